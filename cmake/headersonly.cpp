@@ -1,0 +1,1 @@
+// Stands in for the source files of a library that has only headers so far.

@@ -1,0 +1,82 @@
+# The kinds of targets. Each takes every source file of its folder, so that a new file needs no entry anywhere.
+#
+#   house_library(solids USES zuvcore)               a library
+#   house_program(tessavel USES toolkit tvlmain)     a program
+#   house_tests(solids)                              its tests: one program for each folder named tests/
+#
+#   USES     what its headers may include too: handed on to whoever links it
+#   PRIVATE  what only its own source files see
+
+# Lets others include the target's headers as "name/header.h" and, since the folder holds nothing but that
+# link, only the headers of targets that they really link.
+function(_house_includes target name)
+    set(root ${CMAKE_BINARY_DIR}/include/${name})
+    file(MAKE_DIRECTORY ${root})
+    file(CREATE_LINK ${CMAKE_CURRENT_SOURCE_DIR} ${root}/${name} SYMBOLIC)
+    target_include_directories(${target} PUBLIC ${root})
+endfunction()
+
+function(_house_sources result)
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.cpp)
+    list(FILTER sources EXCLUDE REGEX "/(tests|testing)/")
+    if(NOT sources)
+        set(sources ${CMAKE_SOURCE_DIR}/cmake/headersonly.cpp)
+    endif()
+    set(${result} ${sources} PARENT_SCOPE)
+endfunction()
+
+# Test programs run offscreen, in a home folder of their own. Those of libraries above the platform layer can
+# use its driver (platform/testing).
+function(house_tests target)
+    find_package(GTest REQUIRED)
+    set(library ${target})
+    if(TARGET ${target}_code)
+        set(library ${target}_code)
+    endif()
+    set(main GTest::gtest_main)
+    if(TARGET platform_testing)
+        set(main platform_testing)
+    endif()
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.cpp)
+    list(FILTER sources INCLUDE REGEX "/tests/")
+    set(folders ${sources})
+    list(TRANSFORM folders REPLACE "/tests/.*" "")
+    list(REMOVE_DUPLICATES folders)
+    foreach(folder ${folders})
+        file(RELATIVE_PATH inner ${CMAKE_CURRENT_SOURCE_DIR} ${folder})
+        string(REPLACE "/" "_" name "${target}/${inner}")
+        string(REGEX REPLACE "_$" "" name ${name})
+        set(own)
+        foreach(source ${sources})
+            string(FIND ${source} "${folder}/tests/" at)
+            if(at EQUAL 0)
+                list(APPEND own ${source})
+            endif()
+        endforeach()
+        add_executable(${name}_tests ${own})
+        target_link_libraries(${name}_tests PRIVATE ${library} ${ARGN} GTest::gtest ${main})
+        target_compile_definitions(${name}_tests PRIVATE TEST_DATA="${folder}/tests")
+        add_test(NAME ${name} COMMAND ${CMAKE_SOURCE_DIR}/tools/run-test $<TARGET_FILE:${name}_tests>)
+        set_tests_properties(${name} PROPERTIES TIMEOUT 900)
+    endforeach()
+endfunction()
+
+function(house_library target)
+    cmake_parse_arguments(ARG "" "" "USES;PRIVATE" ${ARGN})
+    _house_sources(sources)
+    add_library(${target} STATIC ${sources})
+    _house_includes(${target} ${target})
+    target_link_libraries(${target} PUBLIC ${ARG_USES} PRIVATE ${ARG_PRIVATE})
+endfunction()
+
+# The program's code is a library, so that tests can link it; main.cpp alone makes it a program.
+function(house_program target)
+    cmake_parse_arguments(ARG "" "" "USES;PRIVATE" ${ARGN})
+    _house_sources(sources)
+    list(REMOVE_ITEM sources ${CMAKE_CURRENT_SOURCE_DIR}/main.cpp)
+    add_library(${target}_code STATIC ${sources})
+    _house_includes(${target}_code ${target})
+    target_link_libraries(${target}_code PUBLIC ${ARG_USES} PRIVATE ${ARG_PRIVATE})
+    add_executable(${target} main.cpp)
+    target_link_libraries(${target} PRIVATE ${target}_code)
+endfunction()
