@@ -1,0 +1,28 @@
+#pragma once
+
+#include <cstdint>
+
+// A colour pixel as every plane, stage row and view buffer holds it. Alpha 0 is transparent and isn't multiplied in.
+struct RgbaPixel {
+    std::uint8_t red = 0, green = 0, blue = 0, alpha = 0;
+
+    friend bool operator==(const RgbaPixel&, const RgbaPixel&) = default;
+};
+static_assert(sizeof(RgbaPixel) == 4);
+
+struct RgbPixel {
+    std::uint8_t red = 0, green = 0, blue = 0;
+
+    friend bool operator==(const RgbPixel&, const RgbPixel&) = default;
+};
+static_assert(sizeof(RgbPixel) == 3);
+
+// A position in a document: column x of row y, row 0 on top.
+struct PixelPoint {
+    int x = 0, y = 0;
+
+    friend bool operator==(const PixelPoint&, const PixelPoint&) = default;
+};
+
+// The depth code of a pixel at which nothing stands. It is also the farthest depth a view reaches.
+inline constexpr std::uint32_t NoDepth = 0xFFFFFFFF;
