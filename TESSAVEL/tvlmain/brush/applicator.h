@@ -1,0 +1,77 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "tvlmain/brush/pipelinetool.h"
+#include "zuvcore/handle.h"
+
+class FaceRects;
+class VumoDocument;
+class VumoViewBase;
+
+// The painting object of a tool. It gets the points of a run (mouse down, drags, up), decides where marks
+// fall, and passes each mark row by row through its seven stages into the current layer.
+class Applicator : public Zuv::Handlable {
+public:
+    ~Applicator() override;
+
+    // The run, as the engine drives it.
+    virtual void beginStroke(VumoDocument&, VumoViewBase&,
+                             const StrokePoint&);  // overriders call the base first
+    virtual bool addPoint(VumoDocument&, VumoViewBase&, const StrokePoint&) = 0;  // true: record the point
+    virtual void endStroke(VumoDocument&, VumoViewBase&);
+    virtual void stop();
+    virtual void applyStroke(VumoDocument&, VumoViewBase&,
+                             const std::vector<StrokePoint>&) = 0;  // replays a run
+
+    virtual bool stopsOnReselect() const { return false; }  // selecting another applicator ends the run
+    virtual bool handleEnterKey() { return false; }         // true: the key was used
+    virtual void activate() = 0;                            // shows the tool's cursor and outline
+    virtual int undoMessage() const = 0;
+    virtual Zuv::Handle<Thumb> makeMark(ThumbInfo&) = 0;  // a picture of its mark, for styles; may be empty
+
+    virtual void setMatteTool(const Zuv::Handle<MattingTool>& tool) { matte = tool; }
+    virtual void setEffectTool(const Zuv::Handle<EffectTool>& tool) { effect = tool; }
+    virtual void setFogTool(const Zuv::Handle<FogTool>& tool) { fog = tool; }
+    virtual void setTextureTool(const Zuv::Handle<TextureTool>& tool) { texture = tool; }
+    virtual void setRecolourTool(const Zuv::Handle<RecolourTool>& tool) { recolour = tool; }
+    virtual void setGrainTool(const Zuv::Handle<GrainTool>& tool) { grain = tool; }
+    virtual void setBlendTool(const Zuv::Handle<BlendTool>& tool) { blend = tool; }
+
+    // Paints document pixels (x0 + i, y) with coverage[i], i in [first, end). Returns what has changed.
+    virtual FaceRects applyCoverageRow(VumoDocument&, int x0, int y, int first, int end,
+                                       const float* coverage);
+
+    bool hasStopped() const { return stopped; }
+    bool hasStrokeEnded() const { return strokeEnded; }
+
+protected:
+    // The steps of applyCoverageRow; a step whose stage is missing does nothing.
+    virtual void runMatte(StageRow&, int first, int end);
+    virtual void runEffect(StageRow&, int first, int end);
+    virtual void runFog(StageRow&, int first, int end);
+    virtual void runTexture(StageRow&, int first, int end);
+    virtual void runRecolour(StageRow&, int first, int end);
+    virtual void runGrain(StageRow&, int first, int end);
+    virtual void runBlend(StageRow&, int first, int end);
+    virtual void runEffectFinish(StageRow&, int first, int end);
+    virtual void runFogSecondPass(StageRow&, int first, int end);
+
+    // Called when the stroke works on another plane than the document's own surface at its start.
+    virtual void setStrokePlane(const WorldPlane&) {}
+
+    Zuv::Handle<MattingTool> matte;
+    Zuv::Handle<EffectTool> effect;
+    Zuv::Handle<FogTool> fog;
+    Zuv::Handle<TextureTool> texture;
+    Zuv::Handle<RecolourTool> recolour;
+    Zuv::Handle<GrainTool> grain;
+    Zuv::Handle<BlendTool> blend;
+
+    bool usesCache = false;      // a pixel's colour is made once a run, by the first mark that touches it
+    bool reprocessDabs = false;  // marks work on every pixel they cover, not only where coverage grows
+    bool stopped = false;
+    bool strokeEnded = false;
+    std::uint8_t requirements = 0;  // of all stages together
+};
