@@ -1,0 +1,41 @@
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/errors.h"
+
+namespace Platform {
+
+// Paths are bytes to the system and wide text to the programs. Bytes that aren't UTF-8 survive both ways.
+std::filesystem::path pathFromText(std::wstring_view text);
+std::wstring textFromPath(const std::filesystem::path& path);
+
+// The whole file. The output is left alone on an error.
+Status readFile(const std::filesystem::path& file, std::string& contents);
+
+// Whether the file can be written, asked by opening it for that. It isn't changed.
+Status testWritable(const std::filesystem::path& file);
+
+Status deleteFile(const std::filesystem::path& file);
+Status renameFile(const std::filesystem::path& from,
+                  const std::filesystem::path& to);  // never over another file
+
+// Whether both name one file now, through links too. A file that was saved anew under its name is still
+// itself.
+bool sameFile(const std::filesystem::path& a, const std::filesystem::path& b);
+
+std::wstring displayName(const std::filesystem::path& file);
+std::filesystem::path volumeRoot(const std::filesystem::path& file);  // where its file system is mounted
+
+// An alias remembers a file in bytes that preferences can keep. It finds the file under its path or, when it
+// was renamed, in the same folder. Bytes from elsewhere are checked; what can't be found or read gives
+// nothing.
+std::vector<std::uint8_t> makeAlias(const std::filesystem::path& file);
+std::optional<std::filesystem::path> resolveAlias(const std::vector<std::uint8_t>& alias);
+
+}  // namespace Platform

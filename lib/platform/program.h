@@ -1,0 +1,25 @@
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <string>
+
+namespace Platform {
+
+// What the layer must know of the program that runs on it.
+struct ProgramIdentity {
+    std::string identifier;           // names the preferences: "org.example.paint"
+    std::wstring name;                // as people read it
+    std::uint32_t eventClass = 0;     // of the program's own events
+    std::uint32_t signature = 0;      // of its controls and properties
+    std::filesystem::path resources;  // the folder with interface/ texts/ cursors/ icons/ help/
+};
+
+// Said once, before anything else of the layer is used.
+void setProgram(ProgramIdentity identity);
+const ProgramIdentity& program();
+
+// A file of the program's resources, such as "texts/en.strings". It need not exist.
+std::filesystem::path resource(const std::filesystem::path& name);
+
+}  // namespace Platform
