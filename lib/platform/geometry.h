@@ -3,15 +3,13 @@
 #include <algorithm>
 #include <vector>
 
+#include "zuvcore/point.h"
+
 namespace Platform {
 
 // Positions and sizes in points: one pixel of the workspace at scale 1. In views, windows and the workspace y
 // grows downwards.
-struct Point {
-    double x = 0, y = 0;
-
-    friend bool operator==(const Point&, const Point&) = default;
-};
+using Point = Zuv::Point<2>;
 
 struct Size {
     double width = 0, height = 0;
