@@ -6,18 +6,11 @@
 
 #include "platform/geometry.h"
 #include "platform/image.h"
+#include "zuvcore/colour.h"
 
 namespace Platform {
 
-// Components from 0 to 1.
-struct Colour {
-    double red = 0, green = 0, blue = 0, alpha = 1;
-
-    static Colour fromBytes(int red, int green, int blue, int alpha = 255) {
-        return {red / 255.0, green / 255.0, blue / 255.0, alpha / 255.0};
-    }
-    friend bool operator==(const Colour&, const Colour&) = default;
-};
+using Colour = Zuv::Colour;
 
 enum class Interpolation { None, High };
 
