@@ -2,7 +2,10 @@
 
 #include <cstdint>
 
-// A colour pixel as every plane, stage row and view buffer holds it. Alpha 0 is transparent and isn't multiplied in.
+#include "zuvcore/point.h"
+
+// A colour pixel as every plane, stage row and view buffer holds it. Alpha 0 is transparent and isn't
+// multiplied in.
 struct RgbaPixel {
     std::uint8_t red = 0, green = 0, blue = 0, alpha = 0;
 
@@ -17,12 +20,14 @@ struct RgbPixel {
 };
 static_assert(sizeof(RgbPixel) == 3);
 
-// A position in a document: column x of row y, row 0 on top.
-struct PixelPoint {
-    int x = 0, y = 0;
+// How a colour looks on white paper.
+inline RgbPixel OverWhite(RgbaPixel p) {
+    const auto channel = [&](int c) { return std::uint8_t(c * p.alpha / 255 + 255 - p.alpha); };
+    return {channel(p.red), channel(p.green), channel(p.blue)};
+}
 
-    friend bool operator==(const PixelPoint&, const PixelPoint&) = default;
-};
+// A position in a document: column x of row y, row 0 on top.
+using PixelPoint = Zuv::IntPoint;
 
 // The depth code of a pixel at which nothing stands. It is also the farthest depth a view reaches.
 inline constexpr std::uint32_t NoDepth = 0xFFFFFFFF;

@@ -1,0 +1,111 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+#include "tvlmain/document/pixel.h"
+#include "tvlmain/document/tilebitmap.h"
+
+// A plane whose pixels are T: the same access as TileBitmap's, with the pixels' type.
+template <class T>
+class PixelBitmap : public TileBitmap {
+public:
+    using Pixel = T;
+
+    const T* pixelForRead(int x, int y, TileHandle& tile, int* slot = nullptr) const {
+        return static_cast<const T*>(TileBitmap::pixelForRead(x, y, tile, slot));
+    }
+    T* pixelForWrite(int x, int y, TileHandle& tile, int* slot = nullptr) {
+        return static_cast<T*>(TileBitmap::pixelForWrite(x, y, tile, slot));
+    }
+    const T* tileForRead(int slot, TileHandle& tile) const {
+        return static_cast<const T*>(TileBitmap::tileForRead(slot, tile));
+    }
+    T* tileForWrite(int slot, TileHandle& tile) {
+        return static_cast<T*>(TileBitmap::tileForWrite(slot, tile));
+    }
+
+protected:
+    using TileBitmap::TileBitmap;
+};
+
+using Alpha = float;  // coverage: 0 none, 1 full
+
+class RgbaBitmap : public PixelBitmap<RgbaPixel> {
+public:
+    explicit RgbaBitmap(const DocumentFrame& document) : PixelBitmap(document, PixelKind::Rgba) {}
+    const RgbPixel* rgbBlock(int x, int y, int width, int height,
+                             TileHandle& tile) const override;  // over white
+};
+
+class RgbBitmap : public PixelBitmap<RgbPixel> {
+public:
+    explicit RgbBitmap(const DocumentFrame& document) : PixelBitmap(document, PixelKind::Rgb) {}
+    const RgbaPixel* rgbaBlock(int x, int y, int width, int height, TileHandle& tile) const override;
+};
+
+// The painting state's cache of colours. It is never shown.
+class RgbCacheBitmap : public PixelBitmap<RgbPixel> {
+public:
+    explicit RgbCacheBitmap(const DocumentFrame& document) : PixelBitmap(document, PixelKind::Rgb) {}
+};
+
+// Depth codes. A new plane reads 0, the nearest depth, until somebody writes the fill value, which stands for
+// no depth. Shows near depths dark and far ones light.
+class ZBitmap : public PixelBitmap<std::uint32_t> {
+public:
+    explicit ZBitmap(const DocumentFrame& document, std::uint32_t fillValue = NoDepth)
+        : PixelBitmap(document, PixelKind::Depth), fillValue_(fillValue) {}
+
+    std::uint32_t fillValue() const { return fillValue_; }
+
+    std::size_t overheadBytes() const override { return TileBitmap::overheadBytes() + 8; }
+    const RgbPixel* rgbBlock(int x, int y, int width, int height, TileHandle& tile) const override;
+    const RgbaPixel* rgbaBlock(int x, int y, int width, int height, TileHandle& tile) const override;
+
+private:
+    std::uint32_t fillValue_;
+};
+
+// Material ids, 0 for none. Shows them in the colours that the document gives them; it must outlive the
+// plane's last showing.
+class MatBitmap : public PixelBitmap<std::uint16_t> {
+public:
+    explicit MatBitmap(const DocumentFrame& document)
+        : PixelBitmap(document, PixelKind::Material), document_(document) {}
+
+    std::size_t overheadBytes() const override { return TileBitmap::overheadBytes() + 4; }
+    const RgbPixel* rgbBlock(int x, int y, int width, int height, TileHandle& tile) const override;
+    const RgbaPixel* rgbaBlock(int x, int y, int width, int height, TileHandle& tile) const override;
+
+private:
+    const DocumentFrame& document_;
+};
+
+// Coverage. Shows full coverage black and none white.
+class AlphaBitmap : public PixelBitmap<Alpha> {
+public:
+    explicit AlphaBitmap(const DocumentFrame& document) : PixelBitmap(document, PixelKind::Alpha) {}
+    const RgbPixel* rgbBlock(int x, int y, int width, int height, TileHandle& tile) const override;
+    const RgbaPixel* rgbaBlock(int x, int y, int width, int height, TileHandle& tile) const override;
+};
+
+// The same in bytes, 255 for full.
+class ByteAlphaBitmap : public PixelBitmap<std::uint8_t> {
+public:
+    explicit ByteAlphaBitmap(const DocumentFrame& document) : PixelBitmap(document, PixelKind::ByteAlpha) {}
+    const RgbPixel* rgbBlock(int x, int y, int width, int height, TileHandle& tile) const override;
+    const RgbaPixel* rgbaBlock(int x, int y, int width, int height, TileHandle& tile) const override;
+};
+
+// Any plane as it is now, for undo records. It shares the plane's tiles, so that it costs memory only for
+// those that the plane writes to later.
+class UndoBitmap : public TileBitmap {
+public:
+    explicit UndoBitmap(const TileBitmap& plane) : TileBitmap(plane) {}
+
+    // What this snapshot holds that those taken before and after it (null for none) don't.
+    std::size_t uniqueMemory(const TileBitmap* previous, const TileBitmap* next) const;
+    // What would be freed with it.
+    std::size_t ownedMemory() const;
+};
