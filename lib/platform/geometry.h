@@ -76,4 +76,18 @@ private:
     std::vector<Rect> rects_;
 };
 
+// Where a window lies in the workspace: whole points, right and bottom just outside.
+struct Bounds {
+    int left = 0, top = 0, right = 0, bottom = 0;
+
+    int width() const { return right - left; }
+    int height() const { return bottom - top; }
+    bool empty() const { return right <= left || bottom <= top; }
+    bool contains(Point p) const { return p.x >= left && p.x < right && p.y >= top && p.y < bottom; }
+    Bounds offset(int dx, int dy) const { return {left + dx, top + dy, right + dx, bottom + dy}; }
+    Rect rect() const { return {double(left), double(top), double(width()), double(height())}; }
+
+    friend bool operator==(const Bounds&, const Bounds&) = default;
+};
+
 }  // namespace Platform

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <cstdint>
+
+#include "platform/event.h"
+#include "platform/geometry.h"
+
+// Keys, and the mouse outside of events.
+namespace Platform {
+
+// Bits of Params::KeyModifiers. Command is the Ctrl key of the keyboard, Option is Alt, Control is Meta.
+inline constexpr std::uint32_t CommandKey = 0x100;
+inline constexpr std::uint32_t ShiftKey = 0x200;
+inline constexpr std::uint32_t CapsLock = 0x400;
+inline constexpr std::uint32_t OptionKey = 0x800;
+inline constexpr std::uint32_t ControlKey = 0x1000;
+inline constexpr std::uint32_t RightShiftKey = 0x2000;
+inline constexpr std::uint32_t RightOptionKey = 0x4000;
+inline constexpr std::uint32_t RightControlKey = 0x8000;
+
+// Characters of keys that don't write one, also in typed text.
+namespace KeyChar {
+inline constexpr char32_t Home = 1, Enter = 3, End = 4, Backspace = 8, Tab = 9, PageUp = 11, PageDown = 12,
+                          Return = 13, Escape = 27, Left = 28, Right = 29, Up = 30, Down = 31, Space = 32,
+                          Delete = 127, OptionSpace = 202;
+}
+
+// The character that the key writes under the current keyboard layout with these modifiers; 0 when none.
+char32_t translateKey(std::uint32_t keyCode, std::uint32_t modifiers);
+// A key event of Esc or Command-period.
+bool isCancelKey(const Event& event);
+
+std::uint32_t currentModifiers();
+bool isButtonDown();
+
+// The pointer, in the workspace's coordinates.
+Point mouseLocation();
+Status setMouseLocation(Point where);
+
+// What the mouse did next, while the program itself follows it.
+enum class MouseStep { Down, Up, Moved, Dragged, Cancelled };
+struct TrackedMouse {
+    MouseStep step = MouseStep::Cancelled;
+    Point where;  // in the workspace
+    std::uint32_t modifiers = 0;
+};
+
+// Waits for the next step of the mouse, wherever it is. Its events go to no window meanwhile; windows redraw
+// and timers fire. The cancel key ends it with Cancelled, as does the end of the program.
+TrackedMouse trackMouse();
+// The same with a limit: NoError, or LoopTimedOut when nothing happened for so many seconds.
+Status trackMouse(double seconds, TrackedMouse& mouse);
+
+}  // namespace Platform

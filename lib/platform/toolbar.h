@@ -1,0 +1,51 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "platform/object.h"
+#include "platform/window.h"
+
+namespace Platform {
+
+class Image;
+
+// Identifiers of the items that every toolbar knows.
+namespace ToolbarItems {
+inline constexpr const char* Separator = "platform.toolbar.separator";
+inline constexpr const char* Space = "platform.toolbar.space";
+inline constexpr const char* FlexibleSpace = "platform.toolbar.flexiblespace";
+inline constexpr const char* Customize = "platform.toolbar.customize";
+}  // namespace ToolbarItems
+
+class ToolbarItem : public Object {
+public:
+    constexpr ToolbarItem() = default;
+    constexpr explicit ToolbarItem(std::uint64_t id) : Object(id) {}
+
+    static ToolbarItem create(const std::string& identifier);
+    std::string identifier() const;
+    std::wstring label() const;
+    Status setLabel(const std::wstring& label) const;
+    Status setIcon(const Image& icon) const;
+    Code command() const;
+    Status setCommand(Code command) const;
+    bool isEnabled() const;
+    Status setEnabled(bool enabled) const;
+};
+
+// A row of buttons under a window's title bar that the user can rearrange. Its delegate says what it can hold
+// and makes the items: see Events::ToolbarClass. A click sends the item's command.
+class Toolbar : public Object {
+public:
+    constexpr Toolbar() = default;
+    constexpr explicit Toolbar(std::uint64_t id) : Object(id) {}
+
+    // The arrangement is kept in the preferences under the identifier.
+    static Toolbar create(const std::string& identifier);
+    Status setDelegate(Object delegate) const;
+    Status attachTo(Window window) const;
+    std::vector<ToolbarItem> items() const;
+};
+
+}  // namespace Platform

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "platform/context.h"
+#include "platform/geometry.h"
+#include "platform/status.h"
+
+// The program's one top-level window, which its other windows take for the screen: the menu bar on top, all
+// else inside. Its upper left corner is (0, 0).
+namespace Platform::Workspace {
+
+Bounds bounds();
+Bounds usableBounds();  // less the menu bar
+
+bool isFullScreen();
+Status setFullScreen(bool on);
+bool isMenuBarVisible();
+Status setMenuBarVisible(bool visible);
+
+// Redraws all windows.
+void invalidate();
+// A pixel as it is shown.
+Colour colourAt(Point where);
+
+// A shell's answer to the user's signs of life elsewhere: true while the program is the active one.
+bool isProgramActive();
+Status beep();
+
+}  // namespace Platform::Workspace
