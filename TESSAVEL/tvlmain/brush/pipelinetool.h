@@ -3,8 +3,8 @@
 #include <cstdint>
 
 #include "tvlmain/brush/stagerow.h"
-#include "zuvcore/geometry.h"
 #include "zuvcore/handle.h"
+#include "zuvcore/plane.h"
 
 class PenMask;
 class Thumb;
@@ -39,7 +39,7 @@ public:
     virtual bool growSpan(int& first, int& last, int y, VumoDocument&) = 0;
 
     // The plane to which painting is confined; false, and nothing written, when there is none.
-    virtual bool strokePlane(Plane&) { return false; }
+    virtual bool strokePlane(Zuv::Plane&) { return false; }
 };
 
 // Makes the colour to be laid.
@@ -47,7 +47,7 @@ class EffectTool : public PipelineTool {
 public:
     virtual void finishRow(StageRow&, int /*first*/, int /*end*/) {
     }  // a second pass, between grain and blend
-    virtual bool strokePlane(Plane&) { return false; }
+    virtual bool strokePlane(Zuv::Plane&) { return false; }
     virtual void beginMark(const StrokePoint&, PenMask&, VumoDocument&) {}
 
     virtual bool producesColour() const {
