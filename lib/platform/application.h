@@ -2,22 +2,26 @@
 
 #include <filesystem>
 #include <memory>
+#include <string>
 #include <vector>
 
 namespace Platform {
 
-enum class Starts { OncePerUser, Freely };
+struct ApplicationOptions {
+    std::string identifier;   // reverse-domain; names its preferences and its place in the desktop
+    std::wstring name;        // on the workspace's title
+    bool oncePerUser = true;  // a second start hands its files to the first
+};
 
-// Owns the desktop's library. One lives in main, after setProgram (program.h) and around all that uses
-// windows.
+// Owns the desktop's library. One lives in main, around everything else of the layer.
 class Application {
 public:
-    Application(int& argc, char** argv, Starts starts = Starts::OncePerUser);
+    Application(int& argc, char** argv, const ApplicationOptions& options);
     ~Application();
 
-    // The program runs already and has taken the files of this start: return 0 from main.
+    // Another start of the program is running and has taken the files: return from main with 0.
     bool handedOver() const;
-    // The files of the command line. They also arrive as Events::OpenDocuments once the loop runs.
+    // Files on the command line. They arrive as Events::OpenDocuments as well, once the loop runs.
     const std::vector<std::filesystem::path>& files() const;
 
 private:

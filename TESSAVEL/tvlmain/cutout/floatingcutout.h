@@ -1,0 +1,66 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "tvlmain/cutout/cutoutset.h"
+#include "tvlmain/document/pixel.h"
+#include "tvlmain/document/tilebitmap.h"
+#include "zuvcore/geometry.h"
+#include "zuvcore/handle.h"
+
+class VumoDocument;
+
+// What a placed cutout was rendered into, as the document asks for it.
+class FloatingCutoutData : public Zuv::Handlable {
+public:
+    virtual std::uint32_t depthAt(int x, int y) const = 0;  // NoDepth where the cutout isn't
+    virtual Zuv::Plane planeAt(int x, int y) const = 0;
+    virtual std::vector<std::uint16_t> materialIds() const = 0;
+    virtual std::size_t tallyMemory(MemoryTally& tally) const = 0;  // what the tally hasn't counted yet
+};
+
+// A cutout that was placed into a document and can still be moved, changed and taken out.
+class CFloatingCutoutItem : public Zuv::Handlable {
+public:
+    virtual int order() const = 0;          // later ones have higher numbers
+    virtual std::wstring path() const = 0;  // of the group that holds it
+    virtual FloatingCutoutData& data() const = 0;
+};
+
+// A document's placed cutouts, which lie between two of its layers. The document and its undo buffer see them
+// through this.
+class CFloatingCutout : public Zuv::Handlable {
+public:
+    virtual bool isEmpty() const = 0;
+    virtual void removeAll() = 0;
+
+    // What the present operation has added and removed. Undo takes it over when it records the operation.
+    virtual CutoutSet& addedCutouts() = 0;
+    virtual CutoutSet& removedCutouts() = 0;
+    virtual void clearPendingChanges() = 0;
+    virtual void refreshIfChanged() = 0;  // the windows that list them
+    // For undo and redo. Each may be null.
+    virtual void applyChange(const CutoutSet* toAdd, const CutoutSet* toRemove) = 0;
+
+    // These clear the set first.
+    virtual void markAll() = 0;
+    virtual void markedCutouts(int which, CutoutSet& set) const = 0;  // 0 the marked ones, 1 the others
+    virtual void visibleCutouts(CutoutSet& set) const = 0;
+
+    // The one under the pixel; `cycle` skips that many on top of it. Null when there is none.
+    virtual void cutoutAt(Zuv::Handle<CFloatingCutoutItem>& item, PixelPoint pixel, unsigned cycle,
+                          bool opaqueOnly) const = 0;
+
+    // The planes of the selected cutout, empty ones when none or several are selected.
+    virtual Zuv::Handle<TileBitmap> selectedColourPlane() const = 0;
+    virtual Zuv::Handle<TileBitmap> selectedDepthPlane() const = 0;
+    virtual Zuv::Handle<TileBitmap> selectedMaterialPlane() const = 0;
+    virtual Zuv::Handle<TileBitmap> selectedCoveragePlane() const = 0;
+    virtual Zuv::Handle<TileBitmap> selectedShadowPlane() const = 0;
+};
+
+// A layer without cutouts, for a document that has none.
+Zuv::Handle<CFloatingCutout> NewFloatingCutout(VumoDocument& document);

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <vector>
+
+#include "tvlmain/document/paintingstate.h"
+
+class VumoViewBase;
+
+// A run of the current applicator in a view: mouse down, drags, up, perhaps several strokes. All return 0, or
+// -13 when there is no document, no run, or the applicator stopped at once.
+int BeginApplicatorRun(PaintingState& state, const StrokePoint& first, VumoViewBase& view);
+int AddStrokePoint(PaintingState& state, const StrokePoint& point);
+int FinishApplicatorStroke(PaintingState& state,
+                           bool recordUndo);  // ends the run too when the applicator has
+int EndApplicatorRun(PaintingState& state, bool recordUndo);
+
+// Does a whole run again with the current tools.
+int ReportReapply(PaintingState& state, std::vector<StrokePoint> points, VumoViewBase& view);

@@ -1,0 +1,84 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "tvlmain/document/pixelkinds.h"
+#include "tvlmain/document/undobuffer.h"
+#include "zuvcore/handle.h"
+
+class VumoDocument;
+
+// One point of a run: a pixel, how hard the pen was pressed, and the modifier keys that were down.
+struct StrokePoint {
+    int x = 0, y = 0;
+    float pressure = 1;
+    std::uint32_t flags = 0;
+
+    friend bool operator==(const StrokePoint&, const StrokePoint&) = default;
+};
+
+// What a document keeps for painting: the points of the present or last run, the planes that applicators work
+// with, and the undo buffer.
+class PaintingState {
+public:
+    explicit PaintingState(VumoDocument& document) : document_(document) {}
+
+    VumoDocument& document() const { return document_; }
+
+    // The points of the run, first one first.
+    void recordStrokePoint(const StrokePoint& point) { points_.push_back(point); }
+    StrokePoint firstStrokePoint() const { return points_.empty() ? StrokePoint{} : points_.front(); }
+    const std::vector<StrokePoint>& strokePoints() const { return points_; }
+    void setStrokePoints(std::vector<StrokePoint> points) { points_ = std::move(points); }
+
+    // Whether a run has ended that could be done again with other settings.
+    void setPending(bool pending) { pending_ = pending; }
+    bool isPending() const { return pending_; }
+    bool lastRunWasCutout() const { return lastRunWasCutout_; }
+    void setLastRunWasCutout(bool cutout) { lastRunWasCutout_ = cutout; }
+
+    // False while a run is under way.
+    bool canUndo() const;
+    bool canRedo() const;
+    bool canReapply() const;
+    Zuv::Handle<UndoBuffer> undoBuffer() const { return undoBuffer_; }
+    void setUndoBuffer(const Zuv::Handle<UndoBuffer>& buffer) { undoBuffer_ = buffer; }
+
+    // Cleared when a run begins: its coverage so far, and what applicators remember for each pixel.
+    Zuv::Handle<AlphaBitmap> coverageBitmap() const { return coverage_; }
+    Zuv::Handle<AlphaBitmap> cacheAlphaBitmap() const { return cacheAlpha_; }
+    Zuv::Handle<RgbCacheBitmap> rgbCacheBitmap() const { return rgbCache_; }
+    void setCoverageBitmap(const Zuv::Handle<AlphaBitmap>& bitmap) { coverage_ = bitmap; }
+    void setCacheAlphaBitmap(const Zuv::Handle<AlphaBitmap>& bitmap) { cacheAlpha_ = bitmap; }
+    void setRgbCacheBitmap(const Zuv::Handle<RgbCacheBitmap>& bitmap) { rgbCache_ = bitmap; }
+
+    // The composite, and the current layer's colour, as they were when the run began. Made when first asked
+    // for.
+    Zuv::Handle<RgbaBitmap> colourBitmap();
+    Zuv::Handle<RgbaBitmap> layerColourBitmap();
+    Zuv::Handle<ZBitmap> depthBitmap();
+    Zuv::Handle<MatBitmap> materialBitmap();
+    const RgbaPixel* colourPixel(int x, int y, TileHandle& holder);
+    const RgbaPixel* layerColourPixel(int x, int y, TileHandle& holder);
+    const std::uint32_t* depthPixel(int x, int y, TileHandle& holder);
+    const std::uint16_t* materialPixel(int x, int y, TileHandle& holder);
+    void dropDocumentBuffers();  // when the document's size or content is another
+
+private:
+    friend void EnsureDocumentBuffers(PaintingState& state);
+
+    VumoDocument& document_;
+    std::vector<StrokePoint> points_;
+    bool lastRunWasCutout_ = false;
+    bool pending_ = false;
+    Zuv::Handle<UndoBuffer> undoBuffer_;
+    Zuv::Handle<AlphaBitmap> coverage_, cacheAlpha_;
+    Zuv::Handle<RgbCacheBitmap> rgbCache_;
+    Zuv::Handle<RgbaBitmap> colour_, layerColour_;
+    Zuv::Handle<ZBitmap> depth_;
+    Zuv::Handle<MatBitmap> material_;
+};
+
+// Fills the four planes above from the document as it is now. Shares tiles, so it costs no pixels.
+void EnsureDocumentBuffers(PaintingState& state);

@@ -1,0 +1,219 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "tvlmain/brush/pseudocursor.h"
+#include "tvlmain/document/facerects.h"
+#include "tvlmain/document/pixel.h"
+#include "tvlmain/styles/styleitem.h"
+#include "zuvcore/extent.h"
+#include "zuvcore/geometry.h"
+#include "zuvcore/handle.h"
+#include "zuvcore/transform.h"
+
+// The engine's only way up: what it needs of the program around it. Each class below does nothing until the
+// program installs its own, so that the engine also runs without any window.
+
+namespace Platform {
+class Context;
+}
+class VumoDocument;
+struct CanvasMargins;
+
+// View points for each image pixel: numerator / denominator.
+struct ZoomRatio {
+    int num = 1, den = 1;
+
+    friend bool operator==(const ZoomRatio&, const ZoomRatio&) = default;
+};
+
+// A view of a document, in which tools draw outlines. Positions are pixels of the document or points of its
+// world. Drawing adds to the context's current path, unless it says otherwise.
+class VumoViewBase {
+public:
+    virtual ~VumoViewBase();  // ends a run that is under way in it
+
+    virtual VumoDocument& document() const = 0;
+
+    virtual Zuv::Point<2> viewToPixel(const Zuv::Point<2>& point) const { return point; }
+    virtual Zuv::Point<2> pixelToView(const Zuv::Point<2>& pixel) const { return pixel; }
+    virtual ZoomRatio zoom() const { return {}; }
+    virtual int displayMode() const { return 1; }  // the Channel that it shows
+    virtual Zuv::IntExtent visibleRect() const { return {}; }
+    virtual FaceRects visibleFaceRects() const { return {}; }
+    virtual Zuv::IntExtent contentBounds() const { return {}; }
+
+    // Shows a changed part of the document: at once or, deferred, when there is time.
+    virtual void invalidate(const FaceRects&, bool /*deferred*/) {}
+    virtual void redrawContent() {}
+    virtual void redrawOverlay() {}  // where the pseudo-cursor is drawn
+
+    virtual void drawLine(Platform::Context&, PixelPoint, PixelPoint) {}
+    virtual void drawLine3d(Platform::Context&, const Zuv::Point<3>&, const Zuv::Point<3>&) {}
+    virtual void drawBox3d(Platform::Context&, const std::array<Zuv::Point<3>, 8>&) {}  // hidden edges dashed
+    virtual void drawBezier3d(Platform::Context&, const std::array<Zuv::Point<3>, 4>&) {}
+    virtual void drawPolylines(Platform::Context&, PixelPoint /*offset*/,
+                               const std::vector<std::vector<PixelPoint>>&) {}
+    // Curves through points 0 to 3, 3 to 6 and so on.
+    virtual void drawBezierChain(Platform::Context&, PixelPoint /*offset*/, std::span<const PixelPoint>) {}
+    virtual void drawRect(Platform::Context&, PixelPoint, PixelPoint) {}
+
+    // These draw at once, after what the path held.
+    virtual void drawSquareMarker(Platform::Context&, PixelPoint) {}
+    virtual void drawDiamondMarker(Platform::Context&, PixelPoint) {}
+    virtual void drawColouredLine(Platform::Context&, RgbPixel, PixelPoint, PixelPoint) {}
+    virtual void drawDashedLine(Platform::Context&, PixelPoint, PixelPoint) {}
+    virtual void drawDashedLine3d(Platform::Context&, const Zuv::Point<3>&, const Zuv::Point<3>&) {}
+    virtual void drawDashedBezier3d(Platform::Context&, const std::array<Zuv::Point<3>, 4>&) {}
+
+    // For drawing solid things over the view: from the world to the eye, from there to the window, and how
+    // many times as deep as the nearest point the farthest lies.
+    struct Camera {
+        Zuv::UniformTransform<3> worldToEye;
+        Zuv::NonUniformTransform<3> eyeToWindow;
+        bool perspective = false;
+        double depthRatio = 1;
+    };
+    virtual Camera cameraTransform() const { return {}; }
+};
+
+// What the program installs. Destroying it brings the harmless one back.
+template <class Part>
+class ProgramPart {
+public:
+    ProgramPart() = default;
+    ProgramPart(const ProgramPart&) = delete;
+    ProgramPart& operator=(const ProgramPart&) = delete;
+    virtual ~ProgramPart() {
+        if (installed_ == this) installed_ = nullptr;
+    }
+
+    void install() { installed_ = static_cast<Part*>(this); }
+    static Part& current() {
+        static Part& harmless = *new Part;  // never destroyed: documents may outlive the program's windows
+        return installed_ ? *installed_ : harmless;
+    }
+
+private:
+    static inline Part* installed_ = nullptr;
+};
+
+// The mouse over documents, and their windows.
+class DocumentWindows : public ProgramPart<DocumentWindows> {
+public:
+    virtual VumoViewBase* frontView() { return nullptr; }
+    // Shows what has changed in all windows of the document. Without changed planes it redraws all.
+    virtual void updateViews(VumoDocument&, const VumoViewBase* /*except*/) {}
+    virtual void endPointPick(int /*reason*/) {}
+
+    virtual void setToolCursor(int /*number*/) {}
+    virtual void refreshCursorUnderMouse() {}
+    virtual Zuv::Handle<PseudoCursor> pseudoCursor() { return {}; }
+    virtual void setPseudoCursor(const Zuv::Handle<PseudoCursor>&) {}
+};
+
+// Windows that show something of a document beside its view.
+class DocumentPanels : public ProgramPart<DocumentPanels> {
+public:
+    virtual void refreshLayers() {}
+    virtual void layersChanged() {}
+    virtual void invalidateNavigator() {}
+    // The materials window, null for no document; and the list of the matte tool.
+    virtual void updateMaterials(const VumoDocument*, bool /*force*/) {}
+    virtual void materialsChanged(const VumoDocument&) {}
+};
+
+// Tools that keep something of a document after the user has turned to another one.
+class DocumentUsers : public ProgramPart<DocumentUsers> {
+public:
+    virtual void releaseTextureDocument(const VumoDocument*) {}  // null: whichever it is
+    virtual const VumoDocument* lightingDocument() { return nullptr; }
+    virtual void clearLightingDocument() {}
+    virtual void dropFilterPreview(const VumoDocument&) {}
+};
+
+// Records the tool settings of each stroke as a style.
+class StyleRecorder : public ProgramPart<StyleRecorder> {
+public:
+    virtual void record(VumoDocument&) {}
+    virtual Zuv::Handle<StyleItem> category() { return {}; }  // into which it records; null when it doesn't
+    virtual void refresh() {}
+};
+
+// The tool that manages the placed cutouts of all documents.
+class CutoutManager : public ProgramPart<CutoutManager> {
+public:
+    virtual bool isBusy() { return false; }
+    virtual Zuv::Point<3> shadowOrigin() { return {}; }
+    virtual void reimportCutouts(VumoDocument&) {}  // from what the reader of its file has left
+};
+
+// Questions to the user, and what is shown while an operation runs. Texts are known by their numbers.
+class UserDialogue : public ProgramPart<UserDialogue> {
+public:
+    enum AlertKind { Note = 0, Caution = 1, Stop = 2, CautionWithCancel = 4 };
+
+    // True when the user agrees.
+    virtual bool alertText(const std::wstring& /*message*/, const std::wstring& /*explanation*/, AlertKind) {
+        return false;
+    }
+    virtual bool askImageExtent(VumoDocument&, CanvasMargins&) { return false; }
+    bool alertMessage(std::uint32_t message, AlertKind kind);
+
+    // Progress nests: only the outermost text is seen.
+    virtual void beginProgress(std::uint32_t /*message*/) {}
+    virtual void endProgress() {}
+    virtual void hideProgressWindow() {}
+    virtual void showStatusMessage(std::uint32_t /*message*/) {}
+    virtual void showWaitCursor(bool) {}
+};
+
+// The wait cursor, and a level of progress, for as long as they live.
+class WaitCursorShown {
+public:
+    WaitCursorShown() { UserDialogue::current().showWaitCursor(true); }
+    ~WaitCursorShown() { UserDialogue::current().showWaitCursor(false); }
+    WaitCursorShown(const WaitCursorShown&) = delete;
+    WaitCursorShown& operator=(const WaitCursorShown&) = delete;
+};
+class ProgressShown {
+public:
+    explicit ProgressShown(std::uint32_t message) { UserDialogue::current().beginProgress(message); }
+    ~ProgressShown() { UserDialogue::current().endProgress(); }
+    ProgressShown(const ProgressShown&) = delete;
+    ProgressShown& operator=(const ProgressShown&) = delete;
+};
+
+// The same under the names that tools call them by.
+inline VumoViewBase* FrontDocumentView() { return DocumentWindows::current().frontView(); }
+inline void EndPointPick(int reason) { DocumentWindows::current().endPointPick(reason); }
+inline void SetToolCursor(int number) { DocumentWindows::current().setToolCursor(number); }
+inline void RefreshCursorUnderMouse() { DocumentWindows::current().refreshCursorUnderMouse(); }
+inline Zuv::Handle<PseudoCursor> GetPseudoCursor() { return DocumentWindows::current().pseudoCursor(); }
+inline void SetPseudoCursor(const Zuv::Handle<PseudoCursor>& cursor) {
+    DocumentWindows::current().setPseudoCursor(cursor);
+}
+
+inline void RefreshLayerManager() { DocumentPanels::current().refreshLayers(); }
+inline void NotifyLayersChanged() { DocumentPanels::current().layersChanged(); }
+inline void InvalidateNavigator() { DocumentPanels::current().invalidateNavigator(); }
+inline void UpdateMaterialsWindow(const VumoDocument* document, bool force) {
+    DocumentPanels::current().updateMaterials(document, force);
+}
+
+inline void ReleaseTextureDocument(const VumoDocument* document) {
+    DocumentUsers::current().releaseTextureDocument(document);
+}
+inline const VumoDocument* GetLightingDocument() { return DocumentUsers::current().lightingDocument(); }
+inline void ClearLightingDocument() { DocumentUsers::current().clearLightingDocument(); }
+inline void DropFilterPreview(const VumoDocument& document) {
+    DocumentUsers::current().dropFilterPreview(document);
+}
+
+inline void RecordStyle(VumoDocument& document) { StyleRecorder::current().record(document); }
+inline Zuv::Handle<StyleItem> StyleRecordingCategory() { return StyleRecorder::current().category(); }
+inline void RefreshStyleRecorder() { StyleRecorder::current().refresh(); }

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "tvlmain/vumofile/streamimage.h"
+
+// The program's own format, .vmx and .vmp.
+class TessavelVumoFile : public StreamImage {
+public:
+    int Read(VumoDocument& document, const std::filesystem::path& file, bool headerOnly) override;
+    int Write(VumoDocument& document, Platform::SafeFile& file, const std::wstring& folder,
+              bool flatten) override;
+};
