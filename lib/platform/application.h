@@ -2,26 +2,22 @@
 
 #include <filesystem>
 #include <memory>
-#include <string>
 #include <vector>
 
 namespace Platform {
 
-struct ApplicationOptions {
-    std::string identifier;   // reverse-domain; names its preferences and its place in the desktop
-    std::wstring name;        // on the workspace's title
-    bool oncePerUser = true;  // a second start hands its files to the first
-};
+enum class Starts { OncePerUser, Freely };
 
-// Owns the desktop's library. One lives in main, around everything else of the layer.
+// Owns the desktop's library. One lives in main, after setProgram (program.h) and around all that uses
+// windows.
 class Application {
 public:
-    Application(int& argc, char** argv, const ApplicationOptions& options);
+    Application(int& argc, char** argv, Starts starts = Starts::OncePerUser);
     ~Application();
 
-    // Another start of the program is running and has taken the files: return from main with 0.
+    // The program runs already and has taken the files of this start: return 0 from main.
     bool handedOver() const;
-    // Files on the command line. They arrive as Events::OpenDocuments as well, once the loop runs.
+    // The files of the command line. They also arrive as Events::OpenDocuments once the loop runs.
     const std::vector<std::filesystem::path>& files() const;
 
 private:

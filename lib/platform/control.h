@@ -62,6 +62,9 @@ public:
     int minimum() const;
     int maximum() const;
     Status setValue(int value) const;  // brought into the range
+    // Check boxes and bevel buttons that can be on change their value at a click, before the hit. Those whose
+    // owner does that turn it off.
+    Status setAutoToggle(bool on) const;
     Status setRange(int minimum, int maximum) const;
     int viewSize() const;  // of a scroll bar: how much of the range shows at once
     Status setViewSize(int size) const;

@@ -47,7 +47,7 @@ public:
     Code eventClass() const;
     std::uint32_t kind() const;
     bool is(EventKind what) const { return eventClass() == what.eventClass && kind() == what.kind; }
-    double time() const;  // seconds on the clock of currentTime(), when the event was made
+    double time() const;  // eventTime() of when it was made
 
     // ParameterNotFound when the parameter is missing or of another type; value is then left alone.
     template <class T>

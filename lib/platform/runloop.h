@@ -8,9 +8,6 @@
 
 namespace Platform {
 
-// Seconds since some fixed moment; never goes back.
-double currentTime();
-
 // Runs the program until quitApplicationLoop. Requests to open files arrive inside it.
 void runApplicationLoop();
 void quitApplicationLoop();

@@ -4,6 +4,8 @@
 
 #include "zuvcore/point.h"
 
+#include "zuvcore/point.h"
+
 // A colour pixel as every plane, stage row and view buffer holds it. Alpha 0 is transparent and isn't
 // multiplied in.
 struct RgbaPixel {

@@ -1,0 +1,220 @@
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <numbers>
+
+#include "tvlmain/brush/blendtype.h"
+#include "tvlmain/brush/meanbrightness.h"
+#include "tvlmain/effects/noisetexture.h"
+#include "zuvcore/colour.h"
+
+using Zuv::Colour;
+
+namespace {
+
+int roundAway(float v) { return static_cast<int>(v + std::copysign(0.5f, v)); }
+
+RgbPixel colourOf(RgbaPixel p) { return {p.red, p.green, p.blue}; }
+
+// The mix of a blend: f is the source's share of the result.
+std::uint8_t mixed(int under, int target, float f) {
+    return static_cast<std::uint8_t>(under + roundAway(static_cast<float>(target - under) * f));
+}
+
+// d scaled by a share f of the factor s / full.
+std::uint8_t darkened(int d, int s, float full, float f) {
+    return static_cast<std::uint8_t>(
+        roundAway(static_cast<float>(d) * (1 + (static_cast<float>(s) / full - 1) * f)));
+}
+std::uint8_t lightened(int d, int s, float full, float f) {
+    return static_cast<std::uint8_t>(255 - darkened(255 - d, 255 - s, full, f));
+}
+
+// Blend types that work on one channel at a time: d is the colour under the source s.
+template <BlendType type>
+std::uint8_t blendChannel(int d, int s, float f) {
+    using enum BlendType;
+    if constexpr (type == Normal) return mixed(d, s, f);
+    if constexpr (type == Multiply) return darkened(d, s, 255, f);
+    if constexpr (type == Screen) return lightened(d, s, 255, f);
+    if constexpr (type == Difference) return mixed(d, std::abs(s - d), f);
+    if constexpr (type == Exclusion)
+        return mixed(d, static_cast<int>(std::lround(s * (255 - 2 * d) / 255.0 + d)), f);
+    if constexpr (type == HardLight) return s >= 128 ? lightened(d, s, 127, f) : darkened(d, s, 127, f);
+    if constexpr (type == Overlay) return d >= 128 ? lightened(d, s, 127, f) : darkened(d, s, 127, f);
+    if constexpr (type == ColourDodge)
+        return mixed(d, d == 0 ? 0 : s == 255 ? 255 : std::min(255, d * 255 / (255 - s)), f);
+    if constexpr (type == ColourBurn)
+        return mixed(d, d == 255 ? 255 : s == 0 ? 0 : std::max(0, 255 - (255 - d) * 255 / s), f);
+    if constexpr (type == SoftLight) {
+        const int target = s >= 128 ? (d == 0 ? 0 : std::min(255, d * 255 / (383 - s)))
+                                    : (d == 255 ? 255 : std::max(0, 255 - (255 - d) * 255 / (s + 128)));
+        return mixed(d, target, f);
+    }
+}
+
+// Blend types that mix hue, lightness and saturation.
+template <BlendType type>
+RgbPixel blendHls(RgbPixel under, RgbPixel source, float f) {
+    constexpr double pi = std::numbers::pi;
+    const auto toColour = [](RgbPixel p) {
+        return Colour::fromRGB(p.red / 255.0, p.green / 255.0, p.blue / 255.0);
+    };
+    const Colour s = toColour(source), d = toColour(under);
+    const double hs = s.hlsHue().radians();
+    double hue = d.hlsHue().radians(), lightness = d.lightness(), saturation = d.hlsSaturation();
+    if constexpr (type == BlendType::Hue) {
+        if (std::abs(hs - hue) > pi) hue += hs < hue ? -2 * pi : 2 * pi;  // the shorter way round
+        hue += f * (hs - hue);
+    } else if constexpr (type == BlendType::Luminosity) {
+        lightness += f * (s.lightness() - lightness);
+    } else if constexpr (type == BlendType::Saturation) {
+        saturation += f * (s.hlsSaturation() - saturation);
+    } else {
+        const double x0 = saturation * std::cos(hue), y0 = saturation * std::sin(hue);
+        const double x = x0 + f * (s.hlsSaturation() * std::cos(hs) - x0);
+        const double y = y0 + f * (s.hlsSaturation() * std::sin(hs) - y0);
+        saturation = std::hypot(x, y);
+        hue = saturation == 0 ? 0 : std::atan2(y, x);
+    }
+    const Colour mix = Colour::fromHLS(Zuv::Angle::fromRadians(hue), lightness, saturation);
+    const auto toByte = [](double v) { return static_cast<std::uint8_t>(std::lround(v * 255)); };
+    return {toByte(mix.red()), toByte(mix.green()), toByte(mix.blue())};
+}
+
+template <BlendType type>
+RgbPixel blendColour(RgbPixel under, RgbPixel source, float f) {
+    using enum BlendType;
+    if constexpr (type == Hue || type == Luminosity || type == Saturation || type == Chroma) {
+        return blendHls<type>(under, source, f);
+    } else if constexpr (type == Tint) {
+        SetMeanBrightness(source, MeanBrightness(under));
+        return blendColour<Normal>(under, source, f);
+    } else if constexpr (type == Lighten || type == Darken) {
+        return blendColour<Normal>(under, source, f);  // which of the two is chosen before
+    } else {
+        return {blendChannel<type>(under.red, source.red, f),
+                blendChannel<type>(under.green, source.green, f),
+                blendChannel<type>(under.blue, source.blue, f)};
+    }
+}
+
+// Whether the source takes part at all: Lighten and Darken choose by the whole pixel's brightness.
+template <BlendType type>
+bool takesPart(RgbPixel under, RgbPixel source) {
+    const int u = under.red + under.green + under.blue, s = source.red + source.green + source.blue;
+    if constexpr (type == BlendType::Lighten) return s > u;
+    if constexpr (type == BlendType::Darken) return u > s;
+    return true;
+}
+
+// What the alpha becomes when something of the given strength (0 to 1) lies on it; an exact half rounds down.
+std::uint8_t raisedAlpha(int alpha, float rise) {
+    return static_cast<std::uint8_t>(std::min(255, alpha + static_cast<int>(std::ceil(rise - 0.5f))));
+}
+
+template <BlendType type>
+void blendRgba(RgbaPixel* destination, const RgbaPixel* source, float opacity, int first, int end) {
+    for (int i = first; i < end; ++i) {
+        const RgbaPixel s = source[i];
+        RgbaPixel& d = destination[i];
+        if constexpr (type == BlendType::Normal) {
+            if (s.alpha == 255 && opacity == 1.0f) {
+                d = s;
+                continue;
+            }
+            if (s.alpha == 0 && d.alpha != 0) continue;
+        }
+        const RgbPixel under = colourOf(d), colour = colourOf(s);
+        if (!takesPart<type>(under, colour)) continue;
+        const int underAlpha = d.alpha;
+        float f = 0;
+        if (s.alpha != 0 && opacity != 0) {
+            const float rest = static_cast<float>(255 - underAlpha);
+            const float strength = static_cast<float>(s.alpha) * opacity;
+            f = 255 / (rest + 255 * static_cast<float>(underAlpha) / strength);
+            d.alpha =
+                raisedAlpha(underAlpha, opacity * static_cast<float>(s.alpha * (255 - underAlpha)) / 255);
+        }
+        const RgbPixel mix = underAlpha == 0 ? colour : blendColour<type>(under, colour, f);
+        d.red = mix.red, d.green = mix.green, d.blue = mix.blue;
+    }
+}
+
+template <BlendType type>
+void blendPaint(RgbaPixel* destination, const RgbPixel* paint, const RgbaPixel* underRow, float opacity,
+                const float* coverage, int first, int end) {
+    for (int i = first; i < end; ++i) {
+        const RgbPixel colour = paint[i];
+        const RgbaPixel u = underRow[i];
+        RgbaPixel& d = destination[i];
+        const float strength = coverage[i] * opacity;
+        if constexpr (type == BlendType::Normal) {
+            if (strength == 1.0f && opacity == 1.0f) {
+                d = {colour.red, colour.green, colour.blue, 255};
+                continue;
+            }
+        }
+        const RgbPixel under = colourOf(u);
+        if (!takesPart<type>(under, colour)) {
+            d = u;
+            continue;
+        }
+        float f = 0;
+        if (strength != 0) {
+            f = 255 / (static_cast<float>(255 - d.alpha) + static_cast<float>(d.alpha) / strength);
+            d.alpha = raisedAlpha(u.alpha, strength * static_cast<float>(255 - u.alpha));
+        }
+        const RgbPixel mix = u.alpha == 0 ? colour : blendColour<type>(under, colour, f);
+        d.red = mix.red, d.green = mix.green, d.blue = mix.blue;
+    }
+}
+
+// The dissolve blend takes whole pixels where the strength beats a noise that is fixed to the document.
+bool dissolves(float strength, int x, int y) {
+    return strength > 0 && strength > DissolveNoise::shared().alpha(x, y, 0, 0);
+}
+
+// Calls work.operator()<type>() for the type of that number; a number that is none does nothing.
+template <int type = 0, typename Work>
+void withBlendType(int number, const Work& work) {
+    if constexpr (type < BlendTypeCount) {
+        if (number == type)
+            work.template operator()<static_cast<BlendType>(type)>();
+        else
+            withBlendType<type + 1>(number, work);
+    }
+}
+
+}  // namespace
+
+void BlendRgbaRow(RgbaPixel* destination, const RgbaPixel* source, int type, float opacity, int first,
+                  int end, int x, int y) {
+    withBlendType(type, [&]<BlendType known>() {
+        if constexpr (known == BlendType::Dissolve) {
+            for (int i = first; i < end; ++i) {
+                const RgbaPixel s = source[i];
+                if (dissolves(static_cast<float>(s.alpha) * opacity / 255, x + i, y))
+                    destination[i] = {s.red, s.green, s.blue, 255};
+            }
+        } else {
+            blendRgba<known>(destination, source, opacity, first, end);
+        }
+    });
+}
+
+void BlendPaintRow(RgbaPixel* destination, const RgbPixel* paint, const RgbaPixel* under, int type,
+                   float opacity, const float* coverage, int first, int end, int x, int y) {
+    withBlendType(type, [&]<BlendType known>() {
+        if constexpr (known == BlendType::Dissolve) {
+            for (int i = first; i < end; ++i) {
+                const RgbPixel p = paint[i];
+                destination[i] = dissolves(coverage[i] * opacity, x + i, y)
+                                     ? RgbaPixel{p.red, p.green, p.blue, 255}
+                                     : under[i];
+            }
+        } else {
+            blendPaint<known>(destination, paint, under, opacity, coverage, first, end);
+        }
+    });
+}

@@ -1,0 +1,83 @@
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "platform/window.h"
+
+namespace Platform {
+
+class FileDialog;
+
+// What the user decided.
+enum class FileAction { None, Cancel, Open, Save, SaveChanges, DontSaveChanges, Review, Discard };
+
+// When the dialog calls. An asking dialog calls only for the last two.
+enum class FileDialogStep {
+    Customize,       // answer with customArea() how much room the program's own controls need
+    Start,           // the dialog is there: move the controls into its area
+    AdjustArea,      // the area has its place
+    FormatSelected,  // in the pop-up menu
+    UserAction,      // the user has decided: action()
+    Terminate,       // the dialog is gone, whatever happened; always the last call
+};
+
+struct FileDialogOptions {
+    std::wstring title;
+    std::wstring message;
+    Code preferenceKey = 0;  // under which the dialog keeps its folder and size; 0: not at all
+    Window sheetParent;      // the dialog hangs on it; none: it blocks the whole program
+    std::function<void(FileDialog& dialog, FileDialogStep step)> callback;
+
+    // Opening files
+    bool multiple = false;
+    std::function<bool(const std::filesystem::path& file)>
+        filter;  // true shows the file; folders always show
+
+    // Saving a file
+    std::wstring fileName;              // proposed
+    std::vector<std::wstring> formats;  // the pop-up menu's items, no menu when there are none
+    int format = 0;                     // the chosen one
+    std::vector<std::wstring>
+        extensions;  // added to a name without one, with its dot: one for all formats or each
+};
+
+// A dialog about files. The object can be forgotten while the dialog shows.
+class FileDialog {
+public:
+    static FileDialog chooseFiles(const FileDialogOptions& options);
+    static FileDialog saveFile(const FileDialogOptions& options);
+    // "Save changes to the document “name” before closing?" - SaveChanges, DontSaveChanges or Cancel.
+    static FileDialog askSaveChanges(const FileDialogOptions& options, bool quitting);
+    // "You have 3 documents with unsaved changes." - Review, Discard or Cancel.
+    static FileDialog askReviewDocuments(const FileDialogOptions& options, int count);
+
+    // A sheet's run returns at once; otherwise it returns after Terminate.
+    Status run();
+    void close();  // as Cancel does
+
+    FileAction action() const;
+    const std::vector<std::filesystem::path>& files()
+        const;  // the chosen ones; when saving, the one to write
+
+    std::wstring fileName() const;
+    void setFileName(const std::wstring& name);
+    int format() const;
+    void selectFormat(int format);
+
+    // The program's own controls, between the list of files and the buttons.
+    Size customArea() const;
+    void setCustomArea(Size size);
+    View customView() const;  // from Start on, to add views to
+
+    struct Parts;
+
+private:
+    explicit FileDialog(std::shared_ptr<Parts> shared) : parts(std::move(shared)) {}
+    std::shared_ptr<Parts> parts;
+};
+
+}  // namespace Platform

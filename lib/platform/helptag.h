@@ -1,0 +1,30 @@
+#pragma once
+
+#include <string>
+
+#include "platform/menu.h"
+#include "platform/view.h"
+
+namespace Platform {
+
+// What a small yellow tag says when the mouse rests on something; the long form while the user holds the
+// Command key.
+struct HelpContent {
+    std::wstring text, extended;
+
+    bool empty() const { return text.empty() && extended.empty(); }
+    friend bool operator==(const HelpContent&, const HelpContent&) = default;
+};
+
+// Empty content means no tag, which is no error.
+Status setHelp(View view, const HelpContent& help);
+Status getHelp(View view, HelpContent& help);
+Status setHelp(MenuItem item, const HelpContent& help);
+Status getHelp(MenuItem item, HelpContent& help);
+
+// Shows a tag below the rectangle of the workspace, left edges aligned, until it is hidden or another is
+// shown.
+void showHelpTag(const Rect& beside, const std::wstring& text);
+void hideHelpTag();
+
+}  // namespace Platform
