@@ -24,8 +24,8 @@ public:
 
     double distance(const Point<3>& q) const {
         return dot(q - point_, normal_);
-    }                                                                    // negative behind the plane
-    double offset() const { return dot(point_ - Point<3>{}, normal_); }  // of the plane from the origin
+    }                                                                 // negative behind the plane
+    double offset() const { return dot(ToVector(point_), normal_); }  // of the plane from the origin
     Plane reversed() const { return {-normal_, point_}; }
     Point<3> project(const Point<3>& q) const {
         return q - normalComponent(q);

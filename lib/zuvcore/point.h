@@ -125,6 +125,12 @@ constexpr Point<3> operator-(const Point<3>& p, const Vector<3>& v) {
     return {p.x - v.x, p.y - v.y, p.z - v.z};
 }
 
+// From the origin.
+constexpr Vector<2> ToVector(const Point<2>& p) { return {p.x, p.y}; }
+constexpr Vector<3> ToVector(const Point<3>& p) { return {p.x, p.y, p.z}; }
+constexpr Point<2> ToPoint(const Vector<2>& v) { return {v.x, v.y}; }
+constexpr Point<3> ToPoint(const Vector<3>& v) { return {v.x, v.y, v.z}; }
+
 template <int N>
 constexpr Vector<N> operator*(double s, const Vector<N>& v) {
     return v * s;

@@ -62,12 +62,11 @@ public:
     Matrix<N + 1> homogeneousMatrix() const;
     bool isReflection() const { return matrix.determinant() < 0; }
 
+    std::unique_ptr<Transform<N - 1>> slice() const override;  // in two dimensions throws "Not Implemented"
     std::unique_ptr<Transform<N>> compose(const Transform<N>& other) const override;
     virtual std::unique_ptr<AffineTransform> compose(const AffineTransform& other) const = 0;
 
-    Point<N> preMultiply(const Point<N>& p) const override {
-        return Point<N>{} + ((p - Point<N>{}) * matrix + offset);
-    }
+    Point<N> preMultiply(const Point<N>& p) const override { return ToPoint(ToVector(p) * matrix + offset); }
     Point<N> preDivide(const Point<N>& p) const override;
     Extent<N> preMultiply(const Extent<N>& e) const override;
     Extent<N> preDivide(const Extent<N>& e) const override;
@@ -118,7 +117,6 @@ public:
 
     std::unique_ptr<Transform<N>> clone() const override;
     std::unique_ptr<Transform<N>> pInverse() const override;
-    std::unique_ptr<Transform<N - 1>> slice() const override;  // in two dimensions throws "Not Implemented"
     std::unique_ptr<AffineTransform<N>> compose(const AffineTransform<N>& other) const override;
     std::wostream& putOn(std::wostream& out) const override;
 
@@ -147,7 +145,6 @@ public:
 
     std::unique_ptr<Transform<N>> clone() const override;
     std::unique_ptr<Transform<N>> pInverse() const override;
-    std::unique_ptr<Transform<N - 1>> slice() const override;  // in two dimensions throws "Not Implemented"
     std::unique_ptr<AffineTransform<N>> compose(const AffineTransform<N>& other) const override;
     std::wostream& putOn(std::wostream& out) const override;
 
