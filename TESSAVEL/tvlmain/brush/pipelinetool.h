@@ -3,8 +3,8 @@
 #include <cstdint>
 
 #include "tvlmain/brush/stagerow.h"
-#include "zuvcore/geometry.h"
 #include "zuvcore/handle.h"
+#include "zuvcore/plane.h"
 
 class PenMask;
 class Thumb;
