@@ -1,7 +1,5 @@
 #pragma once
 
-#include <chrono>
-
 namespace Platform {
 
 // Seconds since the program started; never goes back. What events and timers count in.

@@ -37,10 +37,10 @@ public:
 private:
     void read();
 
-    std::string _identifier;
-    PropertyDictionaryRef _values;  // null until read
-    Status _readStatus = NoError;
-    bool _changed = false;
+    std::string identifier_;
+    PropertyDictionaryRef values_;  // null until read
+    Status readStatus_ = NoError;
+    bool changed_ = false;
 };
 
 // The running program's own domain.

@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <filesystem>
+#include <string>
 #include <string_view>
 
 #include "platform/errors.h"
@@ -17,7 +18,8 @@ namespace Platform {
 //     if (Status error = file.commit()) return error;
 //
 // The new contents grow beside the target and take its name in commit(). Without commit() the destructor
-// throws them away. Errors stick: after one, every call fails, and commit() tells the first.
+// throws them away. Errors stick: after one, every call fails, and commit() tells the first. Where the folder
+// lets nobody replace a file, commit() copies the new contents over the old ones, and back if that fails.
 class SafeFile {
 public:
     explicit SafeFile(std::filesystem::path target);
@@ -25,7 +27,7 @@ public:
     SafeFile(const SafeFile&) = delete;
     SafeFile& operator=(const SafeFile&) = delete;
 
-    Status status() const { return _status; }
+    Status status() const { return status_; }
 
     bool write(const void* bytes, std::size_t count);
     bool write(std::string_view bytes) { return write(bytes.data(), bytes.size()); }
@@ -33,12 +35,12 @@ public:
     // For writers that go back to fill in an offset, or read what they wrote (TIFF).
     std::size_t read(void* bytes, std::size_t count);  // how many there were
     bool seek(std::uint64_t position);                 // may lie behind the end: the gap reads as zeros
-    std::uint64_t position() const { return _position; }
-    std::uint64_t size() const { return _size; }
+    std::uint64_t position() const { return position_; }
+    std::uint64_t size() const { return size_; }
     bool truncate(std::uint64_t size);
 
     // For writers that take nothing but a name: the file that holds the new contents until commit().
-    const std::filesystem::path& workingPath() const { return _working; }
+    const std::filesystem::path& workingPath() const { return working_; }
 
     // Something outside went wrong: the old file stays.
     void fail(Status error);
@@ -46,16 +48,18 @@ public:
     Status commit();
 
 private:
+    Status open();
     bool flush();
-    Status replaceInPlace();
+    Status replace();
+    Status overwrite();
 
-    std::filesystem::path _target;
-    std::filesystem::path _working;
-    int _descriptor = -1;
-    Status _status = NoError;
-    bool _beside = true;  // false when the target's folder takes no new file
-    std::uint64_t _position = 0;
-    std::uint64_t _size = 0;
+    std::filesystem::path target_;
+    std::filesystem::path working_;
+    int descriptor_ = -1;
+    Status status_ = NoError;
+    std::uint64_t position_ = 0;
+    std::uint64_t size_ = 0;
+    std::string pending_;  // written, but not yet handed to the system; ends at position_
 };
 
 // The same in one call.

@@ -15,24 +15,23 @@ namespace Platform {
 //     /* the program's name */
 //     "10000" = "Tessavel";
 //
-// The file is UTF-8; \" \\ \n \r \t and \U0041 stand for what they do in C. Once loaded it may be read from
-// any thread.
+// The file is UTF-8; \" \\ \n and \t stand for what they do in C. Once loaded it may be read from any thread.
 class TextTable {
 public:
-    // Adds the file's texts; a later file's text replaces an earlier one. When a line is wrong
-    // (DamagedContents), the texts before it are there, and errorLine() tells which it is.
+    // Adds the file's texts; one that is there already is replaced. DamagedContents when a line is wrong (the
+    // texts before it are there) or the file holds a number twice (the last counts): errorLine() tells where.
     Status load(const std::filesystem::path& file);
     Status parse(std::string_view contents);
-    int errorLine() const { return _errorLine; }
+    int errorLine() const { return errorLine_; }
 
     // Null when the table has no such text.
     const std::wstring* find(std::uint32_t number) const;
 
-    const std::map<std::uint32_t, std::wstring>& all() const { return _texts; }
+    const std::map<std::uint32_t, std::wstring>& all() const { return texts_; }
 
 private:
-    std::map<std::uint32_t, std::wstring> _texts;
-    int _errorLine = 0;
+    std::map<std::uint32_t, std::wstring> texts_;
+    int errorLine_ = 0;
 };
 
 }  // namespace Platform

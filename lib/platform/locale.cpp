@@ -1,0 +1,53 @@
+#include "platform/locale.h"
+
+#include <langinfo.h>
+
+#include <clocale>
+#include <cstring>
+#include <fstream>
+
+#include "zuvcore/widestring.h"
+
+namespace Platform {
+
+namespace {
+
+// The user's locale in UTF-8, whatever encoding it names: any other would lose the characters it lacks.
+void setInUtf8(int category) {
+    const char* own = std::setlocale(category, "");
+    if (own && std::strcmp(nl_langinfo(CODESET), "UTF-8") == 0) return;
+    std::string name = own ? own : "C";
+    name = name.substr(0, name.find_first_of(".@")) + ".UTF-8";
+    if (!std::setlocale(category, name.c_str())) std::setlocale(category, "C.UTF-8");
+}
+
+}  // namespace
+
+void setUpLocale() {
+    setInUtf8(LC_CTYPE);
+    setInUtf8(LC_COLLATE);
+    std::setlocale(LC_NUMERIC, "C");
+}
+
+wchar_t decimalSeparator() {
+    const locale_t user = newlocale(LC_NUMERIC_MASK | LC_CTYPE_MASK, "", nullptr);
+    if (!user) return L'.';
+    const std::wstring separator = Zuv::Utf8ToWide(nl_langinfo_l(RADIXCHAR, user));
+    freelocale(user);
+    return separator.size() == 1 ? separator[0] : L'.';
+}
+
+std::wstring systemName() {
+    std::ifstream file("/etc/os-release");
+    const std::string key = "PRETTY_NAME=";
+    for (std::string line; std::getline(file, line);) {
+        if (!line.starts_with(key)) continue;
+        line.erase(0, key.size());
+        if (line.size() >= 2 && line.front() == '"' && line.back() == '"')
+            line = line.substr(1, line.size() - 2);
+        return Zuv::Utf8ToWide(line);
+    }
+    return {};
+}
+
+}  // namespace Platform
