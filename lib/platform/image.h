@@ -51,7 +51,7 @@ public:
     int height() const;
     PixelForm form() const;
     bool hasAlpha() const;  // also when it has a mask
-    const ColourSpace& colourSpace() const;
+    ColourSpace colourSpace() const;
     RenderingIntent intent() const;
 
     // The same pixels, of which only those show where the mask, stretched over them, paints.

@@ -1,0 +1,199 @@
+#include "platform/image.h"
+
+#include <limits>
+
+#include "platform/internal/colourconversion.h"
+#include "platform/internal/imagedata.h"
+
+namespace Platform {
+
+using Internal::ColourConversion;
+using Internal::ImageReader;
+
+int bytesPerPixel(PixelForm form) { return form == PixelForm::Mask ? 1 : form == PixelForm::Rgb ? 3 : 4; }
+
+bool hasAlpha(PixelForm form) {
+    switch (form) {
+        case PixelForm::Rgba:
+        case PixelForm::Argb:
+        case PixelForm::RgbaPremultiplied:
+        case PixelForm::ArgbPremultiplied:
+        case PixelForm::Mask:
+            return true;
+        case PixelForm::Rgb:
+        case PixelForm::Rgbx:
+        case PixelForm::Cmyk:
+            break;
+    }
+    return false;
+}
+
+namespace {
+
+bool premultiplied(PixelForm form) {
+    return form == PixelForm::RgbaPremultiplied || form == PixelForm::ArgbPremultiplied;
+}
+
+// Fills in the length of a row. False for a picture that can't be.
+bool complete(PixelLayout& layout, const ColourSpace& space) {
+    if (layout.width < 1 || layout.height < 1) return false;
+    if (layout.form != PixelForm::Mask &&
+        (layout.form == PixelForm::Cmyk) != (space.model() == ColourModel::Cmyk))
+        return false;
+    const std::size_t row = static_cast<std::size_t>(layout.width) * bytesPerPixel(layout.form);
+    if (layout.rowBytes == 0) layout.rowBytes = row;
+    return layout.rowBytes >= row && layout.rowBytes <= std::numeric_limits<std::ptrdiff_t>::max() /
+                                                            static_cast<std::size_t>(layout.height);
+}
+
+}  // namespace
+
+Image Image::over(const void* pixels, const PixelLayout& layout, std::function<void()> release,
+                  const ColourSpace& space, RenderingIntent intent) {
+    Data::Release then(std::move(release));
+    PixelLayout whole = layout;
+    if (!pixels || !complete(whole, space)) return {};
+    const auto data = std::make_shared<Data>(std::move(then));
+    data->layout = whole;
+    data->space = space;
+    data->intent = intent;
+    data->pixels = static_cast<const std::uint8_t*>(pixels);
+    return Image(data);
+}
+
+Image Image::owning(std::vector<std::uint8_t> pixels, const PixelLayout& layout, const ColourSpace& space,
+                    RenderingIntent intent) {
+    PixelLayout whole = layout;
+    if (!complete(whole, space)) return {};
+    const std::size_t needed = whole.rowBytes * static_cast<std::size_t>(whole.height - 1) +
+                               static_cast<std::size_t>(whole.width) * bytesPerPixel(whole.form);
+    if (pixels.size() < needed) return {};
+    const auto data = std::make_shared<Data>(Data::Release());
+    data->layout = whole;
+    data->space = space;
+    data->intent = intent;
+    data->owned = std::move(pixels);
+    data->pixels = data->owned.data();
+    return Image(data);
+}
+
+int Image::width() const { return data_ ? data_->layout.width : 0; }
+int Image::height() const { return data_ ? data_->layout.height : 0; }
+PixelForm Image::form() const { return data_ ? data_->layout.form : PixelForm::Rgba; }
+bool Image::hasAlpha() const { return data_ && (data_->mask || Platform::hasAlpha(data_->layout.form)); }
+ColourSpace Image::colourSpace() const { return data_ ? data_->space : ColourSpace(); }
+RenderingIntent Image::intent() const { return data_ ? data_->intent : RenderingIntent::Default; }
+
+Image Image::masked(const Image& mask) const {
+    if (!data_ || !mask || mask.form() != PixelForm::Mask) return *this;
+    const auto data = std::make_shared<Data>(Data::Release());
+    data->layout = data_->layout;
+    data->space = data_->space;
+    data->intent = data_->intent;
+    data->pixels = data_->pixels;
+    data->base = data_;
+    data->mask = mask.data_;
+    return Image(data);
+}
+
+std::vector<std::uint8_t> Image::pixels(PixelForm form) const {
+    if (!data_ || ((form == PixelForm::Mask || form == PixelForm::Cmyk) && form != this->form())) return {};
+    const int width = this->width(), height = this->height();
+    const std::size_t rowBytes = static_cast<std::size_t>(width) * bytesPerPixel(form);
+    std::vector<std::uint8_t> bytes(rowBytes * height);
+    std::uint8_t* out = bytes.data();
+    if (form == this->form() && !data_->mask) {
+        for (int y = 0; y < height; y++, out += rowBytes) std::copy_n(data_->row(y), rowBytes, out);
+        return bytes;
+    }
+
+    const ImageReader reader(*data_);
+    std::vector<QRgb> row(width);
+    for (int y = 0; y < height; y++) {
+        if (premultiplied(form))
+            reader.readPremultiplied(0, y, width, row.data());
+        else
+            reader.readStraight(0, y, width, row.data());
+        for (const QRgb pixel : row) {
+            const bool alphaFirst = form == PixelForm::Argb || form == PixelForm::ArgbPremultiplied;
+            if (alphaFirst) *out++ = qAlpha(pixel);
+            *out++ = qRed(pixel);
+            *out++ = qGreen(pixel);
+            *out++ = qBlue(pixel);
+            if (!alphaFirst && form != PixelForm::Rgb) *out++ = form == PixelForm::Rgbx ? 255 : qAlpha(pixel);
+        }
+    }
+    return bytes;
+}
+
+}  // namespace Platform
+
+namespace Platform::Internal {
+
+ImageReader::ImageReader(const Image::Data& image, QRgb maskColour)
+    : image_(image), maskColour_(maskColour), space_(image.space) {
+    if (image.layout.form == PixelForm::Mask) space_ = {};
+    if (image.layout.form != PixelForm::Cmyk) return;
+    space_ = {};
+    fromCmyk_ = ColourConversion::between(image.space, space_, image.intent);
+}
+
+// The alpha is multiplied in where the form says so. A mask of the image isn't applied yet.
+void ImageReader::decode(int x, int y, int count, QRgb* pixels) const {
+    const PixelForm form = image_.layout.form;
+    const std::uint8_t* from = image_.row(y) + static_cast<std::size_t>(x) * bytesPerPixel(form);
+    QRgb* const end = pixels + count;
+    switch (form) {
+        case PixelForm::Rgb:
+            for (; pixels != end; from += 3) *pixels++ = qRgb(from[0], from[1], from[2]);
+            break;
+        case PixelForm::Rgbx:
+            for (; pixels != end; from += 4) *pixels++ = qRgb(from[0], from[1], from[2]);
+            break;
+        case PixelForm::Rgba:
+        case PixelForm::RgbaPremultiplied:
+            for (; pixels != end; from += 4) *pixels++ = qRgba(from[0], from[1], from[2], from[3]);
+            break;
+        case PixelForm::Argb:
+        case PixelForm::ArgbPremultiplied:
+            for (; pixels != end; from += 4) *pixels++ = qRgba(from[1], from[2], from[3], from[0]);
+            break;
+        case PixelForm::Cmyk:
+            fromCmyk_->convert(from, pixels, count);
+            for (; pixels != end; pixels++) *pixels |= 0xFF000000;
+            break;
+        case PixelForm::Mask:
+            for (; pixels != end; from++)
+                *pixels++ = (maskColour_ & 0xFFFFFF) | QRgb(qAlpha(maskColour_) * (255 - *from) / 255) << 24;
+            break;
+    }
+}
+
+int ImageReader::maskAlpha(int x, int y) const {
+    const PixelLayout& mask = image_.mask->layout;
+    const auto across = (2 * std::int64_t(x) + 1) * mask.width / (2 * std::int64_t(width()));
+    const auto down = (2 * std::int64_t(y) + 1) * mask.height / (2 * std::int64_t(height()));
+    return 255 - image_.mask->row(static_cast<int>(down))[across];
+}
+
+void ImageReader::readPremultiplied(int x, int y, int count, QRgb* pixels) const {
+    if (image_.mask || (hasAlpha(image_.layout.form) && !premultiplied(image_.layout.form))) {
+        readStraight(x, y, count, pixels);
+        for (int i = 0; i < count; i++) pixels[i] = qPremultiply(pixels[i]);
+    } else {
+        decode(x, y, count, pixels);
+    }
+}
+
+void ImageReader::readStraight(int x, int y, int count, QRgb* pixels) const {
+    decode(x, y, count, pixels);
+    if (premultiplied(image_.layout.form))
+        for (int i = 0; i < count; i++) pixels[i] = qUnpremultiply(pixels[i]);
+    if (!image_.mask) return;
+    for (int i = 0; i < count; i++) {
+        const int alpha = (qAlpha(pixels[i]) * maskAlpha(x + i, y) + 127) / 255;
+        pixels[i] = (pixels[i] & 0xFFFFFF) | QRgb(alpha) << 24;
+    }
+}
+
+}  // namespace Platform::Internal

@@ -1,0 +1,85 @@
+#include "platform/image.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/context.h"
+
+namespace Platform {
+namespace {
+
+using Bytes = std::vector<std::uint8_t>;
+
+// What one pixel of the form looks like on white.
+Bytes overWhite(PixelForm form, const Bytes& pixel) {
+    BitmapContext paper(1, 1, PixelForm::Rgbx);
+    paper.setFillColour(Colour(1, 1, 1));
+    paper.fillRect({0, 0, 1, 1});
+    paper.setFillColour(Colour(1, 0, 0));
+    paper.drawImage({0, 0, 1, 1}, Image::owning(pixel, {.width = 1, .height = 1, .form = form}));
+    return paper.image().pixels(PixelForm::Rgb);
+}
+
+TEST(Image, EveryFormShowsItsColour) {
+    const struct {
+        PixelForm form;
+        Bytes pixel, shown;
+    } cases[] = {
+        {PixelForm::Rgb, {10, 20, 30}, {10, 20, 30}},
+        {PixelForm::Rgbx, {10, 20, 30, 0}, {10, 20, 30}},
+        {PixelForm::Rgba, {200, 100, 0, 128}, {227, 177, 127}},
+        {PixelForm::Argb, {128, 200, 100, 0}, {227, 177, 127}},
+        {PixelForm::RgbaPremultiplied, {100, 50, 0, 128}, {227, 177, 127}},
+        {PixelForm::ArgbPremultiplied, {128, 100, 50, 0}, {227, 177, 127}},
+        {PixelForm::Mask, {0}, {255, 0, 0}},
+        {PixelForm::Mask, {255}, {255, 255, 255}},
+    };
+    for (const auto& c : cases) {
+        const Bytes got = overWhite(c.form, c.pixel);
+        for (int i = 0; i < 3; i++)
+            EXPECT_NEAR(got[i], c.shown[i], 1) << static_cast<int>(c.form) << "/" << i;
+    }
+}
+
+TEST(Image, ReleasesTheBufferOnceWhenTheLastCopyHasGone) {
+    int released = 0;
+    const auto release = [&] { released++; };
+    const std::uint8_t pixels[16] = {};
+    {
+        Image image = Image::over(pixels, {.width = 2, .height = 2}, release);
+        Image copy = image, masked;
+        masked = copy.masked(Image::owning({0}, {.width = 1, .height = 1, .form = PixelForm::Mask}));
+        image = copy = {};
+        EXPECT_EQ(released, 0) << "the masked image still shows them";
+    }
+    EXPECT_EQ(released, 1);
+    EXPECT_FALSE(Image::over(pixels, {.width = 0, .height = 2}, release));
+    EXPECT_FALSE(Image::over(pixels, {.width = 4, .height = 1, .rowBytes = 8}, release));
+    EXPECT_EQ(released, 3) << "a refused buffer is given back at once";
+}
+
+TEST(Image, TooFewBytesMakeNoImage) {
+    EXPECT_FALSE(Image::owning(Bytes(11), {.width = 2, .height = 2, .form = PixelForm::Rgb}));
+    EXPECT_TRUE(Image::owning(Bytes(12), {.width = 2, .height = 2, .form = PixelForm::Rgb}));
+    // Gaps between rows, none behind the last.
+    EXPECT_TRUE(Image::owning(Bytes(14), {.width = 2, .height = 2, .form = PixelForm::Rgb, .rowBytes = 8}));
+}
+
+TEST(Image, HandsOutPixelsTopRowFirstInAnyForm) {
+    const Image image =
+        Image::owning({1, 2, 3, 255, 4, 5, 6, 128},
+                      {.width = 1, .height = 2, .form = PixelForm::Rgba, .bottomRowFirst = true});
+    EXPECT_EQ(image.pixels(PixelForm::Rgba), (Bytes{4, 5, 6, 128, 1, 2, 3, 255}));
+    EXPECT_EQ(image.pixels(PixelForm::Argb), (Bytes{128, 4, 5, 6, 255, 1, 2, 3}));
+    EXPECT_EQ(image.pixels(PixelForm::Rgb), (Bytes{4, 5, 6, 1, 2, 3}));
+    EXPECT_EQ(image.pixels(PixelForm::ArgbPremultiplied), (Bytes{128, 2, 3, 3, 255, 1, 2, 3}));
+}
+
+TEST(Image, MaskHidesWhatItDoesNotPaint) {
+    const Image image = Image::owning({9, 9, 9, 8, 8, 8}, {.width = 2, .height = 1, .form = PixelForm::Rgb});
+    const Image mask = Image::owning({0, 255}, {.width = 2, .height = 1, .form = PixelForm::Mask});
+    EXPECT_TRUE(image.masked(mask).hasAlpha());
+    EXPECT_EQ(image.masked(mask).pixels(PixelForm::Rgba), (Bytes{9, 9, 9, 255, 8, 8, 8, 0}));
+}
+
+}  // namespace
+}  // namespace Platform
