@@ -72,8 +72,7 @@ std::vector<std::uint8_t> cmykProfile(const std::wstring& name) {
         cmsPipeline* pipeline = cmsPipelineAlloc(nullptr, in, out);
         cmsStage* table = cmsStageAllocCLut16bit(nullptr, grid, in, out, nullptr);
         cmsStageSampleCLut16bit(table, sampler, &transforms, 0);
-        cmsPipelineInsertStage(pipeline, cmsAT_BEGIN, cmsStageAllocIdentity(nullptr, in));
-        cmsPipelineInsertStage(pipeline, cmsAT_END, table);
+        cmsPipelineInsertStage(pipeline, cmsAT_BEGIN, table);
         cmsWriteTag(profile, tag, pipeline);
         cmsPipelineFree(pipeline);
     };

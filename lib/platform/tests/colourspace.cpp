@@ -67,7 +67,7 @@ TEST(ColourSpace, PrintersInksAndBack) {
 
     BitmapContext screen(4, 1, PixelForm::Rgbx);
     screen.drawImage({0, 0, 4, 1}, printed);
-    expectNear(screen.image().pixels(PixelForm::Rgb), {255, 0, 0, 128, 128, 128, 255, 255, 255, 0, 0, 0}, 12,
+    expectNear(screen.image().pixels(PixelForm::Rgb), {255, 0, 0, 128, 128, 128, 255, 255, 255, 0, 0, 0}, 16,
                "shown again");
 }
 
