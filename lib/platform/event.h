@@ -44,6 +44,7 @@ public:
     ~Event();
 
     explicit operator bool() const { return body != nullptr; }
+    friend bool operator==(const Event& a, const Event& b) { return a.body == b.body; }  // the same event
     Code eventClass() const;
     std::uint32_t kind() const;
     bool is(EventKind what) const { return eventClass() == what.eventClass && kind() == what.kind; }
@@ -85,8 +86,7 @@ public:
     EventTarget(const Object& object);
 
     static EventTarget application();
-    static EventTarget userFocus();   // sees keys and commands before the window that has the focus
-    static EventTarget dispatcher();  // where events from the queue start: sends each to its own target
+    static EventTarget userFocus();  // sees keys and commands before the window that has the focus
 
     std::uint64_t id() const { return number; }
     friend bool operator==(const EventTarget&, const EventTarget&) = default;
@@ -96,8 +96,9 @@ private:
     std::uint64_t number = 0;
 };
 
-// Sends the event at once and returns what its handlers answered: EventNotHandled when nobody took it.
-// An exception of a handler passes through to the sender.
+// Sends the event at once and returns what its handlers answered: EventNotHandled when nobody took it. After
+// the target's own handlers come those of the views around it, its window, the application, and then the
+// layer's standard behaviour. An exception of a handler passes through to the sender.
 Status send(const Event& event, EventTarget target);
 // Only the handlers of the target itself see it, not those around it, nor the layer's standard behaviour.
 Status sendOnlyTo(const Event& event, EventTarget target);

@@ -97,7 +97,8 @@ inline constexpr EventKind WindowClosed{WindowClass, 73};  // the window and its
 inline constexpr EventKind WindowConstrain{WindowClass,
                                            83};  // AvailableBounds: the workspace has changed its size
 
-// Params::View, the one that the event is about.
+// Params::View, the one that the event is about. Hits and clicks go on to the views around it when nobody
+// took them; the others are its own affair, as are those of the class ScrollableClass.
 inline constexpr Code ControlClass = "cntl"_code;
 inline constexpr EventKind ControlHit{ControlClass, 1};               // Part, KeyModifiers
 inline constexpr EventKind ControlHitTest{ControlClass, 3};           // ViewPoint; answer: Part

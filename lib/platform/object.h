@@ -11,6 +11,12 @@
 
 namespace Platform {
 
+class Object;
+namespace Internal {
+class ObjectBody;
+Object referenceTo(const ObjectBody& body);
+}  // namespace Internal
+
 // What windows, views and menus have in common: a small reference that outlives its object. Once the object
 // is gone, every call does nothing and returns an error, an empty value or false; the reference still serves
 // as a key. Objects that nothing else owns last until dispose.
@@ -50,6 +56,7 @@ protected:
     constexpr explicit Object(std::uint64_t id) : number(id) {}
 
 private:
+    friend Object Internal::referenceTo(const Internal::ObjectBody& body);
     const std::any* findProperty(Code creator, Code tag) const;
     Status storeProperty(Code creator, Code tag, std::any value) const;
 

@@ -1,12 +1,16 @@
 #pragma once
 
 #include <map>
+#include <memory>
 #include <string>
+#include <vector>
 
 #include "platform/object.h"
 
 // What stands behind the layer's references, and how events find their way among it.
 namespace Platform::Internal {
+
+struct HandlerBody;
 
 // The body of a window, view, menu or other object. It is known by its id from its construction until it is
 // disposed of. Only disposeOf ends it; its memory goes later, see there.
@@ -34,7 +38,8 @@ public:
     virtual void destroy() { delete this; }
 
     std::map<std::pair<Code, Code>, std::any> properties;
-    void* instance = nullptr;  // of a class that the program registered
+    std::vector<std::shared_ptr<HandlerBody>> handlers;  // oldest first
+    void* instance = nullptr;                            // of a class that the program registered
 
 private:
     friend void disposeOf(ObjectBody&);
@@ -44,22 +49,19 @@ private:
 };
 
 ObjectBody* findObject(std::uint64_t id);  // null when it is gone
+Object referenceTo(const ObjectBody& body);
 template <class Body>
 Body* find(const Object& reference) {
     return dynamic_cast<Body*>(findObject(reference.id()));
 }
 
 void disposeOf(ObjectBody& body);
+void forgetHandlers(ObjectBody& body);
 
-// While one lives, code that belongs to the object is on the stack: a handler, or an event of Qt's to its
-// widget. Whatever it and its containers are is kept in memory.
-class Running {
-public:
-    explicit Running(const ObjectBody& body);
-    ~Running();
-    Running(const Running&) = delete;
-    Running& operator=(const Running&) = delete;
-};
+// For an object of a class that the program registered: lets the class make its instance (construct, then
+// initialise), and tells it the end.
+Status beginInstance(ObjectBody& body);
+void endInstance(ObjectBody& body);
 
 // Calls the function and keeps its exceptions from Qt: they are reported, and the program goes on. Every call
 // from Qt into the layer that can reach a handler goes through it.

@@ -52,4 +52,7 @@ protected:
     void paintEvent(QPaintEvent* event) override;
 };
 
+// A plain view for an object of this class: hidden, without a parent.
+ViewBody& makePlainView(const std::string& classId);
+
 }  // namespace Platform::Internal
