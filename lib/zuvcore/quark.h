@@ -37,9 +37,11 @@ public:
     const wchar_t* text(Quark quark) const { return quark.text(); }
 
 private:
-    QuarkTable() = default;
     struct Names;
-    Names& names();
+
+    QuarkTable();
+
+    Names& names_;
 };
 
 std::wostream& operator<<(std::wostream& stream, Quark quark);  // for diagnostics

@@ -1,0 +1,28 @@
+#include "zuvcore/units.h"
+
+namespace Zuv {
+
+namespace {
+
+constexpr struct {
+    double millimetres;
+    std::uint32_t name, symbol;
+} Units[] = {
+    {1, 10097, 10112},      // none
+    {0.001, 10098, 10113},  // micrometre
+    {1, 10099, 10114},       {10, 10100, 10115},          {1000, 10101, 10116},
+    {1000000, 10102, 10117}, {25.4 / 1000, 10103, 10118},  // thou
+    {25.4, 10104, 10119},    {25.4 * 12, 10105, 10120},
+};
+
+const auto& Unit(std::int32_t unit) {
+    return Units[unit >= Micrometre && unit <= Foot ? unit : NoLengthUnit];
+}
+
+}  // namespace
+
+double MillimetresPerUnit(std::int32_t unit) { return Unit(unit).millimetres; }
+std::uint32_t UnitNameMessage(std::int32_t unit) { return Unit(unit).name; }
+std::uint32_t UnitSymbolMessage(std::int32_t unit) { return Unit(unit).symbol; }
+
+}  // namespace Zuv
