@@ -1,0 +1,71 @@
+#pragma once
+
+#include <filesystem>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "platform/code.h"
+#include "platform/errors.h"
+#include "platform/image.h"
+#include "platform/window.h"
+
+// Pictures in files of the common formats.
+namespace Platform {
+
+struct ImageFile {
+    Image image;  // upright, in the colour space that the file names
+    double pixelsPerMetreX = 72 / 0.0254, pixelsPerMetreY = 72 / 0.0254;
+    bool grey = false;  // holds shades of grey, here spread over red, green and blue
+};
+
+// DamagedContents for what is no picture or a broken one. The result is left alone on an error.
+Status readImageFile(const std::filesystem::path& file, ImageFile& result);
+// Whether it looks like a picture that can be read, by its first bytes.
+bool isImageFile(const std::filesystem::path& file);
+
+// What people call a file with this extension (".png"): "PNG image".
+std::wstring fileKind(const std::wstring& extension);
+
+// A format for still images.
+struct ExportFormat {
+    Code code;               // "PNGf"
+    std::wstring extension;  // ".png"
+    std::wstring kind;
+    bool hasSettings;
+};
+std::span<const ExportFormat> exportFormats();  // always in the same order
+
+// Writes one image to one file, in place of what is there:
+//
+//     ImageExporter exporter("JPEG"_code, file);
+//     if (exporter.hasSettings())
+//         if (Status cancelled = exporter.askSettings()) return cancelled;
+//     exporter.setResolution(11811, 11811);
+//     return exporter.write(image);
+class ImageExporter {
+public:
+    ImageExporter(Code format, std::filesystem::path file);  // exists() tells whether there is such a format
+
+    bool exists() const { return format_ != nullptr; }
+    bool hasSettings() const { return format_ && format_->hasSettings; }
+    Status askSettings();          // in a dialog; UserCancelled when the user gives up
+    void setQuality(int percent);  // the same without a dialog; JPEG's is 90 at first
+
+    void setResolution(double pixelsPerMetreX, double pixelsPerMetreY);
+    // Says what the image's numbers mean. They stay as they are. Without it the image's own space is named.
+    void setProfile(const ColourSpace& space);
+
+    // Formats without alpha show the image on white.
+    Status write(const Image& image);
+
+private:
+    const ExportFormat* format_;
+    std::filesystem::path file_;
+    int quality_ = 90;
+    double pixelsPerMetreX_ = 72 / 0.0254, pixelsPerMetreY_ = 72 / 0.0254;
+    std::optional<ColourSpace> profile_;
+};
+
+}  // namespace Platform
