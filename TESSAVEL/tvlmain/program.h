@@ -108,6 +108,8 @@ public:
     virtual VumoViewBase* frontView() { return nullptr; }
     // Shows what has changed in all windows of the document. Without changed planes it redraws all.
     virtual void updateViews(VumoDocument&, const VumoViewBase* /*except*/) {}
+    // Has all views of the document that show one of the channels drawn anew.
+    virtual void invalidateViews(VumoDocument&, int /*channels*/) {}
     virtual void endPointPick(int /*reason*/) {}
 
     virtual void setToolCursor(int /*number*/) {}
@@ -148,6 +150,7 @@ public:
 class CutoutManager : public ProgramPart<CutoutManager> {
 public:
     virtual bool isBusy() { return false; }
+    virtual Zuv::Handle<CFloatingCutoutItem> placingCutout() { return {}; }  // not yet in its document
     virtual Zuv::Point<3> shadowOrigin() { return {}; }
     virtual void reimportCutouts(VumoDocument&) {}  // from what the reader of its file has left
 };
@@ -213,6 +216,8 @@ inline void ClearLightingDocument() { DocumentUsers::current().clearLightingDocu
 inline void DropFilterPreview(const VumoDocument& document) {
     DocumentUsers::current().dropFilterPreview(document);
 }
+
+inline Zuv::Handle<CFloatingCutoutItem> GetPlacingCutout() { return CutoutManager::current().placingCutout(); }
 
 inline void RecordStyle(VumoDocument& document) { StyleRecorder::current().record(document); }
 inline Zuv::Handle<StyleItem> StyleRecordingCategory() { return StyleRecorder::current().category(); }

@@ -7,7 +7,7 @@
 
 #include "tvlmain/cutout/cutoutset.h"
 #include "tvlmain/document/pixel.h"
-#include "tvlmain/document/tilebitmap.h"
+#include "tvlmain/document/pixelkinds.h"
 #include "zuvcore/geometry.h"
 #include "zuvcore/handle.h"
 
@@ -18,6 +18,14 @@ class FloatingCutoutData : public Zuv::Handlable {
 public:
     virtual std::uint32_t depthAt(int x, int y) const = 0;  // NoDepth where the cutout isn't
     virtual Zuv::Plane planeAt(int x, int y) const = 0;
+    virtual std::uint16_t materialAt(int x, int y) const = 0;
+
+    // On the document's grid; any may be null. The shadow is the coverage of what the cutout casts.
+    virtual Zuv::Handle<RgbBitmap> colour() const = 0;
+    virtual Zuv::Handle<AlphaBitmap> coverage() const = 0;
+    virtual Zuv::Handle<AlphaBitmap> shadow() const = 0;
+    virtual const VumoDocument* document() const = 0;
+
     virtual std::vector<std::uint16_t> materialIds() const = 0;
     virtual std::size_t tallyMemory(MemoryTally& tally) const = 0;  // what the tally hasn't counted yet
 };
@@ -28,6 +36,9 @@ public:
     virtual int order() const = 0;          // later ones have higher numbers
     virtual std::wstring path() const = 0;  // of the group that holds it
     virtual FloatingCutoutData& data() const = 0;
+    virtual bool isVisible() const = 0;
+    virtual bool castsShadow() const = 0;
+    virtual float fade() const = 0;  // its own opacity, 0 to 1
 };
 
 // A document's placed cutouts, which lie between two of its layers. The document and its undo buffer see them
@@ -36,6 +47,7 @@ class CFloatingCutout : public Zuv::Handlable {
 public:
     virtual bool isEmpty() const = 0;
     virtual void removeAll() = 0;
+    virtual void deleteMarked(bool keepMaterials) = 0;
 
     // What the present operation has added and removed. Undo takes it over when it records the operation.
     virtual CutoutSet& addedCutouts() = 0;

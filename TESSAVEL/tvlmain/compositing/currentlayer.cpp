@@ -1,0 +1,67 @@
+#include "tvlmain/compositing/currentlayer.h"
+
+#include "tvlmain/document/document.h"
+#include "tvlmain/program.h"
+
+namespace {
+
+// What the current layer shows has become another: the channels, as a mask, in which views see it.
+void showChange(VumoDocument& document, int channels) {
+    document.invalidateLayer(document.layers[document.currentLayer]);
+    DocumentWindows::current().invalidateViews(document, channels);
+    InvalidateNavigator();
+}
+
+void select(VumoDocument& document, int layer) {
+    document.currentLayer = layer;
+    NotifyLayersChanged();
+    RefreshLayerManager();
+}
+
+}  // namespace
+
+void SetCurrentLayerBlend(VumoDocument& document, int blendType, float opacity) {
+    {
+        const Zuv::SharedInterlock reading(document.layerInterlock);
+        DocumentLayer& layer = document.layers[document.currentLayer];
+        if (layer.blendType == blendType && layer.opacity == opacity) return;
+        layer.blendType = blendType;
+        layer.opacity = opacity;
+        if (layer.visible) showChange(document, Channel::CompositeColour);
+    }
+    RefreshLayerManager();
+}
+
+void SetCurrentLayerVisible(VumoDocument& document, bool visible) {
+    {
+        const Zuv::SharedInterlock reading(document.layerInterlock);
+        DocumentLayer& layer = document.layers[document.currentLayer];
+        if (layer.visible == visible) return;
+        layer.visible = visible;
+        showChange(document, Channel::CompositeColour | Channel::CompositeDepth | Channel::CompositeMaterial);
+    }
+    RefreshLayerManager();
+}
+
+void SelectLayerBelow(VumoDocument& document) {
+    if (document.currentLayer > 0) select(document, document.currentLayer - 1);
+}
+
+void SelectLayerAbove(VumoDocument& document) {
+    if (document.currentLayer + 1 < static_cast<int>(document.layers.size()))
+        select(document, document.currentLayer + 1);
+}
+
+void SelectEndLayer(VumoDocument& document, bool top) {
+    select(document, top ? static_cast<int>(document.layers.size()) - 1 : 0);
+}
+
+void AppendNewLayer(VumoDocument& document) {
+    DocumentLayer layer;
+    layer.name = document.nextLayerName();
+    {
+        const Zuv::ExclusiveInterlock changing(document.layerInterlock);
+        document.layers.push_back(layer);
+    }
+    select(document, static_cast<int>(document.layers.size()) - 1);
+}

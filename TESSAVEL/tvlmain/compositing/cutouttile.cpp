@@ -1,0 +1,50 @@
+#include "tvlmain/compositing/cutouttile.h"
+
+#include <algorithm>
+
+#include "tvlmain/brush/coverage.h"
+#include "zuvcore/rounding.h"
+
+std::uint8_t CutoutTileEntry::alpha(std::size_t p) const { return Zuv::RoundToByte(opacity * coverage[p] * 255); }
+
+RgbaPixel CutoutTileEntry::pixel(std::size_t p) const {
+    const RgbPixel c = colour ? colour[p] : RgbPixel{};
+    return {c.red, c.green, c.blue, alpha(p)};
+}
+
+CutoutTile::CutoutTile(const CutoutSet& cutouts, const TileGeometry& grid, int tile) {
+    const TileArea area = grid.area(tile);
+    const int pixels = area.width * area.height;
+    for (const auto& cutout : cutouts) {
+        if (!cutout->isVisible()) continue;
+        const FloatingCutoutData& data = cutout->data();
+        const auto coverage = data.coverage();
+        if (coverage && !coverage->isEmptyTile(tile)) {
+            CutoutTileEntry& entry = entries.emplace_back();
+            entry.cutout = cutout;
+            entry.opacity = cutout->fade();
+            entry.coverage = coverage->tileForRead(tile, entry.coverageTile);
+            if (const auto colour = data.colour()) entry.colour = colour->tileForRead(tile, entry.colourTile);
+        }
+        const auto cast = cutout->castsShadow() ? data.shadow() : nullptr;
+        if (!cast || cast->isEmptyTile(tile)) continue;
+        TileHandle holder;
+        const float* of = cast->tileForRead(tile, holder);
+        int first = 0, end = pixels;
+        if (!TrimCoverageSpan(of, first, end)) continue;
+        if (shadow.empty())
+            shadow.assign(of, of + pixels);
+        else
+            UnionCoverageSpan(shadow.data(), first, end, shadow.data(), of);
+    }
+}
+
+void CutoutSamples::add(const CutoutSample& sample) {
+    const auto nearer = [](const CutoutSample& a, const CutoutSample& b) {
+        return a.depth != b.depth ? a.depth < b.depth : a.order > b.order;
+    };
+    const auto at = std::lower_bound(samples.begin(), samples.end(), sample, nearer);
+    if (at == samples.end() || nearer(sample, *at)) samples.insert(at, sample);
+}
+
+std::uint8_t ShadowAlpha(float coverage) { return Zuv::RoundToByte(coverage * 255); }
