@@ -32,7 +32,7 @@ bool report(float value) {
     return !UserCancelled();
 }
 
-void begin(const std::wstring& format) {
+void openLevel(const std::wstring& format) {
     if (++state.depth > 1) return;
     state.lastPercent = -1;
     state.cancelled = false;
@@ -50,7 +50,7 @@ void SetProgressDisplay(ProgressDisplay* display) { state.display = display; }
 void BeginProgress(std::uint32_t message) {
     std::wstring format;
     if (!Zuv::GetResourceString(message, format)) format = L"%d%%";
-    begin(format);
+    openLevel(format);
 }
 
 void BeginProgressWithText(std::uint32_t message, const std::wstring& text) {
@@ -58,7 +58,7 @@ void BeginProgressWithText(std::uint32_t message, const std::wstring& text) {
     if (!Zuv::GetResourceString(message, format)) format = L"%ls %%d%%%%";
     std::wstring shown;  // the result is a format again: a percent sign of the text must stay one
     for (const wchar_t c : text) shown.append(c == L'%' ? 2 : 1, c);
-    begin(Zuv::FormatWideString(format.c_str(), shown.c_str()));
+    openLevel(Zuv::FormatWideString(format.c_str(), shown.c_str()));
 }
 
 void EndProgress() {

@@ -3,7 +3,8 @@
 #include <cstdint>
 #include <string>
 
-// How far long work on the main thread has come, in percent of the whole, and whether the user wants it to end.
+// How far long work on the main thread has come, in percent of the whole, and whether the user wants it to
+// end.
 //
 //     ProgressLevel level(11159);
 //     for (int i = 0; i < count; ++i) {
@@ -31,8 +32,8 @@ public:
     ProgressLevel& operator=(const ProgressLevel&) = delete;
 };
 
-// Makes the first part of the active range the active one, and with each step the part from there to the next.
-// The outer range is active again when it ends.
+// Makes the first part of the active range the active one, and with each step the part from there to the
+// next. The outer range is active again when it ends.
 class ProgressRange {
 public:
     explicit ProgressRange(double fraction = 0);
@@ -47,8 +48,8 @@ private:
     float currentEnd;
 };
 
-// Whether the user has pressed the cancel key. Looks at most five times a second; in between it lets one redraw
-// through and answers false.
+// Whether the user has pressed the cancel key. Looks at most five times a second; in between it lets one
+// redraw through and answers false.
 bool PollUserCancel();
 // Polls, then tells whether a cancel was found since ClearUserCancel.
 bool UserCancelled();

@@ -15,7 +15,8 @@ namespace {
 
 constexpr std::uint32_t CutoutsLayerName = 10727, ShadowLayerName = 10728;
 
-// Writable pixels of one tile of the planes that cutouts are baked into. Those that a caller has no use for are null.
+// Writable pixels of one tile of the planes that cutouts are baked into. Those that a caller has no use for
+// are null.
 struct BakedTile {
     RgbaPixel* colour = nullptr;
     std::uint32_t* depth = nullptr;
@@ -35,10 +36,10 @@ void forEachPixelOf(const CutoutTileEntry& entry, const TileArea& area, Put put)
         }
 }
 
-// What lies at the pixel, without what something opaque in front of it hides. front is the depth of the nearest opaque
-// thing so far.
-void sampleCutouts(CutoutSamples& samples, const std::vector<CutoutTileEntry>& entries, std::size_t p, int x, int y,
-                   std::uint32_t front, std::uint32_t tolerance) {
+// What lies at the pixel, without what something opaque in front of it hides. front is the depth of the
+// nearest opaque thing so far.
+void sampleCutouts(CutoutSamples& samples, const std::vector<CutoutTileEntry>& entries, std::size_t p, int x,
+                   int y, std::uint32_t front, std::uint32_t tolerance) {
     samples.clear();
     for (const CutoutTileEntry& entry : entries) {
         const RgbaPixel paint = entry.pixel(p);
@@ -77,7 +78,8 @@ void bakeTile(BakedTile& to, const std::vector<CutoutTileEntry>& entries, const 
                 const CutoutSample& sample = samples[i];
                 const std::uint8_t alpha = sample.pixel.alpha;
                 BlendRgbaRow(to.colour + p, &sample.pixel, 0, 1, 0, 1, area.x + x, area.y + y);
-                if (alpha >= FullMask || to.depthMask[p] < alpha) to.depth[p] = sample.depth, to.depthMask[p] = alpha;
+                if (alpha >= FullMask || to.depthMask[p] < alpha)
+                    to.depth[p] = sample.depth, to.depthMask[p] = alpha;
                 if (alpha >= FullMask || to.materialMask[p] < alpha)
                     to.material[p] = sample.material, to.materialMask[p] = alpha;
             }
@@ -120,8 +122,8 @@ void append(VumoDocument& document, const DocumentLayer& layer) {
         if (!layer.colour->isEmptyTile(t)) document.markTileDirty(t);
 }
 
-// The topmost layers become part of the current one, which counts as visible and opaque meanwhile: it keeps its own
-// opacity afterwards.
+// The topmost layers become part of the current one, which counts as visible and opaque meanwhile: it keeps
+// its own opacity afterwards.
 void foldIntoCurrentLayer(VumoDocument& document, unsigned count) {
     std::set<unsigned> chosen = {static_cast<unsigned>(document.currentLayer)};
     const auto top = static_cast<unsigned>(document.layers.size());
@@ -193,8 +195,8 @@ int BakeCutouts(VumoDocument& document, bool fold) {
     return 0;
 }
 
-void RenderCutoutLayers(VumoDocument& document, RgbaBitmap& colour, ByteAlphaBitmap& coverage, AlphaBitmap& shadow,
-                        const Zuv::IntExtent& region) {
+void RenderCutoutLayers(VumoDocument& document, RgbaBitmap& colour, ByteAlphaBitmap& coverage,
+                        AlphaBitmap& shadow, const Zuv::IntExtent& region) {
     CutoutSet cutouts;
     if (document.floatingCutouts) document.floatingCutouts->visibleCutouts(cutouts);
     if (cutouts.empty()) return;
@@ -214,7 +216,8 @@ void RenderCutoutLayers(VumoDocument& document, RgbaBitmap& colour, ByteAlphaBit
         std::vector<LayerTile> below;
         {
             const Zuv::SharedInterlock reading(document.layerInterlock);
-            for (int i = 0; i < static_cast<int>(document.layers.size()) && i < document.cutoutLayerPosition; ++i)
+            for (int i = 0; i < static_cast<int>(document.layers.size()) && i < document.cutoutLayerPosition;
+                 ++i)
                 if (document.layers[i].visible) below.emplace_back(document.layers[i], t);
         }
         std::erase_if(below, [](const LayerTile& layer) { return !layer.depth; });
@@ -227,7 +230,8 @@ void RenderCutoutLayers(VumoDocument& document, RgbaBitmap& colour, ByteAlphaBit
             forEachPixelOf(entry, area, [&](std::size_t p, int x, int y) {
                 const std::uint32_t depth = entry.cutout->data().depthAt(x, y);
                 for (const LayerTile& layer : below)
-                    if (layer.depthMask[p] >= FullMask && LiesBehind(depth, layer.depth[p], document.depthTolerance))
+                    if (layer.depthMask[p] >= FullMask &&
+                        LiesBehind(depth, layer.depth[p], document.depthTolerance))
                         return;
                 pixels[p] = entry.pixel(p);
                 alphas[p] = pixels[p].alpha;
@@ -239,8 +243,10 @@ void RenderCutoutLayers(VumoDocument& document, RgbaBitmap& colour, ByteAlphaBit
                 const std::size_t p = static_cast<std::size_t>(y) * area.width + x;
                 std::uint32_t front = NoDepth;
                 for (const LayerTile& layer : below)
-                    if (layer.depthMask[p] >= FullMask && layer.covers(p)) front = std::min(front, layer.depth[p]);
-                sampleCutouts(samples, tile.entries, p, area.x + x, area.y + y, front, document.depthTolerance);
+                    if (layer.depthMask[p] >= FullMask && layer.covers(p))
+                        front = std::min(front, layer.depth[p]);
+                sampleCutouts(samples, tile.entries, p, area.x + x, area.y + y, front,
+                              document.depthTolerance);
                 for (std::size_t i = samples.size(); i-- > 0;) {
                     BlendRgbaRow(pixels + p, &samples[i].pixel, 0, 1, 0, 1, area.x + x, area.y + y);
                     raiseMask(alphas[p], samples[i].pixel.alpha);

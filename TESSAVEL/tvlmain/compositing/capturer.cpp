@@ -113,7 +113,8 @@ private:
             });
             capturer.addTile(t, pixels.data(), *depth);
         });
-        capturer.endLayer(static_cast<int>(BlendType::Multiply), defaults.shadowStrength * defaults.blendOpacity, true);
+        capturer.endLayer(static_cast<int>(BlendType::Multiply),
+                          defaults.shadowStrength * defaults.blendOpacity, true);
     }
 
     // Shadows fall on the cutouts too.

@@ -7,7 +7,8 @@
 class CFloatingCutoutItem;
 class VumoDocument;
 
-// Receives a document's picture layer by layer, each pixel with its depth, so that it can be seen from elsewhere.
+// Receives a document's picture layer by layer, each pixel with its depth, so that it can be seen from
+// elsewhere.
 class Capturer {
 public:
     virtual ~Capturer() = default;
@@ -22,6 +23,6 @@ public:
     virtual void endLayer(int blendType, float opacity, bool isShadow) = 0;
 };
 
-// Hands over the cutouts, the layers below them, the cutouts' shadows as a layer of their own, and the layers above.
-// Reports progress; errors of the capturer pass through.
+// Hands over the cutouts, the layers below them, the cutouts' shadows as a layer of their own, and the layers
+// above. Reports progress; errors of the capturer pass through.
 void CompositeForCapture(VumoDocument& document, Capturer& capturer);

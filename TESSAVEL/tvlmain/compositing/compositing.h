@@ -8,25 +8,26 @@
 
 class VumoDocument;
 
-// How a document's layers and floating cutouts become one picture. A pixel lies behind another when its depth is
-// greater by more than the document's tolerance.
+// How a document's layers and floating cutouts become one picture. A pixel lies behind another when its depth
+// is greater by more than the document's tolerance.
 
-// Brings a tile of the document's composite up to date when its flag says that it isn't. Does nothing for a tile
-// that doesn't exist: pass what TileGeometry::tileAt gives.
+// Brings a tile of the document's composite up to date when its flag says that it isn't. Does nothing for a
+// tile that doesn't exist: pass what TileGeometry::tileAt gives.
 void FlattenDocumentLayers(VumoDocument& document, int tile);
 
-// The chosen layers (counted from the bottom, 0) as one new layer, which the caller names and puts in their place. The
-// document stays as it is. With flatten the result stands on opaque white.
+// The chosen layers (counted from the bottom, 0) as one new layer, which the caller names and puts in their
+// place. The document stays as it is. With flatten the result stands on opaque white.
 DocumentLayer MergeLayers(VumoDocument& document, const std::set<unsigned>& chosen, bool flatten);
 
 // A layer's colour as it looks over white. The source may be null.
-Zuv::Handle<RgbaBitmap> RenderLayerColourOverWhite(VumoDocument& document, const Zuv::Handle<RgbaBitmap>& source,
-                                                   int blendType, float opacity);
+Zuv::Handle<RgbaBitmap> RenderLayerColourOverWhite(VumoDocument& document,
+                                                   const Zuv::Handle<RgbaBitmap>& source, int blendType,
+                                                   float opacity);
 
-// Turns the marked floating cutouts into layers of their own, their shadows below a layer of their own, on top of the
-// stack or, with fold, into part of the current layer. 0 or a negative status.
+// Turns the marked floating cutouts into layers of their own, their shadows below a layer of their own, on
+// top of the stack or, with fold, into part of the current layer. 0 or a negative status.
 int BakeCutouts(VumoDocument& document, bool fold);
 
 // The visible cutouts that meet the region, apart from the layers, into three empty planes of the document.
-void RenderCutoutLayers(VumoDocument& document, RgbaBitmap& colour, ByteAlphaBitmap& coverage, AlphaBitmap& shadow,
-                        const Zuv::IntExtent& region);
+void RenderCutoutLayers(VumoDocument& document, RgbaBitmap& colour, ByteAlphaBitmap& coverage,
+                        AlphaBitmap& shadow, const Zuv::IntExtent& region);

@@ -5,7 +5,9 @@
 #include "tvlmain/brush/coverage.h"
 #include "zuvcore/rounding.h"
 
-std::uint8_t CutoutTileEntry::alpha(std::size_t p) const { return Zuv::RoundToByte(opacity * coverage[p] * 255); }
+std::uint8_t CutoutTileEntry::alpha(std::size_t p) const {
+    return Zuv::RoundToByte(opacity * coverage[p] * 255);
+}
 
 RgbaPixel CutoutTileEntry::pixel(std::size_t p) const {
     const RgbPixel c = colour ? colour[p] : RgbPixel{};

@@ -36,7 +36,8 @@ public:
         std::fill_n(depth, area.width * area.height, NoDepth);
     }
 
-    void compose(std::span<const LayerTile> below, const CutoutTile& cutouts, std::span<const LayerTile> above) {
+    void compose(std::span<const LayerTile> below, const CutoutTile& cutouts,
+                 std::span<const LayerTile> above) {
         if (cutouts.entries.empty()) {
             for (const LayerTile& layer : below) addLayer(layer);
         } else {
@@ -72,7 +73,8 @@ private:
                 if (layer.colour && layer.depth) paint = seen.data();
             }
             if (paint)
-                BlendRgbaRow(colour + row, paint, layer.blendType, layer.opacity, 0, area.width, area.x, area.y + y);
+                BlendRgbaRow(colour + row, paint, layer.blendType, layer.opacity, 0, area.width, area.x,
+                             area.y + y);
         }
     }
 
@@ -133,7 +135,8 @@ private:
     }
 
     // Several are laid from the farthest to the nearest, in between the layers.
-    void addWithCutouts(std::span<const LayerTile> below, std::span<const CutoutTileEntry> entries, int x, int y) {
+    void addWithCutouts(std::span<const LayerTile> below, std::span<const CutoutTileEntry> entries, int x,
+                        int y) {
         const std::size_t p = at(x, y);
         collectSamples(below, entries, x, y);
         std::size_t left = samples.size();
@@ -147,7 +150,8 @@ private:
             if (layer.depth) {
                 if (layer.depthMask[p] != 0 && LiesBehind(layer.depth[p], depth[p], tolerance)) continue;
                 if (layer.depthMask[p] >= FullMask && layer.depth[p] < depth[p]) {
-                    while (left > 0 && LiesBehind(samples[left - 1].depth, layer.depth[p], tolerance)) layNext(false);
+                    while (left > 0 && LiesBehind(samples[left - 1].depth, layer.depth[p], tolerance))
+                        layNext(false);
                     depth[p] = layer.depth[p];
                 }
             }
@@ -158,12 +162,14 @@ private:
     }
 
     // Leaves out what something opaque hides anyway.
-    void collectSamples(std::span<const LayerTile> below, std::span<const CutoutTileEntry> entries, int x, int y) {
+    void collectSamples(std::span<const LayerTile> below, std::span<const CutoutTileEntry> entries, int x,
+                        int y) {
         const std::size_t p = at(x, y);
         samples.clear();
         std::uint32_t front = depth[p];
         for (const LayerTile& layer : below)
-            if (layer.depth && layer.depthMask[p] >= FullMask && layer.covers(p)) front = std::min(front, layer.depth[p]);
+            if (layer.depth && layer.depthMask[p] >= FullMask && layer.covers(p))
+                front = std::min(front, layer.depth[p]);
         for (const CutoutTileEntry& entry : entries) {
             const RgbaPixel paint = entry.pixel(p);
             if (paint.alpha == 0) continue;
@@ -171,7 +177,8 @@ private:
             const std::uint32_t own = data.depthAt(area.x + x, area.y + y);
             if (LiesBehind(own, front, tolerance)) continue;
             samples.add({own, entry.cutout->order(), data.materialAt(area.x + x, area.y + y), paint});
-            if (defaults.blendOpacity == 1.0f && paint.alpha == 255 && LiesBehind(front, own, tolerance)) front = own;
+            if (defaults.blendOpacity == 1.0f && paint.alpha == 255 && LiesBehind(front, own, tolerance))
+                front = own;
         }
     }
 
@@ -225,7 +232,8 @@ void FlattenDocumentLayers(VumoDocument& document, int tile) {
         std::optional<TileComposer> composer;
         {
             const Zuv::ExclusiveInterlock flags(document.tileFlagInterlock);
-            if (tile < 0 || tile >= document.tiles.tileCount() || document.tileFlags[tile] == UpToDate) return;
+            if (tile < 0 || tile >= document.tiles.tileCount() || document.tileFlags[tile] == UpToDate)
+                return;
             {
                 const Zuv::SharedInterlock reading(document.layerInterlock);
                 for (int i = 0; i < static_cast<int>(document.layers.size()); ++i) {

@@ -13,8 +13,8 @@ inline bool LiesBehind(std::uint32_t depth, std::uint32_t other, std::uint32_t t
 
 inline constexpr std::uint8_t FullMask = 128;  // from here on a mask lets depth or material be written
 
-// One tile of a layer, for reading. Planes that have nothing there are null; depth and material count only together
-// with their masks. The pixels stay as they are while this lives, whatever is painted meanwhile.
+// One tile of a layer, for reading. Planes that have nothing there are null; depth and material count only
+// together with their masks. The pixels stay as they are while this lives, whatever is painted meanwhile.
 struct LayerTile {
     LayerTile(const DocumentLayer& layer, int tile) : opacity(layer.opacity), blendType(layer.blendType) {
         colour = read(layer.colour, tile, colourTile);

@@ -14,10 +14,12 @@ void scaleTileAlpha(RgbaBitmap& bitmap, int tile, float factor) {
     TileHandle holder;
     RgbaPixel* pixels = bitmap.tileForWrite(tile, holder);
     const TileArea area = bitmap.geometry().area(tile);
-    for (int p = 0; p < area.width * area.height; ++p) pixels[p].alpha = Zuv::RoundToByte(pixels[p].alpha * factor);
+    for (int p = 0; p < area.width * area.height; ++p)
+        pixels[p].alpha = Zuv::RoundToByte(pixels[p].alpha * factor);
 }
 
-void blendTile(const TileArea& area, RgbaPixel* under, const RgbaPixel* source, int blendType, float opacity) {
+void blendTile(const TileArea& area, RgbaPixel* under, const RgbaPixel* source, int blendType,
+               float opacity) {
     for (int y = 0; y < area.height; ++y) {
         const std::size_t row = static_cast<std::size_t>(y) * area.width;
         BlendRgbaRow(under + row, source + row, blendType, opacity, 0, area.width, area.x, area.y + y);
@@ -52,7 +54,8 @@ public:
 private:
     void start(const DocumentLayer& layer) {
         if (onWhite) {
-            result.colour = RenderLayerColourOverWhite(document, layer.colour, layer.blendType, layer.opacity);
+            result.colour =
+                RenderLayerColourOverWhite(document, layer.colour, layer.blendType, layer.opacity);
         } else if (layer.colour) {
             result.colour = copied(layer.colour, document);
             for (int t = 0; t < result.colour->slotCount(); ++t)
@@ -125,7 +128,8 @@ private:
         std::vector<RgbaPixel> seen;
         for (std::size_t p = 0; p < pixels; ++p) {
             const std::uint8_t mask = tile.depthMask[p];
-            if (mask != 0 && depthMask[p] >= FullMask && LiesBehind(tile.depth[p], depth[p], document.depthTolerance)) {
+            if (mask != 0 && depthMask[p] >= FullMask &&
+                LiesBehind(tile.depth[p], depth[p], document.depthTolerance)) {
                 if (!tile.colour) continue;
                 if (seen.empty()) seen.assign(tile.colour, tile.colour + pixels);
                 seen[p].alpha = 0;
@@ -167,8 +171,9 @@ private:
 
 }  // namespace
 
-Zuv::Handle<RgbaBitmap> RenderLayerColourOverWhite(VumoDocument& document, const Zuv::Handle<RgbaBitmap>& source,
-                                                   int blendType, float opacity) {
+Zuv::Handle<RgbaBitmap> RenderLayerColourOverWhite(VumoDocument& document,
+                                                   const Zuv::Handle<RgbaBitmap>& source, int blendType,
+                                                   float opacity) {
     auto result = Zuv::MakeHandle<RgbaBitmap>(document);
     for (int t = 0; t < result->slotCount(); ++t) {
         const TileArea area = result->geometry().area(t);
