@@ -41,9 +41,8 @@ public:
     View subviewAt(Point where) const;  // the frontmost visible one there, or none
 
     Rect frame() const;   // in the parent's coordinates
-    Rect bounds() const;  // in its own: the origin is (0, 0) unless it was scrolled
+    Rect bounds() const;  // in its own: the origin is (0, 0)
     Status setFrame(const Rect& frame) const;
-    Status setBoundsOrigin(Point origin) const;
     Status moveBy(double dx, double dy) const;
 
     static Point convert(Point p, View from, View to);  // no view means the workspace
@@ -54,13 +53,15 @@ public:
     bool isLatentlyVisible() const;  // by itself
     Status setVisible(bool visible) const;
 
-    // What is marked is drawn soon. draw() does it at once, also in the middle of long work.
+    // What is marked is drawn soon; draw does it at once, also in the middle of long work.
     Status invalidate() const;
     Status invalidate(const Rect& part) const;
-    Status validate(const Rect& part) const;  // takes the mark away
     Status draw() const;
-    // Moves what is shown and marks only the strip laid bare.
+    Status draw(const Rect& part) const;
+    // Moves what is shown and marks only the strip laid bare. A view that says it is opaque (its region of
+    // the part OpaquePart) and has nothing over it redraws no more than that.
     Status scrollPixels(const Rect& part, double dx, double dy) const;
+    static constexpr int OpaquePart = -3;
 
     // An area in which the view hears the mouse enter and leave. None: the whole view, also when that
     // changes.

@@ -119,7 +119,7 @@ public:
     static constexpr int FocusNone = 0, FocusNext = -1, FocusPrevious = -2;
     // The window whose controls get the keys. A palette can have it while a document window stays active.
     static Window userFocus();
-    static Status setUserFocus(Window window);
+    static Status setUserFocus(Window window);  // none: the active window has it again
 
     // A sheet hangs at its parent's title bar and blocks that window alone.
     Status showSheet(Window parent) const;

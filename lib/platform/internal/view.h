@@ -1,7 +1,10 @@
 #pragma once
 
+#include <QMouseEvent>
 #include <QWidget>
+#include <optional>
 
+#include "platform/helptag.h"
 #include "platform/internal/object.h"
 #include "platform/view.h"
 
@@ -15,8 +18,10 @@ class WindowBody;
 class ViewBody : public QObject, public ObjectBody {
     Q_OBJECT
 public:
-    // Becomes the widget's child and sees its events first.
-    ViewBody(QWidget* widget, std::string classId);
+    // Becomes the widget's child and sees its events first. A guest is a piece of Qt's own, such as its file
+    // dialog, which does with the mouse and the keys what it likes.
+    ViewBody(QWidget* widget, std::string classId, bool guest = false);
+    ~ViewBody() override;
 
     static ViewBody* of(
         const QWidget* widget);  // the view that the widget is, or null for inner parts of one
@@ -25,34 +30,92 @@ public:
     QWidget* widget() const { return ownWidget; }
     View reference() const { return View(id()); }
     WindowBody* window() const;
+    std::vector<ViewBody*> subviews() const;  // from back to front
 
     ObjectBody* container() const override;  // the parent view; of a root view the window
     Status standard(const Event& event) override;
     void vanish() override;
     void destroy() override;  // deletes the widget, and so the body
 
+    // The widget's place keeps the fractions that Qt's whole numbers would lose.
+    Rect frame() const;
+    void setFrame(const Rect& frame);
+    void setStates(bool enabled, bool active);
+    bool isEnabled() const { return enabled; }
+    bool isActive() const { return active; }
+
+    std::uint64_t addTrackingArea(std::optional<Rect> part);
+    bool removeTrackingArea(std::uint64_t area);
+
+    // How the focus comes to a view: only text fields take it at a click, so that a click into a palette
+    // leaves the keys to the document.
+    enum class Focusing { Never, ByTab, ByClick };
+    virtual Focusing focusing() const { return features & (1 << 2) ? Focusing::ByTab : Focusing::Never; }
+    // Qt's part of a change of the focus. Positive parts and the next and previous one gain it.
+    virtual void focusChanged(int part);
+
     ControlId controlId;
+    HelpContent help;
+    View::Layout layout;
+    std::uint32_t features = 0;
 
 protected:
+    virtual int partAt(Point) const { return 1; }
+    virtual bool followsPress() const { return false; }  // the widget itself makes something of it
+    virtual bool endsTyping() const { return false; }    // a click on it takes the focus from a text field
+
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
+    struct TrackingArea {
+        std::uint64_t id;
+        std::optional<Rect> part;
+        bool inside = false;
+    };
+
+    void watch(QWidget* part);
+    bool pressed(const QMouseEvent& press, Point where);
+    Status click(const Event& event);
+    void mouseIsAt(std::optional<Point> where);
+    void frameMayHaveChanged();
+
     QWidget* ownWidget;
+    Rect exactFrame, knownFrame;
+    std::vector<TrackingArea> trackingAreas;
+    bool enabled = true, active = true;
+    const bool isGuest;
+    bool pressIsQts = false;  // the widget follows the present press itself
 };
+
+// Draws a standard look anywhere, through a painter that is set up for it.
+class StandardLook {
+public:
+    virtual void paintStandard(QPainter& painter) = 0;
+
+protected:
+    ~StandardLook() = default;
+};
+
+// What paintEvent of a view's widget does: sends the draw event, whose standard behaviour is the widget's
+// StandardLook.
+void paintByEvent(QWidget& widget, QPaintEvent& event);
 
 // The widget of views that draw by event: the program's own, panes, and the frames of windows. Painting sends
 // the draw event; its standard behaviour is paintStandard.
-class ViewWidget : public QWidget {
+class ViewWidget : public QWidget, public StandardLook {
     Q_OBJECT
 public:
     using QWidget::QWidget;
-    virtual void paintStandard(QPainter&) {}
+    void paintStandard(QPainter&) override {}
 
 protected:
-    void paintEvent(QPaintEvent* event) override;
+    void paintEvent(QPaintEvent* event) override { paintByEvent(*this, *event); }
 };
 
 // A plain view for an object of this class: hidden, without a parent.
 ViewBody& makePlainView(const std::string& classId);
+
+// Holds the widgets of views that are in no window.
+QWidget& outsideWindows();
 
 }  // namespace Platform::Internal

@@ -1,0 +1,116 @@
+#include "platform/internal/focus.h"
+
+#include "platform/eventkinds.h"
+
+namespace Platform {
+namespace Internal {
+namespace {
+
+bool liesIn(std::uint64_t inner, std::uint64_t outer) {
+    const auto* view = find<ViewBody>(View(inner));
+    for (; view; view = ViewBody::around(view->widget()->parentWidget()))
+        if (view->id() == outer) return true;
+    return false;
+}
+
+bool isPalette(const WindowBody& window) {
+    return window.windowClass() == WindowClass::Floating || window.windowClass() == WindowClass::Utility;
+}
+
+Status sendFocusPart(View view, int& part) {
+    Event event(Events::ControlSetFocusPart);
+    event.set(Params::View, view).set(Params::Part, part);
+    const Status status = send(event, view);
+    part = event.valueOr(Params::Part, part);
+    return status;
+}
+
+bool canFocus(const ViewBody& view, const WindowBody& window) {
+    const ViewBody::Focusing focusing = view.focusing();
+    if (focusing == ViewBody::Focusing::Never) return false;
+    // In palettes the keys belong to the document as soon as nothing is being typed.
+    if (focusing == ViewBody::Focusing::ByTab && isPalette(window)) return false;
+    return view.widget()->isEnabled() && view.widget()->isVisibleTo(window.root().widget());
+}
+
+}  // namespace
+
+Status moveFocus(WindowBody& window, View to, int part) {
+    const Window owner = window.reference();
+    if (to.id() == window.focus) return NoError;
+    // Handlers may do anything, even move the focus themselves: all is looked up anew after each.
+    WindowBody* body = &window;
+    for (int tries = 0; body && body->focus && tries < 4; tries++) {
+        const View old(body->focus);
+        body->focus = 0;
+        int none = Window::FocusNone;
+        if (old.exists()) sendFocusPart(old, none);
+        body = find<WindowBody>(owner);
+    }
+    if (!body) return InvalidWindow;
+    if (!to) {
+        if (isPalette(*body) && Window::userFocus() == owner) Window::setUserFocus({});
+        return NoError;
+    }
+    if (!to.exists()) return InvalidControl;
+    body->focus = to.id();
+    const Status status = sendFocusPart(to, part);
+    body = find<WindowBody>(owner);
+    if (body && body->focus == to.id() && part == Window::FocusNone) body->focus = 0;
+    return status;
+}
+
+void leaveFocus(WindowBody& window, std::uint64_t view) {
+    if (window.focus && liesIn(window.focus, view)) moveFocus(window, {}, Window::FocusNone);
+}
+
+void forgetFocus(WindowBody& window, std::uint64_t view) {
+    if (window.focus == view) window.focus = 0;
+}
+
+void showFocus(const WindowBody& window) {
+    if (auto* view = find<ViewBody>(View(window.focus)))
+        view->focusChanged(Window::FocusNext);
+    else if (QWidget* focused = workspaceArea().window()->focusWidget())
+        focused->clearFocus();
+}
+
+}  // namespace Internal
+
+View Window::focus() const {
+    const auto* body = Internal::find<Internal::WindowBody>(*this);
+    return body ? View(body->focus) : View();
+}
+
+Status Window::setFocus(View view, int part) const {
+    auto* body = Internal::find<Internal::WindowBody>(*this);
+    if (!body) return InvalidWindow;
+    if (part == FocusNone) {
+        if (view.id() == body->focus) Internal::moveFocus(*body, {}, FocusNone);
+        return NoError;
+    }
+    if (view.window() != *this) return InvalidControl;
+    return Internal::moveFocus(*body, view, part);
+}
+
+Status Window::clearFocus() const {
+    auto* body = Internal::find<Internal::WindowBody>(*this);
+    return body ? Internal::moveFocus(*body, {}, FocusNone) : InvalidWindow;
+}
+
+Status Window::advanceFocus(bool backwards) const {
+    auto* body = Internal::find<Internal::WindowBody>(*this);
+    if (!body) return InvalidWindow;
+    const auto* from = Internal::find<Internal::ViewBody>(View(body->focus));
+    QWidget* const start = from ? from->widget() : body->root().widget();
+    QWidget* next = start;
+    // Qt's chain goes round through all widgets of the workspace, in the order that the interface files say.
+    while ((next = backwards ? next->previousInFocusChain() : next->nextInFocusChain()) != start) {
+        const auto* view = Internal::ViewBody::of(next);
+        if (view && view->window() == body && Internal::canFocus(*view, *body))
+            return Internal::moveFocus(*body, view->reference(), backwards ? FocusPrevious : FocusNext);
+    }
+    return NoError;
+}
+
+}  // namespace Platform

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "platform/internal/window.h"
+
+// Which view of a window gets its keys. The view that loses the focus hears of it first, and commits what the
+// user typed, before another gains it.
+namespace Platform::Internal {
+
+// The part is 0, FocusNext or FocusPrevious of Window, or a positive one at a click. No view: nothing has the
+// focus then.
+Status moveFocus(WindowBody& window, View to, int part);
+
+// Takes the focus from the view or whatever lies in it.
+void leaveFocus(WindowBody& window, std::uint64_t view);
+// The same for a view that is gone and can't hear of it.
+void forgetFocus(WindowBody& window, std::uint64_t view);
+
+// Gives Qt's own focus to the focused view of the window, which has just become the user focus.
+void showFocus(const WindowBody& window);
+
+}  // namespace Platform::Internal
