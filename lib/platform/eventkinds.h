@@ -134,8 +134,8 @@ inline constexpr EventKind ToolbarCreateItem{ToolbarClass, 3};  // Identifier; a
 
 // To the procedure of a registered class.
 inline constexpr Code ObjectClass = "hiob"_code;
-inline constexpr EventKind ObjectConstruct{ObjectClass, 1};  // ConstructedObject; answer: Instance
-inline constexpr EventKind ObjectInitialize{ObjectClass, 2};
+inline constexpr EventKind ObjectConstruct{ObjectClass, 1};   // ConstructedObject; answer: Instance
+inline constexpr EventKind ObjectInitialize{ObjectClass, 2};  // ConstructedObject
 inline constexpr EventKind ObjectDestruct{ObjectClass, 3};
 
 }  // namespace Events

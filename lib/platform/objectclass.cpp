@@ -31,13 +31,19 @@ public:
 
     static Status callClass(const std::string& id, const Event& event, void* instance) {
         const ObjectClass* found = findClass(id);
-        if (!found)
-            return event.is(Events::ObjectInitialize) ? NoError : EventNotHandled;  // the layer's own base
+        if (!found) return ofLayer(event);
         BaseCall rest(found->base, instance);
         return found->procedure(rest, event, instance);
     }
 
 private:
+    // The layer's own base class.
+    static Status ofLayer(const Event& event) {
+        if (!event.is(Events::ObjectInitialize)) return EventNotHandled;
+        auto* body = Internal::findObject(event.valueOr(Params::ConstructedObject, {}).id());
+        return body ? body->initialise() : InvalidObject;
+    }
+
     const std::string& base;
     void* const instance;
 };
@@ -94,7 +100,9 @@ Status beginInstance(ObjectBody& body) {
     if (const Status status = BaseCall::callClass(body.classId(), construct, nullptr)) return status;
     body.instance = construct.valueOr(Params::Instance, nullptr);
     if (body.isGone()) return InvalidObject;
-    return BaseCall::callClass(body.classId(), Event(Events::ObjectInitialize), body.instance);
+    Event initialise(Events::ObjectInitialize);
+    initialise.set(Params::ConstructedObject, referenceTo(body));
+    return BaseCall::callClass(body.classId(), initialise, body.instance);
 }
 
 void endInstance(ObjectBody& body) {

@@ -31,6 +31,8 @@ public:
     // What happens to an event that no handler took, and what the end of a handler's callNext reaches.
     virtual Status standard(const Event&) { return EventNotHandled; }
 
+    // What the layer's own base class does for an instance that has just been constructed.
+    virtual Status initialise() { return NoError; }
     // Called once, when the object is disposed of and callers don't find it any more: leave the screen,
     // dispose of what it holds.
     virtual void vanish() {}

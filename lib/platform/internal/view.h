@@ -34,6 +34,7 @@ public:
 
     ObjectBody* container() const override;  // the parent view; of a root view the window
     Status standard(const Event& event) override;
+    Status initialise() override;
     void vanish() override;
     void destroy() override;  // deletes the widget, and so the body
 

@@ -81,6 +81,12 @@ ObjectBody* ViewBody::container() const {
     return window();
 }
 
+Status ViewBody::initialise() {
+    Event event(Events::ControlInitialize);
+    event.set(Params::View, reference()).set(Params::Features, features);
+    return send(event, reference());
+}
+
 void ViewBody::vanish() {
     if (WindowBody* owner = window()) forgetFocus(*owner, id());
     ownWidget->hide();

@@ -1,6 +1,7 @@
 #include <QHelpEvent>
 #include <QToolTip>
 
+#include "platform/input.h"
 #include "platform/internal/dispatch.h"
 #include "platform/internal/focus.h"
 #include "platform/internal/input.h"
