@@ -58,6 +58,8 @@ protected:
     virtual void runEffectFinish(StageRow&, int first, int end);
     virtual void runFogSecondPass(StageRow&, int first, int end);
 
+    void runColourStages(StageRow&, int first, int end);  // effect to grain, in their order
+
     // Called when the stroke works on another plane than the document's own surface at its start.
     virtual void setStrokePlane(const WorldPlane&) {}
 

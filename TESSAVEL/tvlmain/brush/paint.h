@@ -1,0 +1,44 @@
+#pragma once
+
+#include "tvlmain/brush/pipelinetool.h"
+
+// The plain stages, which every tool starts from.
+
+// The document's base picture, over white.
+class Paint : public EffectTool {
+public:
+    void processRow(StageRow& row, int first, int end) override;
+};
+
+// Moves the colour towards a fixed one: an amount of 1 lays that colour, 0 leaves what is there.
+class LinearRecolour : public RecolourTool {
+public:
+    LinearRecolour(RgbPixel towards, float amount) : colour(towards), share(amount) {}
+
+    void processRow(StageRow& row, int first, int end) override;
+    void endStroke() override { jittered = false; }
+    void jitterColour(int amount, int mode) override;
+    float amount() const override { return share; }
+
+private:
+    RgbPixel colour;
+    float share;
+    bool jittered = false;
+    RgbPixel jitteredColour;
+};
+
+// Lays the colour into the current layer, by the coverage of the whole run so far: marks that overlap don't
+// pile up.
+class Blender : public BlendTool {
+public:
+    explicit Blender(float ofOpacity = 1, int type = 0) : opacity(ofOpacity), blendType(type) {}
+    void processRow(StageRow& row, int first, int end) override;
+
+private:
+    float opacity;
+    int blendType;  // a BlendType
+};
+
+// A random variant of a colour: what changes and by how much at the most.
+enum class JitterMode { Rgb = 0, Hls = 1, Hue = 2, Lightness = 3, Saturation = 4 };
+RgbPixel ColourJitter(RgbPixel colour, int amount, int mode);
