@@ -203,17 +203,18 @@ QImage screenImage(const Image& image) {
     return pixels;
 }
 
-Image fromQImage(const QImage& image) {
+Image fromQImage(const QImage& image, const ColourSpace& space) {
     if (image.isNull()) return {};
     const bool alpha = image.hasAlphaChannel();
     const auto kept = std::make_shared<const QImage>(
         image.convertToFormat(alpha ? QImage::Format_RGBA8888 : QImage::Format_RGBX8888));
-    return Image::over(kept->constBits(),
-                       {.width = kept->width(),
-                        .height = kept->height(),
-                        .form = alpha ? PixelForm::Rgba : PixelForm::Rgbx,
-                        .rowBytes = static_cast<std::size_t>(kept->bytesPerLine())},
-                       [kept] {});
+    return Image::over(
+        kept->constBits(),
+        {.width = kept->width(),
+         .height = kept->height(),
+         .form = alpha ? PixelForm::Rgba : PixelForm::Rgbx,
+         .rowBytes = static_cast<std::size_t>(kept->bytesPerLine())},
+        [kept] {}, space);
 }
 
 }  // namespace Platform::Internal

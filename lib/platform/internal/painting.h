@@ -17,7 +17,7 @@ QPainter& painterOf(Context& context);
 
 // The image as Qt draws it on the screen, colours converted. Null for no image.
 QImage screenImage(const Image& image);
-// Takes over Qt's image, as device RGB.
-Image fromQImage(const QImage& image);
+// Takes over Qt's image, whose numbers belong to the space.
+Image fromQImage(const QImage& image, const ColourSpace& space = {});
 
 }  // namespace Platform::Internal

@@ -1,0 +1,114 @@
+#include <QBuffer>
+#include <QColorSpace>
+#include <QImageWriter>
+#include <algorithm>
+
+#include "platform/imagefile.h"
+#include "platform/internal/encode.h"
+#include "platform/internal/imagedata.h"
+#include "platform/internal/tiff.h"
+#include "platform/safefile.h"
+
+namespace Platform {
+
+namespace {
+
+enum : Code { Png = "PNGf"_code, Jpeg = "JPEG"_code, Tiff = "TIFF"_code, Bmp = "BMPf"_code };
+
+// Red, green and blue as they are where nothing shines through, else over white.
+QImage onWhite(const Image& image) {
+    QImage result(image.width(), image.height(), QImage::Format_RGB32);
+    if (result.isNull()) return result;
+    const Internal::ImageReader reader(*image.data());
+    for (int y = 0; y < result.height(); y++) {
+        auto* row = reinterpret_cast<QRgb*>(result.scanLine(y));
+        reader.readPremultiplied(0, y, result.width(), row);
+        for (int x = 0; x < result.width(); x++) {
+            const int white = 255 - qAlpha(row[x]);
+            row[x] = qRgb(qRed(row[x]) + white, qGreen(row[x]) + white, qBlue(row[x]) + white);
+        }
+    }
+    return result;
+}
+
+QImage withAlpha(const Image& image) {
+    QImage result(image.width(), image.height(), QImage::Format_ARGB32);
+    if (result.isNull()) return result;
+    const Internal::ImageReader reader(*image.data());
+    for (int y = 0; y < result.height(); y++)
+        reader.readStraight(0, y, result.width(), reinterpret_cast<QRgb*>(result.scanLine(y)));
+    return result;
+}
+
+}  // namespace
+
+std::span<const ExportFormat> exportFormats() {
+    static const auto formats = [] {
+        std::vector<ExportFormat> all = {{Png, L".png", {}, false},
+                                         {Jpeg, L".jpg", {}, true},
+                                         {Tiff, L".tif", {}, false},
+                                         {Bmp, L".bmp", {}, false}};
+        for (ExportFormat& format : all) format.kind = fileKind(format.extension);
+        return all;
+    }();
+    return formats;
+}
+
+ImageExporter::ImageExporter(Code format, std::filesystem::path file) : file_(std::move(file)) {
+    const auto formats = exportFormats();
+    const auto found = std::ranges::find(formats, format, &ExportFormat::code);
+    format_ = found == formats.end() ? nullptr : &*found;
+}
+
+void ImageExporter::setQuality(int percent) { quality_ = std::clamp(percent, 0, 100); }
+
+void ImageExporter::setResolution(double pixelsPerMetreX, double pixelsPerMetreY) {
+    pixelsPerMetreX_ = pixelsPerMetreX;
+    pixelsPerMetreY_ = pixelsPerMetreY;
+}
+
+void ImageExporter::setProfile(const ColourSpace& space) { profile_ = space; }
+
+Status ImageExporter::write(const Image& image) {
+    if (!format_ || !image) return BadParameter;
+    // CMYK is written as device RGB.
+    const ColourSpace own =
+        image.colourSpace().model() == ColourModel::Rgb ? image.colourSpace() : ColourSpace();
+    const ColourSpace space = profile_.value_or(own);
+    if (format_->code == Tiff)
+        return Internal::writeTiff(file_, image, {pixelsPerMetreX_, pixelsPerMetreY_, space});
+
+    const bool alpha = format_->code == Png && Internal::showsAlpha(image);
+    QImage pixels = alpha ? withAlpha(image) : onWhite(image);
+    if (pixels.isNull()) return OutOfMemory;
+    pixels.setDotsPerMeterX(qRound(pixelsPerMetreX_));
+    pixels.setDotsPerMeterY(qRound(pixelsPerMetreY_));
+    const auto profile = space.profileBytes();
+    if (!profile.empty())
+        pixels.setColorSpace(QColorSpace::fromIccProfile(
+            QByteArray(reinterpret_cast<const char*>(profile.data()), qsizetype(profile.size()))));
+
+    QBuffer buffer;
+    buffer.open(QIODevice::WriteOnly);
+    QImageWriter writer(&buffer, format_->code == Png ? "png" : format_->code == Jpeg ? "jpeg" : "bmp");
+    if (format_->code == Jpeg) writer.setQuality(quality_);
+    if (!writer.write(pixels)) return InputOutputError;
+    return replaceFile(file_, {buffer.data().constData(), static_cast<std::size_t>(buffer.data().size())});
+}
+
+}  // namespace Platform
+
+namespace Platform::Internal {
+
+bool showsAlpha(const Image& image) {
+    if (!image.hasAlpha()) return false;
+    const ImageReader reader(*image.data());
+    std::vector<QRgb> row(image.width());
+    for (int y = 0; y < image.height(); y++) {
+        reader.readStraight(0, y, image.width(), row.data());
+        if (std::ranges::any_of(row, [](QRgb pixel) { return qAlpha(pixel) != 255; })) return true;
+    }
+    return false;
+}
+
+}  // namespace Platform::Internal
