@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "tvlmain/brush/pseudocursor.h"
+#include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/document/facerects.h"
 #include "tvlmain/document/pixel.h"
 #include "tvlmain/styles/styleitem.h"
@@ -21,6 +22,9 @@
 namespace Platform {
 class Context;
 }
+class SettingsStore;
+class StyleLib;
+class TextureTool;
 class VumoDocument;
 struct CanvasMargins;
 
@@ -146,6 +150,32 @@ public:
     virtual void refresh() {}
 };
 
+// The windows in which tools are set up, and the toolbox.
+class ToolPanels : public ProgramPart<ToolPanels> {
+public:
+    // The state of the toolbox, and the settings of the panels that the store's fields select.
+    virtual void loadToolboxState(const SettingsStore&) {}
+    virtual void saveToolboxState(const SettingsStore&) {}
+    virtual void loadToolPanels(const SettingsStore&) {}
+    virtual void saveToolPanels(const SettingsStore&) {}
+    virtual void applyToolPanels() {}  // has the tools take on what the panels hold
+    virtual void loadCutoutPanel(const SettingsStore&) {}
+    virtual void saveCutoutPanel(const SettingsStore&) {}
+
+    virtual std::uint32_t styleFields() { return 0xFF; }          // that the present tool works with
+    virtual TextureTool* texture() { return nullptr; }            // of the texture panel
+    virtual std::wstring texturePath(const std::wstring& text) {  // "<<17>>" names a texture by its number
+        return text;
+    }
+};
+
+// The window that shows the open style libraries.
+class StyleBrowser : public ProgramPart<StyleBrowser> {
+public:
+    virtual std::vector<StyleLib*> openLibraries() { return {}; }
+    virtual void forget(const StyleItem&) {}  // a library that closes, or a category that goes
+};
+
 // The tool that manages the placed cutouts of all documents.
 class CutoutManager : public ProgramPart<CutoutManager> {
 public:
@@ -158,6 +188,7 @@ public:
 // Questions to the user, and what is shown while an operation runs. Texts are known by their numbers.
 class UserDialogue : public ProgramPart<UserDialogue> {
 public:
+    virtual bool isQuiet() { return false; }  // for now nothing is to be reported
     enum AlertKind { Note = 0, Caution = 1, Stop = 2, CautionWithCancel = 4 };
 
     // True when the user agrees.
@@ -217,7 +248,9 @@ inline void DropFilterPreview(const VumoDocument& document) {
     DocumentUsers::current().dropFilterPreview(document);
 }
 
-inline Zuv::Handle<CFloatingCutoutItem> GetPlacingCutout() { return CutoutManager::current().placingCutout(); }
+inline Zuv::Handle<CFloatingCutoutItem> GetPlacingCutout() {
+    return CutoutManager::current().placingCutout();
+}
 
 inline void RecordStyle(VumoDocument& document) { StyleRecorder::current().record(document); }
 inline Zuv::Handle<StyleItem> StyleRecordingCategory() { return StyleRecorder::current().category(); }

@@ -4,19 +4,11 @@
 #include <vector>
 
 #include "tvlmain/document/pixelkinds.h"
+#include "tvlmain/document/strokepoint.h"
 #include "tvlmain/document/undobuffer.h"
 #include "zuvcore/handle.h"
 
 class VumoDocument;
-
-// One point of a run: a pixel, how hard the pen was pressed, and the modifier keys that were down.
-struct StrokePoint {
-    int x = 0, y = 0;
-    float pressure = 1;
-    std::uint32_t flags = 0;
-
-    friend bool operator==(const StrokePoint&, const StrokePoint&) = default;
-};
 
 // What a document keeps for painting: the points of the present or last run, the planes that applicators work
 // with, and the undo buffer.

@@ -1,0 +1,12 @@
+#pragma once
+
+#include <vector>
+
+#include "tvlmain/document/strokepoint.h"
+
+// A stroke that a style remembers, to be done again.
+struct StrokeRecord {
+    std::vector<StrokePoint> points;
+    int width = 1, height = 1;  // of the document that it was painted in
+    bool undone = false;        // not saved then
+};

@@ -1,0 +1,118 @@
+#pragma once
+
+#include <filesystem>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "tvlmain/styles/styleitem.h"
+#include "tvlmain/styles/tsvstyle.h"
+
+class StyleCat : public StyleItem {
+public:
+    bool isValid() const override { return true; }
+    std::wstring url() const override;
+    std::uint32_t flags() const override;
+    StyleCat* parentCategory() const override { return parent_; }
+    int id() const { return id_; }  // in its library
+
+    const std::vector<Zuv::Handle<StyleCat>>& categories() const { return categories_; }
+    const std::vector<Zuv::Handle<TsvStyle>>& styles() const { return styles_; }
+    int countStyles(int& categories) const;  // on all levels below; so are the categories
+
+    TsvStyle* findChild(const std::wstring& name) const;  // without regard to case
+    bool hasChildNamed(const std::wstring& name) const { return findChild(name) != nullptr; }
+
+    // Null when the category can't be edited, is full, or has a style of that name.
+    TsvStyle* addStyle(const std::wstring& name);
+    // A copy, with a name of its own.
+    TsvStyle* pasteStyle(const Platform::PropertyDictionary& style);
+    std::wstring uniqueCopyName(const std::wstring& name) const;
+    bool removeStyle(TsvStyle& style);
+
+    void collectMatching(std::vector<Zuv::Handle<StyleItem>>& found, const Tags& wanted, bool all,
+                         bool recursive) override;
+
+private:
+    StyleCat(StyleLib& library, StyleCat* parent, int id, Platform::PropertyDictionaryRef dictionary);
+    void readContents();
+    TsvStyle& appendStyle(int id, Platform::PropertyDictionaryRef dictionary);
+    void detach() override;
+    friend class StyleLib;
+    template <class T, class... Arguments>
+    friend Zuv::Handle<T> Zuv::MakeHandle(Arguments&&...);
+
+    StyleCat* parent_;
+    int id_;
+    std::vector<Zuv::Handle<StyleCat>> categories_;
+    std::vector<Zuv::Handle<TsvStyle>> styles_;
+};
+
+// A library of styles. Closing it, or letting the last handle go, writes what has changed to its file.
+class StyleLib : public StyleItem {
+public:
+    enum Opening : unsigned {
+        Create = 1,  // a missing file counts as an empty library
+        Lock = 2,    // for reading alone
+        Quiet =
+            4,  // show nothing, not even what goes wrong; with Create, whatever the file holds is replaced
+    };
+
+    explicit StyleLib(const std::wstring& name);  // in memory: without a file it is never written
+    StyleLib(const std::filesystem::path& file, unsigned opening);
+    ~StyleLib() override;
+
+    // 0, or what went wrong when it was read, as Zuv::ErrorText tells.
+    int status() const { return status_; }
+    bool isValid() const override { return status_ == 0; }
+    bool isModified() const { return modified_; }
+    bool isNew() const { return new_; }
+    std::wstring location() const override;
+    void markModified() override { modified_ = true; }
+    int libraryId() const { return id_; }  // below 1000 when its file has one
+
+    const std::wstring& shadows() const { return shadows_; }  // how its cutouts throw shadows
+    const std::wstring& frontal() const { return frontal_; }
+    bool setShadows(const std::wstring& text);
+    bool setFrontal(const std::wstring& text);
+
+    // Each writes the changes first. When that fails it says so, and the library stays as it is: close() and
+    // setLocked() then return the error, as status() would.
+    int close();
+    int setLocked(bool locked);  // reads the file again
+    int reload();                // drops the changes, if the user agrees, and reads the file again
+
+    const std::vector<Zuv::Handle<StyleCat>>& categories() const { return categories_; }  // the top ones
+    StyleCat* findCategory(const std::wstring& path) const;
+    // Under a parent, or null for the top. Null when the library can't be edited or has that path already.
+    StyleCat* addCategory(StyleCat* parent, const std::wstring& name);
+    StyleCat* pasteCategory(StyleCat* parent, const Platform::PropertyDictionary& category);
+    bool removeCategory(StyleCat& category);
+
+    void collectMatching(std::vector<Zuv::Handle<StyleItem>>& found, const Tags& wanted, bool all,
+                         bool recursive) override;
+
+    // The library as a file holds it. Paths of files that lie under the base folder, which ends with a slash,
+    // are stored without it.
+    std::string xmlData(const std::wstring& base);
+    bool readFromData(std::string_view xml, const std::wstring& base);
+
+private:
+    friend int ReadStyleLibrary(StyleLib&, const std::filesystem::path&, unsigned);
+    friend int WriteStyleLibrary(StyleLib&);
+
+    void clear();
+    void readContents();
+    void showFailure(int status) const;
+
+    std::filesystem::path file_;  // empty: none
+    std::vector<Zuv::Handle<StyleCat>> categories_;
+    std::wstring shadows_, frontal_;
+    int status_ = -3;
+    int id_ = 0;
+    bool new_ = false, modified_ = false;
+};
+
+// 0, or a negative status. The library takes its contents from the file, or writes them to it, safely.
+int ReadStyleLibrary(StyleLib& library, const std::filesystem::path& file, unsigned opening);
+int WriteStyleLibrary(StyleLib& library);

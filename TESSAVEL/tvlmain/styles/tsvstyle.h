@@ -1,0 +1,92 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "tvlmain/document/pixel.h"
+#include "tvlmain/styles/strokerecord.h"
+#include "tvlmain/styles/styleitem.h"
+
+// The groups of settings that a style holds and that applying it changes.
+enum StyleField : std::uint32_t {
+    ToolField = 0x1,
+    MatteField = 0x2,
+    EffectField = 0x4,
+    RestoreField = 0x8,
+    TextureField = 0x10,
+    GrainField = 0x20,
+    BlendField = 0x40,
+    FogField = 0x80,
+    ThumbnailFileField = 0x100,  // no settings: the style's own picture
+    AllStyleFields = 0x1FF,
+};
+
+// The state of the toolbox that a style was saved with, for showing it.
+struct ToolState {
+    int toolMode = 0;
+    int lockMask = 0;
+    int effectType = 0;  // as the toolbox numbers them
+    int effectKind = 0;  // as they are shown: 1 plain, 2 construct, 3 restore, 4 filter, 5 and 6 the others
+    bool textureOn = false;
+    int textureLevel = 100;
+    int grainMode = 0;
+    int blendMode = 0;
+    int fogMode = 0;
+    int fade = 100;
+    int resultLevel = 100;
+    RgbPixel colour;
+    std::wstring toolText, locksText, effectText, fogText, resultText, textureText, grainText, blendText;
+};
+
+// The settings of the tools under a name.
+class TsvStyle : public StyleItem {
+public:
+    // The live style: the tools as they are now.
+    TsvStyle();
+
+    bool isValid() const override { return !(flags_ & Live); }
+    StyleCat* parentCategory() const override;
+    int id() const { return id_; }  // in its category, from 1
+    bool isCommand() const { return command != 0; }
+
+    // As the dictionary holds them under "FldAvail", "FldActive", … Who changes one writes its key too.
+    std::uint32_t availableFields = 0xFF;
+    std::uint32_t activeFields = 0xFF;
+    std::uint32_t thumbnailFields = 0;  // for which it may have a picture
+    int command = 0;                    // does something instead of holding settings
+    std::wstring thumbFile;
+    int layerBlendAmount = 100;  // percent
+    int layerBlendType = 0;
+    std::vector<StrokeRecord> strokes;
+
+    // Reads all of that again.
+    void readStyleKeys();
+
+    const ToolState& toolState();
+    int toolMode();  // -1 when applying the style leaves the tool alone
+    int grainMode() { return toolState().grainMode; }
+    void forgetToolState() { stale_ = true; }  // after its settings were written
+
+    int childCount() const override { return static_cast<int>(strokes.size()); }
+    void setChildUndone(int position, bool undone) override;
+
+private:
+    TsvStyle(StyleCat& category, int id, Platform::PropertyDictionaryRef dictionary);
+    friend class StyleCat;
+    template <class T, class... Arguments>
+    friend Zuv::Handle<T> Zuv::MakeHandle(Arguments&&...);
+
+    int id_ = 0;
+    ToolState state_;
+    bool stale_ = true;
+};
+
+// Reads the style's tool state when it is stale or force is set, and returns its tool mode.
+int SaveToolState(TsvStyle& style, bool force);
+
+// Gives the tools the style's settings.
+void ApplyStyle(TsvStyle& style);
+
+// Opens a web page that a style names. Says so when the text is no web address.
+void OpenStyleURL(const std::wstring& text);

@@ -1,0 +1,213 @@
+#include "platform/files.h"
+
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/resource.h>
+#include <unistd.h>
+
+#include <cerrno>
+
+#include "platform/folders.h"
+#include "platform/preferences.h"
+#include "platform/safefile.h"
+
+using namespace Platform;
+namespace fs = std::filesystem;
+
+namespace {
+
+class Files : public testing::Test {
+protected:
+    Files() {
+        fs::create_directories(folder);
+        if (geteuid() == 0) {  // permissions mean nothing to root
+            asNobody = chown(folder.c_str(), Nobody, -1) == 0 && seteuid(Nobody) == 0;
+            EXPECT_TRUE(asNobody);
+        }
+    }
+    ~Files() override {
+        if (asNobody && seteuid(0) != 0) ADD_FAILURE();
+        fs::permissions(folder, fs::perms::owner_all);
+        fs::remove_all(folder);
+    }
+
+    std::string contents(const fs::path& path) {
+        std::string text = "unreadable";
+        readFile(path, text);
+        return text;
+    }
+
+    static constexpr uid_t Nobody = 65534;
+    const fs::path folder = fs::temp_directory_path() / ("files-" + std::to_string(getpid()));
+    const fs::path file = folder / "picture.tif";
+    bool asNobody = false;
+};
+
+// While it lives, the system cuts off writes behind that many bytes, as it does when the disk is full.
+class TinyDisk {
+public:
+    explicit TinyDisk(rlim_t bytes) {
+        getrlimit(RLIMIT_FSIZE, &before_);
+        const rlimit tight = {bytes, before_.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &tight);
+    }
+    ~TinyDisk() {
+        setrlimit(RLIMIT_FSIZE, &before_);
+        signal(SIGXFSZ, handler_);
+    }
+
+private:
+    rlimit before_ = {};
+    void (*handler_)(int) = signal(SIGXFSZ, SIG_IGN);
+};
+
+}  // namespace
+
+TEST_F(Files, ReplacingIsAllOrNothing) {
+    ASSERT_EQ(replaceFile(file, "old"), NoError);
+    {
+        SafeFile cancelled(file);
+        EXPECT_TRUE(cancelled.write("new"));
+    }
+    EXPECT_EQ(contents(file), "old");
+    {
+        SafeFile failed(file);
+        failed.write("new");
+        failed.fail(UserCancelled);
+        EXPECT_EQ(failed.commit(), UserCancelled);
+    }
+    EXPECT_EQ(contents(file), "old");
+    {
+        SafeFile full(file);
+        const TinyDisk disk(100000);
+        for (int i = 0; i < 10; i++) full.write(std::string(30000, 'x'));
+        EXPECT_EQ(full.commit(), DiskFull);
+    }
+    EXPECT_EQ(contents(file), "old");
+    EXPECT_EQ(replaceFile(file, "new"), NoError);
+    EXPECT_EQ(contents(file), "new");
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 1) << "nothing is left behind";
+}
+
+TEST_F(Files, PermissionsAreRespected) {
+    ASSERT_EQ(replaceFile(file, "old"), NoError);
+    fs::permissions(file, fs::perms::owner_read);
+    EXPECT_EQ(replaceFile(file, "new"), NoPermission);
+    EXPECT_EQ(contents(file), "old");
+    fs::permissions(file, fs::perms(0640));
+    EXPECT_EQ(replaceFile(file, "new"), NoError);
+    EXPECT_EQ(fs::status(file).permissions(), fs::perms(0640));
+}
+
+TEST_F(Files, AWritableFileInALockedFolderIsReplacedSafelyToo) {
+    ASSERT_EQ(replaceFile(file, "old"), NoError);
+    fs::permissions(folder, fs::perms::owner_read | fs::perms::owner_exec);
+    EXPECT_EQ(replaceFile(folder / "another.tif", "new"), NoPermission);
+    EXPECT_EQ(replaceFile(file, "a longer one"), NoError);
+    EXPECT_EQ(contents(file), "a longer one");
+    EXPECT_EQ(replaceFile(file, "short"), NoError);
+    EXPECT_EQ(contents(file), "short");
+
+    SafeFile full(file);
+    full.write(std::string(5000, 'x'));
+    EXPECT_TRUE(full.seek(0));
+    const TinyDisk disk(1000);
+    EXPECT_EQ(full.commit(), DiskFull);
+    EXPECT_EQ(contents(file), "short");
+}
+
+TEST_F(Files, PlacesThatTakeNoFileSayWhy) {
+    EXPECT_EQ(replaceFile(folder / "missing/a", "x"), FileNotFound);
+    EXPECT_EQ(replaceFile(folder, "x"), NoPermission);
+    EXPECT_EQ(replaceFile(folder / std::string(300, 'a'), "x"), BadFileName);
+    EXPECT_EQ(statusFromErrno(ENOSPC), DiskFull);
+    EXPECT_EQ(statusFromErrno(EROFS), VolumeLocked);
+}
+
+TEST_F(Files, WritersMayGoBackAndReadWhatTheyWrote) {
+    SafeFile tiff(file);
+    tiff.write("head????");
+    const std::string body(200000, 'b');
+    tiff.write(body);
+    tiff.seek(4);
+    tiff.write("1234");
+    char read[10] = {};
+    tiff.seek(2);
+    EXPECT_EQ(tiff.read(read, 8), 8u);
+    EXPECT_STREQ(read, "ad1234bb");
+    EXPECT_EQ(tiff.position(), 10u);
+    tiff.seek(tiff.size() + 2);
+    tiff.write("end");
+    ASSERT_EQ(tiff.commit(), NoError);
+    EXPECT_EQ(contents(file), "head1234" + body + std::string(2, '\0') + "end");
+    EXPECT_FALSE(tiff.write("more"));
+}
+
+TEST_F(Files, LinksStayLinks) {
+    ASSERT_EQ(replaceFile(file, "old"), NoError);
+    fs::create_symlink("picture.tif", folder / "link");
+    EXPECT_EQ(replaceFile(folder / "link", "new"), NoError);
+    EXPECT_TRUE(fs::is_symlink(folder / "link"));
+    EXPECT_EQ(contents(file), "new");
+    EXPECT_TRUE(sameFile(folder / "link", file));
+}
+
+TEST_F(Files, AnyFileNameSurvivesAsText) {
+    for (const char* name :
+         {"Gr\xC3\xBC\xC3\x9F\x65", "latin \xFC.tif", "\xE2\x82", "\xED\xB2\x80", "\xF0\x9F\x8E\xA8"})
+        EXPECT_EQ(pathFromText(textFromPath(name)), fs::path(name)) << name;
+    EXPECT_EQ(displayName("/a/Gr\xC3\xBC\xC3\x9F\x65.tif"), L"Gr\u00FC\u00DFe.tif");
+}
+
+TEST_F(Files, AliasesFindARenamedFileButNeverAnother) {
+    ASSERT_EQ(replaceFile(file, "x"), NoError);
+    const auto alias = makeAlias(file);
+    ASSERT_EQ(replaceFile(file, "saved anew"), NoError);
+    EXPECT_EQ(resolveAlias(alias), file);
+
+    const auto latest = makeAlias(file);
+    ASSERT_EQ(renameFile(file, folder / "renamed.tif"), NoError);
+    EXPECT_EQ(resolveAlias(latest), folder / "renamed.tif");
+    ASSERT_EQ(deleteFile(folder / "renamed.tif"), NoError);
+    ASSERT_EQ(replaceFile(folder / "other.tif", "y"), NoError);  // often gets the number that has come free
+    EXPECT_EQ(resolveAlias(latest), std::nullopt);
+
+    EXPECT_EQ(resolveAlias({}), std::nullopt);
+    EXPECT_EQ(resolveAlias(std::vector<std::uint8_t>(100, 'a')), std::nullopt);
+    EXPECT_EQ(resolveAlias({latest.begin(), latest.begin() + 20}), std::nullopt);
+}
+
+TEST_F(Files, RenamingNeverReplacesAFile) {
+    ASSERT_EQ(replaceFile(file, "a"), NoError);
+    ASSERT_EQ(replaceFile(folder / "b", "b"), NoError);
+    EXPECT_EQ(renameFile(file, folder / "b"), FileExists);
+    EXPECT_EQ(contents(folder / "b"), "b");
+    EXPECT_EQ(deleteFile(folder / "c"), FileNotFound);
+}
+
+TEST_F(Files, PreferencesSurviveAndADamagedFileIsKept) {
+    setFolderPath(Folder::Preferences, folder / "config");
+    const std::string name = "org.example.paint";
+    PreferenceDomain domain(name);
+    EXPECT_EQ(domain.get<bool>(L"a"), nullptr);
+    domain.set(L"Settings:Count", 3);
+    domain.set(L"gone", true);
+    domain.remove(L"gone");
+    EXPECT_EQ(*domain.get<std::int64_t>(L"Settings:Count"), 3);
+    ASSERT_EQ(domain.synchronise(), NoError);
+
+    PreferenceDomain later(name);
+    EXPECT_EQ(*later.get<std::int64_t>(L"Settings:Count"), 3);
+    EXPECT_EQ(later.find(L"gone"), nullptr);
+
+    ASSERT_EQ(replaceFile(domain.file(), "<?xml damaged"), NoError);
+    PreferenceDomain damaged(name);
+    EXPECT_EQ(damaged.readStatus(), DamagedContents);
+    ASSERT_EQ(damaged.synchronise(), NoError);
+    EXPECT_EQ(contents(domain.file()), "<?xml damaged") << "nothing was set";
+    damaged.set(L"x", 1);
+    ASSERT_EQ(damaged.synchronise(), NoError);
+    EXPECT_EQ(contents(folder / "config/org.example.paint.damaged-1.plist"), "<?xml damaged");
+    EXPECT_EQ(*PreferenceDomain(name).get<std::int64_t>(L"x"), 1);
+    setFolderPath(Folder::Preferences, {});
+}
