@@ -37,7 +37,7 @@ private:
     Zuv::IntExtent faceArea(int face) const;
     void addBounds(int face, const Zuv::Extent<2>& bounds, double margin);
 
-    int count_ = 0, width_ = 0, height_ = 0;
+    int count_ = 0, width_ = 0, height_ = 0, faceSize_ = 0;
     bool parallel_ = false;
     std::array<Zuv::IntExtent, 6> rects_;
 };

@@ -86,7 +86,7 @@ public:
     // Tiles. Null when there is no such slot.
     const void* tileForRead(int slot, TileHandle& tile) const;
     void* tileForWrite(int slot, TileHandle& tile);
-    TileHandle tileAt(int slot) const { return tiles_[slot]; }
+    const TileHandle& tileAt(int slot) const { return tiles_[slot]; }
     int slotCount() const { return int(tiles_.size()); }
     int nonEmptyCount() const { return nonEmptyCount_; }
     bool isEmptyTile(int slot) const { return tiles_[slot].get() == emptyTile().get(); }
@@ -111,7 +111,7 @@ public:
     bool changed() const { return changed_; }
     void clearChanged() { changed_ = false; }
 
-    std::size_t memoryUse() const;
+    std::size_t memoryUse() const;  // as if no tile were shared
     std::size_t tallyMemory(MemoryTally& tally) const;  // what the tally hasn't counted yet
     std::size_t fullTileBytes() const;
     virtual std::size_t overheadBytes() const;
@@ -126,13 +126,21 @@ public:
     void drawCubic(CubicDrawable& target, const FaceRects& region, const Zuv::IntExtent& output) const;
 
 protected:
-    // Room for a converted tile that no earlier caller is still reading.
-    RgbPixel* rgbScratch(TileHandle& tile) const;
-    RgbaPixel* rgbaScratch(TileHandle& tile) const;
+    // Room to convert a tile into, which no earlier caller is still reading. T is RgbPixel or RgbaPixel.
+    template <class T>
+    T* scratch(TileHandle& tile) const {
+        TileHandle& room = sizeof(T) == sizeof(RgbPixel) ? rgbScratch_ : rgbaScratch_;
+        return reinterpret_cast<T*>(scratchFor(room, sizeof(T), tile));
+    }
 
 private:
+    TileBitmap(const TileGeometry& geometry, PixelKind kind);
+
     static const TileHandle& emptyTile();
     TileBitmapTile& writableTile(int slot);
+    void requireSameTiles(const TileBitmap& other) const;
+    void copyPixel(PixelPoint to, PixelPoint from);
+    std::byte* scratchFor(TileHandle& scratch, int bytesPerPixel, TileHandle& tile) const;
 
     TileGeometry geometry_;
     std::vector<TileHandle> tiles_;

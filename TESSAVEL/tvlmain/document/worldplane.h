@@ -2,6 +2,7 @@
 
 #include <cstdint>
 
+#include "tvlmain/document/pixel.h"
 #include "tvlmain/document/viewproj.h"
 #include "zuvcore/geometry.h"
 
@@ -54,14 +55,21 @@ public:
     // The same for the point in which the other plane shows at the pixel.
     double planeDistanceAt(int x, int y, const WorldPlane& other) const;
 
-    double cubeDenominator(int x, int y) const;
-
 private:
     void prepare(const ViewProj& projection, double tolerance);
+    double denominator(int x, int y) const;
+    double denominatorBetween(double x, double y) const;
+    double codeAt(double denominator) const { return d_ / denominator + f_; }
+    bool shows(double denominator) const;
+    PlaneSide classify(double x, double y, double denominator, double code, bool stored) const;
+    double distance(double x, double y, double denominator, double code) const;
+    double clipOnFace(PixelPoint from, PlanePixel& target, PixelPoint towards) const;
 
+    // With D / den + F the plane's depth code where den = A·x + B·y + C, or its like in a cube map, is positive.
+    // Parallel: A·x + B·y + D is the code. Seen edge-on: that is the distance from the plane's line instead.
     Zuv::Plane plane_;
     Kind kind_ = Kind::None;
     double a_ = 0, b_ = 0, c_ = 0, d_ = 0, tolerance_ = 0, f_ = 0;
     int faceSize_ = 0;
-    double scale_ = 0;
+    double scale_ = 0;  // from those coefficients' units to the world's
 };

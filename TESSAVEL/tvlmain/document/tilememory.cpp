@@ -1,0 +1,60 @@
+#include "tvlmain/document/tilememory.h"
+
+#include <cstdlib>
+#include <cstring>
+#include <unordered_map>
+#include <vector>
+
+namespace {
+
+using FreeBlocks = std::unordered_map<std::size_t, std::vector<std::byte*>>;  // by size in bytes
+
+// Planes in static objects may give blocks back at the very end, so the lists are never destroyed.
+FreeBlocks& Pool() {
+    static FreeBlocks& pool = *new FreeBlocks;
+    return pool;
+}
+
+std::size_t blocksToKeep = 0;
+bool switchedOff = false;
+
+}  // namespace
+
+std::byte* AllocTileMemory(std::size_t bytes, bool zeroed) {
+    if (blocksToKeep > 0) {
+        const auto found = Pool().find(bytes);
+        if (found != Pool().end() && !found->second.empty()) {
+            std::byte* block = found->second.back();
+            found->second.pop_back();
+            if (zeroed) std::memset(block, 0, bytes);
+            return block;
+        }
+    }
+    return static_cast<std::byte*>(zeroed ? std::calloc(bytes, 1) : std::malloc(bytes));
+}
+
+void FreeTileMemory(std::byte* block, std::size_t bytes) {
+    if (blocksToKeep > 0) try {
+            std::vector<std::byte*>& blocks = Pool()[bytes];
+            if (blocks.size() < blocksToKeep) {
+                blocks.push_back(block);
+                return;
+            }
+        } catch (const std::bad_alloc&) {  // no room for the list: don't keep the block
+        }
+    std::free(block);
+}
+
+void SetTileFreeListSize(int blocks) {
+    FreeTileMemoryPools(false);
+    blocksToKeep = switchedOff || blocks < 0 ? 0 : std::size_t(blocks);
+}
+
+void FreeTileMemoryPools(bool switchOff) {
+    for (const auto& [bytes, blocks] : Pool())
+        for (std::byte* block : blocks) std::free(block);
+    Pool().clear();
+    if (!switchOff) return;
+    switchedOff = true;
+    blocksToKeep = 0;
+}
