@@ -14,12 +14,18 @@ namespace {
 // What lies right, up and ahead for somebody who looks at a face, in the camera frame.
 Vector<3> FromFace(int face, double right, double up, double ahead) {
     switch (face) {
-        case 0: return {right, up, ahead};
-        case 1: return {ahead, up, -right};
-        case 2: return {-right, up, -ahead};
-        case 3: return {-ahead, up, right};
-        case 4: return {right, ahead, -up};
-        default: return {right, -ahead, up};
+        case 0:
+            return {right, up, ahead};
+        case 1:
+            return {ahead, up, -right};
+        case 2:
+            return {-right, up, -ahead};
+        case 3:
+            return {-ahead, up, right};
+        case 4:
+            return {right, ahead, -up};
+        default:
+            return {right, -ahead, up};
     }
 }
 Vector<3> RightOf(int face) { return FromFace(face, 1, 0, 0); }
@@ -28,8 +34,8 @@ Vector<3> AheadOf(int face) { return FromFace(face, 0, 0, 1); }
 
 int WrapFace(int face) { return (face % 6 + 6) % 6; }
 
-// From the middle of a face to its border pixels, in half pixels. A face of one pixel has no border: any length
-// serves.
+// From the middle of a face to its border pixels, in half pixels. A face of one pixel has no border: any
+// length serves.
 double HalfSide(int s) { return std::max(s - 1, 1); }
 
 Vector<3> FacePositionVector(int s, int face, double column, double row) {
@@ -244,8 +250,8 @@ bool CubeFaceExit(const Point<3>& from, const Point<3>& to, Point<3>& exit, int&
     }
     face = LowestFace(FacesOf(end) & faces);
 
-    // On the face it goes on to the first border. The third coordinate hardly changes, and must not be taken for
-    // one that reaches a border.
+    // On the face it goes on to the first border. The third coordinate hardly changes, and must not be taken
+    // for one that reaches a border.
     const Vector<3> way = (end - a).unit();
     double length = INFINITY;
     for (int k = 0; k < 3; ++k) {

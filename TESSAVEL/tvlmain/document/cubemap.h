@@ -49,10 +49,10 @@ Zuv::IntExtent CubeFaceRect(int s, int x, int y, int radius, int face);
 // Moves a pixel over the cube's surface, straight on across edges. True when it crossed one.
 bool StepCubePixel(int s, int& x, int& y, int dx, int dy);
 
-// The straight way from one direction to another: false when both share a face, else true with the point where
-// the way leaves a's face. face is -1 when there is no such way.
+// The straight way from one direction to another: false when both share a face, else true with the point
+// where the way leaves a's face. face is -1 when there is no such way.
 bool CubeFaceExit(const Zuv::Point<3>& a, const Zuv::Point<3>& b, Zuv::Point<3>& exit, int& face);
 
-// The edges that the straight way between two pixels crosses: for each, its pixel on the face before it and the
-// copy on the face after it.
+// The edges that the straight way between two pixels crosses: for each, its pixel on the face before it and
+// the copy on the face after it.
 std::vector<PixelPoint> CubeSegmentCrossings(int s, PixelPoint from, PixelPoint to);

@@ -93,8 +93,10 @@ void FaceRects::addPoint(PixelPoint pixel) {
 
 void FaceRects::addBounds(int face, const Zuv::Extent<2>& bounds, double margin) {
     if (bounds.isEmpty()) return;
-    addRect(IntExtent({Zuv::ToPixel(std::floor(bounds.min.x - margin)), Zuv::ToPixel(std::floor(bounds.min.y - margin))},
-                      {Zuv::ToPixel(std::ceil(bounds.max.x + margin)), Zuv::ToPixel(std::ceil(bounds.max.y + margin))}) &
+    addRect(IntExtent({Zuv::ToPixel(std::floor(bounds.min.x - margin)),
+                       Zuv::ToPixel(std::floor(bounds.min.y - margin))},
+                      {Zuv::ToPixel(std::ceil(bounds.max.x + margin)),
+                       Zuv::ToPixel(std::ceil(bounds.max.y + margin))}) &
             faceArea(face));
 }
 
@@ -113,16 +115,14 @@ void FaceRects::addPolygon(const ViewPolygon& polygon, double margin) {
 
     const double right = width_ - 1 + margin, bottom = height_ - 1 + margin;
     if (parallel_) {
-        for (const Point<3>& p : ClipToPlanes<4>(polygon, {Plane({1, 0, 0}, {-margin, 0, 0}),
-                                                           Plane({-1, 0, 0}, {right, 0, 0}),
-                                                           Plane({0, 1, 0}, {0, -margin, 0}),
-                                                           Plane({0, -1, 0}, {0, bottom, 0})}))
+        for (const Point<3>& p :
+             ClipToPlanes<4>(polygon, {Plane({1, 0, 0}, {-margin, 0, 0}), Plane({-1, 0, 0}, {right, 0, 0}),
+                                       Plane({0, 1, 0}, {0, -margin, 0}), Plane({0, -1, 0}, {0, bottom, 0})}))
             bounds |= Point<2>{p.x, p.y};
     } else {
-        for (const Point<3>& p :
-             ClipToPlanes<5>(polygon, {ThroughEye({0, 0, 1}), ThroughEye({1, 0, margin}),
-                                       ThroughEye({-1, 0, right}), ThroughEye({0, 1, margin}),
-                                       ThroughEye({0, -1, bottom})}))
+        for (const Point<3>& p : ClipToPlanes<5>(
+                 polygon, {ThroughEye({0, 0, 1}), ThroughEye({1, 0, margin}), ThroughEye({-1, 0, right}),
+                           ThroughEye({0, 1, margin}), ThroughEye({0, -1, bottom})}))
             bounds |= Point<2>{p.x / p.z, p.y / p.z};
     }
     addBounds(0, bounds, margin);

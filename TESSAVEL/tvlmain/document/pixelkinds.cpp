@@ -7,8 +7,8 @@
 
 namespace {
 
-// Converts the block's pixels with convert(const Pixel*, Out*, count) into room that is as wide as the tile, in as
-// few runs as there are.
+// Converts the block's pixels with convert(const Pixel*, Out*, count) into room that is as wide as the tile,
+// in as few runs as there are.
 template <class Plane, class Out, class Convert>
 const Out* ConvertBlock(const Plane& plane, int x, int y, int width, int height, Out* out, Convert convert) {
     const TileGeometry& geometry = plane.geometry();
@@ -23,8 +23,7 @@ const Out* ConvertBlock(const Plane& plane, int x, int y, int width, int height,
     if (width == area.width) {
         convert(in, out, width * height);
     } else {
-        for (int row = 0; row < height; ++row)
-            convert(in + row * area.width, out + row * area.width, width);
+        for (int row = 0; row < height; ++row) convert(in + row * area.width, out + row * area.width, width);
     }
     return out;
 }
@@ -44,9 +43,7 @@ RgbPixel Grey(std::uint8_t g) { return {g, g, g}; }
 constexpr RgbPixel NoDepthColour{0x60, 0, 0};
 
 // The square root spreads the near range.
-RgbPixel DepthColour(std::uint32_t code) {
-    return Grey(std::uint8_t(255 * std::sqrt(code / 4294967295.0)));
-}
+RgbPixel DepthColour(std::uint32_t code) { return Grey(std::uint8_t(255 * std::sqrt(code / 4294967295.0))); }
 
 RgbPixel CoverageColour(Alpha a) {
     return Grey(std::uint8_t(255 - (a > 0 ? a < 1 ? int(255 * a + 0.5f) : 255 : 0)));

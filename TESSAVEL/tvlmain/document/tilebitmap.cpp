@@ -22,23 +22,28 @@ constexpr std::size_t PlaneBytes = 44, SlotBytes = 24;
 int BytesPerPixel(PixelKind kind) {
     switch (kind) {
         case PixelKind::Flag:
-        case PixelKind::ByteAlpha: return 1;
-        case PixelKind::Material: return 2;
-        case PixelKind::Rgb: return 3;
+        case PixelKind::ByteAlpha:
+            return 1;
+        case PixelKind::Material:
+            return 2;
+        case PixelKind::Rgb:
+            return 3;
         case PixelKind::Rgba:
         case PixelKind::Depth:
         case PixelKind::Alpha:
         case PixelKind::Variance:
-        case PixelKind::Distance: return 4;
-        case PixelKind::Wet: return 8;
-        case PixelKind::Pointer: return sizeof(void*);
+        case PixelKind::Distance:
+            return 4;
+        case PixelKind::Wet:
+            return 8;
+        case PixelKind::Pointer:
+            return sizeof(void*);
     }
     throw std::invalid_argument("no such kind of pixel");
 }
 
 TileBitmapTile::TileBitmapTile(int width, int height, int bytesPerPixel)
-    : size_(std::size_t(width * height * bytesPerPixel)),
-      data_(AllocTileMemory(size_, true)) {
+    : size_(std::size_t(width * height * bytesPerPixel)), data_(AllocTileMemory(size_, true)) {
     if (!data_) throw std::bad_alloc();
 }
 
@@ -240,9 +245,7 @@ std::size_t TileBitmap::overheadBytes() const {
     return PlaneBytes + SlotBytes * tiles_.size() + (rgbScratch_ ? rgbScratch_->size() : 0);
 }
 
-std::size_t TileBitmap::memoryUse() const {
-    return overheadBytes() + nonEmptyCount_ * fullTileBytes();
-}
+std::size_t TileBitmap::memoryUse() const { return overheadBytes() + nonEmptyCount_ * fullTileBytes(); }
 
 std::size_t TileBitmap::tallyMemory(MemoryTally& tally) const {
     if (!tally.planes_.insert(this).second) return 0;
@@ -253,11 +256,13 @@ std::size_t TileBitmap::tallyMemory(MemoryTally& tally) const {
 }
 
 const RgbPixel* TileBitmap::rgbBlock(int x, int y, int, int, TileHandle& tile) const {
-    return bytesPerPixel_ == sizeof(RgbPixel) ? static_cast<const RgbPixel*>(pixelForRead(x, y, tile)) : nullptr;
+    return bytesPerPixel_ == sizeof(RgbPixel) ? static_cast<const RgbPixel*>(pixelForRead(x, y, tile))
+                                              : nullptr;
 }
 
 const RgbaPixel* TileBitmap::rgbaBlock(int x, int y, int, int, TileHandle& tile) const {
-    return bytesPerPixel_ == sizeof(RgbaPixel) ? static_cast<const RgbaPixel*>(pixelForRead(x, y, tile)) : nullptr;
+    return bytesPerPixel_ == sizeof(RgbaPixel) ? static_cast<const RgbaPixel*>(pixelForRead(x, y, tile))
+                                               : nullptr;
 }
 
 std::byte* TileBitmap::scratchFor(TileHandle& scratch, int bytesPerPixel, TileHandle& tile) const {

@@ -111,7 +111,7 @@ public:
     bool changed() const { return changed_; }
     void clearChanged() { changed_ = false; }
 
-    std::size_t memoryUse() const;  // as if no tile were shared
+    std::size_t memoryUse() const;                      // as if no tile were shared
     std::size_t tallyMemory(MemoryTally& tally) const;  // what the tally hasn't counted yet
     std::size_t fullTileBytes() const;
     virtual std::size_t overheadBytes() const;

@@ -35,8 +35,8 @@ struct Window {
     }
 };
 
-// The part of a segment that lies within some bounds, as parameters from a to b. Each bound is a function that is
-// negative outside and linear in between: outsideA and outsideB hold its values at the ends.
+// The part of a segment that lies within some bounds, as parameters from a to b. Each bound is a function
+// that is negative outside and linear in between: outsideA and outsideB hold its values at the ends.
 template <std::size_t Bounds>
 SegmentClip ClipToBounds(const std::array<double, Bounds>& atA, const std::array<double, Bounds>& atB,
                          double& start, double& end) {
@@ -53,7 +53,8 @@ SegmentClip ClipToBounds(const std::array<double, Bounds>& atA, const std::array
 }
 
 // What a cube map can't show lies in a box around the eye.
-SegmentClip ClipToOutsideOfBox(const Point<3>& a, const Point<3>& b, double halfSide, double& start, double& end) {
+SegmentClip ClipToOutsideOfBox(const Point<3>& a, const Point<3>& b, double halfSide, double& start,
+                               double& end) {
     const Vector<3> way = b - a;
     double enters = 0, leaves = 1;
     bool contained = true;
@@ -93,8 +94,8 @@ ViewProj::ViewProj(const ProjectionParams& params, int width, int height)
     switch (params.kind) {
         case CameraKind::Perspective: {
             kind_ = Kind::Perspective;
-            const Window window({first.x / first.z, first.y / first.z}, {last.x / last.z, last.y / last.z}, width,
-                                height);
+            const Window window({first.x / first.z, first.y / first.z}, {last.x / last.z, last.y / last.z},
+                                width, height);
             toWorld_ = Rows::makeFromRows(u * (window.stepX * unit), v * (window.stepY * unit),
                                           (u * window.first.x + v * window.first.y + w) * unit);
             toWorld_.postMultiply(Zuv::UniformTransform<3>::makeTranslation(eye));
@@ -129,24 +130,30 @@ ViewProj::ViewProj(const ProjectionParams& params, int width, int height)
 Point<3> ViewProj::pixelToView(double x, double y, double code) const {
     const double z = code + depthOffset_;
     switch (kind_) {
-        case Kind::Perspective: return {x * z, y * z, z};
-        case Kind::Parallel: return {x, y, code};
+        case Kind::Perspective:
+            return {x * z, y * z, z};
+        case Kind::Parallel:
+            return {x, y, code};
         case Kind::CubeMap:
             return Point<3>{} + CubePixelToDirection(faceSize_, Point<2>{x, y}) * z;
-        case Kind::Invalid: break;
+        case Kind::Invalid:
+            break;
     }
     return {};
 }
 
 Point<3> ViewProj::viewToPixel(const Point<3>& view) const {
     switch (kind_) {
-        case Kind::Perspective: return {view.x / view.z, view.y / view.z, view.z - depthOffset_};
-        case Kind::Parallel: return view;
+        case Kind::Perspective:
+            return {view.x / view.z, view.y / view.z, view.z - depthOffset_};
+        case Kind::Parallel:
+            return view;
         case Kind::CubeMap: {
             const Point<3> pixel = DirectionToCubePixel(faceSize_, view);
             return {pixel.x, pixel.y, pixel.z - depthOffset_};
         }
-        case Kind::Invalid: break;
+        case Kind::Invalid:
+            break;
     }
     return {};
 }
@@ -161,22 +168,27 @@ Point<3> ViewProj::worldToPixel(const Point<3>& world) const {
 
 Vector<3> ViewProj::viewingRay(double x, double y) const {
     switch (kind_) {
-        case Kind::Perspective: return toWorld_.preMultiply(Vector<3>{x, y, 1});
-        case Kind::Parallel: return toWorld_.preMultiply(Vector<3>{0, 0, 1});
-        case Kind::CubeMap: return toWorld_.preMultiply(CubePixelToDirection(faceSize_, Point<2>{x, y}));
-        case Kind::Invalid: break;
+        case Kind::Perspective:
+            return toWorld_.preMultiply(Vector<3>{x, y, 1});
+        case Kind::Parallel:
+            return toWorld_.preMultiply(Vector<3>{0, 0, 1});
+        case Kind::CubeMap:
+            return toWorld_.preMultiply(CubePixelToDirection(faceSize_, Point<2>{x, y}));
+        case Kind::Invalid:
+            break;
     }
     return {};
 }
 
-void ViewProj::rowToWorld(int x, int y, std::span<const std::uint32_t> codes, std::span<Point<3>> world) const {
+void ViewProj::rowToWorld(int x, int y, std::span<const std::uint32_t> codes,
+                          std::span<Point<3>> world) const {
     const std::size_t count = std::min(codes.size(), world.size());
     if (kind_ == Kind::Invalid) {
         std::fill_n(world.begin(), count, Point<3>{});
         return;
     }
-    // Along a row, or the part of it on one face, both the ray and the point at depth 0 advance by the same step
-    // from pixel to pixel.
+    // Along a row, or the part of it on one face, both the ray and the point at depth 0 advance by the same
+    // step from pixel to pixel.
     for (std::size_t done = 0; done < count;) {
         const int column = x + int(done);
         std::size_t end = count;
@@ -222,17 +234,29 @@ SegmentClip ViewProj::clipSegment(const Point<3>& a, const Point<3>& b, bool nea
             result = ClipToBounds(bounds(from), bounds(to), start, end);
             break;
         }
-        case Kind::CubeMap: result = ClipToOutsideOfBox(from, to, nearest, start, end); break;
-        case Kind::Invalid: break;
+        case Kind::CubeMap:
+            result = ClipToOutsideOfBox(from, to, nearest, start, end);
+            break;
+        case Kind::Invalid:
+            break;
     }
 
     const Vector<3> way = to - from;
     switch (result) {
-        case SegmentClip::Nothing: break;
-        case SegmentClip::Whole: pieces = {from, to}; break;
-        case SegmentClip::StartMoved: pieces = {from + way * (kind_ == Kind::CubeMap ? end : start), to}; break;
-        case SegmentClip::EndMoved: pieces = {from, from + way * (kind_ == Kind::CubeMap ? start : end)}; break;
-        case SegmentClip::TwoPieces: pieces = {from, from + way * start, from + way * end, to}; break;
+        case SegmentClip::Nothing:
+            break;
+        case SegmentClip::Whole:
+            pieces = {from, to};
+            break;
+        case SegmentClip::StartMoved:
+            pieces = {from + way * (kind_ == Kind::CubeMap ? end : start), to};
+            break;
+        case SegmentClip::EndMoved:
+            pieces = {from, from + way * (kind_ == Kind::CubeMap ? start : end)};
+            break;
+        case SegmentClip::TwoPieces:
+            pieces = {from, from + way * start, from + way * end, to};
+            break;
     }
     return result;
 }

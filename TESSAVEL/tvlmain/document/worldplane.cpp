@@ -29,11 +29,13 @@ std::uint32_t RoundToCode(double z) {
 
 }  // namespace
 
-WorldPlane::WorldPlane(const Zuv::Plane& plane, const ViewProj& projection, double tolerance) : plane_(plane) {
+WorldPlane::WorldPlane(const Zuv::Plane& plane, const ViewProj& projection, double tolerance)
+    : plane_(plane) {
     prepare(projection, tolerance);
 }
 
-WorldPlane::WorldPlane(const Zuv::Plane& plane, const DocumentFrame& document, double factor) : plane_(plane) {
+WorldPlane::WorldPlane(const Zuv::Plane& plane, const DocumentFrame& document, double factor)
+    : plane_(plane) {
     const Zuv::Handle<ViewProj> projection = document.projection();
     if (!projection) return;
     const Point<3> pixel = projection->pixelToWorld(0, 0, FarthestCode);
@@ -77,7 +79,8 @@ void WorldPlane::prepare(const ViewProj& projection, double tolerance) {
                 d_ = -d_;
             }
             break;
-        case ViewProj::Kind::Invalid: break;
+        case ViewProj::Kind::Invalid:
+            break;
     }
     tolerance_ = std::abs(tolerance_);
 }
@@ -105,12 +108,15 @@ bool WorldPlane::depthAt(std::uint32_t& code, int x, int y) const {
             code = RoundToCode(codeAt(den));
             return true;
         }
-        case Kind::Parallel: code = RoundToCode(a_ * x + b_ * y + d_); return true;
+        case Kind::Parallel:
+            code = RoundToCode(a_ * x + b_ * y + d_);
+            return true;
         case Kind::EdgeOn:
             if (!(std::abs(a_ * x + b_ * y + d_) <= tolerance_)) return false;
             code = 0;
             return true;
-        case Kind::None: break;
+        case Kind::None:
+            break;
     }
     return true;
 }
@@ -125,8 +131,10 @@ Point<3> WorldPlane::pointAt(int x, int y, bool& inFront) const {
             return {double(p.x), double(p.y), codeAt(den)};
         }
         case Kind::Parallel:
-        case Kind::EdgeOn: return pointAtSubpixel(x, y, inFront);
-        case Kind::None: break;
+        case Kind::EdgeOn:
+            return pointAtSubpixel(x, y, inFront);
+        case Kind::None:
+            break;
     }
     return {};
 }
@@ -137,8 +145,8 @@ Point<3> WorldPlane::pointAtSubpixel(double x, double y, bool& inFront) const {
             const PixelPoint nearest{Zuv::RoundToPixel(x), Zuv::RoundToPixel(y)};
             const PixelPoint copy = CanonicalCubePixel(faceSize_, nearest);
             if (!(copy == nearest)) {
-                const Point<2> moved = CubeFaceCoords(faceSize_, Point<2>{x, y}, nearest.x / faceSize_ % 6,
-                                                      copy.x / faceSize_);
+                const Point<2> moved =
+                    CubeFaceCoords(faceSize_, Point<2>{x, y}, nearest.x / faceSize_ % 6, copy.x / faceSize_);
                 x = moved.x;
                 y = moved.y;
             }
@@ -149,9 +157,14 @@ Point<3> WorldPlane::pointAtSubpixel(double x, double y, bool& inFront) const {
             inFront = den > 0;
             return {x, y, codeAt(den)};
         }
-        case Kind::Parallel: inFront = true; return {x, y, a_ * x + b_ * y + d_};
-        case Kind::EdgeOn: inFront = std::abs(a_ * x + b_ * y + d_) <= tolerance_; return {x, y, 0};
-        case Kind::None: break;
+        case Kind::Parallel:
+            inFront = true;
+            return {x, y, a_ * x + b_ * y + d_};
+        case Kind::EdgeOn:
+            inFront = std::abs(a_ * x + b_ * y + d_) <= tolerance_;
+            return {x, y, 0};
+        case Kind::None:
+            break;
     }
     return {};
 }
@@ -171,7 +184,8 @@ PlaneSide WorldPlane::classify(double x, double y, double den, double code, bool
         }
         case Kind::EdgeOn:
             return std::abs(a_ * x + b_ * y + d_) <= tolerance_ ? PlaneSide::On : PlaneSide::Invisible;
-        case Kind::None: break;
+        case Kind::None:
+            break;
     }
     return PlaneSide::On;
 }
@@ -187,10 +201,14 @@ PlaneSide WorldPlane::classifyPoint(const Point<3>& p) const {
 double WorldPlane::distance(double x, double y, double den, double code) const {
     switch (kind_) {
         case Kind::Perspective:
-        case Kind::CubeMap: return ((code - f_) * den - d_) * scale_;
-        case Kind::Parallel: return (code - a_ * x - b_ * y - d_) * scale_;
-        case Kind::EdgeOn: return (a_ * x + b_ * y + d_) * scale_;
-        case Kind::None: break;
+        case Kind::CubeMap:
+            return ((code - f_) * den - d_) * scale_;
+        case Kind::Parallel:
+            return (code - a_ * x - b_ * y - d_) * scale_;
+        case Kind::EdgeOn:
+            return (a_ * x + b_ * y + d_) * scale_;
+        case Kind::None:
+            break;
     }
     return 0;
 }
@@ -211,8 +229,10 @@ double WorldPlane::planeDistanceAt(int x, int y, const WorldPlane& other) const 
         case Kind::Parallel:
             if (other.kind_ == Kind::EdgeOn) return 0;
             return ((other.a_ - a_) * x + (other.b_ - b_) * y + other.d_ - d_) * scale_;
-        case Kind::EdgeOn: return (a_ * x + b_ * y + d_) * scale_;
-        case Kind::None: break;
+        case Kind::EdgeOn:
+            return (a_ * x + b_ * y + d_) * scale_;
+        case Kind::None:
+            break;
     }
     return 0;
 }
@@ -223,12 +243,15 @@ bool WorldPlane::shows(double den) const { return den > 0 && den <= d_ / EyeDist
 double WorldPlane::clippedDepthAt(const PlanePixel& from, PlanePixel& target) const {
     switch (kind_) {
         case Kind::Perspective:
-        case Kind::CubeMap: break;
-        case Kind::Parallel: return a_ * target.x + b_ * target.y + d_;
+        case Kind::CubeMap:
+            break;
+        case Kind::Parallel:
+            return a_ * target.x + b_ * target.y + d_;
         case Kind::EdgeOn:
             if (!(std::abs(a_ * target.x + b_ * target.y + d_) <= tolerance_)) target = from;
             return 0;
-        case Kind::None: return 0;
+        case Kind::None:
+            return 0;
     }
 
     if (const double den = denominator(target.x, target.y); shows(den)) return codeAt(den);
@@ -245,14 +268,15 @@ double WorldPlane::clippedDepthAt(const PlanePixel& from, PlanePixel& target) co
     for (std::size_t i = 0; i < crossings.size(); i += 2) {
         const PixelPoint exit = crossings[i], next = crossings[i + 1];
         if (!shows(denominator(exit.x, exit.y))) return clipOnFace(entry, target, exit);
-        if (const double den = denominator(next.x, next.y); !shows(den)) return clipOnFace(exit, target, exit);
+        if (const double den = denominator(next.x, next.y); !shows(den))
+            return clipOnFace(exit, target, exit);
         entry = next;
     }
     return clipOnFace(entry, target, end);
 }
 
-// Moves the target to the last pixel on the straight line between two pixels of one face at which the plane shows.
-// It does at the first.
+// Moves the target to the last pixel on the straight line between two pixels of one face at which the plane
+// shows. It does at the first.
 double WorldPlane::clipOnFace(PixelPoint from, PlanePixel& target, PixelPoint towards) const {
     const double nearest = d_ / EyeDistance;
     const double start = denominator(from.x, from.y), end = denominator(towards.x, towards.y);

@@ -65,8 +65,9 @@ private:
     double distance(double x, double y, double denominator, double code) const;
     double clipOnFace(PixelPoint from, PlanePixel& target, PixelPoint towards) const;
 
-    // With D / den + F the plane's depth code where den = A·x + B·y + C, or its like in a cube map, is positive.
-    // Parallel: A·x + B·y + D is the code. Seen edge-on: that is the distance from the plane's line instead.
+    // With D / den + F the plane's depth code where den = A·x + B·y + C, or its like in a cube map, is
+    // positive. Parallel: A·x + B·y + D is the code. Seen edge-on: that is the distance from the plane's line
+    // instead.
     Zuv::Plane plane_;
     Kind kind_ = Kind::None;
     double a_ = 0, b_ = 0, c_ = 0, d_ = 0, tolerance_ = 0, f_ = 0;
