@@ -42,7 +42,8 @@ bool isCutOff(std::string_view contents, const QByteArray& format, QSize size) {
     const auto at = [&](std::size_t offset) { return qFromLittleEndian<quint32>(contents.data() + offset); };
     const std::uint64_t bits = at(28) & 0xFFFF;
     const bool compressed = at(30) == 1 || at(30) == 2;
-    return !compressed && at(10) + (size.width() * bits + 31) / 32 * 4 * std::abs(size.height()) > contents.size();
+    return !compressed &&
+           at(10) + (size.width() * bits + 31) / 32 * 4 * std::abs(size.height()) > contents.size();
 }
 
 // Pictures made of pixels. Qt's drawings (SVG) can refer to other files.
