@@ -3,6 +3,7 @@
 #   house_library(solids USES zuvcore)               a library
 #   house_program(tessavel USES toolkit tvlmain)     a program
 #   house_tests(solids)                              its tests: one program for each folder named tests/
+#   house_benchmark(spatialindex zuvcore)            a benchmark
 #
 #   USES     what its headers may include too: handed on to whoever links it
 #   PRIVATE  what only its own source files see
@@ -79,4 +80,13 @@ function(house_program target)
     target_link_libraries(${target}_code PUBLIC ${ARG_USES} PRIVATE ${ARG_PRIVATE})
     add_executable(${target} main.cpp)
     target_link_libraries(${target} PRIVATE ${target}_code)
+endfunction()
+
+# A benchmark: one source file named after it, and what it links. Release builds only.
+function(house_benchmark name)
+    if(CMAKE_BUILD_TYPE STREQUAL "Release")
+        find_package(benchmark REQUIRED)
+        add_executable(${name}_benchmark ${name}.cpp)
+        target_link_libraries(${name}_benchmark PRIVATE ${ARGN} benchmark::benchmark_main)
+    endif()
 endfunction()

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <benchmark/benchmark.h>
+
+#include <chrono>
+
+// Runs the subject and the plain way of doing the same in turn, times the subject, and reports as "ratio" how
+// many times as long it takes. Register with UseManualTime().
+template <class Subject, class Plain>
+void CompareWithPlain(benchmark::State& state, Subject subject, Plain plain) {
+    using Clock = std::chrono::steady_clock;
+    std::chrono::duration<double> subjectTime{}, plainTime{};
+    for (auto _ : state) {
+        const auto start = Clock::now();
+        subject();
+        const auto middle = Clock::now();
+        plain();
+        plainTime += Clock::now() - middle;
+        subjectTime += middle - start;
+        state.SetIterationTime(std::chrono::duration<double>(middle - start).count());
+    }
+    state.counters["ratio"] = subjectTime / plainTime;
+}
