@@ -74,7 +74,8 @@ public:
     // failed all others do nothing and report the same; endDocument is due whenever beginDocument succeeded.
     Status beginDocument();
     Status beginPage();
-    // In points from the paper's lower left corner, y up. Gone with the end of the page.
+    // In points from the paper's lower left corner, y up. Gone with the end of the page; none outside one,
+    // which throws std::logic_error.
     Context& pageContext();
     Status endPage();
     Status endDocument();

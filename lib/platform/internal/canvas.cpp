@@ -155,6 +155,7 @@ void Context::Canvas::draw(const Rect& rect, const Image& image, bool upsideDown
         // A page takes the image as it is. It stretches it when it is printed or shown.
         painter.save();
         painter.setRenderHint(QPainter::SmoothPixmapTransform, state.interpolation == Interpolation::High);
+        painter.setRenderHint(QPainter::LosslessImageRendering);
         painter.translate(rect.x, upsideDown ? rect.bottom() : rect.y);
         painter.scale(1, upsideDown ? -1 : 1);
         painter.drawImage(QRectF(0, 0, rect.width, rect.height), Internal::screenImage(image));
