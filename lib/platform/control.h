@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "platform/context.h"
+#include "platform/icon.h"
 #include "platform/menu.h"
 #include "platform/view.h"
 
@@ -33,12 +34,15 @@ inline constexpr std::uint32_t SupportsEmbedding = 1 << 1, SupportsFocus = 1 << 
                                SupportsLiveFeedback = 1 << 10;
 }
 
-// What a bevel button or an icon view shows.
+// What a bevel button, an icon view or an image well shows, centred and never enlarged.
 struct ControlContent {
     enum class Type : std::uint16_t { Text = 0, IconResource = 1, Icon = 132, Image = 134 };
     Type type = Type::Text;
-    int resource = 0;  // of IconResource
-    Image image;       // of Icon and Image
+    int resource = 0;  // of IconResource: Icon::numbered
+    Platform::Icon icon;
+    Platform::Image image;
+
+    friend bool operator==(const ControlContent&, const ControlContent&) = default;
 };
 
 // A view with a value. A change from code redraws it and sends nothing; only the user's changes send.

@@ -1,0 +1,182 @@
+#include "platform/internal/fields.h"
+
+#include <QClipboard>
+#include <QCompleter>
+#include <QGuiApplication>
+
+#include "platform/input.h"
+#include "platform/internal/buttons.h"
+#include "platform/internal/input.h"
+
+namespace Platform::Internal {
+namespace {
+
+constexpr Code Cut = "cut "_code, Copy = "copy"_code, Paste = "past"_code, Clear = "clea"_code, SelectAll = "sall"_code;
+
+bool isEditing(Code command) {
+    return command == Cut || command == Copy || command == Paste || command == Clear || command == SelectAll;
+}
+
+// The command of a key that no menu has taken.
+Code editOfKey(QKeyEvent& key) {
+    const std::pair<QKeySequence::StandardKey, Code> keys[] = {{QKeySequence::Cut, Cut},
+                                                               {QKeySequence::Copy, Copy},
+                                                               {QKeySequence::Paste, Paste},
+                                                               {QKeySequence::SelectAll, SelectAll}};
+    for (const auto& [standard, command] : keys)
+        if (key.matches(standard)) return command;
+    return 0;
+}
+
+bool clipboardHasText() {
+    return !QGuiApplication::clipboard()->text().isEmpty();
+}
+
+}  // namespace
+
+StaticTextBody::StaticTextBody(QLabel* itsLabel) : TextBody(itsLabel, ControlKind::StaticText), label(*itsLabel) {
+    label.setTextFormat(Qt::PlainText);
+}
+
+Status FieldBody::claim(const Event& event) {
+    if (event.eventClass() != Events::CommandClass) return TextBody::claim(event);
+    const Command command = event.valueOr(Params::Command, {});
+    if (!isEditing(command.id)) return EventNotHandled;
+    if (event.is(Events::CommandProcess))
+        edit(command.id);
+    else if (command.menu)
+        command.menu.item(command.item).setEnabled(canEdit(command.id));
+    return NoError;
+}
+
+Status FieldBody::standard(const Event& event) {
+    return event.is(Events::TextInput) ? type(event) : TextBody::standard(event);
+}
+
+Status FieldBody::type(const Event& event) {
+    const std::wstring text = event.valueOr(Params::Text, {});
+    const std::uint32_t modifiers = event.valueOr(Params::KeyModifiers, 0);
+    const bool ends = text.size() == 1 && (text[0] == KeyChar::Enter || (text[0] == KeyChar::Return && !breaksLines()));
+    if (ends) {
+        const WindowBody* owner = window();
+        auto* button = owner ? find<ButtonBody>(View(owner->defaultButton)) : nullptr;
+        if (!button) return EventNotHandled;
+        button->press();
+        return NoError;
+    }
+    QKeyEvent* key = event.valueOr(QtKey, nullptr);
+    if (!key) {  // the program's own event
+        insert(text);
+        return NoError;
+    }
+    if (modifiers & CommandKey)
+        if (const Code command = editOfKey(*key)) {
+            edit(command);
+            return NoError;
+        }
+    // Command keys are the menus'; with arrows and the like they move by words.
+    const bool writes = !key->text().isEmpty() && key->text()[0].isPrint();
+    const bool isLetter = key->key() >= Qt::Key_Space && key->key() <= Qt::Key_AsciiTilde;
+    if ((modifiers & CommandKey) && (writes || isLetter)) return EventNotHandled;
+    key->accept();
+    static_cast<QObject*>(widget())->event(key);
+    return key->isAccepted() ? NoError : EventNotHandled;
+}
+
+LineBody::LineBody(QLineEdit* itsLine, QWidget* outer, Code controlKind)
+    : FieldBody(outer ? outer : itsLine, controlKind), line(*itsLine) {}
+
+void LineBody::setText(const std::wstring& text) {
+    const QString now = QString::fromStdWString(text);
+    if (line.text() != now) line.setText(now);
+}
+
+void LineBody::select(int from, int to) { line.setSelection(from, to - from); }
+
+bool LineBody::canEdit(Code edit) const {
+    if (edit == Copy) return line.hasSelectedText();
+    if (edit == SelectAll) return !line.text().isEmpty();
+    if (line.isReadOnly()) return false;
+    return edit == Paste ? clipboardHasText() : line.hasSelectedText();
+}
+
+void LineBody::edit(Code edit) {
+    if (!canEdit(edit)) return;
+    if (edit == Cut) line.cut();
+    if (edit == Copy) line.copy();
+    if (edit == Paste) line.paste();
+    if (edit == Clear) line.del();
+    if (edit == SelectAll) line.selectAll();
+}
+
+void LineBody::focusChanged(int part) {
+    FieldBody::focusChanged(part);
+    if (part == Window::FocusNext || part == Window::FocusPrevious) line.selectAll();
+    if (part == Window::FocusNone) line.deselect();
+}
+
+void LinesBody::setText(const std::wstring& text) {
+    const QString now = QString::fromStdWString(text);
+    if (lines.toPlainText() != now) lines.setPlainText(now);
+}
+
+void LinesBody::select(int from, int to) {
+    const int length = lines.document()->characterCount() - 1;
+    QTextCursor cursor = lines.textCursor();
+    cursor.setPosition(std::clamp(from, 0, length));
+    cursor.setPosition(std::clamp(to, 0, length), QTextCursor::KeepAnchor);
+    lines.setTextCursor(cursor);
+}
+
+bool LinesBody::canEdit(Code edit) const {
+    const bool selected = lines.textCursor().hasSelection();
+    if (edit == Copy) return selected;
+    if (edit == SelectAll) return !lines.document()->isEmpty();
+    if (lines.isReadOnly()) return false;
+    return edit == Paste ? clipboardHasText() : selected;
+}
+
+void LinesBody::edit(Code edit) {
+    if (!canEdit(edit)) return;
+    if (edit == Cut) lines.cut();
+    if (edit == Copy) lines.copy();
+    if (edit == Paste) lines.paste();
+    if (edit == Clear) lines.textCursor().removeSelectedText();
+    if (edit == SelectAll) lines.selectAll();
+}
+
+ComboBody::ComboBody(QComboBox* itsBox) : LineBody(itsBox->lineEdit(), itsBox, ControlKind::ComboBox), box(*itsBox) {
+    box.setInsertPolicy(QComboBox::NoInsert);
+    connect(itsBox, &QComboBox::activated, this, [this] { reportHit(ControlPart::Button); });
+}
+
+void ComboBody::setValue(int value) {
+    const QSignalBlocker silent(box);
+    box.setCurrentIndex(value - 1);
+}
+
+void ComboBody::setSorted(bool on) {
+    sorted = on;
+    if (on) box.model()->sort(0);
+}
+
+void ComboBody::setCompleting(bool on) {
+    if (!on) {
+        box.setCompleter(nullptr);
+        return;
+    }
+    auto* completer = new QCompleter(box.model(), &box);
+    completer->setCompletionMode(QCompleter::InlineCompletion);
+    completer->setCaseSensitivity(Qt::CaseInsensitive);
+    box.setCompleter(completer);
+}
+
+void ComboBody::append(const std::wstring& text) {
+    const QSignalBlocker silent(box);
+    const QString typed = box.currentText();
+    box.addItem(QString::fromStdWString(text));
+    if (sorted) box.model()->sort(0);
+    box.setEditText(typed);
+}
+
+}  // namespace Platform::Internal
