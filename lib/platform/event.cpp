@@ -137,6 +137,8 @@ struct Delivery {
                 const Status status = handler->function(rest, event);
                 if (status != EventNotHandled) return status;
             }
+            if (targetOnly || route[place].isGone()) continue;
+            if (const Status status = route[place].claim(event); status != EventNotHandled) return status;
         }
         if (targetOnly) return EventNotHandled;
         const Status status = target.isGone() ? EventNotHandled : target.standard(event);

@@ -28,6 +28,9 @@ public:
     Status setTitle(const std::wstring& title) const;
     Status setSmallType(bool small) const;  // size 11
 
+    // The control that the menu belongs to: its handlers hear of the menu's events and commands first.
+    Status setOwner(Object control) const;
+
     int itemCount() const;
     MenuItem item(int index) const;
     // The first item with the command, submenus included; no item when there is none.

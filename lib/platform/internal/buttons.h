@@ -43,7 +43,8 @@ protected:
 
 class CheckBoxBody : public ButtonBody {
 public:
-    explicit CheckBoxBody(CheckBoxWidget* box) : ButtonBody(box, ControlKind::CheckBox, ControlPart::CheckBox) {}
+    explicit CheckBoxBody(CheckBoxWidget* box)
+        : ButtonBody(box, ControlKind::CheckBox, ControlPart::CheckBox) {}
     int value() const override;
     void setValue(int value) override;  // 2: neither on nor off
     int maximum() const override { return 2; }

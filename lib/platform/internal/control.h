@@ -35,6 +35,9 @@ protected:
     // Runs the action function instead, when there is one.
     bool runAction(int part);
 
+    // Lets the widget make what it does of the key behind a TextInput event.
+    Status typeIntoWidget(const Event& event);
+
     bool endsTyping() const override { return followsPress(); }
 };
 
@@ -65,10 +68,13 @@ private:
     bool ownLook = false;
 };
 
+// A code as interface files write it, in four characters; 0 for anything else.
+Code codeOf(const QString& text);
+
 // The widgets of interface files, by the name of their class there. Null for one that isn't a control.
 QWidget* makeControlWidget(const QString& className, QWidget* parent);
-// Makes a control of such a widget once its properties are set.
-ControlBody& makeControl(QWidget& widget);
-ControlBody* makeControl(Code kind, const std::wstring& title);  // outside any window
+// Makes a control of such a widget once its properties are set. Null for any other widget.
+ControlBody* makeControl(QWidget& widget);
+ControlBody* makeControl(Code kind, const std::wstring& title);  // outside any window, visible
 
 }  // namespace Platform::Internal

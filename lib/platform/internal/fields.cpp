@@ -11,7 +11,8 @@
 namespace Platform::Internal {
 namespace {
 
-constexpr Code Cut = "cut "_code, Copy = "copy"_code, Paste = "past"_code, Clear = "clea"_code, SelectAll = "sall"_code;
+constexpr Code Cut = "cut "_code, Copy = "copy"_code, Paste = "past"_code, Clear = "clea"_code,
+               SelectAll = "sall"_code;
 
 bool isEditing(Code command) {
     return command == Cut || command == Copy || command == Paste || command == Clear || command == SelectAll;
@@ -28,24 +29,23 @@ Code editOfKey(QKeyEvent& key) {
     return 0;
 }
 
-bool clipboardHasText() {
-    return !QGuiApplication::clipboard()->text().isEmpty();
-}
+bool clipboardHasText() { return !QGuiApplication::clipboard()->text().isEmpty(); }
 
 }  // namespace
 
-StaticTextBody::StaticTextBody(QLabel* itsLabel) : TextBody(itsLabel, ControlKind::StaticText), label(*itsLabel) {
+StaticTextBody::StaticTextBody(QLabel* itsLabel)
+    : TextBody(itsLabel, ControlKind::StaticText), label(*itsLabel) {
     label.setTextFormat(Qt::PlainText);
 }
 
 Status FieldBody::claim(const Event& event) {
     if (event.eventClass() != Events::CommandClass) return TextBody::claim(event);
-    const Command command = event.valueOr(Params::Command, {});
-    if (!isEditing(command.id)) return EventNotHandled;
+    const Command asked = event.valueOr(Params::Command, {});
+    if (!isEditing(asked.id)) return EventNotHandled;
     if (event.is(Events::CommandProcess))
-        edit(command.id);
-    else if (command.menu)
-        command.menu.item(command.item).setEnabled(canEdit(command.id));
+        edit(asked.id);
+    else if (asked.menu)
+        asked.menu.item(asked.item).setEnabled(canEdit(asked.id));
     return NoError;
 }
 
@@ -56,7 +56,8 @@ Status FieldBody::standard(const Event& event) {
 Status FieldBody::type(const Event& event) {
     const std::wstring text = event.valueOr(Params::Text, {});
     const std::uint32_t modifiers = event.valueOr(Params::KeyModifiers, 0);
-    const bool ends = text.size() == 1 && (text[0] == KeyChar::Enter || (text[0] == KeyChar::Return && !breaksLines()));
+    const bool ends =
+        text.size() == 1 && (text[0] == KeyChar::Enter || (text[0] == KeyChar::Return && !breaksLines()));
     if (ends) {
         const WindowBody* owner = window();
         auto* button = owner ? find<ButtonBody>(View(owner->defaultButton)) : nullptr;
@@ -70,17 +71,15 @@ Status FieldBody::type(const Event& event) {
         return NoError;
     }
     if (modifiers & CommandKey)
-        if (const Code command = editOfKey(*key)) {
-            edit(command);
+        if (const Code wanted = editOfKey(*key)) {
+            edit(wanted);
             return NoError;
         }
     // Command keys are the menus'; with arrows and the like they move by words.
     const bool writes = !key->text().isEmpty() && key->text()[0].isPrint();
     const bool isLetter = key->key() >= Qt::Key_Space && key->key() <= Qt::Key_AsciiTilde;
     if ((modifiers & CommandKey) && (writes || isLetter)) return EventNotHandled;
-    key->accept();
-    static_cast<QObject*>(widget())->event(key);
-    return key->isAccepted() ? NoError : EventNotHandled;
+    return typeIntoWidget(event);
 }
 
 LineBody::LineBody(QLineEdit* itsLine, QWidget* outer, Code controlKind)
@@ -145,7 +144,8 @@ void LinesBody::edit(Code edit) {
     if (edit == SelectAll) lines.selectAll();
 }
 
-ComboBody::ComboBody(QComboBox* itsBox) : LineBody(itsBox->lineEdit(), itsBox, ControlKind::ComboBox), box(*itsBox) {
+ComboBody::ComboBody(QComboBox* itsBox)
+    : LineBody(itsBox->lineEdit(), itsBox, ControlKind::ComboBox), box(*itsBox) {
     box.setInsertPolicy(QComboBox::NoInsert);
     connect(itsBox, &QComboBox::activated, this, [this] { reportHit(ControlPart::Button); });
 }

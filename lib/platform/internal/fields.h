@@ -32,7 +32,8 @@ private:
     QLabel& label;
 };
 
-// Types what comes as TextInput, takes the editing commands, and presses the window's default button for Return.
+// Types what comes as TextInput, takes the editing commands, and presses the window's default button for
+// Return.
 class FieldBody : public TextBody {
 public:
     using TextBody::TextBody;
@@ -57,7 +58,8 @@ private:
 
 class LineBody : public FieldBody {
 public:
-    explicit LineBody(QLineEdit* itsLine, QWidget* outer = nullptr, Code controlKind = ControlKind::UnicodeEditText);
+    explicit LineBody(QLineEdit* itsLine, QWidget* outer = nullptr,
+                      Code controlKind = ControlKind::UnicodeEditText);
 
     std::wstring text() const override { return line.text().toStdWString(); }
     void setText(const std::wstring& text) override;
@@ -75,7 +77,8 @@ private:
 
 class LinesBody : public FieldBody {
 public:
-    explicit LinesBody(QPlainTextEdit* itsLines) : FieldBody(itsLines, ControlKind::UnicodeEditText), lines(*itsLines) {}
+    explicit LinesBody(QPlainTextEdit* itsLines)
+        : FieldBody(itsLines, ControlKind::UnicodeEditText), lines(*itsLines) {}
 
     std::wstring text() const override { return lines.toPlainText().toStdWString(); }
     void setText(const std::wstring& text) override;

@@ -28,6 +28,9 @@ public:
     // Whose handlers come after the object's own: the parent of a view, the window of a root view. Null where
     // the application comes next.
     virtual ObjectBody* container() const { return nullptr; }
+    // What the object itself wants of an event that its handlers left, before those around it hear of it: a
+    // text field its editing commands, a focused view the Tab key.
+    virtual Status claim(const Event&) { return EventNotHandled; }
     // What happens to an event that no handler took, and what the end of a handler's callNext reaches.
     virtual Status standard(const Event&) { return EventNotHandled; }
 

@@ -19,12 +19,14 @@ void drawContent(QPainter& painter, const ControlContent& content, const QRect& 
             const double width = content.image.width(), height = content.image.height();
             const double scale = std::min({1.0, room.width / width, room.height / height});
             const double shownWidth = std::round(width * scale), shownHeight = std::round(height * scale);
-            context->drawImage({room.x + std::floor((room.width - shownWidth) / 2),
-                                room.y + std::floor((room.height - shownHeight) / 2), shownWidth, shownHeight},
-                               content.image);
+            context->drawImage(
+                {room.x + std::floor((room.width - shownWidth) / 2),
+                 room.y + std::floor((room.height - shownHeight) / 2), shownWidth, shownHeight},
+                content.image);
         }
     } else {
-        const Icon icon = content.type == Type::IconResource ? Icon::numbered(content.resource) : content.icon;
+        const Icon icon =
+            content.type == Type::IconResource ? Icon::numbered(content.resource) : content.icon;
         icon.draw(*context, room);
     }
     painter.restore();
@@ -49,7 +51,8 @@ void PictureWidget::paintStandard(QPainter& painter) {
     painter.fillRect(rect(), palette().button());
     painter.setPen(palette().color(QPalette::Mid));
     painter.drawRect(rect().adjusted(0, 0, -1, -1));
-    painter.setPen(palette().color(isEnabled() ? QPalette::Active : QPalette::Disabled, QPalette::ButtonText));
+    painter.setPen(
+        palette().color(isEnabled() ? QPalette::Active : QPalette::Disabled, QPalette::ButtonText));
     painter.drawText(rect().adjusted(6, 0, -6, 0), Qt::AlignVCenter | Qt::AlignLeft, title);
 }
 

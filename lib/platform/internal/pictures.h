@@ -20,7 +20,8 @@ public:
 
 class PictureBody : public ControlBody {
 public:
-    explicit PictureBody(PictureWidget* itsPicture) : ControlBody(itsPicture, itsPicture->kind), picture(*itsPicture) {}
+    explicit PictureBody(PictureWidget* itsPicture)
+        : ControlBody(itsPicture, itsPicture->kind), picture(*itsPicture) {}
 
     std::wstring title() const override { return picture.title.toStdWString(); }
     void setTitle(const std::wstring& title) override;

@@ -37,7 +37,8 @@ private:
 
 class ProgressBody : public ControlBody {
 public:
-    explicit ProgressBody(QProgressBar* itsBar) : ControlBody(itsBar, ControlKind::ProgressBar), bar(*itsBar) {}
+    explicit ProgressBody(QProgressBar* itsBar)
+        : ControlBody(itsBar, ControlKind::ProgressBar), bar(*itsBar) {}
 
     int value() const override { return bar.value(); }
     void setValue(int value) override { bar.setValue(value); }

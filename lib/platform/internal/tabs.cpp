@@ -26,7 +26,8 @@ QRect TabsWidget::tabRect(int tab) const {
         if (i < tab) before += widthOf(tabs[i].title) - overlap;
     }
     const int left = std::max(0, (width() - total) / 2) + before;
-    return {left, themeMetric(Metric::TabFrame), widthOf(tabs[tab].title), themeMetric(Metric::SmallTabHeight)};
+    return {left, themeMetric(Metric::TabFrame), widthOf(tabs[tab].title),
+            themeMetric(Metric::SmallTabHeight)};
 }
 
 int TabsWidget::tabAt(const QPoint& at) const {
@@ -36,7 +37,8 @@ int TabsWidget::tabAt(const QPoint& at) const {
 }
 
 QRect TabsWidget::pageRect() const {
-    return rect().adjusted(Edge, themeMetric(Metric::TabFrame) + themeMetric(Metric::SmallTabHeight) + Edge, -Edge, -Edge);
+    return rect().adjusted(Edge, themeMetric(Metric::TabFrame) + themeMetric(Metric::SmallTabHeight) + Edge,
+                           -Edge, -Edge);
 }
 
 void TabsWidget::paintStandard(QPainter& painter) {
@@ -55,13 +57,14 @@ void TabsWidget::paintStandard(QPainter& painter) {
         option.rect = tabRect(i);
         option.text = tabs[i].title;
         option.shape = QTabBar::RoundedNorth;
-        option.position = tabs.size() == 1     ? QStyleOptionTab::OnlyOneTab
-                          : i == 0             ? QStyleOptionTab::Beginning
+        option.position = tabs.size() == 1       ? QStyleOptionTab::OnlyOneTab
+                          : i == 0               ? QStyleOptionTab::Beginning
                           : i + 1 == tabs.size() ? QStyleOptionTab::End
                                                  : QStyleOptionTab::Middle;
         if (i == current) option.state |= QStyle::State_Selected;
         style()->drawControl(QStyle::CE_TabBarTabShape, &option, &painter, this);
-        painter.setPen(palette().color(isEnabled() ? QPalette::Active : QPalette::Disabled, QPalette::WindowText));
+        painter.setPen(
+            palette().color(isEnabled() ? QPalette::Active : QPalette::Disabled, QPalette::WindowText));
         painter.drawText(option.rect, Qt::AlignCenter, tabs[i].title);
     };
     for (int i = 0; i < tabs.size(); i++)
@@ -93,7 +96,8 @@ void TabsBody::setRange(int, int maximum) {
 
 void TabsBody::setTitle(const std::wstring& title) {
     tabs.tabs.clear();
-    for (const QString& line : QString::fromStdWString(title).split('\n', Qt::SkipEmptyParts)) tabs.tabs.append({line});
+    for (const QString& line : QString::fromStdWString(title).split('\n', Qt::SkipEmptyParts))
+        tabs.tabs.append({line});
     setValue(value());
 }
 

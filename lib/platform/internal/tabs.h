@@ -4,8 +4,9 @@
 
 namespace Platform::Internal {
 
-// A row of tabs, centred over a frame. The panes are subviews that fill the frame. Where interface files give the
-// pages of a tab widget, each tab shows its own; a program that deals them out itself turns autoToggle off.
+// A row of tabs, centred over a frame. The panes are subviews that fill the frame. Where interface files give
+// the pages of a tab widget, each tab shows its own; a program that deals them out itself turns autoToggle
+// off.
 class TabsWidget : public ViewWidget {
 public:
     explicit TabsWidget(QWidget* parent) : ViewWidget(parent) {}

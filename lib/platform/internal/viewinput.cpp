@@ -1,6 +1,7 @@
 #include <QHelpEvent>
 #include <QToolTip>
 
+#include "platform/control.h"
 #include "platform/input.h"
 #include "platform/internal/dispatch.h"
 #include "platform/internal/focus.h"
@@ -157,6 +158,16 @@ Status ViewBody::click(const Event& event) {
     return send(hit, self);
 }
 
+Status ViewBody::claim(const Event& event) {
+    if (!event.is(Events::KeyDown) && !event.is(Events::KeyRepeat)) return EventNotHandled;
+    if (event.valueOr(Params::KeyCharacter, 0) != KeyChar::Tab) return EventNotHandled;
+    const std::uint32_t modifiers = event.valueOr(Params::KeyModifiers, 0);
+    const WindowBody* owner = window();
+    if (!owner || owner->focus != id() || (modifiers & (CommandKey | OptionKey | ControlKey)))
+        return EventNotHandled;
+    return owner->reference().advanceFocus((modifiers & (ShiftKey | RightShiftKey)) != 0);
+}
+
 Status ViewBody::standard(const Event& event) {
     if (event.eventClass() != Events::ControlClass) return EventNotHandled;
     if (event.is(Events::ControlDraw)) {
@@ -185,6 +196,10 @@ Status ViewBody::standard(const Event& event) {
         return NoError;
     }
     return EventNotHandled;
+}
+
+ViewBody::Focusing ViewBody::focusing() const {
+    return features & ControlFeature::SupportsFocus ? Focusing::ByClick : Focusing::Never;
 }
 
 void ViewBody::focusChanged(int part) {
