@@ -1,0 +1,87 @@
+#include "platform/files.h"
+#include "platform/program.h"
+#include "tvlmain/preferences/preferences.h"
+#include "zuvcore/messages.h"
+#include "zuvcore/widestring.h"
+
+namespace {
+
+constexpr std::wstring_view ShareMark = L",share";
+constexpr std::wstring_view ThisVersion = L"/tessavel 6/", PreviousVersion = L"/tessavel 5/";
+constexpr char PreviousIdentifier[] = "com.halvorsine.tessavel5";
+constexpr std::uint32_t LibrariesNotToTakeOver = 10048;  // their names, each between bars
+
+bool ReadPrefLibraryList(std::wstring_view key, std::vector<StyleLibraryEntry>& libraries,
+                         Platform::PreferenceDomain& domain) {
+    const auto* stored = domain.get<Platform::PropertyArrayRef>(key);
+    if (!stored) return false;
+    libraries.clear();
+    for (const auto& item : (*stored)->items) {
+        const auto* text = std::get_if<std::wstring>(&item);
+        if (!text) continue;
+        const bool share = text->ends_with(ShareMark);
+        libraries.push_back({text->substr(0, text->size() - (share ? ShareMark.size() : 0)), share});
+    }
+    return true;
+}
+
+bool ReadOwnList(std::wstring_view, std::wstring_view key, std::vector<StyleLibraryEntry>& libraries) {
+    return ReadPrefLibraryList(key, libraries, Platform::preferences());
+}
+
+void WritePrefLibraryList(std::wstring_view, std::wstring_view key,
+                          const std::vector<StyleLibraryEntry>& libraries) {
+    auto array = std::make_shared<Platform::PropertyArray>();
+    for (const StyleLibraryEntry& library : libraries)
+        array->items.push_back(library.share ? library.path + std::wstring(ShareMark) : library.path);
+    Platform::preferences().set(key, array);
+}
+
+PrefEntry<std::vector<StyleLibraryEntry>, ReadOwnList, WritePrefLibraryList> libraryList(L"",
+                                                                                         L"StyleLibraries",
+                                                                                         {});
+PrefBool upgraded(L"General", L"StyleLibrariesUpgraded", false);
+
+// Paths are kept relative to the program's folder where they lie in it, and that of the previous version
+// counts as this one.
+void MakeAbsolute(std::wstring& path) {
+    const std::wstring own = Platform::textFromPath(Platform::program().resources);
+    if (!path.starts_with(L'/')) {
+        path = own + L'/' + path;
+        return;
+    }
+    std::wstring previous = Zuv::ToLower(own + L'/');
+    const auto version = previous.find(ThisVersion);
+    if (version == previous.npos) return;
+    previous.replace(version, ThisVersion.size(), PreviousVersion);
+    if (Zuv::ToLower(path).starts_with(previous)) path = own + path.substr(previous.size() - 1);
+}
+
+void AddPreviousVersionsLibraries(std::vector<StyleLibraryEntry>& libraries) {
+    Platform::PreferenceDomain domain(PreviousIdentifier);
+    std::vector<StyleLibraryEntry> previous;
+    if (!ReadPrefLibraryList(L"StyleLibraries", previous, domain)) return;
+    std::wstring excluded;
+    Zuv::GetResourceString(LibrariesNotToTakeOver, excluded);
+    excluded = Zuv::ToLower(excluded);
+    for (const StyleLibraryEntry& library : previous) {
+        const std::wstring name = library.path.substr(library.path.rfind(L'/') + 1);
+        if (excluded.find(L'|' + Zuv::ToLower(name) + L'|') == excluded.npos) libraries.push_back(library);
+    }
+}
+
+}  // namespace
+
+bool GetStyleLibraryList(std::vector<StyleLibraryEntry>& libraries) {
+    libraryList.get(libraries);
+    for (StyleLibraryEntry& library : libraries) MakeAbsolute(library.path);
+    bool done = false;
+    upgraded.get(done);
+    if (!done) {
+        AddPreviousVersionsLibraries(libraries);
+        upgraded.set(true);
+    }
+    return !libraries.empty();
+}
+
+void SetPrefStyleLibraries(const std::vector<StyleLibraryEntry>& libraries) { libraryList.set(libraries); }
