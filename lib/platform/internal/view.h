@@ -52,7 +52,28 @@ public:
     // How the focus comes to a view: only text fields take it at a click, so that a click into a palette
     // leaves the keys to the document.
     enum class Focusing { Never, ByTab, ByClick };
-    virtual Focusing focusing() const;;
+    virtual Focusing focusing() const;
+    // Qt's part of a change of the focus. Positive parts and the next and previous one gain it.
+    virtual void focusChanged(int part);
+
+    ControlId controlId;
+    HelpContent help;
+    View::Layout layout;
+    std::uint32_t features = 0;
+
+protected:
+    virtual int partAt(Point) const { return 1; }
+    virtual bool followsPress() const { return false; }  // the widget itself makes something of it
+    virtual bool endsTyping() const { return false; }    // a click on it takes the focus from a text field
+
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+private:
+    struct TrackingArea {
+        std::uint64_t id;
+        std::optional<Rect> part;
+        bool inside = false;
+    };
 
     void watch(QWidget* part);
     bool pressed(const QMouseEvent& press, Point where);
