@@ -1,0 +1,182 @@
+#include "tvlmain/document/undobuffer.h"
+
+#include <algorithm>
+
+#include "tvlmain/document/document.h"
+#include "tvlmain/document/undorecord.h"
+#include "tvlmain/preferences/preferences.h"
+#include "tvlmain/program.h"
+
+namespace {
+
+// Commands of the layer manager.
+enum LayerOnlyLabel {
+    DeleteLayer = 33582,
+    NewLayer = 33583,
+    MoveLayerUp = 33584,
+    MoveLayerDown = 33585,
+    LayerOpacity = 33589,
+    LayerBlendType = 33590,
+};
+
+constexpr int FewestRecords = 2;         // so that one step can always be undone
+constexpr double TrimTo = 0.8;           // of the limit, or every record would trim
+constexpr std::size_t LayerRecord = 44;  // bytes that a layer takes without its planes
+
+}  // namespace
+
+Zuv::Handle<UndoBuffer> NewUndoBuffer(VumoDocument& document) { return Zuv::MakeHandle<UndoBufferImp>(document); }
+
+std::uint64_t GetUndoBufferLimit() {
+    int kilobytes;
+    GetPrefUndoBufferKB(kilobytes);
+    return static_cast<std::uint64_t>(std::max(kilobytes, 0)) * 1024;
+}
+
+void SetUndoBufferLimit(std::uint64_t bytes) {
+    SetPrefUndoBufferKB(static_cast<std::int32_t>(std::min<std::uint64_t>(bytes / 1024, INT32_MAX)));
+}
+
+std::uint64_t UndoRecord::newNumber() {
+    static std::uint64_t last = 0;
+    return ++last;
+}
+
+UndoLayer::UndoLayer(const DocumentLayer& layer)
+    : id(layer.id),
+      opacity(layer.opacity),
+      blendType(layer.blendType),
+      visible(layer.visible),
+      name(layer.name),
+      secondText(layer.secondText) {
+    forEachPlaneSlot(layer, [&](int slot, const auto& plane) {
+        if (plane) planes[slot] = Zuv::MakeHandle<UndoBitmap>(*plane);
+    });
+}
+
+UndoRecord::UndoRecord(int ofLabel, VumoDocument& document)
+    : number(newNumber()), label(ofLabel), cutoutLayerPosition(document.cutoutLayerPosition) {
+    for (const DocumentLayer& layer : document.layers) layers.emplace_back(layer);
+    for (const std::uint16_t id : document.newMaterialIds)
+        materials.push_back({id, document.materialNameCopy(id), document.materialColour(id)});
+    recordingCategory = StyleRecordingCategory();
+    if (recordingCategory) recordedStyle = recordingCategory->childCount() - 1;
+
+    // Last, since nothing may fail once the pending cutouts are taken over.
+    CFloatingCutout* cutouts = document.floatingCutouts.get();
+    const auto pending = [](const CutoutSet& set) {
+        return set.empty() ? Zuv::Handle<CCutoutSet>() : Zuv::MakeHandle<CCutoutSet>();
+    };
+    if (cutouts) {
+        addedCutouts = pending(cutouts->addedCutouts());
+        removedCutouts = pending(cutouts->removedCutouts());
+    }
+    hadCutoutChanges = addedCutouts || removedCutouts;
+    if (hadCutoutChanges) cutouts->refreshIfChanged();
+    if (addedCutouts) addedCutouts->swap(cutouts->addedCutouts());
+    if (removedCutouts) removedCutouts->swap(cutouts->removedCutouts());
+}
+
+bool UndoRecord::isLayerOnly() const {
+    switch (label) {
+        case DeleteLayer:
+        case NewLayer:
+        case MoveLayerUp:
+        case MoveLayerDown:
+        case LayerOpacity:
+        case LayerBlendType: return true;
+        default: return false;
+    }
+}
+
+std::size_t UndoRecord::cutoutMemory() const {
+    return (addedCutouts ? CutoutSetMemory(*addedCutouts) : 0) +
+           (removedCutouts ? CutoutSetMemory(*removedCutouts) : 0);
+}
+
+UndoBufferImp::UndoBufferImp(VumoDocument& ofDocument) : document(ofDocument) {
+    record(0);
+    markSavedState();
+}
+
+void UndoBufferImp::record(int label) {
+    // Opacity steps in a row are one: the slider sends many.
+    if (label == LayerOpacity && current > 0 && !canRedo() && records[current].label == LayerOpacity) --current;
+    discardRedo();
+    {
+        const Zuv::SharedInterlock reading(document.layerInterlock);
+        records.emplace_back(label, document);
+    }
+    current = count() - 1;
+    if (current > 0) heldBytes += uniqueMemory(records[current - 1], &records[current]);
+    heldBytes += records[current].cutoutMemory();
+    if (heldBytes > GetUndoBufferLimit()) trim();
+    document.clearPendingChanges();
+}
+
+void UndoBufferImp::discardRedo() {
+    if (!canRedo()) return;
+    records.erase(records.begin() + current + 1, records.end());
+    memoryUse();
+}
+
+void UndoBufferImp::eraseOldest() {
+    records.erase(records.begin());
+    --current;
+}
+
+void UndoBufferImp::trim() {
+    const double target = static_cast<double>(GetUndoBufferLimit()) * TrimTo;
+    const auto spare = [&] { return count() > FewestRecords && current > 0; };
+    if (!spare()) return;
+    memoryUse();
+    while (spare() && static_cast<double>(heldBytes) > target) {
+        const UndoRecord& oldest = records.front();
+        std::size_t freed = oldest.cutoutMemory();
+        for (const UndoLayer& layer : oldest.layers) {
+            freed += LayerRecord;
+            for (const auto& plane : layer.planes)
+                if (plane) freed += plane->ownedMemory();
+        }
+        heldBytes -= std::min(heldBytes, freed);
+        eraseOldest();
+    }
+}
+
+// What the record holds that neither the one beside it nor the document has.
+std::size_t UndoBufferImp::uniqueMemory(const UndoRecord& record, const UndoRecord* beside) const {
+    const Zuv::SharedInterlock reading(document.layerInterlock);
+    std::size_t bytes = 0;
+    for (std::size_t i = 0; i < record.layers.size(); ++i) {
+        const UndoLayer* other = beside && i < beside->layers.size() ? &beside->layers[i] : nullptr;
+        std::array<const TileBitmap*, LayerPlaneCount> live{};
+        if (i < document.layers.size())
+            forEachPlaneSlot(document.layers[i], [&](int slot, const auto& plane) { live[slot] = plane.get(); });
+        for (int slot = 0; slot < LayerPlaneCount; ++slot)
+            if (const auto& plane = record.layers[i].planes[slot])
+                bytes += plane->uniqueMemory(other ? other->planes[slot].get() : nullptr, live[slot]);
+    }
+    return bytes;
+}
+
+std::size_t UndoBufferImp::memoryUse() {
+    heldBytes = 0;
+    const UndoRecord* previous = nullptr;
+    for (const UndoRecord& record : records) {
+        heldBytes += uniqueMemory(record, previous) + record.cutoutMemory();
+        previous = &record;
+    }
+    return heldBytes;
+}
+
+std::size_t UndoBufferImp::tallyMemory(MemoryTally& tally) {
+    heldBytes = 0;
+    for (const UndoRecord& record : records) {
+        for (const UndoLayer& layer : record.layers)
+            for (const auto& plane : layer.planes)
+                if (plane) heldBytes += plane->tallyMemory(tally);
+        if (record.addedCutouts) heldBytes += CutoutSetTally(*record.addedCutouts, tally);
+        if (record.removedCutouts) heldBytes += CutoutSetTally(*record.removedCutouts, tally);
+    }
+    return heldBytes;
+}

@@ -1,0 +1,153 @@
+// What others change in the history: the last stroke is done again, cutouts and materials are replaced.
+#include <algorithm>
+#include <map>
+
+#include "tvlmain/document/document.h"
+#include "tvlmain/document/undorecord.h"
+#include "zuvcore/errors.h"
+
+namespace {
+
+constexpr int SeveralUndone = -12;
+
+auto findCutout(const CutoutSet& set, const CFloatingCutoutItem* cutout) {
+    return std::find_if(set.begin(), set.end(), [&](const auto& held) { return held.get() == cutout; });
+}
+
+void forget(Zuv::Handle<CCutoutSet>& set, const CFloatingCutoutItem* cutout) {
+    if (!set) return;
+    const auto found = findCutout(*set, cutout);
+    if (found == set->end()) return;
+    set->erase(found);
+    if (set->empty()) set = nullptr;
+}
+
+// The layer in the document with that id; the given position counts first.
+void selectLayer(VumoDocument& document, int position, int id) {
+    const Zuv::SharedInterlock reading(document.layerInterlock);
+    const auto& layers = document.layers;
+    if (position >= 0 && position < static_cast<int>(layers.size()) && layers[position].id == id) {
+        document.currentLayer = position;
+        return;
+    }
+    for (std::size_t i = 0; i < layers.size(); ++i)
+        if (layers[i].id == id) {
+            document.currentLayer = static_cast<int>(i);
+            return;
+        }
+}
+
+}  // namespace
+
+int UndoBufferImp::undoneOperations() const {
+    return static_cast<int>(std::count_if(records.begin() + current + 1, records.end(),
+                                          [](const UndoRecord& record) { return !record.isLayerOnly(); }));
+}
+
+int UndoBufferImp::undoForReapply() {
+    if (!canUndo()) return 0;
+    if (const int undone = undoneOperations()) return undone == 1 ? 0 : SeveralUndone;
+    const int newest = current;
+    int operation = newest;
+    while (operation >= 0 && records[operation].isLayerOnly()) --operation;
+    if (operation < 0) return 0;
+
+    const int selected = document.currentLayer;
+    const bool isLayer = selected >= 0 && selected < static_cast<int>(document.layers.size());
+    const int selectedId = isLayer ? document.layers[selected].id : -1;
+
+    int result = 0;
+    for (int i = operation; i <= newest && result == 0; ++i) result = undo();
+    if (result == 0 && operation < newest) {
+        takeOperationOut(operation, newest);
+        while (result == 0 && current < newest - 1) result = redo();
+    }
+    selectLayer(document, selected, selectedId);
+    return result;
+}
+
+// Erases the record. Those after it up to the newest only changed whole layers: they get the pixels from before the
+// operation, and lose the layers that it had made.
+void UndoBufferImp::takeOperationOut(int position, int newest) {
+    std::map<int, UndoLayer> before;
+    for (const UndoLayer& layer : records[position - 1].layers) before.emplace(layer.id, layer);
+    std::set<int> made;
+    for (const UndoLayer& layer : records[position].layers)
+        if (!before.contains(layer.id)) made.insert(layer.id);
+    records.erase(records.begin() + position);
+
+    for (int i = position; i < newest; ++i) {
+        UndoRecord& record = records[i];
+        std::erase_if(record.layers, [&](const UndoLayer& layer) { return made.contains(layer.id); });
+        for (UndoLayer& layer : record.layers) {
+            const auto then = before.find(layer.id);
+            if (then == before.end()) continue;
+            for (int slot = 0; slot < LayerPlaneCount; ++slot) {
+                const auto& plane = then->second.planes[slot];
+                layer.planes[slot] = plane ? Zuv::MakeHandle<UndoBitmap>(*plane) : nullptr;
+            }
+        }
+        record.number = UndoRecord::newNumber();  // no longer what may have been saved
+    }
+}
+
+std::wstring UndoBufferImp::redoCutoutPath() const {
+    if (!canRedo()) return {};
+    const auto& added = records[current + 1].addedCutouts;
+    return added ? (*added->begin())->path() : std::wstring();
+}
+
+void UndoBufferImp::replaceCutout(const Zuv::Handle<CFloatingCutoutItem>& now, const CFloatingCutoutItem* before) {
+    for (int i = 0; i <= current; ++i)
+        for (const auto& set : {records[i].addedCutouts, records[i].removedCutouts}) {
+            if (!set) continue;
+            const auto found = findCutout(*set, before);
+            if (found == set->end()) continue;
+            set->erase(found);
+            set->insert(now);
+        }
+}
+
+void UndoBufferImp::forgetCutout(const CFloatingCutoutItem* cutout) {
+    for (int i = 0; i < current; ++i) {
+        forget(records[i].addedCutouts, cutout);
+        forget(records[i].removedCutouts, cutout);
+    }
+    // Records that were only about cutouts say nothing any more.
+    for (int i = current - 1; i >= 0 && count() > 2; --i) {
+        const UndoRecord& record = records[i];
+        if (!record.hadCutoutChanges || record.addedCutouts || record.removedCutouts) continue;
+        records.erase(records.begin() + i);
+        --current;
+    }
+    memoryUse();
+}
+
+void UndoBufferImp::replaceMaterials(const std::set<std::uint16_t>& ids, int target) {
+    if (target < 0 || target > 0xFFFF) Zuv::ThrowIntegerOutOfRange();
+    const auto id = static_cast<std::uint16_t>(target);
+    const auto replaced = [&](std::uint16_t material) { return ids.contains(material); };
+    for (UndoRecord& record : records) {
+        std::erase_if(record.materials, [&](const UndoMaterial& m) { return m.id == id || replaced(m.id); });
+        for (UndoLayer& layer : record.layers) {
+            UndoBitmap* plane = layer.planes[3].get();
+            for (int t = 0; plane && t < plane->slotCount(); ++t) {
+                if (plane->isEmptyTile(t)) continue;
+                const TileArea area = plane->geometry().area(t);
+                const int pixels = area.width * area.height;
+                TileHandle holder;
+                const auto* stored = static_cast<const std::uint16_t*>(plane->tileForRead(t, holder));
+                if (std::none_of(stored, stored + pixels, replaced)) continue;
+                holder = nullptr;
+                auto* changed = static_cast<std::uint16_t*>(plane->tileForWrite(t, holder));
+                std::replace_if(changed, changed + pixels, replaced, id);
+            }
+        }
+    }
+}
+
+void UndoBufferImp::keepExistingMaterials() {
+    for (UndoRecord& record : records)
+        std::erase_if(record.materials,
+                      [&](const UndoMaterial& m) { return document.findMaterialByName(m.name) != 0; });
+}

@@ -1,0 +1,111 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "tvlmain/cutout/cutoutset.h"
+#include "tvlmain/document/documentlayer.h"
+#include "tvlmain/document/undobuffer.h"
+#include "tvlmain/styles/styleitem.h"
+
+// A layer's planes in a fixed order, so that what is done to one is done to all.
+inline constexpr int LayerPlaneCount = 5;
+template <class Layer, class Function>
+void forEachPlaneSlot(Layer& layer, Function function) {
+    function(0, layer.colour);
+    function(1, layer.depth);
+    function(2, layer.depthMask);
+    function(3, layer.material);
+    function(4, layer.materialMask);
+}
+
+// A layer as it was. Its planes share their tiles with the document's.
+struct UndoLayer {
+    explicit UndoLayer(const DocumentLayer& layer);
+
+    bool hasSamePlanes(const DocumentLayer& layer) const;
+    void giveProperties(DocumentLayer& layer) const;  // all but planes and id
+
+    int id;
+    std::array<Zuv::Handle<UndoBitmap>, LayerPlaneCount> planes;  // null where the layer had none
+    float opacity;
+    int blendType;
+    bool visible;
+    std::wstring name, secondText;
+};
+
+struct UndoMaterial {
+    std::uint16_t id;
+    std::wstring name;
+    RgbPixel colour;
+};
+
+// All layers after one operation, and what that operation did to cutouts, materials and the style recorder. Takes over
+// what the floating cutouts have pending.
+struct UndoRecord {
+    UndoRecord(int label, VumoDocument& document);
+
+    // An operation on whole layers: order, membership or properties, but no pixel of a layer that stays.
+    bool isLayerOnly() const;
+    std::size_t cutoutMemory() const;
+
+    std::uint64_t number;  // of its own; it gets another one when its pixels are rewritten
+    int label;
+    std::vector<UndoLayer> layers;
+    int cutoutLayerPosition;
+    Zuv::Handle<CCutoutSet> addedCutouts, removedCutouts;  // null, never empty
+    bool hadCutoutChanges;                                 // also after they were forgotten
+    std::vector<UndoMaterial> materials;                   // that the operation made the document's own
+    Zuv::Handle<StyleItem> recordingCategory;
+    int recordedStyle = 0;  // its position there
+
+    static std::uint64_t newNumber();
+};
+
+class UndoBufferImp final : public UndoBuffer {
+public:
+    explicit UndoBufferImp(VumoDocument& document);
+
+    void record(int label) override;
+    int undo() override;
+    int redo() override;
+    bool canUndo() const override { return current > 0; }
+    bool canRedo() const override { return current + 1 < count(); }
+    int undoLabel() const override { return canUndo() ? records[current].label : 0; }
+    int redoLabel() const override { return canRedo() ? records[current + 1].label : 0; }
+
+    int undoForReapply() override;
+    bool canReapply() const override { return undoneOperations() < 2; }
+    std::wstring redoCutoutPath() const override;
+
+    bool isAtSavedState() const override { return records[current].number == savedRecord; }
+    void markSavedState() override { savedRecord = records[current].number; }
+
+    void replaceCutout(const Zuv::Handle<CFloatingCutoutItem>& now, const CFloatingCutoutItem* before) override;
+    void forgetCutout(const CFloatingCutoutItem* cutout) override;
+    void replaceMaterials(const std::set<std::uint16_t>& ids, int target) override;
+    void keepExistingMaterials() override;
+
+    std::size_t memoryUse() override;
+    std::size_t tallyMemory(MemoryTally& tally) override;
+
+private:
+    int count() const { return static_cast<int>(records.size()); }
+    int undoneOperations() const;  // on pixels, after the current record
+    void discardRedo();
+    void eraseOldest();
+    void trim();
+    std::size_t uniqueMemory(const UndoRecord& record, const UndoRecord* beside) const;
+    void restoreLayers(const UndoRecord& record, bool layerOnly);
+    void refreshMaterials(UndoRecord& record);
+    void markRecordedStyle(const UndoRecord& record, bool undone);
+    void takeOperationOut(int position, int newest);
+
+    VumoDocument& document;  // which owns the buffer
+    std::vector<UndoRecord> records;  // oldest first, never empty
+    int current = 0;                  // the one that describes the document as it is
+    std::uint64_t savedRecord = 0;    // its number; none has 0
+    std::size_t heldBytes = 0;        // kept alive by the records alone, about
+};

@@ -1,0 +1,152 @@
+// Undo and redo: from the present record to one beside it.
+#include <algorithm>
+#include <cstdlib>
+
+#include "tvlmain/document/document.h"
+#include "tvlmain/document/undorecord.h"
+#include "tvlmain/program.h"
+
+namespace {
+
+constexpr int NothingToUndo = -20;
+
+// The layer with that id, looked for from a position outwards; -1 when there is none.
+int findLayer(const std::vector<DocumentLayer>& layers, int id, int near) {
+    const int count = static_cast<int>(layers.size());
+    const auto matches = [&](int i) { return i >= 0 && i < count && layers[i].id == id; };
+    for (int distance = 0; distance < std::max(count, near + 1); ++distance) {
+        if (matches(near - distance)) return near - distance;
+        if (matches(near + distance)) return near + distance;
+    }
+    return -1;
+}
+
+void updateMaterialsOfFrontDocument() {
+    const VumoViewBase* view = FrontDocumentView();
+    UpdateMaterialsWindow(view ? &view->document() : nullptr, false);
+}
+
+}  // namespace
+
+bool UndoLayer::hasSamePlanes(const DocumentLayer& layer) const {
+    bool same = true;
+    forEachPlaneSlot(layer, [&](int slot, const auto& plane) { same &= bool(plane) == bool(planes[slot]); });
+    return same;
+}
+
+void UndoLayer::giveProperties(DocumentLayer& layer) const {
+    layer.opacity = opacity;
+    layer.blendType = blendType;
+    layer.visible = visible;
+    layer.name = name;
+    layer.secondText = secondText;
+}
+
+void UndoBufferImp::restoreLayers(const UndoRecord& record, bool layerOnly) {
+    std::vector<DocumentLayer> restored;
+    int newCurrent;
+    {
+        const Zuv::SharedInterlock reading(document.layerInterlock);
+        std::vector<DocumentLayer>& layers = document.layers;
+        const auto isLayer = [&](int i) { return i >= 0 && i < static_cast<int>(layers.size()); };
+        const int currentId = isLayer(document.currentLayer) ? layers[document.currentLayer].id : -1;
+        newCurrent = document.currentLayer;
+
+        std::vector<bool> goes(layers.size());  // visible layers that the record doesn't have
+        for (std::size_t i = 0; i < layers.size(); ++i) goes[i] = layers[i].visible;
+
+        for (const UndoLayer& then : record.layers) {
+            const int position = static_cast<int>(restored.size());
+            const int old = findLayer(layers, then.id, position);
+            DocumentLayer layer;
+            if (old >= 0) layer = layers[old];
+            layer.id = then.id;
+            const bool wasVisible = old >= 0 && layer.visible;
+            const bool isAnother = old < 0 || layer.visible != then.visible || layer.blendType != then.blendType ||
+                                   layer.opacity != then.opacity || !then.hasSamePlanes(layer);
+            const bool hasMoved = old >= 0 && old != position;
+            if (old >= 0) goes[old] = false;
+            if (wasVisible && (isAnother || hasMoved)) document.invalidateLayer(layer);
+            if (isAnother || hasMoved) layer.changed = true;
+            then.giveProperties(layer);
+
+            forEachPlaneSlot(layer, [&]<class Plane>(int slot, Zuv::Handle<Plane>& plane) {
+                const auto& thenPlane = then.planes[slot];
+                if (!thenPlane) {
+                    plane = nullptr;
+                    return;
+                }
+                const bool isNew = !plane;
+                if (isNew) plane = Zuv::MakeHandle<Plane>(document);
+                if (layerOnly && old >= 0) return;  // its pixels are as they were
+                if (wasVisible && layer.visible && !isNew)
+                    for (int t = 0; t < plane->slotCount(); ++t)
+                        if (plane->tileAt(t) != thenPlane->tileAt(t)) document.markTileDirty(t), layer.changed = true;
+                plane->shareAllTiles(*thenPlane, true);
+            });
+            if (layer.visible && isAnother) document.invalidateLayer(layer);
+            if (then.id == currentId) newCurrent = position;
+            restored.push_back(std::move(layer));
+        }
+        for (std::size_t i = 0; i < layers.size(); ++i)
+            if (goes[i]) document.invalidateLayer(layers[i]);
+    }
+    const Zuv::ExclusiveInterlock changing(document.layerInterlock);
+    document.layers.swap(restored);
+    const int last = static_cast<int>(document.layers.size()) - 1;
+    document.currentLayer = last < 0 ? newCurrent : std::clamp(newCurrent, 0, last);
+    document.cutoutLayerPosition = record.cutoutLayerPosition;
+}
+
+// So that a redo brings a material back as it is now called and coloured.
+void UndoBufferImp::refreshMaterials(UndoRecord& record) {
+    for (UndoMaterial& material : record.materials) {
+        if (!document.hasMaterial(material.id)) continue;
+        material.name = document.materialNameCopy(material.id);
+        material.colour = document.materialColour(material.id);
+    }
+}
+
+void UndoBufferImp::markRecordedStyle(const UndoRecord& record, bool undone) {
+    if (!record.recordingCategory) return;
+    if (record.recordedStyle >= 0 && record.recordedStyle < record.recordingCategory->childCount())
+        record.recordingCategory->setChildUndone(record.recordedStyle, undone);
+    RefreshStyleRecorder();
+}
+
+int UndoBufferImp::undo() {
+    if (!canUndo()) return NothingToUndo;
+    UndoRecord& undone = records[current];
+    restoreLayers(records[current - 1], undone.isLayerOnly());
+    --current;
+
+    if (document.floatingCutouts)
+        document.floatingCutouts->applyChange(undone.removedCutouts.get(), undone.addedCutouts.get());
+    if (!undone.materials.empty()) {
+        refreshMaterials(undone);
+        for (const UndoMaterial& material : undone.materials) document.removeMaterial(material.id);
+        updateMaterialsOfFrontDocument();
+    }
+    markRecordedStyle(undone, true);
+    RefreshLayerManager();
+    return 0;
+}
+
+int UndoBufferImp::redo() {
+    if (!canRedo()) return NothingToUndo;
+    refreshMaterials(records[current]);
+    const UndoRecord& redone = records[current + 1];
+    restoreLayers(redone, redone.isLayerOnly());
+    ++current;
+
+    if (!redone.materials.empty()) {
+        for (const UndoMaterial& material : redone.materials)
+            document.addMaterial(material.id, material.name, material.colour, false);
+        updateMaterialsOfFrontDocument();
+    }
+    if (document.floatingCutouts)
+        document.floatingCutouts->applyChange(redone.addedCutouts.get(), redone.removedCutouts.get());
+    markRecordedStyle(redone, false);
+    RefreshLayerManager();
+    return 0;
+}
