@@ -27,6 +27,7 @@ public:
 
     virtual bool stopsOnReselect() const { return false; }  // selecting another applicator ends the run
     virtual bool handleEnterKey() { return false; }         // true: the key was used
+    virtual bool placesCutouts() const { return false; }
     virtual void activate() = 0;                            // shows the tool's cursor and outline
     virtual int undoMessage() const = 0;
     virtual Zuv::Handle<Thumb> makeMark(ThumbInfo&) = 0;  // a picture of its mark, for styles; may be empty

@@ -25,7 +25,9 @@ constexpr std::size_t LayerRecord = 44;  // bytes that a layer takes without its
 
 }  // namespace
 
-Zuv::Handle<UndoBuffer> NewUndoBuffer(VumoDocument& document) { return Zuv::MakeHandle<UndoBufferImp>(document); }
+Zuv::Handle<UndoBuffer> NewUndoBuffer(VumoDocument& document) {
+    return Zuv::MakeHandle<UndoBufferImp>(document);
+}
 
 std::uint64_t GetUndoBufferLimit() {
     int kilobytes;
@@ -84,8 +86,10 @@ bool UndoRecord::isLayerOnly() const {
         case MoveLayerUp:
         case MoveLayerDown:
         case LayerOpacity:
-        case LayerBlendType: return true;
-        default: return false;
+        case LayerBlendType:
+            return true;
+        default:
+            return false;
     }
 }
 
@@ -101,7 +105,8 @@ UndoBufferImp::UndoBufferImp(VumoDocument& ofDocument) : document(ofDocument) {
 
 void UndoBufferImp::record(int label) {
     // Opacity steps in a row are one: the slider sends many.
-    if (label == LayerOpacity && current > 0 && !canRedo() && records[current].label == LayerOpacity) --current;
+    if (label == LayerOpacity && current > 0 && !canRedo() && records[current].label == LayerOpacity)
+        --current;
     discardRedo();
     {
         const Zuv::SharedInterlock reading(document.layerInterlock);
@@ -151,7 +156,8 @@ std::size_t UndoBufferImp::uniqueMemory(const UndoRecord& record, const UndoReco
         const UndoLayer* other = beside && i < beside->layers.size() ? &beside->layers[i] : nullptr;
         std::array<const TileBitmap*, LayerPlaneCount> live{};
         if (i < document.layers.size())
-            forEachPlaneSlot(document.layers[i], [&](int slot, const auto& plane) { live[slot] = plane.get(); });
+            forEachPlaneSlot(document.layers[i],
+                             [&](int slot, const auto& plane) { live[slot] = plane.get(); });
         for (int slot = 0; slot < LayerPlaneCount; ++slot)
             if (const auto& plane = record.layers[i].planes[slot])
                 bytes += plane->uniqueMemory(other ? other->planes[slot].get() : nullptr, live[slot]);

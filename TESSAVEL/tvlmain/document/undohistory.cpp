@@ -66,8 +66,8 @@ int UndoBufferImp::undoForReapply() {
     return result;
 }
 
-// Erases the record. Those after it up to the newest only changed whole layers: they get the pixels from before the
-// operation, and lose the layers that it had made.
+// Erases the record. Those after it up to the newest only changed whole layers: they get the pixels from
+// before the operation, and lose the layers that it had made.
 void UndoBufferImp::takeOperationOut(int position, int newest) {
     std::map<int, UndoLayer> before;
     for (const UndoLayer& layer : records[position - 1].layers) before.emplace(layer.id, layer);
@@ -97,7 +97,8 @@ std::wstring UndoBufferImp::redoCutoutPath() const {
     return added ? (*added->begin())->path() : std::wstring();
 }
 
-void UndoBufferImp::replaceCutout(const Zuv::Handle<CFloatingCutoutItem>& now, const CFloatingCutoutItem* before) {
+void UndoBufferImp::replaceCutout(const Zuv::Handle<CFloatingCutoutItem>& now,
+                                  const CFloatingCutoutItem* before) {
     for (int i = 0; i <= current; ++i)
         for (const auto& set : {records[i].addedCutouts, records[i].removedCutouts}) {
             if (!set) continue;

@@ -42,8 +42,8 @@ struct UndoMaterial {
     RgbPixel colour;
 };
 
-// All layers after one operation, and what that operation did to cutouts, materials and the style recorder. Takes over
-// what the floating cutouts have pending.
+// All layers after one operation, and what that operation did to cutouts, materials and the style recorder.
+// Takes over what the floating cutouts have pending.
 struct UndoRecord {
     UndoRecord(int label, VumoDocument& document);
 
@@ -83,7 +83,8 @@ public:
     bool isAtSavedState() const override { return records[current].number == savedRecord; }
     void markSavedState() override { savedRecord = records[current].number; }
 
-    void replaceCutout(const Zuv::Handle<CFloatingCutoutItem>& now, const CFloatingCutoutItem* before) override;
+    void replaceCutout(const Zuv::Handle<CFloatingCutoutItem>& now,
+                       const CFloatingCutoutItem* before) override;
     void forgetCutout(const CFloatingCutoutItem* cutout) override;
     void replaceMaterials(const std::set<std::uint16_t>& ids, int target) override;
     void keepExistingMaterials() override;
@@ -103,7 +104,7 @@ private:
     void markRecordedStyle(const UndoRecord& record, bool undone);
     void takeOperationOut(int position, int newest);
 
-    VumoDocument& document;  // which owns the buffer
+    VumoDocument& document;           // which owns the buffer
     std::vector<UndoRecord> records;  // oldest first, never empty
     int current = 0;                  // the one that describes the document as it is
     std::uint64_t savedRecord = 0;    // its number; none has 0

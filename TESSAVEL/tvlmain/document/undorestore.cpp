@@ -62,8 +62,9 @@ void UndoBufferImp::restoreLayers(const UndoRecord& record, bool layerOnly) {
             if (old >= 0) layer = layers[old];
             layer.id = then.id;
             const bool wasVisible = old >= 0 && layer.visible;
-            const bool isAnother = old < 0 || layer.visible != then.visible || layer.blendType != then.blendType ||
-                                   layer.opacity != then.opacity || !then.hasSamePlanes(layer);
+            const bool isAnother = old < 0 || layer.visible != then.visible ||
+                                   layer.blendType != then.blendType || layer.opacity != then.opacity ||
+                                   !then.hasSamePlanes(layer);
             const bool hasMoved = old >= 0 && old != position;
             if (old >= 0) goes[old] = false;
             if (wasVisible && (isAnother || hasMoved)) document.invalidateLayer(layer);
@@ -81,7 +82,8 @@ void UndoBufferImp::restoreLayers(const UndoRecord& record, bool layerOnly) {
                 if (layerOnly && old >= 0) return;  // its pixels are as they were
                 if (wasVisible && layer.visible && !isNew)
                     for (int t = 0; t < plane->slotCount(); ++t)
-                        if (plane->tileAt(t) != thenPlane->tileAt(t)) document.markTileDirty(t), layer.changed = true;
+                        if (plane->tileAt(t) != thenPlane->tileAt(t))
+                            document.markTileDirty(t), layer.changed = true;
                 plane->shareAllTiles(*thenPlane, true);
             });
             if (layer.visible && isAnother) document.invalidateLayer(layer);

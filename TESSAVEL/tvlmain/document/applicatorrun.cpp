@@ -1,0 +1,110 @@
+#include "tvlmain/document/applicatorrun.h"
+
+#include "tvlmain/document/document.h"
+#include "tvlmain/document/enginecontext.h"
+#include "tvlmain/document/reapplytiming.h"
+#include "tvlmain/program.h"
+
+namespace {
+
+constexpr int NoRun = -13;
+
+// Finishing a stroke lets events through, which must not finish it again.
+bool finishing = false;
+struct Finishing {
+    Finishing() { finishing = true; }
+    ~Finishing() { finishing = false; }
+};
+
+bool hasEnded(const Applicator& applicator) { return applicator.hasStopped() || applicator.hasStrokeEnded(); }
+
+// Brings a run that is in the way to its end. False when it is this very run, which goes on.
+bool settleRunningApplicator(const VumoViewBase& view) {
+    const auto running = GetActiveApplicator();
+    if (!running) return true;
+    const bool ended = hasEnded(*running);
+    if (!ended && &view == GetActiveView() && running == GetCurrentApplicator()) return false;
+    if (!ended) running->stop();
+    if (GetActiveView()) FinishApplicatorStroke(*GetActivePaintingState(), false);
+    return true;
+}
+
+void prepareRun(PaintingState& state, VumoViewBase& view, std::vector<StrokePoint> points) {
+    BindActiveView(view, state);
+    state.coverageBitmap()->clearAll();
+    state.cacheAlphaBitmap()->clearAll();
+    state.rgbCacheBitmap()->clearAll();
+    state.setPending(false);
+    state.setStrokePoints(std::move(points));
+}
+
+}  // namespace
+
+int BeginApplicatorRun(PaintingState& state, const StrokePoint& first, VumoViewBase& view) {
+    if (!state.coverageBitmap() || !GetCurrentApplicator()) return NoRun;
+    if (!settleRunningApplicator(view)) return 0;
+    prepareRun(state, view, {first});
+    ReleaseTextureDocument(nullptr);
+    ClearLightingDocument();
+    EnsureDocumentBuffers(state);
+
+    const auto applicator = GetActiveApplicator();
+    applicator->beginStroke(state.document(), view, first);
+    if (applicator->hasStopped() || GetActiveApplicator() != applicator) return NoRun;
+    state.document().setModified(true);
+    return 0;
+}
+
+int AddStrokePoint(PaintingState& state, const StrokePoint& point) {
+    VumoViewBase* view = GetActiveView();
+    if (!view) return NoRun;
+    const auto applicator = GetActiveApplicator();
+    if (applicator->addPoint(state.document(), *view, point)) state.recordStrokePoint(point);
+    return 0;
+}
+
+int FinishApplicatorStroke(PaintingState& state, bool recordUndo) {
+    if (finishing) return 0;
+    const Finishing now;
+    VumoViewBase* view = GetActiveView();
+    if (!view) return NoRun;
+    const auto applicator = GetActiveApplicator();
+    applicator->endStroke(state.document(), *view);
+    RecordStyle(state.document());
+    RefreshLayerManager();
+    return hasEnded(*applicator) ? EndApplicatorRun(state, recordUndo) : 0;
+}
+
+int EndApplicatorRun(PaintingState& state, bool recordUndo) {
+    if (!GetActiveView()) return NoRun;
+    const auto applicator = GetActiveApplicator();
+    state.setLastRunWasCutout(applicator->placesCutouts());
+    const int label = applicator->undoMessage();
+    ReleaseActiveView();
+    if (recordUndo && state.undoBuffer()) state.undoBuffer()->record(label);
+    state.setPending(true);
+    return 0;
+}
+
+int ReportReapply(PaintingState& state, std::vector<StrokePoint> points, VumoViewBase& view) {
+    if (!state.coverageBitmap() || !GetCurrentApplicator() || points.empty()) return NoRun;
+    ReapplyTiming timing;
+    {
+        const WaitCursorShown waiting;
+        if (GetActiveView()) FinishApplicatorStroke(*GetActivePaintingState(), false);
+        prepareRun(state, view, points);
+        EnsureDocumentBuffers(state);
+
+        const auto applicator = GetActiveApplicator();
+        const int label = applicator->undoMessage();
+        applicator->applyStroke(state.document(), view, points);
+        RecordStyle(state.document());
+        RefreshLayerManager();
+        state.document().setModified(true);
+        ReleaseActiveView();
+        if (state.undoBuffer()) state.undoBuffer()->record(label);
+        state.setPending(true);
+    }
+    timing.report();
+    return 0;
+}

@@ -1,0 +1,175 @@
+#include "tvlmain/document/documentoperation.h"
+
+#include <cstdint>
+
+#include "tvlmain/compositing/compositing.h"
+#include "tvlmain/document/applicatorrun.h"
+#include "tvlmain/document/document.h"
+#include "tvlmain/document/operationbodies.h"
+#include "tvlmain/program.h"
+#include "tvlmain/vumofile/tessavelvumofile.h"
+
+namespace {
+
+constexpr int NoSuchOperation = -21, NoDocument = -13;
+constexpr int CutoutsMergedLabel = 10059, AutoLevelsLabel = 10287;
+
+// What an operation means for whether the document differs from its file.
+enum Effect : std::uint8_t {
+    None = 0,
+    Saves = 1,            // when it succeeds, the document is as its file
+    Changes = 2,          // and undo takes that back
+    ChangesForGood = 4,   // undo leaves the document changed
+    ForgetsPictures = 8,  // tools that keep something of the document let go of it first
+};
+
+// Undo and redo record nothing; all other changes leave no stroke that could be done again.
+struct OperationEntry {
+    int (*run)(PaintingState&, const DocumentArgument&);
+    std::uint8_t effect;
+};
+
+template <class Value>
+const Value& of(const DocumentArgument& argument) {
+    return std::get<Value>(argument);
+}
+
+int changeAndRecord(PaintingState& state, int label, int (*change)(VumoDocument&, const DocumentArgument&),
+                    const DocumentArgument& argument) {
+    const WaitCursorShown waiting;
+    const int status = change(state.document(), argument);
+    state.undoBuffer()->record(label);
+    return status;
+}
+
+int step(PaintingState& state, bool forward) {
+    UndoBuffer& history = *state.undoBuffer();
+    if (forward ? !history.canRedo() : !history.canUndo()) return 0;
+    const int status = forward ? history.redo() : history.undo();
+    VumoDocument& document = state.document();
+    const int count = static_cast<int>(document.layers.size());
+    document.currentLayer = std::min(document.currentLayer, count - 1);
+    document.cutoutLayerPosition = std::min(document.cutoutLayerPosition, count);
+    InvalidateNavigator();
+    return status;
+}
+
+int reapply(PaintingState& state, const DocumentArgument& argument) {
+    if (const int status = state.undoBuffer()->undoForReapply()) return status;
+    const int status = ReportReapply(state, state.strokePoints(), *of<VumoViewBase*>(argument));
+    RefreshStyleRecorder();
+    return status;
+}
+
+int extendCanvas(PaintingState& state, const DocumentArgument& argument) {
+    const WaitCursorShown waiting;
+    const CanvasMargins& m = of<CanvasMargins>(argument);
+    const int status = state.document().extendCanvas(m.left, m.right, m.top, m.bottom);
+    state.dropDocumentBuffers();
+    return status;
+}
+
+int mergeMaterials(PaintingState& state, const DocumentArgument& argument) {
+    const WaitCursorShown waiting;
+    return state.document().mergeMaterials(of<std::vector<std::uint16_t>>(argument));
+}
+
+// In the order of DocumentOperation.
+constexpr OperationEntry operations[] = {
+    {[](PaintingState&, const DocumentArgument&) { return 0; }, None},
+    {[](PaintingState& s, const DocumentArgument& a) {
+         return s.document().createNew(of<NewDocumentParams>(a));
+     },
+     None},
+    {[](PaintingState& s, const DocumentArgument& a) {
+         TessavelVumoFile format;
+         return s.document().readFile(of<std::filesystem::path>(a), format);
+     },
+     None},
+    {[](PaintingState& s, const DocumentArgument& a) {
+         TessavelVumoFile format;
+         return s.document().save(of<std::filesystem::path>(a), &format);
+     },
+     Saves},
+    {[](PaintingState& s, const DocumentArgument& a) {
+         TessavelVumoFile format;
+         return s.document().saveAs(of<std::filesystem::path>(a), &format);
+     },
+     Saves},
+    {[](PaintingState& s, const DocumentArgument&) { return RevertDocument(s); }, ForgetsPictures},
+    {[](PaintingState& s, const DocumentArgument&) { return s.document().bakeComposite(), 0; },
+     ChangesForGood},
+    {[](PaintingState& s, const DocumentArgument& a) { return AddImageAsLayer(s, *of<RasterImport*>(a)); },
+     Changes | ForgetsPictures},
+    {[](PaintingState& s, const DocumentArgument& a) {
+         return AddLayersOfDocument(s, *of<VumoDocument*>(a));
+     },
+     Changes | ForgetsPictures},
+    {[](PaintingState& s, const DocumentArgument& a) { return ExportDocument(s, *of<ExportRequest*>(a)); },
+     None},
+    {[](PaintingState& s, const DocumentArgument&) { return step(s, false); }, Changes | ForgetsPictures},
+    {[](PaintingState& s, const DocumentArgument&) { return step(s, true); }, Changes},
+    {reapply, Changes},
+    {extendCanvas, ChangesForGood},
+    {mergeMaterials, ChangesForGood},
+    {[](PaintingState& s, const DocumentArgument& a) {
+         return changeAndRecord(
+             s, CutoutsMergedLabel,
+             [](VumoDocument& d, const DocumentArgument& fold) { return BakeCutouts(d, of<bool>(fold)); }, a);
+     },
+     Changes | ForgetsPictures},
+    {[](PaintingState& s, const DocumentArgument& a) {
+         return changeAndRecord(
+             s, AutoLevelsLabel, [](VumoDocument& d, const DocumentArgument&) { return d.autoLevels(); }, a);
+     },
+     Changes},
+};
+
+// Nothing that is done to the whole image can be followed by doing the last stroke again.
+bool leavesStroke(DocumentOperation operation) {
+    using enum DocumentOperation;
+    switch (operation) {
+        case Revert:
+        case Bake:
+        case AddImage:
+        case AddDocument:
+        case ExtendCanvas:
+        case MergeMaterials:
+        case MergeCutouts:
+        case AutoLevels:
+            return false;
+        default:
+            return true;
+    }
+}
+
+}  // namespace
+
+int DoDocumentOperation(PaintingState& state, DocumentOperation operation, const DocumentArgument& argument) {
+    const auto code = static_cast<std::size_t>(operation);
+    if (code >= std::size(operations)) return NoSuchOperation;
+    const OperationEntry& entry = operations[code];
+    VumoDocument& document = state.document();
+    const bool needsPicture = operation >= DocumentOperation::Save;
+    if (needsPicture && !state.undoBuffer()) return NoDocument;
+
+    EndPointPick(0);
+    if (entry.effect & ForgetsPictures) {
+        ReleaseTextureDocument(&document);
+        if (GetLightingDocument() == &document) ClearLightingDocument();
+        if (operation == DocumentOperation::Revert) DropFilterPreview(document);
+    }
+    const int status = entry.run(state, argument);
+    if (!leavesStroke(operation)) state.setPending(false);
+
+    if (entry.effect & (Changes | ChangesForGood)) {
+        const bool isStep = operation == DocumentOperation::Undo || operation == DocumentOperation::Redo;
+        document.setModified(!isStep || !state.undoBuffer()->isAtSavedState() || document.changedBeyondUndo);
+        if (entry.effect & ChangesForGood) document.changedBeyondUndo = true;
+    } else if (status == 0 && (entry.effect & Saves)) {
+        document.setModified(false);
+        state.undoBuffer()->markSavedState();
+        document.changedBeyondUndo = false;
+    }
+    return status;
+}

@@ -1,0 +1,109 @@
+#include "tvlmain/document/enginecontext.h"
+
+#include "tvlmain/brush/paint.h"
+#include "tvlmain/document/paintingstate.h"
+#include "tvlmain/preferences/preferences.h"
+#include "tvlmain/program.h"
+
+namespace {
+
+constexpr int NoToolCursor = 523;
+
+struct EngineContext {
+    Zuv::Handle<Applicator> applicator;
+    Zuv::Handle<MattingTool> matting;
+    Zuv::Handle<EffectTool> effect;
+    Zuv::Handle<FogTool> fog;
+    Zuv::Handle<TextureTool> texture;
+    Zuv::Handle<RecolourTool> recolour;
+    Zuv::Handle<GrainTool> grain;
+    Zuv::Handle<BlendTool> blend;
+
+    // The run under way: all three or none.
+    VumoViewBase* activeView = nullptr;
+    PaintingState* activeState = nullptr;
+    Zuv::Handle<Applicator> activeApplicator;
+};
+
+// Never destroyed: tools let go of what they hold when the pipeline is reset, before the program ends.
+EngineContext& context() {
+    static EngineContext& made = *new EngineContext;
+    return made;
+}
+
+bool smoothsWhenPaintingStops() {
+    bool smooth = false, whilePainting = false;
+    GetPrefAntiAliasOptimise(whilePainting);
+    GetPrefAntiAlias(smooth);
+    return whilePainting || smooth;
+}
+
+}  // namespace
+
+Zuv::Handle<Applicator> GetCurrentApplicator() { return context().applicator; }
+Zuv::Handle<MattingTool> GetCurrentMattingTool() { return context().matting; }
+Zuv::Handle<EffectTool> GetCurrentEffectTool() { return context().effect; }
+Zuv::Handle<FogTool> GetCurrentFogTool() { return context().fog; }
+Zuv::Handle<TextureTool> GetCurrentTextureTool() { return context().texture; }
+Zuv::Handle<RecolourTool> GetCurrentRecolourTool() { return context().recolour; }
+Zuv::Handle<GrainTool> GetCurrentGrainTool() { return context().grain; }
+Zuv::Handle<BlendTool> GetCurrentBlendTool() { return context().blend; }
+
+void SetCurrentMattingTool(const Zuv::Handle<MattingTool>& tool) { context().matting = tool; }
+void SetCurrentEffectTool(const Zuv::Handle<EffectTool>& tool) { context().effect = tool; }
+void SetCurrentFogTool(const Zuv::Handle<FogTool>& tool) { context().fog = tool; }
+void SetCurrentTextureTool(const Zuv::Handle<TextureTool>& tool) { context().texture = tool; }
+void SetCurrentRecolourTool(const Zuv::Handle<RecolourTool>& tool) { context().recolour = tool; }
+void SetCurrentGrainTool(const Zuv::Handle<GrainTool>& tool) { context().grain = tool; }
+void SetCurrentBlendTool(const Zuv::Handle<BlendTool>& tool) { context().blend = tool; }
+
+void SetCurrentApplicator(const Zuv::Handle<Applicator>& applicator) {
+    const auto running = context().activeApplicator;
+    if (running && running != applicator && running->stopsOnReselect()) running->stop();
+    context().applicator = applicator;
+    if (applicator) {
+        applicator->activate();
+    } else {
+        SetPseudoCursor(nullptr);
+        SetToolCursor(NoToolCursor);
+    }
+}
+
+void ResetToolPipeline() {
+    SetCurrentMattingTool(nullptr);
+    SetCurrentEffectTool(Zuv::MakeHandle<Paint>());
+    SetCurrentTextureTool(nullptr);
+    SetCurrentRecolourTool(Zuv::MakeHandle<LinearRecolour>(RgbPixel{}, 1.0f));
+    SetCurrentGrainTool(nullptr);
+    SetCurrentBlendTool(Zuv::MakeHandle<Blender>());
+    SetCurrentApplicator(nullptr);
+}
+
+VumoViewBase* GetActiveView() { return context().activeView; }
+PaintingState* GetActivePaintingState() { return context().activeState; }
+Zuv::Handle<Applicator> GetActiveApplicator() { return context().activeApplicator; }
+
+void BindActiveView(VumoViewBase& view, PaintingState& state) {
+    EngineContext& c = context();
+    c.activeView = &view;
+    c.activeState = &state;
+    c.activeApplicator = c.applicator;
+    if (!c.applicator) return;
+    c.applicator->setMatteTool(c.matting);
+    c.applicator->setEffectTool(c.effect);
+    c.applicator->setFogTool(c.fog);
+    c.applicator->setTextureTool(c.texture);
+    c.applicator->setRecolourTool(c.recolour);
+    c.applicator->setGrainTool(c.grain);
+    c.applicator->setBlendTool(c.blend);
+}
+
+void ReleaseActiveView() {
+    EngineContext& c = context();
+    if (c.activeView && !CutoutManager::current().isBusy() && smoothsWhenPaintingStops())
+        c.activeView->redrawContent();
+    c.activeView = nullptr;
+    c.activeState = nullptr;
+    c.activeApplicator = nullptr;
+    RefreshCursorUnderMouse();
+}

@@ -1,0 +1,156 @@
+#include "tvlmain/document/operationbodies.h"
+
+#include <filesystem>
+#include <vector>
+
+#include "tvlmain/document/document.h"
+#include "tvlmain/document/documentoperation.h"
+#include "tvlmain/program.h"
+#include "tvlmain/texture/rasterimport.h"
+#include "zuvcore/messages.h"
+
+namespace {
+
+constexpr int NothingToAdd = -12, NoExporter = -10;
+constexpr int LayerAddedLabel = 10304;
+constexpr std::uint32_t NoImageMessage = 11007, ReadingCutoutsMessage = 11159;
+
+// Keeps the outline under the mouse off the screen.
+class PseudoCursorHidden {
+public:
+    PseudoCursorHidden() { SetPseudoCursor(nullptr); }
+    ~PseudoCursorHidden() { SetPseudoCursor(shown); }
+
+private:
+    const Zuv::Handle<PseudoCursor> shown = GetPseudoCursor();
+};
+
+std::wstring nameWithoutExtension(const std::wstring& path) {
+    return std::filesystem::path(path).stem().wstring();
+}
+
+// All of a document that a revert replaces.
+struct KeptDocument {
+    explicit KeptDocument(VumoDocument& document)
+        : content(document),
+          storedCutouts(document.storedCutouts),
+          undoBuffer(document.paintingState.undoBuffer()),
+          changedBeyondUndo(document.changedBeyondUndo) {}
+
+    void putBack(VumoDocument& document) const {
+        const Zuv::ExclusiveInterlock changing(document.layerInterlock);
+        static_cast<DocumentContent&>(document) = content;
+        document.storedCutouts = storedCutouts;
+        document.changedBeyondUndo = changedBeyondUndo;
+        document.paintingState.setUndoBuffer(undoBuffer);
+        document.paintingState.dropDocumentBuffers();
+    }
+
+    const DocumentContent content;
+    const Platform::PropertyDictionaryRef storedCutouts;
+    const Zuv::Handle<UndoBuffer> undoBuffer;
+    const bool changedBeyondUndo;
+};
+
+int rebuild(VumoDocument& document, const KeptDocument& kept) {
+    const DocumentContent& content = kept.content;
+    if (!content.filePath.empty())
+        return DoDocumentOperation(document.paintingState, DocumentOperation::Read,
+                                   std::filesystem::path(content.filePath));
+    NewDocumentParams params = content.creation;
+    params.width = content.tiles.width;
+    params.height = content.tiles.height;
+    params.nearDepth = content.camera.nearDepth;
+    params.farDepth = content.camera.farDepth;
+    params.xResolution = content.xResolution;
+    params.yResolution = content.yResolution;
+    const int status = document.createNew(params);
+    if (status == 0 || params.source != NewDocumentParams::Picture) return status;
+    params.source = NewDocumentParams::Blank;  // the picture is gone
+    return document.createNew(params);
+}
+
+}  // namespace
+
+int RevertDocument(PaintingState& state) {
+    VumoDocument& document = state.document();
+    const PseudoCursorHidden hidden;
+    const KeptDocument kept(document);
+    document.reset();
+    state.dropDocumentBuffers();
+    if (const int status = rebuild(document, kept)) {
+        kept.putBack(document);
+        return status;
+    }
+    document.currentLayer = std::min(kept.content.currentLayer, static_cast<int>(document.layers.size()) - 1);
+    if (document.storedCutouts) {
+        const ProgressLevel progress(ReadingCutoutsMessage,
+                                     std::filesystem::path(document.filePath).filename().wstring());
+        CutoutManager::current().reimportCutouts(document);
+    }
+    document.setModified(false);
+    document.changedBeyondUndo = false;
+    state.undoBuffer()->markSavedState();
+    RefreshLayerManager();
+    InvalidateNavigator();
+    return 0;
+}
+
+int AddImageAsLayer(PaintingState& state, const RasterImport& import) {
+    VumoDocument& document = state.document();
+    const auto& raster = import.raster();
+    if (!raster || raster->colour.empty()) {
+        UserDialogue::current().alertText(Zuv::MessageText(NoImageMessage), {}, UserDialogue::Caution);
+        return NothingToAdd;
+    }
+    DocumentLayer layer;
+    layer.name = document.uniqueLayerName(nameWithoutExtension(import.path()));
+    {
+        const Zuv::ExclusiveInterlock changing(document.layerInterlock);
+        const int count = static_cast<int>(document.layers.size());
+        document.layers.push_back(layer);
+        document.currentLayer = count;
+        if (document.cutoutLayerPosition == count) ++document.cutoutLayerPosition;
+    }
+    document.putImageInCurrentLayer(*raster);
+    state.undoBuffer()->record(LayerAddedLabel);
+    RefreshLayerManager();
+    InvalidateNavigator();
+    return 0;
+}
+
+int AddLayersOfDocument(PaintingState& state, VumoDocument& other) {
+    VumoDocument& document = state.document();
+    const Zuv::SharedInterlock readingOther(other.layerInterlock);
+    const bool fit = document.isCubeMap() == other.isCubeMap() &&
+                     (!document.isCubeMap() || document.height() == other.height());
+    if (other.layers.empty() || !fit) return NothingToAdd;
+    document.importMaterials(other);
+
+    std::vector<std::wstring> names;
+    for (const DocumentLayer& layer : other.layers)
+        names.push_back(nameWithoutExtension(other.filePath) + L" - " + layer.name);
+    document.uniqueLayerNames(names);
+
+    std::vector<DocumentLayer> added(other.layers.size());
+    for (std::size_t i = 0; i < added.size(); ++i) {
+        added[i].copyInto(other.layers[i], document);
+        added[i].name = names[i];
+    }
+    {
+        const Zuv::ExclusiveInterlock changing(document.layerInterlock);
+        document.layers.insert(document.layers.begin() + document.currentLayer + 1, added.begin(),
+                               added.end());
+        if (document.currentLayer < document.cutoutLayerPosition)
+            document.cutoutLayerPosition += static_cast<int>(added.size());
+    }
+    for (const DocumentLayer& layer : added)
+        if (layer.visible) document.invalidateLayer(layer);
+    state.undoBuffer()->record(LayerAddedLabel);
+    NotifyLayersChanged();
+    RefreshLayerManager();
+    InvalidateNavigator();
+    return 0;
+}
+
+int ExportDocument(PaintingState&, const ExportRequest&) { return NoExporter; }

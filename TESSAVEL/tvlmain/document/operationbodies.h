@@ -1,0 +1,19 @@
+#pragma once
+
+class PaintingState;
+class RasterImport;
+class VumoDocument;
+struct ExportRequest;
+
+// The longer document operations (documentoperation.h). Each returns 0 or a negative status.
+
+// Back to the file or, when there is none, to how the document was created. When that fails, all stays as it
+// is.
+int RevertDocument(PaintingState& state);
+
+int AddImageAsLayer(PaintingState& state, const RasterImport& import);
+// Above the current layer. Both documents must be flat, or cube maps of the same size.
+int AddLayersOfDocument(PaintingState& state, VumoDocument& other);
+
+// Shows a failure itself, except a cancel.
+int ExportDocument(PaintingState& state, const ExportRequest& request);
