@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <vector>
 
+#include "toolkit/progress.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/program.h"
