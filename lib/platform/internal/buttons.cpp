@@ -34,8 +34,6 @@ void ButtonBody::setValue(int value) {
     button.setChecked(value != 0);
 }
 
-void ButtonBody::press() { button.click(); }
-
 void CheckBoxWidget::nextCheckState() {
     const auto* body = dynamic_cast<ControlBody*>(ViewBody::of(this));
     if (!body || body->autoToggle) setChecked(checkState() == Qt::Unchecked);

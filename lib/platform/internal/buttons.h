@@ -19,7 +19,6 @@ public:
     void setValue(int value) override;
     int maximum() const override { return 1; }
 
-    void press();  // as the default button for the Return key
     Focusing focusing() const override { return Focusing::ByTab; }
 
 protected:

@@ -5,7 +5,6 @@
 #include <QGuiApplication>
 
 #include "platform/input.h"
-#include "platform/internal/buttons.h"
 #include "platform/internal/input.h"
 
 namespace Platform::Internal {
@@ -58,13 +57,7 @@ Status FieldBody::type(const Event& event) {
     const std::uint32_t modifiers = event.valueOr(Params::KeyModifiers, 0);
     const bool ends =
         text.size() == 1 && (text[0] == KeyChar::Enter || (text[0] == KeyChar::Return && !breaksLines()));
-    if (ends) {
-        const WindowBody* owner = window();
-        auto* button = owner ? find<ButtonBody>(View(owner->defaultButton)) : nullptr;
-        if (!button) return EventNotHandled;
-        button->press();
-        return NoError;
-    }
+    if (ends) return EventNotHandled;  // the default button's
     QKeyEvent* key = event.valueOr(QtKey, nullptr);
     if (!key) {  // the program's own event
         insert(text);

@@ -32,8 +32,8 @@ private:
     QLabel& label;
 };
 
-// Types what comes as TextInput, takes the editing commands, and presses the window's default button for
-// Return.
+// Types what comes as TextInput and takes the editing commands. Return is left to the window's default
+// button, except where it breaks the line.
 class FieldBody : public TextBody {
 public:
     using TextBody::TextBody;
