@@ -1,5 +1,8 @@
 #include "platform/image.h"
 
+#include <QtEndian>
+#include <bit>
+#include <cstring>
 #include <limits>
 
 #include "platform/internal/colourconversion.h"
@@ -130,6 +133,9 @@ std::vector<std::uint8_t> Image::pixels(PixelForm form) const {
 
 namespace Platform::Internal {
 
+static_assert(std::endian::native == std::endian::little,
+              "QRgb is taken for blue, green, red, alpha in memory");
+
 ImageReader::ImageReader(const Image::Data& image, QRgb maskColour)
     : image_(image), maskColour_(maskColour), space_(image.space) {
     if (image.layout.form == PixelForm::Mask) space_ = {};
@@ -150,13 +156,17 @@ void ImageReader::decode(int x, int y, int count, QRgb* pixels) const {
         case PixelForm::Rgbx:
             for (; pixels != end; from += 4) *pixels++ = qRgb(from[0], from[1], from[2]);
             break;
+        // Whole words at a time, which the compiler makes vectors of.
         case PixelForm::Rgba:
         case PixelForm::RgbaPremultiplied:
-            for (; pixels != end; from += 4) *pixels++ = qRgba(from[0], from[1], from[2], from[3]);
+            std::memcpy(pixels, from, std::size_t(4) * count);
+            for (; pixels != end; pixels++)
+                *pixels = (*pixels & 0xFF00FF00) | (*pixels >> 16 & 0xFF) | (*pixels & 0xFF) << 16;
             break;
         case PixelForm::Argb:
         case PixelForm::ArgbPremultiplied:
-            for (; pixels != end; from += 4) *pixels++ = qRgba(from[1], from[2], from[3], from[0]);
+            std::memcpy(pixels, from, std::size_t(4) * count);
+            for (; pixels != end; pixels++) *pixels = qFromBigEndian(*pixels);
             break;
         case PixelForm::Cmyk:
             fromCmyk_->convert(from, pixels, count);

@@ -1,7 +1,6 @@
 #include "platform/internal/stretch.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <vector>
 
@@ -75,44 +74,6 @@ void copyNearest(const ImageReader& image, const Axis& across, const Axis& down,
     }
 }
 
-// Rows of the image, stretched across already: four numbers a pixel. Neighbouring device rows share some.
-class StretchedRows {
-public:
-    StretchedRows(const ImageReader& image, const Axis& across)
-        : image_(image), across_(across), left_(across.lowest()), pixels_(across.end() - left_) {}
-
-    const std::vector<float>& row(int y) {
-        for (const Row& kept : kept_)
-            if (kept.y == y) return kept.values;
-        std::swap(kept_[0], kept_[1]);
-        Row& row = kept_[0];
-        row.y = y;
-        row.values.resize(across_.first.size() * 4);
-        image_.readPremultiplied(left_, y, static_cast<int>(pixels_.size()), pixels_.data());
-        const float* weight = across_.weights.data();
-        float* out = row.values.data();
-        for (const int first : across_.first) {
-            const auto* bytes = reinterpret_cast<const std::uint8_t*>(&pixels_[first - left_]);
-            float sum[4] = {};
-            for (int tap = 0; tap < across_.taps; tap++, weight++, bytes += 4)
-                for (int c = 0; c < 4; c++) sum[c] += *weight * static_cast<float>(bytes[c]);
-            out = std::copy_n(sum, 4, out);
-        }
-        return row.values;
-    }
-
-private:
-    struct Row {
-        int y = -1;
-        std::vector<float> values;
-    };
-    const ImageReader& image_;
-    const Axis& across_;
-    int left_;
-    std::vector<QRgb> pixels_;
-    std::array<Row, 2> kept_;
-};
-
 }  // namespace
 
 QImage stretched(const ImageReader& image, const Placement& placement, const QRect& part,
@@ -128,19 +89,28 @@ QImage stretched(const ImageReader& image, const Placement& placement, const QRe
         return result;
     }
 
-    StretchedRows rows(image, across);
-    std::vector<float> sum(static_cast<std::size_t>(part.width()) * 4);
+    // Down first: that works on whole rows at a time.
+    const int left = across.lowest(), count = across.end() - left;
+    std::vector<QRgb> row(count);
+    std::vector<float> sums(static_cast<std::size_t>(count) * 4);
     for (int y = 0; y < part.height(); y++) {
-        std::ranges::fill(sum, 0.5F);  // for rounding
+        std::ranges::fill(sums, 0.F);
         for (int tap = 0; tap < down.taps; tap++) {
             const float weight = down.weights[static_cast<std::size_t>(y) * down.taps + tap];
             if (weight == 0) continue;
-            const float* row = rows.row(down.first[y] + tap).data();
-            for (std::size_t i = 0; i < sum.size(); i++) sum[i] += weight * row[i];
+            image.readPremultiplied(left, down.first[y] + tap, count, row.data());
+            const auto* bytes = reinterpret_cast<const std::uint8_t*>(row.data());
+            for (std::size_t i = 0; i < sums.size(); i++) sums[i] += weight * static_cast<float>(bytes[i]);
         }
         std::uint8_t* out = result.scanLine(y);
-        for (std::size_t i = 0; i < sum.size(); i++)
-            out[i] = static_cast<std::uint8_t>(std::min(sum[i], 255.F));
+        const float* weight = across.weights.data();
+        for (const int first : across.first) {
+            const float* from = &sums[static_cast<std::size_t>(first - left) * 4];
+            float sum[4] = {0.5F, 0.5F, 0.5F, 0.5F};  // for rounding
+            for (int tap = 0; tap < across.taps; tap++, weight++, from += 4)
+                for (int c = 0; c < 4; c++) sum[c] += *weight * from[c];
+            for (const float value : sum) *out++ = static_cast<std::uint8_t>(std::min(value, 255.F));
+        }
     }
     return result;
 }
