@@ -198,15 +198,13 @@ public:
     virtual bool askImageExtent(VumoDocument&, CanvasMargins&) { return false; }
     bool alertMessage(std::uint32_t message, AlertKind kind);
 
-    // Progress nests: only the outermost text is seen.
-    virtual void beginProgress(std::uint32_t /*message*/) {}
-    virtual void endProgress() {}
-    virtual void hideProgressWindow() {}
+    // The line that tells what long work is at. (toolkit/progress.h tells how far it is.)
     virtual void showStatusMessage(std::uint32_t /*message*/) {}
+    virtual void hideProgressWindow() {}
     virtual void showWaitCursor(bool) {}
 };
 
-// The wait cursor, and a level of progress, for as long as they live.
+// The wait cursor, for as long as it lives.
 class WaitCursorShown {
 public:
     WaitCursorShown() { UserDialogue::current().showWaitCursor(true); }
@@ -214,15 +212,10 @@ public:
     WaitCursorShown(const WaitCursorShown&) = delete;
     WaitCursorShown& operator=(const WaitCursorShown&) = delete;
 };
-class ProgressShown {
-public:
-    explicit ProgressShown(std::uint32_t message) { UserDialogue::current().beginProgress(message); }
-    ~ProgressShown() { UserDialogue::current().endProgress(); }
-    ProgressShown(const ProgressShown&) = delete;
-    ProgressShown& operator=(const ProgressShown&) = delete;
-};
-
 // The same under the names that tools call them by.
+inline void ShowStatusMessage(std::uint32_t message) { UserDialogue::current().showStatusMessage(message); }
+inline void HideProgressWindow() { UserDialogue::current().hideProgressWindow(); }
+
 inline VumoViewBase* FrontDocumentView() { return DocumentWindows::current().frontView(); }
 inline void EndPointPick(int reason) { DocumentWindows::current().endPointPick(reason); }
 inline void SetToolCursor(int number) { DocumentWindows::current().setToolCursor(number); }

@@ -70,6 +70,7 @@ public:
     int prepareForEditing();  // after the planes were made or read: completes all that is missing
     void reset();             // leaves it without a picture
     void setProjectionParams(const ProjectionParams& params);  // and builds the projection for this size
+    void detachTools();          // those that remember the document, before it goes or becomes another
     void computePicturePlane();  // and the depth tolerance: both follow from projection and size
 
     // ---- Files (documentfile.cpp) ----
@@ -117,8 +118,11 @@ public:
     // row; 0 outside the image.
     int paintSpanPointers(int x, int y, PaintSpan& span, bool withCaches);
 
-    // ---- Tiles to compose anew ----
+    DocumentLayer* currentLayerRecord();  // null when there is none
 
+    // ---- The composite's tiles ----
+
+    void flattenAll();                            // brings the whole composite up to date
     void resizeTileFlags(int width, int height);  // a new size and grid; every plane must follow
     void markTileDirty(int tile);
     void invalidateLayer(const DocumentLayer& layer);  // every tile that the layer can change
@@ -195,7 +199,8 @@ public:
     bool findMaterialsMatching(std::set<std::uint16_t>& ids, const std::wstring& pattern,
                                std::uint16_t skip) const;
     void uniquifyMaterialNames();
-    void importMaterials(VumoDocument& other);  // and gives the other's pixels the ids that hold here
+    // Gives the other document's pixels the ids that hold here. False when there are too few ids for all.
+    bool importMaterials(VumoDocument& other);
 
     // Undo has recorded what changed in cutouts and materials.
     void clearPendingChanges();
@@ -207,6 +212,9 @@ public:
     void uniqueLayerNames(std::vector<std::wstring>& proposed) const;  // one number for all when one is taken
     std::wstring depthText(std::uint32_t depth) const;                 // for people to read
 };
+
+// Whether an image of this size can hold a cube map: six square faces side by side.
+bool FitsCubeMap(int width, int height);
 
 // The camera of a blank document. The near depth becomes that of code 0.
 ProjectionParams DefaultProjectionParams(int kind, int width, int height, double farDepth, double nearDepth);

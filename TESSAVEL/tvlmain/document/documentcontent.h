@@ -73,5 +73,5 @@ struct DocumentContent {
     DocumentTexts texts;
     int compression = 5;         // TIFF code: 1 none, 5 LZW
     bool isNewDocument = false;  // was made or read, not yet worked on
-    NewDocumentParams creation;  // its size and depths aren't kept: the document's own hold
+    NewDocumentParams creation;  // how it was made; its size, depths and resolution may have changed since
 };

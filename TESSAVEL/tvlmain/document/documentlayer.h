@@ -44,6 +44,6 @@ struct DocumentLayer {
     }
 };
 
-// The layer's colour in a square of 100 × 100, made anew when the layer has changed. No image without a
-// colour plane.
-Platform::Image LayerThumbnailImage(DocumentLayer& layer);
+// The layer's colour in a square of 100 × 100, made anew when the layer has changed; of a cube map only its
+// front. No image without a colour plane.
+Platform::Image LayerThumbnailImage(DocumentLayer& layer, const VumoDocument& document);

@@ -24,6 +24,7 @@ public:
     T* tileForWrite(int slot, TileHandle& tile) {
         return static_cast<T*>(TileBitmap::tileForWrite(slot, tile));
     }
+    void fill(const T& pixel) { TileBitmap::fill(&pixel); }
 
 protected:
     using TileBitmap::TileBitmap;

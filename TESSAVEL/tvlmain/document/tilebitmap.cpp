@@ -154,6 +154,22 @@ void TileBitmap::releaseZeroTiles() {
     }
 }
 
+void TileBitmap::fill(const void* pixel) {
+    TileHandle bySize[2][2];
+    for (int slot = 0; slot < slotCount(); ++slot) {
+        const TileArea area = geometry_.area(slot);
+        TileHandle& tile = bySize[area.width < geometry_.tileWidth][area.height < geometry_.tileHeight];
+        if (!tile) {
+            tile = Zuv::MakeHandle<TileBitmapTile>(area.width, area.height, bytesPerPixel_);
+            for (std::size_t at = 0; at < tile->size(); at += bytesPerPixel_)
+                std::memcpy(tile->data() + at, pixel, bytesPerPixel_);
+        }
+        if (isEmptyTile(slot)) ++nonEmptyCount_;
+        tiles_[slot] = tile;
+    }
+    changed_ = true;
+}
+
 void TileBitmap::shareTile(const TileBitmap& other, int slot) {
     requireSameTiles(other);
     if (tiles_[slot] == other.tiles_[slot]) return;

@@ -93,7 +93,8 @@ public:
 
     void clearAll();
     void clearTile(int slot);
-    void releaseZeroTiles();  // gives up tiles that hold nothing but zeros
+    void releaseZeroTiles();       // gives up tiles that hold nothing but zeros
+    void fill(const void* pixel);  // all of it; tiles of one size are the same one until somebody paints
 
     // Takes the other plane's tiles; both planes need the same grid and pixel size. Without overwrite, only
     // where this plane is empty.

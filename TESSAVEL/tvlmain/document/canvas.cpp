@@ -1,0 +1,126 @@
+// Documents that become another size, and the commands with which users change the whole of one.
+#include <limits>
+#include <new>
+
+#include "tvlmain/cutout/floatingcutout.h"
+#include "tvlmain/document/document.h"
+#include "tvlmain/document/documentoperation.h"
+#include "tvlmain/program.h"
+
+namespace {
+
+constexpr int CantExtend = -1, OutOfMemory = -10;
+constexpr std::uint32_t HasCutoutsMessage = 10417, ConfirmExtentMessage = 10414;
+
+// A copy of the plane on the document's grid, with its old image at the placement.
+template <class Plane>
+Zuv::Handle<Plane> moved(const Zuv::Handle<Plane>& plane, const TileGeometry& grid,
+                         const Zuv::IntExtent& placement, bool fillMargins) {
+    if (!plane) return {};
+    auto copy = Zuv::MakeHandle<Plane>(*plane);
+    copy->regrid(grid, placement, fillMargins);
+    return copy;
+}
+
+// After the views have drawn the whole document.
+void forgetChanges(VumoDocument& document) {
+    for (TileBitmap* plane : std::initializer_list<TileBitmap*>{
+             document.baseColour.get(), document.baseDepth.get(), document.baseMaterial.get()})
+        if (plane) plane->clearChanged();
+    const Zuv::SharedInterlock reading(document.layerInterlock);
+    for (DocumentLayer& layer : document.layers) {
+        layer.forEachPlane([](TileBitmap& plane) { plane.clearChanged(); });
+        layer.changed = true;
+    }
+}
+
+}  // namespace
+
+int VumoDocument::extendCanvas(int left, int right, int top, int bottom) try {
+    const std::int64_t newWidth = std::int64_t(width()) + left + right;
+    const std::int64_t newHeight = std::int64_t(height()) + top + bottom;
+    constexpr int largest = std::numeric_limits<int>::max();
+    if (floatingCutouts && !floatingCutouts->isEmpty()) return CantExtend;
+    if (newWidth < 1 || newHeight < 1 || newWidth > largest || newHeight > largest) return CantExtend;
+    if (isCubeMap() && !FitsCubeMap(int(newWidth), int(newHeight))) return CantExtend;
+
+    // All that can fail for lack of memory comes before the first change.
+    const TileGeometry grid{int(newWidth), int(newHeight)};
+    const Zuv::IntExtent placement({left, top}, {left + width() - 1, top + height() - 1});
+    auto colour = moved(baseColour, grid, placement, true);
+    auto depth = moved(baseDepth, grid, placement, true);
+    auto material = moved(baseMaterial, grid, placement, false);
+    std::vector<DocumentLayer> newLayers;
+    {
+        const Zuv::SharedInterlock reading(layerInterlock);
+        newLayers = layers;
+    }
+    for (DocumentLayer& layer : newLayers) {
+        layer.colour = moved(layer.colour, grid, placement, false);
+        layer.depth = moved(layer.depth, grid, placement, false);
+        layer.depthMask = moved(layer.depthMask, grid, placement, false);
+        layer.material = moved(layer.material, grid, placement, false);
+        layer.materialMask = moved(layer.materialMask, grid, placement, false);
+        layer.changed = true;
+    }
+
+    detachTools();
+    const int oldWidth = width(), oldHeight = height();
+    resizeTileFlags(int(newWidth), int(newHeight));
+    baseColour = colour;
+    baseDepth = depth;
+    baseMaterial = material;
+    {
+        const Zuv::ExclusiveInterlock writing(layerInterlock);
+        layers.swap(newLayers);
+    }
+    compositeColour = nullptr;
+    compositeDepth = nullptr;
+    compositeMaterial = nullptr;
+
+    // The camera sees as much more as the margins hold.
+    ProjectionParams params = camera;
+    const double pixelWidth = (params.windowMaximum.x - params.windowMinimum.x) / oldWidth;
+    const double pixelHeight = (params.windowMinimum.y - params.windowMaximum.y) / oldHeight;
+    params.windowMinimum.x -= left * pixelWidth;
+    params.windowMaximum.x += right * pixelWidth;
+    params.windowMinimum.y += top * pixelHeight;
+    params.windowMaximum.y -= bottom * pixelHeight;
+    setProjectionParams(params);
+    changedBeyondUndo = true;
+    return prepareForEditing();
+} catch (const std::bad_alloc&) {
+    return OutOfMemory;
+}
+
+int VumoDocument::runOperation5() {
+    DocumentWindows::current().updateViews(*this, nullptr);
+    const int status = DoDocumentOperation(paintingState, DocumentOperation::Revert);
+    DocumentWindows::current().updateViews(*this, nullptr);
+    forgetChanges(*this);
+    if (status == 0) {
+        UpdateMaterialsWindow(this, false);
+        if (creation.source == NewDocumentParams::Picture) {
+            setModified(true);
+            changedBeyondUndo = true;
+        }
+    }
+    HideProgressWindow();
+    return status;
+}
+
+void VumoDocument::changeImageExtent() {
+    EndPointPick(0);
+    UserDialogue& user = UserDialogue::current();
+    if (floatingCutouts && !floatingCutouts->isEmpty()) {
+        user.alertMessage(HasCutoutsMessage, UserDialogue::Caution);
+        return;
+    }
+    CanvasMargins margins;
+    if (!user.askImageExtent(*this, margins)) return;
+    if (!user.alertMessage(ConfirmExtentMessage, UserDialogue::CautionWithCancel)) return;
+    DoDocumentOperation(paintingState, DocumentOperation::ExtendCanvas, margins);
+    DocumentWindows::current().updateViews(*this, nullptr);
+    InvalidateNavigator();
+    forgetChanges(*this);
+}

@@ -1,0 +1,99 @@
+#include <cmath>
+
+#include "platform/clock.h"
+#include "platform/files.h"
+#include "platform/locale.h"
+#include "platform/safefile.h"
+#include "toolkit/progress.h"
+#include "tvlmain/document/document.h"
+#include "tvlmain/document/filestatus.h"
+#include "tvlmain/preferences/preferences.h"
+#include "tvlmain/program.h"
+#include "tvlmain/vumofile/streamimage.h"
+#include "zuvcore/errors.h"
+#include "zuvcore/messages.h"
+
+namespace {
+
+constexpr int Damaged = -2, NoFormat = -10, CantOpen = -18, PartlyRead = -20;
+
+constexpr std::uint32_t ProductName = 10000, ReadFailed = 10071, Reading = 10074, Preparing = 10075,
+                        Finished = 10076, Writing = 10079;
+
+// Puts the new file in place of the old one only when all of it has been written.
+int saveSafely(VumoDocument& document, const std::filesystem::path& target, StreamImage* format) {
+    if (!format) return NoFormat;
+    if (document.texts.artist.empty()) GetPrefDefaultArtist(document.texts.artist);
+    if (document.texts.copyright.empty()) GetPrefDefaultCopyright(document.texts.copyright);
+
+    Platform::SafeFile file(target);
+    if (const Platform::Status error = file.status()) return MacErrorToStatus(error, CantOpen);
+    {
+        const ProgressLevel progress(Writing);
+        document.stampSaveTexts();
+        const std::wstring folder = Platform::textFromPath(std::filesystem::absolute(target).parent_path());
+        const int status =
+            format->Write(document, file, folder.ends_with(L'/') ? folder : folder + L'/', false);
+        if (status) return status;
+    }
+    HideProgressWindow();
+    if (const int status = MacErrorToStatus(file.commit(), Damaged)) return status;
+    document.saveOption = document.compression;
+    document.saveOrigin = CutoutManager::current().shadowOrigin();
+    return 0;
+}
+
+}  // namespace
+
+int VumoDocument::readFile(const std::filesystem::path& file, StreamImage& format) {
+    int status = 0;
+    {
+        const ProgressLevel progress(Reading);
+        status = format.Read(*this, file, false);
+    }
+    if (status == 0 && camera.kind == CameraKind::CubeMap && !FitsCubeMap(width(), height()))
+        status = Damaged;
+    if (status == 0 || status == PartlyRead)
+        filePath = Platform::textFromPath(std::filesystem::absolute(file));
+    if (status == 0) {
+        ShowStatusMessage(Preparing);
+        status = prepareForEditing();
+    }
+    if (status == 0) {
+        setProjectionParams(camera);
+        computePicturePlane();
+    } else {
+        // Something to look through, so that the document can be shown or closed.
+        cameraProjection = Zuv::MakeHandle<ViewProj>(
+            DefaultProjectionParams(NewDocumentParams::Plan, 100, 100, 0, 100), 100, 100);
+    }
+    if (status == 0 || status == PartlyRead) {
+        ShowStatusMessage(Finished);
+        isNewDocument = true;
+    }
+    if (status != 0) {
+        HideProgressWindow();
+        const std::wstring message = Zuv::FormatWideString(
+            Zuv::MessageText(ReadFailed), Platform::textFromPath(file), Zuv::ErrorText(status));
+        UserDialogue::current().alertText(message, {}, UserDialogue::Caution);
+    }
+    return status;
+}
+
+int VumoDocument::save(const std::filesystem::path& file, StreamImage* format) {
+    return saveSafely(*this, file, format);
+}
+
+int VumoDocument::saveAs(const std::filesystem::path& file, StreamImage* format) {
+    const int status = saveSafely(*this, file, format);
+    if (status == 0) filePath = Platform::textFromPath(std::filesystem::absolute(file));
+    return status;
+}
+
+void VumoDocument::stampSaveTexts() {
+    texts.software = Zuv::MessageText(ProductName);
+    texts.hostComputer = Platform::systemName();
+    const Platform::GregorianDate now = Platform::localDate(Platform::absoluteTime());
+    texts.dateTime = Zuv::FormatWideString(L"%d:%02d:%02d %02d:%02d:%2.0f", now.year, now.month, now.day,
+                                           now.hour, now.minute, std::floor(now.second));
+}

@@ -1,0 +1,70 @@
+#include "tvlmain/document/paintingstate.h"
+
+#include "tvlmain/compositing/compositing.h"
+#include "tvlmain/document/document.h"
+#include "tvlmain/document/enginecontext.h"
+
+bool PaintingState::canUndo() const { return !GetActiveView() && undoBuffer_ && undoBuffer_->canUndo(); }
+bool PaintingState::canRedo() const { return !GetActiveView() && undoBuffer_ && undoBuffer_->canRedo(); }
+bool PaintingState::canReapply() const {
+    return !GetActiveView() && pending_ && undoBuffer_ && undoBuffer_->canReapply();
+}
+
+Zuv::Handle<RgbaBitmap> PaintingState::colourBitmap() {
+    if (!colour_) EnsureDocumentBuffers(*this);
+    return colour_;
+}
+Zuv::Handle<RgbaBitmap> PaintingState::layerColourBitmap() {
+    if (!layerColour_) EnsureDocumentBuffers(*this);
+    return layerColour_;
+}
+Zuv::Handle<ZBitmap> PaintingState::depthBitmap() {
+    if (!depth_) EnsureDocumentBuffers(*this);
+    return depth_;
+}
+Zuv::Handle<MatBitmap> PaintingState::materialBitmap() {
+    if (!material_) EnsureDocumentBuffers(*this);
+    return material_;
+}
+
+const RgbaPixel* PaintingState::colourPixel(int x, int y, TileHandle& holder) {
+    return colourBitmap()->pixelForRead(x, y, holder);
+}
+const RgbaPixel* PaintingState::layerColourPixel(int x, int y, TileHandle& holder) {
+    return layerColourBitmap()->pixelForRead(x, y, holder);
+}
+const std::uint32_t* PaintingState::depthPixel(int x, int y, TileHandle& holder) {
+    return depthBitmap()->pixelForRead(x, y, holder);
+}
+const std::uint16_t* PaintingState::materialPixel(int x, int y, TileHandle& holder) {
+    return materialBitmap()->pixelForRead(x, y, holder);
+}
+
+void PaintingState::dropDocumentBuffers() {
+    colour_ = nullptr;
+    layerColour_ = nullptr;
+    depth_ = nullptr;
+    material_ = nullptr;
+}
+
+void EnsureDocumentBuffers(PaintingState& state) {
+    VumoDocument& document = state.document();
+    if (!state.colour_) state.colour_ = Zuv::MakeHandle<RgbaBitmap>(document);
+    if (!state.layerColour_) state.layerColour_ = Zuv::MakeHandle<RgbaBitmap>(document);
+    if (!state.depth_) state.depth_ = Zuv::MakeHandle<ZBitmap>(document);
+    if (!state.material_) state.material_ = Zuv::MakeHandle<MatBitmap>(document);
+
+    if (document.compositeColour) {
+        document.flattenAll();
+        state.colour_->shareAllTiles(*document.compositeColour, true);
+        state.depth_->shareAllTiles(*document.compositeDepth, true);
+        state.material_->shareAllTiles(*document.compositeMaterial, true);
+    }
+
+    const Zuv::SharedInterlock reading(document.layerInterlock);
+    const DocumentLayer* layer = document.currentLayerRecord();
+    if (layer && layer->colour)
+        state.layerColour_->shareAllTiles(*layer->colour, true);
+    else
+        state.layerColour_->clearAll();
+}

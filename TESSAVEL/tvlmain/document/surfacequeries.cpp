@@ -1,0 +1,353 @@
+#include <array>
+#include <cmath>
+#include <cstdlib>
+
+#include "tvlmain/cutout/floatingcutout.h"
+#include "tvlmain/document/cubemap.h"
+#include "tvlmain/document/document.h"
+#include "zuvcore/matrix.h"
+
+using Zuv::Plane;
+using Zuv::Point;
+using Zuv::Vector;
+
+namespace {
+
+// Pixels this far around one help to find its surface, if their world points lie this close to it (as a
+// sine).
+constexpr int FitRadius = 7;
+constexpr double FitTolerance = 0.001;
+
+constexpr double Vertical = 0.001;  // a normal with smaller x and y points straight up or down
+
+// Depths and materials of one set of planes: the base picture's or the composite's.
+class SurfaceReader {
+public:
+    SurfaceReader(VumoDocument& document, bool useBase) : document_(document), useBase_(useBase) {}
+
+    std::uint32_t depth(PixelPoint p) const {
+        return useBase_ ? document_.baseDepthAt(p.x, p.y) : document_.compositeDepthAt(p.x, p.y);
+    }
+    std::uint16_t material(PixelPoint p) const {
+        return useBase_ ? document_.baseMaterialAt(p.x, p.y) : document_.compositeMaterialAt(p.x, p.y);
+    }
+    Point<3> world(PixelPoint p, std::uint32_t depth) const {
+        return document_.pixelToWorld(p.x, p.y, depth);
+    }
+
+private:
+    VumoDocument& document_;
+    bool useBase_;
+};
+
+// The pixels beside one: left, right, upper, lower. On a flat document some may lie outside.
+using Neighbours = std::array<PixelPoint, 4>;
+
+// Over a face's border lies the next face, whose border pixel is the same as this face's and is skipped.
+Neighbours cubeNeighbours(int s, PixelPoint p) {
+    const int x = p.x, y = p.y, face = x / s, column = x - face * s;
+    Neighbours beside = {{{x - 1, y}, {x + 1, y}, {x, y - 1}, {x, y + 1}}};
+    if (column == 0) {
+        const PixelPoint left[6] = {{4 * s - 2, y}, {x - 2, y},     {x - 2, y},
+                                    {x - 2, y},     {3 * s + y, 1}, {4 * s - 1 - y, s - 2}};
+        beside[0] = left[face];
+    }
+    if (column == s - 1) {
+        const PixelPoint right[6] = {{x + 2, y}, {x + 2, y},         {x + 2, y},
+                                     {1, y},     {2 * s - 1 - y, 1}, {s + y, s - 2}};
+        beside[1] = right[face];
+    }
+    if (y == 0) {
+        const PixelPoint upper[6] = {{4 * s + x, s - 2},     {5 * s - 2, 2 * s - 1 - x}, {7 * s - 1 - x, 1},
+                                     {4 * s + 1, x - 3 * s}, {7 * s - 1 - x, 1},         {x - 5 * s, s - 2}};
+        beside[2] = upper[face];
+    }
+    if (y == s - 1) {
+        const PixelPoint lower[6] = {{x + 5 * s, 1},         {6 * s - 2, x - s},
+                                     {8 * s - 1 - x, s - 2}, {5 * s + 1, 4 * s - 1 - x},
+                                     {x - 4 * s, 1},         {8 * s - 1 - x, s - 2}};
+        beside[3] = lower[face];
+    }
+    return beside;
+}
+
+struct Choice {
+    PixelPoint pixel;
+    std::uint32_t depth = 0;
+    bool before = false;  // the left or upper one
+};
+
+// Of two pixels on either side, the one that more likely lies on the same surface as the pixel between them.
+// One without a depth counts as lying as deep as that pixel.
+class NeighbourChooser {
+public:
+    NeighbourChooser(const VumoDocument& document, const SurfaceReader& reader, PixelPoint pixel,
+                     std::uint32_t depth)
+        : document_(document), reader_(reader), depth_(depth), material_(reader.material(pixel)) {}
+
+    Choice choose(PixelPoint before, PixelPoint after) const {
+        const bool hasBefore = document_.tiles.contains(before.x, before.y);
+        const bool hasAfter = document_.tiles.contains(after.x, after.y);
+        const std::uint32_t depthBefore = hasBefore ? reader_.depth(before) : NoDepth;
+        const std::uint32_t depthAfter = hasAfter ? reader_.depth(after) : NoDepth;
+        bool takeBefore = false;
+        if (!hasAfter)
+            takeBefore = hasBefore;
+        else if (depthAfter == NoDepth)
+            takeBefore = depthBefore != NoDepth;
+        else if (depthBefore != NoDepth)
+            takeBefore =
+                distance(depthBefore) < distance(depthAfter) && reader_.material(before) == material_;
+        return takeBefore ? take(before, depthBefore, true) : take(after, depthAfter, false);
+    }
+    Choice take(PixelPoint pixel, std::uint32_t depth, bool before) const {
+        return {pixel, depth == NoDepth ? depth_ : depth, before};
+    }
+
+private:
+    std::int64_t distance(std::uint32_t depth) const {
+        return std::abs(std::int64_t(depth) - std::int64_t(depth_));
+    }
+
+    const VumoDocument& document_;
+    const SurfaceReader& reader_;
+    std::uint32_t depth_;
+    std::uint16_t material_;
+};
+
+// Fits value = a·x + b·y + c to samples.
+class PlaneFit {
+public:
+    void add(double x, double y, double value) {
+        ++n_;
+        sx_ += x, sy_ += y, sxx_ += x * x, syy_ += y * y, sxy_ += x * y;
+        s_ += value, svx_ += value * x, svy_ += value * y;
+    }
+    int count() const { return n_; }
+
+    // False when the samples lie on one line, or are too few.
+    bool solve(double& a, double& b, double& c) const {
+        const double n = n_;
+        const double c00 = syy_ * n - sy_ * sy_, c01 = sy_ * sx_ - sxy_ * n, c02 = sxy_ * sy_ - syy_ * sx_;
+        const double determinant = sxx_ * c00 + sxy_ * c01 + sx_ * c02;
+        if (determinant == 0) return false;
+        const double c11 = sxx_ * n - sx_ * sx_, c12 = sxy_ * sx_ - sxx_ * sy_,
+                     c22 = sxx_ * syy_ - sxy_ * sxy_;
+        a = (c00 * svx_ + c01 * svy_ + c02 * s_) / determinant;
+        b = (c01 * svx_ + c11 * svy_ + c12 * s_) / determinant;
+        c = (c02 * svx_ + c12 * svy_ + c22 * s_) / determinant;
+        return true;
+    }
+
+private:
+    int n_ = 0;
+    double sx_ = 0, sy_ = 0, sxx_ = 0, syy_ = 0, sxy_ = 0, s_ = 0, svx_ = 0, svy_ = 0;
+};
+
+bool isFinite(const Vector<3>& v) { return std::isfinite(v.x) && std::isfinite(v.y) && std::isfinite(v.z); }
+
+}  // namespace
+
+Point<3> VumoDocument::pixelToWorld(int x, int y, std::uint32_t depth) const {
+    return cameraProjection ? cameraProjection->pixelToWorld(x, y, depth) : Point<3>{};
+}
+
+Plane VumoDocument::backgroundPlaneAt(int x) const {
+    const int face = width() / 6;
+    if (!isCubeMap() || face == 0) return picturePlane;
+    const int x0 = face * (x / face), x1 = x0 + face - 1;
+    return {pixelToWorld(x0, 0, NoDepth), pixelToWorld(x0, height(), NoDepth), pixelToWorld(x1, 0, NoDepth)};
+}
+
+Plane VumoDocument::fittedPlaneAt(int x, int y, bool useBase) {
+    const SurfaceReader reader(*this, useBase);
+    PixelPoint pixel{x, y};
+    if (isCubeMap() && tiles.contains(x, y)) pixel = CanonicalCubePixel(cameraProjection->faceSize(), pixel);
+    const std::uint32_t depth = reader.depth(pixel);
+    if (depth == NoDepth) return backgroundPlaneAt(x);
+
+    Neighbours beside = {
+        {{pixel.x - 1, pixel.y}, {pixel.x + 1, pixel.y}, {pixel.x, pixel.y - 1}, {pixel.x, pixel.y + 1}}};
+    if (isCubeMap() && tiles.contains(x, y)) beside = cubeNeighbours(cameraProjection->faceSize(), pixel);
+
+    const NeighbourChooser chooser(*this, reader, pixel, depth);
+    Choice horizontal = chooser.choose(beside[0], beside[1]);
+    const Choice vertical = chooser.choose(beside[2], beside[3]);
+    if (isCubeMap()) {
+        // At a corner of the cube the ways to the side and up or down can lead to the same pixel.
+        const int s = cameraProjection->faceSize();
+        if (CanonicalCubePixel(s, horizontal.pixel) == CanonicalCubePixel(s, vertical.pixel)) {
+            const PixelPoint other = beside[horizontal.before ? 1 : 0];
+            horizontal = chooser.take(other, reader.depth(other), !horizontal.before);
+        }
+    }
+
+    const Point<3> centre = reader.world(pixel, depth);
+    const Point<3> h = reader.world(horizontal.pixel, horizontal.depth);
+    const Point<3> v = reader.world(vertical.pixel, vertical.depth);
+    // The normal must not depend on the side from which the neighbours came.
+    return horizontal.before != vertical.before ? Plane(centre, h, v) : Plane(centre, v, h);
+}
+
+Plane VumoDocument::surfacePlaneAt(int x, int y, bool* noDepth, bool useBase) {
+    const SurfaceReader reader(*this, useBase);
+    const PixelPoint pixel{x, y};
+    const std::uint32_t depth = reader.depth(pixel);
+    if (noDepth) *noDepth = depth == NoDepth;
+    if (depth == NoDepth) return backgroundPlaneAt(x);
+
+    const Plane fitted = fittedPlaneAt(x, y, useBase);
+    if (!cameraProjection || cameraProjection->kind() == ViewProj::Kind::Invalid || !tiles.contains(x, y))
+        return fitted;
+    const std::uint16_t material = reader.material(pixel);
+    const Point<3> centre = reader.world(pixel, depth);
+    const bool parallel = cameraProjection->kind() == ViewProj::Kind::Parallel;
+    const double depthOffset = cameraProjection->depthOffset();
+    // What is linear in x and y on a plane: the depth when rays are parallel, else its reciprocal.
+    const auto linear = [&](std::uint32_t code) {
+        return parallel ? double(code) : 1 / (depthOffset + code);
+    };
+    const double linearHere = linear(depth);
+
+    // Fits the pixels of the area that lie on the surface, by their places relative to the origin.
+    const auto fit = [&](const Zuv::IntExtent& area, PixelPoint origin) {
+        PlaneFit result;
+        for (int row = area.min.y; row <= area.max.y; ++row)
+            for (int column = area.min.x; column <= area.max.x; ++column) {
+                const PixelPoint p{column, row};
+                const std::uint32_t code = reader.depth(p);
+                if (code == NoDepth || reader.material(p) != material) continue;
+                if (p != pixel) {
+                    const Vector<3> way = (reader.world(p, code) - centre).unit();
+                    if (!(std::abs(dot(fitted.normal(), way)) <= FitTolerance)) continue;
+                }
+                result.add(p.x - origin.x, p.y - origin.y, linear(code) - linearHere);
+            }
+        return result;
+    };
+    // From a normal in projection space to the world, facing as the fitted plane does.
+    const auto toWorld = [&](const Vector<3>& viewNormal) {
+        const Vector<3> k = viewNormal.unit();
+        const auto& project = cameraProjection->toProjection();
+        const Vector<3> normal{dot(k, project.preMultiply(Vector<3>{1, 0, 0})),
+                               dot(k, project.preMultiply(Vector<3>{0, 1, 0})),
+                               dot(k, project.preMultiply(Vector<3>{0, 0, 1}))};
+        return dot(normal, fitted.normal()) < 0 ? -normal : normal;
+    };
+
+    double a = 0, b = 0, c = 0;
+    if (!isCubeMap()) {
+        const Zuv::IntExtent area =
+            Zuv::IntExtent({x - FitRadius, y - FitRadius}, {x + FitRadius, y + FitRadius}) &
+            Zuv::IntExtent({0, 0}, {width() - 1, height() - 1});
+        if (!fit(area, pixel).solve(a, b, c)) return fitted;
+        const Vector<3> normal = toWorld({-a, -b, parallel ? 1.0 : a * x + b * y - c - linearHere});
+        return isFinite(normal) ? Plane(normal, centre) : fitted;
+    }
+
+    // Each face near the pixel sees its part of the surface, and counts by the pixels that it has of it.
+    Vector<3> sum;
+    const int s = cameraProjection->faceSize();
+    for (int face = 0; face < 6; ++face) {
+        const Zuv::IntExtent area = CubeFaceRect(s, x, y, FitRadius, face);
+        if (area.isEmpty()) continue;
+        const PixelPoint origin = CubeFaceCoords(s, x, y, face);
+        const PlaneFit part = fit(area, origin);
+        if (!part.solve(a, b, c)) continue;
+
+        // A pixel's direction is forward + u·right + v·up, with u and v from -1 to 1 over the face. In these,
+        // the fit is a·half·u - b·half·v + constant.
+        const Vector<3> topLeft = CubePixelToDirection(s, PixelPoint{face * s, 0});
+        const Vector<3> topRight = CubePixelToDirection(s, PixelPoint{face * s + s - 1, 0});
+        const Vector<3> bottomLeft = CubePixelToDirection(s, PixelPoint{face * s, s - 1});
+        const Vector<3> right = (topRight - topLeft) * 0.5, up = (topLeft - bottomLeft) * 0.5;
+        const Vector<3> forward = (topRight + bottomLeft) * 0.5;
+        const double half = (s - 1) * 0.5;
+        const double constant = a * (half + face * s - origin.x) + b * (half - origin.y) + c + linearHere;
+        const Vector<3> normal = toWorld(right * (a * half) - up * (b * half) + forward * constant).unit();
+        if (isFinite(normal)) sum += normal * double(part.count());
+    }
+    return dot(sum, sum) < 0.0001 ? fitted : Plane(sum, centre);
+}
+
+namespace {
+
+// The topmost cutout at the pixel, or the next one below when that is to be skipped.
+Zuv::Handle<CFloatingCutoutItem> cutoutUnder(const VumoDocument& document, PixelPoint pixel,
+                                             const CFloatingCutoutItem* skip) {
+    Zuv::Handle<CFloatingCutoutItem> item;
+    if (!document.floatingCutouts) return item;
+    document.floatingCutouts->cutoutAt(item, pixel, 0, true);
+    if (item && item == skip) {
+        document.floatingCutouts->cutoutAt(item, pixel, 1, true);
+        if (item == skip) item = nullptr;
+    }
+    return item;
+}
+
+}  // namespace
+
+Plane VumoDocument::surfacePlaneWithCutouts(PixelPoint pixel, const CFloatingCutoutItem* skip,
+                                            bool& noDepth) {
+    if (const auto item = cutoutUnder(*this, pixel, skip)) {
+        noDepth = false;
+        return item->data().planeAt(pixel.x, pixel.y);
+    }
+    return surfacePlaneAt(pixel.x, pixel.y, &noDepth);
+}
+
+SurfaceFrame VumoDocument::surfaceFrameAt(PixelPoint pixel, const SurfaceFrameOptions& options,
+                                          bool keepVInSurface, const CFloatingCutoutItem* skip) {
+    SurfaceFrame frame;
+    if (const auto item = cutoutUnder(*this, pixel, skip)) {
+        frame.origin = pixelToWorld(pixel.x, pixel.y, item->data().depthAt(pixel.x, pixel.y));
+        frame.normal = item->data().planeAt(pixel.x, pixel.y).normal();
+    } else {
+        if (tiles.contains(pixel.x, pixel.y))
+            frame.origin = pixelToWorld(pixel.x, pixel.y, compositeDepthAt(pixel.x, pixel.y));
+        frame.normal = surfacePlaneAt(pixel.x, pixel.y).normal();
+    }
+
+    const auto isVertical = [](const Vector<3>& v) {
+        return std::abs(v.x) <= Vertical && std::abs(v.y) <= Vertical;
+    };
+    const auto towardsView = [&] {
+        if (!isCubeMap()) return backgroundPlaneAt(pixel.x).normal();
+        return (pixelToWorld(pixel.x, pixel.y, NoDepth) - pixelToWorld(pixel.x, pixel.y, 0)).unit();
+    };
+
+    if (options.fixedAxes && options.normalAsV) {
+        frame.u = {1, 0, 0};
+        frame.v = {0, 0, -1};
+    } else {
+        Vector<3> reference = options.viewFacing ? towardsView() : frame.normal;
+        if (!options.viewFacing && options.level && isVertical(reference)) reference = towardsView();
+
+        if (options.level) {
+            if (!isVertical(reference)) {
+                frame.u = Vector<3>{reference.y, -reference.x, 0}.unit();
+                frame.v = {0, 0, -1};
+            } else {
+                frame.u = {reference.z > 0 ? -1.0 : 1.0, 0, 0};
+                frame.v = options.normalAsV ? Vector<3>{0, 0, -1} : Vector<3>{0, -1, 0};
+            }
+        } else {
+            Vector<3> across = reference.cross({0, 0, 1});
+            if (across.length() < Vertical) across = reference.cross({0, 1, 0});
+            frame.u = across.unit();
+            const bool alongNormal = options.normalAsV && !options.viewFacing && !keepVInSurface;
+            frame.v = alongNormal ? reference : reference.cross(frame.u).unit();
+        }
+    }
+    frame.w = frame.u.cross(frame.v);
+    return frame;
+}
+
+std::uint32_t VumoDocument::computeDepthTolerance() const {
+    // A twentieth of the pixel's diagonal where it is largest, in depth codes.
+    constexpr std::uint32_t farthest = 4294967294;
+    const double diagonal = pixelToWorld(0, 0, farthest).distance(pixelToWorld(1, 1, farthest));
+    const double tolerance = 0.05 / DepthUnit(camera) * diagonal;
+    if (!(tolerance > 0)) return 0;
+    return tolerance < 4294967295.0 ? std::uint32_t(tolerance) : 4294967295u;
+}
