@@ -18,8 +18,8 @@ struct Alert {
     std::wstring otherText;  // button 3, none when empty
 };
 
-// Blocks the program's other windows until the user answers with a button. Anything but an answer counts as
-// button 2: also a press on Esc, an alert that can't be shown, and the end of the program.
+// Blocks the program's other windows until the user answers with a button. An alert that can't be shown, or
+// that the end of the program takes away, counts as button 2.
 int runAlert(const Alert& alert);
 
 // Hangs the alert on the parent as a sheet and returns at once. The sheet goes with the answer, which reaches

@@ -147,10 +147,14 @@ Status Control::selectText(int from, int to) const {
     return with<Internal::TextBody>(*this, [&](Internal::TextBody& body) { body.select(from, to); });
 }
 
-Status Control::setSmall(bool small) const {
-    return with<ControlBody>(*this, [&](ControlBody& body) {
-        body.widget()->setFont(Internal::fontFor(small ? SystemFont::SmallSystem : SystemFont::System));
-    });
+Status Control::setFont(SystemFont font) const {
+    return with<ControlBody>(*this,
+                             [&](ControlBody& body) { body.widget()->setFont(Internal::fontFor(font)); });
+}
+
+Status Control::setWrapping(bool wrapping) const {
+    return with<Internal::StaticTextBody>(
+        *this, [&](Internal::StaticTextBody& body) { body.setWrapping(wrapping); });
 }
 
 Status Control::setTextColour(const Colour& colour) const {

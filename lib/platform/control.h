@@ -7,6 +7,7 @@
 #include "platform/context.h"
 #include "platform/icon.h"
 #include "platform/menu.h"
+#include "platform/text.h"
 #include "platform/view.h"
 
 namespace Platform {
@@ -82,7 +83,8 @@ public:
     std::wstring text() const;
     Status setText(const std::wstring& text) const;
     Status selectText(int from, int to) const;
-    Status setSmall(bool small) const;
+    Status setFont(SystemFont font) const;
+    Status setWrapping(bool wrapping) const;  // static text: breaks lines at its width
     Status setTextColour(const Colour& colour) const;
     Status setBackgroundColour(const Colour& colour) const;
 

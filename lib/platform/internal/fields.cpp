@@ -37,6 +37,11 @@ StaticTextBody::StaticTextBody(QLabel* itsLabel)
     label.setTextFormat(Qt::PlainText);
 }
 
+void StaticTextBody::setWrapping(bool on) {
+    label.setWordWrap(on);
+    label.setAlignment(Qt::AlignLeft | (on ? Qt::AlignTop : Qt::AlignVCenter));
+}
+
 Status FieldBody::claim(const Event& event) {
     if (event.eventClass() != Events::CommandClass) return TextBody::claim(event);
     const Command asked = event.valueOr(Params::Command, {});

@@ -27,6 +27,7 @@ public:
     explicit StaticTextBody(QLabel* itsLabel);
     std::wstring text() const override { return label.text().toStdWString(); }
     void setText(const std::wstring& text) override { label.setText(QString::fromStdWString(text)); }
+    void setWrapping(bool on);
 
 private:
     QLabel& label;

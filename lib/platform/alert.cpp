@@ -1,0 +1,139 @@
+#include "platform/alert.h"
+
+#include <QFontMetrics>
+
+#include "platform/control.h"
+#include "platform/eventkinds.h"
+#include "platform/internal/dispatch.h"
+#include "platform/internal/look.h"
+#include "platform/runloop.h"
+#include "platform/workspace.h"
+
+namespace Platform {
+namespace {
+
+constexpr int Margin = 20, IconSide = 48, TextLeft = Margin + IconSide + 16, TextWidth = 330;
+constexpr int ButtonHeight = 26, ButtonGap = 10;
+
+int heightOf(const std::wstring& text, SystemFont font) {
+    if (text.empty()) return 0;
+    const QRect room(0, 0, TextWidth, 10000);
+    return QFontMetrics(Internal::fontFor(font))
+               .boundingRect(room, Qt::TextWordWrap, QString::fromStdWString(text))
+               .height() +
+           2;
+}
+
+int widthOf(const std::wstring& buttonText) {
+    return std::max(84, int(measureText(buttonText, SystemFont::System).width) + 32);
+}
+
+Control addText(View in, const std::wstring& text, SystemFont font, int top, int height) {
+    const Control label =
+        Control::create(ControlKind::StaticText, {TextLeft, double(top), TextWidth, double(height)}, text);
+    label.setFont(font);
+    label.setWrapping(true);
+    in.addSubview(label);
+    return label;
+}
+
+Icon iconOf(Alert::Kind kind) {
+    return Icon::stock(kind == Alert::Kind::Note      ? "note"_code
+                       : kind == Alert::Kind::Caution ? "caut"_code
+                                                      : "stop"_code);
+}
+
+// The alert's window, hidden, with buttons that can be found by ButtonSignature and their number.
+constexpr Code ButtonSignature = "alrt"_code;
+
+Window makeWindow(const Alert& alert, WindowClass windowClass) {
+    const int messageHeight = heightOf(alert.message, SystemFont::EmphasizedSystem);
+    const int explanationHeight = heightOf(alert.explanation, SystemFont::SmallSystem);
+    const int textHeight = messageHeight + (explanationHeight ? 8 + explanationHeight : 0);
+    const int width = TextLeft + TextWidth + Margin;
+    const int buttonTop = Margin + std::max(IconSide, textHeight) + 18;
+    const int height = buttonTop + ButtonHeight + Margin - 4;
+
+    const Bounds room = Workspace::usableBounds();
+    const int left = room.left + std::max(0, (room.width() - width) / 2);
+    const int top = room.top + std::max(0, (room.height() - height) / 3);
+    const Window window = Window::create(windowClass, {}, {left, top, left + width, top + height});
+    if (!window) return window;
+    const View content = window.contentView();
+
+    const Control icon = Control::create(ControlKind::IconView, {Margin, Margin, IconSide, IconSide});
+    icon.setContent({.type = ControlContent::Type::Icon, .icon = iconOf(alert.kind)});
+    content.addSubview(icon);
+    addText(content, alert.message, SystemFont::EmphasizedSystem, Margin, messageHeight);
+    if (explanationHeight)
+        addText(content, alert.explanation, SystemFont::SmallSystem, Margin + messageHeight + 8,
+                explanationHeight);
+
+    const auto addButton = [&](int number, const std::wstring& text, int x) {
+        const Control button =
+            Control::create(ControlKind::PushButton,
+                            {double(x), double(buttonTop), double(widthOf(text)), ButtonHeight}, text);
+        button.setControlId({ButtonSignature, number});
+        content.addSubview(button);
+        return button;
+    };
+    int right = width - Margin - widthOf(alert.defaultText);
+    const Control confirm = addButton(1, alert.defaultText, right);
+    window.setDefaultButton(confirm);
+    window.setCancelButton(confirm);  // Esc puts a mere message away, too
+    if (alert.cancel) {
+        right -= ButtonGap + widthOf(alert.cancelText);
+        window.setCancelButton(addButton(2, alert.cancelText, right));
+    }
+    if (!alert.otherText.empty()) addButton(3, alert.otherText, TextLeft);
+    return window;
+}
+
+// Calls the function with the number of the button that the user pressed.
+void onAnswer(Window window, std::function<void(int)> answered) {
+    Handler::install(window, {Events::ControlHit},
+                     [answered = std::move(answered)](HandlerCall&, const Event& event) {
+                         const ControlId id = event.valueOr(Params::View, {}).controlId();
+                         if (id.signature != ButtonSignature) return EventNotHandled;
+                         answered(id.id);
+                         return NoError;
+                     });
+}
+
+}  // namespace
+
+int runAlert(const Alert& alert) {
+    if (!Internal::onMainThread()) return 2;
+    const Window window = makeWindow(alert, WindowClass::MovableAlert);
+    int answer = 2;
+    onAnswer(window, [&](int button) {
+        answer = button;
+        quitModalLoop(window);
+    });
+    window.show();
+    window.select();
+    if (runModalLoop(window)) answer = 2;
+    window.dispose();
+    return answer;
+}
+
+Status showAlertSheet(const Alert& alert, Window parent) {
+    if (!Internal::onMainThread()) return WrongThread;
+    if (!parent.exists()) return InvalidWindow;
+    const Window sheet = makeWindow(alert, WindowClass::SheetAlert);
+    if (!sheet) return InvalidWindow;
+    onAnswer(sheet, [=](int button) {
+        sheet.hideSheet();
+        sheet.dispose();
+        Event command(Events::CommandProcess);
+        command.set(Params::Command, {.id = button == 1   ? AlertCommand::Default
+                                            : button == 2 ? AlertCommand::Cancel
+                                                          : AlertCommand::Other});
+        send(command, parent);
+    });
+    const Status status = sheet.showSheet(parent);
+    if (status) sheet.dispose();
+    return status;
+}
+
+}  // namespace Platform
