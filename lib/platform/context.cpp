@@ -128,7 +128,7 @@ void Context::fillRect(const Rect& rect, const Image& pattern) {
     // From here on in the coordinates of the tiles.
     const QRectF area = canvas_->state.transform.mapRect(toQt(visible));
     canvas_->transform(canvas_->state.transform.inverted());
-    const std::vector<QImage> tiles = canvas_->inks(Internal::screenImage(pattern), {}, pattern.intent());
+    const std::vector<QImage> tiles = canvas_->inks(Internal::screenImage(pattern), {}, {});
     for (std::size_t i = 0; i < tiles.size(); i++) {
         canvas_->planes[i]->setRenderHint(QPainter::SmoothPixmapTransform, false);
         canvas_->planes[i]->fillRect(area, QBrush(tiles[i]));

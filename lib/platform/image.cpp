@@ -51,6 +51,19 @@ bool complete(PixelLayout& layout, const ColourSpace& space) {
 
 }  // namespace
 
+std::shared_ptr<Image::Data> Image::Data::sharing(const std::shared_ptr<const Data>& other) {
+    const auto data = std::make_shared<Data>(Release());
+    data->layout = other->layout;
+    data->space = other->space;
+    data->intent = other->intent;
+    data->pixels = other->pixels;
+    data->base = other;
+    data->mask = other->mask;
+    data->proof = other->proof;
+    data->proofIntent = other->proofIntent;
+    return data;
+}
+
 Image Image::over(const void* pixels, const PixelLayout& layout, std::function<void()> release,
                   const ColourSpace& space, RenderingIntent intent) {
     Data::Release then(std::move(release));
@@ -89,13 +102,16 @@ RenderingIntent Image::intent() const { return data_ ? data_->intent : Rendering
 
 Image Image::masked(const Image& mask) const {
     if (!data_ || !mask || mask.form() != PixelForm::Mask) return *this;
-    const auto data = std::make_shared<Data>(Data::Release());
-    data->layout = data_->layout;
-    data->space = data_->space;
-    data->intent = data_->intent;
-    data->pixels = data_->pixels;
-    data->base = data_;
+    const auto data = Data::sharing(data_);
     data->mask = mask.data_;
+    return Image(data);
+}
+
+Image Image::proofed(const ColourSpace& device, RenderingIntent how) const {
+    if (!data_) return {};
+    const auto data = Data::sharing(data_);
+    data->proof = device;
+    data->proofIntent = how;
     return Image(data);
 }
 

@@ -56,6 +56,8 @@ public:
 
     // The same pixels, of which only those show where the mask, stretched over them, paints.
     Image masked(const Image& mask) const;
+    // The same image as another device, such as a printer, would show it. Only what is drawn gets converted.
+    Image proofed(const ColourSpace& device, RenderingIntent how) const;
 
     // A copy of the pixels, top row first and without gaps. Their numbers keep the image's colour space,
     // except that CMYK becomes device RGB and RGB never becomes CMYK: drawing into a bitmap of that space

@@ -105,6 +105,13 @@ QRect covered(const QRectF& area, const QRect& within) {
             edge(area.bottom(), within.y(), bottom) - top};
 }
 
+std::shared_ptr<const ColourConversion> conversionOf(const Image& image, const ColourSpace& from,
+                                                     const ColourSpace& to, RenderingIntent intent) {
+    const Image::Data* data = image.data();
+    if (data && data->proof) return ColourConversion::between(from, to, data->proofIntent, data->proof);
+    return ColourConversion::between(from, to, intent == RenderingIntent::Default ? image.intent() : intent);
+}
+
 // Premultiplied pixels, in place. The second image, if any, takes the black of a CMYK target.
 void convert(QImage& pixels, QImage* black, const ColourConversion& conversion) {
     std::vector<QRgb> converted(pixels.width());
@@ -136,9 +143,8 @@ QRectF Context::Canvas::clipBounds() const {
                                  : painter.worldTransform().inverted().mapRect(QRectF(painter.viewport()));
 }
 
-std::vector<QImage> Context::Canvas::inks(QImage pixels, const ColourSpace& from, RenderingIntent own) const {
-    const auto conversion =
-        ColourConversion::between(from, space, intent == RenderingIntent::Default ? own : intent);
+std::vector<QImage> Context::Canvas::inks(QImage pixels, const ColourSpace& from, const Image& image) const {
+    const auto conversion = conversionOf(image, from, space, intent);
     if (space.model() == ColourModel::Cmyk) {
         QImage black(pixels.size(), pixels.format());
         convert(pixels, &black, *conversion);
@@ -171,8 +177,8 @@ void Context::Canvas::draw(const Rect& rect, const Image& image, bool upsideDown
     if (part.isEmpty()) return;
 
     const ImageReader reader(*image.data(), deviceColour(state.fill).rgba());
-    const std::vector<QImage> pixels = inks(Internal::stretched(reader, placement, part, state.interpolation),
-                                            reader.space(), image.intent());
+    const std::vector<QImage> pixels =
+        inks(Internal::stretched(reader, placement, part, state.interpolation), reader.space(), image);
     for (std::size_t i = 0; i < planes.size(); i++) {
         const QTransform usual = planes[i]->worldTransform();
         planes[i]->setWorldTransform(planes[i]->deviceTransform().inverted() * usual);
@@ -199,7 +205,7 @@ QImage screenImage(const Image& image) {
     if (pixels.isNull()) throw std::bad_alloc();
     for (int y = 0; y < pixels.height(); y++)
         reader.readPremultiplied(0, y, pixels.width(), reinterpret_cast<QRgb*>(pixels.scanLine(y)));
-    if (const auto conversion = ColourConversion::between(reader.space(), {}, image.intent()))
+    if (const auto conversion = conversionOf(image, reader.space(), {}, RenderingIntent::Default))
         convert(pixels, nullptr, *conversion);
     return pixels;
 }

@@ -34,8 +34,8 @@ struct Context::Canvas {
     void fill(const QPainterPath& path, const Colour& with);
     void stroke(const QPainterPath& path);
     void draw(const Rect& rect, const Image& image, bool upsideDown);
-    // Premultiplied pixels of another space as each painter takes them.
-    std::vector<QImage> inks(QImage pixels, const ColourSpace& from, RenderingIntent own) const;
+    // Premultiplied pixels of an image, which have this space now, as each painter takes them.
+    std::vector<QImage> inks(QImage pixels, const ColourSpace& from, const Image& image) const;
     QRectF clipBounds() const;  // where anything can show, in the present coordinates
 
     std::vector<QPainter*> planes;

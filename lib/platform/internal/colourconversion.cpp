@@ -4,6 +4,7 @@
 
 #include <list>
 #include <mutex>
+#include <vector>
 
 #include "platform/internal/colourprofile.h"
 
@@ -39,11 +40,15 @@ cmsUInt32Number formatOf(const ColourSpace& space) {
 
 }  // namespace
 
-ColourConversion::ColourConversion(const ColourSpace& from, const ColourSpace& to, RenderingIntent intent) {
+ColourConversion::ColourConversion(const ColourSpace& from, const ColourSpace& to, RenderingIntent intent,
+                                   const std::optional<ColourSpace>& proof) {
     const bool alpha = from.model() == ColourModel::Rgb && to.model() == ColourModel::Rgb;
+    std::vector<cmsHPROFILE> way = {handleOf(from), handleOf(to)};
+    if (proof) way.insert(way.begin() + 1, 2, handleOf(*proof));  // there and back
     // Without lcms2's cache of the last pixel one transform serves several threads.
-    transform_ = cmsCreateTransform(handleOf(from), formatOf(from), handleOf(to), formatOf(to),
-                                    lcmsIntent(intent), cmsFLAGS_NOCACHE | (alpha ? cmsFLAGS_COPY_ALPHA : 0));
+    transform_ = cmsCreateMultiprofileTransform(way.data(), static_cast<cmsUInt32Number>(way.size()),
+                                                formatOf(from), formatOf(to), lcmsIntent(intent),
+                                                cmsFLAGS_NOCACHE | (alpha ? cmsFLAGS_COPY_ALPHA : 0));
 }
 
 ColourConversion::~ColourConversion() {
@@ -56,11 +61,13 @@ void ColourConversion::convert(const void* from, void* to, std::size_t pixels) c
 
 std::shared_ptr<const ColourConversion> ColourConversion::between(const ColourSpace& from,
                                                                   const ColourSpace& to,
-                                                                  RenderingIntent intent) {
-    if (from == to) return nullptr;
+                                                                  RenderingIntent intent,
+                                                                  const std::optional<ColourSpace>& proof) {
+    if (from == to && !proof) return nullptr;
     struct Entry {
         ColourSpace from, to;
         RenderingIntent intent;
+        std::optional<ColourSpace> proof;
         std::shared_ptr<const ColourConversion> conversion;
     };
     static std::mutex mutex;
@@ -69,14 +76,14 @@ std::shared_ptr<const ColourConversion> ColourConversion::between(const ColourSp
 
     const std::lock_guard lock(mutex);
     for (auto at = latest.begin(); at != latest.end(); ++at) {
-        if (at->from == from && at->to == to && at->intent == intent) {
+        if (at->from == from && at->to == to && at->intent == intent && at->proof == proof) {
             latest.splice(latest.begin(), latest, at);
             return at->conversion;
         }
     }
-    auto conversion = std::make_shared<const ColourConversion>(from, to, intent);
+    auto conversion = std::make_shared<const ColourConversion>(from, to, intent, proof);
     if (!conversion->transform_) conversion = nullptr;
-    latest.push_front({from, to, intent, conversion});
+    latest.push_front({from, to, intent, proof, conversion});
     if (latest.size() > most) latest.pop_back();
     return conversion;
 }

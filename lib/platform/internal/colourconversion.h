@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <memory>
+#include <optional>
 
 #include "platform/colourspace.h"
 
@@ -15,11 +16,14 @@ public:
     // Null when nothing needs converting, or when the profiles don't allow it (see possible). Kept for the
     // next call with the same spaces.
     static std::shared_ptr<const ColourConversion> between(const ColourSpace& from, const ColourSpace& to,
-                                                           RenderingIntent intent);
+                                                           RenderingIntent intent,
+                                                           const std::optional<ColourSpace>& proof = {});
     // Some profiles describe where colours come from but not how to get there.
     static bool possible(const ColourSpace& from, const ColourSpace& to);
 
-    ColourConversion(const ColourSpace& from, const ColourSpace& to, RenderingIntent intent);
+    // With a proof, as the device of that space would show the colours.
+    ColourConversion(const ColourSpace& from, const ColourSpace& to, RenderingIntent intent,
+                     const std::optional<ColourSpace>& proof);
     ~ColourConversion();
     ColourConversion(const ColourConversion&) = delete;
     ColourConversion& operator=(const ColourConversion&) = delete;

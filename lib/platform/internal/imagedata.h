@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QImage>
+#include <optional>
 
 #include "platform/image.h"
 
@@ -23,11 +24,15 @@ struct Image::Data {
     RenderingIntent intent = RenderingIntent::Default;
     const std::uint8_t* pixels = nullptr;
     std::vector<std::uint8_t> owned;
-    std::shared_ptr<const Data> base;  // the unmasked image, whose pixels these are
+    std::shared_ptr<const Data> base;  // the image whose pixels these are, when it isn't this one
     std::shared_ptr<const Data> mask;
+    std::optional<ColourSpace> proof;  // the device that it is to look like
+    RenderingIntent proofIntent = RenderingIntent::Default;
     Release release;
 
     explicit Data(Release&& then) : release(std::move(then)) {}
+    // Another image of the same pixels, to be changed.
+    static std::shared_ptr<Data> sharing(const std::shared_ptr<const Data>& other);
 
     const std::uint8_t* row(int y) const {
         const int stored = layout.bottomRowFirst ? layout.height - 1 - y : y;

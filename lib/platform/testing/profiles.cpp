@@ -32,6 +32,15 @@ cmsInt32Number inksToLab(const cmsUInt16Number in[], cmsUInt16Number out[], void
     return 1;
 }
 
+cmsInt32Number labToBlack(const cmsUInt16Number in[], cmsUInt16Number out[], void* transforms) {
+    const cmsUInt16Number grey[] = {in[0], 0x8000, 0x8000};
+    double rgb[3];
+    cmsDoTransform(static_cast<Transforms*>(transforms)->fromLab, grey, rgb, 1);
+    out[0] = out[1] = out[2] = 0;
+    out[3] = static_cast<cmsUInt16Number>((1 - std::clamp(rgb[1], 0.0, 1.0)) * 65535 + 0.5);
+    return 1;
+}
+
 cmsInt32Number labToInks(const cmsUInt16Number in[], cmsUInt16Number out[], void* transforms) {
     double rgb[3];
     cmsDoTransform(static_cast<Transforms*>(transforms)->fromLab, in, rgb, 1);
@@ -43,20 +52,7 @@ cmsInt32Number labToInks(const cmsUInt16Number in[], cmsUInt16Number out[], void
     return 1;
 }
 
-}  // namespace
-
-std::vector<std::uint8_t> swappedRgbProfile(const std::wstring& name) {
-    const cmsCIExyY white{0.3127, 0.3290, 1};
-    const cmsCIExyYTRIPLE primaries{{0.30, 0.60, 1}, {0.64, 0.33, 1}, {0.15, 0.06, 1}};
-    const double parameters[] = {2.4, 1 / 1.055, 0.055 / 1.055, 1 / 12.92, 0.04045};  // sRGB's own curve
-    cmsToneCurve* curve = cmsBuildParametricToneCurve(nullptr, 4, parameters);
-    cmsToneCurve* curves[] = {curve, curve, curve};
-    const cmsHPROFILE profile = cmsCreateRGBProfile(&white, &primaries, curves);
-    cmsFreeToneCurve(curve);
-    return save(profile, name);
-}
-
-std::vector<std::uint8_t> cmykProfile(const std::wstring& name) {
+std::vector<std::uint8_t> printerProfile(const std::wstring& name, cmsSAMPLER16 mixInks) {
     const cmsHPROFILE profile = cmsCreateProfilePlaceholder(nullptr), screen = cmsCreate_sRGBProfile(),
                       lab = cmsCreateLab2Profile(nullptr);
     cmsSetProfileVersion(profile, 2.1);
@@ -77,13 +73,31 @@ std::vector<std::uint8_t> cmykProfile(const std::wstring& name) {
         cmsPipelineFree(pipeline);
     };
     write(cmsSigAToB0Tag, 4, 3, 9, inksToLab);
-    write(cmsSigBToA0Tag, 3, 4, 33, labToInks);
+    write(cmsSigBToA0Tag, 3, 4, 33, mixInks);
 
     cmsDeleteTransform(transforms.toLab);
     cmsDeleteTransform(transforms.fromLab);
     cmsCloseProfile(screen);
     cmsCloseProfile(lab);
     return save(profile, name);
+}
+
+}  // namespace
+
+std::vector<std::uint8_t> swappedRgbProfile(const std::wstring& name) {
+    const cmsCIExyY white{0.3127, 0.3290, 1};
+    const cmsCIExyYTRIPLE primaries{{0.30, 0.60, 1}, {0.64, 0.33, 1}, {0.15, 0.06, 1}};
+    const double parameters[] = {2.4, 1 / 1.055, 0.055 / 1.055, 1 / 12.92, 0.04045};  // sRGB's own curve
+    cmsToneCurve* curve = cmsBuildParametricToneCurve(nullptr, 4, parameters);
+    cmsToneCurve* curves[] = {curve, curve, curve};
+    const cmsHPROFILE profile = cmsCreateRGBProfile(&white, &primaries, curves);
+    cmsFreeToneCurve(curve);
+    return save(profile, name);
+}
+
+std::vector<std::uint8_t> cmykProfile(const std::wstring& name) { return printerProfile(name, labToInks); }
+std::vector<std::uint8_t> greyPrinterProfile(const std::wstring& name) {
+    return printerProfile(name, labToBlack);
 }
 
 }  // namespace Platform::Testing

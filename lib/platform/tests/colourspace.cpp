@@ -71,6 +71,19 @@ TEST(ColourSpace, PrintersInksAndBack) {
                "shown again");
 }
 
+TEST(ColourSpace, ProofShowsWhatThePrinterCanDo) {
+    // A printer without colour: it has black alone.
+    const ColourSpace grey = *ColourSpace::fromProfile(Testing::greyPrinterProfile());
+    const Image red = Image::owning({255, 0, 0, 255, 255, 0, 0, 0}, {.width = 2, .height = 1});
+    BitmapContext screen(2, 1, PixelForm::RgbaPremultiplied);
+    screen.drawImage({0, 0, 2, 1}, red.proofed(grey, RenderingIntent::Relative));
+    const Bytes shown = screen.image().pixels(PixelForm::Rgba);
+    EXPECT_NEAR(shown[0], shown[1], 8);
+    EXPECT_NEAR(shown[0], shown[2], 8);
+    EXPECT_EQ(shown[3], 255);
+    EXPECT_EQ(shown[7], 0) << "and lets the ground shine through as before";
+}
+
 TEST(InstalledProfiles, AreListedInOrderWithoutDamagedOnes) {
     const auto folder = std::filesystem::path(std::getenv("HOME")) / "profiles";
     std::filesystem::create_directories(folder / "a");
