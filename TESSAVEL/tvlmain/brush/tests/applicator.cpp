@@ -1,0 +1,189 @@
+#include "tvlmain/brush/applicator.h"
+
+#include <gtest/gtest.h>
+
+#include <numeric>
+
+#include "tvlmain/brush/coverage.h"
+#include "tvlmain/brush/paint.h"
+#include "tvlmain/document/applicatorrun.h"
+#include "tvlmain/document/enginecontext.h"
+#include "tvlmain/document/facerects.h"
+#include "tvlmain/document/tests/testdocument.h"
+#include "tvlmain/program.h"
+#include "tvlmain/styles/stylethumb.h"
+
+namespace {
+
+constexpr RgbaPixel White{255, 255, 255, 255}, Black{0, 0, 0, 255};
+
+// Lays one row of coverage at each point.
+class RowApplicator final : public Applicator {
+public:
+    explicit RowApplicator(std::vector<float> row, bool cached = false) : coverage(std::move(row)) {
+        usesCache = cached;
+    }
+    void beginStroke(VumoDocument& document, VumoViewBase& view, const StrokePoint& point) override {
+        Applicator::beginStroke(document, view, point);
+        addPoint(document, view, point);
+    }
+    bool addPoint(VumoDocument& document, VumoViewBase&, const StrokePoint& point) override {
+        changed = applyCoverageRow(document, point.x, point.y, 0, int(coverage.size()), coverage.data());
+        return point.flags == 0;
+    }
+    void applyStroke(VumoDocument& document, VumoViewBase& view,
+                     const std::vector<StrokePoint>& points) override {
+        beginStroke(document, view, points.front());
+        for (std::size_t i = 1; i < points.size(); ++i) addPoint(document, view, points[i]);
+        endStroke(document, view);
+    }
+    void activate() override {}
+    int undoMessage() const override { return 1100; }
+    Zuv::Handle<Thumb> makeMark(ThumbInfo&) override { return {}; }
+
+    std::vector<float> coverage;
+    FaceRects changed;
+};
+
+class CountingPaint final : public Paint {
+public:
+    void processRow(StageRow& row, int first, int end) override {
+        pixels += end - first;
+        ++rows;
+        Paint::processRow(row, first, end);
+    }
+    int pixels = 0, rows = 0;
+};
+
+class TestView final : public VumoViewBase {
+public:
+    explicit TestView(VumoDocument& shown) : shown_(shown) {}
+    VumoDocument& document() const override { return shown_; }
+
+private:
+    VumoDocument& shown_;
+};
+
+class Run : public testing::Test {
+protected:
+    void SetUp() override {
+        UseTestTexts();
+        ASSERT_EQ(document.createNew(BlankParams(200, 50)), 0);
+        ResetToolPipeline();
+        SetCurrentEffectTool(effect);
+    }
+    void TearDown() override {
+        if (GetActiveView()) FinishApplicatorStroke(document.paintingState, false);
+        ResetToolPipeline();
+    }
+    Zuv::Handle<RowApplicator> use(std::vector<float> coverage, bool cached = false) {
+        const auto applicator = Zuv::MakeHandle<RowApplicator>(std::move(coverage), cached);
+        SetCurrentApplicator(applicator);
+        return applicator;
+    }
+    PaintingState& state() { return document.paintingState; }
+
+    TestDocument document;
+    TestView view{document};
+    Zuv::Handle<CountingPaint> effect = Zuv::MakeHandle<CountingPaint>();
+};
+
+}  // namespace
+
+TEST_F(Run, MarksThatOverlapDontPileUp) {
+    const auto applicator = use({0.5f});
+    ASSERT_EQ(BeginApplicatorRun(state(), {10, 10}, view), 0);
+    EXPECT_EQ(document.compositeColourAt(10, 10), (RgbaPixel{127, 127, 127, 255}));
+    AddStrokePoint(state(), {10, 10});
+    EXPECT_EQ(document.compositeColourAt(10, 10),
+              (RgbaPixel{64, 64, 64, 255}));  // 0.75 of black over the white
+    EXPECT_EQ(effect->pixels, 2);
+    ASSERT_EQ(FinishApplicatorStroke(state(), true), 0);
+    EXPECT_EQ(state().undoBuffer()->undoLabel(), 1100);
+    EXPECT_EQ(GetActiveView(), nullptr);
+    EXPECT_TRUE(state().canReapply());
+    EXPECT_TRUE(document.modified);
+}
+
+TEST_F(Run, AFullyCoveredPixelIsPaintedOnce) {
+    use({1, 1, 1});
+    BeginApplicatorRun(state(), {10, 10}, view);
+    AddStrokePoint(state(), {11, 10});
+    EXPECT_EQ(effect->pixels, 4);
+}
+
+TEST_F(Run, RowsAreCutAtTheImageAndAtTiles) {
+    const auto applicator = use(std::vector<float>(120, 1.0f));
+    BeginApplicatorRun(state(), {-60, 10}, view);
+    EXPECT_EQ(effect->pixels, 60);
+    AddStrokePoint(state(), {100, 20});
+    EXPECT_EQ(effect->pixels, 160);
+    EXPECT_EQ(effect->rows, 4);  // tiles of 64 pixels
+    EXPECT_EQ(applicator->changed[0], Zuv::IntExtent({100, 20}, {199, 20}));
+    for (const StrokePoint& outside : {StrokePoint{10, -1}, StrokePoint{10, 50}, StrokePoint{200, 5}})
+        AddStrokePoint(state(), outside);
+    EXPECT_EQ(effect->pixels, 160);
+    EXPECT_TRUE(applicator->changed.isEmpty());
+    EXPECT_EQ(document.compositeColourAt(59, 10), Black);
+    EXPECT_EQ(document.compositeColourAt(60, 10), White);
+}
+
+TEST_F(Run, CachedColoursAreMadeOnce) {
+    use({0.5f, 0.5f}, true);
+    BeginApplicatorRun(state(), {10, 10}, view);
+    AddStrokePoint(state(), {11, 10});
+    EXPECT_EQ(effect->pixels, 3);
+    EXPECT_EQ(document.compositeColourAt(11, 10), (RgbaPixel{64, 64, 64, 255}));
+}
+
+TEST_F(Run, KeepsThePointsThatTheApplicatorTakes) {
+    use({1});
+    BeginApplicatorRun(state(), {1, 1}, view);
+    AddStrokePoint(state(), {2, 1});
+    AddStrokePoint(state(), {3, 1, 1, 0x200});
+    EXPECT_EQ(state().strokePoints().size(), 2u);
+    FinishApplicatorStroke(state(), true);
+    EXPECT_EQ(AddStrokePoint(state(), {4, 1}), -13);
+
+    // Done again in another colour, it takes the place of the first one.
+    SetCurrentRecolourTool(Zuv::MakeHandle<LinearRecolour>(RgbPixel{200, 0, 0}, 1.0f));
+    VumoViewBase* in = &view;
+    ASSERT_EQ(DoDocumentOperation(state(), DocumentOperation::Reapply, in), 0);
+    EXPECT_EQ(document.compositeColourAt(2, 1), (RgbaPixel{200, 0, 0, 255}));
+    state().undoBuffer()->undo();
+    EXPECT_FALSE(state().undoBuffer()->canUndo());
+}
+
+TEST_F(Run, WithoutAnApplicatorThereIsNone) {
+    SetCurrentApplicator(nullptr);
+    EXPECT_EQ(BeginApplicatorRun(state(), {1, 1}, view), -13);
+    EXPECT_EQ(GetActiveView(), nullptr);
+}
+
+TEST(CoverageSpan, IsTrimmedToWhatIsThere) {
+    const float row[] = {0, 0, 0.5f, 0, 1, 0};
+    int first = 0, end = 6;
+    EXPECT_TRUE(TrimCoverageSpan(row, first, end));
+    EXPECT_EQ(first, 2);
+    EXPECT_EQ(end, 5);
+    end = 2, first = 0;
+    EXPECT_FALSE(TrimCoverageSpan(row, first, end));
+    EXPECT_EQ(first, end);
+}
+
+TEST(ColourJitter, StaysWithinItsAmount) {
+    const RgbPixel colour{250, 100, 5};
+    EXPECT_EQ(ColourJitter(colour, 0, 0), colour);
+    EXPECT_EQ(ColourJitter(colour, 50, 5), colour);
+    bool varied = false;
+    for (int i = 0; i < 100; ++i) {
+        const RgbPixel c = ColourJitter(colour, 20, 0);
+        EXPECT_GE(c.red, 230);
+        EXPECT_LE(c.blue, 25);
+        EXPECT_NEAR(c.green, 100, 20);
+        varied |= c != colour;
+        const RgbPixel lighter = ColourJitter(colour, 10, static_cast<int>(JitterMode::Lightness));
+        EXPECT_NEAR((lighter.red + lighter.blue) / 2, 128, 27);
+    }
+    EXPECT_TRUE(varied);
+}

@@ -1,0 +1,256 @@
+#include <gtest/gtest.h>
+
+#include "testdocument.h"
+#include "tvlmain/document/documentoperation.h"
+#include "tvlmain/document/undobuffer.h"
+
+namespace {
+
+constexpr RgbaPixel White{255, 255, 255, 255}, Red{255, 0, 0, 255}, Blue{0, 0, 255, 255};
+constexpr int Stroke = 1100, LayerAdded = 33583, LayerMovedUp = 33584, OpacityChanged = 33589;
+
+class History : public testing::Test {
+protected:
+    void SetUp() override {
+        UseTestTexts();
+        ASSERT_EQ(document.createNew(BlankParams(400, 300)), 0);
+        document.flattenAll();
+    }
+
+    UndoBuffer& history() { return *document.paintingState.undoBuffer(); }
+    int run(DocumentOperation operation) { return DoDocumentOperation(document.paintingState, operation); }
+
+    void paint(int x, int y, RgbaPixel colour) {
+        TileHandle holder;
+        *document.layerColourPixel(x, y, holder) = colour;
+    }
+    void stroke(int x, int y, RgbaPixel colour) {
+        paint(x, y, colour);
+        history().record(Stroke);
+        document.setModified(true);
+    }
+    void setOpacity(float opacity) {
+        document.layers[document.currentLayer].opacity = opacity;
+        history().record(OpacityChanged);
+    }
+    void addLayer(const wchar_t* name) {
+        DocumentLayer layer;
+        layer.name = name;
+        document.layers.push_back(layer);
+        document.currentLayer = int(document.layers.size()) - 1;
+        history().record(LayerAdded);
+    }
+    int dirtyTiles() const {
+        return int(std::count(document.tileFlags.begin(), document.tileFlags.end(), std::uint8_t(1)));
+    }
+    std::wstring layerNames() const {
+        std::wstring names;
+        for (const DocumentLayer& layer : document.layers) names += layer.name + L";";
+        return names;
+    }
+
+    TestDocument document;
+};
+
+}  // namespace
+
+TEST_F(History, StrokesGoAndComeBackTileByTile) {
+    EXPECT_FALSE(history().canUndo());
+    EXPECT_EQ(history().undoLabel(), 0);
+    EXPECT_EQ(history().undo(), -20);
+
+    stroke(10, 10, Red);
+    stroke(300, 200, Blue);
+    EXPECT_EQ(history().undoLabel(), Stroke);
+    EXPECT_EQ(document.compositeColourAt(10, 10), Red);
+    EXPECT_EQ(document.compositeColourAt(300, 200), Blue);
+
+    EXPECT_EQ(run(DocumentOperation::Undo), 0);
+    EXPECT_EQ(dirtyTiles(), 1);
+    EXPECT_EQ(document.compositeColourAt(300, 200), White);
+    EXPECT_EQ(document.compositeColourAt(10, 10), Red);
+    EXPECT_EQ(run(DocumentOperation::Redo), 0);
+    EXPECT_EQ(document.compositeColourAt(300, 200), Blue);
+
+    run(DocumentOperation::Undo);
+    stroke(50, 50, Red);  // what was undone can't come back after this
+    EXPECT_FALSE(history().canRedo());
+    run(DocumentOperation::Undo);
+    run(DocumentOperation::Undo);
+    EXPECT_FALSE(history().canUndo());
+    EXPECT_EQ(document.compositeColourAt(10, 10), White);
+}
+
+TEST_F(History, LayersComeBackWithIdentityAndPixels) {
+    addLayer(L"sketch");
+    stroke(20, 20, Red);
+    const int id = document.layers[1].id;
+    std::swap(document.layers[0], document.layers[1]);
+    document.currentLayer = 0;
+    history().record(LayerMovedUp);
+    document.layers.erase(document.layers.begin());
+    history().record(33582);
+
+    run(DocumentOperation::Undo);
+    ASSERT_EQ(document.layers.size(), 2u);
+    EXPECT_EQ(document.layers[0].id, id);
+    EXPECT_EQ(document.layers[0].name, L"sketch");
+    run(DocumentOperation::Undo);
+    EXPECT_EQ(document.layers[1].id, id);
+    EXPECT_EQ(document.compositeColourAt(20, 20), Red);
+    run(DocumentOperation::Undo);
+    EXPECT_EQ(document.compositeColourAt(20, 20), White);
+    run(DocumentOperation::Undo);
+    EXPECT_EQ(document.layers.size(), 1u);
+    EXPECT_EQ(document.currentLayer, 0);
+    for (int i = 0; i < 3; ++i) run(DocumentOperation::Redo);
+    EXPECT_EQ(document.layers[0].name, L"sketch");
+}
+
+TEST_F(History, OpacityChangesInARowAreOneStep) {
+    setOpacity(0.9f);
+    setOpacity(0.5f);
+    setOpacity(0.2f);
+    run(DocumentOperation::Undo);
+    EXPECT_EQ(document.layers[0].opacity, 1.0f);
+    EXPECT_FALSE(history().canUndo());
+}
+
+TEST_F(History, KnowsWhetherTheDocumentIsAsItWasSaved) {
+    EXPECT_TRUE(history().isAtSavedState());
+    stroke(10, 10, Red);
+    history().markSavedState();
+    stroke(20, 10, Red);
+    EXPECT_FALSE(history().isAtSavedState());
+    run(DocumentOperation::Undo);
+    EXPECT_TRUE(history().isAtSavedState());
+    EXPECT_FALSE(document.modified);
+
+    // What was saved is undone and painted over: no undo leads back to it.
+    run(DocumentOperation::Undo);
+    stroke(30, 10, Red);
+    run(DocumentOperation::Undo);
+    EXPECT_FALSE(history().isAtSavedState());
+    EXPECT_TRUE(document.modified);
+}
+
+TEST_F(History, ChangesBeyondUndoLeaveTheDocumentModified) {
+    stroke(10, 10, Red);
+    history().markSavedState();
+    ASSERT_EQ(DoDocumentOperation(document.paintingState, DocumentOperation::ExtendCanvas,
+                                  CanvasMargins{1, 0, 0, 0}),
+              0);
+    run(DocumentOperation::Undo);
+    EXPECT_TRUE(document.modified);
+}
+
+// The stroke is taken out of the history, and what was done to layers since stays.
+TEST_F(History, ReapplyKeepsLaterChangesOfLayers) {
+    stroke(10, 10, Red);
+    history().markSavedState();
+    addLayer(L"new");
+    setOpacity(0.5f);
+    ASSERT_TRUE(history().canReapply());
+    EXPECT_EQ(history().undoForReapply(), 0);
+    EXPECT_EQ(document.layers.size(), 2u);
+    EXPECT_EQ(document.layers[1].opacity, 0.5f);
+    EXPECT_EQ(document.currentLayer, 1);
+    EXPECT_EQ(document.compositeColourAt(10, 10), White);
+    EXPECT_FALSE(history().isAtSavedState());
+
+    run(DocumentOperation::Undo);
+    run(DocumentOperation::Undo);
+    EXPECT_FALSE(history().canUndo());
+    EXPECT_FALSE(history().isAtSavedState());  // the saved state had the stroke
+    EXPECT_EQ(document.compositeColourAt(10, 10), White);
+}
+
+TEST_F(History, ReapplyNeedsTheLastStroke) {
+    stroke(10, 10, Red);
+    stroke(20, 10, Red);
+    run(DocumentOperation::Undo);
+    EXPECT_TRUE(history().canReapply());
+    EXPECT_EQ(history().undoForReapply(), 0);
+    EXPECT_EQ(document.compositeColourAt(10, 10), Red);
+    run(DocumentOperation::Undo);
+    EXPECT_FALSE(history().canReapply());
+    EXPECT_EQ(DoDocumentOperation(document.paintingState, DocumentOperation::Nothing), 0);
+}
+
+TEST_F(History, RecordsCostTheTilesPaintedSince) {
+    const std::size_t before = history().memoryUse();
+    stroke(10, 10, Red);
+    const std::size_t one = history().memoryUse() - before;
+    const std::size_t tile = document.layers[0].colour->fullTileBytes();
+    EXPECT_LT(one, 2 * tile + 4096);
+}
+
+TEST_F(History, TheOldestRecordsGoWhenTheLimitIsReached) {
+    const std::uint64_t limit = GetUndoBufferLimit();
+    SetUndoBufferLimit(1024);
+    for (int i = 0; i < 4; ++i) stroke(10 + 70 * i, 10, Red);
+    EXPECT_TRUE(history().canUndo());
+    EXPECT_EQ(history().undo(), 0);
+    EXPECT_FALSE(history().canUndo());
+    EXPECT_EQ(document.compositeColourAt(150, 10), Red);
+    SetUndoBufferLimit(limit);
+    EXPECT_EQ(GetUndoBufferLimit(), 65536u * 1024);
+}
+
+TEST_F(History, MergedMaterialsStayMergedAfterUndo) {
+    const auto wood = document.createMaterial(L"wood", {1, 2, 3}, false, false);
+    const auto oak = document.createMaterial(L"oak", {4, 5, 6}, false, false);
+    TileHandle holder;
+    *document.layerMaterialPixel(5, 5, holder) = oak;
+    *document.layerMaterialAlphaPixel(5, 5, holder) = 255;
+    holder = nullptr;
+    history().record(Stroke);
+    stroke(10, 10, Red);
+    ASSERT_EQ(DoDocumentOperation(document.paintingState, DocumentOperation::MergeMaterials,
+                                  std::vector<std::uint16_t>{wood, oak}),
+              0);
+    run(DocumentOperation::Undo);
+    EXPECT_EQ(document.compositeMaterialAt(5, 5), wood);
+    EXPECT_THROW(history().replaceMaterials({wood}, 70000), std::exception);
+}
+
+TEST_F(History, RevertPutsANewDocumentBackToItsStart) {
+    stroke(10, 10, Red);
+    addLayer(L"more");
+    EXPECT_EQ(run(DocumentOperation::Revert), 0);
+    EXPECT_EQ(document.layers.size(), 1u);
+    EXPECT_EQ(document.compositeColourAt(10, 10), White);
+    EXPECT_FALSE(document.modified);
+    EXPECT_FALSE(history().canUndo());
+}
+
+TEST_F(History, AFailedRevertChangesNothing) {
+    stroke(10, 10, Red);
+    document.filePath = L"/nowhere/picture.vmx";
+    document.texts.artist = L"A. Painter";
+    const ProjectionParams camera = document.camera;
+    EXPECT_LT(run(DocumentOperation::Revert), 0);
+    EXPECT_EQ(document.filePath, L"/nowhere/picture.vmx");
+    EXPECT_EQ(document.texts.artist, L"A. Painter");
+    EXPECT_EQ(document.camera.farDepth, camera.farDepth);
+    EXPECT_EQ(document.compositeColourAt(10, 10), Red);
+    EXPECT_TRUE(history().canUndo());
+    EXPECT_EQ(run(DocumentOperation::Undo), 0);
+    EXPECT_EQ(document.compositeColourAt(10, 10), White);
+}
+
+TEST_F(History, LayersOfAnotherDocumentGoAboveTheCurrentOne) {
+    addLayer(L"top");
+    document.currentLayer = 0;
+    TestDocument other;
+    ASSERT_EQ(other.createNew(BlankParams(100, 100)), 0);
+    other.filePath = L"/pictures/garden.vmx";
+    ASSERT_EQ(DoDocumentOperation(document.paintingState, DocumentOperation::AddDocument, &other), 0);
+    EXPECT_EQ(layerNames(), L"Layer 1;garden - Layer 1;top;");
+    EXPECT_EQ(document.currentLayer, 0);
+
+    TestDocument panorama;
+    ASSERT_EQ(panorama.createNew(BlankParams(6 * 32, 32, NewDocumentParams::CubeMap)), 0);
+    EXPECT_EQ(DoDocumentOperation(document.paintingState, DocumentOperation::AddDocument, &panorama), -12);
+    EXPECT_EQ(DoDocumentOperation(document.paintingState, static_cast<DocumentOperation>(17)), -21);
+}
