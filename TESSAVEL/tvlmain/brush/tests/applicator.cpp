@@ -7,6 +7,7 @@
 #include "tvlmain/brush/coverage.h"
 #include "tvlmain/brush/paint.h"
 #include "tvlmain/document/applicatorrun.h"
+#include "tvlmain/document/documentoperation.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/document/facerects.h"
 #include "tvlmain/document/tests/testdocument.h"
