@@ -4,6 +4,7 @@
 
 #include "platform/control.h"
 #include "platform/eventkinds.h"
+#include "platform/internal/alertwindow.h"
 #include "platform/internal/dispatch.h"
 #include "platform/internal/look.h"
 #include "platform/runloop.h"
@@ -43,9 +44,6 @@ Icon iconOf(Alert::Kind kind) {
                                                       : "stop"_code);
 }
 
-// The alert's window, hidden, with buttons that can be found by ButtonSignature and their number.
-constexpr Code ButtonSignature = "alrt"_code;
-
 Window makeWindow(const Alert& alert, WindowClass windowClass) {
     const int messageHeight = heightOf(alert.message, SystemFont::EmphasizedSystem);
     const int explanationHeight = heightOf(alert.explanation, SystemFont::SmallSystem);
@@ -73,7 +71,7 @@ Window makeWindow(const Alert& alert, WindowClass windowClass) {
         const Control button =
             Control::create(ControlKind::PushButton,
                             {double(x), double(buttonTop), double(widthOf(text)), ButtonHeight}, text);
-        button.setControlId({ButtonSignature, number});
+        button.setControlId({Internal::AnswerSignature, number});
         content.addSubview(button);
         return button;
     };
@@ -89,24 +87,13 @@ Window makeWindow(const Alert& alert, WindowClass windowClass) {
     return window;
 }
 
-// Calls the function with the number of the button that the user pressed.
-void onAnswer(Window window, std::function<void(int)> answered) {
-    Handler::install(window, {Events::ControlHit},
-                     [answered = std::move(answered)](HandlerCall&, const Event& event) {
-                         const ControlId id = event.valueOr(Params::View, {}).controlId();
-                         if (id.signature != ButtonSignature) return EventNotHandled;
-                         answered(id.id);
-                         return NoError;
-                     });
-}
-
 }  // namespace
 
 int runAlert(const Alert& alert) {
     if (!Internal::onMainThread()) return 2;
     const Window window = makeWindow(alert, WindowClass::MovableAlert);
     int answer = 2;
-    onAnswer(window, [&](int button) {
+    Internal::onAnswer(window, [&](int button) {
         answer = button;
         quitModalLoop(window);
     });
@@ -118,22 +105,42 @@ int runAlert(const Alert& alert) {
 }
 
 Status showAlertSheet(const Alert& alert, Window parent) {
-    if (!Internal::onMainThread()) return WrongThread;
-    if (!parent.exists()) return InvalidWindow;
-    const Window sheet = makeWindow(alert, WindowClass::SheetAlert);
-    if (!sheet) return InvalidWindow;
-    onAnswer(sheet, [=](int button) {
-        sheet.hideSheet();
-        sheet.dispose();
+    return Internal::showAlertSheet(alert, parent, [parent](int button) {
         Event command(Events::CommandProcess);
         command.set(Params::Command, {.id = button == 1   ? AlertCommand::Default
                                             : button == 2 ? AlertCommand::Cancel
                                                           : AlertCommand::Other});
         send(command, parent);
     });
+}
+
+namespace Internal {
+
+void onAnswer(Window window, std::function<void(int)> answered) {
+    Handler::install(window, {Events::ControlHit},
+                     [answered = std::move(answered)](HandlerCall&, const Event& event) {
+                         const ControlId id = event.valueOr(Params::View, {}).controlId();
+                         if (id.signature != AnswerSignature) return EventNotHandled;
+                         answered(id.id);
+                         return NoError;
+                     });
+}
+
+Status showAlertSheet(const Alert& alert, Window parent, std::function<void(int)> answered) {
+    if (!onMainThread()) return WrongThread;
+    if (!parent.exists()) return InvalidWindow;
+    const Window sheet = makeWindow(alert, WindowClass::SheetAlert);
+    if (!sheet) return InvalidWindow;
+    onAnswer(sheet, [sheet, answered = std::move(answered)](int button) {
+        const auto function = answered;  // which goes with the sheet
+        sheet.hideSheet();
+        sheet.dispose();
+        function(button);
+    });
     const Status status = sheet.showSheet(parent);
     if (status) sheet.dispose();
     return status;
 }
 
+}  // namespace Internal
 }  // namespace Platform

@@ -1,0 +1,349 @@
+#include "platform/filedialog.h"
+
+#include <QPointer>
+
+#include "platform/control.h"
+#include "platform/eventkinds.h"
+#include "platform/files.h"
+#include "platform/internal/alertwindow.h"
+#include "platform/internal/dispatch.h"
+#include "platform/internal/filepanel.h"
+#include "platform/internal/view.h"
+#include "platform/internal/window.h"
+#include "platform/preferences.h"
+#include "platform/runloop.h"
+#include "platform/workspace.h"
+
+namespace Platform {
+namespace {
+
+using Internal::FilePanel;
+using Paths = std::vector<std::filesystem::path>;
+
+constexpr int Margin = 14, RowHeight = 26, Gap = 10;
+
+std::wstring preferenceName(Code key) {
+    std::wstring name = L"FileDialog ";
+    for (int shift = 24; shift >= 0; shift -= 8) name += wchar_t(key >> shift & 0xFF);
+    return name;
+}
+
+}  // namespace
+
+struct FileDialog::Parts : std::enable_shared_from_this<Parts> {
+    enum class Kind { Open, Save, AskSave, AskReview };
+
+    Parts(Kind itsKind, const FileDialogOptions& itsOptions)
+        : kind(itsKind), options(itsOptions), name(itsOptions.fileName), format(itsOptions.format) {}
+
+    const Kind kind;
+    const FileDialogOptions options;
+    Alert question;  // of the asking kinds
+
+    FileAction action = FileAction::None;
+    Paths files;
+    std::wstring name;
+    int format = 0;
+    Size area;
+
+    Window window;
+    View custom;
+    Control formats;
+    QPointer<FilePanel> panel;
+    bool running = false;
+
+    void call(FileDialogStep step) {
+        if (!options.callback) return;
+        FileDialog dialog(shared_from_this());
+        options.callback(dialog, step);
+    }
+
+    // The end, whatever led to it; only the first counts.
+    void finish(FileAction chosen) {
+        if (!running) return;
+        running = false;
+        action = chosen;
+        if (panel) panel->decided = nullptr;
+        const auto self = shared_from_this();
+        const Window gone = std::exchange(window, {});
+        // The callback may show alerts of its own, and still reads the program's controls.
+        if (gone.sheetParent())
+            gone.hideSheet();
+        else
+            gone.hide();
+        struct End {
+            Parts& parts;
+            const Window window;
+            ~End() {
+                quitModalLoop(window);
+                window.dispose();
+                Internal::guarded("the end of a file dialog",
+                                  [this] { parts.call(FileDialogStep::Terminate); });
+            }
+        } end{*this, gone};
+        call(FileDialogStep::UserAction);
+    }
+
+    Status ask();
+    Status choose();
+    void build();
+    void decide(bool agrees);
+    bool takeFiles();
+    std::wstring extension() const;
+    void rememberFolder() const;
+};
+
+namespace {
+
+// Ends the dialog when its window is disposed of without an answer, as with its parent.
+struct EndWithWindow {
+    explicit EndWithWindow(std::function<void()> itsEnd) : end(std::move(itsEnd)) {}
+    ~EndWithWindow() { Internal::guarded("the end of a file dialog", end); }
+    const std::function<void()> end;
+};
+
+}  // namespace
+
+Status FileDialog::Parts::ask() {
+    running = true;
+    const auto end =
+        std::make_shared<EndWithWindow>([self = shared_from_this()] { self->finish(FileAction::Cancel); });
+    const auto answered = [self = shared_from_this(), end](int button) {
+        const bool saves = self->kind == Kind::AskSave;
+        self->finish(button == 1   ? (saves ? FileAction::SaveChanges : FileAction::Review)
+                     : button == 3 ? (saves ? FileAction::DontSaveChanges : FileAction::Discard)
+                                   : FileAction::Cancel);
+    };
+    if (options.sheetParent) return Internal::showAlertSheet(question, options.sheetParent, answered);
+    answered(runAlert(question));
+    return NoError;
+}
+
+std::wstring FileDialog::Parts::extension() const {
+    if (options.extensions.empty()) return {};
+    return options.extensions[std::min(std::size_t(std::max(0, format)), options.extensions.size() - 1)];
+}
+
+void FileDialog::Parts::rememberFolder() const {
+    if (!options.preferenceKey || files.empty()) return;
+    preferences().set(preferenceName(options.preferenceKey), textFromPath(files.front().parent_path()));
+}
+
+// Reads what the user chose. False when the dialog stays open.
+bool FileDialog::Parts::takeFiles() {
+    Paths chosen;
+    if (kind == Kind::Save) {
+        std::wstring wanted = panel->name();
+        const std::filesystem::path folder = pathFromText(panel->directory().absolutePath().toStdWString());
+        std::filesystem::path file = folder / pathFromText(wanted);
+        std::error_code error;
+        if (wanted.empty()) return false;
+        if (std::filesystem::is_directory(file, error)) {
+            panel->setDirectory(QString::fromStdWString(textFromPath(file)));
+            return false;
+        }
+        const QString suffix = QString::fromStdWString(extension());
+        if (!QString::fromStdWString(wanted).endsWith(suffix, Qt::CaseInsensitive))
+            file += pathFromText(suffix.toStdWString());
+        if (std::filesystem::exists(file, error)) {
+            const Alert replace{
+                .kind = Alert::Kind::Caution,
+                .message = L"“" + displayName(file) + L"” already exists. Do you want to replace it?",
+                .explanation = L"Replacing it overwrites what it holds now.",
+                .defaultText = L"Replace",
+                .cancel = true};
+            if (runAlert(replace) != 1) return false;
+        }
+        name = textFromPath(file.filename());
+        chosen.push_back(file);
+    } else {
+        for (const QString& selected : panel->selectedFiles()) {
+            const std::filesystem::path file = pathFromText(selected.toStdWString());
+            std::error_code error;
+            if (std::filesystem::is_directory(file, error)) {
+                panel->setDirectory(selected);
+                return false;
+            }
+            if (!std::filesystem::exists(file, error)) {
+                runAlert({.kind = Alert::Kind::Caution,
+                          .message = L"There is no file “" + displayName(file) + L"” here."});
+                return false;
+            }
+            chosen.push_back(file);
+        }
+        if (chosen.empty()) return false;
+    }
+    files = std::move(chosen);
+    return true;
+}
+
+void FileDialog::Parts::decide(bool agrees) {
+    Internal::guarded("a file dialog", [&] {
+        const auto self = shared_from_this();
+        const Window own = window;
+        if (!running) return;
+        if (!agrees) {
+            finish(FileAction::Cancel);
+        } else if (takeFiles() && own.exists()) {
+            rememberFolder();
+            finish(kind == Kind::Save ? FileAction::Save : FileAction::Open);
+        }
+    });
+}
+
+void FileDialog::Parts::build() {
+    const bool saves = kind == Kind::Save;
+    const double width = std::max(660.0, area.width + 2 * Margin), listHeight = saves ? 300 : 380;
+    const bool hasFormats = !options.formats.empty();
+    const double formatTop = Margin + listHeight + Gap,
+                 areaTop = formatTop + (hasFormats ? RowHeight + Gap : 0);
+    const double buttonTop = areaTop + (area.height > 0 ? area.height + Gap : 0);
+    const double height = buttonTop + RowHeight + Margin;
+
+    const Bounds room = Workspace::usableBounds();
+    const int left = room.left + std::max(0, int(room.width() - width) / 2), top = room.top + 40;
+    window = Window::create(options.sheetParent ? WindowClass::Sheet : WindowClass::MovableModal,
+                            {.resizable = true}, {left, top, left + int(width), top + int(height)});
+    window.setTitle(options.title);
+    window.setSizeLimits({520, height - listHeight + 160}, {1e5, 1e5});
+    const View content = window.contentView();
+
+    auto* host = Internal::find<Internal::ViewBody>(content)->widget();
+    panel = new FilePanel(host);
+    auto* guest = new Internal::ViewBody(panel, {}, true);
+    guest->layout = {true, true, true, true};
+    guest->setFrame({Margin, Margin, width - 2 * Margin, listHeight});
+    panel->setAcceptMode(saves ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
+    panel->setFileMode(saves              ? QFileDialog::AnyFile
+                       : options.multiple ? QFileDialog::ExistingFiles
+                                          : QFileDialog::ExistingFile);
+    if (options.filter) panel->showOnly(options.filter);
+    if (const auto* folder = preferences().get<std::wstring>(preferenceName(options.preferenceKey)))
+        panel->setDirectory(QString::fromStdWString(*folder));
+    panel->decided = [this](bool agrees) { decide(agrees); };
+    panel->show();
+
+    const View::Layout below{.left = true, .bottom = true}, atRight{.right = true, .bottom = true};
+    if (hasFormats) {
+        const Control label =
+            Control::create(ControlKind::StaticText, {Margin, formatTop, 70, RowHeight}, L"Format:");
+        formats = Control::create(ControlKind::PopUpButton, {Margin + 74.0, formatTop, 280, RowHeight});
+        for (const std::wstring& item : options.formats) formats.menu().append(item);
+        formats.setRange(1, int(options.formats.size()));
+        formats.setValue(format + 1);
+        for (const Control& control : {label, formats}) {
+            control.setLayout(below);
+            content.addSubview(control);
+        }
+    }
+    if (area.height > 0) {
+        custom = Control::create(ControlKind::UserPane, {Margin, areaTop, area.width, area.height});
+        custom.setLayout(below);
+        content.addSubview(custom);
+    }
+    const auto addButton = [&](int number, const wchar_t* text, double right) {
+        const Control button =
+            Control::create(ControlKind::PushButton, {width - right - 90, buttonTop, 90, RowHeight}, text);
+        button.setControlId({Internal::AnswerSignature, number});
+        button.setLayout(atRight);
+        content.addSubview(button);
+        return button;
+    };
+    window.setDefaultButton(addButton(1, saves ? L"Save" : L"Open", Margin));
+    window.setCancelButton(addButton(2, L"Cancel", Margin + 90 + Gap));
+}
+
+Status FileDialog::Parts::choose() {
+    running = true;
+    const auto self = shared_from_this();
+    call(FileDialogStep::Customize);
+    build();
+    if (kind == Kind::Save) panel->setName(name);
+    Internal::onAnswer(window, [self](int button) { self->decide(button == 1); });
+    const auto end = std::make_shared<EndWithWindow>([self] { self->finish(FileAction::Cancel); });
+    const Control popUp = formats;
+    Handler::install(window, {Events::ControlHit}, [self, end, popUp](HandlerCall&, const Event& event) {
+        if (event.valueOr(Params::View, {}) != popUp || !popUp) return EventNotHandled;
+        self->format = popUp.value() - 1;
+        self->call(FileDialogStep::FormatSelected);
+        return NoError;
+    });
+    call(FileDialogStep::Start);
+    if (custom) call(FileDialogStep::AdjustArea);
+    if (!running) return NoError;  // the program has closed it already
+    if (options.sheetParent) return window.showSheet(options.sheetParent);
+    const Window own = window;
+    own.show();
+    own.select();
+    return runModalLoop(own);
+}
+
+FileDialog FileDialog::chooseFiles(const FileDialogOptions& options) {
+    return FileDialog(std::make_shared<Parts>(Parts::Kind::Open, options));
+}
+
+FileDialog FileDialog::saveFile(const FileDialogOptions& options) {
+    return FileDialog(std::make_shared<Parts>(Parts::Kind::Save, options));
+}
+
+FileDialog FileDialog::askSaveChanges(const FileDialogOptions& options, bool quitting) {
+    auto asking = std::make_shared<Parts>(Parts::Kind::AskSave, options);
+    const std::wstring name = options.fileName.empty() ? L"this document" : L"“" + options.fileName + L"”";
+    asking->question = {.kind = Alert::Kind::Caution,
+                        .message = L"Do you want to save the changes to " + name +
+                                   (quitting ? L" before quitting?" : L" before closing it?"),
+                        .explanation = L"Changes that aren't saved are lost.",
+                        .defaultText = L"Save",
+                        .cancel = true,
+                        .otherText = L"Don't Save"};
+    return FileDialog(asking);
+}
+
+FileDialog FileDialog::askReviewDocuments(const FileDialogOptions& options, int count) {
+    auto asking = std::make_shared<Parts>(Parts::Kind::AskReview, options);
+    asking->question = {.kind = Alert::Kind::Caution,
+                        .message = std::to_wstring(count) +
+                                   L" documents have changes that aren't saved. Do you want to "
+                                   L"review them before quitting?",
+                        .explanation = L"Changes that aren't saved are lost.",
+                        .defaultText = L"Review Changes…",
+                        .cancel = true,
+                        .otherText = L"Discard Changes"};
+    return FileDialog(asking);
+}
+
+Status FileDialog::run() {
+    if (!Internal::onMainThread()) return WrongThread;
+    if (parts->running) return BadParameter;
+    if (parts->options.sheetParent && !parts->options.sheetParent.exists()) return InvalidWindow;
+    const auto kept = parts;
+    return kept->kind == Parts::Kind::Open || kept->kind == Parts::Kind::Save ? kept->choose() : kept->ask();
+}
+
+void FileDialog::close() {
+    const auto kept = parts;
+    kept->finish(FileAction::Cancel);
+}
+
+FileAction FileDialog::action() const { return parts->action; }
+const std::vector<std::filesystem::path>& FileDialog::files() const { return parts->files; }
+
+std::wstring FileDialog::fileName() const { return parts->panel ? parts->panel->name() : parts->name; }
+
+void FileDialog::setFileName(const std::wstring& name) {
+    parts->name = name;
+    if (parts->panel) parts->panel->setName(name);
+}
+
+int FileDialog::format() const { return parts->format; }
+
+void FileDialog::selectFormat(int format) {
+    parts->format = format;
+    parts->formats.setValue(format + 1);
+}
+
+Size FileDialog::customArea() const { return parts->area; }
+void FileDialog::setCustomArea(Size size) { parts->area = size; }
+View FileDialog::customView() const { return parts->custom; }
+
+}  // namespace Platform

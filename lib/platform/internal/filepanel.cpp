@@ -1,0 +1,66 @@
+#include "platform/internal/filepanel.h"
+
+#include <QFileSystemModel>
+#include <QLayout>
+#include <QSortFilterProxyModel>
+
+#include "platform/files.h"
+#include "platform/internal/object.h"
+
+namespace Platform::Internal {
+namespace {
+
+class FileFilter : public QSortFilterProxyModel {
+public:
+    FileFilter(QObject* parent, std::function<bool(const std::filesystem::path&)> itsShown)
+        : QSortFilterProxyModel(parent), shown(std::move(itsShown)) {}
+
+protected:
+    bool filterAcceptsRow(int row, const QModelIndex& parent) const override {
+        const auto* files = static_cast<const QFileSystemModel*>(sourceModel());
+        const QModelIndex index = files->index(row, 0, parent);
+        if (files->isDir(index)) return true;
+        bool accepted = false;
+        guarded("the filter of a file dialog",
+                [&] { accepted = shown(pathFromText(files->filePath(index).toStdWString())); });
+        return accepted;
+    }
+
+private:
+    const std::function<bool(const std::filesystem::path&)> shown;
+};
+
+}  // namespace
+
+FilePanel::FilePanel(QWidget* parent) : QFileDialog(parent) {
+    setWindowFlags(Qt::Widget);
+    setOption(DontUseNativeDialog);
+    setSizeGripEnabled(false);
+    for (const char* own : {"buttonBox", "fileTypeLabel", "fileTypeCombo"})
+        if (auto* widget = findChild<QWidget*>(QLatin1String(own))) widget->hide();
+    if (layout()) layout()->setContentsMargins(0, 0, 0, 0);
+    nameField = findChild<QLineEdit*>(QStringLiteral("fileNameEdit"));
+    if (nameField) connect(nameField, &QLineEdit::returnPressed, this, &FilePanel::accept);
+}
+
+void FilePanel::showOnly(std::function<bool(const std::filesystem::path&)> shown) {
+    setProxyModel(new FileFilter(this, std::move(shown)));
+}
+
+std::wstring FilePanel::name() const {
+    return nameField ? nameField->text().trimmed().toStdWString() : std::wstring();
+}
+
+void FilePanel::setName(const std::wstring& name) {
+    if (nameField) nameField->setText(QString::fromStdWString(name));
+}
+
+void FilePanel::accept() {
+    if (decided) decided(true);
+}
+
+void FilePanel::reject() {
+    if (decided) decided(false);
+}
+
+}  // namespace Platform::Internal

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <QFileDialog>
+#include <QLineEdit>
+#include <filesystem>
+#include <functional>
+
+namespace Platform::Internal {
+
+// Qt's list of files and folders with its field for a name, to stand in a window of the layer: without
+// buttons, and without alerts of its own.
+class FilePanel : public QFileDialog {
+public:
+    explicit FilePanel(QWidget* parent);
+
+    std::function<void(bool agrees)> decided;  // a double click, the Return or the Esc key
+    // Folders always show.
+    void showOnly(std::function<bool(const std::filesystem::path& file)> shown);
+
+    std::wstring name() const;
+    void setName(const std::wstring& name);
+
+    void accept() override;
+    void reject() override;
+
+private:
+    QLineEdit* nameField;
+};
+
+}  // namespace Platform::Internal
