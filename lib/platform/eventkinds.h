@@ -146,13 +146,8 @@ inline constexpr std::uint32_t PopUpTracking = 1 << 17;
 inline constexpr std::uint32_t KeyMatching = 1 << 18;
 inline constexpr std::uint32_t CommandSearch = 1 << 20;
 
-// Params::ClickActivation: what a click into a window that isn't active does.
-enum class ClickActivation : std::uint32_t {
-    Nothing = 0,
-    Activate = 1,
-    IgnoreClick = 2,
-    ActivateAndHandle = 3
-};
+// Params::ClickActivation: what a press of the mouse does besides being seen.
+enum class ClickActivation : std::uint32_t { Nothing = 0, Handle = 1, Activate = 2, ActivateAndHandle = 3 };
 
 // Bits of Params::BoundsAttributes.
 inline constexpr std::uint32_t UserDrag = 1;

@@ -1,7 +1,7 @@
 #pragma once
 
-#include <cstdint>
 #include <functional>
+#include <memory>
 
 #include "platform/status.h"
 #include "platform/window.h"
@@ -12,28 +12,28 @@ namespace Platform {
 void runApplicationLoop();
 void quitApplicationLoop();
 
-// Runs until quitModalLoop is called for the window or the window is gone. Meanwhile no other window takes
+// Runs until quitModalLoop is called for the window, or it is gone or hidden. Meanwhile no other window takes
 // the user's input, except windows above it; events that the program sends reach them all.
 Status runModalLoop(Window window);
 Status quitModalLoop(Window window);
 
-// A function that the main loop calls later. Main thread only. The last copy of a timer that goes takes the
-// timer with it.
+// Calls its function from the main loop. Main thread only. The function may stop, arm again or destroy the
+// timer.
 class Timer {
 public:
-    Timer() = default;  // none
-    // Not armed yet.
-    explicit Timer(std::function<void()> function);
+    Timer() = default;                               // none
+    explicit Timer(std::function<void()> function);  // not armed yet
     ~Timer();
-    Timer(Timer&& other) noexcept;
-    Timer& operator=(Timer&& other) noexcept;
+    Timer(Timer&&) noexcept;
+    Timer& operator=(Timer&&) noexcept;
 
-    void fireIn(double seconds);  // once. Arming it again, also from its own function, moves the firing.
+    void fireIn(double seconds);  // once. Arming it again moves the firing.
     void fireEvery(double seconds);
     void stop();
 
 private:
-    std::uint64_t number = 0;
+    struct Body;
+    std::shared_ptr<Body> body;
 };
 
 // Calls its function once each time the user has done nothing for so many seconds.
@@ -42,17 +42,19 @@ public:
     IdleTimer() = default;
     IdleTimer(double seconds, std::function<void()> function);
     ~IdleTimer();
-    IdleTimer(IdleTimer&& other) noexcept;
-    IdleTimer& operator=(IdleTimer&& other) noexcept;
+    IdleTimer(IdleTimer&&) noexcept;
+    IdleTimer& operator=(IdleTimer&&) noexcept;
 
 private:
-    std::uint64_t number = 0;
+    struct Body;
+    std::shared_ptr<Body> body;
 };
 
-// For long work on the main thread: true when the cancel key waits to be read, and takes it. Looks past all
-// other input, which stays where it is. Everything else waits as well, timers and commands included.
+// For long work on the main thread: true when the user has pressed the cancel key, and takes that press. All
+// else that waits goes on waiting, timers and commands included.
 bool cancelIsWaiting();
-// Lets at most one waiting event of the windows' system through: one redraw, one change of size.
+// Lets at most one waiting event of the workspace itself through: a redraw, a change of size. False when none
+// waits.
 bool letOneWindowEventThrough();
 
 }  // namespace Platform

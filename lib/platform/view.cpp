@@ -217,29 +217,31 @@ Status View::setVisible(bool visible) const {
 }
 
 Status View::invalidate() const {
-    const ViewBody* body = bodyOf(*this);
+    ViewBody* body = bodyOf(*this);
     if (!body) return InvalidControl;
-    body->widget()->update();
+    body->markDirty(body->widget()->rect());
     return NoError;
 }
 
 Status View::invalidate(const Rect& part) const {
-    const ViewBody* body = bodyOf(*this);
+    ViewBody* body = bodyOf(*this);
     if (!body) return InvalidControl;
-    body->widget()->update(around(part));
+    body->markDirty(around(part));
     return NoError;
 }
 
 Status View::draw() const {
-    const ViewBody* body = bodyOf(*this);
+    ViewBody* body = bodyOf(*this);
     if (!body) return InvalidControl;
+    body->markDirty(body->widget()->rect());
     body->widget()->repaint();
     return NoError;
 }
 
 Status View::draw(const Rect& part) const {
-    const ViewBody* body = bodyOf(*this);
+    ViewBody* body = bodyOf(*this);
     if (!body) return InvalidControl;
+    body->markDirty(around(part));
     body->widget()->repaint(around(part));
     return NoError;
 }

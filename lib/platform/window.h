@@ -43,7 +43,6 @@ enum class HitPart {
 struct WindowOptions {
     bool closeBox = false, collapseBox = false, zoomBox = false, resizable = false, titleBar = true;
     bool ignoresClicks = false;
-    bool hidesWhenInactive = false;  // while the program isn't in front
     bool transparent = false;
 };
 
@@ -73,10 +72,12 @@ public:
     Status setLevel(WindowLevel level) const;
 
     bool isVisible() const;
-    bool isLatentlyVisible() const;  // hidden only because the whole program, or its owner, is
+    bool isLatentlyVisible() const;  // hidden only because the window that it is attached to is
     Status show() const;
     Status hide() const;
-    Status select() const;  // to the front of its level, active, and with the user focus
+    // To the front of its level, active, and with the user focus. A palette leaves that to the document until
+    // something in it is edited.
+    Status select() const;
     Status bringToFront() const;
     Status sendBehind(Window other) const;  // to the back of its level when there is none
     bool isActive() const;

@@ -21,8 +21,7 @@ void invalidate();
 // A pixel as it is shown.
 Colour colourAt(Point where);
 
-// A shell's answer to the user's signs of life elsewhere: true while the program is the active one.
-bool isProgramActive();
-Status beep();
+bool isProgramActive();  // the user is working with it, not with another one
+void beep();
 
 }  // namespace Platform::Workspace

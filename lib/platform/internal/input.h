@@ -2,19 +2,20 @@
 
 #include <QKeyEvent>
 #include <QMouseEvent>
+#include <optional>
 
 #include "platform/eventkinds.h"
+#include "platform/input.h"
 #include "platform/internal/window.h"
 
 // How the user's input becomes events.
 //
-// A mouse event of Qt's first goes to the window as one of MouseClass. Unless a handler takes it, a press in
-// a window that isn't active then activates it, as its click activation says. What is left goes on to the
-// widget under the mouse, whose view makes clicks, tracking and hits of it.
+// A press of the mouse first brings its window to the front and makes it active, as the window's click
+// activation says. Each mouse event then goes to the window as one of MouseClass, and unless a handler takes
+// it, on to the widget under the mouse, whose view makes clicks, tracking and hits of it.
 //
-// A key first goes to the user focus as KeyDown or KeyRepeat, then to the menus; what is left goes there
-// again as TextInput. The standard behaviour of the focused view types it: the event carries Qt's own in
-// QtKey.
+// A key goes to the user focus as KeyDown or KeyRepeat, then to the menus; what is left goes there again as
+// TextInput. The standard behaviour of the focused view types it: the event carries Qt's own in QtKey.
 namespace Platform::Internal {
 
 inline constexpr Param<QKeyEvent*> QtKey{"qkey"_code};
@@ -23,8 +24,32 @@ std::uint32_t modifiersOf(Qt::KeyboardModifiers modifiers);
 std::uint32_t buttonOf(Qt::MouseButton button);
 int clickCount();  // of the press that came last: 1, 2, …
 
-// Sends a command as its menu item or button would: to the focused view, its window, the front document
-// window and the application.
-Status sendCommand(const Command& command, std::uint32_t menuContext = 0);
+// Where the pointer is, for Qt and for a test's own pointer.
+QPoint globalMouse();
+// Moves the pointer of the tests, which needs no screen; none: the real one counts again.
+void setTestMouse(std::optional<QPoint> global);
+
+// Sends a command as its menu item would: to the focused view, its window, the front document window and the
+// application. A control's own command starts at the control.
+Status sendCommand(const Command& command, std::uint32_t menuContext = 0,
+                   EventTarget from = EventTarget::userFocus());
+
+// Chooses the item of a menu whose key it is.
+bool chooseByKey(char32_t character, std::uint32_t modifiers, int qtKey);
+
+// For QtApplication: true when the event needs no more of Qt.
+bool takesInput(QWidget& widget, QEvent& event);
+bool takesMouse(QWidget& widget, QMouseEvent& event);
+bool takesWheel(QWidget& widget, QWheelEvent& event);
+bool takesKey(QWidget& widget, QKeyEvent& event);
+// While the program only looks for the cancel key, events wait.
+bool holdsBack(QObject* receiver, QEvent* event);
+
+// True while the program follows the mouse itself. Each step that is noted ends a wait of trackMouse.
+bool isTracking();
+void noteMouse(const TrackedMouse& mouse);
+
+// The user has done something: idle timers start anew.
+void noteActivity();
 
 }  // namespace Platform::Internal

@@ -43,8 +43,10 @@ public:
     Rect frame() const;
     void setFrame(const Rect& frame);
     void setStates(bool enabled, bool active);
+    virtual void markDirty(const QRegion& part) { ownWidget->update(part); }
     bool isEnabled() const { return enabled; }
     bool isActive() const { return active; }
+    bool isGuest() const { return guest; }
 
     std::uint64_t addTrackingArea(std::optional<Rect> part);
     bool removeTrackingArea(std::uint64_t area);
@@ -85,7 +87,7 @@ private:
     Rect exactFrame, knownFrame;
     std::vector<TrackingArea> trackingAreas;
     bool enabled = true, active = true;
-    const bool isGuest;
+    const bool guest;
     bool pressIsQts = false;  // the widget follows the present press itself
 };
 
@@ -101,6 +103,8 @@ protected:
 // What paintEvent of a view's widget does: sends the draw event, whose standard behaviour is the widget's
 // StandardLook.
 void paintByEvent(QWidget& widget, QPaintEvent& event);
+// Its middle: the draw event, for a part of the widget's view, into any painter.
+void sendDraw(QWidget& widget, QPainter& painter, const QRegion& part);
 
 // The widget of views that draw by event: the program's own, panes, and the frames of windows. Painting sends
 // the draw event; its standard behaviour is paintStandard.

@@ -35,12 +35,12 @@ Rect followed(const Rect& frame, View::Layout layout, double moreWidth, double m
 
 }  // namespace
 
-ViewBody::ViewBody(QWidget* widget, std::string classId, bool guest)
+ViewBody::ViewBody(QWidget* widget, std::string classId, bool itsGuest)
     : QObject(widget),
       ObjectBody(std::move(classId)),
       ownWidget(widget),
       knownFrame(rectOf(widget->geometry())),
-      isGuest(guest) {
+      guest(itsGuest) {
     viewsOfWidgets()[widget] = this;
     exactFrame = knownFrame;
     watch(widget);
@@ -137,14 +137,18 @@ void ViewBody::setStates(bool nowEnabled, bool nowActive) {
 }
 
 void paintByEvent(QWidget& widget, QPaintEvent& event) {
+    QPainter painter(&widget);
+    sendDraw(widget, painter, event.region());
+}
+
+void sendDraw(QWidget& widget, QPainter& painter, const QRegion& part) {
     ViewBody* body = ViewBody::of(&widget);
     if (!body) return;
     guarded("drawing", [&] {
         const Route route(body);
         const Running running(route);
-        QPainter painter(&widget);
         std::vector<Rect> rects;
-        for (const QRect& r : event.region()) rects.push_back(rectOf(r));
+        for (const QRect& r : part) rects.push_back(rectOf(r));
         const auto context = contextFor(painter);
         Event draw(Events::ControlDraw);
         draw.set(Params::View, body->reference());

@@ -16,7 +16,7 @@ namespace Platform::Internal {
 void ViewBody::watch(QWidget* part) {
     part->installEventFilter(this);
     part->setMouseTracking(true);
-    if (!isGuest) {
+    if (!guest) {
         part->setFocusPolicy(Qt::NoFocus);  // focus.cpp moves it
         part->setContextMenuPolicy(Qt::NoContextMenu);
     }
@@ -43,7 +43,7 @@ bool ViewBody::eventFilter(QObject* watched, QEvent* event) {
         switch (event->type()) {
             case QEvent::MouseButtonPress:
             case QEvent::MouseButtonDblClick: {
-                if (isGuest) break;
+                if (guest) break;
                 auto* press = static_cast<QMouseEvent*>(event);
                 pressIsQts = pressed(*press, position(press->position()));
                 taken = !pressIsQts;
@@ -53,11 +53,11 @@ bool ViewBody::eventFilter(QObject* watched, QEvent* event) {
             case QEvent::MouseMove: {
                 auto* move = static_cast<QMouseEvent*>(event);
                 mouseIsAt(position(move->position()));
-                taken = move->buttons() && !isGuest && !pressIsQts;
+                taken = move->buttons() && !guest && !pressIsQts;
                 break;
             }
             case QEvent::MouseButtonRelease:
-                taken = !isGuest && !pressIsQts;
+                taken = !guest && !pressIsQts;
                 pressIsQts = false;
                 break;
             case QEvent::Enter:

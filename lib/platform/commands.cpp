@@ -1,0 +1,80 @@
+#include "platform/internal/dispatch.h"
+#include "platform/internal/input.h"
+#include "platform/runloop.h"
+#include "platform/workspace.h"
+
+// Commands on their way to the program, and the few that the layer knows itself.
+namespace Platform::Internal {
+namespace {
+
+std::vector<Window> visibleDocuments() {
+    std::vector<Window> found;
+    for (const WindowBody* window : WindowBody::all())
+        if (window->windowClass() == WindowClass::Document && window->isVisible())
+            found.push_back(window->reference());
+    return found;
+}
+
+void closeActive() {
+    if (const WindowBody* window = activeWindow()) window->reference().close();
+}
+
+void collapseActive() {
+    if (WindowBody* window = activeWindow()) window->setCollapsed(!window->isCollapsed());
+}
+
+void collapseAll() {
+    for (const Window window : visibleDocuments()) window.setCollapsed(true);
+}
+
+void bringAllToFront() {
+    const std::vector<Window> windows = visibleDocuments();
+    for (auto window = windows.rbegin(); window != windows.rend(); ++window) window->bringToFront();
+}
+
+// Each a title bar below and right of the one behind it.
+void arrangeInFront() {
+    const std::vector<Window> windows = visibleDocuments();
+    const Bounds usable = Workspace::usableBounds();
+    int step = 0;
+    for (auto window = windows.rbegin(); window != windows.rend(); ++window, step += 24) {
+        const Bounds frame = window->bounds(WindowPart::Structure);
+        window->setBounds(WindowPart::Structure,
+                          frame.offset(usable.left + step - frame.left, usable.top + step - frame.top));
+        window->bringToFront();
+    }
+}
+
+void quit() {
+    if (send(Event(Events::QuitApplication), EventTarget::application()) == EventNotHandled)
+        quitApplicationLoop();
+}
+
+constexpr struct {
+    Code command;
+    void (*act)();
+} standardCommands[] = {
+    {"clos"_code, closeActive},     {"mini"_code, collapseActive}, {"mina"_code, collapseAll},
+    {"bfrt"_code, bringAllToFront}, {"frnt"_code, arrangeInFront}, {"quit"_code, quit},
+};
+
+}  // namespace
+
+Status sendCommand(const Command& command, std::uint32_t menuContext, EventTarget from) {
+    Event event(Events::CommandProcess);
+    event.set(Params::Command, command).set(Params::MenuContext, menuContext);
+    return send(event, from);
+}
+
+Status standardOfApplication(const Event& event) {
+    if (!event.is(Events::CommandProcess)) return EventNotHandled;
+    const Command command = event.valueOr(Params::Command, {});
+    for (const auto& known : standardCommands)
+        if (known.command == command.id) {
+            known.act();
+            return NoError;
+        }
+    return EventNotHandled;
+}
+
+}  // namespace Platform::Internal

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "platform/internal/window.h"
+
+namespace Platform::Internal {
+
+// The widget of a window's root view. It draws what surrounds the content: the title bar with its buttons,
+// and a line on the other sides.
+class Frame : public ViewWidget {
+public:
+    Frame(WindowBody& itsWindow, QWidget* parent);
+    virtual ViewBody* makeView();  // called once
+
+    WindowBody* window() const { return ownWindow; }  // null when the window is gone
+    void forgetWindow() { ownWindow = nullptr; }
+
+    // None: the content.
+    enum class Part { None, Title, Close, Collapse, Zoom, Left, Right, Bottom, BottomLeft, BottomRight };
+    Part partAt(QPoint where) const;
+    QMargins margins() const { return {border, std::max(border, titleHeight), border, border}; }
+
+    void paintStandard(QPainter& painter) override;
+
+    // The mouse went down on a part of the frame, there in the workspace: follows it until it is up.
+    void follow(Part part, Point from);
+    void setHot(Part part);  // the button under the mouse
+
+protected:
+    void mousePressEvent(QMouseEvent* event) override;
+    void leaveEvent(QEvent* event) override;
+
+private:
+    class View;
+    QRect buttonRect(Part part) const;
+    void drawButton(QPainter& painter, Part part) const;
+    void drag(WindowBody& body, Point from);
+    void resizeFrom(WindowBody& body, Part part, Point from);
+    bool holdButton(WindowBody& body, Part part);
+
+    WindowBody* ownWindow;
+    const int titleHeight, border;
+    Part hot = Part::None, pressed = Part::None;
+};
+
+}  // namespace Platform::Internal

@@ -1,0 +1,250 @@
+#include <QApplication>
+#include <QCursor>
+#include <QStyleHints>
+#include <QWheelEvent>
+#include <cmath>
+
+#include "platform/input.h"
+#include "platform/internal/frame.h"
+#include "platform/internal/input.h"
+#include "platform/workspace.h"
+
+// The way of the mouse: from Qt to the windows' handlers.
+namespace Platform::Internal {
+namespace {
+
+struct Press {
+    Qt::MouseButton button = Qt::NoButton;
+    QPoint where;
+    std::uint64_t time = 0;  // milliseconds
+    int count = 0;
+    std::uint64_t window = 0;  // gets the drags and the up, wherever they are
+} lastPress;
+
+std::optional<QPoint> testMouse;
+
+void countClick(const QMouseEvent& press) {
+    const QPoint where = press.globalPosition().toPoint();
+    const QStyleHints& hints = *QGuiApplication::styleHints();
+    const bool again =
+        press.button() == lastPress.button &&
+        press.timestamp() - lastPress.time <= std::uint64_t(hints.mouseDoubleClickInterval()) &&
+        (where - lastPress.where).manhattanLength() <= hints.mouseDoubleClickDistance();
+    lastPress = {press.button(), where, press.timestamp(), again ? lastPress.count + 1 : 1, 0};
+}
+
+Point inWorkspace(QPointF global) {
+    const QPointF here = workspaceArea().mapFromGlobal(global);
+    return {here.x(), here.y()};
+}
+
+EventKind kindOf(const QMouseEvent& event) {
+    switch (event.type()) {
+        case QEvent::MouseButtonPress:
+        case QEvent::MouseButtonDblClick:
+            return Events::MouseDown;
+        case QEvent::MouseButtonRelease:
+            return Events::MouseUp;
+        default:
+            return event.buttons() ? Events::MouseDragged : Events::MouseMoved;
+    }
+}
+
+Event makeEvent(EventKind kind, const WindowBody& window, QPointF global, Qt::KeyboardModifiers modifiers) {
+    const Point where = inWorkspace(global);
+    const Bounds frame = window.bounds(WindowPart::Structure);
+    Event event(kind);
+    event.set(Params::MouseLocation, where);
+    event.set(Params::WindowMouseLocation, {where.x - frame.left, where.y - frame.top});
+    event.set(Params::KeyModifiers, modifiersOf(modifiers));
+    return event;
+}
+
+// What a press does to the order of the windows. False when it does nothing else.
+bool activate(WindowBody& window) {
+    const Window self = window.reference();
+    auto activation = ClickActivation::ActivateAndHandle;
+    if (!window.active) {
+        Event ask(Events::WindowGetClickActivation);
+        ask.set(Params::Window, self).set(Params::ClickActivation, activation);
+        send(ask, self);
+        ask.get(Params::ClickActivation, activation);
+        if (!self.exists()) return false;
+    }
+    if (int(activation) & int(ClickActivation::Activate)) self.select();
+    return self.exists() && (int(activation) & int(ClickActivation::Handle));
+}
+
+// Shows what an edge of a window is for. The widget under the mouse gets its own cursor back afterwards.
+void updateCursor(QWidget& widget, Frame::Part part) {
+    static QPointer<QWidget> changed;
+    static std::optional<QCursor> before;
+    Qt::CursorShape shape;
+    switch (part) {
+        case Frame::Part::Left:
+        case Frame::Part::Right:
+            shape = Qt::SizeHorCursor;
+            break;
+        case Frame::Part::Bottom:
+            shape = Qt::SizeVerCursor;
+            break;
+        case Frame::Part::BottomLeft:
+            shape = Qt::SizeBDiagCursor;
+            break;
+        case Frame::Part::BottomRight:
+            shape = Qt::SizeFDiagCursor;
+            break;
+        default:
+            if (!changed) return;
+            if (before)
+                changed->setCursor(*before);
+            else
+                changed->unsetCursor();
+            changed = nullptr;
+            return;
+    }
+    if (changed == &widget && widget.cursor().shape() == shape) return;
+    updateCursor(widget, Frame::Part::None);
+    before = widget.testAttribute(Qt::WA_SetCursor) ? std::optional(widget.cursor()) : std::nullopt;
+    changed = &widget;
+    widget.setCursor(shape);
+}
+
+}  // namespace
+
+std::uint32_t modifiersOf(Qt::KeyboardModifiers modifiers) {
+    std::uint32_t bits = 0;
+    if (modifiers & Qt::ControlModifier) bits |= CommandKey;
+    if (modifiers & Qt::ShiftModifier) bits |= ShiftKey;
+    if (modifiers & Qt::AltModifier) bits |= OptionKey;
+    if (modifiers & Qt::MetaModifier) bits |= ControlKey;
+    return bits;
+}
+
+std::uint32_t buttonOf(Qt::MouseButton button) {
+    switch (button) {
+        case Qt::LeftButton:
+            return 1;
+        case Qt::RightButton:
+            return 2;
+        case Qt::MiddleButton:
+            return 3;
+        case Qt::BackButton:
+            return 4;
+        case Qt::ForwardButton:
+            return 5;
+        default:
+            return 0;
+    }
+}
+
+int clickCount() { return lastPress.count; }
+
+QPoint globalMouse() { return testMouse ? *testMouse : QCursor::pos(); }
+void setTestMouse(std::optional<QPoint> global) { testMouse = global; }
+
+bool takesMouse(QWidget& widget, QMouseEvent& event) {
+    const EventKind kind = kindOf(event);
+    if (kind == Events::MouseDown) countClick(event);
+    if (isTracking()) {
+        const MouseStep step = kind == Events::MouseDown      ? MouseStep::Down
+                               : kind == Events::MouseUp      ? MouseStep::Up
+                               : kind == Events::MouseDragged ? MouseStep::Dragged
+                                                              : MouseStep::Moved;
+        noteMouse({step, inWorkspace(event.globalPosition()), modifiersOf(event.modifiers())});
+        return true;
+    }
+
+    WindowBody* window = kind == Events::MouseDown || kind == Events::MouseMoved
+                             ? WindowBody::around(&widget)
+                             : find<WindowBody>(Window(lastPress.window));
+    if (!window) return false;
+    if (!window->takesInput()) {
+        if (kind == Events::MouseDown) Workspace::beep();
+        return true;
+    }
+    const Window self = window->reference();
+    Frame& frame = window->frame();
+    const QPoint inFrame = frame.mapFromGlobal(event.globalPosition()).toPoint();
+    const Frame::Part part = frame.partAt(inFrame);
+    const bool onTitleOrContent = part == Frame::Part::None || part == Frame::Part::Title;
+
+    if (kind == Events::MouseDown) {
+        lastPress.window = self.id();
+        if (!activate(*window)) return true;
+        if (!onTitleOrContent) {
+            if (event.button() == Qt::LeftButton) frame.follow(part, inWorkspace(event.globalPosition()));
+            return true;
+        }
+    } else if (kind == Events::MouseMoved) {
+        frame.setHot(part);
+        updateCursor(widget, part);
+    }
+
+    Event own = makeEvent(kind, *window, event.globalPosition(), event.modifiers());
+    if (kind != Events::MouseMoved) {
+        const Qt::MouseButton held = event.button() ? event.button() : lastPress.button;
+        own.set(Params::MouseButton, buttonOf(held));
+        own.set(Params::ClickCount, std::uint32_t(lastPress.count));
+        if (event.pointerType() == QPointingDevice::PointerType::Pen ||
+            event.pointerType() == QPointingDevice::PointerType::Eraser)
+            own.set(Params::Pressure, std::uint32_t(std::lround(event.point(0).pressure() * 65535)));
+    }
+    return send(own, self) != EventNotHandled || !self.exists();
+}
+
+bool takesInput(QWidget& widget, QEvent& event) {
+    switch (event.type()) {
+        case QEvent::MouseButtonPress:
+        case QEvent::MouseButtonDblClick:
+        case QEvent::MouseButtonRelease:
+        case QEvent::MouseMove:
+            noteActivity();
+            return takesMouse(widget, static_cast<QMouseEvent&>(event));
+        case QEvent::Wheel:
+            noteActivity();
+            return takesWheel(widget, static_cast<QWheelEvent&>(event));
+        case QEvent::KeyPress:
+        case QEvent::KeyRelease:
+            noteActivity();
+            return takesKey(widget, static_cast<QKeyEvent&>(event));
+        default:
+            return false;
+    }
+}
+
+bool takesWheel(QWidget& widget, QWheelEvent& event) {
+    WindowBody* window = WindowBody::around(&widget);
+    if (!window) return false;
+    if (!window->takesInput() || isTracking()) return true;
+    // Fine wheels and touchpads report parts of a notch.
+    static int rest = 0;
+    if ((rest < 0) != (event.angleDelta().y() < 0)) rest = 0;
+    rest += event.angleDelta().y();
+    const int notches = rest / 120;
+    if (!notches) return false;
+    Event own = makeEvent(Events::MouseWheelMoved, *window, event.globalPosition(), event.modifiers());
+    own.set(Params::WheelDelta, notches);
+    const bool taken = send(own, window->reference()) != EventNotHandled;
+    rest -= notches * 120;
+    return taken;
+}
+
+}  // namespace Platform::Internal
+
+namespace Platform {
+
+bool isButtonDown() { return QGuiApplication::mouseButtons() != Qt::NoButton; }
+
+Point mouseLocation() { return Internal::inWorkspace(Internal::globalMouse()); }
+
+Status setMouseLocation(Point where) {
+    const QPoint global = Internal::workspaceArea().mapToGlobal(QPointF(where.x, where.y).toPoint());
+    if (Internal::testMouse)
+        Internal::testMouse = global;
+    else
+        QCursor::setPos(global);
+    return NoError;
+}
+
+}  // namespace Platform

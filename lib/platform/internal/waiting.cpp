@@ -1,0 +1,160 @@
+#include <QApplication>
+#include <QEventLoop>
+#include <QPointer>
+#include <QTimer>
+#include <deque>
+
+#include "platform/clock.h"
+#include "platform/input.h"
+#include "platform/internal/input.h"
+#include "platform/runloop.h"
+
+// The two ways to wait for the user outside the main loop: following the mouse, and looking for the cancel
+// key.
+namespace Platform {
+namespace Internal {
+namespace {
+
+int trackers = 0;
+std::deque<TrackedMouse> steps;
+
+// Events that came while only the cancel key was looked for. They go on when the main loop runs again.
+struct HeldEvent {
+    QPointer<QObject> receiver;
+    std::unique_ptr<QEvent> event;
+};
+auto& heldEvents() {
+    static auto& all = *new std::deque<HeldEvent>;
+    return all;
+}
+bool holding = false, releasing = false, cancelFound = false;
+
+// Whoever follows the mouse takes one step at a time.
+bool isBlocked() { return holding || (trackers > 0 && !steps.empty()); }
+
+bool isWindowEvent(const QEvent& event) {
+    switch (event.type()) {
+        case QEvent::Expose:
+        case QEvent::UpdateRequest:
+        case QEvent::Resize:
+        case QEvent::Move:
+        case QEvent::WindowStateChange:
+            return true;
+        default:
+            return false;
+    }
+}
+
+// Those that reach a window of the desktop's, before Qt looks for the widget that they concern.
+bool canWait(const QObject& receiver, const QEvent& event) {
+    if (event.type() == QEvent::UpdateRequest) return true;
+    if (!receiver.isWindowType()) return false;
+    return isWindowEvent(event) || event.isInputEvent() || event.type() == QEvent::Close;
+}
+
+bool isCancel(const QEvent& event) {
+    if (event.type() != QEvent::KeyPress) return false;
+    const auto& key = static_cast<const QKeyEvent&>(event);
+    return key.key() == Qt::Key_Escape ||
+           (key.key() == Qt::Key_Period && (key.modifiers() & Qt::ControlModifier));
+}
+
+void release(HeldEvent held) {
+    if (!held.receiver) return;
+    releasing = true;
+    struct Ends {
+        ~Ends() { releasing = false; }
+    } ends;
+    QCoreApplication::sendEvent(held.receiver, held.event.get());
+}
+
+void releaseSoon() {
+    static bool planned = false;
+    if (std::exchange(planned, true)) return;
+    QTimer::singleShot(0, qApp, [] {
+        planned = false;
+        while (!heldEvents().empty() && !isBlocked()) {
+            HeldEvent next = std::move(heldEvents().front());
+            heldEvents().pop_front();
+            release(std::move(next));
+        }
+        if (!heldEvents().empty()) releaseSoon();
+    });
+}
+
+// Takes in what the desktop has sent, without letting anything happen.
+void collectEvents() {
+    holding = true;
+    QCoreApplication::processEvents(QEventLoop::X11ExcludeTimers);
+    holding = false;
+    if (!heldEvents().empty()) releaseSoon();
+}
+
+}  // namespace
+
+bool holdsBack(QObject* receiver, QEvent* event) {
+    // What comes later mustn't overtake what waits.
+    if (releasing || (!isBlocked() && heldEvents().empty()) || !canWait(*receiver, *event)) return false;
+    if (holding && isCancel(*event)) {
+        cancelFound = true;
+        return true;
+    }
+    heldEvents().push_back({receiver, std::unique_ptr<QEvent>(event->clone())});
+    if (!holding) releaseSoon();
+    return true;
+}
+
+bool isTracking() { return trackers > 0; }
+
+void noteMouse(const TrackedMouse& mouse) {
+    if (isTracking()) steps.push_back(mouse);
+}
+
+}  // namespace Internal
+
+using namespace Internal;
+
+Status trackMouse(double seconds, TrackedMouse& mouse) {
+    const double end = eventTime() + seconds;
+    trackers++;
+    struct Ends {
+        ~Ends() { trackers--; }
+    } ends;
+    QTimer wake;  // lets the wait below end in time
+    wake.setSingleShot(true);
+    while (steps.empty()) {
+        const double rest = end - eventTime();
+        if (rest <= 0) return LoopTimedOut;
+        wake.start(int(std::min(rest, 1e6) * 1000) + 1);
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    }
+    mouse = steps.front();
+    steps.pop_front();
+    return NoError;
+}
+
+TrackedMouse trackMouse() {
+    TrackedMouse mouse;
+    while (trackMouse(3600, mouse) == LoopTimedOut) {
+    }
+    return mouse;
+}
+
+bool cancelIsWaiting() {
+    collectEvents();
+    return std::exchange(cancelFound, false);
+}
+
+bool letOneWindowEventThrough() {
+    collectEvents();
+    for (auto held = heldEvents().begin(); held != heldEvents().end(); ++held)
+        if (isWindowEvent(*held->event)) {
+            HeldEvent next = std::move(*held);
+            heldEvents().erase(held);
+            release(std::move(next));
+            return true;
+        }
+    return false;
+}
+
+}  // namespace Platform

@@ -1,0 +1,372 @@
+#include <algorithm>
+
+#include "platform/eventkinds.h"
+#include "platform/internal/dispatch.h"
+#include "platform/internal/focus.h"
+#include "platform/internal/frame.h"
+#include "platform/internal/overlay.h"
+#include "platform/internal/workspace.h"
+#include "platform/workspace.h"
+
+namespace Platform::Internal {
+namespace {
+
+// From front to back.
+auto& stack() {
+    static auto& all = *new std::vector<WindowBody*>;
+    return all;
+}
+
+WindowLevel levelOf(WindowClass windowClass) {
+    switch (windowClass) {
+        case WindowClass::Alert:
+        case WindowClass::MovableAlert:
+        case WindowClass::Modal:
+        case WindowClass::MovableModal:
+            return WindowLevel::Modal;
+        case WindowClass::Floating:
+        case WindowClass::Utility:
+        case WindowClass::Help:
+        case WindowClass::Toolbar:
+            return WindowLevel::Floating;
+        default:
+            return WindowLevel::Document;
+    }
+}
+
+// The window that the sheet or overlay is attached to in the end.
+const WindowBody& baseOf(const WindowBody& window) {
+    const WindowBody* base = &window;
+    while (const auto* owner = find<WindowBody>(Window(base->owner))) base = owner;
+    return *base;
+}
+
+// Qt draws in the order that the stack says.
+void applyOrder() {
+    QWidget* front = nullptr;
+    for (const WindowBody* window : stack()) {
+        QWidget* frame = window->root().widget();
+        if (frame->parentWidget() != &workspaceArea()) continue;
+        if (front)
+            frame->stackUnder(front);
+        else
+            frame->raise();
+        front = frame;
+    }
+    raiseMenuBar();
+}
+
+// Takes the window out of the stack together with what is attached to it, in order.
+std::vector<WindowBody*> liftOut(WindowBody& window) {
+    std::vector<WindowBody*> group;
+    const auto belongs = [&](const WindowBody* other) {
+        for (const WindowBody* at = other; at; at = find<WindowBody>(Window(at->owner)))
+            if (at == &window) return true;
+        return false;
+    };
+    std::copy_if(stack().begin(), stack().end(), std::back_inserter(group), belongs);
+    std::erase_if(stack(), belongs);
+    return group;
+}
+
+std::uint64_t activeId = 0, userFocusId = 0;
+
+// Does the window become active when it is in front?
+bool canBeActive(const WindowBody& window) {
+    return window.isVisible() && !window.isPalette() && !window.independent &&
+           !window.options().ignoresClicks && window.windowClass() != WindowClass::Overlay;
+}
+
+}  // namespace
+
+WindowBody::WindowBody(WindowClass itsClass, const WindowOptions& itsOptions, const Bounds& itsContent,
+                       WindowBody* itsOwner)
+    : ObjectBody("platform.window"),
+      level(levelOf(itsClass)),
+      owner(itsOwner ? itsOwner->id() : 0),
+      ownClass(itsClass),
+      ownOptions(itsOptions),
+      contentBounds(itsContent) {
+    QWidget* parent = itsOwner ? itsOwner->root().widget() : &workspaceArea();
+    ownFrame = itsOptions.transparent ? new OverlayFrame(*this, parent) : new Frame(*this, parent);
+    rootView = ownFrame->makeView();
+    if (itsOptions.transparent) {
+        contentView = rootView;
+    } else {
+        auto* widget = new ViewWidget(ownFrame);
+        contentView = new ViewBody(widget, PlainViewClass);
+        widget->show();
+    }
+    stack().push_back(this);
+    bringToFront(*this);
+    place();
+}
+
+Frame& WindowBody::frame() const { return *ownFrame; }
+
+WindowBody* WindowBody::around(const QWidget* widget) {
+    for (; widget; widget = widget->isWindow() ? nullptr : widget->parentWidget())
+        if (const auto* frame = dynamic_cast<const Frame*>(widget))
+            return frame->window() && !frame->window()->isGone() ? frame->window() : nullptr;
+    return nullptr;
+}
+
+std::vector<WindowBody*> WindowBody::all() { return stack(); }
+
+bool WindowBody::isPalette() const { return levelOf(ownClass) == WindowLevel::Floating; }
+
+bool WindowBody::isVisible() const {
+    const auto* base = find<WindowBody>(Window(owner));
+    return shown && (!owner || (base && base->isVisible() && !base->collapsed));
+}
+
+std::vector<WindowBody*> WindowBody::attached() const {
+    std::vector<WindowBody*> found;
+    std::copy_if(stack().begin(), stack().end(), std::back_inserter(found),
+                 [this](const WindowBody* other) { return other->owner == id(); });
+    return found;
+}
+
+bool WindowBody::takesInput() const {
+    for (const WindowBody* other : attached())
+        if (other->shown && other->windowClass() != WindowClass::Overlay) return false;
+    const WindowBody* modal = modalWindow();
+    if (!modal || &baseOf(*this) == &baseOf(*modal)) return true;
+    // What is in front of the modal window was opened for it.
+    const auto place = [](const WindowBody& window) {
+        return std::find(stack().begin(), stack().end(), &window);
+    };
+    return level >= WindowLevel::Modal && place(*this) < place(*modal);
+}
+
+Bounds WindowBody::bounds(WindowPart part) const {
+    const QMargins margins = ownFrame->margins();
+    Bounds bounds = contentBounds;
+    if (part == WindowPart::Content) return bounds;
+    bounds.left -= margins.left();
+    bounds.right += margins.right();
+    bounds.bottom = collapsed ? bounds.top : bounds.bottom + margins.bottom();
+    if (part == WindowPart::TitleBar) bounds.bottom = bounds.top;
+    bounds.top -= margins.top();
+    return bounds;
+}
+
+void WindowBody::place() {
+    const Bounds outer = bounds(WindowPart::Structure);
+    const auto* base = find<WindowBody>(Window(owner));
+    const Bounds origin =
+        base && ownFrame->parentWidget() != &workspaceArea() ? base->bounds(WindowPart::Structure) : Bounds{};
+    rootView->setFrame(outer.offset(-origin.left, -origin.top).rect());
+    if (contentView == rootView) return;
+    const QMargins margins = ownFrame->margins();
+    contentView->setFrame({double(margins.left()), double(margins.top()), double(contentBounds.width()),
+                           double(contentBounds.height())});
+}
+
+void WindowBody::changeContent(Bounds wanted, std::uint32_t attributes, const Bounds* original) {
+    const Window self = reference();
+    Event changing(Events::WindowBoundsChanging);
+    changing.set(Params::Window, self).set(Params::CurrentBounds, wanted);
+    changing.set(Params::OriginalBounds, original ? *original : contentBounds);
+    changing.set(Params::BoundsAttributes, attributes);
+    send(changing, self);
+    if (!self.exists()) return;
+    changing.get(Params::CurrentBounds, wanted);
+
+    const auto within = [](int size, double least, double most) {
+        return std::clamp(size, int(least), std::max(int(least), int(most)));
+    };
+    wanted.right = wanted.left + within(wanted.width(), smallest.width, largest.width);
+    wanted.bottom = wanted.top + within(wanted.height(), smallest.height, largest.height);
+    const Bounds old = std::exchange(contentBounds, wanted);
+    if (old == wanted) return;
+    place();
+    if (!self.exists()) return;
+
+    const int dx = wanted.left - old.left, dy = wanted.top - old.top;
+    std::uint32_t what = attributes & (UserDrag | UserResize);
+    if (dx || dy) what |= OriginChanged;
+    if (wanted.width() != old.width() || wanted.height() != old.height()) what |= SizeChanged;
+    // Sheets and overlays keep their place on the window.
+    for (const WindowBody* other : attached())
+        if (dx || dy) {
+            const_cast<WindowBody*>(other)->changeContent(other->contentBounds.offset(dx, dy));
+            if (!self.exists()) return;
+        }
+    Event changed(Events::WindowBoundsChanged);
+    changed.set(Params::Window, self).set(Params::CurrentBounds, contentBounds);
+    changed.set(Params::OriginalBounds, old).set(Params::BoundsAttributes, what);
+    send(changed, self);
+}
+
+void WindowBody::tell(EventKind what) {
+    Event event(what);
+    event.set(Params::Window, reference());
+    send(event, reference());
+}
+
+void WindowBody::show() {
+    if (shown) return;
+    shown = true;
+    showWorkspace();
+    ownFrame->show();
+    updateActivation();
+    if (isGone()) return;
+    tell(Events::WindowShown);
+}
+
+void WindowBody::hide() {
+    if (!shown) return;
+    shown = false;
+    ownFrame->hide();
+    updateActivation();
+    if (isGone()) return;
+    tell(Events::WindowHidden);
+}
+
+void WindowBody::setCollapsed(bool now) {
+    if (collapsed == now || contentView == rootView) return;
+    collapsed = now;
+    contentView->widget()->setVisible(!now);
+    for (const WindowBody* other : attached())
+        if (other->shown) other->root().widget()->setVisible(!now);
+    place();
+    const Window self = reference();
+    const EventKind what = now ? Events::WindowCollapsed : Events::WindowExpanded;
+    for (WindowBody* other : attached()) {
+        if (!other->isGone()) other->tell(what);
+        if (!self.exists()) return;
+    }
+    tell(what);
+}
+
+void WindowBody::zoom() {
+    const QMargins margins = ownFrame->margins();
+    Bounds all = Workspace::usableBounds();
+    all = {all.left + margins.left(), all.top + margins.top(), all.right - margins.right(),
+           all.bottom - margins.bottom()};
+    const bool isZoomed = contentBounds == all && !beforeZoom.empty();
+    if (!isZoomed) beforeZoom = contentBounds;
+    changeContent(isZoomed ? beforeZoom : all);
+}
+
+void WindowBody::close() {
+    tell(Events::WindowClosed);
+    if (!isGone()) disposeOf(*this);
+}
+
+Status WindowBody::standard(const Event& event) {
+    if (event.is(Events::WindowClose)) {
+        close();
+        return NoError;
+    }
+    if (event.is(Events::WindowConstrain)) return reference().constrain(Window::Fit::Partial);
+    return EventNotHandled;
+}
+
+void WindowBody::vanish() {
+    shown = false;
+    ownFrame->hide();
+    for (WindowBody* other : attached())
+        if (!other->isGone()) disposeOf(*other);
+    std::erase(stack(), this);
+    if (!rootView->isGone()) disposeOf(*rootView);
+    updateActivation();
+}
+
+WindowBody::~WindowBody() {
+    if (ownFrame) ownFrame->forgetWindow();
+}
+
+void bringToFront(WindowBody& window) {
+    WindowBody& base = const_cast<WindowBody&>(baseOf(window));
+    const std::vector<WindowBody*> group = liftOut(base);
+    const auto place = std::find_if(stack().begin(), stack().end(), [&](const WindowBody* other) {
+        return baseOf(*other).level <= base.level;
+    });
+    stack().insert(place, group.begin(), group.end());
+    applyOrder();
+}
+
+void sendBehind(WindowBody& window, const WindowBody* other) {
+    if (other && &baseOf(window) == &baseOf(*other)) return;
+    const std::vector<WindowBody*> group = liftOut(const_cast<WindowBody&>(baseOf(window)));
+    auto place = std::find_if(stack().rbegin(), stack().rend(), [&](const WindowBody* at) {
+                     return other ? &baseOf(*at) == &baseOf(*other) : baseOf(*at).level >= window.level;
+                 }).base();
+    stack().insert(place, group.begin(), group.end());
+    applyOrder();
+    updateActivation();
+}
+
+WindowBody* activeWindow() { return find<WindowBody>(Window(activeId)); }
+
+void updateActivation() {
+    static bool updating = false;
+    if (updating) return;  // a handler below changes the order again: the loop sees it
+    updating = true;
+    struct Reset {
+        ~Reset() { updating = false; }
+    } reset;
+    for (int tries = 0; tries < 8; tries++) {
+        const auto front =
+            std::find_if(stack().begin(), stack().end(), [](const WindowBody* w) { return canBeActive(*w); });
+        const std::uint64_t next = front == stack().end() ? 0 : (*front)->id();
+        if (next == activeId) break;
+        const std::uint64_t old = std::exchange(activeId, next);
+        if (auto* window = find<WindowBody>(Window(old))) {
+            window->active = false;
+            window->root().widget()->update();
+            window->tell(Events::WindowDeactivated);
+        }
+        if (auto* window = find<WindowBody>(Window(next)); window && next == activeId) {
+            window->active = true;
+            window->root().widget()->update();
+            window->tell(Events::WindowActivated);
+        }
+    }
+    if (const auto* window = find<WindowBody>(Window(userFocusId));
+        userFocusId && (!window || !window->isVisible()))
+        Window::setUserFocus({});
+}
+
+ObjectBody* focusedBody() {
+    const auto* window = find<WindowBody>(Window::userFocus());
+    if (!window) return nullptr;
+    if (auto* view = find<ViewBody>(View(window->focus))) return view;
+    return const_cast<WindowBody*>(window);
+}
+
+ObjectBody* documentAfter(const ObjectBody& last) {
+    const auto* window = dynamic_cast<const WindowBody*>(&last);
+    if (!window && &last != &userFocusBody()) return nullptr;
+    if (window && !window->isPalette()) return nullptr;
+    auto* document = find<WindowBody>(Window::activeDocument());
+    return document && document->takesInput() ? document : nullptr;
+}
+
+}  // namespace Platform::Internal
+
+namespace Platform {
+
+Window Window::userFocus() {
+    if (const auto* window = Internal::find<Internal::WindowBody>(Window(Internal::userFocusId)))
+        return window->reference();
+    const Internal::WindowBody* active = Internal::activeWindow();
+    return active ? active->reference() : Window();
+}
+
+Status Window::setUserFocus(Window window) {
+    if (window && !window.exists()) return InvalidWindow;
+    const Window old = userFocus();
+    Internal::userFocusId = window.id() == Internal::activeId ? 0 : window.id();
+    const Window now = userFocus();
+    if (old == now) return NoError;
+    // A palette's field commits when the keys go elsewhere; a document or dialog keeps its place for later.
+    if (auto* body = Internal::find<Internal::WindowBody>(old); body && body->isPalette() && body->focus)
+        Internal::moveFocus(*body, {}, FocusNone);
+    if (const auto* body = Internal::find<Internal::WindowBody>(userFocus())) Internal::showFocus(*body);
+    return NoError;
+}
+
+}  // namespace Platform

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <QMenuBar>
+
+namespace Platform::Internal {
+
+// The workspace appears with the first window that shows, or when the loop starts.
+void showWorkspace();
+void closeWorkspace();  // for good: the program ends
+QMenuBar& menuBar();
+void raiseMenuBar();
+void constrainWindows();  // after a change of the usable area
+
+}  // namespace Platform::Internal

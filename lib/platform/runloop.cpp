@@ -1,0 +1,219 @@
+#include "platform/runloop.h"
+
+#include <QApplication>
+#include <QEventLoop>
+#include <QTimer>
+#include <algorithm>
+#include <deque>
+#include <mutex>
+
+#include "platform/clock.h"
+#include "platform/eventkinds.h"
+#include "platform/input.h"
+#include "platform/internal/dispatch.h"
+#include "platform/internal/input.h"
+#include "platform/internal/workspace.h"
+
+namespace Platform {
+namespace Internal {
+namespace {
+
+int milliseconds(double seconds) { return int(std::clamp(seconds * 1000 + 0.5, 0.0, 2e9)); }
+
+// Events that were posted and wait for the main loop.
+class PostedEvents final : public QObject {
+public:
+    void add(const Event& event, Priority priority) {
+        {
+            const std::lock_guard lock(mutex);
+            waiting[int(priority)].push_back(event);
+        }
+        QCoreApplication::postEvent(this, new QEvent(QEvent::User), priority == Priority::Low ? -1 : 0);
+    }
+
+    bool event(QEvent* wake) override {
+        if (wake->type() != QEvent::User) return QObject::event(wake);
+        Event next;
+        {
+            const std::lock_guard lock(mutex);
+            for (auto queue = waiting.rbegin(); queue != waiting.rend() && !next; ++queue)
+                if (!queue->empty()) {
+                    next = std::move(queue->front());
+                    queue->pop_front();
+                }
+        }
+        if (next)
+            guarded("a posted event",
+                    [&] { send(next, next.valueOr(Params::PostTarget, EventTarget::application())); });
+        return true;
+    }
+
+private:
+    std::mutex mutex;
+    std::array<std::deque<Event>, 3> waiting;  // by priority
+};
+
+// Never destroyed: other threads may still post while the program ends. Made on the main thread, before main.
+PostedEvents& postedEvents = *new PostedEvents;
+
+// The modal loops that run, the innermost last.
+struct ModalLoop {
+    explicit ModalLoop(Window itsWindow) : window(itsWindow) {}
+    Window window;
+    QEventLoop loop;
+    bool ended = false;
+};
+std::vector<ModalLoop*> modalLoops;
+
+bool quitting = false;
+
+}  // namespace
+
+WindowBody* modalWindow() {
+    for (auto loop = modalLoops.rbegin(); loop != modalLoops.rend(); ++loop)
+        if (auto* window = find<WindowBody>((*loop)->window); window && !(*loop)->ended) return window;
+    return nullptr;
+}
+
+void endModalLoop(Window window) {
+    for (ModalLoop* loop : modalLoops)
+        if (loop->window == window) {
+            loop->ended = true;
+            loop->loop.quit();
+        }
+}
+
+}  // namespace Internal
+
+using namespace Internal;
+
+Status post(const Event& event, Priority priority) {
+    if (!event) return BadParameter;
+    postedEvents.add(event, priority);
+    return NoError;
+}
+
+void runApplicationLoop() {
+    showWorkspace();
+    quitting = false;
+    QCoreApplication::exec();
+}
+
+void quitApplicationLoop() {
+    quitting = true;
+    QCoreApplication::quit();
+    noteMouse({});
+}
+
+Status runModalLoop(Window window) {
+    if (!window.exists()) return InvalidWindow;
+    if (const Status status = window.show()) return status;
+    ModalLoop run(window);
+    modalLoops.push_back(&run);
+    struct Ends {
+        ~Ends() {
+            modalLoops.pop_back();
+            updateActivation();
+        }
+    } ends;
+    window.select();
+    if (window.exists() && !run.ended && !quitting) run.loop.exec();
+    return NoError;
+}
+
+Status quitModalLoop(Window window) {
+    if (std::none_of(modalLoops.begin(), modalLoops.end(),
+                     [=](const ModalLoop* loop) { return loop->window == window; }))
+        return BadParameter;
+    endModalLoop(window);
+    return NoError;
+}
+
+namespace {
+
+double lastActivity = 0;
+
+struct IdleState {
+    double seconds = 0;
+    std::function<void()> function;
+    Timer timer;
+    bool fired = false;
+
+    void look() {
+        const double rest = lastActivity + seconds - eventTime();
+        if (rest > 0) {
+            timer.fireIn(rest);
+        } else {
+            fired = true;
+            function();
+        }
+    }
+};
+std::vector<std::weak_ptr<IdleState>> idleStates;
+
+}  // namespace
+
+// Timers that still wait look at the time when they fire.
+void Internal::noteActivity() {
+    lastActivity = eventTime();
+    for (const auto& weak : idleStates)
+        if (const auto state = weak.lock(); state && std::exchange(state->fired, false))
+            state->timer.fireIn(state->seconds);
+}
+
+struct Timer::Body {
+    QTimer timer;
+    std::function<void()> function;
+};
+
+Timer::Timer(std::function<void()> function) : body(std::make_shared<Body>()) {
+    body->function = std::move(function);
+    body->timer.setTimerType(Qt::PreciseTimer);
+    QObject::connect(&body->timer, &QTimer::timeout, &body->timer, [weak = std::weak_ptr(body)] {
+        const auto self = weak.lock();  // the function may destroy the timer
+        if (self) guarded("a timer", self->function);
+    });
+}
+
+Timer::~Timer() { stop(); }
+Timer::Timer(Timer&&) noexcept = default;
+Timer& Timer::operator=(Timer&& other) noexcept {
+    stop();
+    body = std::move(other.body);
+    return *this;
+}
+
+void Timer::fireIn(double seconds) {
+    if (!body) return;
+    body->timer.setSingleShot(true);
+    body->timer.start(milliseconds(seconds));
+}
+
+void Timer::fireEvery(double seconds) {
+    if (!body) return;
+    body->timer.setSingleShot(false);
+    body->timer.start(milliseconds(seconds));
+}
+
+void Timer::stop() {
+    if (body) body->timer.stop();
+}
+
+struct IdleTimer::Body : IdleState {};
+
+IdleTimer::IdleTimer(double seconds, std::function<void()> function) : body(std::make_shared<Body>()) {
+    body->seconds = seconds;
+    body->function = std::move(function);
+    body->timer = Timer([weak = std::weak_ptr(body)] {
+        if (const auto self = weak.lock()) self->look();
+    });
+    body->timer.fireIn(seconds);
+    std::erase_if(idleStates, [](const auto& other) { return other.expired(); });
+    idleStates.push_back(body);
+}
+
+IdleTimer::~IdleTimer() = default;
+IdleTimer::IdleTimer(IdleTimer&&) noexcept = default;
+IdleTimer& IdleTimer::operator=(IdleTimer&&) noexcept = default;
+
+}  // namespace Platform

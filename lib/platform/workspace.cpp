@@ -1,0 +1,155 @@
+#include "platform/workspace.h"
+
+#include <QApplication>
+#include <QCloseEvent>
+#include <QGuiApplication>
+#include <QPainter>
+#include <QScreen>
+
+#include "platform/eventkinds.h"
+#include "platform/internal/dispatch.h"
+#include "platform/internal/input.h"
+#include "platform/internal/window.h"
+#include "platform/internal/workspace.h"
+#include "platform/program.h"
+
+namespace Platform {
+namespace Internal {
+namespace {
+
+class WorkspaceWidget final : public QWidget {
+public:
+    WorkspaceWidget() : bar(this) {
+        setWindowTitle(QString::fromStdWString(program().name));
+        setAttribute(Qt::WA_OpaquePaintEvent);
+        setFocusPolicy(Qt::StrongFocus);
+        setMouseTracking(true);
+        bar.setFocusPolicy(Qt::NoFocus);
+        const QSize screen = QGuiApplication::primaryScreen()->availableSize();
+        resize(screen.boundedTo({1600, 1000}) * 0.92);
+        setMinimumSize(640, 400);
+        placeMenuBar();
+        QObject::connect(
+            qApp, &QGuiApplication::applicationStateChanged, this, [](Qt::ApplicationState state) {
+                const bool active = state == Qt::ApplicationActive;
+                guarded("activation", [=] {
+                    send(Event(active ? Events::ApplicationActivated : Events::ApplicationDeactivated),
+                         EventTarget::application());
+                });
+            });
+    }
+
+    QMenuBar bar;
+    bool barIsVisible = true;
+
+    void placeMenuBar() { bar.setGeometry(0, 0, width(), bar.sizeHint().height()); }
+
+protected:
+    void paintEvent(QPaintEvent* event) override {
+        QPainter painter(this);
+        painter.fillRect(event->rect(), QColor(0x8e, 0x94, 0x9d));
+    }
+
+    void resizeEvent(QResizeEvent*) override {
+        placeMenuBar();
+        guarded("a change of the workspace's size", [] { constrainWindows(); });
+    }
+
+    // The program decides whether it ends.
+    void closeEvent(QCloseEvent* event) override {
+        event->ignore();
+        guarded("closing the workspace", [] { sendCommand({.id = "quit"_code}); });
+    }
+};
+
+std::unique_ptr<WorkspaceWidget>& widget() {
+    static auto& only = *new std::unique_ptr<WorkspaceWidget>;
+    return only;
+}
+
+WorkspaceWidget& workspace() {
+    if (!widget()) widget() = std::make_unique<WorkspaceWidget>();
+    return *widget();
+}
+
+}  // namespace
+
+QWidget& workspaceArea() { return workspace(); }
+QMenuBar& menuBar() { return workspace().bar; }
+void raiseMenuBar() { workspace().bar.raise(); }
+
+void showWorkspace() {
+    if (!workspace().isVisible()) workspace().show();
+}
+
+void closeWorkspace() {
+    if (!widget()) return;
+    for (std::vector<WindowBody*> left; !(left = WindowBody::all()).empty();) disposeOf(*left.front());
+    // Their widgets wait for a loop that won't run any more.
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    widget().reset();
+}
+
+void constrainWindows() {
+    std::vector<Window> windows;
+    for (const WindowBody* window : WindowBody::all())
+        if (window->windowClass() != WindowClass::Overlay) windows.push_back(window->reference());
+    for (const Window window : windows) {
+        Event event(Events::WindowConstrain);
+        event.set(Params::Window, window).set(Params::AvailableBounds, Workspace::usableBounds());
+        send(event, window);
+    }
+}
+
+}  // namespace Internal
+
+namespace Workspace {
+
+using namespace Internal;
+
+Bounds bounds() { return {0, 0, workspace().width(), workspace().height()}; }
+
+Bounds usableBounds() {
+    Bounds usable = bounds();
+    if (workspace().barIsVisible) usable.top = workspace().bar.height();
+    return usable;
+}
+
+bool isFullScreen() { return workspace().isFullScreen(); }
+
+Status setFullScreen(bool on) {
+    if (on != isFullScreen()) workspace().setWindowState(workspace().windowState() ^ Qt::WindowFullScreen);
+    return NoError;
+}
+
+bool isMenuBarVisible() { return workspace().barIsVisible; }
+
+Status setMenuBarVisible(bool visible) {
+    if (workspace().barIsVisible == visible) return NoError;
+    workspace().barIsVisible = visible;
+    workspace().bar.setVisible(visible);
+    constrainWindows();
+    return NoError;
+}
+
+void invalidate() {
+    workspace().update();
+    for (QWidget* inner : workspace().findChildren<QWidget*>())
+        if (ViewBody* view = ViewBody::of(inner))
+            view->markDirty(inner->rect());
+        else
+            inner->update();
+}
+
+Colour colourAt(Point where) {
+    const QImage pixel = workspace().grab(QRect(QPointF(where.x, where.y).toPoint(), QSize(1, 1))).toImage();
+    const QColor colour = pixel.isNull() ? QColor() : pixel.pixelColor(0, 0);
+    return {colour.redF(), colour.greenF(), colour.blueF()};
+}
+
+bool isProgramActive() { return QGuiApplication::applicationState() == Qt::ApplicationActive; }
+
+void beep() { QApplication::beep(); }
+
+}  // namespace Workspace
+}  // namespace Platform
