@@ -22,7 +22,7 @@ inline constexpr std::uint32_t RightControlKey = 0x8000;
 namespace KeyChar {
 inline constexpr char32_t Home = 1, Enter = 3, End = 4, Backspace = 8, Tab = 9, PageUp = 11, PageDown = 12,
                           Return = 13, Escape = 27, Left = 28, Right = 29, Up = 30, Down = 31, Space = 32,
-                          Delete = 127, OptionSpace = 202;
+                          Delete = 127, OptionSpace = 202, F1 = 0xF704;  // F2 and so on follow
 }
 
 // The character that the key writes under the current keyboard layout with these modifiers; 0 when none.

@@ -77,6 +77,7 @@ WorkspaceWidget& workspace() {
 QWidget& workspaceArea() { return workspace(); }
 QMenuBar& menuBar() { return workspace().bar; }
 void raiseMenuBar() { workspace().bar.raise(); }
+void placeMenuBar() { workspace().placeMenuBar(); }
 
 void showWorkspace() {
     if (!workspace().isVisible()) workspace().show();

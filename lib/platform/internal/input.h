@@ -35,7 +35,8 @@ Status sendCommand(const Command& command, std::uint32_t menuContext = 0,
                    EventTarget from = EventTarget::userFocus());
 
 // Chooses the item of a menu whose key it is.
-bool chooseByKey(char32_t character, std::uint32_t modifiers, int qtKey);
+bool chooseByKey(char32_t character, std::uint32_t modifiers);
+int qtKeyOf(char32_t character);
 
 // For QtApplication: true when the event needs no more of Qt.
 bool takesInput(QWidget& widget, QEvent& event);

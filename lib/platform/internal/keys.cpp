@@ -12,40 +12,25 @@ namespace {
 
 std::uint32_t modifiers = 0;  // as the last event left them
 
+constexpr struct {
+    int key;
+    char32_t character;
+} specialKeys[] = {
+    {Qt::Key_Home, KeyChar::Home},     {Qt::Key_End, KeyChar::End},
+    {Qt::Key_PageUp, KeyChar::PageUp}, {Qt::Key_PageDown, KeyChar::PageDown},
+    {Qt::Key_Enter, KeyChar::Enter},   {Qt::Key_Return, KeyChar::Return},
+    {Qt::Key_Left, KeyChar::Left},     {Qt::Key_Right, KeyChar::Right},
+    {Qt::Key_Up, KeyChar::Up},         {Qt::Key_Down, KeyChar::Down},
+    {Qt::Key_Escape, KeyChar::Escape}, {Qt::Key_Backspace, KeyChar::Backspace},
+    {Qt::Key_Delete, KeyChar::Delete}, {Qt::Key_Tab, KeyChar::Tab},
+    {Qt::Key_Backtab, KeyChar::Tab},
+};
+
 char32_t specialCharacter(int key) {
-    switch (key) {
-        case Qt::Key_Home:
-            return KeyChar::Home;
-        case Qt::Key_End:
-            return KeyChar::End;
-        case Qt::Key_PageUp:
-            return KeyChar::PageUp;
-        case Qt::Key_PageDown:
-            return KeyChar::PageDown;
-        case Qt::Key_Enter:
-            return KeyChar::Enter;
-        case Qt::Key_Return:
-            return KeyChar::Return;
-        case Qt::Key_Left:
-            return KeyChar::Left;
-        case Qt::Key_Right:
-            return KeyChar::Right;
-        case Qt::Key_Up:
-            return KeyChar::Up;
-        case Qt::Key_Down:
-            return KeyChar::Down;
-        case Qt::Key_Escape:
-            return KeyChar::Escape;
-        case Qt::Key_Backspace:
-            return KeyChar::Backspace;
-        case Qt::Key_Delete:
-            return KeyChar::Delete;
-        case Qt::Key_Tab:
-        case Qt::Key_Backtab:
-            return KeyChar::Tab;
-        default:
-            return 0;
-    }
+    if (key >= Qt::Key_F1 && key <= Qt::Key_F12) return KeyChar::F1 + char32_t(key - Qt::Key_F1);
+    for (const auto& special : specialKeys)
+        if (special.key == key) return special.character;
+    return 0;
 }
 
 char32_t characterOf(const QKeyEvent& event) {
@@ -115,6 +100,14 @@ void pressButton(const Event& key, const WindowBody& window) {
 
 }  // namespace
 
+int qtKeyOf(char32_t character) {
+    if (character >= KeyChar::F1 && character < KeyChar::F1 + 12)
+        return Qt::Key_F1 + int(character - KeyChar::F1);
+    for (const auto& special : specialKeys)
+        if (special.character == character) return special.key;
+    return int(QChar::toUpper(character));
+}
+
 bool takesKey(QWidget& widget, QKeyEvent& event) {
     const ViewBody* view = ViewBody::around(&widget);
     if (view && view->isGuest()) return false;
@@ -148,8 +141,7 @@ Status standardOfKey(const Event& event) {
     if (!event.is(Events::KeyDown) && !event.is(Events::KeyRepeat)) return EventNotHandled;
     const char32_t character = event.valueOr(Params::KeyCharacter, 0);
     const std::uint32_t with = event.valueOr(Params::KeyModifiers, 0);
-    const QKeyEvent* key = event.valueOr(QtKey, nullptr);
-    if (chooseByKey(character, with, key ? key->key() : 0)) return NoError;
+    if (chooseByKey(character, with)) return NoError;
 
     Event text(Events::TextInput);
     text.set(Params::KeyModifiers, with).set(QtKey, event.valueOr(QtKey, nullptr));

@@ -144,6 +144,7 @@ QPoint globalMouse() { return testMouse ? *testMouse : QCursor::pos(); }
 void setTestMouse(std::optional<QPoint> global) { testMouse = global; }
 
 bool takesMouse(QWidget& widget, QMouseEvent& event) {
+    if (widget.window() != &workspaceArea()) return false;  // a menu or dialog of Qt's
     const EventKind kind = kindOf(event);
     if (kind == Events::MouseDown) countClick(event);
     if (isTracking()) {

@@ -9,6 +9,7 @@ void showWorkspace();
 void closeWorkspace();  // for good: the program ends
 QMenuBar& menuBar();
 void raiseMenuBar();
+void placeMenuBar();      // after a change of its menus
 void constrainWindows();  // after a change of the usable area
 
 }  // namespace Platform::Internal

@@ -1,0 +1,258 @@
+#include <QAction>
+#include <QKeySequence>
+#include <QMenuBar>
+#include <QTimer>
+
+#include "platform/input.h"
+#include "platform/internal/dispatch.h"
+#include "platform/internal/input.h"
+#include "platform/internal/look.h"
+#include "platform/internal/menu.h"
+#include "platform/internal/painting.h"
+#include "platform/internal/workspace.h"
+
+// Menus as the user meets them: opening, choosing, keys.
+namespace Platform::Internal {
+namespace {
+
+std::uint64_t barId = 0;
+
+// While a menu pops up, what was chosen waits until it has closed.
+struct PopUp {
+    Menu menu;
+    int item = 0;
+};
+PopUp* openPopUp = nullptr;
+
+QString labelOf(const std::wstring& text) {
+    return QString::fromStdWString(text).replace(QLatin1Char('&'), QLatin1String("&&"));
+}
+
+// As it stands at the right of an item, "Ctrl+Shift+S". Qt isn't given the key itself: the program's handlers
+// see keys before the menus do.
+QString keyText(const MenuEntry& entry) {
+    if (!entry.key) return {};
+    int key = qtKeyOf(entry.key);
+    if (!(entry.modifiers & MenuKey::NoCommand)) key |= Qt::CTRL;
+    if (entry.modifiers & MenuKey::Shift) key |= Qt::SHIFT;
+    if (entry.modifiers & MenuKey::Option) key |= Qt::ALT;
+    if (entry.modifiers & MenuKey::Control) key |= Qt::META;
+    return QKeySequence(key).toString(QKeySequence::NativeText);
+}
+
+bool matches(const MenuEntry& entry, char32_t character, std::uint32_t modifiers) {
+    if (!entry.key || entry.hidden || entry.separator) return false;
+    const bool letter = QChar::isLetter(entry.key);
+    if (QChar::toLower(entry.key) != QChar::toLower(character)) return false;
+    const auto same = [&](std::uint32_t held, std::uint8_t wanted) {
+        return bool(modifiers & held) == bool(entry.modifiers & wanted);
+    };
+    // Signs such as + need Shift on some keyboards and not on others.
+    return (same(ShiftKey, MenuKey::Shift) || (!letter && entry.key > ' ' && entry.key < 0xF700)) &&
+           same(OptionKey, MenuKey::Option) && same(ControlKey, MenuKey::Control) &&
+           !same(CommandKey, MenuKey::NoCommand);
+}
+
+}  // namespace
+
+MenuBody::MenuBody(int itsMenuId, std::wstring itsTitle)
+    : ObjectBody("platform.menu"), menuId(itsMenuId), title(std::move(itsTitle)) {}
+
+MenuBody::~MenuBody() { delete ownWidget; }
+
+void MenuBody::vanish() {
+    if (ownWidget) ownWidget->close();
+    for (const MenuEntry& entry : std::exchange(entries, {}))
+        if (auto* submenu = find<MenuBody>(Menu(entry.submenu))) disposeOf(*submenu);
+    if (id() == barId) menuBar().clear();
+}
+
+MenuEntry* MenuBody::entry(int index) {
+    return index >= 1 && index <= int(entries.size()) ? &entries[std::size_t(index) - 1] : nullptr;
+}
+
+QMenu& MenuBody::widget() {
+    if (!ownWidget) {
+        ownWidget = new QMenu(&workspaceArea());
+        ownWidget->setToolTipsVisible(true);
+        const auto connect = [&](auto signal, const char* what, auto function) {
+            QObject::connect(ownWidget, signal, ownWidget,
+                             [self = reference(), what, function](auto... values) {
+                                 guarded(what, [&] {
+                                     if (auto* body = find<MenuBody>(self)) function(*body, values...);
+                                 });
+                             });
+        };
+        connect(&QMenu::aboutToShow, "a menu that opens", [](MenuBody& body) {
+            body.tracking = true;
+            body.prepare(openPopUp ? PopUpTracking : MenuBarTracking);
+        });
+        connect(&QMenu::triggered, "a chosen menu item", [](MenuBody& body, QAction* action) {
+            if (!body.ownWidget->actions().contains(action))
+                return;  // it is a submenu's, which hears of it, too
+            const int item = action->data().toInt();
+            if (openPopUp) {
+                *openPopUp = {body.reference(), item};
+                return;
+            }
+            const Menu self = body.reference();
+            body.endTracking(true);
+            if (self.exists()) body.choose(item, MenuBarTracking);
+        });
+        // Qt tells of the end before it tells of the choice.
+        connect(&QMenu::aboutToHide, "a menu that closes", [](MenuBody& body) {
+            if (openPopUp) return;
+            QTimer::singleShot(0, body.ownWidget, [self = body.reference()] {
+                guarded("a menu that has closed", [&] {
+                    if (auto* closed = find<MenuBody>(self)) closed->endTracking(false);
+                });
+            });
+        });
+        fill();
+    }
+    return *ownWidget;
+}
+
+void MenuBody::changed() {
+    if (id() == barId) setMenuBar(*this);
+    if (ownWidget && ownWidget->isVisible()) fill();
+}
+
+// Reuses the actions that are there: Qt may be showing them.
+void MenuBody::fill() {
+    QMenu& menu = *ownWidget;
+    menu.setTitle(labelOf(title));
+    menu.setFont(fontFor(small ? SystemFont::SmallSystem : SystemFont::System));
+    const QList<QAction*> old = menu.actions();
+    for (int i = int(entries.size()); i < old.size(); i++) old[i]->deleteLater(), menu.removeAction(old[i]);
+    for (int i = 0; i < int(entries.size()); i++) {
+        const MenuEntry& entry = entries[std::size_t(i)];
+        QAction* action = i < old.size() ? old[i] : menu.addAction(QString());
+        QString text = labelOf(entry.text);
+        if (const QString key = keyText(entry); !key.isEmpty()) text += QLatin1Char('\t') + key;
+        action->setText(text);
+        action->setSeparator(entry.separator);
+        action->setEnabled(entry.enabled);
+        action->setVisible(!entry.hidden);
+        action->setCheckable(entry.checked);
+        action->setChecked(entry.checked);
+        action->setIcon(entry.icon ? QIcon(QPixmap::fromImage(screenImage(entry.icon))) : QIcon());
+        action->setIconVisibleInMenu(true);
+        action->setToolTip(QString::fromStdWString(entry.help.text));
+        action->setData(i + 1);
+        auto* submenu = find<MenuBody>(Menu(entry.submenu));
+        action->setMenu(submenu ? &submenu->widget() : nullptr);
+    }
+}
+
+void MenuBody::populate(std::uint32_t context) {
+    if (populating) return;  // whoever fills the menu may look for an item in it
+    populating = true;
+    Event event(Events::MenuPopulate);
+    event.set(Params::Menu, reference()).set(Params::MenuContext, context);
+    try {
+        send(event, reference());
+    } catch (...) {
+        populating = false;
+        throw;
+    }
+    populating = false;
+}
+
+void MenuBody::prepare(std::uint32_t context) {
+    const Menu self = reference();
+    populate(context);
+    if (!self.exists()) return;
+    Event opening(Events::MenuOpening);
+    opening.set(Params::Menu, self).set(Params::MenuContext, context);
+    send(opening, self);
+    for (int i = 1; self.exists() && i <= int(entries.size()); i++) updateStatus(i, context);
+    if (self.exists() && ownWidget) fill();
+}
+
+bool MenuBody::updateStatus(int index, std::uint32_t context) {
+    const Menu self = reference();
+    const MenuEntry* item = entry(index);
+    if (!item || item->separator) return false;
+    if (item->command) {
+        Event event(Events::CommandUpdateStatus);
+        event.set(Params::Command, {.id = item->command, .menu = self, .item = index, .fromMenu = true});
+        event.set(Params::MenuContext, context);
+        send(event, owner ? EventTarget(Object(View(owner))) : EventTarget::userFocus());
+        if (!self.exists()) return false;
+        item = entry(index);
+    }
+    return item && item->enabled;
+}
+
+void MenuBody::choose(int index, std::uint32_t context) {
+    const MenuEntry* item = entry(index);
+    if (!item) return;
+    sendCommand({.id = item->command, .menu = reference(), .item = index, .fromMenu = true}, context,
+                owner ? EventTarget(Object(View(owner))) : EventTarget::userFocus());
+}
+
+void MenuBody::endTracking(bool hasChosen) {
+    if (!std::exchange(tracking, false)) return;
+    Event event(Events::MenuEndTracking);
+    event.set(Params::Menu, reference()).set(Params::MenuDismissed, hasChosen ? 1 : 0);
+    send(event, reference());
+}
+
+int MenuBody::popUp(QPoint where, int over) {
+    const Menu self = reference();
+    const Route route(this);
+    const Running running(route);
+    PopUp chosen;
+    PopUp* const outer = std::exchange(openPopUp, &chosen);
+    QMenu& menu = widget();
+    const QList<QAction*> actions = menu.actions();
+    menu.exec(where, over >= 1 && over <= actions.size() ? actions[over - 1] : nullptr);
+    openPopUp = outer;
+    if (!self.exists()) return 0;
+    endTracking(chosen.item != 0);
+    if (auto* body = find<MenuBody>(chosen.menu)) body->choose(chosen.item, PopUpTracking);
+    return chosen.menu == self ? chosen.item : 0;
+}
+
+namespace {
+
+bool chooseIn(MenuBody& menu, char32_t character, std::uint32_t modifiers) {
+    const Menu self = menu.reference();
+    menu.populate(KeyMatching);
+    for (int i = 1; self.exists() && menu.entry(i); i++) {
+        const MenuEntry item = *menu.entry(i);
+        if (auto* submenu = find<MenuBody>(Menu(item.submenu))) {
+            if (chooseIn(*submenu, character, modifiers)) return true;
+        } else if (matches(item, character, modifiers) && menu.updateStatus(i, KeyMatching)) {
+            menu.choose(i, KeyMatching);
+            return true;
+        }
+    }
+    return false;
+}
+
+}  // namespace
+
+bool chooseByKey(char32_t character, std::uint32_t modifiers) {
+    auto* bar = find<MenuBody>(Menu(barId));
+    return character && bar && chooseIn(*bar, character, modifiers);
+}
+
+MenuBody* menuBarBody() { return find<MenuBody>(Menu(barId)); }
+
+void setMenuBar(MenuBody& body) {
+    barId = body.id();
+    QMenuBar& bar = menuBar();
+    bar.clear();
+    for (const MenuEntry& entry : body.entries)
+        if (auto* submenu = find<MenuBody>(Menu(entry.submenu)); submenu && !entry.hidden) {
+            QMenu& menu = submenu->widget();
+            QAction* action = bar.addMenu(&menu);
+            action->setText(labelOf(entry.text.empty() ? submenu->title : entry.text));
+            action->setEnabled(entry.enabled);
+        }
+    placeMenuBar();
+}
+
+}  // namespace Platform::Internal
