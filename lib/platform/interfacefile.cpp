@@ -260,7 +260,6 @@ Status InterfaceFile::createWindow(const std::string& name, Window& window) cons
     options.zoomBox = wants("zoomBox", isDocument);
     options.resizable = wants("resizable", isDocument);
     options.titleBar = wants("titleBar", true);
-    options.hidesWhenInactive = wants("hidesWhenInactive", isPalette);
 
     const Bounds room = Workspace::usableBounds();
     const int width = design->width(), height = design->height();

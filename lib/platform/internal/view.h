@@ -16,7 +16,6 @@ class WindowBody;
 // the body goes with it. Mouse and key events reach the widget only after the window has seen them, and only
 // while the window takes input (input.h).
 class ViewBody : public QObject, public ObjectBody {
-    Q_OBJECT
 public:
     // Becomes the widget's child and sees its events first. A guest is a piece of Qt's own, such as its file
     // dialog, which does with the mouse and the keys what it likes.
@@ -109,7 +108,6 @@ void sendDraw(QWidget& widget, QPainter& painter, const QRegion& part);
 // The widget of views that draw by event: the program's own, panes, and the frames of windows. Painting sends
 // the draw event; its standard behaviour is paintStandard.
 class ViewWidget : public QWidget, public StandardLook {
-    Q_OBJECT
 public:
     using QWidget::QWidget;
     void paintStandard(QPainter&) override {}
