@@ -14,8 +14,9 @@ namespace {
 
 struct Picture {
     Image image;
+    Icon drawing;  // in place of an image
+    int side = 0;
     Point hotSpot;
-    double scale;
 };
 
 // Qt's cursors go with its application object, so none is kept here.
@@ -39,8 +40,11 @@ Status show() {
     if (now.waiting) {
         cursor = Qt::WaitCursor;
     } else if (now.picture) {
-        QPixmap pixels = QPixmap::fromImage(Internal::screenImage(now.picture->image));
-        pixels.setDevicePixelRatio(now.picture->scale);
+        const double scale = now.picture->image ? 1 : qGuiApp->devicePixelRatio();
+        QPixmap pixels = QPixmap::fromImage(Internal::screenImage(
+            now.picture->image ? now.picture->image
+                               : now.picture->drawing.image(qRound(now.picture->side * scale))));
+        pixels.setDevicePixelRatio(scale);
         cursor = QCursor(pixels, qRound(now.picture->hotSpot.x), qRound(now.picture->hotSpot.y));
     }
     const bool own = cursor.shape() == Qt::ArrowCursor;
@@ -83,9 +87,15 @@ Qt::CursorShape themeShape(int number) {
 
 }  // namespace
 
-Status registerCursor(const std::string& name, const Image& image, Point hotSpot, double scale) {
-    if (!image || !(scale > 0)) return BadParameter;
-    shown().registered[name] = {image, hotSpot, scale};
+Status registerCursor(const std::string& name, const Image& image, Point hotSpot) {
+    if (!image) return BadParameter;
+    shown().registered[name] = {.image = image, .hotSpot = hotSpot};
+    return NoError;
+}
+
+Status registerCursor(const std::string& name, const Icon& drawing, int side, Point hotSpot) {
+    if (!drawing || side < 1) return BadParameter;
+    shown().registered[name] = {.drawing = drawing, .side = side, .hotSpot = hotSpot};
     return NoError;
 }
 

@@ -2,17 +2,18 @@
 
 #include <string>
 
-#include "platform/context.h"
+#include "platform/icon.h"
 #include "platform/status.h"
 
 // The mouse cursor over the program's windows. Main thread only.
 namespace Platform {
 
-// Gives a picture a name to show it by; a picture that had the name before goes. The hot spot counts from the
-// upper left corner, in points like the picture's size: an image for a finer screen has `scale` pixels to a
-// point.
-Status registerCursor(const std::string& name, const Image& image, Point hotSpot, double scale = 1);
-void unregisterCursor(const std::string& name);  // goes on showing it when it is on the screen
+// Each gives a picture a name to show it by; one that had the name before goes. The hot spot counts from the
+// upper left corner, in points. Of an image each pixel is a point; a drawing fills a square of so many points
+// and is crisp on every screen.
+Status registerCursor(const std::string& name, const Image& image, Point hotSpot);
+Status registerCursor(const std::string& name, const Icon& drawing, int side, Point hotSpot);
+void unregisterCursor(const std::string& name);  // it goes on showing when it is on the screen
 
 // Each holds until the next. BadParameter for a name that isn't registered.
 Status showCursor(const std::string& name);

@@ -32,15 +32,21 @@ Icon Icon::numbered(int number) {
     // Never destroyed: the library that draws them may be gone by then.
     static auto& known = *new std::map<int, Icon>;
     const auto [at, isNew] = known.try_emplace(number);
-    Icon& icon = at->second;
-    if (!isNew) return icon;
     const std::string name = "icons/" + std::to_string(number);
+    if (isNew) at->second = fromFile(resource(name + ".svg"));
+    if (isNew && !at->second) at->second = fromFile(resource(name + ".png"));
+    return at->second;
+}
+
+Icon Icon::fromFile(const std::filesystem::path& file) {
+    Icon icon;
     std::string svg;
-    ImageFile file;
-    if (readFile(resource(name + ".svg"), svg) == NoError) icon.art_ = Art::fromSvg(svg);
-    if (!icon && readImageFile(resource(name + ".png"), file) == NoError) {
+    ImageFile picture;
+    if (file.extension() == ".svg") {
+        if (readFile(file, svg) == NoError) icon.art_ = Art::fromSvg(svg);
+    } else if (readImageFile(file, picture) == NoError) {
         const auto art = std::make_shared<Art>();
-        art->picture = file.image;
+        art->picture = picture.image;
         icon.art_ = art;
     }
     return icon;

@@ -20,6 +20,8 @@ public:
     // "ilge" place in the Internet, "baro" and "faro" arrows backward and forward, "caut" caution, "note",
     // "stop".
     static Icon stock(Code code);
+    // The drawing (SVG) or picture in the file; no icon when it holds none.
+    static Icon fromFile(const std::filesystem::path& file);
     // What the file is, by its name: a folder, a volume, a picture, a document, or missing.
     static Icon ofFile(const std::filesystem::path& file);
 
