@@ -1,9 +1,11 @@
 #include "platform/locale.h"
 
 #include <langinfo.h>
+#include <sys/stat.h>
 
 #include <clocale>
 #include <cstring>
+#include <ctime>
 #include <fstream>
 
 #include "zuvcore/widestring.h"
@@ -35,6 +37,18 @@ wchar_t decimalSeparator() {
     const std::wstring separator = Zuv::Utf8ToWide(nl_langinfo_l(RADIXCHAR, user));
     freelocale(user);
     return separator.size() == 1 ? separator[0] : L'.';
+}
+
+std::wstring modificationDateText(const std::filesystem::path& file) {
+    struct stat about = {};
+    std::tm parts = {};
+    if (stat(file.c_str(), &about) != 0 || !localtime_r(&about.st_mtime, &parts)) return {};
+    const locale_t user = newlocale(LC_TIME_MASK | LC_CTYPE_MASK, "", nullptr);
+    char text[200];
+    const std::size_t length = user ? strftime_l(text, sizeof text, "%x %R", &parts, user)
+                                    : std::strftime(text, sizeof text, "%F %R", &parts);
+    if (user) freelocale(user);
+    return Zuv::Utf8ToWide({text, length});
 }
 
 std::wstring systemName() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <filesystem>
 #include <string>
 
 namespace Platform {
@@ -10,6 +11,9 @@ void setUpLocale();
 
 // What separates whole from fraction when people read numbers: one character, "." if in doubt.
 wchar_t decimalSeparator();
+
+// When the file was last changed, as people write it here. Empty when there is none.
+std::wstring modificationDateText(const std::filesystem::path& file);
 
 // The system's name and version, as in "Debian GNU/Linux 12 (bookworm)". May be empty.
 std::wstring systemName();

@@ -25,6 +25,9 @@ enum class BlendType : int {
 };
 inline constexpr int BlendTypeCount = 18;
 
+// The number of the message that names a blend type.
+int BlendModeMessage(int type);
+
 // Blends source[i] onto destination[i] for i in [first, end). The source's alpha is scaled by the opacity;
 // (x, y) is the document pixel of index 0, which fixes the pattern of Dissolve. A number that is no blend
 // type changes nothing.

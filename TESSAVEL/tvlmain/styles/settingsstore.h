@@ -55,7 +55,7 @@ public:
     bool copySettings(const StyleItem& source, bool onlyMissing, bool skipThumbnails);
 
 private:
-    const Platform::PropertyDictionary* dictionary() const;
+    Platform::PropertyDictionaryRef dictionary() const;  // may be null
 
     bool preferenceMode_ = true;
     bool makesThumbnails_ = false;

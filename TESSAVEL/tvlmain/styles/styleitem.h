@@ -97,6 +97,9 @@ public:
     bool setVector(std::wstring_view key, const Zuv::Vector<3>& value);
     bool setStrokes(std::wstring_view key, const std::vector<StrokeRecord>& strokes);
 
+    // Into the dictionary, as a file is to hold them: the keys that all items have.
+    void writeOwnKeys();
+
     // For undo: the strokes that a recorded style holds.
     virtual int childCount() const { return 0; }
     virtual void setChildUndone(int /*position*/, bool /*undone*/) {}
@@ -105,7 +108,6 @@ protected:
     StyleItem(Kind kind, StyleItem* owner, Platform::PropertyDictionaryRef dictionary);
 
     void readOwnKeys();
-    void writeOwnKeys();  // into the dictionary, as the file is to hold them
     bool put(std::wstring_view key, Platform::PropertyValue value);
     virtual void detach() { owner_ = nullptr; }
 
@@ -119,12 +121,3 @@ protected:
     friend class StyleLib;
     friend class StyleCat;
 };
-
-// How settings stand in a dictionary, which may be null. False, and the value left alone, when it has none,
-// or nothing of the kind. Numbers may also be written as texts.
-bool ReadStyleInt(const Platform::PropertyDictionary* from, std::wstring_view key, std::int32_t& value);
-bool ReadStyleDouble(const Platform::PropertyDictionary* from, std::wstring_view key, double& value);
-bool ReadStyleString(const Platform::PropertyDictionary* from, std::wstring_view key, std::wstring& value);
-bool ReadStyleVector(const Platform::PropertyDictionary* from, std::wstring_view key, Zuv::Vector<3>& value);
-bool ReadStyleStrokes(const Platform::PropertyDictionary* from, std::wstring_view key,
-                      std::vector<StrokeRecord>& strokes);

@@ -10,11 +10,12 @@
 
 class StyleCat : public StyleItem {
 public:
+    ~StyleCat() override;
+
     bool isValid() const override { return true; }
     std::wstring url() const override;
     std::uint32_t flags() const override;
     StyleCat* parentCategory() const override { return parent_; }
-    int id() const { return id_; }  // in its library
 
     const std::vector<Zuv::Handle<StyleCat>>& categories() const { return categories_; }
     const std::vector<Zuv::Handle<TsvStyle>>& styles() const { return styles_; }
@@ -34,16 +35,12 @@ public:
                          bool recursive) override;
 
 private:
-    StyleCat(StyleLib& library, StyleCat* parent, int id, Platform::PropertyDictionaryRef dictionary);
-    void readContents();
-    TsvStyle& appendStyle(int id, Platform::PropertyDictionaryRef dictionary);
+    StyleCat(StyleLib& library, StyleCat* parent, Platform::PropertyDictionaryRef dictionary);
+    TsvStyle* append(Platform::PropertyDictionaryRef dictionary);
     void detach() override;
     friend class StyleLib;
-    template <class T, class... Arguments>
-    friend Zuv::Handle<T> Zuv::MakeHandle(Arguments&&...);
 
     StyleCat* parent_;
-    int id_;
     std::vector<Zuv::Handle<StyleCat>> categories_;
     std::vector<Zuv::Handle<TsvStyle>> styles_;
 };
@@ -54,8 +51,9 @@ public:
     enum Opening : unsigned {
         Create = 1,  // a missing file counts as an empty library
         Lock = 2,    // for reading alone
-        Quiet =
-            4,  // show nothing, not even what goes wrong; with Create, whatever the file holds is replaced
+        // Show nothing, not even what goes wrong: close() tells. With Create, what the file holds is
+        // replaced.
+        Quiet = 4,
     };
 
     explicit StyleLib(const std::wstring& name);  // in memory: without a file it is never written
@@ -76,11 +74,11 @@ public:
     bool setShadows(const std::wstring& text);
     bool setFrontal(const std::wstring& text);
 
-    // Each writes the changes first. When that fails it says so, and the library stays as it is: close() and
-    // setLocked() then return the error, as status() would.
+    // Writes the changes and lets go of the file. When writing fails it says so and returns the status; the
+    // library stays open, with its changes.
     int close();
-    int setLocked(bool locked);  // reads the file again
-    int reload();                // drops the changes, if the user agrees, and reads the file again
+    int setLocked(bool locked);  // closes it, and reads the file again
+    int reload();                // the same without the changes, if the user agrees to lose them
 
     const std::vector<Zuv::Handle<StyleCat>>& categories() const { return categories_; }  // the top ones
     StyleCat* findCategory(const std::wstring& path) const;
@@ -102,15 +100,17 @@ private:
     friend int WriteStyleLibrary(StyleLib&);
 
     void clear();
-    void readContents();
-    void showFailure(int status) const;
+    void takeContents(Platform::PropertyDictionaryRef root);
+    std::wstring baseFolder() const;  // of the file, with a slash at its end
+    bool takesCategories(const StyleCat* parent) const;
+    StyleCat* append(StyleCat* parent, Platform::PropertyDictionaryRef node);
 
     std::filesystem::path file_;  // empty: none
     std::vector<Zuv::Handle<StyleCat>> categories_;
     std::wstring shadows_, frontal_;
     int status_ = -3;
     int id_ = 0;
-    bool new_ = false, modified_ = false;
+    bool new_ = false, modified_ = false, quiet_ = false;
 };
 
 // 0, or a negative status. The library takes its contents from the file, or writes them to it, safely.

@@ -18,6 +18,3 @@ std::wstring CopyBaseName(const std::wstring& name);
 
 // The name itself, or "Wall copy", "Wall copy 1", … whichever is the first that isn't taken.
 std::wstring FreeCopyName(const std::wstring& name, const std::function<bool(const std::wstring&)>& isTaken);
-
-// The number of the message that names a blend type.
-int BlendModeMessage(int type);

@@ -22,12 +22,14 @@ enum StyleField : std::uint32_t {
     AllStyleFields = 0x1FF,
 };
 
+// The fields that a tool works with. While the restore effect is on it leaves colour and texture alone.
+std::uint32_t StyleFieldsForMode(int toolMode, bool restore);
+
 // The state of the toolbox that a style was saved with, for showing it.
 struct ToolState {
     int toolMode = 0;
     int lockMask = 0;
-    int effectType = 0;  // as the toolbox numbers them
-    int effectKind = 0;  // as they are shown: 1 plain, 2 construct, 3 restore, 4 filter, 5 and 6 the others
+    int effectKind = 0;  // 1 paint, 2 edge, 3 construct, 4 restore, 5 filter, 6 water; 0 unknown
     bool textureOn = false;
     int textureLevel = 100;
     int grainMode = 0;
@@ -74,8 +76,7 @@ public:
 private:
     TsvStyle(StyleCat& category, int id, Platform::PropertyDictionaryRef dictionary);
     friend class StyleCat;
-    template <class T, class... Arguments>
-    friend Zuv::Handle<T> Zuv::MakeHandle(Arguments&&...);
+    friend int SaveToolState(TsvStyle& style, bool force);
 
     int id_ = 0;
     ToolState state_;

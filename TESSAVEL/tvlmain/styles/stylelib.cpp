@@ -1,0 +1,190 @@
+#include "tvlmain/styles/stylelib.h"
+
+#include <algorithm>
+
+#include "platform/files.h"
+#include "tvlmain/program.h"
+#include "tvlmain/styles/stylepath.h"
+#include "tvlmain/styles/stylevalues.h"
+#include "zuvcore/format.h"
+#include "zuvcore/messages.h"
+#include "zuvcore/widestring.h"
+
+using Platform::PropertyDictionary;
+using Platform::PropertyDictionaryRef;
+
+namespace {
+
+constexpr int NoFile = -18, Cancelled = -11, NotRead = -3;
+
+std::wstring Filled(std::uint32_t message, const std::wstring& first, const std::wstring& second = {}) {
+    std::wstring text;
+    Zuv::GetResourceString(message, text);
+    return Zuv::FormatWideString(text, first, second);
+}
+
+void ShowFailure(const std::filesystem::path& file, int status) {
+    if (status == Cancelled || UserDialogue::current().isQuiet()) return;
+    const std::wstring path = Platform::textFromPath(file);
+    UserDialogue::current().alertText(Filled(10388, path, Zuv::ErrorText(status)), {}, UserDialogue::Stop);
+}
+
+StyleCat* FindAmong(const std::vector<Zuv::Handle<StyleCat>>& categories, const std::wstring& name) {
+    const std::wstring wanted = Zuv::ToLower(name);
+    for (const auto& category : categories)
+        if (Zuv::ToLower(category->name()) == wanted) return category.get();
+    return nullptr;
+}
+
+}  // namespace
+
+StyleLib::StyleLib(const std::wstring& name)
+    : StyleItem(Library, nullptr, std::make_shared<PropertyDictionary>()) {
+    name_ = name;
+    version_ = 4;
+}
+
+StyleLib::StyleLib(const std::filesystem::path& file, unsigned opening)
+    : StyleItem(Library, nullptr, nullptr) {
+    if (opening & Lock) flags_ |= Locked;
+    status_ = ReadStyleLibrary(*this, file, opening);
+    if (status_ == 0) return;
+    flags_ |= Broken;
+    if (opening & Quiet) return;
+    name_ = Platform::textFromPath(file);
+    ShowFailure(file, status_);
+}
+
+StyleLib::~StyleLib() {
+    close();
+    clear();
+}
+
+void StyleLib::clear() {
+    for (const auto& category : categories_) category->detach();
+    categories_.clear();
+    dictionary_ = nullptr;
+    modified_ = new_ = false;
+}
+
+std::wstring StyleLib::location() const { return Platform::textFromPath(file_); }
+
+std::wstring StyleLib::baseFolder() const { return location().substr(0, location().rfind(L'/') + 1); }
+
+// ---- Closing and reading again
+
+int StyleLib::close() {
+    if (isValid() && modified_ && !file_.empty() && !(flags_ & NoWrites)) {
+        if (const int failure = WriteStyleLibrary(*this)) {
+            if (!quiet_) ShowFailure(file_, failure);
+            return failure;
+        }
+    }
+    if (dictionary_) StyleBrowser::current().forget(*this);
+    clear();
+    file_.clear();
+    status_ = NotRead;
+    return 0;
+}
+
+int StyleLib::setLocked(bool locked) {
+    if (locked == bool(flags_ & Locked)) return 0;
+    const std::filesystem::path file = file_;
+    if (file.empty()) return NoFile;
+    if (const int failure = close()) return failure;
+    flags_ ^= Locked;
+    status_ = ReadStyleLibrary(*this, file, 0);
+    if (status_) flags_ |= Broken;
+    return status_;
+}
+
+int StyleLib::reload() {
+    const std::filesystem::path file = file_;
+    if (file.empty()) return NoFile;
+    if (modified_ && !(flags_ & NoWrites) &&
+        !UserDialogue::current().alertText(Filled(10404, name_), {}, UserDialogue::CautionWithCancel))
+        return 0;
+    modified_ = false;
+    close();
+    status_ = ReadStyleLibrary(*this, file, 0);
+    if (status_) {
+        flags_ |= Broken;
+        ShowFailure(file, status_);
+    }
+    return status_;
+}
+
+// ---- Its own keys
+
+bool StyleLib::setShadows(const std::wstring& text) {
+    if (flags() & NoEdits) return false;
+    shadows_ = text;
+    return setString(L"Shadows", text);
+}
+
+bool StyleLib::setFrontal(const std::wstring& text) {
+    if (flags() & NoEdits) return false;
+    frontal_ = text;
+    return setString(L"Frontal", text);
+}
+
+// ---- Categories
+
+StyleCat* StyleLib::findCategory(const std::wstring& path) const {
+    const std::wstring parent = StylePathParent(path);
+    if (parent.empty()) return FindAmong(categories_, path);
+    const StyleCat* above = findCategory(parent);
+    return above ? FindAmong(above->categories_, StylePathLeaf(path)) : nullptr;
+}
+
+StyleCat* StyleLib::append(StyleCat* parent, PropertyDictionaryRef node) {
+    auto& siblings = parent ? parent->categories_ : categories_;
+    AppendStyleNode(parent ? *parent->dictionary_ : *dictionary_, L"Categories", node);
+    siblings.emplace_back(new StyleCat(*this, parent, node));
+    markModified();
+    return siblings.back().get();
+}
+
+bool StyleLib::takesCategories(const StyleCat* parent) const {
+    return dictionary_ && !((parent ? parent->flags() : flags()) & NoEdits) &&
+           (!parent || parent->owner_ == this);
+}
+
+StyleCat* StyleLib::addCategory(StyleCat* parent, const std::wstring& name) {
+    if (!takesCategories(parent) || name.empty() ||
+        FindAmong(parent ? parent->categories_ : categories_, name))
+        return nullptr;
+    auto node = std::make_shared<PropertyDictionary>();
+    node->set(L"Name", name);
+    return append(parent, node);
+}
+
+StyleCat* StyleLib::pasteCategory(StyleCat* parent, const PropertyDictionary& category) {
+    if (!takesCategories(parent)) return nullptr;
+    const PropertyDictionaryRef copy = deepCopy(category);
+    std::wstring name = L"<?>";
+    ReadStyleString(copy.get(), L"Name", name);
+    const auto& siblings = parent ? parent->categories_ : categories_;
+    copy->set(L"Name",
+              FreeCopyName(name, [&](const std::wstring& n) { return FindAmong(siblings, n) != nullptr; }));
+    return append(parent, copy);
+}
+
+bool StyleLib::removeCategory(StyleCat& category) {
+    StyleCat* parent = category.parent_;
+    auto& siblings = parent ? parent->categories_ : categories_;
+    const auto found = std::find(siblings.begin(), siblings.end(), &category);
+    if (found == siblings.end() || (category.flags() & NoEdits)) return false;
+    RemoveStyleNode(parent ? *parent->dictionary_ : *dictionary_, L"Categories", category.dictionary_);
+    markModified();
+    category.detach();
+    siblings.erase(found);
+    return true;
+}
+
+void StyleLib::collectMatching(std::vector<Zuv::Handle<StyleItem>>& found, const Tags& wanted, bool all,
+                               bool recursive) {
+    StyleItem::collectMatching(found, wanted, all, recursive);
+    if (!recursive) return;
+    for (const auto& category : categories_) category->collectMatching(found, wanted, all, true);
+}

@@ -1,0 +1,140 @@
+#include "platform/files.h"
+#include "platform/safefile.h"
+#include "tvlmain/document/filestatus.h"
+#include "tvlmain/program.h"
+#include "tvlmain/styles/stylelib.h"
+#include "tvlmain/styles/stylevalues.h"
+
+using Platform::PropertyDictionary;
+using Platform::PropertyDictionaryRef;
+
+namespace {
+
+enum Status : int {
+    Unreadable = -1,
+    NoLibrary = -2,
+    BoundElsewhere = -4,
+    NotWritten = -6,
+    NoFile = -18,
+    CantOpen = -24,
+};
+
+constexpr std::uint32_t Opening_ = 10143;  // shown while a library is read
+
+// Libraries without a number of their own get one for this run.
+int NextLibraryId() {
+    static int next = 1000;
+    return next++;
+}
+
+PropertyDictionaryRef ParseLibrary(std::string_view xml) {
+    Platform::PropertyValue root;
+    if (Platform::readPropertyList(xml, root) != Platform::NoError) return nullptr;
+    const auto* dictionary = std::get_if<PropertyDictionaryRef>(&root);
+    return dictionary ? *dictionary : nullptr;
+}
+
+}  // namespace
+
+void StyleLib::takeContents(PropertyDictionaryRef root) {
+    clear();
+    dictionary_ = std::move(root);
+    readOwnKeys();
+    for (const auto& node : StyleNodes(*dictionary_, L"Categories"))
+        categories_.emplace_back(new StyleCat(*this, nullptr, node));
+    shadows_.clear();
+    frontal_.clear();
+    ReadStyleString(dictionary_.get(), L"Shadows", shadows_);
+    ReadStyleString(dictionary_.get(), L"Frontal", frontal_);
+    id_ = NextLibraryId();
+    ReadStyleInt(dictionary_.get(), L"LibID", id_);
+}
+
+int ReadStyleLibrary(StyleLib& library, const std::filesystem::path& file, unsigned opening) {
+    const bool create = opening & StyleLib::Create, quiet = opening & StyleLib::Quiet;
+    if (!library.file_.empty() && library.file_ != file) return BoundElsewhere;
+    if (file.empty()) return NoFile;
+
+    PropertyDictionaryRef root;
+    bool writable = true;
+    std::string xml;
+    const Platform::Status error = Platform::readFile(file, xml);
+    if (error == Platform::FileNotFound) {
+        if (!create) return Unreadable;
+    } else if (error) {
+        return CantOpen;
+    } else {
+        writable = Platform::testWritable(file) == Platform::NoError;
+        if (!xml.starts_with("<?xml")) return NoLibrary;
+        if (!(create && quiet)) {
+            root = ParseLibrary(xml);
+            if (!root) return Unreadable;
+        }
+    }
+    const bool isNew = !root;
+    if (!quiet && !isNew && !root->get<std::wstring>(L"Name")) return NoLibrary;
+
+    library.file_ = file;
+    library.quiet_ = quiet;
+    if (!quiet) UserDialogue::current().showStatusMessage(Opening_);
+    if (isNew)
+        root = std::make_shared<PropertyDictionary>();
+    else
+        MakeFilenamesAbsolute(*root, library.baseFolder());
+    library.takeContents(root);
+    library.new_ = isNew;
+    library.flags_ = writable ? library.flags_ & ~StyleItem::Broken : library.flags_ | StyleItem::Broken;
+    if (!quiet) UserDialogue::current().hideProgressWindow();
+    return 0;
+}
+
+int WriteStyleLibrary(StyleLib& library) {
+    const std::string xml = library.xmlData(library.baseFolder());
+    if (xml.empty()) return Unreadable;
+    const Platform::Status error = Platform::replaceFile(library.file_, xml);
+    if (error) return MacErrorToStatus(error, NotWritten);
+    library.modified_ = false;
+    return 0;
+}
+
+namespace {
+
+// Editing keeps most keys up to date; files of other programs may lack some.
+void WriteCategoryKeys(const std::vector<Zuv::Handle<StyleCat>>& categories) {
+    for (const auto& category : categories) {
+        category->writeOwnKeys();
+        WriteCategoryKeys(category->categories());
+    }
+}
+
+}  // namespace
+
+std::string StyleLib::xmlData(const std::wstring& base) {
+    if (!dictionary_) return {};
+    writeOwnKeys();
+    WriteCategoryKeys(categories_);
+    if (!shadows_.empty()) dictionary_->set(L"Shadows", shadows_);
+    if (!frontal_.empty()) dictionary_->set(L"Frontal", frontal_);
+
+    std::string xml;
+    if (base.empty()) {
+        Platform::writePropertyList(dictionary_, xml);
+    } else {
+        const PropertyDictionaryRef stored = deepCopy(*dictionary_);
+        MakeFilenamesRelative(*stored, base);
+        Platform::writePropertyList(stored, xml);
+    }
+    return xml;
+}
+
+bool StyleLib::readFromData(std::string_view xml, const std::wstring& base) {
+    PropertyDictionaryRef root = ParseLibrary(xml);
+    if (!root) {
+        clear();
+        return false;
+    }
+    if (!base.empty()) MakeFilenamesAbsolute(*root, base);
+    takeContents(root);
+    status_ = 0;
+    return true;
+}
