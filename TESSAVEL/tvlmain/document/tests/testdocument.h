@@ -6,7 +6,7 @@
 #include "tvlmain/document/document.h"
 #include "zuvcore/messages.h"
 
-class TestDocument final : public VumoDocument {
+class TestDocument : public VumoDocument {
 public:
     void setModified(bool value) override { modified = value; }
     bool modified = false;

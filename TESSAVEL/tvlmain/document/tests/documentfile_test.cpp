@@ -1,0 +1,129 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "platform/safefile.h"
+#include "testdocument.h"
+#include "tvlmain/document/filestatus.h"
+#include "tvlmain/program.h"
+#include "tvlmain/vumofile/streamimage.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+// Keeps a document's width alone.
+class WidthFormat : public StreamImage {
+public:
+    int Read(VumoDocument& document, const fs::path& file, bool) override {
+        int width = 0;
+        if (!(std::ifstream(file) >> width)) return -2;
+        document.resizeTileFlags(width, 4);
+        document.baseColour = Zuv::MakeHandle<RgbaBitmap>(document);
+        document.camera = DefaultProjectionParams(kind, width, 4, 100, 1);
+        return readStatus;
+    }
+    int Write(VumoDocument& document, Platform::SafeFile& file, const std::wstring& writtenFor,
+              bool) override {
+        folder = writtenFor;
+        file.write(std::to_string(document.width()));
+        return writeStatus;
+    }
+    int kind = NewDocumentParams::Plan, readStatus = 0, writeStatus = 0;
+    std::wstring folder;
+};
+
+class DocumentFile : public testing::Test, UserDialogue {
+protected:
+    void SetUp() override {
+        UseTestTexts();
+        UserDialogue::install();
+        fs::create_directories(folder);
+        document.createNew(BlankParams(77, 4));
+    }
+    void TearDown() override { fs::remove_all(folder); }
+    bool alertText(const std::wstring& message, const std::wstring&, AlertKind) override {
+        alert = message;
+        return true;
+    }
+    static std::string contentsOf(const fs::path& path) {
+        std::string text;
+        std::ifstream(path) >> text;
+        return text;
+    }
+    int filesInFolder() { return int(std::distance(fs::directory_iterator(folder), {})); }
+
+    const fs::path folder = fs::temp_directory_path() / "documentfile test";
+    const fs::path file = folder / "a picture.vmx";
+    TestDocument document;
+    WidthFormat format;
+    std::wstring alert;
+};
+
+}  // namespace
+
+TEST_F(DocumentFile, ComesBackAsItWasSaved) {
+    ASSERT_EQ(document.saveAs(file, &format), 0);
+    EXPECT_EQ(document.filePath, file.wstring());
+    EXPECT_EQ(format.folder, folder.wstring() + L"/");
+    EXPECT_EQ(document.saveOption, 5);
+    EXPECT_EQ(document.texts.software, L"Paint 1");
+    EXPECT_EQ(document.texts.dateTime.size(), 19u);  // 2010:03:02 09:05: 3
+
+    TestDocument read;
+    ASSERT_EQ(read.readFile(file, format), 0);
+    EXPECT_EQ(read.width(), 77);
+    EXPECT_EQ(read.filePath, file.wstring());
+    EXPECT_EQ(read.layers.size(), 1u);
+    EXPECT_GT(read.depthTolerance, 0u);
+    EXPECT_TRUE(alert.empty());
+    EXPECT_EQ(filesInFolder(), 1);
+}
+
+TEST_F(DocumentFile, AFailedSaveLeavesTheOldFile) {
+    std::ofstream(file) << "old";
+    format.writeStatus = -14;
+    EXPECT_EQ(document.save(file, &format), -14);
+    EXPECT_EQ(contentsOf(file), "old");
+    EXPECT_EQ(filesInFolder(), 1);
+    EXPECT_EQ(document.saveOption, 0);
+
+    format.writeStatus = 0;
+    EXPECT_EQ(document.saveAs(folder / "missing" / "a.vmx", &format), -24);
+    EXPECT_TRUE(document.filePath.empty());
+    EXPECT_EQ(document.save(file, nullptr), -10);
+}
+
+TEST_F(DocumentFile, WhatCantBeReadIsReportedAndCanStillBeShown) {
+    std::ofstream(file) << "no width";
+    TestDocument read;
+    EXPECT_EQ(read.readFile(file, format), -2);
+    EXPECT_EQ(alert.rfind(file.wstring(), 0), 0u);
+    EXPECT_TRUE(read.projection());
+    EXPECT_TRUE(read.filePath.empty());
+
+    // Half a file still belongs to the document.
+    std::ofstream(file) << "77";
+    format.readStatus = -20;
+    EXPECT_EQ(read.readFile(file, format), -20);
+    EXPECT_EQ(read.filePath, file.wstring());
+
+    // A panorama that isn't six squares wide.
+    format.readStatus = 0;
+    format.kind = NewDocumentParams::CubeMap;
+    TestDocument panorama;
+    EXPECT_EQ(panorama.readFile(file, format), -2);
+}
+
+TEST(FileStatus, UnknownErrorsGiveTheFallback) {
+    const struct { int error, status; } cases[] = {{0, 0}, {-54, -16}, {-34, -14}, {-36, -7}, {-5006, -19}};
+    for (const auto& c : cases) EXPECT_EQ(MacErrorToStatus(c.error, -7), c.status);
+}
+
+TEST_F(DocumentFile, DepthsReadInTheUsersUnit) {
+    document.camera.lengthUnit = 7;  // inches
+    document.camera.nearDepth = 100;
+    EXPECT_EQ(document.depthText(0), L"100.000 in");
+    EXPECT_EQ(document.depthText(NoDepth), L"no depth");
+}
