@@ -97,12 +97,12 @@ TEST(Surface, NeighboursOfAnotherSurfaceDontCount) {
 TEST(Surface, ThereIsAPlaneWithoutDepth) {
     for (const CameraKind kind : {CameraKind::Perspective, CameraKind::CubeMap}) {
         SeenPlane document(kind, 96, 16, Wall);
-        document.setDepth(30, 3, NoDepth);
+        document.setDepth(8, 3, NoDepth);
         bool noDepth = false;
-        const Plane plane = document.surfacePlaneAt(30, 3, &noDepth, true);
+        const Plane plane = document.surfacePlaneAt(8, 3, &noDepth, true);
         EXPECT_TRUE(noDepth);
-        EXPECT_NEAR(plane.distance(document.pixelToWorld(30, 3, NoDepth)), 0, 1e-3);
-        document.surfacePlaneAt(31, 3, &noDepth, true);
+        EXPECT_NEAR(plane.distance(document.pixelToWorld(8, 3, NoDepth)), 0, 1e-3);
+        document.surfacePlaneAt(9, 3, &noDepth, true);
         EXPECT_FALSE(noDepth);
     }
     TestDocument unmade;
