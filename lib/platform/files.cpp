@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -85,6 +86,15 @@ Status testWritable(const fs::path& file) {
     if (descriptor < 0) return statusFromErrno(errno);
     close(descriptor);
     return NoError;
+}
+
+void setFileType(const fs::path& file, Code type, Code creator) {
+    const auto note = [&](const char* name, Code code) {
+        const char text[] = {char(code >> 24), char(code >> 16), char(code >> 8), char(code)};
+        setxattr(file.c_str(), name, text, sizeof text, 0);
+    };
+    note("user.type", type);
+    note("user.creator", creator);
 }
 
 Status deleteFile(const fs::path& file) {

@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/code.h"
 #include "platform/errors.h"
 
 namespace Platform {
@@ -20,6 +21,9 @@ Status readFile(const std::filesystem::path& file, std::string& contents);
 
 // Whether the file can be written, asked by opening it for that. It isn't changed.
 Status testWritable(const std::filesystem::path& file);
+
+// Notes on the file what it holds and which program made it, where its file system can keep that.
+void setFileType(const std::filesystem::path& file, Code type, Code creator);
 
 Status deleteFile(const std::filesystem::path& file);
 Status renameFile(const std::filesystem::path& from,

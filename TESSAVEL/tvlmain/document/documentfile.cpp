@@ -1,6 +1,7 @@
 #include <cmath>
 
 #include "platform/clock.h"
+#include "platform/code.h"
 #include "platform/files.h"
 #include "platform/locale.h"
 #include "platform/safefile.h"
@@ -15,6 +16,8 @@
 
 namespace {
 
+using namespace Platform::Literals;
+
 constexpr int Damaged = -2, NoFormat = -10, CantOpen = -18, PartlyRead = -20;
 
 constexpr std::uint32_t ProductName = 10000, ReadFailed = 10071, Reading = 10074, Preparing = 10075,
@@ -28,16 +31,17 @@ int saveSafely(VumoDocument& document, const std::filesystem::path& target, Stre
 
     Platform::SafeFile file(target);
     if (const Platform::Status error = file.status()) return MacErrorToStatus(error, CantOpen);
+    int status = 0;
     {
         const ProgressLevel progress(Writing);
         document.stampSaveTexts();
         const std::wstring folder = Platform::textFromPath(std::filesystem::absolute(target).parent_path());
-        const int status =
-            format->Write(document, file, folder.ends_with(L'/') ? folder : folder + L'/', false);
-        if (status) return status;
+        status = format->Write(document, file, folder.ends_with(L'/') ? folder : folder + L'/', false);
     }
     HideProgressWindow();
-    if (const int status = MacErrorToStatus(file.commit(), Damaged)) return status;
+    if (status == 0) status = MacErrorToStatus(file.commit(), Damaged);
+    if (status) return status;
+    Platform::setFileType(target, document.isCubeMap() ? "VUMP"_code : "VUMO"_code, "TSVL"_code);
     document.saveOption = document.compression;
     document.saveOrigin = CutoutManager::current().shadowOrigin();
     return 0;

@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <vector>
 
+#include "platform/files.h"
 #include "toolkit/progress.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/documentoperation.h"
@@ -27,7 +28,7 @@ private:
 };
 
 std::wstring nameWithoutExtension(const std::wstring& path) {
-    return std::filesystem::path(path).stem().wstring();
+    return Platform::textFromPath(Platform::pathFromText(path).stem());
 }
 
 // All of a document that a revert replaces.
@@ -57,7 +58,7 @@ int rebuild(VumoDocument& document, const KeptDocument& kept) {
     const DocumentContent& content = kept.content;
     if (!content.filePath.empty())
         return DoDocumentOperation(document.paintingState, DocumentOperation::Read,
-                                   std::filesystem::path(content.filePath));
+                                   Platform::pathFromText(content.filePath));
     NewDocumentParams params = content.creation;
     params.width = content.tiles.width;
     params.height = content.tiles.height;
@@ -86,7 +87,7 @@ int RevertDocument(PaintingState& state) {
     document.currentLayer = std::min(kept.content.currentLayer, static_cast<int>(document.layers.size()) - 1);
     if (document.storedCutouts) {
         const ProgressLevel progress(ReadingCutoutsMessage,
-                                     std::filesystem::path(document.filePath).filename().wstring());
+                                     Platform::displayName(Platform::pathFromText(document.filePath)));
         CutoutManager::current().reimportCutouts(document);
     }
     document.setModified(false);
@@ -126,7 +127,7 @@ int AddLayersOfDocument(PaintingState& state, VumoDocument& other) {
     const bool fit = document.isCubeMap() == other.isCubeMap() &&
                      (!document.isCubeMap() || document.height() == other.height());
     if (other.layers.empty() || !fit) return NothingToAdd;
-    document.importMaterials(other);
+    if (!document.importMaterials(other)) return NothingToAdd;
 
     std::vector<std::wstring> names;
     for (const DocumentLayer& layer : other.layers)

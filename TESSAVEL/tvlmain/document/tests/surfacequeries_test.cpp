@@ -143,3 +143,24 @@ TEST(Surface, DepthToleranceGrowsWithThePixels) {
     document.setProjectionParams(document.camera);
     document.computeDepthTolerance();
 }
+
+// Cameras come from files, and may hold anything.
+TEST(Surface, CamerasThatArentNumbersDoNoHarm) {
+    for (const CameraKind kind :
+         {CameraKind::Perspective, CameraKind::Parallel, CameraKind::CubeMap, CameraKind(77)})
+        for (const double value : {std::nan(""), HUGE_VAL, 0.0}) {
+            SeenPlane document(kind, 96, 16, Wall);
+            ProjectionParams params = document.camera;
+            params.eye.x = params.windowMinimum.x = params.farDepth = value;
+            params.viewDirection = {value, value, value};
+            document.setProjectionParams(params);
+            document.computePicturePlane();
+            document.layers.clear();
+            document.prepareForEditing();
+            for (const PixelPoint p : {PixelPoint{0, 0}, {95, 15}, {40, 8}}) {
+                document.surfacePlaneAt(p.x, p.y);
+                document.surfaceFrameAt(p, {.level = true}, false, nullptr);
+            }
+            EXPECT_EQ(document.extendCanvas(0, 6, 0, 1), 0);
+        }
+}
