@@ -39,4 +39,15 @@ private:
     std::uint32_t state_;
 };
 
+// Visits the numbers from 0 to count - 1 in an order that looks random, without a list of them: each once,
+// the start last, and then all over again. The count is at least 1.
+class ScatteredOrder {
+public:
+    ScatteredOrder(std::uint32_t count, std::uint32_t start);
+    std::uint32_t next();
+
+private:
+    std::uint32_t count_, state_, taps_;
+};
+
 }  // namespace Zuv

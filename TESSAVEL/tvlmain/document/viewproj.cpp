@@ -6,6 +6,7 @@
 #include <ostream>
 
 #include "tvlmain/document/cubemap.h"
+#include "zuvcore/units.h"
 
 using Zuv::Point;
 using Zuv::Vector;
@@ -81,6 +82,11 @@ SegmentClip ClipToOutsideOfBox(const Point<3>& a, const Point<3>& b, double half
 double DepthUnit(const ProjectionParams& params) {
     const double range = params.farDepth - params.nearDepth;
     return (range == 0 ? 1 : range) / DepthCodes;
+}
+
+double MillimetresPerWorldUnit(const ProjectionParams& params) {
+    const double scale = params.lengthScale;
+    return (std::isfinite(scale) && scale > 0 ? scale : 1) * Zuv::MillimetresPerUnit(params.lengthUnit);
 }
 
 ViewProj::ViewProj(const ProjectionParams& params, int width, int height)

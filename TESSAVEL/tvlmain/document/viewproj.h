@@ -83,3 +83,6 @@ private:
 
 // World units for one step of the depth code. Never 0, also where a camera's near and far depth are the same.
 double DepthUnit(const ProjectionParams& params);
+
+// The length of one world unit. A length scale that makes no sense counts as 1.
+double MillimetresPerWorldUnit(const ProjectionParams& params);

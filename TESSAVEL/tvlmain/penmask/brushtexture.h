@@ -7,28 +7,38 @@
 #include "tvlmain/texture/rastertexture.h"
 #include "zuvcore/handle.h"
 
-// The coverage of a brush, and the colours of a coloured one, as sums over all texels above and to the left,
-// so that the average over a box costs the same whatever its size. Texel (x, y) has its centre at (x, y).
+// The coverage of a brush, and the colours of a coloured one, as sums over all texels above and to the left:
+// so the average over a box costs the same whatever its size. Texel (x, y) reaches half a texel to all sides
+// of (x, y); outside the texture nothing is covered.
 class Brush3DTexture : public Zuv::Handlable {
 public:
-    explicit Brush3DTexture(const Zuv::Handle<RasterTexture>& source);  // which is read when first sampled
+    explicit Brush3DTexture(const Zuv::Handle<RasterTexture>& image);  // which is read when first needed
     Brush3DTexture(std::span<const float> coverage, int width, int height);
 
     int width() const { return width_; }
     int height() const { return height_; }
     bool isColoured() const { return coloured_; }
 
-    // The average coverage in a box around (x, y), or in a texel's size when the box is smaller. Outside the
-    // texture it is 0.
-    float sampleCoverage(double x, double y, double boxWidth, double boxHeight) const;
-    // The average colour of what is covered there; black when nothing is.
-    RgbPixel sampleColour(double x, double y, double boxWidth, double boxHeight) const;
+    // What some pixels see of the texture: boxes around texel positions, at least one texel wide and high.
+    struct Boxes {
+        static constexpr int Capacity = 32;
+        float x[Capacity], y[Capacity], width[Capacity], height[Capacity];
+    };
+    // Multiplies the average coverage of each box into the row.
+    void scaleCoverage(const Boxes& boxes, float* row, int count) const;
+    // The average colour of what is covered in each box; black where nothing is, or without colours.
+    void readColours(const Boxes& boxes, RgbPixel* row, int count) const;
 
 private:
-    void buildTables() const;
+    using Sums = std::vector<double>;
+
+    void readImage() const;
 
     int width_, height_;
     bool coloured_ = false;
-    mutable Zuv::Handle<RasterTexture> source_;  // until it has been read
-    mutable std::vector<double> coverageSums_, redSums_, greenSums_, blueSums_;
+    mutable Zuv::Handle<RasterTexture> image_;  // until it is read
+    mutable Sums coverage_, red_, green_, blue_;
 };
+
+// The texture of an image. The last one is kept: brushes are made anew during a stroke, from the same image.
+Zuv::Handle<Brush3DTexture> SharedImageTexture(const Zuv::Handle<RasterTexture>& image);

@@ -12,6 +12,7 @@
 #include "zuvcore/handle.h"
 
 class PenMaskTransform;
+class ViewProj;
 class VumoDocument;
 class WorldPlane;
 
@@ -47,7 +48,7 @@ public:
     virtual void coverageRow(int x, int y, float* row, int first, int end) const = 0;   // multiplies into it
     virtual void colourRow(int x, int y, RgbPixel* row, int first, int end) const = 0;  // black: no colour
     virtual bool isColoured() const { return false; }
-    virtual std::unique_ptr<PenMaskTransform> makeTransform() const = 0;  // null when no dab is placed
+    virtual std::unique_ptr<PenMaskTransform> makeTransform() const = 0;
 
     // ---- What the user sees of it ----
 
@@ -63,6 +64,10 @@ public:
     Zuv::Handle<Thumb> makeThumb(int width, int height, int& colourType) const;
 
 protected:
+    static RgbPixel overWhite(RgbPixel colour, float coverage);
+    // For outlineExtent: a point of projection space in pixels from at.
+    static PixelPoint offsetFrom(PixelPoint at, const Zuv::Point<3>& point, const ViewProj& projection);
+
     Zuv::Handle<PseudoCursor> outline_;
 };
 

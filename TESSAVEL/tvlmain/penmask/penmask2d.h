@@ -1,8 +1,10 @@
 #pragma once
 
+#include <array>
 #include <memory>
 #include <vector>
 
+#include "tvlmain/penmask/markshape.h"
 #include "tvlmain/penmask/penmask.h"
 #include "tvlmain/penmask/surfaceplacement.h"
 #include "tvlmain/texture/rastertexture.h"
@@ -53,5 +55,36 @@ public:
 private:
     PenMask2d() = default;
 
-    std::vector<RgbPixel> colours_;
+    void makeSinglePixel(const MaskProfile& profile);
+    void makeGrid(double width, double height, Zuv::Angle angle);
+    void makeGenerated(const MaskProfile& profile, MarkStyle style, double width, double height,
+                       Zuv::Angle angle);
+    void placeFacingEye(PixelPoint at);
+    std::array<Zuv::Point<3>, 4> cornersFacingEye(PixelPoint at) const;
+
+    struct GridPart {
+        int first, end;
+        std::size_t cell;
+    };
+    GridPart gridPart(int x, int y, int first, int end) const;
+    template <class Pixel, class Paint>
+    void render(Pixel* pixels, int width, int height, const Paint& paint) const;
+
+    std::vector<float> coverage_;    // of each cell, row by row
+    std::vector<RgbPixel> colours_;  // the same, or none
+    int columns_ = 1, rows_ = 1;
+    PixelPoint hook_;                // the cell that lies on the dab's pixel
+    bool round_ = false;             // steps are measured straight, not along the longer axis
+    Zuv::Angle angle_;               //
+    double width_ = 1, height_ = 1;  // in pixels, along the mask's own axes
+    PixelPoint corner_;              // of the first cell in the dab last placed
+
+    // On a cube map the dab is a texture. That of a generated mark is made when first needed.
+    Zuv::Handle<ViewProj> cubeMap_;
+    Zuv::Handle<Brush3DTexture> texture_;
+    std::unique_ptr<const MaskProfile> profile_;
+    MarkStyle style_;
+    Zuv::Point<2> textureHook_;
+    double texelWidth_ = 1, texelHeight_ = 1;  // in pixels
+    SurfacePlacement placement_;
 };

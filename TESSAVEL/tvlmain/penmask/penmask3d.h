@@ -1,10 +1,16 @@
 #pragma once
 
-#include <vector>
+#include <optional>
 
+#include "tvlmain/document/worldplane.h"
+#include "tvlmain/penmask/markoutline.h"
+#include "tvlmain/penmask/markshape.h"
 #include "tvlmain/penmask/penmask.h"
+#include "tvlmain/penmask/penmask3dpc.h"
+#include "tvlmain/penmask/surfaceplacement.h"
 #include "tvlmain/texture/rastertexture.h"
 
+class Brush3DTexture;
 class MaskProfile;
 
 // The mask of a brush that lies on the surfaces in the picture, with a size in millimetres: seen in
@@ -22,7 +28,6 @@ public:
                                                   double rasterAspect, Zuv::Angle angle, bool vertical,
                                                   const Zuv::Point<2>& hook);
 
-    // With vertical the normal has to be a level one: UprightNormal gives it.
     void attachDocument(const Zuv::Vector<3>& normal, VumoDocument& document) override;
     void setPlane(const WorldPlane& plane) override;
     void detach() override;
@@ -38,8 +43,33 @@ public:
     void renderColour(RgbPixel* pixels, int width, int height) const override;
 
 private:
-    PenMask3d() = default;
-};
+    PenMask3d(const MaskProfile& profile, MarkStyle style, double size, Zuv::Angle angle, bool vertical);
+    PenMask3d(const Zuv::Handle<RasterTexture>& image, const ImageLayout& layout, bool vertical);
 
-// The normal of an upright plane on a surface: its level part, or (0, 1, 0) on a floor.
-Zuv::Vector<3> UprightNormal(const Zuv::Vector<3>& surface);
+    void orient(const Zuv::Vector<3>& normal);
+    std::optional<Zuv::Point<3>> surfaceAt(PixelPoint at, VumoDocument& document) const;
+    void place(const Zuv::Point<3>& centre);
+    ViewPolygon outlineAround(const Zuv::Point<3>& centre) const;
+    template <class Paint>
+    void render(int width, int height, const Paint& paint) const;
+
+    // In millimetres along the brush's own axes, if not said otherwise.
+    double width_ = 1, height_ = 1;
+    Zuv::Angle angle_;
+    bool vertical_ = false;
+    bool round_ = false;          // steps are measured straight, not along the longer axis
+    PenMask3dPC::Outline reach_;  // around all that a dab may touch
+    Zuv::Handle<PenMask3dPC> cursor_;
+
+    Zuv::Handle<Brush3DTexture> texture_;
+    Zuv::Point<2> textureHook_;
+    double texelWidth_ = 1, texelHeight_ = 1;
+
+    // Of the stroke.
+    Zuv::Handle<ViewProj> projection_;
+    double millimetre_ = 1;        // in world units
+    Zuv::Vector<3> right_, down_;  // the brush plane's axes, one millimetre long, not turned by the angle
+    std::optional<WorldPlane> fixedPlane_;
+
+    SurfacePlacement placement_;  // of the dab
+};

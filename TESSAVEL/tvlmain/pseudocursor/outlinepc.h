@@ -32,7 +32,7 @@ class PolyPC final : public PseudoCursor {
 public:
     static Zuv::Handle<PseudoCursor> create(std::vector<std::vector<PixelPoint>> polylines);
     static Zuv::Handle<PseudoCursor> create(const std::vector<PixelPoint>& polyline) {
-        return create(std::vector{polyline});
+        return create(std::vector<std::vector<PixelPoint>>{polyline});
     }
     void draw(Platform::Context& context, PixelPoint mouse, VumoViewBase& view) override;
 

@@ -1,0 +1,142 @@
+#include "tvlmain/penmask/brushtexture.h"
+
+#include <algorithm>
+
+#include "zuvcore/rounding.h"
+
+namespace {
+
+using Boxes = Brush3DTexture::Boxes;
+
+// Sum (i, j) holds the texels left of i and above j. One more column and row repeat the last ones, so that
+// there is always a next sum to interpolate with.
+int rowLength(int width) { return width + 2; }
+
+// Turns a table that holds each texel's value, at (x + 1, y + 1), into its sums.
+void accumulate(std::vector<double>& table, int width, int height) {
+    const std::ptrdiff_t stride = rowLength(width);
+    double* row = table.data() + stride;
+    for (int y = 0; y < height; ++y, row += stride) {
+        double left = 0;
+        for (int x = 1; x <= width; ++x) {
+            left += row[x];
+            row[x] = left + row[x - stride];
+        }
+        row[width + 1] = row[width];
+    }
+    std::copy_n(row - stride, stride, row);
+}
+
+std::vector<double> emptyTable(int width, int height) {
+    return std::vector<double>(std::size_t(rowLength(width)) * (std::size_t(height) + 2));
+}
+
+// The boxes cut to the texture: between which sums their sides lie, and how far from the first to the second.
+struct Sides {
+    alignas(16) int column[2][Boxes::Capacity], row[2][Boxes::Capacity];
+    alignas(16) float across[2][Boxes::Capacity], down[2][Boxes::Capacity];
+
+    Sides(const Boxes& boxes, int width, int height) {
+        for (const int side : {0, 1}) {
+            cut(boxes.x, boxes.width, side - 0.5f, width, column[side], across[side]);
+            cut(boxes.y, boxes.height, side - 0.5f, height, row[side], down[side]);
+        }
+    }
+
+private:
+    static void cut(const float* centre, const float* size, float side, int texels, int* whole, float* part) {
+        const float last = float(texels);
+        for (int i = 0; i < Boxes::Capacity; ++i) {
+            float at = centre[i] + 0.5f + size[i] * side;
+            at = at > 0 ? at : 0;
+            at = at < last ? at : last;
+            whole[i] = int(at);
+            part[i] = at - float(whole[i]);
+        }
+    }
+};
+
+// What the sums say of box i.
+inline double boxSum(const double* sums, std::ptrdiff_t stride, const Sides& sides, int i) {
+    const double *top = sums + sides.row[0][i] * stride, *bottom = sums + sides.row[1][i] * stride;
+    const double topPart = sides.down[0][i], bottomPart = sides.down[1][i];
+    const auto column = [&](int x) {
+        const double *t = top + x, *b = bottom + x;
+        return (b[0] + (b[stride] - b[0]) * bottomPart) - (t[0] + (t[stride] - t[0]) * topPart);
+    };
+    const int left = sides.column[0][i], right = sides.column[1][i];
+    const double l = column(left), r = column(right);
+    return (r + (column(right + 1) - r) * sides.across[1][i]) -
+           (l + (column(left + 1) - l) * sides.across[0][i]);
+}
+
+}  // namespace
+
+Brush3DTexture::Brush3DTexture(const Zuv::Handle<RasterTexture>& image)
+    : width_(image->width()),
+      height_(image->height()),
+      coloured_(image->channels() & RasterTexture::HasColour),
+      image_(image) {}
+
+Brush3DTexture::Brush3DTexture(std::span<const float> coverage, int width, int height)
+    : width_(width), height_(height), coverage_(emptyTable(width, height)) {
+    for (int y = 0; y < height; ++y)
+        std::copy_n(coverage.data() + std::size_t(y) * width, width,
+                    coverage_.data() + (std::size_t(y) + 1) * rowLength(width) + 1);
+    accumulate(coverage_, width, height);
+}
+
+void Brush3DTexture::readImage() const {
+    if (!image_) return;
+    coverage_ = emptyTable(width_, height_);
+    if (coloured_) red_ = green_ = blue_ = coverage_;
+    for (int y = 0; y < height_; ++y)
+        for (int x = 0; x < width_; ++x) {
+            RgbPixel colour;
+            float covered = 0;
+            image_->sample(colour, covered, x + 0.5, y + 0.5, 0);
+            const std::size_t at = (std::size_t(y) + 1) * rowLength(width_) + x + 1;
+            coverage_[at] = covered;
+            if (!coloured_) continue;
+            red_[at] = colour.red * covered;
+            green_[at] = colour.green * covered;
+            blue_[at] = colour.blue * covered;
+        }
+    for (Sums* table : {&coverage_, &red_, &green_, &blue_})
+        if (!table->empty()) accumulate(*table, width_, height_);
+    image_ = nullptr;
+}
+
+void Brush3DTexture::scaleCoverage(const Boxes& boxes, float* row, int count) const {
+    readImage();
+    const Sides sides(boxes, width_, height_);
+    for (int i = 0; i < count; ++i) {
+        if (row[i] == 0) continue;
+        const float area = boxes.width[i] * boxes.height[i];
+        row[i] *= float(boxSum(coverage_.data(), rowLength(width_), sides, i)) / area;
+    }
+}
+
+void Brush3DTexture::readColours(const Boxes& boxes, RgbPixel* row, int count) const {
+    std::fill_n(row, count, RgbPixel{});
+    if (!coloured_) return;
+    readImage();
+    const Sides sides(boxes, width_, height_);
+    for (int i = 0; i < count; ++i) {
+        const auto sum = [&](const Sums& table) { return boxSum(table.data(), rowLength(width_), sides, i); };
+        const double covered = sum(coverage_);
+        if (!(covered > 1e-6)) continue;  // less is what rounding leaves of nothing
+        row[i] = {Zuv::RoundToByte(sum(red_) / covered), Zuv::RoundToByte(sum(green_) / covered),
+                  Zuv::RoundToByte(sum(blue_) / covered)};
+    }
+}
+
+Zuv::Handle<Brush3DTexture> SharedImageTexture(const Zuv::Handle<RasterTexture>& image) {
+    static Zuv::Handle<RasterTexture> lastImage;
+    static Zuv::Handle<Brush3DTexture> lastTexture;
+    if (!lastTexture || lastImage != image) {
+        lastTexture = Zuv::MakeHandle<Brush3DTexture>(image);
+        lastImage = image;
+    }
+    return lastTexture;
+}

@@ -1,0 +1,84 @@
+#include "tvlmain/penmask/markshape.h"
+
+#include <algorithm>
+#include <cmath>
+#include <typeinfo>
+#include <vector>
+
+#include "tvlmain/brush/maskprofile.h"
+#include "tvlmain/penmask/brushtexture.h"
+#include "zuvcore/rounding.h"
+
+namespace {
+
+// The part of a cell, between two distances from the centre, that lies inside the edges at -1 and 1.
+struct InsidePart {
+    double middle, share;
+
+    InsidePart(double distance, double halfCell) {
+        const double from = std::max(distance - halfCell, -1.0), to = std::min(distance + halfCell, 1.0);
+        middle = (from + to) / 2;
+        share = std::clamp((to - from) / (2 * halfCell), 0.0, 1.0);
+    }
+};
+
+}  // namespace
+
+MarkShape::MarkShape(const MaskProfile& profile, const MarkStyle& style, double halfWidth, double halfHeight)
+    : style_(style), halfWidth_(halfWidth), halfHeight_(halfHeight) {
+    // On the edge itself profiles are 0, also a hard one, which has all its coverage right up to it.
+    for (int i = 0; i <= Steps; ++i) profile_[i] = profile.evaluate(std::min(double(i) / Steps, 1 - 1e-9));
+}
+
+float MarkShape::profileAt(double distance) const {
+    const double at = std::clamp(distance, 0.0, 1.0) * Steps;
+    const int i = std::min(int(at), Steps - 1);
+    return profile_[i] + (profile_[i + 1] - profile_[i]) * float(at - i);
+}
+
+float MarkShape::coverageAt(double x, double y) const {
+    const double u = x / halfWidth_, v = y / halfHeight_;
+    if (style_.round) {
+        // Cells are cut by the edge as if it were straight: across it, a cell is as wide as the distance
+        // grows from one cell to the next.
+        const double distance = std::hypot(u, v);
+        const double growth = distance > 0 ? std::hypot(u / halfWidth_, v / halfHeight_) / distance
+                                           : 1 / std::min(halfWidth_, halfHeight_);
+        const InsidePart part(distance, growth / 2);
+        if (part.share == 0) return 0;
+        return profileAt(style_.ramp ? (1 + u) / 2 : std::abs(part.middle)) * float(part.share);
+    }
+    const InsidePart across(u, 0.5 / halfWidth_), down(v, 0.5 / halfHeight_);
+    if (across.share * down.share == 0) return 0;
+    const auto along = [&](const InsidePart& part) {
+        return profileAt(style_.ramp ? (1 + part.middle) / 2 : std::abs(part.middle));
+    };
+    return along(across) * (style_.twoWay ? along(down) : 1) * float(across.share * down.share);
+}
+
+Zuv::Handle<Brush3DTexture> MarkTexture(const MaskProfile& profile, const MarkStyle& style,
+                                        Zuv::Point<2>& hook) {
+    const double halfWidth = MarkTextureWidth / 2, halfHeight = std::max(halfWidth * style.aspect, 0.5);
+    const int right = Zuv::ToPixel(std::ceil(halfWidth)), below = Zuv::ToPixel(std::ceil(halfHeight));
+    hook = {double(right), double(below)};
+
+    const auto sameProfile = [&](const MaskProfile& other) {
+        return typeid(profile) == typeid(other) && profile.current == other.current &&
+               profile.peak == other.peak;
+    };
+    static std::unique_ptr<MaskProfile> lastProfile;
+    static MarkStyle lastStyle;
+    static Zuv::Handle<Brush3DTexture> lastTexture;
+    if (lastTexture && style == lastStyle && sameProfile(*lastProfile)) return lastTexture;
+
+    const MarkShape shape(profile, style, halfWidth, halfHeight);
+    const int width = 2 * right + 1, height = 2 * below + 1;
+    std::vector<float> coverage;
+    coverage.reserve(std::size_t(width) * height);
+    for (int y = -below; y <= below; ++y)
+        for (int x = -right; x <= right; ++x) coverage.push_back(shape.coverageAt(x, y));
+    lastTexture = Zuv::MakeHandle<Brush3DTexture>(coverage, width, height);
+    lastStyle = style;
+    lastProfile = profile.clone();
+    return lastTexture;
+}

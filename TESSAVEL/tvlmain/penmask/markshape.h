@@ -1,0 +1,43 @@
+#pragma once
+
+#include <array>
+
+#include "zuvcore/geometry.h"
+#include "zuvcore/handle.h"
+
+class Brush3DTexture;
+class MaskProfile;
+
+// What a generated mark is like, whatever its size.
+struct MarkStyle {
+    bool round = true;  // an ellipse, else a rectangle
+    double aspect = 1;  // height by width
+    bool ramp = false;  // the profile runs from the left edge to the right one, not from the middle outwards
+    bool twoWay = false;  // rectangles: it also runs up and down
+
+    friend bool operator==(const MarkStyle&, const MarkStyle&) = default;
+};
+
+// A generated mark, drawn on cells: the pixels of a flat mask or a texture's texels.
+class MarkShape {
+public:
+    // Half its size, in cells.
+    MarkShape(const MaskProfile& profile, const MarkStyle& style, double halfWidth, double halfHeight);
+
+    // How much it covers of the cell whose middle lies there, from the mark's centre along its own axes.
+    float coverageAt(double x, double y) const;
+
+private:
+    float profileAt(double distance) const;
+
+    static constexpr int Steps = 1024;
+    std::array<float, Steps + 1> profile_;  // sampled, since real ones are slow
+    MarkStyle style_;
+    double halfWidth_, halfHeight_;
+};
+
+// The mark as a texture, 254 texels wide. hook becomes its centre. The last one is kept: it serves a brush of
+// any size.
+Zuv::Handle<Brush3DTexture> MarkTexture(const MaskProfile& profile, const MarkStyle& style,
+                                        Zuv::Point<2>& hook);
+constexpr double MarkTextureWidth = 254;

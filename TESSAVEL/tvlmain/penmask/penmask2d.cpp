@@ -1,0 +1,163 @@
+#include "tvlmain/penmask/penmask2d.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "tvlmain/brush/coverage.h"
+#include "tvlmain/brush/maskprofile.h"
+#include "tvlmain/document/cubemap.h"
+#include "tvlmain/document/document.h"
+#include "tvlmain/penmask/brushtexture.h"
+#include "tvlmain/penmask/penmasktransform.h"
+#include "zuvcore/rounding.h"
+
+using Zuv::Point;
+using Zuv::Vector;
+
+namespace {
+
+// A plane square to the line of sight, one unit away: its steps from pixel to pixel in projection space.
+struct FacingPlane {
+    Vector<3> ahead, right, down;
+
+    FacingPlane(int faceSize, PixelPoint pixel) : ahead(CubePixelToDirection(faceSize, pixel).unit()) {
+        const double step = 2.0 / std::max(faceSize - 1, 1);
+        Vector<3> across = Vector<3>{0, 1, 0}.cross(ahead);
+        if (across.length() < 0.01) across = Vector<3>{0, 0, 1}.cross(ahead);
+        right = across.unit() * step;
+        down = across.cross(ahead).unit() * step;
+    }
+};
+
+}  // namespace
+
+void PenMask2d::attachDocument(const Vector<3>&, VumoDocument& document) {
+    placement_ = {};
+    cubeMap_ = document.isCubeMap() ? document.projection() : nullptr;
+    if (cubeMap_ && !texture_) texture_ = MarkTexture(*profile_, style_, textureHook_);
+}
+
+void PenMask2d::detach() {
+    cubeMap_ = nullptr;
+    placement_ = {};
+}
+
+double PenMask2d::stepLength(PixelPoint from, PixelPoint to, VumoDocument&) const {
+    if (cubeMap_) {
+        const int s = cubeMap_->faceSize();
+        const double cosine = dot(CubePixelToDirection(s, from).unit(), CubePixelToDirection(s, to).unit());
+        const double diagonal = std::hypot(columns_, rows_) * (std::numbers::pi / 2) / s;
+        return std::acos(std::clamp(cosine, -1.0, 1.0)) / diagonal;
+    }
+    const double dx = double(to.x) - from.x, dy = double(to.y) - from.y;
+    const double across = (dx * angle_.cos() + dy * angle_.sin()) / width_;
+    const double down = (dy * angle_.cos() - dx * angle_.sin()) / height_;
+    return round_ ? std::hypot(across, down) : std::max(std::abs(across), std::abs(down));
+}
+
+FaceRects PenMask2d::dabRegion(PixelPoint at, VumoDocument& document) {
+    FaceRects region(document);
+    placeAt(at, document);
+    if (!cubeMap_) {
+        region.addRect({corner_, {corner_.x + columns_ - 1, corner_.y + rows_ - 1}});
+    } else if (placement_) {
+        const auto corners = cornersFacingEye(at);
+        region.addPolygon({corners.begin(), corners.end()}, 0);
+    }
+    return region;
+}
+
+void PenMask2d::placeAt(PixelPoint at, VumoDocument& document) {
+    if (!cubeMap_) {
+        corner_ = {at.x - hook_.x, at.y - hook_.y};
+        return;
+    }
+    placement_ = {};
+    if (document.tiles.contains(at.x, at.y)) placeFacingEye(at);
+}
+
+void PenMask2d::placeFacingEye(PixelPoint at) {
+    const FacingPlane plane(cubeMap_->faceSize(), at);
+    const auto& toWorld = cubeMap_->toWorld();
+    const double worldUnit = 1 / toWorld.preMultiply(plane.ahead).length();
+    const auto world = [&](const Vector<3>& v) { return toWorld.preMultiply(v) * worldUnit; };
+    const Vector<3> right = world(plane.right), down = world(plane.down);
+    placement_ = SurfacePlacement(cubeMap_, Point<3>{} + toWorld.translation() + world(plane.ahead),
+                                  (right * angle_.cos() + down * angle_.sin()) * texelWidth_,
+                                  (down * angle_.cos() - right * angle_.sin()) * texelHeight_, textureHook_);
+}
+
+// The grid, with a pixel around it for soft edges, as it faces the eye. In projection space.
+std::array<Point<3>, 4> PenMask2d::cornersFacingEye(PixelPoint at) const {
+    const FacingPlane plane(cubeMap_->faceSize(), at);
+    const auto corner = [&](int column, int row) {
+        return Point<3>{} + plane.ahead + plane.right * (column - hook_.x) + plane.down * (row - hook_.y);
+    };
+    return {corner(-1, -1), corner(columns_, -1), corner(columns_, rows_), corner(-1, rows_)};
+}
+
+Zuv::IntExtent PenMask2d::outlineExtent(VumoDocument& document, PixelPoint at) const {
+    if (!cubeMap_) return {{-hook_.x, -hook_.y}, {columns_ - hook_.x - 1, rows_ - hook_.y - 1}};
+    Zuv::IntExtent extent;
+    if (!document.tiles.contains(at.x, at.y)) return extent;
+    for (const Point<3>& corner : cornersFacingEye(at)) extent.include(offsetFrom(at, corner, *cubeMap_));
+    return extent;
+}
+
+// The part of a row that the grid reaches, and its first cell there.
+PenMask2d::GridPart PenMask2d::gridPart(int x, int y, int first, int end) const {
+    const int row = y - corner_.y, shift = x - corner_.x;  // index i is column i + shift
+    if (row < 0 || row >= rows_) return {end, end, 0};
+    const int from = std::max(first, -shift), to = std::min(end, columns_ - shift);
+    return from < to ? GridPart{from, to, std::size_t(row) * columns_ + from + shift} : GridPart{end, end, 0};
+}
+
+void PenMask2d::coverageRow(int x, int y, float* row, int first, int end) const {
+    if (cubeMap_) {
+        placement_.coverageRow(*texture_, x, y, row, first, end);
+        return;
+    }
+    const GridPart part = gridPart(x, y, first, end);
+    FillCoverageSpan(row, first, part.first, 0);
+    MultiplyCoverageSpan(row + part.first, 0, part.end - part.first, coverage_.data() + part.cell);
+    FillCoverageSpan(row, part.end, end, 0);
+}
+
+void PenMask2d::colourRow(int x, int y, RgbPixel* row, int first, int end) const {
+    if (cubeMap_) {
+        placement_.colourRow(*texture_, x, y, row, first, end);
+        return;
+    }
+    std::fill(row + first, row + std::max(first, end), RgbPixel{});
+    if (colours_.empty()) return;
+    const GridPart part = gridPart(x, y, first, end);
+    std::copy_n(colours_.begin() + std::ptrdiff_t(part.cell), part.end - part.first, row + part.first);
+}
+
+std::unique_ptr<PenMaskTransform> PenMask2d::makeTransform() const {
+    if (cubeMap_)
+        return std::make_unique<PenMaskTransform3d>(placement_, texture_->width(), texture_->height());
+    return std::make_unique<PenMaskTransform2d>(corner_, columns_, rows_);
+}
+
+template <class Pixel, class Paint>
+void PenMask2d::render(Pixel* pixels, int width, int height, const Paint& paint) const {
+    const int left = (width - columns_) / 2, top = (height - rows_) / 2;
+    for (int row = std::max(0, -top); row < std::min(rows_, height - top); ++row)
+        for (int column = std::max(0, -left); column < std::min(columns_, width - left); ++column)
+            pixels[std::size_t(height - 1 - top - row) * width + left + column] =
+                paint(std::size_t(row) * columns_ + column);
+}
+
+void PenMask2d::renderGrey(std::uint8_t* pixels, int width, int height) const {
+    std::fill_n(pixels, std::size_t(width) * height, std::uint8_t(0));
+    render(pixels, width, height, [&](std::size_t cell) { return Zuv::RoundToByte(coverage_[cell] * 255); });
+}
+
+void PenMask2d::renderColour(RgbPixel* pixels, int width, int height) const {
+    std::fill_n(pixels, std::size_t(width) * height, RgbPixel{255, 255, 255});
+    render(pixels, width, height, [&](std::size_t cell) {
+        return overWhite(colours_.empty() ? RgbPixel{} : colours_[cell], coverage_[cell]);
+    });
+}
