@@ -1,0 +1,298 @@
+#include "tvlmain/compositing/compositing.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "tvlmain/compositing/capturer.h"
+#include "tvlmain/compositing/currentlayer.h"
+#include "tvlmain/cutout/cutoutdefaults.h"
+#include "tvlmain/document/tests/testdocument.h"
+
+namespace {
+
+constexpr RgbaPixel White{255, 255, 255, 255}, Red{255, 0, 0, 255}, Green{0, 255, 0, 255},
+    Blue{0, 0, 255, 255};
+
+// A cutout that covers a rectangle at one depth.
+class FlatData final : public FloatingCutoutData {
+public:
+    FlatData(VumoDocument& in, const Zuv::IntExtent& rect, RgbPixel paint, std::uint32_t atDepth,
+             std::uint16_t of)
+        : document_(in), depth_(atDepth), material_(of) {
+        for (int y = rect.min.y; y <= rect.max.y; ++y)
+            for (int x = rect.min.x; x <= rect.max.x; ++x) {
+                TileHandle holder;
+                *colour_->pixelForWrite(x, y, holder) = paint;
+                *coverage_->pixelForWrite(x, y, holder) = 1;
+            }
+    }
+    void castShadow(int x, int y, float strength) {
+        if (!shadow_) shadow_ = Zuv::MakeHandle<AlphaBitmap>(document_);
+        TileHandle holder;
+        *shadow_->pixelForWrite(x, y, holder) = strength;
+    }
+
+    std::uint32_t depthAt(int, int) const override { return depth_; }
+    Zuv::Plane planeAt(int, int) const override { return {}; }
+    std::uint16_t materialAt(int, int) const override { return material_; }
+    Zuv::Handle<RgbBitmap> colour() const override { return colour_; }
+    Zuv::Handle<AlphaBitmap> coverage() const override { return coverage_; }
+    Zuv::Handle<AlphaBitmap> shadow() const override { return shadow_; }
+    const VumoDocument* document() const override { return &document_; }
+    std::vector<std::uint16_t> materialIds() const override { return {}; }
+    std::size_t tallyMemory(MemoryTally&) const override { return 0; }
+
+private:
+    VumoDocument& document_;
+    std::uint32_t depth_;
+    std::uint16_t material_;
+    Zuv::Handle<RgbBitmap> colour_ = Zuv::MakeHandle<RgbBitmap>(document_);
+    Zuv::Handle<AlphaBitmap> coverage_ = Zuv::MakeHandle<AlphaBitmap>(document_), shadow_;
+};
+
+class FlatCutout final : public CFloatingCutoutItem {
+public:
+    FlatCutout(int number, Zuv::Handle<FlatData> ofData) : order_(number), data_(std::move(ofData)) {}
+    int order() const override { return order_; }
+    std::wstring path() const override { return {}; }
+    FloatingCutoutData& data() const override { return *data_; }
+    bool isVisible() const override { return true; }
+    bool castsShadow() const override { return bool(data_->shadow()); }
+    float fade() const override { return 1; }
+
+private:
+    int order_;
+    Zuv::Handle<FlatData> data_;
+};
+
+class Cutouts final : public CFloatingCutout {
+public:
+    bool isEmpty() const override { return all.empty(); }
+    void removeAll() override { all.clear(); }
+    void deleteMarked(bool) override { all.clear(); }
+    CutoutSet& addedCutouts() override { return none; }
+    CutoutSet& removedCutouts() override { return none; }
+    void clearPendingChanges() override {}
+    void refreshIfChanged() override {}
+    void applyChange(const CutoutSet*, const CutoutSet*) override {}
+    void markAll() override {}
+    void markedCutouts(int, CutoutSet& set) const override { set = all; }
+    void visibleCutouts(CutoutSet& set) const override { set = all; }
+    void cutoutAt(Zuv::Handle<CFloatingCutoutItem>&, PixelPoint, unsigned, bool) const override {}
+    Zuv::Handle<TileBitmap> selectedColourPlane() const override { return {}; }
+    Zuv::Handle<TileBitmap> selectedDepthPlane() const override { return {}; }
+    Zuv::Handle<TileBitmap> selectedMaterialPlane() const override { return {}; }
+    Zuv::Handle<TileBitmap> selectedCoveragePlane() const override { return {}; }
+    Zuv::Handle<TileBitmap> selectedShadowPlane() const override { return {}; }
+
+    CutoutSet all;
+
+private:
+    CutoutSet none;
+};
+
+// A white wall at depth 1000 below everything.
+class Compositing : public testing::Test {
+protected:
+    void SetUp() override {
+        UseTestTexts();
+        ASSERT_EQ(document.createNew(BlankParams(100, 80)), 0);
+        document.depthTolerance = 10;
+        document.layers[0].depth->fill(1000);
+        document.floatingCutouts = cutouts;
+        recompose();
+    }
+
+    void recompose() { std::fill(document.tileFlags.begin(), document.tileFlags.end(), std::uint8_t(1)); }
+
+    DocumentLayer& addLayer(int x, int y, RgbaPixel colour) {
+        document.layers.emplace_back();
+        document.currentLayer = int(document.layers.size()) - 1;
+        document.cutoutLayerPosition = int(document.layers.size());
+        TileHandle holder;
+        *document.layerColourPixel(x, y, holder) = colour;
+        return document.layers.back();
+    }
+    void setDepth(int x, int y, std::uint32_t depth, std::uint8_t mask, std::uint16_t material = 0) {
+        TileHandle a, b, c, d;
+        *document.layerDepthPixel(x, y, a) = depth;
+        *document.layerDepthAlphaPixel(x, y, b) = mask;
+        if (material == 0) return;
+        *document.layerMaterialPixel(x, y, c) = material;
+        *document.layerMaterialAlphaPixel(x, y, d) = 255;
+    }
+    FlatData& addCutout(int order, RgbPixel colour, std::uint32_t depth) {
+        const auto data = Zuv::MakeHandle<FlatData>(document, Zuv::IntExtent({5, 5}, {20, 20}), colour, depth,
+                                                    std::uint16_t(100 + order));
+        cutouts->all.insert(Zuv::MakeHandle<FlatCutout>(order, data));
+        recompose();
+        return *data;
+    }
+
+    TestDocument document;
+    Zuv::Handle<Cutouts> cutouts = Zuv::MakeHandle<Cutouts>();
+};
+
+}  // namespace
+
+TEST_F(Compositing, DepthAndItsMaskDecideWhatALayerShows) {
+    const struct {
+        std::uint32_t depth;
+        std::uint8_t mask;
+        RgbaPixel colour;
+        std::uint32_t composite;
+        std::uint16_t material;
+    } cases[] = {
+        {500, 255, Red, 500, 7},      // in front
+        {1010, 255, Red, 1000, 7},    // behind, but within the tolerance
+        {1011, 255, White, 1000, 0},  // hidden, and its material with it
+        {500, 127, Red, 1000, 7},     // a weak mask isn't written
+        {1011, 127, White, 1000, 0},  // but hides
+        {1011, 0, Red, 1000, 7},      // no mask, no depth
+        {NoDepth, 255, White, 1000, 0},
+    };
+    int x = 0;
+    addLayer(x, 3, Red);
+    for (const auto& c : cases) {
+        TileHandle holder;
+        *document.layerColourPixel(x, 3, holder) = Red;
+        setDepth(x, 3, c.depth, c.mask, 7);
+        ++x;
+    }
+    x = 0;
+    for (const auto& c : cases) {
+        EXPECT_EQ(document.compositeColourAt(x, 3), c.colour) << x;
+        EXPECT_EQ(document.compositeDepthAt(x, 3), c.composite) << x;
+        EXPECT_EQ(document.compositeMaterialAt(x, 3), c.material) << x;
+        ++x;
+    }
+}
+
+TEST_F(Compositing, HiddenLayersBringNothingAndTransparentOnesTheirDepth) {
+    addLayer(3, 3, Red).visible = false;
+    setDepth(3, 3, 500, 255, 7);
+    recompose();
+    EXPECT_EQ(document.compositeDepthAt(3, 3), 1000u);
+    SetCurrentLayerVisible(document, true);
+    SetCurrentLayerBlend(document, 0, 0);
+    EXPECT_EQ(document.compositeColourAt(3, 3), White);
+    EXPECT_EQ(document.compositeDepthAt(3, 3), 500u);
+    EXPECT_EQ(document.compositeMaterialAt(3, 3), 7);
+    for (DocumentLayer& layer : document.layers) layer.visible = false;
+    recompose();
+    EXPECT_EQ(document.compositeColourAt(3, 3), RgbaPixel());
+    EXPECT_EQ(document.compositeDepthAt(3, 3), NoDepth);
+}
+
+TEST_F(Compositing, CutoutsStandInThePictureAtTheirDepth) {
+    addLayer(10, 10, Red);
+    setDepth(10, 10, 400, 255);
+    addCutout(1, {0, 255, 0}, 600);
+    EXPECT_EQ(document.compositeColourAt(10, 10), Red);  // in front of it
+    EXPECT_EQ(document.compositeColourAt(11, 10), Green);
+    EXPECT_EQ(document.compositeDepthAt(11, 10), 600u);
+    EXPECT_EQ(document.compositeMaterialAt(11, 10), 101);
+    EXPECT_EQ(document.compositeColourAt(30, 10), White);
+
+    addCutout(2, {0, 0, 255}, 600);  // as far: the later one is on top
+    EXPECT_EQ(document.compositeColourAt(11, 10), Blue);
+    EXPECT_EQ(document.compositeColourAt(10, 10), Red);
+    addCutout(3, {9, 9, 9}, 2000);  // behind the wall
+    EXPECT_EQ(document.compositeColourAt(11, 10), Blue);
+
+    document.cutoutLayerPosition = 0;  // under all layers: the wall covers them
+    recompose();
+    EXPECT_EQ(document.compositeColourAt(11, 10), White);
+}
+
+TEST_F(Compositing, ShadowsUniteAndDarkenWhatLiesBelow) {
+    addCutout(1, {0, 255, 0}, 600).castShadow(40, 40, 0.5f);
+    addCutout(2, {0, 0, 255}, 600).castShadow(40, 40, 0.5f);
+    // 0.75 of the shadow at a strength of 0.4
+    EXPECT_EQ(document.compositeColourAt(40, 40), (RgbaPixel{179, 179, 179, 255}));
+    EXPECT_EQ(document.compositeColourAt(41, 40), White);
+}
+
+TEST_F(Compositing, BakedCutoutsLookAsBefore) {
+    addLayer(10, 10, Red);
+    setDepth(10, 10, 400, 255);
+    addCutout(1, {0, 255, 0}, 600).castShadow(40, 40, 1);
+    const RgbaPixel shadowed = document.compositeColourAt(40, 40);
+    EXPECT_EQ(BakeCutouts(document, false), 0);
+    EXPECT_TRUE(cutouts->isEmpty());
+    ASSERT_EQ(document.layers.size(), 4u);
+    EXPECT_EQ(document.compositeColourAt(10, 10), Red);
+    EXPECT_EQ(document.compositeColourAt(11, 10), Green);
+    EXPECT_EQ(document.compositeColourAt(40, 40), shadowed);
+}
+
+// Its old content must not fade: the layer keeps its opacity.
+TEST_F(Compositing, FoldingLeavesTheCurrentLayerAsStrongAsItWas) {
+    addLayer(50, 50, Red).opacity = 0.5f;
+    const RgbaPixel before = document.compositeColourAt(50, 50);
+    addCutout(1, {0, 255, 0}, 600);
+    EXPECT_EQ(BakeCutouts(document, true), 0);
+    ASSERT_EQ(document.layers.size(), 2u);
+    EXPECT_EQ(document.layers[1].opacity, 0.5f);
+    recompose();
+    EXPECT_EQ(document.compositeColourAt(50, 50), before);
+    TileHandle holder;
+    EXPECT_EQ(*document.layers[1].colour->pixelForRead(11, 10, holder), Green);
+}
+
+TEST_F(Compositing, MergedLayersGiveThePictureOfTheirStack) {
+    addLayer(3, 3, {255, 0, 0, 128}).opacity = 0.5f;
+    setDepth(3, 3, 500, 255, 7);
+    addLayer(3, 3, Blue);
+    setDepth(3, 3, 900, 255, 8);  // hidden by the one below it
+    const RgbaPixel seen = document.compositeColourAt(3, 3);
+    const DocumentLayer merged = MergeLayers(document, {0, 1, 2, 9}, false);
+    document.layers = {merged};
+    recompose();
+    EXPECT_EQ(document.compositeColourAt(3, 3), seen);
+    EXPECT_EQ(document.compositeDepthAt(3, 3), 500u);
+    EXPECT_EQ(document.compositeMaterialAt(3, 3), 7);
+
+    document.layers = {DocumentLayer()};
+    const DocumentLayer flat = MergeLayers(document, {0}, true);
+    TileHandle holder;
+    EXPECT_EQ(*flat.colour->pixelForRead(99, 79, holder), White);
+    EXPECT_FALSE(MergeLayers(document, {}, true).colour);
+}
+
+TEST_F(Compositing, CutoutsAloneGoIntoPlanesOfTheirOwn) {
+    addLayer(10, 10, Red);
+    setDepth(10, 10, 400, 255);
+    addCutout(1, {0, 255, 0}, 600);
+    RgbaBitmap* colour = new RgbaBitmap(document);
+    const Zuv::Handle<RgbaBitmap> keptColour(colour);
+    const auto coverage = Zuv::MakeHandle<ByteAlphaBitmap>(document);
+    const auto shadow = Zuv::MakeHandle<AlphaBitmap>(document);
+    RenderCutoutLayers(document, *colour, *coverage, *shadow, Zuv::IntExtent({0, 0}, {99, 79}));
+    TileHandle holder;
+    EXPECT_EQ(*colour->pixelForRead(11, 10, holder), Green);
+    EXPECT_EQ(*colour->pixelForRead(10, 10, holder), RgbaPixel());
+    EXPECT_EQ(shadow->nonEmptyCount(), 0);
+}
+
+TEST_F(Compositing, CaptureGetsLayersInOrderWithWhatIsHiddenLeftOut) {
+    struct Recorder final : Capturer {
+        void setCutoutBlend(int, float) override { calls += L"b"; }
+        void addCutout(CFloatingCutoutItem&, ZBitmap&) override { calls += L"c"; }
+        void beginLayer() override { calls += L"("; }
+        void addTile(int tile, const RgbaPixel* pixels, const ZBitmap&) override {
+            if (tile == 0) seen.push_back(pixels[3 * 64 + 3]);
+        }
+        void endLayer(int, float, bool isShadow) override { calls += isShadow ? L"s)" : L")"; }
+        std::wstring calls;
+        std::vector<RgbaPixel> seen;
+    } recorder;
+    addLayer(3, 3, Red);
+    setDepth(3, 3, 2000, 255);
+    document.cutoutLayerPosition = 1;
+    addCutout(1, {0, 255, 0}, 600).castShadow(3, 3, 1);
+    CompositeForCapture(document, recorder);
+    EXPECT_EQ(recorder.calls, L"bc()(s)()");
+    EXPECT_EQ(recorder.seen, (std::vector<RgbaPixel>{White, {0, 0, 0, 255}, {}}));
+}
