@@ -201,7 +201,9 @@ TEST_F(Compositing, CutoutsStandInThePictureAtTheirDepth) {
     addCutout(3, {9, 9, 9}, 2000);  // behind the wall
     EXPECT_EQ(document.compositeColourAt(11, 10), Blue);
 
-    document.cutoutLayerPosition = 0;  // under all layers: the wall covers them
+    // Under all layers, a wall without depth covers them.
+    document.cutoutLayerPosition = 0;
+    document.layers[0].depthMask = nullptr;
     recompose();
     EXPECT_EQ(document.compositeColourAt(11, 10), White);
 }
