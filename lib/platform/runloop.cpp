@@ -75,6 +75,8 @@ WindowBody* modalWindow() {
     return nullptr;
 }
 
+int modalLoopCount() { return int(modalLoops.size()); }
+
 void endModalLoop(Window window) {
     for (ModalLoop* loop : modalLoops)
         if (loop->window == window) {

@@ -17,6 +17,8 @@ namespace Platform {
 namespace Internal {
 namespace {
 
+QSize firstSize;
+
 class WorkspaceWidget final : public QWidget {
 public:
     WorkspaceWidget() : bar(this) {
@@ -26,7 +28,7 @@ public:
         setMouseTracking(true);
         bar.setFocusPolicy(Qt::NoFocus);
         const QSize screen = QGuiApplication::primaryScreen()->availableSize();
-        resize(screen.boundedTo({1600, 1000}) * 0.92);
+        resize(firstSize.isEmpty() ? screen.boundedTo({1700, 1100}) * 0.92 : firstSize);
         setMinimumSize(640, 400);
         placeMenuBar();
         QObject::connect(
@@ -73,6 +75,8 @@ WorkspaceWidget& workspace() {
 }
 
 }  // namespace
+
+void setFirstSize(QSize size) { firstSize = size; }
 
 QWidget& workspaceArea() { return workspace(); }
 QMenuBar& menuBar() { return workspace().bar; }

@@ -2,6 +2,7 @@
 
 #include <QMouseEvent>
 #include <QPainter>
+#include <QPainterPath>
 #include <algorithm>
 
 #include "platform/eventkinds.h"
@@ -13,14 +14,15 @@ namespace Platform::Internal {
 namespace {
 
 const QColor activeTitle(0xdd, 0xe3, 0xec), quietTitle(0xec, 0xed, 0xf0), paletteTitle(0xe2, 0xe4, 0xe9);
-const QColor activeLine(0x87, 0x90, 0x9e), quietLine(0xb4, 0xb8, 0xbf);
+const QColor activeLine(0x72, 0x7a, 0x88), quietLine(0x9a, 0x9f, 0xa8);
 const QColor activeText(0x22, 0x26, 0x2d), quietText(0x7d, 0x83, 0x8c);
 
 constexpr int edge = 4;     // how far inside the frame an edge can be grabbed
 constexpr int corner = 14;  // the same of the lower corners, along both edges
 
 int titleHeightOf(const WindowBody& window) {
-    if (!window.options().titleBar) return 0;
+    const WindowClass kind = window.windowClass();
+    if (!window.options().titleBar || kind == WindowClass::Sheet || kind == WindowClass::SheetAlert) return 0;
     return window.isPalette() ? 19 : 26;
 }
 
@@ -30,6 +32,34 @@ bool hasBorder(const WindowBody& window) {
 
 }  // namespace
 
+// A soft edge on what lies behind the window. Its own widget, since a widget can't let the mouse through in
+// parts.
+class Frame::Shadow final : public QWidget {
+public:
+    static constexpr int reach = 9, drop = 3;
+
+    explicit Shadow(QWidget* parent) : QWidget(parent) {
+        setAttribute(Qt::WA_TransparentForMouseEvents);
+        hide();
+    }
+
+protected:
+    void paintEvent(QPaintEvent*) override {
+        QPainter painter(this);
+        painter.setPen(Qt::NoPen);
+        painter.setRenderHint(QPainter::Antialiasing);
+        // Rings of the same faint black: the nearer to the window, the more of them lie over each other.
+        for (int ring = 0; ring < reach; ring++) {
+            QPainterPath path;
+            path.addRoundedRect(QRectF(rect()).adjusted(ring, ring, -ring, -ring), reach - ring,
+                                reach - ring);
+            path.addRect(rect().adjusted(reach, reach - drop, -reach,
+                                         -reach - drop));  // left out: the window is there
+            painter.fillPath(path, QColor(0, 0, 0, 2 + ring));
+        }
+    }
+};
+
 Frame::Frame(WindowBody& itsWindow, QWidget* parent)
     : ViewWidget(parent),
       ownWindow(&itsWindow),
@@ -37,7 +67,23 @@ Frame::Frame(WindowBody& itsWindow, QWidget* parent)
       border(hasBorder(itsWindow)) {
     setAttribute(Qt::WA_OpaquePaintEvent);
     hide();
+    if (border) shadow = new Shadow(parent);
 }
+
+Frame::~Frame() { delete shadow; }
+
+void Frame::placeShadow() {
+    if (!shadow) return;
+    shadow->setGeometry(geometry().adjusted(-Shadow::reach, -Shadow::reach + Shadow::drop, Shadow::reach,
+                                            Shadow::reach + Shadow::drop));
+    shadow->setVisible(!isHidden());
+    shadow->stackUnder(this);
+}
+
+void Frame::moveEvent(QMoveEvent*) { placeShadow(); }
+void Frame::resizeEvent(QResizeEvent*) { placeShadow(); }
+void Frame::showEvent(QShowEvent*) { placeShadow(); }
+void Frame::hideEvent(QHideEvent*) { placeShadow(); }
 
 // Clicks in the title bar are the root view's, which the program's handlers see before the window moves.
 class Frame::View final : public ViewBody {
@@ -129,11 +175,12 @@ void Frame::drawButton(QPainter& painter, Part part) const {
 
 void Frame::paintStandard(QPainter& painter) {
     if (!ownWindow) return;
-    const bool palette = ownWindow->isPalette(), lively = ownWindow->active || palette;
+    const bool small = ownWindow->isPalette(), lively = ownWindow->active || small;
     painter.save();
+    painter.fillRect(rect(), palette().window());
     if (titleHeight > 0) {
         const QRect bar(0, 0, width(), titleHeight);
-        painter.fillRect(bar, palette ? paletteTitle : lively ? activeTitle : quietTitle);
+        painter.fillRect(bar, small ? paletteTitle : lively ? activeTitle : quietTitle);
         painter.setPen(lively ? activeLine.lighter(130) : quietLine.lighter(115));
         painter.drawLine(0, titleHeight - 1, width(), titleHeight - 1);
 
@@ -142,18 +189,18 @@ void Frame::paintStandard(QPainter& painter) {
             drawButton(painter, part);
             if (const QRect box = buttonRect(part); !box.isEmpty()) right = box.left() - 6;
         }
-        painter.setFont(fontFor(palette ? SystemFont::SmallSystem : SystemFont::EmphasizedSystem));
+        painter.setFont(fontFor(small ? SystemFont::SmallSystem : SystemFont::EmphasizedSystem));
         painter.setPen(lively ? activeText : quietText);
         // In the middle of the bar when there is room beside the buttons, as document titles are read; a
         // palette's starts at the left, where the eye looks for it.
-        QRect room(palette ? 7 : 10, 0, 0, titleHeight - 1);
+        QRect room(small ? 7 : 10, 0, 0, titleHeight - 1);
         room.setRight(right);
         QString text = ownWindow->title;
         if (ownWindow->modified) text.prepend(QStringLiteral("\u2022 "));
         text = painter.fontMetrics().elidedText(text, Qt::ElideMiddle, room.width());
         const int wide = painter.fontMetrics().horizontalAdvance(text);
         const int centred = (width() - wide) / 2;
-        if (!palette && centred + wide <= right) room.setLeft(std::max(room.left(), centred));
+        if (!small && centred + wide <= right) room.setLeft(std::max(room.left(), centred));
         painter.drawText(room, Qt::AlignLeft | Qt::AlignVCenter, text);
     }
     if (border) {

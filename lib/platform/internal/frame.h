@@ -9,6 +9,7 @@ namespace Platform::Internal {
 class Frame : public ViewWidget {
 public:
     Frame(WindowBody& itsWindow, QWidget* parent);
+    ~Frame() override;
     virtual ViewBody* makeView();  // called once
 
     WindowBody* window() const { return ownWindow; }  // null when the window is gone
@@ -24,13 +25,19 @@ public:
     // The mouse went down on a part of the frame, there in the workspace: follows it until it is up.
     void follow(Part part, Point from);
     void setHot(Part part);  // the button under the mouse
+    void placeShadow();      // after a change of place or order
 
 protected:
     void mousePressEvent(QMouseEvent* event) override;
     void leaveEvent(QEvent* event) override;
+    void moveEvent(QMoveEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void showEvent(QShowEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
 
 private:
     class View;
+    class Shadow;
     QRect buttonRect(Part part) const;
     void drawButton(QPainter& painter, Part part) const;
     void drag(WindowBody& body, Point from);
@@ -38,6 +45,7 @@ private:
     bool holdButton(WindowBody& body, Part part);
 
     WindowBody* ownWindow;
+    QPointer<QWidget> shadow;
     const int titleHeight, border;
     Part hot = Part::None, pressed = Part::None;
 };

@@ -52,6 +52,7 @@ void applyOrder() {
         else
             frame->raise();
         front = frame;
+        window->frame().placeShadow();
     }
     raiseMenuBar();
 }
@@ -219,6 +220,7 @@ void WindowBody::hide() {
     if (!shown) return;
     shown = false;
     ownFrame->hide();
+    endModalLoop(reference());
     updateActivation();
     if (isGone()) return;
     tell(Events::WindowHidden);
@@ -267,6 +269,7 @@ Status WindowBody::standard(const Event& event) {
 void WindowBody::vanish() {
     shown = false;
     ownFrame->hide();
+    endModalLoop(reference());
     for (WindowBody* other : attached())
         if (!other->isGone()) disposeOf(*other);
     std::erase(stack(), this);

@@ -6,7 +6,8 @@ namespace Platform::Internal {
 
 // The workspace appears with the first window that shows, or when the loop starts.
 void showWorkspace();
-void closeWorkspace();  // for good: the program ends
+void setFirstSize(QSize size);  // instead of one that suits the screen
+void closeWorkspace();          // for good: the program ends
 QMenuBar& menuBar();
 void raiseMenuBar();
 void placeMenuBar();      // after a change of its menus

@@ -1,0 +1,323 @@
+#include "platform/testing/driver.h"
+
+#include <QApplication>
+#include <QDragEnterEvent>
+#include <QMenu>
+#include <QMenuBar>
+#include <QMimeData>
+#include <QPainter>
+#include <QPixmap>
+#include <QTimer>
+#include <QUrl>
+#include <QWheelEvent>
+#include <QWindow>
+#include <deque>
+
+#include "platform/clock.h"
+#include "platform/internal/input.h"
+#include "platform/internal/menu.h"
+#include "platform/internal/workspace.h"
+
+// Qt's own way in for tests: from there on everything is as with a real mouse and keyboard.
+Q_GUI_EXPORT void qt_handleMouseEvent(QWindow* window, const QPointF& local, const QPointF& global,
+                                      Qt::MouseButtons state, Qt::MouseButton button, QEvent::Type type,
+                                      Qt::KeyboardModifiers modifiers, int timestamp);
+Q_GUI_EXPORT void qt_handleKeyEvent(QWindow* window, QEvent::Type type, int key,
+                                    Qt::KeyboardModifiers modifiers, const QString& text, bool repeated,
+                                    ushort count);
+
+namespace Platform::Testing {
+namespace {
+
+using namespace Internal;
+
+using Step = std::function<void()>;
+std::deque<Step> script;
+
+// A step can wait for the next one, as a menu does that has popped up. The rest of the script then comes from
+// a timer inside its loop.
+void playNext() {
+    if (script.empty()) return;
+    const Step step = std::move(script.front());
+    script.pop_front();
+    QTimer::singleShot(0, qApp, playNext);
+    step();
+}
+
+void play(std::vector<Step> steps) {
+    showWorkspace();
+    const std::size_t rest = script.size();
+    script.insert(script.begin(), std::make_move_iterator(steps.begin()),
+                  std::make_move_iterator(steps.end()));
+    while (script.size() > rest) playNext();
+    settle();
+}
+
+std::uint32_t held = 0;
+Qt::MouseButtons buttons;
+int clock = 1000;  // milliseconds, as the events tell them
+
+Qt::KeyboardModifiers qtModifiers(std::uint32_t modifiers) {
+    Qt::KeyboardModifiers result;
+    if (modifiers & CommandKey) result |= Qt::ControlModifier;
+    if (modifiers & (ShiftKey | RightShiftKey)) result |= Qt::ShiftModifier;
+    if (modifiers & (OptionKey | RightOptionKey)) result |= Qt::AltModifier;
+    if (modifiers & (ControlKey | RightControlKey)) result |= Qt::MetaModifier;
+    return result;
+}
+
+Qt::MouseButton qtButton(int button) {
+    return button == 2 ? Qt::RightButton : button == 3 ? Qt::MiddleButton : Qt::LeftButton;
+}
+
+QPoint globalOf(Point where) { return workspaceArea().mapToGlobal(QPointF(where.x, where.y).toPoint()); }
+
+// The window of the desktop's that has the point, menus and dialogs before the workspace.
+QWidget& topLevelAt(QPoint global) {
+    if (QWidget* popUp = QApplication::activePopupWidget()) {
+        for (QWidget* widget : QApplication::topLevelWidgets())
+            if (widget->isVisible() && widget->windowType() == Qt::Popup &&
+                widget->frameGeometry().contains(global))
+                return *widget;
+        return *popUp;
+    }
+    for (QWidget* widget : QApplication::topLevelWidgets())
+        if (widget != &workspaceArea() && widget->isVisible() && widget->windowType() == Qt::Dialog &&
+            widget->frameGeometry().contains(global))
+            return *widget;
+    return workspaceArea();
+}
+
+Step mouseStep(QEvent::Type type, Point where, std::uint32_t modifiers, int button, int wait = 10) {
+    return [=] {
+        clock += wait;
+        const QPoint global = globalOf(where);
+        setTestMouse(global);
+        const Qt::MouseButton changed = type == QEvent::MouseMove ? Qt::NoButton : qtButton(button);
+        if (type == QEvent::MouseButtonPress) buttons |= changed;
+        if (type == QEvent::MouseButtonRelease) buttons &= ~changed;
+        QWidget& window = topLevelAt(global);
+        qt_handleMouseEvent(window.windowHandle(), window.mapFromGlobal(global), global, buttons, changed,
+                            type, qtModifiers(modifiers | held), clock);
+    };
+}
+
+constexpr int longPause = 2000;
+
+Step keyStep(QEvent::Type type, int key, std::uint32_t modifiers, const QString& text) {
+    return [=] {
+        QWidget* popUp = QApplication::activePopupWidget();
+        QWindow* window = popUp ? popUp->windowHandle() : QGuiApplication::focusWindow();
+        if (!window) window = workspaceArea().windowHandle();
+        qt_handleKeyEvent(window, type, key, qtModifiers(modifiers | held), text, false, 1);
+    };
+}
+
+int questions() {
+    int count = 0;
+    for (const QWidget* widget : QApplication::topLevelWidgets())
+        count +=
+            widget->isVisible() && (widget->windowType() == Qt::Popup || widget->windowType() == Qt::Dialog);
+    return count + modalLoopCount();
+}
+
+void clickAction(QWidget& in, QRect place) {
+    const QPoint at = workspaceArea().mapFromGlobal(in.mapToGlobal(place.center()));
+    click(Point{double(at.x()), double(at.y())});
+}
+
+bool clickItem(QMenu& menu, int index) {
+    const QList<QAction*> actions = menu.actions();
+    if (index < 1 || index > actions.size() || !actions[index - 1]->isEnabled() ||
+        !actions[index - 1]->isVisible())
+        return false;
+    clickAction(menu, menu.actionGeometry(actions[index - 1]));
+    return true;
+}
+
+// Which items lead to the command, from the menu bar on.
+bool findPath(MenuBody& menu, Code command, std::vector<std::pair<MenuBody*, int>>& path) {
+    for (int i = 1; i <= int(menu.entries.size()); i++) {
+        const MenuEntry& entry = *menu.entry(i);
+        path.emplace_back(&menu, i);
+        if (!entry.separator && entry.command == command) return true;
+        if (auto* submenu = find<MenuBody>(Menu(entry.submenu)))
+            if (findPath(*submenu, command, path)) return true;
+        path.pop_back();
+    }
+    return false;
+}
+
+}  // namespace
+
+void click(Point where, int count, std::uint32_t modifiers, int button) {
+    std::vector<Step> steps{mouseStep(QEvent::MouseMove, where, modifiers, button, longPause)};
+    for (int i = 0; i < count; i++) {
+        steps.push_back(mouseStep(QEvent::MouseButtonPress, where, modifiers, button));
+        steps.push_back(mouseStep(QEvent::MouseButtonRelease, where, modifiers, button));
+    }
+    play(std::move(steps));
+}
+
+void drag(Point from, Point to, std::uint32_t modifiers, int button) {
+    std::vector<Step> steps{mouseStep(QEvent::MouseMove, from, modifiers, button, longPause),
+                            mouseStep(QEvent::MouseButtonPress, from, modifiers, button)};
+    for (int i = 1; i <= 8; i++) {
+        const Point at{from.x + (to.x - from.x) * i / 8, from.y + (to.y - from.y) * i / 8};
+        steps.push_back(mouseStep(QEvent::MouseMove, at, modifiers, button));
+    }
+    steps.push_back(mouseStep(QEvent::MouseButtonRelease, to, modifiers, button));
+    play(std::move(steps));
+}
+
+void moveTo(Point where, std::uint32_t modifiers) {
+    play({mouseStep(QEvent::MouseMove, where, modifiers, 0)});
+}
+
+void press(Point where, std::uint32_t modifiers, int button) {
+    play({mouseStep(QEvent::MouseMove, where, modifiers, button, longPause),
+          mouseStep(QEvent::MouseButtonPress, where, modifiers, button)});
+}
+
+void release(Point where, std::uint32_t modifiers, int button) {
+    play({mouseStep(QEvent::MouseButtonRelease, where, modifiers, button)});
+}
+
+void wheel(Point where, int notches, std::uint32_t modifiers) {
+    play({mouseStep(QEvent::MouseMove, where, modifiers, 0), [=] {
+              const QPoint global = globalOf(where);
+              QWidget& window = topLevelAt(global);
+              QWheelEvent event(window.mapFromGlobal(global), global, {}, QPoint(0, notches * 120), buttons,
+                                qtModifiers(modifiers | held), Qt::NoScrollPhase, false);
+              QCoreApplication::sendEvent(window.windowHandle(), &event);
+          }});
+}
+
+Point middleOf(View view) {
+    const Rect bounds = view.bounds();
+    return view.convert(Point{bounds.width / 2, bounds.height / 2}, Coordinates::View,
+                        Coordinates::Workspace);
+}
+
+void click(View view, int count, std::uint32_t modifiers, int button) {
+    click(middleOf(view), count, modifiers, button);
+}
+
+void key(char32_t character, std::uint32_t modifiers) {
+    const int code = qtKeyOf(character);
+    QString text;
+    if (character == KeyChar::Return || character == KeyChar::Enter)
+        text = QStringLiteral("\r");
+    else if (character >= KeyChar::Space && character < KeyChar::F1 && !(modifiers & CommandKey))
+        text = QString::fromUcs4(&character, 1);
+    play({keyStep(QEvent::KeyPress, code, modifiers, text),
+          keyStep(QEvent::KeyRelease, code, modifiers, text)});
+}
+
+void type(const std::wstring& text) {
+    for (const wchar_t character : text)
+        key(char32_t(character), std::iswupper(wint_t(character)) ? ShiftKey : 0);
+}
+
+void holdModifiers(std::uint32_t modifiers) {
+    constexpr std::pair<std::uint32_t, int> keys[] = {{CommandKey, Qt::Key_Control},
+                                                      {ShiftKey, Qt::Key_Shift},
+                                                      {OptionKey, Qt::Key_Alt},
+                                                      {ControlKey, Qt::Key_Meta}};
+    const std::uint32_t before = std::exchange(held, 0);
+    std::uint32_t now = before;
+    std::vector<Step> steps;
+    for (const auto& [modifier, code] : keys) {
+        if ((before & modifier) == (modifiers & modifier)) continue;
+        const bool down = modifiers & modifier;
+        steps.push_back(keyStep(down ? QEvent::KeyPress : QEvent::KeyRelease, code, now, {}));
+        now ^= modifier;
+    }
+    play(std::move(steps));
+    held = modifiers;
+}
+
+void whenAsked(std::function<void()> answer) {
+    auto* timer = new QTimer(qApp);
+    QObject::connect(timer, &QTimer::timeout, timer,
+                     [timer, answer = std::move(answer), before = questions()] {
+                         if (questions() <= before) return;
+                         timer->stop();
+                         timer->deleteLater();
+                         answer();
+                     });
+    timer->start(0);
+}
+
+bool chooseFromMenuBar(Code command) {
+    MenuBody* bar = menuBarBody();
+    std::vector<std::pair<MenuBody*, int>> path;
+    if (!bar || !findPath(*bar, command, path) || path.size() < 2) return false;
+    const Menu first = Menu(path[0].first->entry(path[0].second)->submenu);
+    for (QAction* action : menuBar().actions())
+        if (action->menu() == &find<MenuBody>(first)->widget())
+            clickAction(menuBar(), menuBar().actionGeometry(action));
+    for (std::size_t i = 1; i < path.size(); i++)
+        if (!clickItem(path[i].first->widget(), path[i].second)) {
+            while (QWidget* open = QApplication::activePopupWidget()) open->close();
+            return false;
+        }
+    return true;
+}
+
+bool chooseFromOpenMenu(const std::wstring& text) {
+    auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+    if (!menu) return false;
+    const QList<QAction*> actions = menu->actions();
+    for (int i = 0; i < actions.size(); i++) {
+        const QString label = actions[i]
+                                  ->text()
+                                  .section(QLatin1Char('\t'), 0, 0)
+                                  .replace(QLatin1String("&&"), QLatin1String("&"));
+        if (label.toStdWString() == text) return clickItem(*menu, i + 1);
+    }
+    return false;
+}
+
+void dropFiles(Point where, const std::vector<std::filesystem::path>& files) {
+    play({[=] {
+        QMimeData data;
+        QList<QUrl> urls;
+        for (const auto& file : files) urls << QUrl::fromLocalFile(QString::fromStdString(file.string()));
+        data.setUrls(urls);
+        const QPoint global = globalOf(where);
+        setTestMouse(global);
+        QWidget* target = workspaceArea().childAt(workspaceArea().mapFromGlobal(global));
+        while (target && !target->acceptDrops()) target = target->parentWidget();
+        if (!target) return;
+        const QPoint here = target->mapFromGlobal(global);
+        QDragEnterEvent enter(here, Qt::CopyAction, &data, Qt::LeftButton, qtModifiers(held));
+        QCoreApplication::sendEvent(target, &enter);
+        if (!enter.isAccepted()) return;
+        QDropEvent drop(here, Qt::CopyAction, &data, Qt::LeftButton, qtModifiers(held));
+        QCoreApplication::sendEvent(target, &drop);
+    }});
+}
+
+void settle() {
+    // What is done may cause more: a few rounds reach the end of every ordinary chain.
+    for (int i = 0; i < 4; i++) QCoreApplication::processEvents();
+}
+
+void pass(double seconds) {
+    const double end = eventTime() + seconds;
+    while (eventTime() < end) QCoreApplication::processEvents(QEventLoop::AllEvents, 5);
+}
+
+bool savePicture(const std::filesystem::path& file) {
+    settle();
+    QPixmap picture = workspaceArea().grab();
+    QPainter painter(&picture);
+    for (QWidget* widget : QApplication::topLevelWidgets())
+        if (widget != &workspaceArea() && widget->isVisible())
+            painter.drawPixmap(workspaceArea().mapFromGlobal(widget->pos()), widget->grab());
+    painter.end();
+    return picture.save(QString::fromStdString(file.string()), "PNG");
+}
+
+}  // namespace Platform::Testing

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "platform/input.h"
+#include "platform/view.h"
+#include "platform/window.h"
+
+// Works a program as its user does: with mouse and keys, which take the same way as real ones. Points are the
+// workspace's. Every call returns when the program has nothing left to do.
+namespace Platform::Testing {
+
+// The mouse. Clicks that belong together are one call: those of two calls never make a double click.
+void click(Point where, int count = 1, std::uint32_t modifiers = 0, int button = 1);
+void drag(Point from, Point to, std::uint32_t modifiers = 0, int button = 1);  // in eight steps
+void moveTo(Point where, std::uint32_t modifiers = 0);
+void press(Point where, std::uint32_t modifiers = 0, int button = 1);
+void release(Point where, std::uint32_t modifiers = 0, int button = 1);
+void wheel(Point where, int notches, std::uint32_t modifiers = 0);
+
+void click(View view, int count = 1, std::uint32_t modifiers = 0, int button = 1);  // into its middle
+Point middleOf(View view);
+
+// The keyboard. Characters without a sign are those of KeyChar.
+void key(char32_t character, std::uint32_t modifiers = 0);
+void type(const std::wstring& text);
+void holdModifiers(std::uint32_t modifiers);  // until it is called with other ones
+
+// Runs the function when the program next waits for an answer: a menu has popped up, a modal window or dialog
+// runs its loop. Say so before the call that opens it.
+void whenAsked(std::function<void()> answer);
+
+// Opens the menus that lead to the item and clicks it. False when the menu bar has no such item, or it is
+// disabled by then.
+bool chooseFromMenuBar(Code command);
+// Clicks the item with this text in the menu that is open.
+bool chooseFromOpenMenu(const std::wstring& text);
+
+// Files from another program, dropped there.
+void dropFiles(Point where, const std::vector<std::filesystem::path>& files);
+
+// Lets the program do what waits: events, timers that are due, drawing.
+void settle();
+// The same for so many seconds.
+void pass(double seconds);
+
+// The workspace as it shows, with open menus and dialogs, as PNG.
+bool savePicture(const std::filesystem::path& file);
+
+}  // namespace Platform::Testing
