@@ -13,17 +13,19 @@
 
 namespace Platform {
 
+using Internal::formatOf;
+
 namespace {
 
 constexpr quint32 FormatMark = 0x70616765, FormatVersion = 1;
 
-PageFormat formatOf(QPageLayout page) {
+}  // namespace
+
+PageFormat Internal::formatOf(QPageLayout page) {
     page.setMode(QPageLayout::StandardMode);
     page.setUnits(QPageLayout::Point);
     return PageFormat(std::make_shared<const PageFormat::Layout>(PageFormat::Layout{page}));
 }
-
-}  // namespace
 
 // Page formats
 

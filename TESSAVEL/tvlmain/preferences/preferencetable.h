@@ -41,13 +41,9 @@ PREFERENCE(PrefFraction, Settings, CMBlendAlpha, 1.0f)
 PREFERENCE(PrefDouble, Settings, TweakNormalDistance, 10.0)
 PREFERENCE(PrefDouble, Settings, TweakShiftDistance, 100.0)
 
-// ---- Documents and colour management
+// ---- Documents. What colour management keeps is in toolkit/colourmanagement.h
 PREFERENCE(PrefString, Settings, DefaultArtist, {})
 PREFERENCE(PrefString, Settings, DefaultCopyright, {})
-PREFERENCE(PrefString, Settings, ICMWorking, {})
-PREFERENCE(PrefString, Settings, ICMTarget, {})
-PREFERENCE(PrefInt, Settings, ICMIntent, 0)
-PREFERENCE(PrefBool, Settings, ICMSoftProof, false)
 PREFERENCE(PrefData, Settings, PageFormat, {})
 
 // ---- Colour picker and palette

@@ -15,8 +15,13 @@ struct PageFormat::Layout {
     QPageLayout page;  // in points
 };
 
+namespace Internal {
+PageFormat formatOf(QPageLayout page);
+}
+
 struct PrintSession::Job {
     QPrinter& thePrinter();  // made on first use: looking for printers takes a while
+    void take(PrintSession& session);
 
     std::unique_ptr<QPrinter> printer;
     std::filesystem::path pdf;  // in place of a printer
