@@ -2,11 +2,16 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
+#include "platform/imagefile.h"
 #include "testdocument.h"
 #include "tvlmain/compositing/compositing.h"
 #include "tvlmain/document/histogram.h"
 #include "tvlmain/document/paintspan.h"
 #include "tvlmain/texture/rasterimport.h"
+
+using namespace Platform::Literals;
 
 namespace {
 
@@ -239,6 +244,27 @@ TEST_F(Document, ImagesGoToTheMiddleOfTheLayer) {
 
     image.height = 1 << 20;  // more than there are pixels for
     document.putImageInCurrentLayer(image);
+}
+
+TEST_F(Document, IsMadeFromAPicture) {
+    const auto file = std::filesystem::temp_directory_path() / "document test.png";
+    std::vector<std::uint8_t> pixels(70 * 3 * 4, 255);
+    pixels[1] = pixels[2] = 0;
+    Platform::ImageExporter exporter("PNGf"_code, file);
+    ASSERT_EQ(exporter.write(Platform::Image::owning(pixels, {70, 3})), 0);
+
+    NewDocumentParams params = BlankParams(0, 0);
+    params.source = NewDocumentParams::Picture;
+    params.imagePath = file.wstring();
+    ASSERT_EQ(document.createNew(params), 0);
+    EXPECT_EQ(document.width(), 70);
+    EXPECT_EQ(document.baseColourAt(0, 0), Red);
+    EXPECT_EQ(document.compositeColourAt(69, 2), White);
+    EXPECT_FALSE(document.paintingState.canUndo());
+    std::filesystem::remove(file);
+
+    TestDocument missing;
+    EXPECT_EQ(missing.createNew(params), -24);
 }
 
 TEST_F(Document, AutomaticLevelsUseTheWholeRange) {
