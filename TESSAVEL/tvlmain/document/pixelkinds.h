@@ -1,7 +1,9 @@
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
+#include <span>
 
 #include "tvlmain/document/pixel.h"
 #include "tvlmain/document/tilebitmap.h"
@@ -26,8 +28,47 @@ public:
     }
     void fill(const T& pixel) { TileBitmap::fill(&pixel); }
 
+    // The quickest ways over count pixels of a row, up to the image's right edge at most. visit and change
+    // are called with a std::span of the pixels in each tile that the row crosses, and must leave the plane
+    // alone.
+    template <class Visit>
+    void visitRow(int x, int y, int count, Visit visit) const {
+        geometry().forEachRun(x, y, count, [&](int slot, int first, int run) {
+            const T* pixels = reinterpret_cast<const T*>(tileAt(slot)->data()) + first;
+            fetchNextRow(pixels, run);
+            visit(std::span(pixels, run));
+        });
+    }
+    template <class Change>
+    void changeRow(int x, int y, int count, Change change) {
+        geometry().forEachRun(x, y, count, [&](int slot, int first, int run) {
+            T* pixels = reinterpret_cast<T*>(writableTile(slot).data()) + first;
+            fetchNextRow(pixels, run);
+            change(std::span(pixels, run));
+        });
+    }
+    void readRow(int x, int y, std::span<T> pixels) const {
+        visitRow(x, y, int(pixels.size()), [to = pixels.data()](std::span<const T> run) mutable {
+            to = std::copy(run.begin(), run.end(), to);
+        });
+    }
+    void writeRow(int x, int y, std::span<const T> pixels) {
+        changeRow(x, y, int(pixels.size()), [from = pixels.data()](std::span<T> run) mutable {
+            std::copy_n(from, run.size(), run.data());
+            from += run.size();
+        });
+    }
+
 protected:
     using TileBitmap::TileBitmap;
+
+private:
+    // Whoever walks down the rows comes back to this tile only after all the others of its row, which hides
+    // from the processor what it will need next.
+    static void fetchNextRow(const T* pixels, int run) {
+        const char* next = reinterpret_cast<const char*>(pixels + run);
+        for (int i = 0; i < int(run * sizeof(T)); i += 64) __builtin_prefetch(next + i);
+    }
 };
 
 using Alpha = float;  // coverage: 0 none, 1 full

@@ -82,13 +82,13 @@ const TileHandle& TileBitmap::emptyTile() {
 }
 
 // The slot changes only once the new tile is complete: without memory for it, what was painted stays.
-TileBitmapTile& TileBitmap::writableTile(int slot) {
+TileBitmapTile& TileBitmap::ownTile(int slot) {
     TileHandle& tile = tiles_[slot];
     if (tile == emptyTile()) {
         const TileArea area = geometry_.area(slot);
         tile = Zuv::MakeHandle<TileBitmapTile>(area.width, area.height, bytesPerPixel_);
         ++nonEmptyCount_;
-    } else if (tile->refCount() != 1) {
+    } else {
         tile = Zuv::MakeHandle<TileBitmapTile>(*tile);
     }
     changed_ = true;
@@ -98,7 +98,7 @@ TileBitmapTile& TileBitmap::writableTile(int slot) {
 int TileBitmap::pixelOffset(int x, int y, int& slot) const {
     slot = geometry_.tileAt(x, y);
     if (slot < 0) return 0;
-    return (x & geometry_.maskX) + (y & geometry_.maskY) * geometry_.rowLength(slot);
+    return (x & geometry_.maskX) + (y & geometry_.maskY) * geometry_.rowLengthAt(x);
 }
 
 const void* TileBitmap::tileForRead(int slot, TileHandle& tile) const {
@@ -131,9 +131,8 @@ void* TileBitmap::pixelForWrite(int x, int y, TileHandle& tile, int* slot) {
 }
 
 int TileBitmap::runForRead(int x, int y, TileHandle& tile, const void*& pixels) const {
-    int slot;
-    pixels = pixelForRead(x, y, tile, &slot);
-    return pixels ? geometry_.rowLength(slot) - (x & geometry_.maskX) : 0;
+    pixels = pixelForRead(x, y, tile);
+    return pixels ? geometry_.rowLengthAt(x) - (x & geometry_.maskX) : 0;
 }
 
 void TileBitmap::clearTile(int slot) {
@@ -207,7 +206,7 @@ void TileBitmap::regrid(const TileGeometry& grid, const Zuv::IntExtent& placemen
                 int oldSlot;
                 const int offset = pixelOffset(oldX, oldY, oldSlot);
                 if (oldSlot < 0) break;
-                run = std::min(geometry_.rowLength(oldSlot) - (oldX & geometry_.maskX), old.max.x - x + 1);
+                run = std::min(geometry_.rowLengthAt(oldX) - (oldX & geometry_.maskX), old.max.x - x + 1);
                 if (isEmptyTile(oldSlot) && !filled) continue;
                 const int to = (y - area.y) * area.width + x - area.x;
                 std::memcpy(fresh.writableTile(slot).data() + to * bytesPerPixel_,

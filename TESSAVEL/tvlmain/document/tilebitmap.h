@@ -127,6 +127,14 @@ public:
     void drawCubic(CubicDrawable& target, const FaceRects& region, const Zuv::IntExtent& output) const;
 
 protected:
+    // The empty tile has a reference of its own, so one with a single reference is this plane's alone.
+    TileBitmapTile& writableTile(int slot) {
+        TileBitmapTile& tile = *tiles_[slot];
+        if (tile.refCount() != 1) return ownTile(slot);
+        changed_ = true;
+        return tile;
+    }
+
     // Room to convert a tile into, which no earlier caller is still reading. T is RgbPixel or RgbaPixel.
     template <class T>
     T* scratch(TileHandle& tile) const {
@@ -138,7 +146,7 @@ private:
     TileBitmap(const TileGeometry& geometry, PixelKind kind);
 
     static const TileHandle& emptyTile();
-    TileBitmapTile& writableTile(int slot);
+    TileBitmapTile& ownTile(int slot);
     void requireSameTiles(const TileBitmap& other) const;
     void copyPixel(PixelPoint to, PixelPoint from);
     std::byte* scratchFor(TileHandle& scratch, int bytesPerPixel, TileHandle& tile) const;

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <algorithm>
 #include <cstddef>
 #include <span>
 #include <stdexcept>
@@ -28,10 +27,6 @@ public:
     // The pixels from (x, y) to the end of the tile's row; none outside the image.
     std::span<const T> run(int x, int y);
     std::span<T> runForWrite(int x, int y);
-
-    // Parts of a row, over all the tiles they cross, from a pixel of the image up to its right edge at most.
-    void readRow(int x, int y, std::span<T> pixels);
-    void writeRow(int x, int y, std::span<const T> pixels);
 
 private:
     bool holds(int x, int y) const {
@@ -71,9 +66,9 @@ template <class T>
 bool TileBitmapAccess<T>::open(int x, int y) {
     const int slot = bitmap_ ? bitmap_->geometry().tileAt(x, y) : -1;
     if (slot < 0) return false;
-    // What is only read is never written through: data_ is const in all but its type until writable_ is set.
-    data_ = static_cast<T*>(const_cast<void*>(bitmap_->tileForRead(slot, tile_)));
-    area_ = bitmap_->geometry().area(slot);
+    tile_ = bitmap_->tileAt(slot);
+    data_ = reinterpret_cast<T*>(tile_->data());
+    area_ = bitmap_->geometry().areaAt(x, y);
     writable_ = false;
     return true;
 }
@@ -84,7 +79,7 @@ bool TileBitmapAccess<T>::openForWrite(int x, int y) {
     if (slot < 0) return false;
     close();  // also when the next line throws
     data_ = static_cast<T*>(bitmap_->tileForWrite(slot, tile_));
-    area_ = bitmap_->geometry().area(slot);
+    area_ = bitmap_->geometry().areaAt(x, y);
     writable_ = true;
     return true;
 }
@@ -99,28 +94,4 @@ template <class T>
 std::span<T> TileBitmapAccess<T>::runForWrite(int x, int y) {
     if (!(holds(x, y) && writable_) && !openForWrite(x, y)) return {};
     return {data_ + index(x, y), std::size_t(area_.x + area_.width - x)};
-}
-
-template <class T>
-void TileBitmapAccess<T>::readRow(int x, int y, std::span<T> pixels) {
-    while (!pixels.empty()) {
-        std::span<const T> tile = run(x, y);
-        if (tile.empty()) return;
-        tile = tile.first(std::min(tile.size(), pixels.size()));
-        std::copy(tile.begin(), tile.end(), pixels.begin());
-        pixels = pixels.subspan(tile.size());
-        x += int(tile.size());
-    }
-}
-
-template <class T>
-void TileBitmapAccess<T>::writeRow(int x, int y, std::span<const T> pixels) {
-    while (!pixels.empty()) {
-        const std::span<T> tile = runForWrite(x, y);
-        if (tile.empty()) return;
-        const std::size_t count = std::min(tile.size(), pixels.size());
-        std::copy_n(pixels.begin(), count, tile.begin());
-        pixels = pixels.subspan(count);
-        x += int(count);
-    }
 }

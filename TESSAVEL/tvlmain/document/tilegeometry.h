@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 #include "zuvcore/geometry.h"
 
 // A tile's part of the image, in pixels.
@@ -23,8 +25,25 @@ struct TileGeometry {
         return contains(x, y) ? (y >> tileShiftY) * tilesAcross + (x >> tileShiftX) : -1;
     }
     TileArea area(int tile) const;
-    // How many pixels one row of the tile has.
+    TileArea areaAt(int x, int y) const {  // of the tile that holds a pixel of the image
+        return {x & ~maskX, y & ~maskY, rowLengthAt(x), y < lastRowStart ? tileHeight : lastRowHeight};
+    }
+    // How many pixels one row of the tile has; the same for tiles that hold column x.
     int rowLength(int tile) const { return (tile + 1) % tilesAcross == 0 ? lastColumnWidth : tileWidth; }
+    int rowLengthAt(int x) const { return x < lastColumnStart ? tileWidth : lastColumnWidth; }
+
+    // Calls run(tile, index of its first pixel there, count) for each tile that the row crosses between (x,
+    // y) and the count-th pixel or the image's right edge.
+    template <class Run>
+    void forEachRun(int x, int y, int count, Run run) const {
+        if (!contains(x, y)) return;
+        const int end = x + std::min(count, width - x);
+        for (int tile = tileAt(x, y), length; x < end; x += length, ++tile) {
+            const int first = (y & maskY) * rowLengthAt(x) + (x & maskX);
+            length = std::min((x | maskX) + 1, end) - x;
+            run(tile, first, length);
+        }
+    }
 
     friend bool operator==(const TileGeometry& a, const TileGeometry& b) {
         return a.width == b.width && a.height == b.height;

@@ -113,14 +113,14 @@ TEST(TileBitmap, RowsCrossTiles) {
     const auto plane = MakeHandle<ZBitmap>(document);
     std::vector<std::uint32_t> row(150), back(150);
     std::iota(row.begin(), row.end(), 1);
-    Depths access(plane);
-    access.writeRow(40, 1, row);
-    EXPECT_EQ(access.read(40, 1), 1u);
-    EXPECT_EQ(access.read(189, 1), 150u);
-    access.readRow(40, 1, back);
+    plane->writeRow(40, 1, row);
+    EXPECT_EQ(DepthAt(plane, 40, 1), 1u);
+    EXPECT_EQ(DepthAt(plane, 189, 1), 150u);
+    plane->readRow(40, 1, back);
     EXPECT_EQ(back, row);
-    access.writeRow(100, 2, row);  // ends with the image
-    EXPECT_EQ(access.read(199, 2), 100u);
+    plane->writeRow(100, 2, row);  // ends with the image
+    plane->writeRow(200, 2, row);
+    EXPECT_EQ(DepthAt(plane, 199, 2), 100u);
 }
 
 TEST(TileBitmap, SharesTilesOnlyWithItsLike) {
