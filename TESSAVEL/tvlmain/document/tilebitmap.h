@@ -35,8 +35,7 @@ private:
 
 using TileHandle = Zuv::Handle<TileBitmapTile>;
 
-// What a plane's pixels are, and so how many bytes each takes. The first eight are numbers that stored
-// records use.
+// What a plane's pixels are, and so how many bytes each takes.
 enum class PixelKind : int {
     Flag = 0,       // 1 byte
     ByteAlpha = 1,  // 1 byte
@@ -60,8 +59,8 @@ int BytesPerPixel(PixelKind kind);
 // still holds is copied when it is next asked for to write, so let go of it first; passing the same handle
 // again does.
 //
-// pixelkinds.h has the planes of documents with their pixel types; TileBitmapAccess (tilebitmapaccess.h) is
-// the quickest way to walk over one.
+// pixelkinds.h has the planes of documents, with their pixels' types and quick ways over whole rows;
+// TileBitmapAccess (tilebitmapaccess.h) is the way to single pixels.
 class TileBitmap : public Zuv::Handlable {
 public:
     TileBitmap(const DocumentFrame& document, PixelKind kind);

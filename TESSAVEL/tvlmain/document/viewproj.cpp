@@ -37,7 +37,7 @@ struct Window {
 };
 
 // The part of a segment that lies within some bounds, as parameters from a to b. Each bound is a function
-// that is negative outside and linear in between: outsideA and outsideB hold its values at the ends.
+// that is negative outside and linear in between: atA and atB hold its values at the ends.
 template <std::size_t Bounds>
 SegmentClip ClipToBounds(const std::array<double, Bounds>& atA, const std::array<double, Bounds>& atB,
                          double& start, double& end) {
