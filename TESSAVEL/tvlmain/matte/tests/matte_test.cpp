@@ -1,0 +1,154 @@
+#include "tvlmain/matte/matte.h"
+
+#include <gtest/gtest.h>
+
+#include <numeric>
+
+#include "tvlmain/document/tests/testdocument.h"
+
+namespace {
+
+constexpr std::uint32_t Unit = 4294967;  // depth codes of one unit, which is as long as a pixel is wide
+
+// A flat floor, a ramp of 45 degrees from column 20 to 29, and a floor that lies ten units deeper from there
+// on. The floor's columns 5 to 9 are grass, the rest is stone; the last column has no depth and no colour.
+class MatteTest : public testing::Test {
+protected:
+    static constexpr int Width = 50;
+    void SetUp() override {
+        UseTestTexts();
+        ASSERT_EQ(document.createNew(BlankParams(Width, 20)), 0);
+        stone = document.createMaterial(L"Stone", {99, 99, 99}, false, false);
+        grass = document.createMaterial(L"Green grass", {0, 99, 0}, false, false);
+        TileHandle a, b, c, d, e;
+        for (int y = 0; y < 20; ++y)
+            for (int x = 0; x < Width; ++x) {
+                const bool last = x == Width - 1;
+                const int deeper = x < 20 ? 0 : x < 30 ? x - 19 : 10;
+                *document.layerDepthPixel(x, y, a) = last ? NoDepth : std::uint32_t(100 + deeper) * Unit;
+                *document.layerDepthAlphaPixel(x, y, b) = 255;
+                *document.layerMaterialPixel(x, y, c) = last ? 0 : x >= 5 && x < 10 ? grass : stone;
+                *document.layerMaterialAlphaPixel(x, y, d) = 255;
+                *document.layerColourPixel(x, y, e) =
+                    last ? RgbaPixel() : RgbaPixel{std::uint8_t(x * 5), 100, 0, 255};
+            }
+        document.baseColour = nullptr;
+    }
+
+    // The columns that a stroke from this one may paint: "0-4,10-19".
+    std::string admitted(const MatteSettings& settings, MatteLocks locks, int from) {
+        Matte matte(settings, locks);
+        matte.beginStroke(from, 10, document);
+        std::vector<float> coverage(Width, 1.0f);
+        StageRow row;
+        row.document = &document;
+        row.y = 10;
+        row.count = Width;
+        row.coverage = coverage.data();
+        matte.processRow(row, 0, Width);
+
+        std::string text;
+        for (int first = 0; first < Width;) {
+            int end = first;
+            while (end < Width && coverage[end] != 0) ++end;
+            if (end > first)
+                text += (text.empty() ? "" : ",") + std::to_string(first) + "-" + std::to_string(end - 1);
+            first = std::max(end, first + 1);
+        }
+        expectSameSpans(matte, text, from);
+        return text;
+    }
+
+    // The fill must find the run in which the stroke began.
+    void expectSameSpans(Matte& matte, const std::string& text, int from) {
+        int first = from, last = from + 1;
+        if (!matte.nextSpan(first, last, 10, MattingTool::SeedSpan, document)) return;
+        const std::string span = std::to_string(first) + "-" + std::to_string(last - 1);
+        EXPECT_NE((" " + text + " ").find(span), std::string::npos) << span << " in " << text;
+    }
+
+    TestDocument document;
+    std::uint16_t stone = 0, grass = 0;
+};
+
+}  // namespace
+
+TEST_F(MatteTest, AdmitsWhatIsLikeTheFirstPixel) {
+    const MatteLocks material{false, false, true, false}, plane{true}, orientation{false, true},
+        colour{false, false, false, true};
+    MatteSettings plain, inverted, grassList, allList, near, channel;
+    inverted.invert = true;
+    grassList.useMaterialList = allList.useMaterialList = true;
+    grassList.materialPatterns = {L"*GRASS"};
+    allList.materialPatterns = {L"*"};
+    near.colourTolerance = 10;
+    channel.colourMode = MatteSettings::EachChannel;
+    channel.red.enabled = false;
+    MatteSettings background = grassList;
+    background.materialPatterns.clear();
+    MatteSettings withBackground = background;
+    withBackground.includeBackground = true;
+
+    const struct {
+        const char* what;
+        MatteSettings settings;
+        MatteLocks locks;
+        int from;
+        const char* admitted;
+    } cases[] = {
+        {"nothing locked", plain, {}, 7, "0-49"},
+        {"material", plain, material, 7, "5-9"},
+        {"other materials", inverted, material, 7, "0-4,10-49"},
+        {"materials by name", grassList, material, 30, "5-9"},
+        {"all materials", allList, material, 30, "0-48"},
+        {"no material", background, material, 30, ""},
+        {"background", withBackground, material, 30, "49-49"},
+        {"plane", plain, plane, 3, "0-19"},
+        {"deeper plane", plain, plane, 40, "29-48"},
+        {"pixels without depth", plain, plane, 49, "49-49"},
+        {"other planes", inverted, plane, 3, "20-49"},
+        {"orientation", plain, orientation, 3, "0-19,29-48"},
+        {"orientation of the ramp", plain, orientation, 25, "19-29"},
+        {"colour", near, colour, 20, "18-22,49-49"},
+        {"channels that count", channel, colour, 20, "0-49"},
+        {"no colour", plain, colour, 49, "0-49"},
+        {"plane and material", plain, {true, false, true}, 3, "0-4,10-19"},
+    };
+    for (const auto& c : cases) EXPECT_EQ(admitted(c.settings, c.locks, c.from), c.admitted) << c.what;
+}
+
+TEST_F(MatteTest, OffersItsPlaneUnlessInverted) {
+    MatteSettings settings;
+    Zuv::Plane plane;
+    Matte matte(settings, {true});
+    matte.beginStroke(3, 10, document);
+    ASSERT_TRUE(matte.strokePlane(plane));
+    EXPECT_NEAR(std::abs(plane.normal().z), 1, 1e-6);
+    settings.invert = true;
+    Matte inverted(settings, {true});
+    inverted.beginStroke(3, 10, document);
+    EXPECT_FALSE(inverted.strokePlane(plane));
+    int first = 3, last = 4;
+    EXPECT_FALSE(inverted.nextSpan(first, last, 10, MattingTool::SeedSpan, document));
+}
+
+TEST_F(MatteTest, SpansStayOnOneFaceOfACubeMap) {
+    TestDocument panorama;
+    ASSERT_EQ(panorama.createNew(BlankParams(6 * 32, 32, NewDocumentParams::CubeMap)), 0);
+    Matte matte({}, {false, false, true});
+    matte.beginStroke(40, 10, panorama);
+    int first = 40, last = 41;
+    EXPECT_TRUE(matte.growSpan(first, last, 10, panorama));
+    EXPECT_EQ(first, 32);
+    EXPECT_EQ(last, 64);
+
+    // The ground runs on over the faces' edges in one direction.
+    Matte ground({}, {false, true});
+    ground.beginStroke(5 * 32 + 16, 16, panorama);
+    for (const int x : {5 * 32, 5 * 32 + 16, 6 * 32 - 1}) {
+        first = x, last = x + 1;
+        ASSERT_TRUE(ground.nextSpan(first, last, 16, 1, panorama)) << x;
+        EXPECT_EQ(first, 5 * 32);
+        EXPECT_EQ(last, 6 * 32);
+    }
+}
