@@ -301,7 +301,10 @@ void dropFiles(Point where, const std::vector<std::filesystem::path>& files) {
 
 void settle() {
     // What is done may cause more: a few rounds reach the end of every ordinary chain.
-    for (int i = 0; i < 4; i++) QCoreApplication::processEvents();
+    for (int i = 0; i < 4; i++) {
+        QCoreApplication::processEvents();
+        if (!modalLoopCount()) QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    }
 }
 
 void pass(double seconds) {
