@@ -159,8 +159,11 @@ void disposeOf(ObjectBody& body) {
     for (const Running* running = innermost; running; running = running->outer)
         if (running->route.has(body)) depth = running->depth;
     graves().push_back({&body, depth});
-    body.vanish();
-    if (!innermost) empty(0);
+    static int vanishing = 0;  // what one disposes of on the way must not empty the other's grave
+    vanishing++;
+    guarded("the end of an object", [&] { body.vanish(); });
+    vanishing--;
+    if (!innermost && !vanishing) empty(0);
 }
 
 void reportException(const char* where) noexcept {

@@ -28,11 +28,11 @@ public:
             const std::lock_guard lock(mutex);
             waiting[int(priority)].push_back(event);
         }
-        QCoreApplication::postEvent(this, new QEvent(QEvent::User), priority == Priority::Low ? -1 : 0);
+        QCoreApplication::postEvent(this, new QEvent(PostedEventType), priority == Priority::Low ? -1 : 0);
     }
 
     bool event(QEvent* wake) override {
-        if (wake->type() != QEvent::User) return QObject::event(wake);
+        if (wake->type() != PostedEventType) return QObject::event(wake);
         Event next;
         {
             const std::lock_guard lock(mutex);

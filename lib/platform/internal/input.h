@@ -43,6 +43,9 @@ bool takesInput(QWidget& widget, QEvent& event);
 bool takesMouse(QWidget& widget, QMouseEvent& event);
 bool takesWheel(QWidget& widget, QWheelEvent& event);
 bool takesKey(QWidget& widget, QKeyEvent& event);
+// Wakes the main loop for an event that was posted.
+inline constexpr auto PostedEventType = QEvent::Type(QEvent::User + 1);
+
 // While the program only looks for the cancel key, events wait.
 bool holdsBack(QObject* receiver, QEvent* event);
 

@@ -47,7 +47,7 @@ bool isWindowEvent(const QEvent& event) {
 
 // Those that reach a window of the desktop's, before Qt looks for the widget that they concern.
 bool canWait(const QObject& receiver, const QEvent& event) {
-    if (event.type() == QEvent::UpdateRequest) return true;
+    if (event.type() == QEvent::UpdateRequest || event.type() == PostedEventType) return true;
     if (!receiver.isWindowType()) return false;
     return isWindowEvent(event) || event.isInputEvent() || event.type() == QEvent::Close;
 }

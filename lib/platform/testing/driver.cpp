@@ -214,6 +214,22 @@ void key(char32_t character, std::uint32_t modifiers) {
           keyStep(QEvent::KeyRelease, code, modifiers, text)});
 }
 
+void keyAhead(char32_t character, std::uint32_t modifiers) {
+    for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease})
+        QCoreApplication::postEvent(workspaceArea().windowHandle(),
+                                    new QKeyEvent(type, qtKeyOf(character), qtModifiers(modifiers)));
+}
+
+void clickAhead(Point where) {
+    const QPoint global = globalOf(where);
+    for (const QEvent::Type type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease})
+        QCoreApplication::postEvent(
+            workspaceArea().windowHandle(),
+            new QMouseEvent(type, workspaceArea().mapFromGlobal(global), global, Qt::LeftButton,
+                            type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton,
+                            Qt::NoModifier));
+}
+
 void type(const std::wstring& text) {
     for (const wchar_t character : text)
         key(char32_t(character), std::iswupper(wint_t(character)) ? ShiftKey : 0);

@@ -29,6 +29,10 @@ void key(char32_t character, std::uint32_t modifiers = 0);
 void type(const std::wstring& text);
 void holdModifiers(std::uint32_t modifiers);  // until it is called with other ones
 
+// Input that comes while the program is busy: it waits until the program looks for it.
+void keyAhead(char32_t character, std::uint32_t modifiers = 0);
+void clickAhead(Point where);
+
 // Runs the function when the program next waits for an answer: a menu has popped up, a modal window or dialog
 // runs its loop. Say so before the call that opens it.
 void whenAsked(std::function<void()> answer);

@@ -1,0 +1,336 @@
+#include "platform/input.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/control.h"
+#include "platform/eventkinds.h"
+#include "platform/runloop.h"
+#include "platform/testing/driver.h"
+#include "platform/workspace.h"
+
+namespace Platform {
+namespace {
+
+using namespace Testing;
+
+using Log = std::vector<std::string>;
+
+std::string textOf(Code code) { return {char(code >> 24), char(code >> 16), char(code >> 8), char(code)}; }
+
+std::string textOf(const Event& event) {
+    std::string text = textOf(event.eventClass()) + ' ' + std::to_string(event.kind());
+    int part = 0;
+    if (event.is(Events::ControlSetFocusPart) && !event.get(Params::Part, part))
+        text += " part " + std::to_string(part);
+    Command command;
+    if (!event.get(Params::Command, command)) text += ' ' + textOf(command.id);
+    char32_t character = 0;
+    if (!event.get(Params::KeyCharacter, character)) text += std::string(" '") + char(character) + '\'';
+    std::uint32_t count = 0;
+    if (event.is(Events::ControlClick) && !event.get(Params::ClickCount, count) && count > 1)
+        text += " x" + std::to_string(count);
+    return text;
+}
+
+// A dialog-like document window with two text fields and a check box, a palette, and a menu bar. What their
+// handlers see goes into the log.
+struct Input : ::testing::Test {
+    WindowOptions options{.closeBox = true, .collapseBox = true, .resizable = true};
+    Window window = Window::create(WindowClass::Document, options, {100, 100, 400, 300});
+    Window palette = Window::create(WindowClass::Floating, options, {500, 100, 650, 300});
+    Control first = add(ControlKind::EditText, {20, 20, 120, 24});
+    Control second = add(ControlKind::EditText, {20, 60, 120, 24});
+    Control box = add(ControlKind::CheckBox, {20, 100, 120, 20});
+    Menu bar = Menu::create(0), file = Menu::create(1, L"File");
+    std::vector<Handler> handlers;
+    Log log;
+
+    Input() {
+        file.append(L"Save", "save"_code).setKey('s', 0);
+        file.append(L"Larger", "incr"_code).setKey(']', MenuKey::NoCommand);
+        file.append(L"Recent");
+        bar.append(L"File").setSubmenu(file);
+        Menu::setBar(bar);
+        palette.show();
+        window.show();
+        window.select();
+        settle();
+    }
+    ~Input() override {
+        for (Handler& handler : handlers) handler.remove();
+        for (const Object object : {Object(window), Object(palette), Object(bar)}) object.dispose();
+        settle();
+    }
+
+    Control add(Code kind, const Rect& frame) {
+        const Control control = Control::create(kind, frame);
+        window.contentView().addSubview(control);
+        return control;
+    }
+
+    void listen(EventTarget target, const std::string& name, std::initializer_list<EventKind> kinds,
+                Status answer = EventNotHandled) {
+        handlers.push_back(Handler::install(target, kinds, [=, this](HandlerCall&, const Event& event) {
+            log.push_back(name + ": " + textOf(event));
+            return answer;
+        }));
+    }
+};
+
+TEST_F(Input, AClickFromAFieldToACheckBoxCommitsTheFieldBeforeTheBoxReports) {
+    click(first);
+    ASSERT_EQ(window.focus(), first);
+    type(L"7");
+    EXPECT_EQ(first.text(), L"7");
+
+    for (const auto& [control, name] : {std::pair(first, "field"), std::pair(box, "box")})
+        listen(control, name,
+               {Events::ControlGetClickActivation, Events::ControlSetFocusPart, Events::ControlClick,
+                Events::ControlTrack, Events::ControlHit});
+    listen(window, "window", {Events::MouseDown, Events::MouseUp});
+    click(box);
+    EXPECT_EQ(log, (Log{"window: mous 1", "box: cntl 17", "field: cntl 7 part 0", "box: cntl 13",
+                        "box: cntl 51", "window: mous 2", "box: cntl 1"}));
+    EXPECT_EQ(box.value(), 1);
+    EXPECT_FALSE(window.focus());
+
+    log.clear();
+    click(box, 2);
+    EXPECT_EQ(std::count(log.begin(), log.end(), "box: cntl 13 x2"), 1);
+}
+
+TEST_F(Input, AKeyMeetsUserFocusFieldWindowApplicationMenusAndThenTypes) {
+    const std::initializer_list<EventKind> kinds = {Events::KeyDown, Events::TextInput,
+                                                    Events::CommandUpdateStatus, Events::CommandProcess};
+    listen(EventTarget::application(), "application", kinds);
+    listen(EventTarget::userFocus(), "focus", {Events::KeyDown});
+    listen(first, "field", {Events::KeyDown, Events::TextInput});
+    listen(window, "window", {Events::KeyDown});
+
+    key(']');
+    EXPECT_EQ(log, (Log{"focus: keyb 1 ']'", "window: keyb 1 ']'", "application: keyb 1 ']'",
+                        "application: cmds 2 incr", "application: cmds 1 incr"}));
+
+    // With a field the program disables such items while their keys are looked for, and the key is typed.
+    handlers.push_back(Handler::install(EventTarget::application(), {Events::CommandUpdateStatus},
+                                        [](HandlerCall&, const Event& event) {
+                                            const Command command = event.valueOr(Params::Command, {});
+                                            command.menu.item(command.item).setEnabled(false);
+                                            return NoError;
+                                        }));
+    click(first);
+    log.clear();
+    key(']');
+    EXPECT_EQ(first.text(), L"]");
+    EXPECT_EQ(log, (Log{"focus: keyb 1 ']'", "field: keyb 1 ']'", "window: keyb 1 ']'",
+                        "application: keyb 1 ']'", "field: text 2", "application: text 2"}));
+
+    log.clear();
+    listen(EventTarget::userFocus(), "taker", {Events::KeyDown}, NoError);
+    key('x');
+    EXPECT_EQ(log, Log{"taker: keyb 1 'x'"});
+    EXPECT_EQ(first.text(), L"]");
+}
+
+TEST_F(Input, TabMovesTheFocusWhileAFieldHasItAndElseBelongsToTheProgram) {
+    listen(EventTarget::application(), "application", {Events::KeyDown});
+    click(first);
+    key(KeyChar::Tab);
+    EXPECT_EQ(window.focus(), second);
+    key(KeyChar::Tab, ShiftKey);
+    EXPECT_EQ(window.focus(), first);
+    EXPECT_TRUE(log.empty());
+    window.clearFocus();
+    key(KeyChar::Tab);
+    EXPECT_EQ(log.size(), 1u);
+}
+
+TEST_F(Input, AMenuCommandGoesFromTheFocusedPaletteToTheDocumentAndTheApplication) {
+    const Control field = Control::create(ControlKind::EditText, {10, 10, 100, 24});
+    palette.contentView().addSubview(field);
+    click(field);
+    ASSERT_EQ(Window::userFocus(), palette);
+    EXPECT_TRUE(window.isActive());
+
+    const std::initializer_list<EventKind> kinds = {Events::CommandProcess};
+    listen(EventTarget::application(), "application", kinds);
+    listen(window, "document", kinds);
+    listen(palette, "palette", kinds);
+    listen(field, "field", kinds);
+    const Log whole{"field: cmds 1 save", "palette: cmds 1 save", "document: cmds 1 save",
+                    "application: cmds 1 save"};
+    EXPECT_TRUE(chooseFromMenuBar("save"_code));
+    EXPECT_EQ(log, whole);
+    log.clear();
+    key('s', CommandKey);
+    EXPECT_EQ(log, whole);
+
+    // A field that sends the command on to the document itself doesn't make it come twice.
+    log.clear();
+    handlers.push_back(Handler::install(
+        field, kinds, [this](HandlerCall&, const Event& event) { return sendOnlyTo(event, window); }));
+    key('s', CommandKey);
+    EXPECT_EQ(std::count(log.begin(), log.end(), "document: cmds 1 save"), 1);
+}
+
+TEST_F(Input, AMenuAsksBeforeItOpensAndTellsHowItClosed) {
+    listen(EventTarget::application(), "application",
+           {Events::MenuPopulate, Events::MenuOpening, Events::MenuEndTracking, Events::CommandUpdateStatus,
+            Events::CommandProcess});
+    EXPECT_TRUE(chooseFromMenuBar("save"_code));
+    EXPECT_EQ(log, (Log{"application: menu 9", "application: menu 4", "application: cmds 2 save",
+                        "application: cmds 2 incr", "application: menu 2", "application: cmds 1 save"}));
+    log.clear();
+    whenAsked([this] {
+        log.push_back("open");
+        EXPECT_TRUE(chooseFromOpenMenu(L"Recent"));
+    });
+    EXPECT_EQ(file.popUp({300, 300}), 3);
+    EXPECT_EQ(log[4], "open");
+    EXPECT_EQ(log.back(), std::string("application: cmds 1 ") + std::string(4, '\0'));
+    whenAsked([] { key(KeyChar::Escape); });
+    EXPECT_EQ(file.popUp({300, 300}), 0);
+}
+
+TEST_F(Input, TheRightButtonOpensAContextMenuFromInnerToOuterViews) {
+    Menu menu = Menu::create(9);
+    menu.append(L"Collapse", "coll"_code);
+    listen(box, "box", {Events::ControlContextualClick, Events::ControlClick});
+    handlers.push_back(
+        Handler::install(window, {Events::ControlContextualClick}, [&](HandlerCall&, const Event& event) {
+            const Point at = event.valueOr(Params::WindowMouseLocation, {});
+            const Bounds frame = window.bounds(WindowPart::Structure);
+            log.push_back("chosen " + std::to_string(menu.popUp({frame.left + at.x, frame.top + at.y})));
+            return NoError;
+        }));
+    for (const auto& [button, modifiers] : {std::pair(2, 0u), std::pair(1, ControlKey)}) {
+        log.clear();
+        whenAsked([] { chooseFromOpenMenu(L"Collapse"); });
+        click(box, 1, modifiers, button);
+        EXPECT_EQ(log, (Log{"box: cntl 12", "chosen 1"}));
+    }
+    menu.dispose();
+}
+
+TEST_F(Input, AModalWindowKeepsInputAndCommandsFromTheOthers) {
+    const Window dialog = Window::create(WindowClass::MovableModal, {}, {200, 350, 400, 450});
+    listen(EventTarget::application(), "application", {Events::CommandProcess});
+    listen(window, "window", {Events::MouseDown, Events::CommandProcess, {"Test"_code, 1}});
+    listen(dialog, "dialog", {Events::MouseDown, Events::CommandProcess});
+    whenAsked([&] {
+        click(first);
+        click(Point{300, 400});
+        key('s', CommandKey);
+        send(Event("Test"_code, 1), window);  // what the program itself sends arrives
+        quitModalLoop(dialog);
+    });
+    EXPECT_EQ(runModalLoop(dialog), NoError);
+    EXPECT_EQ(log,
+              (Log{"dialog: mous 1", "dialog: cmds 1 save", "application: cmds 1 save", "window: Test 1"}));
+    dialog.hide();
+    click(first);
+    EXPECT_EQ(window.focus(), first);
+
+    whenAsked([&] { dialog.dispose(); });
+    EXPECT_EQ(runModalLoop(dialog), NoError);
+    EXPECT_EQ(runModalLoop(dialog), InvalidWindow);
+}
+
+TEST_F(Input, AWindowCanGoInItsOwnClick) {
+    handlers.push_back(Handler::install(box, {Events::ControlHit}, [this](HandlerCall&, const Event&) {
+        window.dispose();
+        log.push_back("gone");
+        return EventNotHandled;
+    }));
+    listen(window, "window", {Events::ControlHit});
+    click(box);
+    EXPECT_EQ(log, Log{"gone"});
+    EXPECT_FALSE(window.exists());
+}
+
+TEST_F(Input, AnExceptionInAHandlerEndsItsEventAndNothingElse) {
+    handlers.push_back(Handler::install(box, {Events::ControlHit}, [](HandlerCall&, const Event&) -> Status {
+        throw std::runtime_error("from a handler, as the test wants it");
+    }));
+    handlers.push_back(Handler::install(EventTarget::application(), {Events::MenuOpening},
+                                        [](HandlerCall&, const Event&) -> Status {
+                                            throw std::runtime_error("from a menu, as the test wants it");
+                                        }));
+    click(box);
+    EXPECT_EQ(box.value(), 1);
+    listen(EventTarget::application(), "application", {Events::CommandProcess});
+    EXPECT_TRUE(chooseFromMenuBar("save"_code));
+    EXPECT_EQ(log, Log{"application: cmds 1 save"});
+    click(second);
+    EXPECT_EQ(window.focus(), second);
+}
+
+TEST_F(Input, MouseEventsBelongToTheWindowThatGotTheDown) {
+    std::vector<Point> points;
+    handlers.push_back(Handler::install(
+        window, {Events::MouseMoved, Events::MouseDown, Events::MouseDragged, Events::MouseUp},
+        [&](HandlerCall&, const Event& event) {
+            log.push_back(std::to_string(event.kind()));
+            points.push_back(event.valueOr(Params::WindowMouseLocation, {}));
+            return EventNotHandled;
+        }));
+    listen(palette, "palette", {Events::MouseDown, Events::MouseDragged, Events::MouseUp});
+    drag({300, 250}, {580, 250});
+    EXPECT_EQ(log, (Log{"5", "1", "6", "6", "6", "6", "6", "6", "6", "6", "2"}));
+    const Bounds frame = window.bounds(WindowPart::Structure);
+    EXPECT_EQ(points.front(), (Point{300.0 - frame.left, 250.0 - frame.top}));
+    EXPECT_EQ(points.back(), (Point{580.0 - frame.left, 250.0 - frame.top}));
+}
+
+TEST_F(Input, FollowingTheMouseGetsEachStepAndTheCancelKey) {
+    Log steps;
+    handlers.push_back(Handler::install(box, {Events::ControlClick}, [&](HandlerCall&, const Event&) {
+        for (TrackedMouse mouse;;) {
+            mouse = trackMouse();
+            steps.push_back(std::to_string(int(mouse.step)) + '@' + std::to_string(int(mouse.where.x)));
+            if (mouse.step == MouseStep::Up || mouse.step == MouseStep::Cancelled) return NoError;
+        }
+    }));
+    listen(window, "window", {Events::MouseDragged, Events::MouseUp});
+    const double x = middleOf(box).x, y = middleOf(box).y;
+    drag({x, y}, {x + 80, y});
+    ASSERT_EQ(steps.size(), 9u);
+    EXPECT_EQ(steps[1], "3@" + std::to_string(int(x + 20)));
+    EXPECT_EQ(steps[8], "1@" + std::to_string(int(x + 80)));
+    EXPECT_TRUE(log.empty());
+
+    steps.clear();
+    Timer timer([] { key(KeyChar::Escape); });
+    timer.fireIn(0.02);
+    press(middleOf(box));
+    EXPECT_EQ(steps, Log{"4@" + std::to_string(int(x))});
+    release(middleOf(box));
+}
+
+TEST_F(Input, LookingForTheCancelKeyLeavesAllElseWaiting) {
+    listen(window, "window", {Events::MouseDown, Events::KeyDown});
+    listen(EventTarget::application(), "application", {{"Test"_code, 1}});
+    Timer timer([this] { log.push_back("timer"); });
+    timer.fireIn(0);
+    post(Event("Test"_code, 1));
+    keyAhead('a');
+    clickAhead(middleOf(first));
+    EXPECT_FALSE(cancelIsWaiting());
+    keyAhead(KeyChar::Escape);
+    EXPECT_TRUE(cancelIsWaiting());
+    EXPECT_FALSE(cancelIsWaiting());
+    window.setTitle(L"Busy");
+    EXPECT_TRUE(letOneWindowEventThrough());
+    EXPECT_FALSE(letOneWindowEventThrough());
+    EXPECT_TRUE(log.empty());
+    settle();
+    EXPECT_EQ(log.size(), 4u);
+    const auto place = [this](const char* what) {
+        return std::find(log.begin(), log.end(), what) - log.begin();
+    };
+    EXPECT_LT(place("window: keyb 1 'a'"), place("window: mous 1"));
+    EXPECT_EQ(window.focus(), first);
+}
+
+}  // namespace
+}  // namespace Platform
