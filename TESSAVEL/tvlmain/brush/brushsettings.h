@@ -1,0 +1,89 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "tvlmain/texture/rastertexture.h"
+#include "zuvcore/geometry.h"
+#include "zuvcore/handle.h"
+
+// The flat kinds are sized in pixels; those from RoundBrush3d on in millimetres, and lie on the surfaces in
+// the picture.
+enum BrushKind : int {
+    RoundBrush,
+    RectangularBrush,
+    ImageBrush,
+    MultiImageBrush,
+    BristleBrush,
+    RoundBrush3d,
+    RectangularBrush3d,
+    ImageBrush3d,
+    MultiImageBrush3d
+};
+constexpr bool IsSurfaceBrush(int kind) { return kind >= RoundBrush3d; }
+constexpr bool IsImageBrush(int kind) { return kind == ImageBrush || kind == ImageBrush3d; }
+constexpr bool IsMultiImageBrush(int kind) { return kind == MultiImageBrush || kind == MultiImageBrush3d; }
+
+// One of the images that a brush lays in turn.
+struct MultiMarkSettings {
+    std::wstring filename;
+    Zuv::Handle<RasterTexture> image;  // a mark without one is left out
+    Zuv::Angle angle;
+    double hookX = 0, hookY = 0;  // the image's pixel that lies on the stroke
+    int size = 40;                // the image's diagonal, in pixels
+    double modelSize = 1000;      // the same in millimetres, for the surface kind
+    double docPercent = 0;        // its size in percent of the document's width; 0: size counts
+    double aspect = 1;
+};
+
+// All that a brush is: what the brush panel and the stamp panel edit and store.
+struct BrushSettings {
+    int type = RoundBrush;
+
+    int size = 40;              // diameter, side or, for an image, diagonal: in pixels
+    double sizeDocPercent = 0;  // the size in percent of the document's width; 0: size counts
+    double modelSize = 1000;    // the size of the surface kinds, in millimetres
+
+    bool spaced = false;      // marks lie apart by spacing,
+    double spacing = 0.25;    // in sizes of the mark
+    bool continuous = false;  // marks lie on every pixel of the way. Neither: where the mouse was seen.
+    bool follows = false;     // flat images turn with the stroke
+
+    int constraintType = 0;  // a Constraint::Type, for as long as Shift is held
+    Zuv::Vector<3> constraintAxis{0, 0, 1};
+    bool vertical = false;  // surface kinds stand upright
+
+    // What the pen's pressure changes. Like all that makes marks differ, it takes useDynamics.
+    bool opacity = true;
+    bool soften = false;
+    bool shrink = false;
+
+    Zuv::Angle angle;
+    double aspect = 1;  // of marks that aren't images
+
+    int profileType = 0;  // 0 soft, 1 plateau, 2 inverted soft
+    int hardness = 0;     // 0 to 100
+    bool rect2Way = true;
+    bool ramp = false;
+
+    std::wstring filename;
+    Zuv::Handle<RasterTexture> image;
+    double hookX = 0, hookY = 0;  // the image's pixel that lies on the stroke
+    double rasterAspect = 1;
+
+    std::vector<MultiMarkSettings> marks;
+    double multiScale = 1;  // of all of them
+
+    int bristles = 500;
+    float bristlesPercent = 0;  // of the mark's area, from which the panel reckons bristles; 0: none
+
+    bool useDynamics = false;
+    int spreadPercent = 0;     // marks stray by up to so much of their size,
+    int twist = 0;             // turn by up to so many degrees,
+    int colourSpread = 0;      // vary in colour by up to so much,
+    int colourSpreadType = 0;  // a JitterMode,
+    int sizeSpread = 0;        // and in size by up to so many percent
+    int dynamicOpacity = 50;   // with fadeType 1: opacity that marks lose at random, in percent
+    int fade = 1000;           // with fadeType 2: the pixels over which a stroke fades out or, negative, in
+    int fadeType = 0;
+};
