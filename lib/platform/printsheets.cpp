@@ -1,4 +1,10 @@
+#include <QDialogButtonBox>
+#include <QKeyEvent>
+#include <QLayout>
+#include <QLineEdit>
+#include <QPointer>
 #include <QPrintDialog>
+#include <QPushButton>
 #include <algorithm>
 
 #include "platform/control.h"
@@ -25,6 +31,39 @@ std::vector<QPageSize> sizesWith(const QPageSize& present) {
     return sizes;
 }
 
+// Qt's dialog as a part of the sheet, which has the buttons and follows when the dialog unfolds its options.
+class PrintPanel : public QPrintDialog {
+public:
+    PrintPanel(QPrinter* printer, QWidget* parent) : QPrintDialog(printer, parent) {
+        setWindowFlags(Qt::Widget);
+        setSizeGripEnabled(false);
+        if (layout()) layout()->setContentsMargins(0, 0, 0, 0);
+        // A list of proposals under the file's name would take the Return key.
+        for (auto* field : findChildren<QLineEdit*>()) field->setCompleter(nullptr);
+        if (const auto* box = findChild<QDialogButtonBox*>())
+            for (const auto which : {QDialogButtonBox::Ok, QDialogButtonBox::Cancel})
+                if (QPushButton* button = box->button(which)) button->hide();
+    }
+    std::function<void(Size)> resized;
+
+    Size wantedSize() const {
+        return {std::max(520.0, double(sizeHint().width())), double(sizeHint().height())};
+    }
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override {
+        if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+            accept();
+        else
+            QPrintDialog::keyPressEvent(event);
+    }
+    bool event(QEvent* event) override {
+        const bool done = QPrintDialog::event(event);
+        if (event->type() == QEvent::LayoutRequest && resized) resized(wantedSize());
+        return done;
+    }
+};
+
 }  // namespace
 
 Status PrintSession::showPageSetup(Window parent, Done done) {
@@ -32,7 +71,7 @@ Status PrintSession::showPageSetup(Window parent, Done done) {
     const QPageLayout page = format.layout().page;
     const std::vector<QPageSize> sizes = sizesWith(page.pageSize());
 
-    SettingsWindow sheet(L"Page Setup", {340, 92}, parent);
+    SettingsWindow sheet(L"Page Setup", {340, 70}, parent, L"OK");
     const auto add = [&](Code kind, const Rect& frame, const std::wstring& title = {}) {
         const Control control = Control::create(kind, frame, title);
         sheet.room().addSubview(control);
@@ -49,7 +88,6 @@ Status PrintSession::showPageSetup(Window parent, Done done) {
     for (const wchar_t* text : {L"Portrait", L"Landscape"}) orientation.menu().append(text);
     orientation.setRange(1, 2);
     orientation.setValue(page.orientation() == QPageLayout::Portrait ? 1 : 2);
-    sheet.addButtons(L"OK");
 
     const Zuv::Handle<PrintSession> self(this);
     return sheet.ask([=](bool accepted) {
@@ -69,16 +107,23 @@ Status PrintSession::showPrint(Window parent, Done done) {
     printer.setPageLayout(format.layout().page);
     printer.setDocName(QString::fromStdWString(settings.jobName));
 
-    const Size room{560, 420};
-    SettingsWindow sheet(L"Print", room, parent);
+    // The dialog itself decides whether what the user chose will do, and then says that it has finished.
+    const auto panel = std::make_shared<QPointer<PrintPanel>>();
+    const SettingsWindow sheet(L"Print", {}, parent, L"Print", [panel] {
+        if (*panel) (*panel)->accept();
+        return false;
+    });
     auto* host = Internal::find<Internal::ViewBody>(sheet.room())->widget();
-    auto* dialog = new QPrintDialog(&printer, host);
-    dialog->setWindowFlags(Qt::Widget);
-    dialog->setSizeGripEnabled(false);
+    auto* dialog = new PrintPanel(&printer, host);
+    *panel = dialog;
     dialog->setMinMax(settings.lowestPage, settings.highestPage);
     dialog->setFromTo(settings.firstPage, settings.lastPage);
     auto* guest = new Internal::ViewBody(dialog, {}, true);
-    guest->setFrame({0, 0, room.width, room.height});
+    dialog->resized = [sheet, guest](Size size) {
+        guest->setFrame({0, 0, size.width, size.height});
+        sheet.resizeRoom(size);
+    };
+    dialog->resized(dialog->wantedSize());
     dialog->show();
 
     QObject::connect(dialog, &QDialog::finished, dialog, [sheet](int result) {

@@ -6,7 +6,7 @@ namespace Platform {
 
 Status ImageExporter::askSettings() {
     if (!hasSettings()) return NoError;
-    Internal::SettingsWindow window(format_->kind, {320, 52}, {});
+    Internal::SettingsWindow window(format_->kind, {320, 52}, {}, L"Export");
     const auto label = [&](const Rect& frame, const std::wstring& text, SystemFont font) {
         const Control control = Control::create(ControlKind::StaticText, frame, text);
         control.setFont(font);
@@ -22,7 +22,6 @@ Status ImageExporter::askSettings() {
     slider.setValue(quality_);
     slider.setAction([&](Control, int) { percent.setText(std::to_wstring(slider.value()) + L" %"); });
     window.room().addSubview(slider);
-    window.addButtons(L"Export");
 
     Status answer = UserCancelled;
     const Status status = window.ask([&](bool accepted) {

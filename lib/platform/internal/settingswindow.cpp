@@ -15,9 +15,10 @@ namespace {
 
 constexpr double Margin = 20, ButtonWidth = 90, ButtonHeight = 26, Gap = 10;
 
-Window makeWindow(const std::wstring& title, Size room, bool sheet) {
-    const int width = static_cast<int>(room.width + 2 * Margin);
-    const int height = static_cast<int>(room.height + 2 * Margin);
+Size around(Size room) { return {room.width + 2 * Margin, room.height + 2 * Margin + ButtonHeight}; }
+
+Window makeWindow(const std::wstring& title, Size content, bool sheet) {
+    const int width = static_cast<int>(content.width), height = static_cast<int>(content.height);
     const Bounds space = Workspace::usableBounds();
     const int left = space.left + std::max(0, (space.width() - width) / 2), top = space.top + 60;
     const Window window = Window::create(sheet ? WindowClass::Sheet : WindowClass::MovableModal, {},
@@ -28,62 +29,77 @@ Window makeWindow(const std::wstring& title, Size room, bool sheet) {
 
 }  // namespace
 
-// Held by a sheet's handler: it goes when the sheet does.
 struct SettingsWindow::Question {
     ~Question() {
         if (answered) guarded("the end of a dialog", [this] { answered(false); });
     }
+
+    void answer(bool accepted) {
+        const auto function = std::exchange(answered, nullptr);
+        if (!function) return;
+        struct End {
+            const Window window;
+            ~End() { window.dispose(); }
+        } end{window};
+        if (parent)
+            window.hideSheet();
+        else
+            quitModalLoop(window);
+        function(accepted);
+    }
+
+    const Window window, parent;
     std::function<void(bool)> answered;
 };
 
-SettingsWindow::SettingsWindow(const std::wstring& title, Size room, Window itsParent)
-    : parent(itsParent),
-      window(makeWindow(title, room, bool(itsParent))),
-      question(std::make_shared<Question>()) {
+SettingsWindow::SettingsWindow(const std::wstring& title, Size room, Window parent, const std::wstring& agree,
+                               std::function<bool()> check)
+    : window(makeWindow(title, around(room), bool(parent))) {
+    const View content = window.contentView();
     ownRoom = Control::create(ControlKind::UserPane, {Margin, Margin, room.width, room.height});
-    window.contentView().addSubview(ownRoom);
-}
-
-void SettingsWindow::addButtons(const std::wstring& agree) {
-    const Bounds before = window.bounds(WindowPart::Content);
-    const double top = before.height();
-    window.resize(before.width(), static_cast<int>(top + ButtonHeight + Margin - 6));
-    const auto add = [&](int number, const std::wstring& text, double right) {
+    content.addSubview(ownRoom);
+    const auto addButton = [&](int number, const std::wstring& text, double right) {
+        const Size size = around(room);
         const Control button =
             Control::create(ControlKind::PushButton,
-                            {before.width() - right - ButtonWidth, top - 6, ButtonWidth, ButtonHeight}, text);
+                            {size.width - right - ButtonWidth, size.height - Margin - ButtonHeight + 6,
+                             ButtonWidth, ButtonHeight},
+                            text);
         button.setControlId({AnswerSignature, number});
-        window.contentView().addSubview(button);
+        button.setLayout({.right = true, .bottom = true});
+        content.addSubview(button);
         return button;
     };
-    window.setDefaultButton(add(1, agree, Margin));
-    window.setCancelButton(add(2, L"Cancel", Margin + ButtonWidth + Gap));
+    window.setDefaultButton(addButton(1, agree, Margin));
+    window.setCancelButton(addButton(2, L"Cancel", Margin + ButtonWidth + Gap));
+
+    const std::shared_ptr<Question> shared(new Question{window, parent, {}});
+    question = shared;
+    onAnswer(window, [shared, check = std::move(check)](int button) {
+        const auto kept = shared;  // the handler goes with the window
+        if (button != 1 || !check || check()) kept->answer(button == 1);
+    });
+}
+
+void SettingsWindow::resizeRoom(Size size) const {
+    ownRoom.setFrame({Margin, Margin, size.width, size.height});
+    window.resize(static_cast<int>(around(size).width), static_cast<int>(around(size).height));
 }
 
 void SettingsWindow::answer(bool accepted) const {
-    const auto answered = std::exchange(question->answered, nullptr);
-    if (!answered) return;
-    struct End {
-        const Window window;
-        ~End() { window.dispose(); }
-    } end{window};
-    if (parent)
-        window.hideSheet();
-    else
-        quitModalLoop(window);
-    answered(accepted);
+    if (const auto kept = question.lock()) kept->answer(accepted);
 }
 
-Status SettingsWindow::ask(std::function<void(bool)> answered) {
-    if (!onMainThread()) return WrongThread;
-    question->answered = std::move(answered);
-    onAnswer(window, [self = *this](int button) { self.answer(button == 1); });
-    const Status status = parent ? window.showSheet(parent) : runModalLoop(window);
+Status SettingsWindow::ask(std::function<void(bool)> answered) const {
+    const auto kept = question.lock();
+    if (!onMainThread() || !kept) return onMainThread() ? InvalidWindow : WrongThread;
+    kept->answered = std::move(answered);
+    const Status status = kept->parent ? window.showSheet(kept->parent) : runModalLoop(window);
     if (status) {
-        question->answered = nullptr;
+        kept->answered = nullptr;
         window.dispose();
-    } else if (!parent) {
-        answer(false);  // when the window went without one
+    } else if (!kept->parent) {
+        kept->answer(false);  // when the window went without one
     }
     return status;
 }
