@@ -1,0 +1,97 @@
+#include "toolkit/anycontrol.h"
+
+#include "platform/program.h"
+
+using namespace Platform;
+
+namespace {
+
+View findControl(Window window, int id) { return window.findControl({program().signature, id}); }
+
+}  // namespace
+
+void EnableView(View view, bool enabled) {
+    view.setActive(enabled);
+    view.setEnabled(enabled);
+}
+
+AnyControl::~AnyControl() { wrapped.removeProperty(program().signature, ControlProperty::Wrapper); }
+
+Status AnyControl::attach(Window window, int controlId) {
+    const View view = findControl(window, controlId);
+    if (!view) return InvalidControl;
+    setControl(view);
+    return NoError;
+}
+
+void AnyControl::setControl(View view) {
+    if (wrapped) wrapped.removeProperty(program().signature, ControlProperty::Wrapper);
+    wrapped = Control(view);
+    wrapped.setProperty(program().signature, ControlProperty::Wrapper, this);
+}
+
+void AnyControl::setEnabled(bool enabled) { EnableView(wrapped, enabled); }
+void AnyControl::setVisible(bool visible) { wrapped.setVisible(visible); }
+
+void AnyControl::notifyChanged(int clicks, int part) {
+    if (!isEnabled()) return;
+    Event event(KindOf(ProgramEvent::ControlUpdated));
+    event.set(ProgramParams::Control, this).set(ProgramParams::Part, part);
+    if (clicks == 2) event.set(ProgramParams::Clicks, 2);
+    Window window = wrapped.window();
+    wrapped.getProperty(program().signature, ControlProperty::ChangeWindow, window);
+    send(event, window);
+}
+
+Status AnyControl::handleEvent(HandlerCall&, const Event& event) {
+    if (event.is(Events::ControlGetClickActivation)) {
+        const Window window = Window::userFocus();
+        const View focus = window.focus();
+        if (focus && focus != wrapped) window.clearFocus();
+    }
+    return EventNotHandled;
+}
+
+AnyControl* GetControlObject(View control) {
+    AnyControl* object = nullptr;
+    control.getProperty(program().signature, ControlProperty::Wrapper, object);
+    return object;
+}
+
+void UserPaneControlSet::extract(Window window, int paneId) {
+    const View pane = findControl(window, paneId);
+    const View parent = pane.parent();
+    views = pane.subviews();
+    const Rect place = pane.frame();
+    for (const View& view : views) {
+        Rect frame = view.frame();
+        frame.x += place.x;
+        frame.y += place.y;
+        parent.addSubview(view);
+        view.setFrame(frame);
+    }
+    pane.dispose();
+}
+
+void UserPaneControlSet::extractAt(Window window, int paneId, int placeId) {
+    const Rect pane = findControl(window, paneId).frame();
+    const Rect place = findControl(window, placeId).frame();
+    extract(window, paneId);
+    for (const View& view : views) view.moveBy(place.x - pane.x, place.y - pane.y);
+}
+
+void UserPaneControlSet::setVisible(bool visible) {
+    for (const View& view : views) view.setVisible(visible);
+}
+
+void UserPaneControlSet::setEnabled(bool enabled) {
+    for (const View& view : views) EnableView(view, enabled);
+}
+
+void SetControlsZOrder(std::initializer_list<View> controls) {
+    const View* below = nullptr;
+    for (const View& control : controls) {
+        if (below) control.placeInFrontOf(*below);
+        below = &control;
+    }
+}
