@@ -10,7 +10,8 @@ public:
 
     virtual float evaluate(double distance) const = 0;  // 0 from the edge on
     virtual void setPressure(float) {}                  // changes what its owner has tied to the pressure
-    virtual double parameterFor(double distance) const = 0;  // with which the curve passes one half there
+    // The parameter of a curve that is pulled to a point at this distance.
+    virtual double parameterFor(double distance) const = 0;
 
     double parameter;  // as set up
     double current;    // in force

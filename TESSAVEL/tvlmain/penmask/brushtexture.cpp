@@ -8,6 +8,8 @@ namespace {
 
 using Boxes = Brush3DTexture::Boxes;
 
+constexpr float Nothing = 1e-6f;  // less is what rounding leaves of it
+
 // Sum (i, j) holds the texels left of i and above j. One more column and row repeat the last ones, so that
 // there is always a next sum to interpolate with.
 int rowLength(int width) { return width + 2; }
@@ -113,7 +115,9 @@ void Brush3DTexture::scaleCoverage(const Boxes& boxes, float* row, int count) co
     for (int i = 0; i < count; ++i) {
         if (row[i] == 0) continue;
         const float area = boxes.width[i] * boxes.height[i];
-        row[i] *= float(boxSum(coverage_.data(), rowLength(width_), sides, i)) / area;
+        const float covered = float(boxSum(coverage_.data(), rowLength(width_), sides, i)) / area;
+        // Nothing and all are exact: later stages skip the one and take short cuts for the other.
+        row[i] *= covered < Nothing ? 0 : covered > 1 - Nothing ? 1 : covered;
     }
 }
 
@@ -125,7 +129,7 @@ void Brush3DTexture::readColours(const Boxes& boxes, RgbPixel* row, int count) c
     for (int i = 0; i < count; ++i) {
         const auto sum = [&](const Sums& table) { return boxSum(table.data(), rowLength(width_), sides, i); };
         const double covered = sum(coverage_);
-        if (!(covered > 1e-6)) continue;  // less is what rounding leaves of nothing
+        if (!(covered > Nothing)) continue;
         row[i] = {Zuv::RoundToByte(sum(red_) / covered), Zuv::RoundToByte(sum(green_) / covered),
                   Zuv::RoundToByte(sum(blue_) / covered)};
     }

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 #include <map>
+#include <vector>
 
 #include "zuvcore/drawingcolour.h"
 #include "zuvcore/errors.h"
@@ -54,6 +55,24 @@ TEST(Random, FollowsItsSeed) {
     const double first = SharedRandom().unit();
     SharedRandom().seed(7);
     EXPECT_EQ(SharedRandom().unit(), first);
+}
+
+TEST(Random, ScatteredOrderVisitsEachOnceAndItsStartLast) {
+    std::vector<std::uint32_t> counts = {1, 2, 3, 9, 100};
+    for (std::uint32_t bits = 4; bits <= 20; ++bits) counts.push_back((1u << bits) - 1);  // whole registers
+    for (const std::uint32_t count : counts) {
+        const std::uint32_t start = count / 3;
+        ScatteredOrder order(count, start);
+        std::vector<bool> visited(count);
+        std::uint32_t last = 0;
+        for (std::uint32_t i = 0; i < count; ++i) {
+            last = order.next();
+            ASSERT_FALSE(visited.at(last)) << count;
+            visited[last] = true;
+        }
+        EXPECT_EQ(last, start) << count;
+    }
+    EXPECT_LT(ScatteredOrder(9, 1000).next(), 9u);
 }
 
 TEST(Units, UnknownCodesAreMillimetresWithoutAName) {
