@@ -209,6 +209,10 @@ bool takesInput(QWidget& widget, QEvent& event) {
         case QEvent::KeyRelease:
             noteActivity();
             return takesKey(widget, static_cast<QKeyEvent&>(event));
+        case QEvent::Enter: {
+            const WindowBody* window = WindowBody::around(&widget);
+            return window && (isTracking() || !window->takesInput());
+        }
         default:
             return false;
     }

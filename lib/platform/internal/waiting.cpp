@@ -27,7 +27,8 @@ auto& heldEvents() {
     static auto& all = *new std::deque<HeldEvent>;
     return all;
 }
-bool holding = false, releasing = false, cancelFound = false;
+bool holding = false, cancelFound = false;
+const QEvent* released = nullptr;  // on its way now
 
 // Whoever follows the mouse takes one step at a time.
 bool isBlocked() { return holding || (trackers > 0 && !steps.empty()); }
@@ -61,24 +62,26 @@ bool isCancel(const QEvent& event) {
 
 void release(HeldEvent held) {
     if (!held.receiver) return;
-    releasing = true;
-    struct Ends {
-        ~Ends() { releasing = false; }
-    } ends;
+    const QEvent* const outer = std::exchange(released, held.event.get());
     QCoreApplication::sendEvent(held.receiver, held.event.get());
+    released = outer;
 }
 
+// One at a time, each from a call of its own: any of them may wait for the next.
 void releaseSoon() {
     static bool planned = false;
     if (std::exchange(planned, true)) return;
     QTimer::singleShot(0, qApp, [] {
         planned = false;
-        while (!heldEvents().empty() && !isBlocked()) {
-            HeldEvent next = std::move(heldEvents().front());
-            heldEvents().pop_front();
-            release(std::move(next));
+        if (heldEvents().empty()) return;
+        if (isBlocked()) {
+            releaseSoon();
+            return;
         }
+        HeldEvent next = std::move(heldEvents().front());
+        heldEvents().pop_front();
         if (!heldEvents().empty()) releaseSoon();
+        release(std::move(next));
     });
 }
 
@@ -94,7 +97,7 @@ void collectEvents() {
 
 bool holdsBack(QObject* receiver, QEvent* event) {
     // What comes later mustn't overtake what waits.
-    if (releasing || (!isBlocked() && heldEvents().empty()) || !canWait(*receiver, *event)) return false;
+    if (event == released || (!isBlocked() && heldEvents().empty()) || !canWait(*receiver, *event)) return false;
     if (holding && isCancel(*event)) {
         cancelFound = true;
         return true;

@@ -317,7 +317,7 @@ void dropFiles(Point where, const std::vector<std::filesystem::path>& files) {
 
 void settle() {
     // What is done may cause more: a few rounds reach the end of every ordinary chain.
-    for (int i = 0; i < 4; i++) {
+    for (int i = 0; i < 12; i++) {
         QCoreApplication::processEvents();
         if (!modalLoopCount()) QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     }
