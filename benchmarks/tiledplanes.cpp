@@ -100,8 +100,8 @@ void ChangeRows(benchmark::State& state) {
     });
 }
 
-// Copying a row out of the plane, against the library's copy.
-void CopyRows(benchmark::State& state) {
+// Whole rows out of the plane and into it, against the library's copy.
+void CopyRowsOut(benchmark::State& state) {
     Planes p(state);
     CompareWithPlain(
         state,
@@ -114,6 +114,24 @@ void CopyRows(benchmark::State& state) {
         [&] {
             for (int y = 0; y < p.height; ++y) {
                 std::copy_n(p.bufferRow(y), p.width, p.row.data());
+                benchmark::ClobberMemory();
+            }
+        });
+}
+
+void CopyRowsIn(benchmark::State& state) {
+    Planes p(state);
+    CompareWithPlain(
+        state,
+        [&] {
+            for (int y = 0; y < p.height; ++y) {
+                p.plane->writeRow(0, y, p.row);
+                benchmark::ClobberMemory();
+            }
+        },
+        [&] {
+            for (int y = 0; y < p.height; ++y) {
+                std::copy_n(p.row.data(), p.width, p.bufferRow(y));
                 benchmark::ClobberMemory();
             }
         });
@@ -166,7 +184,8 @@ void RowsToWorld(benchmark::State& state) {
 BENCHMARK(ReadRows)->SIZES->UseManualTime();
 BENCHMARK(WriteRows)->SIZES->UseManualTime();
 BENCHMARK(ChangeRows)->SIZES->UseManualTime();
-BENCHMARK(CopyRows)->SIZES->UseManualTime();
+BENCHMARK(CopyRowsOut)->SIZES->UseManualTime();
+BENCHMARK(CopyRowsIn)->SIZES->UseManualTime();
 BENCHMARK(RowsToWorld<CameraKind::Perspective>)->UseManualTime();
 BENCHMARK(RowsToWorld<CameraKind::Parallel>)->UseManualTime();
 BENCHMARK(RowsToWorld<CameraKind::CubeMap>)->UseManualTime();
