@@ -106,6 +106,13 @@ private:
     static inline Part* installed_ = nullptr;
 };
 
+// What the mouse last pointed at.
+struct PickedPoint {
+    PixelPoint pixel;
+    std::uint32_t depth = NoDepth;
+    Zuv::Point<3> world;
+};
+
 // The mouse over documents, and their windows.
 class DocumentWindows : public ProgramPart<DocumentWindows> {
 public:
@@ -115,10 +122,13 @@ public:
     // Has all views of the document that show one of the channels drawn anew.
     virtual void invalidateViews(VumoDocument&, int /*channels*/) {}
     virtual void endPointPick(int /*reason*/) {}
+    virtual PickedPoint pickedPoint() { return {}; }
+    virtual Zuv::Plane pickedPlane() { return {}; }  // the surface there, or that of a floating cutout
 
     virtual void setToolCursor(int /*number*/) {}
     virtual void refreshCursorUnderMouse() {}
     virtual Zuv::Handle<PseudoCursor> pseudoCursor() { return {}; }
+    // Drawn in the view under the mouse, except while IsPseudoCursorHidden (pseudocursor/hiding.h).
     virtual void setPseudoCursor(const Zuv::Handle<PseudoCursor>&) {}
 };
 
@@ -218,6 +228,8 @@ inline void HideProgressWindow() { UserDialogue::current().hideProgressWindow();
 
 inline VumoViewBase* FrontDocumentView() { return DocumentWindows::current().frontView(); }
 inline void EndPointPick(int reason) { DocumentWindows::current().endPointPick(reason); }
+inline PickedPoint GetPickedPoint() { return DocumentWindows::current().pickedPoint(); }
+inline Zuv::Plane GetPickedPlane() { return DocumentWindows::current().pickedPlane(); }
 inline void SetToolCursor(int number) { DocumentWindows::current().setToolCursor(number); }
 inline void RefreshCursorUnderMouse() { DocumentWindows::current().refreshCursorUnderMouse(); }
 inline Zuv::Handle<PseudoCursor> GetPseudoCursor() { return DocumentWindows::current().pseudoCursor(); }

@@ -8,6 +8,7 @@
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/program.h"
+#include "tvlmain/pseudocursor/hiding.h"
 #include "tvlmain/texture/rasterimport.h"
 #include "zuvcore/messages.h"
 
@@ -16,16 +17,6 @@ namespace {
 constexpr int NothingToAdd = -12, NoExporter = -10;
 constexpr int LayerAddedLabel = 10304;
 constexpr std::uint32_t NoImageMessage = 11007, ReadingCutoutsMessage = 11159;
-
-// Keeps the outline under the mouse off the screen.
-class PseudoCursorHidden {
-public:
-    PseudoCursorHidden() { SetPseudoCursor(nullptr); }
-    ~PseudoCursorHidden() { SetPseudoCursor(shown); }
-
-private:
-    const Zuv::Handle<PseudoCursor> shown = GetPseudoCursor();
-};
 
 std::wstring nameWithoutExtension(const std::wstring& path) {
     return Platform::textFromPath(Platform::pathFromText(path).stem());

@@ -9,7 +9,7 @@ struct SurfaceFrame {
     Zuv::Vector<3> normal;
     Zuv::Vector<3> u, v, w;  // unit axes, w = u × v
     Zuv::Vector<3> scale{1, 1, 1};
-    Zuv::Extent<2> extent;
+    Zuv::Extent<3> extent;  // the part of a cutout that shows, each side from 0 to 1; empty: all of it
 };
 
 // How the axes are to lie. Without any they follow the surface.

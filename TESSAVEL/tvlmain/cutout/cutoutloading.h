@@ -1,0 +1,25 @@
+#pragma once
+
+#include "tvlmain/document/surfaceframe.h"
+
+// Where the current floating cutout is placed. Empty until one has been current.
+const SurfaceFrame& GetCurrentCutoutFrame();
+void SetCurrentCutoutFrame(const SurfaceFrame& frame);
+
+// Around taking over the style of each cutout that a cutouts file holds, which may load its image.
+class CutoutStyleLoading {
+public:
+    CutoutStyleLoading();
+    ~CutoutStyleLoading();
+    CutoutStyleLoading(const CutoutStyleLoading&) = delete;
+    CutoutStyleLoading& operator=(const CutoutStyleLoading&) = delete;
+
+private:
+    const bool outer_;
+};
+bool IsLoadingCutoutStyle();
+
+// The user doesn't want any more cutouts after one whose image couldn't be loaded. Holds until the next
+// file's first cutout.
+void StopCutoutLoading();
+bool IsCutoutLoadingStopped();

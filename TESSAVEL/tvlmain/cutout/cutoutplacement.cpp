@@ -1,0 +1,55 @@
+#include "tvlmain/cutout/cutoutplacement.h"
+
+#include <cmath>
+
+#include "tvlmain/cutout/cutoutsettings.h"
+#include "tvlmain/document/surfaceframe.h"
+
+using Zuv::Vector;
+using Uniform = Zuv::UniformTransform<3>;
+using NonUniform = Zuv::NonUniformTransform<3>;
+
+namespace {
+
+// Millimetres for one pixel of the image.
+double pixelSize(const CutoutSettings& settings, double width, double height) {
+    switch (settings.measure) {
+        case CutoutSettings::Width:
+            return settings.size / width;
+        case CutoutSettings::Height:
+            return settings.size / height;
+        case CutoutSettings::OwnSize:
+            return settings.sourceInfo.value / height;
+        default:
+            return 0;
+    }
+}
+
+}  // namespace
+
+SurfaceFrameOptions CutoutSettings::frameOptions() const {
+    return {.fixedAxes = axisAligned, .viewFacing = frontal, .level = vertical, .normalAsV = sourceInfo.is3D};
+}
+
+NonUniform CutoutImageTransform(const SurfaceFrame& frame, const Zuv::IntExtent& imageRect,
+                                const CutoutSettings& settings, double millimetresPerWorldUnit) {
+    const double right = imageRect.max.x, bottom = imageRect.max.y;
+    const double size = pixelSize(settings, right - imageRect.min.x, bottom - imageRect.min.y);
+    const double scale = std::isfinite(size) ? size / millimetresPerWorldUnit : 0;
+    const double across = settings.hScale * frame.scale.x * (settings.reflectX ? -1 : 1);
+    const double down = settings.vScale * frame.scale.y * (settings.reflectY ? -1 : 1);
+
+    // A mirrored image is held by the same place of the mirrored picture.
+    const Zuv::Point<3>& hook = settings.hookPoint;
+    const Vector<3> toHook{settings.reflectX ? hook.x - right : -hook.x,
+                           settings.reflectY ? hook.y - bottom : -hook.y, -hook.z};
+    const Vector<3> place =
+        ToVector(frame.origin) - frame.normal * (settings.offset / millimetresPerWorldUnit);
+
+    NonUniform result(Uniform::makeTranslation(toHook));
+    result.postMultiply(NonUniform::makeScaling(scale * across, scale * down, scale * across));
+    result.postMultiply(Uniform::makeRotation(settings.angle, {0, 0, 1}));
+    result.postMultiply(NonUniform::makeFromRows(frame.u, frame.v, frame.w));
+    result.postMultiply(Uniform::makeTranslation(place));
+    return result;
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "zuvcore/geometry.h"
+
+// How much of each pixel lies on the inner side of a straight edge. Shapes with straight sides are painted
+// row by row: a coverage row starts full, and each edge takes its part away.
+
+// Inside is left of the direction as the picture is seen, with its rows going down.
+struct EdgeLine {
+    Zuv::Vector<2> direction;  // of unit length
+    Zuv::Point<2> point;
+};
+
+// How an edge's share h of a pixel joins the value v that is in the row.
+enum class CoverageMode {
+    Set = 0,              // h
+    Multiply = 1,         // v·h
+    Difference = 2,       // v + h - 1: for the far side of a band, which may be narrower than a pixel
+    MultiplyPartial = 3,  // v·h, but full pixels stay full
+};
+
+// Half the side of the square over which a pixel is averaged.
+inline constexpr double SoftFilter = 0.7071067811865476, HardFilter = 0.5;
+
+// Applies the edge to row y, whose element 0 is column x0, and narrows [start, end) to what it leaves.
+void ClipCoverageRowByEdge(const EdgeLine& edge, CoverageMode mode, double filter, int x0, int y, float* row,
+                           int& start, int& end);
+
+// The edge through two points of a cube map's projection space, as it shows on one face: in pixels of the
+// whole strip. An edge that misses the face has all of it inside, or all of it outside.
+EdgeLine FaceLineOfSegment(const Zuv::Point<3>& p, const Zuv::Point<3>& q, int face, int faceSize);

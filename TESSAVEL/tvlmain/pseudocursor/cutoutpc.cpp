@@ -1,0 +1,100 @@
+#include "tvlmain/pseudocursor/cutoutpc.h"
+
+#include "tvlmain/cutout/cutoutplacement.h"
+#include "tvlmain/document/document.h"
+#include "tvlmain/program.h"
+
+using Zuv::Point;
+
+namespace {
+
+std::vector<Point<3>> toWorld(const std::vector<PixelPoint>& polyline, const Zuv::Transform<3>& placement) {
+    std::vector<Point<3>> world;
+    world.reserve(polyline.size());
+    for (const PixelPoint& p : polyline)
+        world.push_back(placement.preMultiply(Point<3>{double(p.x), double(p.y), 0}));
+    return world;
+}
+
+void drawPolyline(const std::vector<Point<3>>& polyline, Platform::Context& context, VumoViewBase& view) {
+    for (std::size_t i = 1; i < polyline.size(); ++i) view.drawLine3d(context, polyline[i - 1], polyline[i]);
+}
+
+}  // namespace
+
+Zuv::Handle<PseudoCursor> PolyOutline3dPC::create(const CutoutOutline& outline, const VumoViewBase& view,
+                                                  const Zuv::Transform<3>& placement) {
+    auto cursor = Zuv::MakeHandle<PolyOutline3dPC>();
+    if (view.document().projection())
+        for (const auto& polyline : outline) cursor->polylines_.push_back(toWorld(polyline, placement));
+    return cursor;
+}
+
+void PolyOutline3dPC::draw(Platform::Context& context, PixelPoint, VumoViewBase& view) {
+    for (const auto& polyline : polylines_) drawPolyline(polyline, context, view);
+}
+
+void PlacedCutoutPC::drawAt(const SurfaceFrame& frame, Platform::Context& context, VumoViewBase& view) const {
+    const auto placement =
+        CutoutImageTransform(frame, imageRect_, settings_, MillimetresPerWorldUnit(view.document().camera));
+    for (const auto& polyline : outline_) drawPolyline(toWorld(polyline, placement), context, view);
+}
+
+Zuv::Handle<PseudoCursor> Poly3dPC::create(CutoutOutline outline, CutoutSettings settings, bool isText,
+                                           const Zuv::IntExtent& imageRect) {
+    const Zuv::Handle<Poly3dPC> cursor = new Poly3dPC(std::move(outline), std::move(settings), imageRect);
+    cursor->isText_ = isText;
+    return cursor;
+}
+
+void Poly3dPC::draw(Platform::Context& context, PixelPoint mouse, VumoViewBase& view) {
+    VumoDocument& document = view.document();
+    const Zuv::Handle<ViewProj> projection = document.projection();
+    if (outline_.empty() || !projection || !document.tiles.contains(mouse.x, mouse.y)) return;
+    if (projection->kind() != ViewProj::Kind::Parallel &&
+        document.compositeDepthAt(mouse.x, mouse.y) == NoDepth)
+        return;
+    drawAt(document.surfaceFrameAt(mouse, settings_.frameOptions(), isText_, nullptr), context, view);
+}
+
+Zuv::Handle<PseudoCursor> PolyPlaneHook3dPC::create(CutoutOutline outline, const Zuv::IntExtent& imageRect,
+                                                    CutoutSettings settings, const SurfaceFrame& frame,
+                                                    PixelPoint hookPixel, const WorldPlane& hookPlane) {
+    const Zuv::Handle<PolyPlaneHook3dPC> cursor =
+        new PolyPlaneHook3dPC(std::move(outline), std::move(settings), imageRect);
+    cursor->frame_ = frame;
+    cursor->frame_.normal = hookPlane.plane().normal();
+    cursor->hookPixel_ = hookPixel;
+    cursor->hookPlane_ = hookPlane;
+    return cursor;
+}
+
+void PolyPlaneHook3dPC::draw(Platform::Context& context, PixelPoint mouse, VumoViewBase& view) {
+    const Zuv::Handle<ViewProj> projection = view.document().projection();
+    if (!projection) return;
+    PlanePixel at{mouse.x, mouse.y};
+    const double depth = hookPlane_.clippedDepthAt({hookPixel_.x, hookPixel_.y}, at);
+    frame_.origin = projection->pixelToWorld(at.x, at.y, depth);
+    drawAt(frame_, context, view);
+    view.drawLine(context, hookPixel_, mouse);
+}
+
+Zuv::Handle<PseudoCursor> PolyOriented3dPC::create(CutoutOutline outline, CutoutSettings settings,
+                                                   const SurfaceFrame& frame,
+                                                   const Zuv::IntExtent& imageRect) {
+    const Zuv::Handle<PolyOriented3dPC> cursor =
+        new PolyOriented3dPC(std::move(outline), std::move(settings), imageRect);
+    cursor->frame_ = frame;
+    return cursor;
+}
+
+void PolyOriented3dPC::draw(Platform::Context& context, PixelPoint mouse, VumoViewBase& view) {
+    VumoDocument& document = view.document();
+    if (outline_.empty() || !document.projection() || !document.tiles.contains(mouse.x, mouse.y)) return;
+    const std::uint32_t depth = document.compositeDepthAt(mouse.x, mouse.y);
+    if (depth == NoDepth) return;
+    bool noDepth = false;
+    frame_.origin = document.pixelToWorld(mouse.x, mouse.y, depth);
+    frame_.normal = document.surfacePlaneWithCutouts(mouse, nullptr, noDepth).normal();
+    drawAt(frame_, context, view);
+}
