@@ -59,6 +59,8 @@ Control Control::create(Code kind, const Rect& frame, const std::wstring& title)
     if (!Internal::onMainThread()) return {};
     ControlBody* body = Internal::makeControl(kind, title);
     if (!body) return {};
+    if (auto* range = dynamic_cast<Internal::RangeBody*>(body))
+        range->slider.setOrientation(frame.height > frame.width ? Qt::Vertical : Qt::Horizontal);
     body->setFrame(frame);
     return Control(body->id());
 }
@@ -243,14 +245,14 @@ Status Control::sendData(int part, Code tag, std::any value) const {
     Event event(Events::ControlSetData);
     event.set(Params::View, *this).set(Params::Part, part).set(Params::DataTag, tag);
     event.set(Params::Data, std::move(value));
-    const Status status = send(event, *this);
+    const Status status = exists() ? send(event, *this) : InvalidControl;
     return status == EventNotHandled ? DataNotSupported : status;
 }
 
 Status Control::askData(int part, Code tag, std::any& value) const {
     Event event(Events::ControlGetData);
     event.set(Params::View, *this).set(Params::Part, part).set(Params::DataTag, tag);
-    const Status status = send(event, *this);
+    const Status status = exists() ? send(event, *this) : InvalidControl;
     if (status) return status == EventNotHandled ? DataNotSupported : status;
     return event.get(Params::Data, value) ? DataNotSupported : NoError;
 }

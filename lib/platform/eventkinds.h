@@ -1,5 +1,6 @@
 #pragma once
 
+#include <filesystem>
 #include <string>
 #include <vector>
 
@@ -97,8 +98,8 @@ inline constexpr EventKind WindowClosed{WindowClass, 73};  // the window and its
 inline constexpr EventKind WindowConstrain{WindowClass,
                                            83};  // AvailableBounds: the workspace has changed its size
 
-// Params::View, the one that the event is about. Hits and clicks go on to the views around it when nobody
-// took them; the others are its own affair, as are those of the class ScrollableClass.
+// Params::View, the one that the event is about. Hits, clicks and drags go on to the views around it when
+// nobody took them; the others are its own affair, as are those of the class ScrollableClass.
 inline constexpr Code ControlClass = "cntl"_code;
 inline constexpr EventKind ControlHit{ControlClass, 1};               // Part, KeyModifiers
 inline constexpr EventKind ControlHitTest{ControlClass, 3};           // ViewPoint; answer: Part
@@ -107,7 +108,12 @@ inline constexpr EventKind ControlSetFocusPart{ControlClass, 7};      // Part, a
 inline constexpr EventKind ControlContextualClick{ControlClass, 12};  // ViewPoint, WindowMouseLocation
 inline constexpr EventKind ControlClick{ControlClass,
                                         13};  // the same, ClickCount, MouseButton, KeyModifiers, Part
-inline constexpr EventKind ControlGetClickActivation{ControlClass, 17};   // the same; answer: ClickActivation
+inline constexpr EventKind ControlGetClickActivation{ControlClass, 17};  // the same; answer: ClickActivation
+// Files from elsewhere, in Params::Files. Only a window with automatic drag tracking says when they come and
+// go. What nobody receives is opened like the desktop's own requests.
+inline constexpr EventKind ControlDragEnter{ControlClass, 18};  // answer: AcceptsDrop
+inline constexpr EventKind ControlDragLeave{ControlClass, 20};
+inline constexpr EventKind ControlDragReceive{ControlClass, 21};
 inline constexpr EventKind ControlTrackingAreaEntered{ControlClass, 23};  // TrackingArea, ViewPoint
 inline constexpr EventKind ControlTrackingAreaExited{ControlClass, 24};
 inline constexpr EventKind ControlTrack{ControlClass, 51};            // ViewPoint; answer: Part
@@ -169,7 +175,7 @@ inline constexpr Param<Platform::View> View{"----"_code};
 inline constexpr Param<Platform::Menu> Menu{"----"_code};
 inline constexpr Param<Platform::Command> Command{"----"_code};
 
-inline constexpr Param<std::vector<std::string>> Files{"file"_code};  // paths
+inline constexpr Param<std::vector<std::filesystem::path>> Files{"file"_code};  // paths
 inline constexpr Param<Status> ReplyStatus{"errn"_code};
 
 inline constexpr Param<std::uint32_t> MenuContext{"mctx"_code};
@@ -206,6 +212,7 @@ inline constexpr Param<Point> ViewPoint{"mouv"_code};  // in the view's own coor
 inline constexpr Param<Context*> DrawContext{"cntx"_code};
 inline constexpr Param<Area> DrawArea{"rgnh"_code};
 inline constexpr Param<std::uint64_t> TrackingArea{"ctra"_code};
+inline constexpr Param<bool> AcceptsDrop{"drop"_code};
 inline constexpr Param<Code> DataTag{"cdtg"_code};
 inline constexpr Param<std::any> Data{"cdbf"_code};
 inline constexpr Param<Platform::View> Subview{"csub"_code};

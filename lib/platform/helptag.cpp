@@ -4,6 +4,7 @@
 #include <QToolTip>
 
 #include "platform/internal/dispatch.h"
+#include "platform/internal/menu.h"
 #include "platform/internal/view.h"
 #include "platform/internal/window.h"
 
@@ -30,6 +31,24 @@ Status getHelp(View view, HelpContent& help) {
     const auto* body = Internal::onMainThread() ? Internal::find<Internal::ViewBody>(view) : nullptr;
     if (!body) return InvalidControl;
     help = body->help;
+    return NoError;
+}
+
+Status setHelp(MenuItem item, const HelpContent& help) {
+    auto* body = Internal::onMainThread() ? Internal::find<Internal::MenuBody>(item.menu()) : nullptr;
+    if (!body) return InvalidMenu;
+    Internal::MenuEntry* entry = body->entry(item.index());
+    if (!entry) return MenuItemNotFound;
+    entry->help = help;
+    return NoError;
+}
+
+Status getHelp(MenuItem item, HelpContent& help) {
+    auto* body = Internal::onMainThread() ? Internal::find<Internal::MenuBody>(item.menu()) : nullptr;
+    if (!body) return InvalidMenu;
+    const Internal::MenuEntry* entry = body->entry(item.index());
+    if (!entry) return MenuItemNotFound;
+    help = entry->help;
     return NoError;
 }
 

@@ -17,8 +17,8 @@ public:
     // once.
     static Icon numbered(int number);
     // The layer's own: "docu" document, "pict" picture, "fldr" folder, "disk" volume, "nfil" missing file,
-    // "ilge" place in the Internet, "baro" and "faro" arrows backward and forward, "caut" caution, "note",
-    // "stop".
+    // "ilge" place in the Internet, "baro" and "faro" arrows backward and forward, "cust" what can be
+    // adjusted, "caut" caution, "note", "stop".
     static Icon stock(Code code);
     // The drawing (SVG) or picture in the file; no icon when it holds none.
     static Icon fromFile(const std::filesystem::path& file);

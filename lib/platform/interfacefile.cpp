@@ -55,7 +55,7 @@ std::wstring plainText(QString text) {
 
 HelpContent helpOf(const QObject& object) {
     const QString tag = object.property("helpTag").toString();
-    return {tag.toStdWString(), {}};
+    return {tag.section('|', 0, 0).toStdWString(), tag.section('|', 1).toStdWString()};
 }
 
 View::Layout layoutOf(const QWidget& widget) {
@@ -102,10 +102,11 @@ private:
             view.widget()->setFont(Internal::fontFor(SystemFont::SmallSystem));
         if (auto* control = dynamic_cast<ControlBody*>(&view)) {
             control->command = Internal::codeOf(widget.property("command").toString());
+            if (const QVariant text = widget.property("text"); text.isValid() && control->title().empty())
+                control->setTitle(text.toString().toStdWString());
             const QVariant toggles = widget.property("autoToggle");
             if (toggles.isValid()) control->autoToggle = toggles.toBool();
-            const QVariant icon = widget.property("icon");
-            if (icon.typeId() == QMetaType::Int)
+            if (const QVariant icon = widget.property("iconNumber"); icon.isValid())
                 Control(view.id()).setContent(
                     {.type = ControlContent::Type::IconResource, .resource = icon.toInt()});
         }

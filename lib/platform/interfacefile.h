@@ -10,15 +10,24 @@ namespace Platform {
 // Windows and menus drawn with Qt Designer: interface/<file>/<Name>.ui among the program's resources. The
 // widgets' dynamic properties say what the layer wants to know:
 //
-//   controlId         the number by which the program finds the control, and its help tag's control
+//   controlId         the number by which the program finds the control
 //   controlSignature  four characters; the program's own signature unless said
 //   command           four characters, sent when the control is hit or the menu item chosen
+//   commands          the same for each item of a pop-up button
 //   helpTag           "short" or "short|explained at length"
-//   viewClass         a class registered with registerClass, which is to stand in the widget's place
-//   controlKind       four characters of control.h, where the widget alone doesn't tell: a QPushButton can be
-//   a
-//                     'bevl', a QLabel an 'icon'
-//   windowClass       of the outermost widget: "floating", "document", "modal", …
+//   iconNumber        of the program's icons, on a bevel button, an icon view or an image well
+//   small             true for the small type, also of what lies inside
+//   follows           the edges of the parent that it keeps its distance to: "left right bottom"
+//   autoToggle        see Control::setAutoToggle
+//   viewClass         a class registered with registerClass, whose view is to stand in the widget's place
+//   menuId            of a menu
+//
+// and of the outermost widget: windowClass ("document", "floating", "modal", "sheet", …), closeBox,
+// collapseBox, zoomBox, resizable, titleBar.
+//
+// A QToolButton becomes a bevel button, a QComboBox a pop-up button. Kinds that Designer doesn't have are
+// promoted from QWidget: RadioGroup (around QRadioButtons), IconView, ImageWell, Placard, PopUpArrow; and
+// from QComboBox: ComboBox.
 class InterfaceFile {
 public:
     InterfaceFile() = default;  // none: everything in it is missing

@@ -47,8 +47,11 @@ void empty(int depth) {
 bool isOwnAffair(const Event& event) {
     if (event.eventClass() == Events::ScrollableClass || event.eventClass() == Events::ObjectClass)
         return true;
-    return event.eventClass() == Events::ControlClass && !event.is(Events::ControlHit) &&
-           !event.is(Events::ControlClick) && !event.is(Events::ControlContextualClick);
+    if (event.eventClass() != Events::ControlClass) return false;
+    constexpr EventKind shared[] = {
+        Events::ControlHit,       Events::ControlClick,     Events::ControlContextualClick,
+        Events::ControlDragEnter, Events::ControlDragLeave, Events::ControlDragReceive};
+    return std::none_of(std::begin(shared), std::end(shared), [&](EventKind kind) { return event.is(kind); });
 }
 
 class ApplicationBody final : public ObjectBody {

@@ -92,9 +92,7 @@ bool SingleStart::begin(const std::vector<std::filesystem::path>& files) {
 
 void requestFiles(const std::vector<std::filesystem::path>& files) {
     Event request(files.empty() ? Events::OpenApplication : Events::OpenDocuments);
-    std::vector<std::string> names;
-    for (const auto& file : files) names.push_back(file.string());
-    request.set(Params::Files, std::move(names));
+    request.set(Params::Files, files);
     post(request);
 }
 

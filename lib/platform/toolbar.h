@@ -3,12 +3,11 @@
 #include <string>
 #include <vector>
 
+#include "platform/icon.h"
 #include "platform/object.h"
 #include "platform/window.h"
 
 namespace Platform {
-
-class Image;
 
 // Identifiers of the items that every toolbar knows.
 namespace ToolbarItems {
@@ -27,24 +26,25 @@ public:
     std::string identifier() const;
     std::wstring label() const;
     Status setLabel(const std::wstring& label) const;
-    Status setIcon(const Image& icon) const;
+    Status setIcon(const Icon& icon) const;
     Code command() const;
     Status setCommand(Code command) const;
     bool isEnabled() const;
     Status setEnabled(bool enabled) const;
 };
 
-// A row of buttons under a window's title bar that the user can rearrange. Its delegate says what it can hold
-// and makes the items: see Events::ToolbarClass. A click sends the item's command.
+// A row of buttons between a window's title bar and its content. Its delegate says what it can hold and makes
+// the items: see Events::ToolbarClass. The user chooses among them. A click sends the item's command to the
+// window.
 class Toolbar : public Object {
 public:
     constexpr Toolbar() = default;
     constexpr explicit Toolbar(std::uint64_t id) : Object(id) {}
 
-    // The arrangement is kept in the preferences under the identifier.
+    // What the user chose is kept in the preferences under the identifier.
     static Toolbar create(const std::string& identifier);
     Status setDelegate(Object delegate) const;
-    Status attachTo(Window window) const;
+    Status attachTo(Window window) const;  // asks the delegate and shows the items
     std::vector<ToolbarItem> items() const;
 };
 

@@ -127,7 +127,7 @@ public:
     Status hideSheet() const;
     Window sheetParent() const;
 
-    // Controls take drops while something is dragged over the window.
+    // Its views hear of files that are dragged over them, and can refuse them: see Events::ControlDragEnter.
     Status setAutomaticDragTracking(bool on) const;
 };
 

@@ -8,6 +8,7 @@
 
 #include "platform/eventkinds.h"
 #include "platform/internal/dispatch.h"
+#include "platform/internal/drops.h"
 #include "platform/internal/input.h"
 #include "platform/internal/window.h"
 #include "platform/internal/workspace.h"
@@ -70,7 +71,10 @@ std::unique_ptr<WorkspaceWidget>& widget() {
 }
 
 WorkspaceWidget& workspace() {
-    if (!widget()) widget() = std::make_unique<WorkspaceWidget>();
+    if (!widget()) {
+        widget() = std::make_unique<WorkspaceWidget>();
+        acceptDrops(*widget());
+    }
     return *widget();
 }
 

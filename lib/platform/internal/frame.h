@@ -18,7 +18,10 @@ public:
     // None: the content.
     enum class Part { None, Title, Close, Collapse, Zoom, Left, Right, Bottom, BottomLeft, BottomRight };
     Part partAt(QPoint where) const;
-    QMargins margins() const { return {border, std::max(border, titleHeight), border, border}; }
+    QMargins margins() const { return {border, std::max(border, titleHeight) + stripHeight, border, border}; }
+
+    // Room between the title bar and the content, for a toolbar.
+    int stripHeight = 0;
 
     void paintStandard(QPainter& painter) override;
 

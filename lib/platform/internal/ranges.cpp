@@ -49,7 +49,9 @@ void RangeBody::triggered(int qtAction) {
 void RangeBody::changed() {
     const int part = std::exchange(stepPart, 0);
     if (runAction(ControlPart::Indicator)) return;
-    if (!slider.isSliderDown()) reportHit(part ? part : ControlPart::Indicator);
+    // While the thumb is held there is more to come; a slider jumps to the mouse before Qt calls it held.
+    if (slider.isSliderDown() || (kind == ControlKind::Slider && isPressed())) return;
+    reportHit(part ? part : ControlPart::Indicator);
 }
 
 }  // namespace Platform::Internal

@@ -42,6 +42,11 @@ constexpr Drawing Drawings[] = {
               stroke-linejoin="round"/>)"},
     {"faro"_code, R"(<path d="M17.5 6.5l9.5 9.5-9.5 9.5v-5.5h-12v-8h12z" fill="#6ea3d8" stroke="#3f77b0"
               stroke-linejoin="round"/>)"},
+    {"cust"_code,
+     R"(<path d="M4 9h24M4 16h24M4 23h24" stroke="#9aa3ad" stroke-width="2" stroke-linecap="round"/>
+        <circle cx="20" cy="9" r="3" fill="#6ea3d8" stroke="#3f77b0"/>
+        <circle cx="10" cy="16" r="3" fill="#6ea3d8" stroke="#3f77b0"/>
+        <circle cx="23" cy="23" r="3" fill="#6ea3d8" stroke="#3f77b0"/>)"},
     {"caut"_code, R"(<path d="M16 3.5l13 24.5h-26z" fill="#f2a81d" stroke="#c47f06" stroke-width="1.5"
               stroke-linejoin="round"/>)" MARK},
     {"stop"_code,

@@ -1,8 +1,7 @@
 #include "platform/internal/tabs.h"
 
 #include <QPainter>
-#include <QStyleOptionTab>
-#include <QStyleOptionTabWidgetFrame>
+#include <QPainterPath>
 
 #include "platform/internal/look.h"
 
@@ -41,31 +40,35 @@ QRect TabsWidget::pageRect() const {
                            -Edge, -Edge);
 }
 
+// The style's own tabs don't keep to the sizes that callers lay out by.
 void TabsWidget::paintStandard(QPainter& painter) {
-    QStyleOptionTabWidgetFrame frame;
-    frame.initFrom(this);
-    frame.lineWidth = 1;
-    frame.shape = QTabBar::RoundedNorth;
-    frame.rect.setTop(themeMetric(Metric::TabFrame) + themeMetric(Metric::SmallTabHeight) - 1);
-    style()->drawPrimitive(QStyle::PE_FrameTabWidget, &frame, &painter, this);
-
+    const QColor line = palette().color(QPalette::Mid), page = palette().color(QPalette::Base);
+    const int top = themeMetric(Metric::TabFrame) + themeMetric(Metric::SmallTabHeight) - 1;
     painter.save();
+    painter.setPen(line);
+    painter.setBrush(page);
+    painter.drawRect(0, top, width() - 1, height() - top - 1);
+
     painter.setFont(fontFor(SystemFont::SmallSystem));
     const auto draw = [&](int i) {
-        QStyleOptionTab option;
-        option.initFrom(this);
-        option.rect = tabRect(i);
-        option.text = tabs[i].title;
-        option.shape = QTabBar::RoundedNorth;
-        option.position = tabs.size() == 1       ? QStyleOptionTab::OnlyOneTab
-                          : i == 0               ? QStyleOptionTab::Beginning
-                          : i + 1 == tabs.size() ? QStyleOptionTab::End
-                                                 : QStyleOptionTab::Middle;
-        if (i == current) option.state |= QStyle::State_Selected;
-        style()->drawControl(QStyle::CE_TabBarTabShape, &option, &painter, this);
+        const bool chosen = i == current;
+        const QRect box = tabRect(i).adjusted(0, chosen ? 0 : 1, -1, 0);
+        QPainterPath shape;
+        shape.moveTo(box.bottomLeft());
+        shape.lineTo(box.left(), box.top() + 4);
+        shape.quadTo(box.topLeft(), QPointF(box.left() + 4, box.top()));
+        shape.lineTo(box.right() - 4, box.top());
+        shape.quadTo(box.topRight(), QPointF(box.right(), box.top() + 4));
+        shape.lineTo(box.bottomRight());
+        painter.setPen(line);
+        painter.setBrush(chosen ? page : palette().color(QPalette::Midlight));
+        painter.drawPath(shape);
+        // The chosen tab and its page are one sheet.
+        painter.setPen(chosen ? page : line);
+        painter.drawLine(box.left() + chosen, top, box.right() - chosen, top);
         painter.setPen(
             palette().color(isEnabled() ? QPalette::Active : QPalette::Disabled, QPalette::WindowText));
-        painter.drawText(option.rect, Qt::AlignCenter, tabs[i].title);
+        painter.drawText(box, Qt::AlignCenter, tabs[i].title);
     };
     for (int i = 0; i < tabs.size(); i++)
         if (i != current) draw(i);

@@ -67,6 +67,8 @@ protected:
     virtual bool followsPress() const { return false; }  // the widget itself makes something of it
     virtual bool endsTyping() const { return false; }    // a click on it takes the focus from a text field
 
+    bool isPressed() const { return pressIsQts; }  // and followed by the widget
+
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:

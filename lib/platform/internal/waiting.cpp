@@ -97,7 +97,8 @@ void collectEvents() {
 
 bool holdsBack(QObject* receiver, QEvent* event) {
     // What comes later mustn't overtake what waits.
-    if (event == released || (!isBlocked() && heldEvents().empty()) || !canWait(*receiver, *event)) return false;
+    if (event == released || (!isBlocked() && heldEvents().empty()) || !canWait(*receiver, *event))
+        return false;
     if (holding && isCancel(*event)) {
         cancelFound = true;
         return true;

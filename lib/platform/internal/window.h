@@ -42,8 +42,9 @@ public:
     // The handlers may change what is wanted. The attributes are those of Params::BoundsAttributes; a drag or
     // resize by the user says how it began.
     void changeContent(Bounds wanted, std::uint32_t attributes = 0, const Bounds* original = nullptr);
-    void zoom();                // between its own size and all of the workspace
-    void tell(EventKind what);  // of the class WindowClass
+    void setStrip(ViewBody& view, int height);  // a toolbar above the content, which keeps its size
+    void zoom();                                // between its own size and all of the workspace
+    void tell(EventKind what);                  // of the class WindowClass
 
     Status standard(const Event& event) override;
     void vanish() override;
@@ -54,7 +55,7 @@ public:
 
     WindowLevel level;
     std::uint64_t owner = 0;  // of an overlay, or a sheet while it shows: it stays in front of that window
-    bool shown = false, active = false, independent = false, modified = false;
+    bool shown = false, active = false, independent = false, modified = false, tracksDrags = false;
     Size smallest{40, 2}, largest{30000, 30000};
     QString title;
     QString proxyFile;
@@ -67,6 +68,7 @@ private:
     const WindowOptions ownOptions;
     QPointer<Frame> ownFrame;  // which may go first
     ViewBody *rootView, *contentView;
+    std::uint64_t strip = 0;
     Bounds contentBounds, beforeZoom;
     bool collapsed = false;
 };

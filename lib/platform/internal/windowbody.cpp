@@ -147,7 +147,7 @@ Bounds WindowBody::bounds(WindowPart part) const {
     bounds.left -= margins.left();
     bounds.right += margins.right();
     bounds.bottom = collapsed ? bounds.top : bounds.bottom + margins.bottom();
-    if (part == WindowPart::TitleBar) bounds.bottom = bounds.top;
+    if (part == WindowPart::TitleBar) bounds.bottom = bounds.top - ownFrame->stripHeight;
     bounds.top -= margins.top();
     return bounds;
 }
@@ -162,6 +162,16 @@ void WindowBody::place() {
     const QMargins margins = ownFrame->margins();
     contentView->setFrame({double(margins.left()), double(margins.top()), double(contentBounds.width()),
                            double(contentBounds.height())});
+    if (auto* view = find<ViewBody>(View(strip)))
+        view->setFrame({double(margins.left()), double(margins.top() - ownFrame->stripHeight),
+                        double(contentBounds.width()), double(ownFrame->stripHeight)});
+}
+
+void WindowBody::setStrip(ViewBody& view, int height) {
+    strip = view.id();
+    ownFrame->stripHeight = height;
+    view.widget()->show();
+    place();
 }
 
 void WindowBody::changeContent(Bounds wanted, std::uint32_t attributes, const Bounds* original) {

@@ -41,6 +41,8 @@ void playNext() {
     const Step step = std::move(script.front());
     script.pop_front();
     QTimer::singleShot(0, qApp, playNext);
+    // Without a window manager nobody gives the workspace its place back after a menu.
+    if (!QApplication::activeWindow()) workspaceArea().activateWindow();
     step();
 }
 
