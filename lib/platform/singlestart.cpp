@@ -3,6 +3,7 @@
 #include <QCryptographicHash>
 #include <QDataStream>
 #include <QDir>
+#include <QLocalServer>
 #include <QLocalSocket>
 #include <QLockFile>
 #include <QStandardPaths>
@@ -66,6 +67,9 @@ void receive(QLocalSocket& socket) {
 }
 
 }  // namespace
+
+SingleStart::SingleStart() = default;
+SingleStart::~SingleStart() = default;
 
 bool SingleStart::begin(const std::vector<std::filesystem::path>& files) {
     const QString path = socketPath();

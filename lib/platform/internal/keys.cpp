@@ -1,9 +1,10 @@
 #include <QApplication>
-#include <unordered_map>
+#include <string_view>
 
 #include "platform/input.h"
 #include "platform/internal/dispatch.h"
 #include "platform/internal/input.h"
+#include "platform/internal/keyboardlayout.h"
 
 // The way of a key: user focus, menus, text.
 namespace Platform {
@@ -43,22 +44,11 @@ char32_t characterOf(const QKeyEvent& event) {
                                                  : QChar::toLower(char32_t(event.key()));
 }
 
+// Marks the code of a key that came without a keyboard, as tests send them: the rest is its plain character.
+constexpr std::uint32_t NoScanCode = 1u << 31;
+
 std::uint32_t codeOf(const QKeyEvent& event) {
-    return event.nativeScanCode() ? event.nativeScanCode() : std::uint32_t(event.key());
-}
-
-// What each key has written so far, plain and with Shift: what Qt doesn't say of a layout is learnt from use.
-struct Signs {
-    char32_t plain = 0, shifted = 0;
-};
-auto& learntSigns() {
-    static auto& all = *new std::unordered_map<std::uint32_t, Signs>;
-    return all;
-}
-
-void learn(std::uint32_t code, char32_t character, std::uint32_t with) {
-    if (character < ' ' || (with & (OptionKey | CapsLock))) return;
-    (with & ShiftKey ? learntSigns()[code].shifted : learntSigns()[code].plain) = character;
+    return event.nativeScanCode() ? event.nativeScanCode() : NoScanCode | std::uint32_t(event.key());
 }
 
 std::uint32_t modifierOf(int key) {
@@ -127,7 +117,6 @@ bool takesKey(QWidget& widget, QKeyEvent& event) {
     Event own(!down ? Events::KeyUp : event.isAutoRepeat() ? Events::KeyRepeat : Events::KeyDown);
     own.set(Params::KeyCharacter, characterOf(event)).set(Params::KeyCode, codeOf(event));
     own.set(Params::KeyModifiers, modifiers).set(QtKey, &event);
-    if (down) learn(codeOf(event), characterOf(event), modifiers);
     if (isTracking()) {
         if (down && isCancelKey(own)) noteMouse({MouseStep::Cancelled, mouseLocation(), modifiers});
         return true;
@@ -158,11 +147,13 @@ Status standardOfKey(const Event& event) {
 std::uint32_t currentModifiers() { return Internal::modifiers; }
 
 char32_t translateKey(std::uint32_t keyCode, std::uint32_t modifiers) {
-    const auto found = Internal::learntSigns().find(keyCode);
-    if (found == Internal::learntSigns().end()) return 0;
-    const Internal::Signs signs = found->second;
     const bool shift = modifiers & (ShiftKey | RightShiftKey);
-    return shift ? signs.shifted : signs.plain;
+    if (!(keyCode & Internal::NoScanCode)) return Internal::characterOnKeyboard(keyCode, shift);
+    keyCode &= ~Internal::NoScanCode;  // an American keyboard
+    static constexpr std::u32string_view pairs = U"`~1!2@3#4$5%6^7&8*9(0)-_=+[{]}\\|;:'\",<.>/?";
+    if (!shift) return QChar::toLower(char32_t(keyCode));
+    const std::size_t at = pairs.find(char32_t(keyCode));
+    return at != pairs.npos && at % 2 == 0 ? pairs[at + 1] : QChar::toUpper(char32_t(keyCode));
 }
 
 bool isCancelKey(const Event& event) {

@@ -11,11 +11,14 @@
 #include <QUrl>
 #include <QWheelEvent>
 #include <QWindow>
+#include <atomic>
 #include <deque>
+#include <thread>
 
 #include "platform/clock.h"
 #include "platform/internal/input.h"
 #include "platform/internal/menu.h"
+#include "platform/internal/singlestart.h"
 #include "platform/internal/workspace.h"
 
 // Qt's own way in for tests: from there on everything is as with a real mouse and keyboard.
@@ -315,6 +318,20 @@ void dropFiles(Point where, const std::vector<std::filesystem::path>& files) {
         QDropEvent drop(here, Qt::CopyAction, &data, Qt::LeftButton, qtModifiers(held));
         QCoreApplication::sendEvent(target, &drop);
     }});
+}
+
+bool startAgain(const std::vector<std::filesystem::path>& files) {
+    static SingleStart running;
+    static const bool listens = running.begin({});
+    std::atomic<bool> done = false, taken = false;
+    std::thread second([&] {
+        taken = !SingleStart().begin(files);
+        done = true;
+    });
+    while (!done) QCoreApplication::processEvents(QEventLoop::AllEvents, 5);
+    second.join();
+    settle();
+    return listens && taken;
 }
 
 void settle() {

@@ -46,6 +46,9 @@ bool chooseFromOpenMenu(const std::wstring& text);
 // Files from another program, dropped there.
 void dropFiles(Point where, const std::vector<std::filesystem::path>& files);
 
+// Starts the program again with these files, as the user does while it runs. True when the running one took them.
+bool startAgain(const std::vector<std::filesystem::path>& files);
+
 // Lets the program do what waits: events, timers that are due, drawing.
 void settle();
 // The same for so many seconds.

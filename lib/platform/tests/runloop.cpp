@@ -1,0 +1,83 @@
+#include "platform/runloop.h"
+
+#include <gtest/gtest.h>
+
+#include <clocale>
+#include <optional>
+
+#include "platform/eventkinds.h"
+#include "platform/testing/driver.h"
+
+namespace Platform {
+namespace {
+
+using Testing::pass;
+
+TEST(Timers, FireOnceWhenArmedAndCanArmThemselvesAgain) {
+    int fired = 0;
+    std::optional<Timer> timer;
+    timer.emplace([&] {
+        if (++fired < 3) timer->fireIn(0.01);
+        if (fired == 4) timer.reset();
+    });
+    pass(0.03);
+    EXPECT_EQ(fired, 0);
+    timer->fireIn(0.01);
+    pass(0.1);
+    EXPECT_EQ(fired, 3);
+
+    // Arming again moves the firing.
+    for (int i = 0; i < 5; i++) {
+        timer->fireIn(0.1);
+        pass(0.02);
+    }
+    EXPECT_EQ(fired, 3);
+    pass(0.15);
+    EXPECT_EQ(fired, 4);
+    EXPECT_FALSE(timer);
+}
+
+TEST(Timers, IdleOnesFireOnceInEachSpell) {
+    Testing::moveTo({300, 300});
+    int fired = 0;
+    const IdleTimer timer(0.25, [&] { fired++; });
+    for (int i = 0; i < 7; i++) {
+        Testing::moveTo({double(300 + i), 300});
+        pass(0.05);
+    }
+    EXPECT_EQ(fired, 0);
+    pass(0.6);
+    EXPECT_EQ(fired, 1);
+    Testing::key('x');
+    pass(0.35);
+    EXPECT_EQ(fired, 2);
+}
+
+TEST(Loop, RunsUntilItIsToldToQuitAndOpensTheFilesOfAnotherStart) {
+    std::vector<std::string> log;
+    Handler handler = Handler::install(
+        EventTarget::application(), {Events::OpenApplication, Events::OpenDocuments, {"Test"_code, 1}},
+        [&](HandlerCall&, const Event& event) {
+            if (event.is(Events::OpenDocuments))
+                for (const auto& file : event.valueOr(Params::Files, {}))
+                    log.push_back(std::filesystem::path(file).string());
+            if (event.is({"Test"_code, 1})) {
+                log.push_back("started");
+                EXPECT_TRUE(Testing::startAgain({"/tmp/one.vmx", "/tmp/zwei ü.vmx"}));
+                quitApplicationLoop();
+            }
+            return NoError;
+        });
+    post(Event("Test"_code, 1), Priority::Low);
+    runApplicationLoop();
+    EXPECT_EQ(log, (std::vector<std::string>{"started", "/tmp/one.vmx", "/tmp/zwei ü.vmx"}));
+    handler.remove();
+}
+
+TEST(Loop, QtLeavesTheNumbersOfTheCLibraryAlone) {
+    EXPECT_STREQ(std::setlocale(LC_NUMERIC, nullptr), "C");
+    EXPECT_EQ(std::strtod("1.5", nullptr), 1.5);
+}
+
+}  // namespace
+}  // namespace Platform
