@@ -66,3 +66,8 @@ private:
     Platform::RenderingIntent intent_ = Platform::RenderingIntent::Default;
     bool softProof_ = false;
 };
+
+// Lets the user choose. Documents show each choice at once; Cancel takes all of them back.
+void RunColourManagementDialog();
+
+void RedrawAllWindows();

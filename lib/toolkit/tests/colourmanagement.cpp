@@ -5,9 +5,12 @@
 #include <cstdlib>
 
 #include "platform/context.h"
+#include "platform/control.h"
 #include "platform/folders.h"
 #include "platform/preferences.h"
+#include "platform/program.h"
 #include "platform/safefile.h"
+#include "platform/testing/driver.h"
 #include "platform/testing/profiles.h"
 
 using namespace Platform;
@@ -102,6 +105,52 @@ TEST_F(ColourManagementTest, PatchesHaveTheColourOfDocuments) {
     const Bytes pixel = shown(management.patchImage(255, 0, 0, 3, 2));
     EXPECT_GT(pixel[1], 250);
     EXPECT_LT(pixel[0], 5);
+}
+
+// What a user does in the dialog.
+class Dialog {
+public:
+    Dialog() : window(Window::first()) {}
+    Control control(int number) const { return Control(window.findControl({program().signature, number})); }
+    void choose(int number, const std::wstring& item) const {
+        Testing::whenAsked([item] { Testing::chooseFromOpenMenu(item); });
+        Testing::click(control(number));
+    }
+    const Window window;
+};
+
+TEST_F(ColourManagementTest, DialogAppliesChoicesAtOnceAndTakesThemBack) {
+    const ProgramIdentity before = program();
+    ProgramIdentity identity = before;
+    identity.resources = std::filesystem::path(TEST_DATA) / "../../../TESSAVEL/resources";
+    setProgram(identity);
+    ColourManagement& colours = ColourManagement::instance();
+
+    Testing::whenAsked([&] {
+        const Dialog dialog;
+        EXPECT_FALSE(dialog.control(4).isEnabled()) << "no soft proof, no printer";
+        dialog.choose(1, L"Screen");
+        EXPECT_EQ(colours.workingIndex(), 1);
+        dialog.choose(2, L"Saturation");
+        EXPECT_EQ(colours.renderingIntent(), RenderingIntent::Saturation);
+        Testing::click(dialog.control(3));
+        EXPECT_EQ(colours.targetIndex(), 1) << "the printer that shows";
+        dialog.choose(4, L"Inks");
+        EXPECT_EQ(colours.targetIndex(), 2);
+        Testing::click(dialog.control(6));
+    });
+    RunColourManagementDialog();
+    EXPECT_EQ(colours.workingIndex(), 0);
+    EXPECT_EQ(colours.renderingIntent(), RenderingIntent::Default);
+    EXPECT_FALSE(colours.softProof());
+
+    Testing::whenAsked([&] {
+        Dialog().choose(1, L"Screen");
+        Testing::key(13);
+    });
+    RunColourManagementDialog();
+    EXPECT_EQ(*preferences().get<std::wstring>(L"Settings:ICMWorking"), L"Screen");
+    setProgram(before);
 }
 
 }  // namespace
