@@ -6,6 +6,7 @@
 #include <map>
 #include <optional>
 
+#include "platform/internal/dispatch.h"
 #include "platform/internal/painting.h"
 
 namespace Platform {
@@ -88,20 +89,25 @@ Qt::CursorShape themeShape(int number) {
 }  // namespace
 
 Status registerCursor(const std::string& name, const Image& image, Point hotSpot) {
+    if (!Internal::onMainThread()) return WrongThread;
     if (!image) return BadParameter;
     shown().registered[name] = {.image = image, .hotSpot = hotSpot};
     return NoError;
 }
 
 Status registerCursor(const std::string& name, const Icon& drawing, int side, Point hotSpot) {
+    if (!Internal::onMainThread()) return WrongThread;
     if (!drawing || side < 1) return BadParameter;
     shown().registered[name] = {.drawing = drawing, .side = side, .hotSpot = hotSpot};
     return NoError;
 }
 
-void unregisterCursor(const std::string& name) { shown().registered.erase(name); }
+void unregisterCursor(const std::string& name) {
+    if (Internal::onMainThread()) shown().registered.erase(name);
+}
 
 Status showCursor(const std::string& name) {
+    if (!Internal::onMainThread()) return WrongThread;
     const auto found = shown().registered.find(name);
     if (found == shown().registered.end()) return BadParameter;
     shown().picture = found->second;
@@ -109,12 +115,14 @@ Status showCursor(const std::string& name) {
 }
 
 Status showThemeCursor(int number) {
+    if (!Internal::onMainThread()) return WrongThread;
     shown().picture.reset();
     shown().shape = themeShape(number);
     return show();
 }
 
 void showWaitCursor(bool on) {
+    if (!Internal::onMainThread()) return;
     shown().waiting = on;
     show();
 }

@@ -8,6 +8,7 @@
 #include "platform/files.h"
 #include "platform/imagefile.h"
 #include "platform/internal/canvas.h"
+#include "platform/internal/dispatch.h"
 #include "platform/internal/painting.h"
 #include "platform/internal/stockicons.h"
 #include "platform/program.h"
@@ -29,6 +30,7 @@ struct Icon::Art {
 };
 
 Icon Icon::numbered(int number) {
+    if (!Internal::onMainThread()) return {};
     // Never destroyed: the library that draws them may be gone by then.
     static auto& known = *new std::map<int, Icon>;
     const auto [at, isNew] = known.try_emplace(number);
@@ -53,6 +55,7 @@ Icon Icon::fromFile(const std::filesystem::path& file) {
 }
 
 Icon Icon::stock(Code code) {
+    if (!Internal::onMainThread()) return {};
     static auto& known = *new std::map<Code, Icon>;
     const auto [at, isNew] = known.try_emplace(code);
     if (isNew) at->second.art_ = Art::fromSvg(Internal::stockDrawing(code));

@@ -8,7 +8,7 @@
 
 namespace Platform {
 
-// A small picture without a size of its own. Copies share it.
+// A small picture without a size of its own. Copies share it. Main thread only.
 class Icon {
 public:
     Icon() = default;  // no icon

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <stdexcept>
 
+#include "platform/internal/dispatch.h"
 #include "platform/internal/painting.h"
 #include "platform/internal/printjob.h"
 #include "platform/program.h"
@@ -109,6 +110,7 @@ void PrintSession::printToFile(const std::filesystem::path& pdf) { job_->pdf = p
 Status PrintSession::status() const { return job_->status; }
 
 Status PrintSession::beginDocument() {
+    if (!Internal::onMainThread()) return WrongThread;
     Job& job = *job_;
     if (job.painter) return BadParameter;
     job.status = NoError;

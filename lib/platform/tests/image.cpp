@@ -2,7 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
+#include <thread>
+
+#include "platform/clipboard.h"
 #include "platform/context.h"
+#include "platform/cursor.h"
+#include "platform/testing/profiles.h"
 
 namespace Platform {
 namespace {
@@ -79,6 +85,26 @@ TEST(Image, MaskHidesWhatItDoesNotPaint) {
     const Image mask = Image::owning({0, 255}, {.width = 2, .height = 1, .form = PixelForm::Mask});
     EXPECT_TRUE(image.masked(mask).hasAlpha());
     EXPECT_EQ(image.masked(mask).pixels(PixelForm::Rgba), (Bytes{9, 9, 9, 255, 8, 8, 8, 0}));
+}
+
+// The viewer's worker makes pictures while the main thread shows others.
+TEST(Image, WorksOnSeveralThreadsAtOnceWhereTheRestRefuses) {
+    const Image shared = Image::owning({255, 0, 0, 255}, {.width = 1, .height = 1},
+                                       *ColourSpace::fromProfile(Testing::swappedRgbProfile()));
+    std::atomic<int> green = 0, refusals = 0;
+    const auto work = [&] {
+        for (int i = 0; i < 50; i++) {
+            BitmapContext bitmap(20, 20, PixelForm::RgbaPremultiplied);
+            bitmap.drawImage({0, 0, 20, 20}, shared);
+            green += bitmap.image().pixels(PixelForm::Rgb)[1] > 250;
+        }
+        refusals += putTextOnClipboard(L"") == WrongThread && showThemeCursor(0) == WrongThread;
+    };
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 4; i++) threads.emplace_back(work);
+    for (std::thread& thread : threads) thread.join();
+    EXPECT_EQ(green, 200);
+    EXPECT_EQ(refusals, 4);
 }
 
 }  // namespace
