@@ -103,7 +103,7 @@ void runApplicationLoop() {
 
 void quitApplicationLoop() {
     quitting = true;
-    QCoreApplication::quit();
+    QCoreApplication::exit();  // quit() would ask the workspace to close, and so the program again
     noteMouse({});
 }
 

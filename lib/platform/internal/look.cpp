@@ -21,6 +21,7 @@ public:
             case SH_Slider_PageSetButtons:
             case SH_DialogButtonBox_ButtonsHaveIcons:
             case SH_UnderlineShortcut:
+            case SH_MenuBar_AltKeyNavigation:  // the Alt key is the tools'
             case SH_Widget_Animation_Duration:
                 return 0;
             default:

@@ -1,10 +1,12 @@
 #include <QAction>
+#include <QApplication>
 #include <QKeySequence>
 #include <QMenuBar>
 #include <QTimer>
 
 #include "platform/input.h"
 #include "platform/internal/dispatch.h"
+#include "platform/internal/focus.h"
 #include "platform/internal/input.h"
 #include "platform/internal/look.h"
 #include "platform/internal/menu.h"
@@ -38,6 +40,15 @@ QString keyText(const MenuEntry& entry) {
     if (entry.modifiers & MenuKey::Option) key |= Qt::ALT;
     if (entry.modifiers & MenuKey::Control) key |= Qt::META;
     return QKeySequence(key).toString(QKeySequence::NativeText);
+}
+
+// Qt's menu bar keeps the keys when a menu is left with Esc.
+void leaveMenuBar() {
+    QMenuBar& bar = menuBar();
+    if (!bar.hasFocus() || QApplication::activePopupWidget()) return;
+    bar.setActiveAction(nullptr);
+    workspaceArea().setFocus();
+    if (const auto* window = find<WindowBody>(Window::userFocus())) showFocus(*window);
 }
 
 bool matches(const MenuEntry& entry, char32_t character, std::uint32_t modifiers) {
@@ -104,6 +115,7 @@ QMenu& MenuBody::widget() {
             if (openPopUp) return;
             QTimer::singleShot(0, body.ownWidget, [self = body.reference()] {
                 guarded("a menu that has closed", [&] {
+                    leaveMenuBar();
                     if (auto* closed = find<MenuBody>(self)) closed->endTracking(false);
                 });
             });

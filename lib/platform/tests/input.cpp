@@ -207,6 +207,14 @@ TEST_F(Input, AMenuAsksBeforeItOpensAndTellsHowItClosed) {
     EXPECT_EQ(log.back(), std::string("application: cmds 1 ") + std::string(4, '\0'));
     whenAsked([] { key(KeyChar::Escape); });
     EXPECT_EQ(file.popUp({300, 300}), 0);
+
+    // A menu that closes without a choice leaves the keys to the program.
+    click(Point{20, 10});
+    key(KeyChar::Escape);
+    log.clear();
+    key('s', CommandKey);
+    ASSERT_FALSE(log.empty());
+    EXPECT_EQ(log.back(), "application: cmds 1 save");
 }
 
 TEST_F(Input, TheRightButtonOpensAContextMenuFromInnerToOuterViews) {
