@@ -1,0 +1,141 @@
+#include "tessavel/tessavelapp.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "platform/eventkinds.h"
+#include "platform/input.h"
+#include "platform/locale.h"
+#include "platform/runloop.h"
+#include "tessavel/documentwindow/macvumodocument.h"
+#include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/identity.h"
+#include "zuvcore/messages.h"
+#include "zuvcore/widestring.h"
+
+using namespace Platform;
+
+namespace {
+
+CTessavelApp* theApp = nullptr;
+
+}  // namespace
+
+CTessavelApp& TheApp() { return *theApp; }
+
+CTessavelApp::CTessavelApp()
+    : version(TessavelVersion),
+      productName(Zuv::MessageText(10000)),
+      systemText(systemName()),
+      debug(std::getenv("TESSAVELDEBUG")),
+      timing(std::getenv("TESSAVELTIMING")),
+      decimalSeparator(Platform::decimalSeparator()),
+      shortcuts{{{'z', CommandKey},
+                 {'z', CommandKey | ShiftKey},
+                 {'[', 0},
+                 {']', 0},
+                 {'<', ShiftKey},
+                 {'>', ShiftKey},
+                 {'q', 0}}} {
+    theApp = this;
+}
+
+CTessavelApp::~CTessavelApp() {
+    while (!lastingParts.empty()) {
+        const auto last = std::move(lastingParts.back());  // its end may ask for the others
+        lastingParts.pop_back();
+    }
+    openDocuments.clear();
+    theApp = nullptr;
+}
+
+void* CTessavelApp::findLasting(std::type_index type) const {
+    for (const auto& [itsType, part] : lastingParts)
+        if (itsType == type) return part.get();
+    return nullptr;
+}
+
+// ---- Documents
+
+void CTessavelApp::addDocument(const Zuv::Handle<MacVumoDocument>& document) {
+    openDocuments.push_back(document);
+}
+
+void CTessavelApp::removeDocument(const MacVumoDocument& document) { std::erase(openDocuments, &document); }
+
+int CTessavelApp::nextUntitledNumber() const {
+    const auto isTaken = [this](int number) {
+        return std::any_of(openDocuments.begin(), openDocuments.end(), [=](const auto& document) {
+            int taken = 0;
+            return document->getUntitledNumber(taken) && taken == number;
+        });
+    };
+    int number = 1;
+    while (isTaken(number)) ++number;
+    return number;
+}
+
+void CTessavelApp::updateAllDocuments(bool, int changes) {
+    for (const auto& document : Documents(openDocuments)) document->invalidateViews(changes);
+}
+
+// ---- Windows
+
+VumoView* CTessavelApp::frontDocumentView() const {
+    for (Window window = Window::first(); window; window = window.next())
+        if (window.windowClass() == WindowClass::Document && window.isVisible())
+            if (VumoView* view = GetWindowView(window)) return view;
+    return nullptr;
+}
+
+void CTessavelApp::toggleHiddenPalettes() {
+    std::vector<Window> visible;
+    for (Window window = Window::first(); window; window = window.next())
+        if (window.isVisible() && window.windowClass() != WindowClass::Overlay && !GetWindowView(window))
+            visible.push_back(window);
+    for (const Window window : visible) window.hide();
+    if (visible.empty())
+        for (const Window window : hiddenPalettes) window.show();
+    hiddenPalettes = std::move(visible);
+}
+
+bool CTessavelApp::isTemporarilyHidden(Window window) const {
+    return std::find(hiddenPalettes.begin(), hiddenPalettes.end(), window) != hiddenPalettes.end();
+}
+
+// ---- Numbers
+
+std::wstring CTessavelApp::localiseNumberText(const std::wstring& text) const {
+    return Zuv::LocaliseNumberText(text, L",", decimalSeparator);
+}
+
+std::wstring CTessavelApp::delocaliseNumberText(const std::wstring& text) const {
+    return Zuv::DelocaliseNumberText(text, L",", decimalSeparator);
+}
+
+// ---- Keys
+
+bool CTessavelApp::matchesShortcut(char32_t character, std::uint32_t modifiers, Key key) const {
+    std::uint32_t held = modifiers & CommandKey;
+    if (modifiers & (ShiftKey | RightShiftKey)) held |= ShiftKey;
+    if (modifiers & (OptionKey | RightOptionKey)) held |= OptionKey;
+    if (modifiers & (ControlKey | RightControlKey)) held |= ControlKey;
+    return shortcuts[key].character == std::towlower(static_cast<wint_t>(character)) &&
+           shortcuts[key].modifiers == held;
+}
+
+void CTessavelApp::refreshShortcuts() {
+    static constexpr Code commands[KeyCount] = {"undo"_code, "redo"_code, "aDec"_code, "aInc"_code,
+                                                "aAdc"_code, "aAin"_code, "dLoc"_code};
+    for (int key = 0; key < KeyCount; ++key) {
+        const MenuItem item = Menu::bar().findCommand(commands[key]);
+        if (!item || !item.keyCharacter()) continue;
+        const std::uint8_t with = item.keyModifiers();
+        std::uint32_t modifiers = with & MenuKey::NoCommand ? 0 : CommandKey;
+        if (with & MenuKey::Shift) modifiers |= ShiftKey;
+        if (with & MenuKey::Option) modifiers |= OptionKey;
+        if (with & MenuKey::Control) modifiers |= ControlKey;
+        shortcuts[std::size_t(key)] = {
+            static_cast<char32_t>(std::towlower(static_cast<wint_t>(item.keyCharacter()))), modifiers};
+    }
+}

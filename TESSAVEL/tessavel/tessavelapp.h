@@ -1,0 +1,142 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <filesystem>
+#include <memory>
+#include <string>
+#include <typeindex>
+#include <utility>
+#include <vector>
+
+#include "platform/window.h"
+#include "toolkit/eventhandler.h"
+#include "zuvcore/handle.h"
+
+class MacVumoDocument;
+class VumoView;
+
+// The application object: one for each run, made in main and reached through TheApp(). It owns what lasts the
+// whole run, keeps the open documents and answers the commands that no window has taken. Main thread only.
+class CTessavelApp : public EventHandler {
+public:
+    CTessavelApp();
+    ~CTessavelApp() override;
+
+    int run();  // until the user quits; the program's exit code
+
+    // ---- What lasts the whole run: windows, dialogs, settings
+    //
+    //     TheApp().lasting<LayerManager>().show();
+    //
+    // makes the one LayerManager on first use. It goes after the event loop has ended, the last made first.
+
+    template <class Part>
+    Part& lasting() {
+        if (Part* made = ifMade<Part>()) return *made;
+        auto part = std::make_shared<Part>();  // may use others, which then outlive it
+        lastingParts.emplace_back(typeid(Part), part);
+        return *part;
+    }
+    // The same if somebody has used it already, else null.
+    template <class Part>
+    Part* ifMade() const {
+        return static_cast<Part*>(findLasting(typeid(Part)));
+    }
+
+    // ---- Documents, in the order in which they were opened
+
+    using Documents = std::vector<Zuv::Handle<MacVumoDocument>>;
+    const Documents& documents() const { return openDocuments; }
+    void addDocument(const Zuv::Handle<MacVumoDocument>& document);
+    void removeDocument(const MacVumoDocument& document);
+    int nextUntitledNumber() const;  // the lowest that no document without a file has
+    void addRecentFile(const std::filesystem::path& file);
+
+    // Shows the file's window, which may be there already. Null when it can't be opened: the user knows why.
+    VumoView* openDocumentFile(const std::filesystem::path& file);
+    void newDocument();
+    void showOpenDialog();
+
+    // Shows changes that concern all documents. full: with their cutouts rendered anew.
+    void updateAllDocuments(bool full, int changes);
+
+    // These ask about each modified document in turn. Whoever asks calls documentClosed when its document has
+    // been dealt with, and the one that is under way goes on; or it cancels it.
+    void quit();
+    void closeAll();
+    void saveAll();
+    void documentClosed(const MacVumoDocument& document);
+    void cancelQuit();
+    void cancelCloseAll();
+    void cancelSaveAll();
+    bool isQuitting() const { return quitting; }
+    bool isClosingAll() const { return closingAll; }
+    bool isSavingAll() const { return savingAll; }
+
+    // ---- Windows
+
+    VumoView* frontDocumentView() const;  // of the frontmost document window that has one, else null
+    void toggleHiddenPalettes();          // hides all palettes, or shows those that it has hidden
+    bool isTemporarilyHidden(Platform::Window window) const;
+
+    // ---- Numbers as the user writes them
+
+    std::wstring localiseNumberText(const std::wstring& text) const;
+    std::wstring delocaliseNumberText(const std::wstring& text) const;
+
+    // ---- Keys that also work where menus don't reach
+
+    enum Key {
+        UndoKey,
+        RedoKey,
+        DecreaseKey,
+        IncreaseKey,
+        AlternateDecreaseKey,
+        AlternateIncreaseKey,
+        LockDisplayKey,
+        KeyCount
+    };
+    bool matchesShortcut(char32_t character, std::uint32_t modifiers, Key key) const;
+    void refreshShortcuts();  // takes them from the menus, where the user may have changed them
+
+    // ---- State that others read
+
+    const std::wstring version, productName, systemText;  // the last one names the desktop's system
+    const bool debug, timing;  // environment variables TESSAVELDEBUG and TESSAVELTIMING
+    // The program itself changes settings or loads something on trial: nothing is to be reported.
+    bool quiet = false;
+    bool active = false;     // the user is working with this program
+    bool spaceHeld = false;  // the mouse drags documents
+    bool shiftHeld = false, controlHeld = false, optionHeld = false;
+
+private:
+    Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
+    void* findLasting(std::type_index type) const;
+
+    struct Shortcut {
+        char32_t character;
+        std::uint32_t modifiers;
+    };
+
+    std::vector<std::pair<std::type_index, std::shared_ptr<void>>> lastingParts;
+    Documents openDocuments;
+    bool quitting = false, closingAll = false, savingAll = false;
+    wchar_t decimalSeparator = L'.';
+    std::array<Shortcut, KeyCount> shortcuts;
+    std::vector<Platform::Window> hiddenPalettes;
+};
+
+CTessavelApp& TheApp();
+
+// Makes a tool's settings change without alerts while it lives.
+class QuietApp {
+public:
+    QuietApp() : before(std::exchange(TheApp().quiet, true)) {}
+    ~QuietApp() { TheApp().quiet = before; }
+    QuietApp(const QuietApp&) = delete;
+    QuietApp& operator=(const QuietApp&) = delete;
+
+private:
+    const bool before;
+};
