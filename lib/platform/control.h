@@ -14,6 +14,8 @@ namespace Platform {
 
 // The kinds that one can ask for, with the toolbox's codes where callers compare them.
 namespace ControlKind {
+// Fields of many lines are UnicodeEditText as well; they are only made by another name.
+inline constexpr Code MultiLineText = "mltx"_code;
 inline constexpr Code StaticText = "stxt"_code, EditText = "etxt"_code, UnicodeEditText = "eutx"_code,
                       CheckBox = "cbox"_code, PushButton = "push"_code, BevelButton = "bevl"_code,
                       RadioGroup = "rgrp"_code, Slider = "sldr"_code, ProgressBar = "prgb"_code,
@@ -21,7 +23,7 @@ inline constexpr Code StaticText = "stxt"_code, EditText = "etxt"_code, UnicodeE
                       UserPane = "upan"_code, GroupBox = "grpb"_code, PopUpButton = "popb"_code,
                       PopUpArrow = "parr"_code, ComboBox = "cmbx"_code, Tabs = "tabs"_code,
                       ScrollBar = "sbar"_code, Separator = "sepa"_code;
-}
+}  // namespace ControlKind
 
 // Parts of controls, as hits and action functions name them.
 namespace ControlPart {

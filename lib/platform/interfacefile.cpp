@@ -10,9 +10,9 @@
 #include <QUiLoader>
 
 #include "platform/files.h"
-#include "platform/input.h"
 #include "platform/internal/control.h"
 #include "platform/internal/dispatch.h"
+#include "platform/internal/input.h"
 #include "platform/internal/look.h"
 #include "platform/internal/tabs.h"
 #include "platform/internal/window.h"
@@ -180,25 +180,6 @@ WindowClass classOf(const QWidget& widget) {
     return WindowClass::Document;
 }
 
-char32_t characterOf(int key) {
-    static const std::pair<int, char32_t> special[] = {{Qt::Key_Home, KeyChar::Home},
-                                                       {Qt::Key_End, KeyChar::End},
-                                                       {Qt::Key_PageUp, KeyChar::PageUp},
-                                                       {Qt::Key_PageDown, KeyChar::PageDown},
-                                                       {Qt::Key_Return, KeyChar::Return},
-                                                       {Qt::Key_Left, KeyChar::Left},
-                                                       {Qt::Key_Right, KeyChar::Right},
-                                                       {Qt::Key_Up, KeyChar::Up},
-                                                       {Qt::Key_Down, KeyChar::Down},
-                                                       {Qt::Key_Escape, KeyChar::Escape},
-                                                       {Qt::Key_Backspace, KeyChar::Backspace},
-                                                       {Qt::Key_Delete, KeyChar::Delete},
-                                                       {Qt::Key_Tab, KeyChar::Tab}};
-    for (const auto& [qtKey, character] : special)
-        if (key == qtKey) return character;
-    return key < Qt::Key_Escape ? QChar::toLower(char32_t(key)) : 0;
-}
-
 // The key of a menu item, as the layer writes it.
 void setKey(MenuItem item, const QKeySequence& keys) {
     if (keys.isEmpty()) return;
@@ -209,7 +190,8 @@ void setKey(MenuItem item, const QKeySequence& keys) {
     if (with & Qt::AltModifier) modifiers |= MenuKey::Option;
     if (with & Qt::MetaModifier) modifiers |= MenuKey::Control;
     if (!(with & Qt::ControlModifier)) modifiers |= MenuKey::NoCommand;
-    item.setKey(characterOf(key.key()), modifiers);
+    const char32_t special = Internal::specialCharacter(key.key());
+    item.setKey(special ? special : QChar::toLower(char32_t(key.key())), modifiers);
 }
 
 Menu menuOf(const QMenu& from) {

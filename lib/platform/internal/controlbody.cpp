@@ -155,7 +155,11 @@ const KindOfControl Kinds[] = {
     {ControlKind::StaticText, "QLabel", make<Drawn<QLabel>>, body<StaticTextBody, QLabel>},
     {ControlKind::UnicodeEditText, "QLineEdit", make<Drawn<QLineEdit>>,
      [](QWidget* w) -> ControlBody* { return new LineBody(static_cast<QLineEdit*>(w)); }},
-    {ControlKind::EditText, "QPlainTextEdit", make<QPlainTextEdit>, body<LinesBody, QPlainTextEdit>},
+    {ControlKind::EditText, "", make<Drawn<QLineEdit>>,
+     [](QWidget* w) -> ControlBody* {
+         return new LineBody(static_cast<QLineEdit*>(w), nullptr, ControlKind::EditText);
+     }},
+    {ControlKind::MultiLineText, "QPlainTextEdit", make<QPlainTextEdit>, body<LinesBody, QPlainTextEdit>},
     {ControlKind::CheckBox, "QCheckBox", make<CheckBoxWidget>, body<CheckBoxBody, CheckBoxWidget>},
     {ControlKind::PushButton, "QPushButton", make<Drawn<QPushButton>>, bodyOfButton},
     {ControlKind::BevelButton, "QToolButton", make<BevelWidget>, body<BevelBody, BevelWidget>},

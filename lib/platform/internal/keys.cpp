@@ -27,12 +27,16 @@ constexpr struct {
     {Qt::Key_Backtab, KeyChar::Tab},
 };
 
+}  // namespace
+
 char32_t specialCharacter(int key) {
     if (key >= Qt::Key_F1 && key <= Qt::Key_F12) return KeyChar::F1 + char32_t(key - Qt::Key_F1);
     for (const auto& special : specialKeys)
         if (special.key == key) return special.character;
     return 0;
 }
+
+namespace {
 
 char32_t characterOf(const QKeyEvent& event) {
     if (const char32_t special = specialCharacter(event.key())) return special;

@@ -84,7 +84,9 @@ ObjectBody* ViewBody::container() const {
 Status ViewBody::initialise() {
     Event event(Events::ControlInitialize);
     event.set(Params::View, reference()).set(Params::Features, features);
-    return send(event, reference());
+    const Status status = send(event, reference());
+    event.get(Params::Features, features);  // handlers add theirs after the standard behaviour
+    return status;
 }
 
 void ViewBody::vanish() {

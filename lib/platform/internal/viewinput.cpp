@@ -191,10 +191,7 @@ Status ViewBody::standard(const Event& event) {
         pressIsQts = followsPress();
         return pressIsQts ? NoError : EventNotHandled;
     }
-    if (event.is(Events::ControlInitialize)) {
-        features = event.valueOr(Params::Features, 0);
-        return NoError;
-    }
+    if (event.is(Events::ControlInitialize)) return NoError;
     return EventNotHandled;
 }
 

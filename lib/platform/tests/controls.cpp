@@ -141,7 +141,7 @@ TEST_F(Controls, PopUpButtonsSendTheCommandWhileTheyStillHaveTheirOldValue) {
 
 TEST_F(Controls, TextFieldsTakeTheEditingCommandsAndLeaveOthersAlone) {
     const Control field = add(ControlKind::UnicodeEditText, {10, 10, 140, 24});
-    const Control notes = add(ControlKind::EditText, {10, 50, 200, 80});
+    const Control notes = add(ControlKind::MultiLineText, {10, 50, 200, 80});
     const auto command = [](Code id) {
         Event event(Events::CommandProcess);
         event.set(Params::Command, {.id = id});
