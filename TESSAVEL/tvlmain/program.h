@@ -169,6 +169,7 @@ public:
     virtual void loadToolPanels(const SettingsStore&) {}
     virtual void saveToolPanels(const SettingsStore&) {}
     virtual void applyToolPanels() {}  // has the tools take on what the panels hold
+    virtual int lockMask() { return 0; }  // the locks of the toolbox that are on; 0 when painting is free
     virtual void loadCutoutPanel(const SettingsStore&) {}
     virtual void saveCutoutPanel(const SettingsStore&) {}
 
@@ -236,6 +237,8 @@ inline Zuv::Handle<PseudoCursor> GetPseudoCursor() { return DocumentWindows::cur
 inline void SetPseudoCursor(const Zuv::Handle<PseudoCursor>& cursor) {
     DocumentWindows::current().setPseudoCursor(cursor);
 }
+
+inline int ToolboxLockMask() { return ToolPanels::current().lockMask(); }
 
 inline void RefreshLayerManager() { DocumentPanels::current().refreshLayers(); }
 inline void NotifyLayersChanged() { DocumentPanels::current().layersChanged(); }

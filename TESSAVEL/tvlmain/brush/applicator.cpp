@@ -5,6 +5,7 @@
 #include <tuple>
 
 #include "tvlmain/brush/coverage.h"
+#include "tvlmain/brush/paint.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/document/facerects.h"
@@ -80,7 +81,7 @@ FaceRects Applicator::applyCoverageRow(VumoDocument& document, int x0, int y, in
     PaintSpan span;
     for (int at = first, count = 0; at < end; at += count) {
         const int x = x0 + at;
-        count = document.paintSpanPointers(x, y, span, usesCache);
+        count = document.paintSpanPointers(x, y, span, usesCache || mixesMarks);
         if (count <= 0) break;
         float* const united = scratch.united.data();
         float* const mark = scratch.mark.data();
@@ -143,6 +144,10 @@ FaceRects Applicator::applyCoverageRow(VumoDocument& document, int x0, int y, in
             } else {
                 CopyCoverageSpan(covered, from, to, united);
                 runColourStages(row, from, to);
+                if (mixesMarks)
+                    for (int i = from; i < to; ++i)
+                        row.colour[i] = span.colourCache[i] =
+                            ColourTowards(span.colourCache[i], row.colour[i], mark[i] / covered[i]);
             }
             runEffectFinish(row, from, to);
             runBlend(row, from, to);

@@ -74,6 +74,7 @@ protected:
 
     bool usesCache = false;      // a pixel's colour is made once a run, by the first mark that touches it
     bool reprocessDabs = false;  // marks work on every pixel they cover, not only where coverage grows
+    bool mixesMarks = false;     // then: each lies over the earlier ones only as much as it covers itself
     bool stopped = false;
     bool strokeEnded = false;
     std::uint8_t requirements = 0;  // of all stages together

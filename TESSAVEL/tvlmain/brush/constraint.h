@@ -18,18 +18,18 @@ class VumoDocument;
 class Constraint : public Zuv::Handlable {
 public:
     enum Type : int {
-        HorizontalVertical = 0,  // a row or column of the picture
+        HorizontalVertical = 0,  // a row or a column of the picture
         Axis = 1,                // along the given axis of the world
         WorldAxes = 2,           // along x, y or z of the world, whichever is nearest
     };
 
     // With a plane, lines stay on it and end where it goes out of sight. With lockDirection the line is
-    // chosen once, until reset; without it, with each point.
+    // chosen once, until reset; without it, by each point anew.
     Constraint(Type type, const Zuv::Vector<3>& axis, VumoDocument& document,
                const std::optional<WorldPlane>& plane, bool lockDirection);
     ~Constraint() override;
 
-    // Whether it is to be applied now: by the Shift key, or by what is set here.
+    // Whether it is to be applied now: the Shift key decides, or what is set here.
     bool isActive() const;
     void setActivationCallback(bool (*callback)()) { activationCallback = callback; }
 
@@ -37,26 +37,32 @@ public:
     void startAtPoint(const Zuv::Point<3>& world);
     void reset();
 
-    // Where the mouse counts as being. Without commit it is only a look ahead, and the line isn't settled.
+    // Where the mouse counts as being. Without commit it is only a look ahead, which settles nothing.
     PixelPoint apply(PixelPoint mouse, bool commit);
-    // The world point of the last result. False as long as no line is settled, and where nothing is.
+    // The world point of the last result. False as long as no line is settled, and where there is nothing.
     bool worldPoint(Zuv::Point<3>& world) const;
-    // Pulls both ends to where the plane shows.
+    // Pulls both ends of a line to where the plane shows.
     void clipSegment(PixelPoint& a, PixelPoint& b) const;
 
-    // Started at this pixel, but not far enough from it to have chosen a line.
-    bool isUndecidedAt(PixelPoint pixel) const;
+    // Whether it was started there and has no line yet.
+    bool isUndecidedAt(PixelPoint pixel) const { return line.kind == Line::Undecided && startPixel == pixel; }
 
 private:
-    enum class State {
-        NotStarted,
-        Undecided,
-        VerticalLine,
-        HorizontalLine,
-        ImageLine,
-        ViewPlane,
-        FixedPoint
+    struct Line {
+        enum Kind { NotStarted, Undecided, Column, Row, InPicture, AroundEye, Nowhere } kind = NotStarted;
+        Zuv::Vector<3> axis;       // in the world; not of a row or column
+        Zuv::Vector<2> direction;  // InPicture: of unit length
+        Zuv::Plane viewPlane;      // AroundEye: in projection space
     };
+
+    Line chooseLine(PixelPoint mouse) const;
+    Line chooseRowOrColumn(PixelPoint mouse) const;
+    std::optional<Line> lineAlong(const Zuv::Vector<3>& direction) const;
+    Line lineAroundEye(const Zuv::Vector<3>& normal) const;
+    double distance(const Line& from, PixelPoint mouse) const;
+    PixelPoint nearestOn(const Line& line, PixelPoint mouse) const;
+    Zuv::Vector<3> lookingAt(PixelPoint pixel) const;
+    bool pointOnAxis(Zuv::Point<3>& world) const;
 
     const Type type;
     const Zuv::Vector<3> axis;
@@ -66,7 +72,10 @@ private:
     const bool lockDirection;
     bool (*activationCallback)() = nullptr;
 
-    State state = State::NotStarted;
-    PixelPoint startPixel, result;
+    PixelPoint startPixel;
     Zuv::Point<3> startPoint;
+    bool startHidden = false;  // the plane doesn't show there
+    Line line;                 // the settled one
+    PixelPoint result;         // of the last apply, and the line it lies on
+    Line resultLine;
 };

@@ -16,10 +16,6 @@ std::uint8_t overWhite(std::uint8_t c, std::uint8_t alpha) {
     return static_cast<std::uint8_t>(alpha * c / 255 + 255 - alpha);
 }
 
-std::uint8_t towards(std::uint8_t from, std::uint8_t to, float share) {
-    return static_cast<std::uint8_t>(from + Zuv::RoundToPixel(static_cast<float>(to - from) * share));
-}
-
 Zuv::QuickRandom& jitterSeed() {
     static Zuv::QuickRandom random(Zuv::SharedRandom().next());
     return random;
@@ -42,11 +38,7 @@ void LinearRecolour::processRow(StageRow& row, int first, int end) {
     for (int i = first; i < end; ++i) {
         if (!(row.coverage[i] > 0)) continue;
         RgbPixel& c = row.colour[i];
-        if (share >= 1)
-            c = to;
-        else
-            c = {towards(c.red, to.red, share), towards(c.green, to.green, share),
-                 towards(c.blue, to.blue, share)};
+        c = share >= 1 ? to : ColourTowards(c, to, share);
     }
 }
 

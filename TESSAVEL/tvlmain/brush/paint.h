@@ -1,6 +1,7 @@
 #pragma once
 
 #include "tvlmain/brush/pipelinetool.h"
+#include "zuvcore/rounding.h"
 
 // The plain stages, which every tool starts from.
 
@@ -9,6 +10,14 @@ class Paint : public EffectTool {
 public:
     void processRow(StageRow& row, int first, int end) override;
 };
+
+// The share of the way from one colour to the other: 0 is the first, 1 the second.
+inline RgbPixel ColourTowards(RgbPixel from, RgbPixel to, float share) {
+    const auto channel = [&](std::uint8_t a, std::uint8_t b) {
+        return static_cast<std::uint8_t>(a + Zuv::RoundToPixel(static_cast<float>(b - a) * share));
+    };
+    return {channel(from.red, to.red), channel(from.green, to.green), channel(from.blue, to.blue)};
+}
 
 // Moves the colour towards a fixed one: an amount of 1 lays that colour, 0 leaves what is there.
 class LinearRecolour : public RecolourTool {

@@ -1,5 +1,6 @@
 #include "tvlmain/document/enginecontext.h"
 
+#include "tvlmain/brush/brushapplicator.h"
 #include "tvlmain/brush/paint.h"
 #include "tvlmain/document/paintingstate.h"
 #include "tvlmain/preferences/preferences.h"
@@ -76,7 +77,9 @@ void ResetToolPipeline() {
     SetCurrentRecolourTool(Zuv::MakeHandle<LinearRecolour>(RgbPixel{}, 1.0f));
     SetCurrentGrainTool(nullptr);
     SetCurrentBlendTool(Zuv::MakeHandle<Blender>());
-    SetCurrentApplicator(nullptr);
+    BrushSettings brush;
+    brush.continuous = true;
+    SetCurrentApplicator(BrushApplicator::create(brush));
 }
 
 VumoViewBase* GetActiveView() { return context().activeView; }

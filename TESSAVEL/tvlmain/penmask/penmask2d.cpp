@@ -9,28 +9,12 @@
 #include "tvlmain/document/cubemap.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/penmask/brushtexture.h"
+#include "tvlmain/penmask/facingplane.h"
 #include "tvlmain/penmask/penmasktransform.h"
 #include "zuvcore/rounding.h"
 
 using Zuv::Point;
 using Zuv::Vector;
-
-namespace {
-
-// A plane square to the line of sight, one unit away: its steps from pixel to pixel in projection space.
-struct FacingPlane {
-    Vector<3> ahead, right, down;
-
-    FacingPlane(int faceSize, PixelPoint pixel) : ahead(CubePixelToDirection(faceSize, pixel).unit()) {
-        const double step = 2.0 / std::max(faceSize - 1, 1);
-        Vector<3> across = Vector<3>{0, 1, 0}.cross(ahead);
-        if (across.length() < 0.01) across = Vector<3>{0, 0, 1}.cross(ahead);
-        right = across.unit() * step;
-        down = across.cross(ahead).unit() * step;
-    }
-};
-
-}  // namespace
 
 void PenMask2d::attachDocument(const Vector<3>&, VumoDocument& document) {
     placement_ = {};

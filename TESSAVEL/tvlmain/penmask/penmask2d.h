@@ -24,10 +24,11 @@ public:
     // An ellipse. With ramp the profile runs across it, from one side to the other.
     static Zuv::Handle<PenMask2d> createRound(int radius, double aspect, Zuv::Angle angle,
                                               const MaskProfile& profile, bool ramp, double documentPart = 1);
-    // The same, of at most so many dots, which the profile makes more or less likely.
+    // The same, of at most so many dots, which the profile makes more or less likely. The scale moves the
+    // dots of that radius closer together or apart.
     static Zuv::Handle<PenMask2d> createBristle(int radius, double aspect, Zuv::Angle angle,
                                                 const MaskProfile& profile, int bristles, bool ramp,
-                                                double documentPart = 1);
+                                                double documentPart = 1, double scale = 1);
     // The profile falls off to the left and right and, with twoWay, also up and down.
     static Zuv::Handle<PenMask2d> createRectangular(int size, double aspect, Zuv::Angle angle,
                                                     const MaskProfile& profile, bool twoWay, bool ramp,
@@ -37,7 +38,7 @@ public:
                                                   double rasterAspect, Zuv::Angle angle,
                                                   const Zuv::Point<2>& hook, double documentPart = 1);
 
-    static Zuv::QuickRandom bristleRandom;  // tests seed it
+    static Zuv::QuickRandom bristleRandom;  // the same seed gives the same dots
 
     void attachDocument(const Zuv::Vector<3>& normal, VumoDocument& document) override;
     void detach() override;

@@ -144,7 +144,7 @@ void PenMask2d::makeGenerated(const MaskProfile& profile, MarkStyle style, doubl
 // each.
 Handle<PenMask2d> PenMask2d::createBristle(int radius, double aspect, Zuv::Angle angle,
                                            const MaskProfile& profile, int bristles, bool ramp,
-                                           double documentPart) {
+                                           double documentPart, double scale) {
     const Handle<PenMask2d> mask = new PenMask2d;
     mask->round_ = true;
     if (radius <= 0) {
@@ -152,8 +152,9 @@ Handle<PenMask2d> PenMask2d::createBristle(int radius, double aspect, Zuv::Angle
         return mask;
     }
     const int radiusDown = std::max(1, Zuv::RoundToPixel(radius * aspect));
-    mask->makeGrid(2.0 * radius, 2.0 * radiusDown, angle);
-    mask->outline_ = EllipseOutline(radius, radiusDown, angle, documentPart);
+    mask->makeGrid(2 * radius * scale, 2 * radiusDown * scale, angle);
+    mask->outline_ = EllipseOutline(std::max(1, Zuv::RoundToPixel(radius * scale)),
+                                    std::max(1, Zuv::RoundToPixel(radiusDown * scale)), angle, documentPart);
 
     const std::uint32_t across = 2u * radius, cells = across * 2u * radiusDown;
     const int width = 2 * radius + 1, height = 2 * radiusDown + 1;
@@ -168,7 +169,7 @@ Handle<PenMask2d> PenMask2d::createBristle(int radius, double aspect, Zuv::Angle
         // The profile says how likely a dot is.
         if (profile.evaluate(ramp ? (1 + u) / 2 : distance) < float(random.unit())) continue;
         --bristles;
-        const double right = x - radius, down = y - radiusDown;
+        const double right = (x - radius) * scale, down = (y - radiusDown) * scale;
         AddDot(texels, width, height, x, y);
         AddDot(mask->coverage_, mask->columns_, mask->rows_,
                mask->hook_.x + right * angle.cos() - down * angle.sin(),
@@ -176,6 +177,7 @@ Handle<PenMask2d> PenMask2d::createBristle(int radius, double aspect, Zuv::Angle
     }
     mask->texture_ = Zuv::MakeHandle<Brush3DTexture>(texels, width, height);
     mask->textureHook_ = {double(radius), double(radiusDown)};
+    mask->texelWidth_ = mask->texelHeight_ = scale;
     return mask;
 }
 

@@ -1,0 +1,76 @@
+#pragma once
+
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "tvlmain/brush/applicator.h"
+#include "tvlmain/brush/brushsettings.h"
+#include "tvlmain/brush/brushtip.h"
+#include "tvlmain/brush/constraint.h"
+#include "tvlmain/document/facerects.h"
+#include "tvlmain/document/strokepoint.h"
+#include "tvlmain/document/worldplane.h"
+
+// A brush at work: follows the mouse, decides where marks fall and what each is like, and lays them.
+class BrushStroke : public Applicator {
+public:
+    void beginStroke(VumoDocument&, VumoViewBase&, const StrokePoint&) override;
+    bool addPoint(VumoDocument&, VumoViewBase&, const StrokePoint&) override;
+    void endStroke(VumoDocument&, VumoViewBase&) override;
+    void setRecolourTool(const Zuv::Handle<RecolourTool>& tool) override;
+
+protected:
+    explicit BrushStroke(const BrushSettings& settings);
+
+    FaceRects processPoint(VumoDocument&, StrokePoint);  // returns what it has changed
+    void setStrokePlane(const WorldPlane& plane) override { strokePlane = plane; }
+
+    BrushTip tip;
+
+private:
+    // One mark of the stroke.
+    struct Dab {
+        StrokePoint at;
+        Zuv::Handle<PenMask> mask;
+        float opacity;
+        FaceRects region;
+    };
+
+    void constrain(StrokePoint& point);
+
+    // What marks are like.
+    void varyNextMark(const VumoDocument&, const StrokePoint& towards);
+    void scatter(VumoDocument&, StrokePoint&);
+    float opacityAt(const VumoDocument&, const StrokePoint&);
+
+    // Where they fall.
+    bool canPaintAt(const VumoDocument&, PixelPoint) const;
+    bool clipToSurface(const VumoDocument&, StrokePoint&) const;
+    void addDab(VumoDocument&, StrokePoint);
+    void addDabsUpTo(VumoDocument&, const StrokePoint&);
+    double distanceInMarks(VumoDocument&, PixelPoint from, PixelPoint to);
+
+    // Laying them.
+    FaceRects layDabs(VumoDocument&);
+    FaceRects layTogether(VumoDocument&, std::span<Dab> dabs);
+
+    const BrushSettings settings;
+    const bool shrinksOrSoftens;
+
+    std::optional<WorldPlane> strokePlane;
+    Zuv::Handle<Constraint> constraint;
+    struct {
+        std::optional<StrokePoint> last;  // where the last mark was laid
+        bool lastIsDue = false;           // its mark still waits for the stroke's direction
+        double direction = 0;             // in radians
+        Zuv::Handle<PenMask> lastMask;    // of the last mark
+        double due = 0;                   // spaced: from the last mark to the next, in their sizes
+        StrokePoint fadedAt;
+        double travelled = 0;  // until there, in pixels
+    } stroke;
+
+    std::vector<Dab> dabs;  // to be laid
+    Zuv::Handle<PenMask> layingMask;
+    std::vector<float> coverage, mark;  // scratch
+};

@@ -1,0 +1,192 @@
+#include "tvlmain/brush/brushtip.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "tvlmain/brush/maskprofile.h"
+#include "tvlmain/penmask/penmask2d.h"
+#include "tvlmain/penmask/penmask3d.h"
+#include "zuvcore/rounding.h"
+
+using Zuv::Handle;
+
+namespace {
+
+std::unique_ptr<MaskProfile> makeProfile(const BrushSettings& settings) {
+    const bool softens = settings.useDynamics && settings.soften;
+    const bool shrinks = settings.useDynamics && settings.shrink;
+    const double hardness = settings.hardness / 100.0;
+    std::unique_ptr<MaskProfile> profile;
+    if (settings.profileType == 1)
+        profile = std::make_unique<PlateauMaskProfile>(std::abs(hardness));
+    else if (settings.profileType == 2)
+        profile = std::make_unique<NegInvSoftMaskProfile>(1 - hardness);
+    else
+        profile = std::make_unique<SoftMaskProfile>(1 - hardness);
+    profile->pressureSetsParameter = softens;
+    profile->pressureSetsPeak = shrinks && settings.profileType != 1;
+    return profile;
+}
+
+double diagonal(const RasterTexture& image, double aspect) {
+    return std::hypot(image.width(), Zuv::RoundToPixel(image.height() * aspect));
+}
+
+// The masks take 1 for sizes that don't go by the document.
+double documentPart(double percent) { return percent == 0 ? 1 : percent / 100; }
+
+}  // namespace
+
+BrushTip::BrushTip(const BrushSettings& from)
+    : settings(from), profile(makeProfile(from)), bristleSeed(PenMask2d::bristleRandom.next()) {
+    const bool onSurface = IsSurfaceBrush(settings.type);
+    if (IsImageBrush(settings.type)) {
+        MultiMarkSettings mark;
+        mark.image = settings.image;
+        mark.angle = settings.angle;
+        mark.hookX = settings.hookX, mark.hookY = settings.hookY;
+        mark.docPercent = settings.sizeDocPercent;
+        mark.aspect = settings.rasterAspect;
+        addMark(mark, (onSurface ? settings.modelSize : settings.size) /
+                          diagonal(*settings.image, settings.rasterAspect));
+    }
+    if (IsMultiImageBrush(settings.type))
+        for (const MultiMarkSettings& mark : settings.marks)
+            if (mark.image)
+                addMark(mark, (onSurface ? mark.modelSize : mark.size) / diagonal(*mark.image, 1) *
+                                  settings.multiScale);
+    makeMasks();
+}
+
+BrushTip::~BrushTip() = default;
+
+void BrushTip::addMark(const MultiMarkSettings& mark, double scale) {
+    marks.push_back({mark.image, scale, mark.aspect, mark.angle, {mark.hookX, mark.hookY}, mark.docPercent});
+}
+
+bool BrushTip::isColoured() const {
+    return std::any_of(plain.begin(), plain.end(), [](const auto& mask) { return mask->isColoured(); });
+}
+
+// ---- Masks ----
+
+Handle<PenMask> BrushTip::makeMask(const MarkVariation& by, const Mark* mark) const {
+    if (!mark) return makeGenerated(by);
+    const Zuv::Angle angle = mark->angle + Zuv::Angle::fromRadians(by.turn);
+    const double scale = mark->scale * by.scale;
+    if (IsSurfaceBrush(settings.type))
+        return PenMask3d::createFromImage(mark->image, scale, mark->aspect, angle, settings.vertical,
+                                          mark->hook);
+    return PenMask2d::createFromImage(mark->image, scale, mark->aspect, angle, mark->hook,
+                                      documentPart(mark->docPercent));
+}
+
+Handle<PenMask> BrushTip::makeGenerated(const MarkVariation& by) const {
+    const BrushSettings& s = settings;
+    const Zuv::Angle angle = s.angle + Zuv::Angle::fromRadians(by.turn);
+    if (s.type == RoundBrush3d)
+        return PenMask3d::createRound(s.modelSize / 2 * by.scale, s.aspect, angle, s.vertical, *profile,
+                                      s.ramp);
+    if (s.type == RectangularBrush3d)
+        return PenMask3d::createRectangular(s.modelSize * by.scale, s.aspect, angle, s.vertical, *profile,
+                                            s.rect2Way, s.ramp);
+
+    profile->setPressure(by.pressure);
+    const bool shrinks = s.useDynamics && s.shrink;
+    const double scale = by.scale * (shrinks ? std::clamp(by.pressure, 0.0f, 1.0f) : 1.0f);
+    const int whole = s.type == RectangularBrush ? s.size : std::max(s.size / 2, 1);
+    const int size = std::max(Zuv::RoundToPixel(whole * scale), 1);
+    const double part = documentPart(s.sizeDocPercent);
+    if (s.type == RectangularBrush)
+        return PenMask2d::createRectangular(size, s.aspect, angle, *profile, s.rect2Way, s.ramp, part);
+    if (s.type == BristleBrush) {
+        PenMask2d::bristleRandom = Zuv::QuickRandom(bristleSeed);
+        return PenMask2d::createBristle(whole, s.aspect, angle, *profile, s.bristles, s.ramp, part, scale);
+    }
+    return PenMask2d::createRound(size, s.aspect, angle, *profile, s.ramp, part);
+}
+
+void BrushTip::makeMasks() {
+    plain.clear();
+    for (const Mark& mark : marks) plain.push_back(makeMask({}, &mark));
+    if (marks.empty()) plain.push_back(makeMask({}, nullptr));
+    for (const auto& mask : plain) attach(*mask);
+    current = nullptr;
+}
+
+const Handle<PenMask>& BrushTip::mask() {
+    if (!current && varied == MarkVariation{}) {
+        current = plain[next];
+    } else if (!current) {
+        current = makeMask(varied, marks.empty() ? nullptr : &marks[next]);
+        attach(*current);
+    }
+    return current;
+}
+
+void BrushTip::vary(const MarkVariation& by) {
+    if (by == varied) return;
+    varied = by;
+    current = nullptr;
+}
+
+bool BrushTip::advance() {
+    if (plain.size() < 2) return false;
+    next = (next + 1) % plain.size();
+    current = nullptr;
+    return true;
+}
+
+void BrushTip::resize(const BrushSettings& to) {
+    if (IsMultiImageBrush(settings.type)) return;
+    if (!marks.empty()) {
+        Mark& mark = marks.front();
+        mark.scale =
+            (IsSurfaceBrush(settings.type) ? to.modelSize : to.size) / diagonal(*mark.image, mark.aspect);
+        mark.docPercent = to.sizeDocPercent;
+        mark.angle = to.angle;
+    }
+    settings.size = to.size;
+    settings.sizeDocPercent = to.sizeDocPercent;
+    settings.modelSize = to.modelSize;
+    settings.angle = to.angle;
+    makeMasks();
+}
+
+Handle<PenMask> BrushTip::markWithin(int pixels) const {
+    const Mark* mark = marks.empty() ? nullptr : &marks.front();
+    MarkVariation smaller;
+    if (IsSurfaceBrush(settings.type)) return plain.front();  // shown as large as there is room
+    if (mark)
+        smaller.scale = pixels / diagonal(*mark->image, mark->aspect) / mark->scale;
+    else if (settings.type == RectangularBrush)
+        smaller.scale = pixels / std::hypot(1, settings.aspect) / settings.size;
+    else
+        smaller.scale = double(pixels / 2) / std::max(settings.size / 2, 1);
+    return smaller.scale < 1 ? makeMask(smaller, mark) : plain.front();
+}
+
+// ---- A stroke ----
+
+void BrushTip::beginStroke(VumoDocument& on, const Zuv::Vector<3>& normal,
+                           const std::optional<WorldPlane>& plane) {
+    document = &on;
+    strokeNormal = normal;
+    strokePlane = plane;
+    for (const auto& mask : plain) attach(*mask);
+    if (current) attach(*current);
+}
+
+void BrushTip::attach(PenMask& mask) const {
+    if (!document) return;
+    mask.attachDocument(strokeNormal, *document);
+    if (strokePlane) mask.setPlane(*strokePlane);
+}
+
+void BrushTip::endStroke() {
+    for (const auto& mask : plain) mask->detach();
+    if (current) current->detach();
+    document = nullptr;
+    strokePlane.reset();
+}
