@@ -14,7 +14,9 @@ endif()
 
 set(CMAKE_CXX_FLAGS_CHECK "-g1 -O1 -fno-omit-frame-pointer -fsanitize=address,undefined -fno-sanitize-recover=undefined")
 set(CMAKE_EXE_LINKER_FLAGS_CHECK "-fsanitize=address,undefined")
-set(CMAKE_CXX_FLAGS_RELEASE "-O3 -DNDEBUG")
+# Nobody asks errno or the floating-point flags about a calculation; to keep them right would keep pixel loops
+# from being vectorised.
+set(CMAKE_CXX_FLAGS_RELEASE "-O3 -DNDEBUG -fno-math-errno -fno-trapping-math")
 
 find_program(CCACHE ccache)
 if(CCACHE)

@@ -49,9 +49,7 @@ private:
     static void cut(const float* centre, const float* size, float side, int texels, int* whole, float* part) {
         const float last = float(texels);
         for (int i = 0; i < Boxes::Capacity; ++i) {
-            float at = centre[i] + 0.5f + size[i] * side;
-            at = at > 0 ? at : 0;
-            at = at < last ? at : last;
+            const float at = std::max(std::min(last, centre[i] + 0.5f + size[i] * side), 0.0f);
             whole[i] = int(at);
             part[i] = at - float(whole[i]);
         }

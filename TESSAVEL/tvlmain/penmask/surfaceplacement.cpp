@@ -15,7 +15,7 @@ namespace {
 using Boxes = Brush3DTexture::Boxes;
 
 // r · w_ near the plane's horizon, where texels come to lie far outside every texture.
-constexpr double Horizon = 1e-6;
+constexpr float Horizon = 1e-6f;
 
 // Neighbouring pixels of one row: their rays differ by the same step.
 struct Run {
@@ -54,18 +54,13 @@ struct Fraction {
 
 void fillBoxes(const Fraction& numerator, const Fraction& denominator, float* position, float* size) {
     for (int i = 0; i < Boxes::Capacity; ++i) {
-        float w = denominator.start + float(i) * denominator.stepX;
-        w = w > float(Horizon) ? w : float(Horizon);
-        const float inverse = 1 / w;
+        const float w = std::max(denominator.start + float(i) * denominator.stepX, Horizon), inverse = 1 / w;
         const float at = (numerator.start + float(i) * numerator.stepX) * inverse;
-        // How far away the pixel to the right and the one below are. The diagonal between them counts too, so
-        // that a turned texture is as sharp as a straight one.
-        const float right = std::abs((numerator.stepX - at * denominator.stepX) * inverse);
-        const float below = std::abs((numerator.stepY - at * denominator.stepY) * inverse);
-        const float longer = right > below ? right : below, diagonal = 0.70710678f * (right + below);
-        const float reach = longer > diagonal ? longer : diagonal;
+        // How far it is to the pixel on the right and to the one below.
+        const float right = (numerator.stepX - at * denominator.stepX) * inverse;
+        const float below = (numerator.stepY - at * denominator.stepY) * inverse;
         position[i] = at;
-        size[i] = reach > 1 ? reach : 1;
+        size[i] = std::max(std::sqrt(right * right + below * below), 1.0f);
     }
 }
 
@@ -118,7 +113,7 @@ Point<2> SurfacePlacement::texelAt(PixelPoint pixel) const {
     if (!projection_) return {};
     const Vector<3> ray = projection_->isCubeMap() ? CubePixelToDirection(projection_->faceSize(), pixel)
                                                    : Vector<3>{double(pixel.x), double(pixel.y), 1};
-    const double w = std::max(dot(ray, w_), Horizon);
+    const double w = std::max(dot(ray, w_), double(Horizon));
     return {dot(ray, u_) / w, dot(ray, v_) / w};
 }
 
