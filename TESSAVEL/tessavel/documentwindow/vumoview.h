@@ -1,16 +1,141 @@
 #pragma once
 
+#include <string>
+
+#include "platform/context.h"
+#include "platform/control.h"
+#include "platform/runloop.h"
 #include "platform/window.h"
+#include "tessavel/documentwindow/zoomhistory.h"
+#include "toolkit/eventhandler.h"
+#include "tvlmain/document/strokepoint.h"
 #include "tvlmain/program.h"
 #include "zuvcore/handle.h"
 
 class MacVumoDocument;
 
-// A window of a document.
-class VumoView : public VumoViewBase, public Zuv::Handlable {
+// The window of a document: the picture with its scroll bars, the status bar below it, and above the picture
+// an overlay in which tools draw their outlines. MacNormalView and MacCubicView say how the picture lies in
+// it. Positions in the view count from the corner of the content view, where the picture shows.
+class VumoView : public VumoViewBase, public EventHandler, public Zuv::Handlable {
 public:
-    virtual Platform::Window window() const = 0;
-    virtual MacVumoDocument& macDocument() const = 0;
+    ~VumoView() override;
+
+    Platform::Window window() const { return ownWindow; }
+    Platform::View contentView() const { return content; }
+    MacVumoDocument& macDocument() const { return *shownDocument; }
+    VumoDocument& document() const final;
+
+    // ---- Zoom and channel
+
+    ZoomRatio zoom() const final { return currentZoom; }
+    ZoomRatio maxZoom() const { return {16, 1}; }
+    virtual ZoomRatio minZoom() const { return {1, 16}; }
+    // Brings the ratio into the limits. The centre is a pixel of the picture; null keeps the present one.
+    virtual void setZoom(ZoomRatio zoom, const Zuv::Point<2>* centre, bool resizeWindow, bool record) = 0;
+    virtual void zoomToRect(const Zuv::Point<2>& a, const Zuv::Point<2>& b) = 0;  // pixels
+    virtual void zoomToFit(bool /*resizeWindow*/) {}
+    void zoomIn(bool twice, const Zuv::Point<2>* centre = nullptr);
+    void zoomOut(bool halve, const Zuv::Point<2>* centre = nullptr);
+    void zoomBack();  // through the history, and forward again
+    void zoomForward();
+    const ZoomHistory& zoomHistory() const { return history; }
+
+    int displayMode() const final { return channel; }
+    void setDisplayMode(int mode);  // doesn't redraw: see invalidateAll
+
+    // ---- Redrawing
+
+    void invalidateAll();                    // has the whole document rendered anew
+    void invalidateForChange(int channels);  // the same if it shows one of them, or when none is named
+    void redrawContent() final;              // from what is rendered
+    void redrawOverlay() final;              // call it too when the picture has moved: outlines follow it
+    virtual void discardBackingStore() {}    // the next drawing renders everything
+
+    // ---- The window
+
+    enum ScreenMode { Normal = 0, Maximised = 1, FullScreen = 2 };
+    ScreenMode screenMode() const { return mode; }
+    void setScreenMode(ScreenMode mode, bool force = false);  // the toolbox's setter also hides palettes
+    // Puts scroll bars, status bar and content view in their places. Views that keep something by the size of
+    // the content view extend it.
+    virtual void layoutControls();
+    Zuv::IntExtent contentBounds() const final;
+    void refreshStatus(const PixelPoint* mouse);  // null: the mouse isn't over the picture
+    void refreshZoomStatus();
+    virtual void printPage(Platform::Context& context, const Platform::Rect& page) = 0;
+
+    // ---- What the user is doing in it
+
+    bool cancelInteraction();  // a pick, a stroke or a drag of the zoom tool; false when there was none
+    void cancelOrLeaveFullScreen();
+    void modifiersChanged(std::uint32_t modifiers);  // also when the space bar goes down or up
+    void simulateMouseExit(Platform::Point where);   // in the workspace
+    bool canReapply() const;
+    void reapplyLastOperation();
+    // The floating cutout there, or null.
+    Zuv::Handle<CFloatingCutoutItem> cutoutAt(Platform::Point where) const;
+
+    // ---- Drawing in the overlay (see VumoViewBase)
+
+    void drawBox3d(Platform::Context&, const std::array<Zuv::Point<3>, 8>& corners) final;
+    void drawSquareMarker(Platform::Context&, PixelPoint) final;
+    void drawDiamondMarker(Platform::Context&, PixelPoint) final;
+    void drawColouredLine(Platform::Context&, RgbPixel, PixelPoint, PixelPoint) final;
+    void drawDashedLine(Platform::Context&, PixelPoint, PixelPoint) final;
+    void drawDashedLine3d(Platform::Context&, const Zuv::Point<3>&, const Zuv::Point<3>&) final;
+    void drawDashedBezier3d(Platform::Context&, const std::array<Zuv::Point<3>, 4>&) final;
+    // Over the whole content view; the pixels say which part of it isn't transparent.
+    void drawOverlayImage(Platform::Context&, const Zuv::IntExtent& pixels, const Platform::Image& image);
+    void strokeOverlayPath(Platform::Context&);
+
+protected:
+    // The window is one made from the interface file, without handlers yet.
+    VumoView(MacVumoDocument& document, Platform::Window window);
+
+    // The object is complete: gives the window its place and the picture its first zoom. Called once, before
+    // the window shows.
+    virtual void placeWindow() = 0;
+    // The usual place of a new window: beside the palettes, a little off the last one. A size of 0 takes all
+    // the room there is. Ends with zoomToFit.
+    void placeNewWindow(int width, int height);
+
+    // Draws the part of the content view. The background behind transparent pixels is the checkerboard.
+    virtual void drawContent(Platform::Context& context, const Platform::Area& part) = 0;
+    virtual void drawLockDisplay(Platform::Context&) {}
+    // A step towards the mouse when that has left the content view.
+    virtual void autoScroll(Platform::Point mouse) = 0;
+    // The hand has pulled the picture from one point of the view to the other.
+    virtual void dragScroll(Platform::Point from, Platform::Point to) = 0;
+
+    // Extended by views with keys and commands of their own, which pass on all else.
+    Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
+
+    void recordZoom(const ZoomHistory::Entry& entry);
+    void recordCurrentZoom();  // with the pixel in the middle of the content view
+
+    ZoomRatio currentZoom;  // written by setZoom alone
+    Platform::Control horizontalBar, verticalBar;
+    const Platform::Image checkerboard;  // 16 by 16
+
+    // What the overlay shows, in view points: whoever draws there adds to it. And the part that is being
+    // drawn, with a margin: lines may be cut to it.
+    Zuv::IntExtent overlayExtent, overlayClip;
+
+private:
+    friend Zuv::Handle<VumoView> CreateDocumentView(MacVumoDocument& document);
+
+    void start();  // once it is complete
+    void showTitle();
+
+    const Zuv::Handle<MacVumoDocument> shownDocument;
+    const Platform::Window ownWindow;
+    Platform::Window overlay;
+    Platform::View content;
+    Platform::Control positionText, channelText, channelArrow, zoomText, materialArrow, materialText;
+    ZoomHistory history;
+    int channel = 1;
+    ScreenMode mode = Normal;
 };
 
 // The view of a document window; null for any other window.
@@ -19,3 +144,6 @@ VumoView* GetWindowView(Platform::Window window);
 // A view of the kind that the document's projection needs, in a window of its own. Null when it can't be
 // made.
 Zuv::Handle<VumoView> CreateDocumentView(MacVumoDocument& document);
+
+// Has all document windows show what the user wants to see in the status bar now.
+void BroadcastStatusChange();

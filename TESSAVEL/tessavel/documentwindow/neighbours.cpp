@@ -1,0 +1,6 @@
+#include "tessavel/documentwindow/neighbours.h"
+
+ToolboxState& Toolbox() {
+    static ToolboxState state;
+    return state;
+}
