@@ -139,10 +139,12 @@ MenuItem Menu::insert(int before, const std::wstring& text, Code command) const 
     return insertEntry(*this, before, std::move(entry));
 }
 
-Status Menu::appendSeparator() const {
+Status Menu::appendSeparator() const { return insertSeparator(itemCount() + 1); }
+
+Status Menu::insertSeparator(int before) const {
     MenuEntry entry;
     entry.separator = true;
-    return insertEntry(*this, itemCount() + 1, std::move(entry)) ? NoError : InvalidMenu;
+    return insertEntry(*this, before, std::move(entry)) ? NoError : InvalidMenu;
 }
 
 Status Menu::removeItem(int index) const { return removeItems(index, 1); }

@@ -38,6 +38,7 @@ public:
     MenuItem append(const std::wstring& text, Code command = 0) const;
     MenuItem insert(int before, const std::wstring& text, Code command = 0) const;
     Status appendSeparator() const;
+    Status insertSeparator(int before) const;
     Status removeItem(int index) const;
     Status removeItems(int first, int count) const;
 

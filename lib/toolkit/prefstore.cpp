@@ -197,7 +197,7 @@ void WritePrefDictionary(wstring_view section, wstring_view key,
 
 namespace {
 
-bool ReadRecentFiles(wstring_view section, wstring_view key, RecentFileList& files) {
+bool ReadRecentFiles(wstring_view section, wstring_view key, RecentAliases& files) {
     const auto* array = Find<Platform::PropertyArrayRef>(section, key);
     if (!array) return false;
     files.clear();
@@ -215,16 +215,16 @@ bool ReadRecentFiles(wstring_view section, wstring_view key, RecentFileList& fil
     return true;
 }
 
-void WriteRecentFiles(wstring_view section, wstring_view key, const RecentFileList& files) {
+void WriteRecentFiles(wstring_view section, wstring_view key, const RecentAliases& files) {
     auto array = std::make_shared<Platform::PropertyArray>();
     for (const auto& file : files) array->items.push_back(file->bytes);
     Write(section, key, array);
 }
 
-PrefEntry<RecentFileList, ReadRecentFiles, WriteRecentFiles> recentFiles(L"", L"RecentFiles", {});
+PrefEntry<RecentAliases, ReadRecentFiles, WriteRecentFiles> recentFiles(L"", L"RecentFiles", {});
 
 }  // namespace
 
-bool GetPrefRecentFiles(RecentFileList& files) { return recentFiles.get(files); }
+bool GetPrefRecentFiles(RecentAliases& files) { return recentFiles.get(files); }
 
-void SetPrefRecentFiles(const RecentFileList& files) { recentFiles.set(files); }
+void SetPrefRecentFiles(const RecentAliases& files) { recentFiles.set(files); }

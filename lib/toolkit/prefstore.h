@@ -113,8 +113,8 @@ using PrefRect = PrefEntry<Zuv::IntExtent, ReadPrefRect, WritePrefRect>;
 using PrefData =
     PrefEntry<Zuv::Handle<PrefDataItem>, ReadPrefData, WritePrefData>;  // the same item counts as equal
 
-// ---- The files that were opened last, as aliases, the latest first. Both programs keep them.
+// ---- The files that were opened last, as aliases, the oldest first. Both programs keep them.
 
-using RecentFileList = std::vector<Zuv::Handle<PrefDataItem>>;
-bool GetPrefRecentFiles(RecentFileList& files);
-void SetPrefRecentFiles(const RecentFileList& files);
+using RecentAliases = std::vector<Zuv::Handle<PrefDataItem>>;
+bool GetPrefRecentFiles(RecentAliases& files);
+void SetPrefRecentFiles(const RecentAliases& files);

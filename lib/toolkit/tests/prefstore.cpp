@@ -87,7 +87,7 @@ TEST(PrefStore, RecentFilesMayNameWhatComesWithTheProgram) {
     auto stored = std::make_shared<Platform::PropertyArray>();
     stored->items = {Platform::PropertyData{1, 2}, 7, L"missing.vumo", L"sample.vumo"};
     preferences().set(L"RecentFiles", stored);
-    RecentFileList files;
+    RecentAliases files;
     ASSERT_TRUE(GetPrefRecentFiles(files));
     ASSERT_EQ(files.size(), 2u);
     EXPECT_EQ(files[0]->bytes, (Platform::PropertyData{1, 2}));

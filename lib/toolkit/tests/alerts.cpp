@@ -1,0 +1,30 @@
+#include "toolkit/alerts.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/input.h"
+#include "platform/testing/driver.h"
+
+using namespace Platform;
+using namespace Platform::Testing;
+
+namespace {
+
+TEST(Alerts, OnlyPressingOkMeansYes) {
+    const struct {
+        AlertKind kind;
+        char32_t key;
+        bool agreed;
+    } cases[] = {
+        {AlertKind::Note, KeyChar::Return, true},
+        {AlertKind::CautionWithCancel, KeyChar::Return, true},
+        {AlertKind::CautionWithCancel, KeyChar::Escape, false},
+        {AlertKind::NoteWithCancel, KeyChar::Escape, false},
+    };
+    for (const auto& c : cases) {
+        whenAsked([&] { key(c.key); });
+        EXPECT_EQ(AlertText(L"Go on?", {}, c.kind), c.agreed);
+    }
+}
+
+}  // namespace
