@@ -30,6 +30,12 @@ bool QtApplication::notify(QObject* receiver, QEvent* event) {
     return done;
 }
 
+bool QtApplication::event(QEvent* event) {
+    if (event->type() == QEvent::TabletEnterProximity || event->type() == QEvent::TabletLeaveProximity)
+        guarded("a pen", [&] { tellProximity(*static_cast<QTabletEvent*>(event)); });
+    return QApplication::event(event);
+}
+
 }  // namespace Internal
 
 namespace {

@@ -10,6 +10,7 @@ class QtApplication final : public QApplication {
 public:
     using QApplication::QApplication;
     bool notify(QObject* receiver, QEvent* event) override;
+    bool event(QEvent* event) override;
 };
 
 }  // namespace Platform::Internal

@@ -44,6 +44,8 @@ bool takesInput(QWidget& widget, QEvent& event);
 bool takesMouse(QWidget& widget, QMouseEvent& event);
 bool takesWheel(QWidget& widget, QWheelEvent& event);
 bool takesKey(QWidget& widget, QKeyEvent& event);
+bool takesComposedText(QWidget& widget, QInputMethodEvent& event);  // of dead keys and the like
+void tellProximity(const QTabletEvent& event);  // a pen comes near the tablet or leaves it
 // Wakes the main loop for an event that was posted.
 inline constexpr auto PostedEventType = QEvent::Type(QEvent::User + 1);
 

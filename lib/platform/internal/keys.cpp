@@ -129,6 +129,17 @@ bool takesKey(QWidget& widget, QKeyEvent& event) {
     return true;
 }
 
+bool takesComposedText(QWidget& widget, QInputMethodEvent& event) {
+    const ViewBody* view = ViewBody::around(&widget);
+    if (event.commitString().isEmpty() || !view || view->isGuest()) return false;
+    Event text(Events::TextInput);
+    text.set(Params::KeyModifiers, 0).set(Params::Text, event.commitString().toStdWString());
+    if (send(text, EventTarget::userFocus()) == EventNotHandled) return false;
+    QInputMethodEvent rest(event.preeditString(), event.attributes());  // what is still being composed
+    QCoreApplication::sendEvent(&widget, &rest);
+    return true;
+}
+
 // Nobody took the key: it belongs to the menus, else it types.
 Status standardOfKey(const Event& event) {
     if (!event.is(Events::KeyDown) && !event.is(Events::KeyRepeat)) return EventNotHandled;

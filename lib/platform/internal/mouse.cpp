@@ -23,6 +23,8 @@ struct Press {
 
 std::optional<QPoint> testMouse;
 
+double penPressure = 1;  // of the last event of a tablet; its mouse event follows
+
 void countClick(const QMouseEvent& press) {
     const QPoint where = press.globalPosition().toPoint();
     const QStyleHints& hints = *QGuiApplication::styleHints();
@@ -189,7 +191,7 @@ bool takesMouse(QWidget& widget, QMouseEvent& event) {
         own.set(Params::ClickCount, std::uint32_t(lastPress.count));
         if (event.pointerType() == QPointingDevice::PointerType::Pen ||
             event.pointerType() == QPointingDevice::PointerType::Eraser)
-            own.set(Params::Pressure, std::uint32_t(std::lround(event.point(0).pressure() * 65535)));
+            own.set(Params::Pressure, std::uint32_t(std::lround(std::clamp(penPressure, 0.0, 1.0) * 65535)));
     }
     return send(own, self) != EventNotHandled || !self.exists();
 }
@@ -205,6 +207,13 @@ bool takesInput(QWidget& widget, QEvent& event) {
         case QEvent::Wheel:
             noteActivity();
             return takesWheel(widget, static_cast<QWheelEvent&>(event));
+        case QEvent::TabletPress:
+        case QEvent::TabletMove:
+        case QEvent::TabletRelease:
+            penPressure = static_cast<QTabletEvent&>(event).pressure();
+            return false;
+        case QEvent::InputMethod:
+            return takesComposedText(widget, static_cast<QInputMethodEvent&>(event));
         case QEvent::KeyPress:
         case QEvent::KeyRelease:
             noteActivity();
@@ -216,6 +225,16 @@ bool takesInput(QWidget& widget, QEvent& event) {
         default:
             return false;
     }
+}
+
+void tellProximity(const QTabletEvent& event) {
+    Event own(Events::TabletProximity);
+    own.set(Params::PenEntering, event.type() == QEvent::TabletEnterProximity);
+    own.set(Params::PenPointer, event.pointerType() == QPointingDevice::PointerType::Eraser
+                                    ? PenPointer::Eraser
+                                    : PenPointer::Pen);
+    const Window document = Window::activeDocument();
+    send(own, document ? EventTarget(document) : EventTarget::application());
 }
 
 bool takesWheel(QWidget& widget, QWheelEvent& event) {

@@ -7,6 +7,7 @@
 #include <QMimeData>
 #include <QPainter>
 #include <QPixmap>
+#include <QPointingDevice>
 #include <QTimer>
 #include <QUrl>
 #include <QWheelEvent>
@@ -16,6 +17,8 @@
 #include <thread>
 
 #include "platform/clock.h"
+#include "platform/internal/alertwindow.h"
+#include "platform/internal/filepanel.h"
 #include "platform/internal/input.h"
 #include "platform/internal/menu.h"
 #include "platform/internal/singlestart.h"
@@ -93,6 +96,22 @@ QWidget& topLevelAt(QPoint global) {
     return workspaceArea();
 }
 
+std::optional<double> penPressure;
+QPointingDevice* pen = nullptr;
+
+// As Qt does it: an event of the tablet, and a mouse event of the same device since nobody wants the first.
+void sendPen(QWindow& window, QEvent::Type type, QPoint local, QPoint global, Qt::MouseButton button,
+             Qt::KeyboardModifiers modifiers) {
+    const QEvent::Type tabletType = type == QEvent::MouseButtonPress     ? QEvent::TabletPress
+                                    : type == QEvent::MouseButtonRelease ? QEvent::TabletRelease
+                                                                         : QEvent::TabletMove;
+    QTabletEvent tablet(tabletType, pen, local, global, *penPressure, 0, 0, 0, 0, 0, modifiers, button,
+                        buttons);
+    QCoreApplication::sendEvent(&window, &tablet);
+    QMouseEvent mouse(type, local, global, button, buttons, modifiers, pen);
+    QCoreApplication::sendEvent(&window, &mouse);
+}
+
 Step mouseStep(QEvent::Type type, Point where, std::uint32_t modifiers, int button, int wait = 10) {
     return [=] {
         clock += wait;
@@ -102,6 +121,11 @@ Step mouseStep(QEvent::Type type, Point where, std::uint32_t modifiers, int butt
         if (type == QEvent::MouseButtonPress) buttons |= changed;
         if (type == QEvent::MouseButtonRelease) buttons &= ~changed;
         QWidget& window = topLevelAt(global);
+        if (penPressure) {
+            sendPen(*window.windowHandle(), type, window.mapFromGlobal(global), global, changed,
+                    qtModifiers(modifiers | held));
+            return;
+        }
         qt_handleMouseEvent(window.windowHandle(), window.mapFromGlobal(global), global, buttons, changed,
                             type, qtModifiers(modifiers | held), clock);
     };
@@ -204,6 +228,23 @@ Point middleOf(View view) {
                         Coordinates::Workspace);
 }
 
+void holdPen(std::optional<double> pressure, bool eraser) {
+    const auto tellProximity = [](QEvent::Type type) {
+        QTabletEvent event(type, pen, {}, {}, 0, 0, 0, 0, 0, 0, {}, Qt::NoButton, Qt::NoButton);
+        QCoreApplication::sendEvent(qApp, &event);
+    };
+    using Device = QInputDevice;
+    if (penPressure) tellProximity(QEvent::TabletLeaveProximity);
+    penPressure = pressure;
+    if (!pressure) return;
+    delete pen;
+    pen =
+        new QPointingDevice(QStringLiteral("pen"), 1, Device::DeviceType::Stylus,
+                            eraser ? QPointingDevice::PointerType::Eraser : QPointingDevice::PointerType::Pen,
+                            Device::Capability::Position | Device::Capability::Pressure, 1, 3);
+    tellProximity(QEvent::TabletEnterProximity);
+}
+
 void click(View view, int count, std::uint32_t modifiers, int button) {
     click(middleOf(view), count, modifiers, button);
 }
@@ -268,6 +309,33 @@ void whenAsked(std::function<void()> answer) {
                          answer();
                      });
     timer->start(0);
+}
+
+bool answer(int button) {
+    for (Window window = Window::first(); window; window = window.next()) {
+        const View view = window.findControl({AnswerSignature, button});
+        if (!view || !window.isVisible()) continue;
+        click(view);
+        return true;
+    }
+    return false;
+}
+
+bool answer(const std::vector<std::filesystem::path>& files) {
+    for (const WindowBody* window : WindowBody::all()) {
+        auto* dialog = window->root().widget()->findChild<QFileDialog*>();
+        auto* panel = dynamic_cast<FilePanel*>(dialog);
+        if (!panel || !window->isVisible() || files.empty()) continue;
+        panel->setDirectory(QString::fromStdString(files.front().parent_path().string()));
+        std::wstring names = files.front().filename().wstring();
+        if (files.size() > 1) {
+            names.clear();
+            for (const auto& file : files) names += L'"' + file.filename().wstring() + L"\" ";
+        }
+        panel->setName(names);
+        return answer(1);
+    }
+    return false;
 }
 
 bool chooseFromMenuBar(Code command) {

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -21,6 +22,9 @@ void press(Point where, std::uint32_t modifiers = 0, int button = 1);
 void release(Point where, std::uint32_t modifiers = 0, int button = 1);
 void wheel(Point where, int notches, std::uint32_t modifiers = 0);
 
+// The mouse is a pen that presses this hard, 0 to 1, or the other end of one; none: it is a mouse again.
+void holdPen(std::optional<double> pressure, bool eraser = false);
+
 void click(View view, int count = 1, std::uint32_t modifiers = 0, int button = 1);  // into its middle
 Point middleOf(View view);
 
@@ -37,6 +41,12 @@ void clickAhead(Point where);
 // runs its loop. Say so before the call that opens it.
 void whenAsked(std::function<void()> answer);
 
+// Answers the alert, sheet or file dialog in front with its button: 1 agrees, 2 cancels, 3 is the other one.
+// False when none shows. Those that block their caller are answered from whenAsked.
+bool answer(int button);
+// Names these files of one folder in the file dialog in front, and agrees.
+bool answer(const std::vector<std::filesystem::path>& files);
+
 // Opens the menus that lead to the item and clicks it. False when the menu bar has no such item, or it is
 // disabled by then.
 bool chooseFromMenuBar(Code command);
@@ -46,7 +56,8 @@ bool chooseFromOpenMenu(const std::wstring& text);
 // Files from another program, dropped there.
 void dropFiles(Point where, const std::vector<std::filesystem::path>& files);
 
-// Starts the program again with these files, as the user does while it runs. True when the running one took them.
+// Starts the program again with these files, as the user does while it runs. True when the running one took
+// them.
 bool startAgain(const std::vector<std::filesystem::path>& files);
 
 // Lets the program do what waits: events, timers that are due, drawing.

@@ -2,8 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+#include <fstream>
+
+#include "platform/alert.h"
 #include "platform/control.h"
 #include "platform/eventkinds.h"
+#include "platform/filedialog.h"
 #include "platform/runloop.h"
 #include "platform/testing/driver.h"
 #include "platform/workspace.h"
@@ -139,9 +144,7 @@ TEST_F(Input, AKeyTellsWhatItWritesWithShift) {
         shifted = translateKey(event.valueOr(Params::KeyCode, 0), ShiftKey);
         return NoError;
     }));
-    const struct {
-        char32_t key, shifted;
-    } cases[] = {{'=', '+'}, {'-', '_'}, {'a', 'A'}, {'[', '{'}};
+    const struct { char32_t key, shifted; } cases[] = {{'=', '+'}, {'-', '_'}, {'a', 'A'}, {'[', '{'}};
     for (const auto& c : cases) {
         key(c.key, CommandKey);
         EXPECT_EQ(character, c.key);
@@ -261,6 +264,22 @@ TEST_F(Input, AModalWindowKeepsInputAndCommandsFromTheOthers) {
     EXPECT_EQ(runModalLoop(dialog), InvalidWindow);
 }
 
+TEST_F(Input, AlertsAndFileDialogsAreAnsweredFromOutside) {
+    for (const int button : {1, 2, 3}) {
+        whenAsked([=] { EXPECT_TRUE(answer(button)); });
+        EXPECT_EQ(runAlert({.message = L"Go on?", .cancel = true, .otherText = L"Later"}), button);
+    }
+    const auto folder = std::filesystem::path(std::getenv("HOME")) / "pictures";
+    std::filesystem::create_directories(folder);
+    const std::vector files{folder / "one.vmx", folder / "two.vmx"};
+    for (const auto& path : files) std::ofstream(path) << "x";
+    FileDialog dialog = FileDialog::chooseFiles({.multiple = true});
+    whenAsked([&] { EXPECT_TRUE(answer(files)); });
+    EXPECT_EQ(dialog.run(), NoError);
+    EXPECT_EQ(dialog.files(), files);
+    EXPECT_FALSE(answer(1));
+}
+
 TEST_F(Input, AWindowCanGoInItsOwnClick) {
     handlers.push_back(Handler::install(box, {Events::ControlHit}, [this](HandlerCall&, const Event&) {
         window.dispose();
@@ -305,6 +324,25 @@ TEST_F(Input, MouseEventsBelongToTheWindowThatGotTheDown) {
     const Bounds frame = window.bounds(WindowPart::Structure);
     EXPECT_EQ(points.front(), (Point{300.0 - frame.left, 250.0 - frame.top}));
     EXPECT_EQ(points.back(), (Point{580.0 - frame.left, 250.0 - frame.top}));
+}
+
+TEST_F(Input, APenTellsItsPressureAndWhichEndItUses) {
+    handlers.push_back(Handler::install(
+        window, {Events::MouseDown, Events::MouseUp, Events::TabletProximity},
+        [this](HandlerCall&, const Event& event) {
+            std::uint32_t pressure = 0;
+            if (event.is(Events::TabletProximity))
+                log.push_back((event.valueOr(Params::PenEntering, false) ? "enters " : "leaves ") +
+                              std::to_string(int(event.valueOr(Params::PenPointer, PenPointer::Unknown))));
+            else
+                log.push_back(event.get(Params::Pressure, pressure) ? "mouse" : std::to_string(pressure));
+            return EventNotHandled;
+        }));
+    holdPen(0.5, true);
+    click(Point{300, 250});
+    holdPen({});
+    click(Point{300, 250});
+    EXPECT_EQ(log, (Log{"enters 3", "32768", "32768", "leaves 3", "mouse", "mouse"}));
 }
 
 TEST_F(Input, FollowingTheMouseGetsEachStepAndTheCancelKey) {
