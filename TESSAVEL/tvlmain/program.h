@@ -55,6 +55,9 @@ public:
     virtual void invalidate(const FaceRects&, bool /*deferred*/) {}
     virtual void redrawContent() {}
     virtual void redrawOverlay() {}  // where the pseudo-cursor is drawn
+    // For an applicator that gets a stroke point: the same one is to come again after so many milliseconds,
+    // unless the mouse moves or is let go before.
+    virtual void repeatPoint(int /*milliseconds*/) {}
 
     virtual void drawLine(Platform::Context&, PixelPoint, PixelPoint) {}
     virtual void drawLine3d(Platform::Context&, const Zuv::Point<3>&, const Zuv::Point<3>&) {}
@@ -130,6 +133,11 @@ public:
     virtual Zuv::Handle<PseudoCursor> pseudoCursor() { return {}; }
     // Drawn in the view under the mouse, except while IsPseudoCursorHidden (pseudocursor/hiding.h).
     virtual void setPseudoCursor(const Zuv::Handle<PseudoCursor>&) {}
+
+    // Outlines of floating cutouts (CFloatingCutout::drawOutlines): in this view from now on, anew at each
+    // call.
+    virtual void requestCutoutOverlay(VumoViewBase&) {}
+    virtual void flushCutoutOverlay() {}  // takes them off the screen
 };
 
 // Windows that show something of a document beside its view.
@@ -138,6 +146,7 @@ public:
     virtual void refreshLayers() {}
     virtual void layersChanged() {}
     virtual void invalidateNavigator() {}
+    virtual void updateNavigatorControls() {}  // its buttons for zooming
     // The materials window, null for no document; and the list of the matte tool.
     virtual void updateMaterials(const VumoDocument*, bool /*force*/) {}
     virtual void materialsChanged(const VumoDocument&) {}
@@ -243,6 +252,7 @@ inline int ToolboxLockMask() { return ToolPanels::current().lockMask(); }
 inline void RefreshLayerManager() { DocumentPanels::current().refreshLayers(); }
 inline void NotifyLayersChanged() { DocumentPanels::current().layersChanged(); }
 inline void InvalidateNavigator() { DocumentPanels::current().invalidateNavigator(); }
+inline void UpdateNavigatorControls() { DocumentPanels::current().updateNavigatorControls(); }
 inline void UpdateMaterialsWindow(const VumoDocument* document, bool force) {
     DocumentPanels::current().updateMaterials(document, force);
 }

@@ -22,5 +22,3 @@ struct ToolboxState {
     bool eraser = false;
 };
 ToolboxState& Toolbox();
-
-inline void UpdateNavigatorControls() {}

@@ -11,7 +11,11 @@
 #include "zuvcore/geometry.h"
 #include "zuvcore/handle.h"
 
+namespace Platform {
+class Context;
+}
 class VumoDocument;
+class VumoViewBase;
 
 // What a placed cutout was rendered into, as the document asks for it.
 class FloatingCutoutData : public Zuv::Handlable {
@@ -65,6 +69,9 @@ public:
     // The one under the pixel; `cycle` skips that many on top of it. Null when there is none.
     virtual void cutoutAt(Zuv::Handle<CFloatingCutoutItem>& item, PixelPoint pixel, unsigned cycle,
                           bool opaqueOnly) const = 0;
+
+    // Of the selected ones, in the view's overlay. Adds to the context's path.
+    virtual void drawOutlines(Platform::Context&, VumoViewBase&) const {}
 
     // The planes of the selected cutout, empty ones when none or several are selected.
     virtual Zuv::Handle<TileBitmap> selectedColourPlane() const = 0;
