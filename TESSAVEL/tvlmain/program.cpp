@@ -4,7 +4,10 @@
 #include "zuvcore/messages.h"
 
 VumoViewBase::~VumoViewBase() {
-    if (GetActiveView() == this) ReleaseActiveView();
+    if (GetActiveView() != this) return;
+    const auto applicator = GetActiveApplicator();
+    ReleaseActiveView();
+    applicator->activate();  // its outline may be one of the run's
 }
 
 bool UserDialogue::alertMessage(std::uint32_t message, AlertKind kind) {

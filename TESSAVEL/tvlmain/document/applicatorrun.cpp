@@ -86,6 +86,12 @@ int EndApplicatorRun(PaintingState& state, bool recordUndo) {
     return 0;
 }
 
+int CloseApplicatorRun(PaintingState& state) {
+    if (GetActivePaintingState() != &state) return NoRun;
+    if (const auto running = GetActiveApplicator(); !hasEnded(*running)) running->stop();
+    return GetActiveView() ? FinishApplicatorStroke(state, true) : 0;
+}
+
 int ReportReapply(PaintingState& state, std::vector<StrokePoint> points, VumoViewBase& view) {
     if (!state.coverageBitmap() || !GetCurrentApplicator() || points.empty()) return NoRun;
     ReapplyTiming timing;

@@ -14,5 +14,9 @@ int FinishApplicatorStroke(PaintingState& state,
                            bool recordUndo);  // ends the run too when the applicator has
 int EndApplicatorRun(PaintingState& state, bool recordUndo);
 
+// Before a document closes or becomes another, or the view closes in which a run is under way: what was
+// painted is finished and can be undone. Runs in other documents go on.
+int CloseApplicatorRun(PaintingState& state);
+
 // Does a whole run again with the current tools.
 int ReportReapply(PaintingState& state, std::vector<StrokePoint> points, VumoViewBase& view);

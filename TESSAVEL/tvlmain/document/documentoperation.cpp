@@ -154,6 +154,8 @@ int DoDocumentOperation(PaintingState& state, DocumentOperation operation, const
     if (needsPicture && !state.undoBuffer()) return NoDocument;
 
     EndPointPick(0);
+    if (operation == DocumentOperation::Revert || operation == DocumentOperation::ExtendCanvas)
+        CloseApplicatorRun(state);
     if (entry.effect & ForgetsPictures) {
         ReleaseTextureDocument(&document);
         if (GetLightingDocument() == &document) ClearLightingDocument();

@@ -5,7 +5,7 @@
 // How much of each pixel lies on the inner side of a straight edge. Shapes with straight sides are painted
 // row by row: a coverage row starts full, and each edge takes its part away.
 
-// Inside is left of the direction as the picture is seen, with its rows going down.
+// Inside is left of the direction as one sees the picture, whose rows go down.
 struct EdgeLine {
     Zuv::Vector<2> direction;  // of unit length
     Zuv::Point<2> point;
@@ -16,7 +16,13 @@ enum class CoverageMode {
     Set = 0,              // h
     Multiply = 1,         // v·h
     Difference = 2,       // v + h - 1: for the far side of a band, which may be narrower than a pixel
-    MultiplyPartial = 3,  // v·h, but full pixels stay full
+    MultiplyPartial = 3,  // v·h, but the less is taken the fuller the pixel is: full ones stay full
+};
+
+// One side of a shape, between points of a document's projection space.
+struct ShapeSide {
+    Zuv::Point<3> from, to;
+    CoverageMode mode;
 };
 
 // Half the side of the square over which a pixel is averaged.
@@ -26,6 +32,10 @@ inline constexpr double SoftFilter = 0.7071067811865476, HardFilter = 0.5;
 void ClipCoverageRowByEdge(const EdgeLine& edge, CoverageMode mode, double filter, int x0, int y, float* row,
                            int& start, int& end);
 
-// The edge through two points of a cube map's projection space, as it shows on one face: in pixels of the
-// whole strip. An edge that misses the face has all of it inside, or all of it outside.
+// The edge from p to q on a flat picture. Both are given as (x·z, y·z, z), which is the projection space of a
+// perspective: z may be negative, behind the eye.
+EdgeLine LineOfSegment(const Zuv::Point<3>& p, const Zuv::Point<3>& q);
+
+// The same on one face of a cube map, in pixels of the whole strip, for points of its projection space. An
+// edge that misses the face has all of it inside or all of it outside.
 EdgeLine FaceLineOfSegment(const Zuv::Point<3>& p, const Zuv::Point<3>& q, int face, int faceSize);

@@ -1,0 +1,88 @@
+#pragma once
+
+#include <array>
+#include <optional>
+#include <vector>
+
+#include "tvlmain/document/facerects.h"
+#include "tvlmain/document/strokepoint.h"
+#include "tvlmain/document/viewproj.h"
+#include "tvlmain/document/worldplane.h"
+#include "tvlmain/pen/edgecoverage.h"
+#include "tvlmain/pen/pen.h"
+
+// The pen at work. A run holds a polyline's vertices; each mouse-up that is far enough from the last one adds
+// a segment, painted as a band whose joint with the band before is filled. The view and the document of the
+// run are the engine's: after they have closed, the pen has no run.
+class PenImp final : public Pen {
+public:
+    explicit PenImp(const PenSettings& settings) : settings_(settings) {}
+
+    void beginStroke(VumoDocument&, VumoViewBase&, const StrokePoint&) override;
+    bool addPoint(VumoDocument&, VumoViewBase&, const StrokePoint&) override;
+    void endStroke(VumoDocument&, VumoViewBase&) override;
+    void stop() override;
+    void applyStroke(VumoDocument&, VumoViewBase&, const std::vector<StrokePoint>&) override;
+
+    bool stopsOnReselect() const override { return true; }
+    bool handleEnterKey() override;
+    void activate() override;
+    int undoMessage() const override;
+    Zuv::Handle<Thumb> makeMark(ThumbInfo&) override { return {}; }
+
+private:
+    // One end of a band: its middle, and the way from there to its left rim. In the world or, for lines on a
+    // flat picture, in pixels with z = 0.
+    struct BandEnd {
+        Zuv::Point<3> middle;
+        Zuv::Vector<3> side;
+    };
+    struct Band {
+        BandEnd start, end;
+    };
+
+    void setStrokePlane(const WorldPlane& plane) override { plane_ = plane; }
+
+    // ---- The run (pen.cpp)
+    VumoViewBase* view() const;  // of the run; null when there is none
+    void takeVertex(VumoDocument&, VumoViewBase&, bool mayBeNear);
+    void holdFromLastVertex(VumoDocument&);
+    void showRubberBand();
+    void endRun(VumoDocument&, VumoViewBase&);
+
+    // ---- Segments (pensegment.cpp)
+    bool isOnFlatPicture() const { return !settings_.threed && !(projection_ && projection_->isCubeMap()); }
+    bool isHairline() const { return isOnFlatPicture() && !settings_.antiAlias && settings_.thickness < 2; }
+    bool drawSegment(VumoDocument&,
+                     FaceRects& changed);  // to the latest point; false when there is none to draw
+    bool findSegment(VumoDocument&, PixelPoint& from, PixelPoint& to, Band&) const;
+    bool findSides(VumoDocument&, Band&) const;
+    Zuv::Point<3> surfacePoint(VumoDocument&, PixelPoint) const;
+    void drawHairline(VumoDocument&, PixelPoint from, PixelPoint to, FaceRects& changed);
+    void drawBand(VumoDocument&, const Band&, FaceRects& changed);
+
+    // ---- Pixels (penfill.cpp)
+    using Corner = Zuv::Point<3>;  // in the document's projection space
+    using Corners = std::array<Corner, 4>;
+    Corners cornersOf(const BandEnd& a, const BandEnd& b) const;
+    void fillBand(VumoDocument&, const Band&, FaceRects& changed);
+    void fillJoint(VumoDocument&, const Band&, const Band& next, FaceRects& changed);
+    void fillShape(VumoDocument&, const Corners&, const std::vector<ShapeSide>&, FaceRects& changed);
+    void paintRow(VumoDocument&, int x0, int y, int start, int end, float* row, FaceRects& changed);
+    // Fills the joint at which a polyline closes, and its inside. With a view it shows the work as it goes
+    // on.
+    void closePolygon(VumoDocument&, VumoViewBase* progressive, FaceRects& changed);
+
+    const PenSettings settings_;
+
+    Zuv::Handle<ViewProj> projection_;
+    std::optional<WorldPlane> plane_;     // to which the stroke is confined
+    Zuv::Handle<Constraint> constraint_;  // stays until the next stroke: rubber bands refer to it
+
+    StrokePoint received_, current_;  // the latest point, as it came and as the constraint holds it
+    bool isHeld_ = false;             // by the constraint
+
+    PixelPoint anchor_;                 // where the next segment begins
+    std::vector<PixelPoint> vertices_;  // empty until there is a segment
+    Band first_, last_;                 // valid when there is a segment
+};
