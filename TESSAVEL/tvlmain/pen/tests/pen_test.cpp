@@ -252,6 +252,40 @@ TEST_P(PenInRoom, ShapesOnTheFloorAreFilled) {
     EXPECT_EQ(coveredAt({-1200, -600, 0}), 0);
 }
 
+namespace {
+
+// Confines strokes to the floor, also where a wall hides it.
+class FloorLock final : public MattingTool {
+public:
+    void processRow(StageRow&, int, int) override {}
+    bool nextSpan(int&, int&, int, unsigned, VumoDocument&) override { return false; }
+    bool growSpan(int&, int&, int, VumoDocument&) override { return false; }
+    bool strokePlane(Zuv::Plane& plane) override {
+        plane = Zuv::Plane({0, 0, 1}, {0, 0, 0});
+        return true;
+    }
+};
+
+}  // namespace
+
+TEST_P(PenInRoom, LinesOnAPlaneEndWhereItGoesOutOfSight) {
+    if (GetParam() == CameraKind::Parallel) return;  // sees all of it
+    SetCurrentMattingTool(Zuv::MakeHandle<FloorLock>());
+    for (const bool threed : {true, false}) {
+        PenSettings settings = Line(5);
+        settings.threed = threed;
+        settings.width = 100;
+        usePen(settings);
+        const PixelPoint start = pixelOf({-1500, -1500, 0}), horizon = pixelOf({300000, 400000, 0});
+        drag({start.x, start.y}, {start.x, 2});
+        const int middle = (start.y + horizon.y) / 2;
+        EXPECT_EQ(covered(start.x, start.y - 5), 100) << threed;
+        EXPECT_GT(covered(start.x, middle), 30) << threed;
+        EXPECT_EQ(covered(start.x, horizon.y - 10), 0) << threed;
+        DoDocumentOperation(state(), DocumentOperation::Undo);
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(Cameras, PenInRoom,
                          testing::Values(CameraKind::Perspective, CameraKind::Parallel, CameraKind::CubeMap));
 
@@ -301,10 +335,10 @@ TEST_F(PenOnPanorama, FillsWhatTheShapeEncloses) {
     } cases[] = {
         // Around the eye, above the horizon and below it.
         {{{32, 10}, {96, 10}, {160, 10}, {224, 10}},
-         {{up, middle}, {4 * Face, 0}},
+         {{up, middle}, {4 * Face + 12, 12}},
          {{down, middle}, {32, 40}}},
         {{{32, 50}, {96, 50}, {160, 50}, {224, 50}},
-         {{down, middle}, {6 * Face - 1, 0}},
+         {{down, middle}, {6 * Face - 13, 12}},
          {{up, middle}, {32, 20}}},
         // Around the corner of three faces, and one side right through it.
         {{{50, 15}, {78, 15}, {4 * Face + 50, 50}},
