@@ -74,9 +74,9 @@ private:
     std::vector<float> coverage_;    // of each cell, row by row
     std::vector<RgbPixel> colours_;  // the same, or none
     int columns_ = 1, rows_ = 1;
-    PixelPoint hook_;                // the cell that lies on the dab's pixel
-    bool round_ = false;             // steps are measured straight, not along the longer axis
-    Zuv::Angle angle_;               //
+    PixelPoint hook_;     // the cell that lies on the dab's pixel
+    bool round_ = false;  // steps are measured straight, not along the longer axis
+    Zuv::Angle angle_;
     double width_ = 1, height_ = 1;  // in pixels, along the mask's own axes
     PixelPoint corner_;              // of the first cell in the dab last placed
 

@@ -68,7 +68,7 @@ private:
     // Of the stroke.
     Zuv::Handle<ViewProj> projection_;
     double millimetre_ = 1;        // in world units
-    Zuv::Vector<3> right_, down_;  // the brush plane's axes, one millimetre long, not turned by the angle
+    Zuv::Vector<3> right_, down_;  // unit axes of the brush plane, not turned by the angle
     std::optional<WorldPlane> fixedPlane_;
 
     SurfacePlacement placement_;  // of the dab
