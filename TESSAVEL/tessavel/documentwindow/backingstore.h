@@ -1,0 +1,37 @@
+#pragma once
+
+#include <vector>
+
+#include "platform/image.h"
+#include "tvlmain/document/pixel.h"
+#include "tvlmain/document/tilebitmap.h"
+#include "zuvcore/handle.h"
+
+// What a document's drawing has put out for a view, kept so that the view can be drawn again from it. It
+// knows nothing of zoom or scrolling. Images of it hold a reference and show what it holds when they are
+// drawn.
+class BackingStore : public Zuv::Handlable {
+public:
+    // All transparent. Throws when there is no memory for it.
+    static Zuv::Handle<BackingStore> create(int width, int height);
+
+    int width() const { return width_; }
+    int height() const { return height_; }
+
+    // For the screen, in the colours that colour management makes of it. The pixels aren't copied.
+    Platform::Image createImage() const;
+
+    // Takes a block whose rows are sourceRowLength pixels apart, as far as it lies inside.
+    void copyPixels(const RgbaPixel* source, int x, int y, int width, int height, int sourceRowLength);
+
+    // For stores that hold a document pixel by pixel: false when the block comes from the tile that was last
+    // copied there as a whole. Whoever gets true must copy it.
+    bool needsCopy(const TileGeometry& document, int x, int y, int width, int height, const TileHandle& tile);
+
+private:
+    BackingStore(int width, int height);
+
+    int width_, height_;
+    std::vector<RgbaPixel> pixels_;
+    std::vector<TileHandle> copied_;  // by tile of the document; none while unsure
+};
