@@ -8,6 +8,7 @@
 #include "platform/internal/dispatch.h"
 #include "platform/internal/input.h"
 #include "platform/internal/look.h"
+#include "platform/internal/sessionend.h"
 #include "platform/internal/singlestart.h"
 #include "platform/internal/workspace.h"
 #include "platform/locale.h"
@@ -50,6 +51,19 @@ struct BeforeQt {
     }
 };
 
+// Files, and those after "--print". Other options are Qt's, which has taken out what it knows.
+Internal::FileRequest requested(const QStringList& arguments) {
+    Internal::FileRequest files;
+    bool print = false;
+    for (const QString& argument : arguments) {
+        if (!argument.startsWith(QLatin1Char('-')))
+            (print ? files.print : files.open)
+                .emplace_back(QDir::current().absoluteFilePath(argument).toStdString());
+        print = argument == QLatin1String("--print");
+    }
+    return files;
+}
+
 }  // namespace
 
 struct Application::Parts {
@@ -58,7 +72,8 @@ struct Application::Parts {
     BeforeQt beforeQt;
     Internal::QtApplication qt;
     Internal::SingleStart singleStart;
-    std::vector<std::filesystem::path> files;
+    Internal::SessionEnd sessionEnd;
+    Internal::FileRequest files;
     bool handedOver = false;
 };
 
@@ -70,16 +85,17 @@ Application::Application(int& argc, char** argv, Starts starts) : parts(std::mak
     QGuiApplication::setQuitOnLastWindowClosed(false);
     Internal::applyLook(parts->qt);
 
-    for (const QString& argument : QCoreApplication::arguments().mid(1))
-        if (!argument.startsWith(QLatin1Char('-')))
-            parts->files.emplace_back(QDir::current().absoluteFilePath(argument).toStdString());
-    if (starts == Starts::OncePerUser) parts->handedOver = !parts->singleStart.begin(parts->files);
+    parts->files = requested(QCoreApplication::arguments().mid(1));
+    if (starts == Starts::OncePerUser) {
+        parts->handedOver = !parts->singleStart.begin(parts->files);
+        parts->sessionEnd.watch();
+    }
     if (!parts->handedOver) Internal::requestFiles(parts->files);
 }
 
 Application::~Application() { Internal::closeWorkspace(); }
 
 bool Application::handedOver() const { return parts->handedOver; }
-const std::vector<std::filesystem::path>& Application::files() const { return parts->files; }
+const std::vector<std::filesystem::path>& Application::files() const { return parts->files.open; }
 
 }  // namespace Platform

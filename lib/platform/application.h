@@ -17,7 +17,8 @@ public:
 
     // The program runs already and has taken the files of this start: return 0 from main.
     bool handedOver() const;
-    // The files of the command line. They also arrive as Events::OpenDocuments once the loop runs.
+    // The files of the command line. They arrive as Events::OpenDocuments once the loop runs, those after
+    // "--print" as Events::PrintDocuments.
     const std::vector<std::filesystem::path>& files() const;
 
 private:

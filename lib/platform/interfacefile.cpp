@@ -201,8 +201,10 @@ Menu menuOf(const QMenu& from) {
             menu.appendSeparator();
             continue;
         }
+        // Designer keeps the properties of an item with a submenu at the submenu.
+        const QObject& about = action->menu() ? static_cast<const QObject&>(*action->menu()) : *action;
         const MenuItem item =
-            menu.append(plainText(action->text()), Internal::codeOf(action->property("command").toString()));
+            menu.append(plainText(action->text()), Internal::codeOf(about.property("command").toString()));
         item.setEnabled(action->isEnabled());
         item.setHidden(!action->isVisible());
         item.setChecked(action->isChecked());

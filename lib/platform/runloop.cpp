@@ -75,6 +75,8 @@ WindowBody* modalWindow() {
     return nullptr;
 }
 
+bool isQuitting() { return quitting; }
+
 int modalLoopCount() { return int(modalLoops.size()); }
 
 void endModalLoop(Window window) {

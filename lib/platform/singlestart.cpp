@@ -33,18 +33,31 @@ QString socketPath() {
     return path;
 }
 
-// The files as a list of texts; the answer is one byte, so that the sender knows that they have arrived.
-bool handOver(const QString& path, const std::vector<std::filesystem::path>& files) {
+QStringList namesOf(const std::vector<std::filesystem::path>& files) {
+    QStringList names;
+    for (const auto& file : files) names << QString::fromStdString(file.string());
+    return names;
+}
+
+std::vector<std::filesystem::path> filesOf(const QStringList& names) {
+    std::vector<std::filesystem::path> files;
+    for (const QString& name : names) files.emplace_back(name.toStdString());
+    return files;
+}
+
+// Two lists of texts. The answer is one byte; a program that is busy with long work sends it later, and gets
+// the files all the same.
+bool handOver(const QString& path, const FileRequest& files) {
     QLocalSocket socket;
     socket.connectToServer(path);
     if (!socket.waitForConnected(patience)) return false;
-    QStringList names;
-    for (const auto& file : files) names << QString::fromStdString(file.string());
     QByteArray message;
     QDataStream stream(&message, QIODevice::WriteOnly);
-    stream << names;
+    stream << namesOf(files.open) << namesOf(files.print);
     socket.write(message);
-    return socket.waitForBytesWritten(patience) && socket.waitForReadyRead(patience);
+    if (!socket.waitForBytesWritten(patience)) return false;
+    socket.waitForReadyRead(patience);
+    return true;
 }
 
 void receive(QLocalSocket& socket) {
@@ -54,14 +67,12 @@ void receive(QLocalSocket& socket) {
     }
     QDataStream stream(&socket);
     stream.startTransaction();
-    QStringList names;
-    stream >> names;
+    QStringList open, print;
+    stream >> open >> print;
     if (!stream.commitTransaction()) return;  // more will come
     socket.write("k", 1);
     socket.flush();
-    std::vector<std::filesystem::path> files;
-    for (const QString& name : names) files.emplace_back(name.toStdString());
-    requestFiles(files);
+    requestFiles({filesOf(open), filesOf(print)});
     workspaceArea().activateWindow();
     workspaceArea().raise();
 }
@@ -71,7 +82,7 @@ void receive(QLocalSocket& socket) {
 SingleStart::SingleStart() = default;
 SingleStart::~SingleStart() = default;
 
-bool SingleStart::begin(const std::vector<std::filesystem::path>& files) {
+bool SingleStart::begin(const FileRequest& files) {
     const QString path = socketPath();
     if (path.isEmpty()) return true;
     // Of two that start at the same moment, one waits here until the other listens.
@@ -94,10 +105,13 @@ bool SingleStart::begin(const std::vector<std::filesystem::path>& files) {
     return true;
 }
 
-void requestFiles(const std::vector<std::filesystem::path>& files) {
-    Event request(files.empty() ? Events::OpenApplication : Events::OpenDocuments);
-    request.set(Params::Files, files);
-    post(request);
+void requestFiles(const FileRequest& files) {
+    const auto request = [](EventKind kind, const std::vector<std::filesystem::path>& which) {
+        post(Event(kind).set(Params::Files, which));
+    };
+    if (!files.open.empty()) request(Events::OpenDocuments, files.open);
+    if (!files.print.empty()) request(Events::PrintDocuments, files.print);
+    if (files.open.empty() && files.print.empty()) request(Events::OpenApplication, {});
 }
 
 }  // namespace Platform::Internal

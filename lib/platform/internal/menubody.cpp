@@ -51,8 +51,9 @@ void leaveMenuBar() {
     if (const auto* window = find<WindowBody>(Window::userFocus())) showFocus(*window);
 }
 
+// Hidden items still answer their keys.
 bool matches(const MenuEntry& entry, char32_t character, std::uint32_t modifiers) {
-    if (!entry.key || entry.hidden || entry.separator) return false;
+    if (!entry.key || entry.separator) return false;
     const bool letter = QChar::isLetter(entry.key);
     if (QChar::toLower(entry.key) != QChar::toLower(character)) return false;
     const auto same = [&](std::uint32_t held, std::uint8_t wanted) {

@@ -84,6 +84,7 @@ WindowBody* activeWindow();
 // The window whose modal loop runs, the innermost; null when none does.
 WindowBody* modalWindow();
 int modalLoopCount();
+bool isQuitting();                 // the program's loop has been told to end
 void endModalLoop(Window window);  // when it is gone or hidden, too
 
 // The workspace's widget, the parent of all windows' frames. Its corner is that of the menu bar.

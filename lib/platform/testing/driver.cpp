@@ -388,12 +388,13 @@ void dropFiles(Point where, const std::vector<std::filesystem::path>& files) {
     }});
 }
 
-bool startAgain(const std::vector<std::filesystem::path>& files) {
+bool startAgain(const std::vector<std::filesystem::path>& files,
+                const std::vector<std::filesystem::path>& print) {
     static SingleStart running;
     static const bool listens = running.begin({});
     std::atomic<bool> done = false, taken = false;
     std::thread second([&] {
-        taken = !SingleStart().begin(files);
+        taken = !SingleStart().begin({files, print});
         done = true;
     });
     while (!done) QCoreApplication::processEvents(QEventLoop::AllEvents, 5);

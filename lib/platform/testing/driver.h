@@ -58,7 +58,8 @@ void dropFiles(Point where, const std::vector<std::filesystem::path>& files);
 
 // Starts the program again with these files, as the user does while it runs. True when the running one took
 // them.
-bool startAgain(const std::vector<std::filesystem::path>& files);
+bool startAgain(const std::vector<std::filesystem::path>& files,
+                const std::vector<std::filesystem::path>& print = {});
 
 // Lets the program do what waits: events, timers that are due, drawing.
 void settle();

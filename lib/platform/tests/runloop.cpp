@@ -56,21 +56,25 @@ TEST(Timers, IdleOnesFireOnceInEachSpell) {
 TEST(Loop, RunsUntilItIsToldToQuitAndOpensTheFilesOfAnotherStart) {
     std::vector<std::string> log;
     Handler handler = Handler::install(
-        EventTarget::application(), {Events::OpenApplication, Events::OpenDocuments, {"Test"_code, 1}},
+        EventTarget::application(),
+        {Events::OpenApplication, Events::OpenDocuments, Events::PrintDocuments, {"Test"_code, 1}},
         [&](HandlerCall&, const Event& event) {
             if (event.is(Events::OpenDocuments))
                 for (const auto& file : event.valueOr(Params::Files, {}))
                     log.push_back(std::filesystem::path(file).string());
+            if (event.is(Events::PrintDocuments))
+                log.push_back("print " + event.valueOr(Params::Files, {}).at(0).string());
             if (event.is({"Test"_code, 1})) {
                 log.push_back("started");
-                EXPECT_TRUE(Testing::startAgain({"/tmp/one.vmx", "/tmp/zwei ü.vmx"}));
+                EXPECT_TRUE(Testing::startAgain({"/tmp/one.vmx", "/tmp/zwei ü.vmx"}, {"/tmp/three.vmx"}));
                 quitApplicationLoop();
             }
             return NoError;
         });
     post(Event("Test"_code, 1), Priority::Low);
     runApplicationLoop();
-    EXPECT_EQ(log, (std::vector<std::string>{"started", "/tmp/one.vmx", "/tmp/zwei ü.vmx"}));
+    EXPECT_EQ(log, (std::vector<std::string>{"started", "/tmp/one.vmx", "/tmp/zwei ü.vmx",
+                                             "print /tmp/three.vmx"}));
     handler.remove();
 }
 
