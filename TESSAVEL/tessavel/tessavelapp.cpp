@@ -7,6 +7,7 @@
 #include "platform/input.h"
 #include "platform/locale.h"
 #include "platform/runloop.h"
+#include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/identity.h"
@@ -38,14 +39,16 @@ CTessavelApp::CTessavelApp()
                  {'>', ShiftKey},
                  {'q', 0}}} {
     theApp = this;
+    lasting<DocumentViews>();  // the engine and the tools rely on it
 }
 
 CTessavelApp::~CTessavelApp() {
+    for (const auto& document : openDocuments) document->dropWindows();
+    openDocuments.clear();
     while (!lastingParts.empty()) {
         const auto last = std::move(lastingParts.back());  // its end may ask for the others
         lastingParts.pop_back();
     }
-    openDocuments.clear();
     theApp = nullptr;
 }
 

@@ -64,6 +64,8 @@ enum class ProgramEvent : std::uint32_t {
     MenuOpening = 11,
     ListUpdate = 12,
     UpdateSlider = 13,
+    SampleKey = 14,              // an arrow key while the user picks a point
+    StatusSettingsChanged = 15,  // what the status bars of documents show
 };
 Platform::EventKind KindOf(ProgramEvent event);
 

@@ -1,20 +1,26 @@
 #include "tessavel/documentwindow/macvumodocument.h"
 
 #include "platform/files.h"
+#include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
+#include "tvlmain/document/channel.h"
 
 MacVumoDocument::MacVumoDocument() = default;
-MacVumoDocument::MacVumoDocument(const std::filesystem::path& itsFile) : file(itsFile) {}
-MacVumoDocument::~MacVumoDocument() = default;
+
+MacVumoDocument::MacVumoDocument(const std::filesystem::path& file) {
+    filePath = Platform::textFromPath(std::filesystem::absolute(file));
+}
+
+MacVumoDocument::~MacVumoDocument() { Views().pick.forget(*this); }
 
 void MacVumoDocument::setModified(bool isModified) {
     modified = isModified;
     for (const auto& view : openViews) view->window().setModified(modified);
 }
 
-bool MacVumoDocument::isSameFile(const std::filesystem::path& other) const {
-    return !file.empty() && Platform::sameFile(file, other);
+bool MacVumoDocument::isSameFile(const std::filesystem::path& file) const {
+    return !filePath.empty() && Platform::sameFile(Platform::pathFromText(filePath), file);
 }
 
 int MacVumoDocument::untitledNumber() {
@@ -28,6 +34,8 @@ bool MacVumoDocument::getUntitledNumber(int& result) const {
     return true;
 }
 
+// ---- Windows
+
 Zuv::Handle<VumoView> MacVumoDocument::openView() {
     auto view = CreateDocumentView(*this);
     if (view) openViews.push_back(view);
@@ -35,47 +43,121 @@ Zuv::Handle<VumoView> MacVumoDocument::openView() {
 }
 
 void MacVumoDocument::removeView(const VumoView& view) {
+    const Zuv::Handle<MacVumoDocument> alive(this);
     std::erase(openViews, &view);
     if (openViews.empty()) TheApp().removeDocument(*this);
 }
 
 VumoView* MacVumoDocument::showWindow() {
     if (openViews.empty()) return nullptr;
-    openViews[0]->window().show();
-    openViews[0]->window().select();
+    const Platform::Window window = openViews[0]->window();
+    window.setCollapsed(false);
+    window.show();
+    window.select();
     return openViews[0].get();
 }
 
 void MacVumoDocument::closeWindows() {
     const Zuv::Handle<MacVumoDocument> alive(this);
-    std::vector<Platform::Window> windows;
-    for (const auto& view : openViews) windows.push_back(view->window());
-    for (const Platform::Window window : windows) window.close();
+    windowsClose = true;
+    for (const auto& view : std::vector(openViews)) view->window().close();
+    windowsClose = closing = false;
 }
 
-void MacVumoDocument::invalidateViews(int) {
-    for (const auto& view : openViews) view->redrawContent();
+void MacVumoDocument::dropWindows() {
+    const Zuv::Handle<MacVumoDocument> alive(this);
+    openViews.clear();
 }
 
-void MacVumoDocument::updateViews(const VumoView* except, bool, bool) {
-    for (const auto& view : openViews)
-        if (view != except) view->redrawContent();
+void MacVumoDocument::invalidateViews(int changes) {
+    for (const auto& view : std::vector(openViews)) view->invalidateForChange(changes);
 }
 
-bool MacVumoDocument::canCloseWindow() {
-    if (!modified || openViews.size() > 1 || closing) return true;
-    close();
-    return false;
+// ---- What has changed. Every plane is marked when somebody paints in it.
+
+namespace {
+
+bool isChanged(const TileBitmap* plane) { return plane && plane->changed(); }
+void clear(TileBitmap* plane) {
+    if (plane) plane->clearChanged();
 }
 
-Platform::Status MacVumoDocument::close() {
-    closeWindows();
-    return Platform::NoError;
+CutoutSet allCutouts(const CFloatingCutout* cutouts) {
+    CutoutSet all;
+    if (!cutouts) return all;
+    cutouts->markedCutouts(0, all);
+    CutoutSet others;
+    cutouts->markedCutouts(1, others);
+    all.merge(others);
+    return all;
 }
 
-Platform::Status MacVumoDocument::save(bool* startedSaveAs) {
-    if (startedSaveAs) *startedSaveAs = false;
-    return Platform::BadParameter;
+constexpr int Composite = CompositeColour | CompositeDepth | CompositeMaterial;
+constexpr Channel CutoutPlanes[] = {CutoutColour, CutoutDepth, CutoutMaterial, CutoutCoverage, CutoutShadow};
+
+}  // namespace
+
+int MacVumoDocument::changedChannels() {
+    int changes = 0;
+    if (isChanged(baseColour.get())) changes |= BaseColour;
+    if (isChanged(baseDepth.get())) changes |= BaseDepth;
+    if (isChanged(baseMaterial.get())) changes |= BaseMaterial;
+    {
+        const Zuv::SharedInterlock reading(layerInterlock);
+        for (DocumentLayer& layer : layers) {
+            const bool painted = isChanged(layer.colour.get());
+            if (painted) layer.changed = true;
+            if (!layer.visible) continue;
+            if (painted) changes |= CompositeColour;
+            if (isChanged(layer.depth.get()) || isChanged(layer.depthMask.get()))
+                changes |= CompositeColour | CompositeDepth;
+            if (isChanged(layer.material.get()) || isChanged(layer.materialMask.get()))
+                changes |= CompositeMaterial;
+        }
+    }
+    for (const auto& cutout : allCutouts(floatingCutouts.get())) {
+        const FloatingCutoutData& data = cutout->data();
+        if (isChanged(data.colour().get())) changes |= CompositeColour;
+        if (isChanged(data.coverage().get()) || isChanged(data.shadow().get())) changes |= Composite;
+    }
+    if (TheApp().debug)
+        for (const Channel plane : CutoutPlanes)
+            if (isChanged(channelBitmap(plane).get())) changes |= plane;
+    return changes;
 }
 
-Platform::Status MacVumoDocument::saveAs() { return Platform::BadParameter; }
+void MacVumoDocument::clearChanged(int channels) {
+    if (channels & BaseColour) clear(baseColour.get());
+    if (channels & BaseDepth) clear(baseDepth.get());
+    if (channels & BaseMaterial) clear(baseMaterial.get());
+    {
+        const Zuv::SharedInterlock reading(layerInterlock);
+        for (const DocumentLayer& layer : layers) {
+            if (!layer.visible) continue;
+            if (channels & CompositeColour) clear(layer.colour.get());
+            if (channels & CompositeDepth) clear(layer.depth.get()), clear(layer.depthMask.get());
+            if (channels & CompositeMaterial) clear(layer.material.get()), clear(layer.materialMask.get());
+        }
+    }
+    if (channels & CompositeColour)
+        for (const auto& cutout : allCutouts(floatingCutouts.get())) {
+            const FloatingCutoutData& data = cutout->data();
+            clear(data.colour().get());
+            clear(data.coverage().get());
+            clear(data.shadow().get());
+        }
+    if (TheApp().debug)
+        for (const Channel plane : CutoutPlanes)
+            if (channels & plane) clear(channelBitmap(plane).get());
+}
+
+void MacVumoDocument::updateViews(const VumoView* except, bool discardBackingStores, bool relayout) {
+    const int changes = changedChannels();
+    for (const auto& view : std::vector(openViews)) {
+        if (view == except) continue;
+        if (discardBackingStores) view->discardBackingStore();
+        if (relayout) view->layoutControls();
+        view->invalidateForChange(changes);
+    }
+    clearChanged(changes);
+}

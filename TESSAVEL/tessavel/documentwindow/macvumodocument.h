@@ -3,13 +3,19 @@
 #include <filesystem>
 #include <vector>
 
-#include "platform/window.h"
+#include "platform/status.h"
 #include "tvlmain/document/document.h"
 #include "zuvcore/handle.h"
 
+class RasterImport;
 class VumoView;
+namespace Platform {
+class FileDialog;
+struct FileDialogOptions;
+}  // namespace Platform
 
-// A document as the program has it open: with its windows and its file.
+// A document as the program has it open: with its windows and its file. It lives until its last window is
+// closed.
 class MacVumoDocument : public VumoDocument, public Zuv::Handlable {
 public:
     MacVumoDocument();                                            // without a file
@@ -23,28 +29,47 @@ public:
     int untitledNumber();                       // takes the lowest free one on first use
     bool getUntitledNumber(int& number) const;  // false when it has a file, or no number yet
 
+    // ---- Windows
+
     // The first is the main window's.
     const std::vector<Zuv::Handle<VumoView>>& views() const { return openViews; }
     Zuv::Handle<VumoView> openView();  // null when it can't be made
     void removeView(const VumoView& view);
     VumoView* showWindow();  // the main one
     void closeWindows();     // asks nothing
+    void dropWindows();      // the program ends
 
     void invalidateViews(int changes);  // those that show one of the channels; 0: all
+    // Has all views but one show what was changed in the document since the last call. When nothing was, they
+    // are all drawn anew.
     void updateViews(const VumoView* except, bool discardBackingStores, bool relayout);
 
-    // A close, save or question that is under way for the whole program goes on, or ends, with what becomes
-    // of this document: see CTessavelApp::documentClosed.
-    bool canCloseWindow();
+    // ---- Closing and saving. A close, save or question that is under way for the whole program goes on, or
+    // ends, with what becomes of this document: see CTessavelApp::documentClosed.
+
+    bool canCloseWindow();     // for the close box: asks itself when changes would be lost
     Platform::Status close();  // asks first when it is modified
     void cancelClose() { closing = false; }
+    // To its file. Where that isn't possible it asks for another one, and says so.
     Platform::Status save(bool* startedSaveAs);
     Platform::Status saveAs();
+    Platform::Status importRaster();  // a picture or another document as new layers, from a file to be chosen
 
 private:
-    std::filesystem::path file;
+    int changedChannels();
+    void clearChanged(int channels);
+
+    void prepareDialog(Platform::FileDialogOptions& options);
+    void saveChangesAnswered(Platform::FileDialog& dialog);
+    void saveAsAnswered(Platform::FileDialog& dialog);
+    void goOn();    // the changes are saved, or may go
+    void cancel();  // the user has thought better of it, or it can't be done
+    int saveTo(const std::filesystem::path& file);
+    void import(const std::filesystem::path& file);
+
     std::vector<Zuv::Handle<VumoView>> openViews;
     bool modified = false;
-    bool closing = false;  // a question about it is open
+    bool closing = false;       // the user wants that; a question about it may be open
+    bool windowsClose = false;  // nothing is to be asked any more
     int number = 0;
 };

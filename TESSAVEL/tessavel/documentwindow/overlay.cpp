@@ -1,12 +1,189 @@
+#include <array>
+#include <cmath>
+
+#include "platform/input.h"
+#include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/documentwindow/vumoview.h"
+#include "tvlmain/document/document.h"
+#include "zuvcore/rounding.h"
+
+// The transparent window over the picture, in which outlines are drawn. Redrawing a part of it also shows the
+// picture under that part anew, so that only what changes is redrawn.
+
 using namespace Platform;
-void VumoView::redrawOverlay() { overlay.contentView().invalidate(); }
-void VumoView::drawBox3d(Context&, const std::array<Zuv::Point<3>, 8>&) {}
-void VumoView::drawSquareMarker(Context&, PixelPoint) {}
-void VumoView::drawDiamondMarker(Context&, PixelPoint) {}
-void VumoView::drawColouredLine(Context&, RgbPixel, PixelPoint, PixelPoint) {}
-void VumoView::drawDashedLine(Context&, PixelPoint, PixelPoint) {}
-void VumoView::drawDashedLine3d(Context&, const Zuv::Point<3>&, const Zuv::Point<3>&) {}
-void VumoView::drawDashedBezier3d(Context&, const std::array<Zuv::Point<3>, 4>&) {}
-void VumoView::drawOverlayImage(Context&, const Zuv::IntExtent&, const Image&) {}
-void VumoView::strokeOverlayPath(Context&) {}
+using Zuv::RoundToPixel;
+using Zuv::ToPixel;
+
+namespace {
+
+Zuv::IntExtent aroundRect(const Rect& r, double margin) {
+    return {{ToPixel(std::floor(r.x - margin)), ToPixel(std::floor(r.y - margin))},
+            {ToPixel(std::ceil(r.right() + margin)), ToPixel(std::ceil(r.bottom() + margin))}};
+}
+
+Rect rectOf(const Zuv::IntExtent& e) {
+    return {double(e.min.x), double(e.min.y), double(e.max.x) - e.min.x + 1, double(e.max.y) - e.min.y + 1};
+}
+
+constexpr int ClipMargin = 10;
+
+}  // namespace
+
+void VumoView::redrawOverlay() {
+    const Zuv::IntExtent before = std::exchange(overlayExtent, {});
+    const Point mouse = View::convert(mouseLocation(), {}, content);
+    const Zuv::Point<2> pixel = viewToPixel(mouse);
+    overlayPixel = {RoundToPixel(pixel.x), RoundToPixel(pixel.y)};
+    if (Views().showsPseudoCursor(*this) || Views().showsCutouts(*this)) {
+        // Draws it nowhere, to learn where it will be.
+        BitmapContext nowhere(1, 1, PixelForm::RgbaPremultiplied);
+        overlayClip = aroundRect(content.bounds(), ClipMargin);
+        drawOverlay(nowhere);
+    }
+    Zuv::IntExtent changed = overlayExtent;
+    changed |= before;
+    if (!changed.isEmpty()) overlay.contentView().invalidate(rectOf(changed).inset(-1, -1));
+}
+
+void VumoView::drawOverlayPart(Context& context, const Area& part) {
+    const Rect visible = part.bounds().intersected(content.bounds());
+    for (const Rect& r : part.rects()) context.clearRect(r);
+    if (visible.empty()) return;
+    context.clip(visible);
+    overlayClip = aroundRect(visible, ClipMargin);
+    drawOverlay(context);
+}
+
+void VumoView::drawOverlay(Context& context) {
+    context.beginPath();
+    context.setLineWidth(0.5);
+    context.setFillColour(Colour());
+    if (Views().showsPseudoCursor(*this)) {
+        if (const auto outline = Views().pseudoCursor()) outline->draw(context, overlayPixel, *this);
+        drawLockDisplay(context);
+    }
+    if (Views().showsCutouts(*this) && document().floatingCutouts)
+        document().floatingCutouts->drawOutlines(context, *this);
+    strokeOverlayPath(context);
+}
+
+void VumoView::strokeOverlayPath(Context& context) {
+    if (context.pathEmpty()) return;
+    overlayExtent |= aroundRect(context.pathBounds(), 1);
+    context.strokePath();
+}
+
+void VumoView::drawOverlayImage(Context& context, const Zuv::IntExtent& pixels, const Image& image) {
+    strokeOverlayPath(context);
+    const Zuv::IntExtent bounds = contentBounds();
+    context.drawImage(rectOf(bounds), image);
+    overlayExtent |= Zuv::IntExtent(pixels.min, {pixels.max.x + 1, pixels.max.y + 1});
+}
+
+// ---- Marks that are drawn at once
+
+bool VumoView::markerPlace(Context& context, PixelPoint pixel, PixelPoint& place) {
+    strokeOverlayPath(context);
+    const Zuv::Point<2> p = pixelToView({double(pixel.x), double(pixel.y)});
+    place = {RoundToPixel(p.x), RoundToPixel(p.y)};
+    return Zuv::IntExtent(place, place).isInside(overlayClip);
+}
+
+void VumoView::drawSquareMarker(Context& context, PixelPoint pixel) {
+    constexpr int side = 11, margin = 2;
+    PixelPoint at;
+    if (!markerPlace(context, pixel, at)) return;
+    const PixelPoint corner{at.x - side / 2, at.y - side / 2};
+    context.fillRect(Rect{double(corner.x), double(corner.y), side, side});
+    overlayExtent |= Zuv::IntExtent({corner.x - margin, corner.y - margin},
+                                    {corner.x + side + margin, corner.y + side + margin});
+}
+
+void VumoView::drawDiamondMarker(Context& context, PixelPoint pixel) {
+    constexpr int reach = 7;
+    PixelPoint at;
+    if (!markerPlace(context, pixel, at)) return;
+    const double x = at.x, y = at.y;
+    context.beginPath();
+    context.moveTo({x - reach, y});
+    context.lineTo({x, y - reach});
+    context.lineTo({x + reach, y});
+    context.lineTo({x, y + reach});
+    context.closePath();
+    overlayExtent |= aroundRect(context.pathBounds(), 2);
+    context.fillPath();
+}
+
+template <class Draw>
+void VumoView::drawApart(Context& context, Draw draw) {
+    strokeOverlayPath(context);
+    context.save();
+    draw();
+    strokeOverlayPath(context);
+    context.restore();
+    context.beginPath();
+}
+
+void VumoView::drawColouredLine(Context& context, RgbPixel colour, PixelPoint a, PixelPoint b) {
+    drawApart(context, [&] {
+        context.setStrokeColour(
+            Colour::fromRGB(colour.red / 255.0, colour.green / 255.0, colour.blue / 255.0));
+        drawLine(context, a, b);
+    });
+}
+
+namespace {
+constexpr std::array<double, 2> Dashes{5, 5};
+}
+
+void VumoView::drawDashedLine(Context& context, PixelPoint a, PixelPoint b) {
+    drawApart(context, [&] {
+        context.setLineDash(0, Dashes);
+        drawLine(context, a, b);
+    });
+}
+
+void VumoView::drawDashedLine3d(Context& context, const Zuv::Point<3>& a, const Zuv::Point<3>& b) {
+    drawApart(context, [&] {
+        context.setLineDash(0, Dashes);
+        drawLine3d(context, a, b);
+    });
+}
+
+void VumoView::drawDashedBezier3d(Context& context, const std::array<Zuv::Point<3>, 4>& points) {
+    drawApart(context, [&] {
+        context.setLineDash(0, Dashes);
+        drawBezier3d(context, points);
+    });
+}
+
+void VumoView::drawBox3d(Context& context, const std::array<Zuv::Point<3>, 8>& corners) {
+    const auto projection = document().projection();
+    if (!projection) return;
+    const bool parallel = projection->kind() == ViewProj::Kind::Parallel;
+    const Zuv::Point<3> eye = projection->toWorld().preMultiply(Zuv::Point<3>{0, 0, 0});
+    const Zuv::Vector<3> towardsViewer = projection->toWorld().preMultiply(Zuv::Vector<3>{0, 0, -1}).unit();
+
+    // For each direction of the edges: whether the face through corner 0, and the one opposite, can be seen.
+    std::array<std::array<bool, 2>, 3> faces{};
+    for (int axis = 0; axis < 3; ++axis) {
+        constexpr double edgeOn = 0.01;
+        const Zuv::Vector<3> u = (corners[std::size_t(1) << axis] - corners[0]).unit();
+        const Zuv::Vector<3> fromFirst = parallel ? towardsViewer : (eye - corners[0]).unit();
+        const Zuv::Vector<3> fromLast = parallel ? towardsViewer : (eye - corners[7]).unit();
+        faces[std::size_t(axis)] = {dot(u, fromFirst) < -edgeOn, dot(u, fromLast) > edgeOn};
+    }
+    for (std::size_t axis = 0; axis < 3; ++axis) {
+        const std::size_t along = std::size_t(1) << axis;
+        for (std::size_t from = 0; from < 8; ++from) {
+            if (from & along) continue;
+            bool seen = false;  // on one of the two faces that meet in the edge
+            for (std::size_t other = 0; other < 3; ++other)
+                if (other != axis) seen = seen || faces[other][from >> other & 1];
+            if (seen)
+                drawLine3d(context, corners[from], corners[from + along]);
+            else
+                drawDashedLine3d(context, corners[from], corners[from + along]);
+        }
+    }
+}

@@ -6,9 +6,10 @@
 #include "platform/files.h"
 #include "platform/interfacefile.h"
 #include "platform/workspace.h"
+#include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/documentwindow/macvumodocument.h"
-#include "tessavel/documentwindow/neighbours.h"
 #include "tessavel/documentwindow/simpleview.h"
+#include "tessavel/documentwindow/viewtools.h"
 #include "tessavel/tessavelapp.h"
 #include "tvlmain/document/channel.h"
 #include "zuvcore/messages.h"
@@ -55,35 +56,22 @@ VumoView::VumoView(MacVumoDocument& document, Window window)
     const auto control = [&](int id) { return Control(ownWindow.findControl({signature, id})); };
     horizontalBar = control(1);
     verticalBar = control(2);
-    positionText = control(3);
-    channelText = control(4);
+    positionField = control(3);
+    channelField = control(4);
     channelArrow = control(5);
-    zoomText = control(6);
+    zoomField = control(6);
     materialArrow = control(8);
-    materialText = control(9);
+    materialField = control(9);
 }
 
 VumoView::~VumoView() {
     removeHandler();
-    ownWindow.removeProperty(signature, viewTag);
+    Views().forget(*this);
+    forgetWindow();
     ownWindow.dispose();
 }
 
-void VumoView::start() {
-    overlay = Window::createOverlay(ownWindow);
-    Handler::install(content, {Events::ControlDraw}, [this](HandlerCall&, const Event& event) {
-        if (Context* context = event.valueOr(Params::DrawContext, nullptr))
-            drawContent(*context, event.valueOr(Params::DrawArea, {}));
-        return NoError;
-    });
-    installHandler(ownWindow, {Events::WindowClose, Events::WindowClosed, Events::WindowBoundsChanged});
-    showTitle();
-    layoutControls();
-    placeWindow();
-    ownWindow.show();
-    ownWindow.select();
-    overlay.show();
-}
+void VumoView::forgetWindow() { ownWindow.removeProperty(signature, viewTag); }
 
 VumoDocument& VumoView::document() const { return *shownDocument; }
 
@@ -149,33 +137,100 @@ void VumoView::invalidateForChange(int channels) {
 
 void VumoView::redrawContent() { content.invalidate(); }
 
-// ---- The window
-
-void VumoView::layoutControls() {
-    constexpr double thick = 15, status = 15;
-    const Rect all = ownWindow.contentView().bounds();
-    const double right = all.width - thick, bottom = all.height - thick - status;
-    horizontalBar.setFrame({0, bottom, right, thick});
-    verticalBar.setFrame({right, 0, thick, bottom});
-    content.setFrame({0, 0, right, bottom});
-}
-
 Zuv::IntExtent VumoView::contentBounds() const {
     const Rect bounds = content.bounds();
     return {{0, 0}, {Zuv::ToPixel(std::ceil(bounds.width)), Zuv::ToPixel(std::ceil(bounds.height))}};
 }
 
-void VumoView::placeNewWindow(int, int) {
-    const Bounds room = Workspace::usableBounds();
-    ownWindow.setBounds(WindowPart::Structure,
-                        {room.left + 5, room.top + 5, room.right - 5, room.bottom - 5});
-    zoomToFit(true);
+PixelPoint VumoView::pixelAt(Point where) const {
+    const Zuv::Point<2> pixel = viewToPixel(where);
+    return {Zuv::RoundToPixel(pixel.x), Zuv::RoundToPixel(pixel.y)};
 }
 
-Status VumoView::handleEvent(HandlerCall&, const Event& event) {
-    const Zuv::Handle<VumoView> alive(this);
-    if (event.is(Events::WindowClose)) return macDocument().canCloseWindow() ? EventNotHandled : NoError;
-    if (event.is(Events::WindowClosed)) macDocument().removeView(*this);
-    if (event.is(Events::WindowBoundsChanged)) layoutControls();
-    return EventNotHandled;
+bool VumoView::isInPicture(PixelPoint p) const {
+    return p.x >= 0 && p.y >= 0 && p.x < document().width() && p.y < document().height();
+}
+
+// ---- The window's place
+
+namespace {
+
+// Of the next new window, from the corner of the free room. Each stands a little off the last one.
+int stagger = 0;
+constexpr int StaggerStep = 20;
+
+bool isAlone(const VumoView& view) {
+    for (Window window = Window::first(); window; window = window.next())
+        if (const VumoView* other = GetWindowView(window); other && other != &view) return false;
+    return true;
+}
+
+// The usable part of the workspace that palettes at its left and top edges leave free.
+Bounds freeRoom() {
+    const Bounds usable = Workspace::usableBounds();
+    Bounds room = usable;
+    for (const Bounds& palette : ViewTools::current().palettesAtLeft())
+        if (palette.right >= room.left && palette.right - usable.left < usable.width() / 3)
+            room.left = palette.right + 1;
+    room.right = std::max(room.right, room.left + usable.width() / 2);
+    for (const Bounds& palette : ViewTools::current().palettesAtTop())
+        if (palette.top - usable.top < 50) room.top = std::max(room.top, palette.bottom + 1);
+    return room;
+}
+
+}  // namespace
+
+void VumoView::placeNewWindow(int wantedWidth, int wantedHeight) {
+    constexpr int least = 300, margin = 5;
+    const Bounds room = freeRoom();
+    if (isAlone(*this)) stagger = 0;
+    const auto place = [&] {
+        const int left = room.left + stagger, top = room.top + stagger;
+        const auto size = [&](int from, int end, int at, int wanted) {
+            const int most = std::max(from + least, end - margin) - at;
+            return wanted > 0 ? std::min(wanted, most) : most;
+        };
+        ownWindow.setBounds(WindowPart::Structure,
+                            {left, top, left + size(room.left, room.right, left, wantedWidth),
+                             top + size(room.top, room.bottom, top, wantedHeight)});
+    };
+    place();
+    zoomToFit(true);
+    refreshZoomStatus();
+    const Bounds shown = ownWindow.bounds(WindowPart::Content);
+    if (stagger && (shown.right > room.right || shown.bottom > room.bottom)) {
+        stagger = 0;
+        ownWindow.setBounds(WindowPart::Structure,
+                            ownWindow.bounds(WindowPart::Structure)
+                                .offset(room.left - ownWindow.bounds(WindowPart::Structure).left,
+                                        room.top - ownWindow.bounds(WindowPart::Structure).top));
+    }
+    stagger += StaggerStep;
+}
+
+void VumoView::setScreenMode(ScreenMode wanted, bool force) {
+    if (wanted == mode && !force) return;
+    const ScreenMode before = std::exchange(mode, wanted);
+    if ((before == FullScreen) != (mode == FullScreen)) discardBackingStore();
+    if (mode == Normal) {
+        if (!normalBounds.empty()) ownWindow.setBounds(WindowPart::Structure, normalBounds);
+        layoutControls();
+        ownWindow.constrain(Window::Fit::Partial);
+    } else {
+        if (before == Normal) normalBounds = ownWindow.bounds(WindowPart::Structure);
+        ownWindow.setBounds(WindowPart::Content,
+                            mode == FullScreen ? Workspace::bounds() : Workspace::usableBounds());
+        layoutControls();
+    }
+    macDocument().updateViews(nullptr, false, false);
+}
+
+void VumoView::cycleScreenMode() { SetViewScreenMode(this, (mode + 1) % 3); }
+
+void SetViewScreenMode(VumoView* view, int mode) {
+    const bool fills =
+        view && mode == VumoView::FullScreen && view->window().isVisible() && !view->window().isCollapsed();
+    if (Workspace::isFullScreen() != fills) Workspace::setFullScreen(fills);
+    if (Workspace::isMenuBarVisible() == fills) Workspace::setMenuBarVisible(!fills);
+    if (view) view->setScreenMode(VumoView::ScreenMode(mode));
 }

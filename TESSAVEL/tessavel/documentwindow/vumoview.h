@@ -1,6 +1,8 @@
 #pragma once
 
+#include <optional>
 #include <string>
+#include <utility>
 
 #include "platform/context.h"
 #include "platform/control.h"
@@ -27,6 +29,9 @@ public:
     VumoDocument& document() const final;
 
     // ---- Zoom and channel
+
+    PixelPoint pixelAt(Platform::Point where) const;  // the one under a point of the view, rounded
+    bool isInPicture(PixelPoint pixel) const;
 
     ZoomRatio zoom() const final { return currentZoom; }
     ZoomRatio maxZoom() const { return {16, 1}; }
@@ -56,13 +61,15 @@ public:
 
     enum ScreenMode { Normal = 0, Maximised = 1, FullScreen = 2 };
     ScreenMode screenMode() const { return mode; }
-    void setScreenMode(ScreenMode mode, bool force = false);  // the toolbox's setter also hides palettes
+    void setScreenMode(ScreenMode mode, bool force = false);  // SetViewScreenMode also sees to the menu bar
+    void cycleScreenMode();
     // Puts scroll bars, status bar and content view in their places. Views that keep something by the size of
     // the content view extend it.
     virtual void layoutControls();
     Zuv::IntExtent contentBounds() const final;
     void refreshStatus(const PixelPoint* mouse);  // null: the mouse isn't over the picture
     void refreshZoomStatus();
+    void showPosition(const std::wstring& text);  // or any message in its place
     virtual void printPage(Platform::Context& context, const Platform::Rect& page) = 0;
 
     // ---- What the user is doing in it
@@ -70,7 +77,8 @@ public:
     bool cancelInteraction();  // a pick, a stroke or a drag of the zoom tool; false when there was none
     void cancelOrLeaveFullScreen();
     void modifiersChanged(std::uint32_t modifiers);  // also when the space bar goes down or up
-    void simulateMouseExit(Platform::Point where);   // in the workspace
+    void mouseLeft();
+    void repeatPoint(int milliseconds) final;
     bool canReapply() const;
     void reapplyLastOperation();
     // The floating cutout there, or null.
@@ -124,19 +132,92 @@ protected:
 
 private:
     friend Zuv::Handle<VumoView> CreateDocumentView(MacVumoDocument& document);
+    friend class MacVumoDocument;
 
-    void start();  // once it is complete
-    void showTitle();
+    void start();      // once it is complete
+    void showTitle();  // and whether the document is modified
+
+    // ---- Mouse and keys (viewmouse.cpp)
+
+    struct Mouse {
+        Platform::Point where;
+        std::uint32_t modifiers = 0;
+        int button = 1;
+        float pressure = 1;
+        bool opensMenu() const;  // the right button, or what stands for it
+    };
+    // What held keys make of the present tool.
+    enum class Held { Nothing, Sample, Pan, ZoomIn, ZoomOut };
+
+    Platform::Status handleMouse(const Platform::Event& event);
+    Platform::Status handleKey(const Platform::Event& event);
+    void mouseDown(const Mouse& mouse);
+    void mouseDragged(const Mouse& mouse);
+    void mouseMoved(const Mouse& mouse);
+    void mouseUp(const Mouse& mouse);
+    bool turnWheel(Platform::Point where, int notches);
+    Held effectiveMode(int& toolMode, std::uint32_t modifiers) const;
+    void updateCursor(Held held, bool active);
+    void finishZoomDrag(Platform::Point where);
+    void beginStroke(const StrokePoint& point);
+    void addPoint(const StrokePoint& point);
+    void finishStroke();
+    bool cancelStroke();
+    bool isActiveView() const;
+
+    std::optional<Platform::Point> hand;         // drags the picture; where it was last
+    std::optional<Zuv::Point<2>> zoomDragStart;  // the pixel from which the zoom tool draws its rectangle
+    StrokePoint lastPoint;
+    bool repeats = false;  // the last point will come again
+    Platform::Timer repeatTimer{[this] {
+        if (std::exchange(repeats, false)) addPoint(lastPoint);
+    }};
+
+    // ---- Windows and commands (viewevents.cpp, viewcommands.cpp)
+
+    Platform::Status handleContent(const Platform::Event& event);
+    Platform::Status handleWindow(const Platform::Event& event);
+    void watchEraser(const Platform::Event& event);
+    Platform::Status processCommand(const Platform::Event& event);
+    Platform::Status updateCommand(const Platform::Event& event);
+    void nameUndo(Platform::Menu menu) const;
+    void mouseEntered();
+    void windowClosed();
+    void forgetWindow();  // so that nobody finds the view there any more
+
+    // ---- Status bar and context menus
+
+    enum class StatusField { None, Elsewhere, Channel, Material };
+    StatusField statusFieldAt(Platform::Point where) const;
+    void showContextMenu(Platform::Point where);
+    void preparePictureMenu(Platform::Menu menu, Platform::Point where) const;
+    std::wstring describePosition(PixelPoint pixel) const;
+    void showMaterial(const PixelPoint* pixel);
+    std::wstring materialShown;
+
+    // ---- Overlay
+
+    void drawOverlayPart(Platform::Context& context, const Platform::Area& part);
+    void drawOverlay(Platform::Context& context);
+    bool markerPlace(Platform::Context& context, PixelPoint pixel, PixelPoint& place);
+    template <class Draw>
+    void drawApart(Platform::Context& context, Draw draw);
+    PixelPoint overlayPixel;  // under the mouse, when the overlay was last marked for redrawing
 
     const Zuv::Handle<MacVumoDocument> shownDocument;
     const Platform::Window ownWindow;
     Platform::Window overlay;
     Platform::View content;
-    Platform::Control positionText, channelText, channelArrow, zoomText, materialArrow, materialText;
+    Platform::Control positionField, channelField, channelArrow, zoomField, materialArrow, materialField;
+    bool menuIsOpen = false;
     ZoomHistory history;
     int channel = 1;
     ScreenMode mode = Normal;
+    Platform::Bounds normalBounds;  // before it left the normal mode
 };
+
+// With ProgramEvent::ViewChanged: the view of the document that is in front now, or null.
+inline constexpr Platform::Param<VumoView*> ViewParam{Platform::operator""_code("View", 4)};
 
 // The view of a document window; null for any other window.
 VumoView* GetWindowView(Platform::Window window);

@@ -16,7 +16,7 @@ struct RoomCamera {
 
 // Makes the document a white picture of a corner in a room: a floor at z = 0 and two walls, at x = 0 and y =
 // 0, seen from (-3, -4, 1.7) metres. World units are millimetres.
-inline void MakeRoom(TestDocument& document, const RoomCamera& room) {
+inline void MakeRoom(VumoDocument& document, const RoomCamera& room) {
     const bool cubeMap = room.kind == CameraKind::CubeMap;
     const int width = cubeMap ? 6 * room.height : room.width, height = room.height;
     document.createNew(

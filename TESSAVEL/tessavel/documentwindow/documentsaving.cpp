@@ -1,0 +1,163 @@
+#include "platform/filedialog.h"
+#include "platform/files.h"
+#include "tessavel/documentwindow/macvumodocument.h"
+#include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/tessavelapp.h"
+#include "toolkit/alerts.h"
+#include "tvlmain/document/documentoperation.h"
+#include "tvlmain/texture/rasterimport.h"
+#include "zuvcore/messages.h"
+
+// A document on its way out of the program and into its file. Whatever goes wrong counts as "Cancel": the
+// document stays open and modified, and so does the program.
+
+using namespace Platform;
+
+namespace {
+
+// Calls the function when the dialog is gone, with what the user decided. The document stays until then.
+template <class Answered>
+auto whenDone(MacVumoDocument* document, Answered answered) {
+    return [document = Zuv::Handle<MacVumoDocument>(document), answered](FileDialog& dialog,
+                                                                         FileDialogStep step) {
+        if (step == FileDialogStep::Terminate) answered(*document, dialog);
+    };
+}
+
+void reportFailure(int status) { AlertText(Zuv::ErrorText(status), {}, AlertKind::Caution); }
+
+}  // namespace
+
+bool MacVumoDocument::canCloseWindow() {
+    if (!modified || openViews.size() > 1 || windowsClose) return true;
+    if (!closing) close();
+    return false;
+}
+
+void MacVumoDocument::prepareDialog(FileDialogOptions& options) {
+    showWindow();
+    if (openViews.size() == 1) options.sheetParent = openViews[0]->window();
+}
+
+Status MacVumoDocument::close() {
+    if (!modified) {
+        closeWindows();
+        return NoError;
+    }
+    FileDialogOptions options;
+    options.preferenceKey = "DClo"_code;
+    if (!filePath.empty())
+        options.fileName = displayName(pathFromText(filePath));
+    else if (!openViews.empty())
+        options.fileName = openViews[0]->window().title();
+    options.callback = whenDone(
+        this, [](MacVumoDocument& document, FileDialog& dialog) { document.saveChangesAnswered(dialog); });
+    prepareDialog(options);
+    closing = true;
+    const Status status =
+        FileDialog::askSaveChanges(options, TheApp().isQuitting() && !filePath.empty()).run();
+    if (status != NoError) cancel();
+    return status;
+}
+
+void MacVumoDocument::saveChangesAnswered(FileDialog& dialog) {
+    switch (dialog.action()) {
+        case FileAction::SaveChanges: {
+            bool startedSaveAs = false;  // then its dialog goes on
+            save(&startedSaveAs);
+            if (!startedSaveAs) goOn();
+            break;
+        }
+        case FileAction::DontSaveChanges:
+            goOn();
+            break;
+        default:
+            cancel();
+    }
+}
+
+void MacVumoDocument::goOn() {
+    if (closing && !TheApp().isQuitting()) closeWindows();
+    TheApp().documentClosed(*this);
+}
+
+void MacVumoDocument::cancel() {
+    closing = false;
+    if (TheApp().isQuitting())
+        TheApp().cancelQuit();
+    else if (TheApp().isClosingAll())
+        TheApp().cancelCloseAll();
+    else if (TheApp().isSavingAll())
+        TheApp().cancelSaveAll();
+}
+
+Status MacVumoDocument::save(bool* startedSaveAs) {
+    if (startedSaveAs) *startedSaveAs = filePath.empty();
+    if (filePath.empty()) return saveAs();
+    const int status = DoDocumentOperation(paintingState, DocumentOperation::Save, pathFromText(filePath));
+    if (status == 0) return NoError;
+    reportFailure(status);
+    if (startedSaveAs) *startedSaveAs = true;
+    return saveAs();
+}
+
+Status MacVumoDocument::saveAs() {
+    const std::wstring extension = isCubeMap() ? L".vmp" : L".vmx";
+    FileDialogOptions options;
+    options.preferenceKey = "DSas"_code;
+    options.extensions = {extension};
+    if (!filePath.empty())
+        options.fileName = textFromPath(pathFromText(filePath).filename());
+    else if (!openViews.empty())
+        options.fileName = openViews[0]->window().title() + extension;
+    options.callback = whenDone(
+        this, [](MacVumoDocument& document, FileDialog& dialog) { document.saveAsAnswered(dialog); });
+    prepareDialog(options);
+    const Status status = FileDialog::saveFile(options).run();
+    if (status != NoError) cancel();
+    return status;
+}
+
+void MacVumoDocument::saveAsAnswered(FileDialog& dialog) {
+    const bool saves = dialog.action() == FileAction::Save && !dialog.files().empty();
+    if (saves && saveTo(dialog.files().front()) == 0)
+        goOn();
+    else
+        cancel();
+}
+
+int MacVumoDocument::saveTo(const std::filesystem::path& file) {
+    const int status = DoDocumentOperation(paintingState, DocumentOperation::SaveAs, file);
+    if (status != 0) {
+        reportFailure(status);
+        return status;
+    }
+    TheApp().addRecentFile(file);
+    for (const auto& view : openViews) view->showTitle();
+    return 0;
+}
+
+// ---- Import
+
+Status MacVumoDocument::importRaster() {
+    FileDialogOptions options;
+    options.preferenceKey = "DImp"_code;
+    options.callback = whenDone(this, [](MacVumoDocument& document, FileDialog& dialog) {
+        if (dialog.action() == FileAction::Open && !dialog.files().empty())
+            document.import(dialog.files().front());
+    });
+    prepareDialog(options);
+    return FileDialog::chooseFiles(options).run();
+}
+
+void MacVumoDocument::import(const std::filesystem::path& file) {
+    constexpr int forPicture = 1, forCubeMap = 2;
+    const auto loaded = Zuv::MakeHandle<RasterImport>(isCubeMap() ? forCubeMap : forPicture);
+    if (!loaded->load(textFromPath(file))) return;  // the user knows why
+    const int status =
+        loaded->importDocument()
+            ? DoDocumentOperation(paintingState, DocumentOperation::AddDocument, loaded->importDocument())
+            : DoDocumentOperation(paintingState, DocumentOperation::AddImage, loaded.get());
+    if (status != 0) reportFailure(status);
+    updateViews(nullptr, false, false);
+}

@@ -1,6 +1,0 @@
-#include "tessavel/documentwindow/neighbours.h"
-
-ToolboxState& Toolbox() {
-    static ToolboxState state;
-    return state;
-}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "platform/code.h"
+
+class VumoView;
+
+// Properties of context menus, under the program's signature, by which their commands are known.
+namespace ContextMenu {
+using namespace Platform;
+inline constexpr Code Mark = "Cntx"_code;    // bool
+inline constexpr Code Cutout = "Cuto"_code;  // the cutout on which the menu was opened
+}  // namespace ContextMenu
+
+// The commands by which a panel's button, or a key, asks for a point of the document. Each makes sense only
+// while its tool is set up for it. False for any other command.
+bool RunPickCommand(Platform::Code command);

@@ -1,0 +1,359 @@
+#include <cmath>
+
+#include "platform/input.h"
+#include "tessavel/documentwindow/documentviews.h"
+#include "tessavel/documentwindow/macvumodocument.h"
+#include "tessavel/documentwindow/viewtools.h"
+#include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/tessavelapp.h"
+#include "toolkit/cursors.h"
+#include "toolkit/progress.h"
+#include "tvlmain/brush/applicator.h"
+#include "tvlmain/document/applicatorrun.h"
+#include "tvlmain/document/enginecontext.h"
+#include "tvlmain/preferences/preferences.h"
+#include "tvlmain/pseudocursor/dragpc.h"
+#include "zuvcore/rounding.h"
+
+// The mouse over the picture: strokes of the tool, moving and zooming the picture, picking points.
+
+using namespace Platform;
+
+namespace {
+
+constexpr std::uint32_t AnyOption = OptionKey | RightOptionKey, AnyControl = ControlKey | RightControlKey,
+                        AnyShift = ShiftKey | RightShiftKey;
+
+constexpr std::uint32_t Arrow = 0, ZoomInCursor = 513, ZoomOutCursor = 514, HandCursor = 515,
+                        PickCursor = 519;
+// The cutout manager's cursors for choosing cutouts: they follow the pick, not the keys.
+constexpr int SelectCursors[] = {753, 755, 759};
+
+int currentTool() { return ViewTools::current().toolMode(); }
+
+}  // namespace
+
+bool VumoView::Mouse::opensMenu() const {
+    return button == 2 || (button == 1 && modifiers & AnyControl && !TheApp().spaceHeld);
+}
+
+bool VumoView::isActiveView() const { return GetActiveView() == this; }
+
+// ---- Events
+
+Status VumoView::handleMouse(const Event& event) {
+    Point inWorkspace;
+    if (event.get(Params::MouseLocation, inWorkspace)) return EventNotHandled;
+    const Point where = View::convert(inWorkspace, {}, content);
+    if (event.is(Events::MouseWheelMoved))
+        return turnWheel(where, event.valueOr(Params::WheelDelta, 0)) ? NoError : EventNotHandled;
+
+    const Mouse mouse{where, event.valueOr(Params::KeyModifiers, 0),
+                      int(event.valueOr(Params::MouseButton, 1)),
+                      float(event.valueOr(Params::Pressure, 65535)) / 65535};
+    if (event.is(Events::MouseDown)) mouseDown(mouse);
+    if (event.is(Events::MouseDragged)) mouseDragged(mouse);
+    if (event.is(Events::MouseMoved)) mouseMoved(mouse);
+    if (event.is(Events::MouseUp)) mouseUp(mouse);
+    return EventNotHandled;
+}
+
+void VumoView::mouseDown(const Mouse& mouse) {
+    const bool busy = AreToolsBusy();
+    const bool inContent = content.bounds().contains(mouse.where);
+    const PixelPoint pixel = pixelAt(mouse.where);
+    const bool inPicture = inContent && isInPicture(pixel);
+
+    if (!busy && mouse.opensMenu()) return showContextMenu(mouse.where);
+    if (!busy && mouse.button != 1) {
+        if (mouse.button != 3 || !inPicture || GetActiveView()) return;
+        updateCursor(Held::Pan, true);
+        Views().flushCutoutOverlay();
+        hand = mouse.where;
+        return;
+    }
+    if (statusFieldAt(mouse.where) != StatusField::None) return showContextMenu(mouse.where);
+    if (!inContent) return;
+
+    int tool = currentTool();
+    const Held held = effectiveMode(tool, mouse.modifiers);
+    PointPick& pick = Views().pick;
+    pick.note(mouse.where, pixel);
+    if (pick.isActive() || held == Held::Sample) {
+        pick.take(*this, inPicture);
+        pick.sendDown();
+        return;
+    }
+    if (tool == ToolMode::Hand) {
+        hand = mouse.where;
+        return;
+    }
+    if (tool == ToolMode::Zoom) {
+        const Zuv::Point<2> centre{double(pixel.x), double(pixel.y)};
+        if (held == Held::Nothing) {
+            if (inPicture) {
+                SetToolCursor(ZoomInCursor);
+                SetPseudoCursor(DragRectPC::create(pixel));
+            }
+            zoomDragStart = viewToPixel(mouse.where);
+        } else if (inPicture) {
+            held == Held::ZoomIn ? zoomIn(true, &centre) : zoomOut(true, &centre);
+        }
+        return;
+    }
+    if (inPicture) beginStroke({pixel.x, pixel.y, mouse.pressure, mouse.modifiers});
+}
+
+void VumoView::mouseDragged(const Mouse& mouse) {
+    if (mouse.button == 3 && hand) {
+        dragScroll(std::exchange(*hand, mouse.where), mouse.where);
+        return;
+    }
+    if (!AreToolsBusy() && (mouse.button != 1 || mouse.opensMenu())) return;
+
+    const PixelPoint pixel = pixelAt(mouse.where);
+    PointPick& pick = Views().pick;
+    pick.note(mouse.where, pixel);
+    int tool = currentTool();
+    const Held held =
+        pick.isActive() || GetActiveView() ? Held::Nothing : effectiveMode(tool, mouse.modifiers);
+    const bool inPicture = content.bounds().contains(mouse.where) && isInPicture(pixel);
+    updateCursor(hand ? Held::Pan : held, inPicture || hand || GetActiveView());
+    pick.take(*this, inPicture);
+    pick.sendMove();
+    if (tool == ToolMode::Pick) ShowColourTag(View::convert(mouse.where, content, {}));
+
+    if (hand) {
+        dragScroll(std::exchange(*hand, mouse.where), mouse.where);
+        return;
+    }
+    if (zoomDragStart) autoScroll(mouse.where);
+    if (isActiveView()) {
+        const bool scrolls = tool == ToolMode::Brush || tool == ToolMode::Cutout ||
+                             tool == ToolMode::Painter || tool == ToolMode::Pen || tool == ToolMode::Stamp;
+        if (scrolls && mouse.modifiers & CommandKey) autoScroll(mouse.where);
+        const StrokePoint point{pixel.x, pixel.y, mouse.pressure, mouse.modifiers};
+        if (repeats)
+            lastPoint = point;
+        else
+            addPoint(point);
+    }
+    refreshStatus(&pixel);
+}
+
+void VumoView::mouseMoved(const Mouse& mouse) {
+    if (!content.bounds().contains(mouse.where)) return;
+    const PixelPoint pixel = pixelAt(mouse.where);
+    PointPick& pick = Views().pick;
+    pick.note(mouse.where, pixel);
+    int tool = currentTool();
+    Held held = Held::Nothing;
+    if (!pick.isActive() && !GetActiveView()) {
+        held = effectiveMode(tool, mouse.modifiers);
+        if (held == Held::Sample && currentTool() != ToolMode::Pick)
+            ViewTools::current().showSampleIndicator();
+    }
+    pick.take(*this, isInPicture(pixel));
+    updateCursor(held, pick.hit);
+    pick.sendMove();
+    if (tool == ToolMode::Pick) ShowColourTag(View::convert(mouse.where, content, {}));
+    refreshStatus(&pixel);
+}
+
+void VumoView::mouseUp(const Mouse& mouse) {
+    repeats = false;
+    repeatTimer.stop();
+    const PixelPoint pixel = pixelAt(mouse.where);
+    PointPick& pick = Views().pick;
+    pick.note(mouse.where, pixel);
+    if (mouse.button == 1 && pick.isActive()) {
+        pick.take(*this, content.bounds().contains(mouse.where) && isInPicture(pixel));
+        pick.end(1);
+        return;
+    }
+    if (mouse.button == 1 && isActiveView()) finishStroke();
+    if (mouse.button == 1 && zoomDragStart) {
+        SetToolCursor(ZoomInCursor);
+        SetPseudoCursor(nullptr);
+        finishZoomDrag(mouse.where);
+        zoomDragStart.reset();
+        InvalidateNavigator();
+    }
+    if (!hand) return;
+    hand.reset();
+    recordCurrentZoom();
+    InvalidateNavigator();
+    modifiersChanged(mouse.modifiers);
+    Views().showCutoutsAgain();
+}
+
+void VumoView::finishZoomDrag(Point where) {
+    constexpr double clickReach = 5;
+    const Point start = pixelToView(*zoomDragStart);
+    if (std::abs(where.x - start.x) < clickReach && std::abs(where.y - start.y) < clickReach) {
+        const PixelPoint pixel = pixelAt(start);
+        const Zuv::Point<2> centre{double(pixel.x), double(pixel.y)};
+        if (isInPicture(pixel)) zoomIn(true, &centre);
+    } else if (content.bounds().contains(where)) {
+        zoomToRect(*zoomDragStart, viewToPixel(where));
+    }
+}
+
+bool VumoView::turnWheel(Point where, int notches) {
+    if (!content.bounds().contains(where)) return false;
+    const PixelPoint pixel = pixelAt(where);
+    const Rect bounds = content.bounds();
+    for (int step = 0; step < std::abs(notches); ++step) {
+        const ZoomRatio now = currentZoom;
+        const ZoomRatio next = notches > 0 ? ZoomedIn(now, true) : ZoomedOut(now, true);
+        if (IsLarger(next, maxZoom()) || IsLarger(minZoom(), next)) break;
+        // What is under the mouse stays there.
+        const double shrink = double(now.num) * next.den / (double(now.den) * next.num);
+        const Zuv::Point<2> centre = viewToPixel({where.x + (bounds.width / 2 - where.x) * shrink,
+                                                  where.y + (bounds.height / 2 - where.y) * shrink});
+        setZoom(next, &centre, false, true);
+    }
+    // At the picture's edge it can't: there the mouse goes with it.
+    const Point now = pixelToView({double(pixel.x), double(pixel.y)});
+    const double oneFor = std::max(2.0, double(currentZoom.num) / currentZoom.den);
+    if (isInPicture(pixel) && bounds.contains(now) &&
+        (std::abs(now.x - where.x) > oneFor || std::abs(now.y - where.y) > oneFor))
+        setMouseLocation(View::convert(now, content, {}));
+    return true;
+}
+
+// ---- Strokes
+
+void VumoView::beginStroke(const StrokePoint& point) {
+    ClearUserCancel();
+    if (BeginApplicatorRun(document().paintingState, point, *this) != 0) return;
+    repeats = false;
+    addPoint(point);
+}
+
+void VumoView::addPoint(const StrokePoint& point) {
+    lastPoint = point;
+    if (isActiveView()) AddStrokePoint(document().paintingState, point);
+}
+
+void VumoView::finishStroke() {
+    FinishApplicatorStroke(document().paintingState, true);
+    macDocument().updateViews(this, false, false);
+}
+
+void VumoView::repeatPoint(int milliseconds) {
+    repeats = true;
+    repeatTimer.fireIn(milliseconds / 1000.0);
+}
+
+bool VumoView::cancelStroke() {
+    if (!isActiveView()) return false;
+    repeats = false;
+    repeatTimer.stop();
+    if (const auto applicator = GetActiveApplicator()) applicator->stop();
+    finishStroke();  // what was painted so far can be undone
+    return true;
+}
+
+bool VumoView::cancelInteraction() {
+    if (Views().pick.isActive()) {
+        EndPointPick(0);
+        return true;
+    }
+    if (cancelStroke()) return true;
+    if (zoomDragStart) {
+        zoomDragStart.reset();
+        SetPseudoCursor(nullptr);
+        return true;
+    }
+    return false;
+}
+
+void VumoView::cancelOrLeaveFullScreen() {
+    if (!cancelInteraction()) SetViewScreenMode(this, Normal);
+}
+
+// ---- Keys that are held, and the cursor
+
+VumoView::Held VumoView::effectiveMode(int& tool, std::uint32_t modifiers) const {
+    const bool space = TheApp().spaceHeld, option = modifiers & AnyOption;
+    if (Views().pick.isActive()) {
+        if (!space || !option || AreToolsBusy()) return Held::Nothing;
+        EndPointPick(0);
+    }
+    if (space) {
+        tool = option || modifiers & AnyControl ? ToolMode::Zoom : ToolMode::Hand;
+        return option ? Held::ZoomOut : tool == ToolMode::Zoom ? Held::ZoomIn : Held::Pan;
+    }
+    if (!option) return Held::Nothing;
+    if (tool == ToolMode::Zoom) return Held::ZoomOut;
+    if (AreToolsBusy()) return Held::Nothing;
+    tool = ToolMode::Pick;
+    return Held::Sample;
+}
+
+void VumoView::updateCursor(Held held, bool active) {
+    const bool toolShows = held == Held::Nothing && (active || Views().pick.keepsToolCursor());
+    std::uint32_t cursor = Arrow;
+    if (toolShows) cursor = std::uint32_t(Views().toolCursor());
+    if (active && held == Held::Sample) cursor = PickCursor;
+    if (active && held == Held::Pan) cursor = HandCursor;
+    if (active && held == Held::ZoomIn) cursor = ZoomInCursor;
+    if (active && held == Held::ZoomOut) cursor = ZoomOutCursor;
+    LoadCursorTable(cursor);
+
+    if (toolShows && !Views().showsCutouts(*this))
+        Views().drawPseudoCursorAt(*this);
+    else
+        Views().erasePseudoCursor();
+}
+
+void VumoView::modifiersChanged(std::uint32_t modifiers) {
+    if (menuIsOpen) return;
+    PointPick& pick = Views().pick;
+    const int cursor = Views().toolCursor();
+    if (AreToolsBusy() || std::ranges::count(SelectCursors, cursor)) {
+        if (pick.document) pick.sendMove();
+    } else if (!TheApp().spaceHeld && !(modifiers & (AnyOption | AnyShift))) {
+        switch (currentTool()) {
+            case ToolMode::Hand:
+                SetToolCursor(HandCursor);
+                break;
+            case ToolMode::Zoom:
+                SetToolCursor(ZoomInCursor);
+                break;
+            case ToolMode::Pick:
+                SetToolCursor(PickCursor);
+                EndPointPick(0);
+                break;
+            default:
+                if ((cursor >= int(ZoomInCursor) && cursor <= int(HandCursor)) || cursor == int(PickCursor))
+                    if (const auto applicator = GetCurrentApplicator()) applicator->activate();
+        }
+    }
+    if (GetActiveView()) return;
+    int tool = currentTool();
+    const Held held = effectiveMode(tool, modifiers);
+    const Point inWorkspace = mouseLocation(), where = View::convert(inWorkspace, {}, content);
+    if (!content.bounds().contains(where) || Window::at(inWorkspace) != ownWindow) return;
+    const PixelPoint pixel = pixelAt(where);
+    if (held == Held::Sample) {
+        ViewTools::current().showSampleIndicator();
+        pick.note(where, pixel);
+        pick.take(*this, isInPicture(pixel));
+        ShowColourTag(inWorkspace);
+    }
+    updateCursor(held, isInPicture(pixel));
+}
+
+// ---- Keys
+
+Status VumoView::handleKey(const Event& event) {
+    const char32_t key = event.valueOr(Params::KeyCharacter, 0);
+    if (key == KeyChar::Enter || key == KeyChar::Return) {
+        const auto applicator = GetActiveApplicator();
+        return applicator && applicator->handleEnterKey() ? NoError : EventNotHandled;
+    }
+    if (key >= KeyChar::Left && key <= KeyChar::Down) return Views().pick.sendKey(event);
+    return EventNotHandled;
+}
