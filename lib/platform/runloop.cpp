@@ -99,8 +99,8 @@ Status post(const Event& event, Priority priority) {
 
 void runApplicationLoop() {
     showWorkspace();
-    quitting = false;
     QCoreApplication::exec();
+    quitting = false;
 }
 
 void quitApplicationLoop() {

@@ -18,11 +18,13 @@ WindowBody* bodyOf(Window window) {
     return Internal::onMainThread() ? Internal::find<WindowBody>(window) : nullptr;
 }
 
-// Calls the function with the window's body, when there is one.
+// Calls the function with the window's body, when there is one, and keeps it in memory meanwhile.
 template <class Function>
 Status with(Window window, Function&& function) {
     WindowBody* body = bodyOf(window);
     if (!body) return InvalidWindow;
+    const Internal::Route route(body);
+    const Internal::Running running(route);
     function(*body);
     return NoError;
 }

@@ -23,7 +23,8 @@ inline constexpr Param<QKeyEvent*> QtKey{"qkey"_code};
 char32_t specialCharacter(int qtKey);  // of KeyChar; 0 for a key with a sign of its own
 std::uint32_t modifiersOf(Qt::KeyboardModifiers modifiers);
 std::uint32_t buttonOf(Qt::MouseButton button);
-int clickCount();  // of the press that came last: 1, 2, …
+void noteModifiers(Qt::KeyboardModifiers now);  // as an event tells them, which may be news
+int clickCount();                               // of the press that came last: 1, 2, …
 
 // Where the pointer is, for Qt and for a test's own pointer.
 QPoint globalMouse();

@@ -94,6 +94,8 @@ void pressButton(const Event& key, const WindowBody& window) {
 
 }  // namespace
 
+void noteModifiers(Qt::KeyboardModifiers now) { changeModifiers(modifiersOf(now) | (modifiers & CapsLock)); }
+
 int qtKeyOf(char32_t character) {
     if (character >= KeyChar::F1 && character < KeyChar::F1 + 12)
         return Qt::Key_F1 + int(character - KeyChar::F1);
@@ -115,7 +117,7 @@ bool takesKey(QWidget& widget, QKeyEvent& event) {
             changeModifiers(down ? modifiers | modifier : modifiers & ~modifier);
         return true;
     }
-    modifiers = modifiersOf(event.modifiers()) | (modifiers & CapsLock);
+    noteModifiers(event.modifiers());
     if (!down && event.isAutoRepeat()) return true;
 
     Event own(!down ? Events::KeyUp : event.isAutoRepeat() ? Events::KeyRepeat : Events::KeyDown);

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "platform/input.h"
+#include "platform/internal/dispatch.h"
 #include "platform/internal/frame.h"
 #include "platform/internal/input.h"
 #include "platform/workspace.h"
@@ -162,6 +163,8 @@ bool takesMouse(QWidget& widget, QMouseEvent& event) {
                              ? WindowBody::around(&widget)
                              : find<WindowBody>(Window(lastPress.window));
     if (!window) return false;
+    const Route route(window);
+    const Running running(route);
     if (!window->takesInput()) {
         if (kind == Events::MouseDown) Workspace::beep();
         return true;
@@ -203,6 +206,7 @@ bool takesInput(QWidget& widget, QEvent& event) {
         case QEvent::MouseButtonRelease:
         case QEvent::MouseMove:
             noteActivity();
+            noteModifiers(static_cast<QInputEvent&>(event).modifiers());
             return takesMouse(widget, static_cast<QMouseEvent&>(event));
         case QEvent::Wheel:
             noteActivity();

@@ -61,8 +61,8 @@ public:
     QString proxyFile;
 
 private:
-    void place();  // puts the widgets where the bounds say
-    std::vector<WindowBody*> attached() const;
+    void place();                          // puts the widgets where the bounds say
+    std::vector<Window> attached() const;  // its sheets and overlays
 
     const WindowClass ownClass;
     const WindowOptions ownOptions;

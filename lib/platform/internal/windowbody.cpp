@@ -35,9 +35,9 @@ WindowLevel levelOf(WindowClass windowClass) {
 }
 
 // The window that the sheet or overlay is attached to in the end.
-const WindowBody& baseOf(const WindowBody& window) {
-    const WindowBody* base = &window;
-    while (const auto* owner = find<WindowBody>(Window(base->owner))) base = owner;
+WindowBody& baseOf(const WindowBody& window) {
+    auto* base = const_cast<WindowBody*>(&window);
+    while (auto* owner = find<WindowBody>(Window(base->owner))) base = owner;
     return *base;
 }
 
@@ -121,16 +121,17 @@ bool WindowBody::isVisible() const {
     return shown && (!owner || (base && base->isVisible() && !base->collapsed));
 }
 
-std::vector<WindowBody*> WindowBody::attached() const {
-    std::vector<WindowBody*> found;
-    std::copy_if(stack().begin(), stack().end(), std::back_inserter(found),
-                 [this](const WindowBody* other) { return other->owner == id(); });
+std::vector<Window> WindowBody::attached() const {
+    std::vector<Window> found;
+    for (const WindowBody* other : stack())
+        if (other->owner == id()) found.push_back(other->reference());
     return found;
 }
 
 bool WindowBody::takesInput() const {
-    for (const WindowBody* other : attached())
-        if (other->shown && other->windowClass() != WindowClass::Overlay) return false;
+    for (const WindowBody* other : stack())
+        if (other->owner == id() && other->shown && other->windowClass() != WindowClass::Overlay)
+            return false;
     const WindowBody* modal = modalWindow();
     if (!modal || &baseOf(*this) == &baseOf(*modal)) return true;
     // What is in front of the modal window was opened for it.
@@ -199,11 +200,12 @@ void WindowBody::changeContent(Bounds wanted, std::uint32_t attributes, const Bo
     if (dx || dy) what |= OriginChanged;
     if (wanted.width() != old.width() || wanted.height() != old.height()) what |= SizeChanged;
     // Sheets and overlays keep their place on the window.
-    for (const WindowBody* other : attached())
-        if (dx || dy) {
-            const_cast<WindowBody*>(other)->changeContent(other->contentBounds.offset(dx, dy));
-            if (!self.exists()) return;
-        }
+    if (dx || dy)
+        for (const Window other : attached())
+            if (auto* body = find<WindowBody>(other)) {
+                body->changeContent(body->contentBounds.offset(dx, dy));
+                if (!self.exists()) return;
+            }
     Event changed(Events::WindowBoundsChanged);
     changed.set(Params::Window, self).set(Params::CurrentBounds, contentBounds);
     changed.set(Params::OriginalBounds, old).set(Params::BoundsAttributes, what);
@@ -240,13 +242,15 @@ void WindowBody::setCollapsed(bool now) {
     if (collapsed == now || contentView == rootView) return;
     collapsed = now;
     contentView->widget()->setVisible(!now);
-    for (const WindowBody* other : attached())
-        if (other->shown) other->root().widget()->setVisible(!now);
+    const std::vector<Window> others = attached();
+    for (const Window other : others)
+        if (auto* body = find<WindowBody>(other); body && body->shown)
+            body->root().widget()->setVisible(!now);
     place();
     const Window self = reference();
     const EventKind what = now ? Events::WindowCollapsed : Events::WindowExpanded;
-    for (WindowBody* other : attached()) {
-        if (!other->isGone()) other->tell(what);
+    for (const Window other : others) {
+        if (auto* body = find<WindowBody>(other)) body->tell(what);
         if (!self.exists()) return;
     }
     tell(what);
@@ -280,8 +284,7 @@ void WindowBody::vanish() {
     shown = false;
     ownFrame->hide();
     endModalLoop(reference());
-    for (WindowBody* other : attached())
-        if (!other->isGone()) disposeOf(*other);
+    for (const Window other : attached()) other.dispose();
     std::erase(stack(), this);
     if (!rootView->isGone()) disposeOf(*rootView);
     updateActivation();
@@ -292,7 +295,7 @@ WindowBody::~WindowBody() {
 }
 
 void bringToFront(WindowBody& window) {
-    WindowBody& base = const_cast<WindowBody&>(baseOf(window));
+    WindowBody& base = baseOf(window);
     const std::vector<WindowBody*> group = liftOut(base);
     const auto place = std::find_if(stack().begin(), stack().end(), [&](const WindowBody* other) {
         return baseOf(*other).level <= base.level;
@@ -303,7 +306,7 @@ void bringToFront(WindowBody& window) {
 
 void sendBehind(WindowBody& window, const WindowBody* other) {
     if (other && &baseOf(window) == &baseOf(*other)) return;
-    const std::vector<WindowBody*> group = liftOut(const_cast<WindowBody&>(baseOf(window)));
+    const std::vector<WindowBody*> group = liftOut(baseOf(window));
     auto place = std::find_if(stack().rbegin(), stack().rend(), [&](const WindowBody* at) {
                      return other ? &baseOf(*at) == &baseOf(*other) : baseOf(*at).level >= window.level;
                  }).base();
@@ -344,10 +347,10 @@ void updateActivation() {
 }
 
 ObjectBody* focusedBody() {
-    const auto* window = find<WindowBody>(Window::userFocus());
+    auto* window = find<WindowBody>(Window::userFocus());
     if (!window) return nullptr;
     if (auto* view = find<ViewBody>(View(window->focus))) return view;
-    return const_cast<WindowBody*>(window);
+    return window;
 }
 
 ObjectBody* documentAfter(const ObjectBody& last) {
