@@ -284,8 +284,8 @@ Status Window::setModified(bool modified) const {
     });
 }
 
-Status Window::setProxyFile(const std::string& path) const {
-    return with(*this, [&](WindowBody& body) { body.proxyFile = QString::fromStdString(path); });
+Status Window::setProxyFile(const std::filesystem::path& file) const {
+    return with(*this, [&](WindowBody& body) { body.proxyFile = QString::fromStdString(file.string()); });
 }
 
 View Window::rootView() const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <filesystem>
 #include <string>
 
 #include "platform/geometry.h"
@@ -102,7 +103,8 @@ public:
     Status setTitle(const std::wstring& title) const;
     bool isModified() const;
     Status setModified(bool modified) const;
-    Status setProxyFile(const std::string& path) const;  // none when empty
+    // What the window shows the contents of: the title bar tells the whole path. None when empty.
+    Status setProxyFile(const std::filesystem::path& file) const;
 
     View rootView() const;     // covers the whole frame; gets the clicks in the title bar
     View contentView() const;  // everything under the title bar

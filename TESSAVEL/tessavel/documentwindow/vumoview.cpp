@@ -83,7 +83,7 @@ void VumoView::showTitle() {
     } else {
         const std::filesystem::path file = pathFromText(document().filePath);
         ownWindow.setTitle(displayName(file));
-        ownWindow.setProxyFile(file.string());
+        ownWindow.setProxyFile(file);
     }
     ownWindow.setModified(macDocument().isModified());
 }

@@ -1,8 +1,10 @@
 #include "platform/internal/frame.h"
 
+#include <QHelpEvent>
 #include <QMouseEvent>
 #include <QPainter>
 #include <QPainterPath>
+#include <QToolTip>
 #include <algorithm>
 
 #include "platform/eventkinds.h"
@@ -308,6 +310,14 @@ void Frame::setHot(Part part) {
     if (part == hot) return;
     hot = part;
     update(0, 0, width(), titleHeight);
+}
+
+bool Frame::event(QEvent* event) {
+    if (event->type() != QEvent::ToolTip) return ViewWidget::event(event);
+    const auto& help = static_cast<const QHelpEvent&>(*event);
+    if (ownWindow && partAt(help.pos()) == Part::Title)
+        QToolTip::showText(help.globalPos(), ownWindow->proxyFile, this, QRect(0, 0, width(), titleHeight));
+    return true;
 }
 
 void Frame::leaveEvent(QEvent*) { setHot(Part::None); }
