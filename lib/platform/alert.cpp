@@ -7,6 +7,7 @@
 #include "platform/internal/alertwindow.h"
 #include "platform/internal/dispatch.h"
 #include "platform/internal/look.h"
+#include "platform/program.h"
 #include "platform/runloop.h"
 #include "platform/workspace.h"
 
@@ -57,6 +58,7 @@ Window makeWindow(const Alert& alert, WindowClass windowClass) {
     const int top = room.top + std::max(0, (room.height() - height) / 3);
     const Window window = Window::create(windowClass, {}, {left, top, left + width, top + height});
     if (!window) return window;
+    window.setTitle(program().name);
     const View content = window.contentView();
 
     const Control icon = Control::create(ControlKind::IconView, {Margin, Margin, IconSide, IconSide});

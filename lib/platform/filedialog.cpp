@@ -218,16 +218,19 @@ void FileDialog::Parts::build() {
                        : options.multiple ? QFileDialog::ExistingFiles
                                           : QFileDialog::ExistingFile);
     if (options.filter) panel->showOnly(options.filter);
-    if (const auto* folder = preferences().get<std::wstring>(preferenceName(options.preferenceKey)))
+    if (!options.folder.empty())
+        panel->setDirectory(QString::fromStdWString(textFromPath(options.folder)));
+    else if (const auto* folder = preferences().get<std::wstring>(preferenceName(options.preferenceKey)))
         panel->setDirectory(QString::fromStdWString(*folder));
     panel->decided = [this](bool agrees) { decide(agrees); };
     panel->show();
 
+    const double fieldLeft = Margin + panel->fieldLeft();
     const View::Layout below{.left = true, .bottom = true}, atRight{.right = true, .bottom = true};
     if (hasFormats) {
-        const Control label =
-            Control::create(ControlKind::StaticText, {Margin, formatTop, 70, RowHeight}, L"Format:");
-        formats = Control::create(ControlKind::PopUpButton, {Margin + 74.0, formatTop, 280, RowHeight});
+        const Control label = Control::create(ControlKind::StaticText,
+                                              {Margin, formatTop, fieldLeft - Margin, RowHeight}, L"Format:");
+        formats = Control::create(ControlKind::PopUpButton, {fieldLeft, formatTop, 280, RowHeight});
         for (const std::wstring& item : options.formats) formats.menu().append(item);
         formats.setRange(1, int(options.formats.size()));
         formats.setValue(format + 1);
@@ -292,10 +295,10 @@ FileDialog FileDialog::askSaveChanges(const FileDialogOptions& options, bool qui
     asking->question = {.kind = Alert::Kind::Caution,
                         .message = L"Do you want to save the changes to " + name +
                                    (quitting ? L" before quitting?" : L" before closing it?"),
-                        .explanation = L"Changes that aren't saved are lost.",
+                        .explanation = L"Changes that aren’t saved are lost.",
                         .defaultText = L"Save",
                         .cancel = true,
-                        .otherText = L"Don't Save"};
+                        .otherText = L"Don’t Save"};
     return FileDialog(asking);
 }
 
@@ -303,9 +306,9 @@ FileDialog FileDialog::askReviewDocuments(const FileDialogOptions& options, int 
     auto asking = std::make_shared<Parts>(Parts::Kind::AskReview, options);
     asking->question = {.kind = Alert::Kind::Caution,
                         .message = std::to_wstring(count) +
-                                   L" documents have changes that aren't saved. Do you want to "
+                                   L" documents have changes that aren’t saved. Do you want to "
                                    L"review them before quitting?",
-                        .explanation = L"Changes that aren't saved are lost.",
+                        .explanation = L"Changes that aren’t saved are lost.",
                         .defaultText = L"Review Changes…",
                         .cancel = true,
                         .otherText = L"Discard Changes"};

@@ -28,8 +28,9 @@ enum class FileDialogStep {
 struct FileDialogOptions {
     std::wstring title;
     std::wstring message;
-    Code preferenceKey = 0;  // under which the dialog keeps its folder and size; 0: not at all
-    Window sheetParent;      // the dialog hangs on it; none: it blocks the whole program
+    Code preferenceKey = 0;        // under which the dialog remembers its folder; 0: not at all
+    std::filesystem::path folder;  // shown first instead of that one
+    Window sheetParent;            // the dialog hangs on it; none: it blocks the whole program
     std::function<void(FileDialog& dialog, FileDialogStep step)> callback;
 
     // Opening files

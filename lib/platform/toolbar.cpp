@@ -90,7 +90,7 @@ ToolbarItem ToolbarBody::makeItem(const std::string& itemIdentifier) const {
     if (!isGap(itemIdentifier) && itemIdentifier != ToolbarItems::Customize) return {};
     const ToolbarItem item = ToolbarItem::create(itemIdentifier);
     if (itemIdentifier == ToolbarItems::Customize) {
-        item.setLabel(L"Customize");
+        item.setLabel(L"Customise");
         item.setIcon(Icon::stock("cust"_code));
     }
     return item;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/eventkinds.h"
+#include "platform/internal/control.h"
 #include "platform/internal/dispatch.h"
 #include "platform/internal/frame.h"
 #include "platform/internal/workspace.h"
@@ -309,7 +310,10 @@ View Window::defaultButton() const {
 }
 
 Status Window::setDefaultButton(View button) const {
-    return setButton(*this, button, &WindowBody::defaultButton);
+    Internal::markAsDefault(defaultButton(), false);
+    const Status status = setButton(*this, button, &WindowBody::defaultButton);
+    Internal::markAsDefault(defaultButton(), true);
+    return status;
 }
 
 View Window::cancelButton() const {

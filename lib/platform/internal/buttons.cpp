@@ -34,6 +34,12 @@ void ButtonBody::setValue(int value) {
     button.setChecked(value != 0);
 }
 
+void markAsDefault(View button, bool isDefault) {
+    const auto* body = find<ViewBody>(button);
+    if (auto* widget = body ? qobject_cast<QPushButton*>(body->widget()) : nullptr)
+        widget->setDefault(isDefault);
+}
+
 void CheckBoxWidget::nextCheckState() {
     const auto* body = dynamic_cast<ControlBody*>(ViewBody::of(this));
     if (!body || body->autoToggle) setChecked(checkState() == Qt::Unchecked);

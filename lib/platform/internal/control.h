@@ -68,6 +68,9 @@ private:
     bool ownLook = false;
 };
 
+// Shows a push button as the one that the Return key presses.
+void markAsDefault(View button, bool isDefault);
+
 // A code as interface files write it, in four characters; 0 for anything else.
 Code codeOf(const QString& text);
 

@@ -1,8 +1,11 @@
 #include "platform/internal/filepanel.h"
 
 #include <QFileSystemModel>
+#include <QHeaderView>
 #include <QLayout>
 #include <QSortFilterProxyModel>
+#include <QSplitter>
+#include <QTreeView>
 
 #include "platform/files.h"
 #include "platform/internal/object.h"
@@ -39,6 +42,13 @@ FilePanel::FilePanel(QWidget* parent) : QFileDialog(parent) {
     for (const char* own : {"buttonBox", "fileTypeLabel", "fileTypeCombo"})
         if (auto* widget = findChild<QWidget*>(QLatin1String(own))) widget->hide();
     if (layout()) layout()->setContentsMargins(0, 0, 0, 0);
+    if (auto* list = findChild<QTreeView*>(QStringLiteral("treeView"))) {
+        list->header()->hideSection(2);  // the type, which the picture and the name tell
+        list->header()->resizeSection(0, 270);
+        list->header()->resizeSection(1, 80);
+        list->header()->setStretchLastSection(true);
+    }
+    if (auto* parts = findChild<QSplitter*>(QStringLiteral("splitter"))) parts->setSizes({120, 500});
     nameField = findChild<QLineEdit*>(QStringLiteral("fileNameEdit"));
     if (nameField) connect(nameField, &QLineEdit::returnPressed, this, &FilePanel::accept);
 }
@@ -53,6 +63,12 @@ std::wstring FilePanel::name() const {
 
 void FilePanel::setName(const std::wstring& name) {
     if (nameField) nameField->setText(QString::fromStdWString(name));
+}
+
+int FilePanel::fieldLeft() const {
+    if (!nameField || !layout()) return 0;
+    layout()->activate();
+    return nameField->mapTo(this, QPoint()).x();
 }
 
 void FilePanel::accept() {

@@ -19,6 +19,7 @@ public:
 
     std::wstring name() const;
     void setName(const std::wstring& name);
+    int fieldLeft() const;  // of the name, for fields below it
 
     void accept() override;
     void reject() override;

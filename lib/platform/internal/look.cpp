@@ -1,8 +1,11 @@
 #include "platform/internal/look.h"
 
 #include <QApplication>
+#include <QMenu>
+#include <QPainter>
 #include <QPalette>
 #include <QProxyStyle>
+#include <QStyleOption>
 #include <QToolTip>
 
 namespace Platform::Internal {
@@ -27,6 +30,25 @@ public:
             default:
                 return QProxyStyle::styleHint(hint, option, widget, returned);
         }
+    }
+
+    // Menus mark an item with a plain tick, not with a box to be ticked.
+    void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
+                       const QWidget* widget) const override {
+        if (element != PE_IndicatorCheckBox || !qobject_cast<const QMenu*>(widget)) {
+            QProxyStyle::drawPrimitive(element, option, painter, widget);
+            return;
+        }
+        if (!(option->state & State_On)) return;
+        const QPointF middle = QRectF(option->rect).center();
+        const QPointF tick[] = {middle + QPointF(-4, 0.5), middle + QPointF(-1, 3.5),
+                                middle + QPointF(4.5, -3.5)};
+        painter->save();
+        painter->setRenderHint(QPainter::Antialiasing);
+        painter->setPen(
+            QPen(option->palette.color(QPalette::Text), 1.8, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+        painter->drawPolyline(tick, 3);
+        painter->restore();
     }
 
     int pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const override {

@@ -67,6 +67,14 @@ std::vector<WindowBody*> liftOut(WindowBody& window) {
     };
     std::copy_if(stack().begin(), stack().end(), std::back_inserter(group), belongs);
     std::erase_if(stack(), belongs);
+    // A sheet may have stood behind its window until now.
+    const auto depth = [](const WindowBody* at) {
+        int owners = 0;
+        while ((at = find<WindowBody>(Window(at->owner)))) owners++;
+        return owners;
+    };
+    std::stable_sort(group.begin(), group.end(),
+                     [&](const WindowBody* a, const WindowBody* b) { return depth(a) > depth(b); });
     return group;
 }
 

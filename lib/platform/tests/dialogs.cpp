@@ -1,0 +1,183 @@
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "platform/alert.h"
+#include "platform/control.h"
+#include "platform/eventkinds.h"
+#include "platform/filedialog.h"
+#include "platform/internal/alertwindow.h"
+#include "platform/testing/driver.h"
+
+namespace Platform {
+namespace {
+
+using namespace Testing;
+
+using Log = std::vector<std::string>;
+
+// Presses a button of the alert or file dialog in front.
+void answer(int button) {
+    for (Window window = Window::first(); window; window = window.next())
+        if (const View found = window.findControl({Internal::AnswerSignature, button}); found.isVisible()) {
+            click(found);
+            return;
+        }
+    ADD_FAILURE() << "nobody asks";
+}
+
+TEST(Alert, AnswersWithTheNumberOfTheButton) {
+    const Alert alert{.kind = Alert::Kind::Caution,
+                      .message = L"Delete the brush “Chalk”?",
+                      .explanation = L"Styles that use it keep a copy.",
+                      .defaultText = L"Delete",
+                      .cancel = true,
+                      .otherText = L"Keep a Copy"};
+    for (const int button : {1, 2, 3}) {
+        whenAsked([=] { answer(button); });
+        EXPECT_EQ(runAlert(alert), button);
+    }
+    whenAsked([] { key(KeyChar::Return); });
+    EXPECT_EQ(runAlert(alert), 1);
+    whenAsked([] { key(KeyChar::Escape); });
+    EXPECT_EQ(runAlert(alert), 2);
+}
+
+TEST(Alert, AsASheetReturnsAtOnceAndSendsItsAnswerToTheParent) {
+    const Window parent = Window::create(WindowClass::Document, {}, {50, 50, 650, 500});
+    parent.show();
+    Code answered = 0;
+    Handler::install(parent, {Events::CommandProcess}, [&](HandlerCall&, const Event& event) {
+        answered = event.valueOr(Params::Command, {}).id;
+        return NoError;
+    });
+    ASSERT_EQ(showAlertSheet({.message = L"Revert?", .cancel = true}, parent), NoError);
+    EXPECT_EQ(answered, 0u);
+    answer(2);
+    EXPECT_EQ(answered, AlertCommand::Cancel);
+    EXPECT_EQ(Window::firstOfClass(WindowClass::SheetAlert), Window()) << "the sheet has gone";
+    parent.dispose();
+    EXPECT_EQ(showAlertSheet({.message = L"Revert?"}, parent), InvalidWindow);
+}
+
+struct FileDialogs : ::testing::Test {
+    std::filesystem::path folder = std::filesystem::path(std::getenv("HOME")) / "pictures";
+    Log log;
+    FileDialogOptions options{.preferenceKey = "DTst"_code};
+
+    FileDialogs() {
+        std::filesystem::remove_all(folder);
+        std::filesystem::create_directories(folder / "older");
+        for (const char* name : {"a.vmx", "b.vmx", "notes.txt"}) std::ofstream(folder / name) << name;
+        options.folder = folder;
+        options.callback = [this](FileDialog& dialog, FileDialogStep step) {
+            static const char* names[] = {"customize", "start", "adjust", "format", "action", "terminate"};
+            log.push_back(names[int(step)]);
+            if (step == FileDialogStep::UserAction) log.back() += ' ' + std::to_string(int(dialog.action()));
+        };
+    }
+};
+
+TEST_F(FileDialogs, CallInTheOrderThatCustomAreasRelyOn) {
+    options.fileName = L"view.jpg";
+    options.formats = {L"JPEG", L"PNG"};
+    options.extensions = {L".jpg", L".png"};
+    const Control box = Control::create(ControlKind::CheckBox, {0, 0, 200, 20}, L"Only what is visible");
+    const auto note = options.callback;
+    options.callback = [&](FileDialog& dialog, FileDialogStep step) {
+        note(dialog, step);
+        if (step == FileDialogStep::Customize) dialog.setCustomArea({300, 30});
+        if (step == FileDialogStep::Start) dialog.customView().addSubview(box);
+        if (step == FileDialogStep::FormatSelected) dialog.setFileName(L"view.png");
+        if (step == FileDialogStep::UserAction) {
+            EXPECT_EQ(box.value(), 1) << "the controls are still there";
+        }
+    };
+    FileDialog dialog = FileDialog::saveFile(options);
+    whenAsked([&] {
+        click(box);
+        Control formats;
+        for (const View& view : box.window().contentView().subviews())
+            if (Control(view).kind() == ControlKind::PopUpButton) formats = Control(view);
+        whenAsked([] { EXPECT_TRUE(chooseFromOpenMenu(L"PNG")); });
+        click(formats);
+        answer(1);
+    });
+    EXPECT_EQ(dialog.run(), NoError);
+    EXPECT_EQ(log, (Log{"customize", "start", "adjust", "format", "action 3", "terminate"}));
+    EXPECT_EQ(dialog.files(), (std::vector{folder / "view.png"}));
+    EXPECT_EQ(dialog.format(), 1);
+    EXPECT_FALSE(box.exists());
+}
+
+TEST_F(FileDialogs, KeepTheExtensionAndAskBeforeReplacing) {
+    options.extensions = {L".vmx"};
+    FileDialog dialog = FileDialog::saveFile(options);
+    const auto save = [&](const wchar_t* name) {
+        dialog.setFileName(name);
+        answer(1);
+    };
+    whenAsked([&] {
+        whenAsked([] { answer(2); });
+        save(L"a");
+        EXPECT_EQ(dialog.action(), FileAction::None) << "not replaced: still open";
+        save(L"c.d");
+    });
+    EXPECT_EQ(dialog.run(), NoError);
+    EXPECT_EQ(dialog.files(), (std::vector{folder / "c.d.vmx"}));
+}
+
+TEST_F(FileDialogs, OpenTheChosenFilesAndRememberTheirFolder) {
+    options.multiple = true;
+    options.filter = [](const std::filesystem::path& file) { return file.extension() == ".vmx"; };
+    FileDialog dialog = FileDialog::chooseFiles(options);
+    whenAsked([&] {
+        dialog.setFileName(L"missing.vmx");
+        whenAsked([] { answer(1); });
+        answer(1);
+        EXPECT_EQ(dialog.action(), FileAction::None);
+        dialog.setFileName(L"\"a.vmx\" \"b.vmx\"");
+        answer(1);
+    });
+    EXPECT_EQ(dialog.run(), NoError);
+    EXPECT_EQ(dialog.action(), FileAction::Open);
+    EXPECT_EQ(dialog.files(), (std::vector{folder / "a.vmx", folder / "b.vmx"}));
+
+    options.folder.clear();
+    FileDialog again = FileDialog::chooseFiles(options);
+    whenAsked([&] {
+        again.setFileName(L"b.vmx");
+        answer(1);
+    });
+    again.run();
+    EXPECT_EQ(again.files(), (std::vector{folder / "b.vmx"}));
+}
+
+TEST_F(FileDialogs, AskAboutChangesOnASheetAndEndWithItsWindow) {
+    const Window parent = Window::create(WindowClass::Document, {}, {50, 50, 650, 500});
+    parent.show();
+    options.sheetParent = parent;
+    options.fileName = L"Harbour.vmx";
+    EXPECT_EQ(FileDialog::askSaveChanges(options, false).run(), NoError);
+    EXPECT_TRUE(log.empty()) << "a sheet's run returns at once";
+    answer(3);
+    EXPECT_EQ(log, (Log{"action 5", "terminate"}));
+
+    log.clear();
+    for (const bool asks : {true, false}) {
+        FileDialog dialog = asks ? FileDialog::askSaveChanges(options, false) : FileDialog::saveFile(options);
+        EXPECT_EQ(dialog.run(), NoError);
+    }
+    parent.dispose();
+    settle();
+    EXPECT_EQ(std::count(log.begin(), log.end(), "terminate"), 2) << "whatever happens";
+
+    options.sheetParent = {};
+    FileDialog review = FileDialog::askReviewDocuments(options, 3);
+    whenAsked([] { answer(1); });
+    review.run();
+    EXPECT_EQ(review.action(), FileAction::Review);
+}
+
+}  // namespace
+}  // namespace Platform
