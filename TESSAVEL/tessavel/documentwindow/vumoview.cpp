@@ -7,8 +7,8 @@
 #include "platform/interfacefile.h"
 #include "platform/workspace.h"
 #include "tessavel/documentwindow/documentviews.h"
+#include "tessavel/documentwindow/macnormalview.h"
 #include "tessavel/documentwindow/macvumodocument.h"
-#include "tessavel/documentwindow/simpleview.h"
 #include "tessavel/documentwindow/viewtools.h"
 #include "tessavel/tessavelapp.h"
 #include "tvlmain/document/channel.h"
@@ -42,7 +42,7 @@ Zuv::Handle<VumoView> CreateDocumentView(MacVumoDocument& document) {
     InterfaceFile file;
     Window window;
     if (InterfaceFile::open("tessavel", file) || file.createWindow("VumoWindow", window)) return {};
-    const Zuv::Handle<VumoView> view = Zuv::MakeHandle<SimpleView>(document, window);
+    const Zuv::Handle<VumoView> view = Zuv::MakeHandle<MacNormalView>(document, window);
     window.setProperty(signature, viewTag, view.get());
     view->start();
     return view;

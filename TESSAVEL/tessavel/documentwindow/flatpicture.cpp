@@ -1,0 +1,132 @@
+#include <algorithm>
+#include <cmath>
+
+#include "tessavel/documentwindow/macnormalview.h"
+#include "tessavel/documentwindow/macvumodocument.h"
+#include "tessavel/documentwindow/printedpicture.h"
+#include "tvlmain/document/enginecontext.h"
+#include "tvlmain/multifill/runflags.h"
+#include "tvlmain/preferences/preferences.h"
+
+// From the document's pixels to the screen and to paper.
+
+using namespace Platform;
+
+// ---- The document's pixels
+
+Zuv::IntExtent MacNormalView::wholePicture() const {
+    const int width = document().width(), height = document().height();
+    return width > 0 && height > 0 ? Zuv::IntExtent({0, 0}, {width - 1, height - 1}) : Zuv::IntExtent();
+}
+
+// A store of another size belongs to what the document was before.
+bool MacNormalView::hasStore() {
+    if (store && (store->width() != document().width() || store->height() != document().height()))
+        store = nullptr;
+    return bool(store);
+}
+
+void MacNormalView::drawBlock(int x, int y, int width, int height, int rowLength, const RgbaPixel* pixels,
+                              const TileHandle& tile) {
+    isBlank = false;
+    if (!store->needsCopy(document().tileGeometry(), x, y, width, height, tile)) return;
+    store->copyPixels(pixels, x, y, width, height, rowLength);
+    contentView().invalidate(viewRect({{x, y}, {x + width - 1, y + height - 1}}));
+}
+
+void MacNormalView::render(const Zuv::IntExtent& region) {
+    const bool wasBlank = std::exchange(isBlank, true);
+    document().drawFlat(*this, displayMode(), region, region);
+    // The document hasn't got the channel, or no longer: then nothing else is to be seen in its place.
+    if (isBlank && !wasBlank) {
+        store = BackingStore::create(document().width(), document().height());
+        redrawContent();
+    }
+}
+
+void MacNormalView::invalidate(const FaceRects& region, bool deferred) {
+    if (MultiFillSuspendDrawing || region.isEmpty()) return;
+    if (hasStore()) render(region[0]);  // else the next drawing renders everything
+    if (!deferred) contentView().draw(viewRect(region[0]));
+    InvalidateNavigator();
+}
+
+void MacNormalView::discardBackingStore() {
+    store = nullptr;
+    redrawContent();
+}
+
+// ---- On the screen
+
+Rect MacNormalView::viewRect(const Zuv::IntExtent& pixels) const {
+    const double margin = currentZoom.num == currentZoom.den ? 0 : 1;  // smoothing mixes neighbours
+    const double left = std::floor(pixels.min.x * scale()) - margin,
+                 top = std::floor(pixels.min.y * scale()) - margin,
+                 right = std::ceil((pixels.max.x + 1.0) * scale()) + margin,
+                 bottom = std::ceil((pixels.max.y + 1.0) * scale()) + margin;
+    return Rect{origin.x + left, origin.y + top, right - left, bottom - top}.intersected(
+        contentView().bounds());
+}
+
+// Pixels that are large enough to be seen one by one stay crisp.
+Interpolation MacNormalView::interpolation() const {
+    bool smooth = true, roughWhilePainting = false;
+    GetPrefAntiAlias(smooth);
+    GetPrefAntiAliasOptimise(roughWhilePainting);
+    if (roughWhilePainting && GetActiveView() == this && !CutoutManager::current().isBusy()) smooth = false;
+    return smooth && scale() < 2 ? Interpolation::High : Interpolation::None;
+}
+
+void MacNormalView::drawContent(Context& context, const Area& part) {
+    if (!hasStore()) {
+        store = BackingStore::create(document().width(), document().height());
+        isBlank = true;
+        render(wholePicture());
+    }
+    const Rect area = part.bounds(),
+               picture{double(origin.x), double(origin.y), double(shownLength(document().width())),
+                       double(shownLength(document().height()))};
+    if (!picture.contains(area)) {
+        RgbPixel around;
+        if (screenMode() != FullScreen) GetPrefBackgroundColour(around);
+        context.setFillColour(Colour::fromRGB(around.red / 255.0, around.green / 255.0, around.blue / 255.0));
+        context.fillRect(area);
+    }
+    context.save();
+    context.clip(picture);
+    context.fillRect(picture, checkerboard);
+    context.setInterpolation(interpolation());
+    context.drawImage({picture.x, picture.y, document().width() * scale(), document().height() * scale()},
+                      store->createImage());
+    context.restore();
+}
+
+// ---- On paper
+
+namespace {
+
+class NormalPrinter : public ScaledDrawable {
+public:
+    NormalPrinter(int width, int height) : picture(width, height) {}
+
+    void drawBlock(int x, int y, int width, int height, int rowLength, const RgbaPixel* pixels,
+                   const TileHandle&) override {
+        for (int row = 0; row < height; ++row)
+            picture.put(x, y + row, width, pixels + std::ptrdiff_t(row) * rowLength);
+    }
+
+    PrintedPicture picture;
+};
+
+}  // namespace
+
+void MacNormalView::printPage(Context& context, const Rect& page) {
+    const Zuv::IntExtent all = wholePicture();
+    if (all.isEmpty()) return;
+    const double width = document().width(), height = document().height();
+    const double enlarged = std::min(page.width / width, page.height / height);
+    NormalPrinter printer(document().width(), document().height());
+    document().drawFlat(printer, displayMode(), all, all);
+    printer.picture.draw(context, {(page.width - width * enlarged) / 2, (page.height - height * enlarged) / 2,
+                                   width * enlarged, height * enlarged});
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "platform/context.h"
+#include "tvlmain/document/pixel.h"
+
+// The picture of a printed page: what drawing puts into it lies on white paper.
+class PrintedPicture {
+public:
+    PrintedPicture(int width, int height);  // white all over. Throws when there is no memory for it
+
+    // A row of pixels, which must lie inside.
+    void put(int x, int y, int count, const RgbaPixel* pixels);
+    // Stretched over the rectangle, smoothly if the user likes it so. Leaves nothing behind.
+    void draw(Platform::Context& context, const Platform::Rect& on);
+
+private:
+    int width, height;
+    std::vector<std::uint8_t> rgb;
+};
+
+// A picture of 3 bytes a pixel in the colours of documents.
+Platform::Image MakeRGBImage(int width, int height, std::vector<std::uint8_t> rgb);
