@@ -92,8 +92,7 @@ int MacNormalView::shownLength(int pixels) const {
 // ---- Scrolling
 
 double MacNormalView::scrollRange(double room, int pixels) const {
-    const std::int64_t reachable = std::int64_t(shownLength(pixels)) * currentZoom.den / currentZoom.num;
-    return double(reachable) - room / scale();
+    return (shownLength(pixels) - room) / scale();
 }
 
 void MacNormalView::scrollTo(const Zuv::Point<2>& centre) {
@@ -129,7 +128,7 @@ void MacNormalView::scrollByPart(Control bar, int part) {
     origin = {scrolled(horizontalBar, bounds.width, document().width(), before.x),
               scrolled(verticalBar, bounds.height, document().height(), before.y)};
     if (origin == before) return;
-    contentView().scrollPixels(bounds, origin.x - before.x, origin.y - before.y);
+    redrawContent();  // there is always an overlay above it: nothing could be moved
     redrawOverlay();
     InvalidateNavigator();
 }
