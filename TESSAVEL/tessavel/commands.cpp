@@ -1,11 +1,151 @@
+#include <algorithm>
+
+#include "platform/control.h"
 #include "platform/eventkinds.h"
+#include "tessavel/aboutwindow.h"
+#include "tessavel/documentwindow/macvumodocument.h"
+#include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/helpandweb.h"
+#include "tessavel/palettes.h"
 #include "tessavel/tessavelapp.h"
+#include "toolkit/colourmanagement.h"
+#include "tvlmain/document/enginecontext.h"
+#include "zuvcore/messages.h"
+
+// What the application answers: commands that no window has taken, and those that concern no document.
 
 using namespace Platform;
 
+namespace {
+
+constexpr int RecentFilesMenu = 1;  // its number in the interface file
+
+struct CommandRow {
+    Code id;
+    void (*act)(CTessavelApp& app) = nullptr;     // null: what it opens isn't part of the program yet
+    bool (*canAct)(CTessavelApp& app) = nullptr;  // null: always
+};
+
+bool hasUnsavedDocument(CTessavelApp& app) {
+    return std::any_of(app.documents().begin(), app.documents().end(),
+                       [](const auto& document) { return document->isModified(); });
+}
+
+constexpr CommandRow commands[] = {
+    {"new "_code},
+    {"open"_code, [](CTessavelApp& app) { app.showOpenDialog(); }},
+    {"cLme"_code, [](CTessavelApp& app) { app.recentFiles.clearAll(); },
+     [](CTessavelApp& app) { return app.recentFiles.count() > 0; }},
+    {"cloA"_code, [](CTessavelApp& app) { app.closeAll(); },
+     [](CTessavelApp& app) { return !app.documents().empty(); }},
+    {"savA"_code, [](CTessavelApp& app) { app.saveAll(); }, hasUnsavedDocument},
+    {"rCom"_code},
+    {"rCmf"_code},
+
+    {"kbSh"_code},
+    {"cMan"_code, [](CTessavelApp&) { RunColourManagementDialog(); }},
+    {"pref"_code},
+
+    {"sSel"_code},
+    {"rTbx"_code},
+    {"seSh"_code},
+    {"sCmg"_code},
+    {"rPal"_code, [](CTessavelApp&) { ResetPaletteLayout(); }},
+
+    {"aHlp"_code, [](CTessavelApp&) { ShowHelpBook("Tessavel Help"); },
+     [](CTessavelApp&) { return HasHelpBook("Tessavel Help"); }},
+    {"aQst"_code, [](CTessavelApp&) { ShowHelpBook("Tessavel Quick Start"); },
+     [](CTessavelApp&) { return HasHelpBook("Tessavel Quick Start"); }},
+    {"aTut"_code, [](CTessavelApp&) { ShowHelpBook("Tessavel Tutorials"); },
+     [](CTessavelApp&) { return HasHelpBook("Tessavel Tutorials"); }},
+    {"aWeb"_code, [](CTessavelApp&) { OpenWebPage(WebAddress(10006)); },
+     [](CTessavelApp&) { return !WebAddress(10006).empty(); }},
+    {"aChk"_code, [](CTessavelApp& app) { LookForUpdates(app); },
+     [](CTessavelApp&) { return !WebAddress(33239).empty(); }},
+    {"abou"_code, [](CTessavelApp&) { AboutWindow().run(); }},
+};
+
+// These choose a tool, an effect or a lock, or change the tool's size. They act on their key alone: their
+// menu items are hidden. The toolbox, which isn't part of the program yet, will carry them out.
+constexpr Code keyCommands[] = {"aBru"_code, "aPai"_code, "aPen"_code, "aFil"_code, "aMfi"_code, "aCut"_code,
+                                "aTex"_code, "aMcu"_code, "aLit"_code, "aSta"_code, "aPan"_code, "aZoo"_code,
+                                "aRes"_code, "aEdg"_code, "aCon"_code, "aFlt"_code, "aSmu"_code, "aInc"_code,
+                                "aDec"_code, "aAin"_code, "aAdc"_code, "lCle"_code, "lPla"_code, "lMat"_code,
+                                "lCol"_code, "lOri"_code, "scMd"_code, "twCt"_code};
+
+// Documents carry these out. They reach the application when there is none, or when it can't.
+constexpr Code documentCommands[] = {
+    "auCo"_code, "bfrt"_code, "cDEP"_code, "cMAT"_code, "cRGB"_code, "clea"_code, "clos"_code, "copy"_code,
+    "cut "_code, "eXpo"_code, "frnt"_code, "iMpo"_code, "imEx"_code, "mSiz"_code, "mina"_code, "mini"_code,
+    "nWin"_code, "oDEP"_code, "oMAT"_code, "oRGB"_code, "pRop"_code, "page"_code, "past"_code, "prnt"_code,
+    "rEre"_code, "redo"_code, "rvrt"_code, "sall"_code, "save"_code, "stIm"_code, "svas"_code, "undo"_code,
+    "vPar"_code, "zO11"_code, "zOfi"_code, "zOin"_code, "zOiv"_code, "zOne"_code, "zOpr"_code, "zOut"_code};
+
+const CommandRow* find(Code id) {
+    const auto* found = std::ranges::find(commands, id, &CommandRow::id);
+    return found == std::end(commands) ? nullptr : found;
+}
+
+bool isTextField(View view) {
+    const Code kind = Control(view).kind();
+    return kind == ControlKind::EditText || kind == ControlKind::UnicodeEditText;
+}
+
+// The view that can do its last stroke again, or null.
+VumoView* viewToReapply(CTessavelApp& app) {
+    VumoView* view = app.frontDocumentView();
+    return view && view->canReapply() ? view : nullptr;
+}
+
+}  // namespace
+
+void CTessavelApp::listen() {
+    installHandler(EventTarget::application(),
+                   {Events::ApplicationActivated, Events::ApplicationDeactivated, Events::OpenDocuments,
+                    Events::PrintDocuments, Events::QuitApplication, Events::CommandProcess,
+                    Events::CommandUpdateStatus, Events::KeyDown, Events::KeyRepeat, Events::KeyUp,
+                    Events::KeyModifiersChanged, Events::MenuOpening, Events::MenuPopulate});
+}
+
 Status CTessavelApp::handleEvent(HandlerCall&, const Event& event) {
+    if (event.is(Events::CommandProcess)) return processCommand(event);
+    if (event.is(Events::CommandUpdateStatus)) return updateCommand(event);
+
+    if (event.is(Events::KeyModifiersChanged)) {
+        noteModifiers(event.valueOr(Params::KeyModifiers, 0));
+        return EventNotHandled;
+    }
+    if (event.eventClass() == Events::KeyboardClass) return handleKey(event);
+
+    if (event.is(Events::MenuOpening)) {
+        relabelMenu(event.valueOr(Params::Menu, {}));
+        return EventNotHandled;
+    }
+    if (event.is(Events::MenuPopulate)) {
+        const Menu menu = event.valueOr(Params::Menu, {});
+        const bool isShowing = event.valueOr(Params::MenuContext, 0) & (MenuBarTracking | PopUpTracking);
+        if (isShowing && menu.menuId() == RecentFilesMenu) recentFiles.fillMenu(menu);
+        return EventNotHandled;
+    }
+
+    if (event.is(Events::ApplicationActivated)) {
+        active = true;
+        if (!GetActiveView()) HideProgressWindow();
+        return EventNotHandled;
+    }
+    if (event.is(Events::ApplicationDeactivated)) {
+        EndPointPick(0);
+        active = spaceHeld = false;  // the key's end goes to another program
+        return EventNotHandled;
+    }
+
     if (event.is(Events::OpenDocuments)) {
+        finishStartUp();
         for (const auto& file : event.valueOr(Params::Files, {})) openDocumentFile(file);
+        return NoError;
+    }
+    if (event.is(Events::PrintDocuments)) {
+        printFiles(event.valueOr(Params::Files, {}));
         return NoError;
     }
     if (event.is(Events::QuitApplication)) {
@@ -13,4 +153,72 @@ Status CTessavelApp::handleEvent(HandlerCall&, const Event& event) {
         return NoError;
     }
     return EventNotHandled;
+}
+
+Status CTessavelApp::processCommand(const Event& event) {
+    Command command;
+    if (event.get(Params::Command, command)) return EventNotHandled;
+
+    if (command.id == 0 && command.fromMenu && command.menu.menuId() == RecentFilesMenu) {
+        if (const auto file = recentFiles.resolve(command.item)) openDocumentFile(*file);
+        return EventNotHandled;
+    }
+    if (command.id == "reAp"_code) {
+        VumoView* view = viewToReapply(*this);
+        if (!view || isTextField(Window::userFocus().focus())) return EventNotHandled;
+        view->reapplyLastOperation();
+        return NoError;
+    }
+    if (const Palette* palette = FindPalette(command.id); palette && palette->window) {
+        palette->toggle();
+        return NoError;
+    }
+    const CommandRow* row = find(command.id);
+    if (!row || !row->act || (row->canAct && !row->canAct(*this))) return EventNotHandled;
+    row->act(*this);
+    return NoError;
+}
+
+Status CTessavelApp::updateCommand(const Event& event) {
+    const CommandStatus status(event);
+    if (status.isDisabled) return NoError;
+    if (!status.id()) return EventNotHandled;
+    if (status.id() == "reAp"_code) return status.enable(viewToReapply(*this));
+    if (const Palette* palette = FindPalette(status.id())) return status.enable(palette->window);
+    if (const CommandRow* row = find(status.id()))
+        return status.enable(row->act && (!row->canAct || row->canAct(*this)));
+    if (std::ranges::count(keyCommands, status.id()) || std::ranges::count(documentCommands, status.id()))
+        return status.enable(false);
+    return EventNotHandled;
+}
+
+// ---- Menus say what their items would do now
+
+void CTessavelApp::relabelMenu(Menu menu) {
+    const auto setText = [&](Code command, std::uint32_t message) {
+        if (const MenuItem item = menu.findCommand(command)) item.setText(Zuv::MessageText(message));
+    };
+    const auto show = [&](Code command, bool shown) {
+        if (const MenuItem item = menu.findCommand(command)) item.setHidden(!shown);
+    };
+
+    VumoView* view = frontDocumentView();
+    if (view) {
+        send(Event(KindOf(ProgramEvent::MenuOpening)).set(Params::Menu, menu), view->window());
+    } else {
+        setText("undo"_code, 10494);
+        setText("redo"_code, 10496);
+    }
+    for (const Palette& palette : Palettes()) {
+        const bool visible = palette.window && palette.window->isVisible();
+        setText(palette.command, visible ? palette.hideText : palette.showText);
+        if (palette.command == "hAss"_code)
+            setText("hAs2"_code, visible ? palette.hideText : palette.showText);
+    }
+    const bool isPanorama = view && view->document().isCubeMap();
+    show("zOiv"_code, isPanorama);
+    show("zOfi"_code, !isPanorama);
+    show("imEx"_code, !isPanorama);
+    show("vPar"_code, debug);
+    for (const Code command : {"ScrN"_code, "ScrM"_code, "ScrF"_code, "ScrS"_code}) show(command, view);
 }

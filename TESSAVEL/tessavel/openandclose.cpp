@@ -1,16 +1,24 @@
 #include <algorithm>
 
+#include "platform/eventkinds.h"
 #include "platform/filedialog.h"
+#include "platform/files.h"
 #include "platform/runloop.h"
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
+#include "toolkit/alerts.h"
+#include "toolkit/progress.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/document/undobuffer.h"
+#include "zuvcore/messages.h"
+#include "zuvcore/widestring.h"
 
 // How documents come into the program and leave it, one or all.
 
 using namespace Platform;
+
+// ---- Opening
 
 VumoView* CTessavelApp::openDocumentFile(const std::filesystem::path& file) {
     for (const auto& document : openDocuments)
@@ -24,37 +32,99 @@ VumoView* CTessavelApp::openDocumentFile(const std::filesystem::path& file) {
     if (!view) return nullptr;
     addRecentFile(file);
     addDocument(document);
+
+    if (document->storedCutouts) {
+        constexpr std::uint32_t loading = 11159;
+        const ProgressLevel progress(loading, displayName(file));
+        CutoutManager::current().reimportCutouts(*document);
+    }
     document->setModified(false);
     document->paintingState.setUndoBuffer(NewUndoBuffer(*document));
     InvalidateNavigator();
     return view.get();
 }
 
-void CTessavelApp::newDocument() {}
-void CTessavelApp::showOpenDialog() {}
-void CTessavelApp::addRecentFile(const std::filesystem::path&) {}
+VumoView* CTessavelApp::newDocument(const NewDocumentParams& params) {
+    constexpr int partlyRead = -20;
+    const auto document = Zuv::MakeHandle<MacVumoDocument>();
+    const int status = DoDocumentOperation(document->paintingState, DocumentOperation::Create, params);
+    HideProgressWindow();
+    if (status != 0 && status != partlyRead) return nullptr;
+    if (params.source == NewDocumentParams::Picture) {
+        constexpr std::uint32_t pictureIsIncomplete = 10072;
+        if (status == partlyRead) AlertMessage(pictureIsIncomplete, AlertKind::Caution);
+        document->setModified(true);
+    }
+    const Zuv::Handle<VumoView> view = document->openView();
+    if (!view) return nullptr;
+    addDocument(document);
+    document->updateViews(nullptr, false, false);
+    InvalidateNavigator();
+    return view.get();
+}
+
+void CTessavelApp::showOpenDialog() {
+    FileDialogOptions options;
+    options.preferenceKey = "vmOD"_code;
+    options.multiple = true;
+    options.filter = [](const std::filesystem::path& file) {
+        const std::wstring extension = Zuv::ToLower(textFromPath(file.extension()));
+        return extension == L".vmx" || extension == L".vmp";
+    };
+    FileDialog dialog = FileDialog::chooseFiles(options);
+    if (dialog.run() == NoError && dialog.action() == FileAction::Open)
+        for (const auto& file : dialog.files()) openDocumentFile(file);
+}
+
+void CTessavelApp::printFiles(const std::vector<std::filesystem::path>& files) {
+    for (const auto& file : files)
+        if (const VumoView* view = openDocumentFile(file))
+            send(Event(Events::CommandProcess).set(Params::Command, {.id = "prnt"_code}), view->window());
+}
+
+// ---- Closing and saving all, quitting
 
 namespace {
 
 using Documents = CTessavelApp::Documents;
 
-// The next one with unsaved changes, after the given one or from the start.
-Zuv::Handle<MacVumoDocument> nextModified(const Documents& documents,
-                                          const MacVumoDocument* after = nullptr) {
-    auto from = std::find(documents.begin(), documents.end(), after);
-    from = from == documents.end() ? documents.begin() : from + 1;
-    from = std::find_if(from, documents.end(), [](const auto& document) { return document->isModified(); });
-    return from == documents.end() ? nullptr : *from;
+// The first with unsaved changes that aren't given up, or null.
+Zuv::Handle<MacVumoDocument> nextModified(const Documents& documents, const Documents& givenUp = {}) {
+    for (const auto& document : documents)
+        if (document->isModified() && std::ranges::count(givenUp, document) == 0) return document;
+    return {};
 }
 
 }  // namespace
 
 void CTessavelApp::quit() {
     if (quitting) return;  // a question is open
-    const auto document = nextModified(openDocuments);
-    if (!document) return quitApplicationLoop();
+    const auto count =
+        std::ranges::count_if(openDocuments, [](const auto& document) { return document->isModified(); });
+    if (count > 1) {
+        FileDialogOptions options;
+        options.preferenceKey = "AQui"_code;
+        FileDialog dialog = FileDialog::askReviewDocuments(options, static_cast<int>(count));
+        quitting = true;
+        const Status status = dialog.run();
+        quitting = false;
+        if (status == NoError && dialog.action() == FileAction::Discard) return quitApplicationLoop();
+        if (status != NoError || dialog.action() != FileAction::Review) return;
+    }
     quitting = true;
-    document->close();
+    closingAll = savingAll = false;
+    givenUp.clear();
+    quitNext();
+}
+
+void CTessavelApp::quitNext() {
+    const auto document = nextModified(openDocuments, givenUp);
+    if (!document)
+        quitApplicationLoop();
+    else if (document->isClosing())
+        document->showWindow();  // it has asked already
+    else
+        document->close();
 }
 
 void CTessavelApp::closeAll() {
@@ -69,21 +139,21 @@ void CTessavelApp::closeAll() {
 
 void CTessavelApp::saveAll() {
     savingAll = true;
-    for (auto document = nextModified(openDocuments); document;
-         document = nextModified(openDocuments, document.get())) {
-        bool startedSaveAs = false;
+    while (const auto document = nextModified(openDocuments)) {
+        bool startedSaveAs = false;  // then it goes on when that dialog is done
         document->save(&startedSaveAs);
-        if (startedSaveAs) return;
+        if (startedSaveAs || document->isModified()) return;
     }
     savingAll = false;
 }
 
 void CTessavelApp::documentClosed(const MacVumoDocument& document) {
     if (quitting) {
-        if (const auto next = nextModified(openDocuments, &document))
-            next->close();
-        else
-            quitApplicationLoop();
+        // The user may go on painting in documents that were saved on the way out: those are asked about
+        // again.
+        for (const auto& open : openDocuments)
+            if (open == &document && document.isModified()) givenUp.push_back(open);
+        quitNext();
     } else if (closingAll) {
         closeAll();
     } else if (savingAll) {
@@ -93,6 +163,7 @@ void CTessavelApp::documentClosed(const MacVumoDocument& document) {
 
 void CTessavelApp::cancelQuit() {
     quitting = false;
+    givenUp.clear();
     for (const auto& document : openDocuments) document->cancelClose();
 }
 

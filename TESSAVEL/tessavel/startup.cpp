@@ -1,19 +1,84 @@
-#include "platform/eventkinds.h"
-#include "platform/interfacefile.h"
-#include "platform/runloop.h"
-#include "tessavel/tessavelapp.h"
-#include "tvlmain/document/enginecontext.h"
+#include "tessavel/startup.h"
 
-using namespace Platform;
+#include <iostream>
+
+#include "platform/eventkinds.h"
+#include "platform/files.h"
+#include "platform/folders.h"
+#include "platform/interfacefile.h"
+#include "platform/preferences.h"
+#include "platform/program.h"
+#include "platform/runloop.h"
+#include "platform/safefile.h"
+#include "tessavel/palettes.h"
+#include "tessavel/splashwindow.h"
+#include "tessavel/tessavelapp.h"
+#include "toolkit/alerts.h"
+#include "toolkit/cursors.h"
+#include "tvlmain/document/enginecontext.h"
+#include "tvlmain/document/tilememory.h"
+#include "tvlmain/preferences/papersizes.h"
+#include "tvlmain/preferences/preferences.h"
+#include "zuvcore/messages.h"
 
 // What happens between the start and the event loop, and after it.
 
+using namespace Platform;
+namespace fs = std::filesystem;
+
+namespace {
+
+void copyIfMissing(const fs::path& source, const fs::path& target) {
+    std::error_code error;
+    if (fs::exists(target, error) || makeFolder(target.parent_path())) return;
+    std::string contents;
+    Status status = readFile(source, contents);
+    if (!status) status = replaceFile(target, contents);
+    if (status)
+        AlertText(Zuv::FormatWideString(Zuv::MessageText(90001), textFromPath(target)),
+                  Zuv::FormatWideString(Zuv::MessageText(11130), status), AlertKind::Caution);
+}
+
+}  // namespace
+
+void SetUpUserFiles() {
+    copyIfMissing(resource("Paper sizes.csv"), PaperSizesFile());
+    const fs::path settings = preferences().file();
+    copyIfMissing(resource(settings.filename()), settings);
+}
+
+void ReportDamagedPreferences() {
+    if (preferences().readStatus())
+        AlertText(Zuv::MessageText(90002),
+                  Zuv::FormatWideString(Zuv::MessageText(90003), textFromPath(preferences().file())),
+                  AlertKind::Caution);
+}
+
 int CTessavelApp::run() {
+    if (std::exchange(running, true)) return 2;
+    SetUpUserFiles();
     ResetToolPipeline();
     InterfaceFile file;
     if (InterfaceFile::open("tessavel", file) || file.createMenuBar("MenuBar")) return 1;
     refreshShortcuts();
-    installHandler(EventTarget::application(), {Events::OpenDocuments, Events::QuitApplication});
-    runApplicationLoop();
+    listen();
+    quiet = true;
+    {
+        const SplashWindow splash;
+        runApplicationLoop();
+    }
+    SavePaletteStates();
+    endParts();
+    if (SynchronisePreferences())
+        std::wcerr << Zuv::FormatWideString(Zuv::MessageText(90004), textFromPath(preferences().file()))
+                   << std::endl;
+    UnregisterCursors();
+    FreeTileMemoryPools(true);
     return 0;
+}
+
+void CTessavelApp::finishStartUp() {
+    if (std::exchange(started, true)) return;
+    quiet = false;
+    RestorePalettes();
 }

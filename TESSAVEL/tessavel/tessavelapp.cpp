@@ -7,10 +7,12 @@
 #include "platform/input.h"
 #include "platform/locale.h"
 #include "platform/runloop.h"
+#include "tessavel/dialogue.h"
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/identity.h"
+#include "tessavel/progresswindow.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/widestring.h"
 
@@ -39,17 +41,24 @@ CTessavelApp::CTessavelApp()
                  {'>', ShiftKey},
                  {'q', 0}}} {
     theApp = this;
-    lasting<DocumentViews>();  // the engine and the tools rely on it
+    // The engine and the tools rely on these.
+    lasting<DocumentViews>();
+    lasting<Dialogue>();
+    lasting<ProgressWindow>();
 }
 
 CTessavelApp::~CTessavelApp() {
+    endParts();
+    theApp = nullptr;
+}
+
+void CTessavelApp::endParts() {
     for (const auto& document : openDocuments) document->dropWindows();
     openDocuments.clear();
     while (!lastingParts.empty()) {
         const auto last = std::move(lastingParts.back());  // its end may ask for the others
         lastingParts.pop_back();
     }
-    theApp = nullptr;
 }
 
 void* CTessavelApp::findLasting(std::type_index type) const {
@@ -93,9 +102,13 @@ VumoView* CTessavelApp::frontDocumentView() const {
 
 void CTessavelApp::toggleHiddenPalettes() {
     std::vector<Window> visible;
-    for (Window window = Window::first(); window; window = window.next())
-        if (window.isVisible() && window.windowClass() != WindowClass::Overlay && !GetWindowView(window))
+    for (Window window = Window::first(); window; window = window.next()) {
+        const WindowClass is = window.windowClass();
+        const bool asksSomething =
+            is < WindowClass::Floating || is == WindowClass::Sheet || is == WindowClass::SheetAlert;
+        if (window.isVisible() && !asksSomething && is != WindowClass::Overlay && !GetWindowView(window))
             visible.push_back(window);
+    }
     for (const Window window : visible) window.hide();
     if (visible.empty())
         for (const Window window : hiddenPalettes) window.show();

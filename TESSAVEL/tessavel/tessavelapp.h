@@ -11,9 +11,11 @@
 
 #include "platform/window.h"
 #include "toolkit/eventhandler.h"
+#include "toolkit/recentfiles.h"
 #include "zuvcore/handle.h"
 
 class MacVumoDocument;
+struct NewDocumentParams;
 class VumoView;
 
 // The application object: one for each run, made in main and reached through TheApp(). It owns what lasts the
@@ -24,6 +26,8 @@ public:
     ~CTessavelApp() override;
 
     int run();  // until the user quits; the program's exit code
+    // Shows the palettes, once. Files that wait to be opened come after it.
+    void finishStartUp();
 
     // ---- What lasts the whole run: windows, dialogs, settings
     //
@@ -51,11 +55,12 @@ public:
     void addDocument(const Zuv::Handle<MacVumoDocument>& document);
     void removeDocument(const MacVumoDocument& document);
     int nextUntitledNumber() const;  // the lowest that no document without a file has
-    void addRecentFile(const std::filesystem::path& file);
+    void addRecentFile(const std::filesystem::path& file) { recentFiles.add(file); }
+    RecentFileList recentFiles;
 
     // Shows the file's window, which may be there already. Null when it can't be opened: the user knows why.
     VumoView* openDocumentFile(const std::filesystem::path& file);
-    void newDocument();
+    VumoView* newDocument(const NewDocumentParams& params);  // the same
     void showOpenDialog();
 
     // Shows changes that concern all documents. full: with their cutouts rendered anew.
@@ -111,8 +116,19 @@ public:
     bool shiftHeld = false, controlHeld = false, optionHeld = false;
 
 private:
+    void listen();  // to all that reaches the application
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
+    Platform::Status processCommand(const Platform::Event& event);
+    Platform::Status updateCommand(const Platform::Event& event);
+    Platform::Status handleKey(const Platform::Event& event);
+    void noteModifiers(std::uint32_t modifiers);
+    void relabelMenu(Platform::Menu menu);
+    void printFiles(const std::vector<std::filesystem::path>& files);
+
+    void quitNext();
+
     void* findLasting(std::type_index type) const;
+    void endParts();
 
     struct Shortcut {
         char32_t character;
@@ -121,6 +137,8 @@ private:
 
     std::vector<std::pair<std::type_index, std::shared_ptr<void>>> lastingParts;
     Documents openDocuments;
+    Documents givenUp;  // their changes go when the program quits: the user has said so
+    bool running = false, started = false;
     bool quitting = false, closingAll = false, savingAll = false;
     wchar_t decimalSeparator = L'.';
     std::array<Shortcut, KeyCount> shortcuts;

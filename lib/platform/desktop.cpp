@@ -40,6 +40,12 @@ Status openFolder(const std::filesystem::path& folder) {
     return open(urlOf(std::filesystem::absolute(folder, error)));
 }
 
+Status openFile(const std::filesystem::path& file) {
+    std::error_code error;
+    if (!std::filesystem::is_regular_file(file, error)) return FileNotFound;
+    return open(urlOf(std::filesystem::absolute(file, error)));
+}
+
 Status revealFile(const std::filesystem::path& file) {
     std::error_code error;
     if (!std::filesystem::exists(file, error)) return FileNotFound;

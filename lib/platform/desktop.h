@@ -16,5 +16,6 @@ Status openWebAddress(std::wstring_view address);
 Status revealFile(const std::filesystem::path& file);
 
 Status openFolder(const std::filesystem::path& folder);
+Status openFile(const std::filesystem::path& file);  // with the user's program for its kind
 
 }  // namespace Platform

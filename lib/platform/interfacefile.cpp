@@ -6,6 +6,7 @@
 #include <QMainWindow>
 #include <QMenu>
 #include <QMenuBar>
+#include <QPushButton>
 #include <QTabWidget>
 #include <QUiLoader>
 
@@ -72,6 +73,7 @@ public:
     }
 
     Status status = NoError;
+    View defaultButton, cancelButton;
 
 private:
     void adopt(QWidget& widget) {
@@ -100,6 +102,11 @@ private:
         view.layout = layoutOf(widget);
         if (widget.property("small").toBool())
             view.widget()->setFont(Internal::fontFor(SystemFont::SmallSystem));
+        if (auto* button = qobject_cast<const QPushButton*>(&widget)) {
+            if (button->isDefault()) defaultButton = view.reference();
+            if (widget.property("command").toString() == QLatin1String("not!"))
+                cancelButton = view.reference();
+        }
         if (auto* control = dynamic_cast<ControlBody*>(&view)) {
             control->command = Internal::codeOf(widget.property("command").toString());
             if (const QVariant text = widget.property("text"); text.isValid() && control->title().empty())
@@ -269,6 +276,8 @@ Status InterfaceFile::createWindow(const std::string& name, Window& window) cons
         made.dispose();
         return builder.status;
     }
+    made.setDefaultButton(builder.defaultButton);
+    made.setCancelButton(builder.cancelButton);
     if (options.resizable && !design->minimumSize().isEmpty())
         made.setSizeLimits({double(design->minimumWidth()), double(design->minimumHeight())}, {1e5, 1e5});
     window = made;

@@ -25,6 +25,8 @@ namespace Platform {
 // and of the outermost widget: windowClass ("document", "floating", "modal", "sheet", …), closeBox,
 // collapseBox, zoomBox, resizable, titleBar.
 //
+// Return presses the QPushButton that is the default one, Escape the one with the command "not!".
+//
 // A QToolButton becomes a bevel button, a QComboBox a pop-up button. Kinds that Designer doesn't have are
 // promoted from QWidget: RadioGroup (around QRadioButtons), IconView, ImageWell, Placard, PopUpArrow; and
 // from QComboBox: ComboBox.

@@ -49,6 +49,7 @@ public:
 
     bool canCloseWindow();     // for the close box: asks itself when changes would be lost
     Platform::Status close();  // asks first when it is modified
+    bool isClosing() const { return closing; }
     void cancelClose() { closing = false; }
     // To its file. Where that isn't possible it asks for another one, and says so.
     Platform::Status save(bool* startedSaveAs);

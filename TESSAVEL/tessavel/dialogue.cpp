@@ -1,0 +1,29 @@
+#include "tessavel/dialogue.h"
+
+#include "tessavel/documentwindow/documentviews.h"
+#include "tessavel/tessavelapp.h"
+#include "toolkit/alerts.h"
+#include "toolkit/progress.h"
+#include "zuvcore/messages.h"
+
+bool Dialogue::isQuiet() { return TheApp().quiet; }
+
+bool Dialogue::alertText(const std::wstring& message, const std::wstring& explanation, AlertKind kind) {
+    return AlertText(message, explanation, static_cast<::AlertKind>(kind));
+}
+
+void Dialogue::showStatusMessage(std::uint32_t message) {
+    Views().showStatusMessage(Zuv::MessageText(message));
+}
+
+void Dialogue::hideProgressWindow() {
+    if (!IsProgressActive()) Views().showStatusMessage({});
+}
+
+void Dialogue::showWaitCursor(bool show) {
+    waits += show ? 1 : -1;
+    if (waits == 0)
+        waiting.reset();
+    else if (!waiting)
+        waiting.emplace();
+}

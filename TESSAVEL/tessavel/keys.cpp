@@ -1,0 +1,79 @@
+#include "platform/eventkinds.h"
+#include "platform/input.h"
+#include "tessavel/documentwindow/lockdisplaystate.h"
+#include "tessavel/documentwindow/macvumodocument.h"
+#include "tessavel/documentwindow/viewtools.h"
+#include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/tessavelapp.h"
+
+// Keys that no control and no window has taken. The menus come after them.
+
+using namespace Platform;
+
+namespace {
+
+// The front document's view while the keys go to its window, else null.
+VumoView* typedInto(VumoView* front) {
+    return front && Window::userFocus() == front->window() ? front : nullptr;
+}
+
+bool blocksDocuments(Window window) {
+    const WindowClass is = window.windowClass();
+    return window.exists() &&
+           (is < WindowClass::Floating || is == WindowClass::Sheet || is == WindowClass::SheetAlert);
+}
+
+}  // namespace
+
+void CTessavelApp::noteModifiers(std::uint32_t modifiers) {
+    shiftHeld = modifiers & (ShiftKey | RightShiftKey);
+    controlHeld = modifiers & (ControlKey | RightControlKey);
+    optionHeld = modifiers & (OptionKey | RightOptionKey);
+    if (VumoView* view = typedInto(frontDocumentView())) view->modifiersChanged(modifiers);
+}
+
+Status CTessavelApp::handleKey(const Event& event) {
+    VumoView* const front = frontDocumentView();
+    if (isCancelKey(event)) {
+        if (!front || blocksDocuments(Window::userFocus())) return EventNotHandled;
+        if (!event.is(Events::KeyUp)) front->cancelOrLeaveFullScreen();
+        return NoError;
+    }
+    std::uint32_t modifiers = 0, code = 0;
+    char32_t character = 0;
+    if (event.get(Params::KeyModifiers, modifiers) || event.get(Params::KeyCharacter, character) ||
+        event.get(Params::KeyCode, code))
+        return EventNotHandled;
+    VumoView* const view = typedInto(front);
+    const bool down = event.is(Events::KeyDown);
+
+    if (!event.is(Events::KeyRepeat)) {
+        const bool isSpace = character == KeyChar::Space || character == KeyChar::OptionSpace;
+        const bool locksDisplay = matchesShortcut(character, modifiers, LockDisplayKey);
+        if (isSpace) spaceHeld = down;
+        if (locksDisplay) LockDisplayState::instance().press(down);
+        if ((isSpace || locksDisplay) && view) view->modifiersChanged(modifiers);
+    }
+    if (!down) return EventNotHandled;
+
+    // Without this, a key that has nothing to undo would go on to whatever else answers it. Tools that are
+    // busy have an undo of their own.
+    if (!front || !AreToolsBusy()) {
+        const PaintingState* state = front ? &front->document().paintingState : nullptr;
+        if (matchesShortcut(character, modifiers, UndoKey) && !(state && state->canUndo())) return NoError;
+        if (matchesShortcut(character, modifiers, RedoKey) && !(state && state->canRedo())) return NoError;
+    }
+
+    if (character == KeyChar::Tab) {
+        if (!blocksDocuments(Window::userFocus())) toggleHiddenPalettes();
+        return EventNotHandled;
+    }
+    // On many keyboards + and - need Shift: Command and the key alone zoom as well.
+    const std::uint32_t besides = modifiers & ~(CommandKey | ShiftKey | RightShiftKey | CapsLock);
+    if (view && modifiers & CommandKey && !besides && character != '-' && character != '+') {
+        const char32_t withShift = translateKey(code, ShiftKey);
+        if (withShift == '-') view->zoomOut(false);
+        if (withShift == '+') view->zoomIn(false);
+    }
+    return EventNotHandled;
+}

@@ -1,0 +1,76 @@
+#include "tessavel/palettes.h"
+
+#include <algorithm>
+
+#include "tvlmain/preferences/preferences.h"
+
+using namespace Platform;
+
+namespace {
+
+template <bool (*Get)(bool&)>
+bool wasOn() {
+    bool value = false;
+    Get(value);
+    return value;
+}
+
+constexpr Palette palettes[] = {
+    {"sTop"_code, 10529, 10528, nullptr, wasOn<GetPrefToolOptionsVisible>, true},
+    {"sTbx"_code, 10500, 10499, nullptr, wasOn<GetPrefToolboxVisible>, true},
+    {"sLok"_code, 10525, 10524, nullptr, wasOn<GetPrefToolboxLocksVisible>, true},
+    {"hAss"_code, 10535, 10534, nullptr, wasOn<GetPrefHelpVisible>, false},
+    {"sCtg"_code, 10513, 10512, nullptr, wasOn<GetPrefColourTextureGrainVisible>, true},
+    {"cmOn"_code, 10531, 10530, nullptr, wasOn<GetPrefCutoutManagerVisible>, false},
+    {"lmOn"_code, 10541, 10540, nullptr, wasOn<GetPrefLayerManagerVisible>, true},
+    {"mtOn"_code, 10533, 10532, nullptr, wasOn<GetPrefMaterialsVisible>, false},
+    {"sSre"_code, 10523, 10522, nullptr, wasOn<GetPrefStyleRecorderVisible>, false},
+    {"sAdv"_code, 10504, 10503, nullptr, wasOn<GetPrefAdvancedSettingsVisible>, false},
+    {"sLse"_code, 10527, 10526, nullptr, wasOn<GetPrefLockSettingsVisible>, false},
+    {"sDyn"_code, 10537, 10536, nullptr, wasOn<GetPrefDynamicSettingsVisible>, false},
+    {"sbOn"_code, 10502, 10501, nullptr, wasOn<GetPrefStyleBrowserVisible>, false},
+    {"sNav"_code, 10539, 10538, nullptr, wasOn<GetPrefNavigateVisible>, false},
+};
+
+}  // namespace
+
+std::span<const Palette> Palettes() { return palettes; }
+
+const Palette* FindPalette(Code command) {
+    if (command == "hAs2"_code) command = "hAss"_code;  // stands in two menus
+    const auto* found = std::find_if(std::begin(palettes), std::end(palettes),
+                                     [=](const Palette& palette) { return palette.command == command; });
+    return found == std::end(palettes) ? nullptr : found;
+}
+
+void Palette::toggle() const { window->isVisible() ? window->hide() : window->show(); }
+
+bool CountsAsVisible(Window window) {
+    return window.isVisible() || window.isLatentlyVisible() || TheApp().isTemporarilyHidden(window);
+}
+
+void RestorePalettes() {
+    // Without this key the preferences are those of somebody who has never ended the program.
+    bool visible = false;
+    const bool hasState = GetPrefToolOptionsVisible(visible);
+    for (const Palette& palette : palettes)
+        if (palette.window && (hasState ? palette.wasVisible() : palette.isStandard)) palette.window->show();
+}
+
+void ResetPaletteLayout() {
+    for (const Palette& palette : palettes)
+        if (palette.window) palette.window->hide();
+    for (const Palette& palette : palettes) {
+        if (!palette.window) continue;
+        palette.window->place();
+        if (palette.isStandard) palette.window->show();
+    }
+}
+
+void SavePaletteStates() {
+    for (const Palette& palette : palettes)
+        if (palette.window) palette.window->saveState();
+    bool visible = true;  // see above: the tool options may not have been shown
+    GetPrefToolOptionsVisible(visible);
+    SetPrefToolOptionsVisible(visible);
+}

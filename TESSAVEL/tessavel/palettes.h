@@ -1,0 +1,56 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "platform/menu.h"
+#include "tessavel/tessavelapp.h"
+
+// The palettes, as the menus, the start and the end of the program handle them. The table is in palettes.cpp:
+// whoever builds a palette puts PaletteOf<ItsClass> into its row there.
+
+struct PaletteWindow {
+    bool (*isVisible)();
+    void (*show)();  // and brings it to the front
+    void (*hide)();
+    void (*place)();      // where it stands by default
+    void (*saveState)();  // its place, and whether it is visible, into the preferences
+};
+
+// For a class with these five as members. It becomes a lasting part of the program (tessavelapp.h): made when
+// it first shows, at the place that the preferences have for it, else where it stands by default.
+template <class Window>
+inline constexpr PaletteWindow PaletteOf{
+    [] {
+        const Window* made = TheApp().ifMade<Window>();
+        return made && made->isVisible();
+    },
+    [] { TheApp().lasting<Window>().show(); },
+    [] {
+        if (Window* made = TheApp().ifMade<Window>()) made->hide();
+    },
+    [] { TheApp().lasting<Window>().place(); },
+    [] {
+        if (Window* made = TheApp().ifMade<Window>()) made->saveState();
+    },
+};
+
+struct Palette {
+    Platform::Code command;            // of the menu item that shows and hides it
+    std::uint32_t hideText, showText;  // messages: what that item says
+    const PaletteWindow* window;       // null while the program doesn't have it
+    bool (*wasVisible)();              // at the end of the last run
+    bool isStandard;                   // shows until the user decides otherwise
+
+    void toggle() const;
+};
+
+std::span<const Palette> Palettes();
+const Palette* FindPalette(Platform::Code command);
+
+// To be stored as visible: it is, or only something else has hidden it for the moment.
+bool CountsAsVisible(Platform::Window window);
+
+void RestorePalettes();     // as the last run has left them
+void ResetPaletteLayout();  // as at the very first start
+void SavePaletteStates();

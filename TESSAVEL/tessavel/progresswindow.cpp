@@ -1,0 +1,75 @@
+#include "tessavel/progresswindow.h"
+
+#include <algorithm>
+#include <cwchar>
+
+#include "platform/clock.h"
+#include "platform/interfacefile.h"
+#include "platform/program.h"
+#include "platform/workspace.h"
+#include "tvlmain/preferences/preferences.h"
+#include "zuvcore/format.h"
+
+using namespace Platform;
+
+ProgressWindow::ProgressWindow() { SetProgressDisplay(this); }
+
+ProgressWindow::~ProgressWindow() {
+    SetProgressDisplay(nullptr);
+    window.dispose();
+}
+
+void ProgressWindow::begin(const std::wstring& itsFormat) {
+    std::wstring wanted;
+    GetPrefProgressBarDelay(wanted);
+    std::swscanf(wanted.c_str(), L"%lf,%lf,%lf", &delays[0], &delays[1], &delays[2]);
+    format = itsFormat;
+    started = -1;
+}
+
+bool ProgressWindow::isDue(int percent, double now) const {
+    const double elapsed = now - started;
+    return (elapsed > delays[0] && percent < 50) || (elapsed > delays[1] && percent < 85) ||
+           elapsed > delays[2];
+}
+
+void ProgressWindow::open() {
+    bool wanted = true;
+    GetPrefProgressBarVisible(wanted);
+    InterfaceFile file;
+    if (!wanted || (!window.exists() &&
+                    (InterfaceFile::open("infowindow", file) || file.createWindow("Progress", window))))
+        return;
+    bar = Control(window.findControl({program().signature, 1}));
+    text = Control(window.findControl({program().signature, 2}));
+
+    const Bounds room = Workspace::usableBounds(), content = window.bounds(WindowPart::Content);
+    Zuv::IntPoint place{room.left + (room.width() - content.width()) / 2, room.bottom - 128};
+    GetPrefProgressBarPosition(place);
+    window.move(place.x, place.y);
+    window.constrain();
+    shown = true;
+}
+
+void ProgressWindow::show(int percent) {
+    const double now = eventTime();
+    if (started < 0) started = now;
+    const bool opens = !shown && isDue(percent, now);
+    if (opens) open();
+    if (!shown || (!opens && now - updated < 0.2)) return;
+    updated = now;
+    percent = std::clamp(percent, 0, 100);
+    bar.setValue(percent);
+    text.setText(Zuv::FormatWideString(format, percent));
+    if (opens) {
+        window.show();
+        window.select();
+    }
+    window.contentView().draw();  // the program is busy: nobody else will
+}
+
+void ProgressWindow::end() {
+    window.hide();
+    started = -1;
+    shown = false;
+}
