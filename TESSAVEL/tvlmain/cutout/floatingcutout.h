@@ -14,6 +14,7 @@
 namespace Platform {
 class Context;
 }
+class StyleLib;
 class VumoDocument;
 class VumoViewBase;
 
@@ -52,6 +53,9 @@ public:
     virtual bool isEmpty() const = 0;
     virtual void removeAll() = 0;
     virtual void deleteMarked(bool keepMaterials) = 0;
+
+    // Stores them in an empty library, as files of cutouts hold them. False when it has stored nothing.
+    virtual bool WriteCutoutsFile(StyleLib&, bool /*showAlerts*/, bool /*selectedOnly*/) { return false; }
 
     // What the present operation has added and removed. Undo takes it over when it records the operation.
     virtual CutoutSet& addedCutouts() = 0;

@@ -52,7 +52,8 @@ public:
     // modified.
     bool changedBeyondUndo = false;
 
-    // The floating cutouts as the file stores them, left by its reader for the cutout manager. May be null.
+    // The floating cutouts as the file stores them, left by its reader for the cutout manager. Saving stores
+    // them again until the manager has imported them and makes this null.
     Platform::PropertyDictionaryRef storedCutouts;
     int saveOption = 0;        // the compression of the last save
     Zuv::Point<3> saveOrigin;  // where the cutouts' shadows fell from at the last save

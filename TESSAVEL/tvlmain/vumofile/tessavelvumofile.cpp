@@ -1,5 +1,33 @@
 #include "tvlmain/vumofile/tessavelvumofile.h"
 
-// The format's reader and writer are still to come: until then no file can be opened or saved.
-int TessavelVumoFile::Read(VumoDocument&, const std::filesystem::path&, bool) { return -21; }
-int TessavelVumoFile::Write(VumoDocument&, Platform::SafeFile&, const std::wstring&, bool) { return -21; }
+#include <new>
+
+#include "tvlmain/vumofile/vumofilereader.h"
+#include "tvlmain/vumofile/vumofilewriter.h"
+
+namespace {
+
+template <class Work>
+int StatusOf(Work work) {
+    try {
+        work();
+        return 0;
+    } catch (const PStatusSet& failure) {
+        return failure.status;
+    } catch (const std::bad_alloc&) {
+        return NoMemory;
+    } catch (const std::exception&) {
+        return Malformed;
+    }
+}
+
+}  // namespace
+
+int TessavelVumoFile::Read(VumoDocument& document, const std::filesystem::path& file, bool headerOnly) {
+    return StatusOf([&] { VumoFileReader(document, file, headerOnly).readDocument(); });
+}
+
+int TessavelVumoFile::Write(VumoDocument& document, Platform::SafeFile& file, const std::wstring& folder,
+                            bool flatten) {
+    return StatusOf([&] { VumoFileWriter(document, file, folder, flatten).writeDocument(); });
+}

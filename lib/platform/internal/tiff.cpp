@@ -1,49 +1,15 @@
 #include "platform/internal/tiff.h"
 
-#include <tiffio.h>
-
 #include <algorithm>
 #include <cstring>
-#include <memory>
 
 #include "platform/internal/encode.h"
 #include "platform/safefile.h"
+#include "platform/tiffstream.h"
 
 namespace Platform::Internal {
 
 namespace {
-
-using Tiff = std::unique_ptr<TIFF, decltype(&TIFFClose)>;
-
-int ignoreMessage(TIFF*, void*, const char*, const char*, va_list) { return 1; }
-
-// What tiffio asks of a file, over any object with these functions.
-template <class File>
-Tiff open(File& file, const char* mode) {
-    const auto read = [](thandle_t handle, void* to, tmsize_t count) -> tmsize_t {
-        return static_cast<File*>(handle)->read(to, count);
-    };
-    const auto write = [](thandle_t handle, void* from, tmsize_t count) -> tmsize_t {
-        return static_cast<File*>(handle)->write(from, count) ? count : -1;
-    };
-    const auto seek = [](thandle_t handle, toff_t offset, int from) -> toff_t {
-        auto* target = static_cast<File*>(handle);
-        if (from == SEEK_CUR) offset += target->position();
-        if (from == SEEK_END) offset += target->size();
-        return target->seek(offset) ? offset : static_cast<toff_t>(-1);
-    };
-    const auto size = [](thandle_t handle) -> toff_t { return static_cast<File*>(handle)->size(); };
-    const auto close = [](thandle_t) { return 0; };
-
-    TIFFOpenOptions* options = TIFFOpenOptionsAlloc();
-    TIFFOpenOptionsSetErrorHandlerExtR(options, ignoreMessage, nullptr);
-    TIFFOpenOptionsSetWarningHandlerExtR(options, ignoreMessage, nullptr);
-    Tiff tiff(
-        TIFFClientOpenExt("image", mode, &file, read, write, seek, close, size, nullptr, nullptr, options),
-        TIFFClose);
-    TIFFOpenOptionsFree(options);
-    return tiff;
-}
 
 class Contents {
 public:
@@ -79,7 +45,7 @@ bool isTiff(std::string_view contents) {
 Status readTiff(const std::string& contents, ImageFile& result) {
     Contents file(contents);
     // Not mapped: without functions for that tiffio reads.
-    const Tiff tiff = open(file, "rm");
+    const Tiff tiff = openTiff(file, "rm");
     std::uint32_t width = 0, height = 0;
     if (!tiff || !TIFFGetField(tiff.get(), TIFFTAG_IMAGEWIDTH, &width) ||
         !TIFFGetField(tiff.get(), TIFFTAG_IMAGELENGTH, &height) || !sizeIsReasonable(width, height))
@@ -125,7 +91,7 @@ Status writeTiff(const std::filesystem::path& target, const Image& image, const 
 
     SafeFile file(target);
     {
-        const Tiff tiff = open(file, "w");
+        const Tiff tiff = openTiff(file, "w");
         TIFF* out = tiff.get();
         if (!out) return file.status() ? file.status() : InputOutputError;
         TIFFSetField(out, TIFFTAG_IMAGEWIDTH, image.width());

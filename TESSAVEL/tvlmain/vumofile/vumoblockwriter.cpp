@@ -1,0 +1,166 @@
+#include "tvlmain/vumofile/vumoblockwriter.h"
+
+#include "platform/safefile.h"
+#include "toolkit/progress.h"
+#include "tvlmain/document/document.h"
+#include "tvlmain/styles/stylelib.h"
+#include "tvlmain/styles/stylevalues.h"
+#include "zuvcore/widestring.h"
+
+void VumoBlockWriter::writeBytes(const void* bytes, std::size_t count) {
+    if (!file_.write(bytes, count)) throw PStatusSet(WriteFailed);
+}
+void VumoBlockWriter::writeVector(const Zuv::Vector<3>& value) {
+    for (int i = 0; i < 3; ++i) writeDouble(value[i]);
+}
+void VumoBlockWriter::writePoint(const Zuv::Point<3>& value) {
+    for (int i = 0; i < 3; ++i) writeDouble(value[i]);
+}
+
+// At the end of the file and at an even offset.
+void VumoBlockWriter::beginBlock() {
+    file_.seek(file_.size());
+    if (file_.position() % 2 != 0) writeU8(0);
+}
+
+std::uint32_t VumoBlockWriter::write(VumoBlock kind, int layer) {
+    const bool camera = kind == VumoBlock::Camera, materials = kind == VumoBlock::Materials;
+    const bool canHaveBody = camera || materials || kind == VumoBlock::Document;
+    const bool hasBody = canHaveBody && bodies_.insert(kind).second;
+    const MaterialChain chain = materials && hasBody ? writeMaterials() : MaterialChain();
+
+    beginBlock();
+    const auto start = Zuv::Narrowed<std::uint32_t>(file_.position());
+    const bool panorama = camera && document_.camera.kind == CameraKind::CubeMap;
+    writeU32(static_cast<std::uint32_t>(panorama ? VumoBlock::Panorama : kind));
+    if (flat_) {
+        writeU16(1);
+        writeU16(kind == VumoBlock::Document || materials ? 3 : 0);
+    } else {
+        writeU16(2);
+        writeU16(kind == VumoBlock::Document ? 1 : 0);
+        writeU32(static_cast<std::uint32_t>(layer));
+        if (canHaveBody) writeU16(hasBody);
+    }
+    if (!hasBody) return start;
+    if (camera) {
+        writeCameraBody();
+    } else if (materials) {
+        writeU32(chain.count);
+        writeOffset(chain.last);
+    } else {
+        writeDocumentBody();
+    }
+    return start;
+}
+
+// ---- Document
+
+void VumoBlockWriter::writeDocumentBody() {
+    writeU32(static_cast<std::uint32_t>(document_.compression));
+    writeCutouts();
+    if (!flat_) writeLayers();
+    writeU16(!flat_ && document_.showsCutouts);
+}
+
+// As an XML property list, empty for none. Those that a file held are stored again as long as nobody has
+// imported them.
+std::string VumoBlockWriter::cutoutsXml(std::uint16_t& count) const {
+    std::string xml;
+    Platform::PropertyDictionaryRef root;
+    const auto library = Zuv::MakeHandle<StyleLib>(document_.filePath);
+    const auto& layer = document_.floatingCutouts;
+    if (layer && !layer->isEmpty() && layer->WriteCutoutsFile(*library, false, false)) {
+        xml = library->xmlData(folder_);
+        root = library->dictionary();
+    } else if (document_.storedCutouts) {
+        root = deepCopy(*document_.storedCutouts);
+        MakeFilenamesRelative(*root, folder_);
+        writePropertyList(root, xml);
+    }
+    if (!root) return {};
+    if (xml.empty()) throw PStatusSet(NotStorable);
+    for (const auto& category : StyleNodes(*root, L"Categories"))
+        count += StyleNodes(*category, L"Categories").size() + StyleNodes(*category, L"Styles").size();
+    return xml;
+}
+
+void VumoBlockWriter::writeCutouts() {
+    std::uint16_t count = 0;
+    const std::string xml = cutoutsXml(count);
+    writeU16(!xml.empty());
+    writeU16(count);
+    if (xml.empty()) return;
+    constexpr int rest = 8;  // of this section, up to the data
+    writeOffset(file_.position() + rest + xml.size());
+    writeU32(Zuv::Narrowed<std::uint32_t>(xml.size()));
+    writeBytes(xml.data(), xml.size());
+}
+
+void VumoBlockWriter::writeLayers() {
+    writeU16(Zuv::Narrowed<std::uint16_t>(document_.layers.size()));
+    for (int i = 0; i < static_cast<int>(document_.layers.size()); ++i) {
+        const DocumentLayer& layer = document_.layers[i];
+        const std::string name = Zuv::WideToUtf8(layer.name), secondText = Zuv::WideToUtf8(layer.secondText);
+        constexpr int rest = 4 + 2 + 2 + 8 + 4 + 1 + 4 + 1;  // of the record, without the texts
+        writeOffset(file_.position() + rest + name.size() + secondText.size());
+        writeU16((layer.visible ? 1 : 0) | (i >= document_.cutoutLayerPosition ? 2 : 0));
+        writeU16(static_cast<std::uint16_t>(layer.blendType));
+        writeDouble(layer.opacity);
+        for (const std::string* text : {&name, &secondText}) {
+            writeU32(Zuv::Narrowed<std::uint32_t>(text->size() + 1));
+            writeString(*text);
+        }
+    }
+}
+
+// ---- Camera
+
+void VumoBlockWriter::writeCameraBody() {
+    const ProjectionParams& camera = document_.camera;
+    writeU32(static_cast<std::uint32_t>(camera.reserved));
+    writeU32(static_cast<std::uint32_t>(camera.kind));
+    writePoint(camera.eye);
+    if (camera.kind == CameraKind::CubeMap) {
+        writeVector(camera.viewYAxis);
+        writeVector(camera.viewDirection);
+        writePoint(camera.viewTarget);
+        writeDouble(camera.viewAngle.degrees());
+    } else {
+        writeVector(camera.viewXAxis);
+        writeVector(camera.viewYAxis);
+        writeVector(camera.viewDirection);
+        writeVector(camera.projectionDirection);
+        writePoint(camera.windowMinimum);
+        writePoint(camera.windowMaximum);
+    }
+    writeDouble(camera.nearDepth);
+    writeDouble(camera.farDepth);
+    writeDouble(camera.lengthScale);
+    writeU32(static_cast<std::uint32_t>(camera.lengthUnit));
+}
+
+// ---- Materials
+
+VumoBlockWriter::MaterialChain VumoBlockWriter::writeMaterials() {
+    const ProgressRange progress(0.9);
+    MaterialChain chain;
+    file_.seek(file_.size());
+    for (const auto& [id, entry] : document_.materials) {
+        if (!SetProgress(double(id) / document_.highestMaterialId())) throw PStatusSet(Cancelled);
+        if (id == 0 || entry.provisional) continue;
+        const auto start = Zuv::Narrowed<std::uint32_t>(file_.position());
+        writeOffset(chain.last);
+        writeU16(id);
+        const RgbPixel colour = document_.materialColour(id);
+        writeU8(colour.red);
+        writeU8(colour.green);
+        writeU8(colour.blue);
+        writeString(Zuv::WideToUtf8(entry.name));
+        writeString(Zuv::WideToUtf8(entry.link.address));
+        writeString(Zuv::WideToUtf8(entry.link.description));
+        writeU8(entry.link.isFile);
+        chain = {chain.count + 1, start};
+    }
+    return chain;
+}

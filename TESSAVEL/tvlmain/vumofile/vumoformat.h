@@ -1,0 +1,48 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "zuvcore/errors.h"
+
+// What the reader and the writer of Vumo files have in common. README.md tells how such a file is built.
+
+enum VumoStatus : int {
+    NotStorable = -1,
+    Malformed = -2,
+    ReadFailed = -5,
+    WriteFailed = -6,
+    UnknownLayout = -7,  // or version
+    NoMemory = -10,
+    Cancelled = -11,
+};
+
+// Ends the work on a file with a status.
+class PStatusSet : public Zuv::ZuvError {
+public:
+    explicit PStatusSet(int code) : ZuvError(Zuv::ErrorText(code)), status(code) {}
+    const int status;
+};
+
+// Tags of our own.
+enum VumoTag : std::uint32_t {
+    TessavelSubfileData = 34953,         // where the directory's block lies
+    TessavelPartialTileOffsets = 34954,  // stands for TileOffsets when some tiles aren't stored
+    TessavelSubfileData8 = 34955,        // TessavelSubfileData of a BigTIFF file
+};
+
+// Tells the TIFF library about them, once. Extenders that others have installed go on working.
+void InstallVumoTagExtender();
+
+// What a directory's block tells about it.
+enum class VumoBlock : std::uint32_t {
+    Document = 0,  // the colour of a layer or of the base picture; the first also has what no plane holds
+    Camera = 1,    // the depth, likewise
+    Materials = 2,
+    BaseColour = 4,  // these three: what differs from the composite in a flat file
+    BaseDepth = 5,
+    BaseMaterial = 6,
+    Panorama = 8,  // Camera, of a cube map
+    DepthMask = 9,
+    MaterialMask = 10,
+};
