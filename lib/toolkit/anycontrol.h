@@ -6,7 +6,7 @@
 #include "platform/menu.h"
 #include "toolkit/eventhandler.h"
 
-class PopupSlider;
+class CSliderButton;
 
 // A control of an interface file, as its window talks to it. Each has a number there, by which attach finds
 // it. When the user has changed it, the window hears ProgramEvent::ControlUpdated and reads the new value
@@ -31,7 +31,7 @@ public:
     int getValue() const { return wrapped.value(); }
 
     // The slider that pops up beside the field, if it has one: arrow keys step it.
-    virtual PopupSlider* slider() { return nullptr; }
+    virtual CSliderButton* slider() { return nullptr; }
 
     // Tells the window, after the wrapper holds the new value. A double click is told as such.
     void notifyChanged(int clicks = 1, int part = 0);

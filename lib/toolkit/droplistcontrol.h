@@ -1,0 +1,27 @@
+#pragma once
+
+#include <functional>
+
+#include "toolkit/anycontrol.h"
+
+// A pop-up button with a menu to choose from. Values are the menu's items, from 1.
+class DropListControl : public AnyControl {
+public:
+    // The function, if there is one, makes the menu's items anew each time the menu is about to open.
+    using Fill = std::function<void(Platform::Menu menu)>;
+    explicit DropListControl(int items, Fill fillMenu = {}) : itemCount(items), fill(std::move(fillMenu)) {}
+
+    Platform::Status attach(Platform::Window window, int controlId) override;
+
+    void setValue(int item);  // brought into 1 to the number of items; reports nothing
+    void rebuildMenu();       // with the function
+
+private:
+    Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
+    void refill(Platform::Menu menu);
+    void choose(int item);
+
+    int itemCount;
+    Fill fill;
+    bool refilled = false;  // since the last choice: the same number may mean something else now
+};

@@ -1,0 +1,79 @@
+#pragma once
+
+#include <cstdint>
+
+#include "toolkit/textcontrol.h"
+#include "zuvcore/geometry.h"
+
+// Fields for a length, and for several numbers with strokes between them: 0.00/0.60/0.80. getValue reads what
+// stands in the field; a text that makes no sense counts as the value set last. setValue reports nothing.
+
+// Holds millimetres and shows them in its unit (zuvcore/units.h).
+class DistanceControl : public TextControl {
+public:
+    double getValue() const;
+    void setValue(double millimetres);
+    void setUnit(std::int32_t lengthUnit);
+
+private:
+    void show();
+
+    double distance = 0;
+    std::int32_t unit = 2;
+    std::wstring text;
+};
+
+class VectorControl : public TextControl {
+public:
+    // A field for directions keeps its vectors at unit length, and is blank without one.
+    explicit VectorControl(bool unitVector) : isDirection(unitVector) {}
+
+    Zuv::Vector<3> getValue() const;
+    void setValue(const Zuv::Vector<3>& vector);
+    void clear();
+
+private:
+    const bool isDirection;
+    Zuv::Vector<3> vector;
+    std::wstring text;
+};
+
+// Shows the normal and the plane's distance from the origin.
+class PlaneControl : public TextControl {
+public:
+    Zuv::Plane getValue() const;
+    void setValue(const Zuv::Plane& plane);
+
+private:
+    Zuv::Plane plane;
+    std::wstring text;
+};
+
+class Point2Control : public TextControl {
+public:
+    Zuv::Point<2> getValue() const;
+    void setValue(const Zuv::Point<2>& point);
+
+private:
+    Zuv::Point<2> point;
+};
+
+class Point3Control : public TextControl {
+public:
+    Zuv::Point<3> getValue() const;
+    void setValue(const Zuv::Point<3>& point);
+
+private:
+    Zuv::Point<3> point;
+};
+
+// Two whole numbers.
+class IPoint2Control : public TextControl {
+public:
+    Zuv::IntPoint getValue() const;
+    void setValue(Zuv::IntPoint pair);
+
+private:
+    Zuv::IntPoint pair;
+};
+using IVector2Control = IPoint2Control;

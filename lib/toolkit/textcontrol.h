@@ -1,0 +1,51 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+
+#include "toolkit/anycontrol.h"
+
+// A field to type into. Typing isn't reported; the end of an edit is: Return, Enter, or the focus going
+// elsewhere. The fields for numbers and the like (numberfields.h, measurefields.h) derive from it.
+class TextControl : public AnyControl {
+public:
+    Platform::Status attach(Platform::Window window, int controlId) override;
+
+    std::wstring getText() const;  // as it stands in the field now
+    void setText(const std::wstring& text);
+    void setTextColour(std::uint8_t red, std::uint8_t green, std::uint8_t blue);
+
+    // A disabled field shows what it cuts off in a help tag.
+    void setEnabled(bool enabled) override;
+
+    // Return breaks the line. The window hears of each change of the focus; one with part 0 ends the edit.
+    void setMultiLine();
+    // Holds one character, the last that was typed, and reports each.
+    void setSingleCharacter();
+
+protected:
+    Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
+
+    // Shows the text also when the user has typed over it since setText.
+    void showText(const std::wstring& text);
+
+private:
+    Platform::Status typed(Platform::HandlerCall& call, const Platform::Event& event);
+    Platform::Status command(const Platform::Event& event);
+    void refreshTag();
+
+    std::wstring lastSet;
+    bool multiLine = false, singleCharacter = false;
+    bool hasOwnHelp = false;
+};
+
+// What a program adds to the keys and commands that reach its text fields. Without it they are only typed.
+struct TypingRules {
+    // The window of the front document: it gets the commands that are chosen while somebody types, once what
+    // was typed is in force.
+    std::function<Platform::Window()> documentWindow;
+    // What the key does to the current tool in place of being typed; nothing for most keys.
+    std::function<std::function<void()>(char32_t character, std::uint32_t modifiers)> toolKey;
+};
+TypingRules& typingRules();
