@@ -21,6 +21,10 @@ Size measureText(std::wstring_view text, SystemFont font) {
     return {size.width(), size.height()};
 }
 
+std::wstring cutInMiddle(std::wstring_view text, SystemFont font, double width) {
+    return QFontMetricsF(fontFor(font)).elidedText(toQt(text), Qt::ElideMiddle, width).toStdWString();
+}
+
 void drawText(Context& context, std::wstring_view text, SystemFont font, const Rect& in,
               Alignment alignment) {
     const int flags = Qt::AlignTop | Qt::TextWordWrap | Qt::TextExpandTabs |

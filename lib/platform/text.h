@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <string_view>
 
 #include "platform/context.h"
@@ -11,6 +12,9 @@ enum class SystemFont { System, SmallSystem, EmphasizedSystem };
 
 // The width of the longest line and the height of all lines.
 Size measureText(std::wstring_view text, SystemFont font);
+
+// The text, or as much of its beginning and end as fits into the width, with … between them.
+std::wstring cutInMiddle(std::wstring_view text, SystemFont font, double width);
 
 enum class Alignment { Left, Centre, Right };
 

@@ -5,6 +5,7 @@
 #include <QGuiApplication>
 
 #include "platform/input.h"
+#include "platform/internal/focus.h"
 #include "platform/internal/input.h"
 
 namespace Platform::Internal {
@@ -42,7 +43,30 @@ void StaticTextBody::setWrapping(bool on) {
     label.setAlignment(Qt::AlignLeft | (on ? Qt::AlignTop : Qt::AlignVCenter));
 }
 
+// The menu that one expects at a right click into a text.
+void FieldBody::openEditMenu(Point where) {
+    WindowBody* owner = window();
+    if (!owner) return;
+    if (Window::userFocus() != owner->reference()) Window::setUserFocus(owner->reference());
+    moveFocus(*owner, reference(), ControlPart::EditText);
+    if (isGone()) return;
+    const Menu menu = Menu::create(0);
+    menu.append(L"Cut", Cut);
+    menu.append(L"Copy", Copy);
+    menu.append(L"Paste", Paste);
+    menu.append(L"Clear", Clear);
+    menu.appendSeparator();
+    menu.append(L"Select All", SelectAll);
+    menu.setOwner(reference());
+    menu.popUp(where);
+    menu.dispose();
+}
+
 Status FieldBody::claim(const Event& event) {
+    if (event.is(Events::ControlContextualClick)) {
+        openEditMenu(event.valueOr(Params::MouseLocation, {}));
+        return NoError;
+    }
     if (event.eventClass() != Events::CommandClass) return TextBody::claim(event);
     const Command asked = event.valueOr(Params::Command, {});
     if (!isEditing(asked.id)) return EventNotHandled;

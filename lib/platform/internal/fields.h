@@ -55,6 +55,7 @@ protected:
 
 private:
     Status type(const Event& event);
+    void openEditMenu(Point where);
 };
 
 class LineBody : public FieldBody {

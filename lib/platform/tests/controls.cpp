@@ -170,6 +170,10 @@ TEST_F(Controls, TextFieldsTakeTheEditingCommandsAndLeaveOthersAlone) {
     key(KeyChar::Return);
     ASSERT_EQ(hits.size(), 1u);
     EXPECT_EQ(hits[0].first, confirm);
+
+    whenAsked([] { EXPECT_TRUE(chooseFromOpenMenu(L"Paste")); });
+    click(field, 1, 0, 2);
+    EXPECT_EQ(field.text(), L"chalk");
 }
 
 TEST_F(Controls, ComboBoxesSortCompleteAndKeepWhatIsTyped) {

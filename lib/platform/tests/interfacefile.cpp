@@ -85,6 +85,23 @@ TEST(InterfaceFile, GivesEveryControlItsKindPlaceAndProperties) {
     window.dispose();
 }
 
+TEST(InterfaceFile, LetsLayoutsPlaceTheControlsOfPlainDialogs) {
+    const GalleryProgram program;
+    InterfaceFile file;
+    ASSERT_EQ(InterfaceFile::open("gallery", file), NoError);
+    Window window;
+    ASSERT_EQ(file.createWindow("Export", window), NoError);
+    window.show();
+    settle();
+    if (const char* folder = std::getenv("GALLERY")) savePicture(std::string(folder) + "/layout.png");
+    const auto frame = [&](int id) { return window.findControl({GalleryProgram::Signature, id}).frame(); };
+    EXPECT_EQ(frame(1).x, frame(2).x);
+    EXPECT_GE(frame(2).y, frame(1).bottom());
+    EXPECT_GT(frame(5).x, frame(4).right());
+    EXPECT_EQ(frame(5).right(), window.contentView().bounds().width - 16);
+    window.dispose();
+}
+
 TEST(InterfaceFile, MakesMenusWithKeysMarksAndSubmenus) {
     const GalleryProgram program;
     InterfaceFile file;

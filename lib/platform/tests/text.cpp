@@ -48,5 +48,14 @@ TEST(Clipboard, KeepsText) {
     EXPECT_EQ(textOnClipboard(), L"Größe 𝄞");
 }
 
+TEST(Text, IsCutInTheMiddleToFit) {
+    const std::wstring path = L"/home/ada/pictures/harbour.vmx";
+    const double wide = measureText(path, SystemFont::System).width;
+    EXPECT_EQ(cutInMiddle(path, SystemFont::System, wide + 1), path);
+    const std::wstring cut = cutInMiddle(path, SystemFont::System, wide / 2);
+    EXPECT_LE(measureText(cut, SystemFont::System).width, wide / 2);
+    EXPECT_TRUE(cut.starts_with(L"/h") && cut.ends_with(L"mx"));
+}
+
 }  // namespace
 }  // namespace Platform
