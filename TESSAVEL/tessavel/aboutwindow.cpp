@@ -7,16 +7,13 @@
 
 using namespace Platform;
 
-const LogoWindowIds AboutWindow::ids{
-    .name = 1, .version = 10, .logo = 3, .picture = 2, .panel = 7, .otherTexts = {8}};
-
 AboutWindow::~AboutWindow() {
     removeHandler();
     window.dispose();
 }
 
 void AboutWindow::run() {
-    window = MakeLogoWindow("about", "AboutWindow", ids);
+    window = MakeLogoWindow("about", "AboutWindow", controlIds);
     if (!installHandler(window, {Events::WindowClose, Events::KeyDown, Events::CommandProcess})) return;
     runModalLoop(window);
 }

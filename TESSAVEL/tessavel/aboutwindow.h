@@ -10,7 +10,7 @@ public:
 
     void run();
 
-    static const LogoWindowIds ids;
+    static constexpr int controlIds[] = {1, 10, 3, 2, 7, 8};  // see logowindow.h
 
 private:
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;

@@ -15,24 +15,28 @@ const Colour panelColour{182 / 255.0, 216 / 255.0, 254 / 255.0};
 
 }  // namespace
 
-Window MakeLogoWindow(const char* fileName, const char* name, const LogoWindowIds& ids) {
+Window MakeLogoWindow(const char* fileName, const char* name, std::span<const int> controlIds) {
     InterfaceFile file;
     Window window;
     if (InterfaceFile::open(fileName, file) || file.createWindow(name, window)) return {};
 
-    const auto control = [&](int id) { return Control(window.findControl({program().signature, id})); };
-    const auto setPicture = [&](int id, const char* picture) {
-        control(id).setContent(
+    enum Place { Name, Version, Logo, Picture, Panel, OtherTexts };
+    const auto control = [&](std::size_t place) {
+        return Control(window.findControl({program().signature, controlIds[place]}));
+    };
+    const auto setPicture = [&](Place place, const char* picture) {
+        control(place).setContent(
             {.type = ControlContent::Type::Icon, .icon = Icon::fromFile(resource("icons") / picture)});
     };
     const CTessavelApp& app = TheApp();
-    control(ids.panel).setBackgroundColour(panelColour);
-    setPicture(ids.picture, "splash.svg");
-    setPicture(ids.logo, "zuvlogo.svg");
-    control(ids.name).setText(app.productName);
-    control(ids.version).setText(Zuv::FormatWideString(Zuv::MessageText(3410), app.version));
-    control(ids.name).setTextColour(textColour);
-    control(ids.version).setTextColour(textColour);
-    for (const int id : ids.otherTexts) control(id).setTextColour(textColour);
+    control(Panel).setBackgroundColour(panelColour);
+    setPicture(Picture, "splash.svg");
+    setPicture(Logo, "zuvlogo.svg");
+    control(Name).setText(app.productName);
+    control(Version).setText(Zuv::FormatWideString(Zuv::MessageText(3410), app.version));
+    control(Name).setTextColour(textColour);
+    control(Version).setTextColour(textColour);
+    for (std::size_t place = OtherTexts; place < controlIds.size(); ++place)
+        control(place).setTextColour(textColour);
     return window;
 }

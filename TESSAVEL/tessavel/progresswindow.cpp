@@ -40,8 +40,8 @@ void ProgressWindow::open() {
     if (!wanted || (!window.exists() &&
                     (InterfaceFile::open("infowindow", file) || file.createWindow("Progress", window))))
         return;
-    bar = Control(window.findControl({program().signature, 1}));
-    text = Control(window.findControl({program().signature, 2}));
+    bar = Control(window.findControl({program().signature, controlIds[0]}));
+    text = Control(window.findControl({program().signature, controlIds[1]}));
 
     const Bounds room = Workspace::usableBounds(), content = window.bounds(WindowPart::Content);
     Zuv::IntPoint place{room.left + (room.width() - content.width()) / 2, room.bottom - 128};

@@ -11,6 +11,8 @@
 // seconds, later when most is done already.
 class ProgressWindow : public ProgressDisplay {
 public:
+    static constexpr int controlIds[] = {1, 2};  // of its interface file
+
     ProgressWindow();
     ~ProgressWindow() override;
 

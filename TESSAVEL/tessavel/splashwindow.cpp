@@ -7,16 +7,13 @@
 
 using namespace Platform;
 
-const LogoWindowIds SplashWindow::ids{
-    .name = 1, .version = 9, .logo = 3, .picture = 4, .panel = 6, .otherTexts = {2, 7, 8}};
-
 namespace {
 
 EventKind startUpDone() { return {program().eventClass, 42}; }
 
 }  // namespace
 
-SplashWindow::SplashWindow() : window(MakeLogoWindow("splash", "SplashWindow", ids)) {
+SplashWindow::SplashWindow() : window(MakeLogoWindow("splash", "SplashWindow", controlIds)) {
     // Without a window, the application hears the event itself.
     const EventTarget target = window ? EventTarget(window) : EventTarget::application();
     installHandler(target, {Events::WindowClose, startUpDone()});

@@ -10,7 +10,7 @@ public:
     SplashWindow();
     ~SplashWindow() override;
 
-    static const LogoWindowIds ids;
+    static constexpr int controlIds[] = {1, 9, 3, 4, 6, 2, 7, 8};  // see logowindow.h
 
 private:
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;

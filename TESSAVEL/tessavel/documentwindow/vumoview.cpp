@@ -53,15 +53,10 @@ VumoView::VumoView(MacVumoDocument& document, Window window)
     View::create(PlainViewClass, content);
     ownWindow.contentView().addSubview(content);
     content.setVisible(true);
-    const auto control = [&](int id) { return Control(ownWindow.findControl({signature, id})); };
-    horizontalBar = control(1);
-    verticalBar = control(2);
-    positionField = control(3);
-    channelField = control(4);
-    channelArrow = control(5);
-    zoomField = control(6);
-    materialArrow = control(8);
-    materialField = control(9);
+    Control* const controls[] = {&horizontalBar, &verticalBar, &positionField, &channelField,
+                                 &channelArrow,  &zoomField,   &materialArrow, &materialField};
+    for (std::size_t i = 0; i < std::size(controlIds); ++i)
+        *controls[i] = Control(ownWindow.findControl({signature, controlIds[i]}));
 }
 
 VumoView::~VumoView() {

@@ -21,6 +21,8 @@ class MacVumoDocument;
 // it. Positions in the view count from the corner of the content view, where the picture shows.
 class VumoView : public VumoViewBase, public EventHandler, public Zuv::Handlable {
 public:
+    static constexpr int controlIds[] = {1, 2, 3, 4, 5, 6, 8, 9};  // of its interface file
+
     ~VumoView() override;
 
     Platform::Window window() const { return ownWindow; }

@@ -1,0 +1,130 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cctype>
+#include <filesystem>
+#include <span>
+
+#include "platform/files.h"
+#include "platform/interfacefile.h"
+#include "tessavel/aboutwindow.h"
+#include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/progresswindow.h"
+#include "tessavel/splashwindow.h"
+#include "tessavel/testing/session.h"
+#include "zuvcore/messages.h"
+
+using namespace Platform;
+namespace fs = std::filesystem;
+
+namespace {
+
+// Every window of the interface files, with the numbers by which its class finds its controls. Windows that
+// show views of the program's own have a function that registers their classes.
+struct WindowRow {
+    const char* file;
+    const char* window;
+    std::span<const int> controlIds;
+    void (*registerViews)() = nullptr;
+};
+const WindowRow windows[] = {
+    {"about", "AboutWindow", AboutWindow::controlIds},
+    {"colourmanagement", "ColourManagement", {}},  // the toolkit's, and tested there
+    {"infowindow", "Progress", ProgressWindow::controlIds},
+    {"splash", "SplashWindow", SplashWindow::controlIds},
+    {"tessavel", "VumoWindow", VumoView::controlIds},
+};
+
+std::string contentsOf(const fs::path& file) {
+    std::string contents;
+    EXPECT_EQ(readFile(file, contents), NoError) << file;
+    return contents;
+}
+
+bool isWordSign(char c) { return std::isalnum(static_cast<unsigned char>(c)) || c == '_' || c == '.'; }
+
+// Numbers in the code that must be those of texts: they are as large as only those are, or given to a
+// function that takes nothing else.
+std::vector<std::uint32_t> textNumbers(const std::string& code) {
+    static constexpr std::string_view functions[] = {"MessageText",   "GetResourceString", "AlertMessage",
+                                                     "BeginProgress", "ShowStatusMessage", "ErrorMessage"};
+    std::vector<std::uint32_t> found;
+    std::string word;  // the last one, up to an opening bracket
+    for (std::size_t i = 0; i < code.size();) {
+        if (code.compare(i, 2, "//") == 0) i = std::min(code.find('\n', i), code.size());
+        const std::size_t from = i;
+        while (i < code.size() && isWordSign(code[i])) ++i;
+        if (i == from) {
+            if (i < code.size() && code[i] != '(') word.clear();
+            ++i;
+            continue;
+        }
+        const std::string token = code.substr(from, i - from);
+        if (token.find_first_not_of("0123456789") == token.npos && token.size() < 7) {
+            const auto number = static_cast<std::uint32_t>(std::stoul(token));
+            if ((number >= 10000 && number < 34000) || (number >= 90000 && number < 100000) ||
+                std::ranges::count(functions, word))
+                found.push_back(number);
+        }
+        word = token;
+    }
+    return found;
+}
+
+class Resources : public testing::Test, protected Testing::Session {};
+
+TEST_F(Resources, EveryInterfaceFileHoldsWhatItsWindowLooksFor) {
+    for (const auto& entry : fs::recursive_directory_iterator(resource("interface"))) {
+        if (!entry.is_regular_file()) continue;
+        const std::string folder = entry.path().parent_path().filename(), name = entry.path().stem();
+        SCOPED_TRACE(folder + "/" + name);
+        const std::string contents = contentsOf(entry.path());
+        for (std::size_t at = 0; (at = contents.find("iconNumber", at)) != contents.npos; ++at) {
+            const int number = std::stoi(contents.substr(contents.find("<number>", at) + 8));
+            EXPECT_TRUE(Icon::numbered(number)) << "no icon " << number;
+        }
+
+        InterfaceFile file;
+        ASSERT_EQ(InterfaceFile::open(folder, file), NoError);
+        if (contents.find("QMenuBar") != contents.npos) {
+            Menu menu;
+            EXPECT_EQ(file.createMenu(name, menu), NoError);
+            menu.dispose();
+            continue;
+        }
+        const auto* row = std::ranges::find_if(
+            windows, [&](const WindowRow& r) { return folder == r.file && name == r.window; });
+        if (row == std::end(windows)) {
+            ADD_FAILURE() << "has no row in the table above";
+            continue;
+        }
+        if (row->registerViews) row->registerViews();
+        Window window;
+        ASSERT_EQ(file.createWindow(name, window), NoError);
+        for (const int id : row->controlIds)
+            EXPECT_TRUE(window.findControl({program().signature, id})) << "no control " << id;
+        window.dispose();
+    }
+}
+
+TEST_F(Resources, EveryTextThatTheSourcesAskForIsThere) {
+    const fs::path root = fs::path(TEST_DATA) / "../../..";
+    std::size_t found = 0;
+    for (const char* folder : {"TESSAVEL/tessavel", "TESSAVEL/tvlmain", "lib/toolkit"})
+        for (const auto& entry : fs::recursive_directory_iterator(root / folder)) {
+            const std::string path = entry.path(), extension = entry.path().extension();
+            if ((extension != ".cpp" && extension != ".h") ||
+                path.find("/tests/", root.string().size()) != path.npos)
+                continue;
+            const std::string code = contentsOf(path);
+            if (code.find("essage") == code.npos && code.find("ProgressLevel") == code.npos) continue;
+            for (const std::uint32_t number : textNumbers(code)) {
+                std::wstring text;
+                EXPECT_TRUE(Zuv::GetResourceString(number, text)) << path << " asks for text " << number;
+                ++found;
+            }
+        }
+    EXPECT_GT(found, 50u);
+}
+
+}  // namespace
