@@ -8,6 +8,7 @@
 #include "platform/control.h"
 #include "platform/eventkinds.h"
 #include "platform/filedialog.h"
+#include "platform/helptag.h"
 #include "platform/interfacefile.h"
 #include "platform/testing/driver.h"
 #include "platform/toolbar.h"
@@ -170,7 +171,9 @@ TEST_F(Gallery, WorksWithMouseAndKeys) {
     const Control tabs = control(settings, 10);
     click(tabs.convert(Point{131, 12}, Coordinates::View, Coordinates::Workspace));
     EXPECT_EQ(tabs.value(), 2);
+    showHelpTag({300, 200, 1, 1}, L"Red 217, green 115, blue 64");
     look("notes");
+    hideHelpTag();
 
     click(control(tools, 3));
     EXPECT_EQ(control(tools, 3).value(), 1);
