@@ -1,6 +1,7 @@
 #include "toolkit/anycontrol.h"
 
 #include "platform/program.h"
+#include "toolkit/cursors.h"
 
 using namespace Platform;
 
@@ -41,6 +42,18 @@ void AnyControl::notifyChanged(int clicks, int part) {
     Window window = wrapped.window();
     wrapped.getProperty(program().signature, ControlProperty::ChangeWindow, window);
     send(event, window);
+}
+
+void AnyControl::endTypingElsewhere() {
+    const Window window = wrapped.window();
+    const View focus = window.focus();
+    if (!focus || focus == wrapped) return;
+    window.clearFocus();
+    LoadCursorTable(CursorId());
+}
+
+int AnyControl::clicksOf(const Event& event) {
+    return event.valueOr(Params::MouseButton, 1) == 1 ? int(event.valueOr(Params::ClickCount, 1)) : 0;
 }
 
 Status AnyControl::handleEvent(HandlerCall&, const Event& event) {

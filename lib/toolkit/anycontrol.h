@@ -36,7 +36,12 @@ public:
     // Tells the window, after the wrapper holds the new value. A double click is told as such.
     void notifyChanged(int clicks = 1, int part = 0);
 
+    // When the user changes this control, another one that has the focus first reports what was typed there.
+    void endTypingElsewhere();
+
 protected:
+    static int clicksOf(const Platform::Event& event);  // of the left button, else 0
+
     // A click somewhere else ends what is being typed, so that a field reports its change before the clicked
     // control.
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;

@@ -21,13 +21,10 @@ private:
 // A group of radio buttons. getValue() is the one that is on, from 1.
 class RadioControl : public AnyControl {
 public:
-    explicit RadioControl(int buttons) : count(buttons) {}
     Platform::Status attach(Platform::Window window, int controlId) override;
 
     void setValue(int button);
 
 private:
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
-
-    const int count;
 };

@@ -2,10 +2,10 @@
 
 #include <memory>
 
+#include "toolkit/sliderrange.h"
 #include "toolkit/textcontrol.h"
 
 class CSliderButton;
-enum class SliderScale : int;
 
 // Fields for one number. getValue reads what stands in the field; a text that is no number counts as the
 // value set last. setValue reports nothing.
@@ -61,28 +61,25 @@ private:
 
 class DoubleControl : public NumberField {
 public:
-    DoubleControl();
-    DoubleControl(SliderScale scale, double sliderMinimum, double sliderMaximum, int sliderPrecision);
+    DoubleControl() = default;
+    DoubleControl(SliderScale scale, double sliderMinimum, double sliderMaximum, int sliderDecimals);
     DoubleControl(SliderScale scale, double minimum, double maximum, double sliderMinimum,
-                  double sliderMaximum, int sliderPrecision);
+                  double sliderMaximum, int sliderDecimals);
 
     Platform::Status attach(Platform::Window window, int controlId) override;
 
     // An untouched field gives the exact value that was set, not the three decimals that it shows.
     double getValue() const;
     void setValue(double value);
-    void setSliderRange(double minimum, double maximum, int precision);
+    void setSliderRange(double minimum, double maximum, int decimals);
 
 private:
-    struct Range {
-        double minimum = 0, maximum = 0;
-    };
     double intoRange(double number) const;
 
     bool limited = false;
-    Range range, sliderRange;
-    SliderScale scale{1};
-    int sliderPrecision = 0;
+    double minimum = 0, maximum = 0;
+    SliderRange sliderRange{SliderScale::Linear, 0, 0};
+    int sliderDecimals = 0;
     double value = 0;
     std::wstring text;
 };

@@ -12,9 +12,6 @@ public:
     void setValue(int value);  // brought into the range; reports nothing
 
 private:
-    Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
-    void changed();
-
     int minimum, maximum;
 };
 

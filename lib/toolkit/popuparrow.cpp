@@ -1,0 +1,68 @@
+#include "toolkit/popuparrow.h"
+
+#include <cmath>
+
+#include "platform/input.h"
+#include "toolkit/sliderbutton.h"
+
+using namespace Platform;
+
+PopupArrowControl::PopupArrowControl(CSliderButton& itsSlider, AnyControl& itsField)
+    : sliderButton(itsSlider), field(itsField) {
+    const Control arrow = Control::create(ControlKind::PopUpArrow, {});
+    field.control().parent().addSubview(arrow);
+    setControl(arrow);
+    place();
+    installHandler(arrow, {Events::ControlClick, Events::ControlGetClickActivation});
+}
+
+void PopupArrowControl::place() {
+    const Rect beside = field.control().frame();
+    const double side = std::round(beside.height) - 6;  // a little lower than the field, and centred
+    control().setFrame({beside.right() + 5, beside.y + 3, side, side});
+}
+
+Status PopupArrowControl::handleEvent(HandlerCall& call, const Event& event) {
+    if (event.is(Events::ControlGetClickActivation)) {
+        fieldHadFocus = field.control() == control().window().focus();  // the click ends the typing
+        return AnyControl::handleEvent(call, event);
+    }
+    if (!field.isEnabled()) return NoError;
+    followMouse(event.valueOr(Params::MouseLocation, {}));
+    if (fieldHadFocus) {
+        const Window window = control().window();
+        Window::setUserFocus(window);
+        window.setFocus(field.control());
+    }
+    return NoError;
+}
+
+void PopupArrowControl::followMouse(Point pressed) {
+    struct Open {
+        CSliderButton& slider;
+        ~Open() { slider.close(); }
+    };
+    sliderButton.open(pressed);
+    const Open open{sliderButton};
+    const Window window = sliderButton.window();
+    bool held = true, dragged = false, clicked = false;
+    while (window.isVisible()) {
+        const TrackedMouse mouse = trackMouse();
+        switch (mouse.step) {
+            case MouseStep::Cancelled:
+                return;
+            case MouseStep::Up:
+                if (dragged && !clicked) return;
+                clicked = true;
+                held = false;
+                break;
+            case MouseStep::Down:
+                if (!window.bounds(WindowPart::Structure).contains(mouse.where)) return;
+                held = true;
+                [[fallthrough]];
+            default:
+                if (mouse.where != pressed) dragged = true;
+                if (held && dragged) sliderButton.dragTo(mouse.where);
+        }
+    }
+}

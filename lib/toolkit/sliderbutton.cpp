@@ -1,0 +1,133 @@
+#include "toolkit/sliderbutton.h"
+
+#include "platform/interfacefile.h"
+#include "platform/program.h"
+#include "toolkit/numberfields.h"
+#include "toolkit/popuparrow.h"
+#include "zuvcore/rounding.h"
+
+using namespace Platform;
+
+namespace {
+
+constexpr int SliderId = 1;
+
+Window sliderWindow() {
+    static Window window;  // for all fields
+    if (window.exists()) return window;
+    InterfaceFile file;
+    InterfaceFile::open(TOOLKIT_FOLDER "/interface/slidercontrol", file);
+    file.createWindow("Slider", window);
+    window.setLevel(WindowLevel::PopUp);
+    window.setIndependentActivation(true);
+    return window;
+}
+
+Control sliderIn(Window window) { return Control(window.findControl({program().signature, SliderId})); }
+
+// Where the middle of the slider's thumb can be, in the workspace.
+struct Track {
+    explicit Track(Control slider) {
+        const Rect frame = slider.convert(slider.bounds(), Coordinates::View, Coordinates::Workspace);
+        const double thumb = themeMetric(Metric::SliderHandleLength);
+        start = frame.x + thumb / 2;
+        length = std::max(1.0, frame.width - thumb);
+    }
+    double start, length;
+};
+
+}  // namespace
+
+CSliderButton::CSliderButton(AnyControl& anyField, const SliderRange& itsRange, int itsDecimals)
+    : field(anyField),
+      range(itsRange),
+      decimals(itsDecimals),
+      arrow(std::make_unique<PopupArrowControl>(*this, anyField)) {
+    installHandler(field.control(), {Events::ControlBoundsChanged});
+}
+
+CSliderButton::CSliderButton(IntegerControl& itsField, int minimum, int maximum)
+    : CSliderButton(itsField, {SliderScale::Integer, double(minimum), double(maximum)}, 0) {
+    integerField = &itsField;
+}
+
+CSliderButton::CSliderButton(DoubleControl& itsField, const SliderRange& itsRange, int itsDecimals)
+    : CSliderButton(static_cast<AnyControl&>(itsField), itsRange, itsDecimals) {
+    realField = &itsField;
+}
+
+CSliderButton::~CSliderButton() = default;
+
+void CSliderButton::setIntegerRange(int minimum, int maximum) { setValueRange(minimum, maximum, 0); }
+
+void CSliderButton::setValueRange(double minimum, double maximum, int itsDecimals) {
+    range.minimum = minimum;
+    range.maximum = maximum;
+    decimals = itsDecimals;
+}
+
+void CSliderButton::setVisible(bool visible) { arrow->setVisible(visible); }
+void CSliderButton::setEnabled(bool enabled) { arrow->setEnabled(enabled); }
+
+Status CSliderButton::handleEvent(HandlerCall&, const Event&) {
+    arrow->place();
+    return EventNotHandled;
+}
+
+double CSliderButton::fieldValue() const {
+    bool isPercent = false;
+    return integerField ? integerField->getPercent(isPercent) : realField->getValue();
+}
+
+// What the user has typed as a percentage stays one.
+void CSliderButton::setField(double value) {
+    if (realField) {
+        realField->setValue(value);
+    } else {
+        bool isPercent = false;
+        integerField->getPercent(isPercent);
+        const int whole = Zuv::RoundToPixel(value);
+        isPercent ? integerField->setPercent(whole) : integerField->setValue(whole);
+    }
+    field.notifyChanged(0);
+}
+
+void CSliderButton::nudge(bool up, bool large) { setField(range.stepped(fieldValue(), up, large, decimals)); }
+
+Window CSliderButton::window() const { return sliderWindow(); }
+
+void CSliderButton::open(Point mouse) {
+    const Window popUp = window();
+    const Control slider = sliderIn(popUp);
+    if (integerField)
+        slider.setRange(int(range.minimum), int(range.maximum));
+    else
+        slider.setRange(0, 100);
+    const int from = slider.minimum(), to = slider.maximum();
+    slider.setValue(Zuv::RoundToPixel(from + (double(to) - from) * range.wayTo(fieldValue())));
+
+    // The thumb comes to lie under the mouse.
+    const double way = from == to ? 0 : (double(slider.value()) - from) / (double(to) - from);
+    const Track track(slider);
+    const Rect frame =
+        field.control().convert(field.control().bounds(), Coordinates::View, Coordinates::Workspace);
+    const Bounds now = popUp.bounds(WindowPart::Structure);
+    popUp.setBounds(WindowPart::Structure,
+                    now.offset(Zuv::RoundToPixel(mouse.x - (track.start + track.length * way)),
+                               Zuv::RoundToPixel(frame.bottom()) + 4 - now.top));
+    popUp.constrain();
+    popUp.show();
+    popUp.bringToFront();
+}
+
+void CSliderButton::dragTo(Point mouse) {
+    const Control slider = sliderIn(window());
+    const Track track(slider);
+    const double way = std::clamp((mouse.x - track.start) / track.length, 0.0, 1.0);
+    const int from = slider.minimum(), to = slider.maximum();
+    const int position = Zuv::RoundToPixel(from + (double(to) - from) * way);
+    slider.setValue(position);
+    setField(from == to ? range.minimum : range.valueAt((double(position) - from) / (double(to) - from)));
+}
+
+void CSliderButton::close() { window().hide(); }

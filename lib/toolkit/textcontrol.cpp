@@ -1,0 +1,161 @@
+#include "toolkit/textcontrol.h"
+
+#include <utility>
+
+#include "platform/helptag.h"
+#include "platform/input.h"
+#include "toolkit/sliderbutton.h"
+#include "zuvcore/characters.h"
+
+using namespace Platform;
+
+namespace {
+
+// What the field itself does with its text; all other commands are for somebody else.
+bool isEditing(Code command) {
+    return command == "cut "_code || command == "copy"_code || command == "past"_code ||
+           command == "clea"_code || command == "sall"_code;
+}
+
+bool isDialog(Window window) {
+    const WindowClass windowClass = window.windowClass();
+    return windowClass < WindowClass::Floating || windowClass == WindowClass::Sheet ||
+           windowClass == WindowClass::SheetAlert;
+}
+
+// Marks something as under way, so that it doesn't happen again inside itself.
+class Once {
+public:
+    explicit Once(bool& itsFlag) : flag(itsFlag) { flag = true; }
+    ~Once() { flag = false; }
+    Once(const Once&) = delete;
+    Once& operator=(const Once&) = delete;
+
+private:
+    bool& flag;
+};
+
+}  // namespace
+
+TypingRules& typingRules() {
+    static auto& rules = *new TypingRules;
+    return rules;
+}
+
+Status TextControl::attach(Window window, int controlId) {
+    if (const Status status = AnyControl::attach(window, controlId)) return status;
+    installHandler(control(),
+                   {Events::CommandUpdateStatus, Events::CommandProcess, Events::ControlSetFocusPart,
+                    Events::ControlGetClickActivation, Events::TextInput});
+    lastSet = getText();
+    HelpContent help;
+    hasOwnHelp = getHelp(control(), help) == NoError && !help.empty();
+    return NoError;
+}
+
+std::wstring TextControl::getText() const { return control().text(); }
+
+void TextControl::setText(const std::wstring& text) {
+    if (text == lastSet) return;
+    lastSet = text;
+    control().setText(text);
+    refreshTag();
+}
+
+void TextControl::showText(const std::wstring& text) {
+    lastSet = getText();
+    setText(text);
+}
+
+void TextControl::setTextColour(std::uint8_t red, std::uint8_t green, std::uint8_t blue) {
+    control().setTextColour(Colour::fromBGR(blue, green, red));
+}
+
+void TextControl::setEnabled(bool enabled) {
+    AnyControl::setEnabled(enabled);
+    refreshTag();
+}
+
+void TextControl::setMultiLine() { multiLine = true; }
+void TextControl::setSingleCharacter() { singleCharacter = true; }
+
+void TextControl::refreshTag() {
+    if (hasOwnHelp) return;
+    const bool isCutOff = !isEnabled() && !lastSet.empty() &&
+                          measureText(lastSet, SystemFont::System).width > control().bounds().width;
+    setHelp(control(), {isCutOff ? lastSet : std::wstring(), {}});
+}
+
+Status TextControl::handleEvent(HandlerCall& call, const Event& event) {
+    if (event.is(Events::TextInput)) return typed(call, event);
+    if (event.eventClass() == Events::CommandClass) return command(event);
+    if (!event.is(Events::ControlSetFocusPart)) return AnyControl::handleEvent(call, event);
+
+    const int part = event.valueOr(Params::Part, 0);
+    if (multiLine) {
+        notifyChanged(0, part);
+        return EventNotHandled;
+    }
+    // A click into the field comes with a part above 0: nothing is at its end then.
+    static bool reporting = false;  // what the window does about it may move the focus again
+    if (part <= 0 && !reporting) {
+        const Once once(reporting);
+        notifyChanged(0);
+    }
+    return EventNotHandled;
+}
+
+Status TextControl::typed(HandlerCall& call, const Event& event) {
+    const std::wstring text = event.valueOr(Params::Text, {});
+    const std::uint32_t modifiers = event.valueOr(Params::KeyModifiers, 0);
+    if (CSliderButton* const stepper = slider())
+        for (const wchar_t c : text)
+            if (c == KeyChar::Up || c == KeyChar::Down)
+                stepper->nudge(c == KeyChar::Up, modifiers & (ShiftKey | RightShiftKey));
+
+    if (singleCharacter && !text.empty() && Zuv::IsPrintable(text.back())) {
+        showText(text.substr(text.size() - 1));
+        notifyChanged(0);
+        return NoError;
+    }
+    if (text.size() == 1) {
+        if (const auto& find = typingRules().toolKey)
+            if (const std::function<void()> adjustTool = find(text[0], modifiers)) {
+                notifyChanged(0);
+                adjustTool();
+                return NoError;
+            }
+        if (text[0] == KeyChar::Return && !multiLine) {
+            const Window window = control().window();
+            notifyChanged(0);
+            return window.defaultButton() ? EventNotHandled : NoError;  // Return presses it
+        }
+        if (text[0] == KeyChar::Enter) {
+            notifyChanged(0);
+            return EventNotHandled;
+        }
+    }
+    if (!singleCharacter) return EventNotHandled;
+    const Status status = call.callNext(event);
+    notifyChanged(0);
+    return status;
+}
+
+// While somebody types into a palette, the menus still work on the document.
+Status TextControl::command(const Event& event) {
+    const Command command = event.valueOr(Params::Command, {});
+    if (isEditing(command.id)) return EventNotHandled;
+    const bool isUpdate = event.is(Events::CommandUpdateStatus);
+    const auto& find = typingRules().documentWindow;
+    const Window document = find && !isDialog(control().window()) ? find() : Window();
+    if (document) {
+        static bool forwarding[2] = {};
+        if (forwarding[isUpdate]) return EventNotHandled;
+        const Once once(forwarding[isUpdate]);
+        if (!isUpdate) notifyChanged(0);
+        return send(event, document);
+    }
+    if (!isUpdate || (command.id != "undo"_code && command.id != "redo"_code)) return EventNotHandled;
+    if (command.menu) command.menu.item(command.item).setEnabled(false);
+    return NoError;
+}
