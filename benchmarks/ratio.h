@@ -5,12 +5,13 @@
 #include <chrono>
 
 // Runs the subject and the plain way of doing the same in turn, times the subject, and reports as "ratio" how
-// many times as long it takes. Register with UseManualTime().
-template <class Subject, class Plain>
-void CompareWithPlain(benchmark::State& state, Subject subject, Plain plain) {
+// many times as long it takes. What the subject needs beforehand isn't timed. Register with UseManualTime().
+template <class Subject, class Plain, class Prepare>
+void CompareWithPlain(benchmark::State& state, Subject subject, Plain plain, Prepare prepare) {
     using Clock = std::chrono::steady_clock;
     std::chrono::duration<double> subjectTime{}, plainTime{};
     for (auto _ : state) {
+        prepare();
         const auto start = Clock::now();
         subject();
         const auto middle = Clock::now();
@@ -20,4 +21,9 @@ void CompareWithPlain(benchmark::State& state, Subject subject, Plain plain) {
         state.SetIterationTime(std::chrono::duration<double>(middle - start).count());
     }
     state.counters["ratio"] = subjectTime / plainTime;
+}
+
+template <class Subject, class Plain>
+void CompareWithPlain(benchmark::State& state, Subject subject, Plain plain) {
+    CompareWithPlain(state, subject, plain, [] {});
 }

@@ -23,9 +23,6 @@ Zuv::QuickRandom chance(0);
 
 double eitherWay() { return 2 * chance.unit() - 1; }  // from -1 to 1
 
-PixelPoint pixelOf(const StrokePoint& point) { return {point.x, point.y}; }
-void moveTo(StrokePoint& point, PixelPoint pixel) { point.x = pixel.x, point.y = pixel.y; }
-
 // The direction from one pixel to another, as masks are turned.
 double directionOf(const VumoDocument& document, PixelPoint from, PixelPoint to) {
     Zuv::Vector<2> way{double(to.x) - from.x, double(to.y) - from.y};
@@ -102,7 +99,7 @@ void BrushStroke::endStroke(VumoDocument& document, VumoViewBase& view) {
 FaceRects BrushStroke::processPoint(VumoDocument& document, StrokePoint point) {
     constrain(point);
     // A mark that follows the stroke waits until that has a direction.
-    const bool undirected = settings.follows && (!stroke.last || pixelOf(*stroke.last) == pixelOf(point));
+    const bool undirected = settings.follows && (!stroke.last || PixelOf(*stroke.last) == PixelOf(point));
     if (stroke.last && undirected) return FaceRects(document);
     varyNextMark(document, point);
 
@@ -110,12 +107,12 @@ FaceRects BrushStroke::processPoint(VumoDocument& document, StrokePoint point) {
     stroke.lastIsDue = false;
     if (point.flags & Platform::CommandKey) {  // lifts the brush
         stroke.last.reset();
-        if (constraint->isUndecidedAt(pixelOf(point))) constraint->reset();
+        if (constraint->isUndecidedAt(PixelOf(point))) constraint->reset();
     } else if (stroke.last && (settings.spaced || settings.continuous)) {
         addDabsUpTo(document, point);
     } else {
-        const bool isThere = canPaintAt(document, pixelOf(point));
-        if (!isThere && settings.constraintType != 0 && constraint->isUndecidedAt(pixelOf(point)))
+        const bool isThere = canPaintAt(document, PixelOf(point));
+        if (!isThere && settings.constraintType != 0 && constraint->isUndecidedAt(PixelOf(point)))
             constraint->reset();
         if (isThere || !IsSurfaceBrush(settings.type))
             stroke.last = point;
@@ -132,7 +129,7 @@ FaceRects BrushStroke::processPoint(VumoDocument& document, StrokePoint point) {
 
 void BrushStroke::constrain(StrokePoint& point) {
     if (point.flags & (Platform::ShiftKey | Platform::RightShiftKey))
-        moveTo(point, constraint->apply(pixelOf(point), true));
+        MoveTo(point, constraint->apply(PixelOf(point), true));
     else
         constraint->reset();
 }
@@ -144,8 +141,8 @@ void BrushStroke::varyNextMark(const VumoDocument& document, const StrokePoint& 
     by.pressure = tip.variation().pressure;
     if (settings.sizeSpread > 0) by.scale = std::max(1 + eitherWay() * settings.sizeSpread / 100, 0.01);
     if (settings.follows) {
-        if (stroke.last && pixelOf(*stroke.last) != pixelOf(towards))
-            stroke.direction = directionOf(document, pixelOf(*stroke.last), pixelOf(towards));
+        if (stroke.last && PixelOf(*stroke.last) != PixelOf(towards))
+            stroke.direction = directionOf(document, PixelOf(*stroke.last), PixelOf(towards));
         by.turn = stroke.direction;
     }
     if (settings.twist != 0) by.turn += eitherWay() * settings.twist * std::numbers::pi / 180;
@@ -154,7 +151,7 @@ void BrushStroke::varyNextMark(const VumoDocument& document, const StrokePoint& 
 
 void BrushStroke::scatter(VumoDocument& document, StrokePoint& point) {
     if (settings.spreadPercent == 0) return;
-    const Zuv::IntExtent extent = tip.mask()->outlineExtent(document, pixelOf(point));
+    const Zuv::IntExtent extent = tip.mask()->outlineExtent(document, PixelOf(point));
     const double size = extent.isEmpty() ? 1
                                          : std::hypot(double(extent.max.x) - extent.min.x,
                                                       double(extent.max.y) - extent.min.y);
@@ -174,7 +171,7 @@ float BrushStroke::opacityAt(const VumoDocument& document, const StrokePoint& po
     const float pressure = settings.opacity ? point.pressure : 1;
     if (settings.fadeType == 1) return pressure * float(1 - settings.dynamicOpacity / 100.0 * chance.unit());
     if (settings.fadeType != 2 || settings.fade == 0) return pressure;
-    stroke.travelled += StrokeWay(document, pixelOf(stroke.fadedAt), pixelOf(point)).length();
+    stroke.travelled += StrokeWay(document, stroke.fadedAt, point).length();
     stroke.fadedAt = point;
     const double part = std::min(stroke.travelled / std::abs(settings.fade), 1.0);
     return pressure * float(settings.fade > 0 ? 1 - part : part);
@@ -190,11 +187,11 @@ bool BrushStroke::canPaintAt(const VumoDocument& document, PixelPoint pixel) con
 // Surfaces end at the picture's edge, or where the stroke's plane goes out of sight. True when that cut the
 // way short.
 bool BrushStroke::clipToSurface(const VumoDocument& document, StrokePoint& point) const {
-    if (!IsSurfaceBrush(settings.type) || canPaintAt(document, pixelOf(point))) return false;
+    if (!IsSurfaceBrush(settings.type) || canPaintAt(document, PixelOf(point))) return false;
     if (strokePlane) {
         PlanePixel target{point.x, point.y};
         strokePlane->clippedDepthAt({stroke.last->x, stroke.last->y}, target);
-        moveTo(point, {target.x, target.y});
+        MoveTo(point, {target.x, target.y});
         return true;
     }
     const auto beyond = [](int to, int from, int size) {  // the part of the way that lies outside
@@ -208,7 +205,7 @@ bool BrushStroke::clipToSurface(const VumoDocument& document, StrokePoint& point
     return true;
 }
 
-void BrushStroke::addDab(VumoDocument& document, StrokePoint at) {
+void BrushStroke::addDab(VumoDocument& document, StrokePoint at, int times) {
     if (shrinksOrSoftens) {
         constexpr float Steps = 64;  // each takes a mask of its own
         MarkVariation by = tip.variation();
@@ -218,49 +215,76 @@ void BrushStroke::addDab(VumoDocument& document, StrokePoint at) {
     const float opacity = opacityAt(document, at);
     if (!settings.follows) scatter(document, at);
     stroke.lastMask = tip.mask();
-    dabs.push_back({at, stroke.lastMask, opacity, {}});
+    dabs.push_back({at, stroke.lastMask, opacity, times, {}});
     tip.advance();
 }
 
 // In sizes of a mark: of the last one and the next one together.
-double BrushStroke::distanceInMarks(VumoDocument& document, PixelPoint from, PixelPoint to) {
-    const double next = tip.mask()->stepLength(from, to, document);
+double BrushStroke::distanceInMarks(VumoDocument& document, const StrokePoint& from, const StrokePoint& to) {
+    const double next = tip.mask()->stepLength(PixelOf(from), PixelOf(to), document);
     if (!stroke.lastMask || stroke.lastMask == tip.mask()) return next;
-    const double before = stroke.lastMask->stepLength(from, to, document);
+    const double before = stroke.lastMask->stepLength(PixelOf(from), PixelOf(to), document);
     return next + before > 0 ? 2 * next * before / (next + before) : 0;
 }
 
-// Lays marks along the way from the last one: at every pixel or, spaced, at the pixels nearest to where they
-// are due. What is left of the way counts for the next point.
-void BrushStroke::addDabsUpTo(VumoDocument& document, const StrokePoint& target) {
-    StrokePoint to = target;
+void BrushStroke::addDabsUpTo(VumoDocument& document, StrokePoint to) {
     const bool clipped = clipToSurface(document, to);
-    const StrokePoint from = *stroke.last;
-    const StrokeWay way(document, pixelOf(from), pixelOf(to));
+    const StrokeWay way(document, *stroke.last, to);
+    if (settings.spaced)
+        addSpacedDabs(document, way);
+    else
+        addDabsEverywhere(document, way);
+    if (clipped) stroke.last.reset();
+}
+
+// At the pixels nearest to where marks are due. What is left of the way counts for the next point.
+void BrushStroke::addSpacedDabs(VumoDocument& document, const StrokeWay& way) {
     double before = 0;  // how far the pixel before lies from the last mark
     for (int step = 1; step <= way.steps(); ++step) {
-        if (settings.spaced) {
-            double distance = distanceInMarks(document, pixelOf(*stroke.last), way.at(step));
-            if (distance < stroke.due) {
-                before = distance;
-                continue;
-            }
-            if (stroke.due - before < distance - stroke.due && way.at(step - 1) != pixelOf(*stroke.last)) {
-                distance = before;
-                --step;
-            }
-            before = 0;
-            // What rounding to pixels has added or taken, the next mark makes up for.
-            stroke.due = std::max(settings.spacing - (distance - stroke.due), settings.spacing / 2);
+        double distance = distanceInMarks(document, *stroke.last, way.at(step));
+        if (distance < stroke.due) {
+            before = distance;
+            continue;
         }
-        stroke.last = to;
-        moveTo(*stroke.last, way.at(step));
-        stroke.last->pressure =
-            from.pressure + (to.pressure - from.pressure) * float(step) / float(way.steps());
+        if (stroke.due - before < distance - stroke.due &&
+            PixelOf(way.at(step - 1)) != PixelOf(*stroke.last)) {
+            distance = before;
+            --step;
+        }
+        before = 0;
+        // What rounding to pixels has added or taken, the next mark makes up for.
+        stroke.due = std::max(settings.spacing - (distance - stroke.due), settings.spacing / 2);
+        stroke.last = way.at(step);
         addDab(document, *stroke.last);
-        if (settings.spaced) varyNextMark(document, to);
+        varyNextMark(document, way.at(way.steps()));
     }
-    if (clipped) stroke.last.reset();
+}
+
+void BrushStroke::addDabsEverywhere(VumoDocument& document, const StrokeWay& way) {
+    int times = pixelsForOneMark(document, way);
+    for (int step = 0; step < way.steps();) {
+        while (times > way.steps() - step) times /= 2;
+        step += times;
+        stroke.last = way.at(step);
+        addDab(document, *stroke.last, times);
+    }
+}
+
+// Large round marks on neighbouring pixels hardly differ: a few of them, each laid several times, look the
+// same. Tells how many pixels one can stand for.
+int BrushStroke::pixelsForOneMark(VumoDocument& document, const StrokeWay& way) {
+    constexpr int Fineness = 24;  // marks along the size of one
+    if ((settings.type != RoundBrush && settings.type != RoundBrush3d) || settings.spreadPercent > 0)
+        return 1;
+    const Zuv::IntExtent extent = tip.mask()->outlineExtent(document, PixelOf(way.at(0)));
+    if (extent.isEmpty()) return 1;
+    const double marks = distanceInMarks(document, way.at(0), way.at(way.steps()));
+    const double most = std::min({double(extent.max.x) - extent.min.x, double(extent.max.y) - extent.min.y,
+                                  way.steps() / std::max(marks, 1e-9)}) /
+                        Fineness;
+    int pixels = 1;
+    while (2 * pixels <= most) pixels *= 2;
+    return pixels;
 }
 
 // ---- Laying them ----
@@ -286,7 +310,7 @@ FaceRects BrushStroke::layDabs(VumoDocument& document) {
 FaceRects BrushStroke::layTogether(VumoDocument& document, std::span<Dab> together) {
     FaceRects changed(document), region(document);
     for (Dab& dab : together) {
-        dab.region = dab.mask->dabRegion(pixelOf(dab.at), document);
+        dab.region = dab.mask->dabRegion(PixelOf(dab.at), document);
         region.unite(dab.region);
     }
     layingMask = together.back().mask;
@@ -306,12 +330,15 @@ FaceRects BrushStroke::layTogether(VumoDocument& document, std::span<Dab> togeth
                 if (part.isEmpty()) continue;
                 const int count = part.max.x - part.min.x + 1;
                 mark.resize(std::max(mark.size(), std::size_t(count)));
-                dab.mask->placeAt(pixelOf(dab.at), document);
+                dab.mask->placeAt(PixelOf(dab.at), document);
+                float* const own = mark.data();
                 for (int y = part.min.y; y <= part.max.y; ++y) {
-                    FillCoverageSpan(mark.data(), 0, count, dab.opacity);
-                    dab.mask->coverageRow(part.min.x, y, mark.data(), 0, count);
+                    FillCoverageSpan(own, 0, count, dab.opacity);
+                    dab.mask->coverageRow(part.min.x, y, own, 0, count);
+                    for (int times = dab.times; times > 1; times /= 2)
+                        UnionCoverageSpan(own, 0, count, own, own);
                     float* const row = rowAt(y) + part.min.x - left;
-                    UnionCoverageSpan(row, 0, count, row, mark.data());
+                    UnionCoverageSpan(row, 0, count, row, own);
                 }
             }
             for (int y = top; y <= bottom; ++y)

@@ -12,6 +12,8 @@
 #include "tvlmain/document/strokepoint.h"
 #include "tvlmain/document/worldplane.h"
 
+class StrokeWay;
+
 // A brush at work: follows the mouse, decides where marks fall and what each is like, and lays them.
 class BrushStroke : public Applicator {
 public:
@@ -34,6 +36,7 @@ private:
         StrokePoint at;
         Zuv::Handle<PenMask> mask;
         float opacity;
+        int times;  // as often as it is laid: a power of two
         FaceRects region;
     };
 
@@ -47,9 +50,12 @@ private:
     // Where they fall.
     bool canPaintAt(const VumoDocument&, PixelPoint) const;
     bool clipToSurface(const VumoDocument&, StrokePoint&) const;
-    void addDab(VumoDocument&, StrokePoint);
-    void addDabsUpTo(VumoDocument&, const StrokePoint&);
-    double distanceInMarks(VumoDocument&, PixelPoint from, PixelPoint to);
+    void addDab(VumoDocument&, StrokePoint, int times = 1);
+    void addDabsUpTo(VumoDocument&, StrokePoint);
+    void addSpacedDabs(VumoDocument&, const StrokeWay&);
+    void addDabsEverywhere(VumoDocument&, const StrokeWay&);
+    int pixelsForOneMark(VumoDocument&, const StrokeWay&);
+    double distanceInMarks(VumoDocument&, const StrokePoint& from, const StrokePoint& to);
 
     // Laying them.
     FaceRects layDabs(VumoDocument&);

@@ -9,12 +9,15 @@
 
 using Zuv::Vector;
 
-StrokeWay::StrokeWay(const VumoDocument& document, PixelPoint from, PixelPoint to)
-    : from_(from), to_(to), length_(std::hypot(double(to.x) - from.x, double(to.y) - from.y)) {
+StrokeWay::StrokeWay(const VumoDocument& document, const StrokePoint& from, const StrokePoint& to)
+    : from_(from),
+      to_(to),
+      length_(std::hypot(double(to.x) - from.x, double(to.y) - from.y)),
+      steps_(std::max({std::abs(to.x - from.x), std::abs(to.y - from.y), 1})) {
     if (!document.isCubeMap()) return;
     faceSize_ = document.projection()->faceSize();
-    ahead_ = CubePixelToDirection(faceSize_, from).unit();
-    const Vector<3> end = CubePixelToDirection(faceSize_, to).unit();
+    ahead_ = CubePixelToDirection(faceSize_, PixelOf(from)).unit();
+    const Vector<3> end = CubePixelToDirection(faceSize_, PixelOf(to)).unit();
     // Opposite pixels have no shortest way: any will do.
     for (const Vector<3>& towards : {end, Vector<3>{1, 0, 0}, Vector<3>{0, 1, 0}}) {
         aside_ = towards - ahead_ * dot(towards, ahead_);
@@ -23,16 +26,12 @@ StrokeWay::StrokeWay(const VumoDocument& document, PixelPoint from, PixelPoint t
     aside_ = aside_.unit();
     angle_ = std::atan2(dot(end, aside_), dot(end, ahead_));
     length_ = angle_ * std::max(faceSize_ - 1, 1) / 2;
+    steps_ = std::max(Zuv::ToPixel(std::ceil(length_)), 1);
 }
 
-int StrokeWay::steps() const {
-    if (faceSize_ > 0) return std::max(Zuv::ToPixel(std::ceil(length_)), 1);
-    return std::max({std::abs(to_.x - from_.x), std::abs(to_.y - from_.y), 1});
-}
-
-PixelPoint StrokeWay::at(int step) const {
-    const double part = double(step) / steps();
-    if (step == 0 || step == steps()) return step == 0 ? from_ : to_;
+PixelPoint StrokeWay::pixelAt(int step) const {
+    if (step == 0 || step == steps_) return PixelOf(step == 0 ? from_ : to_);
+    const double part = double(step) / steps_;
     if (faceSize_ > 0) {
         const double turned = angle_ * part;
         return CubeDirectionToFacePixel(faceSize_,
@@ -40,4 +39,11 @@ PixelPoint StrokeWay::at(int step) const {
     }
     return {Zuv::RoundToPixel(from_.x + (double(to_.x) - from_.x) * part),
             Zuv::RoundToPixel(from_.y + (double(to_.y) - from_.y) * part)};
+}
+
+StrokePoint StrokeWay::at(int step) const {
+    StrokePoint point = to_;
+    MoveTo(point, pixelAt(step));
+    point.pressure = from_.pressure + (to_.pressure - from_.pressure) * float(step) / float(steps_);
+    return point;
 }

@@ -1,23 +1,30 @@
 #pragma once
 
 #include "tvlmain/document/pixel.h"
+#include "tvlmain/document/strokepoint.h"
 #include "zuvcore/geometry.h"
 
 class VumoDocument;
 
-// The straight way over a picture from one pixel to another. In a cube map that is the shortest way around
-// the eye, over the faces' edges.
+inline PixelPoint PixelOf(const StrokePoint& point) { return {point.x, point.y}; }
+inline void MoveTo(StrokePoint& point, PixelPoint pixel) { point.x = pixel.x, point.y = pixel.y; }
+
+// The straight way over a picture from one point of a stroke to the next, pixel by pixel. In a cube map that
+// is the shortest way around the eye, over the faces' edges.
 class StrokeWay {
 public:
-    StrokeWay(const VumoDocument& document, PixelPoint from, PixelPoint to);
+    StrokeWay(const VumoDocument& document, const StrokePoint& from, const StrokePoint& to);
 
     double length() const { return length_; }  // in pixels; in a cube map, in those of a face's middle
-    int steps() const;                         // of a pixel at most; at least 1
-    PixelPoint at(int step) const;             // from 0 to steps()
+    int steps() const { return steps_; }       // at least 1
+    StrokePoint at(int step) const;            // 0 is the first point, steps() the second
 
 private:
-    PixelPoint from_, to_;
+    PixelPoint pixelAt(int step) const;
+
+    StrokePoint from_, to_;
     double length_;
+    int steps_;
 
     // Cube maps.
     int faceSize_ = 0;

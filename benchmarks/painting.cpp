@@ -1,0 +1,158 @@
+// Marks of radius 100 on a picture of 4000 × 3000 pixels.
+#include <algorithm>
+#include <vector>
+
+#include "ratio.h"
+#include "tvlmain/brush/blendtype.h"
+#include "tvlmain/brush/brushapplicator.h"
+#include "tvlmain/document/applicatorrun.h"
+#include "tvlmain/document/enginecontext.h"
+#include "tvlmain/document/tests/testdocument.h"
+#include "tvlmain/matte/matte.h"
+#include "tvlmain/program.h"
+
+namespace {
+
+constexpr int Width = 4000, Height = 3000, Radius = 100, Side = 2 * Radius + 1;
+
+// Brings the composite up to date, as a view does before it shows what has changed.
+class BenchmarkView final : public VumoViewBase {
+public:
+    explicit BenchmarkView(VumoDocument& shown) : shown_(shown) {}
+    VumoDocument& document() const override { return shown_; }
+    void invalidate(const FaceRects&, bool) override {
+        if (composes) shown_.flattenAll();
+    }
+    bool composes = false;
+
+private:
+    VumoDocument& shown_;
+};
+
+// Blends squares of a mark's size into a buffer, one pixel after the other.
+class PlainMarks {
+public:
+    void blend(int count) {
+        for (int i = 0; i < count; ++i)
+            for (std::size_t row = 0; row < under.size(); row += Side)
+                BlendPaintRow(pixels.data() + row, paint.data(), under.data() + row, 0, 1, coverage.data(), 0,
+                              Side, 0, 0);
+        benchmark::DoNotOptimize(pixels.data());
+    }
+
+private:
+    std::vector<RgbaPixel> under = std::vector<RgbaPixel>(std::size_t(Side) * Side, {255, 255, 255, 255});
+    std::vector<RgbaPixel> pixels = under;
+    std::vector<RgbPixel> paint = std::vector<RgbPixel>(Side);
+    std::vector<float> coverage = std::vector<float>(Side, 0.5f);
+};
+
+class Painting {
+public:
+    explicit Painting(const BrushSettings& settings) {
+        document.createNew(BlankParams(Width, Height));
+        ResetToolPipeline();
+        SetCurrentApplicator(BrushApplicator::create(settings));
+        begin({});  // the first run makes planes that all others share
+        finish();
+    }
+    ~Painting() {
+        finish();
+        ResetToolPipeline();
+    }
+    void begin(StrokePoint at) { BeginApplicatorRun(document.paintingState, at, view); }
+    void move(StrokePoint to) { AddStrokePoint(document.paintingState, to); }
+    void finish() {
+        if (GetActiveView()) FinishApplicatorStroke(document.paintingState, false);
+    }
+
+    // A run that has laid nothing yet.
+    void beginAnew() {
+        finish();
+        begin({Middle, Middle});
+    }
+    void layMark() { move({Middle, Middle}); }
+
+    TestDocument document;
+    BenchmarkView view{document};
+
+private:
+    static constexpr int Middle = 1000;
+};
+
+BrushSettings brush(int type) {
+    BrushSettings settings;
+    settings.type = type;
+    settings.size = 2 * Radius;
+    // As large on the picture, whose pixels are as wide as its units.
+    settings.modelSize = 2 * Radius;
+    return settings;
+}
+
+void Mark(benchmark::State& state) {
+    Painting painting(brush(int(state.range(0))));
+    PlainMarks plain;
+    CompareWithPlain(
+        state, [&] { painting.layMark(); }, [&] { plain.blend(1); }, [&] { painting.beginAnew(); });
+}
+BENCHMARK(Mark)->Arg(RoundBrush)->Arg(RoundBrush3d)->UseManualTime()->Unit(benchmark::kMicrosecond);
+
+// Against the same mark without the matte.
+void MarkWithinMaterial(benchmark::State& state) {
+    Painting painting(brush(RoundBrush));
+    SetCurrentMattingTool(new Matte(MatteSettings(), MatteLocks{.material = true}));
+    CompareWithPlain(
+        state, [&] { painting.layMark(); },
+        [&] {
+            GetActiveApplicator()->setMatteTool(nullptr);
+            painting.layMark();
+        },
+        [&] {
+            painting.beginAnew();
+            painting.layMark();  // so that both find their tiles made
+        });
+}
+BENCHMARK(MarkWithinMaterial)->UseManualTime()->Unit(benchmark::kMicrosecond);
+
+void Stroke(benchmark::State& state) {
+    BrushSettings settings = brush(int(state.range(0)));
+    settings.continuous = true;
+    Painting painting(settings);
+    PlainMarks plain;
+    constexpr int Length = 600, Step = 20;
+    int y = 0;
+    CompareWithPlain(
+        state,
+        [&] {
+            y = (y + 250) % (Height - 2 * Radius);
+            painting.begin({Radius, Radius + y});
+            for (int x = 0; x <= Length; x += Step) painting.move({Radius + x, Radius + y});
+            painting.finish();
+        },
+        [&] { plain.blend(Length); });
+}
+BENCHMARK(Stroke)->Arg(RoundBrush)->Arg(RoundBrush3d)->UseManualTime()->Unit(benchmark::kMillisecond);
+
+// The slowest of the moves of a quick stroke, with all that the view needs to show it.
+void MouseMove(benchmark::State& state) {
+    BrushSettings settings = brush(int(state.range(0)));
+    settings.continuous = true;
+    Painting painting(settings);
+    painting.view.composes = true;
+    using Clock = std::chrono::steady_clock;
+    double slowest = 0;
+    for (auto _ : state) {
+        painting.begin({300, 300});
+        for (int i = 0; i < 30; ++i) {
+            const auto start = Clock::now();
+            painting.move({300 + i * 80, 300 + i * 60});
+            slowest =
+                std::max(slowest, std::chrono::duration<double, std::milli>(Clock::now() - start).count());
+        }
+        painting.finish();
+    }
+    state.counters["slowest_ms"] = slowest;
+}
+BENCHMARK(MouseMove)->Arg(RoundBrush)->Arg(RoundBrush3d)->Unit(benchmark::kMillisecond);
+
+}  // namespace
