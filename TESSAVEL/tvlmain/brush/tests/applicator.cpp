@@ -5,13 +5,8 @@
 #include <numeric>
 
 #include "tvlmain/brush/coverage.h"
-#include "tvlmain/brush/paint.h"
-#include "tvlmain/document/applicatorrun.h"
+#include "tvlmain/brush/tests/strokes.h"
 #include "tvlmain/document/documentoperation.h"
-#include "tvlmain/document/enginecontext.h"
-#include "tvlmain/document/facerects.h"
-#include "tvlmain/document/tests/testdocument.h"
-#include "tvlmain/program.h"
 #include "tvlmain/styles/stylethumb.h"
 
 namespace {
@@ -54,15 +49,6 @@ public:
         Paint::processRow(row, first, end);
     }
     int pixels = 0, rows = 0;
-};
-
-class TestView final : public VumoViewBase {
-public:
-    explicit TestView(VumoDocument& shown) : shown_(shown) {}
-    VumoDocument& document() const override { return shown_; }
-
-private:
-    VumoDocument& shown_;
 };
 
 class Run : public testing::Test {

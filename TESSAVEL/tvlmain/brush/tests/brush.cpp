@@ -1,0 +1,364 @@
+#include <algorithm>
+#include <cmath>
+
+#include "platform/input.h"
+#include "tvlmain/brush/brushapplicator.h"
+#include "tvlmain/brush/tests/strokes.h"
+#include "tvlmain/document/cubemap.h"
+#include "tvlmain/document/tests/testroom.h"
+#include "tvlmain/document/thumb.h"
+#include "tvlmain/matte/matte.h"
+#include "tvlmain/texture/rasterimport.h"
+
+namespace {
+
+class BrushTest : public Strokes {
+protected:
+    void SetUp() override {
+        Strokes::SetUp();
+        ASSERT_EQ(document.createNew(BlankParams(600, 400)), 0);
+    }
+    void paint(const BrushSettings& settings, const std::vector<StrokePoint>& points) {
+        Strokes::paint(BrushApplicator::create(settings), points);
+    }
+
+    // Where separate marks lie along a row.
+    std::vector<int> marksInRow(int y) {
+        std::vector<int> middles;
+        for (int x = 0, first = -1; x < document.width(); ++x) {
+            if (darkness(x, y) > 0 && first < 0) first = x;
+            if (darkness(x, y) == 0 && first >= 0) {
+                middles.push_back((first + x - 1) / 2);
+                first = -1;
+            }
+        }
+        return middles;
+    }
+};
+
+// A hard disc.
+BrushSettings disc(int size) {
+    BrushSettings settings;
+    settings.size = size;
+    settings.hardness = 100;
+    return settings;
+}
+
+// One colour all over.
+Zuv::Handle<RasterTexture> plainImage(int width, int height, RgbPixel colour, bool asMask = false) {
+    auto image = Zuv::MakeHandle<RasterArray>();
+    image->width = width;
+    image->height = height;
+    image->colour.assign(std::size_t(width) * height, colour);
+    image->alpha.assign(std::size_t(width) * height, 255);
+    return Zuv::MakeHandle<RasterTexture>(image, asMask);
+}
+
+MultiMarkSettings stampOf(int width, int height) {
+    MultiMarkSettings mark;
+    mark.image = plainImage(width, height, {}, true);
+    mark.size = int(std::lround(std::hypot(width, height)));
+    mark.hookX = width / 2.0, mark.hookY = height / 2.0;
+    return mark;
+}
+
+}  // namespace
+
+TEST_F(BrushTest, EachKindLaysAMarkOfItsSize) {
+    BrushSettings image = disc(100);
+    image.image = plainImage(30, 40, {}, true);
+    image.hookX = 15, image.hookY = 20;
+    image.marks = {stampOf(30, 40), MultiMarkSettings()};
+    image.modelSize = 100;
+    const BrushSettings noImage = [] {
+        BrushSettings settings = disc(100);
+        settings.modelSize = 100;
+        return settings;
+    }();
+    const double pi = 3.14159;
+    const struct {
+        int type;
+        const BrushSettings& settings;
+        double area;
+    } cases[] = {
+        {RoundBrush, image, 2500 * pi},   {RectangularBrush, image, 10000},
+        {ImageBrush, image, 60 * 80},     {MultiImageBrush, image, 30 * 40},
+        {RoundBrush3d, image, 2500 * pi}, {RectangularBrush3d, image, 10000},
+        {ImageBrush3d, image, 60 * 80},   {MultiImageBrush3d, image, 600 * 800},
+        {ImageBrush, noImage, 71 * 71},   {MultiImageBrush, noImage, 71 * 71},
+        {ImageBrush3d, noImage, 71 * 71}, {MultiImageBrush3d, noImage, 71 * 71},
+    };
+    for (const auto& c : cases) {
+        wipe();
+        BrushSettings settings = c.settings;
+        settings.type = c.type;
+        if (c.type == MultiImageBrush3d) settings.multiScale = 0.1;
+        paint(settings, {{300, 200}});
+        const double expected = c.type == MultiImageBrush3d && &c.settings == &image ? 60 * 80 : c.area;
+        EXPECT_NEAR(totalDarkness(), expected, 0.04 * expected) << c.type;
+    }
+    BrushSettings bristles = disc(100);
+    bristles.type = BristleBrush;
+    bristles.bristles = 50;
+    wipe();
+    paint(bristles, {{300, 200}});
+    EXPECT_NEAR(totalDarkness(), 50, 8);
+
+    BrushSettings unknown;
+    unknown.type = 9;
+    EXPECT_FALSE(BrushApplicator::create(unknown));
+}
+
+TEST_F(BrushTest, AStrokeIsEvenHoweverTheMouseIsSeen) {
+    for (const int size : {10, 200})
+        for (const bool spaced : {false, true}) {
+            wipe();
+            BrushSettings settings;
+            settings.size = size;
+            settings.spaced = spaced;
+            settings.spacing = 0.1;
+            settings.continuous = !spaced;
+            std::vector<StrokePoint> points;
+            for (int x = 120, i = 0; x < 480; x += 1 + i * 7 % 31, ++i) points.push_back({x, 200});
+            points.push_back({480, 200});
+            paint(settings, points);
+            for (int y = 200 - size / 2; y <= 200 + size / 2; y += std::max(size / 10, 1)) {
+                int least = 255, most = 0;
+                for (int x = 120 + size / 2; x < 480 - size / 2; ++x) {
+                    least = std::min(least, darkness(x, y));
+                    most = std::max(most, darkness(x, y));
+                }
+                EXPECT_LE(most - least, spaced ? 14 : 5) << size << " " << spaced << " row " << y;
+            }
+        }
+}
+
+TEST_F(BrushTest, SpacedMarksKeepTheirDistance) {
+    BrushSettings settings = disc(10);
+    settings.spaced = true;
+    settings.spacing = 2.05;
+    std::vector<int> expected;
+    for (int i = 0; i < 20; ++i) expected.push_back(int(std::lround(50 + i * 20.5)));
+    for (const int step : {1, 3, 20, 21, 400}) {
+        wipe();
+        std::vector<StrokePoint> points;
+        for (int x = 50; x <= 450; x += step) points.push_back({x, 100});
+        paint(settings, points);
+        const std::vector<int> marks = marksInRow(100);
+        ASSERT_GE(marks.size(), 19u) << step;
+        for (std::size_t i = 0; i < marks.size(); ++i) EXPECT_NEAR(marks[i], expected[i], 1) << step;
+    }
+}
+
+TEST_F(BrushTest, TheCommandKeyLiftsTheBrush) {
+    BrushSettings settings = disc(10);
+    settings.continuous = true;
+    paint(settings, {{50, 50}, {100, 50}, {200, 50, 1, Platform::CommandKey}, {300, 50}, {350, 50}});
+    EXPECT_EQ(marksInRow(50), (std::vector{75, 325}));
+}
+
+TEST_F(BrushTest, ShiftHoldsItToALine) {
+    BrushSettings settings = disc(10);
+    paint(settings, {{50, 50, 1, Platform::ShiftKey}, {100, 60, 1, Platform::ShiftKey}, {150, 90}});
+    EXPECT_GT(darkness(100, 50), 0);
+    EXPECT_EQ(darkness(100, 60), 0);
+    EXPECT_GT(darkness(150, 90), 0);
+}
+
+TEST_F(BrushTest, PressureAndFadeTakeDynamics) {
+    BrushSettings settings = disc(40);
+    settings.shrink = true;
+    paint(settings, {{100, 100, 0.5f}});
+    const double full = totalDarkness();
+    EXPECT_NEAR(full, 1257, 30);
+
+    settings.useDynamics = true;
+    settings.opacity = false;
+    for (int i = 0; i < 2; ++i) {  // also when the pressure stays the same
+        wipe();
+        paint(settings, {{100, 100, 0.5f}});
+        EXPECT_NEAR(totalDarkness(), full / 4, 20);
+    }
+    settings.shrink = false;
+    settings.opacity = true;
+    wipe();
+    paint(settings, {{100, 100, 0.5f}});
+    EXPECT_NEAR(totalDarkness(), full / 2, 10);
+
+    settings = disc(4);
+    settings.useDynamics = settings.continuous = true;
+    settings.fadeType = 2;
+    for (const int fade : {200, -200}) {
+        wipe();
+        settings.fade = fade;
+        paint(settings, {{50, 100}, {500, 100}});
+        EXPECT_EQ(darkness(fade > 0 ? 52 : 400, 100), 255);
+        EXPECT_EQ(darkness(fade > 0 ? 400 : 48, 100), 0);
+    }
+}
+
+TEST_F(BrushTest, MarksThatFollowTheStrokeWaitForItsDirection) {
+    BrushSettings settings;
+    settings.type = ImageBrush;
+    settings.follows = true;
+    settings.size = 80;
+    settings.image = plainImage(60, 6, {}, true);
+    settings.hookX = 0, settings.hookY = 3;
+    SetCurrentApplicator(BrushApplicator::create(settings));
+    press({100, 100});
+    drag({100, 100});
+    EXPECT_EQ(totalDarkness(), 0);
+    drag({100, 300});
+    finish();
+    EXPECT_GT(darkness(100, 150), 0);  // downwards
+    EXPECT_EQ(darkness(150, 100), 0);
+    EXPECT_GT(darkness(100, 350), 0);
+
+    wipe();
+    paint(settings, {{300, 200}});  // a click lays it too
+    EXPECT_GT(totalDarkness(), 0);
+}
+
+TEST_F(BrushTest, SeveralImagesTakeTurnsAlsoFromStrokeToStroke) {
+    BrushSettings settings;
+    settings.type = MultiImageBrush;
+    settings.marks = {stampOf(20, 20), stampOf(20, 40), stampOf(20, 60)};
+    const auto brush = BrushApplicator::create(settings);
+    Strokes::paint(brush, {{50, 200}, {100, 200}});
+    Strokes::paint(brush, {{150, 200}, {200, 200}});
+    const auto height = [&](int x) {
+        int count = 0;
+        for (int y = 0; y < 400; ++y) count += darkness(x, y) > 127;
+        return count;
+    };
+    EXPECT_NEAR(height(50), 20, 1);
+    EXPECT_NEAR(height(100), 40, 1);
+    EXPECT_NEAR(height(150), 60, 1);
+    EXPECT_NEAR(height(200), 20, 1);
+    EXPECT_EQ(brush->undoMessage(), 1123);
+}
+
+TEST_F(BrushTest, ColouredImagesKeepTheirColoursAsFarAsTheyMay) {
+    BrushSettings settings;
+    settings.type = ImageBrush;
+    settings.size = 57;
+    settings.image = plainImage(40, 40, {0, 255, 0});
+    settings.hookX = settings.hookY = 20;
+    const struct {
+        float amount;
+        RgbaPixel result;
+    } cases[] = {{1, {0, 255, 0, 255}}, {0.5f, {127, 255, 127, 255}}, {0, {255, 255, 255, 255}}};
+    for (const auto& c : cases) {
+        wipe();
+        SetCurrentRecolourTool(Zuv::MakeHandle<LinearRecolour>(RgbPixel{}, c.amount));
+        paint(settings, {{100, 100}});
+        EXPECT_EQ(document.compositeColourAt(100, 100), c.result) << c.amount;
+    }
+}
+
+// The later mark's soft edge lies over the earlier one, instead of taking its place.
+TEST_F(BrushTest, ColoursOfMarksMixWhereTheyOverlap) {
+    BrushSettings settings;
+    settings.type = MultiImageBrush;
+    settings.marks = {stampOf(40, 40), stampOf(40, 40)};
+    settings.marks[0].image = plainImage(40, 40, {255, 0, 0});
+    auto half = Zuv::MakeHandle<RasterArray>();
+    half->width = half->height = 40;
+    half->colour.assign(1600, {0, 0, 255});
+    half->alpha.assign(1600, 51);
+    settings.marks[1].image = Zuv::MakeHandle<RasterTexture>(half, false);
+    paint(settings, {{100, 100}, {101, 100}});
+    const RgbaPixel c = document.compositeColourAt(100, 100);
+    EXPECT_NEAR(c.red, 204, 2);
+    EXPECT_NEAR(c.blue, 51, 2);
+}
+
+TEST_F(BrushTest, TakesOnAnotherSizeWhileItPaints) {
+    BrushSettings settings = disc(10);
+    const auto brush = BrushApplicator::create(settings);
+    SetCurrentApplicator(brush);
+    press({50, 50});
+    settings.size = 40;
+    BrushApplicator::updateFromSettings(settings, brush);
+    drag({100, 50});
+    finish();
+    EXPECT_EQ(darkness(50, 60), 0);
+    EXPECT_GT(darkness(100, 65), 0);
+}
+
+TEST_F(BrushTest, ShowsItsMarkInThumbs) {
+    BrushSettings settings = disc(400);
+    ThumbInfo info;
+    info.size = 7;
+    ASSERT_TRUE(BrushApplicator::create(settings)->makeMark(info));
+    EXPECT_EQ(info.size, 0);
+    settings.type = ImageBrush;
+    EXPECT_FALSE(BrushApplicator::create(settings)->makeMark(info));
+}
+
+// ---- Surfaces and cube maps ----
+
+TEST_F(BrushTest, ASurfaceStrokeEndsAtThePicturesEdge) {
+    BrushSettings settings = disc(10);
+    settings.type = RoundBrush3d;
+    settings.modelSize = 10;
+    settings.continuous = true;
+    paint(settings, {{500, 100}, {700, 100}, {700, 300}, {500, 300}});
+    EXPECT_GT(darkness(599, 100), 0);
+    EXPECT_EQ(darkness(595, 200), 0);  // not connected outside
+    EXPECT_EQ(darkness(550, 300), 0);  // begins anew
+    EXPECT_GT(darkness(500, 300), 0);
+}
+
+TEST_F(BrushTest, AMattesPlaneCarriesTheMarks) {
+    document.reset();
+    MakeRoom(document, {});
+    // On the wall beside the corner, with the plane locked: marks stay in it, and don't reach the floor.
+    SetCurrentMattingTool(new Matte(MatteSettings(), MatteLocks{.plane = true}));
+    BrushSettings settings = disc(10);
+    settings.type = RoundBrush3d;
+    settings.modelSize = 600;
+    settings.continuous = true;
+    const PixelPoint wall{150, 150};
+    const Zuv::Plane plane = document.surfacePlaneAt(wall.x, wall.y);
+    paint(settings, {{wall.x, wall.y}, {wall.x, 400}});
+    int painted = 0;
+    for (int y = 0; y < document.height(); ++y)
+        for (int x = 0; x < document.width(); ++x) {
+            if (darkness(x, y) == 0) continue;
+            ++painted;
+            const double away = plane.distance(document.pixelToWorld(x, y, document.compositeDepthAt(x, y)));
+            ASSERT_LT(std::abs(away), 20) << x << " " << y;
+        }
+    EXPECT_GT(painted, 5000);
+}
+
+TEST_F(BrushTest, StrokesGoOnOverTheEdgesOfACube) {
+    constexpr int S = 120;
+    for (const int type : {RoundBrush, RoundBrush3d}) {
+        document.reset();
+        MakeRoom(document, {CameraKind::CubeMap, 0, S});
+        BrushSettings settings = disc(12);
+        settings.type = type;
+        settings.modelSize = 800;
+        settings.continuous = true;
+        // Over the floor, along a circle around the eye.
+        const PixelPoint from{S / 2, 100}, to{S + S / 2, 90};
+        paint(settings, {{from.x, from.y}, {to.x, to.y}});
+        const Zuv::Vector<3> a = CubePixelToDirection(S, from).unit(), b = CubePixelToDirection(S, to).unit();
+        for (int i = 0; i <= 200; ++i) {
+            const double angle = i / 200.0 * std::acos(dot(a, b));
+            const Zuv::Vector<3> aside = (b - a * dot(a, b)).unit();
+            const Zuv::Vector<3> way = a * std::cos(angle) + aside * std::sin(angle);
+            const PixelPoint at = CubeDirectionToFacePixel(S, ToPoint(way));
+            ASSERT_GT(darkness(at), 200) << type << " " << i;
+        }
+        for (int x = 0; x < 6 * S; ++x)
+            for (const int y : {0, S / 3, S / 2, 2 * S / 3, S - 1})
+                for (int face = 0; face < 6; ++face) {
+                    PixelPoint copy{x, y};
+                    CubePixelCopy(S, {x, y}, face, copy);
+                    ASSERT_EQ(darkness(x, y), darkness(copy)) << type << " " << x << " " << y;
+                }
+    }
+}
