@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr int Width = 4000, Height = 3000, Radius = 100, Side = 2 * Radius + 1;
+constexpr int Width = 4000, Height = 3000, Radius = 100;
 
 // Brings the composite up to date, as a view does before it shows what has changed.
 class BenchmarkView final : public VumoViewBase {
@@ -29,22 +29,22 @@ private:
     VumoDocument& shown_;
 };
 
-// Blends squares of a mark's size into a buffer, one pixel after the other.
+// Blends as many pixels as marks cover, in one buffer.
 class PlainMarks {
 public:
     void blend(int count) {
         for (int i = 0; i < count; ++i)
-            for (std::size_t row = 0; row < under.size(); row += Side)
-                BlendPaintRow(pixels.data() + row, paint.data(), under.data() + row, 0, 1, coverage.data(), 0,
-                              Side, 0, 0);
+            BlendPaintRow(pixels.data(), paint.data(), under.data(), int(BlendType::Normal), 1,
+                          coverage.data(), 0, Pixels, 0, 0);
         benchmark::DoNotOptimize(pixels.data());
     }
 
 private:
-    std::vector<RgbaPixel> under = std::vector<RgbaPixel>(std::size_t(Side) * Side, {255, 255, 255, 255});
+    static constexpr int Pixels = 31416;  // of a disc of that radius
+    std::vector<RgbaPixel> under = std::vector<RgbaPixel>(Pixels, {255, 255, 255, 255});
     std::vector<RgbaPixel> pixels = under;
-    std::vector<RgbPixel> paint = std::vector<RgbPixel>(Side);
-    std::vector<float> coverage = std::vector<float>(Side, 0.5f);
+    std::vector<RgbPixel> paint = std::vector<RgbPixel>(Pixels);
+    std::vector<float> coverage = std::vector<float>(Pixels, 0.5f);
 };
 
 class Painting {
@@ -66,10 +66,11 @@ public:
         if (GetActiveView()) FinishApplicatorStroke(document.paintingState, false);
     }
 
-    // A run that has laid nothing yet.
+    // A run that has laid one mark, so that its tiles are made.
     void beginAnew() {
         finish();
         begin({Middle, Middle});
+        layMark();
     }
     void layMark() { move({Middle, Middle}); }
 
@@ -107,10 +108,7 @@ void MarkWithinMaterial(benchmark::State& state) {
             GetActiveApplicator()->setMatteTool(nullptr);
             painting.layMark();
         },
-        [&] {
-            painting.beginAnew();
-            painting.layMark();  // so that both find their tiles made
-        });
+        [&] { painting.beginAnew(); });
 }
 BENCHMARK(MarkWithinMaterial)->UseManualTime()->Unit(benchmark::kMicrosecond);
 
