@@ -97,7 +97,7 @@ void BrushStroke::endStroke(VumoDocument& document, VumoViewBase& view) {
 }
 
 FaceRects BrushStroke::processPoint(VumoDocument& document, StrokePoint point) {
-    constrain(point);
+    constrain(document, point);
     // A mark that follows the stroke waits until that has a direction.
     const bool undirected = settings.follows && (!stroke.last || PixelOf(*stroke.last) == PixelOf(point));
     if (stroke.last && undirected) return FaceRects(document);
@@ -127,11 +127,15 @@ FaceRects BrushStroke::processPoint(VumoDocument& document, StrokePoint point) {
     return changed;
 }
 
-void BrushStroke::constrain(StrokePoint& point) {
+void BrushStroke::constrain(const VumoDocument& document, StrokePoint& point) {
     if (point.flags & (Platform::ShiftKey | Platform::RightShiftKey))
         MoveTo(point, constraint->apply(PixelOf(point), true));
     else
         constraint->reset();
+    // Lines in perspective may lead endlessly far away.
+    constexpr int Beyond = 1 << 16;
+    point.x = std::clamp(point.x, -Beyond, document.width() + Beyond);
+    point.y = std::clamp(point.y, -Beyond, document.height() + Beyond);
 }
 
 // ---- What marks are like ----
@@ -215,7 +219,8 @@ void BrushStroke::addDab(VumoDocument& document, StrokePoint at, int times) {
     const float opacity = opacityAt(document, at);
     if (!settings.follows) scatter(document, at);
     stroke.lastMask = tip.mask();
-    dabs.push_back({at, stroke.lastMask, opacity, times, {}});
+    const FaceRects region = stroke.lastMask->dabRegion(PixelOf(at), document);
+    if (!region.isEmpty()) dabs.push_back({at, stroke.lastMask, opacity, times, region});
     tip.advance();
 }
 
@@ -294,7 +299,7 @@ FaceRects BrushStroke::layDabs(VumoDocument& document) {
     const bool variesColour = settings.colourSpread > 0 && recolour;
     const bool eachByItself =
         tip.isColoured() || (effect && effect->producesColour()) || (variesColour && !settings.continuous);
-    for (std::span<Dab> rest = dabs; !rest.empty();) {
+    for (std::span<const Dab> rest = dabs; !rest.empty();) {
         const std::size_t count = eachByItself ? 1 : rest.size();
         if (variesColour) recolour->jitterColour(settings.colourSpread, settings.colourSpreadType);
         if (eachByItself && effect) effect->beginMark(rest[0].at, *rest[0].mask, document);
@@ -307,12 +312,9 @@ FaceRects BrushStroke::layDabs(VumoDocument& document) {
 
 // Marks that don't bring their own colours are united first: then each pixel takes the way through the stages
 // once.
-FaceRects BrushStroke::layTogether(VumoDocument& document, std::span<Dab> together) {
+FaceRects BrushStroke::layTogether(VumoDocument& document, std::span<const Dab> together) {
     FaceRects changed(document), region(document);
-    for (Dab& dab : together) {
-        dab.region = dab.mask->dabRegion(PixelOf(dab.at), document);
-        region.unite(dab.region);
-    }
+    for (const Dab& dab : together) region.unite(dab.region);
     layingMask = together.back().mask;
 
     constexpr int BandHeight = 32;  // rows that stay in the processor's cache while all marks are added

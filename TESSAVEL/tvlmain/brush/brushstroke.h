@@ -40,7 +40,7 @@ private:
         FaceRects region;
     };
 
-    void constrain(StrokePoint& point);
+    void constrain(const VumoDocument&, StrokePoint&);
 
     // What marks are like.
     void varyNextMark(const VumoDocument&, const StrokePoint& towards);
@@ -59,7 +59,7 @@ private:
 
     // Laying them.
     FaceRects layDabs(VumoDocument&);
-    FaceRects layTogether(VumoDocument&, std::span<Dab> dabs);
+    FaceRects layTogether(VumoDocument&, std::span<const Dab> dabs);
 
     const BrushSettings settings;
     const bool shrinksOrSoftens;

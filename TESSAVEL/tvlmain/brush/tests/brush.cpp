@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "platform/input.h"
 #include "tvlmain/brush/brushapplicator.h"
@@ -40,6 +41,7 @@ protected:
 BrushSettings disc(int size) {
     BrushSettings settings;
     settings.size = size;
+    settings.modelSize = size;
     settings.hardness = 100;
     return settings;
 }
@@ -69,12 +71,8 @@ TEST_F(BrushTest, EachKindLaysAMarkOfItsSize) {
     image.image = plainImage(30, 40, {}, true);
     image.hookX = 15, image.hookY = 20;
     image.marks = {stampOf(30, 40), MultiMarkSettings()};
-    image.modelSize = 100;
-    const BrushSettings noImage = [] {
-        BrushSettings settings = disc(100);
-        settings.modelSize = 100;
-        return settings;
-    }();
+    image.marks[0].modelSize = 50;
+    const BrushSettings noImage = disc(100);
     const double pi = 3.14159;
     const struct {
         int type;
@@ -84,7 +82,7 @@ TEST_F(BrushTest, EachKindLaysAMarkOfItsSize) {
         {RoundBrush, image, 2500 * pi},   {RectangularBrush, image, 10000},
         {ImageBrush, image, 60 * 80},     {MultiImageBrush, image, 30 * 40},
         {RoundBrush3d, image, 2500 * pi}, {RectangularBrush3d, image, 10000},
-        {ImageBrush3d, image, 60 * 80},   {MultiImageBrush3d, image, 600 * 800},
+        {ImageBrush3d, image, 60 * 80},   {MultiImageBrush3d, image, 30 * 40},
         {ImageBrush, noImage, 71 * 71},   {MultiImageBrush, noImage, 71 * 71},
         {ImageBrush3d, noImage, 71 * 71}, {MultiImageBrush3d, noImage, 71 * 71},
     };
@@ -92,10 +90,8 @@ TEST_F(BrushTest, EachKindLaysAMarkOfItsSize) {
         wipe();
         BrushSettings settings = c.settings;
         settings.type = c.type;
-        if (c.type == MultiImageBrush3d) settings.multiScale = 0.1;
         paint(settings, {{300, 200}});
-        const double expected = c.type == MultiImageBrush3d && &c.settings == &image ? 60 * 80 : c.area;
-        EXPECT_NEAR(totalDarkness(), expected, 0.04 * expected) << c.type;
+        EXPECT_NEAR(totalDarkness(), c.area, 0.04 * c.area) << c.type;
     }
     BrushSettings bristles = disc(100);
     bristles.type = BristleBrush;
@@ -155,6 +151,17 @@ TEST_F(BrushTest, TheCommandKeyLiftsTheBrush) {
     settings.continuous = true;
     paint(settings, {{50, 50}, {100, 50}, {200, 50, 1, Platform::CommandKey}, {300, 50}, {350, 50}});
     EXPECT_EQ(marksInRow(50), (std::vector{75, 325}));
+}
+
+TEST_F(BrushTest, APointFarAwayCostsNoTime) {
+    for (const int type : {RoundBrush, RectangularBrush3d}) {
+        BrushSettings settings = disc(10);
+        settings.type = type;
+        settings.continuous = true;
+        paint(settings,
+              {{50, 50}, {std::numeric_limits<int>::max(), 50}, {50, std::numeric_limits<int>::min()}});
+        EXPECT_GT(darkness(590, 50), 0);
+    }
 }
 
 TEST_F(BrushTest, ShiftHoldsItToALine) {
@@ -301,13 +308,16 @@ TEST_F(BrushTest, ShowsItsMarkInThumbs) {
 TEST_F(BrushTest, ASurfaceStrokeEndsAtThePicturesEdge) {
     BrushSettings settings = disc(10);
     settings.type = RoundBrush3d;
-    settings.modelSize = 10;
     settings.continuous = true;
     paint(settings, {{500, 100}, {700, 100}, {700, 300}, {500, 300}});
     EXPECT_GT(darkness(599, 100), 0);
     EXPECT_EQ(darkness(595, 200), 0);  // not connected outside
     EXPECT_EQ(darkness(550, 300), 0);  // begins anew
     EXPECT_GT(darkness(500, 300), 0);
+    wipe();
+    paint(settings, {{-50, 100}, {50, 100}});
+    EXPECT_EQ(darkness(20, 100), 0);
+    EXPECT_GT(darkness(50, 100), 0);
 }
 
 TEST_F(BrushTest, AMattesPlaneCarriesTheMarks) {
@@ -315,9 +325,8 @@ TEST_F(BrushTest, AMattesPlaneCarriesTheMarks) {
     MakeRoom(document, {});
     // On the wall beside the corner, with the plane locked: marks stay in it, and don't reach the floor.
     SetCurrentMattingTool(new Matte(MatteSettings(), MatteLocks{.plane = true}));
-    BrushSettings settings = disc(10);
+    BrushSettings settings = disc(600);
     settings.type = RoundBrush3d;
-    settings.modelSize = 600;
     settings.continuous = true;
     const PixelPoint wall{150, 150};
     const Zuv::Plane plane = document.surfacePlaneAt(wall.x, wall.y);
