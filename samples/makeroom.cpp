@@ -16,6 +16,7 @@
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/document/tilebitmapaccess.h"
+#include "zuvcore/extent.h"
 #include "zuvcore/random.h"
 #include "zuvcore/rounding.h"
 
@@ -84,7 +85,7 @@ struct Hit {
 };
 
 struct Box {
-    Point<3> min, max;
+    Zuv::Extent<3> extent;
     Material material;
 };
 struct Ball {
@@ -119,29 +120,60 @@ public:
             box(a, b, Skirting);
 
         box({1300, 1300, 0}, {3900, 3000, 12}, Rug);
+        things.emplace_back();
         table({2050, 1750, 12}, 1150, 650, 420);
+        things.emplace_back();
         sofa({1450, 3200, 0});
+        things.emplace_back();
         shelf({150, 900, 0});
+        things.emplace_back();
         plant({4450, 3750, 0});
+        things.emplace_back();
 
         box({2150, Long - 35, 1450}, {3150, Long, 2150}, PictureFrame);
         box({2200, Long - 38, 1500}, {3100, Long - 20, 2100}, Picture);
 
+        box({1950, 0, 0}, {3050, 25, 2140}, WindowFrame);  // the door, behind the first picture's camera
+        box({2030, 0, 0}, {2970, 35, 2060}, Wood);
+        box({2090, 35, 1010}, {2220, 75, 1035}, Metal);
+        box({3600, 0, 1300}, {4300, 30, 1850}, PictureFrame);
+        box({3640, 0, 1340}, {4260, 33, 1810}, Cushion);
+
         box({740, 3790, 0}, {960, 4010, 25}, Metal);  // a standard lamp
         box({838, 3888, 25}, {862, 3912, 1450}, Metal);
-        balls.push_back({{850, 3900, 1560}, 190, Lamp});
+        ball({850, 3900, 1560}, 190, Lamp);
     }
 
     Hit nearest(const Point<3>& from, const Vector<3>& way) const {
         Hit hit;
-        for (const Box& b : boxes) intersect(b, from, way, hit);
-        for (const Ball& b : balls) intersect(b, from, way, hit);
+        for (const Thing& thing : things) {
+            double distance = hit.distance;
+            int axis;
+            if (!enters(thing.bounds, from, way, distance, axis)) continue;
+            for (const Box& b : thing.boxes) intersect(b, from, way, hit);
+            for (const Ball& b : thing.balls) intersect(b, from, way, hit);
+        }
         if (hit) hit.at = from + way * hit.distance;
         return hit;
     }
 
 private:
-    void box(const Point<3>& a, const Point<3>& b, Material material) { boxes.push_back({a, b, material}); }
+    // What stands together is looked at only when a ray meets the box around it.
+    struct Thing {
+        Zuv::Extent<3> bounds;
+        std::vector<Box> boxes;
+        std::vector<Ball> balls;
+    };
+
+    void box(const Point<3>& a, const Point<3>& b, Material material) {
+        things.back().boxes.push_back({{a, b}, material});
+        (things.back().bounds |= a) |= b;
+    }
+    void ball(const Point<3>& centre, double radius, Material material) {
+        things.back().balls.push_back({centre, radius, material});
+        const Vector<3> reach{radius, radius, radius};
+        (things.back().bounds |= centre - reach) |= centre + reach;
+    }
     // A box that stands at a corner with a size.
     void piece(const Point<3>& at, const Vector<3>& size, Material material) { box(at, at + size, material); }
 
@@ -152,7 +184,7 @@ private:
                 piece(at + Vector<3>{x, y, 0}, {50, 50, height - 35}, Wood);
         piece(at + Vector<3>{180, 170, height}, {290, 210, 32}, Book);
         piece(at + Vector<3>{200, 185, height + 32}, {250, 180, 26}, Cushion);
-        balls.push_back({at + Vector<3>{width - 260, depth - 250, height + 78}, 80, Pot});
+        ball(at + Vector<3>{width - 260, depth - 250, height + 78}, 80, Pot);
     }
 
     void sofa(const Point<3>& at) {
@@ -191,23 +223,33 @@ private:
         for (int i = 0; i < 42; ++i) {
             const double turn = i * 2.4, up = i / 42.0;
             const double reach = 290 * std::sin(std::numbers::pi * (0.25 + 0.7 * up));
-            balls.push_back({at + Vector<3>{reach * std::cos(turn), reach * std::sin(turn), 430 + 800 * up},
-                             95 - 40 * up, Leaves});
+            ball(at + Vector<3>{reach * std::cos(turn), reach * std::sin(turn), 430 + 800 * up}, 95 - 40 * up,
+                 Leaves);
         }
     }
 
-    static void intersect(const Box& b, const Point<3>& from, const Vector<3>& way, Hit& hit) {
-        double in = 1e-6, out = hit.distance;
-        int axis = -1;
+    // Whether the ray comes into the box before the distance, and where: the axis is that of the side, -1
+    // when it starts inside.
+    static bool enters(const Zuv::Extent<3>& box, const Point<3>& from, const Vector<3>& way,
+                       double& distance, int& axis) {
+        double in = 1e-6, out = distance;
+        axis = -1;
         for (int k = 0; k < 3; ++k) {
-            double near = (b.min[k] - from[k]) / way[k], far = (b.max[k] - from[k]) / way[k];
+            double near = (box.min[k] - from[k]) / way[k], far = (box.max[k] - from[k]) / way[k];
             if (near > far) std::swap(near, far);
             if (near > in) in = near, axis = k;
             out = std::min(out, far);
-            if (!(in < out)) return;
+            if (!(in < out)) return false;
         }
-        if (axis < 0) return;
-        hit.distance = in;
+        distance = in;
+        return true;
+    }
+
+    static void intersect(const Box& b, const Point<3>& from, const Vector<3>& way, Hit& hit) {
+        double distance = hit.distance;
+        int axis;
+        if (!enters(b.extent, from, way, distance, axis) || axis < 0) return;
+        hit.distance = distance;
         hit.normal = {};
         hit.normal[axis] = way[axis] > 0 ? -1 : 1;
         hit.material = b.material;
@@ -224,25 +266,24 @@ private:
         hit.material = b.material;
     }
 
-    std::vector<Box> boxes;
-    std::vector<Ball> balls;
+    std::vector<Thing> things{1};
     Zuv::RandomGenerator random{7};
 };
 
 // Sun through the window, the light of the sky from there, and what the walls throw back.
 class Painter {
 public:
-    Vector<3> colour(const Point<3>& from, const Vector<3>& way) {
+    Vector<3> colour(const Point<3>& from, const Vector<3>& way) const {
         const Hit hit = room.nearest(from, way);
         if (!hit)
             return looks[Sky].colour * (1.0 - 0.25 * std::max(0.0, way.z)) + Vector<3>{0.08, 0.06, 0.03};
         const Vector<3> own = pattern(hit);
         if (hit.material == Lamp) return own;
         const Point<3> at = hit.at + hit.normal * 0.5;
-        double light = 0.34 + 0.10 * hit.normal.z;
+        double light = 0.58 + 0.08 * hit.normal.z;
         const double facing = dot(hit.normal, sun);
-        if (facing > 0 && !room.nearest(at, sun)) light += 0.95 * facing;
-        light += 0.55 * skyLight(at, hit.normal);
+        if (facing > 0 && !room.nearest(at, sun)) light += 0.75 * facing;
+        light += 0.50 * skyLight(at, hit.normal);
         light *= 0.55 + 0.45 * openness(at, hit.normal);
         return own * light;
     }
@@ -250,30 +291,31 @@ public:
     const Room room;
 
 private:
-    // How much of the window the place sees.
-    double skyLight(const Point<3>& at, const Vector<3>& normal) {
+    // How much of the window the place sees. The same points for every place: grain would make the files
+    // large.
+    double skyLight(const Point<3>& at, const Vector<3>& normal) const {
+        constexpr int across = 5, up = 4;
         double sum = 0;
-        for (int i = 0; i < 9; ++i) {
-            const Point<3> to{Wide + 150, 1600 + 800.0 * (i % 3) + 200 * random.unit(),
-                              950 + 550.0 * (i / 3) + 150 * random.unit()};
+        for (int i = 0; i < across * up; ++i) {
+            const Point<3> to{Wide - 1, 1580 + 1640.0 * (i % across) / (across - 1),
+                              930 + 1240.0 * (i / across) / (up - 1)};
             const Vector<3> way = to - at;
             const double distance = way.length(), facing = dot(normal, way) / distance;
             if (facing > 0 && room.nearest(at, way / distance).distance > distance)
                 sum += facing * std::min(1.0, 2.2e6 / (distance * distance) + 0.25);
         }
-        return sum / 5;
+        return 2 * sum / (across * up);
     }
 
     // 1 in the open, less in corners.
-    double openness(const Point<3>& at, const Vector<3>& normal) {
-        constexpr int ways = 10;
+    double openness(const Point<3>& at, const Vector<3>& normal) const {
+        constexpr int ways = 24;
         double sum = 0;
         for (int i = 0; i < ways; ++i) {
-            const double z = 2 * random.unit() - 1, turn = 2 * std::numbers::pi * random.unit();
-            const double flat = std::sqrt(1 - z * z);
+            const double z = (2 * i + 1.0) / ways - 1, turn = i * 2.39996, flat = std::sqrt(1 - z * z);
             const Vector<3> way =
                 (normal * 1.001 + Vector<3>{flat * std::cos(turn), flat * std::sin(turn), z}).unit();
-            sum += std::min(1.0, room.nearest(at, way).distance / 700);
+            sum += std::min(1.0, room.nearest(at, way).distance / 900);
         }
         return sum / ways;
     }
@@ -303,7 +345,6 @@ private:
     }
 
     const Vector<3> sun = Vector<3>{0.82, -0.28, 0.50}.unit();
-    Zuv::RandomGenerator random{3};
 };
 
 class SampleDocument final : public VumoDocument {
@@ -311,7 +352,7 @@ public:
     void setModified(bool) override {}
 };
 
-void paint(VumoDocument& document, Painter& painter) {
+void paint(VumoDocument& document, const Painter& painter) {
     const auto projection = document.projection();
     const Point<3> eye = document.camera.eye;
     TileBitmapAccess<RgbaPixel> colours(document.baseColour);
@@ -320,7 +361,7 @@ void paint(VumoDocument& document, Painter& painter) {
     const auto toByte = [](double light) {
         return Zuv::RoundToByte(255 * std::pow(std::min(light, 1.0), 1 / 1.15));
     };
-    constexpr int samples = 3;  // each way
+    constexpr int samples = 2;  // each way
 
     for (int y = 0; y < document.height(); ++y)
         for (int x = 0; x < document.width(); ++x) {
@@ -354,7 +395,7 @@ ProjectionParams cameraAt(const Point<3>& eye, const Vector<3>& towards) {
 }
 
 int makePicture(const std::filesystem::path& file, int width, int height, const ProjectionParams& camera,
-                Painter& painter) {
+                const Painter& painter) {
     SampleDocument document;
     document.resizeTileFlags(width, height);
     document.baseColour = Zuv::MakeHandle<RgbaBitmap>(document);
@@ -383,9 +424,9 @@ int main(int argc, char** argv) {
         return 2;
     }
     const std::filesystem::path folder = argv[1];
-    Painter painter;
+    const Painter painter;
 
-    ProjectionParams view = cameraAt({700, 150, 1500}, {0.42, 1, -0.17});
+    ProjectionParams view = cameraAt({1000, 150, 1520}, {0.33, 1, -0.16});
     const double half = 0.82, ratio = 2.0 / 3;
     view.windowMinimum = {-half, half * ratio, 1};
     view.windowMaximum = {half, -half * ratio, 1};
