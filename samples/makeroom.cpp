@@ -375,8 +375,10 @@ void paint(VumoDocument& document, const Painter& painter) {
             colours.write(x, y, {toByte(sum.x), toByte(sum.y), toByte(sum.z), 255});
 
             const Hit hit = painter.room.nearest(eye, projection->viewingRay(x, y).unit());
-            const double code = hit ? projection->worldToPixel(hit.at).z : NoDepth;
-            depths.write(x, y, static_cast<std::uint32_t>(std::clamp(code, 0.0, double(NoDepth))));
+            // To a hundredth of a millimetre: finer codes would only make the file larger.
+            const double code =
+                hit ? std::clamp(projection->worldToPixel(hit.at).z, 0.0, NoDepth - 4096.0) : NoDepth;
+            depths.write(x, y, hit ? static_cast<std::uint32_t>(code) & ~0xFFFu : NoDepth);
             materials.write(x, y, hit.material);
         }
 }
