@@ -1,5 +1,6 @@
 #include "toolkit/anycontrol.h"
 
+#include "platform/input.h"
 #include "platform/program.h"
 #include "toolkit/cursors.h"
 
@@ -52,8 +53,11 @@ void AnyControl::endTypingElsewhere() {
     LoadCursorTable(CursorId());
 }
 
-int AnyControl::clicksOf(const Event& event) {
-    return event.valueOr(Params::MouseButton, 1) == 1 ? int(event.valueOr(Params::ClickCount, 1)) : 0;
+int AnyControl::pressesOf(const Event& event) {
+    if (event.is(Events::ControlClick))
+        return event.valueOr(Params::MouseButton, 1) == 1 ? int(event.valueOr(Params::ClickCount, 1)) : 0;
+    return event.is(Events::KeyDown) && event.valueOr(Params::KeyCharacter, 0) == KeyChar::Space &&
+           !(event.valueOr(Params::KeyModifiers, 0) & ~CapsLock);
 }
 
 Status AnyControl::handleEvent(HandlerCall&, const Event& event) {

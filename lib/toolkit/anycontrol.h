@@ -40,7 +40,9 @@ public:
     void endTypingElsewhere();
 
 protected:
-    static int clicksOf(const Platform::Event& event);  // of the left button, else 0
+    // How often a button was pressed: by a click of the left mouse button, the second of a double click, or
+    // the space key. 0 for all other events.
+    static int pressesOf(const Platform::Event& event);
 
     // A click somewhere else ends what is being typed, so that a field reports its change before the clicked
     // control.

@@ -1,7 +1,5 @@
 #include "toolkit/checkcontrol.h"
 
-#include "platform/input.h"
-
 using namespace Platform;
 
 Status CheckControl::attach(Window window, int controlId) {
@@ -18,19 +16,11 @@ void CheckControl::setChecked(bool checked) {
 void CheckControl::setTitle(const std::wstring& title) { control().setTitle(title); }
 
 Status CheckControl::handleEvent(HandlerCall& call, const Event& event) {
-    int clicks = 0;
-    if (event.is(Events::ControlClick))
-        clicks = clicksOf(event);
-    else if (event.is(Events::KeyDown))
-        clicks = event.valueOr(Params::KeyCharacter, 0) == KeyChar::Space &&
-                 !(event.valueOr(Params::KeyModifiers, 0) & ~CapsLock);
-    else
-        return AnyControl::handleEvent(call, event);
-    if (clicks && isEnabled()) {
-        endTypingElsewhere();
-        setChecked(!isOn());
-        notifyChanged(clicks);
-    }
+    const int presses = pressesOf(event);
+    if (!presses || !isEnabled()) return AnyControl::handleEvent(call, event);
+    endTypingElsewhere();
+    setChecked(!isOn());
+    notifyChanged(presses);
     return EventNotHandled;
 }
 

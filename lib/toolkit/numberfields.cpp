@@ -7,6 +7,7 @@
 
 using namespace Platform;
 
+NumberField::NumberField() = default;
 NumberField::~NumberField() = default;
 
 void NumberField::setEnabled(bool enabled) {

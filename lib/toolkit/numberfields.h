@@ -13,6 +13,7 @@ class CSliderButton;
 // With a range for a slider, an arrow beside the field pops one up, and the arrow keys step the value.
 class NumberField : public TextControl {
 public:
+    NumberField();
     ~NumberField() override;
 
     void setEnabled(bool enabled) override;

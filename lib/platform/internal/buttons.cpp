@@ -4,6 +4,8 @@
 #include <QStyleOptionButton>
 #include <QVBoxLayout>
 
+#include "platform/eventkinds.h"
+#include "platform/input.h"
 #include "platform/internal/pictures.h"
 
 namespace Platform::Internal {
@@ -32,6 +34,14 @@ int ButtonBody::value() const { return button.isChecked(); }
 void ButtonBody::setValue(int value) {
     const QSignalBlocker silent(button);
     button.setChecked(value != 0);
+}
+
+// Keys are let go unseen, on which Qt's buttons would wait.
+Status ButtonBody::standard(const Event& event) {
+    if (!event.is(Events::TextInput) || event.valueOr(Params::Text, {}) != L" ")
+        return ControlBody::standard(event);
+    button.click();
+    return NoError;
 }
 
 void markAsDefault(View button, bool isDefault) {
@@ -65,7 +75,9 @@ QSize BevelWidget::sizeHint() const {
 
 void BevelWidget::paintStandard(QPainter& painter) {
     const auto* body = dynamic_cast<ControlBody*>(ViewBody::of(this));
-    QStyleOptionButton option = optionOf(*this, isCheckable() && (body ? body->value() != 0 : isChecked()));
+    const bool on = isCheckable() && (body ? body->value() != 0 : isChecked());
+    QStyleOptionButton option = optionOf(*this, on);
+    if (on) option.palette.setColor(QPalette::Button, QColor(255, 190, 30));
     style()->drawPrimitive(QStyle::PE_PanelButtonCommand, &option, &painter, this);
     if (content.type != ControlContent::Type::Text) {
         drawContent(painter, content, rect().adjusted(2, 2, -2, -2), isEnabled());
@@ -122,6 +134,28 @@ void RadioGroupBody::setValue(int value) {
         all[i]->setChecked(i + 1 == value);
     }
     for (QRadioButton* button : all) button->setAutoExclusive(true);
+}
+
+// The focus shows at the button that is on.
+void RadioGroupBody::focusChanged(int part) {
+    const QList<QRadioButton*> all = buttons();
+    if (!all.isEmpty()) widget()->setFocusProxy(all[std::max(0, value() - 1)]);
+    ControlBody::focusChanged(part);
+}
+
+Status RadioGroupBody::standard(const Event& event) {
+    const std::wstring typed = event.is(Events::TextInput) ? event.valueOr(Params::Text, {}) : std::wstring();
+    const wchar_t key = typed.size() == 1 ? typed[0] : 0;
+    const int step = key == KeyChar::Right || key == KeyChar::Down ? 1
+                     : key == KeyChar::Left || key == KeyChar::Up  ? -1
+                                                                   : 0;
+    if (!step) return ControlBody::standard(event);
+    const int next = std::clamp(value() + step, 1, maximum());
+    if (next == value()) return NoError;
+    setValue(next);
+    focusChanged(Window::FocusNext);
+    reportHit(next);
+    return NoError;
 }
 
 void RadioGroupBody::setTitle(const std::wstring& title) {

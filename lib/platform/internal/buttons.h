@@ -19,7 +19,12 @@ public:
     void setValue(int value) override;
     int maximum() const override { return 1; }
 
-    Focusing focusing() const override { return Focusing::ByTab; }
+    Status standard(const Event& event) override;
+
+    // A pop-up arrow belongs to a field, whose keys do the same.
+    Focusing focusing() const override {
+        return kind == ControlKind::PopUpArrow ? Focusing::Never : Focusing::ByTab;
+    }
 
 protected:
     bool followsPress() const override { return true; }
@@ -94,6 +99,8 @@ public:
     int maximum() const override { return int(buttons().size()); }
     void setTitle(const std::wstring& title) override;  // a line for each button
     Focusing focusing() const override { return Focusing::ByTab; }
+    void focusChanged(int part) override;
+    Status standard(const Event& event) override;  // the arrow keys choose
 
 protected:
     bool followsPress() const override { return true; }

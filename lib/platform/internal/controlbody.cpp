@@ -19,7 +19,7 @@ ControlBody::ControlBody(QWidget* widget, Code controlKind) : ViewBody(widget, {
 Status ControlBody::standard(const Event& event) {
     if (event.is(Events::ControlHit)) {
         if (!command) return EventNotHandled;
-        return sendCommand({.id = command});
+        return sendCommand({.id = command}, 0, reference());
     }
     if (event.is(Events::TextInput)) return typeIntoWidget(event);
     return ViewBody::standard(event);

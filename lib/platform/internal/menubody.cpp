@@ -220,7 +220,9 @@ int MenuBody::popUp(QPoint where, int over) {
     PopUp* const outer = std::exchange(openPopUp, &chosen);
     QMenu& menu = widget();
     const QList<QAction*> actions = menu.actions();
-    menu.exec(where, over >= 1 && over <= actions.size() ? actions[over - 1] : nullptr);
+    QAction* const first = over >= 1 && over <= actions.size() ? actions[over - 1] : nullptr;
+    if (first) menu.setActiveAction(first);  // from which the arrow keys go on
+    menu.exec(where, first);
     openPopUp = outer;
     if (!self.exists()) return 0;
     endTracking(chosen.item != 0);

@@ -2,6 +2,8 @@
 
 #include <QStyleOptionComboBox>
 
+#include "platform/eventkinds.h"
+#include "platform/input.h"
 #include "platform/internal/dispatch.h"
 
 namespace Platform::Internal {
@@ -44,6 +46,15 @@ void PopUpBody::setMenu(Menu itsMenu) {
     menu = itsMenu;
     menu.setOwner(reference());
     setRange(1, menu.itemCount());
+}
+
+Status PopUpBody::standard(const Event& event) {
+    const std::wstring typed = event.is(Events::TextInput) ? event.valueOr(Params::Text, {}) : std::wstring();
+    const wchar_t key = typed.size() == 1 ? typed[0] : 0;
+    if (key != KeyChar::Space && key != KeyChar::Down && key != KeyChar::Up)
+        return ControlBody::standard(event);
+    open();
+    return NoError;
 }
 
 void PopUpBody::vanish() {

@@ -34,6 +34,7 @@ public:
     void setRange(int minimum, int maximum) override;
     Focusing focusing() const override { return Focusing::ByTab; }
 
+    Status standard(const Event& event) override;  // the space and arrow keys open it
     void vanish() override;
     void setMenu(Menu itsMenu);
     void open();

@@ -52,8 +52,8 @@ void applyOrder() {
         else
             frame->raise();
         front = frame;
-        window->frame().placeShadow();
     }
+    for (const WindowBody* window : stack()) window->frame().placeShadow();  // between a frame and the next
     raiseMenuBar();
 }
 
