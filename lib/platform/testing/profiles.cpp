@@ -18,6 +18,7 @@ std::vector<std::uint8_t> save(cmsHPROFILE profile, const std::wstring& name) {
     std::vector<std::uint8_t> bytes(size);
     cmsSaveProfileToMem(profile, bytes.data(), &size);
     cmsCloseProfile(profile);
+    std::fill_n(bytes.begin() + 24, 12, std::uint8_t(0));  // its date: one made later is still the same
     return bytes;
 }
 

@@ -319,6 +319,7 @@ TEST_F(Input, MouseEventsBelongToTheWindowThatGotTheDown) {
             return EventNotHandled;
         }));
     listen(palette, "palette", {Events::MouseDown, Events::MouseDragged, Events::MouseUp});
+    moveTo({50, 700});
     drag({300, 250}, {580, 250});
     EXPECT_EQ(log, (Log{"5", "1", "6", "6", "6", "6", "6", "6", "6", "6", "2"}));
     const Bounds frame = window.bounds(WindowPart::Structure);

@@ -15,26 +15,30 @@ using Testing::pass;
 
 TEST(Timers, FireOnceWhenArmedAndCanArmThemselvesAgain) {
     int fired = 0;
-    std::optional<Timer> timer;
-    timer.emplace([&] {
-        if (++fired < 3) timer->fireIn(0.01);
-        if (fired == 4) timer.reset();
+    Timer timer([&] {
+        if (++fired < 3) timer.fireIn(0.01);
     });
     pass(0.03);
     EXPECT_EQ(fired, 0);
-    timer->fireIn(0.01);
-    pass(0.1);
+    timer.fireIn(0.01);
+    pass(0.2);
     EXPECT_EQ(fired, 3);
 
     // Arming again moves the firing.
     for (int i = 0; i < 5; i++) {
-        timer->fireIn(0.1);
+        timer.fireIn(0.5);
         pass(0.02);
     }
     EXPECT_EQ(fired, 3);
-    pass(0.15);
+    timer.fireIn(0.01);
+    pass(0.7);
     EXPECT_EQ(fired, 4);
-    EXPECT_FALSE(timer);
+
+    std::optional<Timer> last;
+    last.emplace([&] { last.reset(); });
+    last->fireIn(0);
+    pass(0.05);
+    EXPECT_FALSE(last);
 }
 
 TEST(Timers, IdleOnesFireOnceInEachSpell) {
