@@ -28,6 +28,7 @@ public:
     int run();  // until the user quits; the program's exit code
     // Shows the palettes, once. Files that wait to be opened come after it.
     void finishStartUp();
+    bool hasStarted() const { return started; }
 
     // ---- What lasts the whole run: windows, dialogs, settings
     //

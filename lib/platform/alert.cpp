@@ -94,16 +94,16 @@ Window makeWindow(const Alert& alert, WindowClass windowClass) {
 int runAlert(const Alert& alert) {
     if (!Internal::onMainThread()) return 2;
     const Window window = makeWindow(alert, WindowClass::MovableAlert);
-    int answer = 2;
+    int answer = 0;
     Internal::onAnswer(window, [&](int button) {
-        answer = button;
+        if (!answer) answer = button;  // keys typed ahead may still press another button
         quitModalLoop(window);
     });
     window.show();
     window.select();
-    if (runModalLoop(window)) answer = 2;
+    runModalLoop(window);
     window.dispose();
-    return answer;
+    return answer ? answer : 2;
 }
 
 Status showAlertSheet(const Alert& alert, Window parent) {

@@ -2,6 +2,7 @@
 
 #include "platform/input.h"
 #include "platform/menu.h"
+#include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 
 using namespace Platform;
@@ -14,6 +15,17 @@ TEST_F(Application, KnowsKeysByTheirModifiersOnEitherSide) {
     EXPECT_TRUE(app.matchesShortcut('Z', CommandKey | RightShiftKey, app.RedoKey));
     EXPECT_FALSE(app.matchesShortcut('z', CommandKey | ShiftKey, app.UndoKey));
     EXPECT_TRUE(app.matchesShortcut('z', CommandKey | CapsLock, app.UndoKey));
+}
+
+TEST_F(Application, ClosedDocumentsGiveTheirNumbersBack) {
+    EXPECT_EQ(app.nextUntitledNumber(), 1);
+    std::vector<Zuv::Handle<MacVumoDocument>> opened;
+    for (int number = 1; number <= 3; ++number) {
+        opened.push_back(::Testing::openRoom({.width = 64, .height = 48}));
+        EXPECT_EQ(opened.back()->untitledNumber(), number);
+    }
+    opened[1]->close();
+    EXPECT_EQ(app.nextUntitledNumber(), 2);
 }
 
 struct Part {

@@ -25,6 +25,12 @@ TEST(Alerts, OnlyPressingOkMeansYes) {
         whenAsked([&] { key(c.key); });
         EXPECT_EQ(AlertText(L"Go on?", {}, c.kind), c.agreed);
     }
+
+    whenAsked([] {  // typed in haste
+        key(KeyChar::Escape);
+        key(KeyChar::Return);
+    });
+    EXPECT_FALSE(AlertText(L"Go on?", {}, AlertKind::CautionWithCancel));
 }
 
 }  // namespace

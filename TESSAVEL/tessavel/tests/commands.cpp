@@ -1,0 +1,139 @@
+#include <gtest/gtest.h>
+
+#include "platform/eventkinds.h"
+#include "platform/input.h"
+#include "platform/menu.h"
+#include "platform/safefile.h"
+#include "platform/testing/driver.h"
+#include "tessavel/helpandweb.h"
+#include "tessavel/testing/opendocument.h"
+#include "tessavel/testing/session.h"
+#include "zuvcore/widestring.h"
+
+using namespace Platform;
+using namespace Platform::Testing;
+
+namespace {
+
+class Commands : public testing::Test, protected ::Testing::Session {
+protected:
+    // The commands of all items that a user could choose now.
+    static std::string enabled(Menu menu = Menu::bar()) {
+        send(Event(Events::MenuOpening).set(Params::Menu, menu), menu);
+        std::string all;
+        for (int i = 1; i <= menu.itemCount(); ++i) {
+            const MenuItem item = menu.item(i);
+            if (item.submenu()) all += enabled(item.submenu());
+            if (item.submenu() || item.isSeparator()) continue;
+            const Command command{.id = item.command(), .menu = menu, .item = i, .fromMenu = true};
+            send(Event(Events::CommandUpdateStatus).set(Params::Command, command), EventTarget::userFocus());
+            if (!item.isEnabled() || item.isHidden()) continue;
+            for (int shift = 24; shift >= 0; shift -= 8) all += static_cast<char>(item.command() >> shift);
+            all += ' ';
+        }
+        return all;
+    }
+    static std::wstring textOf(Code command) { return Menu::bar().findCommand(command).text(); }
+};
+
+TEST_F(Commands, WithoutADocumentOnlyThoseThatNeedNoneCanBeChosen) {
+    runProgram([] { EXPECT_EQ(enabled(), "open quit cMan rPal abou "); });
+}
+
+TEST_F(Commands, ADocumentInFrontAnswersItsOwn) {
+    runProgram([&] {
+        const auto document = ::Testing::openRoom();
+        const std::string now = enabled();
+        for (const char* command : {"clos", "cloA", "svas", "zOin", "cDEP", "ScrF", "nWin"})
+            EXPECT_NE(now.find(command), now.npos) << command;
+        for (const char* command : {"savA", "save", "undo", "zOiv"})
+            EXPECT_EQ(now.find(command), now.npos) << command;
+        document->setModified(true);
+        EXPECT_NE(enabled().find("savA"), std::string::npos);
+
+        document->setModified(false);
+        EXPECT_TRUE(chooseFromMenuBar("clos"_code));
+        EXPECT_TRUE(app.documents().empty());
+    });
+}
+
+TEST_F(Commands, KeysZoomWhereTheSignNeedsShift) {
+    runProgram([&] {
+        const auto document = ::Testing::openRoom();
+        VumoView* view = app.frontDocumentView();
+        ASSERT_TRUE(view);
+        view->setZoom({1, 1}, nullptr, false, true);
+        key('=', CommandKey);
+        EXPECT_EQ(view->zoom(), (ZoomRatio{2, 1}));
+        key('-', CommandKey);
+        key('-', CommandKey);
+        EXPECT_EQ(view->zoom(), (ZoomRatio{1, 2}));
+        key(KeyChar::Space);
+        EXPECT_FALSE(app.spaceHeld);
+    });
+}
+
+TEST_F(Commands, TabHidesThePalettesAndBringsThemBack) {
+    runProgram([&] {
+        const auto document = ::Testing::openRoom();
+        const Window one = Window::create(WindowClass::Floating, {}, {50, 50, 150, 150}),
+                     hidden = Window::create(WindowClass::Floating, {}, {50, 50, 150, 150});
+        one.show();
+        app.frontDocumentView()->window().select();
+        key(KeyChar::Tab);
+        EXPECT_FALSE(one.isVisible());
+        EXPECT_TRUE(app.isTemporarilyHidden(one));
+        EXPECT_TRUE(app.frontDocumentView()->window().isVisible());
+        key(KeyChar::Tab);
+        EXPECT_TRUE(one.isVisible());
+        EXPECT_FALSE(hidden.isVisible());
+        one.dispose();
+        hidden.dispose();
+    });
+}
+
+TEST_F(Commands, EscapeAndReturnCloseTheAboutWindow) {
+    runProgram([] {
+        for (const char32_t closing : {KeyChar::Escape, KeyChar::Return}) {
+            bool seen = false;
+            whenAsked([&] {
+                key('x');
+                seen =
+                    Window::first().windowClass() == WindowClass::MovableModal && Window::first().isVisible();
+                key(closing);
+            });
+            send(Event(Events::CommandProcess).set(Params::Command, {.id = "abou"_code}),
+                 EventTarget::application());
+            EXPECT_TRUE(seen);
+        }
+    });
+}
+
+TEST_F(Commands, AnUpdateIsOfferedWhenTheListHasANewerVersion) {
+    const struct {
+        const char* lines;
+        const wchar_t* said;
+    } cases[] = {
+        {"Tessavel 6.0.2 - http://x/602\n", L"no newer version"},
+        {"Tessavel 6.0.1 - http://x/601\nTessavel 5.9 - http://x/59\n", L"no newer version"},
+        {"Tessavel 6.0.3\nTessavel 99999999999.1 -\nnothing\n", L"no newer version"},  // without links
+        {"Tessavel 7.0 - http://x/7\nTessavel 6.1 - http://x/61\n", L"Tessavel 6.1 is there"},
+        {"Tessavel 6.0.2 - http://x/602\nTessavel 7.0 - http://x/7\n", L"Tessavel 7.0 is there, a new"},
+    };
+    const auto file = std::filesystem::temp_directory_path() / "versions";
+    for (const auto& c : cases) {
+        ASSERT_EQ(replaceFile(file, c.lines), NoError);
+        std::wstring said;
+        whenAsked([&] {
+            for (const View view : Window::first().contentView().subviews())
+                said += Control(view).text() + Control(view).title();
+            EXPECT_TRUE(answer(2) || answer(1));
+        });
+        ReportUpdates(file);
+        EXPECT_NE(said.find(c.said), said.npos) << c.lines;
+    }
+    std::filesystem::remove(file);
+    EXPECT_EQ(OpenWebPage(L"ftp://example.org/"), BadParameter);
+}
+
+}  // namespace

@@ -1,0 +1,120 @@
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <spawn.h>
+#include <sys/wait.h>
+
+#include <chrono>
+#include <cstdlib>
+#include <thread>
+
+#include "platform/files.h"
+#include "platform/folders.h"
+#include "platform/preferences.h"
+#include "platform/safefile.h"
+#include "tessavel/testing/opendocument.h"
+#include "tessavel/testing/session.h"
+#include "tvlmain/document/documentoperation.h"
+#include "tvlmain/preferences/papersizes.h"
+
+// The program itself, started as its user starts it.
+
+using namespace Platform;
+namespace fs = std::filesystem;
+
+namespace {
+
+class Program {
+public:
+    explicit Program(const std::vector<std::string>& arguments = {}) {
+        std::vector<const char*> list{TESSAVEL_PROGRAM};
+        for (const std::string& argument : arguments) list.push_back(argument.c_str());
+        list.push_back(nullptr);
+        EXPECT_EQ(posix_spawn(&process, TESSAVEL_PROGRAM, nullptr, nullptr, const_cast<char**>(list.data()),
+                              environ),
+                  0);
+    }
+    ~Program() {
+        if (process > 0) kill(process, SIGKILL), waitpid(process, nullptr, 0);
+    }
+
+    void endSession() { kill(process, SIGTERM); }
+    // Its exit code, or -1 when it doesn't end by itself.
+    int wait() {
+        int status = -1;
+        for (int i = 0; i < 3000; ++i) {
+            if (waitpid(process, &status, WNOHANG) == process) {
+                process = 0;
+                return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+            }
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        }
+        return -1;
+    }
+
+private:
+    pid_t process = 0;
+};
+
+template <class Condition>
+bool soon(Condition condition) {
+    for (int i = 0; i < 3000 && !condition(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    return condition();
+}
+
+class Start : public testing::Test, protected ::Testing::Session {
+protected:
+    Start() {
+        fs::remove_all(folderPath(Folder::Preferences));
+        fs::remove_all(folderPath(Folder::Support));
+    }
+    static bool listens() {
+        return fs::exists(fs::path(std::getenv("XDG_RUNTIME_DIR")) / (program().identifier + ".start"));
+    }
+    // What the program has left.
+    PreferenceDomain settings{program().identifier};
+};
+
+TEST_F(Start, ASecondOneHandsItsFilesToTheFirst) {
+    const fs::path file = fs::temp_directory_path() / "room.vmx";
+    const auto room = ::Testing::openRoom({.width = 64, .height = 48});
+    ASSERT_EQ(DoDocumentOperation(room->paintingState, DocumentOperation::SaveAs, file), 0);
+
+    Program first;
+    ASSERT_TRUE(soon(listens));
+    EXPECT_EQ(Program({file}).wait(), 0);
+    first.endSession();
+    EXPECT_EQ(first.wait(), 0);
+
+    const auto* recent = settings.get<PropertyArrayRef>(L"RecentFiles");
+    ASSERT_TRUE(recent);
+    const auto* alias = std::get_if<PropertyData>(&(*recent)->items.back());
+    ASSERT_TRUE(alias);
+    EXPECT_EQ(resolveAlias(*alias), file);
+    EXPECT_TRUE(fs::exists(PaperSizesFile()));
+    fs::remove(file);
+}
+
+TEST_F(Start, DamagedSettingsAreKeptAndTheUsersFilesLeftAlone) {
+    ASSERT_EQ(makeFolder(settings.file().parent_path()), NoError);
+    ASSERT_EQ(replaceFile(settings.file(), "<plist><dict><key>half"), NoError);
+    ASSERT_EQ(makeFolder(PaperSizesFile().parent_path()), NoError);
+    ASSERT_EQ(replaceFile(PaperSizesFile(), "mine"), NoError);
+
+    Program program;
+    ASSERT_TRUE(soon(listens));
+    std::this_thread::sleep_for(std::chrono::seconds(1));  // it tells the user now
+    program.endSession();
+    EXPECT_EQ(program.wait(), 0);
+
+    EXPECT_EQ(settings.readStatus(), NoError);
+    int damaged = 0;
+    std::string contents;
+    for (const auto& entry : fs::directory_iterator(settings.file().parent_path()))
+        if (!readFile(entry.path(), contents) && contents == "<plist><dict><key>half") ++damaged;
+    EXPECT_EQ(damaged, 1);
+    EXPECT_EQ(readFile(PaperSizesFile(), contents), NoError);
+    EXPECT_EQ(contents, "mine");
+}
+
+}  // namespace
