@@ -1,0 +1,203 @@
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+#include "platform/interfacefile.h"
+#include "platform/runloop.h"
+#include "platform/testing/driver.h"
+#include "tessavel/testing/opendocument.h"
+#include "tessavel/testing/session.h"
+
+using namespace Platform;
+using namespace Platform::Testing;
+
+namespace {
+
+constexpr int Save = 1, Cancel = 2, DontSave = 3;  // the buttons of the question
+
+// What the user does must never cost him what he has painted.
+class ClosingDocuments : public testing::Test, protected ::Testing::Session {
+protected:
+    ClosingDocuments() {
+        std::filesystem::remove_all(folder);
+        std::filesystem::create_directories(folder);
+    }
+    ~ClosingDocuments() override { endSession(); }
+
+    static Zuv::Handle<MacVumoDocument> openModified() {
+        const auto document = ::Testing::openRoom({.width = 64, .height = 48});
+        document->setModified(true);
+        return document;
+    }
+    static Window windowOf(const MacVumoDocument& document) {
+        return document.views().empty() ? Window() : document.views()[0]->window();
+    }
+    static bool isOpen(const MacVumoDocument& document) {
+        for (const auto& open : TheApp().documents())
+            if (open == &document) return true;
+        return false;
+    }
+    static void pressCloseBox(const MacVumoDocument& document) {
+        send(Event(Events::WindowClose).set(Params::Window, windowOf(document)), windowOf(document));
+        settle();
+    }
+    // Runs the program while the user does something. True when that has ended it.
+    static bool quits(const std::function<void()>& steps) {
+        bool stillRuns = false;
+        Timer after([&] {
+            stillRuns = true;
+            quitApplicationLoop();
+        });
+        Timer now([&] {
+            steps();
+            after.fireIn(0.05);
+        });
+        now.fireIn(0);
+        runApplicationLoop();
+        return !stillRuns;
+    }
+
+    const std::filesystem::path folder = std::filesystem::path(std::getenv("HOME")) / "closing";
+};
+
+TEST_F(ClosingDocuments, AsksOnlyForTheLastWindowOfAModifiedOne) {
+    const auto untouched = ::Testing::openRoom({.width = 64, .height = 48});
+    pressCloseBox(*untouched);
+    EXPECT_FALSE(isOpen(*untouched));
+
+    const auto document = openModified();
+    document->openView();
+    pressCloseBox(*document);
+    ASSERT_EQ(document->views().size(), 1u);
+    pressCloseBox(*document);
+    ASSERT_TRUE(answer(Cancel));
+    EXPECT_TRUE(isOpen(*document));
+    EXPECT_TRUE(document->isModified());
+    pressCloseBox(*document);
+    ASSERT_TRUE(answer(DontSave));
+    EXPECT_FALSE(isOpen(*document));
+}
+
+TEST_F(ClosingDocuments, StaysOpenWhileTheQuestionIs) {
+    const auto document = openModified();
+    pressCloseBox(*document);
+    pressCloseBox(*document);
+    EXPECT_TRUE(isOpen(*document));
+    ASSERT_TRUE(answer(Cancel));
+    EXPECT_FALSE(answer(Cancel));  // it was asked once
+    EXPECT_TRUE(isOpen(*document));
+}
+
+TEST_F(ClosingDocuments, SavingWhatHasNoFileAsksForOne) {
+    const auto document = openModified();
+    pressCloseBox(*document);
+    ASSERT_TRUE(answer(Save));
+    ASSERT_TRUE(answer(Cancel));  // the dialog for the file
+    EXPECT_TRUE(isOpen(*document));
+    EXPECT_TRUE(document->isModified());
+
+    pressCloseBox(*document);  // asks again
+    ASSERT_TRUE(answer(Save));
+    ASSERT_TRUE(answer({folder / "Room"}));
+    EXPECT_FALSE(isOpen(*document));
+    EXPECT_TRUE(std::filesystem::exists(folder / "Room.vmx"));
+}
+
+TEST_F(ClosingDocuments, KeepsWhatCouldNotBeWritten) {
+    const auto document = openModified();
+    ASSERT_EQ(document->saveAs(), NoError);
+    settle();
+    ASSERT_TRUE(answer({folder / "Room.vmx"}));
+    EXPECT_FALSE(document->isModified());
+    EXPECT_EQ(windowOf(*document).title(), L"Room.vmx");
+
+    // The file's folder is gone: the program says so and asks for another file.
+    document->setModified(true);
+    std::filesystem::remove_all(folder);
+    pressCloseBox(*document);
+    int alerts = 0;
+    const auto agree = [&] { alerts += answer(1); };
+    whenAsked(agree);
+    ASSERT_TRUE(answer(Save));
+    EXPECT_EQ(alerts, 1);
+    whenAsked(agree);
+    ASSERT_TRUE(answer({"/proc/Room.vmx"}));  // where nothing can be written
+    EXPECT_EQ(alerts, 2);
+    EXPECT_TRUE(isOpen(*document));
+    EXPECT_TRUE(document->isModified());
+    EXPECT_EQ(windowOf(*document).title(), L"Room.vmx");
+
+    pressCloseBox(*document);
+    EXPECT_TRUE(isOpen(*document));
+    ASSERT_TRUE(answer(DontSave));
+}
+
+TEST_F(ClosingDocuments, QuittingEndsWithTheFirstCancel) {
+    const auto first = openModified(), second = openModified();
+    EXPECT_FALSE(quits([&] {
+        app.quit();
+        settle();
+        ASSERT_TRUE(answer(DontSave));
+        ASSERT_TRUE(answer(Cancel));
+        EXPECT_FALSE(answer(Cancel));
+    }));
+    EXPECT_FALSE(app.isQuitting());
+    EXPECT_TRUE(isOpen(*first) && first->isModified());
+    EXPECT_TRUE(isOpen(*second) && second->isModified());
+
+    // What wasn't saved is asked about again, also by its window.
+    pressCloseBox(*first);
+    ASSERT_TRUE(answer(Cancel));
+    EXPECT_TRUE(quits([&] {
+        app.quit();
+        settle();
+        ASSERT_TRUE(answer(Save));
+        ASSERT_TRUE(answer({folder / "First"}));
+        ASSERT_TRUE(answer(DontSave));
+    }));
+    EXPECT_TRUE(std::filesystem::exists(folder / "First.vmx"));
+}
+
+TEST_F(ClosingDocuments, QuittingStopsWhenTheFileCannotBeWritten) {
+    const auto document = openModified();
+    EXPECT_FALSE(quits([&] {
+        app.quit();
+        settle();
+        ASSERT_TRUE(answer(Save));
+        whenAsked([] { answer(1); });
+        ASSERT_TRUE(answer({"/proc/Room.vmx"}));
+    }));
+    EXPECT_FALSE(app.isQuitting());
+    EXPECT_TRUE(isOpen(*document) && document->isModified());
+    pressCloseBox(*document);
+    EXPECT_TRUE(answer(Cancel));
+}
+
+TEST_F(ClosingDocuments, ClosingAllAndSavingAllTakeOneAfterTheOther) {
+    const auto first = openModified(), second = openModified();
+    const auto third = ::Testing::openRoom({.width = 64, .height = 48});
+
+    app.saveAll();
+    settle();
+    ASSERT_TRUE(answer({folder / "First"}));
+    ASSERT_TRUE(answer(Cancel));
+    EXPECT_FALSE(app.isSavingAll());
+    EXPECT_FALSE(first->isModified());
+    EXPECT_TRUE(second->isModified());
+
+    first->setModified(true);
+    app.closeAll();
+    settle();
+    ASSERT_TRUE(answer(Save));  // it has a file now
+    EXPECT_FALSE(isOpen(*first));
+    ASSERT_TRUE(answer(Cancel));
+    EXPECT_FALSE(app.isClosingAll());
+    EXPECT_TRUE(isOpen(*second) && isOpen(*third));
+
+    app.closeAll();
+    settle();
+    ASSERT_TRUE(answer(DontSave));
+    EXPECT_TRUE(app.documents().empty());
+}
+
+}  // namespace
