@@ -55,6 +55,7 @@ CTessavelApp::~CTessavelApp() {
 void CTessavelApp::endParts() {
     for (const auto& document : openDocuments) document->dropWindows();
     openDocuments.clear();
+    givenUp.clear();
     while (!lastingParts.empty()) {
         const auto last = std::move(lastingParts.back());  // its end may ask for the others
         lastingParts.pop_back();

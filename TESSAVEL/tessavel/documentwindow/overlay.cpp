@@ -32,8 +32,7 @@ constexpr int ClipMargin = 10;
 void VumoView::redrawOverlay() {
     const Zuv::IntExtent before = std::exchange(overlayExtent, {});
     const Point mouse = View::convert(mouseLocation(), {}, content);
-    const Zuv::Point<2> pixel = viewToPixel(mouse);
-    overlayPixel = {RoundToPixel(pixel.x), RoundToPixel(pixel.y)};
+    overlayPixel = pixelAt(mouse);
     if (Views().showsPseudoCursor(*this) || Views().showsCutouts(*this)) {
         // Draws it nowhere, to learn where it will be.
         BitmapContext nowhere(1, 1, PixelForm::RgbaPremultiplied);

@@ -138,8 +138,10 @@ Zuv::IntExtent VumoView::contentBounds() const {
 }
 
 PixelPoint VumoView::pixelAt(Point where) const {
+    // Whole numbers are the pixels' centres. The mouse is often right on the edge between two: the second has
+    // it, so that the first column and row can be reached.
     const Zuv::Point<2> pixel = viewToPixel(where);
-    return {Zuv::RoundToPixel(pixel.x), Zuv::RoundToPixel(pixel.y)};
+    return {Zuv::ToPixel(std::floor(pixel.x + 0.5)), Zuv::ToPixel(std::floor(pixel.y + 0.5))};
 }
 
 bool VumoView::isInPicture(PixelPoint p) const {

@@ -32,7 +32,7 @@ public:
 
     // ---- Zoom and channel
 
-    PixelPoint pixelAt(Platform::Point where) const;  // the one under a point of the view, rounded
+    PixelPoint pixelAt(Platform::Point where) const;  // the one under a point of the view
     bool isInPicture(PixelPoint pixel) const;
 
     ZoomRatio zoom() const final { return currentZoom; }

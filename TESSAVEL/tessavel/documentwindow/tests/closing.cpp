@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
+#include <csignal>
 #include <cstdlib>
 
 #include "platform/interfacefile.h"
@@ -14,6 +16,21 @@ using namespace Platform::Testing;
 namespace {
 
 constexpr int Save = 1, Cancel = 2, DontSave = 3;  // the buttons of the question
+
+// While it lives, no file can grow beyond a few bytes.
+class FullDisk {
+public:
+    FullDisk() {
+        std::signal(SIGXFSZ, SIG_IGN);
+        getrlimit(RLIMIT_FSIZE, &before);
+        const rlimit little{16, before.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &little);
+    }
+    ~FullDisk() { setrlimit(RLIMIT_FSIZE, &before); }
+
+private:
+    rlimit before{};
+};
 
 // What the user does must never cost him what he has painted.
 class ClosingDocuments : public testing::Test, protected ::Testing::Session {
@@ -120,9 +137,14 @@ TEST_F(ClosingDocuments, KeepsWhatCouldNotBeWritten) {
     whenAsked(agree);
     ASSERT_TRUE(answer(Save));
     EXPECT_EQ(alerts, 1);
-    whenAsked(agree);
-    ASSERT_TRUE(answer({"/proc/Room.vmx"}));  // where nothing can be written
+    std::filesystem::create_directories(folder);
+    {
+        const FullDisk full;
+        whenAsked(agree);
+        ASSERT_TRUE(answer({folder / "Other.vmx"}));
+    }
     EXPECT_EQ(alerts, 2);
+    EXPECT_TRUE(std::filesystem::is_empty(folder));
     EXPECT_TRUE(isOpen(*document));
     EXPECT_TRUE(document->isModified());
     EXPECT_EQ(windowOf(*document).title(), L"Room.vmx");
@@ -134,7 +156,9 @@ TEST_F(ClosingDocuments, KeepsWhatCouldNotBeWritten) {
 
 TEST_F(ClosingDocuments, QuittingEndsWithTheFirstCancel) {
     const auto first = openModified(), second = openModified();
+    constexpr int Review = 1;
     EXPECT_FALSE(quits([&] {
+        whenAsked([] { answer(Review); });
         app.quit();
         settle();
         ASSERT_TRUE(answer(DontSave));
@@ -149,6 +173,7 @@ TEST_F(ClosingDocuments, QuittingEndsWithTheFirstCancel) {
     pressCloseBox(*first);
     ASSERT_TRUE(answer(Cancel));
     EXPECT_TRUE(quits([&] {
+        whenAsked([] { answer(Review); });
         app.quit();
         settle();
         ASSERT_TRUE(answer(Save));
@@ -164,8 +189,9 @@ TEST_F(ClosingDocuments, QuittingStopsWhenTheFileCannotBeWritten) {
         app.quit();
         settle();
         ASSERT_TRUE(answer(Save));
+        const FullDisk full;
         whenAsked([] { answer(1); });
-        ASSERT_TRUE(answer({"/proc/Room.vmx"}));
+        ASSERT_TRUE(answer({folder / "Room.vmx"}));
     }));
     EXPECT_FALSE(app.isQuitting());
     EXPECT_TRUE(isOpen(*document) && document->isModified());

@@ -1,0 +1,193 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "platform/testing/driver.h"
+#include "platform/workspace.h"
+#include "tessavel/documentwindow/viewtools.h"
+#include "tessavel/testing/opendocument.h"
+#include "tessavel/testing/session.h"
+#include "tvlmain/brush/applicator.h"
+#include "tvlmain/document/enginecontext.h"
+
+using namespace Platform;
+using namespace Platform::Testing;
+
+namespace {
+
+struct ChosenTool final : ViewTools {
+    ChosenTool() { install(); }
+    int toolMode() override { return tool; }
+    int tool = ToolMode::Brush;
+};
+
+// The mouse and the keys over a picture of 640 × 480 at 1:1.
+class PictureUnderMouse : public testing::Test, protected ::Testing::Session {
+protected:
+    PictureUnderMouse() {
+        ResetToolPipeline();
+        view->setZoom({1, 1}, nullptr, false, true);
+        settle();
+    }
+    ~PictureUnderMouse() override {
+        SetCurrentApplicator(nullptr);
+        view = nullptr;
+        document = nullptr;
+        endSession();
+    }
+    Point at(double x, double y) const {
+        const Point p = View::convert(view->pixelToView({x, y}), view->contentView(), {});
+        return {std::floor(p.x), std::floor(p.y)};  // as the mouse goes
+    }
+    bool isPainted(int x, int y) const { return document->compositeColourAt(x, y).red < 128; }
+
+    ChosenTool tools;
+    Zuv::Handle<MacVumoDocument> document = ::Testing::openRoom();
+    Zuv::Handle<VumoView> view = document->views()[0];
+};
+
+TEST_F(PictureUnderMouse, TakesStrokesThatCanBeUndone) {
+    drag(at(100, 100), at(200, 100));
+    EXPECT_TRUE(isPainted(150, 100));
+    EXPECT_FALSE(isPainted(150, 200));
+    EXPECT_TRUE(document->isModified());
+    EXPECT_EQ(GetActiveView(), nullptr);
+    const auto history = document->paintingState.undoBuffer();
+    ASSERT_TRUE(history->canUndo());
+    send(Event(Events::CommandProcess).set(Params::Command, {.id = "undo"_code}), view->window());
+    EXPECT_FALSE(isPainted(150, 100));
+    EXPECT_FALSE(document->isModified());
+
+    click(at(-20, 100));  // beside the picture
+    EXPECT_FALSE(history->canUndo());
+    EXPECT_FALSE(document->isModified());
+}
+
+TEST_F(PictureUnderMouse, EscapeEndsAStrokeThatCanStillBeUndone) {
+    press(at(100, 100));
+    moveTo(at(200, 100));
+    EXPECT_EQ(GetActiveView(), view.get());
+    EXPECT_TRUE(view->cancelInteraction());
+    EXPECT_EQ(GetActiveView(), nullptr);
+    moveTo(at(200, 300));
+    release(at(200, 300));
+    EXPECT_FALSE(isPainted(200, 250));
+    EXPECT_TRUE(document->paintingState.canUndo());
+    EXPECT_FALSE(view->cancelInteraction());
+}
+
+TEST_F(PictureUnderMouse, ClosingItsWindowEndsTheStroke) {
+    document->openView();
+    view->window().select();
+    press(at(100, 100));
+    view->window().close();
+    EXPECT_EQ(GetActiveView(), nullptr);
+    release({500, 500});
+    EXPECT_EQ(document->views().size(), 1u);
+}
+
+// Asks for its points again, as a tool that sprays does.
+class Spray final : public Applicator {
+public:
+    bool addPoint(VumoDocument&, VumoViewBase& view, const StrokePoint& point) override {
+        points.push_back(point);
+        view.repeatPoint(20);
+        return true;
+    }
+    void endStroke(VumoDocument&, VumoViewBase&) override { strokeEnded = true; }
+    void applyStroke(VumoDocument&, VumoViewBase&, const std::vector<StrokePoint>&) override {}
+    void activate() override {}
+    int undoMessage() const override { return 1106; }
+    Zuv::Handle<Thumb> makeMark(ThumbInfo&) override { return {}; }
+    std::vector<StrokePoint> points;
+};
+
+TEST_F(PictureUnderMouse, RepeatsThePointWhileTheMouseRests) {
+    const auto spray = Zuv::MakeHandle<Spray>();
+    SetCurrentApplicator(spray);
+    press(at(100, 100));
+    pass(0.2);
+    const std::size_t rested = spray->points.size();
+    EXPECT_GE(rested, 4u);
+    EXPECT_EQ(spray->points.back(), spray->points.front());
+    moveTo(at(150, 100));
+    pass(0.1);
+    EXPECT_EQ(spray->points.back().x, 150);
+    release(at(150, 100));
+    const std::size_t after = spray->points.size();
+    pass(0.1);
+    EXPECT_EQ(spray->points.size(), after);
+}
+
+TEST_F(PictureUnderMouse, HeldKeysMakeAnotherToolOfIt) {
+    const struct {
+        const char* what;
+        int tool;
+        bool space;
+        std::uint32_t modifiers;
+        ZoomRatio zoom;
+    } cases[] = {
+        {"space and Option", ToolMode::Brush, true, OptionKey, {1, 2}},
+        {"space and Control", ToolMode::Brush, true, ControlKey, {2, 1}},
+        {"Option", ToolMode::Brush, false, OptionKey, {1, 1}},
+        {"zoom tool", ToolMode::Zoom, false, 0, {2, 1}},
+        {"zoom tool and Option", ToolMode::Zoom, false, OptionKey, {1, 2}},
+    };
+    for (const auto& c : cases) {
+        view->setZoom({1, 1}, nullptr, false, true);
+        tools.tool = c.tool;
+        app.spaceHeld = c.space;
+        click(at(320, 240), 1, c.modifiers);
+        EXPECT_EQ(view->zoom(), c.zoom) << c.what;
+        EXPECT_FALSE(document->isModified()) << c.what;
+    }
+    app.spaceHeld = false;
+}
+
+TEST_F(PictureUnderMouse, TheHandAndTheMiddleButtonPullIt) {
+    view->setZoom({8, 1}, nullptr, false, true);
+    const auto pulled = [&](std::uint32_t button) {
+        const Point from = at(320, 240);
+        drag(from, {from.x + 80, from.y - 40}, 0, int(button));
+        const Point now = at(320, 240);
+        return now == Point{from.x + 80, from.y - 40};
+    };
+    EXPECT_TRUE(pulled(3));
+    EXPECT_FALSE(document->isModified());
+    tools.tool = ToolMode::Hand;
+    EXPECT_TRUE(pulled(1));
+}
+
+TEST_F(PictureUnderMouse, TheZoomToolFillsTheWindowWithItsRectangle) {
+    tools.tool = ToolMode::Zoom;
+    drag(at(100, 100), at(200, 150));
+    const Zuv::IntExtent seen = view->visibleRect();
+    EXPECT_TRUE(Zuv::IntExtent({100, 100}, {199, 149}).isInside(seen));
+    EXPECT_LT(seen.max.x - seen.min.x, 160);
+    EXPECT_FALSE(GetPseudoCursor());
+}
+
+TEST_F(PictureUnderMouse, TheWheelZoomsAroundTheMouse) {
+    const Point mouse = at(200, 150);
+    wheel(mouse, 2);
+    EXPECT_EQ(view->zoom(), (ZoomRatio{4, 1}));
+    const Point now = at(200, 150);
+    EXPECT_NEAR(now.x, mouse.x, 4);
+    EXPECT_NEAR(now.y, mouse.y, 4);
+    wheel(mouse, -3);
+    EXPECT_EQ(view->zoom(), (ZoomRatio{1, 2}));
+}
+
+TEST_F(PictureUnderMouse, ScreenModesGiveTheWindowItsPlaceBack) {
+    const Bounds before = view->window().bounds(WindowPart::Structure);
+    SetViewScreenMode(view.get(), VumoView::FullScreen);
+    settle();
+    EXPECT_EQ(view->window().bounds(WindowPart::Content), Workspace::bounds());
+    EXPECT_FALSE(Workspace::isMenuBarVisible());
+    SetViewScreenMode(view.get(), VumoView::Maximised);
+    SetViewScreenMode(view.get(), VumoView::Normal);
+    settle();
+    EXPECT_EQ(view->window().bounds(WindowPart::Structure), before);
+}
+
+}  // namespace
