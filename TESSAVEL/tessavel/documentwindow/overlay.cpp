@@ -44,6 +44,14 @@ void VumoView::redrawOverlay() {
     if (!changed.isEmpty()) overlay.contentView().invalidate(rectOf(changed).inset(-1, -1));
 }
 
+void VumoView::coverContent() {
+    const Bounds around = ownWindow.bounds(WindowPart::Content);
+    const Zuv::IntExtent shown = contentBounds();
+    overlay.setBounds(WindowPart::Content,
+                      {around.left, around.top, around.left + shown.max.x, around.top + shown.max.y});
+    redrawOverlay();
+}
+
 void VumoView::drawOverlayPart(Context& context, const Area& part) {
     const Rect visible = part.bounds().intersected(content.bounds());
     for (const Rect& r : part.rects()) context.clearRect(r);
@@ -55,12 +63,23 @@ void VumoView::drawOverlayPart(Context& context, const Area& part) {
 
 void VumoView::drawOverlay(Context& context) {
     context.beginPath();
-    context.setLineWidth(0.5);
+    drawsHalo = true;  // so that the lines also show on dark ground
+    context.setStrokeColour(Colour::fromRGBA(1, 1, 1, 0.6));
+    context.setFillColour(Colour::fromRGB(1, 1, 1));
+    context.setLineWidth(2);
+    drawOutlines(context);
+
+    drawsHalo = false;
+    context.setStrokeColour(Colour());
     context.setFillColour(Colour());
-    if (Views().showsPseudoCursor(*this)) {
+    context.setLineWidth(0.5);
+    drawOutlines(context);
+    if (Views().showsPseudoCursor(*this)) drawLockDisplay(context);
+}
+
+void VumoView::drawOutlines(Context& context) {
+    if (Views().showsPseudoCursor(*this))
         if (const auto outline = Views().pseudoCursor()) outline->draw(context, overlayPixel, *this);
-        drawLockDisplay(context);
-    }
     if (Views().showsCutouts(*this) && document().floatingCutouts)
         document().floatingCutouts->drawOutlines(context, *this);
     strokeOverlayPath(context);
@@ -125,8 +144,9 @@ void VumoView::drawApart(Context& context, Draw draw) {
 
 void VumoView::drawColouredLine(Context& context, RgbPixel colour, PixelPoint a, PixelPoint b) {
     drawApart(context, [&] {
-        context.setStrokeColour(
-            Colour::fromRGB(colour.red / 255.0, colour.green / 255.0, colour.blue / 255.0));
+        if (!drawsHalo)
+            context.setStrokeColour(
+                Colour::fromRGB(colour.red / 255.0, colour.green / 255.0, colour.blue / 255.0));
         drawLine(context, a, b);
     });
 }

@@ -1,3 +1,5 @@
+#include <cmath>
+
 #include "platform/text.h"
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/documentwindow/vumoview.h"
@@ -88,6 +90,7 @@ void VumoView::layoutControls() {
         positionField.setFrame({Gap, top, std::max(0.0, right - 2 * Gap), status});
     }
     content.setFrame({0, 0, std::max(0.0, all.width - bar), std::max(0.0, all.height - bar - status)});
+    coverContent();
     refreshStatus(nullptr);
 }
 
@@ -125,8 +128,11 @@ std::wstring VumoView::describePosition(PixelPoint pixel) const {
     if (point.depth == NoDepth) return {};
     const int unit = GetDisplayUnitType(&document());
     const double scale = MillimetresPerWorldUnit(document().camera) / Zuv::MillimetresPerUnit(unit);
-    const std::wstring text = Zuv::FormatWideString(L"%.3f/%.3f/%.3f", point.world.x * scale,
-                                                    point.world.y * scale, point.world.z * scale);
+    const auto shown = [&](double length) {
+        return std::round(length * scale * 1000) / 1000 + 0.0;
+    };  // no -0
+    const std::wstring text = Zuv::FormatWideString(L"%.3f/%.3f/%.3f", shown(point.world.x),
+                                                    shown(point.world.y), shown(point.world.z));
     return Zuv::FormatWideString(Zuv::MessageText(Zuv::UnitNameMessage(unit)),
                                  TheApp().localiseNumberText(text));
 }

@@ -199,8 +199,11 @@ private:
 
     // ---- Overlay
 
+    void coverContent();  // brings the overlay to the content view's size
     void drawOverlayPart(Platform::Context& context, const Platform::Area& part);
     void drawOverlay(Platform::Context& context);
+    void drawOutlines(Platform::Context& context);
+    bool drawsHalo = false;
     bool markerPlace(Platform::Context& context, PixelPoint pixel, PixelPoint& place);
     template <class Draw>
     void drawApart(Platform::Context& context, Draw draw);

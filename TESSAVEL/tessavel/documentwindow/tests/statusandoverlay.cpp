@@ -1,0 +1,175 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "platform/testing/driver.h"
+#include "platform/workspace.h"
+#include "tessavel/documentwindow/documentviews.h"
+#include "tessavel/testing/opendocument.h"
+#include "tessavel/testing/session.h"
+#include "tvlmain/document/enginecontext.h"
+
+using namespace Platform;
+using namespace Platform::Testing;
+
+namespace {
+
+class ShownDocument : public testing::Test, protected ::Testing::Session {
+protected:
+    ShownDocument() { settle(); }
+    ~ShownDocument() override {
+        SetPseudoCursor(nullptr);
+        view = nullptr;
+        document = nullptr;
+        endSession();
+    }
+    Point at(double x, double y) const {
+        const Point p = View::convert(view->pixelToView({x, y}), view->contentView(), {});
+        return {std::floor(p.x), std::floor(p.y)};
+    }
+    static std::wstring field(const VumoView& of, int id) {
+        return Control(of.window().findControl({"TSVL"_code, id})).text();
+    }
+    std::wstring field(int id) const { return field(*view, id); }
+    void command(Code id) {
+        send(Event(Events::CommandProcess).set(Params::Command, {.id = id}), view->window());
+    }
+
+    static constexpr int Position = 3, Channel = 4, Zoom = 6, Material = 9;
+    Zuv::Handle<MacVumoDocument> document = ::Testing::openRoom();
+    Zuv::Handle<VumoView> view = document->views()[0];
+};
+
+TEST_F(ShownDocument, SaysWhereTheMouseIs) {
+    view->setZoom({1, 1}, nullptr, false, true);  // leaves room around it
+    moveTo(at(300, 400));
+    EXPECT_TRUE(field(Position).starts_with(L"300/400 "));
+    EXPECT_TRUE(field(Position).ends_with(L" mm"));
+    command("pXyz"_code);
+    moveTo(at(320, 400));
+    EXPECT_TRUE(field(Position).ends_with(L"/0.000 mm")) << "a point of the floor";
+    command("pDep"_code);
+
+    const std::uint16_t oak = document->createMaterial(L"Oak", {120, 90, 60}, false, false);
+    TileHandle plane, mask;
+    *document->layerMaterialPixel(300, 400, plane) = oak;
+    *document->layerMaterialAlphaPixel(300, 400, mask) = 255;
+    moveTo(at(300, 400));
+    EXPECT_EQ(field(Material), L"Oak");
+    moveTo(at(-20, 400));
+    EXPECT_EQ(field(Position) + field(Material), L"");
+
+    const auto second = document->openView();
+    command("sImg"_code);  // for all windows
+    EXPECT_NE(field(Material).find(L"640"), std::wstring::npos);
+    EXPECT_EQ(field(*second, Material), field(Material));
+    command("sMat"_code);
+}
+
+TEST_F(ShownDocument, SaysWhatItShowsAndHowLarge) {
+    const struct {
+        ZoomRatio zoom;
+        const wchar_t* text;
+    } cases[] = {{{3, 1}, L"3:1"}, {{1, 4}, L"1:4"}, {{3, 2}, L"1.50:1"}, {{2, 3}, L"1:1.50"}};
+    for (const auto& c : cases) {
+        view->setZoom(c.zoom, nullptr, false, true);
+        EXPECT_EQ(field(Zoom), c.text);
+    }
+    EXPECT_EQ(field(Channel), L"Colour");
+    command("oDEP"_code);
+    EXPECT_EQ(field(Channel), L"Base depth");
+}
+
+TEST_F(ShownDocument, ShowsAMessageInTheFrontWindowAlone) {
+    Views().showStatusMessage(L"Click the first point");
+    moveTo(at(300, 400));
+    EXPECT_EQ(field(Position), L"Click the first point");
+    const auto second = document->openView();
+    Views().showStatusMessage(L"And the next");
+    EXPECT_EQ(field(Position), L"");
+    EXPECT_EQ(field(*second, Position), L"And the next");
+    Views().showStatusMessage({});
+    EXPECT_EQ(field(*second, Position), L"");
+}
+
+TEST_F(ShownDocument, RedrawsOnlyWhatShowsAChange) {
+    view->setDisplayMode(BaseColour);
+    view->invalidateAll();
+    settle();
+    const auto shown = [&] { return Workspace::colourAt(at(20, 20)).red() > 0.5; };
+    const auto blacken = [&](TileBitmap& plane) {
+        TileHandle tile;
+        auto* pixel = static_cast<RgbaPixel*>(plane.pixelForWrite(20, 20, tile));
+        for (int i = -2; i < 3; ++i) pixel[i] = {0, 0, 0, 255};
+    };
+    document->updateViews(nullptr, false, false);
+    blacken(*document->baseColour);
+    document->layers[0].colour->clearChanged();
+    TileHandle tile;
+    document->layerColourPixel(20, 20, tile);  // the layers' planes aren't what it shows
+    tile = nullptr;
+    document->baseColour->clearChanged();
+    document->updateViews(nullptr, false, false);
+    settle();
+    EXPECT_TRUE(shown());
+    blacken(*document->baseColour);
+    document->updateViews(view.get(), false, false);  // has drawn it itself
+    settle();
+    EXPECT_TRUE(shown());
+    blacken(*document->baseColour);
+    document->updateViews(nullptr, false, false);
+    settle();
+    EXPECT_FALSE(shown());
+}
+
+// A box on the floor.
+class Box final : public PseudoCursor {
+public:
+    static std::array<Zuv::Point<3>, 8> corners() {
+        std::array<Zuv::Point<3>, 8> all;
+        for (unsigned i = 0; i < 8; ++i)
+            all[i] = {i & 1 ? -800.0 : -1600.0, i & 2 ? -1000.0 : -1800.0, i & 4 ? 700.0 : 0.0};
+        return all;
+    }
+    void draw(Context& context, PixelPoint, VumoViewBase& view) override {
+        view.drawBox3d(context, corners());
+    }
+};
+
+TEST_F(ShownDocument, DashesTheHiddenEdgesOfABox) {
+    moveTo(at(20, 20));
+    SetPseudoCursor(Zuv::MakeHandle<Box>());
+    settle();
+    // How much of the line between two corners is drawn.
+    const auto drawn = [&](unsigned from, unsigned to) {
+        const auto place = [&](unsigned corner) {
+            const Zuv::Point<3> pixel = document->projection()->worldToPixel(Box::corners()[corner]);
+            return View::convert(view->pixelToView({pixel.x, pixel.y}), view->contentView(), {});
+        };
+        const Point a = place(from), b = place(to);
+        constexpr int samples = 60;
+        int dark = 0;
+        for (int i = 1; i < samples; ++i) {
+            const double t = double(i) / samples;
+            double least = 1;
+            for (const double off : {-1.0, 0.0, 1.0})  // across lines that aren't upright
+                least = std::min(least, Workspace::colourAt({a.x + t * (b.x - a.x) + off * (a.x == b.x),
+                                                             a.y + t * (b.y - a.y) + off})
+                                            .red());
+            dark += least < 0.8;
+        }
+        return double(dark) / samples;
+    };
+    EXPECT_GT(drawn(0, 1), 0.95);
+    EXPECT_GT(drawn(6, 7), 0.95);
+    EXPECT_LT(drawn(2, 3), 0.85);
+    EXPECT_LT(drawn(3, 1), 0.85);
+    EXPECT_GT(drawn(2, 3), 0.3);
+
+    SetPseudoCursor(nullptr);
+    settle();
+    EXPECT_EQ(drawn(0, 1), 0);
+}
+
+}  // namespace
