@@ -88,7 +88,7 @@ int CTessavelApp::nextUntitledNumber() const {
     return number;
 }
 
-void CTessavelApp::updateAllDocuments(bool, int changes) {
+void CTessavelApp::updateAllDocuments(int changes) {
     for (const auto& document : Documents(openDocuments)) document->invalidateViews(changes);
 }
 

@@ -64,8 +64,7 @@ public:
     VumoView* newDocument(const NewDocumentParams& params);  // the same
     void showOpenDialog();
 
-    // Shows changes that concern all documents. full: with their cutouts rendered anew.
-    void updateAllDocuments(bool full, int changes);
+    void updateAllDocuments(int changes);  // has all views that show one of the channels drawn anew
 
     // These ask about each modified document in turn. Whoever asks calls documentClosed when its document has
     // been dealt with, and the one that is under way goes on; or it cancels it.

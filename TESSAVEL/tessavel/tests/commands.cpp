@@ -8,7 +8,7 @@
 #include "tessavel/helpandweb.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
-#include "zuvcore/widestring.h"
+#include "tvlmain/document/documentoperation.h"
 
 using namespace Platform;
 using namespace Platform::Testing;
@@ -36,8 +36,16 @@ protected:
     static std::wstring textOf(Code command) { return Menu::bar().findCommand(command).text(); }
 };
 
-TEST_F(Commands, WithoutADocumentOnlyThoseThatNeedNoneCanBeChosen) {
-    runProgram([] { EXPECT_EQ(enabled(), "open quit cMan rPal abou "); });
+TEST_F(Commands, WithoutADocumentThoseThatNeedOneAreGrey) {
+    runProgram([&] {
+        app.recentFiles.clearAll();
+        const std::string now = enabled();
+        for (const char* command : {"open", "quit", "abou"})
+            EXPECT_NE(now.find(command), now.npos) << command;
+        for (const char* command :
+             {"clos", "cloA", "save", "savA", "undo", "past", "prnt", "zOin", "cLme", "reAp"})
+            EXPECT_EQ(now.find(command), now.npos) << command;
+    });
 }
 
 TEST_F(Commands, ADocumentInFrontAnswersItsOwn) {
@@ -55,6 +63,32 @@ TEST_F(Commands, ADocumentInFrontAnswersItsOwn) {
         EXPECT_TRUE(chooseFromMenuBar("clos"_code));
         EXPECT_TRUE(app.documents().empty());
     });
+}
+
+TEST_F(Commands, OpenRecentOpensTheFileThatItNames) {
+    const auto folder = std::filesystem::temp_directory_path();
+    runProgram([&] {
+        app.recentFiles.clearAll();
+        for (const char* name : {"one.vmx", "two.vmx"}) {
+            const auto room = ::Testing::openRoom({.width = 64, .height = 48});
+            ASSERT_EQ(DoDocumentOperation(room->paintingState, DocumentOperation::SaveAs, folder / name), 0);
+            app.addRecentFile(folder / name);
+            room->close();
+        }
+        click(Point{20, 10});
+        ASSERT_TRUE(chooseFromOpenMenu(L"Open Recent"));
+        ASSERT_TRUE(chooseFromOpenMenu(L"one.vmx"));
+        ASSERT_EQ(app.documents().size(), 1u);
+        EXPECT_TRUE(app.documents()[0]->isSameFile(folder / "one.vmx"));
+        EXPECT_FALSE(app.documents()[0]->isModified());
+
+        // Again, and it comes to the front; from another start, too.
+        const VumoView* view = app.openDocumentFile(folder / "one.vmx");
+        EXPECT_TRUE(startAgain({folder / "two.vmx", folder / "one.vmx"}));
+        EXPECT_EQ(app.documents().size(), 2u);
+        EXPECT_EQ(app.frontDocumentView(), view);
+    });
+    for (const char* name : {"one.vmx", "two.vmx"}) std::filesystem::remove(folder / name);
 }
 
 TEST_F(Commands, KeysZoomWhereTheSignNeedsShift) {

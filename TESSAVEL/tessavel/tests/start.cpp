@@ -67,10 +67,17 @@ protected:
     Start() {
         fs::remove_all(folderPath(Folder::Preferences));
         fs::remove_all(folderPath(Folder::Support));
+        fs::create_directories(meetingPlace);
+        fs::permissions(meetingPlace, fs::perms::owner_all);
+        setenv("XDG_RUNTIME_DIR", meetingPlace.c_str(), 1);
     }
-    static bool listens() {
-        return fs::exists(fs::path(std::getenv("XDG_RUNTIME_DIR")) / (program().identifier + ".start"));
-    }
+    ~Start() override { setenv("XDG_RUNTIME_DIR", before.c_str(), 1); }
+
+    bool listens() const { return fs::exists(meetingPlace / (program().identifier + ".start")); }
+
+    // Where starts of the program find each other. The test itself may listen in the usual one.
+    const std::string before = std::getenv("XDG_RUNTIME_DIR");
+    const fs::path meetingPlace = fs::path(before) / "start";
     // What the program has left.
     PreferenceDomain settings{program().identifier};
 };
@@ -81,7 +88,7 @@ TEST_F(Start, ASecondOneHandsItsFilesToTheFirst) {
     ASSERT_EQ(DoDocumentOperation(room->paintingState, DocumentOperation::SaveAs, file), 0);
 
     Program first;
-    ASSERT_TRUE(soon(listens));
+    ASSERT_TRUE(soon([this] { return listens(); }));
     EXPECT_EQ(Program({file}).wait(), 0);
     first.endSession();
     EXPECT_EQ(first.wait(), 0);
@@ -102,7 +109,7 @@ TEST_F(Start, DamagedSettingsAreKeptAndTheUsersFilesLeftAlone) {
     ASSERT_EQ(replaceFile(PaperSizesFile(), "mine"), NoError);
 
     Program program;
-    ASSERT_TRUE(soon(listens));
+    ASSERT_TRUE(soon([this] { return listens(); }));
     std::this_thread::sleep_for(std::chrono::seconds(1));  // it tells the user now
     program.endSession();
     EXPECT_EQ(program.wait(), 0);

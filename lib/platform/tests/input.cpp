@@ -52,7 +52,9 @@ struct Input : ::testing::Test {
 
     Input() {
         file.append(L"Save", "save"_code).setKey('s', 0);
-        file.append(L"Larger", "incr"_code).setKey(']', MenuKey::NoCommand);
+        const MenuItem larger = file.append(L"Larger", "incr"_code);
+        larger.setKey(']', MenuKey::NoCommand);
+        larger.setHidden(true);  // for its key alone
         file.append(L"Recent");
         bar.append(L"File").setSubmenu(file);
         Menu::setBar(bar);
