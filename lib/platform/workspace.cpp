@@ -84,7 +84,6 @@ void setFirstSize(QSize size) { firstSize = size; }
 
 QWidget& workspaceArea() { return workspace(); }
 QMenuBar& menuBar() { return workspace().bar; }
-void raiseMenuBar() { workspace().bar.raise(); }
 void placeMenuBar() { workspace().placeMenuBar(); }
 
 void showWorkspace() {

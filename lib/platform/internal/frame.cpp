@@ -79,7 +79,6 @@ void Frame::placeShadow() {
     shadow->setGeometry(geometry().adjusted(-Shadow::reach, -Shadow::reach + Shadow::drop, Shadow::reach,
                                             Shadow::reach + Shadow::drop));
     shadow->setVisible(!isHidden());
-    shadow->stackUnder(this);
 }
 
 void Frame::moveEvent(QMoveEvent*) { placeShadow(); }

@@ -28,7 +28,7 @@ public:
     // The mouse went down on a part of the frame, there in the workspace: follows it until it is up.
     void follow(Part part, Point from);
     void setHot(Part part);  // the button under the mouse
-    void placeShadow();      // after a change of place or order
+    QWidget* shadowWidget() const { return shadow; }  // belongs right behind it; null for none
 
 protected:
     void mousePressEvent(QMouseEvent* event) override;
@@ -42,6 +42,7 @@ protected:
 private:
     class View;
     class Shadow;
+    void placeShadow();
     QRect buttonRect(Part part) const;
     void drawButton(QPainter& painter, Part part) const;
     void drag(WindowBody& body, Point from);

@@ -41,20 +41,21 @@ WindowBody& baseOf(const WindowBody& window) {
     return *base;
 }
 
-// Qt draws in the order that the stack says.
+// Qt draws in the order that the stack says. Only what is in the wrong place moves, since that redraws it.
 void applyOrder() {
-    QWidget* front = nullptr;
-    for (const WindowBody* window : stack()) {
-        QWidget* frame = window->root().widget();
-        if (frame->parentWidget() != &workspaceArea()) continue;
-        if (front)
-            frame->stackUnder(front);
-        else
-            frame->raise();
-        front = frame;
+    std::vector<QWidget*> wanted, now;  // from back to front
+    for (auto window = stack().rbegin(); window != stack().rend(); ++window) {
+        Frame& frame = (*window)->frame();
+        if (frame.parentWidget() != &workspaceArea()) continue;
+        if (QWidget* shadow = frame.shadowWidget()) wanted.push_back(shadow);
+        wanted.push_back(&frame);
     }
-    for (const WindowBody* window : stack()) window->frame().placeShadow();  // between a frame and the next
-    raiseMenuBar();
+    wanted.push_back(&menuBar());
+    for (QObject* child : workspaceArea().children())
+        if (const auto place = std::find(wanted.begin(), wanted.end(), child); place != wanted.end())
+            now.push_back(*place);
+    auto wrong = std::mismatch(wanted.begin(), wanted.end(), now.begin(), now.end()).first;
+    for (; wrong != wanted.end(); ++wrong) (*wrong)->raise();
 }
 
 // Takes the window out of the stack together with what is attached to it, in order.

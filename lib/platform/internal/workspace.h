@@ -9,7 +9,6 @@ void showWorkspace();
 void setFirstSize(QSize size);  // instead of one that suits the screen
 void closeWorkspace();          // for good: the program ends
 QMenuBar& menuBar();
-void raiseMenuBar();
 void placeMenuBar();      // after a change of its menus
 void constrainWindows();  // after a change of the usable area
 

@@ -34,7 +34,7 @@ struct Windows : ::testing::Test {
         settle();
     }
 
-    Handler listen(Window window, const std::string& name, std::initializer_list<EventKind> kinds,
+    Handler listen(EventTarget window, const std::string& name, std::initializer_list<EventKind> kinds,
                    Status answer = EventNotHandled) {
         return Handler::install(window, kinds, [=, this](HandlerCall&, const Event& event) {
             log.push_back(name + std::to_string(event.kind()));
@@ -72,6 +72,16 @@ TEST_F(Windows, PalettesStayInFrontAndAClickBringsAWindowForward) {
     other.setLevel(WindowLevel::PopUp);
     palette.bringToFront();
     EXPECT_EQ(order(), (std::vector{other, palette, front, back}));
+}
+
+TEST_F(Windows, AClickIntoTheFrontWindowRedrawsNone) {
+    settle();
+    for (const Window window : {back, front, palette, other})
+        listen(window.contentView(), "draw ", {Events::ControlDraw});
+    click(Point{300, 300});
+    EXPECT_TRUE(log.empty());
+    click(Point{110, 200});
+    EXPECT_FALSE(log.empty());
 }
 
 TEST_F(Windows, AHandlerDecidesWhereADraggedPaletteGoes) {
