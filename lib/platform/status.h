@@ -36,6 +36,6 @@ inline constexpr Status ClassNotFound = -22082;
 // General
 inline constexpr Status BadParameter = -50;
 inline constexpr Status UserCancelled = -128;
-inline constexpr Status WrongThread = -9870 - 1000;  // a main-thread call from another thread
+inline constexpr Status WrongThread = -10870;  // a main-thread call from another thread
 
 }  // namespace Platform
