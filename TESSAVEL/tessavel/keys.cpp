@@ -25,6 +25,11 @@ bool blocksDocuments(Window window) {
 
 }  // namespace
 
+Window CTessavelApp::documentBehindFields() const {
+    const VumoView* front = frontDocumentView();
+    return front && !blocksDocuments(Window::userFocus()) ? front->window() : Window();
+}
+
 void CTessavelApp::noteModifiers(std::uint32_t modifiers) {
     shiftHeld = modifiers & (ShiftKey | RightShiftKey);
     controlHeld = modifiers & (ControlKey | RightControlKey);

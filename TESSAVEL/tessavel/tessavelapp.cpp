@@ -13,6 +13,7 @@
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/identity.h"
 #include "tessavel/progresswindow.h"
+#include "toolkit/textcontrol.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/widestring.h"
 
@@ -45,9 +46,11 @@ CTessavelApp::CTessavelApp()
     lasting<DocumentViews>();
     lasting<Dialogue>();
     lasting<ProgressWindow>();
+    typingRules().documentWindow = [this] { return documentBehindFields(); };
 }
 
 CTessavelApp::~CTessavelApp() {
+    typingRules() = {};
     endParts();
     theApp = nullptr;
 }

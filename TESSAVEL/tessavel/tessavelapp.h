@@ -122,6 +122,7 @@ private:
     Platform::Status updateCommand(const Platform::Event& event);
     Platform::Status handleKey(const Platform::Event& event);
     void noteModifiers(std::uint32_t modifiers);
+    Platform::Window documentBehindFields() const;  // gets the commands chosen while somebody types
     void relabelMenu(Platform::Menu menu);
     void printFiles(const std::vector<std::filesystem::path>& files);
 

@@ -17,7 +17,13 @@ void EnableView(View view, bool enabled) {
     view.setEnabled(enabled);
 }
 
-AnyControl::~AnyControl() { wrapped.removeProperty(program().signature, ControlProperty::Wrapper); }
+AnyControl::~AnyControl() { letGo(); }
+
+// Another wrapper may have the control by now.
+void AnyControl::letGo() {
+    if (GetControlObject(wrapped) == this)
+        wrapped.removeProperty(program().signature, ControlProperty::Wrapper);
+}
 
 Status AnyControl::attach(Window window, int controlId) {
     const View view = findControl(window, controlId);
@@ -27,13 +33,17 @@ Status AnyControl::attach(Window window, int controlId) {
 }
 
 void AnyControl::setControl(View view) {
-    if (wrapped) wrapped.removeProperty(program().signature, ControlProperty::Wrapper);
+    letGo();
     wrapped = Control(view);
     wrapped.setProperty(program().signature, ControlProperty::Wrapper, this);
 }
 
 void AnyControl::setEnabled(bool enabled) { EnableView(wrapped, enabled); }
 void AnyControl::setVisible(bool visible) { wrapped.setVisible(visible); }
+
+void AnyControl::setSmallSize() {
+    if (wrapped.setFont(SystemFont::SmallSystem)) wrapped.setData(0, ControlProperty::Size, 1);
+}
 
 void AnyControl::notifyChanged(int clicks, int part) {
     if (!isEnabled()) return;

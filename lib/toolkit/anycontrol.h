@@ -25,6 +25,7 @@ public:
 
     virtual void setEnabled(bool enabled);
     virtual void setVisible(bool visible);
+    void setSmallSize();  // for palettes
     bool isEnabled() const { return wrapped.isEnabled() && wrapped.isActive(); }
 
     bool isOn() const { return wrapped.value() != 0; }
@@ -49,6 +50,8 @@ protected:
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
 
 private:
+    void letGo();
+
     Platform::Control wrapped;
 };
 
@@ -67,6 +70,7 @@ namespace ControlProperty {
 using namespace Platform;
 inline constexpr Code Wrapper = "obj "_code;       // AnyControl*
 inline constexpr Code ChangeWindow = "wSli"_code;  // Window: hears of changes in place of the control's own
+inline constexpr Code Size = "size"_code;          // data of the program's own views, an int: 1 is small
 }  // namespace ControlProperty
 
 // The contents of a pane that several windows share: drawn once in the interface file, put where each needs

@@ -16,8 +16,10 @@ public:
     void setValue(int item);  // brought into 1 to the number of items; reports nothing
     void rebuildMenu();       // with the function
 
-private:
+protected:
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
+
+private:
     void refill(Platform::Menu menu);
     void choose(int item);
 

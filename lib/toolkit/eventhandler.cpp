@@ -104,7 +104,7 @@ std::wstring CommandIdText(const Event& event) {
 }
 
 std::wostream& WriteEventName(std::wostream& out, const Event& event) {
-    static const struct {
+    const struct {
         EventKind kind;
         const wchar_t* name;
     } names[] = {
@@ -121,6 +121,11 @@ std::wostream& WriteEventName(std::wostream& out, const Event& event) {
         {Events::ControlHit, L"control hit"},
         {Events::ControlClick, L"control click"},
         {Events::ControlDraw, L"draw control"},
+        {KindOf(ProgramEvent::ControlUpdated), L"control updated"},
+        {KindOf(ProgramEvent::UpdateDisplay), L"update display"},
+        {KindOf(ProgramEvent::ViewChanged), L"view changed"},
+        {KindOf(ProgramEvent::UpdateToolbar), L"update toolbars"},
+        {KindOf(ProgramEvent::MenuOpening), L"menu opening"},
     };
     for (const auto& [kind, name] : names) {
         if (!event.is(kind)) continue;

@@ -17,12 +17,6 @@ bool isEditing(Code command) {
            command == "clea"_code || command == "sall"_code;
 }
 
-bool isDialog(Window window) {
-    const WindowClass windowClass = window.windowClass();
-    return windowClass < WindowClass::Floating || windowClass == WindowClass::Sheet ||
-           windowClass == WindowClass::SheetAlert;
-}
-
 // Marks something as under way, so that it doesn't happen again inside itself.
 class Once {
 public:
@@ -147,7 +141,7 @@ Status TextControl::command(const Event& event) {
     if (isEditing(command.id)) return EventNotHandled;
     const bool isUpdate = event.is(Events::CommandUpdateStatus);
     const auto& find = typingRules().documentWindow;
-    const Window document = find && !isDialog(control().window()) ? find() : Window();
+    const Window document = find ? find() : Window();
     if (document) {
         static bool forwarding[2] = {};
         if (forwarding[isUpdate]) return EventNotHandled;

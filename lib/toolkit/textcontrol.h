@@ -42,8 +42,8 @@ private:
 
 // What a program adds to the keys and commands that reach its text fields. Without it they are only typed.
 struct TypingRules {
-    // The window of the front document: it gets the commands that are chosen while somebody types, once what
-    // was typed is in force.
+    // The window of the front document, unless a dialog keeps the user from it: it gets the commands that are
+    // chosen while somebody types, once what was typed is in force.
     std::function<Platform::Window()> documentWindow;
     // What the key does to the current tool in place of being typed; nothing for most keys.
     std::function<std::function<void()>(char32_t character, std::uint32_t modifiers)> toolKey;

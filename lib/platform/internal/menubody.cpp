@@ -11,6 +11,7 @@
 #include "platform/internal/look.h"
 #include "platform/internal/menu.h"
 #include "platform/internal/painting.h"
+#include "platform/internal/popup.h"
 #include "platform/internal/workspace.h"
 
 // Menus as the user meets them: opening, choosing, keys.
@@ -136,6 +137,8 @@ void MenuBody::fill() {
     QMenu& menu = *ownWidget;
     menu.setTitle(labelOf(title));
     menu.setFont(fontFor(small ? SystemFont::SmallSystem : SystemFont::System));
+    const auto* button = find<PopUpBody>(View(owner));
+    const int chosen = button ? button->value() : 0;
     const QList<QAction*> old = menu.actions();
     for (int i = int(entries.size()); i < old.size(); i++) old[i]->deleteLater(), menu.removeAction(old[i]);
     for (int i = 0; i < int(entries.size()); i++) {
@@ -147,8 +150,9 @@ void MenuBody::fill() {
         action->setSeparator(entry.separator);
         action->setEnabled(entry.enabled);
         action->setVisible(!entry.hidden);
-        action->setCheckable(entry.checked);
-        action->setChecked(entry.checked);
+        const bool checked = entry.checked || i + 1 == chosen;
+        action->setCheckable(checked);
+        action->setChecked(checked);
         action->setIcon(entry.icon ? QIcon(QPixmap::fromImage(screenImage(entry.icon))) : QIcon());
         action->setIconVisibleInMenu(true);
         action->setToolTip(QString::fromStdWString(entry.help.text));

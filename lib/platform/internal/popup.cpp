@@ -27,7 +27,7 @@ void PopUpWidget::mousePressEvent(QMouseEvent* event) {
 void PopUpWidget::initStyleOption(QStyleOptionComboBox* option) const {
     Drawn::initStyleOption(option);
     if (const PopUpBody* button = body())
-        option->currentText = QString::fromStdWString(button->menu.item(button->value()).text());
+        option->currentText = QString::fromStdWString(button->menu.item(button->value()).text()).trimmed();
 }
 
 PopUpBody::PopUpBody(PopUpWidget* button)
@@ -76,12 +76,9 @@ void PopUpBody::open() {
     guarded("a pop-up button", [&] {
         const Route route(this);
         const Running running(route);
-        const int marked = chosen;
-        menu.item(marked).setChecked(true);
         // The command of the chosen item arrives while the value is still the old one.
         const int item = menu.popUpOver(
             reference().convert(Point{0, 0}, Coordinates::View, Coordinates::Workspace), chosen);
-        if (menu.exists()) menu.item(marked).setChecked(false);
         if (!item || isGone()) return;
         last = std::max(last, menu.itemCount());
         setValue(item);

@@ -167,6 +167,98 @@ TEST_F(Controls, AreReachedAndChangedByKeysAlone) {
     EXPECT_EQ(reports(), L"'not!'");
 }
 
+TEST_F(Controls, ListsTakeTheSameItemAgainOnlyWhenItMeansSomethingElse) {
+    const auto choose = [&](const DropListControl& list, const wchar_t* item) {
+        whenAsked([=] { EXPECT_TRUE(chooseFromOpenMenu(item)); });
+        click(list.control());
+        return reports();
+    };
+    EXPECT_EQ(choose(channel, L"Both"), L"7");
+    EXPECT_EQ(choose(channel, L"Both"), L"");
+    channel.setValue(9);
+    EXPECT_EQ(channel.getValue(), 3);
+    channel.setValue(0);
+    EXPECT_EQ(channel.getValue(), 1);
+
+    std::vector<std::wstring> items{L"Walls"};
+    DropListControl filled(0, [&](Menu menu) {
+        menu.removeItems(1, menu.itemCount());
+        for (const std::wstring& item : items) menu.append(item);
+    });
+    filled.attach(window, 7);
+    filled.rebuildMenu();
+    items = {L"Brick", L"Walls"};
+    EXPECT_EQ(choose(filled, L"Brick"), L"7");
+    EXPECT_EQ(choose(filled, L"Walls"), L"7");
+    EXPECT_EQ(filled.getValue(), 2);
+
+    // The keys of other menus' items pass by while the list has the focus.
+    window.setFocus(filled.control());
+    const Menu other = Menu::create(0);
+    Event event(Events::CommandProcess);
+    send(event.set(Params::Command, {.id = "open"_code, .menu = other, .item = 1}), EventTarget::userFocus());
+    EXPECT_EQ(filled.getValue(), 2);
+    other.dispose();
+}
+
+TEST_F(Controls, ShowPicturesWholeAndNeverLarger) {
+    const auto colourAt = [&](const AnyControl& control, double x, double y) {
+        settle();
+        const Colour shown = Workspace::colourAt(at(control, x, y));
+        std::uint8_t r, g, b;
+        shown.toBGR(b, g, r);
+        return std::array{r, g, b};
+    };
+    using Rgb = std::array<std::uint8_t, 3>;
+    const Rgb red{255, 0, 0}, white{255, 255, 255};
+    const auto redPixels = [](int count) {
+        std::vector<std::uint8_t> bytes;
+        for (int i = 0; i < count; i++) bytes.insert(bytes.end(), {255, 0, 0});
+        return bytes;
+    };
+    // 60 by 60 with an edge of 3: 100 by 50 becomes 54 by 27.
+    picture.setImageBytes(redPixels(5000), 100, 50);
+    EXPECT_EQ(colourAt(picture, 4, 17), red);
+    EXPECT_EQ(colourAt(picture, 55, 42), red);
+    EXPECT_EQ(colourAt(picture, 30, 14), white);
+    EXPECT_EQ(colourAt(picture, 30, 45), white);
+    picture.setImageBytes(redPixels(7), 20, 20);
+    EXPECT_EQ(colourAt(picture, 4, 17), red) << "nonsense changes nothing";
+    picture.setImageBytes(redPixels(400), 20, 20);
+    EXPECT_EQ(colourAt(picture, 18, 30), white);
+    EXPECT_EQ(colourAt(picture, 21, 30), red);
+    picture.setImageBytes({}, 0, 0);
+    picture.setBackgroundColour(255, 0, 0);
+    EXPECT_EQ(colourAt(picture, 30, 30), red);
+    tagged.setColour(255, 0, 0, L"Red");
+    EXPECT_EQ(colourAt(tagged, 30, 30), red);
+
+    levels.setLevels(1);
+    EXPECT_EQ(colourAt(levels, 50, 25), (Rgb{0, 0, 0}));
+    EXPECT_EQ(colourAt(levels, 60, 25), white);
+    saturation.setSaturation(-100);
+    EXPECT_EQ(colourAt(saturation, 100, 25), (Rgb{128, 128, 128}));
+    contrast.setContrast(100, 0);
+    EXPECT_EQ(colourAt(contrast, 52, 25), (Rgb{0, 0, 0}));
+    EXPECT_EQ(colourAt(contrast, 60, 25), white);
+}
+
+TEST_F(Controls, SwatchesAddTheirColourToThePaletteOnce) {
+    std::vector<int> added;
+    userPalette() = {.has = [&](int red, int, int) { return std::ranges::count(added, red) > 0; },
+                     .add = [&](int red, int, int) { added.push_back(red); }};
+    colour.enablePaletteMenu();
+    for (int i = 0; i < 2; i++) {
+        whenAsked([=] {
+            EXPECT_EQ(chooseFromOpenMenu(L"Add to Palette"), i == 0);
+            if (i) Testing::key(KeyChar::Escape);
+        });
+        click(colour.control(), 1, 0, 2);
+    }
+    EXPECT_EQ(added, std::vector{216});
+    userPalette() = {};
+}
+
 // Goes on once the slider shows and the mouse button is up.
 class WhenSliderStays {
 public:
