@@ -5,6 +5,7 @@
 #include "tessavel/controls/libcatlist.h"
 #include "tessavel/controls/toolswatches.h"
 #include "tessavel/testing/session.h"
+#include "tvlmain/document/thumb.h"
 #include "tvlmain/program.h"
 
 using namespace Platform;
@@ -25,8 +26,7 @@ struct OpenLibraries : StyleBrowser {
 class ProgramControls : public testing::Test, protected ::Testing::Session {
 protected:
     ProgramControls() {
-        for (const wchar_t* const name : {L"Stone", L"Plants"})
-            browser.libraries.push_back(Zuv::MakeHandle<StyleLib>(name));
+        for (const wchar_t* const name : {L"Stone", L"Plants"}) open(name);
         StyleCat* const walls = stone().addCategory(nullptr, L"Walls");
         stone().addCategory(walls, L"Brick");
         stone().addCategory(nullptr, L"Paving");
@@ -34,6 +34,11 @@ protected:
     }
     ~ProgramControls() override { window.dispose(); }
 
+    void open(const std::wstring& name) {
+        const auto file = std::filesystem::path(std::getenv("HOME")) / name;
+        browser.libraries.push_back(Zuv::MakeHandle<StyleLib>(file, StyleLib::Create | StyleLib::Quiet));
+        browser.libraries.back()->setName(name);
+    }
     StyleLib& stone() { return *browser.libraries[0]; }
     void add(Code kind, int id) {
         const Control control = Control::create(kind, {10, 10, 160, 40});
@@ -61,7 +66,7 @@ TEST_F(ProgramControls, ListWhatIsOpenWheneverTheMenuOpens) {
     EXPECT_EQ(list.getValue(), 4);
 
     // What is chosen stays so when others come before it.
-    browser.libraries.push_back(Zuv::MakeHandle<StyleLib>(L"Metal"));
+    open(L"Metal");
     whenAsked([] { EXPECT_TRUE(chooseFromOpenMenu(L"    Walls")); });
     click(list.control());
     EXPECT_EQ(list.getValue(), 5);
@@ -89,6 +94,7 @@ TEST_F(ProgramControls, ListLibrariesOrTheCategoriesOfOne) {
 }
 
 struct Checks : TextureTool {
+    void processRow(StageRow&, int, int) override {}
     int textureFlags() const override { return HasAlpha; }
     void drawSwatch(int width, int height, RgbPixel* pixels, RgbPixel a, RgbPixel b) override {
         drawn++;
