@@ -12,7 +12,7 @@
 
 using namespace Platform;
 
-ProgressWindow::ProgressWindow() { SetProgressDisplay(this); }
+ProgressWindow::ProgressWindow(const Delays& itsDelays) : delays(itsDelays) { SetProgressDisplay(this); }
 
 ProgressWindow::~ProgressWindow() {
     SetProgressDisplay(nullptr);

@@ -13,7 +13,10 @@ class ProgressWindow : public ProgressDisplay {
 public:
     static constexpr int controlIds[] = {1, 2};  // of its interface file
 
-    ProgressWindow();
+    // In seconds: when it comes for work that is less than 50 % done, less than 85 %, and any. The
+    // preferences may say something else.
+    using Delays = std::array<double, 3>;
+    explicit ProgressWindow(const Delays& delays = {5, 10, 15});
     ~ProgressWindow() override;
 
     void begin(const std::wstring& format) override;
@@ -27,8 +30,8 @@ private:
     Platform::Window window;
     Platform::Control bar, text;
     std::wstring format;
-    std::array<double, 3> delays{5, 10, 15};  // seconds: for less than 50 % done, less than 85 %, any
-    double started = -1;                      // when the work first told how far it is; -1: not yet
+    Delays delays;
+    double started = -1;  // when the work first told how far it is; -1: not yet
     double updated = 0;
     bool shown = false;
 };

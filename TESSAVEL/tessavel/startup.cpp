@@ -19,6 +19,8 @@
 #include "tvlmain/document/tilememory.h"
 #include "tvlmain/preferences/papersizes.h"
 #include "tvlmain/preferences/preferences.h"
+#include "tvlmain/program.h"
+#include "tvlmain/styles/settingsstore.h"
 #include "zuvcore/messages.h"
 
 // What happens between the start and the event loop, and after it.
@@ -59,7 +61,10 @@ int CTessavelApp::run() {
     SetUpUserFiles();
     ResetToolPipeline();
     InterfaceFile file;
-    if (InterfaceFile::open("tessavel", file) || file.createMenuBar("MenuBar")) return 1;
+    if (InterfaceFile::open("tessavel", file) || file.createMenuBar("MenuBar")) {
+        std::cerr << "tessavel: its menus are missing in " << resource("interface") << std::endl;
+        return 1;
+    }
     refreshShortcuts();
     listen();
     quiet = true;
@@ -67,6 +72,8 @@ int CTessavelApp::run() {
         const SplashWindow splash;
         runApplicationLoop();
     }
+    ToolPanels::current().saveToolboxState(SettingsStore());
+    ResetToolPipeline();  // the present tools may hold on to documents and windows
     SavePaletteStates();
     endParts();
     if (SynchronisePreferences())
@@ -79,6 +86,11 @@ int CTessavelApp::run() {
 
 void CTessavelApp::finishStartUp() {
     if (std::exchange(started, true)) return;
+    const SettingsStore settings;  // of the last run
+    ToolPanels::current().loadToolboxState(settings);
+    bool wanted = false;
+    if (GetPrefLoadSettings(wanted) && wanted) ToolPanels::current().loadToolPanels(settings);
+    ToolPanels::current().applyToolPanels();
     quiet = false;
     RestorePalettes();
 }

@@ -1,15 +1,20 @@
 #include <gtest/gtest.h>
 
+#include "platform/control.h"
 #include "platform/input.h"
 #include "platform/menu.h"
+#include "platform/program.h"
+#include "platform/testing/driver.h"
+#include "tessavel/progresswindow.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 
 using namespace Platform;
+using namespace Platform::Testing;
 
 namespace {
 
-class Application : public testing::Test, protected Testing::Session {};
+class Application : public testing::Test, protected ::Testing::Session {};
 
 TEST_F(Application, KnowsKeysByTheirModifiersOnEitherSide) {
     EXPECT_TRUE(app.matchesShortcut('Z', CommandKey | RightShiftKey, app.RedoKey));
@@ -26,6 +31,29 @@ TEST_F(Application, ClosedDocumentsGiveTheirNumbersBack) {
     }
     opened[1]->close();
     EXPECT_EQ(app.nextUntitledNumber(), 2);
+}
+
+TEST_F(Application, TellsOfSlowWorkAloneHowFarItIs) {
+    ProgressWindow window({0.1, 0.2, 0.3});
+    const auto shown = [] {
+        const Window front = Window::firstOfClass(WindowClass::Floating);
+        return Control(front.findControl({program().signature, ProgressWindow::controlIds[1]})).text();
+    };
+    {
+        const ProgressLevel level(11159, L"100 %");
+        EXPECT_TRUE(SetProgress(0.1));
+        EXPECT_EQ(shown(), L"");
+        pass(0.15);
+        EXPECT_TRUE(SetProgress(0.6));  // more than half: there is time yet
+        EXPECT_EQ(shown(), L"");
+        pass(0.1);
+        EXPECT_TRUE(SetProgress(0.7));
+        EXPECT_EQ(shown(), L"Reading the cutouts of “100 %”: 70%");
+        pass(0.25);
+        keyAhead(KeyChar::Escape);
+        EXPECT_FALSE(SetProgress(0.8));
+    }
+    EXPECT_EQ(shown(), L"");
 }
 
 struct Part {
