@@ -27,7 +27,7 @@ Status PopupArrowControl::handleEvent(HandlerCall& call, const Event& event) {
         fieldHadFocus = field.control() == control().window().focus();  // the click ends the typing
         return AnyControl::handleEvent(call, event);
     }
-    if (!field.isEnabled()) return NoError;
+    if (!pressesOf(event) || !field.isEnabled()) return NoError;
     followMouse(event.valueOr(Params::MouseLocation, {}));
     if (fieldHadFocus) {
         const Window window = control().window();
