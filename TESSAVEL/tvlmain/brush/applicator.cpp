@@ -5,6 +5,7 @@
 #include <tuple>
 
 #include "tvlmain/brush/coverage.h"
+#include "tvlmain/brush/dab.h"
 #include "tvlmain/brush/paint.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/enginecontext.h"
@@ -86,14 +87,9 @@ FaceRects Applicator::applyCoverageRow(VumoDocument& document, int x0, int y, in
         float* const united = scratch.united.data();
         float* const mark = scratch.mark.data();
 
-        StageRow row;
-        row.document = &document;
-        row.x = x, row.y = y, row.count = count;
-        row.base = span.base, row.composite = span.composite, row.layer = span.layer, row.depth = span.depth;
+        StageRow row = stageRow(document, x, y, count, span);
         row.colour = scratch.colour.data();
         row.coverage = united;
-        row.depthRow = scratch.depth.data();
-        row.requirements = requirements;
         StageRow matteRow = row, cacheRow = row;
         matteRow.coverage = mark;
         cacheRow.colour = span.colourCache;
@@ -155,6 +151,56 @@ FaceRects Applicator::applyCoverageRow(VumoDocument& document, int x0, int y, in
             document.markTileDirty(document.tiles.tileAt(x + from, y));
             changed.addRect({{x + from, y}, {x + to - 1, y}});
             from = to;
+        }
+    }
+    return changed;
+}
+
+StageRow Applicator::stageRow(VumoDocument& document, int x, int y, int count, const PaintSpan& span) const {
+    StageRow row;
+    row.document = &document;
+    row.x = x, row.y = y, row.count = count;
+    row.base = span.base, row.composite = span.composite, row.layer = span.layer, row.depth = span.depth;
+    row.depthRow = scratch.depth.data();
+    row.requirements = requirements;
+    return row;
+}
+
+FaceRects Applicator::applyDabs(VumoDocument& document, std::span<const Dab> dabs, DabOverlap overlap) {
+    FaceRects changed(document), region(document);
+    for (const Dab& dab : dabs) region.unite(dab.region);
+
+    constexpr int BandHeight = 32;  // rows that stay in the processor's cache while all dabs are added
+    std::vector<float> coverage, own;
+    for (int face = 0; face < region.count(); ++face) {
+        const Zuv::IntExtent& area = region[face];
+        if (area.isEmpty()) continue;
+        const int left = area.min.x, width = area.max.x - left + 1;
+        own.resize(std::max(own.size(), std::size_t(width)));
+        for (int top = area.min.y; top <= area.max.y; top += BandHeight) {
+            const int bottom = std::min(top + BandHeight - 1, area.max.y);
+            coverage.assign(std::size_t(width) * (bottom - top + 1), 0.0f);
+            const auto rowAt = [&](int y) { return coverage.data() + std::size_t(y - top) * width; };
+            for (const Dab& dab : dabs) {
+                const Zuv::IntExtent part =
+                    dab.region[face] & Zuv::IntExtent({left, top}, {area.max.x, bottom});
+                if (part.isEmpty()) continue;
+                const int count = part.max.x - part.min.x + 1;
+                dab.mask->placeAt({dab.at.x, dab.at.y}, document);
+                for (int y = part.min.y; y <= part.max.y; ++y) {
+                    FillCoverageSpan(own.data(), 0, count, dab.opacity);
+                    dab.mask->coverageRow(part.min.x, y, own.data(), 0, count);
+                    for (int times = dab.times; times > 1; times /= 2)
+                        UnionCoverageSpan(own.data(), 0, count, own.data(), own.data());
+                    float* const row = rowAt(y) + part.min.x - left;
+                    if (overlap == DabOverlap::Unite)
+                        UnionCoverageSpan(row, 0, count, row, own.data());
+                    else
+                        HighestCoverageSpan(row, 0, count, own.data());
+                }
+            }
+            for (int y = top; y <= bottom; ++y)
+                changed.unite(applyCoverageRow(document, left, y, 0, width, rowAt(y)));
         }
     }
     return changed;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <vector>
 
 #include "tvlmain/brush/pipelinetool.h"
@@ -9,6 +10,9 @@
 class FaceRects;
 class VumoDocument;
 class VumoViewBase;
+enum class DabOverlap;
+struct Dab;
+struct PaintSpan;
 
 // The painting object of a tool. It gets the points of a run (mouse down, drags, up), decides where marks
 // fall, and passes each mark row by row through its seven stages into the current layer.
@@ -28,7 +32,7 @@ public:
     virtual bool stopsOnReselect() const { return false; }  // selecting another applicator ends the run
     virtual bool handleEnterKey() { return false; }         // true: the key was used
     virtual bool placesCutouts() const { return false; }
-    virtual void activate() = 0;                            // shows the tool's cursor and outline
+    virtual void activate() = 0;  // shows the tool's cursor and outline
     virtual int undoMessage() const = 0;
     virtual Zuv::Handle<Thumb> makeMark(ThumbInfo&) = 0;  // a picture of its mark, for styles; may be empty
 
@@ -48,6 +52,13 @@ public:
     bool hasStrokeEnded() const { return strokeEnded; }
 
 protected:
+    // Lays dabs that have the same colours. They are united first, so that each pixel takes the way through
+    // the stages once.
+    FaceRects applyDabs(VumoDocument&, std::span<const Dab>, DabOverlap = {});
+
+    // The record with which stages work on the pixels from (x, y) on. The caller adds colour and coverage.
+    StageRow stageRow(VumoDocument&, int x, int y, int count, const PaintSpan&) const;
+
     // The steps of applyCoverageRow; a step whose stage is missing does nothing.
     virtual void runMatte(StageRow&, int first, int end);
     virtual void runEffect(StageRow&, int first, int end);

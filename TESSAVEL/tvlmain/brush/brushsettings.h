@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "tvlmain/brush/multimarksettings.h"
 #include "tvlmain/texture/rastertexture.h"
 #include "zuvcore/geometry.h"
 #include "zuvcore/handle.h"
@@ -23,18 +24,6 @@ enum BrushKind : int {
 constexpr bool IsSurfaceBrush(int kind) { return kind >= RoundBrush3d; }
 constexpr bool IsImageBrush(int kind) { return kind == ImageBrush || kind == ImageBrush3d; }
 constexpr bool IsMultiImageBrush(int kind) { return kind == MultiImageBrush || kind == MultiImageBrush3d; }
-
-// One of the images that a brush lays in turn.
-struct MultiMarkSettings {
-    std::wstring filename;
-    Zuv::Handle<RasterTexture> image;  // a mark without one is left out
-    Zuv::Angle angle;
-    double hookX = 0, hookY = 0;  // the image's pixel that lies on the stroke
-    int size = 40;                // the image's diagonal, in pixels
-    double modelSize = 1000;      // the same in millimetres, for the surface kind
-    double docPercent = 0;        // its size in percent of the document's width; 0: size counts
-    double aspect = 1;
-};
 
 // All that a brush is: what the brush panel and the stamp panel edit and store.
 struct BrushSettings {

@@ -303,49 +303,10 @@ FaceRects BrushStroke::layDabs(VumoDocument& document) {
         const std::size_t count = eachByItself ? 1 : rest.size();
         if (variesColour) recolour->jitterColour(settings.colourSpread, settings.colourSpreadType);
         if (eachByItself && effect) effect->beginMark(rest[0].at, *rest[0].mask, document);
-        changed.unite(layTogether(document, rest.first(count)));
+        layingMask = rest[count - 1].mask;
+        changed.unite(applyDabs(document, rest.first(count)));
         rest = rest.subspan(count);
     }
     dabs.clear();
-    return changed;
-}
-
-// Marks that don't bring their own colours are united first: then each pixel takes the way through the stages
-// once.
-FaceRects BrushStroke::layTogether(VumoDocument& document, std::span<const Dab> together) {
-    FaceRects changed(document), region(document);
-    for (const Dab& dab : together) region.unite(dab.region);
-    layingMask = together.back().mask;
-
-    constexpr int BandHeight = 32;  // rows that stay in the processor's cache while all marks are added
-    for (int face = 0; face < region.count(); ++face) {
-        const Zuv::IntExtent& area = region[face];
-        if (area.isEmpty()) continue;
-        const int left = area.min.x, width = area.max.x - left + 1;
-        for (int top = area.min.y; top <= area.max.y; top += BandHeight) {
-            const int bottom = std::min(top + BandHeight - 1, area.max.y);
-            coverage.assign(std::size_t(width) * (bottom - top + 1), 0.0f);
-            const auto rowAt = [&](int y) { return coverage.data() + std::size_t(y - top) * width; };
-            for (const Dab& dab : together) {
-                const Zuv::IntExtent part =
-                    dab.region[face] & Zuv::IntExtent({left, top}, {area.max.x, bottom});
-                if (part.isEmpty()) continue;
-                const int count = part.max.x - part.min.x + 1;
-                mark.resize(std::max(mark.size(), std::size_t(count)));
-                dab.mask->placeAt(PixelOf(dab.at), document);
-                float* const own = mark.data();
-                for (int y = part.min.y; y <= part.max.y; ++y) {
-                    FillCoverageSpan(own, 0, count, dab.opacity);
-                    dab.mask->coverageRow(part.min.x, y, own, 0, count);
-                    for (int times = dab.times; times > 1; times /= 2)
-                        UnionCoverageSpan(own, 0, count, own, own);
-                    float* const row = rowAt(y) + part.min.x - left;
-                    UnionCoverageSpan(row, 0, count, row, own);
-                }
-            }
-            for (int y = top; y <= bottom; ++y)
-                changed.unite(applyCoverageRow(document, left, y, 0, width, rowAt(y)));
-        }
-    }
     return changed;
 }

@@ -1,13 +1,13 @@
 #pragma once
 
 #include <optional>
-#include <span>
 #include <vector>
 
 #include "tvlmain/brush/applicator.h"
 #include "tvlmain/brush/brushsettings.h"
 #include "tvlmain/brush/brushtip.h"
 #include "tvlmain/brush/constraint.h"
+#include "tvlmain/brush/dab.h"
 #include "tvlmain/document/facerects.h"
 #include "tvlmain/document/strokepoint.h"
 #include "tvlmain/document/worldplane.h"
@@ -31,15 +31,6 @@ protected:
     BrushTip tip;
 
 private:
-    // One mark of the stroke.
-    struct Dab {
-        StrokePoint at;
-        Zuv::Handle<PenMask> mask;
-        float opacity;
-        int times;  // as often as it is laid: a power of two
-        FaceRects region;
-    };
-
     void constrain(const VumoDocument&, StrokePoint&);
 
     // What marks are like.
@@ -59,7 +50,6 @@ private:
 
     // Laying them.
     FaceRects layDabs(VumoDocument&);
-    FaceRects layTogether(VumoDocument&, std::span<const Dab> dabs);
 
     const BrushSettings settings;
     const bool shrinksOrSoftens;
@@ -76,7 +66,6 @@ private:
         double travelled = 0;  // until there, in pixels
     } stroke;
 
-    std::vector<Dab> dabs;  // to be laid
-    Zuv::Handle<PenMask> layingMask;
-    std::vector<float> coverage, mark;  // scratch
+    std::vector<Dab> dabs;            // to be laid
+    Zuv::Handle<PenMask> layingMask;  // of those that are being laid
 };

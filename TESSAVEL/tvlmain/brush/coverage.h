@@ -22,6 +22,10 @@ inline void MultiplyCoverageSpan(float* row, int first, int end, const float* by
     for (int i = first; i < end; ++i) row[i] *= by[i];
 }
 
+inline void HighestCoverageSpan(float* row, int first, int end, const float* other) {
+    for (int i = first; i < end; ++i) row[i] = std::max(row[i], other[i]);
+}
+
 // Coverage of two marks that lie on each other: a + (1 - a) * b.
 inline void UnionCoverageSpan(float* to, int first, int end, const float* a, const float* b) {
     for (int i = first; i < end; ++i) to[i] = a[i] + (1.0f - a[i]) * b[i];

@@ -57,7 +57,7 @@ public:
     virtual bool runUnderPainterColour() const {
         return false;
     }  // the painter runs it, then lays its own colour over it
-    virtual void restart() {}
+    virtual void restart(int /*x*/, int /*y*/, VumoDocument&) {}  // a new stroke begins within the run
     virtual int undoMessage() const {
         return 0;
     }  // names the operation for undo; 0 leaves that to the applicator

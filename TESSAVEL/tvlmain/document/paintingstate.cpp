@@ -3,6 +3,7 @@
 #include "tvlmain/compositing/compositing.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/enginecontext.h"
+#include "tvlmain/document/facerects.h"
 
 bool PaintingState::canUndo() const { return !GetActiveView() && undoBuffer_ && undoBuffer_->canUndo(); }
 bool PaintingState::canRedo() const { return !GetActiveView() && undoBuffer_ && undoBuffer_->canRedo(); }
@@ -67,4 +68,28 @@ void EnsureDocumentBuffers(PaintingState& state) {
         state.layerColour_->shareAllTiles(*layer->colour, true);
     else
         state.layerColour_->clearAll();
+}
+
+void SettlePaint(PaintingState& state, const FaceRects& painted) {
+    VumoDocument& document = state.document();
+    const TileGeometry& tiles = document.tiles;
+    for (int face = 0; face < painted.count(); ++face) {
+        if (painted[face].isEmpty()) continue;
+        const int first = tiles.tileAt(painted[face].min.x, painted[face].min.y);
+        const int last = tiles.tileAt(painted[face].max.x, painted[face].max.y);
+        for (int row = first; row <= last; row += tiles.tilesAcross) {
+            const int end = row + (last - first) % tiles.tilesAcross;
+            for (int tile = row; tile <= end; ++tile) {
+                FlattenDocumentLayers(document, tile);
+                state.coverage_->clearTile(tile);
+                state.colour_->shareTile(*document.compositeColour, tile);
+                state.depth_->shareTile(*document.compositeDepth, tile);
+                state.material_->shareTile(*document.compositeMaterial, tile);
+
+                const Zuv::SharedInterlock reading(document.layerInterlock);
+                const DocumentLayer* layer = document.currentLayerRecord();
+                if (layer && layer->colour) state.layerColour_->shareTile(*layer->colour, tile);
+            }
+        }
+    }
 }

@@ -8,6 +8,7 @@
 #include "tvlmain/document/undobuffer.h"
 #include "zuvcore/handle.h"
 
+class FaceRects;
 class VumoDocument;
 
 // What a document keeps for painting: the points of the present or last run, the planes that applicators work
@@ -59,6 +60,7 @@ public:
 
 private:
     friend void EnsureDocumentBuffers(PaintingState& state);
+    friend void SettlePaint(PaintingState& state, const FaceRects& painted);
 
     VumoDocument& document_;
     std::vector<StrokePoint> points_;
@@ -74,3 +76,7 @@ private:
 
 // Fills the four planes above from the document as it is now. Shares tiles, so it costs no pixels.
 void EnsureDocumentBuffers(PaintingState& state);
+
+// Makes what a run has painted there part of the picture that its next marks lie on: they cover it instead of
+// being united with it.
+void SettlePaint(PaintingState& state, const FaceRects& painted);

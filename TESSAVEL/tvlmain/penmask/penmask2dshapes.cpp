@@ -98,6 +98,16 @@ Handle<PenMask2d> PenMask2d::createRound(int radius, double aspect, Zuv::Angle a
     return mask;
 }
 
+Handle<PenMask2d> PenMask2d::createDisc(double diameter, const MaskProfile& profile) {
+    const Handle<PenMask2d> mask = new PenMask2d;
+    mask->round_ = true;
+    const double size = SoundSize(diameter, 1);
+    mask->makeGenerated(profile, {.round = true}, size, size, {});
+    const int radius = std::max(1, Zuv::RoundToPixel(size / 2));
+    mask->outline_ = EllipseOutline(radius, radius, {}, 1);
+    return mask;
+}
+
 Handle<PenMask2d> PenMask2d::createRectangular(int size, double aspect, Zuv::Angle angle,
                                                const MaskProfile& profile, bool twoWay, bool ramp,
                                                double documentPart) {

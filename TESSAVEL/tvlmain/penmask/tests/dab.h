@@ -7,8 +7,8 @@
 #include "tvlmain/texture/rastertexture.h"
 
 // A dab as an applicator lays it: the coverage of every pixel of the document.
-struct Dab {
-    Dab(PenMask& mask, VumoDocument& document, PixelPoint at)
+struct LaidDab {
+    LaidDab(PenMask& mask, VumoDocument& document, PixelPoint at)
         : width(document.width()),
           region(mask.dabRegion(at, document)),
           coverage(std::size_t(width) * document.height()),

@@ -29,7 +29,7 @@ protected:
         mask->attachDocument({0, 0, 1}, to);
         return mask;
     }
-    Dab dab(Handle<PenMask2d> mask, PixelPoint at = {100, 75}) {
+    LaidDab dab(Handle<PenMask2d> mask, PixelPoint at = {100, 75}) {
         return {*attached(mask, document), document, at};
     }
 
@@ -39,8 +39,8 @@ protected:
 }  // namespace
 
 TEST_F(FlatMask, RoundMarksFollowTheirProfileToASmoothEdge) {
-    const Dab hard = dab(PenMask2d::createRound(10, 1, {}, Hard, false));
-    const Dab soft = dab(PenMask2d::createRound(10, 1, {}, Soft, false));
+    const LaidDab hard = dab(PenMask2d::createRound(10, 1, {}, Hard, false));
+    const LaidDab soft = dab(PenMask2d::createRound(10, 1, {}, Soft, false));
     for (int x = 0; x < 9; ++x) {
         EXPECT_EQ(hard.at(100 + x, 75), 1);
         EXPECT_NEAR(soft.at(100, 75 - x), Soft.evaluate(x / 10.0), 1e-4);
@@ -49,7 +49,7 @@ TEST_F(FlatMask, RoundMarksFollowTheirProfileToASmoothEdge) {
     EXPECT_EQ(hard.at(111, 75), 0);
     EXPECT_NEAR(hard.total(), 100 * std::numbers::pi, 1);
 
-    const Dab ramp = dab(PenMask2d::createRound(10, 1, Angle::fromDegrees(90), Soft, true));
+    const LaidDab ramp = dab(PenMask2d::createRound(10, 1, Angle::fromDegrees(90), Soft, true));
     EXPECT_NEAR(ramp.at(100, 70), Soft.evaluate(0.25), 1e-4);  // from the top, as it is turned
     EXPECT_NEAR(ramp.at(100, 80), Soft.evaluate(0.75), 1e-4);
 }
@@ -103,7 +103,7 @@ TEST_F(FlatMask, BristlesAreSoManyDotsAndNeverTheSame) {
         return PenMask2d::createBristle(30, 0.5, Angle::fromDegrees(30), Hard, count, false);
     };
     PenMask2d::bristleRandom = Zuv::QuickRandom(7);
-    const Dab first = dab(bristles(200));
+    const LaidDab first = dab(bristles(200));
     EXPECT_NEAR(first.total(), 200, 4);  // a dot has the area of a pixel; a few overlap
     EXPECT_NE(first.coverage, dab(bristles(200)).coverage);
     PenMask2d::bristleRandom = Zuv::QuickRandom(7);
@@ -114,14 +114,14 @@ TEST_F(FlatMask, BristlesAreSoManyDotsAndNeverTheSame) {
 }
 
 TEST_F(FlatMask, AnImageIsStampedPixelForPixel) {
-    const Dab whole = dab(PenMask2d::createFromImage(TwoColouredImage(6, 5), 1, 1, {}, {1.5, 0.5}));
+    const LaidDab whole = dab(PenMask2d::createFromImage(TwoColouredImage(6, 5), 1, 1, {}, {1.5, 0.5}));
     EXPECT_EQ(whole.total(), 24);
     EXPECT_EQ(whole.at(100, 75), 0);  // its hook lies in the transparent row
     EXPECT_EQ(whole.at(99, 76), 1);
     EXPECT_EQ(whole.colourAt(101, 76), (RgbPixel{255, 0, 0}));
     EXPECT_EQ(whole.colourAt(102, 76), (RgbPixel{0, 0, 255}));
 
-    const Dab turned =
+    const LaidDab turned =
         dab(PenMask2d::createFromImage(TwoColouredImage(60, 40), 0.5, 2, Angle::fromDegrees(90), {30, 20}));
     EXPECT_NEAR(turned.total(), 30 * 39, 10);
     EXPECT_EQ(turned.colourAt(110, 70), (RgbPixel{255, 0, 0}));  // its left is on top now
@@ -167,7 +167,7 @@ TEST_F(FlatMask, KeepsItsShapeAllAroundAPanorama) {
     const double radius = 12 * 2.0 / (s - 1);
     for (const PixelPoint centre : {PixelPoint{30, 30}, {59, 25}, {0, 59}, {130, 0}, {270, 30}, {335, 2}}) {
         SCOPED_TRACE(testing::Message() << centre.x << ',' << centre.y);
-        const Dab dab(*hard, cube, centre), dot(*single, cube, centre);
+        const LaidDab dab(*hard, cube, centre), dot(*single, cube, centre);
         const auto ahead = CubePixelToDirection(s, centre).unit();
         for (int y = 0; y < s; ++y)
             for (int x = 0; x < 6 * s; ++x) {

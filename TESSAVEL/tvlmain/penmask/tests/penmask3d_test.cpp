@@ -55,7 +55,7 @@ TEST_P(SurfaceMask, HasItsSizeInTheScene) {
         SCOPED_TRACE(testing::Message() << place.x << ' ' << place.y << ' ' << place.z);
         const PixelPoint at = pixelOf(place);
         const auto mask = attached(PenMask3d::createRound(radius, 1, {}, false, Hard, false), at);
-        const Dab dab(*mask, document, at);
+        const LaidDab dab(*mask, document, at);
         const Plane plane = document.surfacePlaneAt(at.x, at.y);
         const WorldPlane surface(plane, document, 0);
         const auto distance = [&](int x, int y) {
@@ -90,7 +90,7 @@ TEST_P(SurfaceMask, ImagesAreNotMirrored) {
     for (int i = 0; i < 3; ++i) {
         const PixelPoint at = pixelOf(Places[i]);
         const auto mask = attached(PenMask3d::createFromImage(image, 40, 1, {}, false, {10, 10}), at);
-        const Dab dab(*mask, document, at);
+        const LaidDab dab(*mask, document, at);
         const Vector<3> left = i == 0 ? Vector<3>{-200, 0, 0} : ToVector(steps[i]);
         const PixelPoint red = pixelOf(Places[i] + left), blue = pixelOf(Places[i] - left);
         EXPECT_EQ(dab.colourAt(red.x, red.y), (RgbPixel{255, 0, 0})) << i;
@@ -120,7 +120,7 @@ TEST_P(SurfaceMask, StaysOnTheStrokesPlane) {
     const PixelPoint at = pixelOf(table.point());
     const auto mask = attached(PenMask3d::createRound(400, 1, {}, false, Hard, false), at);
     mask->setPlane(WorldPlane(table, document, 0));
-    const Dab dab(*mask, document, at);
+    const LaidDab dab(*mask, document, at);
     EXPECT_EQ(dab.at(at), 1);
     EXPECT_EQ(dab.at(pixelOf(table.point() + Vector<3>{200, 0, 0})), 1);
     EXPECT_EQ(dab.at(pixelOf(table.point() + Vector<3>{0, -200, 0})), 1);
@@ -155,7 +155,7 @@ TEST_P(SurfaceMask, LiesOnlyWhereASurfaceIs) {
     EXPECT_EQ(mask->dabRegion(at, document).isEmpty(), GetParam() != CameraKind::Parallel);
 
     mask->attachDocument({NAN, 0, 0}, document);
-    EXPECT_EQ(Dab(*mask, document, {at.x, at.y + 1}).total(), 0);
+    EXPECT_EQ(LaidDab(*mask, document, {at.x, at.y + 1}).total(), 0);
     document.cameraProjection = nullptr;
     mask->attachDocument({1, 0, 0}, document);
     EXPECT_TRUE(mask->dabRegion(at, document).isEmpty());
@@ -171,7 +171,7 @@ TEST(VerticalSurfaceMask, IsNotSeenFromAbove) {
     ASSERT_EQ(plan.createNew(BlankParams(100, 100)), 0);
     const auto mask = PenMask3d::createRound(20, 1, {}, true, Hard, false);
     mask->attachDocument({1, 1, 0}, plan);
-    EXPECT_EQ(Dab(*mask, plan, {50, 50}).total(), 0);
+    EXPECT_EQ(LaidDab(*mask, plan, {50, 50}).total(), 0);
 }
 
 TEST(SurfaceMaskPicture, FillsItsHeight) {

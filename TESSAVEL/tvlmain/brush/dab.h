@@ -1,0 +1,21 @@
+#pragma once
+
+#include "tvlmain/document/facerects.h"
+#include "tvlmain/document/strokepoint.h"
+#include "tvlmain/penmask/penmask.h"
+#include "zuvcore/handle.h"
+
+// A mask put on the picture, ready to be laid.
+struct Dab {
+    StrokePoint at;
+    Zuv::Handle<PenMask> mask;
+    float opacity = 1;
+    int times = 1;     // as often as it is laid: a power of two
+    FaceRects region;  // what it covers
+};
+
+// What becomes of a pixel that several dabs cover.
+enum class DabOverlap {
+    Unite,   // they lie on each other
+    Highest  // the one that covers most hides the others
+};

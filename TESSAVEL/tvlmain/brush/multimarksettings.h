@@ -1,0 +1,19 @@
+#pragma once
+
+#include <string>
+
+#include "tvlmain/texture/rastertexture.h"
+#include "zuvcore/geometry.h"
+#include "zuvcore/handle.h"
+
+// One of the images that a brush or the painter lays in turn.
+struct MultiMarkSettings {
+    std::wstring filename;
+    Zuv::Handle<RasterTexture> image;  // a mark without one is left out
+    Zuv::Angle angle;
+    double hookX = 0, hookY = 0;  // the image's pixel that lies on the stroke
+    int size = 40;                // the image's diagonal, in pixels
+    double modelSize = 1000;      // the same in millimetres, for the surface kind
+    double docPercent = 0;        // its size in percent of the document's width; 0: size counts
+    double aspect = 1;
+};

@@ -1,0 +1,181 @@
+#include "tvlmain/painter/painter.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "platform/input.h"
+#include "toolkit/progress.h"
+#include "tvlmain/brush/strokeway.h"
+#include "tvlmain/document/cubemap.h"
+#include "tvlmain/document/document.h"
+#include "tvlmain/painter/painterimp.h"
+#include "tvlmain/painter/painterpc.h"
+#include "tvlmain/painter/splattercells.h"
+#include "tvlmain/program.h"
+#include "zuvcore/rounding.h"
+
+using Zuv::Handle;
+
+namespace {
+
+constexpr int PainterMessage = 1106, PaintingMarksMessage = 10481;
+constexpr int PainterCursor = 523, ConfinedPainterCursor = 530;
+
+// As they hold for the work: only images that are there, and nothing of the dynamics when they are off.
+PainterSettings inForce(PainterSettings s) {
+    s = s.withinLimits();
+    std::erase_if(s.multiMarks, [](const MultiMarkSettings& mark) { return !mark.image; });
+    if (s.shape != PainterSettings::Images) s.multiMarks.clear();
+    if (s.shape == PainterSettings::Images && s.multiMarks.empty()) s.shape = PainterSettings::RoundPen;
+    if (!s.useDynamics) {
+        s.spreadPercent = s.plainSpreadPercent;
+        s.twist = s.colourSpread = s.fadeType = 0;
+        s.opacity = false;
+    }
+    if (s.splatter && s.fadeType == 2) s.fadeType = 0;
+    return s;
+}
+
+}  // namespace
+
+Zuv::QuickRandom Painter::random(1);
+
+Handle<Painter> Painter::create(const PainterSettings& settings) {
+    return Zuv::MakeHandle<PainterImp>(settings);
+}
+
+PainterSettings PainterSettings::withinLimits() const {
+    PainterSettings s = *this;
+    const auto whole = [](int& value, int low, int high) { value = std::clamp(value, low, high); };
+    const auto real = [](double& value, double low, double high, double otherwise) {
+        value = std::isfinite(value) ? std::clamp(value, low, high) : otherwise;
+    };
+    const auto percentOfDocument = [&](double& value) {
+        if (value != 0) real(value, 0.01, 100, 0);
+    };
+    whole(s.length, 0, 1000);
+    percentOfDocument(s.lengthDocPercent);
+    for (int* width : {&s.start, &s.end}) whole(*width, 1, 100);
+    whole(s.angle, -180, 180);
+    for (int* percent : {&s.hook, &s.wobble, &s.softness, &s.dynamicOpacity}) whole(*percent, 0, 100);
+    whole(s.skew, -90, 90);
+    for (MultiMarkSettings& mark : s.multiMarks) {
+        whole(mark.size, 1, 1000);
+        percentOfDocument(mark.docPercent);
+        real(mark.aspect, 0.01, 100, 1);
+        for (double* at : {&mark.hookX, &mark.hookY}) real(*at, -1e8, 1e8, 0);
+    }
+    real(s.multiScale, 0.01, 1, 1);
+    if (!(s.reference.length() > 0) || !std::isfinite(s.reference.length())) s.reference = {0, 0, 1};
+    real(s.depthScale, 1, 10, 1);
+    whole(s.delay, 0, 1000);
+    for (int* size : {&s.cellSize, &s.cellSizeY}) whole(*size, 1, 256);
+    for (int* percent : {&s.plainSpreadPercent, &s.spreadPercent}) whole(*percent, 0, 10000);
+    whole(s.twist, 0, 180);
+    whole(s.colourSpread, 0, 255);
+    whole(s.fade, -10000, 10000);
+    return s;
+}
+
+PainterImp::PainterImp(const PainterSettings& settings) : settings_(inForce(settings)), masks_(settings_) {
+    for (const MultiMarkSettings& mark : settings_.multiMarks)
+        cursors_.push_back(RasterPainterPC::create(settings_, mark));
+    if (!hasImages()) cursors_.push_back(PainterPC::create(settings_));
+}
+
+int PainterImp::undoMessage() const { return PainterMessage; }
+
+void PainterImp::activate() {
+    SetToolCursor(ToolboxLockMask() != 0 ? ConfinedPainterCursor : PainterCursor);
+    SetPseudoCursor(cursors_[next_]);
+}
+
+void PainterImp::beginStroke(VumoDocument& document, VumoViewBase& view, const StrokePoint& point) {
+    Applicator::beginStroke(document, view, point);
+    stroke_ = {};
+    stroke_.first = stroke_.last = point;
+    stroke_.frame = {settings_.markFrame, settings_.reference.unit()};
+    if (settings_.markFrame == PainterSettings::FirstSurface)
+        stroke_.frame.reference = -document.surfacePlaneAt(point.x, point.y).normal();
+
+    stroke_.line = LineSizesIn(settings_, document.width());
+    const double size = hasImages()
+                            ? ImageSizeIn(settings_.multiMarks[0], settings_.multiScale, document.width())
+                            : (stroke_.line.start + stroke_.line.end) / 2 + stroke_.line.length;
+    stroke_.spread = settings_.spreadPercent / 100.0 * size;
+    SetPseudoCursor(nullptr);
+}
+
+bool PainterImp::isBetweenMarks(const StrokePoint& point) const {
+    return settings_.splatter || hasStopped() || (point.flags & Platform::CommandKey) != 0;
+}
+
+bool PainterImp::addPoint(VumoDocument& document, VumoViewBase& view, const StrokePoint& point) {
+    if (!settings_.splatter) {
+        if (PollUserCancel()) stop();
+        if (!hasStopped()) view.repeatPoint(settings_.delay);
+    }
+    if (isBetweenMarks(point)) return false;
+    const FaceRects changed = addMarkNear(document, point);
+    if (hasImages()) SetPseudoCursor(cursors_[next_]);
+    if (changed.isEmpty()) return false;
+    view.invalidate(changed, false);
+    return true;
+}
+
+FaceRects PainterImp::addMarkNear(VumoDocument& document, const StrokePoint& point) {
+    stroke_.travelled += StrokeWay(document, stroke_.last, point).length();
+    stroke_.last = point;
+
+    StrokePoint at = point;
+    const double distance =
+        stroke_.spread * DepthFactor(document, {at.x, at.y}, settings_.depthScale) * random.unit();
+    const double towards = 2 * std::numbers::pi * random.unit();
+    const int dx = Zuv::RoundToPixel(std::cos(towards) * distance);
+    const int dy = Zuv::RoundToPixel(std::sin(towards) * distance);
+    if (document.isCubeMap()) {
+        StepCubePixel(document.projection()->faceSize(), at.x, at.y, dx, dy);
+    } else {
+        at.x += dx;
+        at.y += dy;
+    }
+    return placeMark(document, at);
+}
+
+void PainterImp::endStroke(VumoDocument& document, VumoViewBase& view) {
+    if (settings_.splatter && !hasStopped()) splatter(document, view);
+    Applicator::endStroke(document, view);
+}
+
+void PainterImp::splatter(VumoDocument& document, VumoViewBase& view) {
+    struct StatusShown {
+        StatusShown() { ShowStatusMessage(PainterMessage); }
+        ~StatusShown() { HideProgressWindow(); }  // after the progress, which keeps it open
+    } const status;
+    const ProgressLevel level(PaintingMarksMessage);
+    const WaitCursorShown waiting;
+
+    SplatterCells cells(document, {stroke_.first.x, stroke_.first.y},
+                        {.cellWidth = settings_.cellSize,
+                         .cellHeight = settings_.cellSizeY,
+                         .jitterPercent = settings_.splatRandom ? settings_.spreadPercent : 0,
+                         .farToNear = settings_.depthSort});
+    for (std::uint32_t i = 0; i < cells.count() && !hasStopped(); ++i) {
+        const PixelPoint cell = cells.next();
+        const FaceRects changed = placeMark(document, {cell.x, cell.y});
+        if (!changed.isEmpty()) view.invalidate(changed, true);
+        if (!SetProgress(double(i) / cells.count())) stop();
+    }
+}
+
+void PainterImp::applyStroke(VumoDocument& document, VumoViewBase& view,
+                             const std::vector<StrokePoint>& points) {
+    if (points.empty()) return;
+    beginStroke(document, view, points.front());
+    FaceRects changed(document);
+    for (std::size_t i = 1; i < points.size() && !PollUserCancel(); ++i)
+        if (!isBetweenMarks(points[i])) changed.unite(addMarkNear(document, points[i]));
+    if (!changed.isEmpty()) view.invalidate(changed, false);
+    endStroke(document, view);
+}
