@@ -253,7 +253,9 @@ bool takesWheel(QWidget& widget, QWheelEvent& event) {
     if (!notches) return false;
     Event own = makeEvent(Events::MouseWheelMoved, *window, event.globalPosition(), event.modifiers());
     own.set(Params::WheelDelta, notches);
-    const bool taken = send(own, window->reference()) != EventNotHandled;
+    const ViewBody* view = ViewBody::around(&widget);  // what scrolls in a window comes before the window
+    const bool taken = send(own, view ? EventTarget(view->reference()) : EventTarget(window->reference())) !=
+                       EventNotHandled;
     rest -= notches * 120;
     return taken;
 }
