@@ -62,7 +62,8 @@ void showMaterials(bool show) {
 
 bool always(VumoView&) { return true; }
 
-// A command without a function only says that the document isn't the one to carry it out.
+// Commands of dialogs that the program doesn't have yet stay out, and so are greyed out. One without a
+// function is carried out elsewhere, but needs a document.
 struct ViewCommand {
     Code code;
     void (*run)(VumoView&);
@@ -82,7 +83,6 @@ const ViewCommand commands[] = {
     {"svas"_code, [](VumoView& v) { v.macDocument().saveAs(); }, always},
     {"iMpo"_code, [](VumoView& v) { v.macDocument().importRaster(); }, always},
     {"nWin"_code, [](VumoView& v) { v.macDocument().openView(); }, always},
-    {"imEx"_code, [](VumoView& v) { v.document().changeImageExtent(); }, always},
 
     // These the application or the desktop layer carries out.
     {"clos"_code, nullptr, always},
