@@ -30,7 +30,7 @@ void reportFailure(int status) { AlertText(Zuv::ErrorText(status), {}, AlertKind
 
 bool MacVumoDocument::canCloseWindow() {
     if (!modified || openViews.size() > 1 || windowsClose) return true;
-    if (!closing) close();
+    close();
     return false;
 }
 
@@ -42,6 +42,10 @@ void MacVumoDocument::prepareDialog(FileDialogOptions& options) {
 Status MacVumoDocument::close() {
     if (!modified) {
         closeWindows();
+        return NoError;
+    }
+    if (closing) {  // has asked already
+        showWindow();
         return NoError;
     }
     FileDialogOptions options;
@@ -77,7 +81,8 @@ void MacVumoDocument::saveChangesAnswered(FileDialog& dialog) {
 }
 
 void MacVumoDocument::goOn() {
-    if (closing && !TheApp().isQuitting()) closeWindows();
+    // While quitting the windows stay: the user may yet cancel at another document.
+    if (std::exchange(closing, false) && !TheApp().isQuitting()) closeWindows();
     TheApp().documentClosed(*this);
 }
 

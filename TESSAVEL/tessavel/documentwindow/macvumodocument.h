@@ -70,7 +70,7 @@ private:
 
     std::vector<Zuv::Handle<VumoView>> openViews;
     bool modified = false;
-    bool closing = false;       // the user wants that; a question about it may be open
+    bool closing = false;       // a question about it is open
     bool windowsClose = false;  // nothing is to be asked any more
     int number = 0;
 };

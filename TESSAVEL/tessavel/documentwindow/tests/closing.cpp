@@ -178,6 +178,8 @@ TEST_F(ClosingDocuments, QuittingEndsWithTheFirstCancel) {
         settle();
         ASSERT_TRUE(answer(Save));
         ASSERT_TRUE(answer({folder / "First"}));
+        first->setModified(true);  // painted on while the other one asks
+        ASSERT_TRUE(answer(DontSave));
         ASSERT_TRUE(answer(DontSave));
     }));
     EXPECT_TRUE(std::filesystem::exists(folder / "First.vmx"));

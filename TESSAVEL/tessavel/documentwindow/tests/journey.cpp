@@ -27,7 +27,9 @@ TEST_F(WholeProgram, PaintsSavesClosesAndOpensWithMouseAndKeys) {
     runProgram([&] {
         ::Testing::openRoom();
         VumoView* view = app.frontDocumentView();
-        const auto isPainted = [&](int x, int y) { return view->document().compositeColourAt(x, y).red < 128; };
+        const auto isPainted = [&](int x, int y) {
+            return view->document().compositeColourAt(x, y).red < 128;
+        };
 
         drag(at(*view, 100, 100), at(*view, 200, 100));
         drag(at(*view, 100, 300), at(*view, 200, 300));
