@@ -42,8 +42,8 @@ int BytesPerPixel(PixelKind kind) {
     throw std::invalid_argument("no such kind of pixel");
 }
 
-TileBitmapTile::TileBitmapTile(int width, int height, int bytesPerPixel)
-    : size_(std::size_t(width * height * bytesPerPixel)), data_(AllocTileMemory(size_, true)) {
+TileBitmapTile::TileBitmapTile(int width, int height, int bytesPerPixel, bool zeroed)
+    : size_(std::size_t(width * height * bytesPerPixel)), data_(AllocTileMemory(size_, zeroed)) {
     if (!data_) throw std::bad_alloc();
 }
 
@@ -111,6 +111,16 @@ void* TileBitmap::tileForWrite(int slot, TileHandle& tile) {
     if (slot < 0 || slot >= slotCount()) return nullptr;
     tile = nullptr;  // it may be this very tile, which would then be copied for nothing
     tile = &writableTile(slot);
+    return tile->data();
+}
+
+void* TileBitmap::tileForOverwrite(int slot, TileHandle& tile) {
+    if (slot < 0 || slot >= slotCount()) return nullptr;
+    const TileArea area = geometry_.area(slot);
+    tile = Zuv::MakeHandle<TileBitmapTile>(area.width, area.height, bytesPerPixel_, false);
+    nonEmptyCount_ += isEmptyTile(slot);
+    tiles_[slot] = tile;
+    changed_ = true;
     return tile->data();
 }
 

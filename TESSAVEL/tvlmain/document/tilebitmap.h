@@ -19,7 +19,7 @@ class ScaledDrawable;
 // The pixels of one tile, row by row. Several planes may hold the same tile.
 class TileBitmapTile : public Zuv::Handlable {
 public:
-    TileBitmapTile(int width, int height, int bytesPerPixel);  // all zero
+    TileBitmapTile(int width, int height, int bytesPerPixel, bool zeroed = true);
     TileBitmapTile(const TileBitmapTile& other);
     TileBitmapTile& operator=(const TileBitmapTile&) = delete;
     ~TileBitmapTile() override;
@@ -85,6 +85,7 @@ public:
     // Tiles. Null when there is no such slot.
     const void* tileForRead(int slot, TileHandle& tile) const;
     void* tileForWrite(int slot, TileHandle& tile);
+    void* tileForOverwrite(int slot, TileHandle& tile);  // holds anything until all of it is written
     const TileHandle& tileAt(int slot) const { return tiles_[slot]; }
     int slotCount() const { return int(tiles_.size()); }
     int nonEmptyCount() const { return nonEmptyCount_; }

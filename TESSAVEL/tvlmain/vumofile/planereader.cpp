@@ -34,9 +34,37 @@ struct Pieces {
     std::int64_t y(std::int64_t piece) const { return (tiled ? piece / across() : piece) * height; }
     std::int64_t across() const { return (imageWidth - 1) / width + 1; }
 
+    // The plane's tile that has just these pixels, in the same form; -1 for none.
+    int tileOf(std::int64_t piece, const TileBitmap& plane) const {
+        const int tile = plane.geometry().tileAt(static_cast<int>(x(piece)), static_cast<int>(y(piece)));
+        const TileArea area = plane.geometry().area(tile);
+        const bool same = area.x == x(piece) && area.y == y(piece) && area.width == width &&
+                          area.height == height && pixelBytes == plane.bytesPerPixel() &&
+                          bytes == width * height * pixelBytes;
+        return same ? tile : -1;
+    }
+
     bool tiled;
     std::int64_t imageWidth, imageHeight, width, height;
     std::int64_t pixelBytes, bytes;
+};
+
+// What one thread reads. Pieces that are tiles of the document go straight there, the others into memory of
+// their own.
+struct Run {
+    void read(const OpenDirectory& directory, const Pieces& of) {
+        pixels.resize(pieces.size());
+        const auto readPiece = of.tiled ? TIFFReadEncodedTile : TIFFReadEncodedStrip;
+        for (std::size_t i = 0; i < pieces.size(); ++i) {
+            if (!tiles[i]) pixels[i] = std::make_unique_for_overwrite<char[]>(of.bytes);
+            void* const to = tiles[i] ? static_cast<void*>(tiles[i]->data()) : pixels[i].get();
+            if (readPiece(directory.get(), pieces[i], to, of.bytes) < 0) throw PStatusSet(ReadFailed);
+        }
+    }
+
+    std::vector<std::uint32_t> pieces;
+    std::vector<TileHandle> tiles;
+    std::vector<std::unique_ptr<char[]>> pixels;
 };
 
 bool CanHold(PixelKind kind, int bitsPerSample) {
@@ -101,28 +129,30 @@ void PlaneReader::read(const TiffDirectory& directory, int samples, TileBitmap& 
     }
 
     const std::size_t perRun = std::max<std::int64_t>(1, RunBytes / pieces.bytes);
-    const auto readRun = [&](int run) {
-        const std::size_t first = run * perRun, end = std::min(first + perRun, stored.size());
-        return [&, first, end] {
-            const OpenDirectory own(file_, input_, directory);
-            std::vector<char> pixels(pieces.bytes * (end - first));
-            const auto readPiece = pieces.tiled ? TIFFReadEncodedTile : TIFFReadEncodedStrip;
-            for (std::size_t i = first; i < end; ++i)
-                if (readPiece(own.get(), stored[i], &pixels[(i - first) * pieces.bytes], pieces.bytes) < 0)
-                    throw PStatusSet(ReadFailed);
-            return pixels;
+    const auto readRun = [&](int number) {
+        Run run;
+        const std::size_t first = number * perRun;
+        run.pieces.assign(&stored[first], &stored[first] + std::min(perRun, stored.size() - first));
+        run.tiles.resize(run.pieces.size());
+        if (!stackedFaces)
+            for (std::size_t i = 0; i < run.pieces.size(); ++i)
+                if (const int tile = pieces.tileOf(run.pieces[i], plane); tile >= 0)
+                    plane.tileForOverwrite(tile, run.tiles[i]);
+        return [&, run = std::move(run)]() mutable {
+            run.read(OpenDirectory(file_, input_, directory), pieces);
+            return std::move(run);
         };
     };
-    const auto takeRun = [&](int run, const std::vector<char>& pixels) {
-        for (std::size_t i = 0; i < pixels.size() / pieces.bytes; ++i) {
-            const std::size_t number = run * perRun + i;
-            if (!SetProgress(double(number) / double(stored.size()))) throw PStatusSet(Cancelled);
-            const std::int64_t x = pieces.x(stored[number]), y = pieces.y(stored[number]);
+    const auto takeRun = [&](int number, const Run& run) {
+        if (!SetProgress(double(number * perRun) / double(stored.size()))) throw PStatusSet(Cancelled);
+        for (std::size_t i = 0; i < run.pieces.size(); ++i) {
+            if (run.tiles[i]) continue;
+            const std::int64_t x = pieces.x(run.pieces[i]), y = pieces.y(run.pieces[i]);
             const auto width = static_cast<int>(std::min(pieces.width, pieces.imageWidth - x));
             const std::int64_t rows = std::min(pieces.height, pieces.imageHeight - y);
             for (std::int64_t row = 0; row < rows; ++row)
                 copyRow(plane, static_cast<int>(x), static_cast<int>(y + row), width,
-                        &pixels[i * pieces.bytes + row * pieces.width * pieces.pixelBytes],
+                        &run.pixels[i][row * pieces.width * pieces.pixelBytes],
                         static_cast<int>(pieces.pixelBytes));
         }
     };

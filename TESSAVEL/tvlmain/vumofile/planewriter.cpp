@@ -18,7 +18,7 @@ constexpr int RunBytes = 1 << 20;  // what one thread takes on at a time
 // How the pixels of a plane look to other programs.
 struct PlaneTags {
     PlaneTags(const TileBitmap& plane, bool lzw, bool overWhite)
-        : geometry(plane.geometry()), compressed(lzw) {
+        : geometry(plane.geometry()), planeBytes(plane.bytesPerPixel()), compressed(lzw) {
         switch (plane.kind()) {
             case PixelKind::Rgba:
                 samples = overWhite ? 3 : 4;
@@ -57,9 +57,15 @@ struct PlaneTags {
     }
 
     int pixelBytes() const { return bits / 8 * samples; }
+    // Whether a tile in memory is just what the file holds.
+    bool fits(const TileArea& area) const {
+        return area.width == geometry.tileWidth && area.height == geometry.tileHeight &&
+               planeBytes == pixelBytes();
+    }
     int tileBytes() const { return geometry.tileWidth * geometry.tileHeight * pixelBytes(); }
 
     const TileGeometry geometry;
+    const int planeBytes;  // of a pixel in memory
     const bool compressed;
     int bits = 8, samples = 1;
     int photometric = -1;  // none
@@ -67,57 +73,74 @@ struct PlaneTags {
 };
 
 // A tile as the file holds it: full size, what lies outside the image zero.
-void FillTile(char* to, const TileBitmap& plane, int tile, const PlaneTags& tags) {
-    const TileArea area = plane.geometry().area(tile);
-    TileHandle holder;
-    const char* from = static_cast<const char*>(plane.tileForRead(tile, holder));
-    const std::size_t fromRow = std::size_t(area.width) * plane.bytesPerPixel();
+void FillTile(std::vector<char>& tile, const char* from, const TileArea& area, const PlaneTags& tags) {
+    tile.assign(tags.tileBytes(), 0);
+    char* to = tile.data();
+    const std::size_t fromRow = std::size_t(area.width) * tags.planeBytes;
     const std::size_t toRow = std::size_t(tags.geometry.tileWidth) * tags.pixelBytes();
     for (int y = 0; y < area.height; ++y, from += fromRow, to += toRow) {
-        if (tags.pixelBytes() == plane.bytesPerPixel()) {
+        if (tags.pixelBytes() == tags.planeBytes) {
             std::memcpy(to, from, fromRow);
-            continue;
+        } else {
+            const auto* pixels = reinterpret_cast<const RgbaPixel*>(from);
+            std::transform(pixels, pixels + area.width, reinterpret_cast<RgbPixel*>(to), OverWhite);
         }
-        const auto* pixels = reinterpret_cast<const RgbaPixel*>(from);
-        std::transform(pixels, pixels + area.width, reinterpret_cast<RgbPixel*>(to), OverWhite);
     }
 }
 
-// A file in memory, to which the library appends.
-struct MemoryFile {
+// A file in memory, of which only what was written since the last take is kept.
+class MemoryFile {
+public:
     std::size_t read(void*, std::size_t) { return 0; }
     bool write(const void* from, std::size_t count) {
-        bytes.replace(at, count, static_cast<const char*>(from), count);
-        at += count;
+        bytes_.replace(position_ - start_, count, static_cast<const char*>(from), count);
+        position_ += count;
         return true;
     }
     bool seek(std::uint64_t position) {
-        at = position;
-        return at <= bytes.size();
+        const bool held = start_ <= position && position <= size();
+        if (held) position_ = position;
+        return held;
     }
-    std::uint64_t position() const { return at; }
-    std::uint64_t size() const { return bytes.size(); }
+    std::uint64_t position() const { return position_; }
+    std::uint64_t size() const { return start_ + bytes_.size(); }
 
-    std::string bytes;
-    std::size_t at = 0;
+    std::string take() {
+        start_ += bytes_.size();
+        return std::exchange(bytes_, {});
+    }
+
+private:
+    std::string bytes_;
+    std::uint64_t start_ = 0, position_ = 0;
 };
 
-// What the library makes of the tiles.
-std::vector<std::string> Encode(const PlaneTags& tags, const std::string& tiles) {
-    MemoryFile file;
-    const Platform::Tiff tiff = Platform::openTiff(file, "w");
-    if (!tiff) throw PStatusSet(WriteFailed);
-    tags.set(tiff.get());
-    std::vector<std::string> encoded;
-    for (std::size_t at = 0; at < tiles.size(); at += tags.tileBytes()) {
-        const std::size_t start = file.bytes.size();
-        if (TIFFWriteEncodedTile(tiff.get(), encoded.size(), const_cast<char*>(&tiles[at]),
-                                 tags.tileBytes()) < 0)
-            throw PStatusSet(WriteFailed);
-        encoded.push_back(file.bytes.substr(start));
+// What one thread turns into the bytes that the file is to hold.
+struct Run {
+    void encode(const PlaneTags& tags) {
+        MemoryFile file;
+        const Platform::Tiff tiff = Platform::openTiff(file, "w");
+        if (!tiff) throw PStatusSet(WriteFailed);
+        tags.set(tiff.get());
+        std::vector<char> filled;
+        for (std::size_t i = 0; i < tiles.size(); ++i) {
+            const TileArea area = tags.geometry.area(numbers[i]);
+            char* pixels = reinterpret_cast<char*>(tiles[i]->data());  // the library doesn't write there
+            if (!tags.fits(area)) {
+                FillTile(filled, pixels, area, tags);
+                pixels = filled.data();
+            }
+            file.take();
+            if (TIFFWriteEncodedTile(tiff.get(), i, pixels, tags.tileBytes()) < 0)
+                throw PStatusSet(WriteFailed);
+            encoded.push_back(file.take());
+        }
     }
-    return encoded;
-}
+
+    std::vector<int> numbers;
+    std::vector<TileHandle> tiles;
+    std::vector<std::string> encoded;
+};
 
 }  // namespace
 
@@ -130,23 +153,26 @@ bool WritePlane(TIFF* tiff, const TileBitmap& plane, const TileBitmap* reference
     for (int tile = 0; tile < plane.slotCount(); ++tile)
         if (!reference || !(plane.tileAt(tile) == reference->tileAt(tile))) stored.push_back(tile);
 
-    const int count = static_cast<int>(stored.size()), perRun = std::max(1, RunBytes / tags.tileBytes());
-    const auto encodeRun = [&](int run) {
-        const int first = run * perRun, end = std::min(first + perRun, count);
-        std::string tiles(std::size_t(end - first) * tags.tileBytes(), '\0');
-        for (int i = first; i < end; ++i)
-            FillTile(&tiles[std::size_t(i - first) * tags.tileBytes()], plane, stored[i], tags);
-        return [&tags, tiles = std::move(tiles)] { return Encode(tags, tiles); };
+    const std::size_t perRun = std::max(1, RunBytes / tags.tileBytes());
+    const auto encodeRun = [&](int number) {
+        Run run;
+        const std::size_t first = number * perRun;
+        run.numbers.assign(&stored[first], &stored[first] + std::min(perRun, stored.size() - first));
+        for (const int tile : run.numbers) run.tiles.push_back(plane.tileAt(tile));
+        return [&tags, run = std::move(run)]() mutable {
+            run.encode(tags);
+            return std::move(run);
+        };
     };
-    const auto writeRun = [&](int run, std::vector<std::string> encoded) {
-        for (std::size_t i = 0; i < encoded.size(); ++i) {
-            const int number = run * perRun + static_cast<int>(i);
-            if (!SetProgress(double(number) / count)) throw PStatusSet(Cancelled);
-            const auto bytes = static_cast<tmsize_t>(encoded[i].size());
-            if (TIFFWriteRawTile(tiff, stored[number], encoded[i].data(), bytes) != bytes)
+    const auto writeRun = [&](int number, Run run) {
+        if (!SetProgress(double(number * perRun) / double(stored.size()))) throw PStatusSet(Cancelled);
+        for (std::size_t i = 0; i < run.encoded.size(); ++i) {
+            std::string& bytes = run.encoded[i];
+            const auto count = static_cast<tmsize_t>(bytes.size());
+            if (TIFFWriteRawTile(tiff, run.numbers[i], bytes.data(), count) != count)
                 throw PStatusSet(WriteFailed);
         }
     };
-    RunInOrder((count + perRun - 1) / perRun, encodeRun, writeRun);
-    return count < plane.slotCount();
+    RunInOrder(static_cast<int>((stored.size() + perRun - 1) / perRun), encodeRun, writeRun);
+    return stored.size() < std::size_t(plane.slotCount());
 }

@@ -72,7 +72,7 @@ VumoFileWriter::VumoFileWriter(VumoDocument& document, Platform::SafeFile& file,
       blocks_(document, file, folder, flat) {
     InstallVumoTagExtender();
     tiff_ = Platform::openTiff(file, "w");
-    if (!tiff_) throw PStatusSet(Malformed);
+    if (!tiff_) throw PStatusSet(file.status() ? WriteFailed : Malformed);
 }
 
 void VumoFileWriter::writeDocument() {

@@ -189,6 +189,7 @@ TEST_F(ForeignFile, ContradictionsAreRefused) {
     } cases[] = {
         {"all is well", {}, 0},
         {"planes of two sizes", {.colourWidth = 6}, -2},
+        {"more pixels than fit the file", {.colourWidth = 100'000'000}, -2},
         {"colour with alpha in a flat file", {.colourSamples = 4}, -7},
         {"samples in planes of their own", {.planarConfiguration = 2}, -7},
         {"a form of the future", {.major = 3}, -7},
@@ -211,7 +212,7 @@ TEST_F(ForeignFile, ContradictionsAreRefused) {
                      0,
                      0,
                      5,
-                     Counting(parts.colourWidth * 5 * parts.colourSamples),
+                     Counting(100),
                      block,
                      {{284, {std::uint64_t(parts.planarConfiguration)}}}});
         for (int i = 0; i <= parts.secondCamera; ++i) {

@@ -1,5 +1,6 @@
 #include <sys/resource.h>
 #include <sys/wait.h>
+#include <tiffio.h>
 #include <unistd.h>
 
 #include <csignal>
@@ -12,6 +13,10 @@
 #include "toolkit/progress.h"
 
 namespace {
+
+// Somebody else's extender of the TIFF library, there before ours.
+int extendedByOthers = 0;
+[[maybe_unused]] const auto noExtender = TIFFSetTagExtender([](TIFF*) { ++extendedByOthers; });
 
 constexpr std::uint16_t Brick = 7, Glass = 300, Borrowed = 301;
 
@@ -100,7 +105,9 @@ TEST_F(VumoFileTest, DocumentsComeBackWhole) {
         TestDocument document, read, header;
         MakePicture(document, c.width, c.height, c.kind);
         document.compression = c.compression;
+        extendedByOthers = 0;
         ASSERT_EQ(save(document), 0);
+        EXPECT_GT(extendedByOthers, 0);
         ASSERT_EQ(format.Read(read, file, false), 0);
 
         EXPECT_TRUE(SamePixels(document.baseColour.get(), read.baseColour.get()));
@@ -220,7 +227,7 @@ TEST_F(VumoFileTest, AFailedSaveSaysSoAndLeavesTheOldFile) {
     for (const rlim_t room : {rlim_t{0}, rlim_t{70'000}, rlim_t{130'000}}) {
         const rlimit small = {room, before.rlim_max};
         setrlimit(RLIMIT_FSIZE, &small);
-        EXPECT_NE(save(document), 0);
+        EXPECT_EQ(save(document), -6);
         setrlimit(RLIMIT_FSIZE, &before);
         EXPECT_EQ(contents(), "old");
     }
