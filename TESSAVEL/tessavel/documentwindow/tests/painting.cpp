@@ -9,6 +9,7 @@
 #include "tessavel/testing/session.h"
 #include "tvlmain/brush/applicator.h"
 #include "tvlmain/document/enginecontext.h"
+#include "zuvcore/widestring.h"
 
 using namespace Platform;
 using namespace Platform::Testing;
@@ -18,7 +19,14 @@ namespace {
 struct ChosenTool final : ViewTools {
     ChosenTool() { install(); }
     int toolMode() override { return tool; }
-    int tool = ToolMode::Brush;
+    void setEraserActive(bool active) override { eraser = active; }
+    bool fogIsOn() override { return fog; }
+    PanelState panelState(PickPanel) override { return panel; }
+    void pickFor(PickPanel, int item) override { picked = item; }
+
+    int tool = ToolMode::Brush, picked = 0;
+    bool eraser = false, fog = false;
+    PanelState panel;
 };
 
 // The mouse and the keys over a picture of 640 × 480 at 1:1.
@@ -117,6 +125,44 @@ TEST_F(PictureUnderMouse, RepeatsThePointWhileTheMouseRests) {
     const std::size_t after = spray->points.size();
     pass(0.1);
     EXPECT_EQ(spray->points.size(), after);
+}
+
+TEST_F(PictureUnderMouse, FeelsThePenAndItsOtherEnd) {
+    const auto spray = Zuv::MakeHandle<Spray>();
+    SetCurrentApplicator(spray);
+    holdPen(0.25);
+    click(at(100, 100));
+    ASSERT_FALSE(spray->points.empty());
+    EXPECT_NEAR(spray->points.front().pressure, 0.25, 0.01);
+    EXPECT_FALSE(tools.eraser);
+    holdPen(0.25, true);
+    moveTo(at(110, 100));
+    EXPECT_TRUE(tools.eraser);
+    holdPen({});
+    moveTo(at(120, 100));
+    EXPECT_FALSE(tools.eraser);
+}
+
+TEST_F(PictureUnderMouse, CommandsPickOnlyWhatTheToolIsSetUpFor) {
+    const struct {
+        Code command;
+        bool fog;
+        ViewTools::PanelState panel;
+        int item;
+    } cases[] = {
+        {"NnPk"_code, true, {.mode = 4}, 1}, {"NnPk"_code, false, {.mode = 4}, 0},
+        {"NnPk"_code, true, {.mode = 3}, 0}, {"AxPk"_code, true, {.mode = 4}, 5},
+        {"AxPk"_code, true, {.mode = 2}, 0}, {"AxPk"_code, true, {.mode = 2, .flagA = true}, 5},
+        {"BrCo"_code, true, {.mode = 1}, 1}, {"PnPk"_code, true, {.mode = 1}, 0},
+    };
+    for (const auto& c : cases) {
+        tools.fog = c.fog;
+        tools.panel = c.panel;
+        tools.picked = 0;
+        EXPECT_EQ(send(Event(Events::CommandProcess).set(Params::Command, {.id = c.command}), view->window()),
+                  NoError);
+        EXPECT_EQ(tools.picked, c.item) << Zuv::WideToUtf8(FourCharCodeText(c.command)) << c.panel.mode;
+    }
 }
 
 TEST_F(PictureUnderMouse, HeldKeysMakeAnotherToolOfIt) {

@@ -8,7 +8,7 @@
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
-#include "tvlmain/document/enginecontext.h"
+#include "tvlmain/document/channel.h"
 
 using namespace Platform;
 using namespace Platform::Testing;
@@ -79,6 +79,28 @@ TEST_F(ShownDocument, SaysWhatItShowsAndHowLarge) {
     EXPECT_EQ(field(Channel), L"Colour");
     command("oDEP"_code);
     EXPECT_EQ(field(Channel), L"Base depth");
+}
+
+TEST_F(ShownDocument, OpensMenusOnThePictureAndItsStatusBar) {
+    view->setZoom({1, 1}, nullptr, false, true);
+    const auto choose = [](Point where, int button, const wchar_t* item) {
+        bool chosen = false;
+        whenAsked([&] {
+            chosen = chooseFromOpenMenu(item);
+            if (!chosen) key(KeyChar::Escape);
+        });
+        click(where, 1, 0, button);
+        return chosen;
+    };
+    const auto inStatusBar = [&](int id) { return middleOf(view->window().findControl({"TSVL"_code, id})); };
+    EXPECT_TRUE(choose(at(300, 200), 2, L"Zoom In"));
+    EXPECT_EQ(view->zoom(), (ZoomRatio{2, 1}));
+    EXPECT_FALSE(choose(at(300, 200), 2, L"Delete Cutout")) << "there is none";
+    EXPECT_TRUE(choose(inStatusBar(Channel), 1, L"Depth"));
+    EXPECT_EQ(view->displayMode(), CompositeDepth);
+    EXPECT_TRUE(choose(inStatusBar(Material), 1, L"Picture Size"));
+    EXPECT_NE(field(Material), L"");
+    command("sMat"_code);
 }
 
 TEST_F(ShownDocument, ShowsAMessageInTheFrontWindowAlone) {
