@@ -45,7 +45,7 @@ void ProgressWindow::open() {
 
     const Bounds room = Workspace::usableBounds(), content = window.bounds(WindowPart::Content);
     Zuv::IntPoint place{room.left + (room.width() - content.width()) / 2, room.bottom - 128};
-    GetPrefProgressBarPosition(place);
+    if (Zuv::IntPoint chosen; GetPrefProgressBarPosition(chosen)) place = chosen;
     window.move(place.x, place.y);
     window.constrain();
     shown = true;

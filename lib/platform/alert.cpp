@@ -49,7 +49,10 @@ Window makeWindow(const Alert& alert, WindowClass windowClass) {
     const int messageHeight = heightOf(alert.message, SystemFont::EmphasizedSystem);
     const int explanationHeight = heightOf(alert.explanation, SystemFont::SmallSystem);
     const int textHeight = messageHeight + (explanationHeight ? 8 + explanationHeight : 0);
-    const int width = TextLeft + TextWidth + Margin;
+    const int buttonsWidth = widthOf(alert.defaultText) +
+                             (alert.cancel ? ButtonGap + widthOf(alert.cancelText) : 0) +
+                             (alert.otherText.empty() ? 0 : 2 * ButtonGap + widthOf(alert.otherText));
+    const int width = TextLeft + std::max(TextWidth, buttonsWidth) + Margin;
     const int buttonTop = Margin + std::max(IconSide, textHeight) + 18;
     const int height = buttonTop + ButtonHeight + Margin - 4;
 
