@@ -50,7 +50,11 @@ constexpr CommandRow commands[] = {
     {"rTbx"_code},
     {"seSh"_code},
     {"sCmg"_code},
-    {"rPal"_code, [](CTessavelApp&) { ResetPaletteLayout(); }},
+    {"rPal"_code, [](CTessavelApp&) { ResetPaletteLayout(); },
+     [](CTessavelApp&) {
+         return std::ranges::any_of(Palettes(),
+                                    [](const Palette& palette) { return palette.window != nullptr; });
+     }},
 
     {"aHlp"_code, [](CTessavelApp&) { ShowHelpBook("Tessavel Help"); },
      [](CTessavelApp&) { return HasHelpBook("Tessavel Help"); }},

@@ -346,11 +346,14 @@ bool chooseFromMenuBar(Code command) {
     for (QAction* action : menuBar().actions())
         if (action->menu() == &find<MenuBody>(first)->widget())
             clickAction(menuBar(), menuBar().actionGeometry(action));
-    for (std::size_t i = 1; i < path.size(); i++)
-        if (!clickItem(path[i].first->widget(), path[i].second)) {
+    for (std::size_t i = 1; i < path.size(); i++) {
+        MenuBody& menu = *path[i].first;
+        std::vector<std::pair<MenuBody*, int>> rest;  // opening it may have filled it
+        if (!findPath(menu, command, rest) || !clickItem(menu.widget(), rest[0].second)) {
             while (QWidget* open = QApplication::activePopupWidget()) open->close();
             return false;
         }
+    }
     return true;
 }
 
