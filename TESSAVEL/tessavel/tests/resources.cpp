@@ -62,8 +62,8 @@ std::vector<std::uint32_t> textNumbers(const std::string& code) {
         const std::string token = code.substr(from, i - from);
         if (token.find_first_not_of("0123456789") == token.npos && token.size() < 7) {
             const auto number = static_cast<std::uint32_t>(std::stoul(token));
-            if ((number >= 10000 && number < 34000) || (number >= 90000 && number < 100000) ||
-                std::ranges::count(functions, word))
+            const bool isLarge = (number >= 10000 && number < 34000) || (number >= 90000 && number < 100000);
+            if ((isLarge && word != "create") || std::ranges::count(functions, word))  // menus have ids, too
                 found.push_back(number);
         }
         word = token;
