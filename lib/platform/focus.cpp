@@ -1,6 +1,9 @@
 #include "platform/internal/focus.h"
 
+#include <algorithm>
+
 #include "platform/eventkinds.h"
+#include "platform/input.h"
 
 namespace Platform {
 namespace Internal {
@@ -28,8 +31,10 @@ Status sendFocusPart(View view, int& part) {
 bool canFocus(const ViewBody& view, const WindowBody& window) {
     const ViewBody::Focusing focusing = view.focusing();
     if (focusing == ViewBody::Focusing::Never) return false;
-    // In palettes the keys belong to the document as soon as nothing is being typed.
-    if (focusing == ViewBody::Focusing::ByTab && isPalette(window)) return false;
+    // The keys belong to the document until the user goes into a palette.
+    if (focusing == ViewBody::Focusing::ByTab && isPalette(window) &&
+        Window::userFocus() != window.reference())
+        return false;
     return view.widget()->isEnabled() && view.widget()->isVisibleTo(window.root().widget());
 }
 
@@ -73,6 +78,35 @@ void showFocus(const WindowBody& window) {
         view->focusChanged(Window::FocusNext);
     else if (QWidget* focused = workspaceArea().window()->focusWidget())
         focused->clearFocus();
+}
+
+bool changePalette(const Event& key) {
+    const Window now = Window::userFocus();
+    const auto* focused = find<WindowBody>(now);
+    const bool isInside = focused && isPalette(*focused);
+    const char32_t character = key.valueOr(Params::KeyCharacter, 0);
+    if (isInside && isCancelKey(key)) {
+        moveFocus(*find<WindowBody>(now), {}, Window::FocusNone);
+        Window::setUserFocus({});
+        return true;
+    }
+    const bool isF6 = character == KeyChar::F1 + 5 && (key.valueOr(Params::KeyModifiers, 0) & CommandKey);
+    if (!isF6 || (focused && !isInside && focused->level == WindowLevel::Modal)) return false;
+    std::vector<Window> palettes;
+    for (const WindowBody* window : WindowBody::all())
+        if (isPalette(*window) && window->isVisible() && !window->isCollapsed() && window->takesInput())
+            palettes.push_back(window->reference());
+    std::sort(palettes.begin(), palettes.end());  // as they were made, since the one in front changes
+    for (const Window palette : palettes) {
+        if (isInside && palette <= now) continue;
+        Window::setUserFocus(palette);
+        if (!palette.focus()) palette.advanceFocus();
+        if (!palette.focus()) continue;  // nothing in it takes keys
+        palette.bringToFront();
+        return true;
+    }
+    Window::setUserFocus({});
+    return true;
 }
 
 }  // namespace Internal

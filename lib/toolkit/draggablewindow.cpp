@@ -160,6 +160,7 @@ bool SnapRectangle(Bounds& moving, const Bounds& other, bool outside) {
 DraggableWindow::~DraggableWindow() {
     windowHandler.remove();
     titleHandler.remove();
+    if (TabWindows* docking = TabWindows::current()) docking->forget(ownWindow);
     if (of(ownWindow) == this) ownWindow.removeProperty(program().signature, paletteTag);
 }
 

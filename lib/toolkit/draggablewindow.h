@@ -38,8 +38,8 @@ public:
     void setHeight(int height, bool moveAttached);  // of the content
 
     // The tab that it becomes when it is docked: a number of the program's own. Without one it can't be.
-    void setTab(int number) { tab = number; }
-    int tabNumber() const { return tab; }
+    void setTab(int number) { dockingTab = number; }
+    int tabNumber() const { return dockingTab; }
 
 protected:
     Platform::Status handleWindowEvent(const Platform::Event& event);
@@ -52,7 +52,7 @@ private:
     void lowerEdgeMoved(const Platform::Bounds& before);
 
     const bool collapsible;
-    int tab = -1;
+    int dockingTab = -1;
     bool movesAttached = true;  // when the window collapses or expands
     Platform::Window ownWindow;
     Platform::Handler windowHandler, titleHandler;

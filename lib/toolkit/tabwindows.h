@@ -52,18 +52,21 @@ public:
     std::wstring layout() const;
     void loadLayout(const std::wstring& layout, const std::function<Platform::Window(int tab)>& palette);
 
+    void forget(Platform::Window palette);  // it is gone
+
 private:
+    friend CTabWindow;
     struct Docked {
         Platform::Window window;
         int width = 0;  // of its own, before it was docked
         CTabWindow* in = nullptr;
     };
     CTabWindow* tabWindowOf(Platform::Window window) const;  // that it is, or is docked in; or null
+    std::vector<Platform::Window> palettesIn(const CTabWindow& tabWindow) const;
     bool isDockable(Platform::Window window) const;
     CTabWindow& newTabWindow(Platform::Window palette);
     void dockInto(CTabWindow& target, Platform::Window palette);
     void merge(CTabWindow& target, CTabWindow& other);
-    void refreshTitle(int tab);
 
     const std::vector<int> tabOrder;
     std::map<int, Docked> docked;

@@ -18,4 +18,8 @@ void forgetFocus(WindowBody& window, std::uint64_t view);
 // Gives Qt's own focus to the focused view of the window, which has just become the user focus.
 void showFocus(const WindowBody& window);
 
+// Keys that nobody else has taken: Command-F6 goes into the palettes, one after the other, and back to the
+// document; Escape goes back at once. False for all others.
+bool changePalette(const Event& key);
+
 }  // namespace Platform::Internal

@@ -3,6 +3,7 @@
 
 #include "platform/input.h"
 #include "platform/internal/dispatch.h"
+#include "platform/internal/focus.h"
 #include "platform/internal/input.h"
 #include "platform/internal/keyboardlayout.h"
 
@@ -154,7 +155,8 @@ Status standardOfKey(const Event& event) {
     text.set(Params::Text,
              character && !(with & CommandKey) ? std::wstring(1, wchar_t(character)) : std::wstring());
     const Status status = send(text, EventTarget::userFocus());
-    if (status != EventNotHandled) return status;
+    if (status != EventNotHandled || changePalette(event))
+        return status == EventNotHandled ? NoError : status;
     if (const auto* window = find<WindowBody>(Window::userFocus())) pressButton(event, *window);
     return NoError;
 }

@@ -69,6 +69,10 @@ void TabsWidget::paintStandard(QPainter& painter) {
         painter.setPen(
             palette().color(isEnabled() ? QPalette::Active : QPalette::Disabled, QPalette::WindowText));
         painter.drawText(box, Qt::AlignCenter, tabs[i].title);
+        if (!chosen || !hasFocus()) return;
+        painter.setPen(QPen(palette().color(QPalette::Highlight), 1));
+        painter.setBrush(Qt::NoBrush);
+        painter.drawRoundedRect(box.adjusted(4, 2, -4, -3), 2, 2);
     };
     for (int i = 0; i < tabs.size(); i++)
         if (i != current) draw(i);
@@ -80,6 +84,15 @@ void TabsWidget::mousePressEvent(QMouseEvent* event) {
     const int tab = tabAt(event->position().toPoint());
     if (tab >= 0)
         if (auto* body = dynamic_cast<TabsBody*>(ViewBody::of(this))) body->press(tab);
+}
+
+void TabsWidget::keyPressEvent(QKeyEvent* event) {
+    const int next = current + (event->key() == Qt::Key_Right) - (event->key() == Qt::Key_Left);
+    auto* body = dynamic_cast<TabsBody*>(ViewBody::of(this));
+    if (next == current || !body)
+        event->ignore();
+    else if (next >= 0 && next < tabs.size())
+        body->press(next);
 }
 
 TabsBody::TabsBody(TabsWidget* itsTabs) : ControlBody(itsTabs, ControlKind::Tabs), tabs(*itsTabs) {

@@ -26,6 +26,7 @@ public:
     QRect pageRect() const;
 
     void mousePressEvent(QMouseEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;  // the arrows go to the neighbours
 };
 
 class TabsBody : public ControlBody {
@@ -40,6 +41,11 @@ public:
     void setTitle(const std::wstring& title) override;  // a line for each tab
     void addPage(ViewBody& pane, const QString& title);
     void press(int tab);  // the user's
+    Focusing focusing() const override { return tabs.tabs.size() > 1 ? Focusing::ByTab : Focusing::Never; }
+    void focusChanged(int part) override {
+        ControlBody::focusChanged(part);
+        tabs.update();
+    }
 
     TabsWidget& tabs;
 
