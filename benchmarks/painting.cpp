@@ -3,12 +3,14 @@
 #include <vector>
 
 #include "ratio.h"
+#include "toolkit/progress.h"
 #include "tvlmain/brush/blendtype.h"
 #include "tvlmain/brush/brushapplicator.h"
 #include "tvlmain/document/applicatorrun.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/document/tests/testdocument.h"
 #include "tvlmain/matte/matte.h"
+#include "tvlmain/painter/painter.h"
 #include "tvlmain/program.h"
 
 namespace {
@@ -152,5 +154,44 @@ void MouseMove(benchmark::State& state) {
     state.counters["slowest_ms"] = slowest;
 }
 BENCHMARK(MouseMove)->Arg(RoundBrush)->Arg(RoundBrush3d)->Unit(benchmark::kMillisecond);
+
+// How long the program at most works without looking whether the user wants it to end.
+class LongestPause final : public ProgressDisplay {
+public:
+    LongestPause() { SetProgressDisplay(this); }
+    ~LongestPause() override { SetProgressDisplay(nullptr); }
+    void begin(const std::wstring&) override { last = Clock::now(); }
+    void show(int) override {
+        const auto now = Clock::now();
+        milliseconds = std::max(milliseconds, std::chrono::duration<double, std::milli>(now - last).count());
+        last = now;
+    }
+    void end() override {}
+    double milliseconds = 0;
+
+private:
+    using Clock = std::chrono::steady_clock;
+    Clock::time_point last;
+};
+
+// The painter's usual marks all over the picture: 120,000 of them.
+void Splatter(benchmark::State& state) {
+    Painting painting(brush(RoundBrush));
+    PainterSettings settings;
+    settings.splatter = true;
+    settings.shape = int(state.range(0));
+    SetCurrentApplicator(Painter::create(settings));
+    LongestPause pause;
+    for (auto _ : state) {
+        painting.begin({});
+        painting.finish();
+    }
+    state.counters["pause_ms"] = pause.milliseconds;
+}
+BENCHMARK(Splatter)
+    ->Arg(PainterSettings::RoundPen)
+    ->Arg(PainterSettings::RectangularPen)
+    ->Iterations(1)
+    ->Unit(benchmark::kSecond);
 
 }  // namespace

@@ -50,7 +50,14 @@ void RasterTexture::sample(RgbPixel& colour, float& coverage, double x, double y
                   Zuv::RoundToByte(blue / covered)};
 }
 
-std::vector<std::vector<PixelPoint>> RasterTexture::outline(bool strict) const {
+const std::vector<std::vector<PixelPoint>>& RasterTexture::outline(bool strict) const {
+    if (!traced_ || traced_->strict != strict || traced_->reflectX != reflectX ||
+        traced_->reflectY != reflectY)
+        traced_ = {strict, reflectX, reflectY, traceOutline(strict)};
+    return traced_->outlines;
+}
+
+std::vector<std::vector<PixelPoint>> RasterTexture::traceOutline(bool strict) const {
     const int w = width(), h = height();
     const double least = (strict ? 0.5 : 0.05) * 255;
     const auto inside = [&](int x, int y) {

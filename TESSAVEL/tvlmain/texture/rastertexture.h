@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "tvlmain/document/pixel.h"
@@ -25,13 +26,20 @@ public:
     void sample(RgbPixel& colour, float& coverage, double x, double y, double size) const;
 
     // Outlines along the edges of the pixels that are covered by more than 0.05, or 0.5 when strict. Each
-    // ends where it began.
-    std::vector<std::vector<PixelPoint>> outline(bool strict) const;
+    // ends where it began. The last ones are kept: a brush asks for them with each of its masks.
+    const std::vector<std::vector<PixelPoint>>& outline(bool strict) const;
 
     bool reflectX = false, reflectY = false;  // mirrored left to right, and top to bottom
 
 private:
+    std::vector<std::vector<PixelPoint>> traceOutline(bool strict) const;
+
     Zuv::Handle<RasterArray> image_;
     std::vector<std::uint8_t> coverage_;  // empty: all is covered
     bool hasColour_;
+    struct Traced {
+        bool strict, reflectX, reflectY;
+        std::vector<std::vector<PixelPoint>> outlines;
+    };
+    mutable std::optional<Traced> traced_;
 };
