@@ -174,7 +174,10 @@ Status CTabWindow::handleEvent(HandlerCall&, const Event& event) {
 
 // ---- Which palette is where
 
-TabWindows::TabWindows(std::vector<int> itsTabOrder) : tabOrder(std::move(itsTabOrder)) { instance = this; }
+TabWindows::TabWindows(std::vector<int> itsTabOrder)
+    : tabOrder(std::move(itsTabOrder)), cleaner([this] { leftOver.clear(); }) {
+    instance = this;
+}
 TabWindows::~TabWindows() { instance = nullptr; }
 TabWindows* TabWindows::current() { return instance; }
 

@@ -42,7 +42,7 @@ QRect TabsWidget::pageRect() const {
 
 // The style's own tabs don't keep to the sizes that callers lay out by.
 void TabsWidget::paintStandard(QPainter& painter) {
-    const QColor line = palette().color(QPalette::Mid), page = palette().color(QPalette::Base);
+    const QColor line = palette().color(QPalette::Mid), page = palette().color(QPalette::Window);
     const int top = themeMetric(Metric::TabFrame) + themeMetric(Metric::SmallTabHeight) - 1;
     painter.save();
     painter.setPen(line);
@@ -61,7 +61,7 @@ void TabsWidget::paintStandard(QPainter& painter) {
         shape.quadTo(box.topRight(), QPointF(box.right(), box.top() + 4));
         shape.lineTo(box.bottomRight());
         painter.setPen(line);
-        painter.setBrush(chosen ? page : palette().color(QPalette::Midlight));
+        painter.setBrush(chosen ? page : page.darker(107));
         painter.drawPath(shape);
         // The chosen tab and its page are one sheet.
         painter.setPen(chosen ? page : line);

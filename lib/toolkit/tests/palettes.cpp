@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <cstdlib>
 #include <memory>
 
@@ -7,6 +8,7 @@
 #include "platform/input.h"
 #include "platform/program.h"
 #include "platform/testing/driver.h"
+#include "platform/text.h"
 #include "platform/workspace.h"
 #include "toolkit/draggablewindow.h"
 #include "toolkit/tabwindows.h"
@@ -100,7 +102,7 @@ struct Palettes : testing::Test {
         const Point from{bar.left + 50.0, (bar.top + bar.bottom) / 2.0};
         drag(from, {place.left + 30.0, place.top + 50.0});
     }
-    static void chooses(const wchar_t* item) {
+    static void chooses(const std::wstring& item) {
         whenAsked([=] {
             const bool chosen = chooseFromOpenMenu(item);
             EXPECT_TRUE(chosen) << "no such item";
@@ -217,6 +219,18 @@ struct Docking : Palettes {
         for (int i = 1; i <= tabs(window).maximum(); i++) all.push_back(tabs(window).tabTitle(i));
         return all;
     }
+    // The middle of a tab in the row, from 1.
+    static Point tab(const Window& window, int number) {
+        const int overlap = themeMetric(Metric::TabOverlap);
+        std::vector<double> starts{0};
+        for (const std::wstring& title : titles(window))
+            starts.push_back(starts.back() + std::ceil(measureText(title, SystemFont::SmallSystem).width) +
+                             2 * themeMetric(Metric::TabCaps) - overlap);
+        const double left = (tabs(window).bounds().width - starts.back() - overlap) / 2;
+        return tabs(window).convert(Point{left + (starts[number - 1] + starts[number]) / 2, 12},
+                                    Coordinates::View, Coordinates::Workspace);
+    }
+
     TabWindows docking{{3, 4, 0, 5, 6, 2, 7, 1, 8}};
     Palette materials{L"Materials", {40, 100, 240, 200}, 7};
     Palette navigator{L"Navigator", {40, 300, 340, 440}, 8};
@@ -253,6 +267,171 @@ TEST_F(Docking, DroppedPalettesBecomeTabsAndComeBackAsTheyWere) {
     docking.undockPalette(7);
     EXPECT_FALSE(window.isVisible());
     EXPECT_EQ(materials.frame(), place);
+}
+
+TEST_F(Docking, OnlyAPaletteWithATabDroppedFarFromItsPlaceIsDocked) {
+    dropOn(free, materials.window());
+    dropOn(materials, free.window());
+    EXPECT_FALSE(TabWindows::isDocked(free.window()) || TabWindows::isDocked(materials.window()));
+    navigator.window().move(materials.window().bounds(WindowPart::Content).left, 120);
+    dragBy(navigator, 6, 6);
+    EXPECT_FALSE(TabWindows::isDocked(navigator.window()));
+}
+
+TEST_F(Docking, ATabWindowDroppedOnAnotherGoesIntoIt) {
+    Palette recorder(L"Recorder", {700, 550, 900, 650}, 6);
+    docking.dock(navigator.window(), materials.window());
+    docking.dock(recorder.window(), cutouts.window());
+    const Window merged = tabWindow(), target = TabWindows::shownWindow(cutouts.window());
+    ASSERT_NE(merged, target);
+    const Point from{merged.bounds(WindowPart::TitleBar).left + 50.0,
+                     merged.bounds(WindowPart::TitleBar).top + 8.0};
+    drag(from,
+         {target.bounds(WindowPart::Structure).left + 30.0, target.bounds(WindowPart::Structure).top + 60.0});
+    EXPECT_FALSE(merged.exists());
+    EXPECT_EQ(tabWindow(), target);
+    EXPECT_EQ(TabWindows::shownWindow(materials.window()), target);
+    EXPECT_EQ(titles(target).back(), L"\u25BE") << "four titles don't fit";
+    picture("merged");
+
+    // The menu of all tabs brings one into the row that isn't there.
+
+    for (const Palette* palette : {&recorder, &materials, &cutouts, &navigator}) {
+        chooses(palette->window().title());
+        click(tab(target, int(titles(target).size())));
+        EXPECT_TRUE(palette->box.isVisible());
+        EXPECT_EQ(tabs(target).tabTitle(tabs(target).value()), palette->window().title());
+    }
+
+    // The menu of a tab.
+    chooses(L"Undock");
+    click(tab(target, tabs(target).value()), 1, 0, 2);
+    EXPECT_FALSE(TabWindows::isDocked(navigator.window()));
+    EXPECT_TRUE(TabWindows::isDocked(materials.window()) && TabWindows::isDocked(recorder.window()));
+    chooses(L"Undock All");
+    click(tab(target, 1), 1, 0, 2);
+    EXPECT_FALSE(TabWindows::isDocked(materials.window()) || TabWindows::isDocked(cutouts.window()));
+    EXPECT_FALSE(target.isVisible());
+    docking.dock(navigator.window(), {});
+    EXPECT_EQ(tabWindow(), target) << "an empty tab window is used again";
+}
+
+TEST_F(Docking, ChangingTheTabReportsWhatWasTypedAndFitsTheHeight) {
+    docking.dock(navigator.window(), materials.window());
+    const Window window = tabWindow();
+    Palette below(L"Below", materials.window().bounds(WindowPart::Content));
+    below.window().setBounds(
+        WindowPart::Structure,
+        below.frame().offset(0, window.bounds(WindowPart::Structure).bottom + 1 - below.frame().top));
+    const int height = window.bounds(WindowPart::Content).height(), top = below.frame().top;
+    click(navigator.field.control());
+    type(L"12");
+    click(tab(window, 1));
+    EXPECT_EQ(navigator.log, "typed ");
+    EXPECT_TRUE(materials.box.isVisible());
+    EXPECT_EQ(window.bounds(WindowPart::Content).height(), height - 40);
+    EXPECT_EQ(below.frame().top, top - 40);
+    TabWindows::sizePalette(materials.window(), 500, 150);
+    EXPECT_EQ(window.bounds(WindowPart::Content).height(), height + 10);
+
+    navigator.hide();
+    EXPECT_FALSE(window.isVisible() || materials.isVisible());
+    navigator.show();
+    EXPECT_TRUE(window.isVisible() && navigator.box.isVisible());
+    TabWindows::setPaletteTitle(navigator.window(), L"Overview");
+    EXPECT_EQ(titles(window)[1], L"Overview");
+    window.close();
+    EXPECT_FALSE(window.isVisible());
+    EXPECT_EQ(materials.log, "closed ");
+}
+
+TEST_F(Docking, TheLayoutComesBack) {
+    const auto find = [&](int number) {
+        for (const Palette* palette : {&materials, &navigator, &cutouts})
+            if (palette->tabNumber() == number) return palette->window();
+        return Window();
+    };
+    docking.loadLayout(L"120,140,3,8,3,7,400,60,1,1,", find);
+    EXPECT_EQ(tabWindow().bounds(WindowPart::Content).left, 120);
+    EXPECT_EQ(tabWindow().bounds(WindowPart::Content).top, 140);
+    EXPECT_EQ(docking.layout(), L"120,140,2,7,8,400,60,1,1,");
+    docking.undockAll();
+    EXPECT_EQ(docking.layout(), L"");
+
+    // Damaged ones: what comes before the damage holds.
+    const struct {
+        const wchar_t *text, *result;
+    } cases[] = {
+        {L"", L""},
+        {L"120,140", L""},
+        {L"120,140,1,99999999999,8,", L""},
+        {L"120,140,2,-1,8,", L"120,140,1,8,"},
+        {L"120,140,2000000000,8,", L"120,140,1,8,"},
+        {L"120,140,1,8,x,1,1,7,", L"120,140,1,8,"},
+        {L"120,140,2,8,8,", L"120,140,1,8,"},
+    };
+    for (const auto& c : cases) {
+        docking.loadLayout(c.text, find);
+        EXPECT_EQ(docking.layout(), c.result) << "from " << std::filesystem::path(c.text);
+        docking.undockAll();
+    }
+}
+
+TEST_F(Docking, ADockedPaletteCanGo) {
+    auto recorder = std::make_unique<Palette>(L"Recorder", Bounds{700, 550, 900, 650}, 6);
+    docking.dock(recorder->window(), materials.window());
+    const Window window = TabWindows::shownWindow(materials.window());
+    recorder.reset();
+    EXPECT_EQ(titles(window), (std::vector<std::wstring>{L"Materials"}));
+    EXPECT_TRUE(materials.box.isVisible());
+}
+
+// ---- The keyboard
+
+TEST_F(Docking, TheKeyboardGoesThroughAPaletteAndBackToTheDocument) {
+    document.select();
+    std::string heard;
+    Handler::install(document, {Events::KeyDown}, [&](HandlerCall&, const Event& event) {
+        heard += char(event.valueOr(Params::KeyCharacter, 0));
+        return EventNotHandled;
+    });
+    click(materials.box);  // leaves the keys where they are
+    key('b');
+    key(KeyChar::Tab);
+    EXPECT_EQ(heard, "b\t");
+
+    key(KeyChar::F1 + 5, CommandKey);
+    EXPECT_EQ(Window::userFocus(), materials.window());
+    EXPECT_EQ(materials.window().focus(), materials.field.control());
+    key(KeyChar::Tab);
+    EXPECT_EQ(materials.window().focus(), materials.box);
+    const int value = materials.box.value();
+    key(KeyChar::Space);
+    EXPECT_NE(materials.box.value(), value);
+    key(KeyChar::Tab);
+    key(KeyChar::Space);
+    EXPECT_TRUE(materials.log.ends_with("reset "));
+    key(KeyChar::Tab);
+    EXPECT_EQ(materials.window().focus(), materials.field.control());
+    key(KeyChar::F1 + 5, CommandKey);
+    EXPECT_EQ(Window::userFocus(), navigator.window());
+    EXPECT_FALSE(materials.window().focus());
+    key(KeyChar::Escape);
+    EXPECT_EQ(Window::userFocus(), document);
+    heard.clear();
+    key('b');
+    EXPECT_EQ(heard, "b");
+
+    // Tabs are changed by the arrows.
+    docking.dock(navigator.window(), materials.window());
+    const Window window = tabWindow();
+    Window::setUserFocus(window);
+    window.setFocus(tabs(window));
+    key(KeyChar::Left);
+    EXPECT_TRUE(materials.box.isVisible());
+    key(KeyChar::Right);
+    EXPECT_TRUE(navigator.box.isVisible());
+    picture("keyboard");
 }
 
 }  // namespace
