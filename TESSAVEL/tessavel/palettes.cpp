@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "toolkit/tabwindows.h"
 #include "tvlmain/preferences/preferences.h"
 
 using namespace Platform;
@@ -32,6 +33,20 @@ constexpr Palette palettes[] = {
     {"sNav"_code, 10539, 10538, nullptr, wasOn<GetPrefNavigateVisible>, false},
 };
 
+// The windows of those that can be docked, made on first use; null while the program doesn't have them. Here
+// belongs WindowOf<ItsClass>.
+template <class Palette>
+[[maybe_unused]] Window WindowOf() {
+    return TheApp().lasting<Palette>().window();
+}
+constexpr Window (*dockable[PaletteTabCount])() = {};
+
+struct PaletteDocking : TabWindows {
+    PaletteDocking()
+        : TabWindows({ColourTextureTab, GrainFadeTab, AdvancedSettingsTab, LockSettingsTab, StyleRecorderTab,
+                      BrushDynamicsTab, MaterialsTab, CutoutManagerTab, NavigatorTab}) {}
+};
+
 }  // namespace
 
 std::span<const Palette> Palettes() { return palettes; }
@@ -46,10 +61,15 @@ const Palette* FindPalette(Code command) {
 void Palette::toggle() const { window->isVisible() ? window->hide() : window->show(); }
 
 bool CountsAsVisible(Window window) {
+    window = TabWindows::shownWindow(window);
     return window.isVisible() || window.isLatentlyVisible() || TheApp().isTemporarilyHidden(window);
 }
 
 void RestorePalettes() {
+    std::wstring layout;
+    GetPrefTabSettings(layout);
+    TheApp().lasting<PaletteDocking>().loadLayout(
+        layout, [](int tab) { return dockable[tab] ? dockable[tab]() : Window(); });
     // Without this key the preferences are those of somebody who has never ended the program.
     bool visible = false;
     const bool hasState = GetPrefToolOptionsVisible(visible);
@@ -58,6 +78,7 @@ void RestorePalettes() {
 }
 
 void ResetPaletteLayout() {
+    TheApp().lasting<PaletteDocking>().undockAll();
     for (const Palette& palette : palettes)
         if (palette.window) palette.window->hide();
     for (const Palette& palette : palettes) {
@@ -68,6 +89,7 @@ void ResetPaletteLayout() {
 }
 
 void SavePaletteStates() {
+    if (const auto* docking = TheApp().ifMade<PaletteDocking>()) SetPrefTabSettings(docking->layout());
     for (const Palette& palette : palettes)
         if (palette.window) palette.window->saveState();
     bool visible = true;  // see above: the tool options may not have been shown

@@ -45,6 +45,21 @@ struct Palette {
     void toggle() const;
 };
 
+// The numbers that palettes have as tabs (DraggableWindow::setTab): those that can be docked together. The
+// preferences keep them.
+enum PaletteTab {
+    AdvancedSettingsTab,
+    CutoutManagerTab,
+    BrushDynamicsTab,
+    ColourTextureTab,
+    GrainFadeTab,
+    LockSettingsTab,
+    StyleRecorderTab,
+    MaterialsTab,
+    NavigatorTab,
+    PaletteTabCount
+};
+
 std::span<const Palette> Palettes();
 const Palette* FindPalette(Platform::Code command);
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "platform/control.h"
-#include "toolkit/eventhandler.h"
+#include "toolkit/zuvhiobject.h"
 #include "zuvcore/rounding.h"
 
 using namespace Platform;
@@ -14,20 +14,22 @@ constexpr const char* ClassId = "toolkit.scrollview";
 constexpr double BarWidth = 12;
 constexpr double WheelStep = 60;  // for each notch, in whole lines but at least one
 
-class ScrollView final : public EventHandler {
+class ScrollView final : public ZuvHIObject {
 public:
-    explicit ScrollView(View itself) : self(itself) {
-        installHandler(self,
-                       {Events::ControlInitialize, Events::ControlBoundsChanged, Events::ControlSubviewAdded,
-                        Events::ControlSubviewRemoved, Events::ControlSetData, Events::ScrollableInfoChanged,
-                        Events::MouseWheelMoved});
+    explicit ScrollView(Object made) : ZuvHIObject(made), self(made) {
+        const EventKind kinds[] = {Events::ControlInitialize,   Events::ControlBoundsChanged,
+                                   Events::ControlSubviewAdded, Events::ControlSubviewRemoved,
+                                   Events::ControlSetData,      Events::ScrollableInfoChanged,
+                                   Events::MouseWheelMoved};
+        addEventTypes(kinds);
     }
 
-    void complete() {
+    Status initialise(const Event&) override {
         bar = Control::create(ControlKind::ScrollBar, {0, 0, BarWidth, 50});
         bar.setAction([this](Control, int part) { move(part); });
         self.addSubview(bar);
         refresh();
+        return NoError;
     }
 
 private:
@@ -130,24 +132,10 @@ private:
     double length = 0, height = 0, line = 0, origin = 0;  // as the content last said
 };
 
-Status runClass(HandlerCall& call, const Event& event, void* instance) {
-    if (event.is(Events::ObjectConstruct)) {
-        event.set(Params::Instance, new ScrollView(View(event.valueOr(Params::ConstructedObject, {}))));
-        return NoError;
-    }
-    if (event.is(Events::ObjectInitialize)) {
-        const Status status = call.callNext(event);
-        if (status == NoError) static_cast<ScrollView*>(instance)->complete();
-        return status;
-    }
-    delete static_cast<ScrollView*>(instance);
-    return NoError;
-}
-
 }  // namespace
 
 View CreateScrollView() {
-    registerClass(ClassId, PlainViewClass, runClass);  // once: it stays
+    ZuvHIObject::registerSubclass<ScrollView>(ClassId);
     View view;
     View::create(ClassId, view);
     return view;

@@ -2,7 +2,14 @@
 
 #include <utility>
 
+#include "toolkit/filenameview.h"
+#include "toolkit/splitter.h"
+
 using namespace Platform;
+
+// Wrappers are made before their window is loaded, which needs the views' classes.
+FilenameControl::FilenameControl() { RegisterFilenameView(); }
+SplitterControl::SplitterControl(Keeps itsKept) : kept(itsKept) { RegisterSplitter(); }
 
 void FilenameControl::setPath(const std::wstring& pathOrAddress) {
     url = pathOrAddress.find(L"://") != std::wstring::npos;

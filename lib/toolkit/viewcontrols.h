@@ -12,6 +12,7 @@ class FilenameControl : public AnyControl {
 public:
     static constexpr Platform::Code Path = Platform::operator""_code("fVpa", 4);  // std::wstring
 
+    FilenameControl();
     void setPath(const std::wstring& pathOrAddress);
     bool isUrl() const { return url; }
 
@@ -29,7 +30,7 @@ public:
 
     // Which pane keeps its size when the splitter changes its own.
     enum class Keeps { Neither = 0, First = 1, Second = 2 };
-    explicit SplitterControl(Keeps itsKept) : kept(itsKept) {}
+    explicit SplitterControl(Keeps itsKept);
 
     Platform::Status attach(Platform::Window window, int controlId) override;
 

@@ -1,4 +1,5 @@
 #include "tessavel/documentwindow/vumoview.h"
+#include "toolkit/draggablewindow.h"
 
 #include <algorithm>
 #include <cmath>
@@ -44,6 +45,7 @@ Zuv::Handle<VumoView> CreateDocumentView(MacVumoDocument& document) {
     if (InterfaceFile::open("tessavel", file) || file.createWindow("VumoWindow", window)) return {};
     const Zuv::Handle<VumoView> view = Zuv::MakeHandle<MacNormalView>(document, window);
     window.setProperty(signature, viewTag, view.get());
+    window.setProperty(signature, PalettesSnapToIt, true);
     view->start();
     return view;
 }
