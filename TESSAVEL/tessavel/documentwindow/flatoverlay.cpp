@@ -1,8 +1,8 @@
 #include <algorithm>
 #include <cmath>
-#include <limits>
 
 #include "platform/input.h"
+#include "tessavel/documentwindow/curve.h"
 #include "tessavel/documentwindow/macnormalview.h"
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/lockdisplay.h"
@@ -22,14 +22,6 @@ Zuv::Point<2> middleOf(PixelPoint pixel, PixelPoint offset = {}) {
 // Curves are drawn in pieces that lie within these view points.
 constexpr Zuv::IntExtent DrawablePoints({-2000, -2000}, {30000, 30000});
 constexpr int MostHalvings = 10;
-
-template <class Curve>
-auto halves(const Curve& p) {
-    const auto between = [](const auto& a, const auto& b) { return a + (b - a) * 0.5; };
-    const auto a = between(p[0], p[1]), b = between(p[1], p[2]), c = between(p[2], p[3]);
-    const auto ab = between(a, b), bc = between(b, c), middle = between(ab, bc);
-    return std::pair{Curve{p[0], a, ab, middle}, Curve{middle, bc, c, p[3]}};
-}
 
 Zuv::IntExtent boundsOf(const std::array<Zuv::Point<2>, 4>& points) {
     Zuv::IntExtent bounds;
@@ -132,49 +124,15 @@ void MacNormalView::addBezier3d(Context& context, const std::array<Zuv::Point<3>
 
 VumoViewBase::Camera MacNormalView::cameraTransform() const {
     const auto projection = document().projection();
-    const Rect bounds = contentView().bounds();
-    if (!projection || bounds.empty()) return {};
+    if (!projection) return {};
     const ProjectionParams& camera = document().camera;
-    const double farthest = std::numeric_limits<std::uint32_t>::max();
-    const double width = document().width(), height = document().height();
-
-    Camera result;
-    result.perspective = projection->kind() == ViewProj::Kind::Perspective;
+    const bool parallel = projection->kind() == ViewProj::Kind::Parallel;
     const Zuv::Vector<3>&a = camera.viewXAxis, &b = camera.viewYAxis, &c = camera.viewDirection,
           &v = camera.projectionDirection;
-    const Zuv::Vector<3> forward = result.perspective ? c : a * v.x + b * v.y + c * v.z;
-    result.worldToEye = Zuv::UniformTransform<3>::makeTranslation(Zuv::Point<3>{} - camera.eye);
-    result.worldToEye.postDivide(Zuv::UniformTransform<3>::makeAxesFromZ(forward, a));
-    if (dot(a, b.cross(forward)) < 0)
-        result.worldToEye.postMultiply(Zuv::UniformTransform<3>::makeReflection({{0, 1, 0}, {}}));
-
-    // The picture's corners, far behind it, and one of them near the eye, go to their places in the window,
-    // which spans -1 to 1 with y up and depths from 1 to 0.
-    const auto inEye = [&](double x, double y, double code) {
-        return result.worldToEye.preMultiply(projection->pixelToWorld(x, y, code));
-    };
-    const auto inWindow = [&](double x, double y, double depth) {
-        const Zuv::Point<2> p = pixelToView({x, y});
-        return Zuv::Vector<3>{p.x / (bounds.width / 2) - 1, 1 - p.y / (bounds.height / 2), depth};
-    };
-    // A near depth of 0 is the eye itself, where all corners meet.
-    const double nearest = result.perspective && camera.nearDepth <= 0 ? 1 : 0;
-    const Zuv::Point<3> corner = inEye(0, 0, farthest);
-    const Zuv::Vector<3> place = inWindow(0, 0, 1);
-    const auto edges = Zuv::NonUniformTransform<3>::makeFromRows(inEye(width, 0, farthest) - corner,
-                                                                 inEye(0, height, farthest) - corner,
-                                                                 inEye(0, 0, nearest) - corner);
-    result.eyeToWindow =
-        Zuv::NonUniformTransform<3>(Zuv::UniformTransform<3>::makeTranslation(Zuv::Point<3>{} - corner));
-    result.eyeToWindow.postDivide(edges);
-    result.eyeToWindow.postMultiply(Zuv::NonUniformTransform<3>::makeFromRows(
-        inWindow(width, 0, 1) - place, inWindow(0, height, 1) - place, {0, 0, -1}));
-    result.eyeToWindow.postMultiply(Zuv::UniformTransform<3>::makeTranslation(place));
-
-    result.depthRatio = !result.perspective    ? 0
-                        : camera.nearDepth > 0 ? camera.farDepth / camera.nearDepth
-                                               : farthest;
-    return result;
+    return cameraTowards(parallel ? a * v.x + b * v.y + c * v.z : c, a, b, [&](Point where, double code) {
+        const Zuv::Point<2> pixel = viewToPixel(where);
+        return projection->pixelToWorld(pixel.x, pixel.y, code);
+    });
 }
 
 // ---- What the locks let through

@@ -7,6 +7,7 @@
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/viewtools.h"
 #include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/stereo/stereocommand.h"
 #include "toolkit/alerts.h"
 #include "tvlmain/document/channel.h"
 #include "tvlmain/document/documentoperation.h"
@@ -83,6 +84,7 @@ const ViewCommand commands[] = {
     {"svas"_code, [](VumoView& v) { v.macDocument().saveAs(); }, always},
     {"iMpo"_code, [](VumoView& v) { v.macDocument().importRaster(); }, always},
     {"nWin"_code, [](VumoView& v) { v.macDocument().openView(); }, always},
+    {"stIm"_code, [](VumoView& v) { StereoPairCommand(v.macDocument()); }, always},
 
     // These the application or the desktop layer carries out.
     {"clos"_code, nullptr, always},

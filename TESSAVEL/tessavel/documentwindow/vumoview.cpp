@@ -8,6 +8,7 @@
 #include "platform/interfacefile.h"
 #include "platform/workspace.h"
 #include "tessavel/documentwindow/documentviews.h"
+#include "tessavel/documentwindow/maccubicview.h"
 #include "tessavel/documentwindow/macnormalview.h"
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/viewtools.h"
@@ -43,7 +44,11 @@ Zuv::Handle<VumoView> CreateDocumentView(MacVumoDocument& document) {
     InterfaceFile file;
     Window window;
     if (InterfaceFile::open("tessavel", file) || file.createWindow("VumoWindow", window)) return {};
-    const Zuv::Handle<VumoView> view = Zuv::MakeHandle<MacNormalView>(document, window);
+    const auto projection = document.projection();
+    const Zuv::Handle<VumoView> view =
+        projection && projection->isCubeMap()
+            ? Zuv::Handle<VumoView>(Zuv::MakeHandle<MacCubicView>(document, window))
+            : Zuv::Handle<VumoView>(Zuv::MakeHandle<MacNormalView>(document, window));
     window.setProperty(signature, viewTag, view.get());
     window.setProperty(signature, PalettesSnapToIt, true);
     view->start();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <utility>
@@ -131,6 +132,13 @@ protected:
     // What the overlay shows, in view points: whoever draws there adds to it. And the part that is being
     // drawn, with a margin: lines may be cut to it.
     Zuv::IntExtent overlayExtent, overlayClip;
+    PixelPoint overlayPixel;  // under the mouse, when the overlay was last marked for redrawing
+
+    // For cameraTransform: how the view lies in the world, and the world's point behind a view point at a
+    // depth code.
+    Camera cameraTowards(
+        const Zuv::Vector<3>& ahead, const Zuv::Vector<3>& right, const Zuv::Vector<3>& up,
+        const std::function<Zuv::Point<3>(Platform::Point where, double code)>& behind) const;
 
 private:
     friend Zuv::Handle<VumoView> CreateDocumentView(MacVumoDocument& document);
@@ -207,7 +215,6 @@ private:
     bool markerPlace(Platform::Context& context, PixelPoint pixel, PixelPoint& place);
     template <class Draw>
     void drawApart(Platform::Context& context, Draw draw);
-    PixelPoint overlayPixel;  // under the mouse, when the overlay was last marked for redrawing
 
     const Zuv::Handle<MacVumoDocument> shownDocument;
     const Platform::Window ownWindow;

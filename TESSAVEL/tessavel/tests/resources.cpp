@@ -11,6 +11,7 @@
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/progresswindow.h"
 #include "tessavel/splashwindow.h"
+#include "tessavel/stereo/stereopairdialog.h"
 #include "tessavel/testing/session.h"
 #include "zuvcore/messages.h"
 
@@ -32,6 +33,7 @@ const WindowRow windows[] = {
     {"colourmanagement", "ColourManagement", {}},  // the toolkit's, and tested there
     {"infowindow", "Progress", ProgressWindow::controlIds},
     {"splash", "SplashWindow", SplashWindow::controlIds},
+    {"stereo", "StereoPair", StereoPairDialog::controlIds},
     {"tessavel", "VumoWindow", VumoView::controlIds},
 };
 

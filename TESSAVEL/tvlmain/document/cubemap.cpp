@@ -120,6 +120,10 @@ Vector<3> CubePixelToDirection(int s, const Point<2>& pixel) {
     return FacePositionVector(s, Zuv::ToPixel(wrapped), pixel.x - column * s, pixel.y) / HalfSide(s);
 }
 
+Vector<3> InCubeFaceFrame(int face, const Vector<3>& d) {
+    return {dot(d, RightOf(face)), dot(d, UpOf(face)), dot(d, AheadOf(face))};
+}
+
 Point<3> DirectionToCubePixel(int s, const Point<3>& d) {
     const double x = std::abs(d.x), y = std::abs(d.y), z = std::abs(d.z);
     int face;
@@ -136,10 +140,8 @@ Point<3> DirectionToCubePixel(int s, const Point<3>& d) {
 Point<2> CubeDirectionOnFace(int s, const Point<3>& direction, int face) {
     const double half = (s - 1) / 2.0;
     if (face < 0 || face > 5) return {double(face) * s + half, half};
-    const Vector<3> d = direction - Point<3>{};
-    const double ahead = dot(d, AheadOf(face));
-    return {double(face) * s + (1 + dot(d, RightOf(face)) / ahead) * half,
-            (1 - dot(d, UpOf(face)) / ahead) * half};
+    const Vector<3> d = InCubeFaceFrame(face, direction - Point<3>{});
+    return {double(face) * s + (1 + d.x / d.z) * half, (1 - d.y / d.z) * half};
 }
 
 PixelPoint CubeDirectionToPixelOnFace(int s, const Point<3>& direction, int face) {

@@ -26,6 +26,9 @@ inline Zuv::Vector<3> CubePixelToDirection(int s, PixelPoint pixel) {
 // The same, s - 1 times as long: whole numbers, which are equal for all copies of a pixel.
 Zuv::Vector<3> CubePixelVector(int s, PixelPoint pixel);
 
+// The direction as somebody sees it who looks along the face's axis: how far right, up and ahead it goes.
+Zuv::Vector<3> InCubeFaceFrame(int face, const Zuv::Vector<3>& direction);
+
 // Where a direction ends: exact column and row, and the length of its largest component.
 Zuv::Point<3> DirectionToCubePixel(int s, const Zuv::Point<3>& direction);
 // The nearest pixel. On an edge it is that of the lower face.

@@ -1,5 +1,6 @@
 #include "tvlmain/compositing/compositing.h"
 #include "tvlmain/cutout/floatingcutout.h"
+#include "tvlmain/document/cubicdrawable.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/drawable.h"
 
@@ -105,12 +106,8 @@ int VumoDocument::drawFlat(ScaledDrawable& target, int channel, const Zuv::IntEx
 
 int VumoDocument::drawCubic(CubicDrawable& target, int channel, const FaceRects& rects,
                             const Zuv::IntExtent& output, const std::atomic<bool>* cancel) {
-    const Zuv::Handle<TileBitmap> plane = planeOf(*this, channel);
-    const auto pixelAt = [&](int x, int y) {
-        if (isComposite(channel)) FlattenDocumentLayers(*this, tiles.tileAt(x, y));
-        TileHandle holder;
-        const RgbaPixel* pixel = plane ? plane->rgbaBlock(x, y, 1, 1, holder) : nullptr;
-        return pixel ? *pixel : RgbaPixel{};
+    const auto block = [&](int x, int y, int width, int height, TileHandle& tile) {
+        return channelBlockRGBA(channel, x, y, width, height, tile);
     };
-    return target.drawRows(rects, output, pixelAt, cancel) ? 0 : Cancelled;
+    return target.drawRows(rects, output, {tiles, block}, cancel) ? 0 : Cancelled;
 }

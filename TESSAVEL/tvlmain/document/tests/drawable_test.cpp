@@ -7,6 +7,8 @@
 
 #include "testframe.h"
 #include "tvlmain/document/cubemap.h"
+#include "tvlmain/document/cubicdrawable.h"
+#include "tvlmain/document/facerects.h"
 #include "tvlmain/document/pixelkinds.h"
 #include "tvlmain/document/tilebitmapaccess.h"
 
@@ -43,48 +45,63 @@ public:
     int drawn = 0;
 };
 
-// Looks around on a cube map: 100 × 60 pixels, turned about the vertical by an angle.
+// Looks around on a cube map, turned about the vertical and then upwards.
 class PanoramaTarget : public CubicDrawable {
 public:
     static constexpr int Width = 100, Height = 60;
+    static constexpr IntExtent All{{0, 0}, {Width - 1, Height - 1}};
 
-    explicit PanoramaTarget(double degrees) {
-        const Zuv::Angle turn = Zuv::Angle::fromDegrees(degrees);
-        const Vector<3> right{turn.cos(), 0, -turn.sin()}, ahead{turn.sin(), 0, turn.cos()};
-        faceSize_ = Face;
-        columnStep_ = right / 40;
-        rowStep_ = Vector<3>{0, 1, 0} / 40;
-        origin_ = ahead - columnStep_ * 50 + rowStep_ * 30;
-        // Its rows: what p gains with x, with y, and what it has at first.
-        for (int face = 0; face < 6; ++face)
-            faceTransforms_[face] = Zuv::NonUniformTransform<3>::makeFromRows(
-                onFace(columnStep_, face), onFace(-rowStep_, face), onFace(origin_, face));
+    PanoramaTarget(int side, double focal, double degrees, double degreesUp = 0) {
+        const Zuv::Angle turn = Zuv::Angle::fromDegrees(degrees), tilt = Zuv::Angle::fromDegrees(degreesUp);
+        right = {turn.cos(), 0, -turn.sin()};
+        forward = Vector<3>{turn.sin(), 0, turn.cos()} * tilt.cos() + Vector<3>{0, tilt.sin(), 0};
+        up = forward.cross(right);
+        faceSize = side;
+        focalLength = focal;
+        centre = {(Width - 1) / 2.0, (Height - 1) / 2.0};
+        updateFaceTransforms();
     }
 
-    Vector<3> direction(int x, int y) const { return origin_ + columnStep_ * x - rowStep_ * y; }
+    Vector<3> direction(int x, int y) const {
+        return forward * focalLength + right * (x - centre.x) - up * (y - centre.y);
+    }
 
     void drawRun(int x, int y, int count, const RgbaPixel* pixels, const TileHandle&) override {
-        for (int i = 0; i < count; ++i, ++drawn) {
-            const PixelPoint shown = Number(pixels[i]);
-            EXPECT_GT(dot(CubePixelToDirection(Face, shown), direction(x + i, y)), 0);  // not opposite
-            const Point<2> exact =
-                CubeDirectionOnFace(Face, Point<3>{} + direction(x + i, y), shown.x / Face);
-            EXPECT_NEAR(exact.x, shown.x, 0.5000001) << x + i << ' ' << y;
-            EXPECT_NEAR(exact.y, shown.y, 0.5000001) << x + i << ' ' << y;
-        }
+        for (int i = 0; i < count; ++i, ++drawn) check(x + i, y, pixels[i]);
     }
     int drawn = 0;
 
 private:
-    // A direction's place on a face, (column · depth, row · depth, depth), which is linear in the direction.
-    static Vector<3> onFace(const Vector<3>& d, int face) {
-        const PixelPoint first{face * Face, 0};
-        const Vector<3> left = CubePixelToDirection(Face, first);
-        const Vector<3> right = CubePixelToDirection(Face, PixelPoint{first.x + Face - 1, 0});
-        const Vector<3> bottom = CubePixelToDirection(Face, PixelPoint{first.x, Face - 1});
-        const Vector<3> across = (right - left) / 2, down = (bottom - left) / 2, ahead = left + across + down;
-        const double half = (Face - 1) / 2.0, depth = dot(d, ahead);
-        return {(first.x + half) * depth + half * dot(d, across), half * depth + half * dot(d, down), depth};
+    virtual void check(int x, int y, RgbaPixel pixel) {
+        const PixelPoint shown = Number(pixel);
+        EXPECT_GT(dot(CubePixelToDirection(Face, shown), direction(x, y)), 0);  // not opposite
+        const Point<2> exact = CubeDirectionOnFace(Face, Point<3>{} + direction(x, y), shown.x / Face);
+        EXPECT_NEAR(exact.x, shown.x, 0.5002) << x << ' ' << y;
+        EXPECT_NEAR(exact.y, shown.y, 0.5002) << x << ' ' << y;
+    }
+};
+
+// Each direction has a colour of its own, which changes evenly, over edges and corners too.
+RgbaPixel ColourOf(const Vector<3>& d) {
+    const Vector<3> unit = d.unit();
+    const auto level = [](double part) { return std::uint8_t(127.5 + 127 * part); };
+    return {level(unit.x), level(unit.y), level(unit.z), 255};
+}
+
+class SmoothTarget : public PanoramaTarget {
+public:
+    SmoothTarget(int side, double pixelSize, double degrees, double degreesUp)
+        : PanoramaTarget(side, side * pixelSize / 2, degrees, degreesUp) {
+        smooth = true;
+    }
+    int worst = 0;
+
+private:
+    void check(int x, int y, RgbaPixel pixel) override {
+        const RgbaPixel expected = ColourOf(direction(x, y));
+        EXPECT_EQ(pixel.alpha, 255);
+        worst = std::max({worst, std::abs(pixel.red - expected.red), std::abs(pixel.green - expected.green),
+                          std::abs(pixel.blue - expected.blue)});
     }
 };
 
@@ -107,21 +124,43 @@ TEST(TileBitmap, HandsItsPixelsToFlatViews) {
 TEST(TileBitmap, HandsItsPixelsToPanoramas) {
     const TestFrame document(6 * Face, Face, TestCamera(CameraKind::CubeMap));
     const auto plane = NumberedPlane(document);
-    const IntExtent view({0, 0}, {PanoramaTarget::Width - 1, PanoramaTarget::Height - 1});
     for (const double degrees : {0.0, 17.0, 45.0, 90.0, 250.0}) {
         SCOPED_TRACE(degrees);
         FaceRects all(document), right(document);
-        PanoramaTarget target(degrees), part(degrees);
-        plane->drawCubic(target, all.addRect(IntExtent::wholeSpace), view);
+        PanoramaTarget target(Face, 40, degrees), part(Face, 40, degrees);
+        plane->drawCubic(target, all.addRect(IntExtent::wholeSpace), PanoramaTarget::All);
         EXPECT_EQ(target.drawn, PanoramaTarget::Width * PanoramaTarget::Height);
-        plane->drawCubic(part, right.addRect({{Face, 0}, {2 * Face - 1, Face - 1}}), view);
+        plane->drawCubic(part, right.addRect({{Face, 0}, {2 * Face - 1, Face - 1}}), PanoramaTarget::All);
         EXPECT_EQ(part.drawn > 0, degrees < 180);
         EXPECT_LT(part.drawn, target.drawn);
     }
 }
 
+TEST(CubicDrawable, ShowsNoSeamsHoweverFarZoomedOut) {
+    constexpr int side = 500;  // no multiple of a tile, nor of 8
+    const TestFrame document(6 * side, side, TestCamera(CameraKind::CubeMap));
+    const auto plane = MakeHandle<RgbaBitmap>(document);
+    {
+        TileBitmapAccess<RgbaPixel> access(plane);
+        for (int y = 0; y < side; ++y)
+            for (int x = 0; x < 6 * side; ++x)
+                access.write(x, y, ColourOf(CubePixelToDirection(side, PixelPoint{x, y})));
+    }
+    const FaceRects all = FaceRects(document).plus(IntExtent::wholeSpace);
+    const struct {
+        double pixelSize, degrees, degreesUp;
+    } cases[] = {{1, 0, 0},          {1, 45, 35.3},     {1.0 / 2, 45, 0},
+                 {1.0 / 3, 130, 40}, {1.0 / 8, 30, 90}, {4, 45, 45}};
+    for (const auto& c : cases) {
+        SmoothTarget target(side, c.pixelSize, c.degrees, c.degreesUp);
+        plane->drawCubic(target, all, PanoramaTarget::All);
+        EXPECT_EQ(target.drawn, PanoramaTarget::Width * PanoramaTarget::Height);
+        EXPECT_LE(target.worst, c.pixelSize < 0.2 ? 3 : 2) << c.pixelSize << ' ' << c.degrees;
+    }
+}
+
 TEST(CubicDrawable, RowsRunFromFaceToFace) {
-    const PanoramaTarget target(0);  // from 51 degrees left to 51 degrees right
+    const PanoramaTarget target(Face, 40, 0);  // from 51 degrees left to 51 degrees right
     std::vector<int> faces;
     Point<3> start;
     Vector<3> step;

@@ -1,0 +1,22 @@
+#include "tessavel/stereo/stereocommand.h"
+
+#include "tessavel/documentwindow/macvumodocument.h"
+#include "tessavel/stereo/stereopairdialog.h"
+#include "tessavel/tessavelapp.h"
+#include "toolkit/cursors.h"
+#include "tvlmain/program.h"
+
+void StereoPairCommand(MacVumoDocument& document) {
+    constexpr int undoLabel = 10554;
+    StereoPairDialog& dialog = TheApp().lasting<StereoPairDialog>();
+    if (!dialog.run(document)) return;
+    const WaitCursor waiting;
+    const StereoSettings& settings = dialog.settings();
+    CaptureStereoPair(document, settings.layout, settings.halfAngle(document),
+                      NoDepth * settings.convergence);
+    document.paintingState.undoBuffer()->record(undoLabel);
+    document.paintingState.setPending(false);
+    document.setModified(true);
+    document.invalidateViews(CompositeColour);
+    InvalidateNavigator();
+}

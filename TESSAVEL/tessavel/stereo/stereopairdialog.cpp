@@ -1,0 +1,161 @@
+#include "tessavel/stereo/stereopairdialog.h"
+
+#include "platform/input.h"
+#include "platform/interfacefile.h"
+#include "platform/runloop.h"
+#include "tessavel/documentwindow/documentviews.h"
+#include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/tessavelapp.h"
+#include "tvlmain/preferences/preferences.h"
+#include "zuvcore/messages.h"
+#include "zuvcore/units.h"
+
+using namespace Platform;
+
+StereoPairDialog::~StereoPairDialog() {
+    removeHandler();
+    window.dispose();
+}
+
+bool StereoPairDialog::makeWindow() {
+    if (window.exists()) return true;
+    InterfaceFile file;
+    if (InterfaceFile::open("stereo", file) || file.createWindow("StereoPair", window)) return false;
+    AnyControl* const controls[] = {&layout,     &byAngle,        &bySeparation, &angle,
+                                    &separation, &separationUnit, &distance,     &distanceUnit};
+    for (std::size_t i = 0; i < std::size(controls); ++i) controls[i]->attach(window, controlIds[i]);
+    return installHandler(window,
+                          {Events::WindowClose, Events::CommandProcess, KindOf(ProgramEvent::ControlUpdated),
+                           KindOf(ProgramEvent::SampleDown), KindOf(ProgramEvent::SampleEnd)});
+}
+
+bool StereoPairDialog::run(const VumoDocument& about) {
+    if (!makeWindow()) return false;
+    document = &about;
+    agreed = false;
+    load(about);
+    window.show();
+    window.select();
+    window.clearFocus();
+    runModalLoop(window);
+    window.hide();
+    if (agreed) {
+        readFields();
+        accepted = edited;
+    }
+    document = nullptr;
+    return agreed;
+}
+
+void StereoPairDialog::load(const VumoDocument& about) {
+    edited = accepted;
+    const int unit = GetDisplayUnitType(&about);
+    for (TextControl* label : {&separationUnit, &distanceUnit})
+        label->setText(Zuv::MessageText(Zuv::UnitSymbolMessage(unit)));
+    separation.setUnit(unit);
+    distance.setUnit(unit);
+    angle.setValue(edited.angle.degrees());
+    separation.setValue(edited.eyeSeparation);
+    layout.setValue(edited.layout + 1);
+    refresh();
+}
+
+void StereoPairDialog::refresh() {
+    const bool withAngle = edited.mode == StereoSettings::ByAngle;
+    byAngle.setChecked(withAngle);
+    bySeparation.setChecked(!withAngle);
+    angle.setEnabled(withAngle);
+    separation.setEnabled(!withAngle);
+    distance.setValue(edited.convergenceDistance(*document));
+}
+
+void StereoPairDialog::readFields() {
+    edited.angle = Zuv::Angle::fromDegrees(angle.getValue());
+    edited.eyeSeparation = separation.getValue();
+    edited.setConvergenceDistance(*document, distance.getValue());
+    edited.layout = StereoSettings::Layout(layout.getValue() - 1);
+}
+
+Status StereoPairDialog::handleEvent(HandlerCall&, const Event& event) {
+    if (!document) return EventNotHandled;
+    if (event.is(Events::WindowClose)) {
+        quitModalLoop(window);
+        return NoError;
+    }
+    if (event.is(Events::CommandProcess)) return processCommand(event);
+    if (event.is(KindOf(ProgramEvent::ControlUpdated))) {
+        const AnyControl* changed = event.valueOr(ProgramParams::Control, nullptr);
+        if (changed != &byAngle && changed != &bySeparation) return NoError;
+        readFields();
+        edited.mode =
+            byAngle.isOn() == (changed == &byAngle) ? StereoSettings::ByAngle : StereoSettings::BySeparation;
+        refresh();
+        return NoError;
+    }
+    if (event.is(KindOf(ProgramEvent::SampleDown))) onPointPicked(event);
+    if (event.is(KindOf(ProgramEvent::SampleEnd))) onPickEnded(event);
+    return EventNotHandled;
+}
+
+Status StereoPairDialog::processCommand(const Event& event) {
+    switch (event.valueOr(Params::Command, {}).id) {
+        case "ok  "_code:
+            window.clearFocus();  // what is being typed counts
+            agreed = true;
+            quitModalLoop(window);
+            return NoError;
+        case "not!"_code:
+            quitModalLoop(window);
+            return NoError;
+        case "pDep"_code:
+            beginDepthPick();
+            return NoError;
+    }
+    return EventNotHandled;
+}
+
+// ---- Picking the distance
+
+void StereoPairDialog::beginDepthPick() {
+    constexpr int pickCursor = 523;
+    const VumoView* front = TheApp().frontDocumentView();
+    if (!front || !BeginPointPick(window, true)) return;
+    readFields();
+    hasPicked = false;
+    toolCursor = Views().toolCursor();
+    pseudoCursor = GetPseudoCursor();
+    SetToolCursor(pickCursor);
+    SetPseudoCursor(nullptr);
+
+    const Window documentWindow = front->window();
+    for (TrackedMouse mouse; mouse.step != MouseStep::Up;) {
+        mouse = trackMouse();
+        if (mouse.step == MouseStep::Cancelled) break;
+        Event event(mouse.step == MouseStep::Down    ? Events::MouseDown
+                    : mouse.step == MouseStep::Up    ? Events::MouseUp
+                    : mouse.step == MouseStep::Moved ? Events::MouseMoved
+                                                     : Events::MouseDragged);
+        event.set(Params::MouseLocation, mouse.where);
+        event.set(Params::KeyModifiers, mouse.modifiers);
+        event.set(Params::MouseButton, 1);
+        send(event, documentWindow);
+    }
+    EndPointPick(0);  // unless a click has ended it
+}
+
+void StereoPairDialog::onPointPicked(const Event& event) {
+    if (!event.valueOr(PickParams::Hit, false)) return;
+    const auto sample = GetPickedSample(true);
+    if (!sample) return;
+    hasPicked = true;
+    pickedFraction = sample->depth / double(NoDepth);
+}
+
+void StereoPairDialog::onPickEnded(const Event& event) {
+    constexpr int withClick = 1;
+    if (std::exchange(hasPicked, false) && event.valueOr(PickParams::Reason, 0) == withClick)
+        edited.convergence = accepted.convergence = pickedFraction;
+    SetToolCursor(toolCursor);
+    SetPseudoCursor(std::exchange(pseudoCursor, {}));
+    refresh();
+}
