@@ -362,14 +362,18 @@ void paint(VumoDocument& document, const Painter& painter) {
         return Zuv::RoundToByte(255 * std::pow(std::min(light, 1.0), 1 / 1.15));
     };
     constexpr int samples = 2;  // each way
+    // Beside a panorama's face lies another one that looks elsewhere.
+    const int side = projection->isCubeMap() ? projection->faceSize() : document.width();
 
     for (int y = 0; y < document.height(); ++y)
         for (int x = 0; x < document.width(); ++x) {
+            const double left = x / side * side, right = left + side - 1;
             Vector<3> sum;
             for (int i = 0; i < samples * samples; ++i) {
                 const double dx = (i % samples + 0.5) / samples - 0.5,
                              dy = (i / samples + 0.5) / samples - 0.5;
-                sum += painter.colour(eye, projection->viewingRay(x + dx, y + dy).unit());
+                sum += painter.colour(eye,
+                                      projection->viewingRay(std::clamp(x + dx, left, right), y + dy).unit());
             }
             sum /= samples * samples;
             colours.write(x, y, {toByte(sum.x), toByte(sum.y), toByte(sum.z), 255});
@@ -385,7 +389,7 @@ void paint(VumoDocument& document, const Painter& painter) {
 
 ProjectionParams cameraAt(const Point<3>& eye, const Vector<3>& towards) {
     ProjectionParams camera;
-    camera.eye = eye;
+    camera.eye = camera.viewTarget = eye;
     camera.viewDirection = towards.unit();
     camera.viewXAxis = camera.viewDirection.cross({0, 0, 1}).unit();
     camera.viewYAxis = camera.viewXAxis.cross(camera.viewDirection);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <cstdint>
+#include <cstring>
 
 #include "tvlmain/document/drawable.h"
 #include "tvlmain/document/facerects.h"
@@ -15,43 +16,54 @@ namespace {
 constexpr int MostTiles = 8192;
 
 // Places between pixels count in these parts, and so do the pixels' shares in what is seen there.
-constexpr int Parts = 256;
+constexpr unsigned Parts = 256;
 
-// The channels, each with room for its multiple.
-std::uint64_t spread(RgbaPixel pixel) {
-    const auto bytes = std::bit_cast<std::uint32_t>(pixel);
-    return (bytes & 0x00FF00FF) | std::uint64_t(bytes & 0xFF00FF00) << 24;
+// The channels of two neighbouring pixels, each with room for its multiple. The compiler has instructions for
+// all of them at once.
+using Bytes = std::uint8_t __attribute__((vector_size(8)));
+using Channels = std::uint16_t __attribute__((vector_size(16)));
+
+Channels twoPixels(const RgbaPixel* pixels) {
+    Bytes bytes;
+    std::memcpy(&bytes, pixels, sizeof bytes);
+    return __builtin_convertvector(bytes, Channels);
 }
-RgbaPixel gathered(std::uint64_t channels) {  // 256 times as much
-    const std::uint64_t rounded = channels + 0x0080008000800080;
-    return std::bit_cast<RgbaPixel>(std::uint32_t(rounded >> 8 & 0x00FF00FF) |
-                                    std::uint32_t(rounded >> 32 & 0xFF00FF00));
+
+// What can't be seen has no colour to give.
+RgbaPixel blendTransparent(const RgbaPixel* upper, const RgbaPixel* lower, unsigned right, unsigned down) {
+    const unsigned shares[] = {(Parts - right) * (Parts - down), right * (Parts - down),
+                               (Parts - right) * down, right * down};
+    const RgbaPixel pixels[] = {upper[0], upper[1], lower[0], lower[1]};
+    std::uint64_t red = 0, green = 0, blue = 0, alpha = 0;
+    for (int i = 0; i < 4; ++i) {
+        const unsigned weight = shares[i] * pixels[i].alpha;
+        red += std::uint64_t(weight) * pixels[i].red;
+        green += std::uint64_t(weight) * pixels[i].green;
+        blue += std::uint64_t(weight) * pixels[i].blue;
+        alpha += weight;
+    }
+    if (alpha == 0) return {};
+    const auto mean = [alpha](std::uint64_t sum) { return std::uint8_t((sum + alpha / 2) / alpha); };
+    return {mean(red), mean(green), mean(blue), std::uint8_t((alpha + Parts * Parts / 2) / (Parts * Parts))};
 }
 
 // Between four pixels, so many parts right of and below the first.
-RgbaPixel blend(const RgbaPixel* upper, const RgbaPixel* lower, unsigned right, unsigned down) {
-    const unsigned both = right * down / Parts;
-    const unsigned shares[] = {Parts - right - down + both, right - both, down - both, both};
-    const RgbaPixel pixels[] = {upper[0], upper[1], lower[0], lower[1]};
-    unsigned alpha = 0;
-    bool opaque = true;
-    for (int i = 0; i < 4; ++i) opaque &= pixels[i].alpha == 255;
-    if (opaque)
-        return gathered(spread(pixels[0]) * shares[0] + spread(pixels[1]) * shares[1] +
-                        spread(pixels[2]) * shares[2] + spread(pixels[3]) * shares[3]);
-
-    // What can't be seen has no colour to give.
-    unsigned red = 0, green = 0, blue = 0;
-    for (int i = 0; i < 4; ++i) {
-        const unsigned weight = shares[i] * pixels[i].alpha;
-        alpha += weight;
-        red += weight * pixels[i].red;
-        green += weight * pixels[i].green;
-        blue += weight * pixels[i].blue;
-    }
-    if (alpha == 0) return {};
-    return {std::uint8_t((red + alpha / 2) / alpha), std::uint8_t((green + alpha / 2) / alpha),
-            std::uint8_t((blue + alpha / 2) / alpha), std::uint8_t((alpha + Parts / 2) / Parts)};
+void blend(const RgbaPixel* upper, const RgbaPixel* lower, unsigned right, unsigned down, RgbaPixel* to) {
+    constexpr std::uint16_t half = Parts / 2;
+    const auto toRight = std::uint16_t(right), toLeft = std::uint16_t(Parts - right);
+    const Channels across = {toLeft, toLeft, toLeft, toLeft, toRight, toRight, toRight, toRight};
+    const Channels columns =
+        (twoPixels(upper) * std::uint16_t(Parts - down) + twoPixels(lower) * std::uint16_t(down) + half) /
+        Parts;
+    const Channels weighted = columns * across;
+    const Channels sum =
+        (weighted + __builtin_shuffle(weighted, Channels{4, 5, 6, 7, 0, 1, 2, 3}) + half) / Parts;
+    using Words = std::uint32_t __attribute__((vector_size(8)));
+    const std::uint32_t word = Words(__builtin_convertvector(sum, Bytes))[0];
+    if (std::bit_cast<RgbaPixel>(word).alpha == 255)
+        std::memcpy(static_cast<void*>(to), &word, sizeof word);
+    else
+        *to = blendTransparent(upper, lower, right, down);
 }
 
 }  // namespace
@@ -97,37 +109,42 @@ void CubeTiles::read(const Source& source, int face, const Zuv::Point<3>& start,
     const auto placed = [&](double along, double z, int offset) {
         return (along - offset * z) * shrunk * parts + toMiddle * z;
     };
-    double x = placed(start.x, start.z, face * faceSize_), y = placed(start.y, start.z, 0), z = start.z;
-    const double stepX = placed(step.x, step.z, face * faceSize_), stepY = placed(step.y, step.z, 0);
-    const int most = side_ * (blended_ ? Parts : 1) - 1;
+    Zuv::Point<3> at{placed(start.x, start.z, face * faceSize_), placed(start.y, start.z, 0), start.z};
+    const Zuv::Vector<3> next{placed(step.x, step.z, face * faceSize_), placed(step.y, step.z, 0), step.z};
+    const auto most = float(side_ * parts - 1);
 
     constexpr int AtOnce = 128;
-    std::array<int, AtOnce> columns, rows;
-    int known = -1;
+    std::array<unsigned, AtOnce> columns, rows;
+    unsigned acrossKnown = ~0u, downKnown = ~0u;
     const RgbaPixel* tile = nullptr;
-    for (; count > 0; count -= AtOnce) {
+    for (; count > 0; count -= AtOnce, at += next * AtOnce) {
         const int now = std::min(count, AtOnce);
+        const auto startX = float(at.x), startY = float(at.y), startZ = float(at.z);
+        const auto stepX = float(next.x), stepY = float(next.y), stepZ = float(next.z);
+        const auto inside = [most](float place) {
+            place = place > 0 ? place : 0;
+            return int(place < most ? place : most);
+        };
         for (int i = 0; i < now; ++i) {
-            const double whole = 1 / (z + i * step.z);
-            columns[i] = std::clamp(int((x + i * stepX) * whole), 0, most);
-            rows[i] = std::clamp(int((y + i * stepY) * whole), 0, most);
+            const float whole = 1 / (startZ + float(i) * stepZ);
+            columns[std::size_t(i)] = unsigned(inside((startX + float(i) * stepX) * whole));
+            rows[std::size_t(i)] = unsigned(inside((startY + float(i) * stepY) * whole));
         }
         for (int i = 0; i < now; ++i) {
-            const int column = blended_ ? columns[i] / Parts : columns[i],
-                      row = blended_ ? rows[i] / Parts : rows[i];
-            const int across = column >> Shift, down = row >> Shift, number = down * tilesAcross_ + across;
-            if (number != known) {
-                known = number;
-                tile = this->tile(source, face, across, down);
+            const unsigned x = columns[i], y = rows[i], column = blended_ ? x / Parts : x,
+                           row = blended_ ? y / Parts : y;
+            const unsigned across = column >> Shift, down = row >> Shift;
+            if (across != acrossKnown || down != downKnown) {
+                acrossKnown = across;
+                downKnown = down;
+                tile = this->tile(source, face, int(across), int(down));
             }
-            const RgbaPixel* pixel = tile + (row & (Length - 1)) * Stride + (column & (Length - 1));
-            *pixels++ = blended_ ? blend(pixel, pixel + Stride, unsigned(columns[i]) % Parts,
-                                         unsigned(rows[i]) % Parts)
-                                 : *pixel;
+            const RgbaPixel* pixel = tile + (row % Length) * Stride + column % Length;
+            if (blended_)
+                blend(pixel, pixel + Stride, x % Parts, y % Parts, pixels++);
+            else
+                *pixels++ = *pixel;
         }
-        x += AtOnce * stepX;
-        y += AtOnce * stepY;
-        z += AtOnce * step.z;
     }
 }
 

@@ -17,15 +17,21 @@ using Zuv::Vector;
 
 namespace {
 
-// A pixel reaches so far from its middle. A little less than half way, so that one that doesn't move covers
-// itself alone; neighbours still leave no gap between them.
-constexpr double Reach = 0.499;
-
 // What comes so near to an eye that one pixel covers more than this many isn't seen by it.
 constexpr int LargestSpot = 64;
 
-// The middle and the edges' middles of a pixel.
-enum Spot { Left, Right, Top, Bottom, Middle };
+// A pixel's spots are the middles of its four edges, and its own.
+constexpr std::size_t Edges = 4;
+
+// The pixels whose middles lie between the edges. So neighbours that stay side by side leave no gap, nor does
+// one cover the other. A little more, for they may come to lie askew.
+IntExtent covered(const Zuv::Extent<2>& edges) {
+    constexpr double askew = 0.02;
+    const auto from = [](double edge) { return Zuv::ToPixel(std::ceil(edge - askew)); };
+    const auto to = [](double edge) { return Zuv::ToPixel(std::ceil(edge + askew) - 1); };
+    const PixelPoint first{from(edges.min.x), from(edges.min.y)}, last{to(edges.max.x), to(edges.max.y)};
+    return first.x <= last.x && first.y <= last.y ? IntExtent(first, last) : IntExtent();
+}
 
 std::uint32_t depthCode(double depth) {
     return depth <= 0 ? 0 : depth >= NoDepth ? NoDepth : std::uint32_t(depth + 0.5);
@@ -96,14 +102,19 @@ bool StereoCapturer::pollCancel() {
 
 // ---- Pixels as the eyes see them
 
-void StereoCapturer::Eye::fill(const IntExtent& area, std::uint32_t code, RgbaPixel pixel) {
+void StereoCapturer::Eye::fill(const IntExtent& covered, const IntExtent& room, std::uint32_t code,
+                               RgbaPixel pixel) {
+    const IntExtent area = covered & room;
     if (area.isEmpty() || area.max.x - area.min.x >= LargestSpot || area.max.y - area.min.y >= LargestSpot)
         return;
-    for (int y = area.min.y; y <= area.max.y; ++y)
-        for (int x = area.min.x; x <= area.max.x; ++x) {
-            if (colour.read(x, y).alpha != 0 && depth.read(x, y) < code) continue;
+    for (int y = area.min.y; y <= std::min(area.max.y + 1, room.max.y); ++y)
+        for (int x = area.min.x; x <= std::min(area.max.x + 1, room.max.x); ++x) {
+            // The next column and row are filled for the case that nothing else will be seen there: where a
+            // near thing and a far one have moved apart.
+            const bool isGap = x > area.max.x || y > area.max.y;
+            if (colour.read(x, y).alpha != 0 && (isGap || depth.read(x, y) < code)) continue;
             colour.write(x, y, pixel);
-            depth.write(x, y, code);
+            depth.write(x, y, isGap ? NoDepth : code);
         }
 }
 
@@ -115,36 +126,35 @@ void StereoCapturer::splatPixel(int x, int y, std::uint32_t code, RgbaPixel colo
         const double z = code + projection->depthOffset();
         const Point<3> middle = projection->pixelToView(x, y, code);
         const auto& [across, down] = faceSteps[std::size_t(x / projection->faceSize())];
-        spots = {middle - across * (Reach * z), middle + across * (Reach * z), middle - down * (Reach * z),
-                 middle + down * (Reach * z), middle};
+        spots = {middle - across * (0.5 * z), middle + across * (0.5 * z), middle - down * (0.5 * z),
+                 middle + down * (0.5 * z), middle};
         for (Eye& eye : eyes) splatCube(eye, spots, colour);
         return;
     }
-    spots = {projection->pixelToView(x - Reach, y, code), projection->pixelToView(x + Reach, y, code),
-             projection->pixelToView(x, y - Reach, code), projection->pixelToView(x, y + Reach, code),
+    spots = {projection->pixelToView(x - 0.5, y, code), projection->pixelToView(x + 0.5, y, code),
+             projection->pixelToView(x, y - 0.5, code), projection->pixelToView(x, y + 0.5, code),
              projection->pixelToView(x, y, code)};
     for (Eye& eye : eyes) splatFlat(eye, spots, colour);
 }
 
 void StereoCapturer::splatFlat(Eye& eye, const std::array<Point<3>, 5>& spots, RgbaPixel colour) {
-    IntExtent area;
+    Zuv::Extent<2> edges;
     Point<3> seen;
-    for (const Point<3>& spot : spots) {  // the middle comes last
-        seen = eye.turn.preMultiply(spot);
+    for (std::size_t i = 0; i < spots.size(); ++i) {
+        seen = eye.turn.preMultiply(spots[i]);
         if (projection->kind() == ViewProj::Kind::Perspective) {
             if (!(seen.z > 0)) return;
             seen = {seen.x / seen.z, seen.y / seen.z, seen.z - projection->depthOffset()};
         }
-        area.include({RoundToPixel(seen.x), RoundToPixel(seen.y)});
+        if (i < Edges) edges |= Point<2>{seen.x, seen.y};
     }
-    eye.fill(area & IntExtent({0, 0}, {document.width() - 1, document.height() - 1}), depthCode(seen.z),
+    eye.fill(covered(edges), {{0, 0}, {document.width() - 1, document.height() - 1}}, depthCode(seen.z),
              colour);
 }
 
 void StereoCapturer::splatCube(Eye& eye, const std::array<Point<3>, 5>& spots, RgbaPixel colour) {
     const int s = projection->faceSize();
-    std::array<Point<3>, 5> shifted;
-    std::array<Point<3>, 5> seen;  // on the face of each
+    std::array<Point<3>, 5> shifted, seen;  // seen: each on its own face
     unsigned faces = 0;
     for (std::size_t i = 0; i < spots.size(); ++i) {
         // Sideways, the farther the more. Straight up and down there is no side.
@@ -159,20 +169,17 @@ void StereoCapturer::splatCube(Eye& eye, const std::array<Point<3>, 5>& spots, R
         if (!(seen[i].z > 0)) return;
         faces |= 1u << RoundToPixel(seen[i].x) / s;
     }
-    const std::uint32_t code = depthCode(seen[Middle].z - projection->depthOffset());
+    const std::uint32_t code = depthCode(seen[Edges].z - projection->depthOffset());
     for (int face = 0; face < 6; ++face) {
         if (!(faces >> face & 1)) continue;
-        IntExtent area;
-        bool before = true;
-        for (std::size_t i = 0; i < spots.size(); ++i) {
-            Point<2> pixel{seen[i].x, seen[i].y};
-            if (faces != 1u << face) {
-                before = before && InCubeFaceFrame(face, shifted[i] - Point<3>{}).z > 0;
-                pixel = CubeDirectionOnFace(s, shifted[i], face);
-            }
-            area.include({RoundToPixel(pixel.x), RoundToPixel(pixel.y)});
+        const bool hasAll = faces == 1u << face;
+        Zuv::Extent<2> edges;
+        bool before = true;  // the face's plane has them all
+        for (std::size_t i = 0; i < Edges; ++i) {
+            before = before && (hasAll || InCubeFaceFrame(face, shifted[i] - Point<3>{}).z > 0);
+            edges |= hasAll ? Point<2>{seen[i].x, seen[i].y} : CubeDirectionOnFace(s, shifted[i], face);
         }
-        if (before) eye.fill(area & IntExtent({face * s, 0}, {face * s + s - 1, s - 1}), code, colour);
+        if (before) eye.fill(covered(edges), {{face * s, 0}, {face * s + s - 1, s - 1}}, code, colour);
     }
 }
 

@@ -51,7 +51,8 @@ private:
 
         void clearLayer();
         void letGo();  // of the layer's tiles, so that others can write there
-        void fill(const Zuv::IntExtent& area, std::uint32_t code, RgbaPixel colour);
+        void fill(const Zuv::IntExtent& covered, const Zuv::IntExtent& room, std::uint32_t code,
+                  RgbaPixel pixel);
 
         double side;  // 1 for the left one, -1 for the right one
         Picture result, layer;

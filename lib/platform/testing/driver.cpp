@@ -245,6 +245,8 @@ void holdPen(std::optional<double> pressure, bool eraser) {
     tellProximity(QEvent::TabletEnterProximity);
 }
 
+void setWorkspaceSize(int width, int height) { setFirstSize({width, height}); }
+
 void click(View view, int count, std::uint32_t modifiers, int button) {
     click(middleOf(view), count, modifiers, button);
 }

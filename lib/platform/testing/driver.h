@@ -14,6 +14,9 @@
 // workspace's. Every call returns when the program has nothing left to do.
 namespace Platform::Testing {
 
+// The workspace's size, whatever the screen. Before anything shows.
+void setWorkspaceSize(int width, int height);
+
 // The mouse. Clicks that belong together are one call: those of two calls never make a double click.
 void click(Point where, int count = 1, std::uint32_t modifiers = 0, int button = 1);
 void drag(Point from, Point to, std::uint32_t modifiers = 0, int button = 1);  // in eight steps

@@ -3,7 +3,7 @@
 #include <QString>
 
 #include "platform/application.h"
-#include "platform/internal/workspace.h"
+#include "platform/testing/driver.h"
 
 namespace {
 
@@ -20,6 +20,6 @@ int main(int argc, char** argv) {
     ::testing::InitGoogleTest(&argc, argv);
     qInstallMessageHandler(report);
     const Platform::Application application(argc, argv, Platform::Starts::Freely);
-    Platform::Internal::setFirstSize({1200, 800});  // whatever the screen
+    Platform::Testing::setWorkspaceSize(1200, 800);
     return RUN_ALL_TESTS();
 }

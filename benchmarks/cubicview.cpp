@@ -1,0 +1,130 @@
+// A panorama of 6 x 1024 pixels in a full window, under a real mouse: turned by hand, zoomed, and painted on
+// with a soft brush of radius 100. Each step is timed until it is on the screen. "late" is the share of steps
+// that took longer than until the next one comes: a 60th of a second for the brush, a 30th for the rest. It
+// is the thread's own time, so that a busy machine doesn't spoil it.
+#include <benchmark/benchmark.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <ctime>
+
+#include "platform/application.h"
+#include "platform/testing/driver.h"
+#include "tessavel/documentwindow/viewtools.h"
+#include "tessavel/testing/opendocument.h"
+#include "tessavel/testing/session.h"
+#include "tvlmain/brush/brushapplicator.h"
+#include "tvlmain/document/enginecontext.h"
+
+using namespace Platform;
+using namespace Platform::Testing;
+
+namespace {
+
+VumoView* view = nullptr;
+
+class Steps {
+public:
+    Steps(benchmark::State& itsState, double limit) : state(itsState), longest(limit) {}
+    ~Steps() {
+        state.counters["late"] = double(late) / count;
+        state.counters["slowest_ms"] = slowest * 1000;
+    }
+    template <class Step>
+    void time(Step step) {
+        const double start = now();
+        step();
+        const double seconds = now() - start;
+        state.SetIterationTime(seconds);
+        ++count;
+        late += seconds > longest;
+        slowest = std::max(slowest, seconds);
+    }
+
+private:
+    static double now() {
+        timespec time;
+        clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+        return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
+    }
+
+    benchmark::State& state;
+    const double longest;
+    int count = 0, late = 0;
+    double slowest = 0;
+};
+
+Point place(int step) {  // there and back, a little lower each time
+    constexpr double stride = 20;
+    const Rect room = view->contentView().bounds();
+    const int across = int(room.width / stride), down = int(room.height / stride);
+    const int row = step / across, column = row % 2 ? across - 1 - step % across : step % across;
+    return View::convert({(column + 0.5) * stride, (row % down + 0.5) * stride}, view->contentView(), {});
+}
+
+void zoomTo(benchmark::State& state) {
+    view->setZoom({int(state.range(0)), int(state.range(1))}, nullptr, false, false);
+    settle();
+}
+
+void Turning(benchmark::State& state) {
+    zoomTo(state);
+    constexpr int middleButton = 3;
+    press(place(0), 0, middleButton);
+    int step = 0;
+    {
+        Steps steps(state, 1 / 30.0);
+        for (auto _ : state) steps.time([&] { moveTo(place(++step)); });
+    }
+    release(place(step), 0, middleButton);
+}
+
+void Zooming(benchmark::State& state) {
+    view->setZoom({1, 1}, nullptr, false, false);
+    Steps steps(state, 1 / 30.0);
+    int step = 0;
+    const Point where = middleOf(view->contentView());
+    for (auto _ : state) steps.time([&] { wheel(where, ++step % 6 < 3 ? 1 : -1); });
+}
+
+void Brush(benchmark::State& state) {
+    zoomTo(state);
+    press(place(0));
+    int step = 0;
+    {
+        Steps steps(state, 1 / 60.0);
+        for (auto _ : state) steps.time([&] { moveTo(place(++step)); });
+    }
+    release(place(step));
+    if (!view->macDocument().isModified()) state.SkipWithError("nothing painted");
+}
+
+struct Program : ::Testing::Session {
+    Program() {
+        ResetToolPipeline();
+        BrushSettings brush;
+        brush.size = 200;
+        brush.continuous = true;
+        SetCurrentApplicator(BrushApplicator::create(brush));
+        document = ::Testing::openRoom({CameraKind::CubeMap, 0, 1024});
+        view = document->views().front().get();
+        settle();
+    }
+    ~Program() { document->closeWindows(); }
+    Zuv::Handle<MacVumoDocument> document;
+};
+
+}  // namespace
+
+BENCHMARK(Turning)->Args({1, 1})->Args({2, 1})->Unit(benchmark::kMillisecond)->UseManualTime();
+BENCHMARK(Zooming)->Unit(benchmark::kMillisecond)->UseManualTime();
+BENCHMARK(Brush)->Args({1, 1})->Args({2, 1})->Unit(benchmark::kMillisecond)->UseManualTime();
+
+int main(int argc, char** argv) {
+    setenv("QT_QPA_PLATFORM", "offscreen", 1);
+    const Application application(argc, argv, Starts::Freely);
+    setWorkspaceSize(1920, 1080);
+    benchmark::Initialize(&argc, argv);
+    Program program;
+    benchmark::RunSpecifiedBenchmarks();
+}
