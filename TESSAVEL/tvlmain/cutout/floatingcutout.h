@@ -40,6 +40,7 @@ class CFloatingCutoutItem : public Zuv::Handlable {
 public:
     virtual int order() const = 0;          // later ones have higher numbers
     virtual std::wstring path() const = 0;  // of the group that holds it
+    virtual std::wstring displayName() const { return {}; }
     virtual FloatingCutoutData& data() const = 0;
     virtual bool isVisible() const = 0;
     virtual bool castsShadow() const = 0;

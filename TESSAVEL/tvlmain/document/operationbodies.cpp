@@ -8,13 +8,14 @@
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/program.h"
+#include "tvlmain/rastexpo/rasterexport.h"
 #include "tvlmain/pseudocursor/hiding.h"
 #include "tvlmain/texture/rasterimport.h"
 #include "zuvcore/messages.h"
 
 namespace {
 
-constexpr int NothingToAdd = -12, NoExporter = -10;
+constexpr int NothingToAdd = -12;
 constexpr int LayerAddedLabel = 10304;
 constexpr std::uint32_t NoImageMessage = 11007, ReadingCutoutsMessage = 11159;
 
@@ -146,4 +147,14 @@ int AddLayersOfDocument(PaintingState& state, VumoDocument& other) {
     return 0;
 }
 
-int ExportDocument(PaintingState&, const ExportRequest&) { return NoExporter; }
+int ExportDocument(PaintingState& state, const ExportRequest& request) {
+    const WaitCursorShown waiting;
+    const auto exporter = CreateRasterExport(request.path, request.format);
+    if (request.resize) exporter->setOutputSize(request.width, request.height);
+    const int status = exporter->exportDocument(state.document(), request);
+    if (status != RasterExport::Done && status != RasterExport::Cancelled)
+        UserDialogue::current().alertText(Zuv::ErrorText(status), Platform::textFromPath(request.path),
+                                          UserDialogue::Caution);
+    HideProgressWindow();
+    return status;
+}

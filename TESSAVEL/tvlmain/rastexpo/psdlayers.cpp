@@ -1,0 +1,272 @@
+#include "tvlmain/rastexpo/psdlayers.h"
+
+#include <algorithm>
+#include <map>
+#include <utility>
+
+#include "tvlmain/brush/blendtype.h"
+#include "tvlmain/compositing/compositing.h"
+#include "tvlmain/cutout/cutoutdefaults.h"
+#include "tvlmain/cutout/floatingcutout.h"
+#include "tvlmain/document/channel.h"
+#include "tvlmain/document/document.h"
+#include "tvlmain/document/tilebitmapaccess.h"
+#include "zuvcore/errors.h"
+#include "zuvcore/messages.h"
+#include "zuvcore/rounding.h"
+
+namespace {
+
+constexpr std::uint32_t CutoutsName = 10613, ShadowsName = 10614, MaterialsName = 10615;
+
+using RowReader = std::function<void(int channel, int x, int y, std::span<std::uint8_t> row)>;
+
+std::uint8_t byteOf(std::uint8_t v) { return v; }
+std::uint8_t byteOf(float coverage) { return Zuv::RoundToByte(coverage * 255); }
+
+// One value of a plane's pixels, as bytes.
+template <class Plane, class Value>
+void readBytes(const Zuv::Handle<Plane>& plane, int x, int y, std::span<std::uint8_t> row, Value value) {
+    TileBitmapAccess<typename Plane::Pixel> pixels(plane);
+    for (std::size_t i = 0; i < row.size();) {
+        const auto run = pixels.run(x + static_cast<int>(i), y);
+        if (run.empty()) return;
+        const std::size_t count = std::min(run.size(), row.size() - i);
+        std::transform(run.begin(), run.begin() + count, row.begin() + i, value);
+        i += count;
+    }
+}
+
+template <class Pixel>
+std::uint8_t colourByte(const Pixel& c, int channel) {
+    return channel == PsdLayer::Red ? c.red : channel == PsdLayer::Green ? c.green : c.blue;
+}
+
+RowReader readsColour(const Zuv::Handle<RgbaBitmap>& plane) {
+    return [plane](int channel, int x, int y, std::span<std::uint8_t> row) {
+        std::fill(row.begin(), row.end(), std::uint8_t(0));
+        if (!plane) return;
+        readBytes(plane, x, y, row, [channel](const RgbaPixel& c) {
+            return channel == PsdLayer::Transparency ? c.alpha : colourByte(c, channel);
+        });
+    };
+}
+
+// Transparency and colour from planes of their own.
+template <class Coverage, class Colour>
+RowReader readsBoth(const Zuv::Handle<Coverage>& coverage, const Zuv::Handle<Colour>& colour) {
+    return [coverage, colour](int channel, int x, int y, std::span<std::uint8_t> row) {
+        std::fill(row.begin(), row.end(), std::uint8_t(0));
+        if (channel == PsdLayer::Transparency)
+            readBytes(coverage, x, y, row, [](auto c) { return byteOf(c); });
+        else if (colour)
+            readBytes(colour, x, y, row, [channel](const auto& c) { return colourByte(c, channel); });
+    };
+}
+
+RowReader readsShadow(const Zuv::Handle<AlphaBitmap>& shadow) {
+    return [shadow, tint = CurrentCutoutDefaults().shadowColour](int channel, int x, int y,
+                                                                 std::span<std::uint8_t> row) {
+        if (channel == PsdLayer::Transparency)
+            readBytes(shadow, x, y, row, [](float c) { return byteOf(c); });
+        else
+            std::fill(row.begin(), row.end(), colourByte(tint, channel));
+    };
+}
+
+RowReader readsMaterial(const Zuv::Handle<MatBitmap>& materials, std::uint16_t id) {
+    return [materials, id](int channel, int x, int y, std::span<std::uint8_t> row) {
+        std::fill(row.begin(), row.end(), std::uint8_t(0));
+        if (channel == PsdLayer::Transparency)
+            readBytes(materials, x, y, row,
+                      [id](std::uint16_t m) { return std::uint8_t(m == id ? 255 : 0); });
+    };
+}
+
+int opacityByte(float opacity) {
+    const int byte = Zuv::RoundToPixel(255 * opacity);
+    if (byte < 0 || byte > 255) Zuv::ThrowIntegerOutOfRange();
+    return byte;
+}
+
+class LayerList {
+public:
+    LayerList(VumoDocument& of, const ExportRequest& asked, const Zuv::IntExtent& part)
+        : document(of), request(asked), area(part) {}
+
+    std::vector<PsdLayer> make() {
+        const int count = static_cast<int>(document.layers.size());
+        const int below = std::clamp(document.cutoutLayerPosition, 0, count);
+        findCutouts();
+        addDocumentLayers(0, below);
+        if (!cutouts.empty()) request.mergeCutouts ? addMergedCutouts() : addSeparateCutouts();
+        if (request.materialLayers) addMaterials();
+        addDocumentLayers(below, count);
+        numberLayers(below);
+        return std::move(layers);
+    }
+
+private:
+    // The tiles in which the plane holds anything; one pixel when there are none.
+    Zuv::IntExtent painted(const TileBitmap* plane) const {
+        if (document.isCubeMap()) return area;
+        Zuv::IntExtent found;
+        for (int t = 0; plane && t < plane->slotCount(); ++t) {
+            if (plane->isEmptyTile(t)) continue;
+            const TileArea tile = document.tiles.area(t);
+            const Zuv::IntExtent rect({tile.x, tile.y}, {tile.x + tile.width - 1, tile.y + tile.height - 1});
+            if (!(rect & area).isEmpty()) found |= rect;
+        }
+        return found.isEmpty() ? Zuv::IntExtent(area.min, area.min) : found & area;
+    }
+    bool hasContent(const TileBitmap* plane) const {
+        for (int t = 0; plane && t < plane->slotCount(); ++t) {
+            const TileArea tile = document.tiles.area(t);
+            const Zuv::IntExtent rect({tile.x, tile.y}, {tile.x + tile.width - 1, tile.y + tile.height - 1});
+            if (!plane->isEmptyTile(t) && !(rect & area).isEmpty()) return true;
+        }
+        return false;
+    }
+
+    PsdLayer& add(const Zuv::IntExtent& rect, const std::wstring& name, const RowReader& read) {
+        PsdLayer& layer = layers.emplace_back();
+        const PixelPoint corner = area.min;
+        layer.area = {{rect.min.x - corner.x, rect.min.y - corner.y},
+                      {rect.max.x - corner.x, rect.max.y - corner.y}};
+        layer.name = name;
+        layer.read = [read, rect, corner](int channel, int y, std::span<std::uint8_t> row) {
+            read(channel, rect.min.x, y + corner.y, row);
+        };
+        return layer;
+    }
+    void openGroup(bool hidden = false) {
+        PsdLayer& divider = layers.emplace_back();
+        divider.role = PsdLayer::Divider;
+        divider.name = L"</Layer group>";
+        divider.hidden = hidden;
+    }
+    PsdLayer& closeGroup(std::uint32_t name) {
+        PsdLayer& folder = layers.emplace_back();
+        folder.role = PsdLayer::Folder;
+        folder.name = Zuv::MessageText(name);
+        return folder;
+    }
+
+    void addDocumentLayers(int first, int end) {
+        for (int i = first; i < end; ++i) {
+            const DocumentLayer& from = document.layers[i];
+            PsdLayer& layer = add(painted(from.colour.get()), from.name, readsColour(from.colour));
+            layer.blendType = from.blendType;
+            layer.opacity = opacityByte(from.opacity);
+            layer.hidden = !from.visible;
+        }
+    }
+
+    void findCutouts() {
+        const int composite = CompositeColour | CompositeDepth | CompositeMaterial;
+        if (!(request.channel & composite) || !document.floatingCutouts) return;
+        LoadCutoutDefaults();
+        CutoutSet visible;
+        document.floatingCutouts->visibleCutouts(visible);
+        for (const auto& cutout : visible) {
+            if (!hasContent(cutout->data().coverage().get())) continue;
+            cutouts.push_back(cutout);
+            if (cutout->castsShadow() && hasContent(cutout->data().shadow().get())) shadows.push_back(cutout);
+        }
+    }
+
+    void styleCutouts(PsdLayer& layer) const {
+        layer.blendType = CurrentCutoutDefaults().blendType;
+        layer.opacity = opacityByte(CurrentCutoutDefaults().blendOpacity);
+    }
+    void styleShadows(PsdLayer& layer) const {
+        layer.blendType = static_cast<int>(BlendType::Multiply);
+        const CutoutDefaults& defaults = CurrentCutoutDefaults();
+        layer.opacity = Zuv::RoundToPixel(opacityByte(defaults.blendOpacity) * defaults.shadowStrength);
+    }
+
+    void addMergedCutouts() {
+        const auto colour = Zuv::MakeHandle<RgbaBitmap>(document);
+        const auto coverage = Zuv::MakeHandle<ByteAlphaBitmap>(document);
+        const auto shadow = Zuv::MakeHandle<AlphaBitmap>(document);
+        RenderCutoutLayers(document, *colour, *coverage, *shadow, area);
+        styleCutouts(
+            add(painted(coverage.get()), Zuv::MessageText(CutoutsName), readsBoth(coverage, colour)));
+        if (shadows.empty()) return;
+        styleShadows(add(painted(shadow.get()), Zuv::MessageText(ShadowsName), readsShadow(shadow)));
+    }
+
+    void addSeparateCutouts() {
+        openGroup();
+        for (const auto& cutout : cutouts) {
+            const FloatingCutoutData& data = cutout->data();
+            add(painted(data.coverage().get()), cutout->displayName(),
+                readsBoth(data.coverage(), data.colour()));
+        }
+        styleCutouts(closeGroup(CutoutsName));
+        if (shadows.empty()) return;
+        openGroup();
+        for (const auto& cutout : shadows) {
+            const auto shadow = cutout->data().shadow();
+            add(painted(shadow.get()), cutout->displayName(), readsShadow(shadow));
+        }
+        styleShadows(closeGroup(ShadowsName));
+    }
+
+    void addMaterials() {
+        std::map<std::uint16_t, Zuv::IntExtent> found;
+        document.flattenAll();
+        TileBitmapAccess<std::uint16_t> ids(document.compositeMaterial);
+        for (int y = area.min.y; y <= area.max.y; ++y)
+            for (int x = area.min.x; x <= area.max.x;) {
+                for (const std::uint16_t id : ids.run(x, y)) {
+                    if (x > area.max.x) break;
+                    if (id != 0) found[id] |= PixelPoint{x, y};
+                    ++x;
+                }
+            }
+        if (found.empty()) return;
+        openGroup(true);
+        for (const auto& [id, rect] : found)
+            add(rect, document.materialNameCopy(id), readsMaterial(document.compositeMaterial, id)).hidden =
+                true;
+        closeGroup(MaterialsName).hidden = true;
+    }
+
+    // Layers are numbered by their place, groups right above those that lie below the cutouts.
+    void numberLayers(int below) {
+        const bool separate = !cutouts.empty() && !request.mergeCutouts;
+        const int merged = separate ? 0 : (cutouts.empty() ? 0 : 1) + (shadows.empty() ? 0 : 1);
+        int group = 0;
+        const int groupsBefore = separate ? (shadows.empty() ? 1 : 2) : 0;
+        const int documentLayers = static_cast<int>(document.layers.size());
+        const int above = static_cast<int>(layers.size()) - (documentLayers - below);
+        for (int i = 0; i < static_cast<int>(layers.size()); ++i) {
+            PsdLayer& layer = layers[i];
+            if (layer.role != PsdLayer::Pixels) {
+                // Materials keep the third pair where cutouts stand in groups.
+                const int pair = separate && group >= groupsBefore ? 2 : group;
+                const int first = below + 1 + 2 * pair + merged;
+                layer.id = layer.role == PsdLayer::Folder ? first : first + 1;
+                if (layer.role == PsdLayer::Folder) ++group;
+            } else if (i < below || i >= above || i < below + merged) {
+                layer.id = i + 1;
+            } else {
+                layer.id = separate ? 7 + i - below : 2 + i - below + merged;
+            }
+        }
+    }
+
+    VumoDocument& document;
+    const ExportRequest& request;
+    const Zuv::IntExtent area;
+    std::vector<Zuv::Handle<CFloatingCutoutItem>> cutouts, shadows;
+    std::vector<PsdLayer> layers;
+};
+
+}  // namespace
+
+std::vector<PsdLayer> MakePsdLayers(VumoDocument& document, const ExportRequest& request,
+                                    const Zuv::IntExtent& area) {
+    return LayerList(document, request, area).make();
+}

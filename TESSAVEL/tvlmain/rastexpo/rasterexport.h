@@ -1,0 +1,86 @@
+#pragma once
+
+#include <filesystem>
+#include <vector>
+
+#include "platform/code.h"
+#include "tvlmain/document/pixelkinds.h"
+#include "zuvcore/handle.h"
+
+class VumoDocument;
+class VumoViewBase;
+
+// The program's own formats. All others are those of Platform::exportFormats.
+namespace RasterFormat {
+using namespace Platform;
+inline constexpr Code Psd = "8BPS"_code, DepthImage = "VMX5"_code, PanoramaMovie = "MooV"_code;
+}  // namespace RasterFormat
+
+// What the user chose in the export dialog.
+struct ExportRequest {
+    VumoViewBase* view = nullptr;  // whose document is exported
+    int channel = 1;               // a Channel
+    std::filesystem::path path;
+    Platform::Code format = 0;
+    bool viewOnly = false;  // only what shows of it
+    bool resize = false;    // to the next two
+    int width = 0, height = 0;
+
+    // PSD
+    bool materialLayers = false;  // a hidden mask for each material
+    bool mergeCutouts = true;     // all floating cutouts as one layer, not each in a group
+};
+
+// A texture that can be written as a picture.
+class ExportTexture {
+public:
+    virtual ~ExportTexture() = default;
+    virtual int width() const = 0;
+    virtual int height() const = 0;
+    virtual float horizontalResolution() const = 0;  // pixels per metre
+    virtual float verticalResolution() const = 0;
+    virtual const RgbPixel* colourPlane() const = 0;
+    virtual const std::uint8_t* alphaPlane() const = 0;
+    virtual int pixelFormat() const = 0;
+    static constexpr int ColourWithAlphaPlane = 5;  // the only format that can be exported
+};
+
+// Writes one file. Each operation returns 0 or a negative status; -11 means that the user cancelled. An
+// exporter exports once.
+class RasterExport : public Zuv::Handlable {
+public:
+    explicit RasterExport(std::filesystem::path file) : path(std::move(file)) {}
+
+    int exportImage(const Zuv::Handle<RgbaBitmap>& image, const VumoDocument& document);
+    int exportDocument(VumoDocument& document, const ExportRequest& request);
+    int exportTexture(const ExportTexture& texture);
+
+    // 0 for the natural size. Only still images have another one.
+    void setOutputSize(int width, int height);
+
+    enum Status {
+        Done = 0,
+        WrongUse = -1,    // asked twice, or for what the format can't hold
+        Unfinished = -2,  // a value didn't fit its place in the file
+        CantWrite = -6,
+        Cancelled = -11,
+        NoTextures = -12
+    };
+
+protected:
+    virtual int writeImage(const Zuv::Handle<RgbaBitmap>&, const VumoDocument&) { return WrongUse; }
+    virtual int writeDocument(VumoDocument&, const ExportRequest&) = 0;
+    virtual int writeTexture(const ExportTexture&) { return NoTextures; }
+
+    const std::filesystem::path path;
+    int outputWidth = 0, outputHeight = 0;
+    int status = Done;  // a format may fail before it is asked to export
+
+private:
+    template <class Write>
+    int runOnce(Write write);
+    bool used = false;
+};
+
+// Formats with settings of their own ask for them at once.
+Zuv::Handle<RasterExport> CreateRasterExport(const std::filesystem::path& path, Platform::Code format);

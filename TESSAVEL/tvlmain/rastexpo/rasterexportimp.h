@@ -1,0 +1,22 @@
+#pragma once
+
+#include "platform/imagefile.h"
+#include "tvlmain/rastexpo/rasterexport.h"
+
+class ExportRows;
+
+// Still images of all common formats.
+class RasterExportImp final : public RasterExport {
+public:
+    RasterExportImp(const std::filesystem::path& file, Platform::Code format);
+
+private:
+    int writeImage(const Zuv::Handle<RgbaBitmap>& image, const VumoDocument& document) override;
+    int writeDocument(VumoDocument& document, const ExportRequest& request) override;
+    int writeTexture(const ExportTexture& texture) override;
+
+    int write(ExportRows& rows, const VumoDocument& document);
+    int write(Platform::Image image, double horizontalResolution, double verticalResolution);
+
+    Platform::ImageExporter exporter;
+};
