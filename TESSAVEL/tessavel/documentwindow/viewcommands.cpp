@@ -7,6 +7,7 @@
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/viewtools.h"
 #include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/exportdialog/exportdialog.h"
 #include "tessavel/stereo/stereocommand.h"
 #include "toolkit/alerts.h"
 #include "tvlmain/document/channel.h"
@@ -82,6 +83,7 @@ const ViewCommand commands[] = {
     {"save"_code, [](VumoView& v) { v.macDocument().save(nullptr); },
      [](VumoView& v) { return v.macDocument().isModified(); }},
     {"svas"_code, [](VumoView& v) { v.macDocument().saveAs(); }, always},
+    {"eXpo"_code, [](VumoView& v) { ShowExportDialog(&v); }, always},
     {"iMpo"_code, [](VumoView& v) { v.macDocument().importRaster(); }, always},
     {"nWin"_code, [](VumoView& v) { v.macDocument().openView(); }, always},
     {"stIm"_code, [](VumoView& v) { StereoPairCommand(v.macDocument()); }, always},

@@ -9,6 +9,7 @@
 #include "platform/interfacefile.h"
 #include "tessavel/aboutwindow.h"
 #include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/exportdialog/exportdialog.h"
 #include "tessavel/progresswindow.h"
 #include "tessavel/splashwindow.h"
 #include "tessavel/stereo/stereopairdialog.h"
@@ -34,6 +35,7 @@ const WindowRow windows[] = {
     {"infowindow", "Progress", ProgressWindow::controlIds},
     {"splash", "SplashWindow", SplashWindow::controlIds},
     {"stereo", "StereoPair", StereoPairDialog::controlIds},
+    {"tessavel", "RasterExport", ExportDialogControlIds},
     {"tessavel", "VumoWindow", VumoView::controlIds},
 };
 
