@@ -1,0 +1,246 @@
+#include "tvlmain/rastexpo/rasterexport.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <iterator>
+#include <map>
+
+#include "platform/imagefile.h"
+#include "tvlmain/document/documentoperation.h"
+#include "tvlmain/document/tests/testdocument.h"
+#include "tvlmain/rastexpo/psdfile.h"
+
+namespace {
+
+constexpr RgbaPixel White{255, 255, 255, 255}, Red{255, 0, 0, 255}, Clear;
+namespace fs = std::filesystem;
+
+// Reads what the format says, as any other program would.
+class PsdReader {
+public:
+    explicit PsdReader(const fs::path& file) {
+        std::ifstream in(file, std::ios::binary);
+        bytes.assign(std::istreambuf_iterator<char>(in), {});
+    }
+
+    struct Layer {
+        int top, left, bottom, right;
+        std::string name, blendKey;
+        int opacity, flags;
+        std::map<int, std::vector<std::uint8_t>> channels;  // unpacked
+    };
+    int width = 0, height = 0;
+    std::vector<Layer> layers;
+    std::array<std::vector<std::uint8_t>, 3> picture;
+
+    void read() {
+        ASSERT_EQ(text(4), "8BPS");
+        ASSERT_EQ(number(2), 1);
+        at += 6;
+        ASSERT_EQ(number(2), 3);
+        height = number(4), width = number(4);
+        ASSERT_EQ(number(2), 8);
+        ASSERT_EQ(number(2), 3);
+        at += number(4);
+        at += number(4);
+        const int section = number(4);
+        const std::size_t end = at + section;
+        if (section > 0) readLayers();
+        ASSERT_EQ(end % 2, 0u);
+        at = end;
+        ASSERT_EQ(number(2), 1);
+        auto rows = unpackRows(3 * height, width);
+        for (int c = 0; c < 3; ++c)
+            picture[c].assign(rows.begin() + c * width * height, rows.begin() + (c + 1) * width * height);
+        EXPECT_EQ(at, bytes.size());
+    }
+    RgbaPixel pixel(int x, int y) const {
+        const std::size_t i = std::size_t(y) * width + x;
+        return {picture[0][i], picture[1][i], picture[2][i], 255};
+    }
+
+private:
+    void readLayers() {
+        const std::size_t infoEnd = number(4) + at;
+        const int count = number(2);
+        std::vector<std::vector<std::pair<int, int>>> lengths;
+        for (int i = 0; i < count; ++i) {
+            Layer layer;
+            layer.top = number(4), layer.left = number(4), layer.bottom = number(4), layer.right = number(4);
+            auto& list = lengths.emplace_back();
+            for (int c = number(2); c > 0; --c) {
+                const int id = std::int16_t(number(2));
+                list.emplace_back(id, number(4));
+            }
+            EXPECT_EQ(text(4), "8BIM");
+            layer.blendKey = text(4);
+            layer.opacity = number(1);
+            at += 1;
+            layer.flags = number(1);
+            at += 1;
+            const std::size_t extraEnd = number(4) + at;
+            at += number(4);
+            at += number(4);
+            layer.name = text(number(1));
+            at = extraEnd;
+            layers.push_back(layer);
+        }
+        for (int i = 0; i < count; ++i)
+            for (const auto& [id, length] : lengths[i]) {
+                const std::size_t channelEnd = at + length;
+                Layer& layer = layers[i];
+                if (number(2) == 1)
+                    layer.channels[id] = unpackRows(layer.bottom - layer.top, layer.right - layer.left);
+                EXPECT_EQ(at, channelEnd) << layer.name << " " << id;
+            }
+        EXPECT_LE(at, infoEnd);
+    }
+
+    std::vector<std::uint8_t> unpackRows(int count, int length) {
+        std::vector<std::size_t> sizes(count);
+        for (auto& size : sizes) size = number(2);
+        std::vector<std::uint8_t> rows;
+        for (const std::size_t size : sizes) {
+            const std::size_t end = at + size, before = rows.size();
+            while (at < end) {
+                const int head = std::int8_t(number(1));
+                if (head >= 0) {
+                    rows.insert(rows.end(), bytes.begin() + at, bytes.begin() + at + head + 1);
+                    at += head + 1;
+                } else {
+                    rows.insert(rows.end(), 1 - head, bytes[at]);
+                    ++at;
+                }
+            }
+            EXPECT_EQ(rows.size() - before, std::size_t(length));
+        }
+        return rows;
+    }
+
+    int number(int size) {
+        std::uint32_t value = 0;
+        for (int i = 0; i < size; ++i) value = value << 8 | std::uint8_t(bytes.at(at++));
+        return int(value);
+    }
+    std::string text(int size) {
+        at += size;
+        return std::string(bytes.begin() + at - size, bytes.begin() + at);
+    }
+
+    std::vector<char> bytes;
+    std::size_t at = 0;
+};
+
+class Export : public testing::Test {
+protected:
+    void SetUp() override {
+        UseTestTexts();
+        ASSERT_EQ(document.createNew(BlankParams(150, 90)), 0);
+        document.layers.emplace_back();
+        document.layers[1].name = L"Übermalt";
+        document.layers[1].opacity = 0.5f;
+        document.layers[1].blendType = 1;
+        document.currentLayer = 1;
+        for (int x = 70; x < 80; ++x) {
+            TileHandle a, b, c;
+            *document.layerColourPixel(x, 40, a) = Red;
+            *document.layerMaterialPixel(x, 40, b) = 7;
+            *document.layerMaterialAlphaPixel(x, 40, c) = 255;
+        }
+        document.addMaterial(7, L"Brick", {200, 0, 0}, false);
+    }
+    int run(ExportRequest request) {
+        return DoDocumentOperation(document.paintingState, DocumentOperation::Export, &request);
+    }
+    ExportRequest to(const char* name, Platform::Code format) {
+        ExportRequest request;
+        request.path = folder / name;
+        request.format = format;
+        return request;
+    }
+
+    const fs::path folder = fs::temp_directory_path() / ("export" + std::to_string(getpid()));
+    const struct Made {
+        explicit Made(const fs::path& p) : path(p) { fs::create_directories(p); }
+        ~Made() { fs::remove_all(path); }
+        fs::path path;
+    } made{folder};
+    TestDocument document;
+};
+
+}  // namespace
+
+TEST(PsdRow, PacksRunsOfThreeAndMore) {
+    const auto packed = [](std::vector<std::uint8_t> row) {
+        std::vector<std::uint8_t> to;
+        PackRow(row, to);
+        return to;
+    };
+    EXPECT_EQ(packed({9, 9, 9, 9, 9}), (std::vector<std::uint8_t>{0xFC, 9}));
+    EXPECT_EQ(packed({0x41, 0x41, 0x42}), (std::vector<std::uint8_t>{2, 0x41, 0x41, 0x42}));
+    EXPECT_EQ(packed(std::vector<std::uint8_t>(200, 5)), (std::vector<std::uint8_t>{0x82, 5, 0xB8, 5}));
+    EXPECT_EQ(packed({}), std::vector<std::uint8_t>());
+}
+
+TEST_F(Export, PsdHoldsTheLayersAndThePicture) {
+    ExportRequest request = to("layers.psd", RasterFormat::Psd);
+    request.materialLayers = true;
+    ASSERT_EQ(run(request), 0);
+    PsdReader psd(request.path);
+    ASSERT_NO_FATAL_FAILURE(psd.read());
+    EXPECT_EQ(psd.width, 150);
+    EXPECT_EQ(psd.height, 90);
+    EXPECT_EQ(psd.pixel(75, 40), (RgbaPixel{255, 127, 127, 255}));
+    EXPECT_EQ(psd.pixel(0, 0), White);
+
+    // Divider, brick and folder stand above the two layers.
+    ASSERT_EQ(psd.layers.size(), 5u);
+    const PsdReader::Layer& layer = psd.layers[1];
+    EXPECT_EQ(layer.blendKey, "mul ");
+    EXPECT_EQ(layer.opacity, 128);
+    EXPECT_EQ(layer.left, 64);  // its one tile
+    EXPECT_EQ(layer.right, 128);
+    const std::size_t pixel = (40 - layer.top) * 64 + 75 - 64;
+    EXPECT_EQ(layer.channels.at(-1)[pixel], 255);
+    EXPECT_EQ(layer.channels.at(0)[pixel], 255);
+    EXPECT_EQ(layer.channels.at(1)[pixel], 0);
+    EXPECT_EQ(layer.channels.at(-1)[0], 0);
+
+    const PsdReader::Layer& brick = psd.layers[3];
+    EXPECT_EQ(brick.name, "Brick");
+    EXPECT_TRUE(brick.flags & 2);
+    EXPECT_EQ(brick.left, 70);
+    EXPECT_EQ(brick.bottom, 41);
+    EXPECT_EQ(brick.channels.at(-1), std::vector<std::uint8_t>(10, 255));
+}
+
+TEST_F(Export, StillImagesHaveTheSizeAndResolutionAskedFor) {
+    ExportRequest request = to("picture.png", Platform::operator""_code("PNGf", 4));
+    ASSERT_EQ(run(request), 0);
+    Platform::ImageFile file;
+    ASSERT_EQ(Platform::readImageFile(request.path, file), 0);
+    EXPECT_EQ(file.image.width(), 150);
+    EXPECT_NEAR(file.pixelsPerMetreX, document.xResolution, 1);
+    const auto pixels = file.image.pixels(Platform::PixelForm::Rgba);
+    EXPECT_EQ(pixels[(40 * 150 + 75) * 4 + 1], 127);
+
+    request.resize = true;
+    request.width = 75, request.height = 45;
+    ASSERT_EQ(run(request), 0);
+    ASSERT_EQ(Platform::readImageFile(request.path, file), 0);
+    EXPECT_EQ(file.image.height(), 45);
+}
+
+TEST_F(Export, FailuresLeaveTheOldFileAlone) {
+    for (const Platform::Code format :
+         {RasterFormat::Psd, RasterFormat::DepthImage, Platform::operator""_code("PNGf", 4)}) {
+        EXPECT_LT(run(to("missing/picture", format)), 0);
+        EXPECT_FALSE(fs::exists(folder / "missing"));
+    }
+    const auto exporter = CreateRasterExport(folder / "twice.psd", RasterFormat::Psd);
+    ExportRequest request;
+    EXPECT_EQ(exporter->exportDocument(document, request), 0);
+    EXPECT_EQ(exporter->exportDocument(document, request), -1);
+    EXPECT_EQ(CreateRasterExport(folder / "none", 1)->exportDocument(document, request), -1);
+}
