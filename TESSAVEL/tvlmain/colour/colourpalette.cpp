@@ -20,11 +20,6 @@ auto rgbKey(const PaletteEntry& e) {
     return std::tuple(std::round(e.colour.red() * 255), std::round(e.colour.green() * 255), e.colour.blue());
 }
 
-template <class Key>
-void sortBy(std::vector<PaletteEntry>& entries, Key key) {
-    std::ranges::stable_sort(entries, std::less<>(), key);
-}
-
 }  // namespace
 
 const ColourEx& ColourPalette::colourAt(std::size_t index) const {
@@ -74,18 +69,23 @@ void ColourPalette::sort(PaletteSortOrder order) {
     sortOrder = order;
     switch (order) {
         case PaletteSortOrder::Insertion:
-            return sortBy(entries, &PaletteEntry::index);
+            std::ranges::stable_sort(entries, {}, &PaletteEntry::index);
+            break;
         case PaletteSortOrder::Hls:
-            return sortBy(entries, hlsKey);
+            std::ranges::stable_sort(entries, {}, hlsKey);
+            break;
         case PaletteSortOrder::Lab:
-            return sortBy(entries, labKey);
+            std::ranges::stable_sort(entries, {}, labKey);
+            break;
         case PaletteSortOrder::Rgb:
-            return sortBy(entries, rgbKey);
+            std::ranges::stable_sort(entries, {}, rgbKey);
+            break;
         case PaletteSortOrder::Name:
-            return std::ranges::stable_sort(entries, [](const PaletteEntry& a, const PaletteEntry& b) {
+            std::ranges::stable_sort(entries, [](const PaletteEntry& a, const PaletteEntry& b) {
                 return std::wcscoll(a.name.c_str(), b.name.c_str()) < 0;
             });
+            break;
         case PaletteSortOrder::Unsorted:
-            return;
+            break;
     }
 }

@@ -221,7 +221,7 @@ private:
             for (int x = area.min.x; x <= area.max.x;) {
                 for (const std::uint16_t id : ids.run(x, y)) {
                     if (x > area.max.x) break;
-                    if (id != 0) found[id] |= PixelPoint{x, y};
+                    if (id != 0) found[id].include({x, y});
                     ++x;
                 }
             }

@@ -3,6 +3,7 @@
 #include <exception>
 #include <new>
 
+#include "platform/files.h"
 #include "platform/safefile.h"
 #include "toolkit/progress.h"
 #include "tvlmain/document/document.h"
