@@ -50,6 +50,11 @@ public:
     virtual Zuv::IntExtent visibleRect() const { return {}; }
     virtual FaceRects visibleFaceRects() const { return {}; }
     virtual Zuv::IntExtent contentBounds() const { return {}; }
+    // Of a panorama: ahead in the cube map's camera frame, and how far from there it is to the view's left edge.
+    virtual Zuv::Vector<3> viewDirection(Zuv::Angle& toEdge) const {
+        toEdge = Zuv::Angle::fromDegrees(45);
+        return {0, 0, 1};
+    }
 
     // Shows a changed part of the document: at once or, deferred, when there is time.
     virtual void invalidate(const FaceRects&, bool /*deferred*/) {}

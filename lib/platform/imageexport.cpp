@@ -69,20 +69,20 @@ void ImageExporter::setResolution(double pixelsPerMetreX, double pixelsPerMetreY
 
 void ImageExporter::setProfile(const ColourSpace& space) { profile_ = space; }
 
-Status ImageExporter::write(const Image& image) {
-    if (!format_ || !image) return BadParameter;
-    // CMYK is written as device RGB.
-    const ColourSpace own =
-        image.colourSpace().model() == ColourModel::Rgb ? image.colourSpace() : ColourSpace();
-    const ColourSpace space = profile_.value_or(own);
-    if (format_->code == Tiff)
-        return Internal::writeTiff(file_, image, {pixelsPerMetreX_, pixelsPerMetreY_, space});
+// CMYK is written as device RGB.
+ColourSpace ImageExporter::writtenSpace(const Image& image) const {
+    const bool isRgb = image.colourSpace().model() == ColourModel::Rgb;
+    return profile_.value_or(isRgb ? image.colourSpace() : ColourSpace());
+}
 
+Status ImageExporter::encode(const Image& image, std::string& contents) const {
+    if (!format_ || !image || format_->code == Tiff) return BadParameter;
     const bool alpha = format_->code == Png && Internal::showsAlpha(image);
     QImage pixels = alpha ? withAlpha(image) : onWhite(image);
     if (pixels.isNull()) return OutOfMemory;
     pixels.setDotsPerMeterX(qRound(pixelsPerMetreX_));
     pixels.setDotsPerMeterY(qRound(pixelsPerMetreY_));
+    const ColourSpace space = writtenSpace(image);
     const auto profile = space.profileBytes();
     if (!profile.empty())
         pixels.setColorSpace(QColorSpace::fromIccProfile(
@@ -93,7 +93,17 @@ Status ImageExporter::write(const Image& image) {
     QImageWriter writer(&buffer, format_->code == Png ? "png" : format_->code == Jpeg ? "jpeg" : "bmp");
     if (format_->code == Jpeg) writer.setQuality(quality_);
     if (!writer.write(pixels)) return InputOutputError;
-    return replaceFile(file_, {buffer.data().constData(), static_cast<std::size_t>(buffer.data().size())});
+    contents = buffer.data().toStdString();
+    return NoError;
+}
+
+Status ImageExporter::write(const Image& image) {
+    if (!format_ || !image) return BadParameter;
+    if (format_->code == Tiff)
+        return Internal::writeTiff(file_, image, {pixelsPerMetreX_, pixelsPerMetreY_, writtenSpace(image)});
+    std::string contents;
+    if (const Status error = encode(image, contents)) return error;
+    return replaceFile(file_, contents);
 }
 
 }  // namespace Platform

@@ -87,6 +87,10 @@ Status readWithQt(const std::string& contents, ImageFile& result) {
 Status readImageFile(const std::filesystem::path& file, ImageFile& result) {
     std::string contents;
     if (const Status error = readFile(file, contents)) return error;
+    return readImage(contents, result);
+}
+
+Status readImage(const std::string& contents, ImageFile& result) {
     return Internal::isTiff(contents) ? Internal::readTiff(contents, result) : readWithQt(contents, result);
 }
 

@@ -22,6 +22,7 @@ struct ImageFile {
 
 // DamagedContents for what is no picture or a broken one. The result is left alone on an error.
 Status readImageFile(const std::filesystem::path& file, ImageFile& result);
+Status readImage(const std::string& contents, ImageFile& result);  // of such a file
 // Whether it looks like a picture that can be read, by its first bytes.
 bool isImageFile(const std::filesystem::path& file);
 
@@ -52,6 +53,7 @@ public:
     bool hasSettings() const { return format_ && format_->hasSettings; }
     Status askSettings();          // in a dialog; UserCancelled when the user gives up
     void setQuality(int percent);  // the same without a dialog; JPEG's is 90 at first
+    int quality() const { return quality_; }
 
     void setResolution(double pixelsPerMetreX, double pixelsPerMetreY);
     // Says what the image's numbers mean. They stay as they are. Without it the image's own space is named.
@@ -59,8 +61,12 @@ public:
 
     // Formats without alpha show the image on white.
     Status write(const Image& image);
+    // What would stand in the file, for those who put it into one of their own. TIFF gives BadParameter.
+    Status encode(const Image& image, std::string& contents) const;
 
 private:
+    ColourSpace writtenSpace(const Image& image) const;
+
     const ExportFormat* format_;
     std::filesystem::path file_;
     int quality_ = 90;
