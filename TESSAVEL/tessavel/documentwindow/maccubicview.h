@@ -18,7 +18,7 @@ public:
     Zuv::IntExtent visibleRect() const override;  // as many pixels as show, but no particular ones
     FaceRects visibleFaceRects() const override;
     // Ahead in the cube map's camera frame, and how far from there it is to the view's left edge.
-    Zuv::Vector<3> viewDirection(Zuv::Angle& toEdge) const;
+    Zuv::Vector<3> viewDirection(Zuv::Angle& toEdge) const override;
 
     ZoomRatio minZoom() const override;
     void setZoom(ZoomRatio zoom, const Zuv::Point<2>* pixel, bool resizeWindow, bool record) override;

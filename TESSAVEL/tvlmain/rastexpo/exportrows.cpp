@@ -57,7 +57,13 @@ std::span<const RgbaPixel> ExportRows::row(int index) {
     }
     const int y = area.min.y + index;
     if (bitmap) {
-        TileBitmapAccess<RgbaPixel>(bitmap).readRow(area.min.x, y, pixels);
+        TileBitmapAccess<RgbaPixel> from(bitmap);
+        for (int x = area.min.x; x <= area.max.x;) {
+            const std::span<const RgbaPixel> run = from.run(x, y);
+            const int count = std::min(static_cast<int>(run.size()), area.max.x + 1 - x);
+            std::copy_n(run.begin(), count, pixels.begin() + (x - area.min.x));
+            x += count;
+        }
         return pixels;
     }
     for (int x = area.min.x; x <= area.max.x;) {

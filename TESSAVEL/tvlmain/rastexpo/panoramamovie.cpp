@@ -7,13 +7,13 @@
 #include <numbers>
 #include <vector>
 
-#include "platform/imagefile.h"
 #include "platform/safefile.h"
 #include "toolkit/progress.h"
 #include "toolkit/texts.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/filestatus.h"
 #include "tvlmain/document/tilebitmapaccess.h"
+#include "tvlmain/rastexpo/exportrows.h"
 #include "tvlmain/rastexpo/movieatoms.h"
 #include "tvlmain/rastexpo/rasterexport.h"
 #include "zuvcore/errors.h"
@@ -274,8 +274,6 @@ std::string movieAtom(const std::vector<Track>& tracks) {
 
 // ---- The faces
 
-int lastQuality = 90;  // of this run
-
 // Over white.
 Image faceImage(ExportRows& rows, int face, int size) {
     std::vector<std::uint8_t> bytes;
@@ -290,18 +288,12 @@ Image faceImage(ExportRows& rows, int face, int size) {
 
 }  // namespace
 
-int WriteCubicQtvr(const std::filesystem::path& path, ExportRows& rows, VumoDocument& document,
-                   const PanoramaView& view, bool utf8Links) {
+int WriteCubicQtvr(const std::filesystem::path& path, const ImageExporter& jpeg, ExportRows& rows,
+                   VumoDocument& document, const PanoramaView& view, bool utf8Links) {
     const int size = document.height();
     if (!document.isCubeMap() || rows.width() != Faces * size || rows.height() != size)
         return RasterExport::WrongUse;
     if (size > INT16_MAX) Zuv::ThrowIntegerOutOfRange();
-
-    ImageExporter pictures("JPEG"_code, path);
-    pictures.setQuality(lastQuality);
-    if (const Status cancelled = pictures.askSettings())
-        return MacErrorToStatus(cancelled, RasterExport::Cancelled);
-    lastQuality = pictures.quality();
 
     const HotSpotMap hotSpots(document, size);
     const bool hasHotSpots = !hotSpots.spots.empty();
@@ -336,7 +328,7 @@ int WriteCubicQtvr(const std::filesystem::path& path, ExportRows& rows, VumoDocu
     add(tracks[1], panoramaContainer(size, hasHotSpots, view));
     for (int face = 0; face < Faces; ++face) {
         std::string picture;
-        if (const Status error = pictures.encode(faceImage(rows, face, size), picture))
+        if (const Status error = jpeg.encode(faceImage(rows, face, size), picture))
             return MacErrorToStatus(error, RasterExport::CantWrite);
         add(tracks[2], picture);
         if (!SetProgress((face + 1.0) / Faces)) return RasterExport::Cancelled;

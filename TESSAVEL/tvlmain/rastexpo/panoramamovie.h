@@ -1,13 +1,14 @@
 #pragma once
 
 #include <filesystem>
+#include <vector>
 
-#include "tvlmain/rastexpo/exportrows.h"
+#include "platform/imagefile.h"
+#include "tvlmain/document/pixelkinds.h"
 #include "zuvcore/angle.h"
-#include "zuvcore/handle.h"
-#include "zuvcore/point.h"
+#include "zuvcore/geometry.h"
 
-class RasterArray;
+class ExportRows;
 class VumoDocument;
 
 // Cubic panorama movies (QuickTime VR): six faces as JPEG pictures, and the materials that have links as hot
@@ -18,10 +19,16 @@ struct PanoramaView {
     Zuv::Angle toEdge;                  // half of what shows at first
 };
 
-// The rows are those of the whole cube map. 0, -11 for a cancel, or another negative status.
-int WriteCubicQtvr(const std::filesystem::path& path, ExportRows& rows, VumoDocument& document,
-                   const PanoramaView& view, bool utf8Links);
+// The rows are those of the whole cube map, and the exporter compresses the faces. 0, -11 for a cancel, or
+// another negative status.
+int WriteCubicQtvr(const std::filesystem::path& path, const Platform::ImageExporter& jpeg, ExportRows& rows,
+                   VumoDocument& document, const PanoramaView& view, bool utf8Links);
 
-// Reads the six faces side by side. Shows why a movie can't be read; one that is no panorama gives false
+struct CubeFaces {
+    int size = 0;
+    std::vector<RgbPixel> strip;  // the six faces side by side, top row first
+};
+
+// Shows why a movie can't be read; one that is no panorama gives false
 // without a word.
-bool ReadQtvrCube(const std::filesystem::path& path, RasterArray& raster);
+bool ReadQtvrCube(const std::filesystem::path& path, CubeFaces& faces);

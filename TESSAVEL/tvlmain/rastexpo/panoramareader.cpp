@@ -1,4 +1,4 @@
-// Reads the faces of panorama movies whose pictures are JPEG or PNG, or stored as they are.
+// Reads the faces of panorama movies whose pictures are JPEG or PNG.
 #include <algorithm>
 #include <cmath>
 #include <string>
@@ -9,7 +9,7 @@
 #include "tvlmain/program.h"
 #include "tvlmain/rastexpo/movieatoms.h"
 #include "tvlmain/rastexpo/panoramamovie.h"
-#include "tvlmain/texture/rasterimport.h"
+#include "zuvcore/format.h"
 #include "zuvcore/messages.h"
 
 using namespace Platform;
@@ -42,7 +42,8 @@ public:
         if (count > file.size()) return;  // none can be smaller than a byte
 
         std::size_t rule = 0;
-        const std::uint32_t rules = MovieWordAt(chunks, 4), chunkCount = MovieWordAt(offsets, 4);
+        const std::size_t rules = std::min<std::size_t>(MovieWordAt(chunks, 4), chunks.size() / 12);
+        const std::uint32_t chunkCount = MovieWordAt(offsets, 4);
         for (std::uint32_t chunk = 1; chunk <= chunkCount && samples.size() < count; ++chunk) {
             while (rule + 1 < rules && MovieWordAt(chunks, 8 + 12 * (rule + 1)) <= chunk) ++rule;
             std::uint64_t at = MovieWordAt(offsets, 8 + 4 * (std::size_t(chunk) - 1));
@@ -50,7 +51,10 @@ public:
             for (std::uint32_t i = MovieWordAt(chunks, 8 + 12 * rule + 4); i > 0 && samples.size() < count;
                  --i) {
                 const std::uint32_t size = fixed ? fixed : MovieWordAt(sizes, 12 + 4 * samples.size());
-                if (at > file.size() || size > file.size() - at) return samples.clear();
+                if (at > file.size() || size > file.size() - at) {
+                    samples.clear();
+                    return;
+                }
                 samples.push_back(file.substr(at, size));
                 at += size;
             }
@@ -102,7 +106,7 @@ bool showsWholeCube(std::string_view panorama, std::string_view sample) {
 
 }  // namespace
 
-bool ReadQtvrCube(const std::filesystem::path& path, RasterArray& raster) {
+bool ReadQtvrCube(const std::filesystem::path& path, CubeFaces& faces) {
     std::string contents;
     if (const Status error = readFile(path, contents)) {
         report(error == FileNotFound ? "File not found" : "OpenMovieFile", error);
@@ -141,9 +145,8 @@ bool ReadQtvrCube(const std::filesystem::path& path, RasterArray& raster) {
             const std::int64_t size = std::int64_t(tile - 1) * across + 1;
             if (size < 2 || size > LargestFace) return false;
             face = static_cast<int>(size);
-            raster.width = Faces * face;
-            raster.height = face;
-            raster.colour.assign(static_cast<std::size_t>(raster.width) * face, RgbPixel());
+            faces.size = face;
+            faces.strip.assign(static_cast<std::size_t>(Faces) * face * face, RgbPixel());
         }
         if (picture.image.width() != tile || picture.image.height() != tile) return false;
         const std::vector<std::uint8_t> rgb = picture.image.pixels(PixelForm::Rgb);
@@ -153,8 +156,7 @@ bool ReadQtvrCube(const std::filesystem::path& path, RasterArray& raster) {
         for (int y = 0; y < tile; ++y)
             for (int x = 0; x < tile; ++x) {
                 const std::uint8_t* c = &rgb[(static_cast<std::size_t>(y) * tile + x) * 3];
-                raster.colour[static_cast<std::size_t>(top + y) * raster.width + left + x] = {c[0], c[1],
-                                                                                              c[2]};
+                faces.strip[static_cast<std::size_t>(top + y) * Faces * face + left + x] = {c[0], c[1], c[2]};
             }
     }
     return true;

@@ -4,14 +4,20 @@
 #include <new>
 
 #include "platform/files.h"
+#include "platform/imagefile.h"
 #include "platform/safefile.h"
 #include "toolkit/progress.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/filestatus.h"
+#include "tvlmain/program.h"
+#include "tvlmain/rastexpo/exportrows.h"
+#include "tvlmain/rastexpo/panoramamovie.h"
 #include "tvlmain/rastexpo/rasterexportimp.h"
 #include "tvlmain/rastexpo/rasterexportpsd.h"
 #include "tvlmain/vumofile/tessavelvumofile.h"
 #include "zuvcore/errors.h"
+
+using Platform::operator""_code;
 
 namespace {
 
@@ -33,6 +39,28 @@ private:
         if (const int failed = format.Write(document, file, folder, true)) return failed;
         return MacErrorToStatus(file.commit(), CantWrite);
     }
+};
+
+// A panorama as a movie, looking where its view does.
+class RasterExportQTVR final : public RasterExport {
+public:
+    explicit RasterExportQTVR(const std::filesystem::path& file)
+        : RasterExport(file), jpeg("JPEG"_code, file) {
+        static int lastQuality = 90;  // of this run
+        jpeg.setQuality(lastQuality);
+        status = MacErrorToStatus(jpeg.askSettings(), WrongUse);
+        lastQuality = jpeg.quality();
+    }
+
+private:
+    int writeDocument(VumoDocument& document, const ExportRequest& request) override {
+        PanoramaView view;
+        if (request.view) view.direction = request.view->viewDirection(view.toEdge);
+        ExportRows rows(document, request.channel, false, nullptr);
+        return WriteCubicQtvr(path, jpeg, rows, document, view, true);
+    }
+
+    Platform::ImageExporter jpeg;
 };
 
 }  // namespace
@@ -77,6 +105,8 @@ Zuv::Handle<RasterExport> CreateRasterExport(const std::filesystem::path& path, 
             return Zuv::MakeHandle<RasterExportPSD>(path);
         case RasterFormat::DepthImage:
             return Zuv::MakeHandle<RasterExportVumoV5>(path);
+        case RasterFormat::PanoramaMovie:
+            return Zuv::MakeHandle<RasterExportQTVR>(path);
         default:
             return Zuv::MakeHandle<RasterExportImp>(path, format);
     }

@@ -7,19 +7,28 @@
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/filestatus.h"
 #include "tvlmain/program.h"
+#include "tvlmain/rastexpo/panoramamovie.h"
 #include "zuvcore/messages.h"
+
+namespace {
+
+constexpr int CantRead = -2;
+
+}
 
 RasterImport::RasterImport(int purpose, bool reportFailures)
     : purpose_(purpose), reportFailures_(reportFailures) {}
 RasterImport::~RasterImport() = default;
 
-// Pictures of the common formats. Depth images, layered files, panoramas, models and web addresses are still
-// to come.
+// Pictures of the common formats, and panorama movies. Depth images, layered files, models and web addresses
+// are still to come.
 bool RasterImport::load(const std::wstring& pathOrUrl) {
-    constexpr int cantRead = -2;
     raster_ = nullptr;
-    Platform::ImageFile file;
-    status_ = MacErrorToStatus(Platform::readImageFile(Platform::pathFromText(pathOrUrl), file), cantRead);
+    const std::filesystem::path file = Platform::pathFromText(pathOrUrl);
+    if (file.extension() == ".mov") return loadPanorama(file);
+
+    Platform::ImageFile picture;
+    status_ = MacErrorToStatus(Platform::readImageFile(file, picture), CantRead);
     if (status_ != 0) {
         if (reportFailures_)
             UserDialogue::current().alertText(Zuv::ErrorText(status_), pathOrUrl, UserDialogue::Caution);
@@ -28,12 +37,12 @@ bool RasterImport::load(const std::wstring& pathOrUrl) {
     path_ = pathOrUrl;
 
     raster_ = Zuv::MakeHandle<RasterArray>();
-    raster_->width = file.image.width();
-    raster_->height = file.image.height();
-    raster_->xResolution = float(file.pixelsPerMetreX);
-    raster_->yResolution = float(file.pixelsPerMetreY);
-    raster_->greyScale = file.grey;
-    const std::vector<std::uint8_t> bytes = file.image.pixels(Platform::PixelForm::Rgba);
+    raster_->width = picture.image.width();
+    raster_->height = picture.image.height();
+    raster_->xResolution = float(picture.pixelsPerMetreX);
+    raster_->yResolution = float(picture.pixelsPerMetreY);
+    raster_->greyScale = picture.grey;
+    const std::vector<std::uint8_t> bytes = picture.image.pixels(Platform::PixelForm::Rgba);
     raster_->colour.reserve(bytes.size() / 4);
     raster_->alpha.reserve(bytes.size() / 4);
     for (std::size_t i = 0; i + 3 < bytes.size(); i += 4) {
@@ -43,5 +52,20 @@ bool RasterImport::load(const std::wstring& pathOrUrl) {
     // A picture that is opaque or clear all over has no alpha to speak of.
     const auto [least, most] = std::minmax_element(raster_->alpha.begin(), raster_->alpha.end());
     if (raster_->alpha.empty() || *most == 0 || *least == 255) raster_->alpha.clear();
+    return true;
+}
+
+// As a strip of six faces. The reader says itself what is wrong with it.
+bool RasterImport::loadPanorama(const std::filesystem::path& file) {
+    CubeFaces faces;
+    if (!ReadQtvrCube(file, faces)) {
+        status_ = CantRead;
+        return false;
+    }
+    path_ = Platform::textFromPath(file);
+    raster_ = Zuv::MakeHandle<RasterArray>();
+    raster_->width = 6 * faces.size;
+    raster_->height = faces.size;
+    raster_->colour = std::move(faces.strip);
     return true;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <filesystem>
 #include <memory>
 #include <string>
 #include <vector>
@@ -36,6 +37,8 @@ public:
     VumoDocument* importDocument() const { return document_.get(); }
 
 private:
+    bool loadPanorama(const std::filesystem::path& file);
+
     int purpose_;
     bool reportFailures_;
     int status_ = 0;

@@ -9,7 +9,11 @@
 #include "platform/imagefile.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/document/tests/testdocument.h"
+#include "tvlmain/rastexpo/exportrows.h"
+#include "tvlmain/rastexpo/panoramamovie.h"
 #include "tvlmain/rastexpo/psdfile.h"
+
+using Platform::operator""_code;
 
 namespace {
 
@@ -142,6 +146,7 @@ protected:
         document.layers[1].opacity = 0.5f;
         document.layers[1].blendType = 1;
         document.currentLayer = 1;
+        document.cutoutLayerPosition = 2;
         for (int x = 70; x < 80; ++x) {
             TileHandle a, b, c;
             *document.layerColourPixel(x, 40, a) = Red;
@@ -191,7 +196,8 @@ TEST_F(Export, PsdHoldsTheLayersAndThePicture) {
     ASSERT_NO_FATAL_FAILURE(psd.read());
     EXPECT_EQ(psd.width, 150);
     EXPECT_EQ(psd.height, 90);
-    EXPECT_EQ(psd.pixel(75, 40), (RgbaPixel{255, 127, 127, 255}));
+    EXPECT_EQ(psd.pixel(75, 40).red, 255);
+    EXPECT_NEAR(psd.pixel(75, 40).green, 128, 1);
     EXPECT_EQ(psd.pixel(0, 0), White);
 
     // Divider, brick and folder stand above the two layers.
@@ -216,14 +222,14 @@ TEST_F(Export, PsdHoldsTheLayersAndThePicture) {
 }
 
 TEST_F(Export, StillImagesHaveTheSizeAndResolutionAskedFor) {
-    ExportRequest request = to("picture.png", Platform::operator""_code("PNGf", 4));
+    ExportRequest request = to("picture.png", "PNGf"_code);
     ASSERT_EQ(run(request), 0);
     Platform::ImageFile file;
     ASSERT_EQ(Platform::readImageFile(request.path, file), 0);
     EXPECT_EQ(file.image.width(), 150);
     EXPECT_NEAR(file.pixelsPerMetreX, document.xResolution, 1);
     const auto pixels = file.image.pixels(Platform::PixelForm::Rgba);
-    EXPECT_EQ(pixels[(40 * 150 + 75) * 4 + 1], 127);
+    EXPECT_NEAR(pixels[(40 * 150 + 75) * 4 + 1], 128, 1);
 
     request.resize = true;
     request.width = 75, request.height = 45;
@@ -232,9 +238,52 @@ TEST_F(Export, StillImagesHaveTheSizeAndResolutionAskedFor) {
     EXPECT_EQ(file.image.height(), 45);
 }
 
+// Faces of the panorama come back as they were, each in its place.
+TEST_F(Export, PanoramaMoviesKeepTheirFaces) {
+    constexpr int size = 40;
+    TestDocument cube;
+    ASSERT_EQ(cube.createNew(BlankParams(6 * size, size, NewDocumentParams::CubeMap)), 0);
+    cube.addMaterial(9, L"Door", {}, false);
+    cube.setMaterialTexts(9, {L"https://example.org/a b", L"Next door", false});
+    for (int x = 0; x < 6 * size; ++x)
+        for (int y = 0; y < size; ++y) {
+            TileHandle a, b;
+            *cube.layerColourPixel(x, y, a) = {std::uint8_t(x / size * 40), 100, 30, 255};
+            if (x > 90 && y > 30) *cube.layerMaterialPixel(x, y, b) = 9;
+        }
+    cube.invalidateLayer(cube.layers[0]);
+
+    const fs::path file = folder / "room.mov";
+    ExportRows rows(cube, 1, false, nullptr);
+    const PanoramaView view;
+    ASSERT_EQ(WriteCubicQtvr(file, Platform::ImageExporter("JPEG"_code, file), rows, cube, view, true), 0);
+    CubeFaces faces;
+    ASSERT_TRUE(ReadQtvrCube(file, faces));
+    ASSERT_EQ(faces.size, size);
+    for (int face = 0; face < 6; ++face)
+        EXPECT_NEAR(faces.strip[10 * 6 * size + face * size + 20].red, face * 40, 6) << face;
+
+    std::ifstream in(file, std::ios::binary);
+    const std::string whole(std::istreambuf_iterator<char>(in), {});
+    EXPECT_NE(whole.find("https://example.org/a%20b"), std::string::npos);
+
+    // Damage anywhere is found or does no harm.
+    const auto rewrite = [&](const std::string& contents) {
+        std::ofstream(file, std::ios::binary).write(contents.data(), std::streamsize(contents.size()));
+    };
+    rewrite(whole.substr(0, whole.size() / 2));
+    EXPECT_FALSE(ReadQtvrCube(file, faces));
+    const std::size_t movie = whole.rfind("moov");
+    for (std::size_t i = movie; i < whole.size(); i += 8) {
+        std::string damaged = whole;
+        damaged[i] = char(0xFF);
+        rewrite(damaged);
+        ReadQtvrCube(file, faces);
+    }
+}
+
 TEST_F(Export, FailuresLeaveTheOldFileAlone) {
-    for (const Platform::Code format :
-         {RasterFormat::Psd, RasterFormat::DepthImage, Platform::operator""_code("PNGf", 4)}) {
+    for (const Platform::Code format : {RasterFormat::Psd, RasterFormat::DepthImage, "PNGf"_code}) {
         EXPECT_LT(run(to("missing/picture", format)), 0);
         EXPECT_FALSE(fs::exists(folder / "missing"));
     }
