@@ -246,7 +246,7 @@ private:
     Window source;  // holds the controls until the dialog has room for them
     AnyControl pane, sizePane, psdPane;
     CheckControl viewOnly, resize, keepProportions, materialLayers, separateCutouts;
-    IntegerControl width{1, 30000, 1, 8000}, height{1, 30000, 1, 8000};
+    IntegerControl width{1, 30'000, 1, 8'000}, height{1, 30'000, 1, 8'000};
 };
 
 void show(const std::shared_ptr<ExportData>& data) {
