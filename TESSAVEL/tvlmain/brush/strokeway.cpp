@@ -7,38 +7,50 @@
 #include "tvlmain/document/document.h"
 #include "zuvcore/rounding.h"
 
+using Zuv::Point;
 using Zuv::Vector;
 
 StrokeWay::StrokeWay(const VumoDocument& document, const StrokePoint& from, const StrokePoint& to)
-    : from_(from),
-      to_(to),
-      length_(std::hypot(double(to.x) - from.x, double(to.y) - from.y)),
-      steps_(std::max({std::abs(to.x - from.x), std::abs(to.y - from.y), 1})) {
-    if (!document.isCubeMap()) return;
-    faceSize_ = document.projection()->faceSize();
-    ahead_ = CubePixelToDirection(faceSize_, PixelOf(from)).unit();
-    const Vector<3> end = CubePixelToDirection(faceSize_, PixelOf(to)).unit();
-    // Opposite pixels have no shortest way: any will do.
-    for (const Vector<3>& towards : {end, Vector<3>{1, 0, 0}, Vector<3>{0, 1, 0}}) {
-        aside_ = towards - ahead_ * dot(towards, ahead_);
-        if (aside_.length() > 1e-9) break;
+    : from_(from), to_(to) {
+    if (!document.isCubeMap()) {
+        length_ = std::hypot(double(to.x) - from.x, double(to.y) - from.y);
+        pieces_ = {{PixelOf(from), PixelOf(to)}};
+    } else {
+        const int s = document.projection()->faceSize();
+        const Vector<3> start = CubePixelToDirection(s, PixelOf(from)),
+                        end = CubePixelToDirection(s, PixelOf(to));
+        const double cosine = std::clamp(dot(start.unit(), end.unit()), -1.0, 1.0);
+        length_ = std::acos(cosine) * std::max(s - 1, 1) / 2;
+
+        std::vector<PixelPoint> ends = CubeSegmentCrossings(s, PixelOf(from), PixelOf(to));
+        int first = 0, last = 0;
+        if (ends.empty()) {
+            Point<3> none;
+            CubeFaceExit(ToPoint(start), ToPoint(end), none, first);
+            last = first;
+        } else {
+            first = ends.front().x / s, last = ends.back().x / s;
+        }
+        ends.insert(ends.begin(), CubeDirectionToPixelOnFace(s, ToPoint(start), first));
+        ends.push_back(CubeDirectionToPixelOnFace(s, ToPoint(end), last));
+        for (std::size_t i = 0; i < ends.size(); i += 2) pieces_.push_back({ends[i], ends[i + 1]});
     }
-    aside_ = aside_.unit();
-    angle_ = std::atan2(dot(end, aside_), dot(end, ahead_));
-    length_ = angle_ * std::max(faceSize_ - 1, 1) / 2;
-    steps_ = std::max(Zuv::ToPixel(std::ceil(length_)), 1);
+    for (const Piece& piece : pieces_) steps_ += piece.steps();
+    steps_ = std::max(steps_, 1);
 }
 
 PixelPoint StrokeWay::pixelAt(int step) const {
-    if (step == 0 || step == steps_) return PixelOf(step == 0 ? from_ : to_);
-    const double part = double(step) / steps_;
-    if (faceSize_ > 0) {
-        const double turned = angle_ * part;
-        return CubeDirectionToFacePixel(faceSize_,
-                                        ToPoint(ahead_ * std::cos(turned) + aside_ * std::sin(turned)));
+    if (step == 0) return PixelOf(from_);
+    for (const Piece& piece : pieces_) {
+        if (step < piece.steps()) {
+            const double part = double(step) / piece.steps();
+            return {Zuv::RoundToPixel(piece.from.x + (double(piece.to.x) - piece.from.x) * part),
+                    Zuv::RoundToPixel(piece.from.y + (double(piece.to.y) - piece.from.y) * part)};
+        }
+        step -= piece.steps();
+        if (step == 0 && &piece != &pieces_.back()) return piece.to;
     }
-    return {Zuv::RoundToPixel(from_.x + (double(to_.x) - from_.x) * part),
-            Zuv::RoundToPixel(from_.y + (double(to_.y) - from_.y) * part)};
+    return PixelOf(to_);
 }
 
 StrokePoint StrokeWay::at(int step) const {

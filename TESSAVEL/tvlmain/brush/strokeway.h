@@ -1,8 +1,11 @@
 #pragma once
 
+#include <algorithm>
+#include <cstdlib>
+#include <vector>
+
 #include "tvlmain/document/pixel.h"
 #include "tvlmain/document/strokepoint.h"
-#include "zuvcore/geometry.h"
 
 class VumoDocument;
 
@@ -24,10 +27,12 @@ private:
 
     StrokePoint from_, to_;
     double length_;
-    int steps_;
-
-    // Cube maps.
-    int faceSize_ = 0;
-    double angle_ = 0;
-    Zuv::Vector<3> ahead_, aside_;  // towards the start, and square to that towards the end
+    int steps_ = 0;
+    // Straight over the picture. Those of a cube map lie on one face each; one begins where another ends, on
+    // the edge that they share.
+    struct Piece {
+        PixelPoint from, to;
+        int steps() const { return std::max(std::abs(to.x - from.x), std::abs(to.y - from.y)); }
+    };
+    std::vector<Piece> pieces_;
 };

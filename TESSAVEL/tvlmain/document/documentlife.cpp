@@ -69,7 +69,7 @@ void copyBasePicture(DocumentLayer& layer, const VumoDocument& document) {
 
 }  // namespace
 
-bool FitsCubeMap(int width, int height) { return width % 6 == 0 && width / 6 == height; }
+bool FitsCubeMap(int width, int height) { return height >= 2 && width % 6 == 0 && width / 6 == height; }
 
 VumoDocument::VumoDocument() : serialNumber(++documentsMade) {}
 

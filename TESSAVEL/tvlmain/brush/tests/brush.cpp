@@ -4,6 +4,7 @@
 
 #include "platform/input.h"
 #include "tvlmain/brush/brushapplicator.h"
+#include "tvlmain/brush/strokeway.h"
 #include "tvlmain/brush/tests/strokes.h"
 #include "tvlmain/document/cubemap.h"
 #include "tvlmain/document/tests/testroom.h"
@@ -340,6 +341,29 @@ TEST_F(BrushTest, AMattesPlaneCarriesTheMarks) {
             ASSERT_LT(std::abs(away), 20) << x << " " << y;
         }
     EXPECT_GT(painted, 5000);
+}
+
+// Also far from the middle of a face, where pixels lie closer around the eye.
+TEST_F(BrushTest, TheWayOverACubeLeavesNoPixelOut) {
+    constexpr int S = 120;
+    document.reset();
+    MakeRoom(document, {CameraKind::CubeMap, 0, S});
+    const std::pair<PixelPoint, PixelPoint> ways[] = {{{5, 3}, {8, 110}},
+                                                      {{100, 115}, {S + 30, 100}},
+                                                      {{S / 2, 20}, {4 * S + 10, 60}},
+                                                      {{S - 1, 10}, {S, 100}},
+                                                      {{20, 30}, {2 * S + S - 21, S - 31}}};
+    for (const auto& [from, to] : ways) {
+        const StrokeWay way(document, {from.x, from.y}, {to.x, to.y});
+        EXPECT_EQ(PixelOf(way.at(0)), from);
+        EXPECT_EQ(PixelOf(way.at(way.steps())), to);
+        for (int step = 1; step <= way.steps(); ++step) {
+            const PixelPoint before = PixelOf(way.at(step - 1)), here = PixelOf(way.at(step));
+            const PixelPoint moved = CubeFaceCoords(S, before.x, before.y, here.x / S);
+            EXPECT_EQ(std::max(std::abs(moved.x - here.x), std::abs(moved.y - here.y)), 1)
+                << before.x << "," << before.y << " " << here.x << "," << here.y;
+        }
+    }
 }
 
 TEST_F(BrushTest, StrokesGoOnOverTheEdgesOfACube) {

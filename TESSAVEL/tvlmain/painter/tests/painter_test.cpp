@@ -93,6 +93,27 @@ TEST_F(Painting, WobblingLinesBendButStayWhole) {
     }
 }
 
+TEST_F(Painting, TheThinnestLinesShowEverywhere) {
+    for (const CameraKind kind : {CameraKind::Perspective, CameraKind::CubeMap}) {
+        document.reset();
+        document.paintingState.dropDocumentBuffers();
+        MakeRoom(document, {.kind = kind, .width = 100, .height = 100});
+        for (const int shape : {PainterSettings::RoundPen, PainterSettings::RectangularPen})
+            for (const PixelPoint at : {PixelPoint{50, 50}, {70, 85}}) {
+                PainterSettings settings = still();
+                settings.shape = shape;
+                settings.start = settings.end = 1;
+                settings.length = 10;
+                paintAt(settings, {at.x, at.y});
+                for (int x = at.x - 4; x <= at.x + 4; ++x) {
+                    int darkest = 0;
+                    for (int y = at.y - 3; y <= at.y + 3; ++y) darkest = std::max(darkest, darkness(x, y));
+                    EXPECT_GT(darkest, 127) << int(kind) << " " << shape << " " << x;
+                }
+            }
+    }
+}
+
 TEST_F(Painting, SoftLinesAreEvenAlongTheirLength) {
     document.createNew(BlankParams(200, 200));
     for (const int shape : {PainterSettings::RoundPen, PainterSettings::RectangularPen}) {
