@@ -52,7 +52,7 @@ private:
 
     // ---- Segments (pensegment.cpp)
     bool isOnFlatPicture() const { return !settings_.threed && !(projection_ && projection_->isCubeMap()); }
-    bool isHairline() const { return isOnFlatPicture() && !settings_.antiAlias && settings_.thickness < 2; }
+    bool isHairline() const { return !settings_.threed && !settings_.antiAlias && settings_.thickness < 2; }
     bool drawSegment(VumoDocument&,
                      FaceRects& changed);  // to the latest point; false when there is none to draw
     bool findSegment(VumoDocument&, PixelPoint& from, PixelPoint& to, Band&) const;

@@ -2,6 +2,8 @@
 #include <cmath>
 #include <cstdlib>
 
+#include "tvlmain/brush/strokeway.h"
+#include "tvlmain/document/cubemap.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/pen/penimp.h"
 #include "zuvcore/rounding.h"
@@ -138,7 +140,7 @@ bool PenImp::findSides(VumoDocument& document, Band& band) const {
     if (settings_.threed) {
         start.side = end.side = side * (settings_.width / MillimetresPerWorldUnit(document.camera) * 0.5);
     } else {
-        const double angle = double(settings_.thickness) / document.height();
+        const double angle = double(settings_.thickness) / (projection_->faceSize() - 1);
         start.side = side * (start.middle.distance(eye) * angle);
         end.side = side * (end.middle.distance(eye) * angle);
     }
@@ -167,6 +169,15 @@ void PenImp::drawBand(VumoDocument& document, const Band& band, FaceRects& chang
 
 // One pixel for each row of a steep line, or each column of a flat one.
 void PenImp::drawHairline(VumoDocument& document, PixelPoint from, PixelPoint to, FaceRects& changed) {
+    if (document.isCubeMap()) {
+        const StrokeWay way(document, {from.x, from.y}, {to.x, to.y});
+        for (int step = 0; step <= way.steps(); ++step) {
+            const PixelPoint pixel = CanonicalCubePixel(projection_->faceSize(), PixelOf(way.at(step)));
+            float covered = 1;
+            paintRow(document, pixel.x, pixel.y, 0, 1, &covered, changed);
+        }
+        return;
+    }
     double dx = double(to.x) - from.x, dy = double(to.y) - from.y;
     const bool isSteep = std::abs(dy) >= std::abs(dx);
     if (isSteep ? dy < 0 : dx < 0) {

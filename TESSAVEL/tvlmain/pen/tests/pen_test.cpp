@@ -327,6 +327,21 @@ TEST_F(PenOnPanorama, LinesCrossTheCubesEdgesWithoutSeams) {
     EXPECT_EQ(covered(290, 30), 100);
 }
 
+TEST_F(PenOnPanorama, TheThinnestLinesHaveNoGaps) {
+    for (int end = 8; end < 56; ++end) {
+        usePen(Line(1, false));
+        drag({6, 30}, {58, end});
+        for (int x = 7; x < 58; ++x) {
+            int found = 0;
+            for (int y = 0; y < Face; ++y) found += covered(x, y) == 100;
+            EXPECT_EQ(found, 1) << end << " column " << x;
+        }
+        DoDocumentOperation(state(), DocumentOperation::Undo);
+    }
+    drag({50, 20}, {4 * Face + 40, 50});
+    expectNoSeams();
+}
+
 TEST_F(PenOnPanorama, FillsWhatTheShapeEncloses) {
     const int up = 4 * Face + Face / 2, down = 5 * Face + Face / 2, middle = Face / 2;
     const struct {
