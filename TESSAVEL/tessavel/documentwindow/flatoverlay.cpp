@@ -138,8 +138,7 @@ VumoViewBase::Camera MacNormalView::cameraTransform() const {
 // ---- What the locks let through
 
 void MacNormalView::drawLockDisplay(Context& context) {
-    const Zuv::Point<2> mouse = viewToPixel(View::convert(mouseLocation(), {}, contentView()));
-    const LockDisplay locks({RoundToPixel(mouse.x), RoundToPixel(mouse.y)}, *this);
+    const LockDisplay locks(overlayPixel, *this);
     const Zuv::IntExtent marked = locks.extent();
     if (marked.isEmpty()) return;
     context.drawImage(

@@ -12,6 +12,7 @@ namespace ToolMode {  // as styles and settings store them
 enum : int {
     Brush = 2001,
     Cutout = 2002,
+    Fill = 2003,
     Painter = 2004,
     Hand = 2005,
     Zoom = 2006,
@@ -30,6 +31,7 @@ enum class PickPanel { Fog, Texture, Construct, Brush, Painter, Pen, Stamp, Ligh
 class ViewTools : public ProgramPart<ViewTools> {
 public:
     virtual int toolMode() { return ToolMode::Brush; }
+    virtual RgbPixel paintingColour() { return {}; }  // as the toolbox shows it
     virtual bool fogIsOn() { return false; }
     virtual bool textureIsOn() { return false; }
     virtual int effectType() { return 1; }

@@ -89,3 +89,10 @@ void ColourPalette::sort(PaletteSortOrder order) {
             break;
     }
 }
+
+ColourPalette& SharedColourPalette() {
+    static ColourPalette palette;
+    return palette;
+}
+
+void ResetSharedColourPalette() { SharedColourPalette() = {}; }

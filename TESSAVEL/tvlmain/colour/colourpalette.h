@@ -50,3 +50,7 @@ public:
     // As PaletteText. False leaves an existing file as it was.
     bool WritePaletteFile(const std::wstring& file) const;
 };
+
+// The one that the filter tools share, for the whole run.
+ColourPalette& SharedColourPalette();
+void ResetSharedColourPalette();  // empty, as if nothing had been loaded

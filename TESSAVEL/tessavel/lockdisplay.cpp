@@ -1,0 +1,119 @@
+#include "tessavel/lockdisplay.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "platform/input.h"
+#include "tessavel/documentwindow/lockdisplaystate.h"
+#include "tessavel/documentwindow/viewtools.h"
+#include "tessavel/documentwindow/vumoview.h"
+#include "tvlmain/brush/pipelinetool.h"
+#include "tvlmain/document/cubicdrawable.h"
+#include "tvlmain/document/document.h"
+#include "tvlmain/document/enginecontext.h"
+#include "zuvcore/rounding.h"
+
+using namespace Platform;
+
+namespace {
+
+constexpr int rowsBetweenLooks = 64;  // at the mouse
+
+}  // namespace
+
+LockDisplay::LockDisplay(PixelPoint pixel, const VumoView& view) : mouse(mouseLocation()) {
+    const Zuv::Handle<MattingTool> matte = GetCurrentMattingTool();
+    if (!matte || !LockDisplayState::instance().isOn() || GetActiveView()) return;
+    if (CutoutManager::current().isBusy() || ViewTools::current().isCapturingTexture()) return;
+    VumoDocument& document = view.document();
+    if (!document.tiles.contains(pixel.x, pixel.y) ||
+        view.pixelAt(View::convert(mouse, {}, view.contentView())) != pixel)
+        return;
+
+    const RgbPixel colour = ViewTools::current().paintingColour();
+    const std::uint8_t bytes[] = {128, colour.red, colour.green, colour.blue};
+    std::memcpy(&mark, bytes, sizeof mark);
+    width = document.width();
+    height = document.height();
+    pixels = makePixels(width, height);
+    if (!pixels) return;
+
+    EnsureDocumentBuffers(document.paintingState);
+    matte->beginStroke(pixel.x, pixel.y, document);
+    if (ViewTools::current().toolMode() == ToolMode::Fill) {
+        if (!LocalFill::fill(pixel, document, *matte, *this)) marked = {};
+    } else if (document.isCubeMap()) {
+        const FaceRects shown = view.visibleFaceRects();
+        for (int face = 0; face < shown.count(); face++)
+            if (!scan(document, *matte, shown[face])) break;
+    } else {
+        scan(document, *matte, {{0, 0}, {width - 1, height - 1}});
+    }
+    if (document.isCubeMap() && !marked.isEmpty()) showInPanorama(view);
+}
+
+LockDisplay::Pixels LockDisplay::makePixels(int width, int height) {
+    return {static_cast<std::uint32_t*>(std::calloc(std::size_t(width) * height, sizeof(std::uint32_t))),
+            Free()};
+}
+
+bool LockDisplay::mouseMoved(int row) const {
+    if (row % rowsBetweenLooks) return false;
+    const Point now = mouseLocation();
+    return now.x != mouse.x || now.y != mouse.y;
+}
+
+bool LockDisplay::process(int first, int end, int y, VumoDocument&) {
+    std::fill_n(pixels.get() + std::size_t(y) * width + first, end - first, mark);
+    marked |= Zuv::IntExtent({first, y}, {end - 1, y});
+    return !mouseMoved(y);
+}
+
+// False when the mouse has moved; what was marked by then stays.
+bool LockDisplay::scan(VumoDocument& document, MattingTool& matte, const Zuv::IntExtent& part) {
+    for (int y = part.min.y; y <= part.max.y; y++) {
+        if (mouseMoved(y)) return false;
+        for (int from = part.min.x; from <= part.max.x;) {
+            int first = from, end = part.max.x + 1;
+            if (!matte.nextSpan(first, end, y, MattingTool::RangeToScan, document)) break;
+            std::fill_n(pixels.get() + std::size_t(y) * width + first, end - first, mark);
+            marked |= Zuv::IntExtent({first, y}, {end - 1, y});
+            from = end + 1;  // the pixel at the end was refused
+        }
+    }
+    return true;
+}
+
+// Looks up each of the view's pixels among those of the cube map.
+void LockDisplay::showInPanorama(const VumoView& view) {
+    marked = {};
+    const auto* picture = dynamic_cast<const CubicDrawable*>(&view);
+    const Zuv::IntExtent shown = view.contentBounds();
+    if (!picture || shown.isEmpty()) return;
+    const Pixels cube = std::move(pixels);
+    const int cubeWidth = width, cubeHeight = height;
+    width = shown.max.x - shown.min.x + 1;
+    height = shown.max.y - shown.min.y + 1;
+    pixels = makePixels(width, height);
+    if (!pixels) return;
+    for (int y = 0; y < height; y++) {
+        for (int x = 0, last = 0; x < width; x = last + 1) {
+            int face = 0;
+            Zuv::Point<3> at;
+            Zuv::Vector<3> step;
+            last = std::max(x, picture->faceSpan(x, y, face, width - 1, at, step));
+            for (int column = x; column <= last; column++, at = at + step) {
+                const int px = std::clamp(Zuv::RoundToPixel(at.x / at.z), 0, cubeWidth - 1);
+                const int py = std::clamp(Zuv::RoundToPixel(at.y / at.z), 0, cubeHeight - 1);
+                if (!cube.get()[std::size_t(py) * cubeWidth + px]) continue;
+                pixels.get()[std::size_t(y) * width + column] = mark;
+                marked |= Zuv::IntExtent({column, y}, {column, y});
+            }
+        }
+    }
+}
+
+Image LockDisplay::image() const {
+    if (marked.isEmpty()) return {};
+    return Image::over(pixels.get(), {width, height, PixelForm::Argb}, [kept = pixels] {});
+}
