@@ -62,7 +62,10 @@ Rect MacCubicView::viewRect(const FaceRects& region) const {
 
 void MacCubicView::invalidate(const FaceRects& region, bool deferred) {
     if (MultiFillSuspendDrawing || region.isEmpty()) return;
-    tiles.forget(region);
+    if (faceSize == document().height())
+        tiles.forget(region);
+    else
+        show(currentZoom, false);  // it has become another one
     const Rect changed = viewRect(region);
     if (!changed.empty()) {
         if (!isStale) render(changed);  // else the next drawing renders everything

@@ -157,11 +157,11 @@ void StereoCapturer::splatCube(Eye& eye, const std::array<Point<3>, 5>& spots, R
     std::array<Point<3>, 5> shifted, seen;  // seen: each on its own face
     unsigned faces = 0;
     for (std::size_t i = 0; i < spots.size(); ++i) {
-        // Sideways, the farther the more. Straight up and down there is no side.
+        // Sideways: for the left eye, near things lie farther right. Straight up and down there is no side.
         Point<3> p = spots[i];
         const double distance = std::hypot(p.x, p.z);
         if (distance > 0) {
-            const double shift = eye.side * (distance - convergence) * tangent / distance;
+            const double shift = eye.side * (convergence - distance) * tangent / distance;
             p = {p.x + shift * p.z, p.y, p.z - shift * p.x};
         }
         shifted[i] = p;
