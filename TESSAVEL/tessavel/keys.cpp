@@ -41,6 +41,9 @@ Status CTessavelApp::handleKey(const Event& event) {
     VumoView* const front = frontDocumentView();
     if (isCancelKey(event)) {
         if (!front || blocksDocuments(Window::userFocus())) return EventNotHandled;
+        // In a palette it ends what is under way in the document; else it leads back there.
+        if (!typedInto(front))
+            return event.is(Events::KeyDown) && front->cancelInteraction() ? NoError : EventNotHandled;
         if (!event.is(Events::KeyUp)) front->cancelOrLeaveFullScreen();
         return NoError;
     }

@@ -126,6 +126,24 @@ TEST_F(Commands, TabHidesThePalettesAndBringsThemBack) {
     });
 }
 
+TEST_F(Commands, TheKeysGoIntoAPaletteAndBack) {
+    runProgram([&] {
+        const auto document = ::Testing::openRoom();
+        const Window palette = Window::create(WindowClass::Floating, {}, {700, 100, 900, 200});
+        const Control box = Control::create(ControlKind::CheckBox, {10, 10, 100, 20}, L"Smooth");
+        palette.contentView().addSubview(box);
+        palette.show();
+        key(KeyChar::F1 + 5, CommandKey);
+        EXPECT_EQ(palette.focus(), box);
+        key(KeyChar::Space);
+        EXPECT_EQ(box.value(), 1);
+        key(KeyChar::Escape);
+        EXPECT_EQ(Window::userFocus(), document->views()[0]->window());
+        EXPECT_FALSE(palette.focus());
+        palette.dispose();
+    });
+}
+
 TEST_F(Commands, EscapeAndReturnCloseTheAboutWindow) {
     runProgram([] {
         for (const char32_t closing : {KeyChar::Escape, KeyChar::Return}) {
