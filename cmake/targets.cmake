@@ -4,6 +4,7 @@
 #   house_program(tessavel USES toolkit tvlmain)     a program
 #   house_tests(solids)                              its tests: one program for each folder named tests/
 #   house_benchmark(spatialindex zuvcore)            a benchmark
+#   house_resources(tessavel ../resources)           the folder that programs find as share/tessavel
 #
 #   USES     what its headers may include too: handed on to whoever links it
 #   PRIVATE  what only its own source files see
@@ -80,6 +81,14 @@ function(house_program target)
     target_link_libraries(${target}_code PUBLIC ${ARG_USES} PRIVATE ${ARG_PRIVATE})
     add_executable(${target} main.cpp)
     target_link_libraries(${target} PRIVATE ${target}_code)
+endfunction()
+
+# Programs look for their files in ../share, seen from where they stand: in the build folder as when installed.
+function(house_resources name folder)
+    file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/share)
+    get_filename_component(folder ${folder} ABSOLUTE)
+    file(CREATE_LINK ${folder} ${CMAKE_BINARY_DIR}/share/${name} SYMBOLIC)
+    install(DIRECTORY ${folder}/ DESTINATION share/${name})
 endfunction()
 
 # A benchmark: one source file named after it, and what it links. Release builds only.

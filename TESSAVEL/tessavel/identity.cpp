@@ -9,5 +9,6 @@ ProgramIdentity TessavelIdentity() {
             .name = L"Tessavel",
             .eventClass = "TSVL"_code,
             .signature = "TSVL"_code,
-            .resources = TESSAVEL_RESOURCES};
+            .resources = sharedFolder("tessavel"),
+            .icon = "icons/zuvlogo.svg"};
 }

@@ -1,4 +1,7 @@
+#include <iostream>
+
 #include "platform/application.h"
+#include "platform/program.h"
 #include "tessavel/identity.h"
 #include "tessavel/tessavelapp.h"
 #include "toolkit/texts.h"
@@ -7,7 +10,11 @@ int main(int argc, char** argv) {
     Platform::setProgram(TessavelIdentity());
     const Platform::Application application(argc, argv);
     if (application.handedOver()) return 0;
-    LoadTexts();
+    if (LoadTexts()) {
+        std::cerr << "Files of the program are missing or damaged in "
+                  << Platform::program().resources.parent_path() << ". Please install it again.\n";
+        return 1;
+    }
     CTessavelApp tessavel;
     return tessavel.run();
 }

@@ -1,7 +1,10 @@
 #include "platform/application.h"
 
 #include <QDir>
+#include <QIcon>
 #include <QStyleHints>
+#include <cstdlib>
+#include <iostream>
 
 #include "platform/eventkinds.h"
 #include "platform/internal/application.h"
@@ -13,6 +16,7 @@
 #include "platform/internal/workspace.h"
 #include "platform/locale.h"
 #include "platform/program.h"
+#include "zuvcore/widestring.h"
 
 namespace Platform {
 namespace Internal {
@@ -41,14 +45,29 @@ bool QtApplication::event(QEvent* event) {
 
 namespace {
 
+// Without a display Qt would crash, with half a page of advice to its developers.
+void sayNoDisplay(QtMsgType type, const QMessageLogContext& context, const QString& message) {
+    const bool aboutDisplay = QByteArrayView(context.category).startsWith("qt.qpa");
+    if (type == QtFatalMsg) {
+        std::cerr << Zuv::WideToUtf8(program().name)
+                  << " finds no display to open its window on. Start it in a desktop session.\n";
+        std::_Exit(1);
+    }
+    if (!aboutDisplay || type == QtDebugMsg)
+        std::cerr << qFormatLogMessage(type, context, message).toStdString() << '\n';
+}
+
 // Qt reads these when its application object is made.
 struct BeforeQt {
-    BeforeQt() {
+    BeforeQt() : handler(qInstallMessageHandler(sayNoDisplay)) {
         QGuiApplication::setHighDpiScaleFactorRoundingPolicy(Qt::HighDpiScaleFactorRoundingPolicy::Round);
         QCoreApplication::setAttribute(Qt::AA_DontShowIconsInMenus, false);
         QCoreApplication::setAttribute(Qt::AA_DontUseNativeMenuBar);
         QCoreApplication::setAttribute(Qt::AA_DontUseNativeDialogs);
     }
+    void done() const { qInstallMessageHandler(handler); }
+
+    const QtMessageHandler handler;
 };
 
 // Files, and those after "--print". Other options are Qt's, which has taken out what it knows.
@@ -67,7 +86,7 @@ Internal::FileRequest requested(const QStringList& arguments) {
 }  // namespace
 
 struct Application::Parts {
-    Parts(int& argc, char** argv) : qt(argc, argv) {}
+    Parts(int& argc, char** argv) : qt(argc, argv) { beforeQt.done(); }
 
     BeforeQt beforeQt;
     Internal::QtApplication qt;
@@ -82,13 +101,14 @@ Application::Application(int& argc, char** argv, Starts starts) : parts(std::mak
     QCoreApplication::setApplicationName(QString::fromStdString(program().identifier));
     QGuiApplication::setApplicationDisplayName(QString::fromStdWString(program().name));
     QGuiApplication::setDesktopFileName(QString::fromStdString(program().identifier));
+    QGuiApplication::setWindowIcon(QIcon(QString::fromStdString(resource(program().icon))));
     QGuiApplication::setQuitOnLastWindowClosed(false);
     Internal::applyLook(parts->qt);
 
     parts->files = requested(QCoreApplication::arguments().mid(1));
     if (starts == Starts::OncePerUser) {
+        parts->sessionEnd.watch();  // first: whoever finds this start may end it
         parts->handedOver = !parts->singleStart.begin(parts->files);
-        parts->sessionEnd.watch();
     }
     if (!parts->handedOver) Internal::requestFiles(parts->files);
 }

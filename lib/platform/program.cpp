@@ -19,4 +19,10 @@ const ProgramIdentity& program() { return identity(); }
 
 std::filesystem::path resource(const std::filesystem::path& name) { return identity().resources / name; }
 
+std::filesystem::path sharedFolder(const std::filesystem::path& name) {
+    std::error_code error;
+    const auto program = std::filesystem::read_symlink("/proc/self/exe", error);
+    return program.parent_path().parent_path() / "share" / name;
+}
+
 }  // namespace Platform

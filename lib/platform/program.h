@@ -13,6 +13,7 @@ struct ProgramIdentity {
     std::uint32_t eventClass = 0;     // of the program's own events
     std::uint32_t signature = 0;      // of its controls and properties
     std::filesystem::path resources;  // the folder with interface/ texts/ cursors/ icons/ help/
+    std::filesystem::path icon;       // the program's own, a file of its resources
 };
 
 // Said once, before anything else of the layer is used.
@@ -21,5 +22,9 @@ const ProgramIdentity& program();
 
 // A file of the program's resources, such as "texts/en.strings". It need not exist.
 std::filesystem::path resource(const std::filesystem::path& name);
+
+// What belongs to the program and isn't the user's: the folder share/NAME beside the bin/ that the program
+// stands in, wherever both have been moved.
+std::filesystem::path sharedFolder(const std::filesystem::path& name);
 
 }  // namespace Platform

@@ -16,7 +16,7 @@ Window sliderWindow() {
     static Window window;  // for all fields
     if (window.exists()) return window;
     InterfaceFile file;
-    InterfaceFile::open(TOOLKIT_FOLDER "/interface/slidercontrol", file);
+    InterfaceFile::open(sharedFolder("zuvtoolkit") / "interface/slidercontrol", file);
     file.createWindow("Slider", window);
     window.setLevel(WindowLevel::PopUp);
     window.setIndependentActivation(true);

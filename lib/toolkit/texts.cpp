@@ -8,7 +8,7 @@
 Platform::Status LoadTexts() {
     // Never destroyed: what ends last may still have something to say.
     static auto& table = *new Platform::TextTable;
-    const Platform::Status common = table.load(TOOLKIT_FOLDER "/texts/en.strings");
+    const Platform::Status common = table.load(Platform::sharedFolder("zuvtoolkit") / "texts/en.strings");
     const Platform::Status own = table.load(Platform::resource("texts/en.strings"));
     Zuv::SetTextLookup([](std::uint32_t number, std::wstring& text) {
         const std::wstring* found = table.find(number);

@@ -26,11 +26,12 @@ namespace {
 
 class Program {
 public:
-    explicit Program(const std::vector<std::string>& arguments = {}) {
-        std::vector<const char*> list{TESSAVEL_PROGRAM};
+    explicit Program(const std::vector<std::string>& arguments = {},
+                     const fs::path& program = TESSAVEL_PROGRAM) {
+        std::vector<const char*> list{program.c_str()};
         for (const std::string& argument : arguments) list.push_back(argument.c_str());
         list.push_back(nullptr);
-        EXPECT_EQ(posix_spawn(&process, TESSAVEL_PROGRAM, nullptr, nullptr, const_cast<char**>(list.data()),
+        EXPECT_EQ(posix_spawn(&process, program.c_str(), nullptr, nullptr, const_cast<char**>(list.data()),
                               environ),
                   0);
     }
@@ -78,6 +79,13 @@ protected:
     // Where starts of the program find each other. The test itself may listen in the usual one.
     const std::string before = std::getenv("XDG_RUNTIME_DIR");
     const fs::path meetingPlace = fs::path(before) / "start";
+    // The file that the program has opened last.
+    fs::path latestFile() {
+        const auto* recent = settings.get<PropertyArrayRef>(L"RecentFiles");
+        const auto* alias = recent ? std::get_if<PropertyData>(&(*recent)->items.back()) : nullptr;
+        return alias ? resolveAlias(*alias).value_or("") : fs::path();
+    }
+
     // What the program has left.
     PreferenceDomain settings{program().identifier};
 };
@@ -93,13 +101,30 @@ TEST_F(Start, ASecondOneHandsItsFilesToTheFirst) {
     first.endSession();
     EXPECT_EQ(first.wait(), 0);
 
-    const auto* recent = settings.get<PropertyArrayRef>(L"RecentFiles");
-    ASSERT_TRUE(recent);
-    const auto* alias = std::get_if<PropertyData>(&(*recent)->items.back());
-    ASSERT_TRUE(alias);
-    EXPECT_EQ(resolveAlias(*alias), file);
+    EXPECT_EQ(latestFile(), file);
     EXPECT_TRUE(fs::exists(PaperSizesFile()));
     fs::remove(file);
+}
+
+TEST_F(Start, InstalledItRunsFromWhereverItsFolderIsMoved) {
+    const fs::path folder = fs::temp_directory_path() / "installed", moved = folder.parent_path() / "moved";
+    const std::string install =
+        "cmake --install \"" TESSAVEL_BUILD "\" --prefix \"" + folder.native() + "\" >/dev/null";
+    ASSERT_EQ(std::system(install.c_str()), 0);
+    fs::rename(folder, moved);
+    const fs::path room = fs::canonical(TEST_DATA "/../../../samples/room.vmx");
+
+    Program program({room}, moved / "bin/tessavel");
+    ASSERT_TRUE(soon([this] { return listens(); }));
+    program.endSession();
+    EXPECT_EQ(program.wait(), 0);
+    EXPECT_EQ(latestFile(), room);
+    EXPECT_TRUE(fs::exists(PaperSizesFile()));  // made from one of its resources
+    for (const char* file :
+         {"applications/com.halvorsine.tessavel.desktop", "mime/packages/com.halvorsine.tessavel.xml",
+          "icons/hicolor/48x48/apps/com.halvorsine.tessavel.png"})
+        EXPECT_TRUE(fs::exists(moved / "share" / file)) << file;
+    fs::remove_all(moved);
 }
 
 TEST_F(Start, DamagedSettingsAreKeptAndTheUsersFilesLeftAlone) {
