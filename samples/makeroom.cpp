@@ -418,6 +418,7 @@ int makePicture(const std::filesystem::path& file, int width, int height, const 
     document.texts.description = L"A small furnished room";
     paint(document, painter);
     if (const int status = document.prepareForEditing()) return status;
+    document.layers[0].name = L"Layer 1";
     document.computePicturePlane();
     return DoDocumentOperation(document.paintingState, DocumentOperation::SaveAs, file);
 }

@@ -6,6 +6,7 @@
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/helpandweb.h"
+#include "tessavel/newdocument/newvumofile.h"
 #include "tessavel/palettes.h"
 #include "tessavel/tessavelapp.h"
 #include "toolkit/colourmanagement.h"
@@ -32,7 +33,10 @@ bool hasUnsavedDocument(CTessavelApp& app) {
 }
 
 constexpr CommandRow commands[] = {
-    {"new "_code},
+    {"new "_code,
+     [](CTessavelApp& app) {
+         if (const auto params = app.lasting<NewVumoFile>().run()) app.newDocument(*params);
+     }},
     {"open"_code, [](CTessavelApp& app) { app.showOpenDialog(); }},
     {"cLme"_code, [](CTessavelApp& app) { app.recentFiles.clearAll(); },
      [](CTessavelApp& app) { return app.recentFiles.count() > 0; }},

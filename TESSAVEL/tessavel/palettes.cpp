@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "tessavel/layers/layermanager.h"
 #include "toolkit/tabwindows.h"
 #include "tvlmain/preferences/preferences.h"
 
@@ -23,7 +24,7 @@ constexpr Palette palettes[] = {
     {"hAss"_code, 10535, 10534, nullptr, wasOn<GetPrefHelpVisible>, false},
     {"sCtg"_code, 10513, 10512, nullptr, wasOn<GetPrefColourTextureGrainVisible>, true},
     {"cmOn"_code, 10531, 10530, nullptr, wasOn<GetPrefCutoutManagerVisible>, false},
-    {"lmOn"_code, 10541, 10540, nullptr, wasOn<GetPrefLayerManagerVisible>, true},
+    {"lmOn"_code, 10541, 10540, &PaletteOf<LayerManager>, wasOn<GetPrefLayerManagerVisible>, true},
     {"mtOn"_code, 10533, 10532, nullptr, wasOn<GetPrefMaterialsVisible>, false},
     {"sSre"_code, 10523, 10522, nullptr, wasOn<GetPrefStyleRecorderVisible>, false},
     {"sAdv"_code, 10504, 10503, nullptr, wasOn<GetPrefAdvancedSettingsVisible>, false},

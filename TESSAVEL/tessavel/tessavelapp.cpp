@@ -12,6 +12,7 @@
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/identity.h"
+#include "tessavel/panels.h"
 #include "tessavel/progresswindow.h"
 #include "toolkit/textcontrol.h"
 #include "zuvcore/messages.h"
@@ -46,6 +47,7 @@ CTessavelApp::CTessavelApp()
     lasting<DocumentViews>();
     lasting<Dialogue>();
     lasting<ProgressWindow>();
+    lasting<Panels>();
     typingRules().documentWindow = [this] { return documentBehindFields(); };
 }
 

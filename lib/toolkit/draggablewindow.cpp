@@ -217,7 +217,7 @@ Status DraggableWindow::handleWindowEvent(const Event& event) {
 void DraggableWindow::showTitleMenu() {
     std::wstring text;
     Zuv::GetResourceString(isCollapsed() ? 15018 : 15019, text);
-    const Menu menu = Menu::create(12345);
+    const Menu menu = Menu::create(1234);
     menu.setSmallType(true);
     menu.append(text);
     const Window window = ownWindow;

@@ -42,7 +42,7 @@ private:
         }
         if (event.is(Events::ControlSetData)) return setData(event);
         if (event.is(Events::MouseWheelMoved)) {
-            const double step = std::max(line, line * std::floor(WheelStep / std::max(line, 1.0)));
+            const double step = std::max(line, line * std::ceil(WheelStep / std::max(line, 1.0)));
             scrollTo(bar.value() - event.valueOr(Params::WheelDelta, 0) * step);
             return NoError;
         }

@@ -3,6 +3,7 @@
 #include "platform/files.h"
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/layers/layermanager.h"
 #include "tessavel/tessavelapp.h"
 #include "tvlmain/document/channel.h"
 
@@ -12,7 +13,10 @@ MacVumoDocument::MacVumoDocument(const std::filesystem::path& file) {
     filePath = Platform::textFromPath(std::filesystem::absolute(file));
 }
 
-MacVumoDocument::~MacVumoDocument() { Views().pick.forget(*this); }
+MacVumoDocument::~MacVumoDocument() {
+    Views().pick.forget(*this);
+    if (LayerManager* palette = TheApp().ifMade<LayerManager>()) palette->forget(*this);
+}
 
 void MacVumoDocument::setModified(bool isModified) {
     modified = isModified;

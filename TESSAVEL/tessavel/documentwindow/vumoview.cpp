@@ -176,6 +176,12 @@ Bounds freeRoom() {
     for (const Bounds& palette : ViewTools::current().palettesAtLeft())
         if (palette.right >= room.left && palette.right - usable.left < usable.width() / 3)
             room.left = palette.right + 1;
+    for (Window window = Window::first(); window; window = window.next()) {
+        const Bounds palette = window.bounds(WindowPart::Structure);
+        const bool isAtRight = usable.right - palette.right < 10 && palette.width() < usable.width() / 3;
+        if (isAtRight && window.isVisible() && window.windowClass() == WindowClass::Floating)
+            room.right = std::min(room.right, palette.left - 1);
+    }
     room.right = std::max(room.right, room.left + usable.width() / 2);
     for (const Bounds& palette : ViewTools::current().palettesAtTop())
         if (palette.top - usable.top < 50) room.top = std::max(room.top, palette.bottom + 1);

@@ -10,6 +10,9 @@
 #include "tessavel/aboutwindow.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/exportdialog/exportdialog.h"
+#include "tessavel/layers/layermanager.h"
+#include "tessavel/layers/layerproperties.h"
+#include "tessavel/newdocument/newvumofile.h"
 #include "tessavel/progresswindow.h"
 #include "tessavel/splashwindow.h"
 #include "tessavel/stereo/stereopairdialog.h"
@@ -33,6 +36,9 @@ const WindowRow windows[] = {
     {"about", "AboutWindow", AboutWindow::controlIds},
     {"colourmanagement", "ColourManagement", {}},  // the toolkit's, and tested there
     {"infowindow", "Progress", ProgressWindow::controlIds},
+    {"layermanager", "Layermanager", LayerManager::controlIds},
+    {"layermanager", "Layerproperties", LayerPropertiesDialog::controlIds},
+    {"newfile", "NewFile", NewVumoFile::controlIds},
     {"splash", "SplashWindow", SplashWindow::controlIds},
     {"stereo", "StereoPair", StereoPairDialog::controlIds},
     {"tessavel", "RasterExport", ExportDialogControlIds},

@@ -27,6 +27,27 @@ Zuv::Handle<Plane> copyFor(const VumoDocument& target, const Zuv::Handle<Plane>&
     return plane;
 }
 
+// Of a square with that corner and side, from a few pixels all over it: thin strokes show too.
+RgbaPixel meanOf(const RgbaBitmap& plane, double left, double top, double side, int width, int height) {
+    const int across = std::clamp(int(side), 1, 3);
+    unsigned red = 0, green = 0, blue = 0, alpha = 0;
+    TileHandle holder;
+    for (int row = 0; row < across; ++row)
+        for (int column = 0; column < across; ++column) {
+            const int x = std::min(int(left + (column + 0.5) * side / across), width - 1);
+            const int y = std::min(int(top + (row + 0.5) * side / across), height - 1);
+            const RgbaPixel& pixel = *plane.pixelForRead(x, y, holder);
+            red += pixel.red * pixel.alpha;
+            green += pixel.green * pixel.alpha;
+            blue += pixel.blue * pixel.alpha;
+            alpha += pixel.alpha;
+        }
+    if (alpha == 0) return {};
+    const auto mean = [alpha](unsigned sum) { return std::uint8_t((sum + alpha / 2) / alpha); };
+    const unsigned samples = unsigned(across * across);
+    return {mean(red), mean(green), mean(blue), std::uint8_t((alpha + samples / 2) / samples)};
+}
+
 }  // namespace
 
 void DocumentLayer::copyInto(const DocumentLayer& source, VumoDocument& target) {
@@ -74,13 +95,10 @@ Platform::Image LayerThumbnailImage(DocumentLayer& layer, const VumoDocument& do
     const int left = (size - thumbWidth) / 2, top = (size - thumbHeight) / 2;
 
     std::vector<std::uint8_t> bytes(size * size * sizeof(RgbaPixel));
-    TileHandle holder;
     for (int y = 0; y < thumbHeight; ++y)
         for (int x = 0; x < thumbWidth; ++x) {
-            const RgbaPixel* pixel =
-                layer.colour->pixelForRead(std::min(Zuv::RoundToPixel(x * scale), width - 1),
-                                           std::min(Zuv::RoundToPixel(y * scale), height - 1), holder);
-            std::memcpy(&bytes[((top + y) * size + left + x) * sizeof(RgbaPixel)], pixel, sizeof(RgbaPixel));
+            const RgbaPixel pixel = meanOf(*layer.colour, x * scale, y * scale, scale, width, height);
+            std::memcpy(&bytes[((top + y) * size + left + x) * sizeof(RgbaPixel)], &pixel, sizeof(RgbaPixel));
         }
     layer.thumbnail = Zuv::MakeHandle<ImageThumb>(
         Platform::Image::owning(std::move(bytes), {size, size, Platform::PixelForm::Rgba}));

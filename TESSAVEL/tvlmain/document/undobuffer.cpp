@@ -15,6 +15,7 @@ enum LayerOnlyLabel {
     NewLayer = 33583,
     MoveLayerUp = 33584,
     MoveLayerDown = 33585,
+    LayerVisibility = 33588,
     LayerOpacity = 33589,
     LayerBlendType = 33590,
 };
@@ -85,6 +86,7 @@ bool UndoRecord::isLayerOnly() const {
         case NewLayer:
         case MoveLayerUp:
         case MoveLayerDown:
+        case LayerVisibility:
         case LayerOpacity:
         case LayerBlendType:
             return true;

@@ -48,7 +48,8 @@ void playNext() {
     script.pop_front();
     QTimer::singleShot(0, qApp, playNext);
     // Without a window manager nobody gives the workspace its place back after a menu.
-    if (!QApplication::activeWindow()) workspaceArea().activateWindow();
+    const QWidget* active = QApplication::activeWindow();
+    if (!active || !active->isVisible()) workspaceArea().activateWindow();
     step();
 }
 
@@ -137,7 +138,7 @@ Step keyStep(QEvent::Type type, int key, std::uint32_t modifiers, const QString&
     return [=] {
         QWidget* popUp = QApplication::activePopupWidget();
         QWindow* window = popUp ? popUp->windowHandle() : QGuiApplication::focusWindow();
-        if (!window) window = workspaceArea().windowHandle();
+        if (!window || !window->isVisible()) window = workspaceArea().windowHandle();
         qt_handleKeyEvent(window, type, key, qtModifiers(modifiers | held), text, false, 1);
     };
 }

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <array>
+
+#include "tessavel/layers/layerlist.h"
+#include "toolkit/draggablewindow.h"
+#include "toolkit/droplistcontrol.h"
+#include "toolkit/iconcontrols.h"
+#include "toolkit/numberfields.h"
+
+class VumoDocument;
+
+// The palette with the layers of the front document.
+class LayerManager : public DraggableWindow {
+public:
+    static constexpr int controlIds[] = {1,  2,  4,  15, 16, 17,
+                                         18, 19, 20, 21, 22, 23};  // of its interface file
+
+    LayerManager();
+    ~LayerManager() override;
+
+    void place();  // at the upper right of the workspace
+    void saveState();
+
+    void refresh();  // the document's layers have changed
+    void updateControls();
+    void forget(const VumoDocument& document);  // it is going
+
+    LayerListControl& list() { return layers; }
+
+private:
+    Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
+    Platform::Status controlChanged(const Platform::Event& event);
+    Platform::Status listChanged(const Platform::Event& event);
+    Platform::Status showContextMenu(const Platform::Event& event);
+
+    LayerListControl layers;
+    IntegerControl opacity{1, 100, 1, 100};
+    DropListControl blend;
+    struct Button {
+        int id;
+        Platform::Code command;
+        IconButtonControl control;
+    };
+    std::array<Button, 9> buttons;
+};
+
+// For whoever changes the selection or what its layers have in common.
+void UpdateLayerManagerControls();

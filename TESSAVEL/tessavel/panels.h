@@ -1,0 +1,11 @@
+#pragma once
+
+#include "tvlmain/program.h"
+
+// Passes on to the palettes what the engine says about documents.
+class Panels final : public DocumentPanels {
+public:
+    Panels() { install(); }
+
+    void refreshLayers() override;
+};
