@@ -1,6 +1,7 @@
 #include "tessavel/documentwindow/macvumodocument.h"
 
 #include "platform/files.h"
+#include "tessavel/documentwindow/cutoutsof.h"
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/layers/layermanager.h"
@@ -86,16 +87,6 @@ void clear(TileBitmap* plane) {
     if (plane) plane->clearChanged();
 }
 
-CutoutSet allCutouts(const CFloatingCutout* cutouts) {
-    CutoutSet all;
-    if (!cutouts) return all;
-    cutouts->markedCutouts(0, all);
-    CutoutSet others;
-    cutouts->markedCutouts(1, others);
-    all.merge(others);
-    return all;
-}
-
 constexpr int Composite = CompositeColour | CompositeDepth | CompositeMaterial;
 constexpr Channel CutoutPlanes[] = {CutoutColour, CutoutDepth, CutoutMaterial, CutoutCoverage, CutoutShadow};
 
@@ -119,7 +110,7 @@ int MacVumoDocument::changedChannels() {
                 changes |= CompositeMaterial;
         }
     }
-    for (const auto& cutout : allCutouts(floatingCutouts.get())) {
+    for (const auto& cutout : CutoutsOf(*this)) {
         const FloatingCutoutData& data = cutout->data();
         if (isChanged(data.colour().get())) changes |= CompositeColour;
         if (isChanged(data.coverage().get()) || isChanged(data.shadow().get())) changes |= Composite;
@@ -144,7 +135,7 @@ void MacVumoDocument::clearChanged(int channels) {
         }
     }
     if (channels & CompositeColour)
-        for (const auto& cutout : allCutouts(floatingCutouts.get())) {
+        for (const auto& cutout : CutoutsOf(*this)) {
             const FloatingCutoutData& data = cutout->data();
             clear(data.colour().get());
             clear(data.coverage().get());

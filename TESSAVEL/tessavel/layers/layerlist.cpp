@@ -5,7 +5,7 @@
 
 #include "platform/input.h"
 #include "platform/program.h"
-#include "tessavel/layers/cutoutsof.h"
+#include "tessavel/documentwindow/cutoutsof.h"
 #include "tessavel/layers/layermanager.h"
 #include "tvlmain/document/document.h"
 #include "zuvcore/messages.h"

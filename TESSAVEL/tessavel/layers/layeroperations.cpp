@@ -2,7 +2,7 @@
 #include <numeric>
 
 #include "platform/runloop.h"
-#include "tessavel/layers/cutoutsof.h"
+#include "tessavel/documentwindow/cutoutsof.h"
 #include "tessavel/layers/layerlist.h"
 #include "tessavel/layers/layermanager.h"
 #include "tessavel/layers/layerproperties.h"

@@ -66,7 +66,7 @@ TEST_F(LayerJourney, PaintsARoomOnSeveralLayers) {
 
         int steps = 0;
         Timer meanwhile([&] {
-            if (steps++ < 8 && isButtonDown()) keepPicture("4 dragging", false);
+            if (steps++ < 9) keepPicture("4 dragging " + std::to_string(steps), false);
         });
         meanwhile.fireEvery(0.001);
         drag(row(1), row(1, 120, 2.0));
@@ -87,8 +87,17 @@ TEST_F(LayerJourney, PaintsARoomOnSeveralLayers) {
         });
         click(row(2), 1, 0, 2);
 
+        // Without any layer there is nothing to paint in.
+        click(row(2));
+        key('a', CommandKey);
+        key(KeyChar::Delete);
+        EXPECT_TRUE(document.layers.empty());
+        drag(middle, {middle.x + 40, middle.y + 30});
+        keepPicture("8 without layers");
+
         // All of it back, by keys alone, with the focus in the list.
-        for (int i = 0; i < 12; i++) key('z', CommandKey);
+        click(button(17));
+        for (int i = 0; i < 15; i++) key('z', CommandKey);
         EXPECT_EQ(document.layers.size(), before);
         EXPECT_FALSE(app.documents()[0]->isModified());
         document.setModified(false);

@@ -9,6 +9,8 @@
 #include "platform/program.h"
 #include "platform/safefile.h"
 #include "platform/testing/driver.h"
+#include "tessavel/documentwindow/macvumodocument.h"
+#include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/testing/session.h"
 
 using namespace Platform;
@@ -141,6 +143,24 @@ TEST_F(NewPicture, IsMadeFromAnImageThatIsDroppedOrChosen) {
         chooseKind(2);
         EXPECT_FALSE(control(3).isEnabled()) << "starts without an image";
         key(KeyChar::Escape);
+    });
+}
+
+TEST_F(NewPicture, OpensInItsWindow) {
+    runProgram([this] {
+        whenAsked([] {
+            chooseKind(1);
+            choose(201, L"800 × 600");
+            key(KeyChar::Return);
+        });
+        key('n', CommandKey);
+        ASSERT_EQ(app.documents().size(), 1u);
+        const MacVumoDocument& document = *app.documents()[0];
+        EXPECT_EQ(document.width(), 800);
+        EXPECT_EQ(document.height(), 600);
+        EXPECT_FALSE(document.isModified());
+        EXPECT_EQ(app.frontDocumentView(), document.views()[0].get());
+        keepPicture("new 4");
     });
 }
 
