@@ -4,6 +4,8 @@
 
 #include "platform/helptag.h"
 #include "platform/input.h"
+#include "platform/runloop.h"
+#include "toolkit/cursors.h"
 #include "toolkit/sliderbutton.h"
 #include "zuvcore/characters.h"
 
@@ -152,4 +154,15 @@ Status TextControl::command(const Event& event) {
     if (!isUpdate || (command.id != "undo"_code && command.id != "redo"_code)) return EventNotHandled;
     if (command.menu) command.menu.item(command.item).setEnabled(false);
     return NoError;
+}
+
+void RunFieldDialog(Window dialog, TextControl& field, const std::wstring& text) {
+    field.setText(text);
+    dialog.show();
+    dialog.select();
+    dialog.clearFocus();
+    dialog.advanceFocus();
+    runModalLoop(dialog);
+    dialog.hide();
+    LoadCursorTable(CursorId());
 }

@@ -49,3 +49,7 @@ struct TypingRules {
     std::function<std::function<void()>(char32_t character, std::uint32_t modifiers)> toolKey;
 };
 TypingRules& typingRules();
+
+// Runs a dialog that asks for one text: shows this one, selected, and returns when the dialog's handler has
+// ended the modal loop. The handler keeps what the user has decided.
+void RunFieldDialog(Platform::Window dialog, TextControl& field, const std::wstring& text);

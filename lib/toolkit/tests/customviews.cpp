@@ -5,6 +5,8 @@
 
 #include "platform/control.h"
 #include "platform/files.h"
+#include "platform/input.h"
+#include "platform/runloop.h"
 #include "platform/testing/driver.h"
 #include "platform/workspace.h"
 #include "toolkit/filenameview.h"
@@ -12,6 +14,7 @@
 #include "toolkit/imageview.h"
 #include "toolkit/splitter.h"
 #include "toolkit/tests/sheet.h"
+#include "toolkit/textcontrol.h"
 #include "toolkit/viewcontrols.h"
 #include "toolkit/zuvhiobject.h"
 
@@ -148,6 +151,29 @@ TEST_F(CustomViews, AnImageViewShowsItsImageOverItsWholeSize) {
     window.show();
     settle();
     EXPECT_TRUE(isRed(24) && !isRed(56));
+}
+
+TEST(FieldDialog, StartsWithItsTextSelected) {
+    const Window dialog = Window::create(WindowClass::MovableModal, {}, {100, 100, 300, 200});
+    const Control edit = Control::create(ControlKind::EditText, {10, 10, 120, 22});
+    edit.setControlId({program().signature, 1});
+    dialog.contentView().addSubview(edit);
+    TextControl field;
+    field.attach(dialog, 1);
+    std::wstring answer;
+    Handler::install(dialog, {KindOf(ProgramEvent::ControlUpdated)}, [&](HandlerCall&, const Event&) {
+        answer = field.getText();
+        if (answer != L"Oak") quitModalLoop(dialog);
+        return NoError;
+    });
+    whenAsked([] {
+        type(L"Ash");
+        key(KeyChar::Return);
+    });
+    RunFieldDialog(dialog, field, L"Oak");
+    EXPECT_EQ(answer, L"Ash");
+    EXPECT_FALSE(dialog.isVisible());
+    dialog.dispose();
 }
 
 int living = 0;
