@@ -1,7 +1,6 @@
 // A panorama of 6 x 1024 pixels in a full window, under a real mouse: turned by hand, zoomed, and painted on
-// with a soft brush of radius 100. Each step is timed until it is on the screen. "late" is the share of steps
-// that took longer than until the next one comes: a 60th of a second for the brush, a 30th for the rest. It
-// is the thread's own time, so that a busy machine doesn't spoil it.
+// with a soft brush of radius 100. Each step is timed until it is on the screen; the next one comes a 60th of
+// a second later for the brush, a 30th for the rest.
 #include <cstdlib>
 
 #include "platform/application.h"
