@@ -253,8 +253,13 @@ Status NSSList::handleCommand(const Event& event) {
 Status NSSList::handleKey(const Event& event) {
     if (view.window().focus() != view) return EventNotHandled;  // somebody types into a field on the list
     const char32_t character = event.valueOr(Params::KeyCharacter, 0);
-    const Status status = keyDown(event, character, event.valueOr(Params::KeyModifiers, 0));
+    const std::uint32_t modifiers = event.valueOr(Params::KeyModifiers, 0);
+    const Status status = keyDown(event, character, modifiers);
     if (status != EventNotHandled) return status;
+    if (character == 'a' && modifiers & CommandKey && selectAll()) {
+        tellOwner(false);
+        return NoError;
+    }
     const double page = view.bounds().height - rowHeight;
     switch (character) {
         case KeyChar::Home:

@@ -105,12 +105,6 @@ void LayerListControl::refresh(bool clearSelection) {
     if (follows) showRow(rowOfItem(shown->currentLayer + 1));
 }
 
-void LayerListControl::showCutoutRow(int cutoutCount) {
-    if (!shown || (!cutoutRow && cutoutCount == 0)) return;
-    cutoutRow = true;
-    refresh(false);
-}
-
 void LayerListControl::rebuildRows(Items& items) {
     if (!std::exchange(rowsStale, false)) return;
     items.clear();

@@ -26,8 +26,6 @@ public:
     VumoDocument* document() const { return shown; }
     // After any change of the document's layers. The selection follows the layers that it was on.
     void refresh(bool clearSelection);
-    void showCutoutRow(int cutoutCount);
-    bool showsCutoutRow() const { return cutoutRow; }
 
     Items selectedItems(bool includeCutoutRow);  // from top to bottom
     void setCurrentRow(int item);

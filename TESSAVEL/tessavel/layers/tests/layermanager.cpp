@@ -8,6 +8,7 @@
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 #include "tvlmain/compositing/currentlayer.h"
+#include "tvlmain/compositing/tests/flatcutout.h"
 
 using namespace Platform;
 using namespace Platform::Testing;
@@ -320,6 +321,38 @@ TEST_F(Layers, FloatingCutoutsHaveAPlaceAmongThem) {
     command("lIns"_code);
     EXPECT_EQ(stack(), L"A Layer 1* B C D");
     EXPECT_EQ(document->cutoutLayerPosition, 1);
+}
+
+TEST_F(Layers, HideAndMoveFloatingCutoutsAsOne) {
+    const auto cutouts = Zuv::MakeHandle<Cutouts>();
+    cutouts->all.insert(Zuv::MakeHandle<FlatCutout>(
+        1,
+        Zuv::MakeHandle<FlatData>(*document, Zuv::IntExtent({10, 10}, {20, 20}), RgbPixel{200, 0, 0}, 0, 0)));
+    document->floatingCutouts = cutouts;
+    document->markTileDirty(0);  // the only one
+    RefreshLayerManager();
+    ASSERT_EQ(list().rowCount(), 5);
+    EXPECT_EQ(list().itemAtRow(1), 0);
+    const auto isShown = [this] { return document->compositeColourAt(15, 15) == RgbaPixel{200, 0, 0, 255}; };
+    EXPECT_TRUE(isShown());
+    const auto cutoutRow = [this](double x) {
+        return View::convert({x, list().rowRect(1).y + 10}, list().listView(), {});
+    };
+    click(cutoutRow(Eye));
+    EXPECT_FALSE(isShown());
+    EXPECT_TRUE(document->isModified());
+    click(cutoutRow(Eye));
+    EXPECT_TRUE(isShown());
+
+    // Below a layer that covers them.
+    DocumentLayer& top = document->layers[3];
+    top.colour = Zuv::MakeHandle<RgbaBitmap>(*document);
+    top.colour->fill({0, 0, 255, 255});
+    drag(cutoutRow(120), in(L"C", 120, 0.2));
+    EXPECT_EQ(document->cutoutLayerPosition, 3);
+    EXPECT_FALSE(isShown());
+    undoByCommand();
+    EXPECT_EQ(document->cutoutLayerPosition, 4);
 }
 
 }  // namespace
