@@ -17,6 +17,7 @@
 #include "tessavel/splashwindow.h"
 #include "tessavel/stereo/stereopairdialog.h"
 #include "tessavel/testing/session.h"
+#include "tvlmain/styles/stylethumb.h"
 #include "zuvcore/messages.h"
 
 using namespace Platform;
@@ -135,6 +136,13 @@ TEST_F(Resources, EveryTextThatTheSourcesAskForIsThere) {
             }
         }
     EXPECT_GT(found, 50u);
+}
+
+TEST_F(Resources, StylesHaveAnIconForEachTool) {
+    ThumbInfo info;
+    for (const int mode : {2003, 2005, 2006, 2008, 2009, 2011, 2012, 2013, 2014, 2015, 2016, 2017})
+        EXPECT_TRUE(ToolModeIcon(mode, info)) << mode;
+    for (const auto icon : {StyleIcon, DefaultStyleThumb, SecondDefaultThumb}) EXPECT_TRUE(icon(info));
 }
 
 }  // namespace
