@@ -8,7 +8,6 @@
 #include "tvlmain/brush/brushrecolour.h"
 #include "tvlmain/brush/coverage.h"
 #include "tvlmain/brush/strokeway.h"
-#include "tvlmain/document/cubemap.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/penmask/facingplane.h"
 #include "tvlmain/program.h"
@@ -160,15 +159,7 @@ void BrushStroke::scatter(VumoDocument& document, StrokePoint& point) {
                                          : std::hypot(double(extent.max.x) - extent.min.x,
                                                       double(extent.max.y) - extent.min.y);
     const double distance = settings.spreadPercent / 100.0 * size * chance.unit();
-    const double towards = 2 * std::numbers::pi * chance.unit();
-    const int dx = Zuv::RoundToPixel(std::cos(towards) * distance);
-    const int dy = Zuv::RoundToPixel(std::sin(towards) * distance);
-    if (document.isCubeMap()) {
-        StepCubePixel(document.projection()->faceSize(), point.x, point.y, dx, dy);
-    } else {
-        point.x += dx;
-        point.y += dy;
-    }
+    Scatter(document, point, distance, chance);
 }
 
 float BrushStroke::opacityAt(const VumoDocument& document, const StrokePoint& point) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "tvlmain/document/cubemap.h"
 #include "tvlmain/document/document.h"
@@ -9,6 +10,18 @@
 
 using Zuv::Point;
 using Zuv::Vector;
+
+void Scatter(const VumoDocument& document, StrokePoint& point, double distance, Zuv::QuickRandom& chance) {
+    const double towards = 2 * std::numbers::pi * chance.unit();
+    const int dx = Zuv::RoundToPixel(std::cos(towards) * distance);
+    const int dy = Zuv::RoundToPixel(std::sin(towards) * distance);
+    if (document.isCubeMap()) {
+        StepCubePixel(document.projection()->faceSize(), point.x, point.y, dx, dy);
+    } else {
+        point.x += dx;
+        point.y += dy;
+    }
+}
 
 StrokeWay::StrokeWay(const VumoDocument& document, const StrokePoint& from, const StrokePoint& to)
     : from_(from), to_(to) {

@@ -6,11 +6,15 @@
 
 #include "tvlmain/document/pixel.h"
 #include "tvlmain/document/strokepoint.h"
+#include "zuvcore/random.h"
 
 class VumoDocument;
 
 inline PixelPoint PixelOf(const StrokePoint& point) { return {point.x, point.y}; }
 inline void MoveTo(StrokePoint& point, PixelPoint pixel) { point.x = pixel.x, point.y = pixel.y; }
+
+// Moves the point so many pixels in any direction, in a cube map over the faces' edges.
+void Scatter(const VumoDocument& document, StrokePoint& point, double distance, Zuv::QuickRandom& chance);
 
 // The straight way over a picture from one point of a stroke to the next, pixel by pixel. In a cube map that
 // is the shortest way around the eye, over the faces' edges.

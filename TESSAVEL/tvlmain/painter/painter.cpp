@@ -2,18 +2,15 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 #include "platform/input.h"
 #include "toolkit/progress.h"
 #include "tvlmain/brush/strokeway.h"
-#include "tvlmain/document/cubemap.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/painter/painterimp.h"
 #include "tvlmain/painter/painterpc.h"
 #include "tvlmain/painter/splattercells.h"
 #include "tvlmain/program.h"
-#include "zuvcore/rounding.h"
 
 using Zuv::Handle;
 
@@ -131,15 +128,7 @@ FaceRects PainterImp::addMarkNear(VumoDocument& document, const StrokePoint& poi
     StrokePoint at = point;
     const double distance =
         stroke_.spread * DepthFactor(document, {at.x, at.y}, settings_.depthScale) * random.unit();
-    const double towards = 2 * std::numbers::pi * random.unit();
-    const int dx = Zuv::RoundToPixel(std::cos(towards) * distance);
-    const int dy = Zuv::RoundToPixel(std::sin(towards) * distance);
-    if (document.isCubeMap()) {
-        StepCubePixel(document.projection()->faceSize(), at.x, at.y, dx, dy);
-    } else {
-        at.x += dx;
-        at.y += dy;
-    }
+    Scatter(document, at, distance, random);
     return placeMark(document, at);
 }
 

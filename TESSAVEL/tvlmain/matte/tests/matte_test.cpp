@@ -51,8 +51,10 @@ protected:
         for (int first = 0; first < Width;) {
             int end = first;
             while (end < Width && coverage[end] != 0) ++end;
-            if (end > first)
-                text += (text.empty() ? "" : ",") + std::to_string(first) + "-" + std::to_string(end - 1);
+            if (end > first) {
+                if (!text.empty()) text += ',';
+                text += std::to_string(first) + "-" + std::to_string(end - 1);
+            }
             first = std::max(end, first + 1);
         }
         expectSameSpans(matte, text, from);
