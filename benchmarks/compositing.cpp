@@ -5,6 +5,7 @@
 #include "tvlmain/brush/blendtype.h"
 #include "tvlmain/compositing/compositing.h"
 #include "tvlmain/document/tests/testdocument.h"
+#include "tvlmain/document/tilebitmapaccess.h"
 
 namespace {
 
