@@ -5,7 +5,6 @@
 #include "tvlmain/brush/blendtype.h"
 #include "tvlmain/compositing/compositing.h"
 #include "tvlmain/document/tests/testdocument.h"
-#include "tvlmain/document/tilebitmapaccess.h"
 
 namespace {
 
@@ -27,9 +26,8 @@ void FourLayers(benchmark::State& state) {
     document.layers.assign(Layers, DocumentLayer());
     for (DocumentLayer& layer : document.layers) {
         layer.colour = Zuv::MakeHandle<RgbaBitmap>(document);
-        TileBitmapAccess<RgbaPixel> access(layer.colour);
         for (int y = 0; y < Height; ++y)
-            access.writeRow(0, y, std::span(pixels).subspan(std::size_t(y) * Width, Width));
+            layer.colour->writeRow(0, y, std::span(pixels).subspan(std::size_t(y) * Width, Width));
     }
     std::vector<RgbaPixel> picture(Pixels);
     CompareWithPlain(
