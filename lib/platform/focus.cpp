@@ -1,6 +1,8 @@
 #include "platform/internal/focus.h"
 
 #include <algorithm>
+#include <functional>
+#include <unordered_map>
 
 #include "platform/eventkinds.h"
 #include "platform/input.h"
@@ -36,6 +38,28 @@ bool canFocus(const ViewBody& view, const WindowBody& window) {
         Window::userFocus() != window.reference())
         return false;
     return view.widget()->isEnabled() && view.widget()->isVisibleTo(window.root().widget());
+}
+
+// The order in which Tab goes through a window: that of the interface file, with what the program has put
+// into a view at that view's place.
+std::vector<const ViewBody*> viewsInOrder(const WindowBody& window) {
+    std::unordered_map<const QWidget*, int> places;  // Qt's chain goes round through all of the workspace
+    const QWidget* const start = window.root().widget();
+    for (const QWidget* widget = start; places.emplace(widget, int(places.size())).second;)
+        widget = widget->nextInFocusChain();
+    std::vector<const ViewBody*> all;
+    const std::function<void(const ViewBody&)> add = [&](const ViewBody& view) {
+        std::vector<ViewBody*> inner = view.subviews();
+        std::stable_sort(inner.begin(), inner.end(), [&](const ViewBody* a, const ViewBody* b) {
+            return places[a->widget()] < places[b->widget()];
+        });
+        for (const ViewBody* subview : inner) {
+            all.push_back(subview);
+            add(*subview);
+        }
+    };
+    add(window.root());
+    return all;
 }
 
 }  // namespace
@@ -78,6 +102,16 @@ void showFocus(const WindowBody& window) {
         view->focusChanged(Window::FocusNext);
     else if (QWidget* focused = workspaceArea().window()->focusWidget())
         focused->clearFocus();
+}
+
+void placeInTabOrder(QWidget& other, QWidget& widget) {
+    // Qt passes over whatever can't take the focus from it, as our views can't.
+    QWidget* const concerned[] = {&other, &widget, widget.previousInFocusChain()};
+    Qt::FocusPolicy policies[3];
+    for (int i = 0; i < 3; i++) policies[i] = concerned[i]->focusPolicy();
+    for (QWidget* each : concerned) each->setFocusPolicy(Qt::TabFocus);
+    QWidget::setTabOrder(&other, &widget);
+    for (int i = 0; i < 3; i++) concerned[i]->setFocusPolicy(policies[i]);
 }
 
 bool changePalette(const Event& key) {
@@ -135,15 +169,14 @@ Status Window::clearFocus() const {
 Status Window::advanceFocus(bool backwards) const {
     auto* body = Internal::find<Internal::WindowBody>(*this);
     if (!body) return InvalidWindow;
-    const auto* from = Internal::find<Internal::ViewBody>(View(body->focus));
-    QWidget* const start = from ? from->widget() : body->root().widget();
-    QWidget* next = start;
-    // Qt's chain goes round through all widgets of the workspace, in the order that the interface files say.
-    while ((next = backwards ? next->previousInFocusChain() : next->nextInFocusChain()) != start) {
-        const auto* view = Internal::ViewBody::of(next);
-        if (view && view->window() == body && Internal::canFocus(*view, *body))
+    std::vector<const Internal::ViewBody*> views = Internal::viewsInOrder(*body);
+    if (backwards) std::reverse(views.begin(), views.end());
+    const auto isFocus = [&](const Internal::ViewBody* view) { return view->id() == body->focus; };
+    const auto from = std::find_if(views.begin(), views.end(), isFocus);
+    if (from != views.end()) std::rotate(views.begin(), from + 1, views.end());
+    for (const Internal::ViewBody* view : views)
+        if (!isFocus(view) && Internal::canFocus(*view, *body))
             return Internal::moveFocus(*body, view->reference(), backwards ? FocusPrevious : FocusNext);
-    }
     return NoError;
 }
 

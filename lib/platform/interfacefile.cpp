@@ -13,6 +13,7 @@
 #include "platform/files.h"
 #include "platform/internal/control.h"
 #include "platform/internal/dispatch.h"
+#include "platform/internal/focus.h"
 #include "platform/internal/input.h"
 #include "platform/internal/look.h"
 #include "platform/internal/tabs.h"
@@ -129,6 +130,7 @@ private:
         own.setMaximumSize(widget.maximumSize());
         own.setParent(parent);
         own.stackUnder(&widget);
+        Internal::placeInTabOrder(widget, own);
         view.setFrame(
             {double(widget.x()), double(widget.y()), double(widget.width()), double(widget.height())});
         if (QLayout* layout = parent->layout()) delete layout->replaceWidget(&widget, &own);

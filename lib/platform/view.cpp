@@ -124,6 +124,7 @@ Status View::placeInFrontOf(View sibling) const {
         return NoError;
     }
     if (other->widget()->parentWidget() != widget->parentWidget()) return BadParameter;
+    Internal::placeInTabOrder(*other->widget(), *widget);
     // Qt can only put a widget below another: so below the next one in front of the sibling.
     bool passed = false;
     for (QObject* child : widget->parentWidget()->children()) {

@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 
+#include "platform/input.h"
 #include "platform/testing/driver.h"
 #include "tessavel/layers/layermanager.h"
 #include "tessavel/testing/opendocument.h"
@@ -29,6 +30,22 @@ TEST_F(ShownPalettes, SnapToDocuments) {
         EXPECT_EQ(place.top, 60);
         if (const char* folder = std::getenv("PICTURES"))
             savePicture(std::filesystem::path(folder) / "program.png");
+    });
+}
+
+TEST_F(ShownPalettes, TheKeyboardGoesThroughTheLayers) {
+    runProgram([&] {
+        const auto document = ::Testing::openRoom();
+        auto& layers = TheApp().lasting<LayerManager>();
+        layers.show();
+        const Window window = layers.window();
+        while (Window::userFocus() != window) key(KeyChar::F1 + 5, CommandKey);
+        std::string order;
+        for (int i = 0; i < 7; i++) {
+            order += std::to_string(window.focus().controlId().id) + ' ';
+            key(KeyChar::Tab);
+        }
+        EXPECT_EQ(order, "2 1 0 17 18 23 2 ") << "from above, the list in the middle, and round again";
     });
 }
 

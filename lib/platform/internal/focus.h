@@ -18,6 +18,9 @@ void forgetFocus(WindowBody& window, std::uint64_t view);
 // Gives Qt's own focus to the focused view of the window, which has just become the user focus.
 void showFocus(const WindowBody& window);
 
+// Tab comes to the widget right after the other one.
+void placeInTabOrder(QWidget& other, QWidget& widget);
+
 // Keys that nobody else has taken: Command-F6 goes into the palettes, one after the other, and back to the
 // document; Escape goes back at once. False for all others.
 bool changePalette(const Event& key);
