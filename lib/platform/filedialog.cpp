@@ -204,7 +204,7 @@ void FileDialog::Parts::build() {
     const int left = room.left + std::max(0, int(room.width() - width) / 2), top = room.top + 40;
     window = Window::create(options.sheetParent ? WindowClass::Sheet : WindowClass::MovableModal,
                             {.resizable = true}, {left, top, left + int(width), top + int(height)});
-    window.setTitle(options.title);
+    window.setTitle(!options.title.empty() ? options.title : saves ? L"Save As" : L"Open");
     window.setSizeLimits({520, height - listHeight + 160}, {1e5, 1e5});
     const View content = window.contentView();
 
@@ -217,6 +217,7 @@ void FileDialog::Parts::build() {
     panel->setFileMode(saves              ? QFileDialog::AnyFile
                        : options.multiple ? QFileDialog::ExistingFiles
                                           : QFileDialog::ExistingFile);
+    panel->setLabelText(QFileDialog::LookIn, QStringLiteral("Folder:"));
     if (options.filter) panel->showOnly(options.filter);
     if (!options.folder.empty())
         panel->setDirectory(QString::fromStdWString(textFromPath(options.folder)));

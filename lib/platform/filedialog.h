@@ -26,7 +26,7 @@ enum class FileDialogStep {
 };
 
 struct FileDialogOptions {
-    std::wstring title;
+    std::wstring title;  // none: "Open" or "Save As"
     std::wstring message;
     Code preferenceKey = 0;        // under which the dialog remembers its folder; 0: not at all
     std::filesystem::path folder;  // shown first instead of that one

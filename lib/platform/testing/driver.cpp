@@ -143,11 +143,14 @@ Step keyStep(QEvent::Type type, int key, std::uint32_t modifiers, const QString&
     };
 }
 
+// Menus that chooseFromMenuBar has opened: nobody else is asked to answer them.
+std::vector<const QWidget*> menusOnTheWay;
+
 int questions() {
     int count = 0;
     for (const QWidget* widget : QApplication::topLevelWidgets())
-        count +=
-            widget->isVisible() && (widget->windowType() == Qt::Popup || widget->windowType() == Qt::Dialog);
+        count += widget->isVisible() && std::ranges::count(menusOnTheWay, widget) == 0 &&
+                 (widget->windowType() == Qt::Popup || widget->windowType() == Qt::Dialog);
     return count + modalLoopCount();
 }
 
@@ -346,18 +349,20 @@ bool chooseFromMenuBar(Code command) {
     std::vector<std::pair<MenuBody*, int>> path;
     if (!bar || !findPath(*bar, command, path) || path.size() < 2) return false;
     const Menu first = Menu(path[0].first->entry(path[0].second)->submenu);
+    for (std::size_t i = 1; i < path.size(); i++) menusOnTheWay.push_back(&path[i].first->widget());
     for (QAction* action : menuBar().actions())
         if (action->menu() == &find<MenuBody>(first)->widget())
             clickAction(menuBar(), menuBar().actionGeometry(action));
-    for (std::size_t i = 1; i < path.size(); i++) {
+    bool chosen = true;
+    for (std::size_t i = 1; chosen && i < path.size(); i++) {
         MenuBody& menu = *path[i].first;
         std::vector<std::pair<MenuBody*, int>> rest;  // opening it may have filled it
-        if (!findPath(menu, command, rest) || !clickItem(menu.widget(), rest[0].second)) {
-            while (QWidget* open = QApplication::activePopupWidget()) open->close();
-            return false;
-        }
+        chosen = findPath(menu, command, rest) && clickItem(menu.widget(), rest[0].second);
     }
-    return true;
+    if (!chosen)
+        while (QWidget* open = QApplication::activePopupWidget()) open->close();
+    menusOnTheWay.clear();
+    return chosen;
 }
 
 bool chooseFromOpenMenu(const std::wstring& text) {

@@ -60,36 +60,6 @@ void MakePicture(TestDocument& document, int width, int height, int kind) {
     document.yResolution = 1000;
 }
 
-void ExpectSameLayer(const DocumentLayer& a, const DocumentLayer& b) {
-    EXPECT_EQ(a.name, b.name);
-    EXPECT_EQ(a.secondText, b.secondText);
-    EXPECT_EQ(a.opacity, b.opacity);
-    EXPECT_EQ(a.blendType, b.blendType);
-    EXPECT_EQ(a.visible, b.visible);
-    EXPECT_TRUE(SamePixels(a.colour.get(), b.colour.get()));
-    EXPECT_TRUE(SamePixels(a.depth.get(), b.depth.get()));
-    EXPECT_TRUE(SamePixels(a.depthMask.get(), b.depthMask.get()));
-    EXPECT_TRUE(SamePixels(a.material.get(), b.material.get()));
-    EXPECT_TRUE(SamePixels(a.materialMask.get(), b.materialMask.get()));
-}
-
-void ExpectSameCamera(const ProjectionParams& a, const ProjectionParams& b) {
-    EXPECT_EQ(a.reserved, b.reserved);
-    EXPECT_EQ(a.kind, b.kind);
-    EXPECT_EQ(a.eye, b.eye);
-    EXPECT_EQ(a.viewXAxis, b.viewXAxis);
-    EXPECT_EQ(a.viewYAxis, b.viewYAxis);
-    EXPECT_EQ(a.viewDirection, b.viewDirection);
-    EXPECT_EQ(a.projectionDirection, b.projectionDirection);
-    EXPECT_EQ(a.windowMinimum, b.windowMinimum);
-    EXPECT_EQ(a.windowMaximum, b.windowMaximum);
-    EXPECT_TRUE(a.viewAngle.nearlyEqual(b.viewAngle, 1e-12));
-    EXPECT_EQ(a.nearDepth, b.nearDepth);
-    EXPECT_EQ(a.farDepth, b.farDepth);
-    EXPECT_EQ(a.lengthScale, b.lengthScale);
-    EXPECT_EQ(a.lengthUnit, b.lengthUnit);
-}
-
 }  // namespace
 
 TEST_F(VumoFileTest, DocumentsComeBackWhole) {

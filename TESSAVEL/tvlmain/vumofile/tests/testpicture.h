@@ -3,10 +3,10 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
-#include <cstring>
 #include <filesystem>
 
 #include "platform/safefile.h"
+#include "tvlmain/document/tests/samepicture.h"
 #include "tvlmain/document/tests/testdocument.h"
 #include "tvlmain/vumofile/tessavelvumofile.h"
 
@@ -43,17 +43,4 @@ Zuv::Handle<Plane> TestPlane(const VumoDocument& document, unsigned seed) {
     }
     if (document.isCubeMap()) plane->copyCubeFaceEdges(document.height());
     return plane;
-}
-
-// Both null, or the same pixels.
-inline bool SamePixels(const TileBitmap* a, const TileBitmap* b) {
-    if (!a || !b) return a == b;
-    if (!(a->geometry() == b->geometry()) || a->kind() != b->kind()) return false;
-    for (int tile = 0; tile < a->slotCount(); ++tile) {
-        const TileArea area = a->geometry().area(tile);
-        if (std::memcmp(a->tileAt(tile)->data(), b->tileAt(tile)->data(),
-                        std::size_t(area.width) * area.height * a->bytesPerPixel()) != 0)
-            return false;
-    }
-    return true;
 }

@@ -1,0 +1,189 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <cstdlib>
+#include <filesystem>
+
+#include "platform/control.h"
+#include "platform/files.h"
+#include "platform/imagefile.h"
+#include "platform/testing/driver.h"
+#include "tessavel/documentwindow/macvumodocument.h"
+#include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/testing/session.h"
+#include "tvlmain/document/tests/samepicture.h"
+#include "tvlmain/document/tests/testdocument.h"
+
+// The program from the outside, as somebody uses it for the first time. What the screen showed after each
+// step is left in the build folder, under journey/.
+
+using namespace Platform;
+using namespace Platform::Testing;
+namespace fs = std::filesystem;
+
+namespace {
+
+enum Answer { Save = 1 };
+
+class Journey : public testing::Test {
+protected:
+    Journey() {
+        // Nothing that a test does can change the samples themselves.
+        for (const char* name : {"room.vmx", "room.vmp"})
+            fs::copy_file(fs::path(TEST_DATA) / "../../../samples" / name, home / name,
+                          fs::copy_options::overwrite_existing);
+    }
+
+    struct Program : ::Testing::Session {
+        using Session::app, Session::runProgram;
+    };
+    // From start to end, as often as the test likes.
+    void useProgram(const std::function<void(CTessavelApp&)>& user) {
+        Program program;
+        program.runProgram([&] { user(program.app); });
+    }
+
+    void see(const std::string& step) {
+        const fs::path folder = fs::path(TESSAVEL_PROGRAM).parent_path().parent_path() / "journey";
+        fs::create_directories(folder);
+        const std::string name = testing::UnitTest::GetInstance()->current_test_info()->name();
+        const std::string number = std::to_string(++steps);
+        EXPECT_TRUE(savePicture(folder / (name + (steps < 10 ? "-0" : "-") + number + "-" + step + ".png")));
+    }
+
+    VumoView* openFromMenu(CTessavelApp& app, const fs::path& file) {
+        whenAsked([&] {
+            see("open-dialog");
+            EXPECT_TRUE(answer({file}));
+        });
+        EXPECT_TRUE(chooseFromMenuBar("open"_code));
+        return app.frontDocumentView();
+    }
+
+    void saveUnderNewName(const fs::path& file) {
+        EXPECT_TRUE(chooseFromMenuBar("svas"_code));
+        see("save-dialog");
+        EXPECT_TRUE(answer({file}));
+    }
+
+    void exportAs(const std::wstring& format, const fs::path& file) {
+        EXPECT_TRUE(chooseFromMenuBar("eXpo"_code));
+        for (const View& view : Window::first().contentView().subviews())
+            if (Control(view).kind() == ControlKind::PopUpButton) {
+                whenAsked([&] { EXPECT_TRUE(chooseFromOpenMenu(format)); });
+                click(view);
+            }
+        see("export-dialog");
+        EXPECT_TRUE(answer({file}));
+    }
+
+    // A pixel of the picture on the workspace.
+    static Point at(const VumoView& view, double x, double y) {
+        const Point p = View::convert(view.pixelToView({x, y}), view.contentView(), {});
+        return {std::floor(p.x), std::floor(p.y)};
+    }
+    static bool isPainted(const VumoView& view, int x, int y) {
+        const RgbaPixel pixel = view.document().compositeColourAt(x, y);
+        return pixel.red + pixel.green + pixel.blue < 30;
+    }
+    static std::wstring materialAt(const VumoView& view, int x, int y) {
+        return view.document().materialNameCopy(view.document().baseMaterialAt(x, y));
+    }
+
+    // All that the document holds now, whatever becomes of it.
+    static void keep(VumoDocument& document, TestDocument& copy) {
+        document.flattenAll();
+        static_cast<DocumentContent&>(copy) = document;
+    }
+
+    const fs::path home = std::getenv("HOME");
+
+private:
+    int steps = 0;
+};
+
+int wordIn(const std::string& bytes, std::size_t at, int size) {
+    int word = 0;
+    for (int i = 0; i < size; ++i) word = word << 8 | std::uint8_t(bytes.at(at + i));
+    return word;
+}
+
+TEST_F(Journey, Room) {
+    const fs::path file = home / "My room.vmx", png = home / "My room.png", psd = home / "My room.psd";
+    TestDocument saved;
+    useProgram([&](CTessavelApp& app) {
+        see("start");
+        VumoView* view = openFromMenu(app, home / "room.vmx");
+        ASSERT_TRUE(view);
+        see("room");
+
+        const ZoomRatio fitting = view->zoom();
+        wheel(at(*view, 600, 200), 1);
+        key('+', CommandKey);
+        EXPECT_TRUE(IsLarger(view->zoom(), fitting));
+        see("zoomed");
+        const Point before = at(*view, 600, 200);
+        key(KeyChar::End);
+        EXPECT_LT(at(*view, 600, 200).x, before.x);
+        see("scrolled");
+        key('0', CommandKey);
+        EXPECT_FALSE(IsLarger(view->zoom(), fitting));
+
+        ASSERT_EQ(materialAt(*view, 640, 120), L"Blue wall");
+        ASSERT_EQ(materialAt(*view, 800, 120), L"Wall");
+        const auto strokeShows = [&] {
+            int painted = 0;
+            for (int x = 640; x <= 800; ++x) painted += isPainted(*view, x, 120);
+            EXPECT_TRUE(painted == 0 || painted == 161) << "a row of dots: " << painted;
+            return painted > 0;
+        };
+        EXPECT_FALSE(strokeShows());
+        drag(at(*view, 640, 120), at(*view, 800, 120));
+        EXPECT_TRUE(strokeShows());
+        see("stroke");
+        key('z', CommandKey);
+        EXPECT_FALSE(strokeShows());
+        see("undone");
+        key('z', CommandKey | ShiftKey);
+        EXPECT_TRUE(strokeShows());
+
+        saveUnderNewName(file);
+        EXPECT_FALSE(view->macDocument().isModified());
+        EXPECT_TRUE(view->macDocument().isSameFile(file));
+        see("saved");
+        exportAs(fileKind(L".png"), png);
+        exportAs(fileKind(L".psd"), psd);
+        see("exported");
+
+        keep(view->document(), saved);
+        key('w', CommandKey);
+        EXPECT_TRUE(app.documents().empty());
+        see("closed");
+        key('q', CommandKey);
+    });
+
+    ImageFile picture;
+    ASSERT_EQ(readImageFile(png, picture), NoError);
+    const std::vector<std::uint8_t> pixels = picture.image.pixels(PixelForm::Rgba);
+    ASSERT_EQ(pixels.size(), std::size_t(4 * saved.width() * saved.height()));
+    for (const PixelPoint p : {PixelPoint{720, 120}, {100, 500}, {450, 400}}) {
+        const std::uint8_t* pixel = &pixels[4 * (p.y * saved.width() + p.x)];
+        EXPECT_EQ((RgbaPixel{pixel[0], pixel[1], pixel[2], 255}), saved.compositeColourAt(p.x, p.y));
+    }
+    std::string layered;
+    ASSERT_EQ(readFile(psd, layered), NoError);
+    ASSERT_TRUE(layered.starts_with("8BPS"));
+    EXPECT_EQ(wordIn(layered, 14, 4), saved.height());
+    EXPECT_EQ(wordIn(layered, 18, 4), saved.width());
+
+    useProgram([&](CTessavelApp& app) {
+        VumoView* view = openFromMenu(app, file);
+        ASSERT_TRUE(view);
+        see("again");
+        view->document().flattenAll();
+        ExpectSamePicture(view->document(), saved);
+        key('q', CommandKey);
+    });
+}
+
+}  // namespace

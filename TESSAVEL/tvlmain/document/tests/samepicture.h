@@ -1,0 +1,78 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <cstring>
+
+#include "tvlmain/document/document.h"
+
+// What has been stored and read is what it was.
+
+// Both null, or the same pixels.
+inline bool SamePixels(const TileBitmap* a, const TileBitmap* b) {
+    if (!a || !b) return a == b;
+    if (!(a->geometry() == b->geometry()) || a->kind() != b->kind()) return false;
+    for (int tile = 0; tile < a->slotCount(); ++tile) {
+        const TileArea area = a->geometry().area(tile);
+        if (std::memcmp(a->tileAt(tile)->data(), b->tileAt(tile)->data(),
+                        std::size_t(area.width) * area.height * a->bytesPerPixel()) != 0)
+            return false;
+    }
+    return true;
+}
+
+inline void ExpectSameLayer(const DocumentLayer& a, const DocumentLayer& b) {
+    EXPECT_EQ(a.name, b.name);
+    EXPECT_EQ(a.secondText, b.secondText);
+    EXPECT_EQ(a.opacity, b.opacity);
+    EXPECT_EQ(a.blendType, b.blendType);
+    EXPECT_EQ(a.visible, b.visible);
+    EXPECT_TRUE(SamePixels(a.colour.get(), b.colour.get()));
+    EXPECT_TRUE(SamePixels(a.depth.get(), b.depth.get()));
+    EXPECT_TRUE(SamePixels(a.depthMask.get(), b.depthMask.get()));
+    EXPECT_TRUE(SamePixels(a.material.get(), b.material.get()));
+    EXPECT_TRUE(SamePixels(a.materialMask.get(), b.materialMask.get()));
+}
+
+inline void ExpectSameCamera(const ProjectionParams& a, const ProjectionParams& b) {
+    EXPECT_EQ(a.reserved, b.reserved);
+    EXPECT_EQ(a.kind, b.kind);
+    EXPECT_EQ(a.eye, b.eye);
+    EXPECT_EQ(a.viewXAxis, b.viewXAxis);
+    EXPECT_EQ(a.viewYAxis, b.viewYAxis);
+    EXPECT_EQ(a.viewDirection, b.viewDirection);
+    EXPECT_EQ(a.projectionDirection, b.projectionDirection);
+    EXPECT_EQ(a.windowMinimum, b.windowMinimum);
+    EXPECT_EQ(a.windowMaximum, b.windowMaximum);
+    EXPECT_TRUE(a.viewAngle.nearlyEqual(b.viewAngle, 1e-12));
+    EXPECT_EQ(a.nearDepth, b.nearDepth);
+    EXPECT_EQ(a.farDepth, b.farDepth);
+    EXPECT_EQ(a.lengthScale, b.lengthScale);
+    EXPECT_EQ(a.lengthUnit, b.lengthUnit);
+}
+
+// All that is edited in a picture: its pixels, layers, materials and camera.
+inline void ExpectSamePicture(const DocumentContent& a, const DocumentContent& b) {
+    EXPECT_TRUE(SamePixels(a.baseColour.get(), b.baseColour.get()));
+    EXPECT_TRUE(SamePixels(a.baseDepth.get(), b.baseDepth.get()));
+    EXPECT_TRUE(SamePixels(a.baseMaterial.get(), b.baseMaterial.get()));
+    ASSERT_EQ(a.layers.size(), b.layers.size());
+    for (std::size_t i = 0; i < a.layers.size(); ++i) {
+        SCOPED_TRACE("layer " + std::to_string(i));
+        ExpectSameLayer(a.layers[i], b.layers[i]);
+    }
+    EXPECT_TRUE(SamePixels(a.compositeColour.get(), b.compositeColour.get()));
+    EXPECT_TRUE(SamePixels(a.compositeDepth.get(), b.compositeDepth.get()));
+    EXPECT_TRUE(SamePixels(a.compositeMaterial.get(), b.compositeMaterial.get()));
+
+    ASSERT_EQ(a.materials.size(), b.materials.size());
+    for (const auto& [id, material] : a.materials) {
+        SCOPED_TRACE("material " + std::to_string(id));
+        ASSERT_TRUE(b.materials.contains(id));
+        const MaterialEntry& other = b.materials.at(id);
+        EXPECT_EQ(material.name, other.name);
+        EXPECT_EQ(material.colour, other.colour);
+        EXPECT_EQ(material.link, other.link);
+    }
+    ExpectSameCamera(a.camera, b.camera);
+}
