@@ -7,9 +7,11 @@
 #include "platform/control.h"
 #include "platform/files.h"
 #include "platform/imagefile.h"
+#include "platform/program.h"
 #include "platform/testing/driver.h"
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/layers/layermanager.h"
 #include "tessavel/testing/session.h"
 #include "tvlmain/document/tests/samepicture.h"
 #include "tvlmain/document/tests/testdocument.h"
@@ -22,8 +24,6 @@ using namespace Platform::Testing;
 namespace fs = std::filesystem;
 
 namespace {
-
-enum Answer { Save = 1 };
 
 class Journey : public testing::Test {
 protected:
@@ -68,7 +68,7 @@ protected:
 
     void exportAs(const std::wstring& format, const fs::path& file) {
         EXPECT_TRUE(chooseFromMenuBar("eXpo"_code));
-        for (const View& view : Window::first().contentView().subviews())
+        for (const View& view : Window::firstOfClass(WindowClass::Sheet).contentView().subviews())
             if (Control(view).kind() == ControlKind::PopUpButton) {
                 whenAsked([&] { EXPECT_TRUE(chooseFromOpenMenu(format)); });
                 click(view);
@@ -77,14 +77,28 @@ protected:
         EXPECT_TRUE(answer({file}));
     }
 
+    static void addLayer(CTessavelApp& app) {
+        constexpr int newLayer = 17;
+        const Window palette = app.lasting<LayerManager>().window();
+        ASSERT_TRUE(palette.isVisible());
+        click(palette.findControl({program().signature, newLayer}));
+    }
+
     // A pixel of the picture on the workspace.
     static Point at(const VumoView& view, double x, double y) {
         const Point p = View::convert(view.pixelToView({x, y}), view.contentView(), {});
         return {std::floor(p.x), std::floor(p.y)};
     }
+    static bool isPaint(RgbaPixel pixel) {
+        return pixel.alpha == 255 && pixel.red + pixel.green + pixel.blue < 30;
+    }
     static bool isPainted(const VumoView& view, int x, int y) {
-        const RgbaPixel pixel = view.document().compositeColourAt(x, y);
-        return pixel.red + pixel.green + pixel.blue < 30;
+        return isPaint(view.document().compositeColourAt(x, y));
+    }
+    static bool isPainted(const DocumentLayer& layer, int x, int y) {
+        TileHandle tile;
+        return layer.colour &&
+               isPaint(*static_cast<const RgbaPixel*>(layer.colour->pixelForRead(x, y, tile)));
     }
     static std::wstring materialAt(const VumoView& view, int x, int y) {
         return view.document().materialNameCopy(view.document().baseMaterialAt(x, y));
@@ -147,6 +161,16 @@ TEST_F(Journey, Room) {
         key('z', CommandKey | ShiftKey);
         EXPECT_TRUE(strokeShows());
 
+        VumoDocument& document = view->document();
+        const std::size_t layers = document.layers.size();
+        addLayer(app);
+        ASSERT_EQ(document.layers.size(), layers + 1);
+        drag(at(*view, 300, 500), at(*view, 420, 520));
+        EXPECT_TRUE(isPainted(*view, 360, 510));
+        EXPECT_TRUE(isPainted(document.layers.back(), 360, 510));
+        EXPECT_FALSE(isPainted(document.layers[layers - 1], 360, 510));
+        see("layer");
+
         saveUnderNewName(file);
         EXPECT_FALSE(view->macDocument().isModified());
         EXPECT_TRUE(view->macDocument().isSameFile(file));
@@ -175,7 +199,65 @@ TEST_F(Journey, Room) {
     ASSERT_TRUE(layered.starts_with("8BPS"));
     EXPECT_EQ(wordIn(layered, 14, 4), saved.height());
     EXPECT_EQ(wordIn(layered, 18, 4), saved.width());
+    std::size_t at = 26;                                              // after the header come
+    for (int i = 0; i < 2; ++i) at += 4 + wordIn(layered, at, 4);     // colours and resources
+    EXPECT_GE(wordIn(layered, at + 8, 2), int(saved.layers.size()));  // and the layers with their count
 
+    useProgram([&](CTessavelApp& app) {
+        VumoView* view = openFromMenu(app, file);
+        ASSERT_TRUE(view);
+        see("again");
+        view->document().flattenAll();
+        ExpectSamePicture(view->document(), saved);
+        key('q', CommandKey);
+    });
+}
+
+TEST_F(Journey, Panorama) {
+    const fs::path file = home / "My room.vmp";
+    TestDocument saved;
+    useProgram([&](CTessavelApp& app) {
+        VumoView* view = openFromMenu(app, home / "room.vmp");
+        ASSERT_TRUE(view);
+        ASSERT_TRUE(view->document().isCubeMap());
+        see("room");
+
+        // Turned until an edge of the cube is in the middle.
+        const int face = view->document().height();
+        const auto faceAt = [&](double x) {
+            const Rect room = view->contentView().bounds();
+            return view->pixelAt({x * room.width, room.height / 2}).x / face;
+        };
+        const Point middle = middleOf(view->contentView());
+        for (int i = 0; i < 20 && faceAt(0.4) == faceAt(0.6); ++i)
+            drag(middle, {middle.x - 60, middle.y}, 0, 3);
+        ASSERT_NE(faceAt(0.4), faceAt(0.6));
+        see("turned");
+
+        const double reach = view->contentView().bounds().width * 0.15;
+        drag({middle.x - reach, middle.y}, {middle.x + reach, middle.y});
+        see("stroke");
+        int gaps = 0;
+        for (double x = 0.36; x < 0.64; x += 0.01) {
+            const Rect room = view->contentView().bounds();
+            const PixelPoint pixel = view->pixelAt({x * room.width, room.height / 2});
+            gaps += !isPainted(*view, pixel.x, pixel.y);
+        }
+        EXPECT_EQ(gaps, 0);
+
+        wheel(middle, 2);
+        see("zoomed");
+        addLayer(app);
+        drag({middle.x - 100, middle.y + 80}, {middle.x + 100, middle.y + 120});
+        see("layer");
+
+        saveUnderNewName(file);
+        EXPECT_TRUE(view->macDocument().isSameFile(file));
+        keep(view->document(), saved);
+        key('w', CommandKey);
+        EXPECT_TRUE(app.documents().empty());
+        key('q', CommandKey);
+    });
     useProgram([&](CTessavelApp& app) {
         VumoView* view = openFromMenu(app, file);
         ASSERT_TRUE(view);

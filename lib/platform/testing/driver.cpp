@@ -305,6 +305,8 @@ void holdModifiers(std::uint32_t modifiers) {
     held = modifiers;
 }
 
+bool isAsking() { return questions() > 0; }
+
 void whenAsked(std::function<void()> answer) {
     auto* timer = new QTimer(qApp);
     QObject::connect(timer, &QTimer::timeout, timer,

@@ -40,6 +40,8 @@ void holdModifiers(std::uint32_t modifiers);  // until it is called with other o
 void keyAhead(char32_t character, std::uint32_t modifiers = 0);
 void clickAhead(Point where);
 
+// Whether a menu has popped up, or a modal window or dialog runs its loop.
+bool isAsking();
 // Runs the function when the program next waits for an answer: a menu has popped up, a modal window or dialog
 // runs its loop. Say so before the call that opens it.
 void whenAsked(std::function<void()> answer);
