@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 #include <signal.h>
+#include <sys/ptrace.h>
 #include <sys/resource.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -87,6 +89,39 @@ TEST_F(Files, ReplacingIsAllOrNothing) {
     EXPECT_EQ(replaceFile(file, "new"), NoError);
     EXPECT_EQ(contents(file), "new");
     EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 1) << "nothing is left behind";
+}
+
+// Stops the process before and after each of its calls to the system: between them nothing can happen to a
+// file.
+TEST_F(Files, AProcessKilledAtAnyPointLeavesTheOldFileOrTheNewOne) {
+    const std::string old(50'000, 'o'), next(300'000, 'n');
+    int leftOld = 0, leftNew = 0;
+    for (bool finished = false; !finished;) {
+        ASSERT_EQ(replaceFile(file, old), NoError);
+        const pid_t saving = fork();
+        if (saving == 0) {
+            ptrace(PTRACE_TRACEME, 0, nullptr, nullptr);
+            raise(SIGSTOP);
+            _exit(replaceFile(file, next));
+        }
+        int status = 0;
+        waitpid(saving, &status, 0);
+        ASSERT_TRUE(WIFSTOPPED(status));
+        for (int stop = 0; stop <= leftOld + leftNew && !finished; ++stop) {
+            ASSERT_EQ(ptrace(PTRACE_SYSCALL, saving, nullptr, nullptr), 0);
+            waitpid(saving, &status, 0);
+            finished = !WIFSTOPPED(status);
+        }
+        if (!finished) {
+            kill(saving, SIGKILL);
+            waitpid(saving, &status, 0);
+        }
+        const std::string now = contents(file);
+        ASSERT_TRUE(now == next || (now == old && leftNew == 0)) << "after " << leftOld + leftNew;
+        ++(now == old ? leftOld : leftNew);
+    }
+    EXPECT_GT(leftOld, 10);
+    EXPECT_GT(leftNew, 3);
 }
 
 TEST_F(Files, PermissionsAreRespected) {
