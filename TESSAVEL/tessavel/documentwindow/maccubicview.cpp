@@ -196,7 +196,7 @@ void MacCubicView::show(ZoomRatio zoom, bool record) {
     updateGeometry();
     isStale = true;
     redrawContent();
-    redrawOverlay();
+    pictureMoved();
     InvalidateNavigator();
     refreshZoomStatus();
     if (record) recordCurrentZoom();

@@ -108,7 +108,7 @@ void MacNormalView::scrollTo(const Zuv::Point<2>& centre) {
     origin = {place(horizontalBar, bounds.width, document().width(), centre.x),
               place(verticalBar, bounds.height, document().height(), centre.y)};
     redrawContent();
-    redrawOverlay();
+    pictureMoved();
 }
 
 void MacNormalView::scrollByPart(Control bar, int part) {
@@ -129,7 +129,7 @@ void MacNormalView::scrollByPart(Control bar, int part) {
               scrolled(verticalBar, bounds.height, document().height(), before.y)};
     if (origin == before) return;
     redrawContent();  // there is always an overlay above it: nothing could be moved
-    redrawOverlay();
+    pictureMoved();
     InvalidateNavigator();
 }
 

@@ -6,6 +6,7 @@
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tvlmain/document/document.h"
+#include "tvlmain/document/enginecontext.h"
 #include "zuvcore/rounding.h"
 
 // The transparent window over the picture, in which outlines are drawn. Redrawing a part of it also shows the
@@ -43,6 +44,17 @@ void VumoView::redrawOverlay() {
     Zuv::IntExtent changed = overlayExtent;
     changed |= before;
     if (!changed.isEmpty()) overlay.contentView().invalidate(rectOf(changed).inset(-1, -1));
+}
+
+void VumoView::pictureMoved() {
+    redrawOverlay();
+    const Point mouse = View::convert(mouseLocation(), {}, content);
+    if (GetActiveView() || !content.bounds().contains(mouse) || Window::at(mouseLocation()) != ownWindow)
+        return;
+    const PixelPoint pixel = pixelAt(mouse);
+    Views().pick.note(mouse, pixel);
+    Views().pick.take(*this, isInPicture(pixel));
+    refreshStatus(&pixel);
 }
 
 void VumoView::coverContent() {

@@ -122,6 +122,10 @@ protected:
     // Extended by views with keys and commands of their own, which pass on all else.
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
 
+    // To be called when the picture lies elsewhere in the view: outlines follow it, and what is under the
+    // mouse has changed.
+    void pictureMoved();
+
     void recordZoom(const ZoomHistory::Entry& entry);
     void recordCurrentZoom();  // with the pixel in the middle of the content view
 

@@ -46,6 +46,11 @@ TEST_F(ShownDocument, SaysWhereTheMouseIs) {
     moveTo(at(300, 400));
     EXPECT_TRUE(field(Position).starts_with(L"300/400 "));
     EXPECT_TRUE(field(Position).ends_with(L" mm"));
+    const Zuv::Point<2> corner{100, 100};
+    view->setZoom({3, 1}, &corner, false, true);  // the picture moves under the mouse
+    const PixelPoint under = view->pixelAt(View::convert(mouseLocation(), {}, view->contentView()));
+    EXPECT_TRUE(field(Position).starts_with(std::to_wstring(under.x) + L'/' + std::to_wstring(under.y)));
+    view->setZoom({1, 1}, nullptr, false, true);
     command("pXyz"_code);
     moveTo(at(320, 400));
     EXPECT_TRUE(field(Position).ends_with(L"/0.000 mm")) << "a point of the floor";
