@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cmath>
+
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
@@ -18,6 +20,12 @@ inline Zuv::Handle<MacVumoDocument> openRoom(const RoomCamera& camera = {}) {
     document->openView();
     document->setModified(false);
     return document;
+}
+
+// Where a pixel of the picture lies on the workspace, in whole points, as the mouse goes.
+inline Platform::Point onWorkspace(const VumoView& view, double x, double y) {
+    const Platform::Point p = Platform::View::convert(view.pixelToView({x, y}), view.contentView(), {});
+    return {std::floor(p.x), std::floor(p.y)};
 }
 
 }  // namespace Testing

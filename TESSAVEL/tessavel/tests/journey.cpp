@@ -12,6 +12,7 @@
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/layers/layermanager.h"
+#include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 #include "tvlmain/document/tests/samepicture.h"
 #include "tvlmain/document/tests/testdocument.h"
@@ -85,10 +86,7 @@ protected:
     }
 
     // A pixel of the picture on the workspace.
-    static Point at(const VumoView& view, double x, double y) {
-        const Point p = View::convert(view.pixelToView({x, y}), view.contentView(), {});
-        return {std::floor(p.x), std::floor(p.y)};
-    }
+    static Point at(const VumoView& view, double x, double y) { return ::Testing::onWorkspace(view, x, y); }
     static bool isPaint(RgbaPixel pixel) {
         return pixel.alpha == 255 && pixel.red + pixel.green + pixel.blue < 30;
     }

@@ -43,10 +43,7 @@ protected:
         document = nullptr;
         endSession();
     }
-    Point at(double x, double y) const {
-        const Point p = View::convert(view->pixelToView({x, y}), view->contentView(), {});
-        return {std::floor(p.x), std::floor(p.y)};  // as the mouse goes
-    }
+    Point at(double x, double y) const { return ::Testing::onWorkspace(*view, x, y); }
     bool isPainted(int x, int y) const { return document->compositeColourAt(x, y).red < 128; }
 
     ChosenTool tools;

@@ -36,10 +36,7 @@ protected:
         document = nullptr;
         endSession();
     }
-    Point at(double x, double y) const {
-        const Point p = View::convert(view->pixelToView({x, y}), view->contentView(), {});
-        return {std::floor(p.x), std::floor(p.y)};  // as the mouse goes
-    }
+    Point at(double x, double y) const { return ::Testing::onWorkspace(*view, x, y); }
     bool hit() const { return last.valueOr(PickParams::Hit, false); }
     int reason() const { return last.valueOr(PickParams::Reason, -1); }
 

@@ -24,10 +24,7 @@ protected:
         document = nullptr;
         endSession();
     }
-    Point at(double x, double y) const {
-        const Point p = View::convert(view->pixelToView({x, y}), view->contentView(), {});
-        return {std::floor(p.x), std::floor(p.y)};
-    }
+    Point at(double x, double y) const { return ::Testing::onWorkspace(*view, x, y); }
     static std::wstring field(const VumoView& of, int id) {
         return Control(of.window().findControl({"TSVL"_code, id})).text();
     }
