@@ -29,6 +29,7 @@ void FourLayers(benchmark::State& state) {
         for (int y = 0; y < Height; ++y)
             layer.colour->writeRow(0, y, std::span(pixels).subspan(std::size_t(y) * Width, Width));
     }
+    document.flattenAll();  // the composite, too, has its memory
     std::vector<RgbaPixel> picture(Pixels);
     CompareWithPlain(
         state,
@@ -43,6 +44,6 @@ void FourLayers(benchmark::State& state) {
                     BlendRgbaRow(picture.data() + row, pixels.data() + row, 0, 1, 0, Width, 0, 0);
         });
 }
-BENCHMARK(FourLayers)->UseManualTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(FourLayers)->UseManualTime()->Unit(benchmark::kMillisecond)->MinTime(2);
 
 }  // namespace
