@@ -1,5 +1,6 @@
 #include "platform/internal/filepanel.h"
 
+#include <QAbstractItemView>
 #include <QFileSystemModel>
 #include <QHeaderView>
 #include <QLayout>
@@ -62,7 +63,11 @@ std::wstring FilePanel::name() const {
 }
 
 void FilePanel::setName(const std::wstring& name) {
-    if (nameField) nameField->setText(QString::fromStdWString(name));
+    if (!nameField) return;
+    // Otherwise a file that has the new name is selected beside the old one, and the field names both.
+    for (auto* list : findChildren<QAbstractItemView*>())
+        if (list->selectionModel()) list->selectionModel()->clearSelection();
+    nameField->setText(QString::fromStdWString(name));
 }
 
 int FilePanel::fieldLeft() const {

@@ -88,7 +88,13 @@ TEST_F(FileDialogs, CallInTheOrderThatCustomAreasRelyOn) {
         note(dialog, step);
         if (step == FileDialogStep::Customize) dialog.setCustomArea({300, 30});
         if (step == FileDialogStep::Start) dialog.customView().addSubview(box);
-        if (step == FileDialogStep::FormatSelected) dialog.setFileName(L"view.png");
+        if (step == FileDialogStep::FormatSelected) {
+            for (const wchar_t* there : {L"a.vmx", L"b.vmx"}) {
+                dialog.setFileName(there);
+                EXPECT_EQ(dialog.fileName(), there);
+            }
+            dialog.setFileName(L"view.png");
+        }
         if (step == FileDialogStep::UserAction) {
             EXPECT_EQ(box.value(), 1) << "the controls are still there";
         }
