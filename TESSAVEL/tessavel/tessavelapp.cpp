@@ -7,6 +7,7 @@
 #include "platform/input.h"
 #include "platform/locale.h"
 #include "platform/runloop.h"
+#include "platform/workspace.h"
 #include "tessavel/dialogue.h"
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/documentwindow/macvumodocument.h"
@@ -61,6 +62,7 @@ void CTessavelApp::endParts() {
     for (const auto& document : openDocuments) document->dropWindows();
     openDocuments.clear();
     givenUp.clear();
+    Workspace::disposeWindows();  // a dialog that still shows may hold on to a document
     while (!lastingParts.empty()) {
         const auto last = std::move(lastingParts.back());  // its end may ask for the others
         lastingParts.pop_back();

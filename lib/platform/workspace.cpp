@@ -92,7 +92,7 @@ void showWorkspace() {
 
 void closeWorkspace() {
     if (!widget()) return;
-    for (std::vector<WindowBody*> left; !(left = WindowBody::all()).empty();) disposeOf(*left.front());
+    Workspace::disposeWindows();
     // Their widgets wait for a loop that won't run any more.
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     widget().reset();
@@ -116,6 +116,10 @@ namespace Workspace {
 using namespace Internal;
 
 Bounds bounds() { return {0, 0, workspace().width(), workspace().height()}; }
+
+void disposeWindows() {
+    for (std::vector<WindowBody*> left; !(left = WindowBody::all()).empty();) disposeOf(*left.front());
+}
 
 Bounds usableBounds() {
     Bounds usable = bounds();

@@ -18,6 +18,8 @@ Status setMenuBarVisible(bool visible);
 
 // Redraws all windows.
 void invalidate();
+// Ends all windows, with the dialogs that hang on them.
+void disposeWindows();
 // A pixel as it is shown.
 Colour colourAt(Point where);
 

@@ -59,4 +59,12 @@ TEST_F(Quitting, AsksAgainAboutADocumentThatWasPaintedOnMeanwhile) {
     EXPECT_TRUE(ended);
 }
 
+TEST_F(Quitting, EndsWithADialogThatStillShows) {
+    runProgram([&] {
+        ::Testing::openRoom();
+        EXPECT_TRUE(chooseFromMenuBar("eXpo"_code));
+        EXPECT_TRUE(isAsking());
+    });
+}
+
 }  // namespace
