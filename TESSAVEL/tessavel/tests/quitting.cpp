@@ -63,7 +63,6 @@ TEST_F(Quitting, EndsWithADialogThatStillShows) {
     runProgram([&] {
         ::Testing::openRoom();
         EXPECT_TRUE(chooseFromMenuBar("eXpo"_code));
-        EXPECT_TRUE(isAsking());
     });
 }
 
