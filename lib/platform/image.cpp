@@ -1,6 +1,7 @@
 #include "platform/image.h"
 
 #include <QtEndian>
+#include <algorithm>
 #include <bit>
 #include <cstring>
 #include <limits>
@@ -50,6 +51,25 @@ bool complete(PixelLayout& layout, const ColourSpace& space) {
 }
 
 }  // namespace
+
+// The order of the colours doesn't matter. Mostly there is nothing to do: long stretches are opaque, or hold
+// nothing at all.
+void multiplyAlphaIn(std::uint32_t* pixels, int count) {
+    constexpr int stretch = 64;
+    for (std::uint32_t* const end = pixels + count; pixels != end;) {
+        std::uint32_t* const next = end - pixels > stretch ? pixels + stretch : end;
+        std::uint32_t all = ~std::uint32_t(0), any = 0;
+        for (const std::uint32_t* pixel = pixels; pixel != next; pixel++) {
+            all &= *pixel;
+            any |= *pixel;
+        }
+        if (qAlpha(any) == 0)
+            std::fill(pixels, next, 0);
+        else if (qAlpha(all) != 255)
+            std::transform(pixels, next, pixels, [](QRgb pixel) { return qPremultiply(pixel); });
+        pixels = next;
+    }
+}
 
 std::shared_ptr<Image::Data> Image::Data::sharing(const std::shared_ptr<const Data>& other) {
     const auto data = std::make_shared<Data>(Release());
@@ -175,9 +195,11 @@ void ImageReader::decode(int x, int y, int count, QRgb* pixels) const {
         // Whole words at a time, which the compiler makes vectors of.
         case PixelForm::Rgba:
         case PixelForm::RgbaPremultiplied:
-            std::memcpy(pixels, from, std::size_t(4) * count);
-            for (; pixels != end; pixels++)
-                *pixels = (*pixels & 0xFF00FF00) | (*pixels >> 16 & 0xFF) | (*pixels & 0xFF) << 16;
+            for (; pixels != end; pixels++, from += 4) {
+                QRgb pixel;
+                std::memcpy(&pixel, from, 4);
+                *pixels = (pixel & 0xFF00FF00) | (pixel >> 16 & 0xFF) | (pixel & 0xFF) << 16;
+            }
             break;
         case PixelForm::Argb:
         case PixelForm::ArgbPremultiplied:
@@ -205,7 +227,7 @@ int ImageReader::maskAlpha(int x, int y) const {
 void ImageReader::readPremultiplied(int x, int y, int count, QRgb* pixels) const {
     if (image_.mask || (hasAlpha(image_.layout.form) && !premultiplied(image_.layout.form))) {
         readStraight(x, y, count, pixels);
-        for (int i = 0; i < count; i++) pixels[i] = qPremultiply(pixels[i]);
+        multiplyAlphaIn(pixels, count);
     } else {
         decode(x, y, count, pixels);
     }

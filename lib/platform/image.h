@@ -24,6 +24,8 @@ enum class PixelForm {
 };
 int bytesPerPixel(PixelForm form);
 bool hasAlpha(PixelForm form);
+// Makes Rgba pixels RgbaPremultiplied ones.
+void multiplyAlphaIn(std::uint32_t* pixels, int count);
 
 struct PixelLayout {
     int width = 0, height = 0;

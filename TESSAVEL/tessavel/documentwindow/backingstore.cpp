@@ -1,9 +1,12 @@
 #include "tessavel/documentwindow/backingstore.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "toolkit/colourmanagement.h"
 #include "zuvcore/errors.h"
+
+using namespace Platform;
 
 BackingStore::BackingStore(int width, int height)
     : width_(width), height_(height), pixels_(std::size_t(width) * std::size_t(height)) {}
@@ -13,13 +16,20 @@ Zuv::Handle<BackingStore> BackingStore::create(int width, int height) {
     return new BackingStore(width, height);
 }
 
-Platform::Image BackingStore::createImage() const {
+Image BackingStore::createImage(int halvings) {
+    ReducedPicture::Source picture{pixels_.data(), width_, height_, false};
+    for (std::size_t i = 0; i < std::size_t(halvings); ++i) {
+        if (i == reduced_.size()) reduced_.emplace_back(picture.width, picture.height);
+        const Zuv::IntExtent changed = reduced_[i].refresh(picture);
+        if (i + 1 < reduced_.size()) reduced_[i + 1].sourceChanged(changed);
+        picture = reduced_[i].asSource();
+    }
     const ColourManagement& colours = ColourManagement::instance();
-    const auto image = Platform::Image::over(
-        pixels_.data(), {width_, height_, Platform::PixelForm::Rgba},
+    return colours.convertImage(Image::over(
+        picture.pixels,
+        {picture.width, picture.height, picture.multiplied ? PixelForm::RgbaPremultiplied : PixelForm::Rgba},
         [held = Zuv::Handle<const BackingStore>(this)] {}, colours.createWorkingColourSpace(),
-        colours.renderingIntent());
-    return colours.convertImage(image);
+        colours.renderingIntent()));
 }
 
 void BackingStore::copyPixels(const RgbaPixel* source, int x, int y, int width, int height,
@@ -28,10 +38,12 @@ void BackingStore::copyPixels(const RgbaPixel* source, int x, int y, int width, 
     const std::int64_t left = std::max(x, 0), right = std::min<std::int64_t>(std::int64_t(x) + width, width_);
     const std::int64_t top = std::max(y, 0),
                        bottom = std::min<std::int64_t>(std::int64_t(y) + height, height_);
-    if (left >= right) return;
+    if (left >= right || top >= bottom) return;
     for (std::int64_t row = top; row < bottom; ++row)
-        std::copy_n(source + (row - y) * sourceRowLength + (left - x), right - left,
-                    pixels_.data() + row * width_ + left);
+        std::memcpy(pixels_.data() + row * width_ + left, source + (row - y) * sourceRowLength + (left - x),
+                    std::size_t(right - left) * sizeof(RgbaPixel));
+    if (!reduced_.empty())
+        reduced_[0].sourceChanged({{int(left), int(top)}, {int(right) - 1, int(bottom) - 1}});
 }
 
 bool BackingStore::needsCopy(const TileGeometry& document, int x, int y, int width, int height,

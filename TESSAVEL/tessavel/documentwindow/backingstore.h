@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "platform/image.h"
+#include "tessavel/documentwindow/reducedpicture.h"
 #include "tvlmain/document/pixel.h"
 #include "tvlmain/document/tilebitmap.h"
 #include "zuvcore/handle.h"
@@ -18,8 +19,10 @@ public:
     int width() const { return width_; }
     int height() const { return height_; }
 
-    // For the screen, in the colours that colour management makes of it. The pixels aren't copied.
-    Platform::Image createImage() const;
+    // For the screen, in the colours that colour management makes of it. The pixels aren't copied. Halved so
+    // many times in size, it can be drawn small without looking at every pixel; where a side is odd, the last
+    // one reaches beyond the picture.
+    Platform::Image createImage(int halvings = 0);
 
     // Takes a block whose rows are sourceRowLength pixels apart, as far as it lies inside.
     void copyPixels(const RgbaPixel* source, int x, int y, int width, int height, int sourceRowLength);
@@ -32,6 +35,7 @@ private:
     BackingStore(int width, int height);
 
     int width_, height_;
-    std::vector<RgbaPixel> pixels_;
-    std::vector<TileHandle> copied_;  // by tile of the document; none while unsure
+    std::vector<std::uint32_t> pixels_;  // each an RgbaPixel
+    std::vector<TileHandle> copied_;     // by tile of the document; none while unsure
+    std::vector<ReducedPicture> reduced_;
 };

@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "platform/input.h"
 #include "tessavel/documentwindow/curve.h"
 #include "tessavel/documentwindow/macnormalview.h"
 #include "tessavel/documentwindow/macvumodocument.h"

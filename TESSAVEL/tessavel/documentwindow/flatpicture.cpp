@@ -95,9 +95,14 @@ void MacNormalView::drawContent(Context& context, const Area& part) {
     context.save();
     context.clip(picture);
     context.fillRect(picture, checkerboard);
-    context.setInterpolation(interpolation());
-    context.drawImage({picture.x, picture.y, document().width() * scale(), document().height() * scale()},
-                      store->createImage());
+    const Interpolation how = interpolation();
+    int halvings = 0;
+    if (how == Interpolation::High)
+        while (2 << halvings <= currentZoom.den / currentZoom.num) ++halvings;
+    const Image image = store->createImage(halvings);
+    const double pixel = scale() * (1 << halvings);  // of the image, in view points
+    context.setInterpolation(how);
+    context.drawImage({picture.x, picture.y, image.width() * pixel, image.height() * pixel}, image);
     context.restore();
 }
 

@@ -87,6 +87,8 @@ const ViewCommand commands[] = {
     {"iMpo"_code, [](VumoView& v) { v.macDocument().importRaster(); }, always},
     {"nWin"_code, [](VumoView& v) { v.macDocument().openView(); }, always},
     {"stIm"_code, [](VumoView& v) { StereoPairCommand(v.macDocument()); }, always},
+    {"page"_code, [](VumoView& v) { v.pageSetup(); }, always},
+    {"prnt"_code, [](VumoView& v) { v.print(); }, always},
 
     // These the application or the desktop layer carries out.
     {"clos"_code, nullptr, always},

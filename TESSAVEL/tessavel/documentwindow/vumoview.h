@@ -73,6 +73,9 @@ public:
     void refreshStatus(const PixelPoint* mouse);  // null: the mouse isn't over the picture
     void refreshZoomStatus();
     void showPosition(const std::wstring& text);  // or any message in its place
+    void pageSetup();  // these two ask in a sheet on the window, and return at once
+    void print();
+    // Draws the picture as large as the page allows, in the middle. y grows downwards from the page's corner.
     virtual void printPage(Platform::Context& context, const Platform::Rect& page) = 0;
 
     // ---- What the user is doing in it

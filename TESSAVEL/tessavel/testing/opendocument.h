@@ -10,15 +10,35 @@
 
 namespace Testing {
 
-// A document in its window, as after opening: a white corner of a room, or nothing but white.
-inline Zuv::Handle<MacVumoDocument> openRoom(const RoomCamera& camera = {}) {
-    const auto document = Zuv::MakeHandle<MacVumoDocument>();
-    MakeRoom(*document, camera);
+// Puts a document that is ready into its window, as after opening.
+inline void openInWindow(const Zuv::Handle<MacVumoDocument>& document) {
     document->paintingState.setUndoBuffer(NewUndoBuffer(*document));
     document->paintingState.undoBuffer()->markSavedState();
     TheApp().addDocument(document);
     document->openView();
     document->setModified(false);
+}
+
+// A white corner of a room.
+inline Zuv::Handle<MacVumoDocument> openRoom(const RoomCamera& camera = {}) {
+    const auto document = Zuv::MakeHandle<MacVumoDocument>();
+    MakeRoom(*document, camera);
+    openInWindow(document);
+    return document;
+}
+
+// A flat picture of these pixels, without depth.
+inline Zuv::Handle<MacVumoDocument> openPicture(int width, int height, RgbaPixel (*pixelAt)(int x, int y)) {
+    const auto document = Zuv::MakeHandle<MacVumoDocument>();
+    document->createNew(BlankParams(width, height, NewDocumentParams::Plan));
+    {
+        TileBitmapAccess<RgbaPixel> colours(document->baseColour);
+        for (int y = 0; y < height; ++y)
+            for (int x = 0; x < width; ++x) colours.write(x, y, pixelAt(x, y));
+    }
+    document->layers.clear();
+    document->prepareForEditing();
+    openInWindow(document);
     return document;
 }
 

@@ -2,7 +2,7 @@
 
 #include "platform/testing/driver.h"
 #include "tessavel/documentwindow/macnormalview.h"
-#include "tessavel/testing/picture.h"
+#include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 #include "zuvcore/errors.h"
 
@@ -13,7 +13,7 @@ namespace {
 RgbaPixel rising(int x, int y) { return {std::uint8_t(x), std::uint8_t(y), 7, 255}; }
 
 // The pixels that an image of the store has.
-std::vector<std::uint8_t> redOf(const BackingStore& store) {
+std::vector<std::uint8_t> redOf(BackingStore& store) {
     const std::vector<std::uint8_t> bytes = store.createImage().pixels(PixelForm::Rgba);
     std::vector<std::uint8_t> red;
     for (std::size_t i = 0; i < bytes.size(); i += 4) red.push_back(bytes[i]);

@@ -56,6 +56,44 @@ Axis axis(double start, double length, int count, int from, int devicePixels, bo
     return axis;
 }
 
+// The weights in 256ths. What one loses to rounding the next one gets.
+std::vector<std::uint16_t> wholeShares(const Axis& axis) {
+    std::vector<std::uint16_t> shares(axis.weights.size());
+    for (std::size_t i = 0; i < shares.size(); i += axis.taps) {
+        float sum = 0;
+        int given = 0;
+        for (int tap = 0; tap < axis.taps; tap++) {
+            sum += axis.weights[i + tap] * 256;
+            const int share = static_cast<int>(sum + 0.5F) - given;
+            shares[i + tap] = static_cast<std::uint16_t>(share);
+            given += share;
+        }
+    }
+    return shares;
+}
+
+// A stretch of columns on which rows are added up; short enough for the processor's nearest memory.
+class Stretch {
+public:
+    static constexpr int length = 512;
+
+    explicit Stretch(int itsCount) : count(itsCount) { std::fill_n(sums, 4 * count, std::uint16_t(0)); }
+
+    void add(const ImageReader& image, int x, int y, std::uint16_t share) {
+        image.readPremultiplied(x, y, count, row);
+        const auto* bytes = reinterpret_cast<const std::uint8_t*>(row);
+        for (int i = 0; i < 4 * count; i++) sums[i] = static_cast<std::uint16_t>(sums[i] + bytes[i] * share);
+    }
+    void get(float* columns) const {
+        for (int i = 0; i < 4 * count; i++) columns[i] = sums[i] * (1 / 256.F);
+    }
+
+private:
+    const int count;
+    std::uint16_t sums[4 * length];
+    QRgb row[length];
+};
+
 void copyNearest(const ImageReader& image, const Axis& across, const Axis& down, QImage& result) {
     const int left = across.lowest(), count = across.end() - left, width = result.width();
     const bool direct = count == width && across.first.front() == left &&
@@ -89,23 +127,23 @@ QImage stretched(const ImageReader& image, const Placement& placement, const QRe
         return result;
     }
 
-    // Down first: that works on whole rows at a time.
+    // Down first: that works on whole rows at a time, and nearly all the work is there. A pixel's weights are
+    // whole numbers that make 256 together, so that 16 bits hold a sum, and the processor does many at once.
     const int left = across.lowest(), count = across.end() - left;
-    std::vector<QRgb> row(count);
-    std::vector<float> sums(static_cast<std::size_t>(count) * 4);
+    const std::vector<std::uint16_t> shares = wholeShares(down);
+    std::vector<float> columns(static_cast<std::size_t>(count) * 4);
     for (int y = 0; y < part.height(); y++) {
-        std::ranges::fill(sums, 0.F);
-        for (int tap = 0; tap < down.taps; tap++) {
-            const float weight = down.weights[static_cast<std::size_t>(y) * down.taps + tap];
-            if (weight == 0) continue;
-            image.readPremultiplied(left, down.first[y] + tap, count, row.data());
-            const auto* bytes = reinterpret_cast<const std::uint8_t*>(row.data());
-            for (std::size_t i = 0; i < sums.size(); i++) sums[i] += weight * static_cast<float>(bytes[i]);
+        const std::uint16_t* share = &shares[static_cast<std::size_t>(y) * down.taps];
+        for (int x = 0; x < count; x += Stretch::length) {
+            Stretch stretch(std::min(count - x, Stretch::length));
+            for (int tap = 0; tap < down.taps; tap++)
+                if (share[tap] != 0) stretch.add(image, left + x, down.first[y] + tap, share[tap]);
+            stretch.get(&columns[static_cast<std::size_t>(x) * 4]);
         }
         std::uint8_t* out = result.scanLine(y);
         const float* weight = across.weights.data();
         for (const int first : across.first) {
-            const float* from = &sums[static_cast<std::size_t>(first - left) * 4];
+            const float* from = &columns[static_cast<std::size_t>(first - left) * 4];
             float sum[4] = {0.5F, 0.5F, 0.5F, 0.5F};  // for rounding
             for (int tap = 0; tap < across.taps; tap++, weight++, from += 4)
                 for (int c = 0; c < 4; c++) sum[c] += *weight * from[c];

@@ -1,0 +1,59 @@
+#include "platform/printing.h"
+
+#include <new>
+
+#include "tessavel/documentwindow/vumoview.h"
+#include "toolkit/alerts.h"
+#include "tvlmain/preferences/preferences.h"
+
+// A document is printed on one page, in the format that the last page setup has left.
+
+using namespace Platform;
+
+namespace {
+
+Zuv::Handle<PrintSession> newSession() {
+    const auto session = Zuv::MakeHandle<PrintSession>();
+    Zuv::Handle<PrefDataItem> stored;
+    GetPrefPageFormat(stored);
+    if (stored && PageFormat::fromBytes(stored->bytes, session->format) == NoError) session->validateFormat();
+    return session;
+}
+
+Status printDocument(VumoView& view, PrintSession& session) {
+    session.settings.firstPage = session.settings.lastPage = 1;  // whatever the user asked for
+    if (const Status failed = session.beginDocument()) return failed;
+    if (session.beginPage() == NoError) {
+        const Rect paper = session.format.paperRect(), page = session.format.pageRect();
+        Context& context = session.pageContext();
+        context.scale(1, -1);
+        context.translate(-paper.x, -paper.bottom());
+        view.printPage(context, {0, 0, page.right(), page.bottom()});
+        session.endPage();
+    }
+    return session.endDocument();
+}
+
+}  // namespace
+
+void VumoView::pageSetup() {
+    newSession()->showPageSetup(ownWindow, [](PrintSession& session, bool accepted) {
+        if (accepted) SetPrefPageFormat(Zuv::MakeHandle<PrefDataItem>(session.format.bytes()));
+    });
+}
+
+void VumoView::print() {
+    const auto session = newSession();
+    session->settings.jobName = ownWindow.title();
+    session->showPrint(ownWindow, [view = Zuv::Handle<VumoView>(this)](PrintSession& job, bool accepted) {
+        if (!accepted) return;
+        Status status;
+        try {
+            status = printDocument(*view, job);
+        } catch (const std::bad_alloc&) {
+            status = OutOfMemory;
+        }
+        if (status != NoError && status != PrintingCancelled)
+            AlertText(L"Printing error: " + std::to_wstring(status), {}, AlertKind::Caution);
+    });
+}

@@ -1,0 +1,157 @@
+// The flat view under a real mouse: a document of 4000 by 3000 pixels in a full window, a soft brush of
+// radius 100, with its outline, dragged across it, scrolling and zooming. Each step is timed until it is on
+// the screen. "late" is the share of steps that took longer than until the next one comes: a 60th of a second
+// for the brush, a 30th for the rest. It is the thread's own time, so that a busy machine doesn't spoil it.
+#include <benchmark/benchmark.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <ctime>
+
+#include "platform/application.h"
+#include "platform/testing/driver.h"
+#include "tessavel/testing/opendocument.h"
+#include "tessavel/testing/session.h"
+#include "tvlmain/brush/brushapplicator.h"
+#include "tvlmain/document/enginecontext.h"
+#include "tvlmain/pseudocursor/outlinepc.h"
+
+using namespace Platform;
+using namespace Platform::Testing;
+
+namespace {
+
+VumoView* view = nullptr;
+
+class Steps {
+public:
+    Steps(benchmark::State& itsState, double limit) : state(itsState), longest(limit) {}
+    ~Steps() {
+        state.counters["late"] = double(late) / count;
+        state.counters["slowest_ms"] = slowest * 1000;
+    }
+    template <class Step>
+    void time(Step step) {
+        const double start = now();
+        step();
+        const double seconds = now() - start;
+        state.SetIterationTime(seconds);
+        ++count;
+        late += seconds > longest;
+        slowest = std::max(slowest, seconds);
+    }
+
+private:
+    static double now() {
+        timespec time;
+        clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+        return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
+    }
+
+    benchmark::State& state;
+    const double longest;
+    int count = 0, late = 0;
+    double slowest = 0;
+};
+
+// Pixels of the view for each mouse event: a quick stroke crosses the window in a second.
+constexpr double Stride = 20;
+
+Point place(int step) {  // there and back, a little lower each time
+    const Zuv::Point<2> corner = view->pixelToView({0, 0}), end = view->pixelToView({3999, 2999});
+    const Rect room =
+        view->contentView().bounds().intersected({corner.x, corner.y, end.x - corner.x, end.y - corner.y});
+    const int across = int(room.width / Stride), down = int(room.height / Stride);
+    const int row = step / across, column = row % 2 ? across - 1 - step % across : step % across;
+    return View::convert({room.x + (column + 0.5) * Stride, room.y + (row % down + 0.5) * Stride},
+                         view->contentView(), {});
+}
+
+void Brush(benchmark::State& state) {
+    view->setZoom({int(state.range(0)), int(state.range(1))}, nullptr, false, false);
+    settle();
+    press(place(0));
+    int step = 0;
+    {
+        Steps steps(state, 1 / 60.0);
+        for (auto _ : state) steps.time([&] { moveTo(place(++step)); });
+    }
+    release(place(step));
+    if (!view->macDocument().isModified()) state.SkipWithError("nothing painted");
+}
+
+void Scrolling(benchmark::State& state) {
+    view->setZoom({int(state.range(0)), int(state.range(1))}, nullptr, false, false);
+    key(KeyChar::Home);
+    Steps steps(state, 1 / 30.0);
+    int step = 0;
+    for (auto _ : state)
+        steps.time([&] {
+            ++step;
+            key(step % 8 < 4 ? KeyChar::PageDown : KeyChar::PageUp, step % 2 ? CommandKey : 0);
+        });
+}
+
+void Zooming(benchmark::State& state) {
+    Steps steps(state, 1 / 30.0);
+    int step = 0;
+    const Point where = middleOf(view->contentView());
+    view->setZoom({1, 8}, nullptr, false, false);
+    for (auto _ : state) steps.time([&] { wheel(where, ++step % 12 < 6 ? 1 : -1); });
+}
+
+RgbaPixel picture(int x, int y) {
+    return {std::uint8_t(x / 16), std::uint8_t(y / 12), std::uint8_t(x ^ y), 255};
+}
+
+struct Program : ::Testing::Session {
+    Program() {
+        ResetToolPipeline();
+        BrushSettings brush;
+        brush.size = 200;
+        brush.continuous = true;
+        SetCurrentApplicator(BrushApplicator::create(brush));
+        document = ::Testing::openPicture(4000, 3000, picture);
+        view = document->views().front().get();
+        view->setScreenMode(VumoView::Maximised);
+        SetPseudoCursor(BezierPC::create({{0, -100},
+                                          {55, -100},
+                                          {100, -55},
+                                          {100, 0},
+                                          {100, 55},
+                                          {55, 100},
+                                          {0, 100},
+                                          {-55, 100},
+                                          {-100, 55},
+                                          {-100, 0},
+                                          {-100, -55},
+                                          {-55, -100},
+                                          {0, -100}}));
+        settle();
+    }
+    ~Program() {
+        SetPseudoCursor(nullptr);
+        document->closeWindows();
+    }
+    Zuv::Handle<MacVumoDocument> document;
+};
+
+}  // namespace
+
+BENCHMARK(Brush)->Args({1, 1})->Args({1, 2})->Args({1, 4})->Unit(benchmark::kMillisecond)->UseManualTime();
+BENCHMARK(Scrolling)
+    ->Args({1, 1})
+    ->Args({1, 2})
+    ->Args({2, 3})
+    ->Unit(benchmark::kMillisecond)
+    ->UseManualTime();
+BENCHMARK(Zooming)->Unit(benchmark::kMillisecond)->UseManualTime();
+
+int main(int argc, char** argv) {
+    setenv("QT_QPA_PLATFORM", "offscreen", 1);
+    const Application application(argc, argv, Starts::Freely);
+    setWorkspaceSize(1920, 1080);
+    benchmark::Initialize(&argc, argv);
+    Program program;
+    benchmark::RunSpecifiedBenchmarks();
+}
