@@ -82,8 +82,10 @@ public:
     virtual void drawDashedLine3d(Platform::Context&, const Zuv::Point<3>&, const Zuv::Point<3>&) {}
     virtual void drawDashedBezier3d(Platform::Context&, const std::array<Zuv::Point<3>, 4>&) {}
 
-    // For drawing solid things over the view: from the world to the eye, from there to the window, and how
-    // many times as deep as the nearest point the farthest lies.
+    // For drawing solid things over the view: from the world to the eye, from there to the window (in
+    // perspective after the division that PerspectiveTransform<3>() does), and how many times as deep as the
+    // nearest point the farthest lies. The window's content spans -1 to 1 with y up; its depth is 0 at the
+    // nearest and 1 at the farthest point.
     struct Camera {
         Zuv::UniformTransform<3> worldToEye;
         Zuv::NonUniformTransform<3> eyeToWindow;

@@ -8,6 +8,7 @@
 #include <QPainter>
 #include <QPixmap>
 #include <QPointingDevice>
+#include <QScreen>
 #include <QTimer>
 #include <QUrl>
 #include <QWheelEvent>
@@ -21,6 +22,7 @@
 #include "platform/internal/filepanel.h"
 #include "platform/internal/input.h"
 #include "platform/internal/menu.h"
+#include "platform/internal/painting.h"
 #include "platform/internal/singlestart.h"
 #include "platform/internal/workspace.h"
 
@@ -438,6 +440,12 @@ bool savePicture(const std::filesystem::path& file) {
             painter.drawPixmap(workspaceArea().mapFromGlobal(widget->pos()), widget->grab());
     painter.end();
     return picture.save(QString::fromStdString(file.string()), "PNG");
+}
+
+Image screen() {
+    settle();
+    const QWidget& workspace = workspaceArea();
+    return fromQImage(workspace.screen()->grabWindow(workspace.winId()).toImage());
 }
 
 }  // namespace Platform::Testing

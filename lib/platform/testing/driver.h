@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/image.h"
 #include "platform/input.h"
 #include "platform/view.h"
 #include "platform/window.h"
@@ -73,5 +74,7 @@ void pass(double seconds);
 
 // The workspace as it shows, with open menus and dialogs, as PNG.
 bool savePicture(const std::filesystem::path& file);
+// The same without dialogs, but as it was last drawn: what nobody has redrawn shows as it was before.
+Image screen();
 
 }  // namespace Platform::Testing

@@ -1,16 +1,11 @@
 #include <gtest/gtest.h>
 
-#include "platform/testing/driver.h"
-#include "tessavel/documentwindow/macnormalview.h"
-#include "tessavel/testing/opendocument.h"
-#include "tessavel/testing/session.h"
+#include "tessavel/documentwindow/backingstore.h"
 #include "zuvcore/errors.h"
 
 using namespace Platform;
 
 namespace {
-
-RgbaPixel rising(int x, int y) { return {std::uint8_t(x), std::uint8_t(y), 7, 255}; }
 
 // The pixels that an image of the store has.
 std::vector<std::uint8_t> redOf(BackingStore& store) {
@@ -62,43 +57,21 @@ TEST(BackingStore, KnowsWhichTilesItHoldsAsAWhole) {
     EXPECT_TRUE(store->needsCopy(grid, 100, 0, 36, 64, before)) << "outside the document";
 }
 
-class FlatView : public testing::Test, protected ::Testing::Session {
-protected:
-    ~FlatView() override {
-        for (const auto& document : CTessavelApp::Documents(app.documents())) document->closeWindows();
-    }
-    Zuv::Handle<VumoView> show(int width, int height) {
-        return ::Testing::ShowPicture(width, height, rising);
-    }
-};
-
-TEST_F(FlatView, FitsThePictureIntoTheWindowAndZoomsAboutItsMiddle) {
-    const auto view = show(400, 300);
-    const Rect room = view->contentView().bounds();
-    EXPECT_EQ(view->pixelToView({-0.5, -0.5}), (Zuv::Point<2>{0, 0})) << "no margin";
-    EXPECT_NEAR(view->pixelToView({399.5, 299.5}).x, room.width, 1);
-    EXPECT_NEAR(view->pixelToView({399.5, 299.5}).y, room.height, 1);
-
-    const struct {
-        ZoomRatio wanted, got;
-    } cases[] = {
-        {{3, 6}, {1, 2}}, {{40, 1}, {16, 1}}, {{1, 40}, {1, 16}}, {{0, 0}, {1, 16}}, {{1, 1}, {1, 1}}};
-    for (const auto& c : cases) {
-        view->setZoom(c.wanted, nullptr, false, true);
-        EXPECT_EQ(view->zoom(), c.got);
-    }
-    EXPECT_EQ(view->pixelToView({0, 0}), (Zuv::Point<2>{std::round((room.width - 400) / 2) + 0.5,
-                                                        std::round((room.height - 300) / 2) + 0.5}));
-
-    const std::size_t steps = view->zoomHistory().size();
-    view->setZoom({1, 1}, nullptr, false, true);
-    EXPECT_EQ(view->zoomHistory().size(), steps) << "nothing new";
-    view->zoomToRect({-9, -5}, {-2, -3});
-    EXPECT_EQ(view->zoom(), (ZoomRatio{1, 1})) << "nothing there";
-    view->zoomToRect({200, 100}, {249, 149});
-    const Zuv::IntExtent seen = view->visibleRect();
-    EXPECT_TRUE(Zuv::IntExtent({200, 100}, {249, 149}).isInside(seen));
-    EXPECT_LT(seen.max.y - seen.min.y, 53);
+TEST(BackingStore, HalvesItsPictureByWhatEachPixelShows) {
+    constexpr RgbaPixel red{255, 0, 0, 255}, blue{0, 0, 255, 255}, clear{0, 255, 0, 0};
+    const RgbaPixel pixels[] = {red,  red,   clear,  //
+                                red,  red,   clear,  //
+                                blue, clear, blue};
+    const auto store = BackingStore::create(3, 3);
+    store->copyPixels(pixels, 0, 0, 3, 3, 3);
+    const auto halved = [&](int times) {
+        return store->createImage(times).pixels(PixelForm::RgbaPremultiplied);
+    };
+    EXPECT_EQ(halved(1),
+              (std::vector<std::uint8_t>{255, 0, 0, 255, 0, 0, 0, 0, 0, 0, 128, 128, 0, 0, 255, 255}));
+    EXPECT_EQ(halved(2), (std::vector<std::uint8_t>{64, 0, 96, 160}));
+    store->copyPixels(&blue, 0, 0, 1, 1, 1);
+    EXPECT_EQ(halved(2), (std::vector<std::uint8_t>{48, 0, 112, 160}));
 }
 
 }  // namespace
