@@ -1,11 +1,14 @@
 #include <gtest/gtest.h>
 
 #include "tessavel/documentwindow/backingstore.h"
+#include "tessavel/testing/session.h"
 #include "zuvcore/errors.h"
 
 using namespace Platform;
 
 namespace {
+
+class BackingStores : public testing::Test, protected ::Testing::Session {};
 
 // The pixels that an image of the store has.
 std::vector<std::uint8_t> redOf(BackingStore& store) {
@@ -15,7 +18,7 @@ std::vector<std::uint8_t> redOf(BackingStore& store) {
     return red;
 }
 
-TEST(BackingStore, TakesThePartOfABlockThatLiesInside) {
+TEST_F(BackingStores, TakesThePartOfABlockThatLiesInside) {
     constexpr int width = 4, height = 3, rowLength = 5;
     RgbaPixel block[4 * rowLength];
     for (int i = 0; i < 4 * rowLength; ++i) block[i].red = std::uint8_t(i + 1);
@@ -37,7 +40,7 @@ TEST(BackingStore, TakesThePartOfABlockThatLiesInside) {
     EXPECT_THROW(BackingStore::create(-1, 4), Zuv::ZuvError);
 }
 
-TEST(BackingStore, KnowsWhichTilesItHoldsAsAWhole) {
+TEST_F(BackingStores, KnowsWhichTilesItHoldsAsAWhole) {
     const TileGeometry grid(100, 70);  // two tiles of 64 columns and 36, two of 64 rows and 6
     ASSERT_EQ(grid.tileCount(), 4);
     const TileHandle before = Zuv::MakeHandle<TileBitmapTile>(36, 64, 4),
@@ -57,7 +60,7 @@ TEST(BackingStore, KnowsWhichTilesItHoldsAsAWhole) {
     EXPECT_TRUE(store->needsCopy(grid, 100, 0, 36, 64, before)) << "outside the document";
 }
 
-TEST(BackingStore, HalvesItsPictureByWhatEachPixelShows) {
+TEST_F(BackingStores, HalvesItsPictureByWhatEachPixelShows) {
     constexpr RgbaPixel red{255, 0, 0, 255}, blue{0, 0, 255, 255}, clear{0, 255, 0, 0};
     const RgbaPixel pixels[] = {red,  red,   clear,  //
                                 red,  red,   clear,  //
