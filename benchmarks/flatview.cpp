@@ -1,15 +1,11 @@
 // The flat view under a real mouse: a document of 4000 by 3000 pixels in a full window, a soft brush of
 // radius 100, with its outline, dragged across it, scrolling and zooming. Each step is timed until it is on
-// the screen. "late" is the share of steps that took longer than until the next one comes: a 60th of a second
-// for the brush, a 30th for the rest. It is the thread's own time, so that a busy machine doesn't spoil it.
-#include <benchmark/benchmark.h>
-
-#include <algorithm>
+// the screen; the next one comes a 60th of a second later for the brush, a 30th for the rest.
 #include <cstdlib>
-#include <ctime>
 
 #include "platform/application.h"
 #include "platform/testing/driver.h"
+#include "steps.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 #include "tvlmain/brush/brushapplicator.h"
@@ -22,37 +18,6 @@ using namespace Platform::Testing;
 namespace {
 
 VumoView* view = nullptr;
-
-class Steps {
-public:
-    Steps(benchmark::State& itsState, double limit) : state(itsState), longest(limit) {}
-    ~Steps() {
-        state.counters["late"] = double(late) / count;
-        state.counters["slowest_ms"] = slowest * 1000;
-    }
-    template <class Step>
-    void time(Step step) {
-        const double start = now();
-        step();
-        const double seconds = now() - start;
-        state.SetIterationTime(seconds);
-        ++count;
-        late += seconds > longest;
-        slowest = std::max(slowest, seconds);
-    }
-
-private:
-    static double now() {
-        timespec time;
-        clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-        return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
-    }
-
-    benchmark::State& state;
-    const double longest;
-    int count = 0, late = 0;
-    double slowest = 0;
-};
 
 // Pixels of the view for each mouse event: a quick stroke crosses the window in a second.
 constexpr double Stride = 20;

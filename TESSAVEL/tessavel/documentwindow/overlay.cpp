@@ -237,10 +237,10 @@ VumoViewBase::Camera VumoView::cameraTowards(
     if (dot(right, up.cross(ahead)) < 0)
         result.worldToEye.postMultiply(Zuv::UniformTransform<3>::makeReflection({{0, 1, 0}, {}}));
 
-    // The view's corners, far behind it, and one of them near the eye, go to their places in the window,
-    // which spans -1 to 1 with y up and depths from 1 to 0.
+    // The view's corners, far behind it, and one of them near the eye, go to their places in the window.
     const auto inEye = [&](Point corner, double code) {
-        return result.worldToEye.preMultiply(behind(corner, code));
+        const Zuv::Point<3> p = result.worldToEye.preMultiply(behind(corner, code));
+        return result.perspective ? Zuv::PerspectiveTransform<3>().preMultiply(p) : p;
     };
     // A near depth of 0 is the eye itself, where all corners meet.
     const double nearest = result.perspective && camera.nearDepth <= 0 ? 1 : 0;

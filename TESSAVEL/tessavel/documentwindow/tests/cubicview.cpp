@@ -213,14 +213,13 @@ TEST_F(Panorama, LaysSolidThingsWhereThePictureHasThem) {
     lookAt(FrontRightEdge, {1, 1});
     const VumoViewBase::Camera camera = view->cameraTransform();
     ASSERT_TRUE(camera.perspective);
-    const Zuv::Point<3> eye = camera.eyeToWindow.preMultiply(Zuv::Point<3>{});
     for (const Zuv::Point<2>& pixel : {Zuv::Point<2>{200, 60}, {Side + 30.0, 180}}) {
         const Zuv::Point<3> world = document->projection()->pixelToWorld(pixel.x, pixel.y, 1e9);
-        const Zuv::Point<3> p = camera.eyeToWindow.preMultiply(camera.worldToEye.preMultiply(world));
-        const double nearer = (1 - eye.z) / (p.z - eye.z);  // than the farthest plane, where it is 1
+        const Zuv::Point<3> p = camera.eyeToWindow.preMultiply(
+            Zuv::PerspectiveTransform<3>().preMultiply(camera.worldToEye.preMultiply(world)));
         const Point expected = view->pixelToView(pixel);
-        EXPECT_NEAR(eye.x + (p.x - eye.x) * nearer, expected.x / room().width * 2 - 1, 1e-3);
-        EXPECT_NEAR(eye.y + (p.y - eye.y) * nearer, 1 - expected.y / room().height * 2, 1e-3);
+        EXPECT_NEAR(p.x, expected.x / room().width * 2 - 1, 1e-3);
+        EXPECT_NEAR(p.y, 1 - expected.y / room().height * 2, 1e-3);
     }
 }
 
