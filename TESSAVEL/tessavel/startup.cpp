@@ -1,5 +1,6 @@
 #include "tessavel/startup.h"
 
+#include <algorithm>
 #include <iostream>
 
 #include "platform/eventkinds.h"
@@ -41,6 +42,15 @@ void copyIfMissing(const fs::path& source, const fs::path& target) {
                   Zuv::FormatWideString(Zuv::MessageText(11130), status), AlertKind::Caution);
 }
 
+// Tiles that are given up are kept for the next ones while the user works, and given back when he pauses.
+IdleTimer keepTileMemory() {
+    int blocks, milliseconds;
+    GetPrefTileFreeListSize(blocks);
+    GetPrefTileFreeListTimeout(milliseconds);
+    SetTileFreeListSize(blocks);
+    return IdleTimer(std::max(milliseconds, 0) * 0.001, [] { FreeTileMemoryPools(false); });
+}
+
 }  // namespace
 
 void SetUpUserFiles() {
@@ -69,6 +79,7 @@ int CTessavelApp::run() {
     listen();
     quiet = true;
     {
+        const IdleTimer whenPausing = keepTileMemory();
         const SplashWindow splash;
         runApplicationLoop();
     }

@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 #include <cstring>
+#include <mutex>
 #include <unordered_map>
 #include <vector>
 
@@ -15,17 +16,25 @@ FreeBlocks& Pool() {
     return pool;
 }
 
+std::mutex pooling;  // files are read and written on several threads
 std::size_t blocksToKeep = 0;
 bool switchedOff = false;
+
+void freeAll() {
+    for (const auto& [bytes, blocks] : Pool())
+        for (std::byte* block : blocks) std::free(block);
+    Pool().clear();
+}
 
 }  // namespace
 
 std::byte* AllocTileMemory(std::size_t bytes, bool zeroed) {
-    if (blocksToKeep > 0) {
+    if (std::unique_lock lock(pooling); blocksToKeep > 0) {
         const auto found = Pool().find(bytes);
         if (found != Pool().end() && !found->second.empty()) {
             std::byte* block = found->second.back();
             found->second.pop_back();
+            lock.unlock();
             if (zeroed) std::memset(block, 0, bytes);
             return block;
         }
@@ -34,7 +43,7 @@ std::byte* AllocTileMemory(std::size_t bytes, bool zeroed) {
 }
 
 void FreeTileMemory(std::byte* block, std::size_t bytes) {
-    if (blocksToKeep > 0) try {
+    if (const std::lock_guard lock(pooling); blocksToKeep > 0) try {
             std::vector<std::byte*>& blocks = Pool()[bytes];
             if (blocks.size() < blocksToKeep) {
                 blocks.push_back(block);
@@ -46,14 +55,14 @@ void FreeTileMemory(std::byte* block, std::size_t bytes) {
 }
 
 void SetTileFreeListSize(int blocks) {
-    FreeTileMemoryPools(false);
+    const std::lock_guard lock(pooling);
+    freeAll();
     blocksToKeep = switchedOff || blocks < 0 ? 0 : std::size_t(blocks);
 }
 
 void FreeTileMemoryPools(bool switchOff) {
-    for (const auto& [bytes, blocks] : Pool())
-        for (std::byte* block : blocks) std::free(block);
-    Pool().clear();
+    const std::lock_guard lock(pooling);
+    freeAll();
     if (!switchOff) return;
     switchedOff = true;
     blocksToKeep = 0;

@@ -3,7 +3,7 @@
 #include <cstddef>
 
 // Where tiles get their pixels from. Freed blocks are kept for the next tile of the same size, the last one
-// freed first: painting makes and drops many blocks of the same few sizes. For the main thread.
+// freed first: painting makes and drops many blocks of the same few sizes.
 
 std::byte* AllocTileMemory(std::size_t bytes, bool zeroed);  // null when there is none left
 void FreeTileMemory(std::byte* block, std::size_t bytes);
