@@ -8,6 +8,7 @@
 #include "platform/files.h"
 #include "platform/imagefile.h"
 #include "platform/program.h"
+#include "platform/safefile.h"
 #include "platform/testing/driver.h"
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/vumoview.h"
@@ -25,6 +26,8 @@ using namespace Platform::Testing;
 namespace fs = std::filesystem;
 
 namespace {
+
+constexpr int Agree = 1, Cancel = 2;  // buttons
 
 class Journey : public testing::Test {
 protected:
@@ -169,6 +172,15 @@ TEST_F(Journey, Room) {
         EXPECT_FALSE(isPainted(document.layers[layers - 1], 360, 510));
         see("layer");
 
+        // The question hangs on the window: neither the keys nor the mouse get past it.
+        key('w', CommandKey);
+        key('w', CommandKey);
+        drag(at(*view, 640, 300), at(*view, 800, 300));
+        EXPECT_FALSE(isPainted(*view, 720, 300));
+        see("unsaved");
+        EXPECT_TRUE(answer(Cancel));
+        ASSERT_EQ(app.documents().size(), 1u);
+
         saveUnderNewName(file);
         EXPECT_FALSE(view->macDocument().isModified());
         EXPECT_TRUE(view->macDocument().isSameFile(file));
@@ -263,6 +275,31 @@ TEST_F(Journey, Panorama) {
         view->document().flattenAll();
         ExpectSamePicture(view->document(), saved);
         key('q', CommandKey);
+    });
+}
+
+TEST_F(Journey, ImportedPicture) {
+    replaceFile(home / "broken.png", "no picture");
+    useProgram([&](CTessavelApp& app) {
+        savePicture(home / "picture.png");
+        VumoView* view = openFromMenu(app, home / "room.vmx");
+        ASSERT_TRUE(view);
+        const std::size_t layers = view->document().layers.size();
+        ASSERT_TRUE(chooseFromMenuBar("iMpo"_code));
+        ASSERT_TRUE(answer({home / "picture.png"}));
+        EXPECT_EQ(view->document().layers.size(), layers + 1);
+        EXPECT_TRUE(view->macDocument().isModified());
+        see("layer");
+        ASSERT_TRUE(chooseFromMenuBar("iMpo"_code));
+        bool told = false;
+        whenAsked([&] {
+            see("broken");
+            told = answer(Agree);
+        });
+        ASSERT_TRUE(answer({home / "broken.png"}));
+        EXPECT_TRUE(told);
+        EXPECT_EQ(view->document().layers.size(), layers + 1);
+        view->macDocument().closeWindows();
     });
 }
 
