@@ -13,8 +13,9 @@
 namespace {
 
 constexpr int CantRead = -2;
+constexpr std::uint32_t ReadFailed = 10071;
 
-}
+}  // namespace
 
 RasterImport::RasterImport(int purpose, bool reportFailures)
     : purpose_(purpose), reportFailures_(reportFailures) {}
@@ -31,7 +32,10 @@ bool RasterImport::load(const std::wstring& pathOrUrl) {
     status_ = MacErrorToStatus(Platform::readImageFile(file, picture), CantRead);
     if (status_ != 0) {
         if (reportFailures_)
-            UserDialogue::current().alertText(Zuv::ErrorText(status_), pathOrUrl, UserDialogue::Caution);
+            UserDialogue::current().alertText(
+                Zuv::FormatWideString(Zuv::MessageText(ReadFailed), Platform::displayName(file),
+                                      Zuv::ErrorText(status_)),
+                {}, UserDialogue::Caution);
         return false;
     }
     path_ = pathOrUrl;
