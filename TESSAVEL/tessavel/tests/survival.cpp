@@ -78,7 +78,8 @@ TEST_F(Survival, EveryCommandOfTheMenus) {
                 SCOPED_TRACE(std::string(c.name) + ": " + nameOf(command));
                 if (c.room && app.documents().empty()) ::Testing::openRoom(*c.room);
                 attempts = 0;
-                if (choose(command)) chosen += nameOf(command) + ' ';
+                if (!choose(command)) continue;  // greyed out
+                chosen += nameOf(command) + ' ';
                 while (answer(2)) {  // sheets wait for nobody
                 }
                 if (VumoView* view = app.frontDocumentView()) {
