@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <vector>
 
 namespace Platform::Internal {
@@ -72,6 +73,10 @@ std::vector<std::uint16_t> wholeShares(const Axis& axis) {
     return shares;
 }
 
+// The four channels of a pixel, which the processor works on together.
+using Channels = float __attribute__((vector_size(16)));
+using Bytes = std::uint8_t __attribute__((vector_size(4)));
+
 // A stretch of columns on which rows are added up; short enough for the processor's nearest memory.
 class Stretch {
 public:
@@ -84,8 +89,9 @@ public:
         const auto* bytes = reinterpret_cast<const std::uint8_t*>(row);
         for (int i = 0; i < 4 * count; i++) sums[i] = static_cast<std::uint16_t>(sums[i] + bytes[i] * share);
     }
-    void get(float* columns) const {
-        for (int i = 0; i < 4 * count; i++) columns[i] = sums[i] * (1 / 256.F);
+    void get(Channels* columns) const {
+        auto* values = reinterpret_cast<float*>(columns);
+        for (int i = 0; i < 4 * count; i++) values[i] = static_cast<float>(sums[i]) * (1 / 256.F);
     }
 
 private:
@@ -131,23 +137,24 @@ QImage stretched(const ImageReader& image, const Placement& placement, const QRe
     // whole numbers that make 256 together, so that 16 bits hold a sum, and the processor does many at once.
     const int left = across.lowest(), count = across.end() - left;
     const std::vector<std::uint16_t> shares = wholeShares(down);
-    std::vector<float> columns(static_cast<std::size_t>(count) * 4);
+    std::vector<Channels> columns(count);
     for (int y = 0; y < part.height(); y++) {
         const std::uint16_t* share = &shares[static_cast<std::size_t>(y) * down.taps];
         for (int x = 0; x < count; x += Stretch::length) {
             Stretch stretch(std::min(count - x, Stretch::length));
             for (int tap = 0; tap < down.taps; tap++)
                 if (share[tap] != 0) stretch.add(image, left + x, down.first[y] + tap, share[tap]);
-            stretch.get(&columns[static_cast<std::size_t>(x) * 4]);
+            stretch.get(&columns[x]);
         }
         std::uint8_t* out = result.scanLine(y);
         const float* weight = across.weights.data();
         for (const int first : across.first) {
-            const float* from = &columns[static_cast<std::size_t>(first - left) * 4];
-            float sum[4] = {0.5F, 0.5F, 0.5F, 0.5F};  // for rounding
-            for (int tap = 0; tap < across.taps; tap++, weight++, from += 4)
-                for (int c = 0; c < 4; c++) sum[c] += *weight * from[c];
-            for (const float value : sum) *out++ = static_cast<std::uint8_t>(std::min(value, 255.F));
+            const Channels* from = &columns[static_cast<std::size_t>(first - left)];
+            Channels sum = {0.5F, 0.5F, 0.5F, 0.5F};  // for rounding
+            for (int tap = 0; tap < across.taps; tap++) sum += *weight++ * *from++;
+            const auto bytes = __builtin_convertvector(sum, Bytes);
+            std::memcpy(out, &bytes, sizeof bytes);
+            out += sizeof bytes;
         }
     }
     return result;
