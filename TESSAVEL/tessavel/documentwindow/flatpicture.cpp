@@ -29,9 +29,8 @@ bool MacNormalView::hasStore() {
 void MacNormalView::drawBlock(int x, int y, int width, int height, int rowLength, const RgbaPixel* pixels,
                               const TileHandle& tile) {
     isBlank = false;
-    if (!store->needsCopy(document().tileGeometry(), x, y, width, height, tile)) return;
-    store->copyPixels(pixels, x, y, width, height, rowLength);
-    contentView().invalidate(viewRect({{x, y}, {x + width - 1, y + height - 1}}));
+    if (store->needsCopy(document().tileGeometry(), x, y, width, height, tile))
+        store->copyPixels(pixels, x, y, width, height, rowLength);
 }
 
 void MacNormalView::render(const Zuv::IntExtent& region) {
@@ -47,7 +46,10 @@ void MacNormalView::render(const Zuv::IntExtent& region) {
 void MacNormalView::invalidate(const FaceRects& region, bool deferred) {
     if (MultiFillSuspendDrawing || region.isEmpty()) return;
     if (hasStore()) render(region[0]);  // else the next drawing renders everything
-    if (!deferred) contentView().draw(viewRect(region[0]));
+    if (deferred)
+        contentView().invalidate(viewRect(region[0]));
+    else
+        contentView().draw(viewRect(region[0]));
     InvalidateNavigator();
 }
 
