@@ -4,7 +4,6 @@
 
 #include "tvlmain/document/cubicdrawable.h"
 #include "tvlmain/document/document.h"
-#include "tvlmain/document/tilebitmapaccess.h"
 #include "tvlmain/program.h"
 
 Zuv::IntExtent ExportExtent(const VumoDocument& document, bool viewOnly, const VumoViewBase* view) {
@@ -57,13 +56,7 @@ std::span<const RgbaPixel> ExportRows::row(int index) {
     }
     const int y = area.min.y + index;
     if (bitmap) {
-        TileBitmapAccess<RgbaPixel> from(bitmap);
-        for (int x = area.min.x; x <= area.max.x;) {
-            const std::span<const RgbaPixel> run = from.run(x, y);
-            const int count = std::min(static_cast<int>(run.size()), area.max.x + 1 - x);
-            std::copy_n(run.begin(), count, pixels.begin() + (x - area.min.x));
-            x += count;
-        }
+        bitmap->readRow(area.min.x, y, pixels);
         return pixels;
     }
     for (int x = area.min.x; x <= area.max.x;) {

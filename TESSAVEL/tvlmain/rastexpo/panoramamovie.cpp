@@ -2,7 +2,6 @@
 #include "tvlmain/rastexpo/panoramamovie.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <numbers>
 #include <vector>
@@ -23,7 +22,7 @@ using namespace Platform;
 
 namespace {
 
-constexpr int Faces = 6, MediaScale = 3600, MovieScale = 600, FaceDuration = 600;
+constexpr int Faces = 6, MediaScale = 3600, MovieScale = 600;
 constexpr int TrackWidth = 640, TrackHeight = 480;
 constexpr std::size_t MostHotSpots = 254;
 

@@ -27,14 +27,10 @@ std::uint8_t byteOf(float coverage) { return Zuv::RoundToByte(coverage * 255); }
 // One value of a plane's pixels, as bytes.
 template <class Plane, class Value>
 void readBytes(const Zuv::Handle<Plane>& plane, int x, int y, std::span<std::uint8_t> row, Value value) {
-    TileBitmapAccess<typename Plane::Pixel> pixels(plane);
-    for (std::size_t i = 0; i < row.size();) {
-        const auto run = pixels.run(x + static_cast<int>(i), y);
-        if (run.empty()) return;
-        const std::size_t count = std::min(run.size(), row.size() - i);
-        std::transform(run.begin(), run.begin() + count, row.begin() + i, value);
-        i += count;
-    }
+    if (!plane) return;
+    plane->visitRow(x, y, static_cast<int>(row.size()), [to = row.data(), value](auto run) mutable {
+        to = std::transform(run.begin(), run.end(), to, value);
+    });
 }
 
 template <class Pixel>
