@@ -7,38 +7,14 @@
 #include <vector>
 
 #include "ratio.h"
-#include "tvlmain/document/documentframe.h"
 #include "tvlmain/document/pixelkinds.h"
+#include "tvlmain/document/tests/testframe.h"
 #include "tvlmain/document/viewproj.h"
 
 using Zuv::Point;
 using Zuv::Vector;
 
 namespace {
-
-ProjectionParams Camera(CameraKind kind) {
-    ProjectionParams camera;
-    camera.kind = kind;
-    camera.eye = {10, 20, 30};
-    camera.viewXAxis = {1, 0, 0};
-    camera.viewYAxis = {0, 0, 1};
-    camera.viewDirection = {0, 1, 0};
-    camera.projectionDirection = {0, 0, 1};
-    camera.windowMinimum = {-1, 1, 1};
-    camera.windowMaximum = {1, -1, 1};
-    camera.nearDepth = 1;
-    camera.farDepth = 1000;
-    return camera;
-}
-
-struct Document final : DocumentFrame {
-    Document(int width, int height) : grid(width, height) {}
-    const TileGeometry& tileGeometry() const override { return grid; }
-    Zuv::Handle<ViewProj> projection() const override { return nullptr; }
-    RgbPixel materialColour(std::uint16_t) const override { return {}; }
-
-    TileGeometry grid;
-};
 
 // A plane and a buffer with the same pixels.
 struct Planes {
@@ -47,7 +23,7 @@ struct Planes {
           height(int(state.range(1))),
           row(width),
           buffer(std::size_t(width) * height),
-          plane(Zuv::MakeHandle<ZBitmap>(Document(width, height))) {
+          plane(Zuv::MakeHandle<ZBitmap>(TestFrame(width, height))) {
         std::iota(row.begin(), row.end(), 0);
         for (int y = 0; y < height; ++y) {
             std::copy(row.begin(), row.end(), bufferRow(y));
@@ -140,7 +116,7 @@ void CopyRowsIn(benchmark::State& state) {
 template <CameraKind Kind>
 void RowsToWorld(benchmark::State& state) {
     constexpr int width = 6000, height = 1000;
-    const ViewProj projection(Camera(Kind), width, height);
+    const ViewProj projection(TestCamera(Kind), width, height);
     std::vector<std::uint32_t> codes(width);
     for (int x = 0; x < width; ++x) codes[x] = 1000u * x;
     std::vector<Point<3>> world(width);

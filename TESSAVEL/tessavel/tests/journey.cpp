@@ -64,6 +64,18 @@ protected:
         return app.frontDocumentView();
     }
 
+    // A new start finds the picture as it was saved.
+    void startAgainAndCompare(const fs::path& file, const VumoDocument& saved) {
+        useProgram([&](CTessavelApp& app) {
+            VumoView* view = openFromMenu(app, file);
+            ASSERT_TRUE(view);
+            see("again");
+            view->document().flattenAll();
+            ExpectSamePicture(view->document(), saved);
+            key('q', CommandKey);
+        });
+    }
+
     void saveUnderNewName(const fs::path& file) {
         EXPECT_TRUE(chooseFromMenuBar("svas"_code));
         see("save-dialog");
@@ -213,14 +225,7 @@ TEST_F(Journey, Room) {
     for (int i = 0; i < 2; ++i) at += 4 + wordIn(layered, at, 4);     // colours and resources
     EXPECT_GE(wordIn(layered, at + 8, 2), int(saved.layers.size()));  // and the layers with their count
 
-    useProgram([&](CTessavelApp& app) {
-        VumoView* view = openFromMenu(app, file);
-        ASSERT_TRUE(view);
-        see("again");
-        view->document().flattenAll();
-        ExpectSamePicture(view->document(), saved);
-        key('q', CommandKey);
-    });
+    startAgainAndCompare(file, saved);
 }
 
 TEST_F(Journey, Panorama) {
@@ -268,14 +273,7 @@ TEST_F(Journey, Panorama) {
         EXPECT_TRUE(app.documents().empty());
         key('q', CommandKey);
     });
-    useProgram([&](CTessavelApp& app) {
-        VumoView* view = openFromMenu(app, file);
-        ASSERT_TRUE(view);
-        see("again");
-        view->document().flattenAll();
-        ExpectSamePicture(view->document(), saved);
-        key('q', CommandKey);
-    });
+    startAgainAndCompare(file, saved);
 }
 
 TEST_F(Journey, ImportedPicture) {
