@@ -64,10 +64,15 @@ protected:
 
 private:
     // Whoever walks down the rows comes back to this tile only after all the others of its row, which hides
-    // from the processor what it will need next.
-    static void fetchNextRow(const T* pixels, int run) {
+    // from the processor what it will need next. Eight cache lines at a time, because a misguessed end of a
+    // loop would hold up the reading that follows. Too much is only too early: more rows come after.
+    // Always inline: GCC drops calls of functions that only prefetch.
+    [[gnu::always_inline]] static void fetchNextRow(const T* pixels, int run) {
+        const int bytes = int(run * sizeof(T));
+        if (bytes <= 256) return;  // the rows of narrow tiles are near enough
         const char* next = reinterpret_cast<const char*>(pixels + run);
-        for (int i = 0; i < int(run * sizeof(T)); i += 64) __builtin_prefetch(next + i);
+        for (int i = 0; i < bytes; i += 512)
+            for (int line = 0; line < 8; ++line) __builtin_prefetch(next + i + line * 64);
     }
 };
 

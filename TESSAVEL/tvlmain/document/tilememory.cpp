@@ -8,6 +8,8 @@
 
 namespace {
 
+constexpr std::size_t CacheLine = 64;  // so that a tile's rows share none
+
 using FreeBlocks = std::unordered_map<std::size_t, std::vector<std::byte*>>;  // by size in bytes
 
 // Planes in static objects may give blocks back at the very end, so the lists are never destroyed.
@@ -39,7 +41,10 @@ std::byte* AllocTileMemory(std::size_t bytes, bool zeroed) {
             return block;
         }
     }
-    return static_cast<std::byte*>(zeroed ? std::calloc(bytes, 1) : std::malloc(bytes));
+    const std::size_t whole = (bytes + CacheLine - 1) / CacheLine * CacheLine;
+    auto* block = static_cast<std::byte*>(std::aligned_alloc(CacheLine, whole));
+    if (block && zeroed) std::memset(block, 0, bytes);
+    return block;
 }
 
 void FreeTileMemory(std::byte* block, std::size_t bytes) {
