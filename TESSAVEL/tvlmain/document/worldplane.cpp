@@ -27,6 +27,17 @@ std::uint32_t RoundToCode(double z) {
     return code + (fraction > 0.5 || (fraction == 0.5 && code >= 0x80000000u));
 }
 
+// Takes the copies of two cube-map pixels on a face that holds both.
+void PutOnOneFace(int s, PixelPoint& a, PixelPoint& b) {
+    PixelPoint onFaceA, onFaceB;
+    for (int face = 0; face < 6; ++face) {
+        if (!CubePixelCopy(s, a, face, onFaceA) || !CubePixelCopy(s, b, face, onFaceB)) continue;
+        a = onFaceA;
+        b = onFaceB;
+        return;
+    }
+}
+
 }  // namespace
 
 WorldPlane::WorldPlane(const Zuv::Plane& plane, const ViewProj& projection, double tolerance)
@@ -147,8 +158,11 @@ Point<3> WorldPlane::pointAtSubpixel(double x, double y, bool& inFront) const {
             if (!(copy == nearest)) {
                 const Point<2> moved =
                     CubeFaceCoords(faceSize_, Point<2>{x, y}, nearest.x / faceSize_ % 6, copy.x / faceSize_);
-                x = moved.x;
-                y = moved.y;
+                if (moved.x >=
+                    0) {  // beside the image there is no face: it stays beyond the front's left edge
+                    x = moved.x;
+                    y = moved.y;
+                }
             }
             [[fallthrough]];
         }
@@ -278,6 +292,7 @@ double WorldPlane::clippedDepthAt(const PlanePixel& from, PlanePixel& target) co
 // Moves the target to the last pixel on the straight line between two pixels of one face at which the plane
 // shows. It does at the first.
 double WorldPlane::clipOnFace(PixelPoint from, PlanePixel& target, PixelPoint towards) const {
+    if (kind_ == Kind::CubeMap) PutOnOneFace(faceSize_, from, towards);  // they may be copies on two
     const double nearest = d_ / EyeDistance;
     const double start = denominator(from.x, from.y), end = denominator(towards.x, towards.y);
     const int dx = towards.x - from.x, dy = towards.y - from.y;

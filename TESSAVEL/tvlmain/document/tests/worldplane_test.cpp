@@ -150,6 +150,11 @@ TEST(WorldPlane, CopiesOfACubePixelAgree) {
     EXPECT_NEAR(plane.pointAtSubpixel(35, 7.25, inFront).y, 0.25,
                 1e-12);  // up's last row is the front's first
     EXPECT_NEAR(plane.pointAtSubpixel(35, 6.75, inFront).y, -0.25, 1e-12);
+
+    // The left face's last column is the front's first, left of which the image ends.
+    const Point<3> beside = plane.pointAtSubpixel(30.7, 3, inFront);
+    EXPECT_TRUE(inFront);
+    EXPECT_NEAR(plane.plane().distance(document.projection()->pixelToWorld(beside)), 0, 1e-6);
 }
 
 TEST(WorldPlane, TargetsMoveBackToWhereThePlaneShows) {
@@ -187,6 +192,13 @@ TEST(WorldPlane, TargetsMoveBackToWhereThePlaneShows) {
             ASSERT_TRUE(!visible || end.y * 60 + end.x == to);
             ASSERT_TRUE(around.depthAt(code, end.x, end.y)) << from << ' ' << to;
             ASSERT_NEAR(found, code, 1);
+
+            // On the straight way between them, give or take a pixel.
+            const Vector<3> across = CubePixelToDirection(10, PixelPoint{from % 60, from / 60})
+                                         .cross(CubePixelToDirection(10, PixelPoint{to % 60, to / 60}));
+            if (across.length() < 0.1) continue;
+            ASSERT_LT(std::abs(dot(across.unit(), CubePixelToDirection(10, PixelPoint{end.x, end.y}))), 0.3)
+                << from << ' ' << to;
         }
     }
 }
