@@ -7,6 +7,7 @@
 #include "tvlmain/brush/coverage.h"
 #include "tvlmain/brush/dab.h"
 #include "tvlmain/brush/paint.h"
+#include "tvlmain/compositing/compositing.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/document/facerects.h"
@@ -68,7 +69,7 @@ void Applicator::stop() {
     VumoDocument& document = view->document();
     const Zuv::SharedInterlock reading(document.layerInterlock);
     for (const DocumentLayer& layer : document.layers)
-        layer.forEachPlane([&](TileBitmap& plane) { plane.copyCubeFaceEdges(document.height()); });
+        layer.forEachPlane([&](TileBitmap& plane) { MatchLayerSeams(document, plane); });
 }
 
 FaceRects Applicator::applyCoverageRow(VumoDocument& document, int x0, int y, int first, int end,

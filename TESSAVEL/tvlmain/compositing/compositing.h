@@ -15,6 +15,9 @@ class VumoDocument;
 // tile that doesn't exist: pass what TileGeometry::tileAt gives.
 void FlattenDocumentLayers(VumoDocument& document, int tile);
 
+// After painting in a plane of a cube map's layer: makes it the same on both sides of the faces' edges.
+void MatchLayerSeams(VumoDocument& document, TileBitmap& plane);
+
 // The chosen layers (counted from the bottom, 0) as one new layer, which the caller names and puts in their
 // place. The document stays as it is. With flatten the result stands on opaque white.
 DocumentLayer MergeLayers(VumoDocument& document, const std::set<unsigned>& chosen, bool flatten);

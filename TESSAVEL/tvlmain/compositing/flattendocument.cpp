@@ -260,3 +260,10 @@ void FlattenDocumentLayers(VumoDocument& document, int tile) {
         }
     }
 }
+
+void MatchLayerSeams(VumoDocument& document, TileBitmap& plane) {
+    const UndoBitmap before(plane);
+    plane.copyCubeFaceEdges(document.height());
+    for (int tile = 0; tile < plane.slotCount(); ++tile)
+        if (!(plane.tileAt(tile) == before.tileAt(tile))) document.markTileDirty(tile);
+}

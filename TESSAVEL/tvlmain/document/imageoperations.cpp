@@ -3,6 +3,7 @@
 
 #include "tvlmain/brush/blendtype.h"
 #include "tvlmain/brush/coverage.h"
+#include "tvlmain/compositing/compositing.h"
 #include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/drawable.h"
@@ -158,7 +159,7 @@ void VumoDocument::putImageInCurrentLayer(const RasterArray& image) {
     if (isCubeMap()) {
         const Zuv::SharedInterlock reading(layerInterlock);
         if (const DocumentLayer* layer = currentLayerRecord(); layer && layer->colour)
-            layer->colour->copyCubeFaceEdges(height());
+            MatchLayerSeams(*this, *layer->colour);
     }
 }
 

@@ -246,6 +246,19 @@ TEST_F(Document, ImagesGoToTheMiddleOfTheLayer) {
     document.putImageInCurrentLayer(image);
 }
 
+// What is painted up to a face's edge shows on the next face, too.
+TEST_F(Document, ImagesLeaveNoSeamsInACubeMap) {
+    ASSERT_EQ(document.createNew(BlankParams(384, 64, NewDocumentParams::CubeMap)), 0);
+    document.flattenAll();
+    RasterArray image;
+    image.width = image.height = 64;  // the front
+    image.centred = false;
+    image.colour.resize(64 * 64, {0, 0, 255});
+    document.putImageInCurrentLayer(image);
+    EXPECT_EQ(document.compositeColourAt(63, 30), Blue);
+    EXPECT_EQ(document.compositeColourAt(64, 30), Blue);
+}
+
 TEST_F(Document, IsMadeFromAPicture) {
     const auto file = std::filesystem::temp_directory_path() / "document test.png";
     std::vector<std::uint8_t> pixels(70 * 3 * 4, 255);
