@@ -19,9 +19,12 @@ Range RangeFromHLS(double lightness, double saturation) {
     return {top, 2 * lightness - top};
 }
 
+// Next to white, the sum of top and bottom is 2 to the last digit: what they lack of 1 has to be added
+// instead.
 double SaturationHLS(Range range, double lightness) {
-    const double sum = range.top + range.bottom;
-    return (range.top - range.bottom) / (lightness <= 0.5 ? sum : 2 - sum);
+    if (range.top == range.bottom) return 0;
+    return (range.top - range.bottom) /
+           (lightness <= 0.5 ? range.top + range.bottom : (1 - range.top) + (1 - range.bottom));
 }
 
 Angle HueFromRGB(double red, double green, double blue, Range range) {

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 using namespace Zuv;
 
 TEST(Colour, EachFormGivesTheOthers) {
@@ -36,6 +38,15 @@ TEST(Colour, EachFormGivesTheOthers) {
                 EXPECT_NEAR(asked.green(), c.green, 1e-12);
                 EXPECT_NEAR(asked.blue(), c.blue, 1e-12);
             }
+    }
+}
+
+TEST(Colour, WhiteWithATraceOfColourStaysWhite) {
+    const double least = 1 - std::nextafter(1.0, 0.0);
+    for (const Colour& white : {Colour(1 - least, 1, 1), Colour::fromHSV(Angle(), least / 4, 1)}) {
+        EXPECT_LE(white.hlsSaturation(), 1);
+        const Colour again = Colour::fromHLS(white.hlsHue(), white.lightness(), white.hlsSaturation());
+        EXPECT_NEAR(again.red(), 1, 1e-12);
     }
 }
 
