@@ -223,16 +223,21 @@ bool Constraint::worldPoint(Point<3>& world) const {
 // The point of the line that comes nearest to where the result looks.
 bool Constraint::pointOnAxis(Point<3>& world) const {
     const Vector<3>& along = resultLine.axis;
+    const Vector<3> way = along.unit();
     const Zuv::Line<3> ray{viewProj->viewingRay(result.x, result.y).unit(),
                            viewProj->pixelToWorld(result.x, result.y, 0)};
-    Point<3> onRay;
-    ClosestPointsOfLines(world, onRay, {along.unit(), startPoint}, ray);
-    const auto behindEye = [&](const Point<3>& p) { return viewProj->toProjection().preMultiply(p).z < 0; };
-    if (viewProj->kind() != ViewProj::Kind::Perspective || !behindEye(world)) return true;
-
-    // Then the line is meant to run out of sight on its other side: to ten times the farthest depth.
     constexpr double farAway = 10.0 * NoDepth;
-    const double sense = dot(world - startPoint, along) <= 0 ? 1 : -1;
+    double sense = dot(ray.direction, way) > 0 ? 1 : -1;
+    // At the line's vanishing point the two are parallel, and no point of it is the nearest.
+    if (!isNothing(way.cross(ray.direction).length(), 1)) {
+        Point<3> onRay;
+        ClosestPointsOfLines(world, onRay, {way, startPoint}, ray);
+        const bool behindEye = viewProj->toProjection().preMultiply(world).z < 0;
+        if (viewProj->kind() != ViewProj::Kind::Perspective || !behindEye) return true;
+        sense = dot(world - startPoint, along) <= 0 ? 1 : -1;  // it is meant to run on to its other side
+    }
+
+    // Out of sight: to ten times the farthest depth.
     for (double length = 10; length < 1e21; length *= 10) {
         world = startPoint + along * (sense * length);
         if (viewProj->worldToPixel(world).z >= farAway) break;

@@ -133,6 +133,22 @@ TEST_F(ConstraintTest, ALineThatPassesTheEyeLeadsFarAway) {
     EXPECT_GT(document.projection()->worldToPixel(world).z, 0);
 }
 
+TEST_F(ConstraintTest, ALineToItsVanishingPointLeadsFarAway) {
+    MakeRoom(document, {CameraKind::Perspective, 641, 481});
+    ProjectionParams camera = document.camera;
+    camera.viewXAxis = {1, 0, 0};
+    camera.viewYAxis = {0, 0, 1};
+    camera.viewDirection = {0, 1, 0};
+    document.setProjectionParams(camera);
+    Constraint constraint(Constraint::Axis, {0, 1, 0}, document, {}, true);
+    constraint.startAtPoint({-3000, 0, 0});
+    constraint.apply({320, 300}, true);
+    EXPECT_EQ(constraint.apply({320, 240}, true), PixelPoint(320, 240));
+    Zuv::Point<3> world;
+    ASSERT_TRUE(constraint.worldPoint(world));
+    EXPECT_GT(document.projection()->worldToPixel(world).z, NoDepth);
+}
+
 TEST_F(ConstraintTest, ALookAheadSettlesNothing) {
     document.createNew(BlankParams(200, 200));
     Constraint constraint(Constraint::HorizontalVertical, NoAxis, document, {}, true);
