@@ -20,8 +20,8 @@ public:
             if (!plane.isEmptyTile(tile) && applyToTile(plane, tile)) changed(tile);
     }
 
-private:
-    bool applyToTile(TileBitmap& plane, int tile) const;
+    bool applyToTile(TileBitmap& plane, int tile) const;  // whether something has changed
 
+private:
     std::vector<std::uint16_t> targets_;
 };

@@ -1,8 +1,10 @@
 // What others change in the history: the last stroke is done again, cutouts and materials are replaced.
 #include <algorithm>
 #include <map>
+#include <unordered_map>
 
 #include "tvlmain/document/document.h"
+#include "tvlmain/document/materialremap.h"
 #include "tvlmain/document/undorecord.h"
 #include "zuvcore/errors.h"
 
@@ -127,24 +129,27 @@ void UndoBufferImp::forgetCutout(const CFloatingCutoutItem* cutout) {
 void UndoBufferImp::replaceMaterials(const std::set<std::uint16_t>& ids, int target) {
     if (target < 0 || target > 0xFFFF) Zuv::ThrowIntegerOutOfRange();
     const auto id = static_cast<std::uint16_t>(target);
-    const auto replaced = [&](std::uint16_t material) { return ids.contains(material); };
-    for (UndoRecord& record : records) {
-        std::erase_if(record.materials, [&](const UndoMaterial& m) { return m.id == id || replaced(m.id); });
-        for (UndoLayer& layer : record.layers) {
-            UndoBitmap* plane = layer.planes[3].get();
-            for (int t = 0; plane && t < plane->slotCount(); ++t) {
-                if (plane->isEmptyTile(t)) continue;
-                const TileArea area = plane->geometry().area(t);
-                const int pixels = area.width * area.height;
-                TileHandle holder;
-                const auto* stored = static_cast<const std::uint16_t*>(plane->tileForRead(t, holder));
-                if (std::none_of(stored, stored + pixels, replaced)) continue;
-                holder = nullptr;
-                auto* changed = static_cast<std::uint16_t*>(plane->tileForWrite(t, holder));
-                std::replace_if(changed, changed + pixels, replaced, id);
+    MaterialRemap remap;
+    for (const std::uint16_t replaced : ids) remap.set(replaced, id);
+    for (UndoRecord& record : records)
+        std::erase_if(record.materials,
+                      [&](const UndoMaterial& m) { return m.id == id || ids.contains(m.id); });
+
+    // What records share they go on sharing: a copy for each could take more memory than there is.
+    for (int tile = 0; tile < document.tiles.tileCount(); ++tile) {
+        std::unordered_map<TileHandle, const UndoBitmap*> done;  // by the tile that they had
+        for (UndoRecord& record : records)
+            for (UndoLayer& layer : record.layers) {
+                UndoBitmap* plane = layer.planes[3].get();
+                if (!plane || plane->isEmptyTile(tile)) continue;
+                const auto [same, isFirst] = done.try_emplace(plane->tileAt(tile), plane);
+                if (isFirst)
+                    remap.applyToTile(*plane, tile);
+                else
+                    plane->shareTile(*same->second, tile);
             }
-        }
     }
+    memoryUse();
 }
 
 void UndoBufferImp::keepExistingMaterials() {

@@ -205,10 +205,13 @@ TEST_F(History, MergedMaterialsStayMergedAfterUndo) {
     *document.layerMaterialAlphaPixel(5, 5, holder) = 255;
     holder = nullptr;
     history().record(Stroke);
-    stroke(10, 10, Red);
+    for (int x = 10; x < 20; ++x) stroke(x, 10, Red);
+    const std::size_t before = history().memoryUse();
     ASSERT_EQ(DoDocumentOperation(document.paintingState, DocumentOperation::MergeMaterials,
                                   std::vector<std::uint16_t>{wood, oak}),
               0);
+    // The records share one copy.
+    EXPECT_LE(history().memoryUse(), before + document.layers[0].material->fullTileBytes());
     run(DocumentOperation::Undo);
     EXPECT_EQ(document.compositeMaterialAt(5, 5), wood);
     EXPECT_THROW(history().replaceMaterials({wood}, 70000), std::exception);
