@@ -5,13 +5,14 @@
 #include "tvlmain/compositing/compositing.h"
 #include "tvlmain/document/applicatorrun.h"
 #include "tvlmain/document/document.h"
+#include "tvlmain/document/enginecontext.h"
 #include "tvlmain/document/operationbodies.h"
 #include "tvlmain/program.h"
 #include "tvlmain/vumofile/tessavelvumofile.h"
 
 namespace {
 
-constexpr int NoSuchOperation = -21, NoDocument = -13;
+constexpr int NoSuchOperation = -21, NoDocument = -13, NoRun = -13;
 constexpr int CutoutsMergedLabel = 10059, AutoLevelsLabel = 10287;
 
 // What an operation means for whether the document differs from its file.
@@ -55,6 +56,7 @@ int step(PaintingState& state, bool forward) {
 }
 
 int reapply(PaintingState& state, const DocumentArgument& argument) {
+    if (!GetCurrentApplicator() || state.strokePoints().empty()) return NoRun;  // before anything is undone
     if (const int status = state.undoBuffer()->undoForReapply()) return status;
     const int status = ReportReapply(state, state.strokePoints(), *of<VumoViewBase*>(argument));
     RefreshStyleRecorder();

@@ -61,7 +61,7 @@ UndoRecord::UndoRecord(int ofLabel, VumoDocument& document)
     : number(newNumber()), label(ofLabel), cutoutLayerPosition(document.cutoutLayerPosition) {
     for (const DocumentLayer& layer : document.layers) layers.emplace_back(layer);
     for (const std::uint16_t id : document.newMaterialIds)
-        materials.push_back({id, document.materialNameCopy(id), document.materialColour(id)});
+        if (document.hasMaterial(id)) materials.push_back({id, document.materials.at(id)});
     recordingCategory = StyleRecordingCategory();
     if (recordingCategory) recordedStyle = recordingCategory->childCount() - 1;
 

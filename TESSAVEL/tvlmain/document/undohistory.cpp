@@ -60,10 +60,12 @@ int UndoBufferImp::undoForReapply() {
 
     int result = 0;
     for (int i = operation; i <= newest && result == 0; ++i) result = undo();
+    const std::vector<UndoMaterial> materials = records[operation].materials;
     if (result == 0 && operation < newest) {
         takeOperationOut(operation, newest);
         while (result == 0 && current < newest - 1) result = redo();
     }
+    if (result == 0) bringBack(materials);  // the stroke may have been painted with them, and will be again
     selectLayer(document, selected, selectedId);
     return result;
 }
@@ -155,5 +157,5 @@ void UndoBufferImp::replaceMaterials(const std::set<std::uint16_t>& ids, int tar
 void UndoBufferImp::keepExistingMaterials() {
     for (UndoRecord& record : records)
         std::erase_if(record.materials,
-                      [&](const UndoMaterial& m) { return document.findMaterialByName(m.name) != 0; });
+                      [&](const UndoMaterial& m) { return document.findMaterialByName(m.entry.name) != 0; });
 }

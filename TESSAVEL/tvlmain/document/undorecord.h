@@ -7,6 +7,7 @@
 
 #include "tvlmain/cutout/cutoutset.h"
 #include "tvlmain/document/documentlayer.h"
+#include "tvlmain/document/material.h"
 #include "tvlmain/document/undobuffer.h"
 #include "tvlmain/styles/styleitem.h"
 
@@ -38,8 +39,7 @@ struct UndoLayer {
 
 struct UndoMaterial {
     std::uint16_t id;
-    std::wstring name;
-    RgbPixel colour;
+    MaterialEntry entry;
 };
 
 // All layers after one operation, and what that operation did to cutouts, materials and the style recorder.
@@ -101,6 +101,7 @@ private:
     std::size_t uniqueMemory(const UndoRecord& record, const UndoRecord* beside) const;
     void restoreLayers(const UndoRecord& record, bool layerOnly);
     void refreshMaterials(UndoRecord& record);
+    void bringBack(const std::vector<UndoMaterial>& materials);
     void markRecordedStyle(const UndoRecord& record, bool undone);
     void takeOperationOut(int position, int newest);
 

@@ -100,13 +100,18 @@ void UndoBufferImp::restoreLayers(const UndoRecord& record, bool layerOnly) {
     document.cutoutLayerPosition = record.cutoutLayerPosition;
 }
 
-// So that a redo brings a material back as it is now called and coloured.
+// So that a redo brings a material back as it is now, with the links that it got since.
 void UndoBufferImp::refreshMaterials(UndoRecord& record) {
-    for (UndoMaterial& material : record.materials) {
-        if (!document.hasMaterial(material.id)) continue;
-        material.name = document.materialNameCopy(material.id);
-        material.colour = document.materialColour(material.id);
-    }
+    for (UndoMaterial& material : record.materials)
+        if (document.hasMaterial(material.id)) material.entry = document.materials.at(material.id);
+}
+
+void UndoBufferImp::bringBack(const std::vector<UndoMaterial>& materials) {
+    if (materials.empty()) return;
+    for (const auto& [id, entry] : materials)
+        if (document.addMaterial(id, entry.name, entry.colour, false, entry.displayName))
+            document.setMaterialTexts(id, entry.link);
+    updateMaterialsOfFrontDocument();
 }
 
 void UndoBufferImp::markRecordedStyle(const UndoRecord& record, bool undone) {
@@ -141,11 +146,9 @@ int UndoBufferImp::redo() {
     restoreLayers(redone, redone.isLayerOnly());
     ++current;
 
-    if (!redone.materials.empty()) {
-        for (const UndoMaterial& material : redone.materials)
-            document.addMaterial(material.id, material.name, material.colour, false);
-        updateMaterialsOfFrontDocument();
-    }
+    const std::vector<std::uint16_t> notRecorded = document.newMaterialIds;
+    bringBack(redone.materials);
+    document.newMaterialIds = notRecorded;  // these have their record, and go only with it
     if (document.floatingCutouts)
         document.floatingCutouts->applyChange(redone.addedCutouts.get(), redone.removedCutouts.get());
     markRecordedStyle(redone, false);

@@ -125,6 +125,7 @@ TEST_F(Run, CachedColoursAreMadeOnce) {
 
 TEST_F(Run, KeepsThePointsThatTheApplicatorTakes) {
     use({1});
+    const auto wood = document.createMaterial(L"wood", {1, 2, 3}, false, false);
     BeginApplicatorRun(state(), {1, 1}, view);
     AddStrokePoint(state(), {2, 1});
     AddStrokePoint(state(), {3, 1, 1, 0x200});
@@ -136,6 +137,12 @@ TEST_F(Run, KeepsThePointsThatTheApplicatorTakes) {
     SetCurrentRecolourTool(Zuv::MakeHandle<LinearRecolour>(RgbPixel{200, 0, 0}, 1.0f));
     VumoViewBase* in = &view;
     ASSERT_EQ(DoDocumentOperation(state(), DocumentOperation::Reapply, in), 0);
+    EXPECT_EQ(document.compositeColourAt(2, 1), (RgbaPixel{200, 0, 0, 255}));
+    EXPECT_TRUE(document.hasMaterial(wood));  // made before it, and perhaps for it
+
+    // A tool that doesn't paint leaves it alone.
+    SetCurrentApplicator(nullptr);
+    EXPECT_EQ(DoDocumentOperation(state(), DocumentOperation::Reapply, in), -13);
     EXPECT_EQ(document.compositeColourAt(2, 1), (RgbaPixel{200, 0, 0, 255}));
     state().undoBuffer()->undo();
     EXPECT_FALSE(state().undoBuffer()->canUndo());

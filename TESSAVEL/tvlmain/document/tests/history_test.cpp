@@ -7,7 +7,8 @@
 namespace {
 
 constexpr RgbaPixel White{255, 255, 255, 255}, Red{255, 0, 0, 255}, Blue{0, 0, 255, 255};
-constexpr int Stroke = 1100, LayerAdded = 33583, LayerMovedUp = 33584, OpacityChanged = 33589;
+constexpr int Stroke = 1100, LayerAdded = 33583, LayerMovedUp = 33584, OpacityChanged = 33589,
+              BasePictureCopied = 33594;
 
 class History : public testing::Test {
 protected:
@@ -215,6 +216,21 @@ TEST_F(History, MergedMaterialsStayMergedAfterUndo) {
     run(DocumentOperation::Undo);
     EXPECT_EQ(document.compositeMaterialAt(5, 5), wood);
     EXPECT_THROW(history().replaceMaterials({wood}, 70000), std::exception);
+}
+
+// A material belongs to the operation that brought it, also after that was undone and redone.
+TEST_F(History, UndoTakesOnlyTheMaterialsOfItsOwnOperation) {
+    const auto wood = document.createMaterial(L"wood", {1, 2, 3}, false, false);
+    stroke(10, 10, Red);
+    const MaterialLink link{L"https://wood.example", L"about it", false};
+    document.setMaterialTexts(wood, link);
+    run(DocumentOperation::Undo);
+    EXPECT_FALSE(document.hasMaterial(wood));
+    run(DocumentOperation::Redo);
+    EXPECT_EQ(document.materialLink(wood), link);
+    stroke(20, 10, Red);
+    run(DocumentOperation::Undo);
+    EXPECT_EQ(document.materialNameCopy(wood), L"wood");
 }
 
 TEST_F(History, RevertPutsANewDocumentBackToItsStart) {
