@@ -99,7 +99,7 @@ private:
     void eraseOldest();
     void trim();
     std::size_t uniqueMemory(const UndoRecord& record, const UndoRecord* beside) const;
-    void restoreLayers(const UndoRecord& record, bool layerOnly);
+    void restoreLayers(const UndoRecord& record);
     void refreshMaterials(UndoRecord& record);
     void bringBack(const std::vector<UndoMaterial>& materials);
     void markRecordedStyle(const UndoRecord& record, bool undone);

@@ -42,7 +42,7 @@ void UndoLayer::giveProperties(DocumentLayer& layer) const {
     layer.secondText = secondText;
 }
 
-void UndoBufferImp::restoreLayers(const UndoRecord& record, bool layerOnly) {
+void UndoBufferImp::restoreLayers(const UndoRecord& record) {
     std::vector<DocumentLayer> restored;
     int newCurrent;
     {
@@ -79,7 +79,6 @@ void UndoBufferImp::restoreLayers(const UndoRecord& record, bool layerOnly) {
                 }
                 const bool isNew = !plane;
                 if (isNew) plane = Zuv::MakeHandle<Plane>(document);
-                if (layerOnly && old >= 0) return;  // its pixels are as they were
                 if (wasVisible && layer.visible && !isNew)
                     for (int t = 0; t < plane->slotCount(); ++t)
                         if (plane->tileAt(t) != thenPlane->tileAt(t))
@@ -124,7 +123,7 @@ void UndoBufferImp::markRecordedStyle(const UndoRecord& record, bool undone) {
 int UndoBufferImp::undo() {
     if (!canUndo()) return NothingToUndo;
     UndoRecord& undone = records[current];
-    restoreLayers(records[current - 1], undone.isLayerOnly());
+    restoreLayers(records[current - 1]);
     --current;
 
     if (document.floatingCutouts)
@@ -143,7 +142,7 @@ int UndoBufferImp::redo() {
     if (!canRedo()) return NothingToUndo;
     refreshMaterials(records[current]);
     const UndoRecord& redone = records[current + 1];
-    restoreLayers(redone, redone.isLayerOnly());
+    restoreLayers(redone);
     ++current;
 
     const std::vector<std::uint16_t> notRecorded = document.newMaterialIds;

@@ -218,6 +218,18 @@ TEST_F(History, MergedMaterialsStayMergedAfterUndo) {
     EXPECT_THROW(history().replaceMaterials({wood}, 70000), std::exception);
 }
 
+// A polygon takes several clicks, and layers may change between them.
+TEST_F(History, AHalfDrawnStrokeGoesWithTheChangeThatRecordedIt) {
+    paint(10, 10, Red);
+    history().record(LayerMovedUp);
+    stroke(20, 10, Red);
+    run(DocumentOperation::Undo);
+    run(DocumentOperation::Undo);
+    EXPECT_EQ(document.compositeColourAt(10, 10), White);
+    run(DocumentOperation::Redo);
+    EXPECT_EQ(document.compositeColourAt(10, 10), Red);
+}
+
 // A material belongs to the operation that brought it, also after that was undone and redone.
 TEST_F(History, UndoTakesOnlyTheMaterialsOfItsOwnOperation) {
     const auto wood = document.createMaterial(L"wood", {1, 2, 3}, false, false);
