@@ -109,6 +109,7 @@ void UndoBufferImp::record(int label) {
     // Opacity steps in a row are one: the slider sends many.
     if (label == LayerOpacity && current > 0 && !canRedo() && records[current].label == LayerOpacity)
         --current;
+    const bool dropsOperations = canRedo() && undoneOperations() > 0;
     discardRedo();
     {
         const Zuv::SharedInterlock reading(document.layerInterlock);
@@ -119,6 +120,9 @@ void UndoBufferImp::record(int label) {
     heldBytes += records[current].cutoutMemory();
     if (heldBytes > GetUndoBufferLimit()) trim();
     document.clearPendingChanges();
+    // The last stroke is gone or no longer the last operation, so it can't be done again. When this is the
+    // record of a stroke, its run says afterwards that it can.
+    if (dropsOperations || !records[current].isLayerOnly()) document.paintingState.setPending(false);
 }
 
 void UndoBufferImp::discardRedo() {

@@ -230,6 +230,25 @@ TEST_F(History, AHalfDrawnStrokeGoesWithTheChangeThatRecordedIt) {
     EXPECT_EQ(document.compositeColourAt(10, 10), Red);
 }
 
+TEST_F(History, OnlyAStrokeThatIsStillTheLastOperationCanBeDoneAgain) {
+    PaintingState& state = document.paintingState;
+    stroke(10, 10, Red);
+    stroke(20, 10, Red);
+    state.setPending(true);  // as its run does
+    addLayer(L"above");
+    EXPECT_TRUE(state.canReapply());
+    run(DocumentOperation::Undo);
+    run(DocumentOperation::Undo);
+    EXPECT_TRUE(state.canReapply());
+    addLayer(L"instead");  // drops the second stroke: the first one must not go in its place
+    EXPECT_FALSE(state.canReapply());
+
+    stroke(20, 10, Red);
+    state.setPending(true);
+    history().record(BasePictureCopied);
+    EXPECT_FALSE(state.canReapply());
+}
+
 // A material belongs to the operation that brought it, also after that was undone and redone.
 TEST_F(History, UndoTakesOnlyTheMaterialsOfItsOwnOperation) {
     const auto wood = document.createMaterial(L"wood", {1, 2, 3}, false, false);
