@@ -70,6 +70,7 @@ int FinishApplicatorStroke(PaintingState& state, bool recordUndo) {
     if (!view) return NoRun;
     const auto applicator = GetActiveApplicator();
     applicator->endStroke(state.document(), *view);
+    state.document().setModified(true);  // it may have been saved since the run began
     RecordStyle(state.document());
     RefreshLayerManager();
     return hasEnded(*applicator) ? EndApplicatorRun(state, recordUndo) : 0;
@@ -81,7 +82,10 @@ int EndApplicatorRun(PaintingState& state, bool recordUndo) {
     state.setLastRunWasCutout(applicator->placesCutouts());
     const int label = applicator->undoMessage();
     ReleaseActiveView();
-    if (recordUndo && state.undoBuffer()) state.undoBuffer()->record(label);
+    if (recordUndo && state.undoBuffer()) {
+        state.undoBuffer()->record(label);
+        state.document().setModified(true);
+    }
     state.setPending(true);
     return 0;
 }

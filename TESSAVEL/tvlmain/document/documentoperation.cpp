@@ -173,7 +173,8 @@ int DoDocumentOperation(PaintingState& state, DocumentOperation operation, const
     } else if (status == 0 && (entry.effect & Saves)) {
         document.setModified(false);
         state.undoBuffer()->markSavedState();
-        document.changedBeyondUndo = false;
+        // A stroke that is under way is in the file half done: no undo leads back to that.
+        document.changedBeyondUndo = GetActivePaintingState() == &state;
     }
     return status;
 }

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <numeric>
 
 #include "tvlmain/brush/coverage.h"
@@ -146,6 +147,19 @@ TEST_F(Run, KeepsThePointsThatTheApplicatorTakes) {
     EXPECT_EQ(document.compositeColourAt(2, 1), (RgbaPixel{200, 0, 0, 255}));
     state().undoBuffer()->undo();
     EXPECT_FALSE(state().undoBuffer()->canUndo());
+}
+
+TEST_F(Run, WhatIsPaintedAfterSavingIsNotSaved) {
+    const auto file = std::filesystem::temp_directory_path() / "saved in a stroke.vmx";
+    use({1});
+    BeginApplicatorRun(state(), {1, 1}, view);
+    ASSERT_EQ(DoDocumentOperation(state(), DocumentOperation::SaveAs, file), 0);
+    std::filesystem::remove(file);
+    AddStrokePoint(state(), {2, 1});
+    FinishApplicatorStroke(state(), true);
+    EXPECT_TRUE(document.modified);
+    DoDocumentOperation(state(), DocumentOperation::Undo);  // the file has the first point
+    EXPECT_TRUE(document.modified);
 }
 
 TEST_F(Run, WithoutAnApplicatorThereIsNone) {
