@@ -225,6 +225,8 @@ CutoutSet shownCutouts(VumoDocument& document) {
 }  // namespace
 
 void FlattenDocumentLayers(VumoDocument& document, int tile) {
+    // While a document is read again its windows may be drawn, and it has nothing to show yet.
+    if (!document.compositeColour || !document.compositeDepth || !document.compositeMaterial) return;
     for (;;) {
         std::vector<LayerTile> layers;
         std::size_t below = 0;  // how many of them lie under the cutouts

@@ -3,6 +3,7 @@
 #include "testdocument.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/document/undobuffer.h"
+#include "tvlmain/program.h"
 
 namespace {
 
@@ -275,11 +276,22 @@ TEST_F(History, RevertPutsANewDocumentBackToItsStart) {
 }
 
 TEST_F(History, AFailedRevertChangesNothing) {
+    // Its windows are drawn while the alert is open.
+    struct DrawingDialogue : UserDialogue {
+        explicit DrawingDialogue(VumoDocument& shown) : document(shown) { install(); }
+        bool alertText(const std::wstring&, const std::wstring&, AlertKind) override {
+            seen = document.compositeColourAt(10, 10);
+            return true;
+        }
+        VumoDocument& document;
+        RgbaPixel seen = Blue;
+    } dialogue(document);
     stroke(10, 10, Red);
     document.filePath = L"/nowhere/picture.vmx";
     document.texts.artist = L"A. Painter";
     const ProjectionParams camera = document.camera;
     EXPECT_LT(run(DocumentOperation::Revert), 0);
+    EXPECT_EQ(dialogue.seen, RgbaPixel{});
     EXPECT_EQ(document.filePath, L"/nowhere/picture.vmx");
     EXPECT_EQ(document.texts.artist, L"A. Painter");
     EXPECT_EQ(document.camera.farDepth, camera.farDepth);
