@@ -199,7 +199,10 @@ int VumoDocument::createNew(const NewDocumentParams& params) try {
                     DoDocumentOperation(paintingState, DocumentOperation::AddDocument, document))
                 return status;
             const Zuv::ExclusiveInterlock writing(layerInterlock);
-            if (layers.size() >= 2) layers.erase(layers.begin());  // the blank one
+            if (layers.size() >= 2) {
+                layers.erase(layers.begin());  // the blank one
+                --cutoutLayerPosition;
+            }
         } else {
             putImageInCurrentLayer(*import->raster());
         }

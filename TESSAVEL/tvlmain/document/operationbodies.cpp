@@ -8,8 +8,8 @@
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/program.h"
-#include "tvlmain/rastexpo/rasterexport.h"
 #include "tvlmain/pseudocursor/hiding.h"
+#include "tvlmain/rastexpo/rasterexport.h"
 #include "tvlmain/texture/rasterimport.h"
 #include "zuvcore/messages.h"
 
@@ -61,6 +61,7 @@ int rebuild(VumoDocument& document, const KeptDocument& kept) {
     const int status = document.createNew(params);
     if (status == 0 || params.source != NewDocumentParams::Picture) return status;
     params.source = NewDocumentParams::Blank;  // the picture is gone
+    document.reset();
     return document.createNew(params);
 }
 
