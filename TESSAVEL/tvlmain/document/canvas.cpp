@@ -100,7 +100,7 @@ int VumoDocument::runOperation5() {
     forgetChanges(*this);
     if (status == 0) {
         UpdateMaterialsWindow(this, false);
-        if (creation.source == NewDocumentParams::Picture) {
+        if (filePath.empty() && creation.source == NewDocumentParams::Picture) {
             setModified(true);
             changedBeyondUndo = true;
         }

@@ -7,6 +7,7 @@
 #include "platform/imagefile.h"
 #include "testdocument.h"
 #include "tvlmain/compositing/compositing.h"
+#include "tvlmain/document/documentoperation.h"
 #include "tvlmain/document/histogram.h"
 #include "tvlmain/document/paintspan.h"
 #include "tvlmain/texture/rasterimport.h"
@@ -274,6 +275,16 @@ TEST_F(Document, IsMadeFromAPicture) {
     EXPECT_EQ(document.baseColourAt(0, 0), Red);
     EXPECT_EQ(document.compositeColourAt(69, 2), White);
     EXPECT_FALSE(document.paintingState.canUndo());
+
+    // Reverted, it is unsaved again, unless it has a file of its own by now.
+    EXPECT_EQ(document.runOperation5(), 0);
+    EXPECT_TRUE(document.modified);
+    const auto saved = std::filesystem::path(file).replace_extension(".vmx");
+    ASSERT_EQ(DoDocumentOperation(document.paintingState, DocumentOperation::SaveAs, saved), 0);
+    EXPECT_EQ(document.runOperation5(), 0);
+    EXPECT_EQ(document.compositeColourAt(0, 0), Red);
+    EXPECT_FALSE(document.modified);
+    std::filesystem::remove(saved);
     std::filesystem::remove(file);
 
     TestDocument missing;
