@@ -50,7 +50,8 @@ public:
     virtual Zuv::IntExtent visibleRect() const { return {}; }
     virtual FaceRects visibleFaceRects() const { return {}; }
     virtual Zuv::IntExtent contentBounds() const { return {}; }
-    // Of a panorama: ahead in the cube map's camera frame, and how far from there it is to the view's left edge.
+    // Of a panorama: ahead in the cube map's camera frame, and how far from there it is to the view's left
+    // edge.
     virtual Zuv::Vector<3> viewDirection(Zuv::Angle& toEdge) const {
         toEdge = Zuv::Angle::fromDegrees(45);
         return {0, 0, 1};
@@ -127,8 +128,9 @@ struct PickedPoint {
 class DocumentWindows : public ProgramPart<DocumentWindows> {
 public:
     virtual VumoViewBase* frontView() { return nullptr; }
-    // Shows what has changed in all windows of the document. Without changed planes it redraws all.
-    virtual void updateViews(VumoDocument&, const VumoViewBase* /*except*/) {}
+    // Shows what has changed in all windows of the document. Without changed planes it redraws all. One that
+    // may have another size now also gets its place in the windows anew.
+    virtual void updateViews(VumoDocument&, bool /*mayBeResized*/) {}
     // Has all views of the document that show one of the channels drawn anew.
     virtual void invalidateViews(VumoDocument&, int /*channels*/) {}
     virtual void endPointPick(int /*reason*/) {}
@@ -184,7 +186,7 @@ public:
     virtual void saveToolboxState(const SettingsStore&) {}
     virtual void loadToolPanels(const SettingsStore&) {}
     virtual void saveToolPanels(const SettingsStore&) {}
-    virtual void applyToolPanels() {}  // has the tools take on what the panels hold
+    virtual void applyToolPanels() {}     // has the tools take on what the panels hold
     virtual int lockMask() { return 0; }  // the locks of the toolbox that are on; 0 when painting is free
     virtual void loadCutoutPanel(const SettingsStore&) {}
     virtual void saveCutoutPanel(const SettingsStore&) {}

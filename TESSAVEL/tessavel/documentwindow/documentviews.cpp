@@ -101,9 +101,9 @@ void DocumentViews::showStatusMessage(const std::wstring& text) {
 
 VumoViewBase* DocumentViews::frontView() { return TheApp().frontDocumentView(); }
 
-void DocumentViews::updateViews(VumoDocument& document, const VumoViewBase* except) {
+void DocumentViews::updateViews(VumoDocument& document, bool mayBeResized) {
     if (auto* open = dynamic_cast<MacVumoDocument*>(&document))
-        open->updateViews(dynamic_cast<const VumoView*>(except), false, false);
+        open->updateViews(nullptr, mayBeResized, mayBeResized);
 }
 
 void DocumentViews::invalidateViews(VumoDocument& document, int channels) {

@@ -45,7 +45,7 @@ public:
     // ---- For the engine
 
     VumoViewBase* frontView() override;
-    void updateViews(VumoDocument& document, const VumoViewBase* except) override;
+    void updateViews(VumoDocument& document, bool mayBeResized) override;
     void invalidateViews(VumoDocument& document, int channels) override;
     void endPointPick(int reason) override { pick.end(reason); }
     PickedPoint pickedPoint() override;

@@ -94,9 +94,9 @@ int VumoDocument::extendCanvas(int left, int right, int top, int bottom) try {
 }
 
 int VumoDocument::runOperation5() {
-    DocumentWindows::current().updateViews(*this, nullptr);
+    DocumentWindows::current().updateViews(*this, false);
     const int status = DoDocumentOperation(paintingState, DocumentOperation::Revert);
-    DocumentWindows::current().updateViews(*this, nullptr);
+    DocumentWindows::current().updateViews(*this, true);
     forgetChanges(*this);
     if (status == 0) {
         UpdateMaterialsWindow(this, false);
@@ -120,7 +120,7 @@ void VumoDocument::changeImageExtent() {
     if (!user.askImageExtent(*this, margins)) return;
     if (!user.alertMessage(ConfirmExtentMessage, UserDialogue::CautionWithCancel)) return;
     DoDocumentOperation(paintingState, DocumentOperation::ExtendCanvas, margins);
-    DocumentWindows::current().updateViews(*this, nullptr);
+    DocumentWindows::current().updateViews(*this, true);
     InvalidateNavigator();
     forgetChanges(*this);
 }

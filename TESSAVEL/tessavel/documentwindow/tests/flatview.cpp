@@ -9,6 +9,7 @@
 #include "tessavel/testing/session.h"
 #include "tvlmain/brush/pseudocursor.h"
 #include "tvlmain/document/channel.h"
+#include "tvlmain/document/documentoperation.h"
 #include "tvlmain/document/enginecontext.h"
 
 using namespace Platform;
@@ -90,6 +91,21 @@ TEST_F(FlatView, FillsItsWindowAndZoomsAboutTheMiddle) {
     EXPECT_LT(seen.max.y - seen.min.y, 53);
     command("zOfi"_code);
     EXPECT_TRUE(Zuv::IntExtent({0, 0}, {399, 299}).isInside(view->visibleRect()));
+}
+
+TEST_F(FlatView, APictureOfAnotherSizeFindsItsPlace) {
+    struct Cutting : UserDialogue {
+        Cutting() { install(); }
+        bool alertText(const std::wstring&, const std::wstring&, AlertKind) override { return true; }
+        bool askImageExtent(VumoDocument&, CanvasMargins& margins) override {
+            margins.right = -300;
+            return true;
+        }
+    } user;
+    document->changeImageExtent();
+    ASSERT_EQ(document->width(), 100);
+    const double room = view->contentView().bounds().width;
+    EXPECT_NEAR(view->pixelToView({-0.5, 0}).x, room - view->pixelToView({99.5, 0}).x, 1);  // the middle
 }
 
 TEST_F(FlatView, ShowsPixelsCrispWhenLargeAndSmoothWhenSmall) {
