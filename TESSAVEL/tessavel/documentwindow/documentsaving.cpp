@@ -24,7 +24,11 @@ auto whenDone(MacVumoDocument* document, Answered answered) {
     };
 }
 
-void reportFailure(int status) { AlertText(Zuv::ErrorText(status), {}, AlertKind::Caution); }
+constexpr int Cancelled = -11;  // the user knows
+
+void reportFailure(int status) {
+    if (status != Cancelled) AlertText(Zuv::ErrorText(status), {}, AlertKind::Caution);
+}
 
 }  // namespace
 
@@ -103,7 +107,9 @@ Status MacVumoDocument::save(bool* startedSaveAs) {
     if (status == 0) return NoError;
     reportFailure(status);
     if (startedSaveAs) *startedSaveAs = true;
-    return saveAs();
+    if (status != Cancelled) return saveAs();
+    cancel();
+    return Platform::UserCancelled;
 }
 
 Status MacVumoDocument::saveAs() {

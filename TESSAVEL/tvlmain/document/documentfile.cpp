@@ -18,7 +18,7 @@ namespace {
 
 using namespace Platform::Literals;
 
-constexpr int Damaged = -2, NoFormat = -10, CantOpen = -18, PartlyRead = -20;
+constexpr int Damaged = -2, NoFormat = -10, Cancelled = -11, CantOpen = -18, PartlyRead = -20;
 
 constexpr std::uint32_t ProductName = 10000, ReadFailed = 10071, Reading = 10074, Preparing = 10075,
                         Finished = 10076, Writing = 10079;
@@ -75,8 +75,8 @@ int VumoDocument::readFile(const std::filesystem::path& file, StreamImage& forma
         ShowStatusMessage(Finished);
         isNewDocument = true;
     }
-    if (status != 0) {
-        HideProgressWindow();
+    if (status != 0) HideProgressWindow();
+    if (status != 0 && status != Cancelled) {
         const std::wstring message = Zuv::FormatWideString(
             Zuv::MessageText(ReadFailed), Platform::textFromPath(file), Zuv::ErrorText(status));
         UserDialogue::current().alertText(message, {}, UserDialogue::Caution);

@@ -4,6 +4,7 @@
 #include <csignal>
 #include <cstdlib>
 
+#include "platform/input.h"
 #include "platform/interfacefile.h"
 #include "platform/runloop.h"
 #include "platform/testing/driver.h"
@@ -152,6 +153,22 @@ TEST_F(ClosingDocuments, KeepsWhatCouldNotBeWritten) {
     pressCloseBox(*document);
     EXPECT_TRUE(isOpen(*document));
     ASSERT_TRUE(answer(DontSave));
+}
+
+TEST_F(ClosingDocuments, ACancelledSaveAsksNothing) {
+    const auto document = openModified();
+    ASSERT_EQ(document->saveAs(), NoError);
+    settle();
+    ASSERT_TRUE(answer({folder / "Room.vmx"}));
+    document->setModified(true);
+    pass(0.3);  // the key is looked for five times a second
+    keyAhead(KeyChar::Escape);
+    EXPECT_EQ(document->save(nullptr), Platform::UserCancelled);
+    settle();
+    EXPECT_FALSE(isAsking());
+    EXPECT_TRUE(document->isModified());
+    pressCloseBox(*document);
+    EXPECT_TRUE(answer(DontSave));
 }
 
 TEST_F(ClosingDocuments, QuittingEndsWithTheFirstCancel) {

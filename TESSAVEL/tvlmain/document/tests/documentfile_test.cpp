@@ -109,6 +109,12 @@ TEST_F(DocumentFile, WhatCantBeReadIsReportedAndCanStillBeShown) {
     EXPECT_EQ(read.readFile(file, format), -20);
     EXPECT_EQ(read.filePath, file.wstring());
 
+    // Who has cancelled needn't be told.
+    alert.clear();
+    format.readStatus = -11;
+    EXPECT_EQ(read.readFile(file, format), -11);
+    EXPECT_TRUE(alert.empty());
+
     // A panorama that isn't six squares wide.
     format.readStatus = 0;
     format.kind = NewDocumentParams::CubeMap;
