@@ -54,6 +54,7 @@ VumoView* CTessavelApp::newDocument(const NewDocumentParams& params) {
         constexpr std::uint32_t pictureIsIncomplete = 10072;
         if (status == partlyRead) AlertMessage(pictureIsIncomplete, AlertKind::Caution);
         document->setModified(true);
+        document->changedBeyondUndo = true;  // no file has it yet
     }
     const Zuv::Handle<VumoView> view = document->openView();
     if (!view) return nullptr;

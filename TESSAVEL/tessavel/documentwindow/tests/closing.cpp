@@ -4,12 +4,14 @@
 #include <csignal>
 #include <cstdlib>
 
+#include "platform/imagefile.h"
 #include "platform/input.h"
 #include "platform/interfacefile.h"
 #include "platform/runloop.h"
 #include "platform/testing/driver.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
+#include "tvlmain/document/documentoperation.h"
 
 using namespace Platform;
 using namespace Platform::Testing;
@@ -168,6 +170,23 @@ TEST_F(ClosingDocuments, ACancelledSaveAsksNothing) {
     EXPECT_FALSE(isAsking());
     EXPECT_TRUE(document->isModified());
     pressCloseBox(*document);
+    EXPECT_TRUE(answer(DontSave));
+}
+
+TEST_F(ClosingDocuments, UndoDoesNotMakeANewPictureSaved) {
+    ImageExporter exporter("PNGf"_code, folder / "photo.png");
+    ASSERT_EQ(exporter.write(Image::owning(std::vector<std::uint8_t>(8 * 8 * 4, 200), {8, 8})), 0);
+    NewDocumentParams params;
+    params.source = NewDocumentParams::Picture;
+    params.imagePath = (folder / "photo.png").wstring();
+    const VumoView* view = app.newDocument(params);
+    ASSERT_TRUE(view);
+    MacVumoDocument& document = view->macDocument();
+    DoDocumentOperation(document.paintingState, DocumentOperation::AutoLevels);
+    DoDocumentOperation(document.paintingState, DocumentOperation::Undo);
+    EXPECT_FALSE(document.paintingState.canUndo());
+    EXPECT_TRUE(document.isModified());
+    pressCloseBox(document);
     EXPECT_TRUE(answer(DontSave));
 }
 
