@@ -77,12 +77,15 @@ private:
 
     const FormatArgument* next() { return next_ < arguments_.size() ? &arguments_[next_++] : nullptr; }
 
+    // An integer shorter than an int counts as an int: a byte of 200 is 200 for %d too.
+    static unsigned unusedBits(unsigned bytes) { return 64 - 8 * std::max(bytes, 4u); }
+
     bool write(const Spec& spec, const FormatArgument& argument) {
         switch (spec.type) {
             case 'd':
             case 'i': {
                 if (argument.kind_ != FormatArgument::Integer) return false;
-                const unsigned unused = 64 - 8 * argument.bytes_;
+                const unsigned unused = unusedBits(argument.bytes_);
                 number(spec, "ll", static_cast<long long>(argument.integer_ << unused) >> unused);
                 return true;
             }
@@ -91,7 +94,7 @@ private:
             case 'X':
             case 'o': {
                 if (argument.kind_ != FormatArgument::Integer) return false;
-                const unsigned unused = 64 - 8 * argument.bytes_;
+                const unsigned unused = unusedBits(argument.bytes_);
                 number(spec, "ll", static_cast<unsigned long long>(argument.integer_ << unused >> unused));
                 return true;
             }

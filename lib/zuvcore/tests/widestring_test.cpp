@@ -29,6 +29,8 @@ TEST_F(Locale, FormatFillsInEveryKindOfArgument) {
     // An int is still an int in a longer conversion.
     EXPECT_EQ(FormatWideString(L"%u %llu %d", -1, std::uint64_t{1} << 63, 0xFFFFFFFFu),
               L"4294967295 9223372036854775808 -1");
+    EXPECT_EQ(FormatWideString(L"%d %d %x", std::uint8_t{200}, std::uint16_t{40000}, std::int8_t{-1}),
+              L"200 40000 ffffffff");
     EXPECT_EQ(FormatWideString(L"%5000d", 1).size(), 5000u);
     EXPECT_EQ(FormatWideString(L"%.0f", std::numeric_limits<double>::max()).size(), 309u);
     EXPECT_EQ(FormatString("%s\xC3\xA9", L"è"), "\xC3\xA8\xC3\xA9");
