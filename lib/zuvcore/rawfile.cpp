@@ -3,7 +3,7 @@
 #include <cerrno>
 #include <system_error>
 
-#include "zuvcore/widestring.h"
+#include "zuvcore/pathtext.h"
 
 namespace Zuv {
 
@@ -18,7 +18,7 @@ RawFileError::RawFileError(std::uint32_t message, const std::wstring& path, int 
     : ZuvError(FormatWideString(MessageText(message), path, std::generic_category().message(systemError))) {}
 
 RawFileReader::RawFileReader(const std::wstring& path, const char* mode, std::uint32_t failure)
-    : path_(path), file_(std::fopen(WideToUtf8(path).c_str(), mode)) {
+    : path_(path), file_(std::fopen(PathFromText(path).c_str(), mode)) {
     if (!file_) fail(failure);
 }
 

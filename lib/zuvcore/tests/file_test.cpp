@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "zuvcore/debugstream.h"
+#include "zuvcore/pathtext.h"
 #include "zuvcore/textfile.h"
 #include "zuvcore/widestring.h"
 
@@ -76,6 +77,12 @@ TEST_F(Files, RawFilesReadWriteAndSeek) {
     more.write(std::string("x"));
     more.close();
     EXPECT_EQ(bytes(), "0123456789x");
+}
+
+TEST_F(Files, NamesNeedNotBeUtf8) {
+    const std::filesystem::path latin = testing::TempDir() + "zuvcore-\xE9.txt";
+    RawFileWriter::create(TextFromPath(latin)).write(std::string("a"));
+    EXPECT_TRUE(std::filesystem::remove(latin));
 }
 
 TEST_F(Files, FailuresNameTheFileAndTheReason) {
