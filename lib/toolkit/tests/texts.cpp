@@ -6,6 +6,7 @@
 #include "platform/program.h"
 #include "platform/safefile.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/textfile.h"
 
 TEST(Texts, TheProgramsOwnComeFirst) {
     const auto folder = std::filesystem::temp_directory_path() / "texts";
@@ -25,6 +26,19 @@ TEST(Texts, TheProgramsOwnComeFirst) {
     EXPECT_FALSE(Zuv::GetResourceString(4711, text));
     EXPECT_EQ(text, L"<<Resource string 4711>>");
     std::filesystem::remove_all(folder);
+}
+
+TEST(Texts, ProblemsWithFilesNameCharacterAndFile) {
+    LoadTexts();
+    Zuv::TextWriter writer =
+        Zuv::TextWriter::open(L"/dev/null", Zuv::TextWriter::Create, Zuv::TextEncoding::Utf8);
+    try {
+        writer.write(std::wstring(1, wchar_t(0xD800)));
+        FAIL();
+    } catch (const Zuv::ZuvError& error) {
+        EXPECT_STREQ(error.wideWhat(),
+                     L"The character U+D800 can\u2019t be written to the file \u201C/dev/null\u201D.");
+    }
 }
 
 TEST(Texts, PercentEncoding) {
