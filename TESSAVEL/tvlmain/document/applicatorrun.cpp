@@ -58,6 +58,12 @@ int BeginApplicatorRun(PaintingState& state, const StrokePoint& first, VumoViewB
 int AddStrokePoint(PaintingState& state, const StrokePoint& point) {
     VumoViewBase* view = GetActiveView();
     if (!view) return NoRun;
+    // A polygon takes several clicks. After one in the list of layers, it goes on over what the new layer
+    // holds.
+    if (!state.isForCurrentLayer()) {
+        state.coverageBitmap()->clearAll();
+        EnsureDocumentBuffers(state);
+    }
     const auto applicator = GetActiveApplicator();
     if (applicator->addPoint(state.document(), *view, point)) state.recordStrokePoint(point);
     return 0;

@@ -48,6 +48,11 @@ void PaintingState::dropDocumentBuffers() {
     material_ = nullptr;
 }
 
+bool PaintingState::isForCurrentLayer() const {
+    const DocumentLayer* layer = document_.currentLayerRecord();
+    return !layer || layer->id == layerId_;
+}
+
 void EnsureDocumentBuffers(PaintingState& state) {
     VumoDocument& document = state.document();
     if (!state.colour_) state.colour_ = Zuv::MakeHandle<RgbaBitmap>(document);
@@ -64,6 +69,7 @@ void EnsureDocumentBuffers(PaintingState& state) {
 
     const Zuv::SharedInterlock reading(document.layerInterlock);
     const DocumentLayer* layer = document.currentLayerRecord();
+    if (layer) state.layerId_ = layer->id;
     if (layer && layer->colour)
         state.layerColour_->shareAllTiles(*layer->colour, true);
     else

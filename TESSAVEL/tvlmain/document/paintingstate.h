@@ -56,7 +56,8 @@ public:
     const RgbaPixel* layerColourPixel(int x, int y, TileHandle& holder);
     const std::uint32_t* depthPixel(int x, int y, TileHandle& holder);
     const std::uint16_t* materialPixel(int x, int y, TileHandle& holder);
-    void dropDocumentBuffers();  // when the document's size or content is another
+    void dropDocumentBuffers();      // when the document's size or content is another
+    bool isForCurrentLayer() const;  // false when another layer has become current since they were filled
 
 private:
     friend void EnsureDocumentBuffers(PaintingState& state);
@@ -70,6 +71,7 @@ private:
     Zuv::Handle<AlphaBitmap> coverage_, cacheAlpha_;
     Zuv::Handle<RgbCacheBitmap> rgbCache_;
     Zuv::Handle<RgbaBitmap> colour_, layerColour_;
+    int layerId_ = 0;  // whose colour that is
     Zuv::Handle<ZBitmap> depth_;
     Zuv::Handle<MatBitmap> material_;
 };

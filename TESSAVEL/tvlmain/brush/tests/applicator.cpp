@@ -162,6 +162,19 @@ TEST_F(Run, WhatIsPaintedAfterSavingIsNotSaved) {
     EXPECT_TRUE(document.modified);
 }
 
+TEST_F(Run, GoesOnOnTheLayerThatBecomesCurrent) {
+    use({0.5f});
+    BeginApplicatorRun(state(), {1, 1}, view);
+    document.layers.emplace_back();
+    document.currentLayer = 1;
+    AddStrokePoint(state(), {1, 1});
+    AddStrokePoint(state(), {2, 1});
+    FinishApplicatorStroke(state(), true);
+    TileHandle holder;
+    EXPECT_EQ(*document.layerColourPixel(1, 1, holder), (RgbaPixel{0, 0, 0, 127}));
+    EXPECT_EQ(*document.layerColourPixel(2, 1, holder), (RgbaPixel{0, 0, 0, 127}));
+}
+
 TEST_F(Run, WithoutAnApplicatorThereIsNone) {
     SetCurrentApplicator(nullptr);
     EXPECT_EQ(BeginApplicatorRun(state(), {1, 1}, view), -13);
