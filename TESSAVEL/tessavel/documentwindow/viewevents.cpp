@@ -167,6 +167,8 @@ Status VumoView::handleWindow(const Event& event) {
         UpdateMaterialsWindow(&front->document(), false);
         refreshStatus(nullptr);
     } else {
+        // Its title bar, all that is left of it, lies outside the screen in the other modes.
+        if (event.is(Events::WindowCollapsed) && mode != Normal) SetViewScreenMode(this, Normal);
         bringBackMenuBar();
     }
     return EventNotHandled;

@@ -233,4 +233,15 @@ TEST_F(PictureUnderMouse, ScreenModesGiveTheWindowItsPlaceBack) {
     EXPECT_EQ(view->window().bounds(WindowPart::Structure), before);
 }
 
+TEST_F(PictureUnderMouse, MinimisingAPictureThatFillsTheScreenLeavesItsTitleBar) {
+    const Bounds before = view->window().bounds(WindowPart::Structure);
+    SetViewScreenMode(view.get(), VumoView::FullScreen);
+    view->window().setCollapsed(true);
+    settle();
+    EXPECT_FALSE(Workspace::isFullScreen());
+    EXPECT_EQ(view->window().bounds(WindowPart::Structure).top, before.top);
+    view->window().setCollapsed(false);
+    EXPECT_EQ(view->window().bounds(WindowPart::Structure), before);
+}
+
 }  // namespace
