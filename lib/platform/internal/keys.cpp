@@ -157,7 +157,12 @@ Status standardOfKey(const Event& event) {
     const Status status = send(text, EventTarget::userFocus());
     if (status != EventNotHandled || changePalette(event))
         return status == EventNotHandled ? NoError : status;
-    if (const auto* window = find<WindowBody>(Window::userFocus())) pressButton(event, *window);
+    const auto* window = find<WindowBody>(Window::userFocus());
+    if (!window) return NoError;
+    const bool isDialog = window->defaultButton || window->cancelButton;
+    if (character == KeyChar::Tab && isDialog)  // nothing in it has the focus yet
+        return window->reference().advanceFocus((with & (ShiftKey | RightShiftKey)) != 0);
+    pressButton(event, *window);
     return NoError;
 }
 

@@ -165,6 +165,15 @@ TEST_F(Input, TabMovesTheFocusWhileAFieldHasItAndElseBelongsToTheProgram) {
     window.clearFocus();
     key(KeyChar::Tab);
     EXPECT_EQ(log.size(), 1u);
+    EXPECT_FALSE(window.focus());
+}
+
+TEST_F(Input, TabAndSpaceReachEveryButtonOfAnAlert) {
+    whenAsked([] {
+        for (int i = 0; i < 3; ++i) key(KeyChar::Tab);
+        key(KeyChar::Space);
+    });
+    EXPECT_EQ(runAlert({.message = L"Save?", .cancel = true, .otherText = L"Don’t Save"}), 3);
 }
 
 TEST_F(Input, AMenuCommandGoesFromTheFocusedPaletteToTheDocumentAndTheApplication) {
