@@ -270,6 +270,14 @@ void WindowBody::zoom() {
     Bounds all = Workspace::usableBounds();
     all = {all.left + margins.left(), all.top + margins.top(), all.right - margins.right(),
            all.bottom - margins.bottom()};
+    // Palettes at the right would hide the buttons in its title bar.
+    const int middle = (all.left + all.right) / 2;
+    for (const WindowBody* window : WindowBody::all()) {
+        if (!window->isPalette() || !window->isVisible()) continue;
+        const Bounds palette = window->reference().bounds(WindowPart::Structure);
+        if (palette.top < all.top && palette.left > middle)
+            all.right = std::min(all.right, palette.left - 1 - margins.right());
+    }
     const bool isZoomed = contentBounds == all && !beforeZoom.empty();
     if (!isZoomed) beforeZoom = contentBounds;
     changeContent(isZoomed ? beforeZoom : all);

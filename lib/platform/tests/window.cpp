@@ -238,6 +238,24 @@ TEST_F(Windows, AnOverlayKeepsItsPictureWhileTheWindowUnderItRedraws) {
     EXPECT_FALSE(overlay.isVisible());
 }
 
+TEST_F(Windows, TheZoomBoxFillsTheWorkspaceAndBringsTheOldSizeBack) {
+    const Bounds usable = Workspace::usableBounds(), before{100, 100, 400, 300};
+    palette.setBounds(WindowPart::Structure,
+                      {usable.right - 150, usable.top, usable.right, usable.top + 200});
+    const Window window = Window::create(WindowClass::Document, {.zoomBox = true}, before);
+    window.show();
+    const auto clickZoomBox = [&] {
+        const Bounds bar = window.bounds(WindowPart::TitleBar);
+        click({bar.right - 14.0, (bar.top + bar.bottom) / 2.0});
+    };
+    clickZoomBox();
+    EXPECT_EQ(window.bounds(WindowPart::Structure).left, usable.left);
+    EXPECT_EQ(window.bounds(WindowPart::Structure).bottom, usable.bottom);
+    clickZoomBox();  // no palette hides it
+    EXPECT_EQ(window.bounds(WindowPart::Content), before);
+    window.dispose();
+}
+
 TEST_F(Windows, ASmallerWorkspaceLeavesEveryTitleBarInReach) {
     const Bounds usable = Workspace::usableBounds();
     palette.move(usable.right - 20, usable.bottom - 5);
