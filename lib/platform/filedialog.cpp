@@ -142,6 +142,11 @@ bool FileDialog::Parts::takeFiles() {
             panel->setDirectory(QString::fromStdWString(textFromPath(file)));
             return false;
         }
+        if (!std::filesystem::is_directory(file.parent_path(), error)) {
+            runAlert({.kind = Alert::Kind::Caution,
+                      .message = L"There is no folder “" + textFromPath(file.parent_path()) + L"”."});
+            return false;
+        }
         const QString suffix = QString::fromStdWString(extension());
         if (!QString::fromStdWString(wanted).endsWith(suffix, Qt::CaseInsensitive))
             file += pathFromText(suffix.toStdWString());
@@ -219,10 +224,10 @@ void FileDialog::Parts::build() {
                                           : QFileDialog::ExistingFile);
     panel->setLabelText(QFileDialog::LookIn, QStringLiteral("Folder:"));
     if (options.filter) panel->showOnly(options.filter);
-    if (!options.folder.empty())
-        panel->setDirectory(QString::fromStdWString(textFromPath(options.folder)));
-    else if (const auto* folder = preferences().get<std::wstring>(preferenceName(options.preferenceKey)))
+    if (const auto* folder = preferences().get<std::wstring>(preferenceName(options.preferenceKey)))
         panel->setDirectory(QString::fromStdWString(*folder));
+    else if (!options.folder.empty())
+        panel->setDirectory(QString::fromStdWString(textFromPath(options.folder)));
     panel->decided = [this](bool agrees) { decide(agrees); };
     panel->show();
 

@@ -29,7 +29,7 @@ struct FileDialogOptions {
     std::wstring title;  // none: "Open" or "Save As"
     std::wstring message;
     Code preferenceKey = 0;        // under which the dialog remembers its folder; 0: not at all
-    std::filesystem::path folder;  // shown first instead of that one
+    std::filesystem::path folder;  // shown as long as it remembers none
     Window sheetParent;            // the dialog hangs on it; none: it blocks the whole program
     std::function<void(FileDialog& dialog, FileDialogStep step)> callback;
 

@@ -117,6 +117,7 @@ Status MacVumoDocument::saveAs() {
     FileDialogOptions options;
     options.preferenceKey = "DSas"_code;
     options.extensions = {extension};
+    options.folder = pathFromText(filePath).parent_path();
     if (!filePath.empty())
         options.fileName = textFromPath(pathFromText(filePath).filename());
     else if (!openViews.empty())

@@ -98,6 +98,7 @@ public:
         if (view) {
             options.sheetParent = view->window();
             const std::wstring& path = view->document().filePath;
+            options.folder = pathFromText(path).parent_path();
             options.fileName =
                 (path.empty() ? Zuv::MessageText(Untitled) : textFromPath(pathFromText(path).stem())) +
                 formats[format].extension;

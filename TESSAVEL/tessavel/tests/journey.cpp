@@ -78,8 +78,9 @@ protected:
 
     void saveUnderNewName(const fs::path& file) {
         EXPECT_TRUE(chooseFromMenuBar("svas"_code));
+        type(file.stem().wstring());  // the folder and the extension are those of the old one
         see("save-dialog");
-        EXPECT_TRUE(answer({file}));
+        EXPECT_TRUE(answer(Agree));
     }
 
     void exportAs(const std::wstring& format, const fs::path& file) {

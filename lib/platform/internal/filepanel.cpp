@@ -67,7 +67,11 @@ void FilePanel::setName(const std::wstring& name) {
     // Otherwise a file that has the new name is selected beside the old one, and the field names both.
     for (auto* list : findChildren<QAbstractItemView*>())
         if (list->selectionModel()) list->selectionModel()->clearSelection();
-    nameField->setText(QString::fromStdWString(name));
+    const QString text = QString::fromStdWString(name);
+    nameField->setText(text);
+    // What is typed next replaces the name and keeps the extension.
+    const auto dot = text.lastIndexOf(QLatin1Char('.'));
+    nameField->setSelection(0, int(dot > 0 ? dot : text.size()));
 }
 
 int FilePanel::fieldLeft() const {

@@ -127,6 +127,9 @@ TEST_F(FileDialogs, KeepTheExtensionAndAskBeforeReplacing) {
         whenAsked([] { answer(2); });
         save(L"a");
         EXPECT_EQ(dialog.action(), FileAction::None) << "not replaced: still open";
+        whenAsked([] { answer(1); });
+        save(L"nowhere/b");
+        EXPECT_EQ(dialog.action(), FileAction::None) << "no such folder: still open";
         save(L"c.d");
     });
     EXPECT_EQ(dialog.run(), NoError);
