@@ -85,6 +85,7 @@ struct FileDialog::Parts : std::enable_shared_from_this<Parts> {
     }
 
     Status ask();
+    int ask(const Alert& alert) const;
     Status choose();
     void build();
     void decide(bool agrees);
@@ -129,6 +130,15 @@ void FileDialog::Parts::rememberFolder() const {
     preferences().set(preferenceName(options.preferenceKey), textFromPath(files.front().parent_path()));
 }
 
+// Qt's field takes the keys before any window of ours does: it has to let go of them meanwhile.
+int FileDialog::Parts::ask(const Alert& alert) const {
+    const QPointer<QWidget> field = panel->window()->focusWidget();
+    if (field) field->clearFocus();
+    const int answer = runAlert(alert);
+    if (field) field->setFocus();
+    return answer;
+}
+
 // Reads what the user chose. False when the dialog stays open.
 bool FileDialog::Parts::takeFiles() {
     Paths chosen;
@@ -143,8 +153,8 @@ bool FileDialog::Parts::takeFiles() {
             return false;
         }
         if (!std::filesystem::is_directory(file.parent_path(), error)) {
-            runAlert({.kind = Alert::Kind::Caution,
-                      .message = L"There is no folder “" + textFromPath(file.parent_path()) + L"”."});
+            ask({.kind = Alert::Kind::Caution,
+                 .message = L"There is no folder “" + textFromPath(file.parent_path()) + L"”."});
             return false;
         }
         const QString suffix = QString::fromStdWString(extension());
@@ -157,7 +167,7 @@ bool FileDialog::Parts::takeFiles() {
                 .explanation = L"Replacing it overwrites what it holds now.",
                 .defaultText = L"Replace",
                 .cancel = true};
-            if (runAlert(replace) != 1) return false;
+            if (ask(replace) != 1) return false;
         }
         name = textFromPath(file.filename());
         chosen.push_back(file);
@@ -170,8 +180,8 @@ bool FileDialog::Parts::takeFiles() {
                 return false;
             }
             if (!std::filesystem::exists(file, error)) {
-                runAlert({.kind = Alert::Kind::Caution,
-                          .message = L"There is no file “" + displayName(file) + L"” here."});
+                ask({.kind = Alert::Kind::Caution,
+                     .message = L"There is no file “" + displayName(file) + L"” here."});
                 return false;
             }
             chosen.push_back(file);

@@ -51,7 +51,6 @@ FilePanel::FilePanel(QWidget* parent) : QFileDialog(parent) {
     }
     if (auto* parts = findChild<QSplitter*>(QStringLiteral("splitter"))) parts->setSizes({120, 500});
     nameField = findChild<QLineEdit*>(QStringLiteral("fileNameEdit"));
-    if (nameField) connect(nameField, &QLineEdit::returnPressed, this, &FilePanel::accept);
 }
 
 void FilePanel::showOnly(std::function<bool(const std::filesystem::path&)> shown) {

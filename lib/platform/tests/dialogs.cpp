@@ -136,6 +136,20 @@ TEST_F(FileDialogs, KeepTheExtensionAndAskBeforeReplacing) {
     EXPECT_EQ(dialog.files(), (std::vector{folder / "c.d.vmx"}));
 }
 
+TEST_F(FileDialogs, LeaveTheKeysToTheirQuestions) {
+    options.fileName = L"a.vmx";
+    FileDialog dialog = FileDialog::saveFile(options);
+    whenAsked([&] {
+        whenAsked([] { key(KeyChar::Escape); });
+        key(KeyChar::Return);
+        EXPECT_EQ(dialog.action(), FileAction::None) << "not replaced: still open";
+        whenAsked([] { key(KeyChar::Return); });
+        key(KeyChar::Return);
+    });
+    EXPECT_EQ(dialog.run(), NoError);
+    EXPECT_EQ(dialog.action(), FileAction::Save);
+}
+
 TEST_F(FileDialogs, OpenTheChosenFilesAndRememberTheirFolder) {
     options.multiple = true;
     options.filter = [](const std::filesystem::path& file) { return file.extension() == ".vmx"; };
