@@ -1,9 +1,12 @@
 #include "platform/alert.h"
 
 #include <QFontMetrics>
+#include <QPointer>
+#include <QWidget>
 
 #include "platform/control.h"
 #include "platform/eventkinds.h"
+#include "platform/files.h"
 #include "platform/internal/alertwindow.h"
 #include "platform/internal/dispatch.h"
 #include "platform/internal/look.h"
@@ -129,6 +132,23 @@ void onAnswer(Window window, std::function<void(int)> answered) {
                          answered(id.id);
                          return NoError;
                      });
+}
+
+int runAlertOver(const QWidget& panel, const Alert& alert) {
+    const QPointer<QWidget> field = panel.window()->focusWidget();
+    if (field) field->clearFocus();
+    const int answer = runAlert(alert);
+    if (field) field->setFocus();
+    return answer;
+}
+
+bool mayReplace(const QWidget& panel, const std::filesystem::path& file) {
+    return runAlertOver(
+               panel, {.kind = Alert::Kind::Caution,
+                       .message = L"“" + displayName(file) + L"” already exists. Do you want to replace it?",
+                       .explanation = L"Replacing it overwrites what it holds now.",
+                       .defaultText = L"Replace",
+                       .cancel = true}) == 1;
 }
 
 Status showAlertSheet(const Alert& alert, Window parent, std::function<void(int)> answered) {

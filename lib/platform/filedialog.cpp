@@ -85,7 +85,6 @@ struct FileDialog::Parts : std::enable_shared_from_this<Parts> {
     }
 
     Status ask();
-    int ask(const Alert& alert) const;
     Status choose();
     void build();
     void decide(bool agrees);
@@ -130,15 +129,6 @@ void FileDialog::Parts::rememberFolder() const {
     preferences().set(preferenceName(options.preferenceKey), textFromPath(files.front().parent_path()));
 }
 
-// Qt's field takes the keys before any window of ours does: it has to let go of them meanwhile.
-int FileDialog::Parts::ask(const Alert& alert) const {
-    const QPointer<QWidget> field = panel->window()->focusWidget();
-    if (field) field->clearFocus();
-    const int answer = runAlert(alert);
-    if (field) field->setFocus();
-    return answer;
-}
-
 // Reads what the user chose. False when the dialog stays open.
 bool FileDialog::Parts::takeFiles() {
     Paths chosen;
@@ -153,22 +143,15 @@ bool FileDialog::Parts::takeFiles() {
             return false;
         }
         if (!std::filesystem::is_directory(file.parent_path(), error)) {
-            ask({.kind = Alert::Kind::Caution,
-                 .message = L"There is no folder “" + textFromPath(file.parent_path()) + L"”."});
+            Internal::runAlertOver(
+                *panel, {.kind = Alert::Kind::Caution,
+                         .message = L"There is no folder “" + textFromPath(file.parent_path()) + L"”."});
             return false;
         }
         const QString suffix = QString::fromStdWString(extension());
         if (!QString::fromStdWString(wanted).endsWith(suffix, Qt::CaseInsensitive))
             file += pathFromText(suffix.toStdWString());
-        if (std::filesystem::exists(file, error)) {
-            const Alert replace{
-                .kind = Alert::Kind::Caution,
-                .message = L"“" + displayName(file) + L"” already exists. Do you want to replace it?",
-                .explanation = L"Replacing it overwrites what it holds now.",
-                .defaultText = L"Replace",
-                .cancel = true};
-            if (ask(replace) != 1) return false;
-        }
+        if (std::filesystem::exists(file, error) && !Internal::mayReplace(*panel, file)) return false;
         name = textFromPath(file.filename());
         chosen.push_back(file);
     } else {
@@ -180,8 +163,9 @@ bool FileDialog::Parts::takeFiles() {
                 return false;
             }
             if (!std::filesystem::exists(file, error)) {
-                ask({.kind = Alert::Kind::Caution,
-                     .message = L"There is no file “" + displayName(file) + L"” here."});
+                Internal::runAlertOver(*panel,
+                                       {.kind = Alert::Kind::Caution,
+                                        .message = L"There is no file “" + displayName(file) + L"” here."});
                 return false;
             }
             chosen.push_back(file);

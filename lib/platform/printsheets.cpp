@@ -9,6 +9,7 @@
 
 #include "platform/control.h"
 #include "platform/files.h"
+#include "platform/internal/alertwindow.h"
 #include "platform/internal/printjob.h"
 #include "platform/internal/settingswindow.h"
 #include "platform/internal/view.h"
@@ -45,6 +46,19 @@ public:
                 if (QPushButton* button = box->button(which)) button->hide();
     }
     std::function<void(Size)> resized;
+
+    // Qt asks only about files that were chosen in a dialog of their own.
+    void accept() override {
+        const auto* name = findChild<QLineEdit*>(QStringLiteral("filename"));
+        if (name && name->isEnabled()) {
+            const auto file = pathFromText(name->text().toStdWString());
+            std::error_code error;
+            const QPointer<PrintPanel> self(this);  // the window may go while the question stands
+            if (std::filesystem::is_regular_file(file, error) && !Internal::mayReplace(*this, file)) return;
+            if (!self) return;
+        }
+        QPrintDialog::accept();
+    }
 
     Size wantedSize() const {
         return {std::max(520.0, double(sizeHint().width())), double(sizeHint().height())};

@@ -1,8 +1,11 @@
 #pragma once
 
+#include <filesystem>
 #include <functional>
 
 #include "platform/alert.h"
+
+class QWidget;
 
 namespace Platform::Internal {
 
@@ -15,5 +18,11 @@ void onAnswer(Window window, std::function<void(int button)> answered);
 
 // Returns at once; the function is called when the sheet has gone.
 Status showAlertSheet(const Alert& alert, Window parent, std::function<void(int button)> answered);
+
+// runAlert over a panel of Qt's own, whose fields take the keys before any window does: they let go of them
+// meanwhile.
+int runAlertOver(const QWidget& panel, const Alert& alert);
+// Asks there whether a file that exists is to be written over.
+bool mayReplace(const QWidget& panel, const std::filesystem::path& file);
 
 }  // namespace Platform::Internal

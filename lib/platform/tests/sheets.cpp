@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <fstream>
+
 #include <cstdlib>
 
 #include "platform/control.h"
@@ -101,6 +103,11 @@ TEST_F(Sheets, PrintGoesToTheChosenFile) {
     const Bounds sheet = Window::first().bounds(WindowPart::Content);
     click(Point{sheet.left + 300.0, sheet.top + 129.0}, 3);  // the field with the file's name
     type(textFromPath(file));
+    std::ofstream(file) << "older";
+    whenAsked([] { key(Escape); });
+    key(Return);
+    EXPECT_EQ(answers, "") << "nothing is written over unasked";
+    whenAsked([] { key(Return); });
     key(Return);
     EXPECT_EQ(answers, "yes ");
     EXPECT_EQ(session->settings.lastPage, 1);
