@@ -73,12 +73,15 @@ void VumoBlockReader::readCutouts() {
     if (!present) return;
     const std::uint64_t end = input_.readOffset();
     const std::uint32_t length = input_.readU32();
+    const std::string data = input_.readData(length);
     Platform::PropertyValue list;
-    if (Platform::readPropertyList(input_.readData(length), list) == Platform::NoError) {
-        if (const auto* root = std::get_if<Platform::PropertyDictionaryRef>(&list)) {
-            MakeFilenamesAbsolute(**root, folder_);
-            document_.storedCutouts = *root;
-        }
+    const bool isList = Platform::readPropertyList(data, list) == Platform::NoError;
+    if (const auto* root = isList ? std::get_if<Platform::PropertyDictionaryRef>(&list) : nullptr) {
+        MakeFilenamesAbsolute(**root, folder_);
+        document_.storedCutouts = *root;
+    } else {
+        document_.storedCutouts = std::make_shared<Platform::PropertyDictionary>();
+        document_.storedCutouts->set(UnreadCutouts, Platform::PropertyData(data.begin(), data.end()));
     }
     input_.skipTo(end);
 }

@@ -74,6 +74,8 @@ std::string VumoBlockWriter::cutoutsXml(std::uint16_t& count) const {
         xml = library->xmlData(folder_);
         root = library->dictionary();
     } else if (document_.storedCutouts) {
+        if (const auto* unread = document_.storedCutouts->get<Platform::PropertyData>(UnreadCutouts))
+            return {unread->begin(), unread->end()};
         root = deepCopy(*document_.storedCutouts);
         MakeFilenamesRelative(*root, folder_);
         writePropertyList(root, xml);

@@ -46,3 +46,7 @@ enum class VumoBlock : std::uint32_t {
     DepthMask = 9,
     MaterialMask = 10,
 };
+
+// Cutouts that can't be understood here stand as bytes under this key of the document's stored ones, to be
+// saved again as they are.
+inline constexpr wchar_t UnreadCutouts[] = L"Unread";

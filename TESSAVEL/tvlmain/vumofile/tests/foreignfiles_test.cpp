@@ -171,6 +171,28 @@ TEST_F(ForeignFile, OldTextsAreInTheEncodingOfTheirMachine) {
     EXPECT_FALSE(document.baseColour);
 }
 
+// A program that knows more than this one must find them again.
+TEST_F(ForeignFile, CutoutsThatCantBeUnderstoodAreStoredAgain) {
+    const std::string cutouts = "a list of the future";
+    FileBuilder built(true, false);
+    auto block = built.here();
+    built.u32(0).u16(1).u16(2).u32(5).u16(1).u16(1);
+    built.offset(built.bytes.size() + 8 + cutouts.size() + 1).u32(cutouts.size() + 1).text(cutouts);
+    built.image({5, 5, 8, 3, 0, 0, 5, Counting(75), block});
+    block = Camera(built, 1, 1, 0);
+    built.image({5, 5, 32, 1, 0, 0, 5, Counting(25), block});
+    TestDocument document, again;
+    ASSERT_EQ(read(built, document), 0);
+    ASSERT_EQ(document.prepareForEditing(), 0);
+    ASSERT_EQ(save(document), 0);
+    ASSERT_EQ(format.Read(again, file, false), 0);
+    ASSERT_TRUE(again.storedCutouts);
+    EXPECT_TRUE(Platform::sameContents(again.storedCutouts, document.storedCutouts));
+    std::ifstream saved(file, std::ios::binary);
+    const std::string bytes(std::istreambuf_iterator<char>(saved), {});
+    EXPECT_NE(bytes.find(cutouts), bytes.npos);
+}
+
 // ---- What no file may say
 
 TEST_F(ForeignFile, ContradictionsAreRefused) {
