@@ -26,6 +26,11 @@ void Filler::beginStroke(VumoDocument& document, VumoViewBase& view, const Strok
 }
 
 void Filler::endStroke(VumoDocument& document, VumoViewBase& view) {
+    if (!hasStopped()) fill(document, view);
+    Applicator::endStroke(document, view);
+}
+
+void Filler::fill(VumoDocument& document, VumoViewBase& view) {
     const WaitCursorShown waiting;
     ShowStatusMessage(FillMessage);
     coverageRow.assign(document.width(), 1.0f);
@@ -35,7 +40,6 @@ void Filler::endStroke(VumoDocument& document, VumoViewBase& view) {
         fillAll(document, view);
     coverageRow = {};
     HideProgressWindow();
-    Applicator::endStroke(document, view);
 }
 
 void Filler::fillRegion(VumoDocument& document, VumoViewBase& view) {

@@ -16,7 +16,8 @@ public:
     void applyStroke(VumoDocument&, VumoViewBase&, const std::vector<StrokePoint>&) override;
     void beginStroke(VumoDocument&, VumoViewBase&, const StrokePoint&) override;
     bool addPoint(VumoDocument&, VumoViewBase&, const StrokePoint&) override { return false; }
-    void endStroke(VumoDocument&, VumoViewBase&) override;  // which is when it fills
+    // Which is when it fills, unless the user has stopped it before he let go of the mouse.
+    void endStroke(VumoDocument&, VumoViewBase&) override;
     Zuv::Handle<Thumb> makeMark(ThumbInfo&) override;
     int undoMessage() const override;
     void activate() override;
@@ -27,6 +28,7 @@ protected:
     void runMatte(StageRow&, int first, int end) override;
 
 private:
+    void fill(VumoDocument&, VumoViewBase&);
     void fillRegion(VumoDocument&, VumoViewBase&);
     void fillAll(VumoDocument&, VumoViewBase&);
 

@@ -155,3 +155,14 @@ TEST_F(FillerTest, FloodsWhatTheMatteAdmits) {
     ASSERT_EQ(view.refreshed.size(), 1u);
     EXPECT_EQ(view.refreshed[0][0], Zuv::IntExtent({51, 51}, {149, 149}));
 }
+
+TEST_F(FillerTest, LeavesAllAsItWasWhenStoppedBeforeTheMouseIsLetGo) {
+    SetCurrentMattingTool(new Matte(MatteSettings(), MatteLocks{.colour = true}));
+    for (const bool flood : {false, true}) {
+        SetCurrentApplicator(new Filler(flood));
+        press({100, 100});
+        GetActiveApplicator()->stop();
+        finish();
+        EXPECT_EQ(totalDarkness(), 0) << flood;
+    }
+}
