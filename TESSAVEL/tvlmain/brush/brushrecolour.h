@@ -14,6 +14,7 @@ public:
     BrushRecolour(const Zuv::Handle<PenMask>& mask, const Zuv::Handle<RecolourTool>& standsFor);
 
     void processRow(StageRow& row, int first, int end) override;
+    void endStroke() override { inner->endStroke(); }  // else it would keep a varied colour for other tools
     void jitterColour(int amount, int mode) override { inner->jitterColour(amount, mode); }
     float amount() const override { return inner->amount(); }
 

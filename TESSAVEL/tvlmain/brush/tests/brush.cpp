@@ -264,6 +264,19 @@ TEST_F(BrushTest, ColouredImagesKeepTheirColoursAsFarAsTheyMay) {
     }
 }
 
+TEST_F(BrushTest, AVariedColourEndsWithItsStroke) {
+    BrushSettings stamp;
+    stamp.type = MultiImageBrush;
+    stamp.marks = {stampOf(20, 20), stampOf(20, 20)};
+    stamp.marks[0].image = plainImage(20, 20, {0, 255, 0});
+    stamp.useDynamics = true;
+    stamp.colourSpread = 200;
+    SetCurrentRecolourTool(Zuv::MakeHandle<LinearRecolour>(RgbPixel{100, 100, 100}, 1.0f));
+    paint(stamp, {{50, 50}, {100, 50}});
+    paint(disc(20), {{200, 50}});
+    EXPECT_EQ(document.compositeColourAt(200, 50), (RgbaPixel{100, 100, 100, 255}));
+}
+
 // The later mark's soft edge lies over the earlier one, instead of taking its place.
 TEST_F(BrushTest, ColoursOfMarksMixWhereTheyOverlap) {
     BrushSettings settings;
