@@ -77,7 +77,7 @@ public:
             ->makeThumb(info.width, info.height, info.colourType);
     }
 
-    void resize(const BrushSettings& to) { tip.resize(to); }
+    void resize(const BrushSettings& to) { tip.resize(hasMark ? to : withoutImages(to)); }
 
 private:
     const bool isStamp, hasMark;

@@ -91,7 +91,9 @@ TEST_F(BrushTest, EachKindLaysAMarkOfItsSize) {
         wipe();
         BrushSettings settings = c.settings;
         settings.type = c.type;
-        paint(settings, {{300, 200}});
+        const auto brush = BrushApplicator::create(settings);
+        BrushApplicator::updateFromSettings(settings, brush);  // the same size again
+        Strokes::paint(brush, {{300, 200}});
         EXPECT_NEAR(totalDarkness(), c.area, 0.04 * c.area) << c.type;
     }
     BrushSettings bristles = disc(100);
