@@ -185,10 +185,11 @@ int BakeCutouts(VumoDocument& document, bool fold) {
             bakeShadow(*shadowLayer->colour, t, tile.shadow);
         }
     }
+    const bool folds = fold && document.currentLayerRecord();  // the user may have deleted all layers
     if (cutoutsLayer) append(document, *cutoutsLayer);
     if (shadowLayer) append(document, *shadowLayer);
     const unsigned made = (cutoutsLayer ? 1 : 0) + (shadowLayer ? 1 : 0);
-    if (fold && made > 0) foldIntoCurrentLayer(document, made);
+    if (folds && made > 0) foldIntoCurrentLayer(document, made);
 
     document.floatingCutouts->deleteMarked(true);
     RefreshLayerManager();

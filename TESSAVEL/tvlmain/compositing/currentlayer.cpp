@@ -6,8 +6,8 @@
 namespace {
 
 // What the current layer shows has become another: the channels, as a mask, in which views see it.
-void showChange(VumoDocument& document, int channels) {
-    document.invalidateLayer(document.layers[document.currentLayer]);
+void showChange(VumoDocument& document, const DocumentLayer& layer, int channels) {
+    document.invalidateLayer(layer);
     DocumentWindows::current().invalidateViews(document, channels);
     InvalidateNavigator();
 }
@@ -23,11 +23,11 @@ void select(VumoDocument& document, int layer) {
 void SetCurrentLayerBlend(VumoDocument& document, int blendType, float opacity) {
     {
         const Zuv::SharedInterlock reading(document.layerInterlock);
-        DocumentLayer& layer = document.layers[document.currentLayer];
-        if (layer.blendType == blendType && layer.opacity == opacity) return;
-        layer.blendType = blendType;
-        layer.opacity = opacity;
-        if (layer.visible) showChange(document, Channel::CompositeColour);
+        DocumentLayer* const layer = document.currentLayerRecord();
+        if (!layer || (layer->blendType == blendType && layer->opacity == opacity)) return;
+        layer->blendType = blendType;
+        layer->opacity = opacity;
+        if (layer->visible) showChange(document, *layer, Channel::CompositeColour);
     }
     RefreshLayerManager();
 }
@@ -35,10 +35,11 @@ void SetCurrentLayerBlend(VumoDocument& document, int blendType, float opacity) 
 void SetCurrentLayerVisible(VumoDocument& document, bool visible) {
     {
         const Zuv::SharedInterlock reading(document.layerInterlock);
-        DocumentLayer& layer = document.layers[document.currentLayer];
-        if (layer.visible == visible) return;
-        layer.visible = visible;
-        showChange(document, Channel::CompositeColour | Channel::CompositeDepth | Channel::CompositeMaterial);
+        DocumentLayer* const layer = document.currentLayerRecord();
+        if (!layer || layer->visible == visible) return;
+        layer->visible = visible;
+        showChange(document, *layer,
+                   Channel::CompositeColour | Channel::CompositeDepth | Channel::CompositeMaterial);
     }
     RefreshLayerManager();
 }

@@ -166,6 +166,19 @@ TEST_F(Compositing, FoldingLeavesTheCurrentLayerAsStrongAsItWas) {
     EXPECT_EQ(*document.layers[1].colour->pixelForRead(11, 10, holder), Green);
 }
 
+// The user may delete them all.
+TEST_F(Compositing, ADocumentWithoutLayersTakesEveryCommand) {
+    document.layers.clear();
+    document.currentLayer = 0;
+    recompose();
+    SetCurrentLayerBlend(document, 1, 0.5f);
+    SetCurrentLayerVisible(document, false);
+    addCutout(1, {0, 255, 0}, 600);
+    EXPECT_EQ(BakeCutouts(document, true), 0);
+    ASSERT_EQ(document.layers.size(), 1u);
+    EXPECT_EQ(document.compositeColourAt(11, 10), Green);
+}
+
 TEST_F(Compositing, MergedLayersGiveThePictureOfTheirStack) {
     addLayer(3, 3, {255, 0, 0, 128}).opacity = 0.5f;
     setDepth(3, 3, 500, 255, 7);
