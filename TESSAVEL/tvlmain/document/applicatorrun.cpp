@@ -76,6 +76,8 @@ int FinishApplicatorStroke(PaintingState& state, bool recordUndo) {
     if (!view) return NoRun;
     const auto applicator = GetActiveApplicator();
     applicator->endStroke(state.document(), *view);
+    // That showed its cursor again. Another tool may have been chosen during the stroke.
+    if (const auto chosen = GetCurrentApplicator(); chosen && chosen != applicator) chosen->activate();
     state.document().setModified(true);  // it may have been saved since the run began
     RecordStyle(state.document());
     RefreshLayerManager();

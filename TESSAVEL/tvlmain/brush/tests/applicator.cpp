@@ -34,12 +34,13 @@ public:
         for (std::size_t i = 1; i < points.size(); ++i) addPoint(document, view, points[i]);
         endStroke(document, view);
     }
-    void activate() override {}
+    void activate() override { shown = this; }
     int undoMessage() const override { return 1100; }
     Zuv::Handle<Thumb> makeMark(ThumbInfo&) override { return {}; }
 
     std::vector<float> coverage;
     FaceRects changed;
+    static inline const Applicator* shown = nullptr;  // whose cursor it is
 };
 
 class CountingPaint final : public Paint {
@@ -173,6 +174,14 @@ TEST_F(Run, GoesOnOnTheLayerThatBecomesCurrent) {
     TileHandle holder;
     EXPECT_EQ(*document.layerColourPixel(1, 1, holder), (RgbaPixel{0, 0, 0, 127}));
     EXPECT_EQ(*document.layerColourPixel(2, 1, holder), (RgbaPixel{0, 0, 0, 127}));
+}
+
+TEST_F(Run, LeavesTheCursorToAToolChosenMeanwhile) {
+    use({1});
+    BeginApplicatorRun(state(), {1, 1}, view);
+    const auto chosen = use({1});
+    FinishApplicatorStroke(state(), true);
+    EXPECT_EQ(RowApplicator::shown, chosen.get());
 }
 
 TEST_F(Run, WithoutAnApplicatorThereIsNone) {
