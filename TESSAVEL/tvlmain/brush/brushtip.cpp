@@ -189,4 +189,5 @@ void BrushTip::endStroke() {
     if (current) current->detach();
     document = nullptr;
     strokePlane.reset();
+    vary({});  // between strokes the outline shows the plain mark, not one that the lifted pen has made tiny
 }

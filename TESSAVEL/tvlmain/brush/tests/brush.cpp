@@ -207,6 +207,23 @@ TEST_F(BrushTest, PressureAndFadeTakeDynamics) {
     }
 }
 
+TEST_F(BrushTest, ItsOutlineIsWholeAgainWhenThePenIsLifted) {
+    struct : DocumentWindows {
+        Zuv::Handle<PseudoCursor> pseudoCursor() override { return shown; }
+        void setPseudoCursor(const Zuv::Handle<PseudoCursor>& cursor) override { shown = cursor; }
+        Zuv::Handle<PseudoCursor> shown;
+    } windows;
+    windows.install();
+    BrushSettings settings = disc(40);
+    settings.useDynamics = settings.shrink = true;
+    SetCurrentApplicator(BrushApplicator::create(settings));
+    const auto whole = windows.shown;
+    press({100, 100, 0.1f});
+    EXPECT_NE(windows.shown, whole);
+    finish();
+    EXPECT_EQ(windows.shown, whole);
+}
+
 TEST_F(BrushTest, MarksThatFollowTheStrokeWaitForItsDirection) {
     BrushSettings settings;
     settings.type = ImageBrush;
