@@ -104,6 +104,7 @@ void VumoDocument::reset() {
     materials.clear();
     floatingCutouts = nullptr;
     storedCutouts = nullptr;
+    showsCutouts = true;  // not every file tells
 }
 
 ProjectionParams DefaultProjectionParams(int kind, int width, int height, double farDepth, double nearDepth) {

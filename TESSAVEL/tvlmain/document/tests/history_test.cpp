@@ -268,7 +268,9 @@ TEST_F(History, UndoTakesOnlyTheMaterialsOfItsOwnOperation) {
 TEST_F(History, RevertPutsANewDocumentBackToItsStart) {
     stroke(10, 10, Red);
     addLayer(L"more");
+    document.showsCutouts = false;
     EXPECT_EQ(run(DocumentOperation::Revert), 0);
+    EXPECT_TRUE(document.showsCutouts);
     EXPECT_EQ(document.layers.size(), 1u);
     EXPECT_EQ(document.compositeColourAt(10, 10), White);
     EXPECT_FALSE(document.modified);
