@@ -73,8 +73,10 @@ void receive(QLocalSocket& socket) {
     socket.write("k", 1);
     socket.flush();
     requestFiles({filesOf(open), filesOf(print)});
-    workspaceArea().activateWindow();
-    workspaceArea().raise();
+    QWidget& workspace = workspaceArea();
+    workspace.setWindowState(workspace.windowState() & ~Qt::WindowMinimized);
+    workspace.activateWindow();
+    workspace.raise();
 }
 
 }  // namespace
