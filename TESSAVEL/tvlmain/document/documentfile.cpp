@@ -1,7 +1,11 @@
+#include <unistd.h>
+
+#include <cerrno>
 #include <cmath>
 
 #include "platform/clock.h"
 #include "platform/code.h"
+#include "platform/errors.h"
 #include "platform/files.h"
 #include "platform/locale.h"
 #include "platform/safefile.h"
@@ -47,6 +51,12 @@ int saveSafely(VumoDocument& document, const std::filesystem::path& target, Stre
     return 0;
 }
 
+// Why the file couldn't be read. One that isn't there, or is closed to the user, isn't damaged.
+int reasonFor(int status, const std::filesystem::path& file) {
+    if (access(file.c_str(), R_OK) == 0) return status;
+    return MacErrorToStatus(Platform::statusFromErrno(errno), status);
+}
+
 }  // namespace
 
 int VumoDocument::readFile(const std::filesystem::path& file, StreamImage& format) {
@@ -77,8 +87,9 @@ int VumoDocument::readFile(const std::filesystem::path& file, StreamImage& forma
     }
     if (status != 0) HideProgressWindow();
     if (status != 0 && status != Cancelled) {
-        const std::wstring message = Zuv::FormatWideString(
-            Zuv::MessageText(ReadFailed), Platform::textFromPath(file), Zuv::ErrorText(status));
+        const std::wstring message =
+            Zuv::FormatWideString(Zuv::MessageText(ReadFailed), Platform::textFromPath(file),
+                                  Zuv::ErrorText(reasonFor(status, file)));
         UserDialogue::current().alertText(message, {}, UserDialogue::Caution);
     }
     return status;

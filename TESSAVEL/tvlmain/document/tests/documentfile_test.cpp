@@ -8,6 +8,7 @@
 #include "tvlmain/document/filestatus.h"
 #include "tvlmain/program.h"
 #include "tvlmain/vumofile/streamimage.h"
+#include "zuvcore/messages.h"
 
 namespace fs = std::filesystem;
 
@@ -120,6 +121,11 @@ TEST_F(DocumentFile, WhatCantBeReadIsReportedAndCanStillBeShown) {
     format.kind = NewDocumentParams::CubeMap;
     TestDocument panorama;
     EXPECT_EQ(panorama.readFile(file, format), -2);
+
+    // One that isn't there isn't called damaged.
+    fs::remove(file);
+    EXPECT_EQ(read.readFile(file, format), -2);
+    EXPECT_EQ(alert, file.wstring() + L": " + Zuv::ErrorText(-24));
 }
 
 TEST(FileStatus, UnknownErrorsGiveTheFallback) {
