@@ -25,6 +25,7 @@ struct CommandRow {
     Code id;
     void (*act)(CTessavelApp& app) = nullptr;     // null: what it opens isn't part of the program yet
     bool (*canAct)(CTessavelApp& app) = nullptr;  // null: always
+    bool inDialogs = false;                       // also while a dialog blocks the program
 };
 
 bool hasUnsavedDocument(CTessavelApp& app) {
@@ -61,13 +62,13 @@ constexpr CommandRow commands[] = {
      }},
 
     {"aHlp"_code, [](CTessavelApp&) { ShowHelpBook("Tessavel Help"); },
-     [](CTessavelApp&) { return HasHelpBook("Tessavel Help"); }},
+     [](CTessavelApp&) { return HasHelpBook("Tessavel Help"); }, true},
     {"aQst"_code, [](CTessavelApp&) { ShowHelpBook("Tessavel Quick Start"); },
-     [](CTessavelApp&) { return HasHelpBook("Tessavel Quick Start"); }},
+     [](CTessavelApp&) { return HasHelpBook("Tessavel Quick Start"); }, true},
     {"aTut"_code, [](CTessavelApp&) { ShowHelpBook("Tessavel Tutorials"); },
-     [](CTessavelApp&) { return HasHelpBook("Tessavel Tutorials"); }},
+     [](CTessavelApp&) { return HasHelpBook("Tessavel Tutorials"); }, true},
     {"aWeb"_code, [](CTessavelApp&) { OpenWebPage(WebAddress(10006)); },
-     [](CTessavelApp&) { return !WebAddress(10006).empty(); }},
+     [](CTessavelApp&) { return !WebAddress(10006).empty(); }, true},
     {"aChk"_code, [](CTessavelApp& app) { LookForUpdates(app); },
      [](CTessavelApp&) { return !WebAddress(33239).empty(); }},
     {"abou"_code, [](CTessavelApp&) { AboutWindow().run(); }},
@@ -94,14 +95,24 @@ const CommandRow* find(Code id) {
     return found == std::end(commands) ? nullptr : found;
 }
 
+// A second dialog over the first could be the same one again; documents behind it couldn't ask anything.
+bool isBlockedByDialog() {
+    const Window front = Window::userFocus();
+    return front.exists() && front.windowClass() < WindowClass::Floating;
+}
+
+bool canCarryOut(const CommandRow& row, CTessavelApp& app) {
+    return row.act && (row.inDialogs || !isBlockedByDialog()) && (!row.canAct || row.canAct(app));
+}
+
 bool isTextField(View view) {
     const Code kind = Control(view).kind();
     return kind == ControlKind::EditText || kind == ControlKind::UnicodeEditText;
 }
 
-// The view that can do its last stroke again, or null.
-VumoView* viewToReapply(CTessavelApp& app) {
-    VumoView* view = app.frontDocumentView();
+// The document's view when it can do its last stroke again, else null.
+VumoView* viewToReapply(Window document) {
+    VumoView* view = document ? GetWindowView(document) : nullptr;
     return view && view->canReapply() ? view : nullptr;
 }
 
@@ -172,7 +183,7 @@ Status CTessavelApp::processCommand(const Event& event) {
         return EventNotHandled;
     }
     if (command.id == "reAp"_code) {
-        VumoView* view = viewToReapply(*this);
+        VumoView* view = viewToReapply(documentBehindFields());
         if (!view || isTextField(Window::userFocus().focus())) return EventNotHandled;
         view->reapplyLastOperation();
         return NoError;
@@ -182,7 +193,7 @@ Status CTessavelApp::processCommand(const Event& event) {
         return NoError;
     }
     const CommandRow* row = find(command.id);
-    if (!row || !row->act || (row->canAct && !row->canAct(*this))) return EventNotHandled;
+    if (!row || !canCarryOut(*row, *this)) return EventNotHandled;
     row->act(*this);
     return NoError;
 }
@@ -191,10 +202,9 @@ Status CTessavelApp::updateCommand(const Event& event) {
     const CommandStatus status(event);
     if (status.isDisabled) return NoError;
     if (!status.id()) return EventNotHandled;
-    if (status.id() == "reAp"_code) return status.enable(viewToReapply(*this));
+    if (status.id() == "reAp"_code) return status.enable(viewToReapply(documentBehindFields()));
     if (const Palette* palette = FindPalette(status.id())) return status.enable(palette->window);
-    if (const CommandRow* row = find(status.id()))
-        return status.enable(row->act && (!row->canAct || row->canAct(*this)));
+    if (const CommandRow* row = find(status.id())) return status.enable(canCarryOut(*row, *this));
     if (std::ranges::count(keyCommands, status.id()) || std::ranges::count(documentCommands, status.id()))
         return status.enable(false);
     return EventNotHandled;

@@ -65,6 +65,21 @@ TEST_F(Commands, ADocumentInFrontAnswersItsOwn) {
     });
 }
 
+TEST_F(Commands, NoOtherDialogOpensOverOneThatBlocksTheProgram) {
+    runProgram([&] {
+        const auto document = ::Testing::openRoom();
+        whenAsked([] {
+            const std::string now = enabled();
+            for (const char* command : {"new ", "open", "cloA", "cMan", "abou"})
+                EXPECT_EQ(now.find(command), now.npos) << command;
+            EXPECT_NE(now.find("aHlp"), now.npos);
+            key(KeyChar::Escape);
+        });
+        EXPECT_TRUE(chooseFromMenuBar("new "_code));
+        EXPECT_NE(enabled().find("new "), std::string::npos);
+    });
+}
+
 TEST_F(Commands, OpenRecentOpensTheFileThatItNames) {
     const auto folder = std::filesystem::temp_directory_path();
     runProgram([&] {
