@@ -48,7 +48,8 @@ Status MacVumoDocument::close() {
         closeWindows();
         return NoError;
     }
-    if (closing) {  // has asked already
+    if (closing || choosingFile) {  // has asked already; once it is saved, it closes
+        closing = true;
         showWindow();
         return NoError;
     }
@@ -113,6 +114,10 @@ Status MacVumoDocument::save(bool* startedSaveAs) {
 }
 
 Status MacVumoDocument::saveAs() {
+    if (choosingFile) {  // has asked already
+        showWindow();
+        return NoError;
+    }
     const std::wstring extension = isCubeMap() ? L".vmp" : L".vmx";
     FileDialogOptions options;
     options.preferenceKey = "DSas"_code;
@@ -125,12 +130,17 @@ Status MacVumoDocument::saveAs() {
     options.callback = whenDone(
         this, [](MacVumoDocument& document, FileDialog& dialog) { document.saveAsAnswered(dialog); });
     prepareDialog(options);
+    choosingFile = true;
     const Status status = FileDialog::saveFile(options).run();
-    if (status != NoError) cancel();
+    if (status != NoError) {
+        choosingFile = false;
+        cancel();
+    }
     return status;
 }
 
 void MacVumoDocument::saveAsAnswered(FileDialog& dialog) {
+    choosingFile = false;
     const bool saves = dialog.action() == FileAction::Save && !dialog.files().empty();
     if (saves && saveTo(dialog.files().front()) == 0)
         goOn();

@@ -71,6 +71,7 @@ private:
     std::vector<Zuv::Handle<VumoView>> openViews;
     bool modified = false;
     bool closing = false;       // a question about it is open
+    bool choosingFile = false;  // the question where to save it is open
     bool windowsClose = false;  // nothing is to be asked any more
     int number = 0;
 };

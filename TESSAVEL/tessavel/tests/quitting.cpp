@@ -59,6 +59,24 @@ TEST_F(Quitting, AsksAgainAboutADocumentThatWasPaintedOnMeanwhile) {
     EXPECT_TRUE(ended);
 }
 
+TEST_F(Quitting, AsksOnlyOnceWhereToSaveADocument) {
+    runProgram([&] {
+        const auto document = openModified();
+        app.saveAll();
+        app.saveAll();
+        app.quit();
+        EXPECT_TRUE(app.isQuitting());
+        EXPECT_TRUE(answer(Cancel));
+        EXPECT_FALSE(answer(Cancel));
+        EXPECT_FALSE(app.isQuitting());
+        EXPECT_EQ(app.documents().size(), 1u);
+
+        app.saveAll();  // and it can ask again
+        EXPECT_TRUE(answer(Cancel));
+        document->setModified(false);
+    });
+}
+
 TEST_F(Quitting, EndsWithADialogThatStillShows) {
     runProgram([&] {
         ::Testing::openRoom();
