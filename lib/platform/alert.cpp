@@ -20,6 +20,20 @@ namespace {
 constexpr int Margin = 20, IconSide = 48, TextLeft = Margin + IconSide + 16, TextWidth = 330;
 constexpr int ButtonHeight = 26, ButtonGap = 10;
 
+// The name of a file may be wider than the alert, without a blank to break the line at: it breaks anywhere.
+std::wstring breakable(const std::wstring& text, SystemFont font) {
+    std::wstring result;
+    for (std::size_t from = 0; from < text.size();) {
+        const std::size_t end = std::min(text.find_first_of(L" \n", from), text.size() - 1) + 1;
+        const std::wstring word = text.substr(from, end - from);
+        const bool fits = measureText(word, font).width <= TextWidth;
+        for (const wchar_t c : word)
+            result.append(fits || QChar::isMark(char32_t(c)) ? 0 : 1, L'\u200B') += c;
+        from = end;
+    }
+    return result;
+}
+
 int heightOf(const std::wstring& text, SystemFont font) {
     if (text.empty()) return 0;
     const QRect room(0, 0, TextWidth, 10000);
@@ -49,8 +63,10 @@ Icon iconOf(Alert::Kind kind) {
 }
 
 Window makeWindow(const Alert& alert, WindowClass windowClass) {
-    const int messageHeight = heightOf(alert.message, SystemFont::EmphasizedSystem);
-    const int explanationHeight = heightOf(alert.explanation, SystemFont::SmallSystem);
+    const std::wstring message = breakable(alert.message, SystemFont::EmphasizedSystem),
+                       explanation = breakable(alert.explanation, SystemFont::SmallSystem);
+    const int messageHeight = heightOf(message, SystemFont::EmphasizedSystem);
+    const int explanationHeight = heightOf(explanation, SystemFont::SmallSystem);
     const int textHeight = messageHeight + (explanationHeight ? 8 + explanationHeight : 0);
     const int buttonsWidth = widthOf(alert.defaultText) +
                              (alert.cancel ? ButtonGap + widthOf(alert.cancelText) : 0) +
@@ -70,10 +86,9 @@ Window makeWindow(const Alert& alert, WindowClass windowClass) {
     const Control icon = Control::create(ControlKind::IconView, {Margin, Margin, IconSide, IconSide});
     icon.setContent({.type = ControlContent::Type::Icon, .icon = iconOf(alert.kind)});
     content.addSubview(icon);
-    addText(content, alert.message, SystemFont::EmphasizedSystem, Margin, messageHeight);
+    addText(content, message, SystemFont::EmphasizedSystem, Margin, messageHeight);
     if (explanationHeight)
-        addText(content, alert.explanation, SystemFont::SmallSystem, Margin + messageHeight + 8,
-                explanationHeight);
+        addText(content, explanation, SystemFont::SmallSystem, Margin + messageHeight + 8, explanationHeight);
 
     const auto addButton = [&](int number, const std::wstring& text, int x) {
         const Control button =

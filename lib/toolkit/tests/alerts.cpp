@@ -33,4 +33,17 @@ TEST(Alerts, OnlyPressingOkMeansYes) {
     EXPECT_FALSE(AlertText(L"Go on?", {}, AlertKind::CautionWithCancel));
 }
 
+TEST(Alerts, ShowTheWholeOfALongFileName) {
+    const auto height = [](const std::wstring& message) {
+        int found = 0;
+        whenAsked([&] {
+            found = Window::first().bounds(WindowPart::Content).height();
+            key(KeyChar::Return);
+        });
+        AlertText(message, {}, AlertKind::Caution);
+        return found;
+    };
+    EXPECT_GT(height(std::wstring(300, L'm')), height(L"m"));
+}
+
 }  // namespace
