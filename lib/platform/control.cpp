@@ -237,7 +237,9 @@ Status Control::removeFromList(int index) const {
     if (!body) return bodyOf(*this) ? DataNotSupported : InvalidControl;
     if (index < 1 || index > body->box.count()) return BadParameter;
     const QSignalBlocker silent(body->box);
+    const QString typed = body->box.currentText();
     body->box.removeItem(index - 1);
+    body->box.setEditText(typed);
     return NoError;
 }
 

@@ -195,6 +195,7 @@ TEST_F(Controls, ComboBoxesSortCompleteAndKeepWhatIsTyped) {
     EXPECT_EQ(box.removeFromList(4), BadParameter);
     EXPECT_EQ(box.removeFromList(1), NoError);
     EXPECT_EQ(box.listCount(), 2);
+    EXPECT_EQ(box.text(), L"felt pen");
 }
 
 TEST_F(Controls, DrawTheirStandardLookWhereAHandlerAsksForIt) {
