@@ -1,13 +1,14 @@
 #include "toolkit/droplistcontrol.h"
 
 #include <algorithm>
+#include <utility>
 
 using namespace Platform;
 
 Status DropListControl::attach(Window window, int controlId) {
     if (const Status status = AnyControl::attach(window, controlId)) return status;
     installHandler(control(), {Events::CommandProcess, Events::MenuPopulate, Events::MenuEndTracking,
-                               Events::ControlGetClickActivation});
+                               Events::ControlHit, Events::ControlGetClickActivation});
     return NoError;
 }
 
@@ -33,6 +34,7 @@ void DropListControl::choose(int item) {
     setValue(item);
     notifyChanged(0);
     refilled = false;
+    decided = getValue();
 }
 
 Status DropListControl::handleEvent(HandlerCall& call, const Event& event) {
@@ -40,6 +42,9 @@ Status DropListControl::handleEvent(HandlerCall& call, const Event& event) {
         // Commands of other menus come by while the list has the focus.
         const Command command = event.valueOr(Params::Command, {});
         if (command.menu && command.menu == control().menu() && command.item > 0) choose(command.item);
+    } else if (event.is(Events::ControlHit)) {
+        // By now the button has taken the item, although the window may have decided otherwise.
+        if (const std::optional<int> value = std::exchange(decided, {})) control().setValue(*value);
     } else if (event.is(Events::MenuPopulate)) {
         if (fill && !(event.valueOr(Params::MenuContext, 0) & CommandSearch))
             refill(event.valueOr(Params::Menu, {}));

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 
 #include "toolkit/anycontrol.h"
 
@@ -25,5 +26,6 @@ private:
 
     int itemCount;
     Fill fill;
-    bool refilled = false;  // since the last choice: the same number may mean something else now
+    bool refilled = false;       // since the last choice: the same number may mean something else now
+    std::optional<int> decided;  // the value after the window has heard of a choice
 };

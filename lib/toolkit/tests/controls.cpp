@@ -180,6 +180,12 @@ TEST_F(Controls, ListsTakeTheSameItemAgainOnlyWhenItMeansSomethingElse) {
     channel.setValue(0);
     EXPECT_EQ(channel.getValue(), 1);
 
+    // The window decides what holds.
+    changed = [&](AnyControl&) { channel.setValue(1); };
+    EXPECT_EQ(choose(channel, L"Both"), L"7");
+    EXPECT_EQ(channel.getValue(), 1);
+    changed = {};
+
     std::vector<std::wstring> items{L"Walls"};
     DropListControl filled(0, [&](Menu menu) {
         menu.removeItems(1, menu.itemCount());
