@@ -119,6 +119,11 @@ private:
         first.setFrame(part(0, at));
         second.setFrame(part(at + barSize, room - at));
         view().invalidate();
+        trackBar();
+    }
+
+    // The mouse counts as outside until it next moves.
+    void trackBar() {
         if (area) view().removeTrackingArea(area);
         area = view().addTrackingArea(bar);
     }
@@ -138,8 +143,12 @@ private:
         const double grabbed = along(start) - (sideBySide ? bar.x : bar.y);
         for (;;) {
             const TrackedMouse mouse = trackMouse();
-            if (!self.exists() || mouse.step == MouseStep::Up || mouse.step == MouseStep::Cancelled)
+            if (!self.exists()) return NoError;
+            if (mouse.step == MouseStep::Up || mouse.step == MouseStep::Cancelled) {
+                trackBar();
+                showThemeCursor(0);  // the mouse may have left the bar long ago
                 return NoError;
+            }
             const Point here = self.convert(mouse.where, Coordinates::Workspace, Coordinates::View);
             const double room = roomForPanes(), at = std::clamp(along(here) - grabbed, 0.0, room);
             if (room <= 0 || at == (sideBySide ? bar.x : bar.y)) continue;

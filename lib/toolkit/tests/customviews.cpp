@@ -7,6 +7,7 @@
 #include "platform/files.h"
 #include "platform/input.h"
 #include "platform/runloop.h"
+#include "platform/testing/cursor.h"
 #include "platform/testing/driver.h"
 #include "platform/workspace.h"
 #include "toolkit/filenameview.h"
@@ -64,6 +65,7 @@ TEST_F(CustomViews, ASplittersBarStaysBetweenItsPanes) {
     EXPECT_EQ(left.frame().width, 0);
     dragBar(300);
     EXPECT_EQ(right.frame(), (Rect{107, 0, 0, 60}));
+    EXPECT_EQ(shownCursor(), "none") << "the mouse is far from the bar";
     dragBar(-60);
     EXPECT_EQ(left.frame().width, 40);
 
