@@ -157,6 +157,7 @@ Status TextControl::command(const Event& event) {
 }
 
 void RunFieldDialog(Window dialog, TextControl& field, const std::wstring& text) {
+    field.setText(field.getText());  // what was typed the last time is to go, also for the same text
     field.setText(text);
     dialog.show();
     dialog.select();

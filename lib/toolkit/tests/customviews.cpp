@@ -175,6 +175,13 @@ TEST(FieldDialog, StartsWithItsTextSelected) {
     RunFieldDialog(dialog, field, L"Oak");
     EXPECT_EQ(answer, L"Ash");
     EXPECT_FALSE(dialog.isVisible());
+
+    whenAsked([&] {
+        EXPECT_EQ(field.getText(), L"Oak");
+        type(L"Elm");
+        key(KeyChar::Return);
+    });
+    RunFieldDialog(dialog, field, L"Oak");
     dialog.dispose();
 }
 
