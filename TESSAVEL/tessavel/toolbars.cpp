@@ -80,6 +80,7 @@ Status TessavelToolbar::handleEvent(HandlerCall&, const Event& event) {
         const ToolbarItem item = createItem(event.valueOr(Params::Identifier, {}));
         if (!item) return EventNotHandled;
         event.set(Params::ToolbarItem, item);
+        timer.fireIn(refreshDelay);  // it may have to be grey
         return NoError;
     }
     auto* identifiers = event.valueOr(Params::Identifiers, nullptr);
