@@ -18,6 +18,11 @@ int widthOfTitle(const std::wstring& title) {
            2 * themeMetric(Metric::TabCaps);
 }
 
+void resize(View view, const Rect& size) {
+    const Rect now = view.frame();
+    view.setFrame({now.x, now.y, size.width, size.height});
+}
+
 void moveContents(View from, View to) {
     for (const View& view : from.subviews()) {
         const Rect frame = view.frame();
@@ -93,6 +98,7 @@ void TabsControl::setTabTitle(int number, const std::wstring& title) {
 void TabsControl::addPage(int number, View from) {
     TabInfo* tab = find(number);
     if (!tab) return;
+    resize(tab->pane, from.bounds());  // what follows the edges keeps its distance from them
     moveContents(from, tab->pane);
     setTabVisible(number, true, true);
 }
@@ -100,6 +106,7 @@ void TabsControl::addPage(int number, View from) {
 void TabsControl::removePage(int number, View to) {
     TabInfo* tab = find(number);
     if (!tab) return;
+    resize(tab->pane, to.bounds());
     moveContents(tab->pane, to);
     setTabVisible(number, false, false);
 }

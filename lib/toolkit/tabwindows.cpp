@@ -268,6 +268,7 @@ void TabWindows::dock(Window palette, Window target) {
     if (!into) into = &newTabWindow(target ? target : palette);
     dockInto(*into, palette);
     into->window().show();
+    into->window().bringToFront();
 }
 
 // At the place of the palette, which it holds.

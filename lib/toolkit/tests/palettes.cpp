@@ -345,6 +345,23 @@ TEST_F(Docking, ChangingTheTabReportsWhatWasTypedAndFitsTheHeight) {
     EXPECT_EQ(materials.log, "closed ");
 }
 
+TEST_F(Docking, WhatFollowsTheEdgesOfItsPaletteFollowsThoseOfItsPage) {
+    const Bounds room = navigator.window().bounds(WindowPart::Content);
+    navigator.button.setFrame({10, 66, 200, 24});
+    const Rect own = navigator.button.frame();
+    navigator.button.setLayout({.left = true, .top = false, .right = true, .bottom = true});
+    docking.dock(navigator.window(), materials.window());
+    const Bounds page = tabWindow().bounds(WindowPart::Content);
+    const double above = room.height() - own.bottom();
+    EXPECT_EQ(navigator.button.frame().width, own.width + page.width() - room.width());
+    EXPECT_EQ(navigator.button.parent().bounds().height - navigator.button.frame().bottom(), above);
+
+    docking.dock(cutouts.window(), materials.window());
+    TabWindows::sizePalette(navigator.window(), room.width(), room.height() + 30);  // behind another tab
+    docking.undockAll();
+    EXPECT_EQ(navigator.button.frame(), own.offset(0, 30));
+}
+
 TEST_F(Docking, TheLayoutComesBack) {
     const auto find = [&](int number) {
         for (const Palette* palette : {&materials, &navigator, &cutouts})
