@@ -134,6 +134,9 @@ bool ViewBody::pressed(const QMouseEvent& press, Point where) {
             moveFocus(*owner, self, std::max(part, 1));
         } else if (endsTyping()) {
             moveFocus(*owner, {}, Window::FocusNone);
+            // What is typed into another palette is to be in force before this control acts.
+            const auto* typing = find<WindowBody>(Window::userFocus());
+            if (typing && typing != owner && typing->isPalette()) Window::setUserFocus({});
         }
         if (isGone()) return false;
     }

@@ -249,6 +249,10 @@ void WindowBody::hide() {
 
 void WindowBody::setCollapsed(bool now) {
     if (collapsed == now || contentView == rootView) return;
+    if (now && isPalette()) {  // nobody types into what can't be seen
+        moveFocus(*this, {}, Window::FocusNone);
+        if (isGone() || collapsed) return;
+    }
     collapsed = now;
     contentView->widget()->setVisible(!now);
     const std::vector<Window> others = attached();

@@ -405,6 +405,22 @@ TEST_F(Docking, ADockedPaletteCanGo) {
 
 // ---- The keyboard
 
+TEST_F(Docking, WhatIsTypedIsInForceOnceTheUserTurnsToSomethingElse) {
+    document.select();
+    click(materials.field.control());
+    type(L"1");
+    click(navigator.button);
+    EXPECT_EQ(materials.log + navigator.log, "typed reset ");
+    EXPECT_EQ(Window::userFocus(), document);
+
+    click(materials.field.control());
+    type(L"2");
+    click(materials.title(), 2);
+    EXPECT_TRUE(materials.isCollapsed());
+    EXPECT_EQ(materials.log, "typed typed ");
+    EXPECT_EQ(Window::userFocus(), document) << "nobody types into what can't be seen";
+}
+
 TEST_F(Docking, TheKeyboardGoesThroughAPaletteAndBackToTheDocument) {
     document.select();
     std::string heard;
