@@ -85,8 +85,8 @@ void DocumentLayer::fromBasePlanes(VumoDocument& target, const VumoDocument& sou
 
 Platform::Image LayerThumbnailImage(DocumentLayer& layer, const VumoDocument& document) {
     constexpr int size = 100;
+    if (!layer.colour) return {};
     if (layer.thumbnail && !layer.changed) return layer.thumbnail->image();
-    if (!layer.colour) return layer.thumbnail ? layer.thumbnail->image() : Platform::Image();
 
     const int height = layer.colour->height();
     const int width = document.isCubeMap() ? height : layer.colour->width();

@@ -92,7 +92,6 @@ TEST(DocumentDrawing, ThumbnailsAreSquareAndFollowTheLayer) {
     EXPECT_EQ(LayerThumbnailImage(layer, document), image);
     layer.changed = true;
     EXPECT_EQ(alphaAt(LayerThumbnailImage(layer, document), 50, 50), 0);
-    layer.colour = nullptr;
-    layer.thumbnail = nullptr;
+    layer.colour = nullptr;  // as when the first stroke is undone
     EXPECT_FALSE(LayerThumbnailImage(layer, document));
 }
