@@ -77,7 +77,9 @@ int RevertDocument(PaintingState& state) {
         kept.putBack(document);
         return status;
     }
-    document.currentLayer = std::min(kept.content.currentLayer, static_cast<int>(document.layers.size()) - 1);
+    // There may have been none, when all layers were deleted.
+    document.currentLayer =
+        std::min(std::max(kept.content.currentLayer, 0), static_cast<int>(document.layers.size()) - 1);
     if (document.storedCutouts) {
         const ProgressLevel progress(ReadingCutoutsMessage,
                                      Platform::displayName(Platform::pathFromText(document.filePath)));

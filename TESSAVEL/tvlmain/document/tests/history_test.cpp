@@ -275,6 +275,11 @@ TEST_F(History, RevertPutsANewDocumentBackToItsStart) {
     EXPECT_EQ(document.compositeColourAt(10, 10), White);
     EXPECT_FALSE(document.modified);
     EXPECT_FALSE(history().canUndo());
+
+    document.layers.clear();  // the user may delete them all
+    document.currentLayer = -1;
+    EXPECT_EQ(run(DocumentOperation::Revert), 0);
+    EXPECT_EQ(document.currentLayer, 0) << "it can be painted in again";
 }
 
 TEST_F(History, AFailedRevertChangesNothing) {
