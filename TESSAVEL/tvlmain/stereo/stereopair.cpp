@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "toolkit/progress.h"
+#include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/program.h"
 #include "tvlmain/stereo/stereocapturer.h"
@@ -94,10 +95,14 @@ void CaptureStereoPair(VumoDocument& document, StereoSettings::Layout layout, Zu
     const std::vector<DocumentLayer> layers = BuildStereoLayers(document, capturer, layout);
     {
         const Zuv::ExclusiveInterlock writing(document.layerInterlock);
+        const bool cutoutsOnTop = document.cutoutLayerPosition == int(document.layers.size());
         for (const DocumentLayer& layer : layers) {
             document.layers.push_back(layer);
             document.invalidateLayer(layer);
         }
+        // The new layers hide the cutouts that they show. Where there are none, their place stays on top.
+        if (cutoutsOnTop && (!document.floatingCutouts || document.floatingCutouts->isEmpty()))
+            document.cutoutLayerPosition = int(document.layers.size());
     }
     const Zuv::SharedInterlock reading(document.layerInterlock);
     RefreshLayerManager();

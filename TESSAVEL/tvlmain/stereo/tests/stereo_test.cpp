@@ -136,6 +136,7 @@ TEST_F(Stereo, BecomesTwoLayersOrOneForColouredGlasses) {
     const std::size_t before = document.layers.size();
     CaptureStereoPair(document, StereoSettings::TwoLayers, Zuv::Angle::fromDegrees(10), Codes / 4);
     ASSERT_EQ(document.layers.size(), before + 2);
+    EXPECT_EQ(document.cutoutLayerPosition, int(before) + 2) << "no row for cutouts that there aren't";
     const RgbaBitmap &leftEye = *document.layers[before].colour,
                      &rightEye = *document.layers[before + 1].colour;
     EXPECT_NE(at(leftEye, 30, 30), at(rightEye, 30, 30));
