@@ -37,7 +37,7 @@ enum UndoLabel {
     BaseCopied = 33594,
 };
 
-constexpr std::uint32_t CopyName = 12037, UsesHiddenLayers = 10630;
+constexpr std::uint32_t CopyName = 12037, LeavesHiddenOut = 10630;
 
 constexpr int AllComposites = Channel::CompositeColour | Channel::CompositeDepth | Channel::CompositeMaterial;
 
@@ -334,7 +334,9 @@ void LayerListControl::merge(Code command) {
         }
         name = shown->layers[std::size_t(low) - 1].name;
     }
-    if (hasHidden && !AlertMessage(UsesHiddenLayers, AlertKind::CautionWithCancel)) return;
+    const VumoDocument* const document = shown;
+    if (hasHidden && !AlertMessage(LeavesHiddenOut, AlertKind::CautionWithCancel)) return;
+    if (shown != document) return;  // one that was opened meanwhile is in front now
 
     DocumentLayer result = MergeLayers(*shown, indices, flattens);
     shown->invalidateLayer(result);

@@ -296,6 +296,17 @@ TEST_F(Layers, HiddenOnesAreMergedOnlyWhenTheUserAgrees) {
     whenAsked([] { answer(2); });
     click(control(20));
     EXPECT_EQ(document->layers.size(), 4u);
+    Zuv::Handle<MacVumoDocument> other;
+    whenAsked([&] {
+        other = ::Testing::openRoom({.width = 64, .height = 48});  // as when its file is opened elsewhere
+        answer(1);
+    });
+    click(control(20));
+    EXPECT_EQ(document->layers.size(), 4u);
+    EXPECT_EQ(other->layers.size(), 1u);
+    document->views()[0]->window().select();
+    click(in(L"A"));
+    click(in(L"B"), 1, ShiftKey);
     whenAsked([] { answer(1); });
     click(control(20));
     EXPECT_EQ(document->layers.size(), 3u);
