@@ -235,6 +235,11 @@ Status NSSList::handleEvent(const Event& event) {
     // Clicks into a view that lies on the list pass by here too.
     if (event.valueOr(Params::View, {}) != view) return EventNotHandled;
     if (event.is(Events::ControlClick)) return click(event);
+    // This button, too, ends what is being typed elsewhere.
+    const Window window = view.window();
+    if (Window::userFocus() != window) Window::setUserFocus(window);
+    window.setFocus(view);
+    if (!view.exists()) return NoError;
     const Point where = event.valueOr(Params::ViewPoint, {});
     const Hit hit = hitTestRow(where);
     return contextClick(hit.part, hit.part ? itemAtRow(hit.row) : std::nullopt,

@@ -113,7 +113,9 @@ Status LayerManager::handleEvent(HandlerCall&, const Event& event) {
     if (event.is(KindOf(ProgramEvent::ViewChanged))) {
         const VumoView* view = event.valueOr(ViewParam, nullptr);
         VumoDocument* document = view ? &view->document() : nullptr;
-        if (document != layers.document()) layers.setDocument(document);
+        if (document == layers.document()) return EventNotHandled;
+        window().clearFocus();  // what is being typed is for the document before
+        layers.setDocument(document);
         return EventNotHandled;
     }
     if (event.is(KindOf(ProgramEvent::ControlUpdated))) return controlChanged(event);

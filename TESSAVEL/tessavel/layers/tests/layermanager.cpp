@@ -366,4 +366,28 @@ TEST_F(Layers, HideAndMoveFloatingCutoutsAsOne) {
     EXPECT_EQ(document->cutoutLayerPosition, 4);
 }
 
+TEST_F(Layers, GetWhatIsBeingTypedWhateverTheUserDoesNext) {
+    const auto other = ::Testing::openRoom({.width = 64, .height = 48});
+    const std::wstring others = stack(*other);
+    document->views()[0]->window().select();
+    click(in(L"B"), 2);
+    type(L"Sky");
+    other->views()[0]->window().select();
+    EXPECT_EQ(stack(), L"A Sky* C D");
+    EXPECT_EQ(stack(*other), others);
+    document->views()[0]->window().select();
+    click(control(1), 2);
+    type(L"40");
+    other->views()[0]->window().select();
+    EXPECT_FLOAT_EQ(document->layers[1].opacity, 0.4f);
+    EXPECT_FLOAT_EQ(other->layers[0].opacity, 1);
+
+    document->views()[0]->window().select();
+    click(in(L"D"), 2);
+    type(L"Sea");
+    whenAsked([] { EXPECT_TRUE(chooseFromOpenMenu(L"Duplicate Layer")); });
+    click(in(L"C"), 1, 0, 2);
+    EXPECT_EQ(stack(), L"A Sky C C copy* Sea");
+}
+
 }  // namespace
