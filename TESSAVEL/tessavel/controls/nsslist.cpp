@@ -184,6 +184,7 @@ void NSSList::scrollTo(double y) {
         view.invalidate();
     else
         view.scrollPixels(view.bounds(), 0, -moved);
+    for (const View& above : view.subviews()) above.moveBy(0, -moved);  // a field belongs to its row
     send(Event(Events::ScrollableInfoChanged), scroller);
 }
 

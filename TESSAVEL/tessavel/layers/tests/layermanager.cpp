@@ -390,4 +390,16 @@ TEST_F(Layers, GetWhatIsBeingTypedWhateverTheUserDoesNext) {
     EXPECT_EQ(stack(), L"A Sky C C copy* Sea");
 }
 
+TEST_F(Layers, NameFieldStaysInItsRow) {
+    setLayers(*document, std::vector<std::wstring>(40, L"Layer"));
+    manager().refresh();
+    list().beginRename(38);
+    const View field = list().listView().subviews().at(0);
+    const double inRow = field.frame().y - list().rowRect(3).y;
+    const int top = list().topRow();
+    wheel(middleOf(list().listView()), -1);
+    EXPECT_GT(list().topRow(), top);
+    EXPECT_EQ(field.frame().y - list().rowRect(3).y, inRow);
+}
+
 }  // namespace
