@@ -99,7 +99,8 @@ private:
     void eraseOldest();
     void trim();
     std::size_t uniqueMemory(const UndoRecord& record, const UndoRecord* beside) const;
-    void restoreLayers(const UndoRecord& record);
+    bool restoreLayers(const UndoRecord& record);  // whether visible layers differ in more than pixels
+    void redrawComposites();
     void refreshMaterials(UndoRecord& record);
     void bringBack(const std::vector<UndoMaterial>& materials);
     void markRecordedStyle(const UndoRecord& record, bool undone);

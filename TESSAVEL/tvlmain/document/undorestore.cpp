@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "tvlmain/document/channel.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/undorecord.h"
 #include "tvlmain/program.h"
@@ -42,9 +43,14 @@ void UndoLayer::giveProperties(DocumentLayer& layer) const {
     layer.secondText = secondText;
 }
 
-void UndoBufferImp::restoreLayers(const UndoRecord& record) {
+bool UndoBufferImp::restoreLayers(const UndoRecord& record) {
     std::vector<DocumentLayer> restored;
     int newCurrent;
+    bool isArrangedAnew = false;
+    const auto invalidate = [&](const DocumentLayer& layer) {
+        document.invalidateLayer(layer);
+        isArrangedAnew = true;
+    };
     {
         const Zuv::SharedInterlock reading(document.layerInterlock);
         std::vector<DocumentLayer>& layers = document.layers;
@@ -67,7 +73,7 @@ void UndoBufferImp::restoreLayers(const UndoRecord& record) {
                                    !then.hasSamePlanes(layer);
             const bool hasMoved = old >= 0 && old != position;
             if (old >= 0) goes[old] = false;
-            if (wasVisible && (isAnother || hasMoved)) document.invalidateLayer(layer);
+            if (wasVisible && (isAnother || hasMoved)) invalidate(layer);
             if (isAnother || hasMoved) layer.changed = true;
             then.giveProperties(layer);
 
@@ -85,18 +91,25 @@ void UndoBufferImp::restoreLayers(const UndoRecord& record) {
                             document.markTileDirty(t), layer.changed = true;
                 plane->shareAllTiles(*thenPlane, true);
             });
-            if (layer.visible && isAnother) document.invalidateLayer(layer);
+            if (layer.visible && isAnother) invalidate(layer);
             if (then.id == currentId) newCurrent = position;
             restored.push_back(std::move(layer));
         }
         for (std::size_t i = 0; i < layers.size(); ++i)
-            if (goes[i]) document.invalidateLayer(layers[i]);
+            if (goes[i]) invalidate(layers[i]);
     }
     const Zuv::ExclusiveInterlock changing(document.layerInterlock);
     document.layers.swap(restored);
     const int last = static_cast<int>(document.layers.size()) - 1;
     document.currentLayer = last < 0 ? newCurrent : std::clamp(newCurrent, 0, last);
     document.cutoutLayerPosition = record.cutoutLayerPosition;
+    return isArrangedAnew;
+}
+
+// Layers that only show, hide or move mark no plane as changed, by which the views would know.
+void UndoBufferImp::redrawComposites() {
+    DocumentWindows::current().invalidateViews(document,
+                                               CompositeColour | CompositeDepth | CompositeMaterial);
 }
 
 // So that a redo brings a material back as it is now, with the links that it got since.
@@ -123,7 +136,7 @@ void UndoBufferImp::markRecordedStyle(const UndoRecord& record, bool undone) {
 int UndoBufferImp::undo() {
     if (!canUndo()) return NothingToUndo;
     UndoRecord& undone = records[current];
-    restoreLayers(records[current - 1]);
+    const bool isArrangedAnew = restoreLayers(records[current - 1]);
     --current;
 
     if (document.floatingCutouts)
@@ -134,6 +147,7 @@ int UndoBufferImp::undo() {
         updateMaterialsOfFrontDocument();
     }
     markRecordedStyle(undone, true);
+    if (isArrangedAnew) redrawComposites();
     RefreshLayerManager();
     return 0;
 }
@@ -142,7 +156,7 @@ int UndoBufferImp::redo() {
     if (!canRedo()) return NothingToUndo;
     refreshMaterials(records[current]);
     const UndoRecord& redone = records[current + 1];
-    restoreLayers(redone);
+    const bool isArrangedAnew = restoreLayers(redone);
     ++current;
 
     const std::vector<std::uint16_t> notRecorded = document.newMaterialIds;
@@ -151,6 +165,7 @@ int UndoBufferImp::redo() {
     if (document.floatingCutouts)
         document.floatingCutouts->applyChange(redone.addedCutouts.get(), redone.removedCutouts.get());
     markRecordedStyle(redone, false);
+    if (isArrangedAnew) redrawComposites();
     RefreshLayerManager();
     return 0;
 }

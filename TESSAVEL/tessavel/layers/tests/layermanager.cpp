@@ -5,6 +5,7 @@
 #include "platform/input.h"
 #include "platform/program.h"
 #include "platform/testing/driver.h"
+#include "platform/workspace.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 #include "tvlmain/compositing/currentlayer.h"
@@ -185,6 +186,25 @@ TEST_F(Layers, EyesSwitchWhatIsSelectedTogether) {
     EXPECT_EQ(stack(), L"A (B)* (C) (D)");
     undoByCommand();
     EXPECT_EQ(stack(), L"A B* C (D)");
+}
+
+// Right after opening, the views haven't yet taken note of the planes that reading has filled.
+TEST_F(Layers, LeaveThePictureWhenUndoHidesThem) {
+    DocumentLayer& top = document->layers.back();
+    top.colour = Zuv::MakeHandle<RgbaBitmap>(*document);
+    TileBitmapAccess<RgbaPixel>(top.colour).write(32, 24, {255, 0, 0, 255});
+    top.visible = false;
+    document->paintingState.setUndoBuffer(NewUndoBuffer(*document));
+    ASSERT_TRUE(document->baseColour->changed());
+    const auto green = [this] {
+        return Workspace::colourAt(::Testing::onWorkspace(*document->views()[0], 32, 24)).green();
+    };
+    const double without = green();
+    click(in(L"D", Eye));
+    EXPECT_EQ(green(), 0);
+    undoByCommand();
+    settle();
+    EXPECT_EQ(green(), without);
 }
 
 TEST_F(Layers, AreRenamedInTheirRow) {
