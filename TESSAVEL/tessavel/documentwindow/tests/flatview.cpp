@@ -93,6 +93,18 @@ TEST_F(FlatView, FillsItsWindowAndZoomsAboutTheMiddle) {
     EXPECT_TRUE(Zuv::IntExtent({0, 0}, {399, 299}).isInside(view->visibleRect()));
 }
 
+// The window takes the picture's shape, but its status bar must be of use.
+TEST_F(FlatView, ANarrowPictureLiesInTheMiddleOfAWideEnoughWindow) {
+    const auto narrow = ::Testing::openPicture(20, 900, pattern);
+    const VumoView& shown = *narrow->views()[0];
+    const View channel = shown.window().findControl({"TSVL"_code, 5});
+    EXPECT_GE(channel.frame().x, 0);
+    const double room = shown.contentView().bounds().width, left = shown.pixelToView({-0.5, 0}).x;
+    EXPECT_GT(left, 50);
+    EXPECT_NEAR(left, room - shown.pixelToView({19.5, 0}).x, 1);
+    narrow->closeWindows();
+}
+
 TEST_F(FlatView, APictureOfAnotherSizeFindsItsPlace) {
     struct Cutting : UserDialogue {
         Cutting() { install(); }
