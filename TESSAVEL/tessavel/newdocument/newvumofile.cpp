@@ -162,10 +162,9 @@ int NewVumoFile::inPixels(float length, PaperSize::Unit unit) const {
 void NewVumoFile::setSize(int newWidth, int newHeight) {
     width = newWidth;
     height = newHeight;
-    const int shorter = std::min(width, height), longer = std::max(width, height);
     const auto found = std::ranges::find_if(presets, [&](const PaperSize& preset) {
-        return inPixels(preset.width, preset.unit) == longer &&
-               inPixels(preset.height, preset.unit) == shorter;
+        const int a = inPixels(preset.width, preset.unit), b = inPixels(preset.height, preset.unit);
+        return (a == width && b == height) || (a == height && b == width);  // upright or lying
     });
     paperSize.setValue(found == presets.end() ? 1 : int(found - presets.begin()) + 2);
 }

@@ -22,7 +22,7 @@ class NewPicture : public testing::Test, protected ::Testing::Session {
 protected:
     NewPicture() {
         makeFolder(PaperSizesFile().parent_path());
-        replaceFile(PaperSizesFile(), "A4,mm,297,210,0,0,0,0\nBroken,mm,1\nCard,in,6,4,0,0,0,0\n");
+        replaceFile(PaperSizesFile(), "A4,mm,297,210,0,0,0,0\nBroken,mm,1\nCard,in,4,6,0,0,0,0\n");
     }
     static Control control(int id) {
         for (Window window = Window::first(); window; window = window.next())
@@ -71,6 +71,8 @@ TEST_F(NewPicture, TakesTheSizeOfAPaper) {
         enter(202, L"2480");
         EXPECT_EQ(control(201).menu().item(control(201).value()).text(), L"A4");
         choose(201, L"Card");  // after a line that makes no sense
+        choose(208, L"Landscape");
+        choose(208, L"Portrait");
         enter(209, L"100");
         EXPECT_EQ(control(202).text() + L" " + control(203).text(), L"400 600");
         key(KeyChar::Return);
