@@ -43,7 +43,7 @@ Status TextControl::attach(Window window, int controlId) {
     installHandler(control(),
                    {Events::CommandUpdateStatus, Events::CommandProcess, Events::ControlSetFocusPart,
                     Events::ControlGetClickActivation, Events::TextInput});
-    lastSet = getText();
+    lastSet = inForce = getText();
     HelpContent help;
     hasOwnHelp = getHelp(control(), help) == NoError && !help.empty();
     return NoError;
@@ -52,6 +52,7 @@ Status TextControl::attach(Window window, int controlId) {
 std::wstring TextControl::getText() const { return control().text(); }
 
 void TextControl::setText(const std::wstring& text) {
+    inForce = text;
     if (text == lastSet) return;
     lastSet = text;
     control().setText(text);
@@ -82,6 +83,12 @@ void TextControl::refreshTag() {
     setHelp(control(), {isCutOff ? lastSet : std::wstring(), {}});
 }
 
+// The window may do away with the field when it hears of it.
+void TextControl::commit() {
+    inForce = getText();
+    notifyChanged(0);
+}
+
 Status TextControl::handleEvent(HandlerCall& call, const Event& event) {
     if (event.is(Events::TextInput)) return typed(call, event);
     if (event.eventClass() == Events::CommandClass) return command(event);
@@ -96,7 +103,7 @@ Status TextControl::handleEvent(HandlerCall& call, const Event& event) {
     static bool reporting = false;  // what the window does about it may move the focus again
     if (part <= 0 && !reporting) {
         const Once once(reporting);
-        notifyChanged(0);
+        commit();
     }
     return EventNotHandled;
 }
@@ -117,19 +124,20 @@ Status TextControl::typed(HandlerCall& call, const Event& event) {
     if (text.size() == 1) {
         if (const auto& find = typingRules().toolKey)
             if (const std::function<void()> adjustTool = find(text[0], modifiers)) {
-                notifyChanged(0);
+                commit();
                 adjustTool();
                 return NoError;
             }
         if (text[0] == KeyChar::Return && !multiLine) {
             const Window window = control().window();
-            notifyChanged(0);
+            commit();
             return window.defaultButton() ? EventNotHandled : NoError;  // Return presses it
         }
         if (text[0] == KeyChar::Enter) {
-            notifyChanged(0);
+            commit();
             return EventNotHandled;
         }
+        if (text[0] == KeyChar::Escape && !multiLine && getText() != inForce) control().setText(inForce);
     }
     if (!singleCharacter) return EventNotHandled;
     const Status status = call.callNext(event);
@@ -148,7 +156,7 @@ Status TextControl::command(const Event& event) {
         static bool forwarding[2] = {};
         if (forwarding[isUpdate]) return EventNotHandled;
         const Once once(forwarding[isUpdate]);
-        if (!isUpdate) notifyChanged(0);
+        if (!isUpdate) commit();
         return send(event, document);
     }
     if (!isUpdate || (command.id != "undo"_code && command.id != "redo"_code)) return EventNotHandled;

@@ -7,7 +7,8 @@
 #include "toolkit/anycontrol.h"
 
 // A field to type into. Typing isn't reported; the end of an edit is: Return, Enter, or the focus going
-// elsewhere. The fields for numbers and the like (numberfields.h, measurefields.h) derive from it.
+// elsewhere. Escape takes back what was typed since. The fields for numbers and the like (numberfields.h,
+// measurefields.h) derive from it.
 class TextControl : public AnyControl {
 public:
     Platform::Status attach(Platform::Window window, int controlId) override;
@@ -33,9 +34,11 @@ protected:
 private:
     Platform::Status typed(Platform::HandlerCall& call, const Platform::Event& event);
     Platform::Status command(const Platform::Event& event);
+    void commit();
     void refreshTag();
 
     std::wstring lastSet;
+    std::wstring inForce;  // the text that Escape brings back
     bool multiLine = false, singleCharacter = false;
     bool hasOwnHelp = false;
 };

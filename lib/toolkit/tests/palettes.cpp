@@ -449,7 +449,9 @@ TEST_F(Docking, TheKeyboardGoesThroughAPaletteAndBackToTheDocument) {
     key(KeyChar::F1 + 5, CommandKey);
     EXPECT_EQ(Window::userFocus(), navigator.window());
     EXPECT_FALSE(materials.window().focus());
+    type(L"5");
     key(KeyChar::Escape);
+    EXPECT_EQ(navigator.field.getText(), L"") << "given up";
     EXPECT_EQ(Window::userFocus(), document);
     heard.clear();
     key('b');
