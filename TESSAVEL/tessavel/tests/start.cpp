@@ -107,7 +107,7 @@ TEST_F(Start, ASecondOneHandsItsFilesToTheFirst) {
 }
 
 TEST_F(Start, InstalledItRunsFromWhereverItsFolderIsMoved) {
-    const fs::path folder = fs::temp_directory_path() / "installed", moved = folder.parent_path() / "moved";
+    const fs::path home = std::getenv("HOME"), folder = home / "installed", moved = home / "moved";
     const std::string install =
         "cmake --install \"" TESSAVEL_BUILD "\" --prefix \"" + folder.native() + "\" >/dev/null";
     ASSERT_EQ(std::system(install.c_str()), 0);
