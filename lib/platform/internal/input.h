@@ -38,6 +38,8 @@ Status sendCommand(const Command& command, std::uint32_t menuContext = 0,
 
 // Chooses the item of a menu whose key it is.
 bool chooseByKey(char32_t character, std::uint32_t modifiers);
+// Alt and the first letter of its title open a menu of the menu bar.
+bool openMenuByKey(char32_t character, std::uint32_t modifiers);
 int qtKeyOf(char32_t character);
 
 // For QtApplication: true when the event needs no more of Qt.

@@ -258,6 +258,18 @@ bool chooseByKey(char32_t character, std::uint32_t modifiers) {
     return character && bar && chooseIn(*bar, character, modifiers);
 }
 
+bool openMenuByKey(char32_t character, std::uint32_t modifiers) {
+    QMenuBar& bar = menuBar();
+    const bool isAltAlone = modifiers & OptionKey && !(modifiers & (CommandKey | ShiftKey | ControlKey));
+    if (!isAltAlone || !bar.isVisible() || !QChar::isLetter(character)) return false;
+    for (QAction* menu : bar.actions())
+        if (menu->isEnabled() && menu->text().startsWith(QChar(char16_t(character)), Qt::CaseInsensitive)) {
+            bar.setActiveAction(menu);
+            return true;
+        }
+    return false;
+}
+
 MenuBody* menuBarBody() { return find<MenuBody>(Menu(barId)); }
 
 void setMenuBar(MenuBody& body) {

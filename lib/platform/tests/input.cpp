@@ -231,6 +231,17 @@ TEST_F(Input, AMenuAsksBeforeItOpensAndTellsHowItClosed) {
     EXPECT_EQ(log.back(), "application: cmds 1 save");
 }
 
+TEST_F(Input, MenusAreReachedByKeysAlone) {
+    listen(EventTarget::application(), "application", {Events::CommandProcess});
+    click(first);
+    key('f', OptionKey);
+    ASSERT_TRUE(isAsking());
+    type(L"sa");
+    key(KeyChar::Return);
+    EXPECT_FALSE(isAsking());
+    EXPECT_EQ(log, (Log{"application: cmds 1 save"}));
+}
+
 TEST_F(Input, TheRightButtonOpensAContextMenuFromInnerToOuterViews) {
     Menu menu = Menu::create(9);
     menu.append(L"Collapse", "coll"_code);
