@@ -21,8 +21,6 @@ public:
         switch (hint) {
             case SH_Slider_AbsoluteSetButtons:  // the handle jumps to a press beside it and follows
                 return Qt::LeftButton;
-            case SH_Menu_KeyboardSearch:  // items are found by their first letters
-                return 1;
             case SH_Slider_PageSetButtons:
             case SH_DialogButtonBox_ButtonsHaveIcons:
             case SH_UnderlineShortcut:

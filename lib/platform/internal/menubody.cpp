@@ -145,6 +145,7 @@ void MenuBody::fill() {
         const MenuEntry& entry = entries[std::size_t(i)];
         QAction* action = i < old.size() ? old[i] : menu.addAction(QString());
         QString text = labelOf(entry.text);
+        if (!text.isEmpty() && text[0].isLetterOrNumber()) text.prepend(QLatin1Char('&'));  // its key
         if (const QString key = keyText(entry); !key.isEmpty()) text += QLatin1Char('\t') + key;
         action->setText(text);
         action->setSeparator(entry.separator);
@@ -265,6 +266,7 @@ bool openMenuByKey(char32_t character, std::uint32_t modifiers) {
     for (QAction* menu : bar.actions())
         if (menu->isEnabled() && menu->text().startsWith(QChar(char16_t(character)), Qt::CaseInsensitive)) {
             bar.setActiveAction(menu);
+            noteModifiers(Qt::NoModifier);  // the key's end goes to the menu
             return true;
         }
     return false;

@@ -374,10 +374,8 @@ bool chooseFromOpenMenu(const std::wstring& text) {
     if (!menu) return false;
     const QList<QAction*> actions = menu->actions();
     for (int i = 0; i < actions.size(); i++) {
-        const QString label = actions[i]
-                                  ->text()
-                                  .section(QLatin1Char('\t'), 0, 0)
-                                  .replace(QLatin1String("&&"), QLatin1String("&"));
+        QString label = actions[i]->text().section(QLatin1Char('\t'), 0, 0);
+        label.replace(QLatin1String("&&"), QString(QChar(1))).remove('&').replace(QChar(1), '&');
         if (label.toStdWString() == text) return clickItem(*menu, i + 1);
     }
     return false;

@@ -236,8 +236,7 @@ TEST_F(Input, MenusAreReachedByKeysAlone) {
     click(first);
     key('f', OptionKey);
     ASSERT_TRUE(isAsking());
-    type(L"sa");
-    key(KeyChar::Return);
+    key('s');
     EXPECT_FALSE(isAsking());
     EXPECT_EQ(log, (Log{"application: cmds 1 save"}));
 }
