@@ -333,6 +333,7 @@ Status Window::showSheet(Window parent) const {
     const Bounds under = owner->bounds(WindowPart::Content), frame = bounds(WindowPart::Structure);
     const int left = under.left + (under.width() - frame.width()) / 2;
     setBounds(WindowPart::Structure, frame.offset(left - frame.left, under.top - frame.top));
+    constrain(Fit::Whole);
     if (!exists() || !parent.exists()) return InvalidWindow;
     body->owner = parent.id();
     Internal::bringToFront(*owner);

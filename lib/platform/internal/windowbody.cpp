@@ -41,10 +41,30 @@ WindowBody& baseOf(const WindowBody& window) {
     return *base;
 }
 
-// Qt draws in the order that the stack says. Only what is in the wrong place moves, since that redraws it.
+// The stack, but sheets of the front document stand before the palettes, which could hide their buttons.
+std::vector<WindowBody*> shownOrder() {
+    std::vector<WindowBody*> order = stack();
+    const auto first = [&](WindowLevel most) {
+        return std::find_if(order.begin(), order.end(), [=](const WindowBody* window) {
+            return baseOf(*window).level <= most && baseOf(*window).isVisible();
+        });
+    };
+    const auto document = first(WindowLevel::Document);
+    if (document == order.end()) return order;
+    const WindowBody* const front = &baseOf(**document);
+    std::stable_partition(first(WindowLevel::Floating), order.end(), [=](const WindowBody* window) {
+        const bool isSheet =
+            window->windowClass() == WindowClass::Sheet || window->windowClass() == WindowClass::SheetAlert;
+        return isSheet && &baseOf(*window) == front;
+    });
+    return order;
+}
+
+// Qt draws in that order. Only what is in the wrong place moves, since that redraws it.
 void applyOrder() {
     std::vector<QWidget*> wanted, now;  // from back to front
-    for (auto window = stack().rbegin(); window != stack().rend(); ++window) {
+    const std::vector<WindowBody*> order = shownOrder();
+    for (auto window = order.rbegin(); window != order.rend(); ++window) {
         Frame& frame = (*window)->frame();
         if (frame.parentWidget() != &workspaceArea()) continue;
         if (QWidget* shadow = frame.shadowWidget()) wanted.push_back(shadow);

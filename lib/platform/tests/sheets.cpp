@@ -85,6 +85,17 @@ TEST_F(Sheets, PageSetupTurnsThePaper) {
     EXPECT_EQ(answers, "yes no ");
 }
 
+TEST_F(Sheets, CanBeAnsweredOnASmallWindowAtTheEdgeUnderAPalette) {
+    const Window palette = Window::create(WindowClass::Floating, {}, {100, 50, 900, 700});
+    palette.show();
+    window.setBounds(WindowPart::Content, {0, 50, 60, 90});
+    ASSERT_EQ(session->showPageSetup(window, done()), NoError);
+    settle();
+    click(Window::firstOfClass(WindowClass::Sheet).defaultButton());
+    EXPECT_EQ(answers, "yes ");
+    palette.dispose();
+}
+
 TEST_F(Sheets, AnswerNoWhenTheirWindowGoes) {
     ASSERT_EQ(session->showPageSetup(window, done()), NoError);
     ASSERT_EQ(session->showPrint(window, done()), NoError);
