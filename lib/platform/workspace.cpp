@@ -20,6 +20,19 @@ namespace {
 
 QSize firstSize;
 
+// Palettes at the right edge go with it.
+void keepPalettesAtRight(int before, int now) {
+    constexpr int touching = 3;
+    std::vector<Window> palettes;
+    for (const WindowBody* window : WindowBody::all())
+        if (window->isPalette()) palettes.push_back(window->reference());
+    for (const Window palette : palettes) {
+        const Bounds frame = palette.bounds(WindowPart::Structure);
+        if (std::abs(frame.right - before) <= touching)
+            palette.setBounds(WindowPart::Structure, frame.offset(now - before, 0));
+    }
+}
+
 class WorkspaceWidget final : public QWidget {
 public:
     WorkspaceWidget() : bar(this) {
@@ -53,9 +66,13 @@ protected:
         painter.fillRect(event->rect(), QColor(0x8e, 0x94, 0x9d));
     }
 
-    void resizeEvent(QResizeEvent*) override {
+    void resizeEvent(QResizeEvent* event) override {
         placeMenuBar();
-        guarded("a change of the workspace's size", [] { constrainWindows(); });
+        guarded("a change of the workspace's size", [&] {
+            if (event->oldSize().isValid())
+                keepPalettesAtRight(event->oldSize().width(), event->size().width());
+            constrainWindows();
+        });
     }
 
     // The program decides whether it ends.

@@ -277,6 +277,23 @@ TEST_F(Windows, ASmallerWorkspaceLeavesEveryTitleBarInReach) {
     EXPECT_EQ(log, (Log{"83", "83"}));
 }
 
+TEST_F(Windows, PalettesAtTheRightEdgeStayThere) {
+    const auto distance = [&] {
+        return Workspace::bounds().right - palette.bounds(WindowPart::Structure).right;
+    };
+    const int width = Workspace::bounds().width();
+    palette.setBounds(WindowPart::Structure, palette.bounds(WindowPart::Structure).offset(distance(), 0));
+    const int left = other.bounds(WindowPart::Structure).left;
+    Workspace::setFullScreen(true);
+    settle();
+    ASSERT_NE(Workspace::bounds().width(), width);
+    EXPECT_EQ(distance(), 0);
+    Workspace::setFullScreen(false);
+    settle();
+    EXPECT_EQ(distance(), 0);
+    EXPECT_EQ(other.bounds(WindowPart::Structure).left, left);
+}
+
 TEST_F(Windows, TheMouseEntersAViewBeforeItMovesInIt) {
     const View content = front.contentView();
     content.addTrackingArea();
