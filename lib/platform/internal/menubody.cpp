@@ -145,7 +145,8 @@ void MenuBody::fill() {
         const MenuEntry& entry = entries[std::size_t(i)];
         QAction* action = i < old.size() ? old[i] : menu.addAction(QString());
         QString text = labelOf(entry.text);
-        if (!text.isEmpty() && text[0].isLetterOrNumber()) text.prepend(QLatin1Char('&'));  // its key
+        const bool hasKey = entry.enabled && !text.isEmpty() && text[0].isLetterOrNumber();
+        if (hasKey) text.prepend(QLatin1Char('&'));
         if (const QString key = keyText(entry); !key.isEmpty()) text += QLatin1Char('\t') + key;
         action->setText(text);
         action->setSeparator(entry.separator);

@@ -233,6 +233,7 @@ TEST_F(Input, AMenuAsksBeforeItOpensAndTellsHowItClosed) {
 
 TEST_F(Input, MenusAreReachedByKeysAlone) {
     listen(EventTarget::application(), "application", {Events::CommandProcess});
+    file.append(L"Send").setEnabled(false);  // doesn't count
     click(first);
     key('f', OptionKey);
     ASSERT_TRUE(isAsking());
