@@ -156,7 +156,8 @@ int DoDocumentOperation(PaintingState& state, DocumentOperation operation, const
     if (needsPicture && !state.undoBuffer()) return NoDocument;
 
     EndPointPick(0);
-    if (operation == DocumentOperation::Revert || operation == DocumentOperation::ExtendCanvas)
+    // A stroke that is under way is a step of its own: undo takes back that one, not the step before it.
+    if (operation == DocumentOperation::Revert || entry.effect & (Changes | ChangesForGood))
         CloseApplicatorRun(state);
     if (entry.effect & ForgetsPictures) {
         ReleaseTextureDocument(&document);

@@ -81,6 +81,18 @@ TEST_F(PictureUnderMouse, EscapeEndsAStrokeThatCanStillBeUndone) {
     EXPECT_FALSE(view->cancelInteraction());
 }
 
+TEST_F(PictureUnderMouse, UndoDuringAStrokeTakesBackThatOneAlone) {
+    drag(at(100, 100), at(200, 100));
+    press(at(100, 200));
+    moveTo(at(200, 200));
+    send(Event(Events::CommandProcess).set(Params::Command, {.id = "undo"_code}), view->window());
+    moveTo(at(300, 200));
+    release(at(300, 200));
+    EXPECT_TRUE(isPainted(150, 100));
+    EXPECT_FALSE(isPainted(150, 200));
+    EXPECT_FALSE(isPainted(250, 200));
+}
+
 TEST_F(PictureUnderMouse, ClosingItsWindowEndsTheStroke) {
     document->openView();
     view->window().select();
