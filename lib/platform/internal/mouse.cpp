@@ -165,7 +165,9 @@ bool takesMouse(QWidget& widget, QMouseEvent& event) {
     if (!window) return false;
     const Route route(window);
     const Running running(route);
-    if (!window->takesInput()) {
+    // The end of a drag also arrives when a dialog has opened meanwhile: the drag would go on after it.
+    const bool isBlocked = !window->takesInput();
+    if (isBlocked && kind != Events::MouseUp) {
         if (kind == Events::MouseDown) Workspace::beep();
         return true;
     }
@@ -196,7 +198,7 @@ bool takesMouse(QWidget& widget, QMouseEvent& event) {
             event.pointerType() == QPointingDevice::PointerType::Eraser)
             own.set(Params::Pressure, std::uint32_t(std::lround(std::clamp(penPressure, 0.0, 1.0) * 65535)));
     }
-    return send(own, self) != EventNotHandled || !self.exists();
+    return send(own, self) != EventNotHandled || isBlocked || !self.exists();
 }
 
 bool takesInput(QWidget& widget, QEvent& event) {

@@ -93,6 +93,19 @@ TEST_F(PictureUnderMouse, UndoDuringAStrokeTakesBackThatOneAlone) {
     EXPECT_FALSE(isPainted(250, 200));
 }
 
+TEST_F(PictureUnderMouse, AStrokeEndsWithTheButtonEvenWhenADialogHasOpened) {
+    press(at(100, 100));
+    moveTo(at(200, 100));
+    document->saveAs();
+    settle();
+    release(at(200, 100));
+    EXPECT_EQ(GetActiveView(), nullptr);
+    constexpr int cancel = 2;
+    ASSERT_TRUE(answer(cancel));
+    drag(at(200, 300), at(300, 300));
+    EXPECT_FALSE(isPainted(200, 200)) << "no line between the two";
+}
+
 TEST_F(PictureUnderMouse, ClosingItsWindowEndsTheStroke) {
     document->openView();
     view->window().select();
