@@ -205,8 +205,10 @@ bool VumoView::turnWheel(Point where, int notches) {
     const Rect bounds = content.bounds();
     for (int step = 0; step < std::abs(notches); ++step) {
         const ZoomRatio now = currentZoom;
-        const ZoomRatio next = notches > 0 ? ZoomedIn(now, true) : ZoomedOut(now, true);
-        if (IsLarger(next, maxZoom()) || IsLarger(minZoom(), next)) break;
+        ZoomRatio next = notches > 0 ? ZoomedIn(now, true) : ZoomedOut(now, true);
+        if (IsLarger(next, maxZoom())) next = maxZoom();
+        if (IsLarger(minZoom(), next)) next = minZoom();
+        if (next == now) break;
         // What is under the mouse stays there.
         const double shrink = double(now.num) * next.den / (double(now.den) * next.num);
         const Zuv::Point<2> centre = viewToPixel({where.x + (bounds.width / 2 - where.x) * shrink,

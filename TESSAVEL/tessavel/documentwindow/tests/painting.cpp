@@ -244,6 +244,9 @@ TEST_F(PictureUnderMouse, TheWheelZoomsAroundTheMouse) {
     EXPECT_NEAR(now.y, mouse.y, 4);
     wheel(mouse, -3);
     EXPECT_EQ(view->zoom(), (ZoomRatio{1, 2}));
+    view->setZoom({12, 1}, nullptr, false, true);
+    wheel(mouse, 1);
+    EXPECT_EQ(view->zoom(), view->maxZoom());
 }
 
 TEST_F(PictureUnderMouse, ScreenModesGiveTheWindowItsPlaceBack) {
