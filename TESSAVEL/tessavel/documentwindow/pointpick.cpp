@@ -34,6 +34,7 @@ bool PointPick::begin(EventTarget itsTarget, bool itsPreset) {
 }
 
 void PointPick::end(int reason) {
+    hideHelpTag();
     if (!active) return;
     active = false;
     cancelKey.remove();
@@ -41,7 +42,6 @@ void PointPick::end(int reason) {
     Event event(KindOf(ProgramEvent::SampleEnd));
     event.set(PickParams::Hit, hit).set(PickParams::Reason, reason);
     if (asking.id()) Platform::send(event, asking);
-    hideHelpTag();
 }
 
 void PointPick::note(Point where, PixelPoint itsPixel) {

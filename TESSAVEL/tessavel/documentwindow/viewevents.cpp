@@ -1,4 +1,5 @@
 #include "platform/eventkinds.h"
+#include "platform/helptag.h"
 #include "platform/input.h"
 #include "platform/workspace.h"
 #include "tessavel/documentwindow/documentviews.h"
@@ -200,6 +201,7 @@ void VumoView::mouseLeft() {
     PointPick& pick = Views().pick;
     if (pick.isActive()) pick.sendLeave(pick.pixel);
     refreshStatus(nullptr);
+    hideHelpTag();
     LoadCursorTable(CursorId());
     if (Views().showsCutouts(*this)) Views().flushCutoutOverlay();
     if (Views().showsPseudoCursor(*this)) Views().erasePseudoCursor();

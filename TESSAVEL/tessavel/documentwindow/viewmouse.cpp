@@ -1,5 +1,6 @@
 #include <cmath>
 
+#include "platform/helptag.h"
 #include "platform/input.h"
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/documentwindow/macvumodocument.h"
@@ -303,6 +304,7 @@ void VumoView::updateCursor(Held held, bool active) {
     if (active && held == Held::ZoomIn) cursor = ZoomInCursor;
     if (active && held == Held::ZoomOut) cursor = ZoomOutCursor;
     LoadCursorTable(cursor);
+    if (held != Held::Sample && currentTool() != ToolMode::Pick) hideHelpTag();
 
     if (toolShows && !Views().showsCutouts(*this))
         Views().drawPseudoCursorAt(*this);

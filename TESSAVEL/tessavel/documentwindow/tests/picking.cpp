@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "platform/testing/driver.h"
+#include "platform/workspace.h"
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
@@ -83,6 +84,18 @@ TEST_F(PickingAPoint, EndsWithoutAHit) {
     moveTo({view->window().bounds(WindowPart::Structure).left + 200.0, 5});  // the menu bar
     EXPECT_FALSE(hit());
     EXPECT_EQ(last.valueOr(PickParams::Document, document.get()), nullptr);
+}
+
+TEST_F(PickingAPoint, TheColourShowsBesideTheMouseWhileOptionIsHeld) {
+    const Point mouse = at(100, 100);
+    const auto showsBeside = [&] { return Workspace::colourAt({mouse.x + 7, mouse.y + 8}).blue() < 0.95; };
+    moveTo(mouse, OptionKey);
+    EXPECT_TRUE(showsBeside());
+    moveTo({mouse.x + 1, mouse.y});
+    EXPECT_FALSE(showsBeside());
+    moveTo(mouse, OptionKey);
+    moveTo({mouse.x, 5}, OptionKey);  // the menu bar
+    EXPECT_FALSE(showsBeside());
 }
 
 TEST_F(PickingAPoint, EndsWithItsDocument) {
