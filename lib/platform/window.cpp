@@ -160,7 +160,8 @@ Status Window::select() const {
     return with(*this, [this](WindowBody& body) {
         Internal::bringToFront(body);
         Internal::updateActivation();
-        if (exists() && isVisible() && !body.isPalette()) setUserFocus(*this);
+        // With a sheet on it, the keys are the sheet's.
+        if (exists() && isVisible() && !body.isPalette()) setUserFocus(body.takesInput() ? *this : Window());
     });
 }
 
@@ -330,6 +331,13 @@ Status Window::showSheet(Window parent) const {
     if (!body || !owner || body == owner) return InvalidWindow;
     for (const WindowBody* at = owner; at; at = Internal::find<WindowBody>(Window(at->owner)))
         if (at == body) return BadParameter;
+    // Where there is a sheet already, the new one hangs on that: it is to be answered first.
+    for (const WindowBody* other : WindowBody::all())
+        if (other != body && other->owner == parent.id() && other->isVisible() &&
+            other->reference().sheetParent()) {
+            if (QWidget* field = Internal::workspaceArea().window()->focusWidget()) field->clearFocus();
+            return showSheet(other->reference());
+        }
     const Bounds under = owner->bounds(WindowPart::Content), frame = bounds(WindowPart::Structure);
     const int left = under.left + (under.width() - frame.width()) / 2;
     setBounds(WindowPart::Structure, frame.offset(left - frame.left, under.top - frame.top));

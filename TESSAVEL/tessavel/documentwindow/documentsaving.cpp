@@ -144,7 +144,7 @@ void MacVumoDocument::saveAsAnswered(FileDialog& dialog) {
     const bool saves = dialog.action() == FileAction::Save && !dialog.files().empty();
     if (saves && saveTo(dialog.files().front()) == 0)
         goOn();
-    else
+    else if (!windowsClose)  // else it went with its window
         cancel();
 }
 

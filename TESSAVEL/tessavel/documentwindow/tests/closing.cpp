@@ -108,6 +108,23 @@ TEST_F(ClosingDocuments, StaysOpenWhileTheQuestionIs) {
     EXPECT_TRUE(isOpen(*document));
 }
 
+TEST_F(ClosingDocuments, KeysAnswerTheQuestionOverTheDialogForTheFile) {
+    const auto first = openModified(), second = openModified();
+    ASSERT_EQ(first->saveAs(), NoError);
+    settle();
+    app.closeAll();
+    settle();
+    key(KeyChar::Escape);
+    EXPECT_FALSE(app.isClosingAll());
+    EXPECT_TRUE(isOpen(*first));
+    app.closeAll();
+    settle();
+    ASSERT_TRUE(answer(DontSave));
+    EXPECT_FALSE(isOpen(*first));
+    ASSERT_TRUE(answer(DontSave));
+    EXPECT_TRUE(app.documents().empty());
+}
+
 TEST_F(ClosingDocuments, SavingWhatHasNoFileAsksForOne) {
     const auto document = openModified();
     pressCloseBox(*document);
