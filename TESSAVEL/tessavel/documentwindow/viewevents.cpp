@@ -178,6 +178,7 @@ Status VumoView::handleWindow(const Event& event) {
 void VumoView::windowClosed() {
     const Zuv::Handle<MacVumoDocument> document = shownDocument;  // may go with its last window
     cancelStroke();
+    if (zoomDragStart) SetPseudoCursor(nullptr);
     Views().forget(*this);
     forgetWindow();
     document->removeView(*this);

@@ -114,6 +114,13 @@ TEST_F(PictureUnderMouse, ClosingItsWindowEndsTheStroke) {
     EXPECT_EQ(GetActiveView(), nullptr);
     release({500, 500});
     EXPECT_EQ(document->views().size(), 1u);
+
+    tools.tool = ToolMode::Zoom;
+    press(::Testing::onWorkspace(*document->views()[0], 100, 100));
+    EXPECT_TRUE(GetPseudoCursor());
+    document->closeWindows();
+    EXPECT_FALSE(GetPseudoCursor()) << "its rectangle would follow the mouse in other pictures";
+    release({500, 500});
 }
 
 // Asks for its points again, as a tool that sprays does.
