@@ -51,7 +51,7 @@ void putHeader(PsdFile& psd, int width, int height, const VumoDocument& document
     resources.end();
 }
 
-// Red, then green, then blue.
+// Red, then green, then blue, over white as in a window.
 void putPicture(PsdFile& psd, ExportRows& rows, const std::function<bool()>& goesOn) {
     std::vector<std::uint8_t> row(rows.width());
     psd.put16(1);
@@ -60,8 +60,10 @@ void putPicture(PsdFile& psd, ExportRows& rows, const std::function<bool()>& goe
         [&](int i) {
             const int channel = i / rows.height();
             const auto pixels = rows.row(i % rows.height());
-            for (std::size_t x = 0; x < row.size(); ++x)
-                row[x] = channel == 0 ? pixels[x].red : channel == 1 ? pixels[x].green : pixels[x].blue;
+            for (std::size_t x = 0; x < row.size(); ++x) {
+                const RgbPixel c = OverWhite(pixels[x]);
+                row[x] = channel == 0 ? c.red : channel == 1 ? c.green : c.blue;
+            }
             return std::span<const std::uint8_t>(row);
         },
         goesOn);

@@ -7,6 +7,7 @@
 #include <map>
 
 #include "platform/imagefile.h"
+#include "tvlmain/document/channel.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/document/tests/testdocument.h"
 #include "tvlmain/rastexpo/exportrows.h"
@@ -219,6 +220,16 @@ TEST_F(Export, PsdHoldsTheLayersAndThePicture) {
     EXPECT_EQ(brick.left, 70);
     EXPECT_EQ(brick.bottom, 41);
     EXPECT_EQ(brick.channels.at(-1), std::vector<std::uint8_t>(10, 255));
+}
+
+// What has no material, or no depth, is white as in the window.
+TEST_F(Export, PsdShowsNothingAsWhite) {
+    ExportRequest request = to("materials.psd", RasterFormat::Psd);
+    request.channel = CompositeMaterial;
+    ASSERT_EQ(run(request), 0);
+    PsdReader psd(request.path);
+    ASSERT_NO_FATAL_FAILURE(psd.read());
+    EXPECT_EQ(psd.pixel(0, 0), White);
 }
 
 TEST_F(Export, StillImagesHaveTheSizeAndResolutionAskedFor) {
