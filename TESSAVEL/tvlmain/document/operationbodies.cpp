@@ -154,7 +154,14 @@ int ExportDocument(PaintingState& state, const ExportRequest& request) {
     const WaitCursorShown waiting;
     const auto exporter = CreateRasterExport(request.path, request.format);
     if (request.resize) exporter->setOutputSize(request.width, request.height);
-    const int status = exporter->exportDocument(state.document(), request);
+    VumoDocument& document = state.document();
+    const int status = exporter->exportDocument(document, request);
+    if (status == RasterExport::Done && !document.filePath.empty() &&
+        Platform::sameFile(Platform::pathFromText(document.filePath), request.path)) {
+        // Its layers are no longer in any file.
+        document.setModified(true);
+        document.changedBeyondUndo = true;
+    }
     if (status != RasterExport::Done && status != RasterExport::Cancelled)
         UserDialogue::current().alertText(Zuv::ErrorText(status), Platform::textFromPath(request.path),
                                           UserDialogue::Caution);

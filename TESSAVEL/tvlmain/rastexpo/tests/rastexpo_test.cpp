@@ -232,6 +232,16 @@ TEST_F(Export, PsdShowsNothingAsWhite) {
     EXPECT_EQ(psd.pixel(0, 0), White);
 }
 
+// Else the document would be closed without a question, and its layers lost.
+TEST_F(Export, ReplacingTheDocumentsOwnFileLeavesItUnsaved) {
+    document.filePath = (folder / "own.vmx").wstring();
+    ASSERT_EQ(run(to("other.vmx", RasterFormat::DepthImage)), 0);
+    EXPECT_FALSE(document.modified);
+    ASSERT_EQ(run(to("own.vmx", RasterFormat::DepthImage)), 0);
+    EXPECT_TRUE(document.modified);
+    EXPECT_TRUE(document.changedBeyondUndo);
+}
+
 TEST_F(Export, StillImagesHaveTheSizeAndResolutionAskedFor) {
     ExportRequest request = to("picture.png", "PNGf"_code);
     ASSERT_EQ(run(request), 0);
