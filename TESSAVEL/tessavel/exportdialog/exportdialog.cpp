@@ -157,6 +157,7 @@ private:
         keepProportions.setChecked(true);
         separateCutouts.setChecked(false);
         showNaturalSize();
+        lastSize = shownSize();
         showControls();
     }
 
@@ -181,6 +182,7 @@ private:
         const Zuv::IntExtent extent = ExportExtent(view->document(), viewOnly.isOn(), view.get());
         return {extent.max.x - extent.min.x + 1, extent.max.y - extent.min.y + 1};
     }
+    std::pair<int, int> shownSize() const { return {width.getValue(), height.getValue()}; }
     void showNaturalSize() {
         const auto [w, h] = naturalSize();
         width.setValue(w);
@@ -198,12 +200,14 @@ private:
     Status handleEvent(HandlerCall&, const Event& event) override {
         AnyControl* changed = nullptr;
         if (event.get(ProgramParams::Control, changed)) return EventNotHandled;
-        const bool keeps = keepProportions.isOn();
         if (changed == &viewOnly) showNaturalSize();
         if (changed == &resize) enableSizes();
-        if (changed == &width && keeps) followWidth();
-        if (changed == &height && keeps) followHeight();
-        if (changed == &keepProportions && keeps) followWidth();
+        // Fields tell each time that somebody leaves them, changed or not.
+        const bool typed = (changed == &width || changed == &height) && shownSize() != lastSize;
+        if (typed) heightLeads = changed == &height;
+        if (keepProportions.isOn() && (typed || changed == &keepProportions))
+            heightLeads ? followHeight() : followWidth();
+        lastSize = shownSize();
         return NoError;
     }
 
@@ -247,6 +251,8 @@ private:
     Window source;  // holds the controls until the dialog has room for them
     AnyControl pane, sizePane, psdPane;
     CheckControl viewOnly, resize, keepProportions, materialLayers, separateCutouts;
+    std::pair<int, int> lastSize;
+    bool heightLeads = false;  // it was typed last
     IntegerControl width{1, 30'000, 1, 8'000}, height{1, 30'000, 1, 8'000};
 };
 

@@ -1,0 +1,60 @@
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+
+#include "platform/control.h"
+#include "platform/imagefile.h"
+#include "platform/program.h"
+#include "platform/testing/cursor.h"
+#include "platform/testing/driver.h"
+#include "tessavel/testing/opendocument.h"
+#include "tessavel/testing/session.h"
+
+using namespace Platform;
+using namespace Platform::Testing;
+
+namespace {
+
+class Exporting : public testing::Test, protected ::Testing::Session {
+protected:
+    static constexpr int Resize = 3, Width = 4, Height = 6, KeepProportions = 7;
+
+    static Window sheet() { return Window::firstOfClass(WindowClass::Sheet); }
+    static Control control(int id) { return Control(sheet().findControl({program().signature, id})); }
+    static void enter(int field, const std::wstring& number) {
+        click(control(field), 2);
+        type(number);
+        key(KeyChar::Tab);
+    }
+    static std::wstring size() { return control(Width).text() + L"x" + control(Height).text(); }
+    static void choose(const std::wstring& format) {
+        for (const View& view : sheet().contentView().subviews())
+            if (Control(view).kind() == ControlKind::PopUpButton) {
+                whenAsked([&] { EXPECT_TRUE(chooseFromOpenMenu(format)); });
+                click(view);
+            }
+    }
+};
+
+}  // namespace
+
+TEST_F(Exporting, TheSideThatWasTypedLeadsTheOther) {
+    runProgram([&] {
+        ::Testing::openPicture(1000, 333, [](int, int) { return RgbaPixel{0, 0, 0, 255}; });
+        ASSERT_TRUE(chooseFromMenuBar("eXpo"_code));
+        click(control(Resize));
+        enter(Width, L"500");
+        EXPECT_EQ(size(), L"500x167");
+        click(control(Height));
+        key(KeyChar::Tab);  // a look into the field changes nothing
+        EXPECT_EQ(size(), L"500x167");
+
+        click(control(KeepProportions));
+        enter(Height, L"333");
+        EXPECT_EQ(size(), L"500x333");
+        click(control(KeepProportions));
+        EXPECT_EQ(size(), L"1000x333");
+        EXPECT_TRUE(answer(2));
+    });
+}
