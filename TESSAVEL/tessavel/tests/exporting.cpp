@@ -58,3 +58,19 @@ TEST_F(Exporting, TheSideThatWasTypedLeadsTheOther) {
         EXPECT_TRUE(answer(2));
     });
 }
+
+TEST_F(Exporting, AsksForTheQualityWithoutAWaitCursor) {
+    runProgram([&] {
+        ::Testing::openRoom();
+        ASSERT_TRUE(chooseFromMenuBar("eXpo"_code));
+        choose(fileKind(L".jpg"));
+        std::string cursor;
+        whenAsked([&] {
+            cursor = shownCursor();
+            EXPECT_TRUE(answer(2));
+        });
+        EXPECT_TRUE(answer({std::filesystem::path(std::getenv("HOME")) / "room.jpg"}));
+        EXPECT_FALSE(cursor.empty());  // it was asked
+        EXPECT_NE(cursor, "wait");
+    });
+}

@@ -151,8 +151,8 @@ int AddLayersOfDocument(PaintingState& state, VumoDocument& other) {
 }
 
 int ExportDocument(PaintingState& state, const ExportRequest& request) {
+    const auto exporter = CreateRasterExport(request.path, request.format);  // may ask the user something
     const WaitCursorShown waiting;
-    const auto exporter = CreateRasterExport(request.path, request.format);
     if (request.resize) exporter->setOutputSize(request.width, request.height);
     VumoDocument& document = state.document();
     const int status = exporter->exportDocument(document, request);
