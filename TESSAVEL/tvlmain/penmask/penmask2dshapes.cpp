@@ -162,6 +162,7 @@ Handle<PenMask2d> PenMask2d::createBristle(int radius, double aspect, Zuv::Angle
         return mask;
     }
     const int radiusDown = std::max(1, Zuv::RoundToPixel(radius * aspect));
+    scale = std::max(scale, 0.5 / radius);  // as other marks do, it keeps the size of a pixel
     mask->makeGrid(2 * radius * scale, 2 * radiusDown * scale, angle);
     mask->outline_ = EllipseOutline(std::max(1, Zuv::RoundToPixel(radius * scale)),
                                     std::max(1, Zuv::RoundToPixel(radiusDown * scale)), angle, documentPart);

@@ -207,6 +207,20 @@ TEST_F(BrushTest, PressureAndFadeTakeDynamics) {
     }
 }
 
+// A pen that is seen before it presses must not spoil the spacing of what follows.
+TEST_F(BrushTest, SpacingOutlastsPointsWithoutPressure) {
+    for (const int type : {RoundBrush, RectangularBrush, BristleBrush}) {
+        wipe();
+        BrushSettings settings = disc(20);
+        settings.type = type;
+        settings.useDynamics = settings.shrink = settings.spaced = true;
+        settings.opacity = false;
+        settings.spacing = 2;
+        paint(settings, {{50, 200, 0}, {50, 200, 0}, {100, 200, 1}, {550, 200, 1}});
+        EXPECT_GT(marksInRow(200).size(), 9u) << type;  // else they have run together
+    }
+}
+
 TEST_F(BrushTest, ItsOutlineIsWholeAgainWhenThePenIsLifted) {
     struct : DocumentWindows {
         Zuv::Handle<PseudoCursor> pseudoCursor() override { return shown; }
