@@ -178,12 +178,14 @@ bool Matte::admitsOrientation(MattePixels& pixels, int x, int y) const {
         if (!step(1, 0, across) || !step(0, 1, down)) return false;
         if (facesLikePlane(across.v, down.v)) return true;
 
+        // At a cube's corner the ways to the left and up lead to the same pixel.
+        const bool oneWay = squared(across.v.cross(down.v)) == 0;
         bool another = false;
         const auto tryOpposite = [&](int dx, int dy, Step& from) {
             Zuv::Point<3> beside;
             if (!from.fromBefore || !pixels.worldBeside(x, y, dx, dy, beside)) return;
             const Zuv::Vector<3> v = beside - here;
-            if (!isCloserToPlane(v, from.v, normal)) return;
+            if (oneWay ? !liesInPlane(v) : !isCloserToPlane(v, from.v, normal)) return;
             from.v = v;
             another = true;
         };

@@ -4,7 +4,7 @@
 
 #include <numeric>
 
-#include "tvlmain/document/tests/testdocument.h"
+#include "tvlmain/document/tests/testroom.h"
 
 namespace {
 
@@ -153,4 +153,14 @@ TEST_F(MatteTest, SpansStayOnOneFaceOfACubeMap) {
         EXPECT_EQ(first, 5 * 32);
         EXPECT_EQ(last, 6 * 32);
     }
+}
+
+// There the pixels on the left and above are copies of one.
+TEST_F(MatteTest, OrientationIsKnownInACubesCorner) {
+    TestDocument panorama;
+    MakeRoom(panorama, {CameraKind::CubeMap, 0, 128});
+    Matte wall({}, {false, true});
+    wall.beginStroke(5, 5, panorama);
+    int first = 0, last = 1;
+    EXPECT_TRUE(wall.nextSpan(first, last, 0, MattingTool::RangeToScan, panorama));
 }
