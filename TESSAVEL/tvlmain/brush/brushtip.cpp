@@ -33,8 +33,9 @@ double diagonal(const RasterTexture& image, double aspect) {
     return std::hypot(image.width(), Zuv::RoundToPixel(image.height() * aspect));
 }
 
-// The masks take 1 for sizes that don't go by the document.
-double documentPart(double percent) { return percent == 0 ? 1 : percent / 100; }
+// The part of the document's width that a mark of this scale takes. For sizes that don't go by the document
+// the masks take 1.
+double documentPart(double percent, double scale) { return percent == 0 ? 1 : percent / 100 * scale; }
 
 }  // namespace
 
@@ -52,10 +53,13 @@ BrushTip::BrushTip(const BrushSettings& from)
                           diagonal(*settings.image, settings.rasterAspect));
     }
     if (IsMultiImageBrush(settings.type))
-        for (const MultiMarkSettings& mark : settings.marks)
-            if (mark.image)
-                addMark(mark, (onSurface ? mark.modelSize : mark.size) / diagonal(*mark.image, 1) *
-                                  settings.multiScale);
+        for (MultiMarkSettings mark : settings.marks) {
+            if (!mark.image) continue;
+            // The size is that of the image's diagonal before it is stretched.
+            const double unit = settings.multiScale / diagonal(*mark.image, 1);
+            mark.docPercent *= unit * diagonal(*mark.image, mark.aspect);
+            addMark(mark, (onSurface ? mark.modelSize : mark.size) * unit);
+        }
     makeMasks();
 }
 
@@ -79,7 +83,7 @@ Handle<PenMask> BrushTip::makeMask(const MarkVariation& by, const Mark* mark) co
         return PenMask3d::createFromImage(mark->image, scale, mark->aspect, angle, settings.vertical,
                                           mark->hook);
     return PenMask2d::createFromImage(mark->image, scale, mark->aspect, angle, mark->hook,
-                                      documentPart(mark->docPercent));
+                                      documentPart(mark->docPercent, by.scale));
 }
 
 Handle<PenMask> BrushTip::makeGenerated(const MarkVariation& by) const {
@@ -97,7 +101,7 @@ Handle<PenMask> BrushTip::makeGenerated(const MarkVariation& by) const {
     const double scale = by.scale * (shrinks ? std::clamp(by.pressure, 0.0f, 1.0f) : 1.0f);
     const int whole = s.type == RectangularBrush ? s.size : std::max(s.size / 2, 1);
     const int size = std::max(Zuv::RoundToPixel(whole * scale), 1);
-    const double part = documentPart(s.sizeDocPercent);
+    const double part = documentPart(s.sizeDocPercent, double(size) / whole);
     if (s.type == RectangularBrush)
         return PenMask2d::createRectangular(size, s.aspect, angle, *profile, s.rect2Way, s.ramp, part);
     if (s.type == BristleBrush) {

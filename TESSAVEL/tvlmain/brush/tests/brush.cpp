@@ -2,8 +2,10 @@
 #include <cmath>
 #include <limits>
 
+#include "platform/context.h"
 #include "platform/input.h"
 #include "tvlmain/brush/brushapplicator.h"
+#include "tvlmain/brush/brushtip.h"
 #include "tvlmain/brush/strokeway.h"
 #include "tvlmain/brush/tests/strokes.h"
 #include "tvlmain/document/cubemap.h"
@@ -236,6 +238,49 @@ TEST_F(BrushTest, ItsOutlineIsWholeAgainWhenThePenIsLifted) {
     EXPECT_NE(windows.shown, whole);
     finish();
     EXPECT_EQ(windows.shown, whole);
+}
+
+// Sizes that go by the document show the same outline as those in pixels, also of marks that are made
+// smaller.
+TEST_F(BrushTest, OutlinesAreAsLargeAsTheirMarks) {
+    struct : VumoViewBase {
+        VumoDocument& document() const override { return *shown; }
+        void drawPolylines(Platform::Context&, PixelPoint,
+                           const std::vector<std::vector<PixelPoint>>& lines) override {
+            for (const auto& line : lines) note(line);
+        }
+        void drawBezierChain(Platform::Context&, PixelPoint, std::span<const PixelPoint> points) override {
+            note(points);
+        }
+        void note(std::span<const PixelPoint> points) {
+            for (const PixelPoint& p : points) extent.include(p);
+        }
+        VumoDocument* shown = nullptr;
+        Zuv::IntExtent extent;
+    } noting;
+    noting.shown = &document;
+    const auto outlineOf = [&](const BrushSettings& settings) {
+        BrushTip tip(settings);
+        tip.vary({.pressure = 0.5f, .scale = 0.5});
+        Platform::BitmapContext context(1, 1, Platform::PixelForm::Rgbx);
+        noting.extent = {};
+        tip.mask()->outline()->draw(context, {}, noting);
+        return noting.extent;
+    };
+    for (const int type : {RoundBrush, RectangularBrush, ImageBrush, MultiImageBrush, BristleBrush}) {
+        BrushSettings settings = disc(120);
+        settings.type = type;
+        settings.useDynamics = settings.shrink = true;
+        settings.image = plainImage(60, 80, {}, true);
+        settings.marks = {stampOf(72, 96)};
+        settings.marks[0].aspect = 2;
+        settings.multiScale = 0.5;
+        const Zuv::IntExtent inPixels = outlineOf(settings);
+        settings.sizeDocPercent = settings.marks[0].docPercent = 20;
+        const Zuv::IntExtent byDocument = outlineOf(settings);
+        EXPECT_NEAR(byDocument.max.x - byDocument.min.x, inPixels.max.x - inPixels.min.x, 1) << type;
+        EXPECT_NEAR(byDocument.max.y - byDocument.min.y, inPixels.max.y - inPixels.min.y, 1) << type;
+    }
 }
 
 TEST_F(BrushTest, MarksThatFollowTheStrokeWaitForItsDirection) {
