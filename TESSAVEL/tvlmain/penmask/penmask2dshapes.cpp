@@ -214,7 +214,10 @@ Handle<PenMask2d> PenMask2d::createFromImage(const Handle<RasterTexture>& image,
     mask->rows_ = cells(box.max.y - box.min.y);
     const Point<2> first{(box.min.x + box.max.x - mask->columns_) / 2,
                          (box.min.y + box.max.y - mask->rows_) / 2};  // the grid's corner, from the hook
-    mask->hook_ = {Zuv::RoundToPixel(-first.x - 0.5), Zuv::RoundToPixel(-first.y - 0.5)};
+    const auto hookCell = [](double start) {                          // a file may put the hook anywhere
+        return Zuv::RoundToPixel(std::clamp(-start - 0.5, -2 * LargestHalf, 2 * LargestHalf));
+    };
+    mask->hook_ = {hookCell(first.x), hookCell(first.y)};
 
     const std::size_t count = std::size_t(mask->columns_) * mask->rows_;
     const bool coloured = image->channels() & RasterTexture::HasColour;
