@@ -203,18 +203,21 @@ Handle<PenMask2d> PenMask2d::createFromImage(const Handle<RasterTexture>& image,
     mask->width_ = w * layout.scale;
     mask->height_ = h * layout.scale * layout.aspect;
 
-    // The grid holds the whole image, wherever its hook is.
+    // The grid holds the whole image, wherever its hook is: files may put that anywhere.
+    const ImageLayout fromCorner{{}, layout.scale, layout.aspect, angle};
     Zuv::Extent<2> box;
     for (const Point<2>& corner : {Point<2>{0, 0}, {double(w), 0}, {0, double(h)}, {double(w), double(h)}})
-        box |= layout.place(corner);
+        box |= fromCorner.place(corner);
     const auto cells = [](double length) {
         return Zuv::RoundToPixel(std::clamp(length, 1.0, 2 * LargestHalf));
     };
     mask->columns_ = cells(box.max.x - box.min.x);
     mask->rows_ = cells(box.max.y - box.min.y);
-    const Point<2> first{(box.min.x + box.max.x - mask->columns_) / 2,
-                         (box.min.y + box.max.y - mask->rows_) / 2};  // the grid's corner, from the hook
-    const auto hookCell = [](double start) {                          // a file may put the hook anywhere
+    const Point<2> hookPlace = fromCorner.place(hook);
+    // The grid's corner, from the hook.
+    const Point<2> first{(box.min.x + box.max.x - mask->columns_) / 2 - hookPlace.x,
+                         (box.min.y + box.max.y - mask->rows_) / 2 - hookPlace.y};
+    const auto hookCell = [](double start) {
         return Zuv::RoundToPixel(std::clamp(-start - 0.5, -2 * LargestHalf, 2 * LargestHalf));
     };
     mask->hook_ = {hookCell(first.x), hookCell(first.y)};

@@ -135,8 +135,8 @@ TEST_F(FlatMask, SizesThatMakeNoSenseGiveASmallMark) {
     EXPECT_EQ(dab(PenMask2d::createRound(5, NAN, {}, Hard, false)).region[0], IntExtent({95, 74}, {105, 76}));
     for (const double scale : {0.0, -1.0, double(NAN), double(INFINITY)})
         EXPECT_LE(dab(PenMask2d::createFromImage(image, scale, scale, {}, {3, 2})).total(), 1) << scale;
-    for (const double far : {1e12, -1e12, double(NAN)}) {
-        const auto mask = PenMask2d::createFromImage(image, 1, 1, {}, {far, far});
+    for (const double far : {1e12, -1e300, double(NAN)}) {
+        const auto mask = PenMask2d::createFromImage(image, 1, 1, Angle::fromDegrees(30), {far, far});
         EXPECT_EQ(dab(mask).total(), 0) << far;
         EXPECT_FALSE(mask->outlineExtent(document, {100, 75}).isEmpty());
     }
