@@ -53,6 +53,10 @@ SegmentClip ClipToBounds(const std::array<double, Bounds>& atA, const std::array
     return keepsA ? SegmentClip::EndMoved : SegmentClip::StartMoved;
 }
 
+// How far a point lies behind code 0. The nearest surface has that code: rounding must not put what lies on
+// it before it.
+double BehindNearest(double code) { return std::abs(code) < 0.5 ? 0 : code; }
+
 // What a cube map can't show lies in a box around the eye.
 SegmentClip ClipToOutsideOfBox(const Point<3>& a, const Point<3>& b, double halfSide, double& start,
                                double& end) {
@@ -227,15 +231,17 @@ SegmentClip ViewProj::clipSegment(const Point<3>& a, const Point<3>& b, bool nea
         case Kind::Perspective: {
             const auto bounds = [&](const Point<3>& p) {
                 const double limit = PixelLimit * p.z;
-                return std::array{p.z - nearest, limit - p.x, limit + p.x, limit - p.y, limit + p.y};
+                return std::array{p.z - EyeDistance, near ? BehindNearest(p.z - depthOffset_) : 0,
+                                  limit - p.x,       limit + p.x,
+                                  limit - p.y,       limit + p.y};
             };
             result = ClipToBounds(bounds(from), bounds(to), start, end);
             break;
         }
         case Kind::Parallel: {
             const auto bounds = [&](const Point<3>& p) {
-                return std::array{near ? p.z : 0, PixelLimit - p.x, PixelLimit + p.x, PixelLimit - p.y,
-                                  PixelLimit + p.y};
+                return std::array{near ? BehindNearest(p.z) : 0, PixelLimit - p.x, PixelLimit + p.x,
+                                  PixelLimit - p.y, PixelLimit + p.y};
             };
             result = ClipToBounds(bounds(from), bounds(to), start, end);
             break;

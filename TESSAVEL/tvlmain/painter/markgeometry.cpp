@@ -72,7 +72,7 @@ Zuv::Angle MarkFrame::turned(VumoDocument& document, PixelPoint at, Zuv::Angle a
     } else {
         const Point<3> foot = document.pixelToWorld(at.x, at.y, document.compositeDepthAt(at.x, at.y));
         Point<3> from, to;
-        if (projection->projectSegment(from, to, foot, foot + way, true) == SegmentClip::Nothing)
+        if (projection->projectSegment(from, to, foot, foot + way, false) == SegmentClip::Nothing)
             return angle;
         seen = {to.x - from.x, to.y - from.y};
     }

@@ -141,6 +141,26 @@ TEST(ViewProj, SegmentsEndBeforeTheEye) {
     }
 }
 
+// What lies on the nearest surface is there, however its points were rounded.
+TEST(ViewProj, SegmentsOnTheNearestSurfaceStayWhole) {
+    for (const CameraKind kind : {CameraKind::Perspective, CameraKind::Parallel}) {
+        ProjectionParams camera = TestCamera(kind);
+        camera.nearDepth = 123.4;
+        camera.farDepth = 5678.9;
+        camera.eye = {-3000, -4000, 1700};
+        camera.viewDirection = Zuv::Vector<3>{3, 4, -1}.unit();
+        camera.viewXAxis = camera.viewDirection.cross({0, 0, 1}).unit();
+        camera.viewYAxis = camera.viewXAxis.cross(camera.viewDirection);
+        const ViewProj projection(camera, 201, 201);
+        std::array<Point<3>, 4> pieces;
+        for (int x = 0; x < 200; ++x)
+            EXPECT_EQ(projection.clipSegment(projection.pixelToWorld(x, 7, 0),
+                                             projection.pixelToWorld(200 - x, 90, 0), true, pieces),
+                      SegmentClip::Whole)
+                << x;
+    }
+}
+
 TEST(ViewProj, SegmentsEndWherePixelsFitIntegers) {
     const ViewProj projection(TestCamera(CameraKind::Perspective), 201, 201);
     Point<3> first, second;

@@ -3,6 +3,7 @@
 #include "painting.h"
 #include "platform/input.h"
 #include "tvlmain/document/cubemap.h"
+#include "tvlmain/painter/markgeometry.h"
 
 namespace {
 
@@ -70,6 +71,22 @@ TEST_F(Painting, MarksGrowWithTheDistance) {
         const Zuv::IntExtent extent = painted();
         EXPECT_NEAR(extent.max.x - extent.min.x, 65 * factor, 2);
         EXPECT_NEAR(extent.max.y - extent.min.y, 20 * factor, 2);
+    }
+}
+
+TEST_F(Painting, MarksTurnAlikeAllOverTheNearestSurface) {
+    for (const CameraKind kind : {CameraKind::Perspective, CameraKind::Parallel}) {
+        document.reset();
+        document.paintingState.dropDocumentBuffers();
+        MakeRoom(document, {.kind = kind, .width = 100, .height = 100});
+        TileBitmapAccess<std::uint32_t> depths(document.baseDepth);
+        for (int y = 0; y < 100; ++y)
+            for (int x = 0; x < 100; ++x) depths.write(x, y, 0);
+        document.layers.clear();
+        document.prepareForEditing();
+        const MarkFrame frame{PainterSettings::FixedDirection, {1, 0, 0}};
+        for (int at = 10; at < 90; at += 10)
+            EXPECT_NEAR(frame.turned(document, {at, 20 + at / 2}, {}).degrees(), 81.6, 0.1) << at;
     }
 }
 
