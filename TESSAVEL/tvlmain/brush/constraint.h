@@ -44,6 +44,8 @@ public:
     // Pulls both ends of a line to where the plane shows.
     void clipSegment(PixelPoint& a, PixelPoint& b) const;
 
+    bool isFor(const VumoDocument& shown) const { return &document == &shown; }
+
     // Whether it was started there and has no line yet.
     bool isUndecidedAt(PixelPoint pixel) const { return line.kind == Line::Undecided && startPixel == pixel; }
 

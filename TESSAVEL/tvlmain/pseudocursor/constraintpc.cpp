@@ -11,6 +11,8 @@ public:
     }
 
     void draw(Platform::Context& context, PixelPoint mouse, VumoViewBase& view) override {
+        // A polyline stays open while the mouse passes over other documents.
+        if (!constraint_.isFor(view.document())) return;
         PixelPoint from = start_, to = constraint_.isActive() ? constraint_.apply(mouse, false) : mouse;
         constraint_.clipSegment(from, to);
         view.drawLine(context, from, to);

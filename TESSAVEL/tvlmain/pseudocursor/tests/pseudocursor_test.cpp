@@ -5,6 +5,7 @@
 #include "platform/context.h"
 #include "tvlmain/document/tests/testroom.h"
 #include "tvlmain/program.h"
+#include "tvlmain/pseudocursor/constraintpc.h"
 #include "tvlmain/pseudocursor/cutoutpc.h"
 #include "tvlmain/pseudocursor/dragpc.h"
 #include "tvlmain/pseudocursor/hiding.h"
@@ -109,6 +110,16 @@ TEST_P(PseudoCursors, RubberBandsEndAtTheMouse) {
               "line 5,6 " + std::to_string(behind.x) + "," + std::to_string(behind.y) + "; ");
     document.cameraProjection = nullptr;
     EXPECT_EQ(view.drawn(*DragOffsetLinePC::create({5, 6}, 500), {1, 2}), "");
+}
+
+// The mouse may pass over another picture before a polyline goes on.
+TEST_P(PseudoCursors, TheBandOfAnOpenLineShowsInItsOwnPictureOnly) {
+    Constraint constraint(Constraint::HorizontalVertical, {}, document, {}, false);
+    const auto band = ConstraintPC::create(constraint, {5, 6});
+    EXPECT_EQ(view.drawn(*band, {1, 2}), "line 5,6 1,2; ");
+    TestDocument other;
+    ASSERT_EQ(other.createNew(BlankParams(50, 50)), 0);
+    EXPECT_EQ(NotingView(other).drawn(*band, {1, 2}), "");
 }
 
 TEST_P(PseudoCursors, ACutoutLiesOnTheSurfaceUnderTheMouse) {
