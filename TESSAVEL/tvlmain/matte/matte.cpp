@@ -158,6 +158,10 @@ bool Matte::facesLikePlane(const Zuv::Vector<3>& across, const Zuv::Vector<3>& d
 bool Matte::admitsOrientation(MattePixels& pixels, int x, int y) const {
     const auto matches = [&] {
         if (!pixels.proj) return false;
+        if (pixels.faceSize > 0) {  // the copies of a pixel on a cube's corner have other neighbours
+            const PixelPoint first = CanonicalCubePixel(pixels.faceSize, {x, y});
+            x = first.x, y = first.y;
+        }
         const Zuv::Point<3> here = pixels.worldAt(x, y);
         const Zuv::Vector<3> normal = plane.plane().normal();
         struct Step {

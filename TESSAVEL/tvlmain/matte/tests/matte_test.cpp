@@ -4,6 +4,7 @@
 
 #include <numeric>
 
+#include "tvlmain/document/cubemap.h"
 #include "tvlmain/document/tests/testroom.h"
 
 namespace {
@@ -163,4 +164,26 @@ TEST_F(MatteTest, OrientationIsKnownInACubesCorner) {
     wall.beginStroke(5, 5, panorama);
     int first = 0, last = 1;
     EXPECT_TRUE(wall.nextSpan(first, last, 0, MattingTool::RangeToScan, panorama));
+}
+
+TEST_F(MatteTest, AdmitsAllCopiesOfAPixelOrNone) {
+    constexpr int s = 32;
+    TestDocument panorama;
+    MakeRoom(panorama, {.kind = CameraKind::CubeMap, .height = s});
+    for (const PixelPoint start : {PixelPoint{5 * s + 16, 16}, {16, 16}, {s + 16, 16}}) {
+        Matte matte({}, {.orientation = true});
+        matte.beginStroke(start.x, start.y, panorama);
+        const auto admits = [&](PixelPoint at) {
+            float coverage = 1;
+            StageRow row;
+            row.document = &panorama;
+            row.x = at.x, row.y = at.y, row.count = 1;
+            row.coverage = &coverage;
+            matte.processRow(row, 0, 1);
+            return coverage != 0;
+        };
+        for (int y = 0; y < s; ++y)
+            for (int x = 0; x < 6 * s; ++x)
+                EXPECT_EQ(admits({x, y}), admits(CanonicalCubePixel(s, {x, y}))) << x << ", " << y;
+    }
 }
