@@ -72,13 +72,16 @@ void PenMask2d::placeFacingEye(PixelPoint at) {
                                   (down * angle_.cos() - right * angle_.sin()) * texelHeight_, textureHook_);
 }
 
-// The grid, with a pixel around it for soft edges, as it faces the eye. In projection space.
+// The grid as it faces the eye, with room for soft edges around it: those of magnified images are as soft as
+// their texels are large. In projection space.
 std::array<Point<3>, 4> PenMask2d::cornersFacingEye(PixelPoint at) const {
     const FacingPlane plane(cubeMap_->faceSize(), at);
-    const auto corner = [&](int column, int row) {
+    const double around = (1 + std::max({texelWidth_, texelHeight_, 1.0})) / 2;
+    const auto corner = [&](double column, double row) {
         return Point<3>{} + plane.ahead + plane.right * (column - hook_.x) + plane.down * (row - hook_.y);
     };
-    return {corner(-1, -1), corner(columns_, -1), corner(columns_, rows_), corner(-1, rows_)};
+    const double right = columns_ - 1 + around, bottom = rows_ - 1 + around;
+    return {corner(-around, -around), corner(right, -around), corner(right, bottom), corner(-around, bottom)};
 }
 
 Zuv::IntExtent PenMask2d::outlineExtent(VumoDocument& document, PixelPoint at) const {

@@ -250,6 +250,8 @@ TEST_F(Painting, MarksCrossACubesEdgesWithoutASeam) {
             settings.angle = 30;
             paintAt(settings, {at.x, at.y});
         }
+    // Magnified images have soft edges, which may just reach another face.
+    for (int x = 0; x < 20; ++x) paintAt(images({imageMark(3, 2, 20)}), {3 * s - 20 + x, 4 * x + 10});
     int crossing = 0;
     for (int x = 0; x < 6 * s; ++x)
         for (int y = 0; y < s; ++y) {
