@@ -324,6 +324,7 @@ private:
     void triangulateFace(Face& face);
     void splitQuadrilateral(Face& face);
     void splitFans(PointNode& point);
+    std::unique_ptr<Clump> copyFaces(const FaceGroup& group) const;
 
     Collection<PointNode> points_;
     Collection<Edge> edges_;

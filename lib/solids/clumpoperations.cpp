@@ -39,7 +39,7 @@ Clump::Face& Clump::copyFace(const Face& face, PointerMap& copied) {
     return made;
 }
 
-std::unique_ptr<Clump> Clump::copyOf(const FaceGroup& group) const {
+std::unique_ptr<Clump> Clump::copyFaces(const FaceGroup& group) const {
     auto result = std::make_unique<Clump>();
     result->matstyle = matstyle;
     result->smoothing = smoothing;
@@ -47,6 +47,11 @@ std::unique_ptr<Clump> Clump::copyOf(const FaceGroup& group) const {
     PointerMap copied;
     for (const Face* face : group)
         if (!face->isEmpty()) result->copyFace(*face, copied);
+    return result;
+}
+
+std::unique_ptr<Clump> Clump::copyOf(const FaceGroup& group) const {
+    auto result = copyFaces(group);
     for (Edge& edge : result->edges_)
         if (!edge.partner) edge.setSmooth(false);
     result->checkClosed();
@@ -56,7 +61,7 @@ std::unique_ptr<Clump> Clump::copyOf(const FaceGroup& group) const {
 std::unique_ptr<Clump> Clump::copy() const {
     FaceGroup all;
     for (const Face& face : faces_) all.push_back(const_cast<Face*>(&face));
-    auto result = copyOf(all);
+    auto result = copyFaces(all);
     result->closed = closed;
     return result;
 }

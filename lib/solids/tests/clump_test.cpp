@@ -89,6 +89,7 @@ TEST(KSTNSurface, PairsEdgesAsItIsTold) {
                                  {flags, alone ? std::span(none) : std::span<const Clump::EdgeRef>()});
         EXPECT_EQ(Count(*surface, &Edge::hasPartner), alone ? 0 : 2);
         EXPECT_EQ(Count(*surface, &Edge::isSmooth), alone ? 1 : 2);
+        EXPECT_EQ(Count(*surface->clone(), &Edge::isSmooth), alone ? 1 : 2);
         EXPECT_EQ(surface->pairEdges(), alone);
         EXPECT_FALSE(surface->clump().closed);
     }
