@@ -163,7 +163,10 @@ void TriPoly::clipEars() {
         }
         clipEar(*ear);
     }
-    if (ring_.count == 2) RemoveSpike(*ring_.head->edge);
+    if (ring_.count == 2) {
+        RemoveSpike(*ring_.head->edge);
+        ring_ = {};
+    }
     while (!pieces.empty()) {
         const auto piece = std::move(pieces.back());
         pieces.pop_back();

@@ -187,6 +187,13 @@ TEST(TriFist, EndsOnRingsThatCrossThemselves) {
     }
 }
 
+TEST(TriFist, EndsWhenTheLastCornersOfAFaceAreInOneLine) {
+    const auto surface =
+        MakeFace({{{0, 0}, {200, 100}, {100, 200}, {100, 200}}, {{100, 100}, {200, 100}, {0, 0}, {100, 0}}});
+    surface->triangulate();
+    for (const SolidModeller::Face& face : surface->faces()) EXPECT_LE(face.first.count(), 3u);
+}
+
 TEST(TriFist, TakesLessThanASecondForTenThousandCorners) {
     Ring star = Circle({0, 0}, 1e6, 10000);
     for (std::size_t i = 0; i < star.size(); i += 2) star[i] = {star[i].x / 2, star[i].y / 2};
