@@ -62,7 +62,11 @@ void Cut(Face& face, bool intoTriangles) {
 
 }  // namespace
 
-void triangulate(Face& face) { Cut(face, true); }
+void triangulate(Face& face) {
+    // The triangles of a face that isn't flat lie in planes of their own.
+    if (face.hasPlane() && !face.liesIn(face.plane())) face.clearPlane();
+    Cut(face, true);
+}
 void removeHoles(Face& face) { Cut(face, false); }
 
 Ear& Workshop::copy(const Ear& ear) {

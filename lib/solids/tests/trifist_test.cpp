@@ -194,6 +194,18 @@ TEST(TriFist, EndsWhenTheLastCornersOfAFaceAreInOneLine) {
     for (const SolidModeller::Face& face : surface->faces()) EXPECT_LE(face.first.count(), 3u);
 }
 
+TEST(TriFist, GivesTheTrianglesOfABentFaceTheirOwnPlanes) {
+    const std::vector<Point<3>> roof{{0, 0, 0},      {500, 0, 300},   {1000, 0, 0},
+                                     {1000, 900, 0}, {500, 900, 300}, {0, 900, 0}};
+    PointLocator locator;
+    auto surface = KSTNSurface::create();
+    surface->addLoopByPoints(surface->addFace(), roof, locator);
+    surface->faces()[0].plane();  // known before, as after setSmoothingAngle
+    surface->triangulate();
+    EXPECT_EQ(surface->faceCount(), 4u);
+    for (const SolidModeller::Face& face : surface->faces()) EXPECT_TRUE(face.liesIn(face.plane()));
+}
+
 TEST(TriFist, TakesLessThanASecondForTenThousandCorners) {
     Ring star = Circle({0, 0}, 1e6, 10000);
     for (std::size_t i = 0; i < star.size(); i += 2) star[i] = {star[i].x / 2, star[i].y / 2};
