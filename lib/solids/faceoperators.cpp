@@ -20,8 +20,26 @@ void Adopt(Loop& loop, Edge* ring) {
     for (Edge& edge : loop.edges()) edge.loop = &loop;
 }
 
+bool Touches(const Loop& loop, const Point<3>& p) {
+    for (const Edge& edge : loop.edges()) {
+        const Vector<3> side = edge.end()->position - edge.point->position, offset = p - edge.point->position;
+        const double length = dot(side, side),
+                     along = length > 0 ? std::clamp(dot(offset, side) / length, 0.0, 1.0) : 0;
+        if ((offset - side * along).length() < Tolerance) return true;
+    }
+    return false;
+}
+
+// Where the two touch, as a door does that stands on the edge of its wall, rounding would decide. So a place
+// that lies clear of the loop is asked for.
 bool Contains(const Loop& loop, const Loop& other, const Vector<3>& normal) {
-    return loop.edge && other.edge && loop.winding(other.edge->point->position, normal) != 0;
+    if (!loop.edge || !other.edge) return false;
+    for (const Edge& edge : other.edges()) {
+        const Point<3>& corner = edge.point->position;
+        for (const Point<3>& p : {corner, corner + (edge.end()->position - corner) * 0.5})
+            if (!Touches(loop, p)) return loop.winding(p, normal) != 0;
+    }
+    return loop.winding(other.edge->point->position, normal) != 0;
 }
 
 bool SamePlane(const Plane& a, const Plane& b) {

@@ -256,6 +256,28 @@ TEST_F(Faces, LoopsAreSortedIntoOutlinesAndHoles) {
     EXPECT_EQ(holes, 2u);
 }
 
+TEST_F(Faces, DoorsAreHolesWhereverTheirWallStands) {
+    for (int i = 0; i < 40; ++i) {
+        const Vector<3> along{std::cos(i * 0.3), std::sin(i * 0.3), 0}, up{0, 0, 1};
+        const auto opening = [&](double from, double to, double height) {
+            Corners corners;
+            for (const auto& [x, y] : {std::pair{from, 0.}, {to, 0.}, {to, height}, {from, height}})
+                corners.push_back(Point<3>{} + along * x + up * y);
+            return corners;
+        };
+        Corners left = opening(100, 300, 400), right = opening(300, 500, 400);
+        for (Corners* door : {&left, &right}) {
+            std::reverse(door->begin(), door->end());
+            std::rotate(door->begin(), door->begin() + i % 4, door->end());
+        }
+        Face& wall = add({opening(0, 1000, 500), left, right});
+        surface->clump().sortLoops(wall);
+        EXPECT_NEAR(wall.areaVector().length(), 340000, 1) << i;
+        locator.clear();
+        surface = KSTNSurface::create();
+    }
+}
+
 TEST_F(Faces, EdgesBetweenFacesCanBeTakenOut) {
     Face& left = add({square(0, 0, 100)});
     add({square(100, 0, 100)});
