@@ -321,6 +321,8 @@ private:
     std::pair<Edge*, Edge*> removePair(Edge& edge);
     void unlink(Loop& loop);
     Edge* automaticPartner(const Edge& edge) const;
+    void joinTouchingLoops(Face& face);
+    Edge& splitEdge(Edge& edge, PointNode& point);
     void triangulateFace(Face& face);
     void splitQuadrilateral(Face& face);
     void splitFans(PointNode& point);

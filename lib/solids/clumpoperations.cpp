@@ -155,12 +155,16 @@ Clump::MassProperties Clump::massProperties() const {
 // ---- Triangles
 
 void Clump::removeHoles() {
+    for (Face& face : faces_)
+        if (face.hasHoles()) joinTouchingLoops(face);
     for (std::size_t i = 0; i < faces_.size(); ++i)
         if (faces_[i].hasHoles()) TriFist::removeHoles(faces_[i]);
 }
 
 // Cutting a face adds its pieces at the end, where they get their turn.
 void Clump::triangulate() {
+    for (Face& face : faces_)
+        if (face.hasHoles()) joinTouchingLoops(face);
     for (std::size_t i = 0; i < faces_.size(); ++i) triangulateFace(faces_[i]);
 }
 

@@ -145,6 +145,10 @@ TEST(TriFist, CoversFacesWhoseLoopsTouch) {
          hole(300, 200)},
         // A hole that reaches from one side to the other.
         {square, {{500, 0}, {400, 500}, {500, 1000}, {600, 500}}},
+        {square, {{500, 0}, {500, 1000}, {600, 1000}, {600, 0}}},
+        // A door whose foot lies beyond the edge of the wall, as rounding leaves it.
+        {square, {{200, -0.01}, {200, 300}, {400, 300}, {400, -0.01}}},
+        {square, hole(200, 0), hole(300, 0), hole(400, 0), hole(500, 0)},  // side by side
     };
     for (std::size_t i = 0; i < std::size(cases); ++i)
         for (int turn = 0; turn < 20; ++turn) {
