@@ -140,6 +140,9 @@ void TriPoly::cutHoles(std::vector<Ear*> joined, EdgeTree& edges) {
         const auto piece = splitAlong(*cut->outer, *cut->inner, &edges);
         const auto there = std::stable_partition(joined.begin(), joined.end(), isHere);
         piece->cutHoles({there, joined.end()}, edges);
+        // At once, as later it would be seen in a plane of its own: where the face is uneven, narrow pieces
+        // would look turned over.
+        if (shop_.intoTriangles) piece->clipEars();
         joined.erase(there, joined.end());
     }
 }

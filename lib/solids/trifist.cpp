@@ -54,6 +54,7 @@ private:
 void Cut(Face& face, bool intoTriangles) {
     if (face.isEmpty()) return face.clump().separateHoles(face);
     Workshop shop;
+    shop.intoTriangles = intoTriangles;
     TriPoly polygon(shop);
     polygon.makeLoops(face);
     if (polygon.hasHoles()) polygon.mergeHoles();

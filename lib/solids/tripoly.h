@@ -21,8 +21,9 @@ struct EarQualityMore {
 struct Workshop {
     Collection<Ear> ears;
     Extent<2> bounds;
-    bool touching = false;     // two corners lie in one place
-    QuickRandom random{1234};  // the same face is always cut in the same way
+    bool touching = false;       // two corners lie in one place
+    bool intoTriangles = false;  // not only into pieces without holes
+    QuickRandom random{1234};    // the same face is always cut in the same way
 
     Ear& copy(const Ear& ear);
 };

@@ -191,6 +191,26 @@ TEST(TriFist, EndsOnRingsThatCrossThemselves) {
     }
 }
 
+TEST(TriFist, TurnsNoTriangleOverWhereAFaceIsUneven) {
+    RandomGenerator random(1);
+    for (int i = 0; i < 1000; ++i) {
+        Ring outline = Circle({0, 0}, 1e5, 5 + i % 20);
+        for (Point<2>& p : outline) p = Point<2>{} + (p - Point<2>{}) * (0.7 + 0.3 * random.unit());
+        auto surface = KSTNSurface::create();
+        const Clump::FaceRef face = surface->addFace();
+        PointLocator locator;
+        for (const Ring& ring : {outline, Circle({-2e4, -2e4}, 1e4, 5, true),
+                                 Circle({2e4, -2e4}, 1e4, 5, true), Circle({-2e4, 2e4}, 1e4, 5, true)}) {
+            std::vector<Point<3>> points;
+            for (const Point<2>& p : ring) points.push_back({p.x, 100 * random.unit(), p.y});
+            surface->addLoopByPoints(face, points, locator);
+        }
+        surface->triangulate();
+        for (const SolidModeller::Face& triangle : surface->faces())
+            EXPECT_LT(triangle.areaVector().y, 1) << i;
+    }
+}
+
 TEST(TriFist, EndsWhenTheLastCornersOfAFaceAreInOneLine) {
     const auto surface =
         MakeFace({{{0, 0}, {200, 100}, {100, 200}, {100, 200}}, {{100, 100}, {200, 100}, {0, 0}, {100, 0}}});
