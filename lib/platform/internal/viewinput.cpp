@@ -1,3 +1,4 @@
+#include <QDialog>
 #include <QHelpEvent>
 #include <QToolTip>
 
@@ -80,7 +81,10 @@ bool ViewBody::eventFilter(QObject* watched, QEvent* event) {
                 break;
             case QEvent::ChildPolished: {
                 auto* child = qobject_cast<QWidget*>(static_cast<QChildEvent*>(event)->child());
-                if (child && !child->isWindow() && around(child) == this && !of(child)) watch(child);
+                // A dialog of Qt's becomes a guest as soon as it is complete.
+                const bool isGuest = qobject_cast<QDialog*>(child);
+                if (child && !isGuest && !child->isWindow() && around(child) == this && !of(child))
+                    watch(child);
                 break;
             }
             default:
