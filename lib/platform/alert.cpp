@@ -1,6 +1,7 @@
 #include "platform/alert.h"
 
 #include <QFontMetrics>
+#include <QLineEdit>
 #include <QPointer>
 #include <QWidget>
 
@@ -151,9 +152,15 @@ void onAnswer(Window window, std::function<void(int)> answered) {
 
 int runAlertOver(const QWidget& panel, const Alert& alert) {
     const QPointer<QWidget> field = panel.window()->focusWidget();
+    const auto* before = qobject_cast<const QLineEdit*>(field);
+    const int selected = before ? before->selectionStart() : -1,
+              length = before ? before->selectionLength() : 0;
     if (field) field->clearFocus();
     const int answer = runAlert(alert);
     if (field) field->setFocus();
+    // What was to be typed over still is.
+    if (auto* text = qobject_cast<QLineEdit*>(field); text && selected >= 0)
+        text->setSelection(selected, length);
     return answer;
 }
 
