@@ -7,6 +7,7 @@
 #include "platform/input.h"
 #include "platform/internal/dispatch.h"
 #include "platform/internal/focus.h"
+#include "platform/internal/frame.h"
 #include "platform/internal/input.h"
 #include "platform/internal/look.h"
 #include "platform/internal/menu.h"
@@ -46,10 +47,17 @@ QString keyText(const MenuEntry& entry) {
 // Qt's menu bar keeps the keys when a menu is left with Esc.
 void leaveMenuBar() {
     QMenuBar& bar = menuBar();
-    if (!bar.hasFocus() || QApplication::activePopupWidget()) return;
-    bar.setActiveAction(nullptr);
-    workspaceArea().setFocus();
-    if (const auto* window = find<WindowBody>(Window::userFocus())) showFocus(*window);
+    if (QApplication::activePopupWidget()) return;
+    auto* window = find<WindowBody>(Window::userFocus());
+    if (bar.hasFocus()) {
+        bar.setActiveAction(nullptr);
+        workspaceArea().setFocus();
+        if (window) showFocus(*window);
+    }
+    // A click on the bar also takes them from the fields of Qt's dialogs, which aren't the window's own.
+    QWidget* field = window ? window->frame().focusWidget() : nullptr;
+    if (const ViewBody* view = field ? ViewBody::around(field) : nullptr; view && view->isGuest())
+        field->setFocus();
 }
 
 // Hidden items still answer their keys.

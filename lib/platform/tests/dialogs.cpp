@@ -7,6 +7,7 @@
 #include "platform/eventkinds.h"
 #include "platform/filedialog.h"
 #include "platform/internal/alertwindow.h"
+#include "platform/menu.h"
 #include "platform/testing/driver.h"
 
 namespace Platform {
@@ -148,6 +149,34 @@ TEST_F(FileDialogs, LeaveTheKeysToTheirQuestions) {
     });
     EXPECT_EQ(dialog.run(), NoError);
     EXPECT_EQ(dialog.action(), FileAction::Save);
+}
+
+TEST_F(FileDialogs, GetTheKeysBackFromQuestionsAndMenus) {
+    const Menu bar = Menu::create(0), file = Menu::create(1, L"File");
+    file.append(L"Save", "save"_code);
+    bar.append(L"File").setSubmenu(file);
+    Menu::setBar(bar);
+    options.fileName = L"a.vmx";
+    FileDialog dialog = FileDialog::saveFile(options);
+    whenAsked([&] {
+        whenAsked([] { key(KeyChar::Escape); });
+        key(KeyChar::Return);
+        type(L"new");
+        EXPECT_EQ(dialog.fileName(), L"new.vmx") << "the name is still to be typed over";
+        click(Point{20, 10});
+        key(KeyChar::Escape);
+        type(L"er");
+        EXPECT_EQ(dialog.fileName(), L"newer.vmx");
+        const Bounds content = Window::first().bounds(WindowPart::Content);
+        const Point list{content.left + 300.0, content.top + 200.0}, field{list.x, content.top + 304.0};
+        click(list);
+        click(field, 3);
+        type(L"newest.vmx");
+        key(KeyChar::Return);
+    });
+    EXPECT_EQ(dialog.run(), NoError);
+    EXPECT_EQ(dialog.files(), (std::vector{folder / "newest.vmx"}));
+    bar.dispose();
 }
 
 TEST_F(FileDialogs, OpenTheChosenFilesAndRememberTheirFolder) {
