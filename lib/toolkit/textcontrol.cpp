@@ -13,12 +13,6 @@ using namespace Platform;
 
 namespace {
 
-// What the field itself does with its text; all other commands are for somebody else.
-bool isEditing(Code command) {
-    return command == "cut "_code || command == "copy"_code || command == "past"_code ||
-           command == "clea"_code || command == "sall"_code;
-}
-
 // Marks something as under way, so that it doesn't happen again inside itself.
 class Once {
 public:
@@ -32,6 +26,11 @@ private:
 };
 
 }  // namespace
+
+bool isEditingCommand(Code command) {
+    return command == "cut "_code || command == "copy"_code || command == "past"_code ||
+           command == "clea"_code || command == "sall"_code;
+}
 
 TypingRules& typingRules() {
     static auto& rules = *new TypingRules;
@@ -148,7 +147,7 @@ Status TextControl::typed(HandlerCall& call, const Event& event) {
 // While somebody types into a palette, the menus still work on the document.
 Status TextControl::command(const Event& event) {
     const Command command = event.valueOr(Params::Command, {});
-    if (isEditing(command.id)) return EventNotHandled;
+    if (isEditingCommand(command.id)) return EventNotHandled;
     const bool isUpdate = event.is(Events::CommandUpdateStatus);
     const auto& find = typingRules().documentWindow;
     const Window document = find ? find() : Window();

@@ -53,6 +53,9 @@ struct TypingRules {
 };
 TypingRules& typingRules();
 
+// What a field itself does with its text; all other commands are for somebody else.
+bool isEditingCommand(Platform::Code command);
+
 // Runs a dialog that asks for one text: shows this one, selected, and returns when the dialog's handler has
 // ended the modal loop. The handler keeps what the user has decided.
 void RunFieldDialog(Platform::Window dialog, TextControl& field, const std::wstring& text);

@@ -4,6 +4,7 @@
 
 #include "platform/eventkinds.h"
 #include "platform/input.h"
+#include "toolkit/textcontrol.h"
 
 using namespace Platform;
 
@@ -17,7 +18,7 @@ void RenameField::open(View over, const Rect& place, const std::wstring& text, A
     Window::setUserFocus(window);
     window.setFocus(field);
     field.selectText(0, int(text.size()));
-    Handler::install(field, {Events::KeyDown, Events::ControlSetFocusPart},
+    Handler::install(field, {Events::KeyDown, Events::ControlSetFocusPart, Events::CommandProcess},
                      [this](HandlerCall&, const Event& event) { return handleEvent(event); });
 }
 
@@ -34,6 +35,11 @@ void RenameField::close(bool accepted) {
 Status RenameField::handleEvent(const Event& event) {
     if (event.is(Events::ControlSetFocusPart)) {
         if (event.valueOr(Params::Part, 0) == Window::FocusNone) close(true);
+        return EventNotHandled;
+    }
+    if (event.is(Events::CommandProcess)) {
+        // Whoever saves or closes the document means it with the new name.
+        if (!isEditingCommand(event.valueOr(Params::Command, {}).id)) close(true);
         return EventNotHandled;
     }
     const char32_t character = event.valueOr(Params::KeyCharacter, 0);

@@ -223,6 +223,13 @@ TEST_F(Layers, AreRenamedInTheirRow) {
     EXPECT_EQ(stack(), L"A* Sky Sea D");
     undoByCommand();
     EXPECT_EQ(stack(), L"A* Sky C D");
+    document->setModified(false);
+    click(in(L"D"), 2);
+    type(L"Hill");
+    send(Event(Events::CommandProcess).set(Params::Command, {.id = "clos"_code}), EventTarget::userFocus());
+    settle();
+    EXPECT_EQ(stack(), L"A Sky C Hill*");
+    EXPECT_TRUE(answer(2)) << "the new name isn't saved";
 }
 
 TEST_F(Layers, TakeOpacityAndBlendingTogether) {
