@@ -49,10 +49,15 @@ TEST_F(Exporting, TheSideThatWasTypedLeadsTheOther) {
         click(control(Height));
         key(KeyChar::Tab);  // a look into the field changes nothing
         EXPECT_EQ(size(), L"500x167");
+        click(control(Width), 2);
+        type(L"250");
+        const Bounds content = sheet().bounds(WindowPart::Content);
+        click(Point{content.left + 300.0, content.top + 304.0});  // the file's name
+        EXPECT_EQ(size(), L"250x83");
 
         click(control(KeepProportions));
         enter(Height, L"333");
-        EXPECT_EQ(size(), L"500x333");
+        EXPECT_EQ(size(), L"250x333");
         click(control(KeepProportions));
         EXPECT_EQ(size(), L"1000x333");
         EXPECT_TRUE(answer(2));

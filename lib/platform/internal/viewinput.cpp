@@ -44,7 +44,12 @@ bool ViewBody::eventFilter(QObject* watched, QEvent* event) {
         switch (event->type()) {
             case QEvent::MouseButtonPress:
             case QEvent::MouseButtonDblClick: {
-                if (guest) break;
+                if (guest) {
+                    // A dialog of Qt's takes the keys: what is typed into a field beside it ends here.
+                    WindowBody* owner = qobject_cast<QDialog*>(ownWidget) ? window() : nullptr;
+                    if (owner) moveFocus(*owner, {}, Window::FocusNone);
+                    break;
+                }
                 auto* press = static_cast<QMouseEvent*>(event);
                 pressIsQts = pressed(*press, position(press->position()));
                 taken = !pressIsQts;
