@@ -1,9 +1,6 @@
 #include "platform/alert.h"
 
 #include <QFontMetrics>
-#include <QLineEdit>
-#include <QPointer>
-#include <QWidget>
 
 #include "platform/control.h"
 #include "platform/eventkinds.h"
@@ -150,27 +147,12 @@ void onAnswer(Window window, std::function<void(int)> answered) {
                      });
 }
 
-int runAlertOver(const QWidget& panel, const Alert& alert) {
-    const QPointer<QWidget> field = panel.window()->focusWidget();
-    const auto* before = qobject_cast<const QLineEdit*>(field);
-    const int selected = before ? before->selectionStart() : -1,
-              length = before ? before->selectionLength() : 0;
-    if (field) field->clearFocus();
-    const int answer = runAlert(alert);
-    if (field) field->setFocus();
-    // What was to be typed over still is.
-    if (auto* text = qobject_cast<QLineEdit*>(field); text && selected >= 0)
-        text->setSelection(selected, length);
-    return answer;
-}
-
-bool mayReplace(const QWidget& panel, const std::filesystem::path& file) {
-    return runAlertOver(
-               panel, {.kind = Alert::Kind::Caution,
-                       .message = L"“" + displayName(file) + L"” already exists. Do you want to replace it?",
-                       .explanation = L"Replacing it overwrites what it holds now.",
-                       .defaultText = L"Replace",
-                       .cancel = true}) == 1;
+bool mayReplace(const std::filesystem::path& file) {
+    return runAlert({.kind = Alert::Kind::Caution,
+                     .message = L"“" + displayName(file) + L"” already exists. Do you want to replace it?",
+                     .explanation = L"Replacing it overwrites what it holds now.",
+                     .defaultText = L"Replace",
+                     .cancel = true}) == 1;
 }
 
 Status showAlertSheet(const Alert& alert, Window parent, std::function<void(int)> answered) {

@@ -143,15 +143,14 @@ bool FileDialog::Parts::takeFiles() {
             return false;
         }
         if (!std::filesystem::is_directory(file.parent_path(), error)) {
-            Internal::runAlertOver(
-                *panel, {.kind = Alert::Kind::Caution,
-                         .message = L"There is no folder “" + textFromPath(file.parent_path()) + L"”."});
+            runAlert({.kind = Alert::Kind::Caution,
+                      .message = L"There is no folder “" + textFromPath(file.parent_path()) + L"”."});
             return false;
         }
         const QString suffix = QString::fromStdWString(extension());
         if (!QString::fromStdWString(wanted).endsWith(suffix, Qt::CaseInsensitive))
             file += pathFromText(suffix.toStdWString());
-        if (std::filesystem::exists(file, error) && !Internal::mayReplace(*panel, file)) return false;
+        if (std::filesystem::exists(file, error) && !Internal::mayReplace(file)) return false;
         name = textFromPath(file.filename());
         chosen.push_back(file);
     } else {
@@ -163,9 +162,8 @@ bool FileDialog::Parts::takeFiles() {
                 return false;
             }
             if (!std::filesystem::exists(file, error)) {
-                Internal::runAlertOver(*panel,
-                                       {.kind = Alert::Kind::Caution,
-                                        .message = L"There is no file “" + displayName(file) + L"” here."});
+                runAlert({.kind = Alert::Kind::Caution,
+                          .message = L"There is no file “" + displayName(file) + L"” here."});
                 return false;
             }
             chosen.push_back(file);

@@ -6,6 +6,8 @@
 
 #include "platform/eventkinds.h"
 #include "platform/input.h"
+#include "platform/internal/frame.h"
+#include "platform/internal/workspace.h"
 
 namespace Platform {
 namespace Internal {
@@ -102,6 +104,19 @@ void showFocus(const WindowBody& window) {
         view->focusChanged(Window::FocusNext);
     else if (QWidget* focused = workspaceArea().window()->focusWidget())
         focused->clearFocus();
+}
+
+void showGuestFocus() {
+    const auto isGuests = [](QWidget* field) {
+        const ViewBody* view = field ? ViewBody::around(field) : nullptr;
+        return view && view->isGuest();
+    };
+    auto* window = find<WindowBody>(Window::userFocus());
+    QWidget* field = window ? window->frame().focusWidget() : nullptr;
+    if (isGuests(field))
+        field->setFocus();
+    else if (isGuests(workspaceArea().window()->focusWidget()))
+        workspaceArea().setFocus(Qt::ActiveWindowFocusReason);  // the field keeps what is selected
 }
 
 void placeInTabOrder(QWidget& other, QWidget& widget) {

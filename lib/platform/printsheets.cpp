@@ -54,7 +54,7 @@ public:
             const auto file = pathFromText(name->text().toStdWString());
             std::error_code error;
             const QPointer<PrintPanel> self(this);  // the window may go while the question stands
-            if (std::filesystem::is_regular_file(file, error) && !Internal::mayReplace(*this, file)) return;
+            if (std::filesystem::is_regular_file(file, error) && !Internal::mayReplace(file)) return;
             if (!self) return;
         }
         QPrintDialog::accept();

@@ -17,6 +17,8 @@ void forgetFocus(WindowBody& window, std::uint64_t view);
 
 // Gives Qt's own focus to the focused view of the window, which has just become the user focus.
 void showFocus(const WindowBody& window);
+// Fields of Qt's own dialogs get the keys from Qt: they are to have them exactly while their window has.
+void showGuestFocus();
 
 // Tab comes to the widget right after the other one.
 void placeInTabOrder(QWidget& other, QWidget& widget);

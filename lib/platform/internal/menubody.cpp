@@ -7,7 +7,6 @@
 #include "platform/input.h"
 #include "platform/internal/dispatch.h"
 #include "platform/internal/focus.h"
-#include "platform/internal/frame.h"
 #include "platform/internal/input.h"
 #include "platform/internal/look.h"
 #include "platform/internal/menu.h"
@@ -48,16 +47,12 @@ QString keyText(const MenuEntry& entry) {
 void leaveMenuBar() {
     QMenuBar& bar = menuBar();
     if (QApplication::activePopupWidget()) return;
-    auto* window = find<WindowBody>(Window::userFocus());
     if (bar.hasFocus()) {
         bar.setActiveAction(nullptr);
         workspaceArea().setFocus();
-        if (window) showFocus(*window);
+        if (const auto* window = find<WindowBody>(Window::userFocus())) showFocus(*window);
     }
-    // A click on the bar also takes them from the fields of Qt's dialogs, which aren't the window's own.
-    QWidget* field = window ? window->frame().focusWidget() : nullptr;
-    if (const ViewBody* view = field ? ViewBody::around(field) : nullptr; view && view->isGuest())
-        field->setFocus();
+    showGuestFocus();  // a click on the bar, too, has taken it
 }
 
 // Hidden items still answer their keys.

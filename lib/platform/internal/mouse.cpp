@@ -168,7 +168,10 @@ bool takesMouse(QWidget& widget, QMouseEvent& event) {
     // The end of a drag also arrives when a dialog has opened meanwhile: the drag would go on after it.
     const bool isBlocked = !window->takesInput();
     if (isBlocked && kind != Events::MouseUp) {
-        if (kind == Events::MouseDown) Workspace::beep();
+        if (kind == Events::MouseDown) {
+            Workspace::beep();
+            if (!modalWindow()) window->reference().select();  // shows the sheet that is to be answered
+        }
         return true;
     }
     const Window self = window->reference();

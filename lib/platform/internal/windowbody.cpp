@@ -365,6 +365,7 @@ void updateActivation() {
     struct Reset {
         ~Reset() { updating = false; }
     } reset;
+    const std::uint64_t before = activeId;
     for (int tries = 0; tries < 8; tries++) {
         const auto front =
             std::find_if(stack().begin(), stack().end(), [](const WindowBody* w) { return canBeActive(*w); });
@@ -385,6 +386,7 @@ void updateActivation() {
     if (const auto* window = find<WindowBody>(Window(userFocusId));
         userFocusId && (!window || !window->isVisible()))
         Window::setUserFocus({});
+    if (activeId != before) showGuestFocus();
 }
 
 ObjectBody* focusedBody() {

@@ -179,6 +179,28 @@ TEST_F(FileDialogs, GetTheKeysBackFromQuestionsAndMenus) {
     bar.dispose();
 }
 
+TEST_F(FileDialogs, GetNoKeysBehindAnotherDocument) {
+    const Window parent = Window::create(WindowClass::Document, {}, {50, 50, 750, 600});
+    const Window other = Window::create(WindowClass::Document, {}, {50, 90, 750, 640});
+    parent.show();
+    options.fileName = L"new.vmx";
+    options.sheetParent = parent;
+    FileDialog dialog = FileDialog::saveFile(options);
+    ASSERT_EQ(dialog.run(), NoError);
+    other.show();
+    other.select();
+    type(L"old");
+    key(KeyChar::Return);
+    EXPECT_EQ(dialog.fileName(), L"new.vmx");
+    const Bounds title = parent.bounds(WindowPart::TitleBar);
+    click(Point{title.left + 100.0, title.top + 10.0});
+    EXPECT_EQ(Window::activeDocument(), parent);
+    type(L"newer");
+    EXPECT_EQ(dialog.fileName(), L"newer.vmx");
+    key(KeyChar::Escape);
+    for (const Window window : {parent, other}) window.dispose();
+}
+
 TEST_F(FileDialogs, OpenTheChosenFilesAndRememberTheirFolder) {
     options.multiple = true;
     options.filter = [](const std::filesystem::path& file) { return file.extension() == ".vmx"; };
