@@ -69,6 +69,7 @@ void VumoView::start() {
                                Events::WindowClose,
                                Events::WindowClosed,
                                Events::WindowActivated,
+                               Events::WindowDeactivated,
                                Events::WindowConstrain,
                                Events::WindowShown,
                                Events::WindowHidden,
@@ -159,6 +160,12 @@ Status VumoView::handleWindow(const Event& event) {
         if (mode == Normal) return EventNotHandled;
         setScreenMode(mode, true);
         return NoError;
+    }
+    if (event.is(Events::WindowDeactivated)) {
+        // A document that comes to the front with a sheet on it isn't activated, but the palettes show it.
+        VumoView* front = TheApp().frontDocumentView();
+        if (front && front != this) broadcastFrontView(front);
+        return EventNotHandled;
     }
     if (event.is(Events::WindowActivated)) {
         VumoView* front = TheApp().frontDocumentView();

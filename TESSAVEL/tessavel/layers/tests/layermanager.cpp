@@ -417,6 +417,16 @@ TEST_F(Layers, GetWhatIsBeingTypedWhateverTheUserDoesNext) {
     EXPECT_EQ(stack(), L"A Sky C C copy* Sea");
 }
 
+TEST_F(Layers, AreThoseOfTheFrontDocumentAlsoUnderASheet) {
+    const Window window = document->views()[0]->window();
+    document->saveAs();
+    const auto other = ::Testing::openRoom({.width = 64, .height = 48});
+    EXPECT_EQ(list().document(), other.get());
+    window.select();
+    EXPECT_EQ(list().document(), document.get());
+    EXPECT_TRUE(answer(2));
+}
+
 TEST_F(Layers, NameFieldStaysInItsRow) {
     setLayers(*document, std::vector<std::wstring>(40, L"Layer"));
     manager().refresh();
