@@ -16,7 +16,9 @@ set(CMAKE_CXX_FLAGS_CHECK "-g1 -O1 -fno-omit-frame-pointer -fsanitize=address,un
 set(CMAKE_EXE_LINKER_FLAGS_CHECK "-fsanitize=address,undefined")
 # Nobody asks errno or the floating-point flags about a calculation; to keep them right would keep pixel loops
 # from being vectorised.
-set(CMAKE_CXX_FLAGS_RELEASE "-O3 -DNDEBUG -fno-math-errno -fno-trapping-math")
+# Functions begin on a cache line: else a loop over pixels can lose a fifth of its speed to whatever code was linked
+# before it.
+set(CMAKE_CXX_FLAGS_RELEASE "-O3 -DNDEBUG -fno-math-errno -fno-trapping-math -falign-functions=64")
 
 find_program(CCACHE ccache)
 if(CCACHE)
