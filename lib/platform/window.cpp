@@ -334,10 +334,8 @@ Status Window::showSheet(Window parent) const {
     // Where there is a sheet already, the new one hangs on that: it is to be answered first.
     for (const WindowBody* other : WindowBody::all())
         if (other != body && other->owner == parent.id() && other->isVisible() &&
-            other->reference().sheetParent()) {
-            if (QWidget* field = Internal::workspaceArea().window()->focusWidget()) field->clearFocus();
+            other->reference().sheetParent())
             return showSheet(other->reference());
-        }
     const Bounds under = owner->bounds(WindowPart::Content), frame = bounds(WindowPart::Structure);
     const int left = under.left + (under.width() - frame.width()) / 2;
     setBounds(WindowPart::Structure, frame.offset(left - frame.left, under.top - frame.top));

@@ -1,8 +1,7 @@
 #include <gtest/gtest.h>
 
-#include <fstream>
-
 #include <cstdlib>
+#include <fstream>
 
 #include "platform/control.h"
 #include "platform/files.h"
