@@ -2,9 +2,9 @@
 #include <vector>
 
 #include "ratio.h"
-#include "tvlmain/brush/blendtype.h"
+#include "tvlmain/stages/blendtype.h"
 #include "tvlmain/compositing/compositing.h"
-#include "tvlmain/document/tests/testdocument.h"
+#include "tvlmain/testing/testdocument.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 
 #include "ratio.h"
 #include "tvlmain/document/document.h"
-#include "tvlmain/document/drawable.h"
+#include "zuvvumo/drawable.h"
 
 namespace {
 

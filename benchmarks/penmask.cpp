@@ -7,10 +7,10 @@
 #include <vector>
 
 #include "ratio.h"
-#include "tvlmain/brush/blendtype.h"
-#include "tvlmain/brush/coverage.h"
-#include "tvlmain/brush/maskprofile.h"
-#include "tvlmain/document/tests/testroom.h"
+#include "tvlmain/stages/blendtype.h"
+#include "tvlmain/stages/coverage.h"
+#include "tvlmain/penmask/maskprofile.h"
+#include "tvlmain/testing/testroom.h"
 #include "tvlmain/penmask/penmask2d.h"
 #include "tvlmain/penmask/penmask3d.h"
 

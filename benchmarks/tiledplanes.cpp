@@ -7,9 +7,9 @@
 #include <vector>
 
 #include "ratio.h"
-#include "tvlmain/document/pixelkinds.h"
-#include "tvlmain/document/tests/testframe.h"
-#include "tvlmain/document/viewproj.h"
+#include "zuvvumo/pixelkinds.h"
+#include "zuvvumo/testing/testframe.h"
+#include "zuvvumo/viewproj.h"
 
 using Zuv::Point;
 using Zuv::Vector;

@@ -15,7 +15,7 @@
 #include "platform/application.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/documentoperation.h"
-#include "tvlmain/document/tilebitmapaccess.h"
+#include "zuvvumo/tilebitmapaccess.h"
 #include "zuvcore/extent.h"
 #include "zuvcore/random.h"
 #include "zuvcore/rounding.h"

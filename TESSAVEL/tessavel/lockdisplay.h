@@ -5,7 +5,7 @@
 #include <memory>
 
 #include "platform/image.h"
-#include "tvlmain/document/pixel.h"
+#include "zuvvumo/pixel.h"
 #include "tvlmain/filler/localfill.h"
 #include "zuvcore/extent.h"
 

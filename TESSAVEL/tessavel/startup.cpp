@@ -17,7 +17,7 @@
 #include "toolkit/alerts.h"
 #include "toolkit/cursors.h"
 #include "tvlmain/document/enginecontext.h"
-#include "tvlmain/document/tilememory.h"
+#include "zuvvumo/tilememory.h"
 #include "tvlmain/preferences/papersizes.h"
 #include "tvlmain/preferences/preferences.h"
 #include "tvlmain/program.h"

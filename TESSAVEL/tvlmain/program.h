@@ -6,10 +6,10 @@
 #include <string>
 #include <vector>
 
-#include "tvlmain/brush/pseudocursor.h"
+#include "tvlmain/pseudocursor/pseudocursor.h"
 #include "tvlmain/cutout/floatingcutout.h"
-#include "tvlmain/document/facerects.h"
-#include "tvlmain/document/pixel.h"
+#include "zuvvumo/facerects.h"
+#include "zuvvumo/pixel.h"
 #include "tvlmain/styles/styleitem.h"
 #include "zuvcore/extent.h"
 #include "zuvcore/geometry.h"

@@ -3,7 +3,7 @@
 #include <functional>
 
 #include "toolkit/swatchbuttons.h"
-#include "tvlmain/brush/pipelinetool.h"
+#include "tvlmain/stages/pipelinetool.h"
 
 // Buttons with a picture of the texture or the grain that one paints with.
 class ToolSwatch : public SwatchButton {

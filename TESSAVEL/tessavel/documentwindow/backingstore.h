@@ -4,8 +4,8 @@
 
 #include "platform/image.h"
 #include "tessavel/documentwindow/reducedpicture.h"
-#include "tvlmain/document/pixel.h"
-#include "tvlmain/document/tilebitmap.h"
+#include "zuvvumo/pixel.h"
+#include "zuvvumo/tilebitmap.h"
 #include "zuvcore/handle.h"
 
 // What a document's drawing has put out for a view, kept so that the view can be drawn again from it. It

@@ -4,7 +4,7 @@
 #include "tessavel/documentwindow/maccubicview.h"
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/lockdisplay.h"
-#include "tvlmain/document/cubemap.h"
+#include "zuvvumo/cubemap.h"
 
 // What tools draw over the panorama.
 

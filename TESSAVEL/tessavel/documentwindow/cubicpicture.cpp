@@ -3,7 +3,7 @@
 #include "tessavel/documentwindow/maccubicview.h"
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/printedpicture.h"
-#include "tvlmain/document/cubemap.h"
+#include "zuvvumo/cubemap.h"
 #include "tvlmain/multifill/runflags.h"
 #include "tvlmain/preferences/preferences.h"
 #include "zuvcore/rounding.h"

@@ -5,7 +5,7 @@
 #include "tessavel/tessavelapp.h"
 #include "toolkit/alerts.h"
 #include "tvlmain/document/documentoperation.h"
-#include "tvlmain/texture/rasterimport.h"
+#include "tvlmain/import/rasterimport.h"
 #include "zuvcore/messages.h"
 
 // A document on its way out of the program and into its file. Whatever goes wrong counts as "Cancel": the

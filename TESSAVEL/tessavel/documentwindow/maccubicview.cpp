@@ -5,7 +5,7 @@
 
 #include "platform/input.h"
 #include "tessavel/documentwindow/macvumodocument.h"
-#include "tvlmain/document/cubemap.h"
+#include "zuvvumo/cubemap.h"
 #include "tvlmain/preferences/preferences.h"
 #include "zuvcore/rounding.h"
 

@@ -2,7 +2,7 @@
 
 #include "tessavel/documentwindow/backingstore.h"
 #include "tessavel/documentwindow/vumoview.h"
-#include "tvlmain/document/cubicdrawable.h"
+#include "zuvvumo/cubicdrawable.h"
 
 // The view of a panorama: what somebody sees who stands in the middle of the cube and looks around. It keeps
 // what shows at present, and renders that anew when he turns or zooms.

@@ -2,7 +2,7 @@
 
 #include "tessavel/documentwindow/backingstore.h"
 #include "tessavel/documentwindow/vumoview.h"
-#include "tvlmain/document/drawable.h"
+#include "zuvvumo/drawable.h"
 
 // The view of a flat document: the whole picture at some zoom, scrolled by the bars, and in the middle when
 // there is room. It keeps all of the picture in document pixels; scrolling and zooming only draw that anew.

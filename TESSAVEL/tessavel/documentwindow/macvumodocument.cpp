@@ -6,7 +6,7 @@
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/layers/layermanager.h"
 #include "tessavel/tessavelapp.h"
-#include "tvlmain/document/channel.h"
+#include "zuvvumo/channel.h"
 
 MacVumoDocument::MacVumoDocument() = default;
 

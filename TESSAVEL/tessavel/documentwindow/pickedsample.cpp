@@ -3,7 +3,7 @@
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tvlmain/colour/colourex.h"
-#include "tvlmain/document/channel.h"
+#include "zuvvumo/channel.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/preferences/preferences.h"
 #include "zuvcore/messages.h"

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "platform/context.h"
-#include "tvlmain/document/pixel.h"
+#include "zuvvumo/pixel.h"
 
 // The picture of a printed page: what drawing puts into it lies on white paper.
 class PrintedPicture {

@@ -10,7 +10,7 @@
 #include "tessavel/exportdialog/exportdialog.h"
 #include "tessavel/stereo/stereocommand.h"
 #include "toolkit/alerts.h"
-#include "tvlmain/document/channel.h"
+#include "zuvvumo/channel.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/document/undobuffer.h"
 #include "tvlmain/preferences/preferences.h"

@@ -13,7 +13,7 @@
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/viewtools.h"
 #include "tessavel/tessavelapp.h"
-#include "tvlmain/document/channel.h"
+#include "zuvvumo/channel.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/rounding.h"
 

@@ -11,7 +11,7 @@
 #include "platform/window.h"
 #include "tessavel/documentwindow/zoomhistory.h"
 #include "toolkit/eventhandler.h"
-#include "tvlmain/document/strokepoint.h"
+#include "zuvvumo/strokepoint.h"
 #include "tvlmain/program.h"
 #include "zuvcore/handle.h"
 

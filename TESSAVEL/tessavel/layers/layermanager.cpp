@@ -6,7 +6,7 @@
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/palettes.h"
 #include "tessavel/tessavelapp.h"
-#include "tvlmain/brush/blendtype.h"
+#include "tvlmain/stages/blendtype.h"
 #include "tvlmain/preferences/preferences.h"
 #include "zuvcore/messages.h"
 

@@ -8,7 +8,7 @@
 #include "tessavel/layers/layerproperties.h"
 #include "toolkit/alerts.h"
 #include "tvlmain/compositing/compositing.h"
-#include "tvlmain/document/channel.h"
+#include "zuvvumo/channel.h"
 #include "tvlmain/document/undobuffer.h"
 #include "tvlmain/program.h"
 #include "zuvcore/messages.h"

@@ -9,7 +9,7 @@
 #include "platform/interfacefile.h"
 #include "platform/runloop.h"
 #include "tvlmain/document/document.h"
-#include "tvlmain/texture/rasterimport.h"
+#include "tvlmain/import/rasterimport.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/rounding.h"
 

@@ -4,7 +4,7 @@
 #include "toolkit/eventhandler.h"
 #include "toolkit/measurefields.h"
 #include "toolkit/numberfields.h"
-#include "tvlmain/brush/pseudocursor.h"
+#include "tvlmain/pseudocursor/pseudocursor.h"
 #include "tvlmain/stereo/stereopair.h"
 #include "zuvcore/handle.h"
 

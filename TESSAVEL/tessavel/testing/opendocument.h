@@ -5,7 +5,7 @@
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
-#include "tvlmain/document/tests/testroom.h"
+#include "tvlmain/testing/testroom.h"
 #include "tvlmain/document/undobuffer.h"
 
 namespace Testing {

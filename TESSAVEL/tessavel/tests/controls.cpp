@@ -5,7 +5,7 @@
 #include "tessavel/controls/libcatlist.h"
 #include "tessavel/controls/toolswatches.h"
 #include "tessavel/testing/session.h"
-#include "tvlmain/document/thumb.h"
+#include "zuvvumo/thumb.h"
 #include "tvlmain/program.h"
 
 using namespace Platform;

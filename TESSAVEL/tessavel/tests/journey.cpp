@@ -15,8 +15,8 @@
 #include "tessavel/layers/layermanager.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
-#include "tvlmain/document/tests/samepicture.h"
-#include "tvlmain/document/tests/testdocument.h"
+#include "tvlmain/testing/samepicture.h"
+#include "tvlmain/testing/testdocument.h"
 
 // The program from the outside, as somebody uses it for the first time. What the screen showed after each
 // step is left in the build folder, under journey/.

@@ -4,7 +4,7 @@
 #include <span>
 #include <vector>
 
-#include "tvlmain/brush/pipelinetool.h"
+#include "tvlmain/stages/pipelinetool.h"
 #include "zuvcore/handle.h"
 
 class FaceRects;

@@ -3,7 +3,7 @@
 #include <cstdlib>
 #include <numbers>
 
-#include "tvlmain/brush/blendtype.h"
+#include "tvlmain/stages/blendtype.h"
 #include "tvlmain/brush/meanbrightness.h"
 #include "tvlmain/effects/noisetexture.h"
 #include "zuvcore/colour.h"

@@ -6,7 +6,7 @@
 #include "toolkit/progress.h"
 #include "tvlmain/brush/brushstroke.h"
 #include "tvlmain/document/document.h"
-#include "tvlmain/document/thumb.h"
+#include "zuvvumo/thumb.h"
 #include "tvlmain/program.h"
 #include "zuvcore/rounding.h"
 

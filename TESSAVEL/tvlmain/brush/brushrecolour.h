@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "tvlmain/brush/pipelinetool.h"
+#include "tvlmain/stages/pipelinetool.h"
 #include "tvlmain/penmask/penmask.h"
 #include "zuvcore/handle.h"
 

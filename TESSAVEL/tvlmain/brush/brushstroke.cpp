@@ -6,7 +6,7 @@
 
 #include "platform/input.h"
 #include "tvlmain/brush/brushrecolour.h"
-#include "tvlmain/brush/coverage.h"
+#include "tvlmain/stages/coverage.h"
 #include "tvlmain/brush/strokeway.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/penmask/facingplane.h"

@@ -8,9 +8,9 @@
 #include "tvlmain/brush/brushtip.h"
 #include "tvlmain/brush/constraint.h"
 #include "tvlmain/brush/dab.h"
-#include "tvlmain/document/facerects.h"
-#include "tvlmain/document/strokepoint.h"
-#include "tvlmain/document/worldplane.h"
+#include "zuvvumo/facerects.h"
+#include "zuvvumo/strokepoint.h"
+#include "zuvvumo/worldplane.h"
 
 class StrokeWay;
 

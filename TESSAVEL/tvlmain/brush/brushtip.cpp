@@ -4,7 +4,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "tvlmain/brush/maskprofile.h"
+#include "tvlmain/penmask/maskprofile.h"
 #include "tvlmain/penmask/penmask2d.h"
 #include "tvlmain/penmask/penmask3d.h"
 #include "zuvcore/rounding.h"

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "tvlmain/brush/brushsettings.h"
-#include "tvlmain/document/worldplane.h"
+#include "zuvvumo/worldplane.h"
 #include "tvlmain/penmask/penmask.h"
 #include "zuvcore/geometry.h"
 #include "zuvcore/handle.h"

@@ -2,8 +2,8 @@
 
 #include <optional>
 
-#include "tvlmain/document/pixel.h"
-#include "tvlmain/document/worldplane.h"
+#include "zuvvumo/pixel.h"
+#include "zuvvumo/worldplane.h"
 #include "zuvcore/geometry.h"
 #include "zuvcore/handle.h"
 

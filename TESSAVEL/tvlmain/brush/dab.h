@@ -1,7 +1,7 @@
 #pragma once
 
-#include "tvlmain/document/facerects.h"
-#include "tvlmain/document/strokepoint.h"
+#include "zuvvumo/facerects.h"
+#include "zuvvumo/strokepoint.h"
 #include "tvlmain/penmask/penmask.h"
 #include "zuvcore/handle.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tvlmain/document/pixel.h"
+#include "zuvvumo/pixel.h"
 
 inline float MeanBrightness(RgbPixel c) { return static_cast<float>(c.red + c.green + c.blue) / 765; }
 

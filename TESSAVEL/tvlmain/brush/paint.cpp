@@ -4,7 +4,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "tvlmain/brush/blendtype.h"
+#include "tvlmain/stages/blendtype.h"
 #include "tvlmain/document/document.h"
 #include "zuvcore/colour.h"
 #include "zuvcore/random.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tvlmain/brush/pipelinetool.h"
+#include "tvlmain/stages/pipelinetool.h"
 #include "zuvcore/rounding.h"
 
 // The plain stages, which every tool starts from.

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "tvlmain/document/cubemap.h"
+#include "zuvvumo/cubemap.h"
 #include "tvlmain/document/document.h"
 #include "zuvcore/rounding.h"
 

@@ -4,8 +4,8 @@
 #include <cstdlib>
 #include <vector>
 
-#include "tvlmain/document/pixel.h"
-#include "tvlmain/document/strokepoint.h"
+#include "zuvvumo/pixel.h"
+#include "zuvvumo/strokepoint.h"
 #include "zuvcore/random.h"
 
 class VumoDocument;

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "tvlmain/document/pixel.h"
+#include "zuvvumo/pixel.h"
 #include "zuvcore/colour.h"
 
 // A colour that also knows its place in CIE L*a*b* (white D50), where distances are as the eye sees them.

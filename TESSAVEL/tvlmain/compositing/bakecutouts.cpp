@@ -2,7 +2,7 @@
 #include <array>
 #include <optional>
 
-#include "tvlmain/brush/blendtype.h"
+#include "tvlmain/stages/blendtype.h"
 #include "tvlmain/compositing/compositing.h"
 #include "tvlmain/compositing/cutouttile.h"
 #include "tvlmain/compositing/layertile.h"

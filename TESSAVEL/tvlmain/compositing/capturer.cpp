@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "toolkit/progress.h"
-#include "tvlmain/brush/blendtype.h"
+#include "tvlmain/stages/blendtype.h"
 #include "tvlmain/compositing/cutouttile.h"
 #include "tvlmain/compositing/layertile.h"
 #include "tvlmain/cutout/cutoutdefaults.h"

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "tvlmain/document/pixelkinds.h"
+#include "zuvvumo/pixelkinds.h"
 
 class CFloatingCutoutItem;
 class VumoDocument;

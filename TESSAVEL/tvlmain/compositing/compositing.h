@@ -3,7 +3,7 @@
 #include <set>
 
 #include "tvlmain/document/documentlayer.h"
-#include "tvlmain/document/pixelkinds.h"
+#include "zuvvumo/pixelkinds.h"
 #include "zuvcore/extent.h"
 
 class VumoDocument;

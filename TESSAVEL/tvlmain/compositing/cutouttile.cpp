@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "tvlmain/brush/coverage.h"
+#include "tvlmain/stages/coverage.h"
 #include "zuvcore/rounding.h"
 
 std::uint8_t CutoutTileEntry::alpha(std::size_t p) const {

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "tvlmain/cutout/floatingcutout.h"
-#include "tvlmain/document/pixelkinds.h"
+#include "zuvvumo/pixelkinds.h"
 
 class VumoDocument;
 

@@ -4,7 +4,7 @@
 #include <span>
 #include <vector>
 
-#include "tvlmain/brush/blendtype.h"
+#include "tvlmain/stages/blendtype.h"
 #include "tvlmain/compositing/compositing.h"
 #include "tvlmain/compositing/cutouttile.h"
 #include "tvlmain/compositing/layertile.h"

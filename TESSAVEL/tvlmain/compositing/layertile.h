@@ -4,7 +4,7 @@
 #include <limits>
 
 #include "tvlmain/document/documentlayer.h"
-#include "tvlmain/document/pixelkinds.h"
+#include "zuvvumo/pixelkinds.h"
 
 // Whether a depth lies behind another one by more than the tolerance.
 inline bool LiesBehind(std::uint32_t depth, std::uint32_t other, std::uint32_t tolerance) {

@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "tvlmain/brush/blendtype.h"
+#include "tvlmain/stages/blendtype.h"
 #include "tvlmain/compositing/compositing.h"
 #include "tvlmain/compositing/layertile.h"
 #include "tvlmain/document/document.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tvlmain/document/pixel.h"
+#include "zuvvumo/pixel.h"
 
 // How floating cutouts and their shadows meet the picture, for all documents. The user sets it.
 struct CutoutDefaults {

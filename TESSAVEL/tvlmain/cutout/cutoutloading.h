@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tvlmain/document/surfaceframe.h"
+#include "zuvvumo/surfaceframe.h"
 
 // Where the current floating cutout is placed. Empty until one has been current.
 const SurfaceFrame& GetCurrentCutoutFrame();

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "tvlmain/cutout/cutoutsettings.h"
-#include "tvlmain/document/surfaceframe.h"
+#include "zuvvumo/surfaceframe.h"
 
 using Zuv::Vector;
 using Uniform = Zuv::UniformTransform<3>;

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <string>
 
-#include "tvlmain/document/pixel.h"
+#include "zuvvumo/pixel.h"
 #include "zuvcore/geometry.h"
 
 struct SurfaceFrameOptions;

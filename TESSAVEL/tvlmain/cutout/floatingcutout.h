@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "tvlmain/cutout/cutoutset.h"
-#include "tvlmain/document/pixel.h"
-#include "tvlmain/document/pixelkinds.h"
+#include "zuvvumo/pixel.h"
+#include "zuvvumo/pixelkinds.h"
 #include "zuvcore/geometry.h"
 #include "zuvcore/handle.h"
 

@@ -9,12 +9,12 @@
 #include <vector>
 
 #include "platform/propertylist.h"
-#include "tvlmain/document/channel.h"
+#include "zuvvumo/channel.h"
 #include "tvlmain/document/documentcontent.h"
-#include "tvlmain/document/documentframe.h"
+#include "zuvvumo/documentframe.h"
 #include "tvlmain/document/paintingstate.h"
-#include "tvlmain/document/pixel.h"
-#include "tvlmain/document/surfaceframe.h"
+#include "zuvvumo/pixel.h"
+#include "zuvvumo/surfaceframe.h"
 #include "zuvcore/extent.h"
 #include "zuvcore/interlock.h"
 

@@ -8,10 +8,10 @@
 
 #include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/document/documentlayer.h"
-#include "tvlmain/document/material.h"
-#include "tvlmain/document/pixelkinds.h"
-#include "tvlmain/document/tilegeometry.h"
-#include "tvlmain/document/viewproj.h"
+#include "zuvvumo/material.h"
+#include "zuvvumo/pixelkinds.h"
+#include "zuvvumo/tilegeometry.h"
+#include "zuvvumo/viewproj.h"
 #include "zuvcore/geometry.h"
 #include "zuvcore/handle.h"
 

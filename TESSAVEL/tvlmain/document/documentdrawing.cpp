@@ -1,8 +1,8 @@
 #include "tvlmain/compositing/compositing.h"
 #include "tvlmain/cutout/floatingcutout.h"
-#include "tvlmain/document/cubicdrawable.h"
+#include "zuvvumo/cubicdrawable.h"
 #include "tvlmain/document/document.h"
-#include "tvlmain/document/drawable.h"
+#include "zuvvumo/drawable.h"
 
 namespace {
 

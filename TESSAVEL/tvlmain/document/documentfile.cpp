@@ -11,7 +11,7 @@
 #include "platform/safefile.h"
 #include "toolkit/progress.h"
 #include "tvlmain/document/document.h"
-#include "tvlmain/document/filestatus.h"
+#include "zuvvumo/filestatus.h"
 #include "tvlmain/preferences/preferences.h"
 #include "tvlmain/program.h"
 #include "tvlmain/vumofile/streamimage.h"

@@ -2,8 +2,8 @@
 
 #include <string>
 
-#include "tvlmain/document/pixelkinds.h"
-#include "tvlmain/document/thumb.h"
+#include "zuvvumo/pixelkinds.h"
+#include "zuvvumo/thumb.h"
 #include "zuvcore/handle.h"
 
 class VumoDocument;

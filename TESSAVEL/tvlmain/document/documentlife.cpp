@@ -6,9 +6,9 @@
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/document/enginecontext.h"
-#include "tvlmain/document/worldplane.h"
+#include "zuvvumo/worldplane.h"
 #include "tvlmain/program.h"
-#include "tvlmain/texture/rasterimport.h"
+#include "tvlmain/import/rasterimport.h"
 #include "zuvcore/errors.h"
 
 namespace {

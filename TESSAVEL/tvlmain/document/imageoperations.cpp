@@ -1,16 +1,16 @@
 #include <algorithm>
 #include <cmath>
 
-#include "tvlmain/brush/blendtype.h"
-#include "tvlmain/brush/coverage.h"
+#include "tvlmain/stages/blendtype.h"
+#include "tvlmain/stages/coverage.h"
 #include "tvlmain/compositing/compositing.h"
 #include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/document/document.h"
-#include "tvlmain/document/drawable.h"
-#include "tvlmain/document/histogram.h"
-#include "tvlmain/document/materialremap.h"
+#include "zuvvumo/drawable.h"
+#include "zuvvumo/histogram.h"
+#include "zuvvumo/materialremap.h"
 #include "tvlmain/program.h"
-#include "tvlmain/texture/rasterimport.h"
+#include "tvlmain/import/rasterimport.h"
 #include "zuvcore/colour.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/document/document.h"
-#include "tvlmain/document/materialremap.h"
+#include "zuvvumo/materialremap.h"
 #include "tvlmain/program.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/textwalk.h"

@@ -10,7 +10,7 @@
 #include "tvlmain/program.h"
 #include "tvlmain/pseudocursor/hiding.h"
 #include "tvlmain/rastexpo/rasterexport.h"
-#include "tvlmain/texture/rasterimport.h"
+#include "tvlmain/import/rasterimport.h"
 #include "zuvcore/messages.h"
 
 namespace {

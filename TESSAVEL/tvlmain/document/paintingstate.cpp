@@ -3,7 +3,7 @@
 #include "tvlmain/compositing/compositing.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/enginecontext.h"
-#include "tvlmain/document/facerects.h"
+#include "zuvvumo/facerects.h"
 
 bool PaintingState::canUndo() const { return !GetActiveView() && undoBuffer_ && undoBuffer_->canUndo(); }
 bool PaintingState::canRedo() const { return !GetActiveView() && undoBuffer_ && undoBuffer_->canRedo(); }

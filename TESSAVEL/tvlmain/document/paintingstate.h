@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <vector>
 
-#include "tvlmain/document/pixelkinds.h"
-#include "tvlmain/document/strokepoint.h"
+#include "zuvvumo/pixelkinds.h"
+#include "zuvvumo/strokepoint.h"
 #include "tvlmain/document/undobuffer.h"
 #include "zuvcore/handle.h"
 

@@ -1,6 +1,6 @@
 #include "tvlmain/compositing/compositing.h"
 #include "tvlmain/document/document.h"
-#include "tvlmain/document/paintspan.h"
+#include "zuvvumo/paintspan.h"
 
 namespace {
 

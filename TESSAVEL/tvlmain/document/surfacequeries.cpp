@@ -3,7 +3,7 @@
 #include <cstdlib>
 
 #include "tvlmain/cutout/floatingcutout.h"
-#include "tvlmain/document/cubemap.h"
+#include "zuvvumo/cubemap.h"
 #include "tvlmain/document/document.h"
 #include "zuvcore/matrix.h"
 

@@ -4,7 +4,7 @@
 #include <unordered_map>
 
 #include "tvlmain/document/document.h"
-#include "tvlmain/document/materialremap.h"
+#include "zuvvumo/materialremap.h"
 #include "tvlmain/document/undorecord.h"
 #include "zuvcore/errors.h"
 

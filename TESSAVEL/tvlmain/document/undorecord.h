@@ -7,7 +7,7 @@
 
 #include "tvlmain/cutout/cutoutset.h"
 #include "tvlmain/document/documentlayer.h"
-#include "tvlmain/document/material.h"
+#include "zuvvumo/material.h"
 #include "tvlmain/document/undobuffer.h"
 #include "tvlmain/styles/styleitem.h"
 

@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "tvlmain/document/channel.h"
+#include "zuvvumo/channel.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/undorecord.h"
 #include "tvlmain/program.h"

@@ -2,7 +2,7 @@
 
 #include "toolkit/progress.h"
 #include "tvlmain/document/document.h"
-#include "tvlmain/document/thumb.h"
+#include "zuvvumo/thumb.h"
 #include "tvlmain/program.h"
 
 namespace {

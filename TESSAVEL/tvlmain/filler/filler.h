@@ -3,8 +3,8 @@
 #include <vector>
 
 #include "tvlmain/brush/applicator.h"
-#include "tvlmain/document/facerects.h"
-#include "tvlmain/document/strokepoint.h"
+#include "zuvvumo/facerects.h"
+#include "zuvvumo/strokepoint.h"
 #include "tvlmain/filler/localfill.h"
 
 // The fill tool: lays paint on the whole document or, in flood mode, on the region around the click that the

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <vector>
 
-#include "tvlmain/brush/pipelinetool.h"
-#include "tvlmain/document/cubemap.h"
+#include "tvlmain/stages/pipelinetool.h"
+#include "zuvvumo/cubemap.h"
 #include "tvlmain/document/document.h"
-#include "tvlmain/document/tilebitmapaccess.h"
+#include "zuvvumo/tilebitmapaccess.h"
 
 namespace {
 

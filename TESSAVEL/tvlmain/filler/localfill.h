@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tvlmain/document/pixel.h"
+#include "zuvvumo/pixel.h"
 
 class MattingTool;
 class VumoDocument;

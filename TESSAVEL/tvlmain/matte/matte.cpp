@@ -4,9 +4,9 @@
 #include <cmath>
 #include <numbers>
 
-#include "tvlmain/document/cubemap.h"
+#include "zuvvumo/cubemap.h"
 #include "tvlmain/document/document.h"
-#include "tvlmain/document/tilebitmapaccess.h"
+#include "zuvvumo/tilebitmapaccess.h"
 #include "zuvcore/colour.h"
 
 // The picture that pixels are compared with: the base picture, or the composite from before the stroke.

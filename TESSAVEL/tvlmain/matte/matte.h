@@ -4,8 +4,8 @@
 #include <cstdint>
 #include <set>
 
-#include "tvlmain/brush/pipelinetool.h"
-#include "tvlmain/document/worldplane.h"
+#include "tvlmain/stages/pipelinetool.h"
+#include "zuvvumo/worldplane.h"
 #include "tvlmain/matte/mattesettings.h"
 #include "zuvcore/angle.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "tvlmain/document/cubemap.h"
+#include "zuvvumo/cubemap.h"
 #include "tvlmain/document/document.h"
 #include "zuvcore/rounding.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tvlmain/document/pixel.h"
+#include "zuvvumo/pixel.h"
 #include "tvlmain/painter/painter.h"
 #include "tvlmain/penmask/facingplane.h"
 #include "zuvcore/geometry.h"

@@ -3,8 +3,8 @@
 #include <vector>
 
 #include "tvlmain/brush/dab.h"
-#include "tvlmain/document/facerects.h"
-#include "tvlmain/document/strokepoint.h"
+#include "zuvvumo/facerects.h"
+#include "zuvvumo/strokepoint.h"
 #include "tvlmain/painter/dabmasks.h"
 #include "tvlmain/painter/markgeometry.h"
 #include "tvlmain/painter/painter.h"

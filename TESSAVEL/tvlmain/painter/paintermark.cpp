@@ -2,11 +2,11 @@
 #include <algorithm>
 #include <cmath>
 
-#include "tvlmain/brush/coverage.h"
+#include "tvlmain/stages/coverage.h"
 #include "tvlmain/brush/paint.h"
 #include "tvlmain/brush/strokeway.h"
 #include "tvlmain/document/document.h"
-#include "tvlmain/document/paintspan.h"
+#include "zuvvumo/paintspan.h"
 #include "tvlmain/painter/linemark.h"
 #include "tvlmain/painter/painterimp.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tvlmain/brush/pseudocursor.h"
+#include "tvlmain/pseudocursor/pseudocursor.h"
 #include "tvlmain/painter/markgeometry.h"
 
 // What the painter's next mark would be like under the mouse.

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "tvlmain/document/document.h"
-#include "tvlmain/document/thumb.h"
+#include "zuvvumo/thumb.h"
 #include "tvlmain/painter/linemark.h"
 #include "tvlmain/painter/painterimp.h"
 #include "tvlmain/program.h"

@@ -4,7 +4,7 @@
 #include <optional>
 #include <vector>
 
-#include "tvlmain/document/pixel.h"
+#include "zuvvumo/pixel.h"
 #include "zuvcore/random.h"
 
 class VumoDocument;

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "tvlmain/brush/coverage.h"
-#include "tvlmain/document/cubemap.h"
+#include "tvlmain/stages/coverage.h"
+#include "zuvvumo/cubemap.h"
 #include "zuvcore/rounding.h"
 
 using Zuv::Point;

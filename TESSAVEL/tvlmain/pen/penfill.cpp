@@ -1,8 +1,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "tvlmain/brush/coverage.h"
-#include "tvlmain/document/cubemap.h"
+#include "tvlmain/stages/coverage.h"
+#include "zuvvumo/cubemap.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/pen/edgecoverage.h"
 #include "tvlmain/pen/penimp.h"

@@ -4,10 +4,10 @@
 #include <optional>
 #include <vector>
 
-#include "tvlmain/document/facerects.h"
-#include "tvlmain/document/strokepoint.h"
-#include "tvlmain/document/viewproj.h"
-#include "tvlmain/document/worldplane.h"
+#include "zuvvumo/facerects.h"
+#include "zuvvumo/strokepoint.h"
+#include "zuvvumo/viewproj.h"
+#include "zuvvumo/worldplane.h"
 #include "tvlmain/pen/edgecoverage.h"
 #include "tvlmain/pen/pen.h"
 

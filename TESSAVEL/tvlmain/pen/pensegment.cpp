@@ -3,7 +3,7 @@
 #include <cstdlib>
 
 #include "tvlmain/brush/strokeway.h"
-#include "tvlmain/document/cubemap.h"
+#include "zuvvumo/cubemap.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/pen/penimp.h"
 #include "zuvcore/rounding.h"

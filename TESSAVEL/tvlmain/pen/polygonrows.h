@@ -4,7 +4,7 @@
 #include <utility>
 #include <vector>
 
-#include "tvlmain/document/pixel.h"
+#include "zuvvumo/pixel.h"
 #include "zuvcore/geometry.h"
 
 // Which pixels lie in a polygon, row by row. Where it crosses itself, every other part is inside.

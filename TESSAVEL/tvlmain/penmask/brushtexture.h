@@ -3,7 +3,7 @@
 #include <span>
 #include <vector>
 
-#include "tvlmain/document/pixel.h"
+#include "zuvvumo/pixel.h"
 #include "tvlmain/texture/rastertexture.h"
 #include "zuvcore/handle.h"
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "tvlmain/document/cubemap.h"
+#include "zuvvumo/cubemap.h"
 
 using Zuv::Vector;
 

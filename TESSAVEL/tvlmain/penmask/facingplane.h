@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tvlmain/document/pixel.h"
+#include "zuvvumo/pixel.h"
 #include "zuvcore/geometry.h"
 
 // The plane on which a flat mark lies in a cube map: square to the line of sight, one unit away. right and

@@ -5,7 +5,7 @@
 #include <typeinfo>
 #include <vector>
 
-#include "tvlmain/brush/maskprofile.h"
+#include "tvlmain/penmask/maskprofile.h"
 #include "tvlmain/penmask/brushtexture.h"
 #include "zuvcore/rounding.h"
 

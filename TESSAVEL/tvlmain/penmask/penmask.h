@@ -3,10 +3,10 @@
 #include <cstdint>
 #include <memory>
 
-#include "tvlmain/brush/pseudocursor.h"
-#include "tvlmain/document/facerects.h"
-#include "tvlmain/document/pixel.h"
-#include "tvlmain/document/thumb.h"
+#include "tvlmain/pseudocursor/pseudocursor.h"
+#include "zuvvumo/facerects.h"
+#include "zuvvumo/pixel.h"
+#include "zuvvumo/thumb.h"
 #include "zuvcore/extent.h"
 #include "zuvcore/geometry.h"
 #include "zuvcore/handle.h"

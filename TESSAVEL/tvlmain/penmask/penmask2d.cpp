@@ -4,9 +4,9 @@
 #include <cmath>
 #include <numbers>
 
-#include "tvlmain/brush/coverage.h"
-#include "tvlmain/brush/maskprofile.h"
-#include "tvlmain/document/cubemap.h"
+#include "tvlmain/stages/coverage.h"
+#include "tvlmain/penmask/maskprofile.h"
+#include "zuvvumo/cubemap.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/penmask/brushtexture.h"
 #include "tvlmain/penmask/facingplane.h"

@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "tvlmain/brush/maskprofile.h"
+#include "tvlmain/penmask/maskprofile.h"
 #include "tvlmain/penmask/brushtexture.h"
 #include "tvlmain/penmask/markoutline.h"
 #include "tvlmain/penmask/penmask2d.h"

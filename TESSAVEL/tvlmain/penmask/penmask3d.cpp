@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "tvlmain/brush/maskprofile.h"
+#include "tvlmain/penmask/maskprofile.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/penmask/brushtexture.h"
 #include "tvlmain/penmask/markoutline.h"

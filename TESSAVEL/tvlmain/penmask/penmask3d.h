@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "tvlmain/document/worldplane.h"
+#include "zuvvumo/worldplane.h"
 #include "tvlmain/penmask/markoutline.h"
 #include "tvlmain/penmask/markshape.h"
 #include "tvlmain/penmask/penmask.h"

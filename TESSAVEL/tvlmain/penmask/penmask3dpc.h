@@ -3,8 +3,8 @@
 #include <optional>
 #include <vector>
 
-#include "tvlmain/brush/pseudocursor.h"
-#include "tvlmain/document/worldplane.h"
+#include "tvlmain/pseudocursor/pseudocursor.h"
+#include "zuvvumo/worldplane.h"
 #include "zuvcore/geometry.h"
 
 class VumoDocument;

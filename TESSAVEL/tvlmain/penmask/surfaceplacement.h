@@ -1,7 +1,7 @@
 #pragma once
 
-#include "tvlmain/document/pixel.h"
-#include "tvlmain/document/viewproj.h"
+#include "zuvvumo/pixel.h"
+#include "zuvvumo/viewproj.h"
 #include "zuvcore/geometry.h"
 #include "zuvcore/handle.h"
 

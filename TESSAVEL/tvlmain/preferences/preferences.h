@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "toolkit/prefstore.h"
-#include "tvlmain/document/pixel.h"
+#include "zuvvumo/pixel.h"
 
 class VumoDocument;
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "tvlmain/brush/constraint.h"
-#include "tvlmain/brush/pseudocursor.h"
+#include "tvlmain/pseudocursor/pseudocursor.h"
 #include "zuvcore/handle.h"
 
 // The line from a pixel to where a constraint holds the mouse.

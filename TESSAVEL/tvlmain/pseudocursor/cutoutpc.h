@@ -2,10 +2,10 @@
 
 #include <vector>
 
-#include "tvlmain/brush/pseudocursor.h"
+#include "tvlmain/pseudocursor/pseudocursor.h"
 #include "tvlmain/cutout/cutoutsettings.h"
-#include "tvlmain/document/surfaceframe.h"
-#include "tvlmain/document/worldplane.h"
+#include "zuvvumo/surfaceframe.h"
+#include "zuvvumo/worldplane.h"
 #include "zuvcore/extent.h"
 #include "zuvcore/transform.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tvlmain/brush/pseudocursor.h"
+#include "tvlmain/pseudocursor/pseudocursor.h"
 
 // Rubber bands from the pixel at which the mouse was pressed.
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tvlmain/brush/pseudocursor.h"
+#include "tvlmain/pseudocursor/pseudocursor.h"
 
 // Long operations keep the outline under the mouse off the screen. The calls nest; while it is hidden, the
 // program remembers what SetPseudoCursor gives it but draws nothing.

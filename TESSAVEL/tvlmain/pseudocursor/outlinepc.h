@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "tvlmain/brush/pseudocursor.h"
+#include "tvlmain/pseudocursor/pseudocursor.h"
 #include "zuvcore/geometry.h"
 
 // Fixed outlines around the mouse. Their points are counted from the mouse's pixel: in pixels or, in the Frac

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "tvlmain/document/cubicdrawable.h"
+#include "zuvvumo/cubicdrawable.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/program.h"
 

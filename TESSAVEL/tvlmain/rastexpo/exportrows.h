@@ -4,8 +4,8 @@
 #include <span>
 #include <vector>
 
-#include "tvlmain/document/facerects.h"
-#include "tvlmain/document/pixelkinds.h"
+#include "zuvvumo/facerects.h"
+#include "zuvvumo/pixelkinds.h"
 #include "zuvcore/extent.h"
 
 class CubicDrawable;

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "platform/imagefile.h"
-#include "tvlmain/document/pixelkinds.h"
+#include "zuvvumo/pixelkinds.h"
 #include "zuvcore/angle.h"
 #include "zuvcore/geometry.h"
 

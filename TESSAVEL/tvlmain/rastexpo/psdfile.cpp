@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <limits>
 
-#include "tvlmain/brush/blendtype.h"
+#include "tvlmain/stages/blendtype.h"
 #include "zuvcore/errors.h"
 #include "zuvcore/widestring.h"
 

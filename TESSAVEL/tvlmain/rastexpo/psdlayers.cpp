@@ -4,13 +4,13 @@
 #include <map>
 #include <utility>
 
-#include "tvlmain/brush/blendtype.h"
+#include "tvlmain/stages/blendtype.h"
 #include "tvlmain/compositing/compositing.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/floatingcutout.h"
-#include "tvlmain/document/channel.h"
+#include "zuvvumo/channel.h"
 #include "tvlmain/document/document.h"
-#include "tvlmain/document/tilebitmapaccess.h"
+#include "zuvvumo/tilebitmapaccess.h"
 #include "zuvcore/errors.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/rounding.h"

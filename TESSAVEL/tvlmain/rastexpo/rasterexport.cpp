@@ -8,7 +8,7 @@
 #include "platform/safefile.h"
 #include "toolkit/progress.h"
 #include "tvlmain/document/document.h"
-#include "tvlmain/document/filestatus.h"
+#include "zuvvumo/filestatus.h"
 #include "tvlmain/program.h"
 #include "tvlmain/rastexpo/exportrows.h"
 #include "tvlmain/rastexpo/panoramamovie.h"

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "platform/code.h"
-#include "tvlmain/document/pixelkinds.h"
+#include "zuvvumo/pixelkinds.h"
 #include "zuvcore/handle.h"
 
 class VumoDocument;

@@ -6,7 +6,7 @@
 #include "toolkit/colourmanagement.h"
 #include "toolkit/progress.h"
 #include "tvlmain/document/document.h"
-#include "tvlmain/document/filestatus.h"
+#include "zuvvumo/filestatus.h"
 #include "tvlmain/rastexpo/exportrows.h"
 
 using namespace Platform;

@@ -3,7 +3,7 @@
 #include "toolkit/colourmanagement.h"
 #include "toolkit/progress.h"
 #include "tvlmain/document/document.h"
-#include "tvlmain/document/filestatus.h"
+#include "zuvvumo/filestatus.h"
 #include "tvlmain/rastexpo/exportrows.h"
 #include "tvlmain/rastexpo/psdlayers.h"
 #include "zuvcore/rounding.h"

@@ -4,9 +4,9 @@
 #include <cmath>
 
 #include "toolkit/progress.h"
-#include "tvlmain/brush/blendtype.h"
+#include "tvlmain/stages/blendtype.h"
 #include "tvlmain/cutout/floatingcutout.h"
-#include "tvlmain/document/cubemap.h"
+#include "zuvvumo/cubemap.h"
 #include "tvlmain/document/document.h"
 #include "zuvcore/rounding.h"
 

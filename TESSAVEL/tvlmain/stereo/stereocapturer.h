@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "tvlmain/compositing/capturer.h"
-#include "tvlmain/document/tilebitmapaccess.h"
-#include "tvlmain/document/viewproj.h"
+#include "zuvvumo/tilebitmapaccess.h"
+#include "zuvvumo/viewproj.h"
 #include "zuvcore/extent.h"
 
 // Makes two pictures of a document: as a left and a right eye would see what it shows. CompositeForCapture

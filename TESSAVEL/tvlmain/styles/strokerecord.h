@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "tvlmain/document/strokepoint.h"
+#include "zuvvumo/strokepoint.h"
 
 // A stroke that a style remembers, to be done again.
 struct StrokeRecord {

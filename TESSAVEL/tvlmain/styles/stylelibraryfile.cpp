@@ -1,6 +1,6 @@
 #include "platform/files.h"
 #include "platform/safefile.h"
-#include "tvlmain/document/filestatus.h"
+#include "zuvvumo/filestatus.h"
 #include "tvlmain/program.h"
 #include "tvlmain/styles/stylelib.h"
 #include "tvlmain/styles/stylevalues.h"

@@ -15,7 +15,7 @@
 #include "tvlmain/program.h"
 #include "tvlmain/styles/stylelib.h"
 #include "tvlmain/styles/stylevalues.h"
-#include "tvlmain/texture/rasterimport.h"
+#include "tvlmain/import/rasterimport.h"
 #include "zuvcore/format.h"
 
 using Platform::PropertyData;

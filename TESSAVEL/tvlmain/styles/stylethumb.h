@@ -4,7 +4,7 @@
 #include <string_view>
 
 #include "platform/propertylist.h"
-#include "tvlmain/document/thumb.h"
+#include "zuvvumo/thumb.h"
 #include "tvlmain/styles/tsvstyle.h"
 
 class StyleLib;

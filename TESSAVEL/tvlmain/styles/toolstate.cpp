@@ -1,6 +1,6 @@
 #include <cwchar>
 
-#include "tvlmain/brush/blendtype.h"
+#include "tvlmain/stages/blendtype.h"
 #include "tvlmain/styles/settingsstore.h"
 #include "tvlmain/styles/tsvstyle.h"
 #include "zuvcore/format.h"

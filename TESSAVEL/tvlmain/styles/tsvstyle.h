@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "tvlmain/document/pixel.h"
+#include "zuvvumo/pixel.h"
 #include "tvlmain/styles/strokerecord.h"
 #include "tvlmain/styles/styleitem.h"
 

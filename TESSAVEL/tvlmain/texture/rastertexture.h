@@ -3,8 +3,8 @@
 #include <optional>
 #include <vector>
 
-#include "tvlmain/document/pixel.h"
-#include "tvlmain/texture/rasterimport.h"
+#include "zuvvumo/pixel.h"
+#include "tvlmain/import/rasterimport.h"
 #include "zuvcore/handle.h"
 
 // A picture that brushes and marks are made from. Positions in it are in its pixels, the first of which

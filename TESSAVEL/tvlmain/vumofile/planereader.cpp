@@ -4,8 +4,8 @@
 #include <cstring>
 
 #include "toolkit/progress.h"
-#include "tvlmain/document/tilebitmap.h"
-#include "tvlmain/vumofile/inorder.h"
+#include "zuvvumo/tilebitmap.h"
+#include "zuvcore/parallel.h"
 #include "tvlmain/vumofile/opendirectory.h"
 #include "tvlmain/vumofile/vumoformat.h"
 

@@ -7,8 +7,8 @@
 
 #include "platform/tiffstream.h"
 #include "toolkit/progress.h"
-#include "tvlmain/document/tilebitmap.h"
-#include "tvlmain/vumofile/inorder.h"
+#include "zuvvumo/tilebitmap.h"
+#include "zuvcore/parallel.h"
 #include "tvlmain/vumofile/vumoformat.h"
 
 namespace {

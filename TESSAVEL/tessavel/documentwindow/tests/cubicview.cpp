@@ -11,7 +11,7 @@
 #include "tessavel/documentwindow/maccubicview.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
-#include "tvlmain/document/cubemap.h"
+#include "zuvvumo/cubemap.h"
 #include "tvlmain/document/enginecontext.h"
 
 using namespace Platform;

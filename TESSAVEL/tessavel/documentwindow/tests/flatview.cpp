@@ -7,8 +7,8 @@
 #include "tessavel/documentwindow/macnormalview.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
-#include "tvlmain/brush/pseudocursor.h"
-#include "tvlmain/document/channel.h"
+#include "tvlmain/pseudocursor/pseudocursor.h"
+#include "zuvvumo/channel.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/document/enginecontext.h"
 

@@ -8,7 +8,7 @@
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
-#include "tvlmain/document/channel.h"
+#include "zuvvumo/channel.h"
 
 using namespace Platform;
 using namespace Platform::Testing;

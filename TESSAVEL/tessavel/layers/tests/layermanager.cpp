@@ -9,7 +9,7 @@
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 #include "tvlmain/compositing/currentlayer.h"
-#include "tvlmain/compositing/tests/flatcutout.h"
+#include "tvlmain/testing/flatcutout.h"
 
 using namespace Platform;
 using namespace Platform::Testing;

@@ -5,8 +5,8 @@
 #include <filesystem>
 #include <numeric>
 
-#include "tvlmain/brush/coverage.h"
-#include "tvlmain/brush/tests/strokes.h"
+#include "tvlmain/stages/coverage.h"
+#include "tvlmain/testing/strokes.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/styles/stylethumb.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "tvlmain/brush/blendtype.h"
+#include "tvlmain/stages/blendtype.h"
 #include "tvlmain/brush/meanbrightness.h"
 
 static void PrintTo(const RgbaPixel& p, std::ostream* out) {

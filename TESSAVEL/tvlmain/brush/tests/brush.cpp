@@ -7,12 +7,12 @@
 #include "tvlmain/brush/brushapplicator.h"
 #include "tvlmain/brush/brushtip.h"
 #include "tvlmain/brush/strokeway.h"
-#include "tvlmain/brush/tests/strokes.h"
-#include "tvlmain/document/cubemap.h"
-#include "tvlmain/document/tests/testroom.h"
-#include "tvlmain/document/thumb.h"
+#include "tvlmain/testing/strokes.h"
+#include "zuvvumo/cubemap.h"
+#include "tvlmain/testing/testroom.h"
+#include "zuvvumo/thumb.h"
 #include "tvlmain/matte/matte.h"
-#include "tvlmain/texture/rasterimport.h"
+#include "tvlmain/import/rasterimport.h"
 
 namespace {
 

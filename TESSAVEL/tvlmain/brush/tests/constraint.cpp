@@ -4,8 +4,8 @@
 
 #include <cmath>
 
-#include "tvlmain/document/cubemap.h"
-#include "tvlmain/document/tests/testroom.h"
+#include "zuvvumo/cubemap.h"
+#include "tvlmain/testing/testroom.h"
 #include "tvlmain/program.h"
 #include "tvlmain/pseudocursor/constraintpc.h"
 

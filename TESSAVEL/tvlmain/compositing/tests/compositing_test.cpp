@@ -6,9 +6,9 @@
 
 #include "tvlmain/compositing/capturer.h"
 #include "tvlmain/compositing/currentlayer.h"
-#include "tvlmain/compositing/tests/flatcutout.h"
+#include "tvlmain/testing/flatcutout.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
-#include "tvlmain/document/tests/testdocument.h"
+#include "tvlmain/testing/testdocument.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 
 #include "tvlmain/cutout/cutoutloading.h"
 #include "tvlmain/cutout/cutoutsettings.h"
-#include "tvlmain/document/surfaceframe.h"
+#include "zuvvumo/surfaceframe.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "testdocument.h"
-#include "tvlmain/document/drawable.h"
+#include "tvlmain/testing/testdocument.h"
+#include "zuvvumo/drawable.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include <fstream>
 
 #include "platform/safefile.h"
-#include "testdocument.h"
-#include "tvlmain/document/filestatus.h"
+#include "tvlmain/testing/testdocument.h"
+#include "zuvvumo/filestatus.h"
 #include "tvlmain/program.h"
 #include "tvlmain/vumofile/streamimage.h"
 #include "zuvcore/messages.h"

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "testdocument.h"
+#include "tvlmain/testing/testdocument.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/document/undobuffer.h"
 #include "tvlmain/program.h"

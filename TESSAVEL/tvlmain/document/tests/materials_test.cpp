@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "testdocument.h"
+#include "tvlmain/testing/testdocument.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
-#include "testdocument.h"
-#include "testframe.h"
+#include "tvlmain/testing/testdocument.h"
+#include "zuvvumo/testing/testframe.h"
 #include "tvlmain/cutout/floatingcutout.h"
-#include "tvlmain/document/worldplane.h"
+#include "zuvvumo/worldplane.h"
 
 using Zuv::Plane;
 using Zuv::Vector;

@@ -2,8 +2,8 @@
 #include <set>
 #include <string>
 
-#include "tvlmain/brush/tests/strokes.h"
-#include "tvlmain/document/cubemap.h"
+#include "tvlmain/testing/strokes.h"
+#include "zuvvumo/cubemap.h"
 #include "tvlmain/filler/filler.h"
 #include "tvlmain/matte/matte.h"
 

@@ -4,8 +4,8 @@
 
 #include <numeric>
 
-#include "tvlmain/document/cubemap.h"
-#include "tvlmain/document/tests/testroom.h"
+#include "zuvvumo/cubemap.h"
+#include "tvlmain/testing/testroom.h"
 
 namespace {
 

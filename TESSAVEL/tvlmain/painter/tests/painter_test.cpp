@@ -2,7 +2,7 @@
 
 #include "painting.h"
 #include "platform/input.h"
-#include "tvlmain/document/cubemap.h"
+#include "zuvvumo/cubemap.h"
 #include "tvlmain/painter/markgeometry.h"
 
 namespace {

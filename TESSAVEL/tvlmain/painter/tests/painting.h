@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "platform/context.h"
-#include "tvlmain/brush/tests/strokes.h"
-#include "tvlmain/document/tests/testroom.h"
+#include "tvlmain/testing/strokes.h"
+#include "tvlmain/testing/testroom.h"
 #include "tvlmain/painter/painter.h"
 #include "tvlmain/texture/rastertexture.h"
 

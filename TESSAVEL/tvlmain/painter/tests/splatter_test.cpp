@@ -5,7 +5,7 @@
 #include "platform/testing/driver.h"
 #include "platform/window.h"
 #include "toolkit/progress.h"
-#include "tvlmain/document/tilebitmapaccess.h"
+#include "zuvvumo/tilebitmapaccess.h"
 #include "tvlmain/painter/splattercells.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include "tvlmain/pen/pen.h"
 
 #include "penrun.h"
-#include "tvlmain/document/cubemap.h"
+#include "zuvvumo/cubemap.h"
 #include "tvlmain/document/documentoperation.h"
 #include "zuvcore/rounding.h"
 

@@ -5,7 +5,7 @@
 #include "tvlmain/brush/paint.h"
 #include "tvlmain/document/applicatorrun.h"
 #include "tvlmain/document/enginecontext.h"
-#include "tvlmain/document/tests/testroom.h"
+#include "tvlmain/testing/testroom.h"
 #include "tvlmain/pen/pen.h"
 #include "tvlmain/program.h"
 

@@ -5,8 +5,8 @@
 
 #include "dab.h"
 #include "platform/context.h"
-#include "tvlmain/brush/maskprofile.h"
-#include "tvlmain/document/tests/testroom.h"
+#include "tvlmain/penmask/maskprofile.h"
+#include "tvlmain/testing/testroom.h"
 #include "tvlmain/penmask/penmask2d.h"
 #include "tvlmain/penmask/penmask3d.h"
 #include "tvlmain/program.h"

@@ -6,9 +6,9 @@
 #include <numbers>
 
 #include "dab.h"
-#include "tvlmain/brush/maskprofile.h"
-#include "tvlmain/document/cubemap.h"
-#include "tvlmain/document/tests/testroom.h"
+#include "tvlmain/penmask/maskprofile.h"
+#include "zuvvumo/cubemap.h"
+#include "tvlmain/testing/testroom.h"
 
 using Zuv::Angle;
 using Zuv::Handle;

@@ -5,9 +5,9 @@
 #include <cmath>
 
 #include "dab.h"
-#include "tvlmain/brush/maskprofile.h"
-#include "tvlmain/document/cubemap.h"
-#include "tvlmain/document/tests/testroom.h"
+#include "tvlmain/penmask/maskprofile.h"
+#include "zuvvumo/cubemap.h"
+#include "tvlmain/testing/testroom.h"
 #include "tvlmain/penmask/penmasktransform.h"
 #include "zuvcore/rounding.h"
 

@@ -3,7 +3,7 @@
 #include <sstream>
 
 #include "platform/context.h"
-#include "tvlmain/document/tests/testroom.h"
+#include "tvlmain/testing/testroom.h"
 #include "tvlmain/program.h"
 #include "tvlmain/pseudocursor/constraintpc.h"
 #include "tvlmain/pseudocursor/cutoutpc.h"

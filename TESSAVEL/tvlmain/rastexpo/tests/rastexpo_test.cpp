@@ -7,9 +7,9 @@
 #include <map>
 
 #include "platform/imagefile.h"
-#include "tvlmain/document/channel.h"
+#include "zuvvumo/channel.h"
 #include "tvlmain/document/documentoperation.h"
-#include "tvlmain/document/tests/testdocument.h"
+#include "tvlmain/testing/testdocument.h"
 #include "tvlmain/rastexpo/exportrows.h"
 #include "tvlmain/rastexpo/panoramamovie.h"
 #include "tvlmain/rastexpo/psdfile.h"

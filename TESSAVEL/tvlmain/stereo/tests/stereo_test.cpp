@@ -4,10 +4,10 @@
 #include <memory>
 #include <optional>
 
-#include "tvlmain/compositing/tests/flatcutout.h"
-#include "tvlmain/document/cubemap.h"
-#include "tvlmain/document/tests/testdocument.h"
-#include "tvlmain/document/tests/testroom.h"
+#include "tvlmain/testing/flatcutout.h"
+#include "zuvvumo/cubemap.h"
+#include "tvlmain/testing/testdocument.h"
+#include "tvlmain/testing/testroom.h"
 #include "tvlmain/stereo/stereocapturer.h"
 #include "tvlmain/stereo/stereopair.h"
 

@@ -6,8 +6,8 @@
 #include <filesystem>
 
 #include "platform/safefile.h"
-#include "tvlmain/document/tests/samepicture.h"
-#include "tvlmain/document/tests/testdocument.h"
+#include "tvlmain/testing/samepicture.h"
+#include "tvlmain/testing/testdocument.h"
 #include "tvlmain/vumofile/tessavelvumofile.h"
 
 // A folder that goes with the test.

@@ -1,0 +1,48 @@
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "zuvvumo/pixel.h"
+#include "zuvcore/handle.h"
+
+class VumoDocument;
+
+// A picture that was read from a file.
+class RasterArray : public Zuv::Handlable {
+public:
+    int width = 0, height = 0;
+    std::vector<RgbPixel> colour;                              // top row first
+    std::vector<std::uint8_t> alpha;                           // empty: opaque
+    float xResolution = 2834.6458f, yResolution = 2834.6458f;  // pixels per metre
+    bool greyScale = false;
+    bool centred = true;  // goes to the middle of a document of another size
+};
+
+// Loads a picture, or a depth image, for one purpose.
+class RasterImport : public Zuv::Handlable {
+public:
+    explicit RasterImport(int purpose, bool reportFailures = true);
+    ~RasterImport() override;
+
+    bool load(const std::wstring& pathOrUrl);  // shows the failure itself, if it is to report
+
+    int status() const { return status_; }
+    const std::wstring& path() const { return path_; }
+    // Either of these is there after a load.
+    const Zuv::Handle<RasterArray>& raster() const { return raster_; }
+    VumoDocument* importDocument() const { return document_.get(); }
+
+private:
+    bool loadPanorama(const std::filesystem::path& file);
+
+    int purpose_;
+    bool reportFailures_;
+    int status_ = 0;
+    std::wstring path_;
+    Zuv::Handle<RasterArray> raster_;
+    std::unique_ptr<VumoDocument> document_;
+};

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "zuvvumo/pixel.h"
+
+// How colour meets what lies under it. Layers, cutouts and the blend stage store these numbers.
+enum class BlendType : int {
+    Normal,
+    Multiply,
+    Tint,
+    Screen,
+    Dissolve,
+    Lighten,
+    Darken,
+    Difference,
+    Exclusion,
+    HardLight,
+    Overlay,
+    ColourDodge,
+    ColourBurn,
+    SoftLight,
+    Hue,
+    Luminosity,
+    Saturation,
+    Chroma
+};
+inline constexpr int BlendTypeCount = 18;
+
+// The number of the message that names a blend type.
+int BlendModeMessage(int type);
+
+// Blends source[i] onto destination[i] for i in [first, end). The source's alpha is scaled by the opacity;
+// (x, y) is the document pixel of index 0, which fixes the pattern of Dissolve. A number that is no blend
+// type changes nothing.
+void BlendRgbaRow(RgbaPixel* destination, const RgbaPixel* source, int type, float opacity, int first,
+                  int end, int x, int y);
+
+// The same for paint without alpha, whose strength is its coverage times the opacity. What lies under it is
+// read from its own row: the layer as it was when the run began.
+void BlendPaintRow(RgbaPixel* destination, const RgbPixel* paint, const RgbaPixel* under, int type,
+                   float opacity, const float* coverage, int first, int end, int x, int y);

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "zuvvumo/pixel.h"
+#include "zuvvumo/tilebitmap.h"
+
+// The pixels that a mark reads and writes along one tile row. Valid while the span lives.
+struct PaintSpan {
+    const RgbaPixel* base = nullptr;
+    const RgbaPixel* composite = nullptr;  // this and the next two: as they were when the stroke began
+    const RgbaPixel* layer = nullptr;
+    const std::uint32_t* depth = nullptr;
+    float* coverage = nullptr;  // of the run so far
+
+    float* cacheAlpha = nullptr;  // these two only on request
+    RgbPixel* colourCache = nullptr;
+
+    std::array<TileHandle, 7> tiles;  // behind the pointers, in their order
+};
