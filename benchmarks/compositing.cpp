@@ -2,8 +2,8 @@
 #include <vector>
 
 #include "ratio.h"
-#include "tvlmain/stages/blendtype.h"
 #include "tvlmain/compositing/compositing.h"
+#include "tvlmain/stages/blendtype.h"
 #include "tvlmain/testing/testdocument.h"
 
 namespace {

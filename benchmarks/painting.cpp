@@ -4,14 +4,14 @@
 
 #include "ratio.h"
 #include "toolkit/progress.h"
-#include "tvlmain/stages/blendtype.h"
 #include "tvlmain/brush/brushapplicator.h"
 #include "tvlmain/document/applicatorrun.h"
 #include "tvlmain/document/enginecontext.h"
-#include "tvlmain/testing/testdocument.h"
 #include "tvlmain/matte/matte.h"
 #include "tvlmain/painter/painter.h"
 #include "tvlmain/program.h"
+#include "tvlmain/stages/blendtype.h"
+#include "tvlmain/testing/testdocument.h"
 
 namespace {
 

@@ -7,12 +7,12 @@
 #include <vector>
 
 #include "ratio.h"
-#include "tvlmain/stages/blendtype.h"
-#include "tvlmain/stages/coverage.h"
 #include "tvlmain/penmask/maskprofile.h"
-#include "tvlmain/testing/testroom.h"
 #include "tvlmain/penmask/penmask2d.h"
 #include "tvlmain/penmask/penmask3d.h"
+#include "tvlmain/stages/blendtype.h"
+#include "tvlmain/stages/coverage.h"
+#include "tvlmain/testing/testroom.h"
 
 namespace {
 

@@ -15,10 +15,10 @@
 #include "platform/application.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/documentoperation.h"
-#include "zuvvumo/tilebitmapaccess.h"
 #include "zuvcore/extent.h"
 #include "zuvcore/random.h"
 #include "zuvcore/rounding.h"
+#include "zuvvumo/tilebitmapaccess.h"
 
 using Zuv::Point;
 using Zuv::Vector;

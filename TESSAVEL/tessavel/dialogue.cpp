@@ -9,7 +9,7 @@
 bool Dialogue::isQuiet() { return TheApp().quiet; }
 
 bool Dialogue::alertText(const std::wstring& message, const std::wstring& explanation, AlertKind kind) {
-    return AlertText(message, explanation, static_cast<::AlertKind>(kind));
+    return AlertText(message, explanation, kind);
 }
 
 void Dialogue::showStatusMessage(std::uint32_t message) {

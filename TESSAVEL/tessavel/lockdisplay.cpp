@@ -7,11 +7,12 @@
 #include "tessavel/documentwindow/lockdisplaystate.h"
 #include "tessavel/documentwindow/viewtools.h"
 #include "tessavel/documentwindow/vumoview.h"
-#include "tvlmain/stages/pipelinetool.h"
-#include "zuvvumo/cubicdrawable.h"
+#include "tvlmain/cutout/cutouthost.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/enginecontext.h"
+#include "tvlmain/stages/pipelinetool.h"
 #include "zuvcore/rounding.h"
+#include "zuvvumo/cubicdrawable.h"
 
 using namespace Platform;
 
@@ -24,7 +25,7 @@ constexpr int rowsBetweenLooks = 64;  // at the mouse
 LockDisplay::LockDisplay(PixelPoint pixel, const VumoView& view) : mouse(mouseLocation()) {
     const Zuv::Handle<MattingTool> matte = GetCurrentMattingTool();
     if (!matte || !LockDisplayState::instance().isOn() || GetActiveView()) return;
-    if (CutoutManager::current().isBusy() || ViewTools::current().isCapturingTexture()) return;
+    if (CutoutHost::current().isBusy() || ViewTools::current().isCapturingTexture()) return;
     VumoDocument& document = view.document();
     if (!document.tiles.contains(pixel.x, pixel.y) ||
         view.pixelAt(View::convert(mouse, {}, view.contentView())) != pixel)

@@ -5,9 +5,9 @@
 #include <memory>
 
 #include "platform/image.h"
-#include "zuvvumo/pixel.h"
 #include "tvlmain/filler/localfill.h"
 #include "zuvcore/extent.h"
+#include "zuvvumo/pixel.h"
 
 class VumoView;
 

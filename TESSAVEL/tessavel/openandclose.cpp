@@ -9,6 +9,7 @@
 #include "tessavel/tessavelapp.h"
 #include "toolkit/alerts.h"
 #include "toolkit/progress.h"
+#include "tvlmain/cutout/cutouthost.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/document/undobuffer.h"
 #include "zuvcore/messages.h"
@@ -36,7 +37,7 @@ VumoView* CTessavelApp::openDocumentFile(const std::filesystem::path& file) {
     if (document->storedCutouts) {
         constexpr std::uint32_t loading = 11159;
         const ProgressLevel progress(loading, displayName(file));
-        CutoutManager::current().reimportCutouts(*document);
+        CutoutHost::current().reimportCutouts(*document);
     }
     document->setModified(false);
     document->paintingState.setUndoBuffer(NewUndoBuffer(*document));

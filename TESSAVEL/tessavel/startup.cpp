@@ -17,12 +17,12 @@
 #include "toolkit/alerts.h"
 #include "toolkit/cursors.h"
 #include "tvlmain/document/enginecontext.h"
-#include "zuvvumo/tilememory.h"
 #include "tvlmain/preferences/papersizes.h"
 #include "tvlmain/preferences/preferences.h"
 #include "tvlmain/program.h"
 #include "tvlmain/styles/settingsstore.h"
 #include "zuvcore/messages.h"
+#include "zuvvumo/tilememory.h"
 
 // What happens between the start and the event loop, and after it.
 
@@ -83,7 +83,7 @@ int CTessavelApp::run() {
         const SplashWindow splash;
         runApplicationLoop();
     }
-    ToolPanels::current().saveToolboxState(SettingsStore());
+    ToolboxHost::current().saveToolboxState(SettingsStore());
     ResetToolPipeline();  // the present tools may hold on to documents and windows
     SavePaletteStates();
     endParts();
@@ -98,10 +98,10 @@ int CTessavelApp::run() {
 void CTessavelApp::finishStartUp() {
     if (std::exchange(started, true)) return;
     const SettingsStore settings;  // of the last run
-    ToolPanels::current().loadToolboxState(settings);
+    ToolboxHost::current().loadToolboxState(settings);
     bool wanted = false;
-    if (GetPrefLoadSettings(wanted) && wanted) ToolPanels::current().loadToolPanels(settings);
-    ToolPanels::current().applyToolPanels();
+    if (GetPrefLoadSettings(wanted) && wanted) ToolboxHost::current().loadToolPanels(settings);
+    ToolboxHost::current().applyToolPanels();
     quiet = false;
     RestorePalettes();
 }

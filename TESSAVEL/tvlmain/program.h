@@ -6,15 +6,15 @@
 #include <string>
 #include <vector>
 
+#include "toolkit/alerts.h"
+#include "tvlmain/programpart.h"
 #include "tvlmain/pseudocursor/pseudocursor.h"
-#include "tvlmain/cutout/floatingcutout.h"
-#include "zuvvumo/facerects.h"
-#include "zuvvumo/pixel.h"
-#include "tvlmain/styles/styleitem.h"
 #include "zuvcore/extent.h"
 #include "zuvcore/geometry.h"
 #include "zuvcore/handle.h"
 #include "zuvcore/transform.h"
+#include "zuvvumo/facerects.h"
+#include "zuvvumo/pixel.h"
 
 // The engine's only way up: what it needs of the program around it. Each class below does nothing until the
 // program installs its own, so that the engine also runs without any window.
@@ -23,7 +23,6 @@ namespace Platform {
 class Context;
 }
 class SettingsStore;
-class StyleLib;
 class TextureTool;
 class VumoDocument;
 struct CanvasMargins;
@@ -96,27 +95,6 @@ public:
     virtual Camera cameraTransform() const { return {}; }
 };
 
-// What the program installs. Destroying it brings the harmless one back.
-template <class Part>
-class ProgramPart {
-public:
-    ProgramPart() = default;
-    ProgramPart(const ProgramPart&) = delete;
-    ProgramPart& operator=(const ProgramPart&) = delete;
-    virtual ~ProgramPart() {
-        if (installed_ == this) installed_ = nullptr;
-    }
-
-    void install() { installed_ = static_cast<Part*>(this); }
-    static Part& current() {
-        static Part& harmless = *new Part;  // never destroyed: documents may outlive the program's windows
-        return installed_ ? *installed_ : harmless;
-    }
-
-private:
-    static inline Part* installed_ = nullptr;
-};
-
 // What the mouse last pointed at.
 struct PickedPoint {
     PixelPoint pixel;
@@ -170,16 +148,8 @@ public:
     virtual void dropFilterPreview(const VumoDocument&) {}
 };
 
-// Records the tool settings of each stroke as a style.
-class StyleRecorder : public ProgramPart<StyleRecorder> {
-public:
-    virtual void record(VumoDocument&) {}
-    virtual Zuv::Handle<StyleItem> category() { return {}; }  // into which it records; null when it doesn't
-    virtual void refresh() {}
-};
-
 // The windows in which tools are set up, and the toolbox.
-class ToolPanels : public ProgramPart<ToolPanels> {
+class ToolboxHost : public ProgramPart<ToolboxHost> {
 public:
     // The state of the toolbox, and the settings of the panels that the store's fields select.
     virtual void loadToolboxState(const SettingsStore&) {}
@@ -198,28 +168,10 @@ public:
     }
 };
 
-// The window that shows the open style libraries.
-class StyleBrowser : public ProgramPart<StyleBrowser> {
-public:
-    virtual std::vector<StyleLib*> openLibraries() { return {}; }
-    virtual void forget(const StyleItem&) {}  // a library that closes, or a category that goes
-};
-
-// The tool that manages the placed cutouts of all documents.
-class CutoutManager : public ProgramPart<CutoutManager> {
-public:
-    virtual bool isBusy() { return false; }
-    virtual Zuv::Handle<CFloatingCutoutItem> placingCutout() { return {}; }  // not yet in its document
-    virtual Zuv::Point<3> shadowOrigin() { return {}; }
-    virtual void reimportCutouts(VumoDocument&) {}  // from what the reader of its file has left
-};
-
 // Questions to the user, and what is shown while an operation runs. Texts are known by their numbers.
 class UserDialogue : public ProgramPart<UserDialogue> {
 public:
     virtual bool isQuiet() { return false; }  // for now nothing is to be reported
-    enum AlertKind { Note = 0, Caution = 1, Stop = 2, CautionWithCancel = 4 };
-
     // True when the user agrees.
     virtual bool alertText(const std::wstring& /*message*/, const std::wstring& /*explanation*/, AlertKind) {
         return false;
@@ -256,7 +208,7 @@ inline void SetPseudoCursor(const Zuv::Handle<PseudoCursor>& cursor) {
     DocumentWindows::current().setPseudoCursor(cursor);
 }
 
-inline int ToolboxLockMask() { return ToolPanels::current().lockMask(); }
+inline int ToolboxLockMask() { return ToolboxHost::current().lockMask(); }
 
 inline void RefreshLayerManager() { DocumentPanels::current().refreshLayers(); }
 inline void NotifyLayersChanged() { DocumentPanels::current().layersChanged(); }
@@ -274,11 +226,3 @@ inline void ClearLightingDocument() { DocumentUsers::current().clearLightingDocu
 inline void DropFilterPreview(const VumoDocument& document) {
     DocumentUsers::current().dropFilterPreview(document);
 }
-
-inline Zuv::Handle<CFloatingCutoutItem> GetPlacingCutout() {
-    return CutoutManager::current().placingCutout();
-}
-
-inline void RecordStyle(VumoDocument& document) { StyleRecorder::current().record(document); }
-inline Zuv::Handle<StyleItem> StyleRecordingCategory() { return StyleRecorder::current().category(); }
-inline void RefreshStyleRecorder() { StyleRecorder::current().refresh(); }

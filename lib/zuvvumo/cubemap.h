@@ -2,9 +2,9 @@
 
 #include <vector>
 
-#include "zuvvumo/pixel.h"
 #include "zuvcore/extent.h"
 #include "zuvcore/geometry.h"
+#include "zuvvumo/pixel.h"
 
 // Cube-map pixels. A cube map is six square faces of s × s pixels side by side. Seen from the eye, in the
 // camera frame:

@@ -5,9 +5,9 @@
 #include <memory>
 #include <vector>
 
+#include "zuvcore/geometry.h"
 #include "zuvvumo/pixel.h"
 #include "zuvvumo/tilebitmap.h"
-#include "zuvcore/geometry.h"
 
 class FaceRects;
 

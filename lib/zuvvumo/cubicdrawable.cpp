@@ -4,9 +4,9 @@
 #include <cmath>
 #include <vector>
 
+#include "zuvcore/rounding.h"
 #include "zuvvumo/cubemap.h"
 #include "zuvvumo/facerects.h"
-#include "zuvcore/rounding.h"
 
 using Zuv::NonUniformTransform;
 using Zuv::Point;

@@ -3,11 +3,11 @@
 #include <array>
 #include <atomic>
 
-#include "zuvvumo/cubetiles.h"
-#include "zuvvumo/pixel.h"
 #include "zuvcore/extent.h"
 #include "zuvcore/geometry.h"
 #include "zuvcore/transform.h"
+#include "zuvvumo/cubetiles.h"
+#include "zuvvumo/pixel.h"
 
 class FaceRects;
 

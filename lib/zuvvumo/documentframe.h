@@ -2,10 +2,10 @@
 
 #include <cstdint>
 
+#include "zuvcore/handle.h"
 #include "zuvvumo/pixel.h"
 #include "zuvvumo/tilegeometry.h"
 #include "zuvvumo/viewproj.h"
-#include "zuvcore/handle.h"
 
 // What planes, regions and prepared planes ask of the document that they belong to. VumoDocument is one.
 class DocumentFrame {

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "zuvcore/extent.h"
 #include "zuvvumo/pixel.h"
 #include "zuvvumo/tilebitmap.h"
-#include "zuvcore/extent.h"
 
 // Takes the shown pixels of a flat document, in blocks that lie within one tile.
 class ScaledDrawable {

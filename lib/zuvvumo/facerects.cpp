@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "zuvcore/rounding.h"
 #include "zuvvumo/cubemap.h"
 #include "zuvvumo/documentframe.h"
-#include "zuvcore/rounding.h"
 
 using Zuv::IntExtent;
 using Zuv::Plane;

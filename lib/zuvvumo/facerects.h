@@ -3,9 +3,9 @@
 #include <array>
 #include <vector>
 
-#include "zuvvumo/pixel.h"
 #include "zuvcore/extent.h"
 #include "zuvcore/geometry.h"
+#include "zuvvumo/pixel.h"
 
 class DocumentFrame;
 

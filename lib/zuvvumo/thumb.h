@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "platform/image.h"
-#include "zuvvumo/pixel.h"
 #include "zuvcore/handle.h"
+#include "zuvvumo/pixel.h"
 
 // A small picture of a layer, a style or a cutout.
 class Thumb : public Zuv::Handlable {

@@ -5,10 +5,10 @@
 #include <unordered_set>
 #include <vector>
 
-#include "zuvvumo/pixel.h"
-#include "zuvvumo/tilegeometry.h"
 #include "zuvcore/extent.h"
 #include "zuvcore/handle.h"
+#include "zuvvumo/pixel.h"
+#include "zuvvumo/tilegeometry.h"
 
 class CubicDrawable;
 class DocumentFrame;

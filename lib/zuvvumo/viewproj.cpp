@@ -5,8 +5,8 @@
 #include <limits>
 #include <ostream>
 
-#include "zuvvumo/cubemap.h"
 #include "zuvcore/units.h"
+#include "zuvvumo/cubemap.h"
 
 using Zuv::Point;
 using Zuv::Vector;

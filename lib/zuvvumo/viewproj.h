@@ -5,10 +5,10 @@
 #include <iosfwd>
 #include <span>
 
-#include "zuvvumo/tilegeometry.h"
 #include "zuvcore/geometry.h"
 #include "zuvcore/handle.h"
 #include "zuvcore/transform.h"
+#include "zuvvumo/tilegeometry.h"
 
 // What became of a segment from a to b that was cut to what a camera can see.
 enum class SegmentClip : int {

@@ -2,9 +2,9 @@
 
 #include <cstdint>
 
+#include "zuvcore/geometry.h"
 #include "zuvvumo/pixel.h"
 #include "zuvvumo/viewproj.h"
-#include "zuvcore/geometry.h"
 
 class DocumentFrame;
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "tvlmain/program.h"
+#include "tvlmain/styles/stylehosts.h"
 #include "zuvcore/widestring.h"
 
 using namespace Platform;

@@ -4,9 +4,9 @@
 
 #include "platform/image.h"
 #include "tessavel/documentwindow/reducedpicture.h"
+#include "zuvcore/handle.h"
 #include "zuvvumo/pixel.h"
 #include "zuvvumo/tilebitmap.h"
-#include "zuvcore/handle.h"
 
 // What a document's drawing has put out for a view, kept so that the view can be drawn again from it. It
 // knows nothing of zoom or scrolling. Images of it hold a reference and show what it holds when they are

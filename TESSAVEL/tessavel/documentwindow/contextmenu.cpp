@@ -5,6 +5,7 @@
 #include "tessavel/documentwindow/viewtools.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
+#include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/preferences/preferences.h"
 

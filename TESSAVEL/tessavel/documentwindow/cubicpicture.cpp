@@ -3,10 +3,10 @@
 #include "tessavel/documentwindow/maccubicview.h"
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/printedpicture.h"
-#include "zuvvumo/cubemap.h"
 #include "tvlmain/multifill/runflags.h"
 #include "tvlmain/preferences/preferences.h"
 #include "zuvcore/rounding.h"
+#include "zuvvumo/cubemap.h"
 
 // The panorama on the screen and on paper.
 

@@ -4,6 +4,7 @@
 #include "tessavel/documentwindow/macnormalview.h"
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/printedpicture.h"
+#include "tvlmain/cutout/cutouthost.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/multifill/runflags.h"
 #include "tvlmain/preferences/preferences.h"
@@ -75,7 +76,7 @@ Interpolation MacNormalView::interpolation() const {
     bool smooth = true, roughWhilePainting = false;
     GetPrefAntiAlias(smooth);
     GetPrefAntiAliasOptimise(roughWhilePainting);
-    if (roughWhilePainting && GetActiveView() == this && !CutoutManager::current().isBusy()) smooth = false;
+    if (roughWhilePainting && GetActiveView() == this && !CutoutHost::current().isBusy()) smooth = false;
     return smooth && scale() < 2 ? Interpolation::High : Interpolation::None;
 }
 

@@ -5,9 +5,9 @@
 
 #include "platform/input.h"
 #include "tessavel/documentwindow/macvumodocument.h"
-#include "zuvvumo/cubemap.h"
 #include "tvlmain/preferences/preferences.h"
 #include "zuvcore/rounding.h"
+#include "zuvvumo/cubemap.h"
 
 using namespace Platform;
 using Zuv::Vector;

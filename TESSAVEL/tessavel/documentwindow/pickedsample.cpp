@@ -3,11 +3,12 @@
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tvlmain/colour/colourex.h"
-#include "zuvvumo/channel.h"
+#include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/preferences/preferences.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/rounding.h"
+#include "zuvvumo/channel.h"
 
 // What the document holds where the user has pointed.
 

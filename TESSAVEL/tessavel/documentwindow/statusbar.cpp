@@ -4,11 +4,12 @@
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
-#include "zuvvumo/channel.h"
+#include "tvlmain/document/displayunit.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/preferences/preferences.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/units.h"
+#include "zuvvumo/channel.h"
 
 // The strip below the picture: where the mouse is, what lies there, and what the window shows of the
 // document.

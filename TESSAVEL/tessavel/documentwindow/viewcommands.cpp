@@ -10,11 +10,12 @@
 #include "tessavel/exportdialog/exportdialog.h"
 #include "tessavel/stereo/stereocommand.h"
 #include "toolkit/alerts.h"
-#include "zuvvumo/channel.h"
+#include "tvlmain/cutout/cutouthost.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/document/undobuffer.h"
 #include "tvlmain/preferences/preferences.h"
 #include "zuvcore/messages.h"
+#include "zuvvumo/channel.h"
 
 using namespace Platform;
 
@@ -26,7 +27,7 @@ void operate(VumoView& view, DocumentOperation operation, const DocumentArgument
 }
 
 void undo(VumoView& view) {
-    if (CutoutManager::current().isBusy())
+    if (CutoutHost::current().isBusy())
         ViewTools::current().undoCutouts();
     else if (ViewTools::current().isCapturingTexture())
         ViewTools::current().undoCapture();
@@ -35,7 +36,7 @@ void undo(VumoView& view) {
 }
 
 bool canUndo(VumoView& view) {
-    if (CutoutManager::current().isBusy()) return ViewTools::current().canUndoCutouts();
+    if (CutoutHost::current().isBusy()) return ViewTools::current().canUndoCutouts();
     if (ViewTools::current().isCapturingTexture()) return ViewTools::current().canUndoCapture();
     return view.document().paintingState.canUndo();
 }
@@ -75,7 +76,7 @@ struct ViewCommand {
 const ViewCommand commands[] = {
     {"undo"_code, undo, canUndo},
     {"redo"_code, [](VumoView& v) { operate(v, DocumentOperation::Redo); },
-     [](VumoView& v) { return v.document().paintingState.canRedo() && !CutoutManager::current().isBusy(); }},
+     [](VumoView& v) { return v.document().paintingState.canRedo() && !CutoutHost::current().isBusy(); }},
     {"reAp"_code, [](VumoView& v) { v.reapplyLastOperation(); }, [](VumoView& v) { return v.canReapply(); }},
     {"auCo"_code, [](VumoView& v) { operate(v, DocumentOperation::AutoLevels); }, always},
     {"rEre"_code, bake, always},

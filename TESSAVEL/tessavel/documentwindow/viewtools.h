@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "platform/geometry.h"
+#include "tvlmain/cutout/cutouthost.h"
 #include "tvlmain/program.h"
 
 class MacVumoDocument;
@@ -66,7 +67,7 @@ public:
 
 // Nobody else may begin a stroke or undo meanwhile.
 inline bool AreToolsBusy() {
-    return CutoutManager::current().isBusy() || ViewTools::current().isCapturingTexture();
+    return CutoutHost::current().isBusy() || ViewTools::current().isCapturingTexture();
 }
 
 // 0 normal, 1 as large as the workspace, 2 full screen without the menu bar. Null when there is no view left.

@@ -13,9 +13,9 @@
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/viewtools.h"
 #include "tessavel/tessavelapp.h"
-#include "zuvvumo/channel.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/rounding.h"
+#include "zuvvumo/channel.h"
 
 using namespace Platform;
 

@@ -11,10 +11,11 @@
 #include "platform/window.h"
 #include "tessavel/documentwindow/zoomhistory.h"
 #include "toolkit/eventhandler.h"
-#include "zuvvumo/strokepoint.h"
 #include "tvlmain/program.h"
 #include "zuvcore/handle.h"
+#include "zuvvumo/strokepoint.h"
 
+class CFloatingCutoutItem;
 class MacVumoDocument;
 
 // The window of a document: the picture with its scroll bars, the status bar below it, and above the picture

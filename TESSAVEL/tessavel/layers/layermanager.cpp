@@ -6,8 +6,8 @@
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/palettes.h"
 #include "tessavel/tessavelapp.h"
-#include "tvlmain/stages/blendtype.h"
 #include "tvlmain/preferences/preferences.h"
+#include "tvlmain/stages/blendtype.h"
 #include "zuvcore/messages.h"
 
 using namespace Platform;

@@ -8,12 +8,12 @@
 #include "tessavel/layers/layerproperties.h"
 #include "toolkit/alerts.h"
 #include "tvlmain/compositing/compositing.h"
-#include "zuvvumo/channel.h"
 #include "tvlmain/document/undobuffer.h"
 #include "tvlmain/program.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/rounding.h"
 #include "zuvcore/widestring.h"
+#include "zuvvumo/channel.h"
 
 // What the user does to the stack of layers. Layers move by their records: no pixel is copied.
 

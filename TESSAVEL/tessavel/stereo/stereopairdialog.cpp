@@ -6,6 +6,7 @@
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
+#include "tvlmain/document/displayunit.h"
 #include "tvlmain/preferences/preferences.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/units.h"

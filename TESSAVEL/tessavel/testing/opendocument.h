@@ -5,8 +5,8 @@
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
-#include "tvlmain/testing/testroom.h"
 #include "tvlmain/document/undobuffer.h"
+#include "tvlmain/testing/testroom.h"
 
 namespace Testing {
 

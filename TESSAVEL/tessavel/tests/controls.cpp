@@ -5,8 +5,9 @@
 #include "tessavel/controls/libcatlist.h"
 #include "tessavel/controls/toolswatches.h"
 #include "tessavel/testing/session.h"
-#include "zuvvumo/thumb.h"
 #include "tvlmain/program.h"
+#include "tvlmain/styles/stylehosts.h"
+#include "zuvvumo/thumb.h"
 
 using namespace Platform;
 using namespace Platform::Testing;

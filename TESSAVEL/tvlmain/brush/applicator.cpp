@@ -4,16 +4,16 @@
 #include <array>
 #include <tuple>
 
-#include "tvlmain/stages/coverage.h"
 #include "tvlmain/brush/dab.h"
 #include "tvlmain/brush/paint.h"
 #include "tvlmain/compositing/compositing.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/enginecontext.h"
+#include "tvlmain/program.h"
+#include "tvlmain/stages/coverage.h"
 #include "zuvvumo/facerects.h"
 #include "zuvvumo/paintspan.h"
 #include "zuvvumo/worldplane.h"
-#include "tvlmain/program.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 #include <cstdlib>
 #include <numbers>
 
-#include "tvlmain/stages/blendtype.h"
 #include "tvlmain/brush/meanbrightness.h"
 #include "tvlmain/effects/noisetexture.h"
+#include "tvlmain/stages/blendtype.h"
 #include "zuvcore/colour.h"
 
 using Zuv::Colour;

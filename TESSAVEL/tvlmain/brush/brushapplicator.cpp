@@ -6,9 +6,9 @@
 #include "toolkit/progress.h"
 #include "tvlmain/brush/brushstroke.h"
 #include "tvlmain/document/document.h"
-#include "zuvvumo/thumb.h"
 #include "tvlmain/program.h"
 #include "zuvcore/rounding.h"
+#include "zuvvumo/thumb.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include <vector>
 
-#include "tvlmain/stages/pipelinetool.h"
 #include "tvlmain/penmask/penmask.h"
+#include "tvlmain/stages/pipelinetool.h"
 #include "zuvcore/handle.h"
 
 // Gives marks the colours of their own images, where these have some, and leaves all others to the stage that

@@ -6,11 +6,11 @@
 
 #include "platform/input.h"
 #include "tvlmain/brush/brushrecolour.h"
-#include "tvlmain/stages/coverage.h"
 #include "tvlmain/brush/strokeway.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/penmask/facingplane.h"
 #include "tvlmain/program.h"
+#include "tvlmain/stages/coverage.h"
 #include "zuvcore/random.h"
 #include "zuvcore/rounding.h"
 

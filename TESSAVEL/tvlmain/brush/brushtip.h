@@ -5,10 +5,10 @@
 #include <vector>
 
 #include "tvlmain/brush/brushsettings.h"
-#include "zuvvumo/worldplane.h"
 #include "tvlmain/penmask/penmask.h"
 #include "zuvcore/geometry.h"
 #include "zuvcore/handle.h"
+#include "zuvvumo/worldplane.h"
 
 class MaskProfile;
 class VumoDocument;

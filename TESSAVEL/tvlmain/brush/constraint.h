@@ -2,10 +2,10 @@
 
 #include <optional>
 
-#include "zuvvumo/pixel.h"
-#include "zuvvumo/worldplane.h"
 #include "zuvcore/geometry.h"
 #include "zuvcore/handle.h"
+#include "zuvvumo/pixel.h"
+#include "zuvvumo/worldplane.h"
 
 class ViewProj;
 class VumoDocument;

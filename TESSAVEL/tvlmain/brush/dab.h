@@ -1,9 +1,9 @@
 #pragma once
 
-#include "zuvvumo/facerects.h"
-#include "zuvvumo/strokepoint.h"
 #include "tvlmain/penmask/penmask.h"
 #include "zuvcore/handle.h"
+#include "zuvvumo/facerects.h"
+#include "zuvvumo/strokepoint.h"
 
 // A mask put on the picture, ready to be laid.
 struct Dab {

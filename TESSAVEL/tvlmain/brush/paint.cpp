@@ -4,8 +4,8 @@
 #include <cmath>
 #include <numbers>
 
-#include "tvlmain/stages/blendtype.h"
 #include "tvlmain/document/document.h"
+#include "tvlmain/stages/blendtype.h"
 #include "zuvcore/colour.h"
 #include "zuvcore/random.h"
 #include "zuvcore/rounding.h"

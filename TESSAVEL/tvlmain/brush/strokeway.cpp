@@ -4,9 +4,9 @@
 #include <cmath>
 #include <numbers>
 
-#include "zuvvumo/cubemap.h"
 #include "tvlmain/document/document.h"
 #include "zuvcore/rounding.h"
+#include "zuvvumo/cubemap.h"
 
 using Zuv::Point;
 using Zuv::Vector;

@@ -4,9 +4,9 @@
 #include <cstdlib>
 #include <vector>
 
+#include "zuvcore/random.h"
 #include "zuvvumo/pixel.h"
 #include "zuvvumo/strokepoint.h"
-#include "zuvcore/random.h"
 
 class VumoDocument;
 

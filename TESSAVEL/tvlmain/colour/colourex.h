@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-#include "zuvvumo/pixel.h"
 #include "zuvcore/colour.h"
+#include "zuvvumo/pixel.h"
 
 // A colour that also knows its place in CIE L*a*b* (white D50), where distances are as the eye sees them.
 // L* goes from 0 to 100. Like its base, it works forms out when they are asked for: one thread at a time.

@@ -2,13 +2,14 @@
 #include <array>
 #include <optional>
 
-#include "tvlmain/stages/blendtype.h"
 #include "tvlmain/compositing/compositing.h"
 #include "tvlmain/compositing/cutouttile.h"
 #include "tvlmain/compositing/layertile.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
+#include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/program.h"
+#include "tvlmain/stages/blendtype.h"
 #include "zuvcore/messages.h"
 
 namespace {

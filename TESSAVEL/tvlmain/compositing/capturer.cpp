@@ -5,11 +5,12 @@
 #include <vector>
 
 #include "toolkit/progress.h"
-#include "tvlmain/stages/blendtype.h"
 #include "tvlmain/compositing/cutouttile.h"
 #include "tvlmain/compositing/layertile.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
+#include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/document/document.h"
+#include "tvlmain/stages/blendtype.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include <set>
 
 #include "tvlmain/document/documentlayer.h"
-#include "zuvvumo/pixelkinds.h"
 #include "zuvcore/extent.h"
+#include "zuvvumo/pixelkinds.h"
 
 class VumoDocument;
 

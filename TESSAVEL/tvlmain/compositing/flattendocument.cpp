@@ -4,13 +4,14 @@
 #include <span>
 #include <vector>
 
-#include "tvlmain/stages/blendtype.h"
 #include "tvlmain/compositing/compositing.h"
 #include "tvlmain/compositing/cutouttile.h"
 #include "tvlmain/compositing/layertile.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
+#include "tvlmain/cutout/cutouthost.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/program.h"
+#include "tvlmain/stages/blendtype.h"
 #include "zuvcore/rounding.h"
 
 namespace {

@@ -1,10 +1,10 @@
 #include <algorithm>
 #include <vector>
 
-#include "tvlmain/stages/blendtype.h"
 #include "tvlmain/compositing/compositing.h"
 #include "tvlmain/compositing/layertile.h"
 #include "tvlmain/document/document.h"
+#include "tvlmain/stages/blendtype.h"
 #include "zuvcore/rounding.h"
 
 namespace {

@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <string>
 
-#include "zuvvumo/pixel.h"
 #include "zuvcore/geometry.h"
+#include "zuvvumo/pixel.h"
 
 struct SurfaceFrameOptions;
 

@@ -6,10 +6,10 @@
 #include <vector>
 
 #include "tvlmain/cutout/cutoutset.h"
-#include "zuvvumo/pixel.h"
-#include "zuvvumo/pixelkinds.h"
 #include "zuvcore/geometry.h"
 #include "zuvcore/handle.h"
+#include "zuvvumo/pixel.h"
+#include "zuvvumo/pixelkinds.h"
 
 namespace Platform {
 class Context;

@@ -4,6 +4,7 @@
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/document/reapplytiming.h"
 #include "tvlmain/program.h"
+#include "tvlmain/styles/stylehosts.h"
 
 namespace {
 

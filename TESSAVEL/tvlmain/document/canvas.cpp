@@ -113,12 +113,12 @@ void VumoDocument::changeImageExtent() {
     EndPointPick(0);
     UserDialogue& user = UserDialogue::current();
     if (floatingCutouts && !floatingCutouts->isEmpty()) {
-        user.alertMessage(HasCutoutsMessage, UserDialogue::Caution);
+        user.alertMessage(HasCutoutsMessage, AlertKind::Caution);
         return;
     }
     CanvasMargins margins;
     if (!user.askImageExtent(*this, margins)) return;
-    if (!user.alertMessage(ConfirmExtentMessage, UserDialogue::CautionWithCancel)) return;
+    if (!user.alertMessage(ConfirmExtentMessage, AlertKind::CautionWithCancel)) return;
     DoDocumentOperation(paintingState, DocumentOperation::ExtendCanvas, margins);
     DocumentWindows::current().updateViews(*this, true);
     InvalidateNavigator();

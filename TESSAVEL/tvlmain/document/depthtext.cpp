@@ -1,4 +1,5 @@
 #include "platform/locale.h"
+#include "tvlmain/document/displayunit.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/preferences/preferences.h"
 #include "zuvcore/messages.h"

@@ -9,14 +9,14 @@
 #include <vector>
 
 #include "platform/propertylist.h"
-#include "zuvvumo/channel.h"
 #include "tvlmain/document/documentcontent.h"
-#include "zuvvumo/documentframe.h"
 #include "tvlmain/document/paintingstate.h"
-#include "zuvvumo/pixel.h"
-#include "zuvvumo/surfaceframe.h"
 #include "zuvcore/extent.h"
 #include "zuvcore/interlock.h"
+#include "zuvvumo/channel.h"
+#include "zuvvumo/documentframe.h"
+#include "zuvvumo/pixel.h"
+#include "zuvvumo/surfaceframe.h"
 
 class CFloatingCutoutItem;
 class CubicDrawable;

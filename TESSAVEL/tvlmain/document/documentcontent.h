@@ -6,14 +6,15 @@
 #include <string>
 #include <vector>
 
-#include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/document/documentlayer.h"
+#include "zuvcore/geometry.h"
+#include "zuvcore/handle.h"
 #include "zuvvumo/material.h"
 #include "zuvvumo/pixelkinds.h"
 #include "zuvvumo/tilegeometry.h"
 #include "zuvvumo/viewproj.h"
-#include "zuvcore/geometry.h"
-#include "zuvcore/handle.h"
+
+class CFloatingCutout;
 
 // How a new document is to be made. The document remembers it, for reverting one that was never saved.
 struct NewDocumentParams {
@@ -37,6 +38,13 @@ struct DocumentTexts {
 // All that makes up the picture of a document: what its file holds, and what a revert keeps until the file
 // has been read again. Copies share all pixels.
 struct DocumentContent {
+    DocumentContent();
+    DocumentContent(const DocumentContent&);
+    DocumentContent(DocumentContent&&) noexcept;
+    DocumentContent& operator=(const DocumentContent&);
+    DocumentContent& operator=(DocumentContent&&) noexcept;
+    ~DocumentContent();
+
     // Size and tile grid of every plane below.
     TileGeometry tiles;
     // What the compositing has to do for each tile, row by row: 0 nothing, 1 compose it, 2 it is under way.

@@ -1,7 +1,7 @@
 #include "tvlmain/compositing/compositing.h"
 #include "tvlmain/cutout/floatingcutout.h"
-#include "zuvvumo/cubicdrawable.h"
 #include "tvlmain/document/document.h"
+#include "zuvvumo/cubicdrawable.h"
 #include "zuvvumo/drawable.h"
 
 namespace {

@@ -10,13 +10,14 @@
 #include "platform/locale.h"
 #include "platform/safefile.h"
 #include "toolkit/progress.h"
+#include "tvlmain/cutout/cutouthost.h"
 #include "tvlmain/document/document.h"
-#include "zuvvumo/filestatus.h"
 #include "tvlmain/preferences/preferences.h"
 #include "tvlmain/program.h"
 #include "tvlmain/vumofile/streamimage.h"
 #include "zuvcore/errors.h"
 #include "zuvcore/messages.h"
+#include "zuvvumo/filestatus.h"
 
 namespace {
 
@@ -47,7 +48,7 @@ int saveSafely(VumoDocument& document, const std::filesystem::path& target, Stre
     if (status) return status;
     Platform::setFileType(target, document.isCubeMap() ? "VUMP"_code : "VUMO"_code, "TSVL"_code);
     document.saveOption = document.compression;
-    document.saveOrigin = CutoutManager::current().shadowOrigin();
+    document.saveOrigin = CutoutHost::current().shadowOrigin();
     return 0;
 }
 
@@ -90,7 +91,7 @@ int VumoDocument::readFile(const std::filesystem::path& file, StreamImage& forma
         const std::wstring message =
             Zuv::FormatWideString(Zuv::MessageText(ReadFailed), Platform::textFromPath(file),
                                   Zuv::ErrorText(reasonFor(status, file)));
-        UserDialogue::current().alertText(message, {}, UserDialogue::Caution);
+        UserDialogue::current().alertText(message, {}, AlertKind::Caution);
     }
     return status;
 }

@@ -2,9 +2,9 @@
 
 #include <string>
 
+#include "zuvcore/handle.h"
 #include "zuvvumo/pixelkinds.h"
 #include "zuvvumo/thumb.h"
-#include "zuvcore/handle.h"
 
 class VumoDocument;
 

@@ -6,10 +6,17 @@
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/document/enginecontext.h"
-#include "zuvvumo/worldplane.h"
-#include "tvlmain/program.h"
 #include "tvlmain/import/rasterimport.h"
+#include "tvlmain/program.h"
 #include "zuvcore/errors.h"
+#include "zuvvumo/worldplane.h"
+
+DocumentContent::DocumentContent() = default;
+DocumentContent::DocumentContent(const DocumentContent&) = default;
+DocumentContent::DocumentContent(DocumentContent&&) noexcept = default;
+DocumentContent& DocumentContent::operator=(const DocumentContent&) = default;
+DocumentContent& DocumentContent::operator=(DocumentContent&&) noexcept = default;
+DocumentContent::~DocumentContent() = default;
 
 namespace {
 

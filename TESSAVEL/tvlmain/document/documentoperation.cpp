@@ -8,6 +8,7 @@
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/document/operationbodies.h"
 #include "tvlmain/program.h"
+#include "tvlmain/styles/stylehosts.h"
 #include "tvlmain/vumofile/tessavelvumofile.h"
 
 namespace {

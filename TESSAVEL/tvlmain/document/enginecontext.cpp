@@ -2,6 +2,7 @@
 
 #include "tvlmain/brush/brushapplicator.h"
 #include "tvlmain/brush/paint.h"
+#include "tvlmain/cutout/cutouthost.h"
 #include "tvlmain/document/paintingstate.h"
 #include "tvlmain/preferences/preferences.h"
 #include "tvlmain/program.h"
@@ -90,6 +91,7 @@ void BindActiveView(VumoViewBase& view, PaintingState& state) {
     EngineContext& c = context();
     c.activeView = &view;
     c.activeState = &state;
+    PaintingState::setRunUnderWay(true);
     c.activeApplicator = c.applicator;
     if (!c.applicator) return;
     c.applicator->setMatteTool(c.matting);
@@ -103,10 +105,18 @@ void BindActiveView(VumoViewBase& view, PaintingState& state) {
 
 void ReleaseActiveView() {
     EngineContext& c = context();
-    if (c.activeView && !CutoutManager::current().isBusy() && smoothsWhenPaintingStops())
+    if (c.activeView && !CutoutHost::current().isBusy() && smoothsWhenPaintingStops())
         c.activeView->redrawContent();
     c.activeView = nullptr;
     c.activeState = nullptr;
+    PaintingState::setRunUnderWay(false);
     c.activeApplicator = nullptr;
     RefreshCursorUnderMouse();
+}
+
+VumoViewBase::~VumoViewBase() {
+    if (GetActiveView() != this) return;
+    const auto applicator = GetActiveApplicator();
+    ReleaseActiveView();
+    applicator->activate();  // its outline may be one of the run's
 }

@@ -1,17 +1,17 @@
 #include <algorithm>
 #include <cmath>
 
-#include "tvlmain/stages/blendtype.h"
-#include "tvlmain/stages/coverage.h"
 #include "tvlmain/compositing/compositing.h"
 #include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/document/document.h"
+#include "tvlmain/import/rasterimport.h"
+#include "tvlmain/program.h"
+#include "tvlmain/stages/blendtype.h"
+#include "tvlmain/stages/coverage.h"
+#include "zuvcore/colour.h"
 #include "zuvvumo/drawable.h"
 #include "zuvvumo/histogram.h"
 #include "zuvvumo/materialremap.h"
-#include "tvlmain/program.h"
-#include "tvlmain/import/rasterimport.h"
-#include "zuvcore/colour.h"
 
 namespace {
 

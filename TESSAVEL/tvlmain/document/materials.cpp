@@ -2,11 +2,11 @@
 
 #include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/document/document.h"
-#include "zuvvumo/materialremap.h"
 #include "tvlmain/program.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/textwalk.h"
 #include "zuvcore/widestring.h"
+#include "zuvvumo/materialremap.h"
 
 namespace {
 

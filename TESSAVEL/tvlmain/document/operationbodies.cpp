@@ -5,12 +5,13 @@
 
 #include "platform/files.h"
 #include "toolkit/progress.h"
+#include "tvlmain/cutout/cutouthost.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/documentoperation.h"
+#include "tvlmain/import/rasterimport.h"
 #include "tvlmain/program.h"
 #include "tvlmain/pseudocursor/hiding.h"
 #include "tvlmain/rastexpo/rasterexport.h"
-#include "tvlmain/import/rasterimport.h"
 #include "zuvcore/messages.h"
 
 namespace {
@@ -83,7 +84,7 @@ int RevertDocument(PaintingState& state) {
     if (document.storedCutouts) {
         const ProgressLevel progress(ReadingCutoutsMessage,
                                      Platform::displayName(Platform::pathFromText(document.filePath)));
-        CutoutManager::current().reimportCutouts(document);
+        CutoutHost::current().reimportCutouts(document);
     }
     document.setModified(false);
     document.changedBeyondUndo = false;
@@ -97,7 +98,7 @@ int AddImageAsLayer(PaintingState& state, const RasterImport& import) {
     VumoDocument& document = state.document();
     const auto& raster = import.raster();
     if (!raster || raster->colour.empty()) {
-        UserDialogue::current().alertText(Zuv::MessageText(NoImageMessage), {}, UserDialogue::Caution);
+        UserDialogue::current().alertText(Zuv::MessageText(NoImageMessage), {}, AlertKind::Caution);
         return NothingToAdd;
     }
     DocumentLayer layer;
@@ -164,7 +165,7 @@ int ExportDocument(PaintingState& state, const ExportRequest& request) {
     }
     if (status != RasterExport::Done && status != RasterExport::Cancelled)
         UserDialogue::current().alertText(Zuv::ErrorText(status), Platform::textFromPath(request.path),
-                                          UserDialogue::Caution);
+                                          AlertKind::Caution);
     HideProgressWindow();
     return status;
 }

@@ -2,13 +2,12 @@
 
 #include "tvlmain/compositing/compositing.h"
 #include "tvlmain/document/document.h"
-#include "tvlmain/document/enginecontext.h"
 #include "zuvvumo/facerects.h"
 
-bool PaintingState::canUndo() const { return !GetActiveView() && undoBuffer_ && undoBuffer_->canUndo(); }
-bool PaintingState::canRedo() const { return !GetActiveView() && undoBuffer_ && undoBuffer_->canRedo(); }
+bool PaintingState::canUndo() const { return !runUnderWay_ && undoBuffer_ && undoBuffer_->canUndo(); }
+bool PaintingState::canRedo() const { return !runUnderWay_ && undoBuffer_ && undoBuffer_->canRedo(); }
 bool PaintingState::canReapply() const {
-    return !GetActiveView() && pending_ && undoBuffer_ && undoBuffer_->canReapply();
+    return !runUnderWay_ && pending_ && undoBuffer_ && undoBuffer_->canReapply();
 }
 
 Zuv::Handle<RgbaBitmap> PaintingState::colourBitmap() {

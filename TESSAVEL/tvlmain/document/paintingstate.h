@@ -3,10 +3,10 @@
 #include <cstdint>
 #include <vector>
 
-#include "zuvvumo/pixelkinds.h"
-#include "zuvvumo/strokepoint.h"
 #include "tvlmain/document/undobuffer.h"
 #include "zuvcore/handle.h"
+#include "zuvvumo/pixelkinds.h"
+#include "zuvvumo/strokepoint.h"
 
 class FaceRects;
 class VumoDocument;
@@ -31,7 +31,8 @@ public:
     bool lastRunWasCutout() const { return lastRunWasCutout_; }
     void setLastRunWasCutout(bool cutout) { lastRunWasCutout_ = cutout; }
 
-    // False while a run is under way.
+    // While a run is under way in any document, nothing is undone or done again.
+    static void setRunUnderWay(bool run) { runUnderWay_ = run; }
     bool canUndo() const;
     bool canRedo() const;
     bool canReapply() const;
@@ -60,6 +61,7 @@ public:
     bool isForCurrentLayer() const;  // false when another layer has become current since they were filled
 
 private:
+    static inline bool runUnderWay_ = false;
     friend void EnsureDocumentBuffers(PaintingState& state);
     friend void SettlePaint(PaintingState& state, const FaceRects& painted);
 

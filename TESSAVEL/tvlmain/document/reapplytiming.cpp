@@ -35,5 +35,5 @@ void ReapplyTiming::report() const {
         Zuv::FormatWideString(L"Reapply lasted %d seconds\nand used %.2f seconds of CPU", elapsed, busy),
         Zuv::FormatWideString(L"user time %.2f, system time %.2f\npage reclaims %d, page faults %d", user,
                               system, now.ru_minflt - usage.ru_minflt, now.ru_majflt - usage.ru_majflt),
-        UserDialogue::Note);
+        AlertKind::Note);
 }

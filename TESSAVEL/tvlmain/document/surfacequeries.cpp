@@ -3,9 +3,9 @@
 #include <cstdlib>
 
 #include "tvlmain/cutout/floatingcutout.h"
-#include "zuvvumo/cubemap.h"
 #include "tvlmain/document/document.h"
 #include "zuvcore/matrix.h"
+#include "zuvvumo/cubemap.h"
 
 using Zuv::Plane;
 using Zuv::Point;

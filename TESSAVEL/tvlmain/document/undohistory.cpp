@@ -3,10 +3,11 @@
 #include <map>
 #include <unordered_map>
 
+#include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/document/document.h"
-#include "zuvvumo/materialremap.h"
 #include "tvlmain/document/undorecord.h"
 #include "zuvcore/errors.h"
+#include "zuvvumo/materialremap.h"
 
 namespace {
 

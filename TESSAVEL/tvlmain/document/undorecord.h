@@ -7,9 +7,8 @@
 
 #include "tvlmain/cutout/cutoutset.h"
 #include "tvlmain/document/documentlayer.h"
-#include "zuvvumo/material.h"
 #include "tvlmain/document/undobuffer.h"
-#include "tvlmain/styles/styleitem.h"
+#include "zuvvumo/material.h"
 
 // A layer's planes in a fixed order, so that what is done to one is done to all.
 inline constexpr int LayerPlaneCount = 5;
@@ -58,8 +57,8 @@ struct UndoRecord {
     Zuv::Handle<CCutoutSet> addedCutouts, removedCutouts;  // null, never empty
     bool hadCutoutChanges;                                 // also after they were forgotten
     std::vector<UndoMaterial> materials;                   // that the operation made the document's own
-    Zuv::Handle<StyleItem> recordingCategory;
-    int recordedStyle = 0;  // its position there
+    Zuv::Handle<Zuv::Handlable> recordingCategory;         // a StyleItem, the recorder's business
+    int recordedStyle = 0;                                 // its position there
 
     static std::uint64_t newNumber();
 };

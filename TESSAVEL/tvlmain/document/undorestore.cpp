@@ -2,10 +2,12 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "zuvvumo/channel.h"
+#include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/undorecord.h"
 #include "tvlmain/program.h"
+#include "tvlmain/styles/stylehosts.h"
+#include "zuvvumo/channel.h"
 
 namespace {
 
@@ -127,9 +129,10 @@ void UndoBufferImp::bringBack(const std::vector<UndoMaterial>& materials) {
 }
 
 void UndoBufferImp::markRecordedStyle(const UndoRecord& record, bool undone) {
-    if (!record.recordingCategory) return;
-    if (record.recordedStyle >= 0 && record.recordedStyle < record.recordingCategory->childCount())
-        record.recordingCategory->setChildUndone(record.recordedStyle, undone);
+    const auto category = static_cast<StyleItem*>(record.recordingCategory.get());
+    if (!category) return;
+    if (record.recordedStyle >= 0 && record.recordedStyle < category->childCount())
+        category->setChildUndone(record.recordedStyle, undone);
     RefreshStyleRecorder();
 }
 

@@ -2,8 +2,8 @@
 
 #include "toolkit/progress.h"
 #include "tvlmain/document/document.h"
-#include "zuvvumo/thumb.h"
 #include "tvlmain/program.h"
+#include "zuvvumo/thumb.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 #include <vector>
 
 #include "tvlmain/brush/applicator.h"
+#include "tvlmain/filler/localfill.h"
 #include "zuvvumo/facerects.h"
 #include "zuvvumo/strokepoint.h"
-#include "tvlmain/filler/localfill.h"
 
 // The fill tool: lays paint on the whole document or, in flood mode, on the region around the click that the
 // matte admits.

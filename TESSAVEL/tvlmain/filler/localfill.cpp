@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <vector>
 
+#include "tvlmain/document/document.h"
 #include "tvlmain/stages/pipelinetool.h"
 #include "zuvvumo/cubemap.h"
-#include "tvlmain/document/document.h"
 #include "zuvvumo/tilebitmapaccess.h"
 
 namespace {

@@ -5,10 +5,10 @@
 #include "platform/files.h"
 #include "platform/imagefile.h"
 #include "tvlmain/document/document.h"
-#include "zuvvumo/filestatus.h"
 #include "tvlmain/program.h"
 #include "tvlmain/rastexpo/panoramamovie.h"
 #include "zuvcore/messages.h"
+#include "zuvvumo/filestatus.h"
 
 namespace {
 
@@ -35,7 +35,7 @@ bool RasterImport::load(const std::wstring& pathOrUrl) {
             UserDialogue::current().alertText(
                 Zuv::FormatWideString(Zuv::MessageText(ReadFailed), Platform::displayName(file),
                                       Zuv::ErrorText(status_)),
-                {}, UserDialogue::Caution);
+                {}, AlertKind::Caution);
         return false;
     }
     path_ = pathOrUrl;

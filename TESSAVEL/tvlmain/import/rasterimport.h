@@ -1,26 +1,13 @@
 #pragma once
 
-#include <cstdint>
 #include <filesystem>
 #include <memory>
 #include <string>
-#include <vector>
 
-#include "zuvvumo/pixel.h"
+#include "tvlmain/import/rasterarray.h"
 #include "zuvcore/handle.h"
 
 class VumoDocument;
-
-// A picture that was read from a file.
-class RasterArray : public Zuv::Handlable {
-public:
-    int width = 0, height = 0;
-    std::vector<RgbPixel> colour;                              // top row first
-    std::vector<std::uint8_t> alpha;                           // empty: opaque
-    float xResolution = 2834.6458f, yResolution = 2834.6458f;  // pixels per metre
-    bool greyScale = false;
-    bool centred = true;  // goes to the middle of a document of another size
-};
 
 // Loads a picture, or a depth image, for one purpose.
 class RasterImport : public Zuv::Handlable {

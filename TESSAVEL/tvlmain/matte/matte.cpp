@@ -4,10 +4,10 @@
 #include <cmath>
 #include <numbers>
 
-#include "zuvvumo/cubemap.h"
 #include "tvlmain/document/document.h"
-#include "zuvvumo/tilebitmapaccess.h"
 #include "zuvcore/colour.h"
+#include "zuvvumo/cubemap.h"
+#include "zuvvumo/tilebitmapaccess.h"
 
 // The picture that pixels are compared with: the base picture, or the composite from before the stroke.
 class MattePixels {

@@ -4,10 +4,10 @@
 #include <cstdint>
 #include <set>
 
-#include "tvlmain/stages/pipelinetool.h"
-#include "zuvvumo/worldplane.h"
 #include "tvlmain/matte/mattesettings.h"
+#include "tvlmain/stages/pipelinetool.h"
 #include "zuvcore/angle.h"
+#include "zuvvumo/worldplane.h"
 
 class MattePixels;
 

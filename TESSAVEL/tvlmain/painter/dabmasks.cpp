@@ -4,8 +4,8 @@
 #include <cmath>
 #include <numbers>
 
-#include "tvlmain/penmask/maskprofile.h"
 #include "tvlmain/painter/markgeometry.h"
+#include "tvlmain/penmask/maskprofile.h"
 #include "tvlmain/penmask/penmask2d.h"
 #include "zuvcore/rounding.h"
 

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "zuvvumo/cubemap.h"
 #include "tvlmain/document/document.h"
 #include "zuvcore/rounding.h"
+#include "zuvvumo/cubemap.h"
 
 using Zuv::Point;
 using Zuv::Vector;

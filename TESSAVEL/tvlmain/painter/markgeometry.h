@@ -1,9 +1,9 @@
 #pragma once
 
-#include "zuvvumo/pixel.h"
 #include "tvlmain/painter/painter.h"
 #include "tvlmain/penmask/facingplane.h"
 #include "zuvcore/geometry.h"
+#include "zuvvumo/pixel.h"
 
 class VumoDocument;
 

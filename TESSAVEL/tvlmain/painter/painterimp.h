@@ -3,11 +3,11 @@
 #include <vector>
 
 #include "tvlmain/brush/dab.h"
-#include "zuvvumo/facerects.h"
-#include "zuvvumo/strokepoint.h"
 #include "tvlmain/painter/dabmasks.h"
 #include "tvlmain/painter/markgeometry.h"
 #include "tvlmain/painter/painter.h"
+#include "zuvvumo/facerects.h"
+#include "zuvvumo/strokepoint.h"
 
 // The painter at work.
 class PainterImp final : public Painter {

@@ -2,13 +2,13 @@
 #include <algorithm>
 #include <cmath>
 
-#include "tvlmain/stages/coverage.h"
 #include "tvlmain/brush/paint.h"
 #include "tvlmain/brush/strokeway.h"
 #include "tvlmain/document/document.h"
-#include "zuvvumo/paintspan.h"
 #include "tvlmain/painter/linemark.h"
 #include "tvlmain/painter/painterimp.h"
+#include "tvlmain/stages/coverage.h"
+#include "zuvvumo/paintspan.h"
 
 using Zuv::Angle;
 using Zuv::Handle;

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "tvlmain/pseudocursor/pseudocursor.h"
 #include "tvlmain/painter/markgeometry.h"
+#include "tvlmain/pseudocursor/pseudocursor.h"
 
 // What the painter's next mark would be like under the mouse.
 

@@ -3,11 +3,11 @@
 #include <cmath>
 
 #include "tvlmain/document/document.h"
-#include "zuvvumo/thumb.h"
 #include "tvlmain/painter/linemark.h"
 #include "tvlmain/painter/painterimp.h"
 #include "tvlmain/program.h"
 #include "zuvcore/rounding.h"
+#include "zuvvumo/thumb.h"
 
 using Zuv::Angle;
 using Zuv::Handle;

@@ -4,8 +4,8 @@
 #include <optional>
 #include <vector>
 
-#include "zuvvumo/pixel.h"
 #include "zuvcore/random.h"
+#include "zuvvumo/pixel.h"
 
 class VumoDocument;
 

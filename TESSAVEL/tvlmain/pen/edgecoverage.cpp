@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "tvlmain/stages/coverage.h"
-#include "zuvvumo/cubemap.h"
 #include "zuvcore/rounding.h"
+#include "zuvvumo/cubemap.h"
 
 using Zuv::Point;
 using Zuv::Vector;

@@ -1,11 +1,11 @@
 #include <algorithm>
 #include <cmath>
 
-#include "tvlmain/stages/coverage.h"
-#include "zuvvumo/cubemap.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/pen/edgecoverage.h"
 #include "tvlmain/pen/penimp.h"
+#include "tvlmain/stages/coverage.h"
+#include "zuvvumo/cubemap.h"
 
 using Zuv::Point;
 

@@ -4,12 +4,12 @@
 #include <optional>
 #include <vector>
 
+#include "tvlmain/pen/edgecoverage.h"
+#include "tvlmain/pen/pen.h"
 #include "zuvvumo/facerects.h"
 #include "zuvvumo/strokepoint.h"
 #include "zuvvumo/viewproj.h"
 #include "zuvvumo/worldplane.h"
-#include "tvlmain/pen/edgecoverage.h"
-#include "tvlmain/pen/pen.h"
 
 // The pen at work. A run holds a polyline's vertices; each mouse-up that is far enough from the last one adds
 // a segment, painted as a band whose joint with the band before is filled. The view and the document of the

@@ -3,10 +3,10 @@
 #include <cstdlib>
 
 #include "tvlmain/brush/strokeway.h"
-#include "zuvvumo/cubemap.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/pen/penimp.h"
 #include "zuvcore/rounding.h"
+#include "zuvvumo/cubemap.h"
 
 using Zuv::Point;
 using Zuv::Vector;

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "zuvvumo/cubemap.h"
 #include "zuvcore/rounding.h"
+#include "zuvvumo/cubemap.h"
 
 using Zuv::Vector;
 

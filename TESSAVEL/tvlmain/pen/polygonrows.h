@@ -4,8 +4,8 @@
 #include <utility>
 #include <vector>
 
-#include "zuvvumo/pixel.h"
 #include "zuvcore/geometry.h"
+#include "zuvvumo/pixel.h"
 
 // Which pixels lie in a polygon, row by row. Where it crosses itself, every other part is inside.
 class PolygonRows {

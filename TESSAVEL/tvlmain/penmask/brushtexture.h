@@ -3,9 +3,9 @@
 #include <span>
 #include <vector>
 
-#include "zuvvumo/pixel.h"
 #include "tvlmain/texture/rastertexture.h"
 #include "zuvcore/handle.h"
+#include "zuvvumo/pixel.h"
 
 // The coverage of a brush, and the colours of a coloured one, as sums over all texels above and to the left:
 // so the average over a box costs the same whatever its size. Texel (x, y) reaches half a texel to all sides

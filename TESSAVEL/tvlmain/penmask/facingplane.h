@@ -1,7 +1,7 @@
 #pragma once
 
-#include "zuvvumo/pixel.h"
 #include "zuvcore/geometry.h"
+#include "zuvvumo/pixel.h"
 
 // The plane on which a flat mark lies in a cube map: square to the line of sight, one unit away. right and
 // down are its steps from pixel to pixel, all in projection space.

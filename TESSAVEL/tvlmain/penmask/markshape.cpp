@@ -5,8 +5,8 @@
 #include <typeinfo>
 #include <vector>
 
-#include "tvlmain/penmask/maskprofile.h"
 #include "tvlmain/penmask/brushtexture.h"
+#include "tvlmain/penmask/maskprofile.h"
 #include "zuvcore/rounding.h"
 
 namespace {

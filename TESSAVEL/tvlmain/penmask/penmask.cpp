@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "zuvvumo/cubemap.h"
 #include "tvlmain/penmask/penmasktransform.h"
 #include "zuvcore/rounding.h"
+#include "zuvvumo/cubemap.h"
 
 Zuv::Handle<Thumb> PenMask::makeThumb(int width, int height, int& colourType) const {
     if (!isColoured()) {

@@ -4,12 +4,12 @@
 #include <memory>
 
 #include "tvlmain/pseudocursor/pseudocursor.h"
-#include "zuvvumo/facerects.h"
-#include "zuvvumo/pixel.h"
-#include "zuvvumo/thumb.h"
 #include "zuvcore/extent.h"
 #include "zuvcore/geometry.h"
 #include "zuvcore/handle.h"
+#include "zuvvumo/facerects.h"
+#include "zuvvumo/pixel.h"
+#include "zuvvumo/thumb.h"
 
 class PenMaskTransform;
 class ViewProj;

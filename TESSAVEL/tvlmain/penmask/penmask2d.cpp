@@ -4,14 +4,14 @@
 #include <cmath>
 #include <numbers>
 
-#include "tvlmain/stages/coverage.h"
-#include "tvlmain/penmask/maskprofile.h"
-#include "zuvvumo/cubemap.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/penmask/brushtexture.h"
 #include "tvlmain/penmask/facingplane.h"
+#include "tvlmain/penmask/maskprofile.h"
 #include "tvlmain/penmask/penmasktransform.h"
+#include "tvlmain/stages/coverage.h"
 #include "zuvcore/rounding.h"
+#include "zuvvumo/cubemap.h"
 
 using Zuv::Point;
 using Zuv::Vector;

@@ -2,9 +2,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "tvlmain/penmask/maskprofile.h"
 #include "tvlmain/penmask/brushtexture.h"
 #include "tvlmain/penmask/markoutline.h"
+#include "tvlmain/penmask/maskprofile.h"
 #include "tvlmain/penmask/penmask2d.h"
 #include "tvlmain/pseudocursor/outlinepc.h"
 #include "zuvcore/rounding.h"

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
-#include "tvlmain/penmask/maskprofile.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/penmask/brushtexture.h"
 #include "tvlmain/penmask/markoutline.h"
 #include "tvlmain/penmask/markshape.h"
+#include "tvlmain/penmask/maskprofile.h"
 #include "tvlmain/penmask/penmasktransform.h"
 #include "zuvcore/rounding.h"
 

@@ -2,13 +2,13 @@
 
 #include <optional>
 
-#include "zuvvumo/worldplane.h"
 #include "tvlmain/penmask/markoutline.h"
 #include "tvlmain/penmask/markshape.h"
 #include "tvlmain/penmask/penmask.h"
 #include "tvlmain/penmask/penmask3dpc.h"
 #include "tvlmain/penmask/surfaceplacement.h"
 #include "tvlmain/texture/rastertexture.h"
+#include "zuvvumo/worldplane.h"
 
 class Brush3DTexture;
 class MaskProfile;

@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "tvlmain/pseudocursor/pseudocursor.h"
-#include "zuvvumo/worldplane.h"
 #include "zuvcore/geometry.h"
+#include "zuvvumo/worldplane.h"
 
 class VumoDocument;
 

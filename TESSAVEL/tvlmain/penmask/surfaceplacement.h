@@ -1,9 +1,9 @@
 #pragma once
 
-#include "zuvvumo/pixel.h"
-#include "zuvvumo/viewproj.h"
 #include "zuvcore/geometry.h"
 #include "zuvcore/handle.h"
+#include "zuvvumo/pixel.h"
+#include "zuvvumo/viewproj.h"
 
 class Brush3DTexture;
 

@@ -2,7 +2,6 @@
 
 #include <cwchar>
 
-#include "tvlmain/document/document.h"
 #include "zuvcore/format.h"
 #include "zuvcore/messages.h"
 
@@ -49,15 +48,6 @@ bool InRange(const std::int32_t& value) {
 #include "tvlmain/preferences/preferencetable.h"
 #undef PREFERENCE
 #undef READ_PREFERENCE
-
-int GetDisplayUnitType(const VumoDocument* document) {
-    bool documentsOwn = true;
-    GetPrefDisplayDocUnits(documentsOwn);
-    if (documentsOwn) return document ? document->camera.lengthUnit : 2;
-    std::int32_t unit = 2;
-    GetPrefDisplayUnitType(unit);
-    return unit;
-}
 
 // ---- Keys of their own kind
 

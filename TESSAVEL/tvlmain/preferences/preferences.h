@@ -31,9 +31,6 @@ using PrefColour = PrefEntry<RgbPixel, ReadPrefColour, WritePrefColour>;
 bool GetPrefStyleSelectorLibraries(std::wstring& value);
 void SetPrefStyleSelectorLibraries(const std::wstring& value);
 
-// The unit for showing lengths (Zuv::LengthUnit): the document's own or the user's, as the user wants it.
-int GetDisplayUnitType(const VumoDocument* document);
-
 // ---- Lists
 
 bool GetPrefWindowsAlias(std::vector<std::wstring>& aliases);  // "name=folder", for <name> in stored paths

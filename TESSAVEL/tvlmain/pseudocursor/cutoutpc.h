@@ -2,12 +2,12 @@
 
 #include <vector>
 
-#include "tvlmain/pseudocursor/pseudocursor.h"
 #include "tvlmain/cutout/cutoutsettings.h"
-#include "zuvvumo/surfaceframe.h"
-#include "zuvvumo/worldplane.h"
+#include "tvlmain/pseudocursor/pseudocursor.h"
 #include "zuvcore/extent.h"
 #include "zuvcore/transform.h"
+#include "zuvvumo/surfaceframe.h"
+#include "zuvvumo/worldplane.h"
 
 // The outlines of flat cutouts, in perspective. They are made from that of the cutout's image, in its pixels:
 // open lines, each of which ends where it began if it is to be closed. The image's rectangle goes from (0, 0)

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "zuvvumo/pixel.h"
 #include "zuvcore/handle.h"
+#include "zuvvumo/pixel.h"
 
 namespace Platform {
 class Context;

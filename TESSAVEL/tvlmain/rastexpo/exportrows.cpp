@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "zuvvumo/cubicdrawable.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/program.h"
+#include "zuvvumo/cubicdrawable.h"
 
 Zuv::IntExtent ExportExtent(const VumoDocument& document, bool viewOnly, const VumoViewBase* view) {
     if (viewOnly && view) return view->visibleRect();

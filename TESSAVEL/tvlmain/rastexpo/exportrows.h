@@ -4,9 +4,9 @@
 #include <span>
 #include <vector>
 
+#include "zuvcore/extent.h"
 #include "zuvvumo/facerects.h"
 #include "zuvvumo/pixelkinds.h"
-#include "zuvcore/extent.h"
 
 class CubicDrawable;
 class VumoDocument;

@@ -10,13 +10,13 @@
 #include "toolkit/progress.h"
 #include "toolkit/texts.h"
 #include "tvlmain/document/document.h"
-#include "zuvvumo/filestatus.h"
-#include "zuvvumo/tilebitmapaccess.h"
 #include "tvlmain/rastexpo/exportrows.h"
 #include "tvlmain/rastexpo/movieatoms.h"
 #include "tvlmain/rastexpo/rasterexport.h"
 #include "zuvcore/errors.h"
 #include "zuvcore/widestring.h"
+#include "zuvvumo/filestatus.h"
+#include "zuvvumo/tilebitmapaccess.h"
 
 using namespace Platform;
 

@@ -4,9 +4,9 @@
 #include <vector>
 
 #include "platform/imagefile.h"
-#include "zuvvumo/pixelkinds.h"
 #include "zuvcore/angle.h"
 #include "zuvcore/geometry.h"
+#include "zuvvumo/pixelkinds.h"
 
 class ExportRows;
 class VumoDocument;

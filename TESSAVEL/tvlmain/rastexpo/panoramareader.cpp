@@ -22,7 +22,7 @@ constexpr std::uint32_t MovieError = 10031, NotACube = 10032;
 // A step that failed, and the error's number.
 void report(const char* step, int error) {
     const std::wstring text = Zuv::FormatWideString(Zuv::MessageText(MovieError), step, error);
-    UserDialogue::current().alertText(text, {}, UserDialogue::Stop);
+    UserDialogue::current().alertText(text, {}, AlertKind::Stop);
 }
 
 // The sample tables of one track.
@@ -128,7 +128,7 @@ bool ReadQtvrCube(const std::filesystem::path& path, CubeFaces& faces) {
     const int across = static_cast<int>(std::lround(std::sqrt(count / double(Faces))));
     if (!pictures.isWhole || count == 0 || count != Faces * across * across) return false;
     if (!showsWholeCube(panorama.samples[0], sample)) {
-        UserDialogue::current().alertText(Zuv::MessageText(NotACube), {}, UserDialogue::Stop);
+        UserDialogue::current().alertText(Zuv::MessageText(NotACube), {}, AlertKind::Stop);
         return false;
     }
 

@@ -4,16 +4,16 @@
 #include <map>
 #include <utility>
 
-#include "tvlmain/stages/blendtype.h"
 #include "tvlmain/compositing/compositing.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/floatingcutout.h"
-#include "zuvvumo/channel.h"
 #include "tvlmain/document/document.h"
-#include "zuvvumo/tilebitmapaccess.h"
+#include "tvlmain/stages/blendtype.h"
 #include "zuvcore/errors.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/rounding.h"
+#include "zuvvumo/channel.h"
+#include "zuvvumo/tilebitmapaccess.h"
 
 namespace {
 

@@ -8,7 +8,6 @@
 #include "platform/safefile.h"
 #include "toolkit/progress.h"
 #include "tvlmain/document/document.h"
-#include "zuvvumo/filestatus.h"
 #include "tvlmain/program.h"
 #include "tvlmain/rastexpo/exportrows.h"
 #include "tvlmain/rastexpo/panoramamovie.h"
@@ -16,6 +15,7 @@
 #include "tvlmain/rastexpo/rasterexportpsd.h"
 #include "tvlmain/vumofile/tessavelvumofile.h"
 #include "zuvcore/errors.h"
+#include "zuvvumo/filestatus.h"
 
 using Platform::operator""_code;
 

@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "platform/code.h"
-#include "zuvvumo/pixelkinds.h"
 #include "zuvcore/handle.h"
+#include "zuvvumo/pixelkinds.h"
 
 class VumoDocument;
 class VumoViewBase;

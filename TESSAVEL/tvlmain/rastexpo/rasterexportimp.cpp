@@ -6,8 +6,8 @@
 #include "toolkit/colourmanagement.h"
 #include "toolkit/progress.h"
 #include "tvlmain/document/document.h"
-#include "zuvvumo/filestatus.h"
 #include "tvlmain/rastexpo/exportrows.h"
+#include "zuvvumo/filestatus.h"
 
 using namespace Platform;
 

@@ -3,10 +3,10 @@
 #include "toolkit/colourmanagement.h"
 #include "toolkit/progress.h"
 #include "tvlmain/document/document.h"
-#include "zuvvumo/filestatus.h"
 #include "tvlmain/rastexpo/exportrows.h"
 #include "tvlmain/rastexpo/psdlayers.h"
 #include "zuvcore/rounding.h"
+#include "zuvvumo/filestatus.h"
 
 namespace {
 

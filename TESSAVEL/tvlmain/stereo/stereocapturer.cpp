@@ -4,11 +4,11 @@
 #include <cmath>
 
 #include "toolkit/progress.h"
-#include "tvlmain/stages/blendtype.h"
 #include "tvlmain/cutout/floatingcutout.h"
-#include "zuvvumo/cubemap.h"
 #include "tvlmain/document/document.h"
+#include "tvlmain/stages/blendtype.h"
 #include "zuvcore/rounding.h"
+#include "zuvvumo/cubemap.h"
 
 using Zuv::IntExtent;
 using Zuv::Point;

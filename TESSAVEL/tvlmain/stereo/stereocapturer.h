@@ -5,9 +5,9 @@
 #include <vector>
 
 #include "tvlmain/compositing/capturer.h"
+#include "zuvcore/extent.h"
 #include "zuvvumo/tilebitmapaccess.h"
 #include "zuvvumo/viewproj.h"
-#include "zuvcore/extent.h"
 
 // Makes two pictures of a document: as a left and a right eye would see what it shows. CompositeForCapture
 // feeds it. Both eyes look at the same point, where the document's own picture stays as it is; what lies

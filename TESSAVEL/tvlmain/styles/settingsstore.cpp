@@ -151,21 +151,21 @@ bool SettingsStore::putVector(const std::wstring& section, const std::wstring& k
 // ---- All tools
 
 void SettingsStore::loadTools() {
-    ToolPanels::current().loadToolboxState(*this);
-    ToolPanels::current().loadToolPanels(*this);
+    ToolboxHost::current().loadToolboxState(*this);
+    ToolboxHost::current().loadToolPanels(*this);
 }
 
 void SettingsStore::loadToolboxAndApply() {
-    ToolPanels::current().loadToolboxState(*this);
-    ToolPanels::current().applyToolPanels();
+    ToolboxHost::current().loadToolboxState(*this);
+    ToolboxHost::current().applyToolPanels();
 }
 
-void SettingsStore::loadCutoutPanel() { ToolPanels::current().loadCutoutPanel(*this); }
-void SettingsStore::saveCutoutPanel() { ToolPanels::current().saveCutoutPanel(*this); }
+void SettingsStore::loadCutoutPanel() { ToolboxHost::current().loadCutoutPanel(*this); }
+void SettingsStore::saveCutoutPanel() { ToolboxHost::current().saveCutoutPanel(*this); }
 
 void SettingsStore::saveTools() {
-    ToolPanels::current().saveToolboxState(*this);
-    ToolPanels::current().saveToolPanels(*this);
+    ToolboxHost::current().saveToolboxState(*this);
+    ToolboxHost::current().saveToolPanels(*this);
     TsvStyle* style = AsStyle(style_);
     if (!style || preferenceMode_) return;
     style->setVersion(CurrentVersion);

@@ -174,7 +174,7 @@ bool StyleItem::setStrokes(wstring_view key, const std::vector<StrokeRecord>& st
 }
 
 bool StyleItem::setStoredPath(wstring_view key, const std::wstring& text) {
-    return setString(key, ToolPanels::current().texturePath(text));
+    return setString(key, ToolboxHost::current().texturePath(text));
 }
 
 void StyleItem::readOwnKeys() {

@@ -4,6 +4,7 @@
 
 #include "platform/files.h"
 #include "tvlmain/program.h"
+#include "tvlmain/styles/stylehosts.h"
 #include "tvlmain/styles/stylepath.h"
 #include "tvlmain/styles/stylevalues.h"
 #include "zuvcore/format.h"
@@ -26,7 +27,7 @@ std::wstring Filled(std::uint32_t message, const std::wstring& first, const std:
 void ShowFailure(const std::filesystem::path& file, int status) {
     if (status == Cancelled || UserDialogue::current().isQuiet()) return;
     const std::wstring path = Platform::textFromPath(file);
-    UserDialogue::current().alertText(Filled(10388, path, Zuv::ErrorText(status)), {}, UserDialogue::Stop);
+    UserDialogue::current().alertText(Filled(10388, path, Zuv::ErrorText(status)), {}, AlertKind::Stop);
 }
 
 StyleCat* FindAmong(const std::vector<Zuv::Handle<StyleCat>>& categories, const std::wstring& name) {
@@ -102,7 +103,7 @@ int StyleLib::reload() {
     const std::filesystem::path file = file_;
     if (file.empty()) return NoFile;
     if (modified_ && !(flags_ & NoWrites) &&
-        !UserDialogue::current().alertText(Filled(10404, name_), {}, UserDialogue::CautionWithCancel))
+        !UserDialogue::current().alertText(Filled(10404, name_), {}, AlertKind::CautionWithCancel))
         return 0;
     modified_ = false;
     close();

@@ -1,9 +1,9 @@
 #include "platform/files.h"
 #include "platform/safefile.h"
-#include "zuvvumo/filestatus.h"
 #include "tvlmain/program.h"
 #include "tvlmain/styles/stylelib.h"
 #include "tvlmain/styles/stylevalues.h"
+#include "zuvvumo/filestatus.h"
 
 using Platform::PropertyDictionary;
 using Platform::PropertyDictionaryRef;

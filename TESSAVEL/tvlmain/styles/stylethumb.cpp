@@ -11,11 +11,11 @@
 #include "platform/icon.h"
 #include "toolkit/progress.h"
 #include "tvlmain/document/enginecontext.h"
+#include "tvlmain/import/rasterimport.h"
 #include "tvlmain/preferences/preferences.h"
 #include "tvlmain/program.h"
 #include "tvlmain/styles/stylelib.h"
 #include "tvlmain/styles/stylevalues.h"
-#include "tvlmain/import/rasterimport.h"
 #include "zuvcore/format.h"
 
 using Platform::PropertyData;
@@ -114,7 +114,7 @@ Zuv::Handle<Thumb> FileThumbnail(TsvStyle& style, ThumbInfo& info) {
 Zuv::Handle<Thumb> RenderField(TsvStyle& style, std::uint32_t field, ThumbInfo& info) {
     info = {};
     if (field == TextureField) {
-        TextureTool* texture = ToolPanels::current().texture();
+        TextureTool* texture = ToolboxHost::current().texture();
         return texture ? texture->thumbnail(info) : nullptr;
     }
     if (field == GrainField) {

@@ -4,8 +4,8 @@
 #include <string_view>
 
 #include "platform/propertylist.h"
-#include "zuvvumo/thumb.h"
 #include "tvlmain/styles/tsvstyle.h"
+#include "zuvvumo/thumb.h"
 
 class StyleLib;
 

@@ -35,7 +35,7 @@ std::uint32_t StyleFieldsForMode(int toolMode, bool restore) {
 TsvStyle::TsvStyle() : StyleItem(Style, nullptr, nullptr) {
     flags_ = Live;
     name_ = L"[Registry Style]";
-    activeFields = availableFields = ToolPanels::current().styleFields();
+    activeFields = availableFields = ToolboxHost::current().styleFields();
 }
 
 TsvStyle::TsvStyle(StyleCat& category, int id, Platform::PropertyDictionaryRef dictionary)
@@ -90,5 +90,5 @@ void OpenStyleURL(const std::wstring& text) {
         return;
     std::wstring message;
     Zuv::GetResourceString(10029, message);
-    UserDialogue::current().alertText(Zuv::FormatWideString(message, text), {}, UserDialogue::Caution);
+    UserDialogue::current().alertText(Zuv::FormatWideString(message, text), {}, AlertKind::Caution);
 }

@@ -4,9 +4,9 @@
 #include <string>
 #include <vector>
 
-#include "zuvvumo/pixel.h"
 #include "tvlmain/styles/strokerecord.h"
 #include "tvlmain/styles/styleitem.h"
+#include "zuvvumo/pixel.h"
 
 // The groups of settings that a style holds and that applying it changes.
 enum StyleField : std::uint32_t {

@@ -8,9 +8,9 @@
 #include "tvlmain/brush/paint.h"
 #include "tvlmain/document/applicatorrun.h"
 #include "tvlmain/document/enginecontext.h"
-#include "zuvvumo/facerects.h"
-#include "tvlmain/testing/testdocument.h"
 #include "tvlmain/program.h"
+#include "tvlmain/testing/testdocument.h"
+#include "zuvvumo/facerects.h"
 
 // A view that remembers what it was to show.
 class TestView final : public VumoViewBase {

@@ -4,9 +4,9 @@
 #include <cmath>
 
 #include "tvlmain/testing/testdocument.h"
+#include "zuvcore/units.h"
 #include "zuvvumo/tilebitmapaccess.h"
 #include "zuvvumo/worldplane.h"
-#include "zuvcore/units.h"
 
 // What TestRoom is seen through.
 struct RoomCamera {

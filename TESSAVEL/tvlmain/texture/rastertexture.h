@@ -3,9 +3,9 @@
 #include <optional>
 #include <vector>
 
-#include "zuvvumo/pixel.h"
 #include "tvlmain/import/rasterimport.h"
 #include "zuvcore/handle.h"
+#include "zuvvumo/pixel.h"
 
 // A picture that brushes and marks are made from. Positions in it are in its pixels, the first of which
 // covers 0 to 1.

@@ -4,10 +4,10 @@
 #include <cstring>
 
 #include "toolkit/progress.h"
-#include "zuvvumo/tilebitmap.h"
-#include "zuvcore/parallel.h"
 #include "tvlmain/vumofile/opendirectory.h"
 #include "tvlmain/vumofile/vumoformat.h"
+#include "zuvcore/parallel.h"
+#include "zuvvumo/tilebitmap.h"
 
 namespace {
 

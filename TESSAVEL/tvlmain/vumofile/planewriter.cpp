@@ -7,9 +7,9 @@
 
 #include "platform/tiffstream.h"
 #include "toolkit/progress.h"
-#include "zuvvumo/tilebitmap.h"
-#include "zuvcore/parallel.h"
 #include "tvlmain/vumofile/vumoformat.h"
+#include "zuvcore/parallel.h"
+#include "zuvvumo/tilebitmap.h"
 
 namespace {
 

@@ -2,6 +2,7 @@
 
 #include "platform/safefile.h"
 #include "toolkit/progress.h"
+#include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/styles/stylelib.h"
 #include "tvlmain/styles/stylevalues.h"

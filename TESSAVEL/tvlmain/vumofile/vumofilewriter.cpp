@@ -7,6 +7,7 @@
 
 #include "platform/safefile.h"
 #include "toolkit/progress.h"
+#include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/vumofile/planewriter.h"
 #include "tvlmain/vumofile/tiffinput.h"

@@ -5,11 +5,11 @@
 #include <cmath>
 #include <vector>
 
-#include "zuvvumo/testing/testframe.h"
 #include "zuvvumo/cubemap.h"
 #include "zuvvumo/cubicdrawable.h"
 #include "zuvvumo/facerects.h"
 #include "zuvvumo/pixelkinds.h"
+#include "zuvvumo/testing/testframe.h"
 #include "zuvvumo/tilebitmapaccess.h"
 
 using Zuv::IntExtent;

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "zuvvumo/testing/testframe.h"
 #include "zuvvumo/cubemap.h"
+#include "zuvvumo/testing/testframe.h"
 
 using Zuv::IntExtent;
 using Zuv::Point;

@@ -6,8 +6,8 @@
 #include <stdexcept>
 #include <vector>
 
-#include "zuvvumo/testing/testframe.h"
 #include "zuvvumo/pixelkinds.h"
+#include "zuvvumo/testing/testframe.h"
 #include "zuvvumo/tilebitmapaccess.h"
 #include "zuvvumo/tilememory.h"
 

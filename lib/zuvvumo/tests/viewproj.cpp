@@ -6,8 +6,8 @@
 #include <sstream>
 #include <vector>
 
-#include "zuvvumo/testing/testframe.h"
 #include "zuvvumo/pixel.h"
+#include "zuvvumo/testing/testframe.h"
 
 using Zuv::MakeHandle;
 using Zuv::Point;

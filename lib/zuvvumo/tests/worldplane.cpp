@@ -4,8 +4,8 @@
 
 #include <cmath>
 
-#include "zuvvumo/testing/testframe.h"
 #include "zuvvumo/cubemap.h"
+#include "zuvvumo/testing/testframe.h"
 
 using Zuv::Plane;
 using Zuv::Point;

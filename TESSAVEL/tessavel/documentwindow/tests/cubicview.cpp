@@ -11,8 +11,8 @@
 #include "tessavel/documentwindow/maccubicview.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
-#include "zuvvumo/cubemap.h"
 #include "tvlmain/document/enginecontext.h"
+#include "zuvvumo/cubemap.h"
 
 using namespace Platform;
 using namespace Platform::Testing;

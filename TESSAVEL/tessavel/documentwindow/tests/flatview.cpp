@@ -7,10 +7,10 @@
 #include "tessavel/documentwindow/macnormalview.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
-#include "tvlmain/pseudocursor/pseudocursor.h"
-#include "zuvvumo/channel.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/document/enginecontext.h"
+#include "tvlmain/pseudocursor/pseudocursor.h"
+#include "zuvvumo/channel.h"
 
 using namespace Platform;
 using namespace Platform::Testing;

@@ -9,6 +9,7 @@
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 #include "tvlmain/compositing/currentlayer.h"
+#include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/testing/flatcutout.h"
 
 using namespace Platform;

@@ -5,10 +5,10 @@
 #include <filesystem>
 #include <numeric>
 
-#include "tvlmain/stages/coverage.h"
-#include "tvlmain/testing/strokes.h"
 #include "tvlmain/document/documentoperation.h"
+#include "tvlmain/stages/coverage.h"
 #include "tvlmain/styles/stylethumb.h"
+#include "tvlmain/testing/strokes.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <vector>
 
-#include "tvlmain/stages/blendtype.h"
 #include "tvlmain/brush/meanbrightness.h"
+#include "tvlmain/stages/blendtype.h"
 
 static void PrintTo(const RgbaPixel& p, std::ostream* out) {
     *out << "(" << +p.red << ", " << +p.green << ", " << +p.blue << ", " << +p.alpha << ")";

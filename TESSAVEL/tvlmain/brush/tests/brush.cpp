@@ -7,12 +7,12 @@
 #include "tvlmain/brush/brushapplicator.h"
 #include "tvlmain/brush/brushtip.h"
 #include "tvlmain/brush/strokeway.h"
-#include "tvlmain/testing/strokes.h"
-#include "zuvvumo/cubemap.h"
-#include "tvlmain/testing/testroom.h"
-#include "zuvvumo/thumb.h"
-#include "tvlmain/matte/matte.h"
 #include "tvlmain/import/rasterimport.h"
+#include "tvlmain/matte/matte.h"
+#include "tvlmain/testing/strokes.h"
+#include "tvlmain/testing/testroom.h"
+#include "zuvvumo/cubemap.h"
+#include "zuvvumo/thumb.h"
 
 namespace {
 

@@ -4,10 +4,10 @@
 
 #include <cmath>
 
-#include "zuvvumo/cubemap.h"
-#include "tvlmain/testing/testroom.h"
 #include "tvlmain/program.h"
 #include "tvlmain/pseudocursor/constraintpc.h"
+#include "tvlmain/testing/testroom.h"
+#include "zuvvumo/cubemap.h"
 
 namespace {
 

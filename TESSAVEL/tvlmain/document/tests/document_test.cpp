@@ -5,12 +5,12 @@
 #include <filesystem>
 
 #include "platform/imagefile.h"
-#include "tvlmain/testing/testdocument.h"
 #include "tvlmain/compositing/compositing.h"
 #include "tvlmain/document/documentoperation.h"
+#include "tvlmain/import/rasterimport.h"
+#include "tvlmain/testing/testdocument.h"
 #include "zuvvumo/histogram.h"
 #include "zuvvumo/paintspan.h"
-#include "tvlmain/import/rasterimport.h"
 
 using namespace Platform::Literals;
 

@@ -4,11 +4,11 @@
 #include <fstream>
 
 #include "platform/safefile.h"
-#include "tvlmain/testing/testdocument.h"
-#include "zuvvumo/filestatus.h"
 #include "tvlmain/program.h"
+#include "tvlmain/testing/testdocument.h"
 #include "tvlmain/vumofile/streamimage.h"
 #include "zuvcore/messages.h"
+#include "zuvvumo/filestatus.h"
 
 namespace fs = std::filesystem;
 

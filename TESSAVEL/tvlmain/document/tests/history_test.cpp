@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
-#include "tvlmain/testing/testdocument.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/document/undobuffer.h"
 #include "tvlmain/program.h"
+#include "tvlmain/testing/testdocument.h"
 
 namespace {
 

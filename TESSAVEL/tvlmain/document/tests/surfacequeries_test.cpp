@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
+#include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/testing/testdocument.h"
 #include "zuvvumo/testing/testframe.h"
-#include "tvlmain/cutout/floatingcutout.h"
 #include "zuvvumo/worldplane.h"
 
 using Zuv::Plane;

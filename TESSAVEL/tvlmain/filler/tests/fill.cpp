@@ -2,10 +2,10 @@
 #include <set>
 #include <string>
 
-#include "tvlmain/testing/strokes.h"
-#include "zuvvumo/cubemap.h"
 #include "tvlmain/filler/filler.h"
 #include "tvlmain/matte/matte.h"
+#include "tvlmain/testing/strokes.h"
+#include "zuvvumo/cubemap.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 
 #include <numeric>
 
-#include "zuvvumo/cubemap.h"
 #include "tvlmain/testing/testroom.h"
+#include "zuvvumo/cubemap.h"
 
 namespace {
 

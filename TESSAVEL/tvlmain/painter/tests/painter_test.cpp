@@ -2,8 +2,8 @@
 
 #include "painting.h"
 #include "platform/input.h"
-#include "zuvvumo/cubemap.h"
 #include "tvlmain/painter/markgeometry.h"
+#include "zuvvumo/cubemap.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "platform/context.h"
+#include "tvlmain/painter/painter.h"
 #include "tvlmain/testing/strokes.h"
 #include "tvlmain/testing/testroom.h"
-#include "tvlmain/painter/painter.h"
 #include "tvlmain/texture/rastertexture.h"
 
 // The painter as the user's tool, in black on white.

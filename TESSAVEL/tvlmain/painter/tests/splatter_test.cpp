@@ -5,8 +5,8 @@
 #include "platform/testing/driver.h"
 #include "platform/window.h"
 #include "toolkit/progress.h"
-#include "zuvvumo/tilebitmapaccess.h"
 #include "tvlmain/painter/splattercells.h"
+#include "zuvvumo/tilebitmapaccess.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include "tvlmain/pen/pen.h"
 
 #include "penrun.h"
-#include "zuvvumo/cubemap.h"
 #include "tvlmain/document/documentoperation.h"
 #include "zuvcore/rounding.h"
+#include "zuvvumo/cubemap.h"
 
 namespace {
 

@@ -5,9 +5,9 @@
 #include "tvlmain/brush/paint.h"
 #include "tvlmain/document/applicatorrun.h"
 #include "tvlmain/document/enginecontext.h"
-#include "tvlmain/testing/testroom.h"
 #include "tvlmain/pen/pen.h"
 #include "tvlmain/program.h"
+#include "tvlmain/testing/testroom.h"
 
 class ZoomedView final : public VumoViewBase {
 public:

@@ -6,10 +6,10 @@
 #include "dab.h"
 #include "platform/context.h"
 #include "tvlmain/penmask/maskprofile.h"
-#include "tvlmain/testing/testroom.h"
 #include "tvlmain/penmask/penmask2d.h"
 #include "tvlmain/penmask/penmask3d.h"
 #include "tvlmain/program.h"
+#include "tvlmain/testing/testroom.h"
 
 using Zuv::Angle;
 using Zuv::Point;

@@ -7,8 +7,8 @@
 
 #include "dab.h"
 #include "tvlmain/penmask/maskprofile.h"
-#include "zuvvumo/cubemap.h"
 #include "tvlmain/testing/testroom.h"
+#include "zuvvumo/cubemap.h"
 
 using Zuv::Angle;
 using Zuv::Handle;

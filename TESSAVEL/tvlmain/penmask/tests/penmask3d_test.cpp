@@ -6,10 +6,10 @@
 
 #include "dab.h"
 #include "tvlmain/penmask/maskprofile.h"
-#include "zuvvumo/cubemap.h"
-#include "tvlmain/testing/testroom.h"
 #include "tvlmain/penmask/penmasktransform.h"
+#include "tvlmain/testing/testroom.h"
 #include "zuvcore/rounding.h"
+#include "zuvvumo/cubemap.h"
 
 using Zuv::Angle;
 using Zuv::Handle;

@@ -6,6 +6,7 @@
 #include "platform/folders.h"
 #include "platform/program.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
+#include "tvlmain/document/displayunit.h"
 #include "tvlmain/preferences/palettecolours.h"
 
 using Platform::preferences;

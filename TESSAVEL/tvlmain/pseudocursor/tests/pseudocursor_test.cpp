@@ -3,12 +3,12 @@
 #include <sstream>
 
 #include "platform/context.h"
-#include "tvlmain/testing/testroom.h"
 #include "tvlmain/program.h"
 #include "tvlmain/pseudocursor/constraintpc.h"
 #include "tvlmain/pseudocursor/cutoutpc.h"
 #include "tvlmain/pseudocursor/dragpc.h"
 #include "tvlmain/pseudocursor/hiding.h"
+#include "tvlmain/testing/testroom.h"
 #include "zuvcore/rounding.h"
 
 using Zuv::Point;

@@ -7,12 +7,12 @@
 #include <map>
 
 #include "platform/imagefile.h"
-#include "zuvvumo/channel.h"
 #include "tvlmain/document/documentoperation.h"
-#include "tvlmain/testing/testdocument.h"
 #include "tvlmain/rastexpo/exportrows.h"
 #include "tvlmain/rastexpo/panoramamovie.h"
 #include "tvlmain/rastexpo/psdfile.h"
+#include "tvlmain/testing/testdocument.h"
+#include "zuvvumo/channel.h"
 
 using Platform::operator""_code;
 

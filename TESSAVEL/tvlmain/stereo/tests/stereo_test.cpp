@@ -4,12 +4,13 @@
 #include <memory>
 #include <optional>
 
-#include "tvlmain/testing/flatcutout.h"
-#include "zuvvumo/cubemap.h"
-#include "tvlmain/testing/testdocument.h"
-#include "tvlmain/testing/testroom.h"
+#include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/stereo/stereocapturer.h"
 #include "tvlmain/stereo/stereopair.h"
+#include "tvlmain/testing/flatcutout.h"
+#include "tvlmain/testing/testdocument.h"
+#include "tvlmain/testing/testroom.h"
+#include "zuvvumo/cubemap.h"
 
 namespace {
 

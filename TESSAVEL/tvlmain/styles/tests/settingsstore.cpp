@@ -15,7 +15,7 @@ using namespace Platform::Literals;
 namespace {
 
 // Tools that do nothing but save a state of the toolbox.
-class Toolbox : public ToolPanels {
+class Toolbox : public ToolboxHost {
 public:
     Toolbox() { install(); }
     void saveToolboxState(const SettingsStore& store) override {

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <vector>
+
+#include "tvlmain/programpart.h"
+#include "tvlmain/styles/styleitem.h"
+#include "zuvcore/handle.h"
+
+// What styles need of the program's windows.
+
+class StyleLib;
+class VumoDocument;
+
+// Records the tool settings of each stroke as a style.
+class StyleRecorder : public ProgramPart<StyleRecorder> {
+public:
+    virtual void record(VumoDocument&) {}
+    virtual Zuv::Handle<StyleItem> category() { return {}; }  // into which it records; null when it doesn't
+    virtual void refresh() {}
+};
+
+// The window that shows the open style libraries.
+class StyleBrowser : public ProgramPart<StyleBrowser> {
+public:
+    virtual std::vector<StyleLib*> openLibraries() { return {}; }
+    virtual void forget(const StyleItem&) {}  // a library that closes, or a category that goes
+};
+
+inline void RecordStyle(VumoDocument& document) { StyleRecorder::current().record(document); }
+inline Zuv::Handle<StyleItem> StyleRecordingCategory() { return StyleRecorder::current().category(); }
+inline void RefreshStyleRecorder() { StyleRecorder::current().refresh(); }
