@@ -4,8 +4,8 @@
 #include <numbers>
 
 #include "tvlmain/brush/meanbrightness.h"
-#include "tvlmain/effects/noisetexture.h"
 #include "tvlmain/stages/blendtype.h"
+#include "tvlmain/texture/noisetexture.h"
 #include "zuvcore/colour.h"
 
 using Zuv::Colour;

@@ -1,4 +1,4 @@
-#include "tvlmain/effects/noisetexture.h"
+#include "tvlmain/texture/noisetexture.h"
 
 #include <algorithm>
 #include <cmath>
@@ -73,7 +73,7 @@ int latticeNoise(float x, float y, float z) {
 }  // namespace
 
 AlphaNoiseTexture::AlphaNoiseTexture(float roughness, float frequencyOfCells, float bias, bool invert)
-    : frequency(frequencyOfCells) {
+    : valueCurve(bias, invert), frequency(frequencyOfCells) {
     octaveCount = roughness <= 0.5f ? MaxOctaves
                                     : std::clamp(static_cast<int>(std::ceil(10 / roughness)), 1, MaxOctaves);
     weights[0] = 1;
@@ -81,11 +81,6 @@ AlphaNoiseTexture::AlphaNoiseTexture(float roughness, float frequencyOfCells, fl
     for (int k = 1; k < octaveCount; ++k) {
         exponent -= roughness;
         weights[k] = static_cast<float>(std::pow(2.0, exponent));
-    }
-    const double power = bias <= 0 || bias >= 1 ? 0 : std::log(bias) / std::log(0.5);
-    for (int i = 0; i <= 100; ++i) {
-        const float v = bias <= 0 ? 0.0f : bias >= 1 ? 1.0f : static_cast<float>(std::pow(i / 100.0, power));
-        valueCurve[i] = invert ? 1 - v : v;
     }
 }
 
@@ -109,12 +104,33 @@ float AlphaNoiseTexture::value(double x, double y, double z, double sampleSize) 
     return std::clamp(sum / total / One, 0.0f, 1.0f);
 }
 
-float AlphaNoiseTexture::curveAt(float v) const {
-    if (!(v > 0)) return valueCurve[0];
-    if (v >= 1) return valueCurve[100];
-    const float at = v * 100;
-    const int i = static_cast<int>(at);
-    return valueCurve[i] + (at - static_cast<float>(i)) * (valueCurve[i + 1] - valueCurve[i]);
+namespace {
+
+// The mean over v - w to v + w of a wave that rises from 0 to 1 in each unit.
+float sawtooth(float v, float w) {
+    const float a = v - w, b = v + w, floorA = std::floor(a), floorB = std::floor(b);
+    if (floorA >= floorB) return v - floorA;
+    const float restA = a - floorA, restB = b - floorB;
+    return (floorB - floorA + restB * restB - restA * restA) / (4 * w);
+}
+
+// The same of one that rises in even units and falls in odd ones.
+float triangleWave(float u, float w) {
+    const auto isOdd = [](float floor) { return std::fmod(floor, 2.0f) != 0; };
+    const float a = u - w, b = u + w, floorA = std::floor(a), floorB = std::floor(b);
+    const float restA = a - floorA, restB = b - floorB;
+    if (floorA >= floorB) return isOdd(floorA) ? 1 - (u - floorA) : u - floorA;
+    const float first = isOdd(floorA) ? (1 - restA) * (1 - restA) : 1 - restA * restA;
+    const float last = isOdd(floorB) ? (2 - restB) * restB : restB * restB;
+    return (first + (floorB - floorA - 1) + last) / (4 * w);
+}
+
+}  // namespace
+
+float PlaneNoise::alpha(double x, double y, double z, double sampleSize) const {
+    const auto distance = static_cast<float>(dot(normal, Zuv::Vector<3>{x, y, z}) + offset);
+    const float v = value(x, y, z, sampleSize) * amplitude + distance, w = static_cast<float>(sampleSize);
+    return curveAt(triangle ? triangleWave(2 * v, w) : sawtooth(v, w));
 }
 
 const DissolveNoise& DissolveNoise::shared() {

@@ -2,7 +2,9 @@
 
 #include <array>
 
+#include "tvlmain/texture/valuecurve.h"
 #include "zuvcore/handle.h"
+#include "zuvcore/plane.h"
 
 // Solid fractal noise: for a point in space and the size that one sample covers, a value from 0 to 1.
 // Effects, grains and the dissolve blend use it to break up colour and coverage. Immutable, so that anybody
@@ -19,7 +21,7 @@ public:
     // What the texture makes of it.
     virtual float alpha(double x, double y, double z, double sampleSize) const = 0;
 
-    float curveAt(float v) const;
+    float curveAt(float v) const { return valueCurve(v); }
 
 protected:
     static constexpr int MaxOctaves = 20;
@@ -27,8 +29,37 @@ protected:
 private:
     int octaveCount = 1;
     std::array<float, MaxOctaves> weights{};
-    std::array<float, 101> valueCurve{};  // at 0.00, 0.01 … 1.00
+    ValueCurve valueCurve;
     float frequency = 1;
+};
+
+// The noise as its value curve shapes it: for grains and textures.
+class SimpleNoise : public AlphaNoiseTexture {
+public:
+    using AlphaNoiseTexture::AlphaNoiseTexture;
+    float alpha(double x, double y, double z, double sampleSize) const override {
+        return curveAt(value(x, y, z, sampleSize));
+    }
+};
+
+// Soft bands along a plane, which the noise bends: rings and veins. A band is one unit thick.
+class PlaneNoise : public AlphaNoiseTexture {
+public:
+    // The amplitude is in bands. Triangles rise and fall, others only rise.
+    PlaneNoise(float roughness, float bandAmplitude, float bias, float scale, const Zuv::Plane& plane,
+               bool asTriangle, bool invert)
+        : AlphaNoiseTexture(roughness, scale, bias, invert),
+          amplitude(bandAmplitude),
+          normal(plane.normal()),
+          offset(plane.offset()),
+          triangle(asTriangle) {}
+    float alpha(double x, double y, double z, double sampleSize) const override;
+
+private:
+    float amplitude;
+    Zuv::Vector<3> normal;
+    double offset;  // added, not taken away: callers place the bands by it
+    bool triangle;
 };
 
 // The noise of the dissolve blend: fixed to the document's pixels.

@@ -1,0 +1,92 @@
+#include "tvlmain/construct/construct.h"
+
+#include "tvlmain/document/document.h"
+#include "tvlmain/stages/coverage.h"
+#include "zuvcore/messages.h"
+
+namespace {
+
+// How far from the plane something still counts as lying on it (WorldPlane).
+constexpr double OnPlane = 0.005;
+
+constexpr std::uint32_t StandardMaterialName = 4106;
+
+// From where on a pixel belongs to what a mark builds or takes away.
+constexpr float Solid = 0.5f;
+
+bool isWanted(int mode, bool include, PlaneSide side) {
+    if (mode == ConstructSettings::All) return side != PlaneSide::Invisible;
+    if (side == PlaneSide::On) return include;
+    return side == (mode == ConstructSettings::Near ? PlaneSide::InFront : PlaneSide::Behind);
+}
+
+}  // namespace
+
+void Construct::beginStroke(int x, int y, VumoDocument& document) {
+    const double unit = MillimetresPerWorldUnit(document.camera);
+    Zuv::Plane at;
+    double distance;  // of the plane from the origin, along its normal
+    if (settings.fixed) {
+        at = settings.plane.reversed();
+        distance = (at.offset() - settings.offset) / unit;
+    } else {
+        at = document.surfacePlaneAt(x, y);
+        distance = at.offset() - settings.offset / unit;
+    }
+    plane = WorldPlane(Zuv::Plane(at.normal(), Zuv::Point<3>{} + at.normal() * distance), document, OnPlane);
+    material = settings.channel == ConstructSettings::DepthOnly ? 0 : findMaterial(x, y, document);
+}
+
+std::uint16_t Construct::findMaterial(int x, int y, VumoDocument& document) const {
+    if (settings.materialAtMouse) return document.workingMaterialAt(x, y);
+    std::wstring name = settings.newMaterial ? L"" : settings.materialName;
+    if (name.empty()) name = settings.materialBaseName;
+    if (name.empty()) name = Zuv::MessageText(StandardMaterialName);
+    if (!settings.newMaterial) {
+        const std::uint16_t known = document.findMaterialByName(name);
+        if (known != 0 && !document.materialFlag(known)) return known;
+    }
+    return document.createMaterial(name, RgbPixel{}, settings.newMaterial, false);
+}
+
+bool Construct::strokePlane(Zuv::Plane& at) {
+    at = plane.plane();
+    return true;
+}
+
+void Construct::processRow(StageRow& row, int first, int end) {
+    for (int i = first; i < end; ++i) {
+        row.colour[i] = OverWhite(row.base[i]);
+        if (row.coverage[i] == 0) continue;
+        const int x = row.x + i;
+        if (!isWanted(settings.mode, settings.include, plane.classifyDepth(x, row.y, row.depth[i])))
+            row.coverage[i] = 0;
+        else if (row.requirements & NeedsDepthRow)
+            row.depthRow[i] =
+                settings.channel == ConstructSettings::MaterialOnly ? row.depth[i] : depthAt(x, row.y);
+    }
+}
+
+std::uint32_t Construct::depthAt(int x, int y) const {
+    std::uint32_t code = 0;
+    return plane.depthAt(code, x, y) ? code : 0;
+}
+
+void Construct::finishRow(StageRow& row, int first, int end) {
+    const auto isSolid = [](float coverage) { return coverage > Solid; };
+    if (std::none_of(row.coverage + first, row.coverage + end, isSolid)) return;
+    VumoDocument& document = *row.document;
+    TileHandle tiles[4];
+    if (settings.channel != ConstructSettings::MaterialOnly) {
+        std::uint32_t* const depths = document.layerDepthPixel(row.x, row.y, tiles[0]);
+        std::uint8_t* const mask = document.layerDepthAlphaPixel(row.x, row.y, tiles[1]);
+        for (int i = first; i < end; ++i)
+            if (isSolid(row.coverage[i])) depths[i] = depthAt(row.x + i, row.y), mask[i] = 255;
+    }
+    if (settings.channel != ConstructSettings::DepthOnly) {
+        std::uint16_t* const materials = document.layerMaterialPixel(row.x, row.y, tiles[2]);
+        std::uint8_t* const mask = document.layerMaterialAlphaPixel(row.x, row.y, tiles[3]);
+        for (int i = first; i < end; ++i)
+            if (isSolid(row.coverage[i])) materials[i] = material, mask[i] = 255;
+    }
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <cstdint>
+
+#include "tvlmain/construct/constructsettings.h"
+#include "tvlmain/stages/pipelinetool.h"
+#include "zuvvumo/worldplane.h"
+
+// Writes depth and material of a plane into the current layer, where what is there lies as the settings ask.
+class Construct final : public EffectTool {
+public:
+    explicit Construct(const ConstructSettings& from) : settings(from) {}
+
+    void beginStroke(int x, int y, VumoDocument& document) override;
+    void processRow(StageRow& row, int first, int end) override;
+    void finishRow(StageRow& row, int first, int end) override;
+    bool strokePlane(Zuv::Plane& plane) override;
+    bool runUnderPainterColour() const override { return true; }
+    int undoMessage() const override { return 1202; }
+
+private:
+    std::uint16_t findMaterial(int x, int y, VumoDocument& document) const;
+    std::uint32_t depthAt(int x, int y) const;  // of the plane
+
+    ConstructSettings settings;
+    WorldPlane plane;
+    std::uint16_t material = 0;
+};

@@ -1,0 +1,156 @@
+#include "tvlmain/edges/edgecache.h"
+
+#include <cmath>
+
+#include "tvlmain/document/document.h"
+#include "zuvcore/rounding.h"
+#include "zuvvumo/facerects.h"
+
+EdgeCache::EdgeCache(const Lines& lines) : style(lines), half(std::max(style.width, 0) / 2) {
+    for (int i = -half; i <= half; ++i)
+        spans.push_back(i == 0 ? half : int(std::sqrt(style.width * style.width / 4.0 - i * i)));
+}
+
+void EdgeCache::begin(VumoDocument& document) {
+    picture = &document;
+    edges.attach(Zuv::MakeHandle<AlphaBitmap>(document));
+    visited.attach(Zuv::MakeHandle<ByteAlphaBitmap>(document));
+    colours.attach(style.fromBase ? picture->baseColour : picture->paintingState.colourBitmap(), document);
+    faceSize = colours.faceSize();
+}
+
+void EdgeCache::end() {
+    edges.attach(nullptr);
+    visited.attach(nullptr);
+    colours.detach();
+    picture = nullptr;
+}
+
+PixelPoint EdgeCache::placeOf(int x, int y) const {
+    return faceSize == 0 ? PixelPoint{x, y} : CanonicalCubePixel(faceSize, {x, y});
+}
+
+float EdgeCache::strengthAt(int x, int y) {
+    const PixelPoint p = placeOf(x, y);
+    return edges.read(p.x, p.y);
+}
+
+void EdgeCache::raise(int x, int y, float strength) {
+    const PixelPoint p = placeOf(x, y);
+    if (strength > edges.read(p.x, p.y)) edges.write(p.x, p.y, strength);
+}
+
+void EdgeCache::mark(int x, int y, float strength) {
+    if (half == 0) return raise(x, y, strength);
+    const auto drawDisc = [&](PixelPoint centre, const Zuv::IntExtent& within) {
+        for (int row = within.min.y; row <= within.max.y; ++row) {
+            const int span = spans[row - centre.y + half];
+            const int last = std::min(within.max.x, centre.x + span);
+            for (int column = std::max(within.min.x, centre.x - span); column <= last; ++column)
+                raise(column, row, strength);
+        }
+    };
+    if (faceSize == 0) {
+        drawDisc({x, y}, Zuv::IntExtent({x - half, y - half}, {x + half, y + half}) & colours.faceAt(x));
+        return;
+    }
+    for (int face = 0; face < 6; ++face)
+        if (const Zuv::IntExtent part = CubeFaceRect(faceSize, x, y, half, face); !part.isEmpty())
+            drawDisc(CubeFaceCoords(faceSize, x, y, face), part);
+}
+
+void EdgeCache::detect(const Zuv::IntExtent& area) {
+    for (int y = area.min.y; y <= area.max.y; ++y)
+        for (int x = area.min.x; x <= area.max.x;) {
+            const auto isNew = [&] {
+                const PixelPoint p = placeOf(x, y);
+                if (visited.read(p.x, p.y) != 0) return false;
+                visited.write(p.x, p.y, 1);
+                return true;
+            };
+            const int from = x;
+            while (x <= area.max.x && isNew()) ++x;
+            if (x == from) {
+                ++x;
+                continue;
+            }
+            found.resize(x - from);
+            detectRow(from, y, found);
+            for (int i = 0; i < x - from; ++i)
+                if (found[i] > 0) mark(from + i, y, found[i]);
+        }
+}
+
+void EdgeCache::processRow(StageRow& row, int first, int end) {
+    if (first >= end) return;
+    const int margin = half + (style.smoothing ? 1 : 0), y = row.y;
+    if (faceSize == 0) {
+        const Zuv::IntExtent around({row.x + first - margin, y - margin},
+                                    {row.x + end - 1 + margin, y + margin});
+        detect(around & colours.faceAt(row.x));
+    } else {
+        // What lies around a run is what lies around its ends, and between.
+        FaceRects around(*picture);
+        for (int x = row.x + first; x < row.x + end;) {
+            const int last = std::min(row.x + end - 1, colours.faceAt(x).max.x);
+            for (int face = 0; face < 6; ++face) {
+                const Zuv::IntExtent a = CubeFaceRect(faceSize, x, y, margin, face),
+                                     b = CubeFaceRect(faceSize, last, y, margin, face);
+                if (!a.isEmpty()) around.addRect(a);
+                if (!b.isEmpty()) around.addRect(b);
+            }
+            x = last + 1;
+        }
+        for (int face = 0; face < around.count(); ++face) detect(around[face]);
+    }
+
+    const RgbaPixel* const source = style.fromBase ? row.base : row.composite;
+    for (int i = first; i < end; ++i) {
+        row.colour[i] = OverWhite(source[i]);
+        if (row.coverage[i] == 0) continue;
+        row.coverage[i] *= strengthAt(row.x + i, y);
+        if (style.smoothing && row.coverage[i] != 0) smooth(row, i);
+    }
+    if (row.requirements & NeedsDepthRow) std::copy(row.depth + first, row.depth + end, row.depthRow + first);
+}
+
+void EdgeCache::smooth(StageRow& row, int i) {
+    const PixelPoint at = placeOf(row.x + i, row.y);
+    const auto beside = [&](int dx, int dy) {
+        if (faceSize == 0) return PixelPoint{at.x + dx, at.y + dy};
+        PixelPoint p = at;
+        StepCubePixel(faceSize, p.x, p.y, dx, dy);
+        return p;
+    };
+    // Whether a level or an upright line goes through.
+    float level = 0, upright = 0;
+    for (int dy = -1; dy <= 1; ++dy)
+        for (int dx = -1; dx <= 1; ++dx) {
+            PixelPoint p = beside(dx, dy);
+            if (faceSize == 0)
+                p = {std::clamp(p.x, 0, colours.width() - 1), std::clamp(p.y, 0, colours.height() - 1)};
+            const float strength = strengthAt(p.x, p.y);
+            level += dy == 0 ? 2 * strength : -strength;
+            upright += dx == 0 ? 2 * strength : -strength;
+        }
+    const float difference = std::abs(upright) - std::abs(level);
+    if (std::abs(difference) <= 0.5f) return;
+
+    const bool isUpright = difference > 0;
+    const RgbPixel own = row.colour[i];
+    int weight = 255, count = 1, red = own.red * 255, green = own.green * 255, blue = own.blue * 255;
+    for (int side : {-1, 1}) {
+        const PixelPoint p = isUpright ? beside(0, side) : beside(side, 0);
+        if (unsigned(p.x) >= unsigned(colours.width()) || unsigned(p.y) >= unsigned(colours.height()))
+            continue;
+        const RgbaPixel c = colours.at(p.x, p.y);
+        weight += c.alpha, ++count;
+        red += c.red * c.alpha, green += c.green * c.alpha, blue += c.blue * c.alpha;
+    }
+    const float share = std::min(1.0f, 2 * (isUpright ? style.balance : 1 - style.balance));
+    const auto moved = [&](int from, int sum) {
+        return Zuv::RoundToByte(from + (double(sum) / weight - from) * share);
+    };
+    row.colour[i] = {moved(own.red, red), moved(own.green, green), moved(own.blue, blue)};
+    row.coverage[i] *= float(weight / count) / 255;
+}

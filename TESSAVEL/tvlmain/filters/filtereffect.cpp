@@ -1,0 +1,245 @@
+#include "tvlmain/filters/filtereffect.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+// Whether nothing in the area or around it is transparent.
+bool isOpaque(std::span<const RgbaPixel> pixels) {
+    return std::ranges::all_of(pixels, [](RgbaPixel p) { return p.alpha == 255; });
+}
+
+double softDiscWeight(int radius, int x, int y) {
+    const double h = std::hypot(x, y) / std::max(radius, 1) / 1.5;
+    return h >= 1 ? 0 : (std::cos(std::numbers::pi * h) + 1) / 2;
+}
+
+}  // namespace
+
+Kernel Kernel::fromTable(const FilterSettings::Weights& table, double divisor) {
+    constexpr int Middle = 2, Side = 5;
+    int left = Side, top = Side, right = -1, bottom = -1;
+    for (int y = 0; y < Side; ++y)
+        for (int x = 0; x < Side; ++x)
+            if (table[y][x] != 0) {
+                left = std::min(left, x), right = std::max(right, x);
+                top = std::min(top, y), bottom = std::max(bottom, y);
+            }
+    if (right < 0) left = right = top = bottom = Middle;
+
+    Kernel kernel{right - left + 1, bottom - top + 1, Middle - left, Middle - top, {}};
+    for (int y = top; y <= bottom; ++y)
+        for (int x = left; x <= right; ++x) kernel.weights.push_back(float(table[y][x] / divisor));
+    return kernel;
+}
+
+Kernel Kernel::softDisc(int radius) {
+    Kernel kernel{2 * radius + 1, 2 * radius + 1, radius, radius, {}};
+    double sum = 0;
+    for (int y = -radius; y <= radius; ++y)
+        for (int x = -radius; x <= radius; ++x) {
+            const double weight = softDiscWeight(radius, x, y);
+            kernel.weights.push_back(float(weight));
+            sum += weight;
+        }
+    for (float& weight : kernel.weights) weight = float(weight / sum);
+    return kernel;
+}
+
+int Kernel::reach() const {
+    return std::max({centreX, centreY, width - 1 - centreX, height - 1 - centreY, 0});
+}
+
+FilterEffect::FilterEffect(const Kernel& kernel, int itsOffset, bool restore)
+    : BlockFilter(restore, {.reach = kernel.reach()}), offset(float(itsOffset)) {
+    for (int y = 0; y < kernel.height; ++y)
+        for (int x = 0; x < kernel.width; ++x)
+            if (const float weight = kernel.weights[std::size_t(y) * kernel.width + x]; weight != 0)
+                taps.push_back(
+                    {x - kernel.centreX + traits.reach, y - kernel.centreY + traits.reach, weight});
+}
+
+void FilterEffect::filter(const Area& area, RgbaPixel* to) {
+    const std::span pixels(area.source, std::size_t(area.sourceWidth) * (area.height + 2 * traits.reach));
+    opaque.resize(pixels.size() + 4);  // the last pixels are worked on together with what follows
+    std::transform(pixels.begin(), pixels.end(), opaque.begin(), OpaquePart);
+    const bool allOpaque = isOpaque(pixels);
+
+    std::vector<std::pair<int, float>> steps;  // from the first pixel within reach to each tap
+    for (const Tap& tap : taps) steps.emplace_back(tap.y * area.sourceWidth + tap.x, tap.weight);
+    for (int y = 0; y < area.height; ++y, to += traits.blockSize) {
+        const FourFloats* const row = opaque.data() + std::ptrdiff_t(y) * area.sourceWidth;
+        for (int x = 0; x < area.width; x += 4) {
+            FourFloats a = {offset, offset, offset, 0}, b = a, c = a, d = a;
+            for (const auto& [step, weight] : steps) {
+                const FourFloats* const at = row + x + step;
+                a += at[0] * weight, b += at[1] * weight, c += at[2] * weight, d += at[3] * weight;
+            }
+            const FourFloats sums[] = {a, b, c, d};
+            for (int i = 0; i < std::min(4, area.width - x); ++i) to[x + i] = ToPixelBytes(sums[i]);
+        }
+        if (allOpaque) continue;
+        for (int x = 0; x < area.width; ++x) {
+            const RgbaPixel* const at = area.sourceRow(y) + x;
+            if (!steps.empty() &&
+                std::ranges::none_of(steps, [&](const auto& step) { return at[step.first].alpha != 0; }))
+                to[x].alpha = 0;
+        }
+    }
+}
+
+// ---- The soft disc ----
+
+namespace {
+
+constexpr int Terms = 4;
+using Matrix = std::array<std::array<double, Terms>, Terms>;
+
+Matrix inverse(Matrix m) {
+    Matrix result{};
+    for (int i = 0; i < Terms; ++i) result[i][i] = 1;
+    for (int i = 0; i < Terms; ++i) {
+        int pivot = i;
+        for (int k = i; k < Terms; ++k)
+            if (std::abs(m[k][i]) > std::abs(m[pivot][i])) pivot = k;
+        std::swap(m[i], m[pivot]), std::swap(result[i], result[pivot]);
+        const double by = 1 / m[i][i];
+        for (int j = 0; j < Terms; ++j) m[i][j] *= by, result[i][j] *= by;
+        for (int k = 0; k < Terms; ++k) {
+            if (k == i) continue;
+            const double share = m[k][i];
+            for (int j = 0; j < Terms; ++j) m[k][j] -= share * m[i][j], result[k][j] -= share * result[i][j];
+        }
+    }
+    return result;
+}
+
+}  // namespace
+
+// Window sums of colours times 1 and times the cosines and sines of their places.
+struct SoftDiscFilter::Sliding {
+    FourFloats plain{}, cosine[Terms - 1]{}, sine[Terms - 1]{};
+
+    void add(FourFloats colour, const Phases& at) {
+        plain += colour;
+        for (int m = 0; m < Terms - 1; ++m) {
+            cosine[m] += colour * at.cosine[m];
+            sine[m] += colour * at.sine[m];
+        }
+    }
+    // The sum with the cosine of the distance from a place.
+    FourFloats around(int m, const Phases& at) const {
+        return cosine[m] * at.cosine[m] + sine[m] * at.sine[m];
+    }
+};
+
+SoftDiscFilter::SoftDiscFilter(int radius, bool restore)
+    : BlockFilter(restore, {.reach = radius, .blockSize = 128}) {
+    // Cosines of four times the radius fit best: their period must be longer than the window.
+    const double step = std::numbers::pi / (2 * radius + 1);
+    for (int i = 0; i < traits.blockSize + 2 * radius + 1; ++i) {
+        Phases& phase = phases.emplace_back();
+        for (int m = 1; m < Terms; ++m) {
+            phase.cosine[m - 1] = float(std::cos(m * step * i));
+            phase.sine[m - 1] = float(std::sin(m * step * i));
+        }
+    }
+
+    // The least squares: factors = P · weights · Pᵀ, where P = (Bᵀ·B)⁻¹·Bᵀ and B holds the cosines.
+    const auto cosine = [&](int m, int x) { return std::cos(m * step * x); };
+    Matrix products{}, sums{};
+    double total = 0;
+    for (int i = 0; i < Terms; ++i)
+        for (int j = 0; j < Terms; ++j)
+            for (int x = -radius; x <= radius; ++x) products[i][j] += cosine(i, x) * cosine(j, x);
+    for (int y = -radius; y <= radius; ++y) {
+        std::array<double, Terms> row{};
+        for (int x = -radius; x <= radius; ++x) {
+            const double weight = softDiscWeight(radius, x, y);
+            total += weight;
+            for (int m = 0; m < Terms; ++m) row[m] += weight * cosine(m, x);
+        }
+        for (int m = 0; m < Terms; ++m)
+            for (int n = 0; n < Terms; ++n) sums[m][n] += row[m] * cosine(n, y);
+    }
+    const Matrix solve = inverse(products);
+    for (int m = 0; m < Terms; ++m)
+        for (int n = 0; n < Terms; ++n) {
+            double factor = 0;
+            for (int i = 0; i < Terms; ++i)
+                for (int j = 0; j < Terms; ++j) factor += solve[m][i] * sums[i][j] * solve[j][n];
+            factors[m][n] = float(factor / total);
+        }
+}
+
+void SoftDiscFilter::filter(const Area& area, RgbaPixel* to) {
+    const int reach = traits.reach, window = 2 * reach + 1, rows = area.height + 2 * reach;
+
+    // Along the rows: for each pixel and each cosine across, what its colours add up to, already times the
+    // factors that go with each cosine down.
+    across.resize(std::size_t(area.width) * rows * Terms);
+    for (int y = 0; y < rows; ++y) {
+        const RgbaPixel* const row = area.sourceRow(y);
+        FourFloats* out = across.data() + std::size_t(y) * area.width * Terms;
+        Sliding sums;
+        for (int x = 0; x < window - 1; ++x) sums.add(OpaquePart(row[x]), phases[x]);
+        for (int x = 0; x < area.width; ++x, out += Terms) {
+            sums.add(OpaquePart(row[x + window - 1]), phases[x + window - 1]);
+            for (int n = 0; n < Terms; ++n) out[n] = sums.plain * factors[0][n];
+            for (int m = 1; m < Terms; ++m) {
+                const FourFloats sum = sums.around(m - 1, phases[x + reach]);
+                for (int n = 0; n < Terms; ++n) out[n] += sum * factors[m][n];
+            }
+            sums.add(-OpaquePart(row[x]), phases[x]);
+        }
+    }
+
+    // And down the columns.
+    columns.assign(area.width, {});
+    const auto addRow = [&](int y, float sign) {
+        const FourFloats* in = across.data() + std::size_t(y) * area.width * Terms;
+        const Phases& at = phases[y];
+        for (Sliding& sums : columns) {
+            sums.plain += in[0] * sign;
+            for (int n = 1; n < Terms; ++n) {
+                sums.cosine[n - 1] += in[n] * (at.cosine[n - 1] * sign);
+                sums.sine[n - 1] += in[n] * (at.sine[n - 1] * sign);
+            }
+            in += Terms;
+        }
+    };
+    for (int y = 0; y < window - 1; ++y) addRow(y, 1);
+    for (int y = 0; y < area.height; ++y) {
+        addRow(y + window - 1, 1);
+        RgbaPixel* const out = to + std::ptrdiff_t(y) * traits.blockSize;
+        for (int x = 0; x < area.width; ++x) {
+            const Sliding& sums = columns[x];
+            FourFloats colour = sums.plain;
+            for (int n = 0; n < Terms - 1; ++n) colour += sums.around(n, phases[y + reach]);
+            out[x] = ToPixelBytes(colour);
+        }
+        addRow(y, -1);
+    }
+
+    // Where all around is transparent, nothing is painted.
+    const std::span pixels(area.source, std::size_t(area.sourceWidth) * rows);
+    if (isOpaque(pixels)) return;
+    std::vector<int> visible(area.sourceWidth);  // in each column of the window
+    const auto countRow = [&](int y, int sign) {
+        for (int x = 0; x < area.sourceWidth; ++x) visible[x] += (area.sourceRow(y)[x].alpha != 0) * sign;
+    };
+    for (int y = 0; y < window - 1; ++y) countRow(y, 1);
+    for (int y = 0; y < area.height; ++y) {
+        countRow(y + window - 1, 1);
+        int count = 0;
+        for (int x = 0; x < window - 1; ++x) count += visible[x];
+        for (int x = 0; x < area.width; ++x) {
+            count += visible[x + window - 1];
+            if (count == 0) to[std::ptrdiff_t(y) * traits.blockSize + x].alpha = 0;
+            count -= visible[x];
+        }
+        countRow(y, -1);
+    }
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <vector>
+
+#include "tvlmain/filters/halftonefilter.h"
+
+// Walks a Hilbert curve over a large block, and lays the paper of so many pixels in a row together. The whole
+// block is done when the stroke first comes there.
+class HilbertClusters final : public HalftoneScreen {
+public:
+    HilbertClusters(const ToneCurve& tone, int interval, VumoDocument& document, bool restore);
+
+    void screen(int x, int y, std::span<const RgbaPixel> colours, const std::uint32_t* depths,
+                std::int16_t* levels) override;
+
+private:
+    // What a cluster that isn't complete hands on to the next block.
+    struct Block {
+        float error = 0, carry = 0;
+        int position = 0;
+        std::vector<std::int16_t> levels;  // row by row; empty until the block is done
+    };
+    Block* blockAt(int x, int y);  // null outside the picture
+    void work(Block& block, int x, int y);
+
+    const ToneCurve tone;
+    const int clusterLength, blockSize, blocksAcross;
+    std::vector<Block> blocks;
+    TileBitmapAccess<RgbaPixel> source;
+};

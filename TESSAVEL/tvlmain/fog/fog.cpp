@@ -1,0 +1,63 @@
+#include "tvlmain/fog/fog.h"
+
+#include <array>
+
+#include "tvlmain/brush/paint.h"
+#include "tvlmain/document/document.h"
+#include "tvlmain/fog/fogmeasure.h"
+
+bool FogSettings::isCentred() const {
+    return fogType == FogCentre || fogType == FogImageCentre || fogType == FogImageLine || fogType == FogLine;
+}
+
+void FogSettings::selectFamily(int family) {
+    if (family == 0) fogType = linearMode;
+    if (family == 1) fogType = twoD;
+}
+
+Fog::Fog(const FogSettings& itsSettings, CentreReport itsReport)
+    : settings(itsSettings), report(std::move(itsReport)) {}
+Fog::~Fog() = default;
+
+int Fog::requirements() const {
+    switch (settings.fogType) {
+        case FogSettings::FogElevation:
+        case FogSettings::FogImageGradient:
+        case FogSettings::FogImageCentre:
+        case FogSettings::FogImageLine:
+            return 0;
+        default:
+            return NeedsDepthRow;
+    }
+}
+
+void Fog::beginStroke(int x, int y, VumoDocument& document) {
+    measure = settings.isCentred() ? MakeCentredFog(settings, {x, y}, document, report)
+                                   : MakeLinearFog(settings, document);
+}
+
+void Fog::endStroke() { measure = nullptr; }
+
+const float* Fog::strengths(const StageRow& row, int first, int end) {
+    static std::array<float, 256> strengths;  // of one run, which lies within a tile
+    measure->measure(row, first, end, strengths.data());
+    if (settings.amount != 0)
+        for (int i = first; i < end; ++i)
+            strengths[i] = settings.amount + (1 - settings.amount) * strengths[i];
+    return strengths.data();
+}
+
+void Fog::processRow(StageRow& row, int first, int end) {
+    if (!settings.transparent || !measure) return;
+    const float* const strength = strengths(row, first, end);
+    for (int i = first; i < end; ++i)
+        if (row.coverage[i] != 0) row.coverage[i] *= strength[i];
+}
+
+void Fog::secondPass(StageRow& row, int first, int end) {
+    if (settings.transparent || !measure) return;
+    const float* const strength = strengths(row, first, end);
+    for (int i = first; i < end; ++i)
+        if (row.coverage[i] != 0 && strength[i] != 1)
+            row.colour[i] = ColourTowards(settings.colour, row.colour[i], strength[i]);
+}

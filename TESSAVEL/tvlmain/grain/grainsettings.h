@@ -1,0 +1,29 @@
+#pragma once
+
+#include <string>
+
+#include "zuvcore/angle.h"
+
+// What breaks marks up like the paper under them.
+struct GrainSettings {
+    enum Type : int { Noise, Raster, Cube, Rgb, Style };
+
+    int type = Noise;
+    bool invert = false;
+    float bias = 0.5f;     // what a medium grey gives, 0 to 1
+    float scale = 1;       // 1e-10 to 1e9
+    float fractality = 1;  // noise: 0 rough to 10 smooth
+    bool restore = false;  // rgb: the picture as it was loaded instead of as it is
+
+    // Raster
+    std::wstring filename;
+    int mode = 0;                // 1: the image spans the picture, times scale
+    float hookX = 0, hookY = 0;  // the image's pixel that lies on the picture's first one
+    bool hookFloat = false;      // or where the stroke begins
+    Zuv::Angle angle;
+    bool repeatX = true, repeatY = true;
+
+    std::wstring cubeFilename;
+
+    std::wstring library, category;  // of the styles whose grains take turns
+};
