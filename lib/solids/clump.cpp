@@ -158,6 +158,7 @@ Clump::Face& Clump::newFace(Quark material, std::uint32_t tag) { return faces_.a
 Clump::Face& Clump::newFaceLike(const Face& face) {
     Face& made = newFace(face.matstyle, face.tag());
     made.plane_ = face.plane_;
+    made.group = face.group;
     return made;
 }
 

@@ -176,6 +176,7 @@ struct Face {
     bool liesIn(const Plane& plane) const;
 
     Loop first;  // the one around the face; the holes follow it
+    std::uint32_t group = 0;  // as groupFaces counted them; what is cut off a face stays in its group
 
 private:
     friend class Zuv::Clump;
@@ -288,7 +289,8 @@ public:
 
     // ---- Whole surfaces
 
-    // Groups of the faces that are joined by edges which the comparator accepts, from either side.
+    // Groups of the faces that are joined by edges which the comparator accepts, from either side. Each face
+    // then knows the number of its group.
     std::vector<FaceGroup> groupFaces(const FaceComparator& together);
     std::unique_ptr<Clump> copyOf(const FaceGroup& group) const;
 

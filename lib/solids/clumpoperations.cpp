@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <array>
+#include <limits>
 #include <unordered_set>
 
 #include "solids/clump.h"
@@ -71,23 +72,24 @@ bool Clump::FaceSmoothAndMatstyleEqual(const Edge& edge) {
 }
 
 std::vector<FaceGroup> Clump::groupFaces(const FaceComparator& together) {
+    constexpr std::uint32_t none = std::numeric_limits<std::uint32_t>::max();
+    for (Face& face : faces_) face.group = none;
     std::vector<FaceGroup> groups;
-    std::unordered_set<const Face*> seen;
     for (Face& first : faces_) {
-        if (first.isEmpty() || !seen.insert(&first).second) continue;
-        FaceGroup group{&first};
+        if (first.isEmpty() || first.group != none) continue;
+        first.group = static_cast<std::uint32_t>(groups.size());
+        FaceGroup& group = groups.emplace_back(1, &first);
         for (std::size_t i = 0; i < group.size(); ++i) {
             for (const Loop& loop : group[i]->loops()) {
                 for (const Edge& edge : loop.edges()) {
                     Face* const other = edge.partnerFace();
-                    if (!other || seen.contains(other)) continue;
+                    if (!other || other->group != none) continue;
                     if (!together(edge) && !together(*edge.partner)) continue;
-                    seen.insert(other);
+                    other->group = first.group;
                     group.push_back(other);
                 }
             }
         }
-        groups.push_back(std::move(group));
     }
     return groups;
 }
