@@ -1,0 +1,91 @@
+#include "zuvtarve/imagetexture.h"
+
+#include <algorithm>
+
+#include "zuvcore/pathtext.h"
+#include "zuvcore/widestring.h"
+
+namespace fs = std::filesystem;
+
+namespace Zuv {
+
+namespace {
+
+class ImageTextureReference final : public TextureReference {
+public:
+    ImageTextureReference(Handle<const ImageTexture> texture, const NonUniformTransform<3>& transform)
+        : texture_(std::move(texture)), toTexture(transform) {}
+
+    std::uint32_t texelAt(const Point<3>& point) const override { return texture_->texelAt(uvAt(point, {})); }
+    bool preLit() const override { return false; }
+    Point<2> uvAt(const Point<3>& point, const Vector<3>&) const override {
+        const Point<3> place = toTexture.preMultiply(point);
+        return {place.x, place.y};
+    }
+    RasterData* raster() const override { return texture_->raster(); }
+
+private:
+    Handle<const ImageTexture> texture_;
+    NonUniformTransform<3> toTexture;
+};
+
+// The file or folder of that name, ignoring case; empty when there is none.
+fs::path FindEntry(const fs::path& folder, const std::wstring& name) {
+    std::error_code error;
+    if (const fs::path exact = folder / PathFromText(name); fs::exists(exact, error)) return exact;
+    for (fs::directory_iterator at(folder, error), end; !error && at != end; at.increment(error))
+        if (EqualIgnoringCase(TextFromPath(at->path().filename()), name)) return at->path();
+    return {};
+}
+
+bool IsFile(const fs::path& path) {
+    std::error_code error;
+    return !path.empty() && fs::is_regular_file(path, error);
+}
+
+}  // namespace
+
+Handle<TextureData> ImageTexture::load(const fs::path& file) {
+    auto raster = MakeHandle<RasterData>(file);
+    if (raster->isEmpty()) return {};
+    return new ImageTexture(std::move(raster));
+}
+
+Handle<TextureReference> ImageTexture::makeReference(const TextureHelper& helper, std::uint32_t tag) const {
+    return MakeHandle<ImageTextureReference>(this, helper.transform(tag));
+}
+
+NonUniformTransform<3> TextureTransform(double scale, const std::array<Point<3>, 3>& corners,
+                                        const std::array<Vector<3>, 3>& coordinates) {
+    const auto basis = [](const Vector<3>& a, const Vector<3>& b) {
+        return NonUniformTransform<3>::makeFromRows(a, b, a.cross(b));
+    };
+    const auto move = [](const Vector<3>& by) { return UniformTransform<3>::makeTranslation(by); };
+    NonUniformTransform<3> result(UniformTransform<3>::makeScaling(scale));
+    result.postMultiply(move(-ToVector(corners[0])));
+    result.postDivide(basis(corners[1] - corners[0], corners[2] - corners[0]));
+    result.postMultiply(basis(coordinates[1] - coordinates[0], coordinates[2] - coordinates[0]));
+    result.postMultiply(move(coordinates[0]));
+    return result;
+}
+
+fs::path FindTextureFile(const fs::path& modelFolder, std::wstring_view name) {
+    if (name.empty()) return {};
+    if (const fs::path exact = modelFolder / PathFromText(name); IsFile(exact)) return exact;
+
+    std::wstring parts(name);
+    std::ranges::replace(parts, L'\\', L'/');
+    fs::path found = parts.front() == L'/' ? fs::path("/") : modelFolder;
+    std::size_t start = 0;
+    while (start < parts.size() && !found.empty()) {
+        const std::size_t end = std::min(parts.find(L'/', start), parts.size());
+        if (end > start) found = FindEntry(found, parts.substr(start, end - start));
+        start = end + 1;
+    }
+    if (IsFile(found)) return found;
+
+    found = FindEntry(modelFolder, parts.substr(parts.rfind(L'/') + 1));
+    return IsFile(found) ? found : fs::path();
+}
+
+}  // namespace Zuv

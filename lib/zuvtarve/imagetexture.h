@@ -1,0 +1,37 @@
+#pragma once
+
+#include <array>
+#include <filesystem>
+#include <string_view>
+
+#include "zuvtarve/texture.h"
+
+// What the readers' textures have in common: an image, laid on each face by a transform of its own.
+namespace Zuv {
+
+class ImageTexture : public TextureData {
+public:
+    // Null when the file holds no picture.
+    static Handle<TextureData> load(const std::filesystem::path& file);
+
+    RasterData* raster() const { return raster_.get(); }
+
+    std::uint32_t texelAt(const Point<2>& uv) const override { return raster_->texelAt(uv); }
+    Handle<TextureReference> makeReference(const TextureHelper& helper, std::uint32_t tag) const override;
+
+private:
+    explicit ImageTexture(Handle<RasterData> raster) : raster_(std::move(raster)) {}
+
+    Handle<RasterData> raster_;
+};
+
+// The transform for a triangle that was read: it takes points of the model to texture coordinates, and the
+// corners to the given ones. The corners are `scale` times as large as the model.
+NonUniformTransform<3> TextureTransform(double scale, const std::array<Point<3>, 3>& corners,
+                                        const std::array<Vector<3>, 3>& coordinates);
+
+// The picture that a model names, often as it was called on another computer: by the whole name as seen from
+// the model's folder, then ignoring case, then by its last part in that folder. Empty when there is none.
+std::filesystem::path FindTextureFile(const std::filesystem::path& modelFolder, std::wstring_view name);
+
+}  // namespace Zuv
