@@ -5,11 +5,11 @@
 #include <unordered_set>
 
 #include "platform/safefile.h"
-#include "zuvcore/messages.h"
 #include "zuvcore/units.h"
 #include "zuvcore/widestring.h"
 #include "zuvtarve/3ds/chunks.h"
 #include "zuvtarve/errors.h"
+#include "zuvtarve/filereason.h"
 #include "zuvtarve/smoothmodelimp.h"
 
 // Meshes of the format hold little: a large model becomes several.
@@ -236,17 +236,6 @@ private:
     std::vector<std::uint16_t> vertexNumbers;
 };
 
-std::wstring Reason(Platform::Status error) {
-    static constexpr struct {
-        Platform::Status error;
-        int status;
-    } known[] = {{Platform::DiskFull, -14},       {Platform::VolumeLocked, -15},
-                 {Platform::NoPermission, -16},   {Platform::FileNotFound, -24},
-                 {Platform::FolderNotFound, -24}, {Platform::BadFileName, -18}};
-    const auto found = std::ranges::find(known, error, [](const auto& entry) { return entry.error; });
-    return ErrorText(found == std::end(known) ? -6 : found->status);
-}
-
 }  // namespace
 
 bool SmoothModelImp::exportFaces(std::span<const Material* const> materials,
@@ -262,10 +251,10 @@ bool SmoothModelImp::exportFaces(std::span<const Material* const> materials,
         throw ExportError(56, L"Error in model export\n%ls", error.wideWhat());
     }
     Platform::SafeFile file(path);
-    if (file.status()) throw BadFile(18, L"Could not open file\n%ls", Reason(file.status()), path);
+    if (file.status()) throw BadFile(18, L"Could not open file\n%ls", FileReason(file.status()), path);
     file.write(contents);
     if (const Platform::Status error = file.commit())
-        throw BadFile(57, L"Could not write database\n%ls", Reason(error), path);
+        throw BadFile(57, L"Could not write database\n%ls", FileReason(error), path);
     return true;
 }
 

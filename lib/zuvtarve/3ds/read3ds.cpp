@@ -4,14 +4,13 @@
 #include <cmath>
 #include <unordered_map>
 
+#include "platform/files.h"
 #include "solids/surface.h"
-#include "zuvcore/pathtext.h"
-#include "zuvcore/rawfile.h"
-#include "zuvcore/widestring.h"
 #include "zuvtarve/3ds/chunks.h"
 #include "zuvtarve/3ds/placement.h"
 #include "zuvtarve/3ds/texturetags.h"
 #include "zuvtarve/errors.h"
+#include "zuvtarve/filereason.h"
 #include "zuvtarve/imagetexture.h"
 
 namespace Zuv {
@@ -31,15 +30,8 @@ Rgb ToRgb(const Studio::Colour& colour) {
 
 Studio::File ReadFile(const std::filesystem::path& path) {
     std::string contents;
-    try {
-        RawFileReader file = RawFileReader::open(TextFromPath(path));
-        for (std::size_t read = 1, size = 0; read; contents.resize(size += read)) {
-            contents.resize(std::max<std::size_t>(2 * size, 1 << 16));
-            read = file.read(std::span(contents).subspan(size));
-        }
-    } catch (const ZuvError& error) {
-        throw BadFile(18, L"Could not open file\n%ls", error.wideWhat(), path);
-    }
+    if (const Platform::Status error = Platform::readFile(path, contents))
+        throw BadFile(18, L"Could not open file\n%ls", FileReason(error), path);
     try {
         return Studio::Read(contents);
     } catch (const Studio::ChunkError& error) {
