@@ -14,7 +14,7 @@ public:
     explicit Tidier(Clump& clump) : clump_(clump) {}
 
     void mergePoints() {
-        PointLocator locator(clump_.extent());
+        PointLocator locator;
         for (PointNode& point : clump_.points_) {
             if (!point.edges) continue;
             if (PointRef earlier = locator.nearest(point.position)) {

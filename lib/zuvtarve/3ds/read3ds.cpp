@@ -134,15 +134,13 @@ private:
         toSurface.postMultiply(UniformTransform<3>::makeScaling(WorkingScale));
         std::vector<Point<3>> positions;
         positions.reserve(mesh.vertices.size());
-        Extent<3> extent;
         for (const Studio::Triple& vertex : mesh.vertices) {
             if (positions.size() % 256 == 0) report(0.5 * positions.size() / mesh.vertices.size());
             positions.push_back(toSurface.preMultiply(ToPoint(vertex)));
-            if (isPlace(positions.back())) extent |= positions.back();
         }
 
         auto surface = KSTNSurface::create();
-        PointLocator locator(extent);
+        PointLocator locator;
         std::vector<Clump::PointRef> points(positions.size());
         TextureTagMap tags;
         std::vector<Clump::FaceRef> faces;
