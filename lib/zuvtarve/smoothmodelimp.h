@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "zuvcore/collection.h"
 #include "zuvtarve/samevalues.h"
 #include "zuvtarve/smoothmodel.h"
@@ -50,6 +52,10 @@ private:
     void addTriangleRecord(TriFace& face, const std::array<TriVertex*, 3>& corners,
                            const std::array<const Vector<3>*, 3>& normals,
                            const std::array<EdgeKind, 3>& edges, Handle<TextureReference> texture = {});
+
+    // Keeps what there is when it is right for these lights. progress hears the fraction done.
+    void prepareShadows(const Lighting& lighting, const std::vector<Plane>& sections,
+                        const std::function<void(double)>& progress);
 
     Collection<TriFace> faces_;
     Collection<Triangle> triangles_;

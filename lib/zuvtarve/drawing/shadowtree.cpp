@@ -1,0 +1,302 @@
+#include "zuvtarve/drawing/shadowtree.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "zuvcore/parallel.h"
+
+namespace Zuv {
+
+namespace {
+
+constexpr std::size_t LeafSize = 4;
+constexpr std::size_t PartSize = 1 << 14;  // triangles that one thread takes at a time
+constexpr int DeepestByCost = 48;          // below that, boxes are halved by number: so trees end
+constexpr int Deepest = DeepestByCost + 33;
+
+constexpr float Largest = std::numeric_limits<float>::max();
+
+}  // namespace
+
+void ShadowTree::Box::add(const Box& other) {
+    minX = std::min(minX, other.minX);
+    minY = std::min(minY, other.minY);
+    maxX = std::max(maxX, other.maxX);
+    maxY = std::max(maxY, other.maxY);
+    minZ = std::min(minZ, other.minZ);
+}
+
+ShadowTree::ShadowTree(const Collection<Triangle>& triangles, const Camera& light, double theTolerance,
+                       const std::function<void(double)>& progress)
+    : tolerance(theTolerance) {
+    const std::size_t count = triangles.size();
+    if (count == 0) return;
+    const int parts = static_cast<int>((count + PartSize - 1) / PartSize);
+    const auto inParts = [&](auto work, double from, double to) {
+        RunInOrder(
+            parts,
+            [&](int part) {
+                return [&, part] {
+                    const std::size_t end = std::min(count, (part + 1) * PartSize);
+                    for (std::size_t i = part * PartSize; i < end; ++i) work(i);
+                    return true;
+                };
+            },
+            [&](int part, bool) { progress(from + (to - from) * (part + 1) / parts); });
+    };
+
+    std::vector<Entry> entries(count);
+    inParts(
+        [&](std::size_t i) {
+            Extent<3> extent;
+            for (const TriVertex* corner : triangles[i].corners) extent |= light.toView(corner->position);
+            entries[i] = {{static_cast<float>(extent.min.x), static_cast<float>(extent.min.y),
+                           static_cast<float>(extent.max.x), static_cast<float>(extent.max.y),
+                           static_cast<float>(extent.min.z)},
+                          static_cast<std::uint32_t>(i)};
+        },
+        0, 0.2);
+
+    build(entries, [&](double fraction) { progress(0.2 + 0.6 * fraction); });
+
+    casters.resize(count);
+    inParts(
+        [&](std::size_t i) {
+            const Triangle& triangle = triangles[entries[i].triangle];
+            Caster& caster = casters[i];
+            for (int k = 0; k < 3; ++k) {
+                const Point<3> corner = light.toView(triangle.corners[k]->position);
+                caster.corners[k] = {corner.x, corner.y};
+            }
+            const Plane plane = light.planeToView(triangle.plane);
+            caster.normal = plane.normal().z < 0 ? -plane.normal() : plane.normal();
+            caster.offset = dot(ToVector(plane.point()), caster.normal) + tolerance;
+            caster.face = triangle.face;
+        },
+        0.8, 1);
+}
+
+// The upper nodes are made here, what is below each of them on another thread.
+void ShadowTree::build(std::span<Entry> entries, const std::function<void(double)>& progress) {
+    struct Range {
+        std::size_t node, first, count;
+        int depth;
+    };
+    std::vector<Range> open{{0, 0, entries.size(), 0}}, parts;
+    nodes.resize(1);
+    for (std::size_t i = 0; i < open.size(); ++i) {
+        const Range range = open[i];
+        if (range.count <= std::max(PartSize, entries.size() / 64)) {
+            parts.push_back(range);
+            continue;
+        }
+        const std::size_t middle =
+            divide(entries.subspan(range.first, range.count), range.depth > DeepestByCost);
+        const std::size_t child = nodes.size();
+        nodes.resize(child + 2);
+        nodes[range.node].first = static_cast<std::uint32_t>(child);
+        open.push_back({child, range.first, middle, range.depth + 1});
+        open.push_back({child + 1, range.first + middle, range.count - middle, range.depth + 1});
+        progress(0);
+    }
+
+    const std::size_t upper = nodes.size();
+    std::vector<bool> isParent(upper, true);
+    for (const Range& part : parts) isParent[part.node] = false;
+    RunInOrder(
+        static_cast<int>(parts.size()),
+        [&](int i) {
+            return [&, part = parts[i]] {
+                std::vector<Node> below(1);
+                buildBelow(below, 0, entries.subspan(part.first, part.count),
+                           static_cast<std::uint32_t>(part.first), part.depth);
+                return below;
+            };
+        },
+        [&](int i, std::vector<Node> below) {
+            // The first of them takes the place that waits for it, the others come last.
+            const std::size_t moved = nodes.size() - 1;
+            for (Node& node : below)
+                if (node.count == 0) node.first += static_cast<std::uint32_t>(moved);
+            nodes[parts[i].node] = below[0];
+            nodes.insert(nodes.end(), below.begin() + 1, below.end());
+            progress((i + 1.0) / parts.size());
+        });
+    for (std::size_t i = upper; i-- > 0;)
+        if (isParent[i]) {
+            nodes[i].box = nodes[nodes[i].first].box;
+            nodes[i].box.add(nodes[nodes[i].first + 1].box);
+        }
+}
+
+void ShadowTree::buildBelow(std::vector<Node>& nodes, std::size_t node, std::span<Entry> entries,
+                            std::uint32_t first, int depth) {
+    if (entries.size() <= LeafSize) {
+        Box box = entries[0].box;
+        for (const Entry& entry : entries.subspan(1)) box.add(entry.box);
+        nodes[node] = {box, first, static_cast<std::uint32_t>(entries.size())};
+        return;
+    }
+    const std::size_t middle = divide(entries, depth > DeepestByCost);
+    const std::size_t child = nodes.size();
+    nodes.resize(child + 2);
+    buildBelow(nodes, child, entries.first(middle), first, depth + 1);
+    buildBelow(nodes, child + 1, entries.subspan(middle), first + static_cast<std::uint32_t>(middle),
+               depth + 1);
+    Box box = nodes[child].box;
+    box.add(nodes[child + 1].box);
+    nodes[node] = {box, static_cast<std::uint32_t>(child), 0};
+}
+
+namespace {
+
+// Where a box counts as lying on each axis.
+struct Place {
+    float at[3];
+};
+
+}  // namespace
+
+// Sorts the entries into two parts and returns the size of the first. Neither is empty. The parts are chosen
+// so that searches take few steps: a box is looked into the more often, the wider it is and the nearer to the
+// light.
+std::size_t ShadowTree::divide(std::span<Entry> entries, bool evenly) {
+    constexpr int Bins = 12;
+    constexpr std::size_t Samples = 512;  // as good as all
+    const auto placeOf = [](const Box& box) {
+        return Place{{box.minX + box.maxX, box.minY + box.maxY, box.minZ * 2}};
+    };
+
+    const std::size_t step = (entries.size() + Samples - 1) / Samples;
+    Place low{{Largest, Largest, Largest}}, high{{-Largest, -Largest, -Largest}};
+    for (std::size_t i = 0; i < entries.size(); i += step) {
+        const Place place = placeOf(entries[i].box);
+        for (int k = 0; k < 3; ++k) {
+            low.at[k] = std::min(low.at[k], place.at[k]);
+            high.at[k] = std::max(high.at[k], place.at[k]);
+        }
+    }
+
+    if (!evenly) {
+        struct Bin {
+            Box box{Largest, Largest, -Largest, -Largest, Largest};
+            int count = 0;
+        };
+        Bin bins[3][Bins];
+        float scale[3];
+        for (int k = 0; k < 3; ++k) {
+            const float size = high.at[k] - low.at[k];
+            scale[k] = size > 0 ? Bins * 0.9999f / size : 0;
+        }
+        const auto binOf = [&](const Place& place, int k) {
+            return static_cast<int>(std::clamp((place.at[k] - low.at[k]) * scale[k], 0.0f, Bins - 1.0f));
+        };
+        for (std::size_t i = 0; i < entries.size(); i += step) {
+            const Box& box = entries[i].box;
+            const Place place = placeOf(box);
+            for (int k = 0; k < 3; ++k) {
+                Bin& bin = bins[k][binOf(place, k)];
+                bin.box.add(box);
+                ++bin.count;
+            }
+        }
+
+        const float farthest = high.at[2] / 2;
+        const auto cost = [&](const Bin& bin) {
+            if (bin.count == 0) return 0.0f;
+            constexpr float Thin = 1e-3f;  // also what has no width is looked into
+            return (bin.box.maxX - bin.box.minX + Thin) * (bin.box.maxY - bin.box.minY + Thin) *
+                   (farthest - bin.box.minZ + Thin) * static_cast<float>(bin.count);
+        };
+        float best = Largest;
+        int bestAxis = 0, bestBin = 0;
+        for (int k = 0; k < 3; ++k) {
+            if (scale[k] == 0) continue;
+            float costAbove[Bins];
+            Bin sum;
+            for (int b = Bins - 1; b > 0; --b) {
+                sum.box.add(bins[k][b].box);
+                sum.count += bins[k][b].count;
+                costAbove[b] = sum.count ? cost(sum) : Largest;
+            }
+            sum = {};
+            for (int b = 1; b < Bins; ++b) {
+                sum.box.add(bins[k][b - 1].box);
+                sum.count += bins[k][b - 1].count;
+                const float both = sum.count ? cost(sum) + costAbove[b] : Largest;
+                if (both < best) {
+                    best = both;
+                    bestAxis = k;
+                    bestBin = b;
+                }
+            }
+        }
+        if (best < Largest) {
+            const auto middle = std::partition(entries.begin(), entries.end(), [&](const Entry& entry) {
+                return binOf(placeOf(entry.box), bestAxis) < bestBin;
+            });
+            return static_cast<std::size_t>(middle - entries.begin());
+        }
+    }
+
+    int widest = 0;
+    for (int k = 1; k < 3; ++k)
+        if (high.at[k] - low.at[k] > high.at[widest] - low.at[widest]) widest = k;
+    const std::size_t half = entries.size() / 2;
+    std::nth_element(entries.begin(), entries.begin() + half, entries.end(),
+                     [&](const Entry& a, const Entry& b) {
+                         return placeOf(a.box).at[widest] < placeOf(b.box).at[widest];
+                     });
+    return half;
+}
+
+bool ShadowTree::covers(const Caster& caster, const Point<3>& point, std::span<const Plane> sections) const {
+    const double behind = dot(ToVector(point), caster.normal) - caster.offset;
+    if (!(behind >= 0)) return false;
+
+    // On one side of all three edges. Of two triangles that share an edge, one has each point of it.
+    bool left = true, right = true;
+    for (int k = 0; k < 3; ++k) {
+        const Point<2>&a = caster.corners[k], &b = caster.corners[k == 2 ? 0 : k + 1];
+        const double side = (a.x - point.x) * (b.y - point.y) - (a.y - point.y) * (b.x - point.x);
+        left &= side >= 0;
+        right &= side <= 0;
+    }
+    if (!left && !right) return false;
+
+    const Material& material = *caster.face->material;
+    if (!material.castsShadows || material.hidden) return false;
+    if (sections.empty()) return true;
+    const Point<3> between{point.x, point.y, point.z - (behind + tolerance) / caster.normal.z};
+    return std::none_of(sections.begin(), sections.end(),
+                        [&](const Plane& section) { return section.distance(between) < 0; });
+}
+
+bool ShadowTree::covers(const Point<3>& point, std::span<const Plane> sections, Hint& hint) const {
+    if (casters.empty()) return false;
+    if (covers(casters[hint], point, sections)) return true;
+
+    const float x = static_cast<float>(point.x), y = static_cast<float>(point.y),
+                z = static_cast<float>(point.z);
+    std::uint32_t open[Deepest];
+    int count = 0;
+    open[count++] = 0;
+    while (count > 0) {
+        const Node& node = nodes[open[--count]];
+        if (!node.box.holds(x, y, z)) continue;
+        if (node.count == 0) {
+            open[count++] = node.first + 1;
+            open[count++] = node.first;
+            continue;
+        }
+        for (std::uint32_t i = node.first; i < node.first + node.count; ++i)
+            if (covers(casters[i], point, sections)) {
+                hint = i;
+                return true;
+            }
+    }
+    return false;
+}
+
+}  // namespace Zuv

@@ -1,0 +1,69 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <functional>
+#include <span>
+#include <vector>
+
+#include "zuvcore/collection.h"
+#include "zuvtarve/cameras.h"
+#include "zuvtarve/triangle.h"
+
+namespace Zuv {
+
+// The triangles of a model as a parallel light sees them, in a tree of boxes: what lies between a point and
+// the light is found by looking only into boxes that hold the point's column and begin before it. Points and
+// planes here are in the light's view.
+class ShadowTree {
+public:
+    // A triangle's shadow begins `tolerance` behind its plane, so that none falls on the triangle itself.
+    // progress hears the fraction done, from this thread; what it throws ends the building.
+    ShadowTree(const Collection<Triangle>& triangles, const Camera& light, double tolerance,
+               const std::function<void(double)>& progress);
+
+    // Where the last search ended: the next point is often in the shadow of the same triangle. Starts at 0.
+    using Hint = std::uint32_t;
+
+    // Whether the point lies in shadow. What is behind one of the sections throws none.
+    bool covers(const Point<3>& point, std::span<const Plane> sections, Hint& hint) const;
+
+private:
+    // Seen from the light, and endless away from it, as shadows are. Single precision will do: rounding keeps
+    // the order of numbers.
+    struct Box {
+        float minX, minY, maxX, maxY, minZ;
+
+        void add(const Box& other);
+        bool holds(float x, float y, float z) const {
+            return minX <= x && x <= maxX && minY <= y && y <= maxY && minZ <= z;
+        }
+    };
+    struct Node {
+        Box box;
+        std::uint32_t first;  // of its triangles, or of its two children, which are neighbours
+        std::uint32_t count;  // of its triangles; 0 when it has children
+    };
+    struct Entry {  // a triangle on its way into the tree
+        Box box;
+        std::uint32_t triangle;
+    };
+    struct Caster {
+        std::array<Point<2>, 3> corners;
+        Vector<3> normal;  // away from the light
+        double offset;     // along the normal, to where the shadow begins
+        const TriFace* face;
+    };
+
+    void build(std::span<Entry> entries, const std::function<void(double)>& progress);
+    static void buildBelow(std::vector<Node>& nodes, std::size_t node, std::span<Entry> entries,
+                           std::uint32_t first, int depth);
+    static std::size_t divide(std::span<Entry> entries, bool evenly);
+    bool covers(const Caster& caster, const Point<3>& point, std::span<const Plane> sections) const;
+
+    std::vector<Node> nodes;
+    std::vector<Caster> casters;
+    double tolerance;
+};
+
+}  // namespace Zuv
