@@ -11,7 +11,7 @@ namespace Zuv {
 class ModelShadows;
 
 // The scene model. Its parts are in several files: this one's builds it, addclump.cpp takes clumps apart,
-// renderer.cpp draws it, shadows.cpp knows what lies in whose shadow.
+// drawing/ draws it and knows what lies in whose shadow.
 class SmoothModelImp final : public SmoothModel {
 public:
     SmoothModelImp();
