@@ -1,0 +1,18 @@
+#include "kstnkr/xml/loader.h"
+
+#include "kstnkr/records/krdmsrec.h"
+
+namespace Zuv {
+
+void KSTNLoader::bodyHook(KRDMSRec& layer, const KRPtrBase& parent) { layer.recreateImp(parent); }
+void KSTNLoader::objectHook(KRDMSRec& objectLike, const KRPtrBase& ocd, const LayLinkPath&) {
+    objectLike.recreateImp(ocd);
+}
+
+void KSTNLoader::addPrimitiveLink(const KRPtrBase& record, const PriLinkPath& path) {
+    if (!document_) document_ = record.document();
+    if (record.document() != document_) throw ZuvError(L"Record loaded into wrong document");
+    links_.emplace(path, record.address());
+}
+
+}  // namespace Zuv

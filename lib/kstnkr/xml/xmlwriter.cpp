@@ -1,0 +1,128 @@
+#include "kstnkr/xml/xmlwriter.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <exception>
+
+#include "zuvcore/pathtext.h"
+
+namespace Zuv {
+
+XMLWriter::Element::Element(XMLWriter& writer, const wchar_t* name)
+    : writer_(writer), name_(name), outerText_(writer.textWritten_), exceptions_(std::uncaught_exceptions()) {
+    if (writer.startTagOpen_) writer.write(L">");
+    writer.write(L"\r\n<");
+    writer.write(name);
+    writer.startTagOpen_ = true;
+}
+
+XMLWriter::Element::~Element() noexcept(false) {
+    if (std::uncaught_exceptions() > exceptions_) return;  // the file is lost anyway
+    if (writer_.startTagOpen_) {
+        writer_.write(L"/>");
+    } else {
+        writer_.write(writer_.textWritten_ ? L"</" : L"\r\n</");
+        writer_.write(name_);
+        writer_.write(L">");
+    }
+    writer_.startTagOpen_ = false;
+    writer_.textWritten_ = outerText_;
+}
+
+void XMLWriter::attribute(const wchar_t* name, std::wstring_view value) {
+    write(L" ");
+    write(name);
+    write(L"=\"");
+    writeEscaped(value, false);
+    write(L"\"");
+}
+
+void XMLWriter::enumAttribute(const wchar_t* name, std::int64_t code, EnumTable words) {
+    if (const wchar_t* word = WordOf(words, code)) attribute(name, word);
+}
+
+void XMLWriter::unsignedAttribute(const wchar_t* name, std::uint64_t value) {
+    attribute(name, std::to_wstring(value));
+}
+
+void XMLWriter::signedAttribute(const wchar_t* name, std::int64_t value) {
+    attribute(name, std::to_wstring(value));
+}
+
+void XMLWriter::doubleAttribute(const wchar_t* name, double value, int power) {
+    if (value == 0) return attribute(name, L"0");
+    if (!std::isfinite(value))
+        return attribute(name, std::isnan(value) ? L"NAN" : value > 0 ? L"INF" : L"-INF");
+
+    char text[40];
+    char* end = std::to_chars(text, std::end(text), value, std::chars_format::scientific, 16).ptr;
+    char* const mark = std::find(text, end, 'e');
+    int exponent = 0;
+    std::from_chars(mark[1] == '+' ? mark + 2 : mark + 1, end, exponent);
+    exponent += power;
+    end = mark;
+    while (end[-1] == '0') --end;
+    if (end[-1] == '.') --end;
+    if (exponent != 0) {
+        *end++ = 'E';
+        end = std::to_chars(end, std::end(text), exponent).ptr;
+    }
+    attribute(name, std::wstring(text, end));
+}
+
+void XMLWriter::quarkAttribute(const wchar_t* name, Quark value) {
+    if (value) return attribute(name, value.text());
+    write(L" ");
+    write(name);
+    write(L"=\"&");
+    write(NullEntity);
+    write(L";\"");
+}
+
+void XMLWriter::fileAttribute(const wchar_t* name, const std::wstring& path, int) {
+    const bool special = path.starts_with(L'<');
+    if (special || baseFolder.empty() || FileLayer::current().isURL(path)) return attribute(name, path);
+    attribute(name, TextFromPath(PathFromText(path).lexically_relative(PathFromText(baseFolder))));
+}
+
+void XMLWriter::beginContent() {
+    if (startTagOpen_) write(L">");
+    startTagOpen_ = false;
+    textWritten_ = true;
+}
+
+void XMLWriter::text(std::wstring_view text) {
+    beginContent();
+    writeEscaped(text, true);
+}
+
+void XMLWriter::rawText(std::wstring_view text) {
+    beginContent();
+    write(text);
+}
+
+void XMLWriter::base64(std::span<const std::byte> bytes) {
+    static constexpr wchar_t digits[] = L"ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
+    beginContent();
+    std::wstring out;
+    int group = 0;
+    for (std::size_t i = 0; i < bytes.size(); i += 3) {
+        if (++group == 20) {
+            out += L"\r\n";
+            group = 0;
+        }
+        const std::size_t left = bytes.size() - i;
+        const auto byte = [&](std::size_t k) {
+            return k < left ? std::to_integer<unsigned>(bytes[i + k]) : 0;
+        };
+        const unsigned bits = byte(0) << 16 | byte(1) << 8 | byte(2);
+        out += digits[bits >> 18];
+        out += digits[bits >> 12 & 63];
+        out += left > 1 ? digits[bits >> 6 & 63] : L'=';
+        out += left > 2 ? digits[bits & 63] : L'=';
+    }
+    write(out + L"\r\n");
+}
+
+}  // namespace Zuv
