@@ -232,8 +232,8 @@ void KRClump::refreshExtents() {
 
 KRClump::KRClump(const KRPtrBase& record) : KRPrim(Image(), record) {
     const Image own = ReadImage(record, FixedSize);
-    if (!isAlias(own)) return load(record);
-    load(aliasSource(own));
+    load(isAlias(own) ? aliasSource(own) : record);
+    if (!isAlias(own)) return;
     const KRPtrBase object = record.parent();
     if (object.exists()) transform(ownerTransform(object));
     data_.put(ReadonlyAt, std::uint8_t{1});

@@ -10,7 +10,8 @@
 namespace Zuv {
 
 ExtrudeDisplace::ExtrudeDisplace(const Vector<3>& displacement) : displacement_(displacement) {
-    if (!displacement.isFinite() || !(dot(displacement, displacement) >= 1)) throw GeometryError(1210);
+    const double squared = dot(displacement, displacement);
+    if (!(squared >= 1) || !std::isfinite(squared)) throw GeometryError(1210);
 }
 
 // ---- The profile
@@ -45,7 +46,7 @@ Extrudable::Extrudable(const KRLineLike& line, unsigned chordsPerTurn, bool forc
 
 void Extrudable::reverse() {
     std::ranges::reverse(points);
-    std::ranges::reverse(creases);
+    std::reverse(creases.begin(), creases.end());
 }
 
 void Extrudable::transform(const Transform<3>& transform) {

@@ -214,10 +214,12 @@ int KRLineLike::sideOfPlane(const Plane& plane) const {
     return side ? 1 : -1;
 }
 
-ExtentState KRLineLike::extentFromPoints() const {
+ExtentState KRLineLike::extentFromPoints() const { return extentIn(ptr_ ? ptr_.parent() : KRPtrBase()); }
+
+ExtentState KRLineLike::extentIn(const KRPtrBase& object) const {
     Extent<3> result = LinePointsExtent(points_);
     const Quark style = linestyle();
-    const auto* strokes = style && ptr_.document() ? ptr_.document()->linestyle(style) : nullptr;
+    const auto* strokes = style && object.document() ? object.document()->linestyle(style) : nullptr;
     if (!strokes || points_.size() < 2) return result;
 
     const std::size_t segments = points_.size() - 1;
@@ -225,7 +227,6 @@ ExtentState KRLineLike::extentFromPoints() const {
     for (const LinestyleStroke& stroke : *strokes) {
         if (stroke.kind == LinestyleStroke::NotDrawn || (stroke.onlyClosed && !closed)) continue;
         double offset = stroke.offset;
-        const KRPtrBase object = ptr_ ? ptr_.parent() : KRPtrBase();
         if (stroke.kind == LinestyleStroke::Scaled && object.exists())
             offset *= ownerTransform(object).scale();
         if (!(std::abs(offset) >= 1)) continue;
@@ -308,6 +309,7 @@ Image KRLineLike::storedImage() {
     const auto numbers = numbersOf(std::span(points_).first(std::min(points_.size(), pointsPerRecord())));
     Image image = data_;
     image.resize(data_.size() + numbers.size_bytes());
+    data_.put(0, static_cast<std::uint32_t>(image.size()));
     image.put(0, static_cast<std::uint32_t>(image.size()));
     std::ranges::copy(std::as_bytes(numbers), image.bytes().begin() + data_.size());
     return image;
@@ -334,6 +336,7 @@ void KRLineLike::putmem() {
 KRPtrBase KRLineLike::recreateImp(const KRPtrBase& object) {
     CheckRecord(object, {PlainObjectRecord, 0});
     data_.put(ReadonlyAt, std::uint8_t{0});
+    extentIn(object).store(data_, ExtentAt);
     const RecordKind& kind = *FindRecordKind(type());
     ptr_ = object.createChild(kind.list, kind.placement, storedImage());
     if (points_.size() > pointsPerRecord()) storeOverflow(ptr_);

@@ -86,6 +86,7 @@ private:
         markExtentUnknown();
         return points_;
     }
+    ExtentState extentIn(const KRPtrBase& object) const;
     std::size_t pointsPerRecord() const;
     Image storedImage();
     void storeOverflow(const KRPtrBase& record) const;

@@ -151,7 +151,7 @@ TEST(KRClump, TurnsItsFacesWhenItIsMirrored) {
 TEST(KRClump, ComesBackFromTheStore) {
     const auto document = MakeHandle<MemoryDocument>();
     const KRPtrBase object = document->add(document->root(), 0, plainObject());
-    KRClump clump = clumpOf(halfCylinder(4000));  // points and faces need several records
+    KRClump clump = clumpOf(halfCylinder(16000));  // points and faces need several records
     clump.setColour(DrawingColour::fromRGBA(0x80FF0000));
     const KRPtrBase record = clump.recreateWithLinkNumber(object);
     EXPECT_EQ(record.read().image().size(), 104u);

@@ -8,7 +8,9 @@
 
 #include "kstnkr/lines/extrusion.h"
 #include "kstnkr/lines/krline.h"
+#include "kstnkr/records/ownership.h"
 #include "kstnkr/records/recordname.h"
+#include "kstnkr/testing/memorydocument.h"
 #include "zuvcore/errors.h"
 
 using namespace Zuv;
@@ -69,7 +71,7 @@ TEST(KRLine, IsBuiltPointByPoint) {
     line.addPoint({200, 0, 0});
     EXPECT_TRUE(line.valid());
     EXPECT_EQ(positions(line), (std::vector<Point<3>>{{0, 0, 0}, {100, 0, 0}, {200, 0, 0}}));
-    EXPECT_EQ(line.segment(0).bulge, 1);
+    EXPECT_EQ(line.segment(0).arcMidPoint(), (Point<3>{50, -50, 0}));
     EXPECT_FALSE(line.segment(1).isArc());
     EXPECT_THROW(line.setLinestyle({}), std::logic_error);
     line.setStartMark(false);
@@ -128,7 +130,7 @@ TEST(KRLine, KeepsTheArcBesideARepeatedPoint) {
     line.addSegment({{0.5, 0, 0}, 0.4, {0, 0, 1}, {50, 0, 0}});
     EXPECT_TRUE(line.removeRepeatedPoints());
     ASSERT_EQ(line.pointCount(), 2u);
-    EXPECT_NEAR(line.segment(0).bulge, 0.4, 1e-12);
+    EXPECT_NEAR(line.segment(0).arcMidPoint().y, -0.2 * 50, 0.2);
 }
 
 TEST(KRLine, FindsArcsForTheImageOfAnArc) {
@@ -136,7 +138,7 @@ TEST(KRLine, FindsArcsForTheImageOfAnArc) {
     KRLine same;
     same.addTransformedArc(quarter, UniformTransform<3>());
     ASSERT_EQ(same.pointCount(), 2u);
-    EXPECT_NEAR(same.segment(0).bulge, quarter.bulge, 1e-12);
+    EXPECT_LT(same.segment(0).arcMidPoint().distance(quarter.arcMidPoint()), 1e-9);
 
     // An ellipse, 100,000 by 20,000: no point lies further than a unit from it.
     const BulgeSegment half({100, 0, 0}, 1, {0, 0, 1}, {-100, 0, 0});
@@ -167,9 +169,9 @@ TEST(KRLine, TellsTheSideOfAPlane) {
         {{{0, 0, 0}, {9, 0, 0}}, 1},
         {{{0, 0, -1}, {9, 0, -1}}, -1},
         {{{0, 0, -5}, {0, 0, 5}}, 0},
-        {{{0, 0, 10}, 1, {0, 1, 0}, {100, 0, 10}}, 0},   // dips below
-        {{{0, 0, 10}, -1, {0, 1, 0}, {100, 0, 10}}, 1},  // rises
-        {{{0, 0, -10}, -1, {0, 1, 0}, {100, 0, -10}}, 0},
+        {{{0, 0, 10}, -1, {0, 1, 0}, {100, 0, 10}}, 0},  // dips below
+        {{{0, 0, 10}, 1, {0, 1, 0}, {100, 0, 10}}, 1},   // rises
+        {{{0, 0, -10}, 1, {0, 1, 0}, {100, 0, -10}}, 0},
     };
     for (const auto& c : cases) {
         KRLine line;
@@ -290,4 +292,82 @@ TEST(Extrusion, RefusesWhatLeadsNowhere) {
     }
     EXPECT_NO_THROW(ExtrudeDisplace({0, 0, 1}));
     EXPECT_THROW(swept(KRLine(), {0, 0, 9}), std::out_of_range);
+}
+
+// ---- The store
+
+namespace {
+
+Image plainObject(double x = 0) {
+    Image object(144, PlainObjectRecord);
+    ExtentState().store(object, ObjectLikeAt::Extent);
+    object.put(ObjectLikeAt::Axes, x);
+    object.put(ObjectLikeAt::Axes + 48, 1.0);
+    return object;
+}
+
+KRLine zigzag(std::size_t points) {
+    KRLine line;
+    for (std::size_t i = 0; i < points; ++i) line.addPoint({i * 10.0, i % 2 * 100.0, 0});
+    return line;
+}
+
+bool samePoints(const KRLine& a, const KRLine& b) {
+    return std::ranges::equal(std::as_bytes(a.points()), std::as_bytes(b.points()));
+}
+
+}  // namespace
+
+TEST(KRLine, ComesBackFromTheStoreWhateverItsLength) {
+    const auto document = MakeHandle<MemoryDocument>();
+    const KRPtrBase object = document->add(document->root(), 0, plainObject());
+    const struct {
+        std::size_t points, record, blocks;
+    } cases[] = {{2, 88 + 64, 0}, {4098, 163992, 0}, {4099, 163992, 1}, {9000, 163992, 2}};
+    for (const auto& c : cases) {
+        KRLine line = zigzag(c.points);
+        const KRPtrBase record = line.recreateWithLinkNumber(object);
+        EXPECT_EQ(record.read().image().size(), c.record);
+        EXPECT_EQ(record.children(2).size(), c.blocks);
+        KRLine stored(record);
+        EXPECT_TRUE(samePoints(stored, line));
+        EXPECT_EQ(stored.data(), line.data());
+
+        stored.setPoints(zigzag(5000).points());
+        stored.putmem();
+        EXPECT_TRUE(samePoints(KRLine(record), stored));
+        stored.setPoints(line.points().first(2));
+        stored.putmem();
+        EXPECT_EQ(record.children(2).size(), 0u);
+        EXPECT_EQ(KRLine(record).pointCount(), 2u);
+    }
+    EXPECT_EQ(nextPrimitiveLinkNumber(object), PriLinkNum(5));
+    for (const KRPtrBase& line : object.children(0)) line.erase();
+    EXPECT_EQ(document->store->recordCount(), 1u);
+}
+
+TEST(KRLine, ReportsPointsThatAreMissing) {
+    const auto document = MakeHandle<MemoryDocument>();
+    const KRPtrBase record = zigzag(5000).recreateImp(document->add(document->root(), 0, plainObject()));
+    record.firstChild(2).eraseFromStore();
+    EXPECT_THROW(KRLine{record}, std::runtime_error);
+    Image image = record.read().image();
+    image.put<std::uint32_t>(76, 0xFFFFFFFF);
+    record.putData(image);
+    EXPECT_THROW(KRLine{record}, std::runtime_error);
+}
+
+TEST(KRLine, HasTheExtentOfAllItsStrokes) {
+    const auto document = MakeHandle<MemoryDocument>();
+    document->linestyles[Quark(L"double")] = {{50, LinestyleStroke::Fixed},
+                                              {-70, LinestyleStroke::Scaled},
+                                              {900, LinestyleStroke::NotDrawn},
+                                              {900, LinestyleStroke::Fixed, true}};
+    const KRPtrBase object = document->add(document->root(), 0, plainObject());
+    KRLine line = lineOf({{0, 0, 0}, {1000, 0, 0}});
+    line.setLinestyle(Quark(L"double"));
+    const KRPtrBase record = line.recreateImp(object);
+    const Extent<3> expected({0, -70, 0}, {1000, 50, 0});
+    EXPECT_EQ(KRPrim::extentState(record, true).extent(), expected);
+    EXPECT_EQ(ExtentState::load(object.read().image(), ObjectLikeAt::Extent).extent(), expected);
 }
