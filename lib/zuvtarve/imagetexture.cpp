@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/imagefile.h"
 #include "zuvcore/pathtext.h"
 #include "zuvcore/widestring.h"
 
@@ -45,14 +46,24 @@ bool IsFile(const fs::path& path) {
 
 }  // namespace
 
-Handle<TextureData> ImageTexture::load(const fs::path& file) {
+Handle<ImageTexture> ImageTexture::load(const fs::path& file) {
     auto raster = MakeHandle<RasterData>(file);
-    if (raster->isEmpty()) return {};
-    return new ImageTexture(std::move(raster));
+    return raster->isEmpty() ? nullptr : new ImageTexture(std::move(raster));
+}
+
+Handle<ImageTexture> ImageTexture::load(const std::string& contents) {
+    Platform::ImageFile read;
+    if (Platform::readImage(contents, read)) return {};
+    auto raster = MakeHandle<RasterData>(read.image);
+    return raster->isEmpty() ? nullptr : new ImageTexture(std::move(raster));
 }
 
 Handle<TextureReference> ImageTexture::makeReference(const TextureHelper& helper, std::uint32_t tag) const {
-    return MakeHandle<ImageTextureReference>(this, helper.transform(tag));
+    return makeReference(helper.transform(tag));
+}
+
+Handle<TextureReference> ImageTexture::makeReference(const NonUniformTransform<3>& toTexture) const {
+    return MakeHandle<ImageTextureReference>(this, toTexture);
 }
 
 NonUniformTransform<3> TextureTransform(double scale, const std::array<Point<3>, 3>& corners,

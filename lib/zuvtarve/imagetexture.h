@@ -2,6 +2,7 @@
 
 #include <array>
 #include <filesystem>
+#include <string>
 #include <string_view>
 
 #include "zuvtarve/texture.h"
@@ -12,12 +13,15 @@ namespace Zuv {
 class ImageTexture : public TextureData {
 public:
     // Null when the file holds no picture.
-    static Handle<TextureData> load(const std::filesystem::path& file);
+    static Handle<ImageTexture> load(const std::filesystem::path& file);
+    static Handle<ImageTexture> load(const std::string& contents);  // of such a file
 
     RasterData* raster() const { return raster_.get(); }
 
     std::uint32_t texelAt(const Point<2>& uv) const override { return raster_->texelAt(uv); }
     Handle<TextureReference> makeReference(const TextureHelper& helper, std::uint32_t tag) const override;
+    // As it lies where the transform takes points of the model to texture coordinates.
+    Handle<TextureReference> makeReference(const NonUniformTransform<3>& toTexture) const;
 
 private:
     explicit ImageTexture(Handle<RasterData> raster) : raster_(std::move(raster)) {}

@@ -15,14 +15,21 @@ int Place(double coordinate, int size) {
     return place >= size ? 0 : place >= 0 ? static_cast<int>(place) : -1;
 }
 
+// No image when the file isn't one.
+Platform::Image ReadFile(const std::filesystem::path& file) {
+    Platform::ImageFile read;
+    return Platform::readImageFile(file, read) ? Platform::Image() : read.image;
+}
+
 }  // namespace
 
-RasterData::RasterData(const std::filesystem::path& file) {
-    Platform::ImageFile read;
-    if (Platform::readImageFile(file, read) || !read.image) return;
-    const std::vector<std::uint8_t> bytes = read.image.pixels(Platform::PixelForm::Rgba);
-    width_ = read.image.width();
-    height_ = read.image.height();
+RasterData::RasterData(const std::filesystem::path& file) : RasterData(ReadFile(file)) {}
+
+RasterData::RasterData(const Platform::Image& image) {
+    if (!image) return;
+    const std::vector<std::uint8_t> bytes = image.pixels(Platform::PixelForm::Rgba);
+    width_ = image.width();
+    height_ = image.height();
     pixels_.resize(std::size_t(width_) * height_);
     const std::size_t rowBytes = std::size_t(width_) * 4;
     for (int y = 0; y < height_; ++y)

@@ -9,6 +9,10 @@
 #include "zuvcore/transform.h"
 
 // Pictures on the surfaces of models. Each reader derives its own classes from the three abstract ones here.
+namespace Platform {
+class Image;
+}
+
 namespace Zuv {
 
 // An image from a file. It repeats endlessly in both directions.
@@ -16,6 +20,7 @@ class RasterData : public Handlable {
 public:
     // What can't be read as a picture gives an empty one.
     explicit RasterData(const std::filesystem::path& file);
+    explicit RasterData(const Platform::Image& image);
     RasterData(int width, int height, std::vector<std::uint32_t> pixels);
 
     bool isEmpty() const { return pixels_.empty(); }

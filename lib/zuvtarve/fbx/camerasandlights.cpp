@@ -1,0 +1,109 @@
+#include <cmath>
+
+#include "zuvcore/widestring.h"
+#include "zuvtarve/fbx/reader.h"
+
+namespace Zuv::Fbx {
+
+namespace {
+
+constexpr double CentimetresPerInch = 2.54;
+
+double HalfTangent(double degrees) {
+    return Angle::fromDegrees(std::min(std::abs(degrees), 179.0) / 2).tan();
+}
+
+Vector<3> Row(const Placement& placement, int row) {
+    const double* const r = placement.axes[row];
+    return {r[0], r[1], r[2]};
+}
+
+double OrElse(double value, double otherwise) {
+    return std::isfinite(value) && value > 0 ? value : otherwise;
+}
+
+// The first file of a name wins where a camera can have two values under one.
+Point<2> FilmOffset(const Object& camera) {
+    if (const Element* both = camera.property("FilmOffset")) {
+        const std::size_t first = FirstPropertyValue(*both);
+        return {both->value(first).real(), both->value(first + 1).real()};
+    }
+    return {camera.real("FilmOffsetX", 0), camera.real("FilmOffsetY", 0)};
+}
+
+}  // namespace
+
+void FbxReader::addCamera(const Object& node, const Object& camera) {
+    enum Aperture { BothWays, Horizontal, Vertical, ByFocalLength };
+    const Placement placement = evaluator_.placement(node);
+    const Point<2> offset = FilmOffset(camera);
+    const double width = OrElse(camera.real("FilmWidth", 0.816), 0),
+                 height = OrElse(camera.real("FilmHeight", 0.612), 0);
+    const int aperture = camera.integer("ApertureMode", Vertical);
+
+    NamedView view;
+    view.name = Utf8ToWide(node.name());
+    view.eye = ToPoint(placement.offset);
+    // Cameras look along their x axis.
+    const Object* const target = node.partAt("LookAtProperty");
+    view.direction = target ? evaluator_.placement(*target).offset : placement.offset + Row(placement, 0);
+    view.parallel = camera.integer("CameraProjectionType", 0) != 0;
+    view.lens = view.parallel ? 0 : 103;
+    view.aspect = OrElse(camera.real("FilmAspectRatio", 4.0 / 3), 1);
+    if (view.parallel) {
+        view.centre = {offset.x * CentimetresPerInch, offset.y * CentimetresPerInch};
+        view.halfSize = std::hypot(width, height) * CentimetresPerInch / 2;
+        model_->views.push_back(view);
+        return;
+    }
+    if (aperture == BothWays)
+        view.centre = {camera.real("OpticalCenterX", 0), camera.real("OpticalCenterY", 0)};
+    if (width > 0) {
+        view.shiftX = -2 * offset.x / width;
+        view.shiftY = 2 * offset.y / width;
+    }
+    const double angle = HalfTangent(camera.real("FieldOfView", 25.114999));
+    const double wide = std::sqrt(1 + 1 / (view.aspect * view.aspect));
+    switch (aperture) {
+        case BothWays:
+            view.halfSize = std::hypot(HalfTangent(camera.real("FieldOfViewX", 40)),
+                                       HalfTangent(camera.real("FieldOfViewY", 40)));
+            break;
+        case Horizontal:
+            view.halfSize = angle * wide;
+            break;
+        case Vertical:
+            view.halfSize = angle * std::sqrt(1 + view.aspect * view.aspect);
+            break;
+        case ByFocalLength:
+            view.halfSize =
+                width * CentimetresPerInch * 10 / 2 / OrElse(camera.real("FocalLength", 34.89), 34.89) * wide;
+            break;
+        default:
+            view.halfSize = 0;
+    }
+    model_->views.push_back(view);
+}
+
+void FbxReader::addLight(const Object& node, const Object& light) {
+    enum { Directional = 1 };
+    if (light.integer("LightType", 0) != Directional) return;
+    const Placement placement = evaluator_.placement(node);
+    const Object* const target = node.partAt("LookAtProperty");
+    // Lights shine down their y axis.
+    const Vector<3> dir =
+        target ? placement.offset - evaluator_.placement(*target).offset : Row(placement, 1);
+
+    ModelLight sun;
+    const Vector<3> colour = light.vector("Color", {1, 1, 1});
+    sun.colour = {colour.x, colour.y, colour.z};
+    sun.intensity = light.real("Intensity", 100);
+    sun.on = light.integer("CastLight", 1) != 0;
+    sun.castsShadows = light.integer("CastShadows", 1) != 0;
+    // Straight from above it has no bearing.
+    if (dir.x != 0 || dir.y != 0) sun.azimuth = -Vector<2>{dir.x, dir.y}.bearing();
+    if (dir.length() > 0) sun.elevation = -dir.elevation();
+    model_->lights.push_back(sun);
+}
+
+}  // namespace Zuv::Fbx

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <filesystem>
+#include <vector>
+
+#include "zuvtarve/fbx/evaluator.h"
+
+namespace Zuv::Fbx {
+
+// What a mesh hangs on, and how it stands there.
+struct Seat {
+    const Object& node;
+    const Object& shape;
+    Placement offset;     // of the shape in the node's coordinates
+    Placement placement;  // of the shape in the scene
+};
+
+// Moves a mesh's points to where its cache, its shapes and its bones have them at time 0.
+void Deform(std::vector<Point<3>>& points, const Seat& seat, Evaluator& evaluator,
+            const std::filesystem::path& folder, const Checkpoint& checkpoint);
+
+}  // namespace Zuv::Fbx

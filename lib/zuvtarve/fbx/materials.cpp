@@ -1,0 +1,154 @@
+#include <algorithm>
+#include <cmath>
+
+#include "zuvcore/format.h"
+#include "zuvcore/messages.h"
+#include "zuvcore/widestring.h"
+#include "zuvtarve/fbx/reader.h"
+
+namespace Zuv::Fbx {
+
+namespace {
+
+constexpr std::wstring_view ProxyPrefix = L"ProxyObject_";
+
+Rgb ToColour(const Vector<3>& v) {
+    const auto channel = [](double value) { return std::clamp(value, 0.0, 1.0); };
+    return {channel(v.x), channel(v.y), channel(v.z)};
+}
+
+bool Near(const Vector<3>& a, const Vector<3>& b) { return dot(a - b, a - b) < 1e-8; }
+
+// Materials of the two classic kinds have a diffuse colour.
+bool IsClassic(const Object& material) {
+    const Element* const model = material.element->find("ShadingModel");
+    const std::wstring name = ToLower(Utf8ToWide(model ? model->value(0).text() : std::string_view()));
+    return name == L"lambert" || name == L"phong";
+}
+
+// As programs write it who know of no colour.
+bool IsUntouched(const Object& material, const Vector<3>& diffuse) {
+    return Near(diffuse, {0.8, 0.8, 0.8}) && Near(material.vector("EmissiveColor", {}), {}) &&
+           Near(material.vector("AmbientColor", {0.2, 0.2, 0.2}), {0.2, 0.2, 0.2}) &&
+           material.real("EmissiveFactor", 1) == 1 && material.real("AmbientFactor", 1) == 1 &&
+           material.real("DiffuseFactor", 1) == 1;
+}
+
+const Element* FirstColour(const Element* holder) {
+    if (!holder) return nullptr;
+    for (const Element& list : holder->children) {
+        if (!list.name.starts_with("Properties")) continue;
+        for (const Element& property : list.children) {
+            const std::string_view type = property.value(1).text();
+            if (type == "Color" || type == "ColorRGB" || type == "ColorRGBA" || type == "ColorAndAlpha")
+                return &property;
+        }
+    }
+    return nullptr;
+}
+
+std::optional<Rgb> ColourOf(const Object& material, bool isProxy) {
+    if (IsClassic(material)) {
+        const Vector<3> diffuse =
+            material.vector("DiffuseColor", material.vector("Diffuse", {0.8, 0.8, 0.8}));
+        if (isProxy && IsUntouched(material, diffuse)) return {};
+        return ToColour(diffuse);
+    }
+    const Element* property = FirstColour(material.element);
+    if (!property) property = FirstColour(material.defaults);
+    if (!property) return {};
+    const std::size_t first = FirstPropertyValue(*property);
+    return ToColour({property->value(first).real(), property->value(first + 1).real(),
+                     property->value(first + 2).real()});
+}
+
+const Object* DiffuseTexture(const Object& material) {
+    const Object* any = nullptr;
+    for (const Link& part : material.parts) {
+        if (part.object->kind != "Texture" || !part.object->element) continue;
+        if (part.property == "DiffuseColor") return part.object;
+        if (!any) any = part.object;
+    }
+    return material.property("DiffuseColor") ? nullptr : any;
+}
+
+}  // namespace
+
+const FbxReader::Surface& FbxReader::surfaceFor(const Object* material, const Object* texture,
+                                                const std::wstring& otherName) {
+    const auto [place, isNew] = surfaces_.try_emplace({material, texture});
+    Surface& surface = place->second;
+    if (!isNew) return surface;
+
+    std::wstring name = otherName;
+    std::optional<Rgb> colour;
+    if (material) {
+        name = Utf8ToWide(material->name());
+        const bool isProxy = name.starts_with(ProxyPrefix);
+        if (isProxy) name.erase(0, ProxyPrefix.size());
+        colour = ColourOf(*material, isProxy);
+        if (!texture) texture = DiffuseTexture(*material);
+    }
+    if (texture) {
+        const auto [loaded, isFirst] = textures_.try_emplace(texture);
+        if (isFirst) loaded->second = loadTexture(*texture);
+        surface.texture = loaded->second;
+    }
+    surface.name = unusedName(name);
+    model_->addMaterial(surface.name, colour ? *colour : Material(L"").colour, false, true, surface.texture);
+    return surface;
+}
+
+std::wstring FbxReader::unusedName(const std::wstring& name) const {
+    std::wstring result = name;
+    for (int i = 1; model_->materials().count(result); ++i) result = FormatWideString(L"%ls %d", name, i);
+    return result;
+}
+
+// For faces whose material the node doesn't have.
+const std::wstring& FbxReader::nameForMissing(const Object& node, int index) {
+    const std::wstring base = baseName(node);
+    const auto [place, isNew] = missing_.try_emplace({base, index});
+    if (isNew) {
+        place->second = unusedName(FormatWideString(MessageText(15999), base, index));
+        model_->addMaterial(place->second, Material(L"").colour);
+    }
+    return place->second;
+}
+
+// That of the part of the scene to which the node belongs.
+std::wstring FbxReader::baseName(const Object& node) const {
+    const auto parentOf = [](const Object& child) -> const Object* {
+        for (const Link& owner : child.owners)
+            if (owner.object->kind == "Model" && owner.property.empty()) return owner.object;
+        return nullptr;
+    };
+    const Object* top = &node;
+    std::wstring endings;
+    for (int level = 0; level < DeepestLevel; ++level) {
+        const Object* const parent = parentOf(*top);
+        if (!parent || !parentOf(*parent)) break;
+        top = parent;
+        endings += MessageText(15998);
+    }
+    std::wstring name = Utf8ToWide(top->name());
+    if (const auto bracket = name.rfind(L'['); bracket != name.npos && !name.starts_with(L"Subregion  ["))
+        name.erase(bracket);
+    return name + endings;
+}
+
+Handle<ImageTexture> FbxReader::loadTexture(const Object& texture) const {
+    checkpoint_();
+    // The image itself may be in the model's file.
+    if (const Object* video = texture.firstPart("Video"); video && video->element)
+        if (const Element* content = video->element->find("Content");
+            content && content->value(0).kind() == Value::Bytes)
+            if (auto embedded = ImageTexture::load(std::string(content->value(0).bytes()))) return embedded;
+    for (const char* child : {"FileName", "RelativeFilename"})
+        if (const Element* name = texture.element->find(child))
+            if (auto loaded = ImageTexture::load(FindTextureFile(folder_, Utf8ToWide(name->value(0).text()))))
+                return loaded;
+    return {};
+}
+
+}  // namespace Zuv::Fbx

@@ -1,0 +1,63 @@
+#pragma once
+
+#include <filesystem>
+#include <map>
+#include <optional>
+#include <string>
+#include <unordered_set>
+
+#include "zuvcore/reporter.h"
+#include "zuvtarve/fbx/deform.h"
+#include "zuvtarve/fbx/mesh.h"
+#include "zuvtarve/imagetexture.h"
+#include "zuvtarve/smoothmodel.h"
+
+namespace Zuv::Fbx {
+
+// Fills a model from a scene, node by node.
+class FbxReader {
+public:
+    FbxReader(const Scene& scene, const std::filesystem::path& folder, Reporter& reporter);
+
+    Handle<SmoothModel> read();
+
+private:
+    // A material of the model, with its texture.
+    struct Surface {
+        std::wstring name;
+        Handle<ImageTexture> texture;
+    };
+
+    void readUnits();
+    void addNode(const Object& node);
+    void progressed(double part) const;  // of the node at hand
+
+    // addmesh.cpp
+    void addMesh(const Object& node, const Object& shape, Mesh mesh);
+
+    // materials.cpp
+    const Surface& surfaceFor(const Object* material, const Object* texture, const std::wstring& otherName);
+    const std::wstring& nameForMissing(const Object& node, int index);
+    std::wstring baseName(const Object& node) const;
+    std::wstring unusedName(const std::wstring& name) const;
+    Handle<ImageTexture> loadTexture(const Object& texture) const;
+
+    // camerasandlights.cpp
+    void addCamera(const Object& node, const Object& camera);
+    void addLight(const Object& node, const Object& light);
+
+    const Scene& scene_;
+    std::filesystem::path folder_;
+    Reporter& reporter_;
+    Checkpoint checkpoint_;
+    Evaluator evaluator_;
+    Handle<SmoothModel> model_;
+    double tolerance_ = 1;  // lengths below it don't matter
+    std::size_t visited_ = 0, total_ = 1;
+
+    std::map<std::pair<const Object*, const Object*>, Surface> surfaces_;  // by material and texture
+    std::map<std::pair<std::wstring, int>, std::wstring> missing_;         // by base name of the node
+    std::map<const Object*, Handle<ImageTexture>> textures_;                 // null: can't be read
+};
+
+}  // namespace Zuv::Fbx

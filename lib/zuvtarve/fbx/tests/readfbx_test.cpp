@@ -1,0 +1,421 @@
+#include "zuvtarve/fbx/readfbx.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <filesystem>
+#include <fstream>
+#include <functional>
+#include <sstream>
+
+#include "zuvcore/messages.h"
+#include "zuvcore/widestring.h"
+#include "zuvtarve/errors.h"
+#include "zuvtarve/smoothmodelimp.h"
+
+using namespace Zuv;
+
+namespace {
+
+const std::filesystem::path Data = TEST_DATA;
+
+struct TestReporter final : Reporter {
+    bool progress(int, int, double fraction) override {
+        sound = sound && fraction >= last && fraction <= 1;
+        last = fraction;
+        return ++calls == stopAt;
+    }
+    double last = 0;
+    int calls = 0, stopAt = -1;
+    bool sound = true;
+};
+
+Handle<SmoothModelImp> Read(const std::filesystem::path& file) {
+    const auto reporter = MakeHandle<TestReporter>();
+    const Handle<SmoothModel> model = ReadModelFbx(file, *reporter);
+    EXPECT_TRUE(reporter->sound);
+    return &dynamic_cast<SmoothModelImp&>(*model);
+}
+
+std::filesystem::path Write(const std::string& name, const std::string& contents) {
+    const std::filesystem::path file = std::filesystem::temp_directory_path() / name;
+    std::ofstream(file, std::ios::binary) << contents;
+    return file;
+}
+
+void ExpectNear(const Point<3>& a, const Point<3>& b, double tolerance = 1e-4) {
+    EXPECT_NEAR(a.distance(b), 0, tolerance)
+        << a.x << ' ' << a.y << ' ' << a.z << " not " << b.x << ' ' << b.y << ' ' << b.z;
+}
+
+// Every triangle that has normals of its own turns to the side to which they point.
+void ExpectOutwards(const SmoothModelImp& model) {
+    for (const Triangle& triangle : model.triangles())
+        for (int i = 0; i < 3; ++i) EXPECT_GT(dot(triangle.cornerNormal(i), triangle.plane.normal()), 0);
+}
+
+// ---- Files made up here, with right = x, front = -y and up = z, as in our models
+
+const std::string Axes =
+    "P: \"UpAxis\", \"int\", \"\", \"\", 2\n P: \"FrontAxis\", \"int\", \"\", \"\", 1\n"
+    "P: \"FrontAxisSign\", \"int\", \"\", \"\", -1\n P: \"CoordAxis\", \"int\", \"\", \"\", 0\n";
+
+std::string File(const std::string& objects, const std::string& connections,
+                 const std::string& settings = Axes) {
+    return "GlobalSettings: { Properties70: {\n" + settings + "} }\nObjects: {\n" + objects +
+           "}\nConnections: {\n" + connections + "}\n";
+}
+
+std::string Node(int id, const std::string& name, const std::string& properties = "",
+                 const char* kind = "Mesh") {
+    return "Model: " + std::to_string(id) + ", \"Model::" + name + "\", \"" + kind +
+           "\" { Properties70: {\n" + properties + "} }\n";
+}
+
+std::string Paint(int id, const std::string& name, const std::string& properties = "") {
+    return "Material: " + std::to_string(id) + ", \"Material::" + name +
+           "\", \"\" { ShadingModel: \"phong\"\n Properties70: {\n" + properties + "} }\n";
+}
+
+// In the plane z = 0.
+std::string Square(int id, const std::string& layers = "") {
+    return "Geometry: " + std::to_string(id) +
+           ", \"Geometry::\", \"Mesh\" { Vertices: *12 { a: 0,0,0,1,0,0,1,1,0,0,1,0 }\n"
+           "PolygonVertexIndex: *4 { a: 0,1,2,-4 }\n" +
+           layers + "Layer: 0 {\n" +
+           (layers.empty() ? "" : "LayerElement: { Type: \"LayerElementMaterial\"\n TypedIndex: 0 }\n") +
+           "} }\n";
+}
+
+std::string Belongs(int part, int owner) {
+    return "C: \"OO\"," + std::to_string(part) + "," + std::to_string(owner) + "\n";
+}
+
+}  // namespace
+
+// Both were made by Blender from one scene: a stretched and turned box with two materials and a texture, and
+// a smooth ball that hangs on it; once with y and once with z upwards.
+TEST(ReadFbx, BlenderFilesWithEitherAxisUpwards) {
+    for (const char* name : {"blender-y.fbx", "blender-z.fbx"}) {
+        const Handle<SmoothModelImp> model = Read(Data / name);
+        EXPECT_EQ(model->units().unit, Centimetre);
+        ExpectOutwards(*model);
+
+        // Blender's units are metres, and the file's centimetres.
+        const double c = std::cos(M_PI / 6), s = std::sin(M_PI / 6);
+        int sides = 0, ofBall = 0;
+        for (const Triangle& triangle : model->triangles()) {
+            if (triangle.face->material->name == L"Green") {
+                ++ofBall;
+                EXPECT_FALSE(triangle.texture);
+                continue;
+            }
+            ++sides;
+            for (const TriVertex* corner : triangle.corners) {
+                const Vector<3> v = (corner->position - Point<3>{100, 200, 300}) / 100;
+                EXPECT_NEAR(std::abs(v.x * c + v.y * s), 1, 1e-4);
+                EXPECT_NEAR(std::abs(v.y * c - v.x * s), 2, 1e-4);
+                EXPECT_NEAR(std::abs(v.z), 0.5, 1e-4);
+            }
+        }
+        EXPECT_EQ(sides, 12);
+        EXPECT_GT(ofBall, 40);
+
+        const auto& materials = model->materials();
+        ASSERT_TRUE(materials.count(L"Brick") && materials.count(L"Red") && materials.count(L"Green"));
+        EXPECT_TRUE(materials.at(L"Brick").material->texture);
+        EXPECT_EQ(materials.at(L"Red").material->colour, (Rgb{1, 0, 0}));
+
+        ASSERT_EQ(model->views.size(), 1u);
+        const NamedView& view = model->views[0];
+        EXPECT_EQ(view.name, L"Front");
+        ExpectNear(view.eye, {0, -1000, 200});
+        const Vector<3> forwards = (view.direction - ToVector(view.eye)).unit();
+        ExpectNear(ToPoint(forwards), {0, 1, 0});
+        EXPECT_FALSE(view.parallel);
+        // A lens of 35 mm before a film of 36 mm.
+        EXPECT_NEAR(view.halfSize, 18.0 / 35 * std::hypot(1, 1 / view.aspect), 1e-3);
+
+        ASSERT_EQ(model->lights.size(), 1u);  // the other is no sun
+        EXPECT_NEAR(model->lights[0].elevation.degrees(), -45, 1e-3);
+        EXPECT_EQ(model->lights[0].colour, (Rgb{1, 1, 1}));
+    }
+}
+
+// The texture's colours lie where Blender shows them: red grows to the right, green upwards.
+TEST(ReadFbx, TexturesLieOnTheirFaces) {
+    const Handle<SmoothModelImp> model = Read(Data / "assimp.fbx");
+    ASSERT_EQ(model->triangles().size(), 3u);
+    int textured = 0;
+    for (const Triangle& triangle : model->triangles()) {
+        if (!triangle.texture) {
+            EXPECT_EQ(triangle.face->material->name, L"Plain");
+            continue;
+        }
+        ++textured;
+        // The square runs from (0, 0) to (2, 1) and stands upright, for y was upwards.
+        for (const TriVertex* corner : triangle.corners) {
+            const Point<2> uv = triangle.texture->uvAt(corner->position, {});
+            EXPECT_NEAR(uv.x, corner->position.x / 2, 1e-6);
+            EXPECT_NEAR(uv.y, corner->position.z, 1e-6);
+        }
+    }
+    EXPECT_EQ(textured, 2);
+}
+
+TEST(ReadFbx, TexturesInsideTheFile) {
+    const std::filesystem::path elsewhere = std::filesystem::temp_directory_path() / "embedded.fbx";
+    std::filesystem::copy_file(Data / "blender-embedded.fbx", elsewhere);
+    const Handle<SmoothModelImp> model = Read(elsewhere);
+    const auto& texture = model->materials().at(L"Brick").material->texture;
+    ASSERT_TRUE(texture);
+    EXPECT_EQ(texture->texelAt({0.1, 0.9}), 0xffffff00u);  // above the left end: no red, all green and blue
+}
+
+// A box with a shape key at one half and an upper bone turned by 60 degrees. Blender itself said where its
+// points are then.
+TEST(ReadFbx, ShapesAndBonesMoveThePoints) {
+    const Handle<SmoothModelImp> model = Read(Data / "blender-bones.fbx");
+    std::ifstream in(Data / "blender-bones.txt");
+    std::vector<Point<3>> expected;
+    for (Point<3> p; in >> p.x >> p.y >> p.z;) expected.push_back({p.x * 100, p.y * 100, p.z * 100});
+    ASSERT_GT(expected.size(), 50u);
+    for (const TriVertex& vertex : model->vertices()) {
+        double nearest = 1e9;
+        for (const Point<3>& p : expected) nearest = std::min(nearest, p.distance(vertex.position));
+        EXPECT_LT(nearest, 0.05);
+    }
+}
+
+TEST(ReadFbx, Version6HasMeshesCamerasAndLightsInTheirNodes) {
+    const Handle<SmoothModelImp> model = Read(Data / "version6.fbx");
+    ASSERT_EQ(model->triangles().size(), 2u);
+    const Triangle& triangle = model->triangles()[0];
+    EXPECT_EQ(triangle.face->material->name, L"Brick");
+    EXPECT_EQ(triangle.face->material->colour, (Rgb{0.5, 0.25, 0.125}));
+    ASSERT_TRUE(triangle.texture);
+    EXPECT_NEAR(triangle.texture->uvAt({12, 0, 1}, {}).x, 1, 1e-6);
+    const Extent<3> extent = model->extent();
+    ExpectNear(extent.min, {10, 0, 0});  // y was upwards
+    ExpectNear(extent.max, {12, 0, 1});
+    ASSERT_EQ(model->views.size(), 1u);
+    ExpectNear(ToPoint(model->views[0].direction), {10, 0, 0});  // the camera's target
+    ASSERT_EQ(model->lights.size(), 1u);
+    EXPECT_NEAR(model->lights[0].elevation.degrees(), -90, 1e-6);
+    EXPECT_TRUE(std::isfinite(model->lights[0].azimuth.cos()));
+}
+
+TEST(ReadFbx, Units) {
+    const struct {
+        const char* centimetres;
+        double factor;
+        LengthUnit unit;
+    } cases[] = {
+        {"100", 1, Metre},      {"160934.4", 5280, Foot}, {"91.44", 3, Foot},   {"10", 10, Centimetre},
+        {"0.1", 1, Millimetre}, {"2.5", 2.5, Centimetre}, {"0", 1, Centimetre}, {"nan", 1, Centimetre},
+    };
+    for (const auto& c : cases) {
+        const std::string setting =
+            std::string("P: \"UnitScaleFactor\", \"double\", \"\", \"\", ") + c.centimetres;
+        const ModelUnits units = Read(Write("units.fbx", File("", "", setting)))->units();
+        EXPECT_DOUBLE_EQ(units.factor, c.factor) << c.centimetres;
+        EXPECT_EQ(units.unit, c.unit) << c.centimetres;
+    }
+}
+
+TEST(ReadFbx, MaterialsKeepApartWhatTheFileKeepsApart) {
+    SetTextLookup([](std::uint32_t number, std::wstring& text) {
+        text = number == 15999 ? L"%ls material %d" : L" part";
+        return number == 15998 || number == 15999;
+    });
+    const std::string red = "P: \"DiffuseColor\", \"Color\", \"\", \"A\", 1,0,0\n";
+    const std::string byPolygon =
+        "LayerElementMaterial: 0 { MappingInformationType: \"ByPolygon\"\n"
+        "ReferenceInformationType: \"IndexToDirect\"\n Materials: *1 { a: 7 } }\n";
+    std::string objects = Square(1) + Square(2, byPolygon), connections;
+    objects += Paint(10, "ProxyObject_Brick") + Paint(11, "Brick", red) + Paint(12, "Brick");
+    for (int i = 0; i < 3; ++i) {
+        objects += Node(20 + i, "House [" + std::to_string(i) + "]");
+        connections += Belongs(20 + i, 0) + Belongs(1, 20 + i) + Belongs(10 + i, 20 + i);
+    }
+    objects += Node(30, "House [3]") + Node(31, "Door");
+    connections += Belongs(30, 0) + Belongs(31, 30) + Belongs(2, 30) + Belongs(2, 31);
+    const Handle<SmoothModelImp> model = Read(Write("materials.fbx", File(objects, connections)));
+    SetTextLookup({});
+
+    const auto& materials = model->materials();
+    std::wstring names;
+    for (const auto& [name, entry] : materials) names += name + L", ";
+    EXPECT_EQ(names, L"Brick, Brick 1, Brick 2, House  material 7, House  part material 7, ");
+    if (materials.size() != 5) return;
+    EXPECT_EQ(materials.at(L"Brick 1").material->colour, (Rgb{1, 0, 0}));
+    EXPECT_EQ(materials.at(L"Brick 2").material->colour, (Rgb{0.8, 0.8, 0.8}));
+    // The first had no colour of its own and got a new one.
+    EXPECT_NE(materials.at(L"Brick").material->colour, (Rgb{0.8, 0.8, 0.8}));
+}
+
+TEST(ReadFbx, NodesPlaceTheirMeshes) {
+    const struct {
+        const char* properties;
+        Point<3> corner;  // where (1, 0, 0) goes
+    } cases[] = {
+        {"P: \"Lcl Rotation\",\"\",\"\",\"A\",0,0,90\n P: \"Lcl Translation\",\"\",\"\",\"A\",5,0,0\n",
+         {5, 1, 0}},
+        {"P: \"Lcl Scaling\",\"\",\"\",\"A\",-2,1,1\n", {-2, 0, 0}},
+        {"P: \"RotationPivot\",\"\",\"\",\"\",1,0,0\n P: \"Lcl Rotation\",\"\",\"\",\"A\",0,0,90\n",
+         {1, 0, 0}},
+        {"P: \"GeometricTranslation\",\"\",\"\",\"\",0,0,3\n", {1, 0, 3}},
+        // Turned before everything else, but only with the switch on.
+        {"P: \"PreRotation\",\"\",\"\",\"\",0,0,90\n", {1, 0, 0}},
+        {"P: \"PreRotation\",\"\",\"\",\"\",0,0,90\n P: \"RotationActive\",\"\",\"\",\"\",1\n", {0, 1, 0}},
+    };
+    for (const auto& c : cases) {
+        const Handle<SmoothModelImp> model = Read(
+            Write("nodes.fbx", File(Square(1) + Node(2, "A", c.properties), Belongs(2, 0) + Belongs(1, 2))));
+        double nearest = 1e9;
+        for (const TriVertex& vertex : model->vertices())
+            nearest = std::min(nearest, vertex.position.distance(c.corner));
+        EXPECT_LT(nearest, 1e-9) << c.properties;
+    }
+}
+
+// Seen from the side to which the corners run counter-clockwise in the file, a mirror image looks mirrored
+// and not turned inside out.
+TEST(ReadFbx, MirroredMeshesKeepTheirOutside) {
+    const std::string normals =
+        "Geometry: 1, \"Geometry::\", \"Mesh\" { Vertices: *12 { a: 0,0,0,1,0,0,1,1,0,0,1,0 }\n"
+        "PolygonVertexIndex: *4 { a: 0,1,2,-4 }\n LayerElementNormal: 0 { MappingInformationType: "
+        "\"AllSame\"\n"
+        "MappingInformationType: \"ByVertice\"\n ReferenceInformationType: \"Direct\"\n"
+        "Normals: *12 { a: 0,0,1,0,0,1,0,0,1,0,0,1 } }\n"
+        "Layer: 0 { LayerElement: { Type: \"LayerElementNormal\"\n TypedIndex: 0 } } }\n";
+    for (const char* scale : {"1,1,1", "-1,1,1", "2,-3,1", "-1,-1,-1"}) {
+        const std::string node =
+            Node(2, "A", std::string("P: \"Lcl Scaling\",\"\",\"\",\"A\",") + scale + "\n");
+        ExpectOutwards(*Read(Write("mirror.fbx", File(normals + node, Belongs(2, 0) + Belongs(1, 2)))));
+    }
+}
+
+TEST(ReadFbx, CurvedSurfacesAndCaches) {
+    // A quarter of a tube around the z axis, of radius 1 and length 2.
+    const std::string tube =
+        "Geometry: 1, \"Geometry::\", \"NurbsSurface\" { NurbsSurfaceOrder: 3,2\n Dimensions: 3,2\n Step: "
+        "8,1\n"
+        "Form: \"Open\",\"Open\"\n"
+        "Points: *24 { a: 1,0,0,1, 1,1,0,0.70710678118654752, 0,1,0,1, 1,0,2,1, 1,1,2,0.70710678118654752, "
+        "0,1,2,1 }\n"
+        "KnotVectorU: *6 { a: 0,0,0,1,1,1 }\n KnotVectorV: *4 { a: 0,0,1,1 } }\n";
+    const Handle<SmoothModelImp> model =
+        Read(Write("tube.fbx", File(tube + Node(2, "A"), Belongs(2, 0) + Belongs(1, 2))));
+    EXPECT_EQ(model->triangles().size(), 16u);
+    for (const TriVertex& vertex : model->vertices())
+        EXPECT_NEAR(std::hypot(vertex.position.x, vertex.position.y), 1, 1e-9);
+    ExpectOutwards(*model);
+
+    // Flat patches whose control points stand in a grid from 0 to 3.
+    for (const char* type : {"Bezier", "BSpline", "Cardinal", "Linear"}) {
+        std::ostringstream patch;
+        patch << "Geometry: 1, \"Geometry::\", \"Patch\" { PatchType: \"" << type << "\",\"" << type
+              << "\"\n Dimensions: 4,4\n Step: 4,4\n Closed: 0,0\n Points: *64 { a: ";
+        for (int i = 0; i < 16; ++i) patch << (i ? "," : "") << i % 4 << ',' << i / 4 << ",0,1";
+        patch << " } }\n";
+        const Handle<SmoothModelImp> flat =
+            Read(Write("patch.fbx", File(patch.str() + Node(2, "A"), Belongs(2, 0) + Belongs(1, 2))));
+        // Those that don't run through their outer points end at the next ones.
+        const bool whole = type[0] == 'L' || type == std::string("Bezier");
+        ExpectNear(flat->extent().min, whole ? Point<3>{0, 0, 0} : Point<3>{1, 1, 0});
+        ExpectNear(flat->extent().max, whole ? Point<3>{3, 3, 0} : Point<3>{2, 2, 0});
+    }
+
+    // A cache with two samples: the first is before time 0, the second at it.
+    std::string cache("POINTCACHE2\0", 12);
+    const auto put = [&](auto value) { cache.append(reinterpret_cast<const char*>(&value), 4); };
+    put(1), put(4), put(-1.0f), put(1.0f), put(2);
+    for (int i = 0; i < 24; ++i) put(static_cast<float>(i < 12 ? 99 : (i - 12) % 3 == 2 ? 5 : i));
+    Write("square.pc2", cache);
+    const std::string cached =
+        "Deformer: 3, \"Deformer::\", \"VertexCacheDeformer\" { Properties70: { P: "
+        "\"Active\",\"bool\",\"\",\"\",1 } }\n"
+        "Cache: 4, \"Cache::\", \"\" { Properties70: { P: "
+        "\"CacheFileName\",\"KString\",\"\",\"\",\"square.pc2\"\n"
+        "P: \"CacheFileType\",\"enum\",\"\",\"\",1 } }\n";
+    const Extent<3> moved =
+        Read(Write("cached.fbx", File(Square(1) + Node(2, "A") + cached,
+                                      Belongs(2, 0) + Belongs(1, 2) + Belongs(3, 1) + Belongs(4, 3))))
+            ->extent();
+    ExpectNear(moved.min, {12, 13, 5});
+    ExpectNear(moved.max, {21, 22, 5});
+}
+
+TEST(ReadFbx, PolygonsWithManyCornersAreFilledOnce) {
+    const struct {
+        const char* points;
+        int corners;
+        double area;
+    } cases[] = {
+        {"0,0,0, 2,0,0, 0.5,0.5,0, 0,2,0", 4, 1},                          // an arrow head
+        {"0,0,0, 3,0,0, 3,3,0, 2,3,0, 2,1,0, 1,1,0, 1,3,0, 0,3,0", 8, 7},  // a U
+        {"0,0,0, 0,0,3, 0,1,3, 0,1,1, 0,3,1, 0,3,0", 6, 5},                // an L, upright
+        {"0,0,0, 2,0,0, 3,1,0, 2,2,0, 0,2,0, -1,1,0", 6, 6},               // a convex one
+    };
+    for (const auto& c : cases) {
+        std::ostringstream mesh;
+        mesh << "Geometry: 1, \"Geometry::\", \"Mesh\" { Vertices: *1 { a: " << c.points
+             << " }\n PolygonVertexIndex: *1 { a: ";
+        for (int i = 0; i + 1 < c.corners; ++i) mesh << i << ',';
+        mesh << -c.corners << " }\n Layer: 0 { } }\n";
+        const Handle<SmoothModelImp> model =
+            Read(Write("polygon.fbx", File(mesh.str() + Node(2, "A"), Belongs(2, 0) + Belongs(1, 2))));
+        double area = 0;
+        const Vector<3> up = model->triangles()[0].plane.normal();
+        for (const Triangle& triangle : model->triangles()) {
+            const auto& k = triangle.corners;
+            area += (k[1]->position - k[0]->position).cross(k[2]->position - k[0]->position).length() / 2;
+            EXPECT_NEAR(dot(triangle.plane.normal(), up), 1, 1e-9);
+        }
+        EXPECT_NEAR(area, c.area, 1e-9) << c.points;
+    }
+}
+
+TEST(ReadFbx, BadFilesAreNamed) {
+    const auto textOf = [](const std::filesystem::path& file) {
+        const auto reporter = MakeHandle<TestReporter>();
+        try {
+            ReadModelFbx(file, *reporter);
+        } catch (const ZuvError& error) {
+            return std::wstring(error.wideWhat());
+        }
+        return std::wstring(L"none");
+    };
+    std::ifstream in(Data / "blender-y.fbx", std::ios::binary);
+    const std::string whole((std::istreambuf_iterator<char>(in)), std::istreambuf_iterator<char>());
+    EXPECT_NE(textOf(Write("cut.fbx", whole.substr(0, whole.size() / 2))).find(L"cut.fbx"),
+              std::wstring::npos);
+    EXPECT_NE(textOf(Write("empty.fbx", "")).find(L"empty.fbx"), std::wstring::npos);
+    EXPECT_NE(textOf(Write("text.fbx", "Dear Sir: no")).find(L"text.fbx"), std::wstring::npos);
+    EXPECT_NE(textOf("/nowhere/missing.fbx"), L"none");
+    EXPECT_NE(textOf(Write("open.fbx", "Objects: {\n\n Model: 1, \"A\", \"B\" {\n")).find(L"line 4"),
+              std::wstring::npos);
+}
+
+// Parents in a circle, and what points to nothing.
+TEST(ReadFbx, SenselessScenesEnd) {
+    const std::string mesh =
+        "Geometry: 1, \"Geometry::\", \"Mesh\" { Vertices: *9 { a: 0,0,0,1,0,0,0,1e999,0 }\n"
+        "PolygonVertexIndex: *9 { a: 0,1,-3,7,8,-10,-1,-1,2 }\n Layer: 0 { } }\n";
+    const std::string objects = mesh + Node(2, "A") + Node(3, "B") + Node(4, "C");
+    const Handle<SmoothModelImp> model =
+        Read(Write("circle.fbx", File(objects, Belongs(2, 3) + Belongs(3, 4) + Belongs(4, 2) + Belongs(2, 0) +
+                                                   Belongs(1, 3) + Belongs(1, 99) + Belongs(98, 1))));
+    EXPECT_LE(model->triangles().size(), 1u);
+}
+
+TEST(ReadFbx, StopsWhenToldTo) {
+    const auto reporter = MakeHandle<TestReporter>();
+    ReadModelFbx(Data / "blender-y.fbx", *reporter);
+    for (int stopAt : {1, reporter->calls / 2, reporter->calls}) {
+        const auto impatient = MakeHandle<TestReporter>();
+        impatient->stopAt = stopAt;
+        EXPECT_THROW(ReadModelFbx(Data / "blender-y.fbx", *impatient), Reporter::Abandoned);
+    }
+}
