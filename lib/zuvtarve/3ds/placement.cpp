@@ -1,5 +1,6 @@
 #include "zuvtarve/3ds/placement.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace Zuv::Studio {
@@ -21,28 +22,40 @@ NonUniformTransform<3> OwnMotion(const Node& node) {
     return result;
 }
 
-// From the vertices to the mesh's own axes.
-NonUniformTransform<3> FromFrame(const Frame& frame) {
-    Vector<3> x = ToVector(frame.x);
-    const Vector<3> y = ToVector(frame.y), z = ToVector(frame.z);
+bool HasKeys(const Node& node) { return node.position.first || node.rotation.first || node.scale.first; }
+
+NonUniformTransform<3> FromOwnAxes(const Vector<3>& x, const Vector<3>& y, const Vector<3>& z,
+                                   const Triple& origin) {
+    NonUniformTransform<3> result = NonUniformTransform<3>::makeFromRows(x, y, z);
+    result.postMultiply(UniformTransform<3>::makeTranslation(ToVector(origin)));
+    return result;
+}
+
+NonUniformTransform<3> ToOwnAxes(const Frame& frame) {
+    const Vector<3> x = ToVector(frame.x), y = ToVector(frame.y), z = ToVector(frame.z);
     const double volume = dot(x.cross(y), z);
     if (volume == 0 || !std::isfinite(volume)) return {};  // flat: nothing leads back from there
-    if (volume < 0) x = -x;
-    NonUniformTransform<3> toVertices = NonUniformTransform<3>::makeFromRows(x, y, z);
-    toVertices.postMultiply(UniformTransform<3>::makeTranslation(ToVector(frame.origin)));
-    return toVertices.inverse();
+    return FromOwnAxes(volume < 0 ? -x : x, y, z, frame.origin).inverse();
 }
 
 }  // namespace
 
 Placement::Placement(const std::vector<Node>& nodes)
-    : nodes_(nodes), visited(nodes.size()), motions(nodes.size()) {
+    : nodes_(nodes),
+      framesPlace(std::ranges::none_of(nodes, HasKeys)),
+      visited(nodes.size()),
+      motions(nodes.size()) {
     for (std::size_t i = 0; i < nodes.size(); ++i)
         byNumber.try_emplace(nodes[i].number.value_or(static_cast<std::uint16_t>(i)), i);
 }
 
 NonUniformTransform<3> Placement::of(const Node& node, const Mesh& mesh) {
-    NonUniformTransform<3> result = FromFrame(mesh.frame.value_or(Frame()));
+    const Frame frame = mesh.frame.value_or(Frame());
+    if (framesPlace) {
+        const auto& [x, y, z, origin] = frame;
+        return FromOwnAxes({x.x, y.x, z.x}, {x.y, y.y, z.y}, {x.z, y.z, z.z}, origin);
+    }
+    NonUniformTransform<3> result = ToOwnAxes(frame);
     result.postMultiply(UniformTransform<3>::makeTranslation(-ToVector(node.pivot)));
     result.postMultiply(motion(static_cast<std::size_t>(&node - nodes_.data())));
     return result;

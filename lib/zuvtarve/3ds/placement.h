@@ -22,6 +22,9 @@ private:
     const NonUniformTransform<3>& motion(std::size_t node);  // its own keys, then those of its parents
 
     const std::vector<Node>& nodes_;
+    // Files by assimp have nodes that place nothing. Their vertices lie in the mesh's own axes, and the frame
+    // says where those are, with rows for columns.
+    const bool framesPlace;
     std::unordered_map<std::uint16_t, std::size_t> byNumber;
     std::vector<bool> visited;
     std::vector<std::optional<NonUniformTransform<3>>> motions;  // of those visited

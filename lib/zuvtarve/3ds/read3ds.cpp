@@ -145,6 +145,7 @@ private:
         TextureTagMap tags;
         std::vector<Clump::FaceRef> faces;
         faces.reserve(triangles.faces.size());
+        const bool mirrored = placement.isReflection();  // what was outside stays so
         const bool textured = mesh.textureVertices.size() == mesh.vertices.size();
         for (const Studio::Face& face : triangles.faces) {
             const std::size_t k = faces.size();
@@ -172,6 +173,7 @@ private:
                 if (!point) point = surface->findOrAddPoint(locator, corners[i]);
                 loop[i] = point;
             }
+            if (mirrored) std::swap(loop[1], loop[2]);
             surface->addLoopByRefs(faces.back(), loop);
         }
         if (!ignoreGroups) assignMaterials(triangles.groups, faces, name);

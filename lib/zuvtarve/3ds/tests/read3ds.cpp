@@ -84,13 +84,18 @@ TEST(Read3ds, PutsMeshesWhereTheirFramesKeysAndParentsSay) {
 }
 
 TEST(Read3ds, ReadsWhatAssimpWrites) {
-    const auto model = Open(Fixtures / "cube.3ds");
-    EXPECT_EQ(model->statistics().triangles, 12u);
-    EXPECT_EQ(model->extent(), (Extent<3>{{0, 0, 0}, {2, 2, 2}}));
-    EXPECT_EQ(model->materials().at(L"blue_2").material->colour, (Rgb{0, 0.25, 1}));
-    for (const Triangle& triangle : model->triangles()) {
-        const Vector<3> outwards = triangle.corners[0]->position - Point<3>{1, 1, 1};
-        EXPECT_GT(dot(triangle.plane.normal(), outwards), 0);
+    const auto cube = Open(Fixtures / "cube.3ds");
+    EXPECT_EQ(cube->statistics().triangles, 12u);
+    EXPECT_EQ(cube->extent(), (Extent<3>{{0, 0, 0}, {2, 2, 2}}));
+    EXPECT_EQ(cube->materials().at(L"blue_2").material->colour, (Rgb{0, 0.25, 1}));
+    for (const Triangle& triangle : cube->triangles()) EXPECT_LT(triangle.plane.distance({1, 1, 1}), 0);
+
+    // Two pyramids with their tops at z = 2 and z = -3. One is turned, the other mirrored.
+    const auto turned = Open(Fixtures / "turned.3ds");
+    EXPECT_EQ(turned->extent(), (Extent<3>{{10, 0, -3}, {13, 6, 2}}));
+    for (const Triangle& triangle : turned->triangles()) {
+        const bool first = triangle.corners[0]->position.y >= 5;
+        EXPECT_LT(triangle.plane.distance(first ? Point<3>{10.1, 5.1, 0.1} : Point<3>{10.1, 0.1, -0.1}), 0);
     }
 }
 
