@@ -11,6 +11,7 @@
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/stages/pipelinetool.h"
+#include "tvlmain/toolboxstate.h"
 #include "zuvcore/rounding.h"
 #include "zuvvumo/cubicdrawable.h"
 
@@ -31,7 +32,7 @@ LockDisplay::LockDisplay(PixelPoint pixel, const VumoView& view) : mouse(mouseLo
         view.pixelAt(View::convert(mouse, {}, view.contentView())) != pixel)
         return;
 
-    const RgbPixel colour = ViewTools::current().paintingColour();
+    const RgbPixel colour = Toolbox().recolourColour;
     const std::uint8_t bytes[] = {128, colour.red, colour.green, colour.blue};
     std::memcpy(&mark, bytes, sizeof mark);
     width = document.width();
@@ -41,7 +42,7 @@ LockDisplay::LockDisplay(PixelPoint pixel, const VumoView& view) : mouse(mouseLo
 
     EnsureDocumentBuffers(document.paintingState);
     matte->beginStroke(pixel.x, pixel.y, document);
-    if (ViewTools::current().toolMode() == ToolMode::Fill) {
+    if (Toolbox().toolMode == ToolMode::Fill) {
         if (!LocalFill::fill(pixel, document, *matte, *this)) marked = {};
     } else if (document.isCubeMap()) {
         const FaceRects shown = view.visibleFaceRects();

@@ -14,13 +14,12 @@
 #include "tessavel/palettes.h"
 #include "tessavel/splashwindow.h"
 #include "tessavel/tessavelapp.h"
+#include "tessavel/tools/toolbox.h"
 #include "toolkit/alerts.h"
 #include "toolkit/cursors.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/preferences/papersizes.h"
 #include "tvlmain/preferences/preferences.h"
-#include "tvlmain/program.h"
-#include "tvlmain/styles/settingsstore.h"
 #include "zuvcore/messages.h"
 #include "zuvvumo/tilememory.h"
 
@@ -83,7 +82,7 @@ int CTessavelApp::run() {
         const SplashWindow splash;
         runApplicationLoop();
     }
-    ToolboxHost::current().saveToolboxState(SettingsStore());
+    SaveToolboxOnQuit();
     ResetToolPipeline();  // the present tools may hold on to documents and windows
     SavePaletteStates();
     endParts();
@@ -97,11 +96,7 @@ int CTessavelApp::run() {
 
 void CTessavelApp::finishStartUp() {
     if (std::exchange(started, true)) return;
-    const SettingsStore settings;  // of the last run
-    ToolboxHost::current().loadToolboxState(settings);
-    bool wanted = false;
-    if (GetPrefLoadSettings(wanted) && wanted) ToolboxHost::current().loadToolPanels(settings);
-    ToolboxHost::current().applyToolPanels();
+    SetUpTools();
     quiet = false;
     RestorePalettes();
 }

@@ -15,6 +15,7 @@
 #include "tessavel/identity.h"
 #include "tessavel/panels.h"
 #include "tessavel/progresswindow.h"
+#include "tessavel/tools/enginetoolbox.h"
 #include "toolkit/textcontrol.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/widestring.h"
@@ -49,6 +50,7 @@ CTessavelApp::CTessavelApp()
     lasting<Dialogue>();
     lasting<ProgressWindow>();
     lasting<Panels>();
+    lasting<EngineToolbox>();
     typingRules().documentWindow = [this] { return documentBehindFields(); };
 }
 

@@ -156,8 +156,7 @@ public:
     virtual void saveToolboxState(const SettingsStore&) {}
     virtual void loadToolPanels(const SettingsStore&) {}
     virtual void saveToolPanels(const SettingsStore&) {}
-    virtual void applyToolPanels() {}     // has the tools take on what the panels hold
-    virtual int lockMask() { return 0; }  // the locks of the toolbox that are on; 0 when painting is free
+    virtual void applyToolPanels() {}  // has the tools take on what the panels hold
     virtual void loadCutoutPanel(const SettingsStore&) {}
     virtual void saveCutoutPanel(const SettingsStore&) {}
 
@@ -207,8 +206,6 @@ inline Zuv::Handle<PseudoCursor> GetPseudoCursor() { return DocumentWindows::cur
 inline void SetPseudoCursor(const Zuv::Handle<PseudoCursor>& cursor) {
     DocumentWindows::current().setPseudoCursor(cursor);
 }
-
-inline int ToolboxLockMask() { return ToolboxHost::current().lockMask(); }
 
 inline void RefreshLayerManager() { DocumentPanels::current().refreshLayers(); }
 inline void NotifyLayersChanged() { DocumentPanels::current().layersChanged(); }

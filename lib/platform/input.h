@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 
 #include "platform/event.h"
 #include "platform/geometry.h"
@@ -50,5 +51,17 @@ struct TrackedMouse {
 TrackedMouse trackMouse();
 // The same with a limit: NoError, or LoopTimedOut when nothing happened for so many seconds.
 Status trackMouse(double seconds, TrackedMouse& mouse);
+
+// Takes the mouse wherever on the screen it goes, for as long as it lives: each step goes to the function and
+// to no window. Desktops that keep other programs' windows to themselves tell nothing of what happens over
+// those.
+class MouseCapture {
+public:
+    using Function = std::function<void(const TrackedMouse&)>;  // may end the capture
+    explicit MouseCapture(Function each);
+    ~MouseCapture();
+    MouseCapture(const MouseCapture&) = delete;
+    MouseCapture& operator=(const MouseCapture&) = delete;
+};
 
 }  // namespace Platform

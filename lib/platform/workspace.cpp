@@ -171,8 +171,19 @@ void invalidate() {
 }
 
 Colour colourAt(Point where) {
-    const QImage pixel = workspace().grab(QRect(QPointF(where.x, where.y).toPoint(), QSize(1, 1))).toImage();
-    const QColor colour = pixel.isNull() ? QColor() : pixel.pixelColor(0, 0);
+    static QColor colour;
+    const QPoint at = QPointF(where.x, where.y).toPoint();
+    QImage pixel;
+    if (workspace().rect().contains(at)) {
+        pixel = workspace().grab(QRect(at, QSize(1, 1))).toImage();
+    } else {
+        const QPoint global = workspace().mapToGlobal(at);
+        if (QScreen* screen = QGuiApplication::screenAt(global)) {
+            const QPoint onScreen = global - screen->geometry().topLeft();
+            pixel = screen->grabWindow(0, onScreen.x(), onScreen.y(), 1, 1).toImage();
+        }
+    }
+    if (!pixel.isNull()) colour = pixel.pixelColor(0, 0);
     return {colour.redF(), colour.greenF(), colour.blueF()};
 }
 

@@ -20,7 +20,8 @@ Status setMenuBarVisible(bool visible);
 void invalidate();
 // Ends all windows, with the dialogs that hang on them.
 void disposeWindows();
-// A pixel as it is shown.
+// A pixel as it is shown, also beside the workspace. Where the desktop doesn't let programs look, it has the
+// colour that was asked for last.
 Colour colourAt(Point where);
 
 bool isProgramActive();  // the user is working with it, not with another one

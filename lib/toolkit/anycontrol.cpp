@@ -47,6 +47,7 @@ void AnyControl::setSmallSize() {
 
 void AnyControl::notifyChanged(int clicks, int part) {
     if (!isEnabled()) return;
+    if (changed) return changed(clicks);
     Event event(KindOf(ProgramEvent::ControlUpdated));
     event.set(ProgramParams::Control, this).set(ProgramParams::Part, part);
     if (clicks == 2) event.set(ProgramParams::Clicks, 2);

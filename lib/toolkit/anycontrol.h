@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+#include <utility>
 #include <vector>
 
 #include "platform/control.h"
@@ -36,6 +38,8 @@ public:
 
     // Tells the window, after the wrapper holds the new value. A double click is told as such.
     void notifyChanged(int clicks = 1, int part = 0);
+    // Calls the function instead, with how often a button was clicked.
+    void whenChanged(std::function<void(int clicks)> action) { changed = std::move(action); }
 
     // When the user changes this control, another one that has the focus first reports what was typed there.
     void endTypingElsewhere();
@@ -53,6 +57,7 @@ private:
     void letGo();
 
     Platform::Control wrapped;
+    std::function<void(int clicks)> changed;
 };
 
 // The wrapper of a control, or null.

@@ -51,9 +51,6 @@ private:
 // ---- Events of the program's own class (Platform::program().eventClass), which both programs' windows send
 
 enum class ProgramEvent : std::uint32_t {
-    SampleDown = 1,  // these three: the user picks a point in a document
-    SampleUpdate = 2,
-    SampleEnd = 3,
     ControlUpdated = 4,  // ProgramParams::Control, Clicks and Part: see AnyControl::notifyChanged
     UpdateDisplay = 5,
     ViewChanged = 6,
@@ -64,7 +61,6 @@ enum class ProgramEvent : std::uint32_t {
     MenuOpening = 11,
     ListUpdate = 12,
     UpdateSlider = 13,
-    SampleKey = 14,              // an arrow key while the user picks a point
     StatusSettingsChanged = 15,  // what the status bars of documents show
 };
 Platform::EventKind KindOf(ProgramEvent event);

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "tessavel/documentwindow/pointpick.h"
+#include "tessavel/documentwindow/pickstate.h"
 #include "tvlmain/program.h"
 
 class VumoView;
@@ -47,7 +47,7 @@ public:
     VumoViewBase* frontView() override;
     void updateViews(VumoDocument& document, bool mayBeResized) override;
     void invalidateViews(VumoDocument& document, int channels) override;
-    void endPointPick(int reason) override { pick.end(reason); }
+    void endPointPick(int reason) override { pick.end(reason != 0); }
     PickedPoint pickedPoint() override;
     Zuv::Plane pickedPlane() override;
 

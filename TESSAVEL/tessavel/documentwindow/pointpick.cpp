@@ -1,47 +1,87 @@
 #include "tessavel/documentwindow/pointpick.h"
 
+#include <cmath>
+
 #include "platform/eventkinds.h"
 #include "platform/helptag.h"
 #include "platform/input.h"
 #include "tessavel/documentwindow/documentviews.h"
-#include "tessavel/documentwindow/viewtools.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
 #include "tvlmain/document/document.h"
-#include "zuvcore/rounding.h"
+#include "tvlmain/toolboxstate.h"
+#include "zuvvumo/viewproj.h"
 
 using namespace Platform;
 
-bool BeginPointPick(EventTarget target, bool preset) { return Views().pick.begin(target, preset); }
+Zuv::Point<3> PickPlace::inMillimetres() const {
+    if (!document) return {};
+    const double unit = MillimetresPerWorldUnit(document->camera);
+    const Zuv::Point<3> world = GetPickedPoint().world;
+    return {world.x * unit, world.y * unit, world.z * unit};
+}
 
-bool PointPick::begin(EventTarget itsTarget, bool itsPreset) {
-    if (active) return false;
-    active = true;
-    target = itsTarget;
-    preset = itsPreset;
+// ---- PointPicker
+
+PointPicker::~PointPicker() { cancel(); }
+
+bool PointPicker::begin(int cursor) {
+    PointPick& pick = Views().pick;
+    if (!pick.begin(*this)) return false;
+    picking = true;
+    pressPoint.reset();
+    toolCursor = Views().toolCursor();
+    outline = GetPseudoCursor();
+    SetToolCursor(cursor);
+    SetPseudoCursor(nullptr);
+    return true;
+}
+
+void PointPicker::cancel() {
+    if (picking) Views().pick.end(false);
+}
+
+void PointPicker::press(const PickPlace& place, Point where) {
+    pressPoint = where;
+    start = place;
+    pressed(place);
+}
+
+void PointPicker::finish(const PickPlace& place, Point where, bool withClick) {
+    constexpr double clickReach = 10;
+    picking = false;
+    SetToolCursor(toolCursor);
+    SetPseudoCursor(std::exchange(outline, {}));
+    const bool hasMoved = pressPoint && (std::abs(where.x - pressPoint->x) > clickReach ||
+                                         std::abs(where.y - pressPoint->y) > clickReach);
+    ended(place, !withClick ? Pick::Cancelled : hasMoved ? Pick::Drag : Pick::Click);
+}
+
+// ---- PointPick
+
+bool PointPick::begin(PointPicker& picker) {
+    if (asking) return false;
+    asking = &picker;
     hit = false;
     cancelKey = Handler::install(EventTarget::userFocus(), {Events::KeyDown},
                                  [this](HandlerCall&, const Event& event) -> Status {
                                      if (!isCancelKey(event)) return EventNotHandled;
-                                     end(0);
+                                     end(false);
                                      return NoError;
                                  });
-    if (VumoView* front = preset ? TheApp().frontDocumentView() : nullptr) {
+    if (VumoView* front = TheApp().frontDocumentView()) {
         view = front;
         document = &front->document();
     }
     return true;
 }
 
-void PointPick::end(int reason) {
+void PointPick::end(bool withClick) {
     hideHelpTag();
-    if (!active) return;
-    active = false;
+    PointPicker* const ending = std::exchange(asking, nullptr);
+    if (!ending) return;
     cancelKey.remove();
-    const EventTarget asking = std::exchange(target, {});
-    Event event(KindOf(ProgramEvent::SampleEnd));
-    event.set(PickParams::Hit, hit).set(PickParams::Reason, reason);
-    if (asking.id()) Platform::send(event, asking);
+    ending->finish({hit, document, pixel}, viewPoint, withClick);
 }
 
 void PointPick::note(Point where, PixelPoint itsPixel) {
@@ -57,32 +97,27 @@ void PointPick::take(VumoView& itsView, bool isHit) {
     hit = isHit;
 }
 
-void PointPick::send(ProgramEvent kind, VumoDocument* about, PixelPoint where) {
-    if (!hasTarget()) return;
-    Event event(KindOf(kind));
-    event.set(PickParams::Hit, hit).set(PickParams::Pixel, where);
-    if (kind == ProgramEvent::SampleUpdate) event.set(PickParams::Document, about);
-    Platform::send(event, target);
+void PointPick::sendDown() {
+    if (asking) asking->press({hit, document, pixel}, viewPoint);
 }
 
-void PointPick::sendDown() { send(ProgramEvent::SampleDown, document, pixel); }
-void PointPick::sendMove() { send(ProgramEvent::SampleUpdate, document, pixel); }
+void PointPick::sendMove() {
+    if (asking) asking->moved({hit, document, pixel});
+}
 
 void PointPick::sendLeave(PixelPoint where) {
     hit = false;
-    send(ProgramEvent::SampleUpdate, nullptr, where);
+    if (asking) asking->moved({false, nullptr, where});
 }
 
 Status PointPick::sendKey(const Event& key) {
-    if (!hasTarget()) return EventNotHandled;
-    Event event(KindOf(ProgramEvent::SampleKey));
-    event.set(Params::KeyCharacter, key.valueOr(Params::KeyCharacter, 0));
-    event.set(Params::KeyModifiers, key.valueOr(Params::KeyModifiers, 0));
-    return Platform::send(event, target);
+    const bool used = asking && asking->arrowKey(key.valueOr(Params::KeyCharacter, 0),
+                                                 key.valueOr(Params::KeyModifiers, 0));
+    return used ? NoError : EventNotHandled;
 }
 
 void PointPick::pickFromScreenPoint(Point where) {
-    if (!hasTarget()) return;
+    if (!asking) return;
     viewPoint = where;
     hit = false;
     if (view) {
@@ -93,12 +128,12 @@ void PointPick::pickFromScreenPoint(Point where) {
         hit = view->isInPicture(pixel);
     }
     sendMove();
-    if (ViewTools::current().toolMode() == ToolMode::Pick) ShowColourTag(where);
+    if (Toolbox().toolMode == ToolMode::ColourPick) ShowColourTag(where);
 }
 
 void PointPick::forget(const VumoView& going) {
     if (view == &going) {
-        end(0);
+        end(false);
         view = nullptr;
         document = nullptr;
     }
@@ -106,7 +141,7 @@ void PointPick::forget(const VumoView& going) {
 
 void PointPick::forget(const VumoDocument& going) {
     if (document == &going) {
-        end(0);
+        end(false);
         view = nullptr;
         document = nullptr;
     }

@@ -2,35 +2,64 @@
 
 #include <optional>
 
-#include "platform/event.h"
 #include "platform/geometry.h"
-#include "toolkit/eventhandler.h"
 #include "tvlmain/program.h"
 #include "zuvcore/geometry.h"
+#include "zuvcore/handle.h"
 
-class VumoView;
+// Where the user points while he picks something.
+struct PickPlace {
+    bool hit = false;                  // on the picture
+    VumoDocument* document = nullptr;  // null outside documents
+    PixelPoint pixel;
 
-// Settings windows let the user pick a point of a document: a colour, a distance, a plane. A window begins a
-// pick and hears of it by events of the program's class, until the user clicks, cancels or does something
-// else:
+    Zuv::Point<3> inMillimetres() const;  // of the document's world, on the surface that shows there
+};
+
+// Lets the user pick a point of a document: a colour, a distance, a plane. A panel has an object of such a
+// class for each thing that it asks for:
 //
-//     SampleDown     Hit, Pixel              the mouse went down
-//     SampleUpdate   Hit, Document, Pixel    it moved; outside documents there is none
-//     SampleEnd      Hit, Reason             1: with a click, 0: for any other cause
-//     SampleKey      an arrow key, with its Params::KeyCharacter and KeyModifiers
+//     struct AxisPicker final : PointPicker {
+//         void ended(const PickPlace& place, Pick how) override { if (how == Pick::Click && place.hit) … }
+//     };
+//     axisPicker.begin(519);  // until the user clicks, cancels or does something else
 //
-// In the middle two it can read what was hit: see below and GetPickedPoint, GetPickedPlane (program.h).
-namespace PickParams {
-using namespace Platform;
-inline constexpr Platform::Param<bool> Hit{"ok  "_code};  // the pixel is one of the picture's
-inline constexpr Platform::Param<VumoDocument*> Document{"SDoc"_code};
-inline constexpr Platform::Param<PixelPoint> Pixel{"Spnt"_code};
-inline constexpr Platform::Param<int> Reason{"Reas"_code};
-}  // namespace PickParams
+// Meanwhile GetPickedSample, and GetPickedPoint and GetPickedPlane of program.h, tell what is under the
+// mouse.
+class PointPicker {
+public:
+    PointPicker() = default;
+    PointPicker(const PointPicker&) = delete;
+    PointPicker& operator=(const PointPicker&) = delete;
+    virtual ~PointPicker();
 
-// False when another pick is under way, which goes on. preset: the front document counts as picked until the
-// mouse says more, and the tool's cursor and outline stay. EndPointPick (program.h) ends it.
-bool BeginPointPick(Platform::EventTarget target, bool preset);
+    // With the cursor of that number (toolkit/cursors.h), and without the tool's outline: both are back
+    // before the pick is told to have ended. False when another pick is under way, which goes on.
+    bool begin(int cursor);
+    void cancel();  // nothing when it isn't under way
+    bool isPicking() const { return picking; }
+
+protected:
+    enum class Pick { Cancelled, Click, Drag };
+
+    virtual void pressed(const PickPlace&) {}
+    virtual void moved(const PickPlace&) {}  // outside documents, too
+    virtual void ended(const PickPlace&, Pick) {}
+    virtual bool arrowKey(char32_t /*key*/, std::uint32_t /*modifiers*/) { return false; }  // true: used
+
+    const PickPlace& pressedAt() const { return start; }  // where a drag began
+
+private:
+    friend class PointPick;
+    void press(const PickPlace& place, Platform::Point where);
+    void finish(const PickPlace& place, Platform::Point where, bool withClick);
+
+    bool picking = false;
+    int toolCursor = 0;
+    Zuv::Handle<PseudoCursor> outline;
+    std::optional<Platform::Point> pressPoint;
+    PickPlace start;
+};
 
 struct PickedSample {
     bool hit = false;  // else the pixel is outside the picture: black, without depth or material
@@ -49,44 +78,3 @@ std::optional<PickedSample> GetPickedSample(bool fromDocument);
 RgbPixel SampleColourUnderCursor();
 // The same as a text beside that point of the workspace.
 void ShowColourTag(Platform::Point where);
-
-// What the mouse last pointed at in a document, and the pick that is under way. One for the program, owned by
-// DocumentViews.
-class PointPick {
-public:
-    bool begin(Platform::EventTarget target, bool preset);
-    void end(int reason);
-    bool isActive() const { return active; }
-    bool keepsToolCursor() const { return active && preset; }
-    bool hasTarget() const { return active && target.id(); }
-
-    // Every movement of the mouse over a view.
-    void note(Platform::Point where, PixelPoint pixel);
-    // What a view that is pointed at or clicked means for the pick; the events above.
-    void take(VumoView& view, bool isHit);
-    void sendDown();
-    void sendMove();
-    void sendLeave(PixelPoint pixel);
-    Platform::Status sendKey(const Platform::Event& key);
-    // From a window that lets the user sample the whole screen.
-    void pickFromScreenPoint(Platform::Point where);
-
-    // They are going.
-    void forget(const VumoView& view);
-    void forget(const VumoDocument& document);
-
-    bool hit = false;
-    int displayMode = 1;
-    VumoView* view = nullptr;          // of the pick; null until there was one
-    VumoDocument* document = nullptr;  // likewise
-    ZoomRatio zoom;
-    Platform::Point viewPoint;  // of that view; without one, of the workspace
-    PixelPoint pixel;
-
-private:
-    void send(ProgramEvent kind, VumoDocument* about, PixelPoint where);
-
-    bool active = false, preset = false;
-    Platform::EventTarget target;
-    Platform::Handler cancelKey;
-};

@@ -1,4 +1,5 @@
 #include "tessavel/documentwindow/viewcommands.h"
+#include "tessavel/tools/toolpanels.h"
 
 #include <algorithm>
 
@@ -14,6 +15,7 @@
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/document/undobuffer.h"
 #include "tvlmain/preferences/preferences.h"
+#include "tvlmain/toolboxstate.h"
 #include "zuvcore/messages.h"
 #include "zuvvumo/channel.h"
 
@@ -147,9 +149,8 @@ constexpr Code cutoutCommands[] = {"apCt"_code, "deCt"_code, "hiCt"_code, "seCt"
 }  // namespace
 
 bool VumoView::canReapply() const {
-    const int tool = ViewTools::current().toolMode();
-    return document().paintingState.canReapply() && tool != ToolMode::Hand && tool != ToolMode::Zoom &&
-           tool != ToolMode::Pick && !AreToolsBusy();
+    const ToolMode tool = Toolbox().toolMode;
+    return document().paintingState.canReapply() && IsPaintingTool(tool) && !AreToolsBusy();
 }
 
 void VumoView::reapplyLastOperation() {
@@ -179,7 +180,7 @@ Status VumoView::processCommand(const Event& event) {
             ViewTools::current().changeCutout(command.id, cutout, macDocument());
         return EventNotHandled;
     }
-    return RunPickCommand(command.id) ? NoError : EventNotHandled;
+    return BeginToolPick(command.id) ? NoError : EventNotHandled;
 }
 
 Status VumoView::updateCommand(const Event& event) {

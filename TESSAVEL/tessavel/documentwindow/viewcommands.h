@@ -10,7 +10,3 @@ using namespace Platform;
 inline constexpr Code Mark = "Cntx"_code;    // bool
 inline constexpr Code Cutout = "Cuto"_code;  // the cutout on which the menu was opened
 }  // namespace ContextMenu
-
-// The commands by which a panel's button, or a key, asks for a point of the document. Each makes sense only
-// while its tool is set up for it. False for any other command.
-bool RunPickCommand(Platform::Code command);

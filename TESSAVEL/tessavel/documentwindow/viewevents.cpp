@@ -7,6 +7,7 @@
 #include "tessavel/documentwindow/viewtools.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
+#include "tessavel/tools/toolbox.h"
 #include "toolkit/cursors.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/preferences/preferences.h"
@@ -141,9 +142,9 @@ void VumoView::watchEraser(const Event& event) {
     const bool entering = event.valueOr(Params::PenEntering, false);
     const auto pointer = int(event.valueOr(Params::PenPointer, PenPointer::Unknown));
     if (!entering)
-        ViewTools::current().setEraserActive(false);
+        SetRecolourSuspended(false);
     else if (pointer == eraser && !GetActiveView())
-        ViewTools::current().setEraserActive(true);
+        SetRecolourSuspended(true);
 }
 
 Status VumoView::handleWindow(const Event& event) {

@@ -7,6 +7,7 @@
 #include "tessavel/documentwindow/viewtools.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
+#include "tessavel/tools/toolbox.h"
 #include "toolkit/cursors.h"
 #include "toolkit/progress.h"
 #include "tvlmain/brush/applicator.h"
@@ -30,7 +31,7 @@ constexpr std::uint32_t Arrow = 0, ZoomInCursor = 513, ZoomOutCursor = 514, Hand
 // The cutout manager's cursors for choosing cutouts: they follow the pick, not the keys.
 constexpr int SelectCursors[] = {753, 755, 759};
 
-int currentTool() { return ViewTools::current().toolMode(); }
+ToolMode currentTool() { return Toolbox().toolMode; }
 
 }  // namespace
 
@@ -76,7 +77,7 @@ void VumoView::mouseDown(const Mouse& mouse) {
     if (statusFieldAt(mouse.where) != StatusField::None) return showContextMenu(mouse.where);
     if (!inContent) return;
 
-    int tool = currentTool();
+    ToolMode tool = currentTool();
     const Held held = effectiveMode(tool, mouse.modifiers);
     PointPick& pick = Views().pick;
     pick.note(mouse.where, pixel);
@@ -85,7 +86,7 @@ void VumoView::mouseDown(const Mouse& mouse) {
         pick.sendDown();
         return;
     }
-    if (tool == ToolMode::Hand) {
+    if (tool == ToolMode::Pan) {
         hand = mouse.where;
         return;
     }
@@ -115,14 +116,14 @@ void VumoView::mouseDragged(const Mouse& mouse) {
     const PixelPoint pixel = pixelAt(mouse.where);
     PointPick& pick = Views().pick;
     pick.note(mouse.where, pixel);
-    int tool = currentTool();
+    ToolMode tool = currentTool();
     const Held held =
         pick.isActive() || GetActiveView() ? Held::Nothing : effectiveMode(tool, mouse.modifiers);
     const bool inPicture = content.bounds().contains(mouse.where) && isInPicture(pixel);
     updateCursor(hand ? Held::Pan : held, inPicture || hand || GetActiveView());
     pick.take(*this, inPicture);
     pick.sendMove();
-    if (tool == ToolMode::Pick) ShowColourTag(View::convert(mouse.where, content, {}));
+    if (tool == ToolMode::ColourPick) ShowColourTag(View::convert(mouse.where, content, {}));
 
     if (hand) {
         dragScroll(std::exchange(*hand, mouse.where), mouse.where);
@@ -147,17 +148,16 @@ void VumoView::mouseMoved(const Mouse& mouse) {
     const PixelPoint pixel = pixelAt(mouse.where);
     PointPick& pick = Views().pick;
     pick.note(mouse.where, pixel);
-    int tool = currentTool();
+    ToolMode tool = currentTool();
     Held held = Held::Nothing;
     if (!pick.isActive() && !GetActiveView()) {
         held = effectiveMode(tool, mouse.modifiers);
-        if (held == Held::Sample && currentTool() != ToolMode::Pick)
-            ViewTools::current().showSampleIndicator();
+        if (held == Held::Sample && currentTool() != ToolMode::ColourPick) ToggleColourPick();
     }
     pick.take(*this, isInPicture(pixel));
     updateCursor(held, pick.hit);
     pick.sendMove();
-    if (tool == ToolMode::Pick) ShowColourTag(View::convert(mouse.where, content, {}));
+    if (tool == ToolMode::ColourPick) ShowColourTag(View::convert(mouse.where, content, {}));
     refreshStatus(&pixel);
 }
 
@@ -169,7 +169,7 @@ void VumoView::mouseUp(const Mouse& mouse) {
     pick.note(mouse.where, pixel);
     if (mouse.button == 1 && pick.isActive()) {
         pick.take(*this, content.bounds().contains(mouse.where) && isInPicture(pixel));
-        pick.end(1);
+        pick.end(true);
         return;
     }
     if (mouse.button == 1 && isActiveView()) finishStroke();
@@ -278,25 +278,25 @@ void VumoView::cancelOrLeaveFullScreen() {
 
 // ---- Keys that are held, and the cursor
 
-VumoView::Held VumoView::effectiveMode(int& tool, std::uint32_t modifiers) const {
+VumoView::Held VumoView::effectiveMode(ToolMode& tool, std::uint32_t modifiers) const {
     const bool space = TheApp().spaceHeld, option = modifiers & AnyOption;
     if (Views().pick.isActive()) {
         if (!space || !option || AreToolsBusy()) return Held::Nothing;
         EndPointPick(0);
     }
     if (space) {
-        tool = option || modifiers & AnyControl ? ToolMode::Zoom : ToolMode::Hand;
+        tool = option || modifiers & AnyControl ? ToolMode::Zoom : ToolMode::Pan;
         return option ? Held::ZoomOut : tool == ToolMode::Zoom ? Held::ZoomIn : Held::Pan;
     }
     if (!option) return Held::Nothing;
     if (tool == ToolMode::Zoom) return Held::ZoomOut;
     if (AreToolsBusy()) return Held::Nothing;
-    tool = ToolMode::Pick;
+    tool = ToolMode::ColourPick;
     return Held::Sample;
 }
 
 void VumoView::updateCursor(Held held, bool active) {
-    const bool toolShows = held == Held::Nothing && (active || Views().pick.keepsToolCursor());
+    const bool toolShows = held == Held::Nothing && (active || Views().pick.isActive());
     std::uint32_t cursor = Arrow;
     if (toolShows) cursor = std::uint32_t(Views().toolCursor());
     if (active && held == Held::Sample) cursor = PickCursor;
@@ -304,7 +304,7 @@ void VumoView::updateCursor(Held held, bool active) {
     if (active && held == Held::ZoomIn) cursor = ZoomInCursor;
     if (active && held == Held::ZoomOut) cursor = ZoomOutCursor;
     LoadCursorTable(cursor);
-    if (held != Held::Sample && currentTool() != ToolMode::Pick) hideHelpTag();
+    if (held != Held::Sample && currentTool() != ToolMode::ColourPick) hideHelpTag();
 
     if (toolShows && !Views().showsCutouts(*this))
         Views().drawPseudoCursorAt(*this);
@@ -320,13 +320,13 @@ void VumoView::modifiersChanged(std::uint32_t modifiers) {
         if (pick.document) pick.sendMove();
     } else if (!TheApp().spaceHeld && !(modifiers & (AnyOption | AnyShift))) {
         switch (currentTool()) {
-            case ToolMode::Hand:
+            case ToolMode::Pan:
                 SetToolCursor(HandCursor);
                 break;
             case ToolMode::Zoom:
                 SetToolCursor(ZoomInCursor);
                 break;
-            case ToolMode::Pick:
+            case ToolMode::ColourPick:
                 SetToolCursor(PickCursor);
                 EndPointPick(0);
                 break;
@@ -336,13 +336,13 @@ void VumoView::modifiersChanged(std::uint32_t modifiers) {
         }
     }
     if (GetActiveView()) return;
-    int tool = currentTool();
+    ToolMode tool = currentTool();
     const Held held = effectiveMode(tool, modifiers);
     const Point inWorkspace = mouseLocation(), where = View::convert(inWorkspace, {}, content);
     if (!content.bounds().contains(where) || Window::at(inWorkspace) != ownWindow) return;
     const PixelPoint pixel = pixelAt(where);
     if (held == Held::Sample) {
-        ViewTools::current().showSampleIndicator();
+        if (currentTool() != ToolMode::ColourPick) ToggleColourPick();
         pick.note(where, pixel);
         pick.take(*this, isInPicture(pixel));
         ShowColourTag(inWorkspace);

@@ -12,6 +12,7 @@
 #include "tessavel/documentwindow/zoomhistory.h"
 #include "toolkit/eventhandler.h"
 #include "tvlmain/program.h"
+#include "tvlmain/tools.h"
 #include "zuvcore/handle.h"
 #include "zuvvumo/strokepoint.h"
 
@@ -174,7 +175,7 @@ private:
     void mouseMoved(const Mouse& mouse);
     void mouseUp(const Mouse& mouse);
     bool turnWheel(Platform::Point where, int notches);
-    Held effectiveMode(int& toolMode, std::uint32_t modifiers) const;
+    Held effectiveMode(ToolMode& tool, std::uint32_t modifiers) const;
     void updateCursor(Held held, bool active);
     void finishZoomDrag(Platform::Point where);
     void beginStroke(const StrokePoint& point);

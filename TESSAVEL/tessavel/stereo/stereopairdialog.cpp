@@ -3,7 +3,7 @@
 #include "platform/input.h"
 #include "platform/interfacefile.h"
 #include "platform/runloop.h"
-#include "tessavel/documentwindow/documentviews.h"
+#include "tessavel/documentwindow/pointpick.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
 #include "tvlmain/document/displayunit.h"
@@ -25,9 +25,8 @@ bool StereoPairDialog::makeWindow() {
     AnyControl* const controls[] = {&layout,     &byAngle,        &bySeparation, &angle,
                                     &separation, &separationUnit, &distance,     &distanceUnit};
     for (std::size_t i = 0; i < std::size(controls); ++i) controls[i]->attach(window, controlIds[i]);
-    return installHandler(window,
-                          {Events::WindowClose, Events::CommandProcess, KindOf(ProgramEvent::ControlUpdated),
-                           KindOf(ProgramEvent::SampleDown), KindOf(ProgramEvent::SampleEnd)});
+    return installHandler(
+        window, {Events::WindowClose, Events::CommandProcess, KindOf(ProgramEvent::ControlUpdated)});
 }
 
 bool StereoPairDialog::run(const VumoDocument& about) {
@@ -93,8 +92,6 @@ Status StereoPairDialog::handleEvent(HandlerCall&, const Event& event) {
         refresh();
         return NoError;
     }
-    if (event.is(KindOf(ProgramEvent::SampleDown))) onPointPicked(event);
-    if (event.is(KindOf(ProgramEvent::SampleEnd))) onPickEnded(event);
     return EventNotHandled;
 }
 
@@ -109,7 +106,7 @@ Status StereoPairDialog::processCommand(const Event& event) {
             quitModalLoop(window);
             return NoError;
         case "pDep"_code:
-            beginDepthPick();
+            pickDepth();
             return NoError;
     }
     return EventNotHandled;
@@ -117,17 +114,28 @@ Status StereoPairDialog::processCommand(const Event& event) {
 
 // ---- Picking the distance
 
-void StereoPairDialog::beginDepthPick() {
+class StereoPairDialog::DepthPicker final : public PointPicker {
+public:
+    explicit DepthPicker(StereoPairDialog& itsDialog) : dialog(itsDialog) {}
+
+private:
+    void ended(const PickPlace& place, Pick how) override {
+        const auto sample = GetPickedSample(true);
+        if (how != Pick::Cancelled && place.hit && sample)
+            dialog.edited.convergence = dialog.accepted.convergence = sample->depth / double(NoDepth);
+        dialog.refresh();
+    }
+
+    StereoPairDialog& dialog;
+};
+
+void StereoPairDialog::pickDepth() {
     constexpr int pickCursor = 523;
     const VumoView* front = TheApp().frontDocumentView();
-    if (!front || !BeginPointPick(window, true)) return;
+    if (!front) return;
     readFields();
-    hasPicked = false;
-    toolCursor = Views().toolCursor();
-    pseudoCursor = GetPseudoCursor();
-    SetToolCursor(pickCursor);
-    SetPseudoCursor(nullptr);
-
+    DepthPicker picker(*this);
+    if (!picker.begin(pickCursor)) return;
     const Window documentWindow = front->window();
     for (TrackedMouse mouse; mouse.step != MouseStep::Up;) {
         mouse = trackMouse();
@@ -141,22 +149,4 @@ void StereoPairDialog::beginDepthPick() {
         event.set(Params::MouseButton, 1);
         send(event, documentWindow);
     }
-    EndPointPick(0);  // unless a click has ended it
-}
-
-void StereoPairDialog::onPointPicked(const Event& event) {
-    if (!event.valueOr(PickParams::Hit, false)) return;
-    const auto sample = GetPickedSample(true);
-    if (!sample) return;
-    hasPicked = true;
-    pickedFraction = sample->depth / double(NoDepth);
-}
-
-void StereoPairDialog::onPickEnded(const Event& event) {
-    constexpr int withClick = 1;
-    if (std::exchange(hasPicked, false) && event.valueOr(PickParams::Reason, 0) == withClick)
-        edited.convergence = accepted.convergence = pickedFraction;
-    SetToolCursor(toolCursor);
-    SetPseudoCursor(std::exchange(pseudoCursor, {}));
-    refresh();
 }

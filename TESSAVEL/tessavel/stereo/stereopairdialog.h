@@ -4,9 +4,7 @@
 #include "toolkit/eventhandler.h"
 #include "toolkit/measurefields.h"
 #include "toolkit/numberfields.h"
-#include "tvlmain/pseudocursor/pseudocursor.h"
 #include "tvlmain/stereo/stereopair.h"
-#include "zuvcore/handle.h"
 
 class VumoDocument;
 
@@ -31,9 +29,8 @@ private:
 
     // The user clicks something in the document to look at. The dialog keeps the mouse from the document, so
     // it hands it on meanwhile.
-    void beginDepthPick();
-    void onPointPicked(const Platform::Event& event);
-    void onPickEnded(const Platform::Event& event);
+    void pickDepth();
+    class DepthPicker;
 
     StereoSettings accepted, edited;
     const VumoDocument* document = nullptr;  // while it runs
@@ -45,9 +42,4 @@ private:
     DoubleControl angle;
     DistanceControl separation, distance;
     TextControl separationUnit, distanceUnit;
-
-    int toolCursor = 0;  // these two as they were before a pick
-    Zuv::Handle<PseudoCursor> pseudoCursor;
-    bool hasPicked = false;
-    double pickedFraction = 0;
 };

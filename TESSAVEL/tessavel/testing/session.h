@@ -7,6 +7,7 @@
 #include "tessavel/identity.h"
 #include "tessavel/tessavelapp.h"
 #include "toolkit/texts.h"
+#include "tvlmain/toolboxstate.h"
 
 namespace Testing {
 
@@ -18,8 +19,8 @@ protected:
     Session() : app((prepare(), object.emplace())) {}
     void endSession() { object.reset(); }
 
-    // Runs the whole program, with menus and keys, once for each test. When its start is done, the function works
-    // it as its user does (platform/testing/driver.h); then it ends, unless the function has ended it.
+    // Runs the whole program, with menus and keys, once for each test. When its start is done, the function
+    // works it as its user does (platform/testing/driver.h); then it ends, unless the function has ended it.
     int runProgram(std::function<void()> user) {
         Platform::Timer whenStarted([&] {
             if (!app.hasStarted()) return whenStarted.fireIn(0);
@@ -34,6 +35,7 @@ private:
     static void prepare() {
         Platform::setProgram(TessavelIdentity());
         LoadTexts();
+        Toolbox() = {};
     }
     std::optional<CTessavelApp> object;
 

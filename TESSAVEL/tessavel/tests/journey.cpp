@@ -103,8 +103,8 @@ protected:
 
     // A pixel of the picture on the workspace.
     static Point at(const VumoView& view, double x, double y) { return ::Testing::onWorkspace(view, x, y); }
-    static bool isPaint(RgbaPixel pixel) {
-        return pixel.alpha == 255 && pixel.red + pixel.green + pixel.blue < 30;
+    static bool isPaint(RgbaPixel pixel) {  // the middle of a soft red line
+        return pixel.alpha > 230 && pixel.red > 230 && pixel.green + pixel.blue < 60;
     }
     static bool isPainted(const VumoView& view, int x, int y) {
         return isPaint(view.document().compositeColourAt(x, y));

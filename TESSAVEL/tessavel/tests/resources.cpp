@@ -140,8 +140,10 @@ TEST_F(Resources, EveryTextThatTheSourcesAskForIsThere) {
 
 TEST_F(Resources, StylesHaveAnIconForEachTool) {
     ThumbInfo info;
-    for (const int mode : {2003, 2005, 2006, 2008, 2009, 2011, 2012, 2013, 2014, 2015, 2016, 2017})
-        EXPECT_TRUE(ToolModeIcon(mode, info)) << mode;
+    for (const ToolRow& tool : Tools())
+        EXPECT_TRUE(!tool.icon || ToolIcon(tool.mode, info)) << int(tool.mode);
+    for (const EffectRow& effect : Effects())
+        EXPECT_TRUE(!effect.icon || EffectIcon(effect.type, info)) << int(effect.type);
     for (const auto icon : {StyleIcon, DefaultStyleThumb, SecondDefaultThumb}) EXPECT_TRUE(icon(info));
 }
 

@@ -7,6 +7,7 @@
 #include "tvlmain/brush/brushstroke.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/program.h"
+#include "tvlmain/toolboxstate.h"
 #include "zuvcore/rounding.h"
 #include "zuvvumo/thumb.h"
 
@@ -66,7 +67,7 @@ public:
 
     void activate() override {
         const ToolCursors& cursors = isStamp ? StampCursors : BrushCursors;
-        SetToolCursor(ToolboxLockMask() != 0 ? cursors.confined : cursors.free);
+        SetToolCursor(Toolbox().lockMask ? cursors.confined : cursors.free);
         SetPseudoCursor(tip.mask()->outline());
     }
 

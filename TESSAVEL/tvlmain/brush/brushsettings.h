@@ -76,3 +76,11 @@ struct BrushSettings {
     int fade = 1000;           // with fadeType 2: the pixels over which a stroke fades out or, negative, in
     int fadeType = 0;
 };
+
+// What a new user paints with: marks lie close enough for a closed line, however quick the mouse is.
+inline BrushSettings FirstBrush() {
+    BrushSettings brush;
+    brush.spaced = true;
+    brush.spacing = 0.1;
+    return brush;
+}

@@ -78,9 +78,7 @@ void ResetToolPipeline() {
     SetCurrentRecolourTool(Zuv::MakeHandle<LinearRecolour>(RgbPixel{}, 1.0f));
     SetCurrentGrainTool(nullptr);
     SetCurrentBlendTool(Zuv::MakeHandle<Blender>());
-    BrushSettings brush;
-    brush.continuous = true;
-    SetCurrentApplicator(BrushApplicator::create(brush));
+    SetCurrentApplicator(BrushApplicator::create(FirstBrush()));
 }
 
 VumoViewBase* GetActiveView() { return context().activeView; }

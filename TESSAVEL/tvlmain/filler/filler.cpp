@@ -3,6 +3,7 @@
 #include "toolkit/progress.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/program.h"
+#include "tvlmain/toolboxstate.h"
 #include "zuvvumo/thumb.h"
 
 namespace {
@@ -82,6 +83,6 @@ int Filler::undoMessage() const {
 }
 
 void Filler::activate() {
-    SetToolCursor(ToolboxLockMask() != 0 ? ConfinedFillCursor : FillCursor);
+    SetToolCursor(Toolbox().lockMask ? ConfinedFillCursor : FillCursor);
     SetPseudoCursor(nullptr);
 }

@@ -11,6 +11,7 @@
 #include "tvlmain/painter/painterpc.h"
 #include "tvlmain/painter/splattercells.h"
 #include "tvlmain/program.h"
+#include "tvlmain/toolboxstate.h"
 
 using Zuv::Handle;
 
@@ -84,7 +85,7 @@ PainterImp::PainterImp(const PainterSettings& settings) : settings_(inForce(sett
 int PainterImp::undoMessage() const { return PainterMessage; }
 
 void PainterImp::activate() {
-    SetToolCursor(ToolboxLockMask() != 0 ? ConfinedPainterCursor : PainterCursor);
+    SetToolCursor(Toolbox().lockMask ? ConfinedPainterCursor : PainterCursor);
     SetPseudoCursor(cursors_[next_]);
 }
 

@@ -9,6 +9,7 @@
 #include "tvlmain/pen/penimp.h"
 #include "tvlmain/program.h"
 #include "tvlmain/pseudocursor/constraintpc.h"
+#include "tvlmain/toolboxstate.h"
 
 namespace {
 
@@ -139,7 +140,7 @@ void PenImp::applyStroke(VumoDocument& document, VumoViewBase& view, const std::
 }
 
 void PenImp::activate() {
-    SetToolCursor(ToolboxLockMask() != 0 ? ConfinedPenCursor : PenCursor);
+    SetToolCursor(Toolbox().lockMask ? ConfinedPenCursor : PenCursor);
     SetPseudoCursor(nullptr);
 }
 

@@ -36,8 +36,8 @@ void WriteFields(TsvStyle& style, const LineOutput& line) {
         const std::wstring path = store.getPath(section, L"Filename", L"");
         if ((style.activeFields & field) && !path.empty()) line(ShownPath(path, style.location()));
     };
-    if (style.toolMode() == 2001) writeFile(ToolField, L"Brush");
-    if (style.toolMode() == 2002) writeFile(ToolField, L"Cutout");
+    if (style.toolMode() == ToolMode::Brush) writeFile(ToolField, L"Brush");
+    if (style.toolMode() == ToolMode::Cutout) writeFile(ToolField, L"Cutout");
     writeFile(TextureField, L"Texture");
     writeFile(GrainField, L"Grain");
     if (!style.tags().empty()) line(style.tagsText());
@@ -66,14 +66,15 @@ std::wstring StyleFieldSummary(TsvStyle& style, std::uint32_t field) {
     const ToolState& state = style.toolState();
     switch (field) {
         case ToolField: {
-            const bool showsEffect = (style.activeFields & EffectField) && state.effectKind > 1;
+            const bool showsEffect =
+                (style.activeFields & EffectField) && state.effectType > EffectType::Paint;
             return showsEffect ? state.toolText + L" : " + state.effectText : state.toolText;
         }
         case MatteField:
             return state.locksText;
         case EffectField:
             return state.effectText;
-        case RestoreField:
+        case ColourField:
             return state.resultText;
         case TextureField:
             return state.textureText;

@@ -141,15 +141,14 @@ PropertyData BytesOf(const VectorThumb<Pixel>& thumb) {
 
 }  // namespace
 
-Zuv::Handle<Thumb> ToolModeIcon(int mode, ThumbInfo& info) {
-    static const std::map<int, int> icons = {
-        {2008, 801}, {2003, 802}, {2009, 804}, {2005, 816}, {2006, 817}, {2017, 840}, {2016, 846},  // tools
-        {2012, 841}, {2011, 842}, {2013, 843}, {2014, 844}, {2015, 845},                            // effects
-        {5, 841},    {4, 842},    {2, 843},    {3, 844},    {6, 845},
-    };
-    const auto icon = icons.find(mode);
-    if (icon != icons.end()) return FixedIcon(icon->second, 64, info);
-    return nullptr;
+Zuv::Handle<Thumb> ToolIcon(ToolMode mode, ThumbInfo& info) {
+    const ToolRow* tool = FindTool(mode);
+    return tool && tool->icon ? FixedIcon(tool->icon, 64, info) : nullptr;
+}
+
+Zuv::Handle<Thumb> EffectIcon(EffectType type, ThumbInfo& info) {
+    const EffectRow* effect = FindEffect(type);
+    return effect && effect->icon ? FixedIcon(effect->icon, 64, info) : nullptr;
 }
 
 Zuv::Handle<Thumb> StyleIcon(ThumbInfo& info) { return FixedIcon(6124, 64, info); }
@@ -160,11 +159,11 @@ Zuv::Handle<Thumb> StyleThumbnail(TsvStyle& style, std::uint32_t field, ThumbInf
     if (style.isCommand() && field != ThumbnailFileField) return FixedIcon(6127, 64, info);
     if (field == ToolField) {
         const ToolState& state = style.toolState();
-        int mode = style.toolMode();
-        if ((style.activeFields & EffectField) && state.effectKind > 1 &&
-            (StyleFieldsForMode(mode, false) & EffectField))
-            mode = state.effectKind;
-        if (const auto icon = ToolModeIcon(mode, info)) return icon;
+        const ToolMode mode = style.toolMode();
+        const bool showsEffect = (style.activeFields & StyleFieldsForMode(mode, false) & EffectField) &&
+                                 state.effectType > EffectType::Paint;
+        if (const auto icon = showsEffect ? EffectIcon(state.effectType, info) : ToolIcon(mode, info))
+            return icon;
     }
     info = {.width = 64, .height = 64};
     if (!style.isValid()) return nullptr;

@@ -15,10 +15,11 @@ class StyleLib;
 // is made with the tools as they are, and stored. Null when there is none.
 Zuv::Handle<Thumb> StyleThumbnail(TsvStyle& style, std::uint32_t field, ThumbInfo& info, bool render);
 
-// Fixed icons. Null for modes that have none, and where the icon is missing.
-Zuv::Handle<Thumb> ToolModeIcon(int mode, ThumbInfo& info);  // or effect type
-Zuv::Handle<Thumb> StyleIcon(ThumbInfo& info);               // for a category
-Zuv::Handle<Thumb> DefaultStyleThumb(ThumbInfo& info);       // for a style without a picture
+// Fixed icons. Null for tools that have none, and where the icon is missing.
+Zuv::Handle<Thumb> ToolIcon(ToolMode mode, ThumbInfo& info);
+Zuv::Handle<Thumb> EffectIcon(EffectType type, ThumbInfo& info);
+Zuv::Handle<Thumb> StyleIcon(ThumbInfo& info);          // for a category
+Zuv::Handle<Thumb> DefaultStyleThumb(ThumbInfo& info);  // for a style without a picture
 Zuv::Handle<Thumb> SecondDefaultThumb(ThumbInfo& info);
 
 // ---- What a style stores

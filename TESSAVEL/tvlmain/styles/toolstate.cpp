@@ -8,9 +8,9 @@
 
 namespace {
 
-enum Message : int { Unknown = 10034, Off = 10035, On = 10038 };
+constexpr std::uint32_t Unknown = 10034, Off = 10035, On = 10038;
 
-std::wstring Text(int message) {
+std::wstring Text(std::uint32_t message) {
     std::wstring text;
     Zuv::GetResourceString(message, text);
     return text;
@@ -27,35 +27,13 @@ std::wstring CutoutText(const SettingsStore& store) {
 }
 
 // Empty for what is no tool.
-std::wstring ToolText(int mode, const SettingsStore& store) {
-    switch (mode) {
-        case 2001: {
-            const int type = store.getInt(L"Brush", L"Type", 0);
-            return Text(type == 6 || type == 7 ? 1123 : 1100);
-        }
-        case 2002:
-            return CutoutText(store);
-        case 2003:
-            return Text(1247);
-        case 2004:
-            return Text(1106);
-        case 2005:
-            return Text(10611);
-        case 2006:
-            return Text(10612);
-        case 2008:
-            return Text(1219);
-        case 2009:
-            return Text(1228);
-        case 2010:
-            return Text(1123);
-        case 2016:
-            return Text(1124);
-        case 2017:
-            return Text(1125);
-        default:
-            return {};
-    }
+std::wstring ToolText(ToolMode mode, const SettingsStore& store) {
+    constexpr std::uint32_t ManyImages = 1123;
+    const int brush = mode == ToolMode::Brush ? store.getInt(L"Brush", L"Type", 0) : 0;
+    if (brush == 6 || brush == 7) return Text(ManyImages);
+    if (mode == ToolMode::Cutout) return CutoutText(store);
+    const ToolRow* tool = FindTool(mode);
+    return tool ? Text(tool->name) : L"";
 }
 
 std::wstring LocksText(int mask) {
@@ -66,14 +44,17 @@ std::wstring LocksText(int mask) {
     return text.empty() ? Text(Off) : text;
 }
 
-// What stands in a file for an effect, and what it is. An older version knew fog as an effect.
-constexpr struct { int stored, kind; } Effects[] = {{1, 1}, {2, 1}, {3, 2}, {4, 3}, {5, 4}, {7, 5}, {8, 6}};
-constexpr int OldFog = 2;
-constexpr int EffectMessages[] = {Unknown, 1200, 1201, 1202, 1203, 1205, 1214};
+constexpr int OldFog = 2;  // among the effects that styles store: an older version knew fog as one
+
+EffectType StoredEffect(int code) {
+    for (const EffectRow& effect : Effects())
+        if (effect.storedCode == code) return effect.type;
+    return code == OldFog ? EffectType::Paint : EffectType::None;
+}
 
 }  // namespace
 
-int SaveToolState(TsvStyle& style, bool force) {
+ToolMode SaveToolState(TsvStyle& style, bool force) {
     if (!style.stale_ && !force) return style.state_.toolMode;
 
     SettingsStore store(&style);
@@ -82,9 +63,10 @@ int SaveToolState(TsvStyle& style, bool force) {
         return store.getInt(L"Toolbox", key, standard);
     };
     ToolState state;
-    int effect = 0, textureOn = 0;
-    std::swscanf(store.getString(L"Toolbox", L"ToolState", L"").c_str(), L"%d,%d,%d,%d,%d,%d",
-                 &state.toolMode, &state.lockMask, &effect, &textureOn, &state.grainMode, &state.blendMode);
+    int mode = 0, effect = 0, textureOn = 0;
+    std::swscanf(store.getString(L"Toolbox", L"ToolState", L"").c_str(), L"%d,%d,%d,%d,%d,%d", &mode,
+                 &state.lockMask, &effect, &textureOn, &state.grainMode, &state.blendMode);
+    state.toolMode = ToolMode(mode);
     state.textureOn = textureOn != 0;
     state.fogMode = toolbox(L"Fog", 0);
     state.fade = toolbox(L"Fad", 100);
@@ -94,11 +76,10 @@ int SaveToolState(TsvStyle& style, bool force) {
     state.colour = {std::uint8_t(colour), std::uint8_t(colour >> 8), std::uint8_t(colour >> 16)};
 
     if (state.fogMode == 3) {  // so an older version stored light
-        if (style.activeFields & FogField) state.toolMode = 2016;
+        if (style.activeFields & FogField) state.toolMode = ToolMode::Light;
         state.fogMode = 0;
     }
-    for (const auto& e : Effects)
-        if (e.stored == effect) state.effectKind = e.kind;
+    state.effectType = StoredEffect(effect);
     if (effect == OldFog) state.fogMode = 1;
 
     const auto showThumbnail = [&style](std::uint32_t field, bool shown) {
@@ -110,7 +91,8 @@ int SaveToolState(TsvStyle& style, bool force) {
         showThumbnail(ToolField, false);
     }
     state.locksText = LocksText(state.lockMask);
-    state.effectText = Text(EffectMessages[state.effectKind]);
+    const EffectRow* known = FindEffect(state.effectType);
+    state.effectText = Text(known ? known->name : Unknown);
     state.fogText = Text(state.fogMode >= 1 && state.fogMode <= 3 ? 10624 + state.fogMode : Off);
     state.resultText = Percent(state.resultLevel);
     state.textureText = state.textureOn ? Percent(state.textureLevel) : Text(Off);

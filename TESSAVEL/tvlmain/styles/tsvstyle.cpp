@@ -10,28 +10,6 @@
 #include "zuvcore/messages.h"
 #include "zuvcore/widestring.h"
 
-std::uint32_t StyleFieldsForMode(int toolMode, bool restore) {
-    constexpr std::uint32_t Painting = 0xFF, All = Painting & ~EffectField;
-    constexpr std::uint32_t KeptByRestore = ~(RestoreField | TextureField);
-    switch (toolMode) {
-        case 2001:
-        case 2003:
-        case 2004:
-        case 2008:
-        case 2010:
-            return restore ? Painting & KeptByRestore : Painting;
-        case 2002:
-        case 2017:
-            return All & ~TextureField;
-        case 2009:
-            return restore ? All & KeptByRestore : All;
-        case 2016:
-            return All;
-        default:
-            return ToolField;
-    }
-}
-
 TsvStyle::TsvStyle() : StyleItem(Style, nullptr, nullptr) {
     flags_ = Live;
     name_ = L"[Registry Style]";
@@ -75,7 +53,7 @@ const ToolState& TsvStyle::toolState() {
     return state_;
 }
 
-int TsvStyle::toolMode() { return activeFields & ToolField ? toolState().toolMode : -1; }
+ToolMode TsvStyle::toolMode() { return activeFields & ToolField ? toolState().toolMode : ToolMode::None; }
 
 void ApplyStyle(TsvStyle& style) {
     if (style.isCommand()) return;

@@ -7,29 +7,13 @@
 #include "tvlmain/styles/strokerecord.h"
 #include "tvlmain/styles/styleitem.h"
 #include "zuvvumo/pixel.h"
-
-// The groups of settings that a style holds and that applying it changes.
-enum StyleField : std::uint32_t {
-    ToolField = 0x1,
-    MatteField = 0x2,
-    EffectField = 0x4,
-    RestoreField = 0x8,
-    TextureField = 0x10,
-    GrainField = 0x20,
-    BlendField = 0x40,
-    FogField = 0x80,
-    ThumbnailFileField = 0x100,  // no settings: the style's own picture
-    AllStyleFields = 0x1FF,
-};
-
-// The fields that a tool works with. While the restore effect is on it leaves colour and texture alone.
-std::uint32_t StyleFieldsForMode(int toolMode, bool restore);
+#include "tvlmain/tools.h"
 
 // The state of the toolbox that a style was saved with, for showing it.
 struct ToolState {
-    int toolMode = 0;
+    ToolMode toolMode = ToolMode::None;
     int lockMask = 0;
-    int effectKind = 0;  // 1 paint, 2 edge, 3 construct, 4 restore, 5 filter, 6 water; 0 unknown
+    EffectType effectType = EffectType::None;  // None: unknown
     bool textureOn = false;
     int textureLevel = 100;
     int grainMode = 0;
@@ -66,7 +50,7 @@ public:
     void readStyleKeys();
 
     const ToolState& toolState();
-    int toolMode();  // -1 when applying the style leaves the tool alone
+    ToolMode toolMode();  // None when applying the style leaves the tool alone
     int grainMode() { return toolState().grainMode; }
     void forgetToolState() { stale_ = true; }  // after its settings were written
 
@@ -76,7 +60,7 @@ public:
 private:
     TsvStyle(StyleCat& category, int id, Platform::PropertyDictionaryRef dictionary);
     friend class StyleCat;
-    friend int SaveToolState(TsvStyle& style, bool force);
+    friend ToolMode SaveToolState(TsvStyle& style, bool force);
 
     int id_ = 0;
     ToolState state_;
@@ -84,7 +68,7 @@ private:
 };
 
 // Reads the style's tool state when it is stale or force is set, and returns its tool mode.
-int SaveToolState(TsvStyle& style, bool force);
+ToolMode SaveToolState(TsvStyle& style, bool force);
 
 // Gives the tools the style's settings.
 void ApplyStyle(TsvStyle& style);

@@ -146,16 +146,26 @@ int clickCount() { return lastPress.count; }
 QPoint globalMouse() { return testMouse ? *testMouse : QCursor::pos(); }
 void setTestMouse(std::optional<QPoint> global) { testMouse = global; }
 
+namespace {
+
+std::shared_ptr<MouseCapture::Function> capture;
+
+}  // namespace
+
 bool takesMouse(QWidget& widget, QMouseEvent& event) {
     if (widget.window() != &workspaceArea()) return false;  // a menu or dialog of Qt's
     const EventKind kind = kindOf(event);
     if (kind == Events::MouseDown) countClick(event);
-    if (isTracking()) {
+    if (isTracking() || capture) {
         const MouseStep step = kind == Events::MouseDown      ? MouseStep::Down
                                : kind == Events::MouseUp      ? MouseStep::Up
                                : kind == Events::MouseDragged ? MouseStep::Dragged
                                                               : MouseStep::Moved;
-        noteMouse({step, inWorkspace(event.globalPosition()), modifiersOf(event.modifiers())});
+        const TrackedMouse mouse{step, inWorkspace(event.globalPosition()), modifiersOf(event.modifiers())};
+        if (isTracking())
+            noteMouse(mouse);
+        else if (const auto function = capture)  // lives on when the call ends the capture
+            (*function)(mouse);
         return true;
     }
 
@@ -266,6 +276,20 @@ bool takesWheel(QWidget& widget, QWheelEvent& event) {
 }
 
 }  // namespace Platform::Internal
+
+namespace Platform {
+
+MouseCapture::MouseCapture(Function each) {
+    Internal::capture = std::make_shared<Function>(std::move(each));
+    Internal::workspaceArea().grabMouse();
+}
+
+MouseCapture::~MouseCapture() {
+    Internal::capture.reset();
+    Internal::workspaceArea().releaseMouse();
+}
+
+}  // namespace Platform
 
 namespace Platform {
 

@@ -6,22 +6,16 @@
 
 #include "platform/testing/driver.h"
 #include "tessavel/documentwindow/lockdisplaystate.h"
-#include "tessavel/documentwindow/viewtools.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/matte/matte.h"
+#include "tvlmain/toolboxstate.h"
 
 using namespace Platform;
 using namespace Platform::Testing;
 
 namespace {
-
-struct Tools : ViewTools {
-    int mode = ToolMode::Brush;
-    int toolMode() override { return mode; }
-    RgbPixel paintingColour() override { return {200, 40, 40}; }
-};
 
 // A picture with two planks of oak, and the material locked.
 class Locks : public testing::Test, protected ::Testing::Session {
@@ -38,7 +32,7 @@ protected:
                     *document->layerMaterialAlphaPixel(x + i, y, mask) = 255;
                 }
         SetCurrentMattingTool(Zuv::MakeHandle<Matte>(MatteSettings(), MatteLocks{.material = true}));
-        tools.install();
+        Toolbox().recolourColour = {200, 40, 40};
         LockDisplayState::instance().setToggleOption(false);
         LockDisplayState::instance().press(true);
         settle();
@@ -54,7 +48,6 @@ protected:
         return View::convert(view->pixelToView({double(pixel.x), double(pixel.y)}), view->contentView(), {});
     }
 
-    Tools tools;
     Zuv::Handle<MacVumoDocument> document;
     Zuv::Handle<VumoView> view;
 };
@@ -72,9 +65,9 @@ TEST_F(Locks, ShowWhereAStrokeCouldPaint) {
     EXPECT_EQ(alphaAt(349, 219), 128);
     EXPECT_EQ(alphaAt(200, 210), 0);
 
-    tools.mode = ToolMode::Fill;
+    Toolbox().toolMode = ToolMode::Fill;
     EXPECT_EQ(LockDisplay(pixel, *view).extent(), one) << "a fill reaches only the region";
-    tools.mode = ToolMode::Brush;
+    Toolbox().toolMode = ToolMode::Brush;
 
     EXPECT_TRUE(LockDisplay({121, 210}, *view).extent().isEmpty()) << "the mouse is elsewhere";
     moveTo(at({-5, 210}));

@@ -9,25 +9,12 @@
 #include "tessavel/testing/session.h"
 #include "tvlmain/brush/applicator.h"
 #include "tvlmain/document/enginecontext.h"
-#include "zuvcore/widestring.h"
+#include "tvlmain/toolboxstate.h"
 
 using namespace Platform;
 using namespace Platform::Testing;
 
 namespace {
-
-struct ChosenTool final : ViewTools {
-    ChosenTool() { install(); }
-    int toolMode() override { return tool; }
-    void setEraserActive(bool active) override { eraser = active; }
-    bool fogIsOn() override { return fog; }
-    PanelState panelState(PickPanel) override { return panel; }
-    void pickFor(PickPanel, int item) override { picked = item; }
-
-    int tool = ToolMode::Brush, picked = 0;
-    bool eraser = false, fog = false;
-    PanelState panel;
-};
 
 // The mouse and the keys over a picture of 640 × 480 at 1:1.
 class PictureUnderMouse : public testing::Test, protected ::Testing::Session {
@@ -46,7 +33,6 @@ protected:
     Point at(double x, double y) const { return ::Testing::onWorkspace(*view, x, y); }
     bool isPainted(int x, int y) const { return document->compositeColourAt(x, y).red < 128; }
 
-    ChosenTool tools;
     Zuv::Handle<MacVumoDocument> document = ::Testing::openRoom();
     Zuv::Handle<VumoView> view = document->views()[0];
 };
@@ -115,7 +101,7 @@ TEST_F(PictureUnderMouse, ClosingItsWindowEndsTheStroke) {
     release({500, 500});
     EXPECT_EQ(document->views().size(), 1u);
 
-    tools.tool = ToolMode::Zoom;
+    Toolbox().toolMode = ToolMode::Zoom;
     press(::Testing::onWorkspace(*document->views()[0], 100, 100));
     EXPECT_TRUE(GetPseudoCursor());
     document->closeWindows();
@@ -163,41 +149,19 @@ TEST_F(PictureUnderMouse, FeelsThePenAndItsOtherEnd) {
     click(at(100, 100));
     ASSERT_FALSE(spray->points.empty());
     EXPECT_NEAR(spray->points.front().pressure, 0.25, 0.01);
-    EXPECT_FALSE(tools.eraser);
+    EXPECT_FALSE(Toolbox().recolourSuspended);
     holdPen(0.25, true);
     moveTo(at(110, 100));
-    EXPECT_TRUE(tools.eraser);
+    EXPECT_TRUE(Toolbox().recolourSuspended);
     holdPen({});
     moveTo(at(120, 100));
-    EXPECT_FALSE(tools.eraser);
-}
-
-TEST_F(PictureUnderMouse, CommandsPickOnlyWhatTheToolIsSetUpFor) {
-    const struct {
-        Code command;
-        bool fog;
-        ViewTools::PanelState panel;
-        int item;
-    } cases[] = {
-        {"NnPk"_code, true, {.mode = 4}, 1}, {"NnPk"_code, false, {.mode = 4}, 0},
-        {"NnPk"_code, true, {.mode = 3}, 0}, {"AxPk"_code, true, {.mode = 4}, 5},
-        {"AxPk"_code, true, {.mode = 2}, 0}, {"AxPk"_code, true, {.mode = 2, .flagA = true}, 5},
-        {"BrCo"_code, true, {.mode = 1}, 1}, {"PnPk"_code, true, {.mode = 1}, 0},
-    };
-    for (const auto& c : cases) {
-        tools.fog = c.fog;
-        tools.panel = c.panel;
-        tools.picked = 0;
-        EXPECT_EQ(send(Event(Events::CommandProcess).set(Params::Command, {.id = c.command}), view->window()),
-                  NoError);
-        EXPECT_EQ(tools.picked, c.item) << Zuv::WideToUtf8(FourCharCodeText(c.command)) << c.panel.mode;
-    }
+    EXPECT_FALSE(Toolbox().recolourSuspended);
 }
 
 TEST_F(PictureUnderMouse, HeldKeysMakeAnotherToolOfIt) {
     const struct {
         const char* what;
-        int tool;
+        ToolMode tool;
         bool space;
         std::uint32_t modifiers;
         ZoomRatio zoom;
@@ -210,7 +174,7 @@ TEST_F(PictureUnderMouse, HeldKeysMakeAnotherToolOfIt) {
     };
     for (const auto& c : cases) {
         view->setZoom({1, 1}, nullptr, false, true);
-        tools.tool = c.tool;
+        Toolbox().toolMode = c.tool;
         app.spaceHeld = c.space;
         click(at(320, 240), 1, c.modifiers);
         EXPECT_EQ(view->zoom(), c.zoom) << c.what;
@@ -229,12 +193,12 @@ TEST_F(PictureUnderMouse, TheHandAndTheMiddleButtonPullIt) {
     };
     EXPECT_TRUE(pulled(3));
     EXPECT_FALSE(document->isModified());
-    tools.tool = ToolMode::Hand;
+    Toolbox().toolMode = ToolMode::Pan;
     EXPECT_TRUE(pulled(1));
 }
 
 TEST_F(PictureUnderMouse, TheZoomToolFillsTheWindowWithItsRectangle) {
-    tools.tool = ToolMode::Zoom;
+    Toolbox().toolMode = ToolMode::Zoom;
     drag(at(100, 100), at(200, 150));
     const Zuv::IntExtent seen = view->visibleRect();
     EXPECT_TRUE(Zuv::IntExtent({100, 100}, {199, 149}).isInside(seen));

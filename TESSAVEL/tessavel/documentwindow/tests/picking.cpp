@@ -7,7 +7,6 @@
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
-#include "toolkit/eventhandler.h"
 #include "zuvvumo/channel.h"
 
 using namespace Platform;
@@ -15,75 +14,84 @@ using namespace Platform::Testing;
 
 namespace {
 
-// A settings window that has the user pick a point.
 class PickingAPoint : public testing::Test, protected ::Testing::Session {
 protected:
     PickingAPoint() {
         view->setZoom({1, 1}, nullptr, false, true);
-        Handler::install(panel,
-                         {KindOf(ProgramEvent::SampleDown), KindOf(ProgramEvent::SampleUpdate),
-                          KindOf(ProgramEvent::SampleEnd), KindOf(ProgramEvent::SampleKey)},
-                         [this](HandlerCall&, const Event& event) {
-                             last = event;
-                             log += char('0' + event.kind() % 10);
-                             return NoError;
-                         });
+        SetToolCursor(toolCursor);
         settle();
     }
     ~PickingAPoint() override {
-        EndPointPick(0);
-        panel.dispose();
+        picker.cancel();
         view = nullptr;
         document = nullptr;
         endSession();
     }
     Point at(double x, double y) const { return ::Testing::onWorkspace(*view, x, y); }
-    bool hit() const { return last.valueOr(PickParams::Hit, false); }
-    int reason() const { return last.valueOr(PickParams::Reason, -1); }
 
-    const Window panel = Window::create(WindowClass::Floating, {}, {900, 500, 1000, 600});
-    Event last;
-    std::string log;  // the events' kinds
+    struct Picker final : PointPicker {
+        void pressed(const PickPlace& place) override { log += 'p', last = place; }
+        void moved(const PickPlace& place) override { log += 'm', last = place; }
+        void ended(const PickPlace& place, Pick how) override {
+            log += how == Pick::Cancelled ? 'x' : how == Pick::Drag ? 'd' : 'c';
+            last = place;
+            cursorAtEnd = Views().toolCursor();
+            start = pressedAt();
+        }
+        std::string log;
+        PickPlace last, start;
+        int cursorAtEnd = 0;
+    };
+
+    static constexpr int toolCursor = 511, pickCursor = 519;
+    Picker picker;
     Zuv::Handle<MacVumoDocument> document = ::Testing::openRoom();
     Zuv::Handle<VumoView> view = document->views()[0];
 };
 
-TEST_F(PickingAPoint, TellsTheWindowUntilTheClick) {
-    ASSERT_TRUE(BeginPointPick(panel, false));
-    EXPECT_FALSE(BeginPointPick(view->window(), false));
+TEST_F(PickingAPoint, TellsThePickerUntilTheClick) {
+    ASSERT_TRUE(picker.begin(pickCursor));
+    EXPECT_EQ(Views().toolCursor(), pickCursor);
+    EXPECT_FALSE(Picker().begin(pickCursor));
     moveTo(at(10, 20));
-    EXPECT_EQ(last.valueOr(PickParams::Pixel, {}), (PixelPoint{10, 20}));
-    EXPECT_EQ(last.valueOr(PickParams::Document, nullptr), document.get());
-    EXPECT_TRUE(hit());
-    log.clear();
+    EXPECT_EQ(picker.last.pixel, (PixelPoint{10, 20}));
+    EXPECT_EQ(picker.last.document, document.get());
+    EXPECT_TRUE(picker.last.hit);
     click(at(300, 200));
-    EXPECT_EQ(log.substr(log.size() - 2), "13");
-    EXPECT_TRUE(hit() && reason() == 1);
+    EXPECT_EQ(picker.log.substr(picker.log.size() - 2), "pc");
+    EXPECT_TRUE(picker.last.hit);
+    EXPECT_EQ(picker.cursorAtEnd, toolCursor);
     EXPECT_FALSE(document->isModified()) << "the brush must not paint";
     EXPECT_EQ(GetPickedPoint().pixel, (PixelPoint{300, 200}));
     EXPECT_EQ(GetPickedPoint().depth, document->baseDepthAt(300, 200));
 
-    log.clear();
+    picker.log.clear();
     moveTo(at(50, 50));
     EndPointPick(0);
-    EXPECT_EQ(log, "");
+    EXPECT_EQ(picker.log, "");
+
+    ASSERT_TRUE(picker.begin(pickCursor));
+    drag(at(100, 100), at(100, 130));
+    EXPECT_EQ(picker.log.back(), 'd');
+    EXPECT_EQ(picker.start.pixel, (PixelPoint{100, 100}));
+    EXPECT_EQ(picker.last.pixel, (PixelPoint{100, 130}));
 }
 
 TEST_F(PickingAPoint, EndsWithoutAHit) {
-    ASSERT_TRUE(BeginPointPick(panel, false));
+    ASSERT_TRUE(picker.begin(pickCursor));
     click(at(-9, 20));
-    EXPECT_TRUE(!hit() && reason() == 1);
+    EXPECT_TRUE(!picker.last.hit && picker.log.back() == 'c');
 
-    ASSERT_TRUE(BeginPointPick(panel, false));
+    ASSERT_TRUE(picker.begin(pickCursor));
     moveTo(at(10, 20));
     key(KeyChar::Escape);
-    EXPECT_TRUE(hit() && reason() == 0);
+    EXPECT_TRUE(picker.last.hit && picker.log.back() == 'x');
 
-    ASSERT_TRUE(BeginPointPick(panel, false));
+    ASSERT_TRUE(picker.begin(pickCursor));
     moveTo(at(10, 20));
     moveTo({view->window().bounds(WindowPart::Structure).left + 200.0, 5});  // the menu bar
-    EXPECT_FALSE(hit());
-    EXPECT_EQ(last.valueOr(PickParams::Document, document.get()), nullptr);
+    EXPECT_FALSE(picker.last.hit);
+    EXPECT_EQ(picker.last.document, nullptr);
 }
 
 TEST_F(PickingAPoint, TheColourShowsBesideTheMouseWhileOptionIsHeld) {
@@ -99,11 +107,11 @@ TEST_F(PickingAPoint, TheColourShowsBesideTheMouseWhileOptionIsHeld) {
 }
 
 TEST_F(PickingAPoint, EndsWithItsDocument) {
-    ASSERT_TRUE(BeginPointPick(panel, true));
+    ASSERT_TRUE(picker.begin(pickCursor));
     EXPECT_TRUE(GetPickedSample(true));  // of the front document, before any click
     moveTo(at(10, 20));
     document->closeWindows();
-    EXPECT_EQ(reason(), 0);
+    EXPECT_EQ(picker.log.back(), 'x');
     view = nullptr;
     document = nullptr;
     EXPECT_FALSE(GetPickedSample(true));

@@ -112,7 +112,7 @@ TEST_F(Settings, SavedStylesHaveTheNewestVersionAndCompareByContents) {
     SettingsStore store(style);
     store.saveTools();
     EXPECT_EQ(style->version(), 4);
-    EXPECT_EQ(style->toolMode(), 2003);
+    EXPECT_EQ(style->toolMode(), ToolMode::Fill);
 
     TsvStyle* copy = style->parentCategory()->pasteStyle(*style->dictionary());
     copy->setDesc(L"a copy");
@@ -135,13 +135,13 @@ TEST_F(Settings, TheToolStateTellsWhatAStyleDoes) {
     for (const auto& c : cases) {
         style->setString(L"Toolbox\\ToolState", c.stored);
         style->forgetToolState();
-        EXPECT_EQ(style->toolMode(), c.mode);
-        EXPECT_EQ(style->toolState().effectKind, c.effect);
+        EXPECT_EQ(style->toolMode(), ToolMode(c.mode));
+        EXPECT_EQ(style->toolState().effectType, EffectType(c.effect));
         EXPECT_EQ(bool(style->thumbnailFields & TextureField), style->toolState().textureOn);
     }
     style->setInt(L"Toolbox\\Fog", 3);
     style->forgetToolState();
-    EXPECT_EQ(style->toolMode(), 2016);
+    EXPECT_EQ(style->toolMode(), ToolMode::Light);
     EXPECT_EQ(style->toolState().fogMode, 0);
 }
 

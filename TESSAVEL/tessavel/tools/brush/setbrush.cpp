@@ -1,0 +1,84 @@
+#include "tessavel/tools/brush/setbrush.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "tvlmain/brush/brushapplicator.h"
+#include "tvlmain/brush/brushstorage.h"
+#include "tvlmain/document/displayunit.h"
+#include "tvlmain/document/document.h"
+#include "tvlmain/document/enginecontext.h"
+#include "tvlmain/preferences/preferences.h"
+#include "tvlmain/program.h"
+#include "tvlmain/styles/settingsstore.h"
+#include "tvlmain/toolboxstate.h"
+#include "zuvcore/rounding.h"
+#include "zuvcore/units.h"
+
+namespace {
+
+constexpr double LargestModelSize = 999999986991104.0;  // in millimetres
+
+VumoDocument* frontDocument() {
+    VumoViewBase* front = FrontDocumentView();
+    return front ? &front->document() : nullptr;
+}
+
+}  // namespace
+
+void CSetBrush::reset(bool all) {
+    const int type = brush.type;
+    brush = FirstBrush();
+    if (!all) brush.type = type;
+}
+
+void CSetBrush::load() { LoadBrushSettings(GlobalSettingsStore(), L"Brush", brush); }
+void CSetBrush::save() const { SaveBrushSettings(GlobalSettingsStore(), L"Brush", brush); }
+
+void CSetBrush::apply() {
+    if (!IsSurfaceBrush(brush.type) && brush.sizeDocPercent != 0) {
+        const VumoDocument* document = frontDocument();
+        const double hundredth = document ? document->width() / 100.0 : 1;
+        brush.size = std::max(Zuv::RoundToPixel(brush.sizeDocPercent * hundredth), 1);
+    }
+    if (brush.type == BristleBrush && brush.bristlesPercent != 0) {
+        const double radius = std::max(brush.size / 2.0, 1.0);
+        const double area = std::numbers::pi * radius * std::max(radius * brush.aspect, 1.0);
+        brush.bristles = std::max(Zuv::RoundToPixel(brush.bristlesPercent / 100 * area), 1);
+    }
+    if (Toolbox().toolMode == ToolMode::Brush) SetCurrentApplicator(BrushApplicator::create(brush));
+}
+
+void CSetBrush::applyStep() {
+    apply();
+    if (GetActiveApplicator() && GetActiveView() == FrontDocumentView())
+        BrushApplicator::updateFromSettings(brush, GetActiveApplicator());
+}
+
+void CSetBrush::increaseSize() {
+    if (IsSurfaceBrush(brush.type))
+        brush.modelSize = std::min(brush.modelSize * 1.05, LargestModelSize);
+    else if (brush.sizeDocPercent != 0)
+        brush.sizeDocPercent = std::min(brush.sizeDocPercent + 5, 100.0);
+    else
+        brush.size = std::min(brush.size + std::max(Zuv::RoundToPixel(brush.size * 0.05), 5), 1000);
+    applyStep();
+}
+
+void CSetBrush::decreaseSize() {
+    if (IsSurfaceBrush(brush.type)) {
+        const double least = 1 / Zuv::MillimetresPerUnit(GetDisplayUnitType(frontDocument()));
+        if (brush.modelSize > least) brush.modelSize = std::max(brush.modelSize * 0.95, least);
+    } else if (brush.sizeDocPercent != 0) {
+        brush.sizeDocPercent = std::max(brush.sizeDocPercent - 5, 1.0);
+    } else {
+        brush.size = std::max(brush.size - std::max(Zuv::RoundToPixel(brush.size * 0.05), 5), 1);
+    }
+    applyStep();
+}
+
+void CSetBrush::turn(int degrees) {
+    brush.angle = Zuv::Angle::fromDegrees(Zuv::RoundToPixel(brush.angle.degrees()) + degrees);
+    applyStep();
+}

@@ -1,0 +1,11 @@
+#pragma once
+
+// Windows that the toolbox brings up or keeps in step, beside those that watch it (ToolboxWatcher in
+// toolbox.h). The program doesn't have them yet.
+
+inline void ShowHelpAssistantPage(int /*page*/) {}  // a ToolMode, or EffectRow::page
+inline void ShowNavigator() {}
+inline void ShowBrushDynamics(bool /*show*/) {}
+inline void ShowCutoutManager() {}
+inline void ResetCutoutManager() {}    // its own defaults
+inline void RefreshCutoutManager() {}  // its list

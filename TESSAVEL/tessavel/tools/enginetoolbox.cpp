@@ -1,0 +1,13 @@
+#include "tessavel/tools/enginetoolbox.h"
+
+#include "tessavel/tools/toolbox.h"
+#include "tessavel/tools/toolpanels.h"
+
+void EngineToolbox::loadToolboxState(const SettingsStore& store) { LoadToolboxState(store); }
+void EngineToolbox::saveToolboxState(const SettingsStore& store) { SaveToolboxState(store); }
+void EngineToolbox::loadToolPanels(const SettingsStore& store) { LoadToolPanels(store); }
+void EngineToolbox::saveToolPanels(const SettingsStore& store) { SaveToolPanels(store); }
+void EngineToolbox::applyToolPanels() { ApplyToolPanels(); }
+void EngineToolbox::loadCutoutPanel(const SettingsStore& store) { LoadCutoutPanel(store); }
+void EngineToolbox::saveCutoutPanel(const SettingsStore& store) { SaveCutoutPanel(store); }
+std::uint32_t EngineToolbox::styleFields() { return StyleFieldsForCurrentMode(); }

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "tvlmain/program.h"
+
+// Passes on to toolbox and panels what the engine asks of them.
+class EngineToolbox final : public ToolboxHost {
+public:
+    EngineToolbox() { install(); }
+
+    void loadToolboxState(const SettingsStore& store) override;
+    void saveToolboxState(const SettingsStore& store) override;
+    void loadToolPanels(const SettingsStore& store) override;
+    void saveToolPanels(const SettingsStore& store) override;
+    void applyToolPanels() override;
+    void loadCutoutPanel(const SettingsStore& store) override;
+    void saveCutoutPanel(const SettingsStore& store) override;
+    std::uint32_t styleFields() override;
+};

@@ -1,0 +1,30 @@
+#include "tessavel/tools/tools.h"
+
+#include "tessavel/tools/brush/setbrush.h"
+#include "tessavel/tools/matte/setmatte.h"
+#include "tessavel/tools/paint/setpaint.h"
+
+namespace {
+
+template <class Panel>
+[[maybe_unused]] std::unique_ptr<CToolUI> New() {
+    return std::make_unique<Panel>();
+}
+
+// In the order in which they are made. Whoever builds a tool puts New<ItsPanel> into its row.
+constexpr PanelRow panels[] = {
+    {PanelIndex::Brush, New<SetBrush>}, {PanelIndex::Stamp, nullptr},
+    {PanelIndex::Pen, nullptr},         {PanelIndex::Fill, nullptr},
+    {PanelIndex::MultiFill, nullptr},   {PanelIndex::Cutout, nullptr},
+    {PanelIndex::Painter, nullptr},     {PanelIndex::Light, nullptr},
+    {PanelIndex::MultiCutout, nullptr}, {PanelIndex::Matte, New<SetMatte>},
+    {PanelIndex::Paint, New<SetPaint>}, {PanelIndex::Edge, nullptr},
+    {PanelIndex::Construct, nullptr},   {PanelIndex::Restore, nullptr},
+    {PanelIndex::Filter, nullptr},      {PanelIndex::Water, nullptr},
+    {PanelIndex::Fog, nullptr},         {PanelIndex::Grain, nullptr},
+    {PanelIndex::Texture, nullptr},
+};
+
+}  // namespace
+
+std::span<const PanelRow> PanelRows() { return panels; }

@@ -1,0 +1,12 @@
+#pragma once
+
+#include <memory>
+#include <span>
+
+#include "tessavel/tools/toolpanels.h"
+
+struct PanelRow {
+    PanelIndex index;
+    std::unique_ptr<CToolUI> (*make)();  // null while the program doesn't have the tool
+};
+std::span<const PanelRow> PanelRows();

@@ -1,0 +1,16 @@
+#include "tessavel/tools/toolui.h"
+
+#include "platform/eventkinds.h"
+#include "tvlmain/texture/rastertexture.h"
+
+using namespace Platform;
+
+Zuv::Handle<RasterTexture> CToolUI::image() { return {}; }
+
+void CToolUI::attachAdvancedPane(View pane) {
+    installHandler(pane, {Events::CommandProcess, KindOf(ProgramEvent::ViewChanged)});
+}
+
+void CToolUI::attachToolbar(View toolbar) {
+    installSecondHandler(toolbar, {Events::CommandProcess, KindOf(ProgramEvent::ViewChanged)});
+}

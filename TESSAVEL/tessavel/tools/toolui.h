@@ -1,0 +1,72 @@
+#pragma once
+
+#include "platform/code.h"
+#include "platform/view.h"
+#include "platform/window.h"
+#include "tessavel/tools/toolstyle.h"
+#include "toolkit/draggablewindow.h"
+#include "tvlmain/tools.h"
+#include "zuvcore/handle.h"
+
+class RasterTexture;
+
+// What a panel sets up. The numbers are those of the fields in which styles keep it.
+enum class PanelKind : int { Tool = 1, Matte = 2, Effect = 3, Texture = 5, Grain = 6, Fog = 7 };
+
+// The base of each tool's panel (SetFill, SetBrush, …). The panel has the tool's settings object as a member
+// and passes apply, reset, load and save on to it; its controls are the rows of a table
+// (toolkit/controltable.h), whose changes call the settings' setters. A tool defines what it has; apply alone
+// is a must.
+//
+// Most panels have no window of their own: those that createWindows makes are containers, whose contents move
+// into the settings windows (settingswindows.h) and the toolbar container. Panels are made by the registry
+// (toolpanels.h) long before their windows, and live to the end of the program.
+class CToolUI : public DraggableWindow, public CToolStyle {
+public:
+    CToolUI(const std::wstring& toolName, PanelKind itsKind) : CToolStyle(toolName), kind(itsKind) {}
+
+    const PanelKind kind;
+
+    // ---- The settings
+
+    virtual void apply() = 0;                    // has the engine work with them, and shows them
+    virtual void reset(bool /*all*/) {}          // all: also what selects the tool's type or mode
+    virtual void load() {}                       // from the global settings store; apply comes after it
+    virtual void save() {}                       // into it
+    virtual void updateControls() {}             // shows them; without windows it does nothing
+    virtual Zuv::Handle<RasterTexture> image();  // that they have loaded, or null
+
+    // The tool that an effect is painted with: brush, fill, pen or stamp.
+    virtual void setMode(ToolMode) {}
+    virtual ToolMode getMode() { return ToolMode::Brush; }
+
+    // ---- What the user does in the document
+
+    virtual void modifiersChanged() {}
+    virtual void sizeUp() {}  // these four by keys
+    virtual void sizeDown() {}
+    virtual void rotateUp() {}
+    virtual void rotateDown() {}
+    // A command by which a button or a key asks for a point of the document ("BrCo"): begins the pick when
+    // the settings have use for it. False for a command that isn't this tool's.
+    virtual bool beginPick(Platform::Code /*command*/) { return false; }
+
+    // ---- Windows, made once
+
+    // Makes them and binds their controls. Returns the one for the settings window, or none.
+    virtual Platform::Window createWindows() { return {}; }
+    virtual Platform::Window toolbarWindow() { return {}; }  // for the toolbar container
+    // What stands there, and in the settings window, while the tool paints an effect.
+    virtual Platform::Window effectToolbarWindow() { return {}; }
+    virtual Platform::Window effectAdvancedWindow() { return {}; }
+
+    // The view that now holds the contents of the settings window, and that of the toolbar: the panel hears
+    // the commands of their buttons, and ProgramEvent::ViewChanged.
+    virtual void attachAdvancedPane(Platform::View pane);
+    virtual void attachToolbar(Platform::View toolbar);
+
+protected:
+    Platform::Status handleEvent(Platform::HandlerCall&, const Platform::Event&) override {
+        return Platform::EventNotHandled;
+    }
+};

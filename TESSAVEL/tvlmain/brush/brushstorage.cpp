@@ -1,0 +1,125 @@
+#include "tvlmain/brush/brushstorage.h"
+
+#include <algorithm>
+
+#include "tvlmain/styles/settingstable.h"
+
+namespace {
+
+bool isFlat(const BrushSettings& brush) { return !IsSurfaceBrush(brush.type); }
+bool isOnSurface(const BrushSettings& brush) { return IsSurfaceBrush(brush.type); }
+bool isDrawn(const BrushSettings& brush) {
+    return !IsImageBrush(brush.type) && !IsMultiImageBrush(brush.type);
+}
+bool isRectangular(const BrushSettings& brush) {
+    return brush.type == RectangularBrush || brush.type == RectangularBrush3d;
+}
+bool hasBristles(const BrushSettings& brush) { return brush.type == BristleBrush; }
+bool followsAxis(const BrushSettings& brush) { return brush.constraintType == 1; }
+
+using Row = Setting<BrushSettings>;
+constexpr double largestSize = 999999986991104.0;  // in millimetres
+
+// Once the type is known.
+constexpr Row shape[] = {
+    Row{L"ModelSize", &BrushSettings::modelSize, 0.001, largestSize, isOnSurface}.orIgnored(),
+    {L"Size", &BrushSettings::size, 1, 1000, isFlat},
+    Row{L"SizeDocPercent", &BrushSettings::sizeDocPercent, 0, 100, isFlat}.ifMissing(0),
+    {L"Hardness", &BrushSettings::hardness, 0, 100, isDrawn},
+    {L"Ramp", &BrushSettings::ramp, isDrawn},
+    {L"Vertical", &BrushSettings::vertical, isOnSurface},
+    {L"Rect2Way", &BrushSettings::rect2Way, isRectangular},
+    {L"Bristles", &BrushSettings::bristles, 1, 1'000'000, hasBristles},
+    Row{L"BristlesPercent", &BrushSettings::bristlesPercent, 0, 100, hasBristles}.ifMissing(0),
+    {L"Angle", &BrushSettings::angle},
+    {L"Spaced", &BrushSettings::spaced},
+    {L"Spacing", &BrushSettings::spacing, 0.01, 10},
+    Row{L"Continuous", &BrushSettings::continuous}.ifMissing(0),
+    Row{L"Follows", &BrushSettings::follows}.ifMissing(0),
+    {L"Opacity", &BrushSettings::opacity},
+    {L"Shrink", &BrushSettings::shrink},
+    {L"Soften", &BrushSettings::soften},
+};
+
+constexpr Row axis[] = {{L"ConstraintAxis", &BrushSettings::constraintAxis, followsAxis}};
+
+constexpr Row dynamics[] = {
+    {L"UseDynamics", &BrushSettings::useDynamics},
+    {L"SpreadPercent", &BrushSettings::spreadPercent, 0, 10000},
+    {L"Twist", &BrushSettings::twist, 0, 180},
+    {L"ColourSpread", &BrushSettings::colourSpread, 0, 255},
+    Row{L"ColourSpreadType", &BrushSettings::colourSpreadType, 0, 4}.orIgnored(),
+    {L"SizeSpread", &BrushSettings::sizeSpread, 0, 1000},
+    {L"DynamicOpacity", &BrushSettings::dynamicOpacity, 0, 100},
+    {L"Fade", &BrushSettings::fade, -10000, 10000},
+    Row{L"FadeType", &BrushSettings::fadeType, 0, 2}.orIgnored(),
+};
+
+// What stands in files for a kind of mark. Those with several images belong to the stamp.
+constexpr struct {
+    int stored;
+    BrushKind kind;
+} kinds[] = {{1, RoundBrush},   {0, RectangularBrush},   {2, ImageBrush},  {8, BristleBrush},
+             {3, RoundBrush3d}, {4, RectangularBrush3d}, {5, ImageBrush3d}};
+
+// These two have changed places in files.
+constexpr int exchanged(int constraint) { return constraint == 1 ? 2 : constraint == 2 ? 1 : constraint; }
+
+void loadKind(const SettingsStore& store, const std::wstring& tool, BrushSettings& brush) {
+    constexpr int absent = -1, several = 6, severalOnSurface = 7;
+    const int stored = store.getInt(tool, L"Type", absent);
+    if (stored == absent || stored == several || stored == severalOnSurface) return;
+    const auto* known = std::ranges::find(kinds, stored, [](const auto& row) { return row.stored; });
+    brush.type = known == std::end(kinds) ? RectangularBrush : known->kind;
+}
+
+void loadConstraint(const SettingsStore& store, const std::wstring& tool, BrushSettings& brush) {
+    int stored = store.getInt(tool, L"ConstraintType", -1);
+    if (stored == -1) stored = store.getInt(tool, L"WorldConstraint", 0) ? 1 : 0;  // an older key
+    if (stored >= 0 && stored <= 2) brush.constraintType = exchanged(stored);
+    LoadSettings(store, tool, axis, brush);
+    const double length = brush.constraintAxis.length();
+    if (!(length > 0)) brush.constraintAxis = BrushSettings().constraintAxis;
+}
+
+}  // namespace
+
+void LoadBrushSettings(const SettingsStore& store, const std::wstring& tool, BrushSettings& brush) {
+    const int version = store.settingsVersion();
+    loadKind(store, tool, brush);
+    if (version == 1) {  // what its styles leave out
+        if (brush.type == RectangularBrush) brush.hardness = 100;
+        if (brush.type == RoundBrush) brush.aspect = 1;
+        brush.ramp = false;
+    }
+    LoadSettings(store, tool, shape, brush);
+    if (version <= 2) brush.vertical = false;
+    if (brush.spaced) brush.continuous = false;
+    if (!store.hasStyle() || isDrawn(brush)) {
+        const int profile = store.getInt(tool, L"ProfileType", version == 1 ? 0 : brush.profileType);
+        brush.profileType = profile == 1 || profile == 2 ? profile : 0;
+        const int percent = store.getInt(tool, L"Aspect", Zuv::RoundToPixel(brush.aspect * 100));
+        brush.aspect = std::clamp(percent, 1, 100) / 100.0;
+    }
+    loadConstraint(store, tool, brush);
+    if (version >= 4) {
+        LoadSettings(store, tool, dynamics, brush);
+    } else {
+        brush.useDynamics = false;
+        brush.spreadPercent = brush.twist = brush.colourSpread = brush.colourSpreadType = 0;
+        brush.sizeSpread = brush.dynamicOpacity = brush.fade = brush.fadeType = 0;
+    }
+}
+
+void SaveBrushSettings(const SettingsStore& store, const std::wstring& tool, const BrushSettings& brush) {
+    const auto* known = std::ranges::find(kinds, brush.type, [](const auto& row) { return int(row.kind); });
+    if (known != std::end(kinds)) store.putInt(tool, L"Type", known->stored);
+    SaveSettings(store, tool, shape, brush);
+    if (!store.hasStyle() || isDrawn(brush)) {
+        store.putInt(tool, L"ProfileType", brush.profileType);
+        store.putInt(tool, L"Aspect", Zuv::RoundToPixel(brush.aspect * 100));
+    }
+    store.putInt(tool, L"ConstraintType", exchanged(brush.constraintType));
+    SaveSettings(store, tool, axis, brush);
+    SaveSettings(store, tool, dynamics, brush);
+}

@@ -1,0 +1,186 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <span>
+#include <string>
+#include <type_traits>
+#include <vector>
+
+#include "toolkit/checkcontrol.h"
+#include "toolkit/droplistcontrol.h"
+#include "toolkit/measurefields.h"
+#include "toolkit/numberfields.h"
+#include "toolkit/rangecontrols.h"
+
+// The controls of a panel as a table: a row for each, with its number in the interface file, the value that
+// it shows and what a change calls.
+//
+//     std::span<const ControlRow<SetGrain>> SetGrain::controlRows() {
+//         using Row = ControlRow<SetGrain>;
+//         static const Row rows[] = {
+//             Row::check(3, &SetGrain::isInverted, &SetGrain::setInverted),
+//             Row::integer(4, {1, 100}, &SetGrain::strength,
+//             &SetGrain::setStrength).enabledWhen(&SetGrain::hasImage),
+//             Row::plain(5).shownWhen(&SetGrain::hasImage),  // a label
+//         };
+//         return rows;
+//     }
+//
+// Value and change are anything that can be called with the panel: a member, or a function without captures.
+
+// What a number field takes, and where its slider goes from and to.
+struct FieldRange {
+    double minimum, maximum;
+    double sliderMinimum = minimum, sliderMaximum = maximum;
+    SliderScale scale = SliderScale::Linear;  // these two for fields with decimals
+    int sliderDecimals = 2;
+};
+
+template <class Panel>
+class ControlRow {
+public:
+    template <class Get, class Set>
+    static ControlRow check(int id, Get get, Set set) {
+        return make<CheckControl, bool>(
+            id, [] { return std::make_unique<CheckControl>(); }, &CheckControl::setChecked,
+            &CheckControl::isOn, get, set);
+    }
+    template <class Get, class Set>
+    static ControlRow integer(int id, FieldRange range, Get get, Set set) {
+        const auto create = [range] {
+            return std::make_unique<IntegerControl>(int(range.minimum), int(range.maximum),
+                                                    int(range.sliderMinimum), int(range.sliderMaximum));
+        };
+        return make<IntegerControl, int>(id, create, &IntegerControl::setValue, &IntegerControl::getValue,
+                                         get, set);
+    }
+    template <class Get, class Set>
+    static ControlRow decimal(int id, FieldRange range, Get get, Set set) {
+        const auto create = [range] {
+            return std::make_unique<DoubleControl>(range.scale, range.minimum, range.maximum,
+                                                   range.sliderMinimum, range.sliderMaximum,
+                                                   range.sliderDecimals);
+        };
+        return make<DoubleControl, double>(id, create, &DoubleControl::setValue, &DoubleControl::getValue,
+                                           get, set);
+    }
+    template <class Get, class Set>
+    static ControlRow vector(int id, bool isDirection, Get get, Set set) {
+        return make<VectorControl, Zuv::Vector<3>>(
+            id, [isDirection] { return std::make_unique<VectorControl>(isDirection); },
+            &VectorControl::setValue, &VectorControl::getValue, get, set);
+    }
+    // Values are the list's items, from 1; those of radio buttons too.
+    template <class Get, class Set>
+    static ControlRow list(int id, int items, Get get, Set set) {
+        return make<DropListControl, int>(
+            id, [items] { return std::make_unique<DropListControl>(items); }, &DropListControl::setValue,
+            &DropListControl::getValue, get, set);
+    }
+    template <class Get, class Set>
+    static ControlRow radio(int id, Get get, Set set) {
+        return make<RadioControl, int>(
+            id, [] { return std::make_unique<RadioControl>(); }, &RadioControl::setValue,
+            &RadioControl::getValue, get, set);
+    }
+    template <class Get, class Set>
+    static ControlRow text(int id, Get get, Set set) {
+        return make<TextControl, std::wstring>(
+            id, [] { return std::make_unique<TextControl>(); }, &TextControl::setText, &TextControl::getText,
+            get, set);
+    }
+    // Labels, and buttons that send commands.
+    static ControlRow plain(int id) {
+        ControlRow row;
+        row.id = id;
+        row.create = [] { return std::make_unique<AnyControl>(); };
+        return row;
+    }
+    // For any other kind of control: setValue, getValue and the value's type are those of the control.
+    template <class Control, class Value, class Create, class Show, class Read, class Get, class Set>
+    static ControlRow make(int id, Create create, Show showValue, Read readValue, Get get, Set set) {
+        ControlRow row;
+        row.id = id;
+        row.create = create;
+        row.show = [=](AnyControl& control, Panel& panel) {
+            std::invoke(showValue, static_cast<Control&>(control),
+                        static_cast<Value>(std::invoke(get, panel)));
+        };
+        row.changed = [=](AnyControl& control, Panel& panel, [[maybe_unused]] int clicks) {
+            const Value value = std::invoke(readValue, static_cast<Control&>(control));
+            if constexpr (std::is_invocable_v<Set, Panel&, Value, int>)
+                std::invoke(set, panel, value, clicks);
+            else
+                std::invoke(set, panel, value);
+        };
+        return row;
+    }
+
+    ControlRow&& shownWhen(std::function<bool(Panel&)> condition) && {
+        visible = std::move(condition);
+        return std::move(*this);
+    }
+    ControlRow&& enabledWhen(std::function<bool(Panel&)> condition) && {
+        enabled = std::move(condition);
+        return std::move(*this);
+    }
+
+    int id = 0;
+
+private:
+    template <class>
+    friend class BoundControls;
+
+    std::function<std::unique_ptr<AnyControl>()> create;
+    std::function<void(AnyControl&, Panel&)> show;
+    std::function<void(AnyControl&, Panel&, int clicks)> changed;  // clicks: 2 is a double click
+    std::function<bool(Panel&)> visible, enabled;
+};
+
+// The rows' controls in the windows of a panel, of which it is a member. A setting that several windows show
+// has a control in each.
+template <class Panel>
+class BoundControls {
+public:
+    explicit BoundControls(Panel& itsPanel) : panel(itsPanel) {}
+
+    // Of those rows whose number the window has. What a change calls needs no event: the controls may move to
+    // another window.
+    void bind(Platform::Window window, std::span<const ControlRow<Panel>> rows) {
+        for (const ControlRow<Panel>& row : rows) {
+            auto control = row.create();
+            if (control->attach(window, row.id)) continue;
+            if (row.changed)
+                control->whenChanged([this, &row, changed = control.get()](int clicks) {
+                    row.changed(*changed, panel, clicks);
+                    refresh();
+                });
+            bound.push_back({&row, std::move(control)});
+        }
+    }
+
+    // Shows the settings as they are now.
+    void refresh() {
+        for (const auto& [row, control] : bound) {
+            if (row->show) row->show(*control, panel);
+            if (row->visible) control->setVisible(row->visible(panel));
+            if (row->enabled) control->setEnabled(row->enabled(panel));
+        }
+    }
+
+private:
+    struct Bound {
+        const ControlRow<Panel>* row;  // of a table that lasts
+        std::unique_ptr<AnyControl> control;
+    };
+    Panel& panel;
+    std::vector<Bound> bound;
+};
+
+template <class Panel>
+std::vector<int> ControlIds(std::span<const ControlRow<Panel>> rows) {
+    std::vector<int> ids;
+    for (const ControlRow<Panel>& row : rows) ids.push_back(row.id);
+    return ids;
+}
