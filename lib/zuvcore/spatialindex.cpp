@@ -8,7 +8,7 @@ namespace Zuv {
 namespace {
 
 constexpr std::size_t Crowd = 30;         // leaves that a region takes before it is to be divided
-constexpr int DeepestLevel = 10;          // isn't divided any more,
+constexpr int DeepestLevel = 40;          // isn't divided any more: enough for a detail in a wide scene,
 constexpr double SmallestDiagonal = 2.0;  // and no more is a region whose leaves lie closer together
 
 template <int N>
