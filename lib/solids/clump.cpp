@@ -232,6 +232,7 @@ bool Clump::pairEdges() {
     bool paired = false;
     closed = true;
     for (Edge& edge : edges_) {
+        countStep();
         if (!edge.loop || edge.partner) continue;
         if (Edge* partner = automaticPartner(edge)) {
             edge.pair(*partner);
@@ -250,6 +251,7 @@ bool Clump::checkClosed() {
 
 void Clump::setSmoothingAngle(double angle) {
     for (Edge& edge : edges_) {
+        countStep();
         if (!edge.partner) continue;
         const Vector<3>&a = edge.face()->plane().normal(), &b = edge.partnerFace()->plane().normal();
         edge.setSmooth(angle > std::atan2(a.cross(b).length(), dot(a, b)));

@@ -175,7 +175,7 @@ struct Face {
     Extent<3> extent() const;
     bool liesIn(const Plane& plane) const;
 
-    Loop first;  // the one around the face; the holes follow it
+    Loop first;               // the one around the face; the holes follow it
     std::uint32_t group = 0;  // as groupFaces counted them; what is cut off a face stays in its group
 
 private:
@@ -218,6 +218,13 @@ public:
         false;  // as of the last pairEdges or checkClosed: every edge has a partner, so this is a solid
     Smoothing smoothing = Smoothing::ByGeneration;
     double smoothingAngle = 0;
+
+    // Called now and then by the operations below that take long in large clumps. It may throw to end them;
+    // the clump is good for nothing then.
+    std::function<void()> checkpoint;
+    void countStep() {  // of such work
+        if (++steps % 0x1000 == 0 && checkpoint) checkpoint();
+    }
 
     Clump() = default;
     Clump(const Clump&) = delete;
@@ -327,6 +334,7 @@ private:
     Edge& splitEdge(Edge& edge, PointNode& point);
     void triangulateFace(Face& face);
     void splitQuadrilateral(Face& face);
+    static bool isOneFan(const PointNode& point);
     void splitFans(PointNode& point);
     std::unique_ptr<Clump> copyFaces(const FaceGroup& group) const;
 
@@ -335,6 +343,7 @@ private:
     Collection<Loop> loops_;  // all but the first loops of the faces
     Collection<Face> faces_;
     std::uint32_t highestTag_ = 0;
+    unsigned steps = 0;
 
     friend struct SolidModeller::Face;
 };

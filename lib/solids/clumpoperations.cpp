@@ -80,6 +80,7 @@ std::vector<FaceGroup> Clump::groupFaces(const FaceComparator& together) {
         first.group = static_cast<std::uint32_t>(groups.size());
         FaceGroup& group = groups.emplace_back(1, &first);
         for (std::size_t i = 0; i < group.size(); ++i) {
+            countStep();
             for (const Loop& loop : group[i]->loops()) {
                 for (const Edge& edge : loop.edges()) {
                     Face* const other = edge.partnerFace();
@@ -99,11 +100,26 @@ std::vector<FaceGroup> Clump::groupFaces(const FaceComparator& together) {
 void Clump::splitCreasePoints() {
     for (Edge& edge : edges_)
         if (edge.partner && !edge.isSmooth()) edge.unpair();
-    for (std::size_t i = 0, count = points_.size(); i < count; ++i) splitFans(points_[i]);
+    for (std::size_t i = 0, count = points_.size(); i < count; ++i) {
+        countStep();
+        if (!isOneFan(points_[i])) splitFans(points_[i]);
+    }
 }
 
-// The edges that start at a point and are joined through partners are a fan. The first fan keeps the point,
-// each other gets one of its own.
+// The edges that start at a point and are joined through partners are a fan.
+bool Clump::isOneFan(const PointNode& point) {
+    std::size_t count = 0, reached = 0;
+    for (const Edge* edge = point.edges; edge; edge = edge->nextAtPoint) ++count;
+    const Edge* first = point.edges;
+    while (first && first->partner && first->partner->next != point.edges) first = first->partner->next;
+    for (const Edge* edge = first; edge; edge = edge->previous->partner) {
+        ++reached;
+        if (edge->previous->partner == first) break;
+    }
+    return reached == count;
+}
+
+// The first fan keeps the point, each other gets one of its own.
 void Clump::splitFans(PointNode& point) {
     std::vector<Edge*> edges;
     for (Edge* edge = point.edges; edge; edge = edge->nextAtPoint) edges.push_back(edge);
@@ -167,7 +183,10 @@ void Clump::removeHoles() {
 void Clump::triangulate() {
     for (Face& face : faces_)
         if (face.hasHoles()) joinTouchingLoops(face);
-    for (std::size_t i = 0; i < faces_.size(); ++i) triangulateFace(faces_[i]);
+    for (std::size_t i = 0; i < faces_.size(); ++i) {
+        countStep();
+        triangulateFace(faces_[i]);
+    }
 }
 
 void Clump::triangulateFace(Face& face) {

@@ -144,6 +144,7 @@ void TriPoly::clipEars() {
     std::vector<std::unique_ptr<TriPoly>> pieces;
     classifyAll(true);
     while (ring_.count > 3) {
+        ring_.head->edge->face()->clump().countStep();
         Ear* ear = nextEar();
         if (!ear) {
             classifyAll(true);

@@ -16,6 +16,7 @@ public:
     void mergePoints() {
         PointLocator locator;
         for (PointNode& point : clump_.points_) {
+            clump_.countStep();
             if (!point.edges) continue;
             if (PointRef earlier = locator.nearest(point.position)) {
                 moveEdges(point, *earlier);
@@ -27,6 +28,7 @@ public:
 
     void removeDegenerateEdges() {
         for (Edge& edge : clump_.edges_) {
+            clump_.countStep();
             edge.open = false;
             examine(edge);
         }
@@ -35,6 +37,7 @@ public:
 
     void dissolveInnerEdges() {
         for (Edge& edge : clump_.edges_) {
+            clump_.countStep();
             if (!edge.partner || edge.partnerFace() != edge.face()) continue;
             PointNode &start = *edge.point, &end = *edge.end();
             if (edge.loop == edge.partner->loop) {

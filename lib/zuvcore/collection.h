@@ -35,7 +35,8 @@ public:
     // Makes a new item after the last.
     template <class... Arguments>
     T& append(Arguments&&... arguments) {
-        if (count_ == blocks_.size() * ItemsPerBlock) blocks_.push_back(std::make_unique<Block>());
+        if (count_ == blocks_.size() * ItemsPerBlock)
+            blocks_.push_back(std::make_unique_for_overwrite<Block>());
         T* item = ::new (raw(count_)) T(std::forward<Arguments>(arguments)...);
         ++count_;
         return *item;
