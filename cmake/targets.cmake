@@ -21,7 +21,7 @@ endfunction()
 # Where libraries are shared, an installed program needs them beside it.
 function(_house_shared target)
     if(BUILD_SHARED_LIBS)
-        install(TARGETS ${target} LIBRARY DESTINATION lib)
+        install(TARGETS ${target} LIBRARY DESTINATION lib OPTIONAL)
     endif()
 endfunction()
 

@@ -9,6 +9,8 @@
 #include "tessavel/newdocument/newvumofile.h"
 #include "tessavel/palettes.h"
 #include "tessavel/tessavelapp.h"
+#include "tessavel/tools/toolbox.h"
+#include "tessavel/tools/toolcommands.h"
 #include "toolkit/colourmanagement.h"
 #include "tvlmain/document/enginecontext.h"
 #include "zuvcore/messages.h"
@@ -52,7 +54,7 @@ constexpr CommandRow commands[] = {
     {"pref"_code},
 
     {"sSel"_code},
-    {"rTbx"_code},
+    {"rTbx"_code, [](CTessavelApp&) { ResetAllTools(); }},
     {"seSh"_code},
     {"sCmg"_code},
     {"rPal"_code, [](CTessavelApp&) { ResetPaletteLayout(); },
@@ -73,14 +75,6 @@ constexpr CommandRow commands[] = {
      [](CTessavelApp&) { return !WebAddress(33239).empty(); }},
     {"abou"_code, [](CTessavelApp&) { AboutWindow().run(); }},
 };
-
-// These choose a tool, an effect or a lock, or change the tool's size. They act on their key alone: their
-// menu items are hidden. The toolbox, which isn't part of the program yet, will carry them out.
-constexpr Code keyCommands[] = {"aBru"_code, "aPai"_code, "aPen"_code, "aFil"_code, "aMfi"_code, "aCut"_code,
-                                "aTex"_code, "aMcu"_code, "aLit"_code, "aSta"_code, "aPan"_code, "aZoo"_code,
-                                "aRes"_code, "aEdg"_code, "aCon"_code, "aFlt"_code, "aSmu"_code, "aInc"_code,
-                                "aDec"_code, "aAin"_code, "aAdc"_code, "lCle"_code, "lPla"_code, "lMat"_code,
-                                "lCol"_code, "lOri"_code, "scMd"_code, "twCt"_code};
 
 // Documents carry these out. They reach the application when there is none, or when it can't.
 constexpr Code documentCommands[] = {
@@ -192,6 +186,10 @@ Status CTessavelApp::processCommand(const Event& event) {
         palette->toggle();
         return NoError;
     }
+    if (IsToolCommand(command.id)) {
+        if (CanDoToolCommand(command.id)) DoToolCommand(command.id);
+        return NoError;
+    }
     const CommandRow* row = find(command.id);
     if (!row || !canCarryOut(*row, *this)) return EventNotHandled;
     row->act(*this);
@@ -205,7 +203,8 @@ Status CTessavelApp::updateCommand(const Event& event) {
     if (status.id() == "reAp"_code) return status.enable(viewToReapply(documentBehindFields()));
     if (const Palette* palette = FindPalette(status.id())) return status.enable(palette->window);
     if (const CommandRow* row = find(status.id())) return status.enable(canCarryOut(*row, *this));
-    if (std::ranges::count(keyCommands, status.id()) || std::ranges::count(documentCommands, status.id()))
+    if (IsToolCommand(status.id())) return status.enable(CanDoToolCommand(status.id()));
+    if (std::ranges::count(documentCommands, status.id()))
         return status.enable(false);
     return EventNotHandled;
 }

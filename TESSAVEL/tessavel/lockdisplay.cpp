@@ -42,7 +42,7 @@ LockDisplay::LockDisplay(PixelPoint pixel, const VumoView& view) : mouse(mouseLo
 
     EnsureDocumentBuffers(document.paintingState);
     matte->beginStroke(pixel.x, pixel.y, document);
-    if (Toolbox().toolMode == ToolMode::Fill) {
+    if (Toolbox().toolMode == ToolMode::Fill && Toolbox().flood) {
         if (!LocalFill::fill(pixel, document, *matte, *this)) marked = {};
     } else if (document.isCubeMap()) {
         const FaceRects shown = view.visibleFaceRects();

@@ -3,6 +3,10 @@
 #include <algorithm>
 
 #include "tessavel/layers/layermanager.h"
+#include "tessavel/tools/settingswindows.h"
+#include "tessavel/tools/toolbarcontainer.h"
+#include "tessavel/tools/toolbarcontainer2.h"
+#include "tessavel/tools/toolboxwindows.h"
 #include "toolkit/tabwindows.h"
 #include "tvlmain/preferences/preferences.h"
 
@@ -18,16 +22,16 @@ bool wasOn() {
 }
 
 constexpr Palette palettes[] = {
-    {"sTop"_code, 10529, 10528, nullptr, wasOn<GetPrefToolOptionsVisible>, true},
-    {"sTbx"_code, 10500, 10499, nullptr, wasOn<GetPrefToolboxVisible>, true},
-    {"sLok"_code, 10525, 10524, nullptr, wasOn<GetPrefToolboxLocksVisible>, true},
+    {"sTop"_code, 10529, 10528, &PaletteOf<CToolbarContainer>, wasOn<GetPrefToolOptionsVisible>, true},
+    {"sTbx"_code, 10500, 10499, &PaletteOf<CWndToolbox>, wasOn<GetPrefToolboxVisible>, true},
+    {"sLok"_code, 10525, 10524, &PaletteOf<CWndToolboxLocks>, wasOn<GetPrefToolboxLocksVisible>, true},
     {"hAss"_code, 10535, 10534, nullptr, wasOn<GetPrefHelpVisible>, false},
-    {"sCtg"_code, 10513, 10512, nullptr, wasOn<GetPrefColourTextureGrainVisible>, true},
+    {"sCtg"_code, 10513, 10512, &PaletteOf<CToolbarContainer2>, wasOn<GetPrefColourTextureGrainVisible>, true},
     {"cmOn"_code, 10531, 10530, nullptr, wasOn<GetPrefCutoutManagerVisible>, false},
     {"lmOn"_code, 10541, 10540, &PaletteOf<LayerManager>, wasOn<GetPrefLayerManagerVisible>, true},
     {"mtOn"_code, 10533, 10532, nullptr, wasOn<GetPrefMaterialsVisible>, false},
     {"sSre"_code, 10523, 10522, nullptr, wasOn<GetPrefStyleRecorderVisible>, false},
-    {"sAdv"_code, 10504, 10503, nullptr, wasOn<GetPrefAdvancedSettingsVisible>, false},
+    {"sAdv"_code, 10504, 10503, &PaletteOf<AdvancedSettings>, wasOn<GetPrefAdvancedSettingsVisible>, false},
     {"sLse"_code, 10527, 10526, nullptr, wasOn<GetPrefLockSettingsVisible>, false},
     {"sDyn"_code, 10537, 10536, nullptr, wasOn<GetPrefDynamicSettingsVisible>, false},
     {"sbOn"_code, 10502, 10501, nullptr, wasOn<GetPrefStyleBrowserVisible>, false},
@@ -37,10 +41,12 @@ constexpr Palette palettes[] = {
 // The windows of those that can be docked, made on first use; null while the program doesn't have them. Here
 // belongs WindowOf<ItsClass>.
 template <class Palette>
-[[maybe_unused]] Window WindowOf() {
+Window WindowOf() {
     return TheApp().lasting<Palette>().window();
 }
-constexpr Window (*dockable[PaletteTabCount])() = {};
+constexpr Window (*dockable[PaletteTabCount])() = {
+    WindowOf<AdvancedSettings>, nullptr, nullptr, WindowOf<ColourTexture>, WindowOf<GrainFade>,
+};
 
 struct PaletteDocking : TabWindows {
     PaletteDocking()
@@ -64,6 +70,11 @@ void Palette::toggle() const { window->isVisible() ? window->hide() : window->sh
 bool CountsAsVisible(Window window) {
     window = TabWindows::shownWindow(window);
     return window.isVisible() || window.isLatentlyVisible() || TheApp().isTemporarilyHidden(window);
+}
+
+Zuv::IntPoint ContentCorner(Window window) {
+    const Bounds content = window.bounds(WindowPart::Content);
+    return {content.left, content.top};
 }
 
 void RestorePalettes() {
@@ -93,6 +104,9 @@ void SavePaletteStates() {
     if (const auto* docking = TheApp().ifMade<PaletteDocking>()) SetPrefTabSettings(docking->layout());
     for (const Palette& palette : palettes)
         if (palette.window) palette.window->saveState();
+    // These have no menu item: the toolbar opens them.
+    if (auto* window = TheApp().ifMade<GrainFade>()) window->saveState();
+    if (auto* window = TheApp().ifMade<ColourTexture>()) window->saveState();
     bool visible = true;  // see above: the tool options may not have been shown
     GetPrefToolOptionsVisible(visible);
     SetPrefToolOptionsVisible(visible);

@@ -66,6 +66,16 @@ const Palette* FindPalette(Platform::Code command);
 // To be stored as visible: it is, or only something else has hidden it for the moment.
 bool CountsAsVisible(Platform::Window window);
 
+Zuv::IntPoint ContentCorner(Platform::Window window);  // as the preferences keep places
+// Puts a palette where the last run has left it, else where it stands by default.
+template <class Window>
+void PlaceAsStored(Window& palette, bool (*stored)(Zuv::IntPoint&)) {
+    Zuv::IntPoint corner;
+    if (!stored(corner)) return palette.place();
+    palette.window().move(corner.x, corner.y);
+    palette.window().constrain();
+}
+
 void RestorePalettes();     // as the last run has left them
 void ResetPaletteLayout();  // as at the very first start
 void SavePaletteStates();

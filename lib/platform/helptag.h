@@ -11,6 +11,8 @@ namespace Platform {
 // Command key.
 struct HelpContent {
     std::wstring text, extended;
+    // The text ends with the key that the menus have for this command, as it is when the tag shows.
+    Code keyOf = 0;
 
     bool empty() const { return text.empty() && extended.empty(); }
     friend bool operator==(const HelpContent&, const HelpContent&) = default;

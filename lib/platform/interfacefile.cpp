@@ -57,7 +57,9 @@ std::wstring plainText(QString text) {
 
 HelpContent helpOf(const QObject& object) {
     const QString tag = object.property("helpTag").toString();
-    return {tag.section('|', 0, 0).toStdWString(), tag.section('|', 1).toStdWString()};
+    const QVariant keyOf = object.property("keyOf");
+    return {tag.section('|', 0, 0).toStdWString(), tag.section('|', 1).toStdWString(),
+            Internal::codeOf((keyOf.isValid() ? keyOf : object.property("command")).toString())};
 }
 
 View::Layout layoutOf(const QWidget& widget) {

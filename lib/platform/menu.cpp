@@ -246,6 +246,11 @@ std::uint8_t MenuItem::keyModifiers() const {
     return entry ? entry->modifiers : 0;
 }
 
+std::wstring MenuItem::keyText() const {
+    const MenuEntry* entry = entryOf(*this);
+    return entry ? Internal::keyText(*entry).toStdWString() : std::wstring();
+}
+
 Status MenuItem::setKey(char32_t character, std::uint8_t modifiers) const {
     return change(*this, [=](MenuEntry& entry) {
         entry.key = character;

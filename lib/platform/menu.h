@@ -82,6 +82,7 @@ public:
     char32_t keyCharacter() const;  // 0: no shortcut
     std::uint8_t keyModifiers() const;
     Status setKey(char32_t character, std::uint8_t modifiers) const;
+    std::wstring keyText() const;  // as it stands beside the item, "Ctrl+Shift+S"; empty without one
     bool hasVirtualKey() const;  // a key without a sign, such as F5 or an arrow
 
 private:

@@ -116,6 +116,18 @@ void UserPaneControlSet::setEnabled(bool enabled) {
     for (const View& view : views) EnableView(view, enabled);
 }
 
+View EmbedWindowContent(Window source, View parent) {
+    View pane;
+    if (!source.exists() || View::create(PlainViewClass, pane)) return {};
+    const Rect content = source.contentView().bounds();
+    parent.addSubview(pane);
+    pane.setFrame(content);
+    for (const View view : source.contentView().subviews()) pane.addSubview(view);
+    pane.setVisible(true);
+    source.dispose();
+    return pane;
+}
+
 void SetControlsZOrder(std::initializer_list<View> controls) {
     const View* below = nullptr;
     for (const View& control : controls) {

@@ -94,6 +94,10 @@ private:
     std::vector<Platform::View> views;
 };
 
+// Moves what a window holds into a view at the parent's corner, and ends the window. Interface files draw panes
+// as windows of their own.
+Platform::View EmbedWindowContent(Platform::Window source, Platform::View parent);
+
 // Puts each control directly in front of the one before it.
 void SetControlsZOrder(std::initializer_list<Platform::View> controls);
 

@@ -2,8 +2,6 @@
 
 #include <utility>
 
-#include "zuvcore/numberedtexts.h"
-
 namespace Zuv {
 
 namespace {
@@ -47,17 +45,8 @@ std::wstring ErrorText(std::int32_t status) {
     return FormatWideString(Find(OtherStatus, text) ? text : L"<<Error %d>>", status);
 }
 
-static TextLookup& NumberedLookup() {
-    static TextLookup& lookup = *new TextLookup;
-    return lookup;
-}
-void SetNumberedTextLookup(TextLookup lookup) { NumberedLookup() = std::move(lookup); }
-
 std::wstring NumberedErrorText(std::uint32_t number) {
-    if (number == 0) return {};
-    std::wstring text;
-    if (NumberedLookup() && NumberedLookup()(number, text)) return text;
-    return FormatWideString(MessageText(UndefinedMessage), number);
+    return number == 0 ? std::wstring() : FormatWideString(MessageText(UndefinedMessage), number);
 }
 
 }  // namespace Zuv

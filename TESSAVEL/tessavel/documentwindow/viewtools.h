@@ -14,8 +14,6 @@ class ViewTools : public ProgramPart<ViewTools> {
 public:
     virtual bool styleBrowserKeepsFocus() { return false; }
     // Palettes beside or above which a new window finds its place.
-    virtual std::vector<Platform::Bounds> palettesAtLeft() { return {}; }
-    virtual std::vector<Platform::Bounds> palettesAtTop() { return {}; }
 
     // The texture tool takes pictures of the document; then undo is its own.
     virtual bool isCapturingTexture() { return false; }

@@ -169,22 +169,23 @@ bool isAlone(const VumoView& view) {
     return true;
 }
 
-// The usable part of the workspace that palettes at its left and top edges leave free.
+// The usable part of the workspace that palettes at its edges leave free.
 Bounds freeRoom() {
     const Bounds usable = Workspace::usableBounds();
     Bounds room = usable;
-    for (const Bounds& palette : ViewTools::current().palettesAtLeft())
-        if (palette.right >= room.left && palette.right - usable.left < usable.width() / 3)
-            room.left = palette.right + 1;
     for (Window window = Window::first(); window; window = window.next()) {
+        if (!window.isVisible() || window.windowClass() != WindowClass::Floating) continue;
         const Bounds palette = window.bounds(WindowPart::Structure);
-        const bool isAtRight = usable.right - palette.right < 10 && palette.width() < usable.width() / 3;
-        if (isAtRight && window.isVisible() && window.windowClass() == WindowClass::Floating)
+        if (palette.top - usable.top < 50 && palette.height() < usable.height() / 8)
+            room.top = std::max(room.top, palette.bottom + 1);
+        else if (palette.width() >= usable.width() / 3)
+            continue;
+        else if (palette.left - usable.left < 10)
+            room.left = std::max(room.left, palette.right + 1);
+        else if (usable.right - palette.right < 10)
             room.right = std::min(room.right, palette.left - 1);
     }
     room.right = std::max(room.right, room.left + usable.width() / 2);
-    for (const Bounds& palette : ViewTools::current().palettesAtTop())
-        if (palette.top - usable.top < 50) room.top = std::max(room.top, palette.bottom + 1);
     return room;
 }
 

@@ -6,19 +6,13 @@
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/palettes.h"
 #include "tessavel/tessavelapp.h"
+#include "tessavel/tools/toolbarcontainer2.h"
 #include "tvlmain/preferences/preferences.h"
-#include "tvlmain/stages/blendtype.h"
 #include "zuvcore/messages.h"
 
 using namespace Platform;
 
 namespace {
-
-void fillBlendModeMenu(Menu menu) {
-    menu.removeItems(1, menu.itemCount());
-    for (int type = 0; type < BlendTypeCount; type++)
-        menu.append(Zuv::MessageText(std::uint32_t(BlendModeMessage(type))));
-}
 
 VumoDocument* frontDocument() {
     const VumoView* view = TheApp().frontDocumentView();
@@ -32,8 +26,7 @@ void UpdateLayerManagerControls() {
 }
 
 LayerManager::LayerManager()
-    : blend(BlendTypeCount, fillBlendModeMenu),
-      buttons{{{15, "lMup"_code, {}},
+    : buttons{{{15, "lMup"_code, {}},
                {16, "lMdn"_code, {}},
                {17, "lIns"_code, {}},
                {18, "lDup"_code, {}},
@@ -47,7 +40,6 @@ LayerManager::LayerManager()
     if (InterfaceFile::open("layermanager", file) || file.createWindow("Layermanager", made)) return;
     opacity.attach(made, 1);
     blend.attach(made, 2);
-    blend.rebuildMenu();
     layers.attach(made, 4);
     for (Button& button : buttons) button.control.attach(made, button.id);
     installHandler(made, {Events::WindowClose, Events::WindowConstrain, KindOf(ProgramEvent::ControlUpdated),
@@ -56,13 +48,7 @@ LayerManager::LayerManager()
     setWindow(made);
     installSecondHandler(EventTarget::application(), {Events::CommandProcess, Events::CommandUpdateStatus});
 
-    Zuv::IntPoint corner;
-    if (GetPrefLayerManagerPosition(corner)) {
-        made.move(corner.x, corner.y);
-        made.constrain();
-    } else {
-        place();
-    }
+    PlaceAsStored(*this, GetPrefLayerManagerPosition);
     layers.setDocument(frontDocument());
     updateControls();
 }
@@ -77,13 +63,17 @@ void LayerManager::place() {
     const Bounds usable = Workspace::usableBounds();
     const Bounds frame = window().bounds(WindowPart::Structure),
                  content = window().bounds(WindowPart::Content);
-    window().move(usable.right - (frame.right - content.left), usable.top + (content.top - frame.top));
+    int top = usable.top;
+    if (const auto* toolbar = TheApp().ifMade<CToolbarContainer2>(); toolbar && toolbar->isVisible()) {
+        const Bounds above = toolbar->window().bounds(WindowPart::Structure);
+        if (above.right > usable.right - frame.width()) top = above.bottom + 1;
+    }
+    window().move(usable.right - (frame.right - content.left), top + (content.top - frame.top));
 }
 
 void LayerManager::saveState() {
     SetPrefLayerManagerVisible(CountsAsVisible(window()));
-    const Bounds content = window().bounds(WindowPart::Content);
-    SetPrefLayerManagerPosition({content.left, content.top});
+    SetPrefLayerManagerPosition(ContentCorner(window()));
 }
 
 // ---- In step with the document

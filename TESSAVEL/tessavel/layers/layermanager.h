@@ -2,9 +2,9 @@
 
 #include <array>
 
+#include "tessavel/controls/blendmodelist.h"
 #include "tessavel/layers/layerlist.h"
 #include "toolkit/draggablewindow.h"
-#include "toolkit/droplistcontrol.h"
 #include "toolkit/iconcontrols.h"
 #include "toolkit/numberfields.h"
 
@@ -19,7 +19,7 @@ public:
     LayerManager();
     ~LayerManager() override;
 
-    void place();  // at the upper right of the workspace
+    void place();  // at the upper right of the workspace, below a toolbar there
     void saveState();
 
     void refresh();  // the document's layers have changed
@@ -36,7 +36,7 @@ private:
 
     LayerListControl layers;
     IntegerControl opacity{1, 100, 1, 100};
-    DropListControl blend;
+    BlendModeList blend;
     struct Button {
         int id;
         Platform::Code command;

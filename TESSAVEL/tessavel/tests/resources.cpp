@@ -17,6 +17,11 @@
 #include "tessavel/splashwindow.h"
 #include "tessavel/stereo/stereopairdialog.h"
 #include "tessavel/testing/session.h"
+#include "tessavel/tools/fill/setfill.h"
+#include "tessavel/tools/settingswindows.h"
+#include "tessavel/tools/toolbarcontainer.h"
+#include "tessavel/tools/toolbarcontainer2.h"
+#include "tessavel/tools/toolboxwindows.h"
 #include "tvlmain/styles/stylethumb.h"
 #include "zuvcore/messages.h"
 
@@ -28,22 +33,38 @@ namespace {
 // Every window of the interface files, with the numbers by which its class finds its controls. Windows that
 // show views of the program's own have a function that registers their classes.
 struct WindowRow {
+    template <class Ids>
+    WindowRow(const char* itsFile, const char* itsWindow, const Ids& ids, void (*views)() = nullptr)
+        : file(itsFile),
+          window(itsWindow),
+          controlIds(std::begin(ids), std::end(ids)),
+          registerViews(views) {}
+
     const char* file;
     const char* window;
-    std::span<const int> controlIds;
-    void (*registerViews)() = nullptr;
+    std::vector<int> controlIds;
+    void (*registerViews)();
 };
 const WindowRow windows[] = {
     {"about", "AboutWindow", AboutWindow::controlIds},
-    {"colourmanagement", "ColourManagement", {}},  // the toolkit's, and tested there
+    {"colourmanagement", "ColourManagement", std::vector<int>()},  // the toolkit's, and tested there
+    {"fillsettings", "FillEffect", ControlIds(SetFill::controlRows())},
+    {"fillsettings", "FillToolbar", ControlIds(SetFill::controlRows())},
     {"infowindow", "Progress", ProgressWindow::controlIds},
     {"layermanager", "Layermanager", LayerManager::controlIds},
     {"layermanager", "Layerproperties", LayerPropertiesDialog::controlIds},
     {"newfile", "NewFile", NewVumoFile::controlIds},
+    {"settings", "AdvancedSettings", DualViewDialog::controlIds},
+    {"settings", "ColourAndTexture", DualViewDialog::controlIds},
+    {"settings", "GrainAndFade", DualViewDialog::controlIds},
     {"splash", "SplashWindow", SplashWindow::controlIds},
     {"stereo", "StereoPair", StereoPairDialog::controlIds},
     {"tessavel", "RasterExport", ExportDialogControlIds},
     {"tessavel", "VumoWindow", VumoView::controlIds},
+    {"toolbarcontainer", "toolbarcontainer", CToolbarContainer::controlIds, CToolbarContainer::registerViews},
+    {"toolbarcontainer", "toolbarcontainer2", ControlIds(CToolbarContainer2::controlRows())},
+    {"toolbox", "Locks", CWndToolboxLocks::controlIds()},
+    {"toolbox", "Toolbox", CWndToolbox::controlIds()},
 };
 
 std::string contentsOf(const fs::path& file) {

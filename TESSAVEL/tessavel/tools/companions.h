@@ -6,6 +6,7 @@
 inline void ShowHelpAssistantPage(int /*page*/) {}  // a ToolMode, or EffectRow::page
 inline void ShowNavigator() {}
 inline void ShowBrushDynamics(bool /*show*/) {}
+inline bool IsTextCutout() { return false; }  // the cutout tool places texts
 inline void ShowCutoutManager() {}
 inline void ResetCutoutManager() {}    // its own defaults
 inline void RefreshCutoutManager() {}  // its list

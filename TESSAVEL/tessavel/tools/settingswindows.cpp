@@ -1,6 +1,247 @@
 #include "tessavel/tools/settingswindows.h"
 
-void ShowAdvancedSettings() {}
-void ShowGrainFade() {}
-void ShowColourTexture() {}
-void ShowMattePalette() {}
+#include "platform/interfacefile.h"
+#include "platform/workspace.h"
+#include "tessavel/palettes.h"
+#include "tessavel/tools/toolbarcontainer.h"
+#include "tessavel/tools/toolbarcontainer2.h"
+#include "toolkit/tabwindows.h"
+#include "tvlmain/preferences/preferences.h"
+#include "zuvcore/messages.h"
+
+using namespace Platform;
+
+namespace {
+
+template <class Palette>
+void bringUp() {
+    TheApp().lasting<Palette>().show();
+    NotifyToolboxWatchers();  // toolbars tell whether it is there
+}
+
+template <class Palette>
+bool isUp() {
+    const Palette* made = TheApp().ifMade<Palette>();
+    return made && made->isVisible();
+}
+
+template <class Palette>
+void toggle() {
+    if (!isUp<Palette>()) return bringUp<Palette>();
+    TheApp().lasting<Palette>().hide();
+    NotifyToolboxWatchers();
+}
+
+// Below a toolbar, at its left or its right end; without one at the upper left of the workspace.
+template <class Toolbar>
+void placeBelow(Window window, bool alignRight) {
+    const Bounds usable = Workspace::usableBounds();
+    const Bounds frame = window.bounds(WindowPart::Structure), content = window.bounds(WindowPart::Content);
+    int left = usable.left, top = usable.top;
+    if (const auto* toolbar = TheApp().ifMade<Toolbar>(); toolbar && toolbar->window().exists()) {
+        const Bounds above = toolbar->window().bounds(WindowPart::Structure);
+        left = alignRight ? above.right - frame.width() : above.left;
+        top = above.bottom + 1;
+    }
+    window.move(left + (content.left - frame.left), top + (content.top - frame.top));
+    window.constrain();
+}
+
+}  // namespace
+
+void ShowAdvancedSettings() { bringUp<AdvancedSettings>(); }
+void ShowGrainFade() { bringUp<GrainFade>(); }
+void ShowColourTexture() { bringUp<ColourTexture>(); }
+void ShowMattePalette() {
+    if (const Palette* locks = FindPalette("sLse"_code); locks && locks->window) locks->window->show();
+}
+
+bool IsGrainFadeVisible() { return isUp<GrainFade>(); }
+bool IsColourTextureVisible() { return isUp<ColourTexture>(); }
+void ToggleGrainFade() { toggle<GrainFade>(); }
+void ToggleColourTexture() { toggle<ColourTexture>(); }
+
+// ---- Two halves
+
+DualViewDialog::DualViewDialog(const char* windowName) {
+    InterfaceFile file;
+    Window made;
+    if (InterfaceFile::open("settings", file) || file.createWindow(windowName, made)) return;
+    emptyNote.attach(made, 1);
+    for (int half : {Upper, Lower}) {
+        halves[std::size_t(half)].title.attach(made, 100 * half + 101);
+        halves[std::size_t(half)].separator.attach(made, 100 * half + 102);
+    }
+    installHandler(made, {Events::WindowClose, KindOf(ProgramEvent::ViewChanged)});
+    setWindow(made);
+    made.setAutomaticDragTracking(true);
+}
+
+DualViewDialog::~DualViewDialog() {
+    removeHandler();
+    window().dispose();
+}
+
+View DualViewDialog::addPane(Half, Window contents) {
+    const View pane = EmbedWindowContent(contents, window().contentView());
+    if (pane) pane.setVisible(false);
+    return pane;
+}
+
+void DualViewDialog::arrange(View upper, View lower, const std::wstring& title) {
+    const View wanted[] = {upper, lower};
+    double bottom = 0;
+    for (int half : {Upper, Lower}) {
+        HalfView& view = halves[std::size_t(half)];
+        const View pane = wanted[half];
+        if (view.shown != pane && view.shown) view.shown.setVisible(false);
+        view.shown = pane;
+        view.title.setVisible(bool(pane));
+        view.separator.setVisible(bool(pane));
+        if (!pane) continue;
+        const auto putAt = [&](View moved, double top) {
+            Rect frame = moved.frame();
+            frame.y = top;
+            moved.setFrame(frame);
+            return top + frame.height;
+        };
+        double top = putAt(view.title.control(), bottom + 6);
+        top = putAt(view.separator.control(), top);
+        bottom = putAt(pane, top + 2);
+        pane.setVisible(true);
+    }
+    emptyNote.setVisible(!upper && !lower);
+    if (!upper && !lower) bottom = emptyNote.control().frame().bottom() + 10;
+
+    const int width = window().bounds(WindowPart::Content).width(), height = Zuv::RoundToPixel(bottom);
+    if (TabWindows::isDocked(window()))
+        TabWindows::sizePalette(window(), width, height);
+    else if (isCollapsed())
+        SizeDraggableWindow(window(), width, height);
+    else if (height != window().bounds(WindowPart::Content).height())
+        setHeight(height, true);
+    if (!title.empty()) TabWindows::setPaletteTitle(window(), title);
+}
+
+Status DualViewDialog::handleEvent(HandlerCall&, const Event& event) {
+    if (event.is(Events::WindowClose)) {
+        if (!TabWindows::isDocked(window())) hide();
+        NotifyToolboxWatchers();
+        return NoError;
+    }
+    if (event.is(KindOf(ProgramEvent::ViewChanged))) {
+        for (const HalfView& half : halves)
+            if (half.shown) sendOnlyTo(event, half.shown);
+        return EventNotHandled;
+    }
+    return handleWindowEvent(event);
+}
+
+// ---- Tool and effect
+
+AdvancedSettings::AdvancedSettings() : DualViewDialog("AdvancedSettings") {
+    if (!window().exists()) return;
+    setTab(AdvancedSettingsTab);
+    for (int index = 0; index < PanelCount; ++index) {
+        CToolUI* panel = ToolPanel(PanelIndex(index));
+        if (!panel || (panel->kind != PanelKind::Tool && panel->kind != PanelKind::Effect)) continue;
+        const Half half = panel->kind == PanelKind::Tool ? Lower : Upper;
+        const View pane = addPane(half, panel->settingsWindow());
+        if (pane) panes[panel] = pane;
+        const View effectPane = addPane(Lower, panel->effectAdvancedWindow());
+        if (effectPane) effectPanes[panel] = effectPane;
+        if (pane || effectPane) panel->attachAdvancedPane(pane ? pane : effectPane);
+        panel->updateControls();
+    }
+    toolboxChanged();
+    PlaceAsStored(*this, GetPrefAdvancedSettingsPosition);
+}
+
+void AdvancedSettings::place() { placeBelow<CToolbarContainer>(window(), true); }
+
+void AdvancedSettings::saveState() {
+    if (!window().exists()) return;
+    SetPrefAdvancedSettingsVisible(CountsAsVisible(window()));
+    SetPrefAdvancedSettingsPosition(ContentCorner(window()));
+}
+
+void AdvancedSettings::toolboxChanged() {
+    const ToolboxState& toolbox = Toolbox();
+    if (!window().exists() || toolbox.toolMode == ToolMode::ColourPick) return;  // for the moment
+    const auto paneIn = [](const auto& map, const CToolUI* panel) {
+        const auto found = map.find(panel);
+        return found == map.end() ? View() : found->second;
+    };
+    const ToolRow* tool = FindTool(toolbox.toolMode);
+    std::wstring title = tool ? Zuv::MessageText(tool->name) : std::wstring();
+    View upper, lower;
+    if (toolbox.effectType == EffectType::Paint) {
+        lower = paneIn(panes, ToolPanel(toolbox.toolMode));
+    } else if (CToolUI* effect = ToolPanel(toolbox.effectType)) {
+        upper = paneIn(panes, effect);
+        lower = paneIn(effectPanes, ToolPanel(effect->getMode()));
+        tool = FindTool(effect->getMode());
+        title = Zuv::MessageText(FindEffect(toolbox.effectType)->name);
+        setHalfTitle(Upper, title);
+    }
+    if (tool) setHalfTitle(Lower, Zuv::MessageText(tool->name));
+    arrange(upper, lower, TabWindows::isDocked(window()) ? title : std::wstring());
+}
+
+// ---- Grain and fade
+
+GrainFade::GrainFade() : DualViewDialog("GrainAndFade") {
+    if (!window().exists()) return;
+    setTab(GrainFadeTab);
+    const auto take = [this](Half half, PanelIndex index) {
+        CToolUI* panel = ToolPanel(index);
+        if (!panel) return View();
+        const View pane = addPane(half, panel->settingsWindow());
+        if (pane) panel->attachAdvancedPane(pane);
+        panel->updateControls();
+        return pane;
+    };
+    grain = take(Upper, PanelIndex::Grain);
+    fade = take(Lower, PanelIndex::Fog);
+    toolboxChanged();
+    PlaceAsStored(*this, GetPrefGrainFadePosition);
+}
+
+void GrainFade::place() { placeBelow<CToolbarContainer2>(window(), true); }
+void GrainFade::saveState() {
+    if (window().exists()) SetPrefGrainFadePosition(ContentCorner(window()));
+}
+
+void GrainFade::toolboxChanged() {
+    if (!window().exists()) return;
+    constexpr std::uint32_t grainAlone = 1109, fadeAlone = 1110, both = 1127;
+    const bool hasGrain = Toolbox().grainOn, hasFade = Toolbox().fogOn;
+    arrange(hasGrain ? grain : View(), hasFade ? fade : View(),
+            Zuv::MessageText(hasGrain == hasFade ? both : hasGrain ? grainAlone : fadeAlone));
+}
+
+// ---- Colour and texture
+
+ColourTexture::ColourTexture() : DualViewDialog("ColourAndTexture") {
+    if (!window().exists()) return;
+    setTab(ColourTextureTab);
+    if (CToolUI* panel = ToolPanel(PanelIndex::Texture)) {
+        texture = addPane(Lower, panel->settingsWindow());
+        if (texture) panel->attachAdvancedPane(texture);
+        panel->updateControls();
+    }
+    toolboxChanged();
+    PlaceAsStored(*this, GetPrefColourTexturePosition);
+}
+
+void ColourTexture::place() { placeBelow<CToolbarContainer2>(window(), false); }
+void ColourTexture::saveState() {
+    if (window().exists()) SetPrefColourTexturePosition(ContentCorner(window()));
+}
+
+void ColourTexture::toolboxChanged() {
+    if (!window().exists()) return;
+    constexpr std::uint32_t colourAlone = 1010, withTexture = 1128;
+    arrange(colour, Toolbox().textureOn ? texture : View(),
+            Zuv::MessageText(Toolbox().textureOn ? withTexture : colourAlone));
+}

@@ -1,6 +1,7 @@
 #include "tessavel/tools/tools.h"
 
 #include "tessavel/tools/brush/setbrush.h"
+#include "tessavel/tools/fill/setfill.h"
 #include "tessavel/tools/matte/setmatte.h"
 #include "tessavel/tools/paint/setpaint.h"
 
@@ -14,7 +15,7 @@ template <class Panel>
 // In the order in which they are made. Whoever builds a tool puts New<ItsPanel> into its row.
 constexpr PanelRow panels[] = {
     {PanelIndex::Brush, New<SetBrush>}, {PanelIndex::Stamp, nullptr},
-    {PanelIndex::Pen, nullptr},         {PanelIndex::Fill, nullptr},
+    {PanelIndex::Pen, nullptr},         {PanelIndex::Fill, New<SetFill>},
     {PanelIndex::MultiFill, nullptr},   {PanelIndex::Cutout, nullptr},
     {PanelIndex::Painter, nullptr},     {PanelIndex::Light, nullptr},
     {PanelIndex::MultiCutout, nullptr}, {PanelIndex::Matte, New<SetMatte>},

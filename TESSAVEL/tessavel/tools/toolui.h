@@ -51,8 +51,10 @@ public:
     // the settings have use for it. False for a command that isn't this tool's.
     virtual bool beginPick(Platform::Code /*command*/) { return false; }
 
-    // ---- Windows, made once
+    // ---- Windows
 
+    // Has createWindows make them when they are first asked for. Returns the one for the settings window.
+    Platform::Window settingsWindow();
     // Makes them and binds their controls. Returns the one for the settings window, or none.
     virtual Platform::Window createWindows() { return {}; }
     virtual Platform::Window toolbarWindow() { return {}; }  // for the toolbar container
@@ -64,6 +66,10 @@ public:
     // the commands of their buttons, and ProgramEvent::ViewChanged.
     virtual void attachAdvancedPane(Platform::View pane);
     virtual void attachToolbar(Platform::View toolbar);
+
+private:
+    bool hasWindows = false;
+    Platform::Window ownSettingsWindow;
 
 protected:
     Platform::Status handleEvent(Platform::HandlerCall&, const Platform::Event&) override {

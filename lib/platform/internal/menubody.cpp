@@ -31,18 +31,6 @@ QString labelOf(const std::wstring& text) {
     return QString::fromStdWString(text).replace(QLatin1Char('&'), QLatin1String("&&"));
 }
 
-// As it stands at the right of an item, "Ctrl+Shift+S". Qt isn't given the key itself: the program's handlers
-// see keys before the menus do.
-QString keyText(const MenuEntry& entry) {
-    if (!entry.key) return {};
-    int key = qtKeyOf(entry.key);
-    if (!(entry.modifiers & MenuKey::NoCommand)) key |= Qt::CTRL;
-    if (entry.modifiers & MenuKey::Shift) key |= Qt::SHIFT;
-    if (entry.modifiers & MenuKey::Option) key |= Qt::ALT;
-    if (entry.modifiers & MenuKey::Control) key |= Qt::META;
-    return QKeySequence(key).toString(QKeySequence::NativeText);
-}
-
 // Qt's menu bar keeps the keys when a menu is left with Esc.
 void leaveMenuBar() {
     QMenuBar& bar = menuBar();
@@ -70,6 +58,16 @@ bool matches(const MenuEntry& entry, char32_t character, std::uint32_t modifiers
 }
 
 }  // namespace
+
+QString keyText(const MenuEntry& entry) {
+    if (!entry.key) return {};
+    int key = qtKeyOf(entry.key);
+    if (!(entry.modifiers & MenuKey::NoCommand)) key |= Qt::CTRL;
+    if (entry.modifiers & MenuKey::Shift) key |= Qt::SHIFT;
+    if (entry.modifiers & MenuKey::Option) key |= Qt::ALT;
+    if (entry.modifiers & MenuKey::Control) key |= Qt::META;
+    return QKeySequence(key).toString(QKeySequence::NativeText);
+}
 
 MenuBody::MenuBody(int itsMenuId, std::wstring itsTitle)
     : ObjectBody("platform.menu"), menuId(itsMenuId), title(std::move(itsTitle)) {}

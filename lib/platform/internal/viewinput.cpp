@@ -9,6 +9,7 @@
 #include "platform/internal/input.h"
 #include "platform/internal/painting.h"
 #include "platform/internal/view.h"
+#include "platform/menu.h"
 
 // What views make of the mouse, and the standard behaviour behind their events.
 namespace Platform::Internal {
@@ -75,8 +76,11 @@ bool ViewBody::eventFilter(QObject* watched, QEvent* event) {
             case QEvent::ToolTip:
                 if (!help.empty()) {
                     const bool longer = !help.extended.empty() && (currentModifiers() & CommandKey);
-                    QToolTip::showText(static_cast<QHelpEvent*>(event)->globalPos(),
-                                       QString::fromStdWString(longer ? help.extended : help.text), part);
+                    QString text = QString::fromStdWString(longer ? help.extended : help.text);
+                    const MenuItem item = help.keyOf ? Menu::bar().findCommand(help.keyOf) : MenuItem();
+                    if (const std::wstring key = item.keyText(); !key.empty())
+                        text += QLatin1String(" (") + QString::fromStdWString(key) + QLatin1Char(')');
+                    QToolTip::showText(static_cast<QHelpEvent*>(event)->globalPos(), text, part);
                     taken = true;
                 }
                 break;

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "tessavel/tools/toolbox.h"
+#include "toolkit/checkcontrol.h"
+#include "toolkit/draggablewindow.h"
+#include "toolkit/iconcontrols.h"
+
+// The palette with a button for each tool and effect. A double click also opens the window with all settings.
+class CWndToolbox final : public DraggableWindow, private ToolboxWatcher {
+public:
+    static std::vector<int> controlIds();  // of its interface file
+
+    CWndToolbox();
+    ~CWndToolbox() override;
+
+    void place();  // at the left, below the toolbars
+    void saveState();
+
+private:
+    Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
+    void toolboxChanged() override;
+
+    std::vector<std::unique_ptr<CheckControl>> buttons;
+};
+
+// The palette with the locks, which keep strokes to a part of the picture.
+class CWndToolboxLocks final : public DraggableWindow, private ToolboxWatcher {
+public:
+    static std::vector<int> controlIds();
+
+    CWndToolboxLocks();
+    ~CWndToolboxLocks() override;
+
+    void place();  // below the toolbox
+    void saveState();
+
+private:
+    Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
+    void toolboxChanged() override;
+
+    std::vector<std::unique_ptr<CheckControl>> buttons;
+    IconButtonControl settings;
+};

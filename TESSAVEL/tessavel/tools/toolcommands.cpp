@@ -1,0 +1,111 @@
+#include "tessavel/tools/toolcommands.h"
+
+#include <algorithm>
+
+#include "tessavel/tools/companions.h"
+#include "tessavel/tools/toolbarcontainer.h"
+#include "tessavel/tools/toolbox.h"
+#include "tessavel/tools/toolpanels.h"
+
+using namespace Platform;
+
+namespace {
+
+constexpr ToolChoice tool(int id, Code command, ToolMode mode, bool isText = false) {
+    return {id, command, mode, EffectType::Paint, isText};
+}
+constexpr ToolChoice effect(int id, Code command, EffectType type) {
+    return {id, command, ToolMode::None, type};
+}
+
+constexpr ToolChoice choices[] = {
+    tool(101, "aBru"_code, ToolMode::Brush),
+    tool(102, "aPen"_code, ToolMode::Pen),
+    tool(103, "aFil"_code, ToolMode::Fill),
+    tool(104, "aPai"_code, ToolMode::Painter),
+    tool(105, "aSta"_code, ToolMode::Stamp),
+    tool(106, "aCut"_code, ToolMode::Cutout),
+    tool(107, "aTex"_code, ToolMode::Cutout, true),
+    tool(108, "aMcu"_code, ToolMode::MultiCutout),
+    tool(109, "aMfi"_code, ToolMode::MultiFill),
+    effect(110, "aFlt"_code, EffectType::Filter),
+    effect(111, "aRes"_code, EffectType::Restore),
+    effect(112, "aEdg"_code, EffectType::Edge),
+    effect(113, "aCon"_code, EffectType::Construct),
+    effect(114, "aSmu"_code, EffectType::Water),
+    tool(115, "aLit"_code, ToolMode::Light),
+    tool(116, "aPan"_code, ToolMode::Pan),
+    tool(117, "aZoo"_code, ToolMode::Zoom),
+};
+
+// Steps of what the tool in use has: its size, or its angle.
+struct Step {
+    Code command;
+    void (CToolUI::*take)();
+};
+constexpr Step steps[] = {
+    {"aInc"_code, &CToolUI::sizeUp},
+    {"aDec"_code, &CToolUI::sizeDown},
+    {"aAin"_code, &CToolUI::rotateUp},
+    {"aAdc"_code, &CToolUI::rotateDown},
+};
+
+struct LockRow {
+    Code command;
+    LockBits lock;
+};
+constexpr LockRow locks[] = {{"lPla"_code, PlaneLock},
+                             {"lMat"_code, MaterialLock},
+                             {"lCol"_code, ColourLock},
+                             {"lOri"_code, OrientationLock}};
+
+constexpr Code clearLocks = "lCle"_code;
+
+template <class Row>
+const Row* find(std::span<const Row> rows, Code command) {
+    const auto found = std::ranges::find(rows, command, &Row::command);
+    return found == rows.end() ? nullptr : &*found;
+}
+
+// The tool that makes the marks, also while it lays an effect.
+CToolUI* markMaker() { return ToolPanel(Toolbox().toolMode); }
+
+}  // namespace
+
+std::span<const ToolChoice> ToolChoices() { return choices; }
+
+bool ToolChoice::isAvailable() const {
+    return effect == EffectType::Paint ? IsAvailable(tool) : IsAvailable(effect);
+}
+
+bool ToolChoice::isChosen() const {
+    const ToolboxState& toolbox = Toolbox();
+    if (effect != EffectType::Paint) return toolbox.effectType == effect;
+    return toolbox.effectType == EffectType::Paint && toolbox.toolMode == tool &&
+           (tool != ToolMode::Cutout || IsTextCutout() == isText);
+}
+
+void ToolChoice::choose(bool show) const {
+    if (effect != EffectType::Paint) return ChooseEffect(effect, show);
+    ChooseTool(tool, show);
+    if (tool == ToolMode::Cutout) SetCutoutKind(isText);
+}
+
+bool IsToolCommand(Code command) {
+    return command == clearLocks || find<ToolChoice>(choices, command) || find<Step>(steps, command) ||
+           find<LockRow>(locks, command);
+}
+
+bool CanDoToolCommand(Code command) {
+    if (const ToolChoice* choice = find<ToolChoice>(choices, command)) return choice->isAvailable();
+    if (find<Step>(steps, command)) return markMaker();
+    return IsToolCommand(command);
+}
+
+void DoToolCommand(Code command) {
+    if (const ToolChoice* choice = find<ToolChoice>(choices, command)) choice->choose(false);
+    if (const LockRow* row = find<LockRow>(locks, command)) ToggleLock(row->lock);
+    if (command == clearLocks) ClearLocks();
+    if (const Step* step = find<Step>(steps, command))
+        if (CToolUI* panel = markMaker()) (panel->*step->take)();
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <span>
+
+#include "platform/code.h"
+#include "tvlmain/tools.h"
+
+// What the toolbox's buttons choose, which keys do, too.
+struct ToolChoice {
+    int buttonId;  // in the toolbox
+    Platform::Code command;
+    ToolMode tool;      // None for an effect
+    EffectType effect;  // Paint for a tool
+    bool isText = false;
+
+    bool isAvailable() const;
+    bool isChosen() const;
+    void choose(bool show) const;
+};
+std::span<const ToolChoice> ToolChoices();
+
+// Commands that keys stand for: tools, effects, locks, and steps of the tool's size and angle.
+bool IsToolCommand(Platform::Code command);
+bool CanDoToolCommand(Platform::Code command);
+void DoToolCommand(Platform::Code command);
