@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "zuvcore/numberedtexts.h"
+
 namespace Zuv {
 
 namespace {
@@ -45,8 +47,17 @@ std::wstring ErrorText(std::int32_t status) {
     return FormatWideString(Find(OtherStatus, text) ? text : L"<<Error %d>>", status);
 }
 
+static TextLookup& NumberedLookup() {
+    static TextLookup& lookup = *new TextLookup;
+    return lookup;
+}
+void SetNumberedTextLookup(TextLookup lookup) { NumberedLookup() = std::move(lookup); }
+
 std::wstring NumberedErrorText(std::uint32_t number) {
-    return number == 0 ? std::wstring() : FormatWideString(MessageText(UndefinedMessage), number);
+    if (number == 0) return {};
+    std::wstring text;
+    if (NumberedLookup() && NumberedLookup()(number, text)) return text;
+    return FormatWideString(MessageText(UndefinedMessage), number);
 }
 
 }  // namespace Zuv

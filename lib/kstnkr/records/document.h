@@ -13,6 +13,9 @@
 namespace Zuv {
 
 class KRPtrBase;
+namespace YellowShriek {
+class Warning;
+}
 
 // A document's store, held for as long as it is used: records below records, in lists that are numbered.
 // Whoever changes it, or asks it for children, needn't test whether the record exists.
@@ -63,8 +66,15 @@ public:
 
     virtual bool isMapped() const {
         return false;
-    }  // stands for another one: names are mapped, and nothing noted
-    virtual std::wstring mapName(const std::wstring& name) const { return name; }
+    }  // stands for another one: names are mapped, nothing noted
+    // Of another file, for a kind of use (MissingPrimAliasWarning::Kind). One that it doesn't know goes to
+    // `alias`.
+    virtual std::wstring mapName(int /*kind*/, const std::wstring& name, std::wstring& /*alias*/) const {
+        return name;
+    }
+    // Of the program that has this document. None when it isn't open; a ZuvError when it can't be opened.
+    virtual Handle<const ConstKSTNDocument> findDocument(const std::wstring&) const { NotHere(L""); }
+    virtual Handle<const ConstKSTNDocument> openDocument(const std::wstring&) const { NotHere(L""); }
     virtual std::wstring projectTitle() const { NotHere(L"KRProject::abbreviatedTitle"); }
     virtual bool hasObjectstyle(Quark) const { return true; }
 
@@ -75,6 +85,7 @@ public:
 
     // What it is told.
     virtual void reportError(const std::wstring&) const { NotHere(L""); }
+    virtual void warn(const Handle<YellowShriek::Warning>&) const {}
     virtual void recordErased(const KRPtrBase&) const {}  // just before
     virtual void noteErasure() const {}
     virtual void layerAdded(LayLinkNum) const {}

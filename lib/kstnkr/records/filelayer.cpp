@@ -10,6 +10,7 @@ namespace KSTNFile {
 
 void Writer::writeData(Quark) { NotHere(L"KSTNFile::writeData"); }
 void Writer::writeData(const LayLinkPath&) { NotHere(L"KSTNFile::writeData"); }
+void Writer::writeData(const PriLinkPath&) { NotHere(L"KSTNFile::writeData"); }
 void Writer::writeColour(const DrawingColour&) { NotHere(L"KRXMLRec::writeColour"); }
 DrawingColour Reader::requiredColour() { NotHere(L"KRXMLRec::requiredColour"); }
 
@@ -43,6 +44,10 @@ bool FileLayer::isURL(const std::wstring&) const { NotHere(L"isURL"); }
 std::wstring FileLayer::formatDateTime(double) const { NotHere(L"formatDateTime"); }
 std::span<const DrawingUnit> FileLayer::unitTable() const { NotHere(L"unitTable"); }
 void FileLayer::flag_bod_modified(const KRDMSRec&) const { NotHere(L"flag_bod_modified"); }
+bool FileLayer::isValidMnemonic(const std::wstring&) const { NotHere(L"Attrstyle::valid"); }
+bool FileLayer::isValidDefinitionText(const std::wstring&) const {
+    NotHere(L"KRText::checkDefinitionTextValid");
+}
 std::unique_ptr<DIBitmap> FileLayer::newBitmap(std::span<const std::byte>) const {
     NotHere(L"DIBitmap::DIBitmap");
 }

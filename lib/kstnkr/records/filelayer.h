@@ -35,6 +35,7 @@ public:
 
     virtual void writeData(Quark name);
     virtual void writeData(const LayLinkPath& path);
+    virtual void writeData(const PriLinkPath& path);
     virtual void writeColour(const DrawingColour& colour);
 
     template <class T>
@@ -53,6 +54,7 @@ public:
     virtual std::wstring readText(std::size_t longest) = 0;
     virtual Quark requiredName() = 0;
     virtual DrawingColour requiredColour();
+    virtual void reportCorruption() {}  // of the record that is being read
 
     template <class T>
     T get() {
@@ -107,6 +109,8 @@ public:
     virtual std::wstring formatDateTime(double time) const;
     virtual std::span<const DrawingUnit> unitTable() const;
     virtual void flag_bod_modified(const KRDMSRec& record) const;
+    virtual bool isValidMnemonic(const std::wstring& name) const;        // "Attrstyle::valid"
+    virtual bool isValidDefinitionText(const std::wstring& text) const;  // "KRText::checkDefinitionTextValid"
     virtual std::unique_ptr<DIBitmap> newBitmap(
         std::span<const std::byte> file) const;  // "DIBitmap::DIBitmap"
 };

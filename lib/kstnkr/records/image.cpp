@@ -56,9 +56,9 @@ std::wstring LoadText(std::span<const std::byte> bytes, std::size_t at, std::siz
 void StoreText(std::span<std::byte> bytes, std::size_t at, std::size_t room, std::wstring_view text) {
     CheckRange(at, room * sizeof(wchar_t), bytes.size());
     if (room == 0) return;
-    const std::size_t kept = std::min(text.size(), room - 1) * sizeof(wchar_t);
-    std::memcpy(bytes.data() + at, text.data(), kept);
-    std::memset(bytes.data() + at + kept, 0, room * sizeof(wchar_t) - kept);
+    const auto place = bytes.subspan(at, room * sizeof(wchar_t));
+    const auto kept = std::as_bytes(std::span(text.substr(0, room - 1)));
+    std::ranges::fill(std::ranges::copy(kept, place.begin()).out, place.end(), std::byte{});
 }
 
 Image::Image(std::size_t size, std::uint16_t type) : Image(size) {

@@ -29,6 +29,11 @@ public:
         path.write(words);
         write(words.data(), words.size() * sizeof(words[0]));
     }
+    void writeData(const PriLinkPath& path) override {
+        std::vector<std::int32_t> words;
+        path.write(words);
+        write(words.data(), words.size() * sizeof(words[0]));
+    }
     void writeColour(const DrawingColour& colour) override { put(colour); }
 
     std::vector<std::byte> bytes;

@@ -5,10 +5,9 @@
 #include <unordered_map>
 
 #include "platform/files.h"
-#include "solids/surface.h"
 #include "zuvtarve/3ds/chunks.h"
+#include "zuvtarve/3ds/meshsurface.h"
 #include "zuvtarve/3ds/placement.h"
-#include "zuvtarve/3ds/texturetags.h"
 #include "zuvtarve/errors.h"
 #include "zuvtarve/filereason.h"
 #include "zuvtarve/imagetexture.h"
@@ -18,9 +17,6 @@ namespace Zuv {
 namespace {
 
 using Studio::NameText;
-
-// Surfaces take whatever lies nearer than one unit for the same place.
-constexpr double WorkingScale = 10000;
 
 Point<3> ToPoint(const Studio::Triple& t) { return {t.x, t.y, t.z}; }
 Rgb ToRgb(const Studio::Colour& colour) {
@@ -58,7 +54,8 @@ public:
         : path_(path), reporter_(reporter), ignoreGroups(ignoreMaterialGroups), file(ReadFile(path)) {}
 
     Handle<SmoothModel> read() {
-        if (file.scene.masterScale) model->setUnits({*file.scene.masterScale, Inch});
+        if (const double scale = file.scene.masterScale.value_or(0); scale > 0 && std::isfinite(scale))
+            model->setUnits({scale, Inch});
         readAmbientLight();
         readMaterials();
         readObjects();
@@ -92,7 +89,9 @@ private:
             if (isNew)
                 texture->second =
                     ImageTexture::load(FindTextureFile(folder, NameText(material.texture->file)));
-            if (texture->second) known.texture = texture->second;
+            if (!texture->second) continue;
+            known.texture = texture->second;
+            hasTextures = true;
         }
     }
 
@@ -125,79 +124,30 @@ private:
 
     void readMesh(const Studio::Object& object, const NonUniformTransform<3>& placement) {
         const Studio::Mesh& mesh = *object.mesh;
-        const Studio::FaceList& triangles = mesh.triangles;
         const std::wstring name = NameText(object.name);
         const Quark ownMaterial(name.empty() ? L"DEFAULT" : name);
         registerMaterial(ownMaterial);
 
-        NonUniformTransform<3> toSurface = placement;
-        toSurface.postMultiply(UniformTransform<3>::makeScaling(WorkingScale));
-        std::vector<Point<3>> positions;
-        positions.reserve(mesh.vertices.size());
-        for (const Studio::Triple& vertex : mesh.vertices) {
-            if (positions.size() % 256 == 0) report(0.5 * positions.size() / mesh.vertices.size());
-            positions.push_back(toSurface.preMultiply(ToPoint(vertex)));
+        MeshSurface surface(mesh, placement, hasTextures);
+        for (std::size_t i = 0; i < mesh.vertices.size(); ++i) {
+            if (i % 256 == 0) report(0.5 * i / mesh.vertices.size());
+            surface.addVertex(mesh.vertices[i]);
         }
-
-        auto surface = KSTNSurface::create();
-        PointLocator locator;
-        std::vector<Clump::PointRef> points(positions.size());
-        TextureTagMap tags;
-        std::vector<Clump::FaceRef> faces;
-        faces.reserve(triangles.faces.size());
-        const bool mirrored = placement.isReflection();  // what was outside stays so
-        const bool textured = mesh.textureVertices.size() == mesh.vertices.size();
-        for (const Studio::Face& face : triangles.faces) {
-            const std::size_t k = faces.size();
-            if (k % 64 == 0) report(0.5 + 0.5 * k / triangles.faces.size());
-            std::array<Point<3>, 3> corners;
-            std::array<Vector<3>, 3> coordinates;
-            for (int i = 0; i < 3; ++i) {
-                const std::size_t corner = face.corners[i];
-                if (corner >= positions.size())
-                    throw BadFile(33, L"Vertex index out of range in mesh %ls", name, path_);
-                corners[i] = positions[corner];
-                if (textured)
-                    coordinates[i] = {mesh.textureVertices[corner].u, mesh.textureVertices[corner].v, 0};
-            }
-            const std::uint32_t smoothing = k < triangles.smoothing.size() ? triangles.smoothing[k] : 0;
-            const std::uint32_t tag = tags.add(
-                smoothing ? static_cast<std::int32_t>(smoothing) : -1,
-                textured ? TextureTransform(WorkingScale, corners, coordinates) : NonUniformTransform<3>());
-            faces.push_back(surface->addFace(ownMaterial, tag));
-            if (!std::ranges::all_of(corners, isPlace)) continue;
-
-            std::array<Clump::PointRef, 3> loop;
-            for (int i = 0; i < 3; ++i) {
-                Clump::PointRef& point = points[face.corners[i]];
-                if (!point) point = surface->findOrAddPoint(locator, corners[i]);
-                loop[i] = point;
-            }
-            if (mirrored) std::swap(loop[1], loop[2]);
-            surface->addLoopByRefs(faces.back(), loop);
+        const std::vector<Studio::Face>& faces = mesh.triangles.faces;
+        for (std::size_t i = 0; i < faces.size(); ++i) {
+            if (i % 64 == 0) report(0.5 + 0.5 * i / faces.size());
+            if (!surface.addFace(faces[i], ownMaterial))
+                throw BadFile(33, L"Vertex index out of range in mesh %ls", name, path_);
         }
-        if (!ignoreGroups) assignMaterials(triangles.groups, faces, name);
-
-        surface->consolidate();
-        surface->pairEdges();
-        for (auto& face : surface->faces())
-            for (auto& loop : face.loops())
-                for (auto& edge : loop.edges()) edge.setSmooth(true);
-        model->addClump(surface->clump(), true, {}, 1 / WorkingScale, tags);
-    }
-
-    void assignMaterials(const std::vector<Studio::MaterialGroup>& groups,
-                         const std::vector<Clump::FaceRef>& faces, const std::wstring& mesh) {
-        for (const Studio::MaterialGroup& group : groups) {
-            if (group.material.empty() || group.faces.empty()) continue;
+        for (const Studio::MaterialGroup& group : mesh.triangles.groups) {
+            if (ignoreGroups || group.material.empty() || group.faces.empty()) continue;
             const Quark material(NameText(group.material));
             registerMaterial(material);
-            for (const std::uint16_t face : group.faces) {
-                if (face >= faces.size())
-                    throw BadFile(34, L"Face index out of range in mesh %ls", mesh, path_);
-                faces[face]->matstyle = material;
-            }
+            for (const std::uint16_t face : group.faces)
+                if (!surface.setMaterial(face, material))
+                    throw BadFile(34, L"Face index out of range in mesh %ls", name, path_);
         }
+        surface.addTo(*model);
     }
 
     // Gives the model what the file says of a material. What it doesn't know, the model invents.
@@ -216,13 +166,7 @@ private:
         view.eye = ToPoint(camera.position);
         view.direction = ToVector(ToPoint(camera.target));
         view.halfSize = std::tan(camera.fieldOfView() * halfDegree);
-        model->views.push_back(view);
-    }
-
-    // Whether it can be counted with. Others belong to damaged files.
-    static bool isPlace(const Point<3>& p) {
-        constexpr double farthest = 1e30;
-        return std::abs(p.x) < farthest && std::abs(p.y) < farthest && std::abs(p.z) < farthest;
+        if (IsPlace(view.eye) && IsPlace(Zuv::ToPoint(view.direction))) model->views.push_back(view);
     }
 
     struct MaterialOfFile {
@@ -236,6 +180,7 @@ private:
     const Studio::File file;
     Handle<SmoothModel> model = NewSmoothModel();
     std::unordered_map<std::wstring, MaterialOfFile> materials;
+    bool hasTextures = false;
     std::size_t steps = 0, step = 0;
 };
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <optional>
@@ -67,7 +68,10 @@ struct Camera {
     float roll = 0;   // degrees
     float lens = 50;  // millimetres
 
-    double fieldOfView() const { return 2400 / double(lens); }  // degrees
+    double fieldOfView() const {  // degrees
+        constexpr double widest = 170;
+        return lens > 0 ? std::min(2400 / double(lens), widest) : 2400 / double(Camera().lens);
+    }
 };
 
 struct Object {

@@ -4,17 +4,26 @@
 #include <cmath>
 #include <limits>
 
+#include "zuvtarve/drawing/shading.h"
+
 namespace Zuv {
 
 // What must be nearer by more than this to hide what was there first.
 static constexpr double SameDepth = 1e-10;
 
-Band::Band(int theFirstRow, int theRows, int theWidth)
-    : firstRow(theFirstRow),
-      rows(theRows),
-      width(theWidth),
-      depths_(static_cast<std::size_t>(theRows) * theWidth, std::numeric_limits<double>::max()),
-      hits_(static_cast<std::size_t>(theRows) * theWidth) {}
+Band::Band(const PictureSize& theSize)
+    : size(theSize),
+      depths(static_cast<std::size_t>(size.width) * size.bandHeight),
+      hits(depths.size()),
+      materials(depths.size()),
+      colours(4 * depths.size()) {}
+
+void Band::begin(int number) {
+    firstRow = number * size.bandHeight;
+    endRow = std::min(firstRow + size.bandHeight, size.height);
+    std::fill(depths.begin(), depths.end(), std::numeric_limits<double>::max());
+    std::fill(hits.begin(), hits.end(), nullptr);
+}
 
 struct Band::Edge {
     Edge(const Point<3>& from, const Point<3>& to) : start(from) {
@@ -32,29 +41,26 @@ struct Band::Edge {
 
 void Band::draw(const Piece& piece, const std::vector<Plane>& sections) {
     const auto& [top, middle, bottom] = piece.corners;
+    const int first = std::max(firstRow, FirstBeyond(top.y, endRow)), end = FirstBeyond(bottom.y, endRow);
+    if (first >= end) return;
+    const int turn = std::clamp(FirstBeyond(middle.y, endRow), first, end);
     const Edge whole(top, bottom);
-    if (middle.y > top.y) drawRows(piece, whole, Edge(top, middle), top.y, middle.y, sections);
-    if (bottom.y > middle.y) drawRows(piece, whole, Edge(middle, bottom), middle.y, bottom.y, sections);
+    if (first < turn) drawRows(piece, whole, Edge(top, middle), first, turn, sections);
+    if (turn < end) drawRows(piece, whole, Edge(middle, bottom), turn, end, sections);
 }
 
-// Rows and pixels at the upper or left end belong to the neighbour, those at the lower or right end to this
-// piece.
-void Band::drawRows(const Piece& piece, const Edge& one, const Edge& other, double top, double bottom,
+void Band::drawRows(const Piece& piece, const Edge& one, const Edge& other, int first, int end,
                     const std::vector<Plane>& sections) {
-    const int first = static_cast<int>(std::max(std::floor(top) + 1, static_cast<double>(firstRow)));
-    const int last = static_cast<int>(std::min(std::floor(bottom), firstRow + rows - 1.0));
-    for (int row = first; row <= last; ++row) {
+    for (int row = first; row < end; ++row) {
         double left = one.x(row), right = other.x(row);
         const bool swapped = left > right;
         if (swapped) std::swap(left, right);
-        const double start = std::max(std::floor(left) + 1, 0.0),
-                     end = std::min(std::floor(right), width - 1.0);
-        if (!(start <= end)) continue;
+        int x = FirstBeyond(left, size.width), stop = FirstBeyond(right, size.width);
+        if (x >= stop) continue;
 
         const double leftDepth = (swapped ? other : one).depth(row);
         const double step = ((swapped ? one : other).depth(row) - leftDepth) / (right - left);
-        const auto depthAt = [&](int x) { return leftDepth + (x - left) * step; };
-        int x = static_cast<int>(start), stop = static_cast<int>(end) + 1;
+        const auto depthAt = [&](int at) { return leftDepth + (at - left) * step; };
         for (std::size_t i = 0; piece.sections >> i; ++i) {
             if (!(piece.sections >> i & 1)) continue;
             const auto isGone = [&](int at) {
@@ -65,16 +71,60 @@ void Band::drawRows(const Piece& piece, const Edge& one, const Edge& other, doub
             while (x < stop && isGone(stop - 1)) --stop;
         }
 
-        double* depths = this->depths(row);
-        const Triangle** hits = this->hits(row);
+        double* const depthsHere = &depths[index(row)];
+        const Triangle** const hitsHere = &hits[index(row)];
         for (; x < stop; ++x) {
             const double depth = depthAt(x);
-            if (depth < depths[x] - SameDepth) {
-                depths[x] = depth;
-                hits[x] = piece.triangle;
+            if (depth < depthsHere[x] - SameDepth) {
+                depthsHere[x] = depth;
+                hitsHere[x] = piece.triangle;
             }
         }
     }
+}
+
+void Band::colour(Shading& shading, bool withAlpha) {
+    hasAlpha = withAlpha;
+    for (int row = firstRow; row < endRow; ++row) {
+        const std::size_t start = index(row);
+        for (int x = 0, next; x < size.width; x = next) {
+            const Triangle* hit = hits[start + x];
+            for (next = x + 1; next < size.width && hits[start + next] == hit;) ++next;
+            std::fill_n(&materials[start + x], next - x, hit ? hit->face->material : nullptr);
+            std::uint8_t* const pixels = &colours[4 * (start + x)];
+            if (hit)
+                shading.colourRun(*hit, x, row, next - x, &depths[start + x], pixels);
+            else
+                std::fill_n(pixels, 4 * (next - x), std::uint8_t{0});
+        }
+        if (!withAlpha) layOverBlack(row);
+    }
+}
+
+// What is wholly clear isn't hit at all then.
+void Band::layOverBlack(int row) {
+    std::uint8_t* const pixels = &colours[4 * index(row)];
+    for (int x = 0; x < size.width; ++x) {
+        const std::uint8_t* from = pixels + 4 * x;
+        std::uint8_t* to = pixels + 3 * x;
+        const std::uint8_t alpha = from[3];
+        for (int k = 0; k < 3; ++k)
+            to[k] = alpha == 255 ? from[k] : static_cast<std::uint8_t>(from[k] * (alpha / 255.0f) + 0.5f);
+        if (alpha == 0) {
+            const std::size_t at = index(row) + x;
+            depths[at] = std::numeric_limits<double>::max();
+            hits[at] = nullptr;
+            materials[at] = nullptr;
+        }
+    }
+}
+
+Buffer::Line Band::line(int row) const {
+    const std::size_t start = index(row), width = size.width;
+    return {{&depths[start], width},
+            {&materials[start], width},
+            {&hits[start], width},
+            {&colours[4 * start], (hasAlpha ? 4 : 3) * width}};
 }
 
 }  // namespace Zuv

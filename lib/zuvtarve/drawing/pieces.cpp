@@ -9,7 +9,7 @@ namespace Zuv {
 
 namespace {
 
-constexpr std::size_t PartSize = 1 << 14;  // vertices or triangles that one thread takes at a time
+constexpr std::size_t PartSize = 1 << 15;  // vertices or triangles that one thread takes at a time
 
 // What cuts a vertex away, after the bits of the section planes.
 enum : std::uint32_t {
@@ -50,69 +50,19 @@ Point<3> EndBeforeEye(const Point<3>& seen, const Point<3>& unseen, const Camera
     return camera.toView(seen + way * (before * (1 - 1e-6)));
 }
 
-class BandSorter {
-public:
-    BandSorter(const Camera& theCamera, const PictureSize& theSize)
-        : camera(theCamera), size(theSize), bands(theSize.bands()) {}
-
-    void add(Triangle& triangle);
-    BandPieces take() { return std::move(bands); }
-
-private:
-    void add(const Triangle& triangle, std::uint32_t sections, Point<3> a, Point<3> b, Point<3> c);
-    void addSeenPart(const Triangle& triangle, std::uint32_t sections);
-
-    const Camera& camera;
-    const PictureSize size;
-    BandPieces bands;
-};
-
-void BandSorter::add(Triangle& triangle) {
-    const std::uint32_t a = triangle.corners[0]->sectionMask, b = triangle.corners[1]->sectionMask,
-                        c = triangle.corners[2]->sectionMask;
-    const std::uint32_t any = a | b | c;
-    if ((a & b & c) || (any & Nowhere)) return;
-    triangle.backFacing = !camera.facesCamera(triangle.plane);
-    if (any & BehindEye)
-        addSeenPart(triangle, any & SectionBits);
-    else
-        add(triangle, any & SectionBits, triangle.corners[0]->viewPosition, triangle.corners[1]->viewPosition,
-            triangle.corners[2]->viewPosition);
-}
-
-void BandSorter::addSeenPart(const Triangle& triangle, std::uint32_t sections) {
-    std::array<Point<3>, 4> outline;
-    int count = 0;
-    for (int k = 0; k < 3; ++k) {
-        const TriVertex &corner = *triangle.corners[k], &next = *triangle.corners[(k + 1) % 3];
-        const bool seen = !(corner.sectionMask & BehindEye), nextSeen = !(next.sectionMask & BehindEye);
-        if (seen) outline[count++] = corner.viewPosition;
-        if (seen != nextSeen)
-            outline[count++] = seen ? EndBeforeEye(corner.position, next.position, camera)
-                                    : EndBeforeEye(next.position, corner.position, camera);
-    }
-    for (int k = 2; k < count; ++k) add(triangle, sections, outline[0], outline[k - 1], outline[k]);
-}
-
-void BandSorter::add(const Triangle& triangle, std::uint32_t sections, Point<3> a, Point<3> b, Point<3> c) {
-    // An edge must run the same way in both triangles that share it: then they agree to the last bit where it
-    // is.
-    const auto isBelow = [](const Point<3>& p, const Point<3>& q) {
-        return p.y > q.y || (p.y == q.y && p.x > q.x);
-    };
-    if (isBelow(a, b)) std::swap(a, b);
-    if (isBelow(b, c)) std::swap(b, c);
-    if (isBelow(a, b)) std::swap(a, b);
-
-    const double top = std::floor(a.y) + 1, bottom = std::floor(c.y);
-    if (!(top <= bottom && top < size.height && bottom >= 0)) return;
-    if (std::floor(std::min({a.x, b.x, c.x})) == std::floor(std::max({a.x, b.x, c.x}))) return;
-    const int first = static_cast<int>(std::max(top, 0.0)) / size.bandHeight;
-    const int last = static_cast<int>(std::min(bottom, size.height - 1.0)) / size.bandHeight;
-    for (int band = first; band <= last; ++band) bands[band].push_back({{a, b, c}, &triangle, sections});
-}
-
 }  // namespace
+
+// An edge must run the same way in both triangles that share it: then they agree to the last bit where it is.
+Piece::Piece(const Triangle& of, std::uint32_t cutBy, const Point<3>& a, const Point<3>& b, const Point<3>& c)
+    : corners{a, b, c}, triangle(&of), sections(cutBy) {
+    const auto order = [&](int first, int second) {
+        Point<3>&p = corners[first], &q = corners[second];
+        if (p.y > q.y || (p.y == q.y && p.x > q.x)) std::swap(p, q);
+    };
+    order(0, 1);
+    order(1, 2);
+    order(0, 1);
+}
 
 void ProjectVertices(Collection<TriVertex>& vertices, const Camera& camera, const PictureSize& size,
                      const std::vector<Plane>& sections, const std::function<void(double)>& progress) {
@@ -133,36 +83,96 @@ void ProjectVertices(Collection<TriVertex>& vertices, const Camera& camera, cons
         [&](int part, bool) { progress((part + 1.0) / parts); });
 }
 
-std::vector<BandPieces> SortIntoBands(Collection<Triangle>& triangles, const Camera& camera,
-                                      const PictureSize& size,
-                                      const std::function<bool(const Material&)>& isDrawn,
-                                      const std::function<void(double)>& progress) {
-    const int parts = Parts(triangles.size());
-    std::vector<BandPieces> result(parts);
+Piece SortedPieces::pieceOf(const Triangle& triangle) {
+    const TriVertex &a = *triangle.corners[0], &b = *triangle.corners[1], &c = *triangle.corners[2];
+    return {triangle, (a.sectionMask | b.sectionMask | c.sectionMask) & SectionBits, a.viewPosition,
+            b.viewPosition, c.viewPosition};
+}
+
+class SortedPieces::Sorter {
+public:
+    Sorter(const Camera& theCamera, const PictureSize& theSize) : camera(theCamera), size(theSize) {
+        part.bands.resize(size.bands());
+    }
+
+    void add(Triangle& triangle, std::uint32_t number);
+    Part take() { return std::move(part); }
+
+private:
+    void addSeenPart(const Triangle& triangle, std::uint32_t sections);
+    void add(std::uint32_t number, const Point<3>& a, const Point<3>& b, const Point<3>& c);
+
+    const Camera& camera;
+    const PictureSize size;
+    Part part;
+};
+
+void SortedPieces::Sorter::add(Triangle& triangle, std::uint32_t number) {
+    const TriVertex &a = *triangle.corners[0], &b = *triangle.corners[1], &c = *triangle.corners[2];
+    const std::uint32_t any = a.sectionMask | b.sectionMask | c.sectionMask;
+    if ((a.sectionMask & b.sectionMask & c.sectionMask) || (any & Nowhere)) return;
+    triangle.backFacing = !camera.facesCamera(triangle.plane);
+    if (any & BehindEye)
+        addSeenPart(triangle, any & SectionBits);
+    else
+        add(number, a.viewPosition, b.viewPosition, c.viewPosition);
+}
+
+void SortedPieces::Sorter::addSeenPart(const Triangle& triangle, std::uint32_t sections) {
+    std::array<Point<3>, 4> outline;
+    int count = 0;
+    for (int k = 0; k < 3; ++k) {
+        const TriVertex &corner = *triangle.corners[k], &next = *triangle.corners[(k + 1) % 3];
+        const bool seen = !(corner.sectionMask & BehindEye), nextSeen = !(next.sectionMask & BehindEye);
+        if (seen) outline[count++] = corner.viewPosition;
+        if (seen != nextSeen)
+            outline[count++] = seen ? EndBeforeEye(corner.position, next.position, camera)
+                                    : EndBeforeEye(next.position, corner.position, camera);
+    }
+    for (int k = 2; k < count; ++k) {
+        part.cut.push_back({triangle, sections, outline[0], outline[k - 1], outline[k]});
+        add(static_cast<std::uint32_t>(part.cut.size() - 1) | CutPiece, outline[0], outline[k - 1],
+            outline[k]);
+    }
+}
+
+void SortedPieces::Sorter::add(std::uint32_t number, const Point<3>& a, const Point<3>& b,
+                               const Point<3>& c) {
+    const auto [left, right] = std::minmax({a.x, b.x, c.x});
+    const auto [top, bottom] = std::minmax({a.y, b.y, c.y});
+    const int first = FirstBeyond(top, size.height), end = FirstBeyond(bottom, size.height);
+    if (first >= end || FirstBeyond(left, size.width) >= FirstBeyond(right, size.width)) return;
+    for (int band = first / size.bandHeight; band * size.bandHeight < end; ++band)
+        part.bands[band].push_back(number);
+}
+
+SortedPieces::SortedPieces(Collection<Triangle>& theTriangles, const Camera& camera, const PictureSize& size,
+                           const std::function<bool(const Material&)>& isDrawn,
+                           const std::function<void(double)>& progress)
+    : triangles(theTriangles), parts(Parts(theTriangles.size())) {
     RunInOrder(
-        parts,
-        [&](int part) {
-            return [&, part] {
-                BandSorter sorter(camera, size);
-                const std::size_t end = std::min(triangles.size(), (part + 1) * PartSize);
+        static_cast<int>(parts.size()),
+        [&](int number) {
+            return [&, number] {
+                Sorter sorter(camera, size);
+                const std::size_t end = std::min(theTriangles.size(), (number + 1) * PartSize);
                 const TriFace* face = nullptr;
                 bool drawn = false;
-                for (std::size_t i = part * PartSize; i < end; ++i) {
-                    Triangle& triangle = triangles[i];
+                for (std::size_t i = number * PartSize; i < end; ++i) {
+                    Triangle& triangle = theTriangles[i];
                     if (triangle.face != face) {
                         face = triangle.face;
                         drawn = isDrawn(*face->material);
                     }
-                    if (drawn) sorter.add(triangle);
+                    if (drawn) sorter.add(triangle, static_cast<std::uint32_t>(i));
                 }
                 return sorter.take();
             };
         },
-        [&](int part, BandPieces pieces) {
-            result[part] = std::move(pieces);
-            progress((part + 1.0) / parts);
+        [&](int number, Part part) {
+            parts[number] = std::move(part);
+            progress((number + 1.0) / parts.size());
         });
-    return result;
 }
 
 }  // namespace Zuv

@@ -10,7 +10,7 @@ namespace Zuv {
 
 namespace {
 
-constexpr std::size_t PartSize = 1 << 14;  // normals or triangles that one thread takes at a time
+constexpr std::size_t PartSize = 1 << 15;  // normals or triangles that one thread takes at a time
 
 double Greatest(const Rgb& colour) { return std::max({colour.red, colour.green, colour.blue}); }
 

@@ -10,8 +10,8 @@ namespace Zuv {
 
 namespace {
 
-constexpr std::size_t LeafSize = 4;
-constexpr std::size_t PartSize = 1 << 14;  // triangles that one thread takes at a time
+constexpr std::size_t LeafSize = 8;
+constexpr std::size_t PartSize = 1 << 15;  // triangles that one thread takes at a time
 constexpr int DeepestByCost = 48;          // below that, boxes are halved by number: so trees end
 constexpr int Deepest = DeepestByCost + 33;
 
@@ -60,18 +60,20 @@ ShadowTree::ShadowTree(const Collection<Triangle>& triangles, const Camera& ligh
 
     build(entries, [&](double fraction) { progress(0.2 + 0.6 * fraction); });
 
-    casters.resize(count);
+    casters = std::make_unique_for_overwrite<Caster[]>(count);
     inParts(
         [&](std::size_t i) {
             const Triangle& triangle = triangles[entries[i].triangle];
             Caster& caster = casters[i];
             for (int k = 0; k < 3; ++k) {
                 const Point<3> corner = light.toView(triangle.corners[k]->position);
-                caster.corners[k] = {corner.x, corner.y};
+                caster.x[k] = corner.x;
+                caster.y[k] = corner.y;
             }
             const Plane plane = light.planeToView(triangle.plane);
-            caster.normal = plane.normal().z < 0 ? -plane.normal() : plane.normal();
-            caster.offset = dot(ToVector(plane.point()), caster.normal) + tolerance;
+            const double side = plane.normal().z < 0 ? -1 : 1;
+            for (int k = 0; k < 3; ++k) caster.normal[k] = side * plane.normal()[k];
+            caster.offset = side * plane.offset() + tolerance;
             caster.face = triangle.face;
         },
         0.8, 1);
@@ -162,7 +164,7 @@ struct Place {
 // so that searches take few steps: a box is looked into the more often, the wider it is and the nearer to the
 // light.
 std::size_t ShadowTree::divide(std::span<Entry> entries, bool evenly) {
-    constexpr int Bins = 12;
+    constexpr int MostBins = 12;
     constexpr std::size_t Samples = 512;  // as good as all
     const auto placeOf = [](const Box& box) {
         return Place{{box.minX + box.maxX, box.minY + box.maxY, box.minZ * 2}};
@@ -178,19 +180,21 @@ std::size_t ShadowTree::divide(std::span<Entry> entries, bool evenly) {
         }
     }
 
-    if (!evenly) {
+    if (!evenly && entries.size() > 24) {
         struct Bin {
             Box box{Largest, Largest, -Largest, -Largest, Largest};
             int count = 0;
         };
-        Bin bins[3][Bins];
+        const int count = entries.size() < 64 ? 4 : MostBins;
+        Bin bins[3][MostBins];
         float scale[3];
         for (int k = 0; k < 3; ++k) {
             const float size = high.at[k] - low.at[k];
-            scale[k] = size > 0 ? Bins * 0.9999f / size : 0;
+            scale[k] = size > 0 ? static_cast<float>(count) * 0.9999f / size : 0;
         }
         const auto binOf = [&](const Place& place, int k) {
-            return static_cast<int>(std::clamp((place.at[k] - low.at[k]) * scale[k], 0.0f, Bins - 1.0f));
+            return static_cast<int>(
+                std::clamp((place.at[k] - low.at[k]) * scale[k], 0.0f, static_cast<float>(count - 1)));
         };
         for (std::size_t i = 0; i < entries.size(); i += step) {
             const Box& box = entries[i].box;
@@ -213,15 +217,15 @@ std::size_t ShadowTree::divide(std::span<Entry> entries, bool evenly) {
         int bestAxis = 0, bestBin = 0;
         for (int k = 0; k < 3; ++k) {
             if (scale[k] == 0) continue;
-            float costAbove[Bins];
+            float costAbove[MostBins];
             Bin sum;
-            for (int b = Bins - 1; b > 0; --b) {
+            for (int b = count - 1; b > 0; --b) {
                 sum.box.add(bins[k][b].box);
                 sum.count += bins[k][b].count;
                 costAbove[b] = sum.count ? cost(sum) : Largest;
             }
             sum = {};
-            for (int b = 1; b < Bins; ++b) {
+            for (int b = 1; b < count; ++b) {
                 sum.box.add(bins[k][b - 1].box);
                 sum.count += bins[k][b - 1].count;
                 const float both = sum.count ? cost(sum) + costAbove[b] : Largest;
@@ -252,14 +256,16 @@ std::size_t ShadowTree::divide(std::span<Entry> entries, bool evenly) {
 }
 
 bool ShadowTree::covers(const Caster& caster, const Point<3>& point, std::span<const Plane> sections) const {
-    const double behind = dot(ToVector(point), caster.normal) - caster.offset;
+    const double behind =
+        point.x * caster.normal[0] + point.y * caster.normal[1] + point.z * caster.normal[2] - caster.offset;
     if (!(behind >= 0)) return false;
 
     // On one side of all three edges. Of two triangles that share an edge, one has each point of it.
     bool left = true, right = true;
     for (int k = 0; k < 3; ++k) {
-        const Point<2>&a = caster.corners[k], &b = caster.corners[k == 2 ? 0 : k + 1];
-        const double side = (a.x - point.x) * (b.y - point.y) - (a.y - point.y) * (b.x - point.x);
+        const int next = k == 2 ? 0 : k + 1;
+        const double side = (caster.x[k] - point.x) * (caster.y[next] - point.y) -
+                            (caster.y[k] - point.y) * (caster.x[next] - point.x);
         left &= side >= 0;
         right &= side <= 0;
     }
@@ -268,13 +274,13 @@ bool ShadowTree::covers(const Caster& caster, const Point<3>& point, std::span<c
     const Material& material = *caster.face->material;
     if (!material.castsShadows || material.hidden) return false;
     if (sections.empty()) return true;
-    const Point<3> between{point.x, point.y, point.z - (behind + tolerance) / caster.normal.z};
+    const Point<3> between{point.x, point.y, point.z - (behind + tolerance) / caster.normal[2]};
     return std::none_of(sections.begin(), sections.end(),
                         [&](const Plane& section) { return section.distance(between) < 0; });
 }
 
 bool ShadowTree::covers(const Point<3>& point, std::span<const Plane> sections, Hint& hint) const {
-    if (casters.empty()) return false;
+    if (nodes.empty()) return false;
     if (covers(casters[hint], point, sections)) return true;
 
     const float x = static_cast<float>(point.x), y = static_cast<float>(point.y),

@@ -1,8 +1,8 @@
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <functional>
+#include <memory>
 #include <span>
 #include <vector>
 
@@ -49,8 +49,8 @@ private:
         std::uint32_t triangle;
     };
     struct Caster {
-        std::array<Point<2>, 3> corners;
-        Vector<3> normal;  // away from the light
+        double x[3], y[3];
+        double normal[3];  // away from the light
         double offset;     // along the normal, to where the shadow begins
         const TriFace* face;
     };
@@ -62,7 +62,7 @@ private:
     bool covers(const Caster& caster, const Point<3>& point, std::span<const Plane> sections) const;
 
     std::vector<Node> nodes;
-    std::vector<Caster> casters;
+    std::unique_ptr<Caster[]> casters;  // filled by several threads at once
     double tolerance;
 };
 

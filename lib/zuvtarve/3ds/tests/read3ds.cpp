@@ -204,6 +204,19 @@ TEST(Read3ds, ASenselessVertexCostsItsTrianglesOnly) {
     EXPECT_EQ(Open(Saved(file))->statistics().triangles, 1u);
 }
 
+TEST(Read3ds, ViewsAndUnitsCanAlwaysBeCountedWith) {
+    Studio::File file = Folded(0, 0);
+    file.scene.masterScale = 0;
+    for (const float lens : {0.f, -3.f, 1.f, NAN})
+        file.scene.objects.push_back({.name = "camera", .camera = Studio::Camera{.lens = lens}});
+    file.scene.objects.push_back({.name = "lost", .camera = Studio::Camera{.target = {INFINITY, 0, 0}}});
+    const auto model = Open(Saved(file));
+    EXPECT_EQ(model->units().factor, 1);
+    EXPECT_EQ(model->views.size(), 4u);
+    for (const NamedView& view : model->views)
+        EXPECT_TRUE(view.halfSize > 0 && view.halfSize < 12) << view.halfSize;
+}
+
 TEST(Read3ds, StopsWhenAsked) {
     struct Impatient final : Reporter {
         bool progress(int, int, double fraction) override { return fraction >= 0.5; }
