@@ -2,6 +2,7 @@
 
 #include "tvlmain/document/document.h"
 #include "tvlmain/stages/coverage.h"
+#include "tvlmain/toolboxstate.h"
 #include "zuvcore/messages.h"
 
 namespace {
@@ -46,7 +47,7 @@ std::uint16_t Construct::findMaterial(int x, int y, VumoDocument& document) cons
         const std::uint16_t known = document.findMaterialByName(name);
         if (known != 0 && !document.materialFlag(known)) return known;
     }
-    return document.createMaterial(name, RgbPixel{}, settings.newMaterial, false);
+    return document.createMaterial(name, Toolbox().recolourColour, settings.newMaterial, false);
 }
 
 bool Construct::strokePlane(Zuv::Plane& at) {

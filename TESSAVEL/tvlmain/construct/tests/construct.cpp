@@ -1,0 +1,123 @@
+#include "tvlmain/construct/construct.h"
+
+#include "tvlmain/construct/restore.h"
+#include "tvlmain/document/documentoperation.h"
+#include "tvlmain/testing/coverall.h"
+#include "tvlmain/testing/testroom.h"
+
+namespace {
+
+class Building : public StagesOnPicture {
+protected:
+    void SetUp() override {
+        StagesOnPicture::SetUp();
+        MakeRoom(document, {CameraKind::Perspective, 320, 240});
+    }
+    void build(const ConstructSettings& settings) {
+        SetCurrentEffectTool(Zuv::MakeHandle<Construct>(settings));
+        SetCurrentApplicator(Zuv::MakeHandle<CoverAll>());
+        press({160, 120});
+        ASSERT_EQ(EndApplicatorRun(document.paintingState, true), 0);
+        document.flattenAll();
+    }
+    Zuv::Point<3> worldAt(int x, int y) {
+        return document.pixelToWorld(x, y, document.compositeDepthAt(x, y));
+    }
+};
+
+// A wall across the room, half a metre before the one at y = 0.
+ConstructSettings wall() {
+    ConstructSettings settings;
+    settings.fixed = true;
+    settings.plane = Zuv::Plane({0, 1, 0}, {0, -500, 0});
+    return settings;
+}
+
+TEST_F(Building, WallsStandWhereWhatIsThereLiesAsAsked) {
+    const struct {
+        int mode;
+        bool include;
+        bool before, on, behind;  // what of the room is built over
+    } cases[] = {
+        {ConstructSettings::Far, false, false, false, true},
+        {ConstructSettings::Near, false, true, false, false},
+        {ConstructSettings::Far, true, false, true, true},
+        {ConstructSettings::Near, true, true, true, false},
+        {ConstructSettings::All, false, true, true, true},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(testing::Message() << c.mode << c.include);
+        ConstructSettings settings = wall();
+        settings.mode = c.mode;
+        settings.include = c.include;
+        build(settings);
+        int built = 0;
+        for (int y = 0; y < 240; y += 5)
+            for (int x = 0; x < 320; x += 5) {
+                const double before = document.pixelToWorld(x, y, document.baseDepthAt(x, y)).y + 500;
+                if (std::abs(before) < 20) continue;  // too near to tell
+                const bool isBuilt = std::abs(worldAt(x, y).y + 500) < 1;
+                EXPECT_EQ(isBuilt, before < 0 ? c.before : c.behind) << x << ' ' << y;
+                built += isBuilt;
+            }
+        EXPECT_GT(built, 50);
+        EXPECT_EQ(document.paintingState.undoBuffer()->undoLabel(), 1202);
+        ASSERT_EQ(DoDocumentOperation(document.paintingState, DocumentOperation::Undo), 0);
+        EXPECT_GT(std::abs(worldAt(160, 60).y + 500), 1);
+    }
+}
+
+TEST_F(Building, OnTheSurfaceWhereTheStrokeBegins) {
+    const Zuv::Point<3> start = worldAt(160, 120);
+    ConstructSettings settings;
+    settings.offset = 300;
+    settings.mode = ConstructSettings::All;
+    build(settings);
+    EXPECT_NEAR(worldAt(160, 120).distance(start), 300, 600);
+    const Zuv::Plane surface = document.surfacePlaneAt(160, 120);
+    EXPECT_NEAR(std::abs(surface.distance(start)), 300, 1);
+}
+
+TEST_F(Building, MaterialsOfNewWalls) {
+    document.addMaterial(4, L"Brick", {200, 80, 60}, false);
+    ConstructSettings settings = wall();
+    settings.materialAtMouse = false;
+    settings.newMaterial = false;
+    settings.materialName = L"Brick";
+    build(settings);
+    EXPECT_EQ(document.compositeMaterialAt(160, 60), 4);
+
+    settings.newMaterial = true;
+    settings.materialBaseName = L"Brick";
+    build(settings);
+    EXPECT_EQ(document.materialNameCopy(document.compositeMaterialAt(160, 60)), L"Brick 1");
+
+    settings.channel = ConstructSettings::MaterialOnly;
+    settings.plane = Zuv::Plane({0, 1, 0}, {0, -900, 0});
+    build(settings);
+    EXPECT_EQ(document.materialNameCopy(document.compositeMaterialAt(160, 60)), L"Brick 2");
+    EXPECT_NEAR(worldAt(160, 60).y, -500, 1);
+}
+
+TEST_F(Building, RestoringBringsThePictureBack) {
+    build(wall());
+    const std::uint32_t built = document.compositeDepthAt(160, 60), loaded = document.baseDepthAt(160, 60);
+    ASSERT_NE(built, loaded);
+    const int alpha = painted(160, 60).alpha;
+    ASSERT_EQ(alpha, 255);
+
+    SetCurrentEffectTool(Zuv::MakeHandle<Restore>());
+    SetCurrentBlendTool(Zuv::MakeHandle<RestoreBlend>(1.0f));
+    SetCurrentApplicator(Zuv::MakeHandle<CoverAll>(0.25f));
+    press({});
+    document.flattenAll();
+    EXPECT_EQ(painted(160, 60).alpha, 191);
+    EXPECT_EQ(document.compositeDepthAt(160, 60), built);  // too faint to count
+    drag({}), drag({}), drag({});
+    finish();
+    document.flattenAll();
+    EXPECT_NEAR(painted(160, 60).alpha, 255 * std::pow(0.75, 4), 1);
+    EXPECT_EQ(document.compositeDepthAt(160, 60), loaded);
+}
+
+}  // namespace

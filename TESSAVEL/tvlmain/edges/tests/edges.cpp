@@ -1,0 +1,120 @@
+#include "tvlmain/edges/edges.h"
+
+#include "tvlmain/testing/coverall.h"
+#include "tvlmain/testing/testroom.h"
+
+namespace {
+
+constexpr RgbaPixel White{255, 255, 255, 255}, Black{0, 0, 0, 255};
+
+class Edges : public StagesOnPicture {
+protected:
+    void SetUp() override {
+        StagesOnPicture::SetUp();
+        SetCurrentRecolourTool(Zuv::MakeHandle<LinearRecolour>(RgbPixel{}, 1.0f));
+    }
+    void draw(const EdgeSettings& settings) {
+        SetCurrentEffectTool(MakeEdgeEffect(settings));
+        cover();
+    }
+    // Which pixels of the row are covered, from x on.
+    std::string lineAt(int x, int y, int count) {
+        std::string line;
+        for (int i = 0; i < count; ++i) line += painted(x + i, y).alpha == 0 ? '.' : '#';
+        return line;
+    }
+};
+
+TEST_F(Edges, MaterialsHaveTheirLineOnOneSide) {
+    EdgeSettings settings;
+    settings.type = EdgeSettings::Material;
+    for (const auto& [width, line] : {std::pair(1, ".....#...."), {2, "....###..."}, {5, "...#####.."}}) {
+        makePicture(64, 64, [](int, int) { return White; });
+        fill(document.baseMaterial, [](int x, int) { return std::uint16_t(x < 32 ? 3 : 5); });
+        pictureChanged();
+        settings.lineWidth = width;
+        draw(settings);
+        EXPECT_EQ(lineAt(27, 30, 10), line);
+    }
+}
+
+TEST_F(Edges, ColoursByTheirDifference) {
+    const struct {
+        int difference;
+        bool contours;
+        int left, right;  // alpha on the dark and the light side
+    } cases[] = {{100, false, 255, 255}, {50, false, 64, 64}, {50, true, 255, 0}, {20, true, 0, 0}};
+    for (const auto& c : cases) {
+        makePicture(64, 64, [&](int x, int) {
+            return RgbaPixel{std::uint8_t(x < 32 ? 100 : 100 + c.difference), 100, 100, 255};
+        });
+        EdgeSettings settings;
+        settings.type = EdgeSettings::Colour;
+        settings.contours = c.contours;
+        draw(settings);
+        EXPECT_EQ(painted(31, 30).alpha, c.left) << c.difference;
+        EXPECT_EQ(painted(32, 30).alpha, c.right) << c.difference;
+        EXPECT_EQ(painted(40, 30).alpha, 0);
+    }
+}
+
+// Floor and two walls: lines where they meet, and none on them, however they are seen.
+TEST_F(Edges, SurfacesHaveLinesWhereTheyMeet) {
+    for (const CameraKind kind : {CameraKind::Perspective, CameraKind::Parallel, CameraKind::CubeMap}) {
+        SCOPED_TRACE(int(kind));
+        if (document.width() != 0) document.reset();
+        MakeRoom(document, {kind, 320, 240});
+        draw({});
+        int drawn = 0, wrong = 0;
+        for (int y = 0; y < document.height(); ++y)
+            for (int x = 0; x < document.width(); ++x) {
+                if (painted(x, y).alpha < 128) continue;
+                ++drawn;
+                // All of them lie near two of the planes x = 0, y = 0 and z = 0, or at the end of the room.
+                const Zuv::Point<3> p = document.pixelToWorld(x, y, document.baseDepthAt(x, y));
+                const int near = (std::abs(p.x) < 100) + (std::abs(p.y) < 100) + (std::abs(p.z) < 100);
+                wrong += near < 2 && kind != CameraKind::CubeMap;
+            }
+        EXPECT_GT(drawn, 200);
+        EXPECT_EQ(wrong, 0);
+    }
+}
+
+TEST_F(Edges, LinesGoOnOverThePanoramasSeams) {
+    constexpr int Side = 64;
+    // A border between materials along the seam of faces 0 and 1, and one across all four faces.
+    const auto materialAt = [](int x, int y) {
+        return std::uint16_t(x >= Side && x < 2 * Side ? 2 : y > 30 ? 1 : 0);
+    };
+    makePicture(
+        6 * Side, Side, [](int, int) { return White; }, NewDocumentParams::CubeMap);
+    fill(document.baseMaterial, materialAt);
+    pictureChanged();
+    EdgeSettings settings;
+    settings.type = EdgeSettings::Material;
+    draw(settings);
+    for (int y = 1; y < Side - 1; ++y) {
+        EXPECT_EQ(painted(Side - 1, y).alpha, painted(Side, y).alpha);
+        EXPECT_EQ(painted(Side, y).alpha, 255) << y;
+    }
+    EXPECT_EQ(lineAt(3 * Side - 4, 31, 8), "########");
+}
+
+TEST_F(Edges, StepsAreSmoothedAlongTheEdge) {
+    // A jagged upright edge.
+    makePicture(64, 64, [](int x, int y) { return x < 32 + y / 8 % 2 ? Black : White; });
+    SetCurrentRecolourTool(nullptr);
+    EdgeSettings settings;
+    settings.type = EdgeSettings::Colour;
+    SetCurrentEffectTool(MakeEdgeSmoothing(settings, 0.5f));
+    cover();
+    EXPECT_EQ(painted(10, 10).alpha, 0);
+    int between = 0;
+    for (int y = 0; y < 64; ++y) {
+        const int grey = document.compositeColourAt(32, y).red;
+        between += grey > 20 && grey < 235;
+    }
+    EXPECT_GE(between, 7);
+}
+
+}  // namespace

@@ -1,0 +1,140 @@
+// The filters' brush on a picture of 4000 × 3000 pixels, and what fog adds to a mark.
+#include <cmath>
+
+#include "ratio.h"
+#include "tvlmain/brush/brushapplicator.h"
+#include "tvlmain/document/applicatorrun.h"
+#include "tvlmain/document/enginecontext.h"
+#include "tvlmain/filters/filters.h"
+#include "tvlmain/fog/fog.h"
+#include "tvlmain/program.h"
+#include "tvlmain/testing/testdocument.h"
+#include "zuvvumo/tilebitmapaccess.h"
+
+namespace {
+
+constexpr int Width = 4000, Height = 3000, Radius = 100;
+
+class BenchmarkView final : public VumoViewBase {
+public:
+    explicit BenchmarkView(VumoDocument& shown) : shown_(shown) {}
+    VumoDocument& document() const override { return shown_; }
+    void invalidate(const FaceRects&, bool) override { shown_.flattenAll(); }
+
+private:
+    VumoDocument& shown_;
+};
+
+// A picture with many colours and depths.
+class Picture {
+public:
+    Picture() {
+        document.createNew(BlankParams(Width, Height));
+        TileBitmapAccess<RgbaPixel> colours(document.baseColour);
+        TileBitmapAccess<std::uint32_t> depths(document.baseDepth);
+        for (int y = 0; y < Height; ++y)
+            for (int x = 0; x < Width; ++x) {
+                const auto wave = [&](double a, double b) {
+                    return std::uint8_t(127.5 + 127.5 * std::sin(x * a + y * b));
+                };
+                colours.write(x, y, {wave(0.01, 0.02), wave(0.03, -0.01), wave(-0.02, 0.05), 255});
+                depths.write(x, y, 1000000000u + 100000u * unsigned(x + y));
+            }
+        for (int tile = 0; tile < document.tiles.tileCount(); ++tile) document.markTileDirty(tile);
+        document.flattenAll();
+        ResetToolPipeline();
+        BrushSettings brush;
+        brush.size = 2 * Radius;
+        brush.continuous = true;
+        SetCurrentApplicator(BrushApplicator::create(brush));
+    }
+    ~Picture() { ResetToolPipeline(); }
+
+    TestDocument document;
+    BenchmarkView view{document};
+};
+
+struct Filter {
+    const char* name;
+    void (*widen)(FilterSettings&);
+};
+constexpr Filter filters[] = {
+    {"soft disc", [](FilterSettings& s) { s.range = 100; }},
+    {"edge-keeping smoothing", [](FilterSettings& s) { s.keepEdge = true, s.kOrder = 9; }},
+    {"emboss", [](FilterSettings& s) { s.kind = FilterSettings::Emboss; }},
+    {"noise", [](FilterSettings& s) { s.kind = FilterSettings::Noise, s.size = 0, s.dist = 1000; }},
+    {"diffusion", [](FilterSettings& s) { s.kind = FilterSettings::Halftone; }},
+    {"random dither",
+     [](FilterSettings& s) {
+         s.kind = FilterSettings::Halftone, s.randomDither = true, s.errorDiffusion = false;
+     }},
+    {"clustered dots",
+     [](FilterSettings& s) {
+         s.kind = FilterSettings::Halftone, s.halfType = FilterSettings::Clustered, s.cluster = 255;
+     }},
+    {"Hilbert clusters",
+     [](FilterSettings& s) {
+         s.kind = FilterSettings::Halftone, s.halfType = FilterSettings::Hilbert, s.interval = 20;
+     }},
+    {"line screen",
+     [](FilterSettings& s) {
+         s.kind = FilterSettings::Halftone, s.halfType = FilterSettings::LineScreen, s.crosshatch = true;
+     }},
+    {"brightness", [](FilterSettings& s) { s.kind = FilterSettings::Brightness, s.contrast = 50; }},
+    {"hue", [](FilterSettings& s) { s.kind = FilterSettings::Hue, s.hue = 50; }},
+    {"posterise",
+     [](FilterSettings& s) {
+         s.kind = FilterSettings::Posterise, s.posteriseType = FilterSettings::HueLightnessSaturation;
+     }},
+    {"majority", [](FilterSettings& s) { s.kind = FilterSettings::Majority, s.kernel = 12; }},
+    {"brightness majority",
+     [](FilterSettings& s) { s.kind = FilterSettings::Majority, s.kernel = 12, s.majorityType = 1; }},
+    {"sharpen", [](FilterSettings& s) { s.kind = FilterSettings::Sharpen, s.sharpness = 5; }},
+    {"depth edges", [](FilterSettings& s) { s.kind = FilterSettings::Edges; }},
+    {"colour edges", [](FilterSettings& s) { s.kind = FilterSettings::Edges, s.edgeType = 2; }},
+};
+
+// The moves of a quick stroke, with all that the view needs to show them.
+void MouseMove(benchmark::State& state) {
+    const Filter& filter = filters[state.range(0)];
+    Picture picture;
+    FilterSettings settings;
+    filter.widen(settings);
+    SetCurrentEffectTool(MakeFilter(settings));
+    state.SetLabel(filter.name);
+    using Clock = std::chrono::steady_clock;
+    constexpr int Moves = 30;
+    double slowest = 0, sum = 0;
+    for (auto _ : state) {
+        BeginApplicatorRun(picture.document.paintingState, {300, 300}, picture.view);
+        for (int i = 0; i < Moves; ++i) {
+            const auto start = Clock::now();
+            AddStrokePoint(picture.document.paintingState, {300 + i * 80, 300 + i * 60});
+            const double taken = std::chrono::duration<double, std::milli>(Clock::now() - start).count();
+            slowest = std::max(slowest, taken);
+            sum += taken;
+        }
+        FinishApplicatorStroke(picture.document.paintingState, false);
+    }
+    state.counters["move_ms"] = sum / double(state.iterations()) / Moves;
+    state.counters["slowest_ms"] = slowest;
+}
+BENCHMARK(MouseMove)->DenseRange(0, std::size(filters) - 1)->Iterations(2)->Unit(benchmark::kMillisecond);
+
+// Against the same mark without fog.
+void MarkInFog(benchmark::State& state) {
+    Picture picture;
+    const auto fog = Zuv::MakeHandle<Fog>(FogSettings());
+    const auto mark = [&](const Zuv::Handle<FogTool>& tool) {
+        SetCurrentFogTool(tool);
+        BeginApplicatorRun(picture.document.paintingState, {1000, 1000}, picture.view);
+        AddStrokePoint(picture.document.paintingState, {1000, 1000});
+        FinishApplicatorStroke(picture.document.paintingState, false);
+    };
+    mark(nullptr);
+    CompareWithPlain(
+        state, [&] { mark(fog); }, [&] { mark(nullptr); });
+}
+BENCHMARK(MarkInFog)->UseManualTime()->Unit(benchmark::kMicrosecond);
+
+}  // namespace
