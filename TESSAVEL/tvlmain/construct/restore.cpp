@@ -7,10 +7,28 @@
 
 namespace {
 
+constexpr float Solid = 0.5f;  // from where on a pixel's depth and material follow
+bool isSolid(float coverage) { return coverage > Solid; }
+
 // Whether the plane holds anything where the row lies: what isn't there can't be taken away.
 template <class Plane>
 bool holdsPixels(const Zuv::Handle<Plane>& plane, const StageRow& row) {
     return plane && !plane->isEmptyTile(plane->geometry().tileAt(row.x, row.y));
+}
+
+// Nothing lies below the lowest layer. It began as a copy of the picture, and gets that back.
+bool paintsLowestLayer(const VumoDocument& document) { return document.currentLayer == 0; }
+
+// The share of the way from one pixel to another, each counting as much as it shows.
+RgbaPixel pixelTowards(RgbaPixel from, RgbaPixel to, float share) {
+    const float fromWeight = float(from.alpha) * (1 - share), toWeight = float(to.alpha) * share;
+    const float alpha = fromWeight + toWeight;
+    if (alpha <= 0) return {};
+    const auto channel = [&](int a, int b) {
+        return Zuv::RoundToByte((float(a) * fromWeight + float(b) * toWeight) / alpha);
+    };
+    return {channel(from.red, to.red), channel(from.green, to.green), channel(from.blue, to.blue),
+            Zuv::RoundToByte(alpha)};
 }
 
 }  // namespace
@@ -25,37 +43,50 @@ void Restore::processRow(StageRow& row, int first, int end) {
 }
 
 void Restore::finishRow(StageRow& row, int first, int end) {
-    constexpr float Solid = 0.5f;
-    const auto isSolid = [](float coverage) { return coverage > Solid; };
     VumoDocument& document = *row.document;
     const Zuv::SharedInterlock reading(document.layerInterlock);
     const DocumentLayer* const layer = document.currentLayerRecord();
     if (!layer || std::none_of(row.coverage + first, row.coverage + end, isSolid)) return;
 
-    TileHandle tiles[2];
-    std::uint8_t* masks[2] = {};
-    if (holdsPixels(layer->depthMask, row)) masks[0] = document.layerDepthAlphaPixel(row.x, row.y, tiles[0]);
-    if (holdsPixels(layer->materialMask, row))
-        masks[1] = document.layerMaterialAlphaPixel(row.x, row.y, tiles[1]);
-    for (std::uint8_t* const mask : masks)
-        for (int i = first; mask && i < end; ++i)
+    const auto copyBack = [&](auto* to, const auto* from, std::uint8_t* mask) {
+        for (int i = first; i < end; ++i)
+            if (isSolid(row.coverage[i])) to[i] = from[i], mask[i] = 255;
+    };
+    const auto takeAway = [&](std::uint8_t* mask) {
+        for (int i = first; i < end; ++i)
             if (isSolid(row.coverage[i])) mask[i] = 0;
+    };
+    const int x = row.x, y = row.y;
+    TileHandle own, masks, base;
+    if (paintsLowestLayer(document)) {
+        copyBack(document.layerDepthPixel(x, y, own), document.baseDepthPixel(x, y, base),
+                 document.layerDepthAlphaPixel(x, y, masks));
+        copyBack(document.layerMaterialPixel(x, y, own), document.baseMaterialPixel(x, y, base),
+                 document.layerMaterialAlphaPixel(x, y, masks));
+    } else {
+        if (holdsPixels(layer->depthMask, row)) takeAway(document.layerDepthAlphaPixel(x, y, masks));
+        if (holdsPixels(layer->materialMask, row)) takeAway(document.layerMaterialAlphaPixel(x, y, masks));
+    }
 }
 
 void RestoreBlend::processRow(StageRow& row, int first, int end) {
     VumoDocument& document = *row.document;
     const Zuv::SharedInterlock reading(document.layerInterlock);
     const DocumentLayer* const layer = document.currentLayerRecord();
-    if (!layer || !holdsPixels(layer->colour, row)) return;
+    const bool isLowest = paintsLowestLayer(document);
+    if (!layer || !(isLowest || holdsPixels(layer->colour, row))) return;
 
     const float share = std::clamp(opacity, 0.01f, 1.0f);
     TileHandle tile;
     RgbaPixel* const pixels = document.layerColourPixel(row.x, row.y, tile);
     for (int i = first; i < end; ++i) {
+        if (row.coverage[i] == 0) continue;
         // From what was there when the stroke began: passing twice fades no more.
-        const int before = row.layer[i].alpha;
-        if (row.coverage[i] != 0)
+        const RgbaPixel before = row.layer[i];
+        if (isLowest)
+            pixels[i] = pixelTowards(before, row.base[i], row.coverage[i] * share);
+        else
             pixels[i].alpha =
-                std::uint8_t(before - Zuv::RoundToPixel(float(before) * row.coverage[i] * share));
+                std::uint8_t(before.alpha - Zuv::RoundToPixel(float(before.alpha) * row.coverage[i] * share));
     }
 }

@@ -2,7 +2,8 @@
 
 #include "tvlmain/stages/pipelinetool.h"
 
-// These two together take painting away, so that the picture as it was loaded shows again.
+// These two together take painting away, so that the picture as it was loaded shows again. In the lowest
+// layer, which began as a copy of that picture, they lay it back instead.
 
 // Takes the current layer's own depth and material away.
 class Restore final : public EffectTool {

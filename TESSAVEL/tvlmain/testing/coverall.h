@@ -19,7 +19,7 @@ public:
     }
     void applyStroke(VumoDocument&, VumoViewBase&, const std::vector<StrokePoint>&) override {}
     void activate() override {}
-    int undoMessage() const override { return 0; }
+    int undoMessage() const override { return effect ? effect->undoMessage() : 0; }
     Zuv::Handle<Thumb> makeMark(ThumbInfo&) override { return {}; }
 
 private:
@@ -41,7 +41,7 @@ protected:
         if (document.width() != 0) document.reset();
         ASSERT_EQ(document.createNew(BlankParams(width, height, kind)), 0);
         fill(document.baseColour, pixel);
-        pictureChanged();
+        useEmptyLayer();
     }
     template <class Plane, class Pixel>
     void fill(const Zuv::Handle<Plane>& plane, Pixel pixel) {
@@ -49,10 +49,12 @@ protected:
         for (int y = 0; y < document.height(); ++y)
             for (int x = 0; x < document.width(); ++x) pixels.write(x, y, pixel(x, y));
     }
-    void pictureChanged() {
-        for (int tile = 0; tile < document.tiles.tileCount(); ++tile) document.markTileDirty(tile);
-        document.flattenAll();
-        document.paintingState.dropDocumentBuffers();
+    // Makes the base planes the picture that is seen, and paints in a layer above them from now on.
+    void useEmptyLayer() {
+        document.layers.clear();
+        document.prepareForEditing();
+        document.layers.emplace_back();
+        document.currentLayer = 1;
     }
 
     void cover(float coverage = 1, const Zuv::IntExtent& area = {}) {

@@ -87,6 +87,7 @@ TEST_F(Building, MaterialsOfNewWalls) {
     build(settings);
     EXPECT_EQ(document.compositeMaterialAt(160, 60), 4);
 
+    settings.include = true;
     settings.newMaterial = true;
     settings.materialBaseName = L"Brick";
     build(settings);
@@ -99,25 +100,33 @@ TEST_F(Building, MaterialsOfNewWalls) {
     EXPECT_NEAR(worldAt(160, 60).y, -500, 1);
 }
 
+// Both where a layer of its own is taken away, and in the layer that began as a copy of the picture.
 TEST_F(Building, RestoringBringsThePictureBack) {
-    build(wall());
-    const std::uint32_t built = document.compositeDepthAt(160, 60), loaded = document.baseDepthAt(160, 60);
-    ASSERT_NE(built, loaded);
-    const int alpha = painted(160, 60).alpha;
-    ASSERT_EQ(alpha, 255);
+    for (const bool ownLayer : {true, false}) {
+        SCOPED_TRACE(ownLayer);
+        document.reset();
+        MakeRoom(document, {CameraKind::Perspective, 320, 240});
+        if (ownLayer) useEmptyLayer();
+        SetCurrentBlendTool(Zuv::MakeHandle<Blender>());
+        SetCurrentRecolourTool(Zuv::MakeHandle<LinearRecolour>(RgbPixel{}, 1.0f));
+        build(wall());
+        const std::uint32_t built = document.compositeDepthAt(160, 60),
+                            loaded = document.baseDepthAt(160, 60);
+        ASSERT_NE(built, loaded);
+        ASSERT_EQ(darkness(160, 60), 255);
 
-    SetCurrentEffectTool(Zuv::MakeHandle<Restore>());
-    SetCurrentBlendTool(Zuv::MakeHandle<RestoreBlend>(1.0f));
-    SetCurrentApplicator(Zuv::MakeHandle<CoverAll>(0.25f));
-    press({});
-    document.flattenAll();
-    EXPECT_EQ(painted(160, 60).alpha, 191);
-    EXPECT_EQ(document.compositeDepthAt(160, 60), built);  // too faint to count
-    drag({}), drag({}), drag({});
-    finish();
-    document.flattenAll();
-    EXPECT_NEAR(painted(160, 60).alpha, 255 * std::pow(0.75, 4), 1);
-    EXPECT_EQ(document.compositeDepthAt(160, 60), loaded);
+        SetCurrentRecolourTool(nullptr);
+        SetCurrentEffectTool(Zuv::MakeHandle<Restore>());
+        SetCurrentBlendTool(Zuv::MakeHandle<RestoreBlend>(1.0f));
+        SetCurrentApplicator(Zuv::MakeHandle<CoverAll>(0.25f));
+        press({});
+        EXPECT_NEAR(darkness(160, 60), 191, 1);
+        EXPECT_EQ(document.compositeDepthAt(160, 60), built);  // too faint to count
+        drag({}), drag({});
+        EXPECT_NEAR(darkness(160, 60), 255 * std::pow(0.75, 3), 1);
+        EXPECT_EQ(document.compositeDepthAt(160, 60), loaded);
+        finish();
+    }
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include "tvlmain/testing/coverall.h"
 #include "tvlmain/testing/testroom.h"
+#include "zuvvumo/cubemap.h"
 
 namespace {
 
@@ -31,7 +32,7 @@ TEST_F(Edges, MaterialsHaveTheirLineOnOneSide) {
     for (const auto& [width, line] : {std::pair(1, ".....#...."), {2, "....###..."}, {5, "...#####.."}}) {
         makePicture(64, 64, [](int, int) { return White; });
         fill(document.baseMaterial, [](int x, int) { return std::uint16_t(x < 32 ? 3 : 5); });
-        pictureChanged();
+        useEmptyLayer();
         settings.lineWidth = width;
         draw(settings);
         EXPECT_EQ(lineAt(27, 30, 10), line);
@@ -64,16 +65,22 @@ TEST_F(Edges, SurfacesHaveLinesWhereTheyMeet) {
         SCOPED_TRACE(int(kind));
         if (document.width() != 0) document.reset();
         MakeRoom(document, {kind, 320, 240});
-        draw({});
+        useEmptyLayer();
+        EdgeSettings bends;
+        bends.order = 1;
+        bends.k = 2, bends.kl = 10;
+        draw(bends);
         int drawn = 0, wrong = 0;
         for (int y = 0; y < document.height(); ++y)
             for (int x = 0; x < document.width(); ++x) {
-                if (painted(x, y).alpha < 128) continue;
+                const std::uint32_t depth = document.baseDepthAt(x, y);
+                if (painted(x, y).alpha < 128 || depth < 50000000) continue;  // there the view is cut off
                 ++drawn;
-                // All of them lie near two of the planes x = 0, y = 0 and z = 0, or at the end of the room.
-                const Zuv::Point<3> p = document.pixelToWorld(x, y, document.baseDepthAt(x, y));
-                const int near = (std::abs(p.x) < 100) + (std::abs(p.y) < 100) + (std::abs(p.z) < 100);
-                wrong += near < 2 && kind != CameraKind::CubeMap;
+                // All of them lie near two of the planes x = 0, y = 0 and z = 0.
+                const Zuv::Point<3> p = document.pixelToWorld(x, y, depth);
+                const double close = 100 + p.distance(document.camera.eye) / 50;
+                const int near = (std::abs(p.x) < close) + (std::abs(p.y) < close) + (std::abs(p.z) < close);
+                wrong += near < 2;
             }
         EXPECT_GT(drawn, 200);
         EXPECT_EQ(wrong, 0);
@@ -82,19 +89,20 @@ TEST_F(Edges, SurfacesHaveLinesWhereTheyMeet) {
 
 TEST_F(Edges, LinesGoOnOverThePanoramasSeams) {
     constexpr int Side = 64;
-    // A border between materials along the seam of faces 0 and 1, and one across all four faces.
+    // One material in front, and two around, one above the other.
     const auto materialAt = [](int x, int y) {
-        return std::uint16_t(x >= Side && x < 2 * Side ? 2 : y > 30 ? 1 : 0);
+        const PixelPoint p = CanonicalCubePixel(Side, {x, y});
+        return std::uint16_t(p.x < Side ? 5 : p.y > 30 ? 1 : 0);
     };
     makePicture(
         6 * Side, Side, [](int, int) { return White; }, NewDocumentParams::CubeMap);
     fill(document.baseMaterial, materialAt);
-    pictureChanged();
+    useEmptyLayer();
     EdgeSettings settings;
     settings.type = EdgeSettings::Material;
     draw(settings);
     for (int y = 1; y < Side - 1; ++y) {
-        EXPECT_EQ(painted(Side - 1, y).alpha, painted(Side, y).alpha);
+        EXPECT_EQ(painted(Side - 1, y).alpha, 255) << y;
         EXPECT_EQ(painted(Side, y).alpha, 255) << y;
     }
     EXPECT_EQ(lineAt(3 * Side - 4, 31, 8), "########");

@@ -16,6 +16,7 @@ protected:
         MakeRoom(document, {kind, 320, 240});
     }
     void cloud(const Settings& settings, const StrokePoint& start = {}) {
+        useEmptyLayer();
         SetCurrentFogTool(
             Zuv::MakeHandle<Fog>(settings, [this](const Zuv::Point<3>& point, PixelPoint pixel) {
                 reportedPoint = point, reportedPixel = pixel;
@@ -142,7 +143,7 @@ TEST_F(FogInRoom, GlowsInTheAir) {
 TEST_F(FogInRoom, WithoutDepthTheViewGoesOnForEver) {
     makePicture(64, 64, [](int, int) { return RgbaPixel{255, 255, 255, 255}; });
     fill(document.baseDepth, [](int, int) { return NoDepth; });
-    pictureChanged();
+    useEmptyLayer();
     for (const auto& [none, full, strength] :
          {std::tuple(0.0f, 100.0f, 1.0), {100.0f, 0.0f, 0.0}, {50.0f, 50.0f, 1.0}}) {
         Settings settings;

@@ -20,6 +20,7 @@ TEST_F(GrainOnPicture, BrightnessOfThePictureLeavesPaint) {
     EXPECT_EQ(painted(50, 5).alpha, 0);
 
     settings.invert = true;
+    useEmptyLayer();
     SetCurrentGrainTool(MakeGrain(settings));
     cover();
     EXPECT_EQ(painted(50, 5).alpha, 255);
