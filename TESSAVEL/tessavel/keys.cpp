@@ -5,6 +5,9 @@
 #include "tessavel/documentwindow/viewtools.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
+#include "tessavel/tools/toolpanels.h"
+#include "tvlmain/document/enginecontext.h"
+#include "tvlmain/toolboxstate.h"
 
 // Keys that no control and no window has taken. The menus come after them.
 
@@ -34,7 +37,11 @@ void CTessavelApp::noteModifiers(std::uint32_t modifiers) {
     shiftHeld = modifiers & (ShiftKey | RightShiftKey);
     controlHeld = modifiers & (ControlKey | RightControlKey);
     optionHeld = modifiers & (OptionKey | RightOptionKey);
-    if (VumoView* view = typedInto(frontDocumentView())) view->modifiersChanged(modifiers);
+    VumoView* const view = typedInto(frontDocumentView());
+    if (!view) return;
+    view->modifiersChanged(modifiers);
+    if (GetActiveApplicator())
+        if (CToolUI* panel = ToolPanel(Toolbox().toolMode)) panel->modifiersChanged();
 }
 
 Status CTessavelApp::handleKey(const Event& event) {

@@ -6,7 +6,8 @@
 inline void ShowHelpAssistantPage(int /*page*/) {}  // a ToolMode, or EffectRow::page
 inline void ShowNavigator() {}
 inline void ShowBrushDynamics(bool /*show*/) {}
-inline bool IsTextCutout() { return false; }  // the cutout tool places texts
+inline void SetCutoutKind(bool /*text*/) {}  // what the cutout tool places: texts or images
+inline bool IsTextCutout() { return false; }
 inline void ShowCutoutManager() {}
 inline void ResetCutoutManager() {}    // its own defaults
 inline void RefreshCutoutManager() {}  // its list

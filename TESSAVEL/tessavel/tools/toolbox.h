@@ -16,7 +16,6 @@ void ChooseTool(ToolMode mode, bool show = false);
 void ChooseEffect(EffectType type, bool show = false);
 // The tool alone: the effect stays.
 void SetToolState(ToolMode mode, bool show = false);
-void SetCutoutKind(bool text);  // of the cutout tool, while it is the tool
 
 void SetLocks(int mask);                             // LockBits
 void ToggleLock(LockBits lock, bool force = false);  // force sets it

@@ -212,6 +212,38 @@ TEST_F(ToolboxTest, WindowsFollowOnceForEachChange) {
     EXPECT_EQ(window.changes, 2);
 }
 
+TEST_F(ToolboxTest, TakesAColourFromWhereverTheMouseIs) {
+    const auto document = ::Testing::openRoom();
+    const Zuv::Handle<VumoView> view = document->views()[0];
+    view->setZoom({1, 1}, nullptr, false, true);
+    TileHandle plane;
+    *document->layerColourPixel(100, 100, plane) = {10, 200, 30, 255};
+    plane = {};
+    const Window palette = Window::create(WindowClass::Floating, {}, {400, 300, 500, 400});
+    palette.show();
+    settle();
+    ChooseTool(ToolMode::Fill);
+
+    moveTo(::Testing::onWorkspace(*view, 90, 100), OptionKey);
+    EXPECT_EQ(Toolbox().toolMode, ToolMode::ColourPick);
+    click(::Testing::onWorkspace(*view, 100, 100), 1, OptionKey);
+    EXPECT_EQ(Toolbox().recolourColour, (RgbPixel{10, 200, 30}));
+    EXPECT_EQ(Toolbox().toolMode, ToolMode::Fill);
+    EXPECT_FALSE(document->isModified());
+
+    moveTo(::Testing::onWorkspace(*view, 90, 100));
+    ToggleColourPick();
+    click({450, 350});
+    const RgbPixel window = Toolbox().recolourColour;
+    EXPECT_TRUE(window.red == window.green && window.red > 200) << "the palette's grey";
+    ToggleColourPick();
+    moveTo(::Testing::onWorkspace(*view, 100, 100));
+    key(KeyChar::Escape);
+    EXPECT_EQ(Toolbox().recolourColour, window);
+    EXPECT_EQ(Toolbox().toolMode, ToolMode::Fill);
+    palette.dispose();
+}
+
 TEST_F(ToolboxTest, LocksConfineWhatTheBrushPaints) {
     const auto document = ::Testing::openRoom();
     const Zuv::Handle<VumoView> view = document->views()[0];

@@ -1,0 +1,73 @@
+#include "tvlmain/brush/brushstorage.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "tvlmain/styles/settingsstore.h"
+#include "tvlmain/styles/stylelib.h"
+
+namespace {
+
+struct StoredBrush : testing::Test {
+    ~StoredBrush() override {
+        library = nullptr;
+        std::filesystem::remove(file);
+    }
+    BrushSettings load(int version, BrushSettings brush = {}) {
+        style->setVersion(version);
+        LoadBrushSettings(store, L"Brush", brush);
+        return brush;
+    }
+
+    const std::filesystem::path file = std::filesystem::temp_directory_path() / "brushes.xml";
+    Zuv::Handle<StyleLib> library = Zuv::MakeHandle<StyleLib>(file, StyleLib::Create | StyleLib::Quiet);
+    TsvStyle* style = library->addCategory(nullptr, L"C")->addStyle(L"S");
+    SettingsStore store{style};
+};
+
+TEST_F(StoredBrush, ComesBackFromAStyle) {
+    BrushSettings brush;
+    brush.type = RectangularBrush3d;
+    brush.modelSize = 123.5;
+    brush.aspect = 0.42;
+    brush.profileType = 2;
+    brush.constraintType = 1;
+    brush.constraintAxis = {0, 1, 0};
+    brush.twist = 90;
+    SaveBrushSettings(store, L"Brush", brush);
+    EXPECT_FALSE(style->hasKey(L"Brush\\Size"));
+    EXPECT_EQ(store.getInt(L"Brush", L"ConstraintType", 0), 2) << "files have the two the other way round";
+    const BrushSettings back = load(4);
+    EXPECT_EQ(back.type, RectangularBrush3d);
+    EXPECT_EQ(back.modelSize, 123.5);
+    EXPECT_EQ(back.aspect, 0.42);
+    EXPECT_EQ(back.profileType, 2);
+    EXPECT_EQ(back.constraintType, 1);
+    EXPECT_EQ(back.constraintAxis, (Zuv::Vector<3>{0, 1, 0}));
+    EXPECT_EQ(back.twist, 90);
+}
+
+TEST_F(StoredBrush, OfAnOlderVersionMeansWhatItMeantThen) {
+    BrushSettings now;
+    now.hardness = 20;
+    now.aspect = 0.5;
+    now.ramp = now.vertical = now.useDynamics = true;
+    store.putInt(L"Brush", L"Type", 0);
+    EXPECT_EQ(load(1, now).hardness, 100);
+    EXPECT_EQ(load(1, now).aspect, 0.5);
+    store.putInt(L"Brush", L"Type", 1);
+    const BrushSettings round = load(1, now);
+    EXPECT_EQ(round.hardness, 20);
+    EXPECT_EQ(round.aspect, 1);
+    EXPECT_FALSE(round.ramp);
+    EXPECT_FALSE(load(3, now).useDynamics);
+    EXPECT_EQ(load(3, now).dynamicOpacity, 0);
+    EXPECT_TRUE(load(4, now).useDynamics);
+    store.putInt(L"Brush", L"Type", 3);
+    store.putInt(L"Brush", L"Vertical", 1);
+    EXPECT_FALSE(load(2, now).vertical);
+    EXPECT_TRUE(load(3).vertical);
+}
+
+}  // namespace
