@@ -21,29 +21,48 @@ std::uint8_t ToByte(double value) {
 
 using Pixel = std::array<std::uint8_t, 4>;
 
-// The normal at any point of a triangle with different normals at its corners.
-class NormalField {
+// A triangle with different normals at its corners stands for a piece of a round surface.
+class RoundSurface {
 public:
-    explicit NormalField(const Triangle& triangle) : origin(triangle.corners[0]->position) {
-        const Vector<3> b = triangle.corners[1]->position - origin,
-                        c = triangle.corners[2]->position - origin;
-        const Vector<3>& up = triangle.plane.normal();
-        const double side = (triangle.backFacing ? -1 : 1), whole = side / dot(b.cross(c), up);
+    explicit RoundSurface(const Triangle& triangle) {
+        const double side = triangle.backFacing ? -1 : 1;
+        for (int k = 0; k < 3; ++k) {
+            corners[k] = triangle.corners[k]->position;
+            normals[k] = triangle.cornerNormal(k) * side;
+        }
+        const Vector<3> b = corners[1] - corners[0], c = corners[2] - corners[0],
+                        &up = triangle.plane.normal();
+        const double whole = 1 / dot(b.cross(c), up);
         second = c.cross(up) * whole;
         third = up.cross(b) * whole;
-        first = triangle.cornerNormal(0) * side;
-        toSecond = triangle.cornerNormal(1) - triangle.cornerNormal(0);
-        toThird = triangle.cornerNormal(2) - triangle.cornerNormal(0);
     }
-    Vector<3> at(const Point<3>& point) const {
-        const Vector<3> p = point - origin;
-        return (first + toSecond * dot(second, p) + toThird * dot(third, p)).unit();
+
+    void goTo(const Point<3>& thePoint) {
+        point = thePoint;
+        const Vector<3> p = point - corners[0];
+        weights[1] = dot(second, p);
+        weights[2] = dot(third, p);
+        weights[0] = 1 - weights[1] - weights[2];
+    }
+    Vector<3> normal() const {
+        return (normals[0] * weights[0] + normals[1] * weights[1] + normals[2] * weights[2]).unit();
+    }
+    // Where the round surface lies that bulges out over the triangle. Seen from there, the edges of its own
+    // triangles don't stand before the light where it grazes the surface.
+    Point<3> bulge() const {
+        Point<3> result = point;
+        for (int k = 0; k < 3; ++k)
+            result -= normals[k] * (weights[k] * std::min(0.0, dot(point - corners[k], normals[k])));
+        return result;
     }
 
 private:
-    Point<3> origin;
+    std::array<Point<3>, 3> corners;
+    std::array<Vector<3>, 3> normals;
     Vector<3> second, third;  // along these the weights of those corners grow
-    Vector<3> first, toSecond, toThird;
+
+    Point<3> point;
+    std::array<double, 3> weights;
 };
 
 }  // namespace
@@ -141,11 +160,12 @@ void Shading::colourRun(const Triangle& triangle, int x, int row, int count, con
     if (texture && triangle.preLit) {
         for (int i = 0; i < count; ++i) put(i, std::bit_cast<Pixel>(texture->texelAt(worldPoint(i))));
     } else if (scene.smooth && !triangle.isFlat()) {
-        const NormalField normals(triangle);
+        RoundSurface surface(triangle);
         for (int i = 0; i < count; ++i) {
             const Point<3> point = worldPoint(i);
-            turnTo(normals.at(point));
-            put(i, lit(point, lightAt(point)));
+            surface.goTo(point);
+            turnTo(surface.normal());
+            put(i, lit(point, shadowLights.empty() ? steadyLight : lightAt(surface.bulge())));
         }
     } else {
         turnTo(triangle.backFacing ? -triangle.flatNormal() : triangle.flatNormal());

@@ -11,7 +11,7 @@ namespace Zuv {
 namespace {
 
 constexpr std::size_t LeafSize = 8;
-constexpr std::size_t PartSize = 1 << 15;  // triangles that one thread takes at a time
+constexpr std::size_t PartSize = 1 << 14;  // triangles that one thread takes at a time
 constexpr int DeepestByCost = 48;          // below that, boxes are halved by number: so trees end
 constexpr int Deepest = DeepestByCost + 33;
 
@@ -46,7 +46,7 @@ ShadowTree::ShadowTree(const Collection<Triangle>& triangles, const Camera& ligh
             [&](int part, bool) { progress(from + (to - from) * (part + 1) / parts); });
     };
 
-    std::vector<Entry> entries(count);
+    const auto entries = std::make_unique_for_overwrite<Entry[]>(count);
     inParts(
         [&](std::size_t i) {
             Extent<3> extent;
@@ -58,7 +58,7 @@ ShadowTree::ShadowTree(const Collection<Triangle>& triangles, const Camera& ligh
         },
         0, 0.2);
 
-    build(entries, [&](double fraction) { progress(0.2 + 0.6 * fraction); });
+    build({entries.get(), count}, [&](double fraction) { progress(0.2 + 0.6 * fraction); });
 
     casters = std::make_unique_for_overwrite<Caster[]>(count);
     inParts(

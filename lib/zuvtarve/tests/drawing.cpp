@@ -269,6 +269,32 @@ TEST(Shadows, FollowTheGroundAndTheMaterials) {
     EXPECT_TRUE(model->shadowed(below, 0));
 }
 
+// However coarse the triangles of a round body are, light fades on it as on a round one.
+TEST(Shadows, DontStepWhereLightGrazesARoundBody) {
+    const Handle<SmoothModel> model = NewSmoothModel();
+    constexpr int Rings = 9;
+    const auto at = [](int i, int j) -> Vector<3> {
+        const double a = i * 2 * M_PI / Rings, e = j * M_PI / Rings - M_PI / 2;
+        return {std::cos(a) * std::cos(e), std::sin(a) * std::cos(e), std::sin(e)};
+    };
+    const auto add = [&](const Vector<3>& a, const Vector<3>& b, const Vector<3>& c) {
+        model->addTriangle({ToPoint(a), ToPoint(b), ToPoint(c)}, {&a, &b, &c}, L"ball");
+    };
+    for (int j = 0; j < Rings; ++j)
+        for (int i = 0; i < Rings; ++i) {
+            add(at(i, j), at(i + 1, j), at(i + 1, j + 1));
+            add(at(i, j), at(i + 1, j + 1), at(i, j + 1));
+        }
+    model->finishModel();
+    const Handle<LightSet> lights = MakeHandle<LightSet>();
+    lights->light(0) = new ParallelLight(70, -20, {1, 1, 1}, true);
+    const ParallelCamera camera(Width, Height, {0, 5, 0}, 0, 0, 2, 2, {}, 6);
+    RenderOptions options;
+    const Handle<Picture> plain = Draw(*model, camera, options, *lights);
+    options.shadows = true;
+    EXPECT_EQ(Draw(*model, camera, options, *lights)->colours, plain->colours);
+}
+
 // A plane of many triangles.
 TEST(Shadows, DontStripeTheSurfacesThatThrowThem) {
     const Handle<SmoothModel> model = NewSmoothModel();
@@ -285,7 +311,7 @@ TEST(Shadows, DontStripeTheSurfacesThatThrowThem) {
     const Handle<LightSet> lights = MakeHandle<LightSet>();
     lights->light(0) = new ParallelLight(33, -41, {1, 1, 1}, true);
     RenderOptions options;
-    options.shadows = true;
+    options.shadows = options.white = true;
     const PerspectiveCamera camera(WideView(), {3, 2, 9}, 12, -80, 0, 20);
     const Handle<Picture> picture = Draw(*model, camera, options, *lights);
     int hits = 0;
