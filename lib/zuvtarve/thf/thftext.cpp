@@ -22,7 +22,7 @@ std::string Contents(const std::filesystem::path& file) {
                                                                  &std::fclose);
     if (!stream) throw failed();
     std::string text;
-    for (std::size_t length = 0, chunk = 1 << 20;; chunk = text.size()) {
+    for (std::size_t length = 0, chunk = 1 << 16;; chunk = text.size()) {
         text.resize(length + chunk);
         length += std::fread(text.data() + length, 1, chunk, stream.get());
         if (std::ferror(stream.get())) throw failed();
