@@ -16,6 +16,7 @@
 #include "tessavel/panels.h"
 #include "tessavel/progresswindow.h"
 #include "tessavel/tools/enginetoolbox.h"
+#include "tessavel/tools/toolcommands.h"
 #include "toolkit/textcontrol.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/widestring.h"
@@ -51,6 +52,7 @@ CTessavelApp::CTessavelApp()
     lasting<ProgressWindow>();
     lasting<Panels>();
     lasting<EngineToolbox>();
+    typingRules().toolKey = ToolKeyInField;
     typingRules().documentWindow = [this] { return documentBehindFields(); };
 }
 

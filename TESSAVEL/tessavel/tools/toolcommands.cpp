@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "tessavel/tessavelapp.h"
 #include "tessavel/tools/companions.h"
+#include "tessavel/tools/settingswindows.h"
 #include "tessavel/tools/toolbarcontainer.h"
 #include "tessavel/tools/toolbox.h"
 #include "tessavel/tools/toolpanels.h"
@@ -19,22 +21,14 @@ constexpr ToolChoice effect(int id, Code command, EffectType type) {
 }
 
 constexpr ToolChoice choices[] = {
-    tool(101, "aBru"_code, ToolMode::Brush),
-    tool(102, "aPen"_code, ToolMode::Pen),
-    tool(103, "aFil"_code, ToolMode::Fill),
-    tool(104, "aPai"_code, ToolMode::Painter),
-    tool(105, "aSta"_code, ToolMode::Stamp),
-    tool(106, "aCut"_code, ToolMode::Cutout),
-    tool(107, "aTex"_code, ToolMode::Cutout, true),
-    tool(108, "aMcu"_code, ToolMode::MultiCutout),
-    tool(109, "aMfi"_code, ToolMode::MultiFill),
-    effect(110, "aFlt"_code, EffectType::Filter),
-    effect(111, "aRes"_code, EffectType::Restore),
-    effect(112, "aEdg"_code, EffectType::Edge),
-    effect(113, "aCon"_code, EffectType::Construct),
-    effect(114, "aSmu"_code, EffectType::Water),
-    tool(115, "aLit"_code, ToolMode::Light),
-    tool(116, "aPan"_code, ToolMode::Pan),
+    tool(101, "aBru"_code, ToolMode::Brush),         tool(102, "aPen"_code, ToolMode::Pen),
+    tool(103, "aFil"_code, ToolMode::Fill),          tool(104, "aPai"_code, ToolMode::Painter),
+    tool(105, "aSta"_code, ToolMode::Stamp),         tool(106, "aCut"_code, ToolMode::Cutout),
+    tool(107, "aTex"_code, ToolMode::Cutout, true),  tool(108, "aMcu"_code, ToolMode::MultiCutout),
+    tool(109, "aMfi"_code, ToolMode::MultiFill),     effect(110, "aFlt"_code, EffectType::Filter),
+    effect(111, "aRes"_code, EffectType::Restore),   effect(112, "aEdg"_code, EffectType::Edge),
+    effect(113, "aCon"_code, EffectType::Construct), effect(114, "aSmu"_code, EffectType::Water),
+    tool(115, "aLit"_code, ToolMode::Light),         tool(116, "aPan"_code, ToolMode::Pan),
     tool(117, "aZoo"_code, ToolMode::Zoom),
 };
 
@@ -42,12 +36,13 @@ constexpr ToolChoice choices[] = {
 struct Step {
     Code command;
     void (CToolUI::*take)();
+    CTessavelApp::Key key;
 };
 constexpr Step steps[] = {
-    {"aInc"_code, &CToolUI::sizeUp},
-    {"aDec"_code, &CToolUI::sizeDown},
-    {"aAin"_code, &CToolUI::rotateUp},
-    {"aAdc"_code, &CToolUI::rotateDown},
+    {"aInc"_code, &CToolUI::sizeUp, CTessavelApp::IncreaseKey},
+    {"aDec"_code, &CToolUI::sizeDown, CTessavelApp::DecreaseKey},
+    {"aAin"_code, &CToolUI::rotateUp, CTessavelApp::AlternateIncreaseKey},
+    {"aAdc"_code, &CToolUI::rotateDown, CTessavelApp::AlternateDecreaseKey},
 };
 
 struct LockRow {
@@ -108,4 +103,18 @@ void DoToolCommand(Code command) {
     if (command == clearLocks) ClearLocks();
     if (const Step* step = find<Step>(steps, command))
         if (CToolUI* panel = markMaker()) (panel->*step->take)();
+}
+
+std::function<void()> ToolKeyInField(char32_t character, std::uint32_t modifiers) {
+    const ToolMode tool = Toolbox().toolMode;
+    const auto hasKeys = [focus = Window::userFocus()](const DraggableWindow* palette) {
+        return palette && palette->window() == focus;
+    };
+    if ((tool != ToolMode::Brush && tool != ToolMode::Pen) ||
+        (!hasKeys(TheApp().ifMade<AdvancedSettings>()) && !hasKeys(TheApp().ifMade<CToolbarContainer>())))
+        return {};
+    for (const Step& step : steps)
+        if (TheApp().matchesShortcut(character, modifiers, step.key))
+            return [command = step.command] { DoToolCommand(command); };
+    return {};
 }

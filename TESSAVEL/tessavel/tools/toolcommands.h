@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <span>
 
 #include "platform/code.h"
@@ -23,3 +24,7 @@ std::span<const ToolChoice> ToolChoices();
 bool IsToolCommand(Platform::Code command);
 bool CanDoToolCommand(Platform::Code command);
 void DoToolCommand(Platform::Code command);
+
+// While somebody types into a field of brush or pen: what this key does to the tool in place of being typed,
+// or nothing.
+std::function<void()> ToolKeyInField(char32_t character, std::uint32_t modifiers);

@@ -10,7 +10,9 @@
 #include "tessavel/testing/session.h"
 #include "tessavel/tools/brush/setbrush.h"
 #include "tessavel/tools/effectmode.h"
+#include "tessavel/tools/toolbarcontainer.h"
 #include "tessavel/tools/toolpanels.h"
+#include "toolkit/textcontrol.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/styles/settingsstore.h"
 #include "tvlmain/styles/stylelib.h"
@@ -268,6 +270,20 @@ TEST_F(ToolboxTest, LocksConfineWhatTheBrushPaints) {
     ClearLocks();
     drag(::Testing::onWorkspace(*view, 120, 100), ::Testing::onWorkspace(*view, 200, 100));
     EXPECT_TRUE(isRed(170, 100));
+}
+
+TEST_F(ToolboxTest, KeysChangeTheBrushAlsoWhileSomebodyTypesIntoItsToolbar) {
+    const int before = BrushPanel()->settings.brush.size;
+    EXPECT_FALSE(typingRules().toolKey(']', 0)) << "another window has the keys";
+    const Window toolbar = TheApp().lasting<CToolbarContainer>().window();
+    toolbar.show();
+    Window::setUserFocus(toolbar);
+    EXPECT_FALSE(typingRules().toolKey('5', 0));
+    ASSERT_TRUE(typingRules().toolKey(']', 0));
+    typingRules().toolKey(']', 0)();
+    EXPECT_GT(BrushPanel()->settings.brush.size, before);
+    ChooseTool(ToolMode::Fill);
+    EXPECT_FALSE(typingRules().toolKey(']', 0));
 }
 
 TEST_F(ToolboxTest, TheBrushStepsWithinItsLimits) {
