@@ -28,7 +28,10 @@ void FbxReader::addMesh(const Object& node, const Object& shape, Mesh mesh) {
     if (mesh.points.empty()) return;
     const Placement offset = Evaluator::geometricOffset(node);
     const Placement placement = offset * evaluator_.placement(node);
-    Deform(mesh.points, {node, shape, offset, placement}, evaluator_, folder_, checkpoint_);
+    // How normals turn with the points, where bones move them.
+    std::vector<Matrix<3>> turns =
+        Deform(mesh.points, {node, shape, offset, placement}, evaluator_, folder_, checkpoint_);
+    for (Matrix<3>& turn : turns) turn = Placement{turn, {}}.inverse().axes.transposed();
     for (Point<3>& point : mesh.points) point = placement(point);
 
     // Normals stay upright on surfaces that are stretched. In a mirror image corners run the other way round.
@@ -107,7 +110,8 @@ void FbxReader::addMesh(const Object& node, const Object& shape, Mesh mesh) {
                     double normal[3], uv[2] = {};
                     if (!mesh.normals.empty() &&
                         TakeEntry(mesh.normals, mesh.normalIndex.entry(point, corner, number), normal)) {
-                        normals[i] = Vector<3>{normal[0], normal[1], normal[2]} * normalAxes;
+                        const Vector<3> own = {normal[0], normal[1], normal[2]};
+                        normals[i] = (turns.empty() ? own : own * turns[point]) * normalAxes;
                         if (dot(normals[i], normals[i]) > 0) normalsThere[i] = &normals[i];
                     }
                     if (textured) {

@@ -99,13 +99,13 @@ bool ReadPlacement(const Element& cluster, std::string_view name, Placement& pla
     return true;
 }
 
-void BendSkin(std::vector<Point<3>>& points, const Seat& seat, Evaluator& evaluator,
-              const Checkpoint& checkpoint) {
+std::vector<Matrix<3>> BendSkin(std::vector<Point<3>>& points, const Seat& seat, Evaluator& evaluator,
+                                const Checkpoint& checkpoint) {
     std::vector<const Object*> clusters;
     EachDeformer(seat.shape, "Skin", [&](const Object& skin) {
         EachDeformer(skin, "Cluster", [&](const Object& cluster) { clusters.push_back(&cluster); });
     });
-    if (clusters.empty()) return;
+    if (clusters.empty()) return {};
 
     const Share share = ShareOf(*clusters[0]->element);
     const Placement start = share == Share::Additive ? Placement() : Placement{Matrix<3>(Nothing), {}};
@@ -131,21 +131,24 @@ void BendSkin(std::vector<Point<3>>& points, const Seat& seat, Evaluator& evalua
             }
         }
     }
+    std::vector<Matrix<3>> turns(points.size());
     for (std::size_t i = 0; i < points.size(); ++i) {
         if (weights[i] == 0) continue;
         if (share == Share::Normalise) moves[i] = moves[i] * (1 / weights[i]);
         if (share == Share::Total) moves[i] = moves[i] + Placement() * (1 - weights[i]);
         points[i] = moves[i](points[i]);
+        turns[i] = moves[i].axes;
     }
+    return turns;
 }
 
 }  // namespace
 
-void Deform(std::vector<Point<3>>& points, const Seat& seat, Evaluator& evaluator,
-            const std::filesystem::path& folder, const Checkpoint& checkpoint) {
-    if (ReadCachedPoints(points, seat.shape, folder, checkpoint)) return;
+std::vector<Matrix<3>> Deform(std::vector<Point<3>>& points, const Seat& seat, Evaluator& evaluator,
+                              const std::filesystem::path& folder, const Checkpoint& checkpoint) {
+    if (ReadCachedPoints(points, seat.shape, folder, checkpoint)) return {};
     AddShapes(points, seat.shape, evaluator, checkpoint);
-    BendSkin(points, seat, evaluator, checkpoint);
+    return BendSkin(points, seat, evaluator, checkpoint);
 }
 
 }  // namespace Zuv::Fbx

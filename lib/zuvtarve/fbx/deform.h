@@ -15,8 +15,9 @@ struct Seat {
     Placement placement;  // of the shape in the scene
 };
 
-// Moves a mesh's points to where its cache, its shapes and its bones have them at time 0.
-void Deform(std::vector<Point<3>>& points, const Seat& seat, Evaluator& evaluator,
-            const std::filesystem::path& folder, const Checkpoint& checkpoint);
+// Moves a mesh's points to where its cache, its shapes and its bones have them at time 0. Answers how bones
+// turned the surface at each point; nothing when there are no bones.
+std::vector<Matrix<3>> Deform(std::vector<Point<3>>& points, const Seat& seat, Evaluator& evaluator,
+                              const std::filesystem::path& folder, const Checkpoint& checkpoint);
 
 }  // namespace Zuv::Fbx

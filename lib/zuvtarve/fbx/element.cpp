@@ -48,26 +48,24 @@ To LoadScalar(char kind, const char* at) {
 
 constexpr std::size_t Step = 1 << 22;  // bytes between two calls of the checkpoint
 
-void Inflate(std::string_view packed, char* to, std::size_t size, const Checkpoint& checkpoint) {
-    struct Stream : z_stream {
-        Stream() : z_stream{} {
-            if (inflateInit(this) != Z_OK) throw std::bad_alloc();
-        }
-        ~Stream() { inflateEnd(this); }
-    } stream;
-    stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(packed.data()));
-    stream.avail_in = static_cast<uInt>(packed.size());
-    for (std::size_t done = 0; done < size;) {
-        const std::size_t part = std::min(size - done, Step);
-        stream.next_out = reinterpret_cast<Bytef*>(to + done);
-        stream.avail_out = static_cast<uInt>(part);
-        const int result = inflate(&stream, Z_SYNC_FLUSH);
-        if (stream.avail_out || (result != Z_OK && result != Z_STREAM_END))
-            throw FormatError("A list of numbers is damaged");
-        done += part;
-        if (checkpoint) checkpoint();
+class Inflater : z_stream {
+public:
+    explicit Inflater(std::string_view packed) : z_stream{} {
+        next_in = reinterpret_cast<Bytef*>(const_cast<char*>(packed.data()));
+        avail_in = static_cast<uInt>(packed.size());
+        if (inflateInit(this) != Z_OK) throw std::bad_alloc();
     }
-}
+    ~Inflater() { inflateEnd(this); }
+
+    // Throws when less than that is left.
+    void take(void* to, std::size_t size) {
+        next_out = static_cast<Bytef*>(to);
+        avail_out = static_cast<uInt>(size);
+        const int result = inflate(this, Z_SYNC_FLUSH);
+        if (avail_out || (result != Z_OK && result != Z_STREAM_END))
+            throw FormatError("A list of numbers is damaged");
+    }
+};
 
 template <class Stored, class T>
 std::vector<T> ReadArray(std::string_view bytes, const Checkpoint& checkpoint) {
@@ -77,12 +75,18 @@ std::vector<T> ReadArray(std::string_view bytes, const Checkpoint& checkpoint) {
     // No packed data grows to more than 1032 times its size: a count beyond that is a lie.
     if (count * sizeof(Stored) > (packed ? bytes.size() * 1040 : bytes.size()))
         throw FormatError("A list of numbers is damaged");
-    std::vector<Stored> stored(count);
-    char* const to = reinterpret_cast<char*>(stored.data());
+    std::vector<Stored> stored;
+    stored.reserve(count);
     if (packed) {
-        Inflate(bytes, to, count * sizeof(Stored), checkpoint);
+        Inflater inflater(bytes);
+        for (std::size_t done = 0; done < count; done = stored.size()) {
+            stored.resize(std::min(count, done + Step / sizeof(Stored)));
+            inflater.take(&stored[done], (stored.size() - done) * sizeof(Stored));
+            if (checkpoint) checkpoint();
+        }
     } else if (count) {
-        std::memcpy(to, bytes.data(), count * sizeof(Stored));
+        stored.resize(count);
+        std::memcpy(stored.data(), bytes.data(), count * sizeof(Stored));
     }
     if constexpr (std::is_same_v<Stored, T>) {
         return stored;
@@ -121,6 +125,7 @@ void Append(const Value& value, std::vector<T>& to, const Checkpoint& checkpoint
             }
             break;
         case Value::NumberText: {
+            array.reserve(static_cast<std::size_t>(std::count(bytes.begin(), bytes.end(), ',')) + 1);
             std::size_t next = checkpoint && bytes.size() > Step ? bytes.size() - Step : 0;
             for (T number; TakeNumber(bytes, number);) {
                 array.push_back(number);

@@ -57,7 +57,7 @@ private:
 
     std::map<std::pair<const Object*, const Object*>, Surface> surfaces_;  // by material and texture
     std::map<std::pair<std::wstring, int>, std::wstring> missing_;         // by base name of the node
-    std::map<const Object*, Handle<ImageTexture>> textures_;                 // null: can't be read
+    std::map<const Object*, Handle<ImageTexture>> textures_;               // null: can't be read
 };
 
 }  // namespace Zuv::Fbx

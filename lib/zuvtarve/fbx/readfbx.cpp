@@ -100,11 +100,17 @@ void FbxReader::addNode(const Object& node) {
 
 Handle<SmoothModel> ReadModelFbx(const std::filesystem::path& file, Reporter& reporter) {
     const Fbx::Checkpoint reading = [&] { reporter.report(1, 0, 0); };
-    std::string contents;
     RawFileReader in = RawFileReader::open(TextFromPath(file));
-    for (std::size_t size = 0, step = 1 << 16;; step = std::min(step * 2, std::size_t(1) << 24)) {
-        contents.resize(size + step);
-        const std::size_t read = in.read({contents.data() + size, step});
+    std::string contents;
+    contents.reserve(static_cast<std::size_t>(std::max<std::int64_t>(in.seek(0, SeekFrom::End), 0)) + 1);
+    in.seek(0, SeekFrom::Start);
+    for (std::size_t size = 0;;) {
+        constexpr std::size_t step = 1 << 20;
+        // One byte more than is left tells that the file has ended.
+        const std::size_t room =
+            size < contents.capacity() ? std::min(step, contents.capacity() - size) : step;
+        contents.resize(size + room);
+        const std::size_t read = in.read({contents.data() + size, room});
         contents.resize(size += read);
         if (read == 0) break;
         reading();

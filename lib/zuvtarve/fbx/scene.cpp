@@ -36,8 +36,11 @@ std::string Object::name() const {
         text.remove_prefix(colons + 2);
     }
     std::string result(text);
-    for (std::size_t at = 0; (at = result.find("&quot;", at)) != result.npos; ++at)
-        result.replace(at, 6, "\"");
+    constexpr std::string_view quote = "&quot;";
+    for (std::size_t at = 0; (at = result.find(quote, at)) != result.npos; ++at) {
+        result[at] = '"';
+        result.erase(at + 1, quote.size() - 1);
+    }
     return result;
 }
 

@@ -2,59 +2,11 @@
 
 #include <gtest/gtest.h>
 
-#include <cstring>
 #include <string>
 
+#include "zuvtarve/fbx/testing/binarywriter.h"
+
 using namespace Zuv::Fbx;
-
-namespace {
-
-// Writes binary files as programs do, old and new ones.
-class BinaryWriter {
-public:
-    explicit BinaryWriter(std::uint32_t version) : wide_(version >= 7500) {
-        bytes = std::string("Kaydara FBX Binary  \0\x1a\0", 23);
-        put(version);
-    }
-
-    template <class T>
-    void put(T value) {
-        bytes.append(reinterpret_cast<const char*>(&value), sizeof value);
-    }
-
-    // Values are bytes with their marks.
-    template <class Children>
-    void element(const std::string& name, std::size_t count, const std::string& values, Children children) {
-        const std::size_t head = bytes.size();
-        offset(0);
-        offset(count);
-        offset(values.size());
-        put(static_cast<std::uint8_t>(name.size()));
-        bytes += name + values;
-        const std::size_t beforeChildren = bytes.size();
-        children();
-        if (bytes.size() > beforeChildren) bytes.append(wide_ ? 25 : 13, '\0');
-        const std::uint64_t end = bytes.size();
-        std::memcpy(&bytes[head], &end, wide_ ? 8 : 4);
-    }
-    void element(const std::string& name, std::size_t count, const std::string& values) {
-        element(name, count, values, [] {});
-    }
-    void end() { bytes.append(wide_ ? 25 : 13, '\0'); }
-
-    std::string bytes;
-
-private:
-    void offset(std::uint64_t value) { wide_ ? put(value) : put(static_cast<std::uint32_t>(value)); }
-    bool wide_;
-};
-
-template <class T>
-std::string Marked(char mark, T value) {
-    return mark + std::string(reinterpret_cast<const char*>(&value), sizeof value);
-}
-
-}  // namespace
 
 TEST(FbxElement, TextFilesOfBothVersionsSayTheSame) {
     const std::string older =
@@ -92,12 +44,12 @@ TEST(FbxElement, BinaryFilesWithNarrowAndWideOffsets) {
     for (std::uint32_t version : {6100u, 7400u, 7500u}) {
         BinaryWriter file(version);
         std::string run;
-        for (int i = 0; i < 20; ++i) run += Marked('D', i / 2.0);
+        for (int i = 0; i < 20; ++i) run += BinaryWriter::value('D', i / 2.0);
         file.element("Objects", 0, "", [&] {
             file.element("Numbers", 20, run);
-            file.element(
-                "Mixed", 3,
-                Marked('L', std::int64_t(1) << 40) + Marked('S', 4) + "Cube" + Marked('Y', std::int16_t(-3)));
+            file.element("Mixed", 3,
+                         BinaryWriter::value('L', std::int64_t(1) << 40) + BinaryWriter::text("Cube") +
+                             BinaryWriter::value('Y', std::int16_t(-3)));
         });
         file.end();
         file.bytes += "footer";
@@ -118,17 +70,14 @@ TEST(FbxElement, BinaryFilesWithNarrowAndWideOffsets) {
 }
 
 TEST(FbxElement, ListsThatClaimMoreThanTheyHoldAreRefused) {
-    const auto listOf = [](std::uint32_t count, std::uint32_t packed, const std::string& bytes) {
+    const auto listOf = [](std::uint32_t count, bool packed, const std::string& bytes) {
         BinaryWriter file(7400);
-        file.element("Objects", 1,
-                     'd' + std::string(reinterpret_cast<const char*>(&count), 4) +
-                         std::string(reinterpret_cast<const char*>(&packed), 4) +
-                         Marked('x', static_cast<std::uint32_t>(bytes.size())).substr(1) + bytes);
+        file.element("Objects", 1, BinaryWriter::list('d', count, packed, bytes));
         file.end();
         return ParseFile(file.bytes).children.at(0).reals().size();
     };
-    EXPECT_EQ(listOf(2, 0, std::string(16, '\0')), 2u);
-    EXPECT_THROW(listOf(3, 0, std::string(16, '\0')), FormatError);
-    EXPECT_THROW(listOf(0xffffffff, 1, std::string(16, '\0')), FormatError);
-    EXPECT_THROW(listOf(2, 1, std::string(16, 'x')), FormatError);
+    EXPECT_EQ(listOf(2, false, std::string(16, '\0')), 2u);
+    EXPECT_THROW(listOf(3, false, std::string(16, '\0')), FormatError);
+    EXPECT_THROW(listOf(0xffffffff, true, std::string(16, '\0')), FormatError);
+    EXPECT_THROW(listOf(2, true, std::string(16, 'x')), FormatError);
 }

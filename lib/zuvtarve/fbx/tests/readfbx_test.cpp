@@ -185,6 +185,47 @@ TEST(ReadFbx, ShapesAndBonesMoveThePoints) {
         for (const Point<3>& p : expected) nearest = std::min(nearest, p.distance(vertex.position));
         EXPECT_LT(nearest, 0.05);
     }
+    // Its normals have turned with the bone.
+    for (const Triangle& triangle : model->triangles())
+        for (int i = 0; i < 3; ++i) EXPECT_GT(dot(triangle.cornerNormal(i), triangle.plane.normal()), 0.7);
+}
+
+TEST(ReadFbx, AnimatedNodesStandWhereTheyStart) {
+    constexpr auto second = "46186158000";
+    const struct {
+        const char* flags;
+        double x;
+    } cases[] = {
+        {"2", 0},       // stays until the next key
+        {"4", 2.5},     // straight
+        {"8", 1.5625},  // smooth: it leaves and arrives without speed
+    };
+    for (const auto& c : cases) {
+        std::ostringstream objects, connections;
+        objects << Square(1) << Node(2, "A", "P: \"Lcl Translation\",\"\",\"\",\"A\",77,5,0\n");
+        connections << Belongs(2, 0) << Belongs(1, 2);
+        // Two animations. The second is the one on show; its first key lies a second before the start.
+        for (int i = 0; i < 2; ++i) {
+            const int id = 10 + 10 * i;
+            objects << "AnimationStack: " << id << ", \"AnimStack::Take " << i << "\", \"\" { }\n"
+                    << "AnimationLayer: " << id + 1 << ", \"AnimLayer::\", \"\" { }\n"
+                    << "AnimationCurveNode: " << id + 2 << ", \"AnimCurveNode::T\", \"\" { Properties70: {\n"
+                    << "P: \"d|Y\",\"Number\",\"\",\"A\",6 } }\n"
+                    << "AnimationCurve: " << id + 3
+                    << ", \"AnimCurve::\", \"\" { Default: 0\n KeyTime: *2 { a: -" << second
+                    << ",138558474000 }\n KeyValueFloat: *2 { a: " << (i == 0 ? "50,50" : "0,10")
+                    << " }\n KeyAttrFlags: *1 { a: " << c.flags
+                    << " }\n KeyAttrDataFloat: *4 { a: 0,0,0,0 }\n KeyAttrRefCount: *1 { a: 2 } }\n";
+            connections << Belongs(id + 1, id) << Belongs(id + 2, id + 1) << "C: \"OP\"," << id + 2
+                        << ",2,\"Lcl Translation\"\nC: \"OP\"," << id + 3 << "," << id + 2 << ",\"d|X\"\n";
+        }
+        const std::string shown =
+            "Documents: { Document: 1, \"\", \"Scene\" { Properties70: {\n"
+            "P: \"ActiveAnimStackName\", \"KString\", \"\", \"\", \"Take 1\" } } }\n";
+        const Handle<SmoothModelImp> model =
+            Read(Write("animated.fbx", shown + File(objects.str(), connections.str())));
+        ExpectNear(model->extent().min, {c.x, 6, 0});
+    }
 }
 
 TEST(ReadFbx, Version6HasMeshesCamerasAndLightsInTheirNodes) {
