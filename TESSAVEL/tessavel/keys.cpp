@@ -34,9 +34,7 @@ Window CTessavelApp::documentBehindFields() const {
 }
 
 void CTessavelApp::noteModifiers(std::uint32_t modifiers) {
-    shiftHeld = modifiers & (ShiftKey | RightShiftKey);
-    controlHeld = modifiers & (ControlKey | RightControlKey);
-    optionHeld = modifiers & (OptionKey | RightOptionKey);
+    noteHeldKeys(modifiers);
     VumoView* const view = typedInto(frontDocumentView());
     if (!view) return;
     view->modifiersChanged(modifiers);

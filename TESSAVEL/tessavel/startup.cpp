@@ -85,7 +85,7 @@ int CTessavelApp::run() {
     SaveToolboxOnQuit();
     ResetToolPipeline();  // the present tools may hold on to documents and windows
     SavePaletteStates();
-    endParts();
+    endDocumentsAndParts();
     if (SynchronisePreferences())
         std::wcerr << Zuv::FormatWideString(Zuv::MessageText(90004), textFromPath(preferences().file()))
                    << std::endl;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <cwchar>
 
 #include "platform/eventkinds.h"
 #include "platform/input.h"
@@ -14,18 +15,26 @@
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/identity.h"
 #include "tessavel/panels.h"
-#include "tessavel/progresswindow.h"
 #include "tessavel/tools/enginetoolbox.h"
 #include "tessavel/tools/toolcommands.h"
+#include "toolkit/progresswindow.h"
 #include "toolkit/textcontrol.h"
+#include "tvlmain/preferences/preferences.h"
 #include "zuvcore/messages.h"
-#include "zuvcore/widestring.h"
 
 using namespace Platform;
 
 namespace {
 
 CTessavelApp* theApp = nullptr;
+
+void readProgressWishes(ProgressWindow::Wishes& wishes) {
+    std::wstring delays;
+    GetPrefProgressBarDelay(delays);
+    std::swscanf(delays.c_str(), L"%lf,%lf,%lf", &wishes.delays[0], &wishes.delays[1], &wishes.delays[2]);
+    GetPrefProgressBarVisible(wishes.visible);
+    if (Zuv::IntPoint corner; GetPrefProgressBarPosition(corner)) wishes.corner = corner;
+}
 
 }  // namespace
 
@@ -37,7 +46,6 @@ CTessavelApp::CTessavelApp()
       systemText(systemName()),
       debug(std::getenv("TESSAVELDEBUG")),
       timing(std::getenv("TESSAVELTIMING")),
-      decimalSeparator(Platform::decimalSeparator()),
       shortcuts{{{'z', CommandKey},
                  {'z', CommandKey | ShiftKey},
                  {'[', 0},
@@ -49,7 +57,7 @@ CTessavelApp::CTessavelApp()
     // The engine and the tools rely on these.
     lasting<DocumentViews>();
     lasting<Dialogue>();
-    lasting<ProgressWindow>();
+    lasting<ProgressWindow>().askPreferences = readProgressWishes;
     lasting<Panels>();
     lasting<EngineToolbox>();
     typingRules().toolKey = ToolKeyInField;
@@ -58,25 +66,15 @@ CTessavelApp::CTessavelApp()
 
 CTessavelApp::~CTessavelApp() {
     typingRules() = {};
-    endParts();
+    endDocumentsAndParts();
     theApp = nullptr;
 }
 
-void CTessavelApp::endParts() {
+void CTessavelApp::endDocumentsAndParts() {
     for (const auto& document : openDocuments) document->dropWindows();
     openDocuments.clear();
     givenUp.clear();
-    Workspace::disposeWindows();  // a dialog that still shows may hold on to a document
-    while (!lastingParts.empty()) {
-        const auto last = std::move(lastingParts.back());  // its end may ask for the others
-        lastingParts.pop_back();
-    }
-}
-
-void* CTessavelApp::findLasting(std::type_index type) const {
-    for (const auto& [itsType, part] : lastingParts)
-        if (itsType == type) return part.get();
-    return nullptr;
+    endParts();
 }
 
 // ---- Documents
@@ -129,16 +127,6 @@ void CTessavelApp::toggleHiddenPalettes() {
 
 bool CTessavelApp::isTemporarilyHidden(Window window) const {
     return std::find(hiddenPalettes.begin(), hiddenPalettes.end(), window) != hiddenPalettes.end();
-}
-
-// ---- Numbers
-
-std::wstring CTessavelApp::localiseNumberText(const std::wstring& text) const {
-    return Zuv::LocaliseNumberText(text, L",", decimalSeparator);
-}
-
-std::wstring CTessavelApp::delocaliseNumberText(const std::wstring& text) const {
-    return Zuv::DelocaliseNumberText(text, L",", decimalSeparator);
 }
 
 // ---- Keys

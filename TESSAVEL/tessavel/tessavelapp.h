@@ -3,24 +3,21 @@
 #include <array>
 #include <cstdint>
 #include <filesystem>
-#include <memory>
 #include <string>
-#include <typeindex>
 #include <utility>
 #include <vector>
 
 #include "platform/window.h"
-#include "toolkit/eventhandler.h"
-#include "toolkit/recentfiles.h"
+#include "toolkit/programapp.h"
 #include "zuvcore/handle.h"
 
 class MacVumoDocument;
 struct NewDocumentParams;
 class VumoView;
 
-// The application object: one for each run, made in main and reached through TheApp(). It owns what lasts the
-// whole run, keeps the open documents and answers the commands that no window has taken. Main thread only.
-class CTessavelApp : public EventHandler {
+// The application object, made in main and reached through TheApp(). It keeps the open documents and answers
+// the commands that no window has taken.
+class CTessavelApp : public ProgramApp {
 public:
     CTessavelApp();
     ~CTessavelApp() override;
@@ -30,25 +27,6 @@ public:
     void finishStartUp();
     bool hasStarted() const { return started; }
 
-    // ---- What lasts the whole run: windows, dialogs, settings
-    //
-    //     TheApp().lasting<LayerManager>().show();
-    //
-    // makes the one LayerManager on first use. It goes after the event loop has ended, the last made first.
-
-    template <class Part>
-    Part& lasting() {
-        if (Part* made = ifMade<Part>()) return *made;
-        auto part = std::make_shared<Part>();  // may use others, which then outlive it
-        lastingParts.emplace_back(typeid(Part), part);
-        return *part;
-    }
-    // The same if somebody has used it already, else null.
-    template <class Part>
-    Part* ifMade() const {
-        return static_cast<Part*>(findLasting(typeid(Part)));
-    }
-
     // ---- Documents, in the order in which they were opened
 
     using Documents = std::vector<Zuv::Handle<MacVumoDocument>>;
@@ -56,8 +34,6 @@ public:
     void addDocument(const Zuv::Handle<MacVumoDocument>& document);
     void removeDocument(const MacVumoDocument& document);
     int nextUntitledNumber() const;  // the lowest that no document without a file has
-    void addRecentFile(const std::filesystem::path& file) { recentFiles.add(file); }
-    RecentFileList recentFiles;
 
     // Shows the file's window, which may be there already. Null when it can't be opened: the user knows why.
     VumoView* openDocumentFile(const std::filesystem::path& file);
@@ -85,11 +61,6 @@ public:
     void toggleHiddenPalettes();          // hides all palettes, or shows those that it has hidden
     bool isTemporarilyHidden(Platform::Window window) const;
 
-    // ---- Numbers as the user writes them
-
-    std::wstring localiseNumberText(const std::wstring& text) const;
-    std::wstring delocaliseNumberText(const std::wstring& text) const;
-
     // ---- Keys that also work where menus don't reach
 
     enum Key {
@@ -111,9 +82,7 @@ public:
     const bool debug, timing;  // environment variables TESSAVELDEBUG and TESSAVELTIMING
     // The program itself changes settings or loads something on trial: nothing is to be reported.
     bool quiet = false;
-    bool active = false;     // the user is working with this program
     bool spaceHeld = false;  // the mouse drags documents
-    bool shiftHeld = false, controlHeld = false, optionHeld = false;
 
 private:
     void listen();  // to all that reaches the application
@@ -128,20 +97,17 @@ private:
 
     void quitNext();
 
-    void* findLasting(std::type_index type) const;
-    void endParts();
+    void endDocumentsAndParts();
 
     struct Shortcut {
         char32_t character;
         std::uint32_t modifiers;
     };
 
-    std::vector<std::pair<std::type_index, std::shared_ptr<void>>> lastingParts;
     Documents openDocuments;
     Documents givenUp;  // their changes go when the program quits: the user has said so
     bool running = false, started = false;
     bool quitting = false, closingAll = false, savingAll = false;
-    wchar_t decimalSeparator = L'.';
     std::array<Shortcut, KeyCount> shortcuts;
     std::vector<Platform::Window> hiddenPalettes;
 };

@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "platform/icon.h"
-#include "tessavel/controls/nsslist.h"
 #include "tessavel/layers/renamefield.h"
+#include "toolkit/nsslist.h"
 
 class VumoDocument;
 struct DocumentLayer;

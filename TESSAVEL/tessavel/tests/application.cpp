@@ -5,9 +5,9 @@
 #include "platform/menu.h"
 #include "platform/program.h"
 #include "platform/testing/driver.h"
-#include "tessavel/progresswindow.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
+#include "toolkit/progresswindow.h"
 
 using namespace Platform;
 using namespace Platform::Testing;

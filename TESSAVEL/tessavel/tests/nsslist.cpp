@@ -1,4 +1,4 @@
-#include "tessavel/controls/nsslist.h"
+#include "toolkit/nsslist.h"
 
 #include <gtest/gtest.h>
 

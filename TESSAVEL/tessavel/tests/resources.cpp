@@ -13,7 +13,6 @@
 #include "tessavel/layers/layermanager.h"
 #include "tessavel/layers/layerproperties.h"
 #include "tessavel/newdocument/newvumofile.h"
-#include "tessavel/progresswindow.h"
 #include "tessavel/splashwindow.h"
 #include "tessavel/stereo/stereopairdialog.h"
 #include "tessavel/testing/session.h"
@@ -50,7 +49,6 @@ const WindowRow windows[] = {
     {"colourmanagement", "ColourManagement", std::vector<int>()},  // the toolkit's, and tested there
     {"fillsettings", "FillEffect", ControlIds(SetFill::controlRows())},
     {"fillsettings", "FillToolbar", ControlIds(SetFill::controlRows())},
-    {"infowindow", "Progress", ProgressWindow::controlIds},
     {"layermanager", "Layermanager", LayerManager::controlIds},
     {"layermanager", "Layerproperties", LayerPropertiesDialog::controlIds},
     {"newfile", "NewFile", NewVumoFile::controlIds},

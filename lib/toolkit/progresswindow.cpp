@@ -1,18 +1,19 @@
-#include "tessavel/progresswindow.h"
+#include "toolkit/progresswindow.h"
 
 #include <algorithm>
-#include <cwchar>
 
 #include "platform/clock.h"
 #include "platform/interfacefile.h"
 #include "platform/program.h"
 #include "platform/workspace.h"
-#include "tvlmain/preferences/preferences.h"
 #include "zuvcore/format.h"
 
 using namespace Platform;
 
-ProgressWindow::ProgressWindow(const Delays& itsDelays) : delays(itsDelays) { SetProgressDisplay(this); }
+ProgressWindow::ProgressWindow(const Delays& itsDelays) {
+    wishes.delays = itsDelays;
+    SetProgressDisplay(this);
+}
 
 ProgressWindow::~ProgressWindow() {
     SetProgressDisplay(nullptr);
@@ -20,32 +21,29 @@ ProgressWindow::~ProgressWindow() {
 }
 
 void ProgressWindow::begin(const std::wstring& itsFormat) {
-    std::wstring wanted;
-    GetPrefProgressBarDelay(wanted);
-    std::swscanf(wanted.c_str(), L"%lf,%lf,%lf", &delays[0], &delays[1], &delays[2]);
+    if (askPreferences) askPreferences(wishes);
     format = itsFormat;
     started = -1;
 }
 
 bool ProgressWindow::isDue(int percent, double now) const {
     const double elapsed = now - started;
-    return (elapsed > delays[0] && percent < 50) || (elapsed > delays[1] && percent < 85) ||
-           elapsed > delays[2];
+    return (elapsed > wishes.delays[0] && percent < 50) || (elapsed > wishes.delays[1] && percent < 85) ||
+           elapsed > wishes.delays[2];
 }
 
 void ProgressWindow::open() {
-    bool wanted = true;
-    GetPrefProgressBarVisible(wanted);
     InterfaceFile file;
-    if (!wanted || (!window.exists() &&
-                    (InterfaceFile::open("infowindow", file) || file.createWindow("Progress", window))))
+    if (!wishes.visible || (!window.exists() &&
+                            (InterfaceFile::open(sharedFolder("zuvtoolkit") / "interface/infowindow", file) ||
+                             file.createWindow("Progress", window))))
         return;
     bar = Control(window.findControl({program().signature, controlIds[0]}));
     text = Control(window.findControl({program().signature, controlIds[1]}));
 
     const Bounds room = Workspace::usableBounds(), content = window.bounds(WindowPart::Content);
     Zuv::IntPoint place{room.left + (room.width() - content.width()) / 2, room.bottom - 128};
-    if (Zuv::IntPoint chosen; GetPrefProgressBarPosition(chosen)) place = chosen;
+    place = wishes.corner.value_or(place);
     window.move(place.x, place.y);
     window.constrain();
     shown = true;

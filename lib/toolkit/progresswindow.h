@@ -1,6 +1,8 @@
 #pragma once
 
 #include <array>
+#include <functional>
+#include <optional>
 #include <string>
 
 #include "platform/control.h"
@@ -13,11 +15,18 @@ class ProgressWindow : public ProgressDisplay {
 public:
     static constexpr int controlIds[] = {1, 2};  // of its interface file
 
-    // In seconds: when it comes for work that is less than 50 % done, less than 85 %, and any. The
-    // preferences may say something else.
+    // In seconds: when it comes for work that is less than 50 % done, less than 85 %, and any.
     using Delays = std::array<double, 3>;
-    explicit ProgressWindow(const Delays& delays = {5, 10, 15});
+    explicit ProgressWindow(const Delays& itsDelays = {5, 10, 15});
     ~ProgressWindow() override;
+
+    // What the user wants of it: asked when work begins.
+    struct Wishes {
+        bool visible = true;
+        Delays delays;
+        std::optional<Zuv::IntPoint> corner;  // of its content
+    };
+    std::function<void(Wishes& wishes)> askPreferences;
 
     void begin(const std::wstring& format) override;
     void show(int percent) override;
@@ -30,7 +39,7 @@ private:
     Platform::Window window;
     Platform::Control bar, text;
     std::wstring format;
-    Delays delays;
+    Wishes wishes;
     double started = -1;  // when the work first told how far it is; -1: not yet
     double updated = 0;
     bool shown = false;
