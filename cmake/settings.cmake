@@ -15,6 +15,8 @@ endif()
 
 set(CMAKE_CXX_FLAGS_CHECK "-g1 -O1 -fno-omit-frame-pointer -fsanitize=address,undefined -fno-sanitize-recover=undefined")
 set(CMAKE_EXE_LINKER_FLAGS_CHECK "-fsanitize=address,undefined")
+# Without it a shared library would take a function that nobody has written.
+set(CMAKE_SHARED_LINKER_FLAGS_CHECK "-fsanitize=address,undefined -Wl,-z,defs")
 # Nobody asks errno or the floating-point flags about a calculation; to keep them right would keep pixel loops
 # from being vectorised.
 # Functions begin on a cache line: else a loop over pixels can lose a fifth of its speed to whatever code was linked
