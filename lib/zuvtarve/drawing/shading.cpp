@@ -26,6 +26,7 @@ class RoundSurface {
 public:
     explicit RoundSurface(const Triangle& triangle) {
         const double side = triangle.backFacing ? -1 : 1;
+        flat = triangle.plane.normal() * side;
         for (int k = 0; k < 3; ++k) {
             corners[k] = triangle.corners[k]->position;
             normals[k] = triangle.cornerNormal(k) * side;
@@ -45,7 +46,9 @@ public:
         weights[0] = 1 - weights[1] - weights[2];
     }
     Vector<3> normal() const {
-        return (normals[0] * weights[0] + normals[1] * weights[1] + normals[2] * weights[2]).unit();
+        const Vector<3> sum = normals[0] * weights[0] + normals[1] * weights[1] + normals[2] * weights[2];
+        const double length = sum.length();
+        return length > 1e-9 ? sum / length : flat;  // opposite ones can cancel out
     }
     // Where the round surface lies that bulges out over the triangle. Seen from there, the edges of its own
     // triangles don't stand before the light where it grazes the surface.
@@ -59,6 +62,7 @@ public:
 private:
     std::array<Point<3>, 3> corners;
     std::array<Vector<3>, 3> normals;
+    Vector<3> flat;
     Vector<3> second, third;  // along these the weights of those corners grow
 
     Point<3> point;

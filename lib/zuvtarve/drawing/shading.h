@@ -1,5 +1,6 @@
 #pragma once
 
+#include <limits>
 #include <vector>
 
 #include "zuvtarve/cameras.h"
@@ -43,8 +44,8 @@ private:
 
     const Scene scene;
     const double exposure;
-    Vector<3> lastNormal;
-    Rgb steadyLight;  // that no shadow takes away
+    Vector<3> lastNormal{std::numeric_limits<double>::quiet_NaN()};  // none yet
+    Rgb steadyLight;                                                 // that no shadow takes away
     std::vector<ShadowLight> shadowLights;
 };
 
