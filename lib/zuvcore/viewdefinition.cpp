@@ -87,7 +87,7 @@ bool FitViewWindow(ViewDefinition& view, const Point<2>& corner, const Point<2>&
         view.window = box;
         return true;
     }
-    if (view.parallel || view.viewCode <= 100) {
+    if (view.parallel || view.projection <= 100) {
         view.window = limits & box;
         return false;
     }
@@ -138,17 +138,17 @@ void Put(const RawBytes& write, T value) {
 }
 
 std::uint16_t HeaderWord(const ViewRecord& record) {
-    constexpr std::pair<int, int> byCode2[] = {{11, 0x4000}, {12, 0x2000}, {13, 0x8000}, {14, 0x8000}};
-    constexpr std::pair<int, int> byViewCode[] = {{2, 0x0100}, {3, 0x0700},   {4, 0x0300},   {5, 0x0500},
-                                                  {6, 0x0600}, {101, 0x0080}, {102, 0x0080}, {103, 0x0080}};
+    constexpr std::pair<int, int> byLines[] = {{11, 0x4000}, {12, 0x2000}, {13, 0x8000}, {14, 0x8000}};
+    constexpr std::pair<int, int> byProjection[] = {{2, 0x0100}, {3, 0x0700},   {4, 0x0300},   {5, 0x0500},
+                                                    {6, 0x0600}, {101, 0x0080}, {102, 0x0080}, {103, 0x0080}};
     const auto lookUp = [](const auto& table, int code, int otherwise) {
         for (const auto& [key, bits] : table)
             if (key == code) return bits;
         return otherwise;
     };
-    return static_cast<std::uint16_t>((record.styleCode & 15) | (record.parallel ? 0x40 : 0) | 0x0800 |
-                                      lookUp(byCode2, record.code2, 0x1000) |
-                                      lookUp(byViewCode, record.viewCode, 0));
+    return static_cast<std::uint16_t>((record.shownParts & 15) | (record.parallel ? 0x40 : 0) | 0x0800 |
+                                      lookUp(byLines, record.lines, 0x1000) |
+                                      lookUp(byProjection, record.projection, 0));
 }
 
 }  // namespace
@@ -159,7 +159,7 @@ void WriteViewHeaderRaw(const ViewRecord& record, const RawBytes& write) {
         for (double value : values) Put(write, value);
     };
     const Point<3> eye = record.eyePoint(), &target = record.target;
-    const double scale = !record.parallel && record.viewCode <= 100 ? 0.25 : 1;
+    const double scale = !record.parallel && record.projection <= 100 ? 0.25 : 1;
     const Extent<2>& window = record.window;
     put({eye.x, eye.y, eye.z, target.x, target.y, target.z, record.viewAngle,
          record.rotationAngle().radians()});
@@ -170,32 +170,33 @@ void WriteViewHeaderRaw(const ViewRecord& record, const RawBytes& write) {
 std::optional<Quark> WriteViewRaw(const ViewRecord& record, const RawBytes& write) {
     const auto byte = [&](std::int32_t value) { Put(write, static_cast<std::uint8_t>(value)); };
     const auto word = [&](std::int32_t value) { Put(write, static_cast<std::uint16_t>(value)); };
-    byte(record.code4);
-    byte(record.flag1);
-    byte(record.code3);
+    byte(record.expandView);
+    byte(record.blackAndWhite);
+    byte(record.smoothFade);
     Put(write, record.parallel ? record.roll : record.rotation);
-    byte(record.viewCode);
+    byte(record.projection);
     Put(write, record.secondAngle);
     Put(write, record.parallel ? record.rotation : record.roll);
 
-    const bool unnamed = !record.trailingNames[0] && !record.trailingNames[1] && !record.flag3;
-    if (record.parallel && !record.unrotated && !record.flag2 && unnamed) return {};
-    word(record.code2);
+    const bool unnamed = !record.drawingStyle && !record.inclusionList && !record.intersectionLines;
+    if (record.parallel && !record.unrotated && !record.mirrored && unnamed) return {};
+    word(record.lines);
     word(record.unrotated);
     if (record.clipKind == 2 || (record.clipKind == 1 && record.planeCount > 0)) {
-        word(1 | (record.show ? 2 : 0) | (record.firstName ? 0 : 4) | (record.secondName ? 0 : 8));
-        return record.firstName ? record.firstName : Quark(L"DEFAULT");
+        word(1 | (record.closeSectionedSolids ? 2 : 0) | (record.sectionLinestyle ? 0 : 4) |
+             (record.sectionMatstyle ? 0 : 8));
+        return record.sectionLinestyle ? record.sectionLinestyle : Quark(L"DEFAULT");
     }
     word(0);
-    byte(record.flag2);
+    byte(record.mirrored);
     if (!record.parallel) {
         Put(write, record.bearing);
         Put(write, record.elevation);
         Put(write, record.distance);
-        byte(record.mode);
+        byte(record.simplifyLights);
     }
     if (unnamed) return {};
-    return record.trailingNames[0] ? record.trailingNames[0] : Quark(L"");
+    return record.drawingStyle ? record.drawingStyle : Quark(L"");
 }
 
 }  // namespace Zuv

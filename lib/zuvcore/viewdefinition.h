@@ -33,15 +33,17 @@ struct ViewSettings {
     double bearing = std::numbers::pi;
     double elevation = std::numbers::pi / 2;  // downwards
     double roll = 0;                          // of a perspective view, about its direction
-    std::int32_t viewCode = 103;              // above 100: perspective kinds
-    std::int16_t styleCode = 15;
-    bool flag1 = false, flag2 = false, flag3 = false;
-    std::int32_t code2 = 0, code3 = 0, code4 = 0;
-    std::uint8_t mode = 0, show = 1;
-    Quark firstName{L"DEFAULT"}, secondName{L"DEFAULT"};
+    std::int32_t projection = 103;            // above 100: perspective kinds
+    std::int16_t shownParts = 15;             // bits for linestyles, texts, selections and photos
+    bool blackAndWhite = false, mirrored = false, intersectionLines = false;
+    std::int32_t lines = 0;       // wires, or one of the ways to hide what lies behind
+    std::int32_t smoothFade = 0;  // of smooth edges: full, partial or left out
+    std::int32_t expandView = 0;  // a flag, as are these two
+    std::uint8_t simplifyLights = 0, closeSectionedSolids = 1;
+    Quark sectionLinestyle{L"DEFAULT"}, sectionMatstyle{L"DEFAULT"};
     std::int32_t clipKind = 0;  // 1 or 2 when section planes are in use
     SectionCube sectionCube;
-    std::array<Quark, 2> trailingNames;
+    Quark drawingStyle, inclusionList;  // the text of the list
 
     Point<3> eyePoint() const;
     int verticalSense() const;  // 1 when looking straight up, -1 straight down, otherwise 0

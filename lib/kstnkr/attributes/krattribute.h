@@ -74,6 +74,7 @@ public:
 
     void xmlData(XMLWriter& writer) const override;
     void getXML(const XMLR::Element& element) override;
+    std::unique_ptr<KRXMLRec> childElement(KSTNLoader& loader, const XMLR::Element& element) override;
 
 private:
     enum : std::size_t { ReadonlyAt = 6, TypeAt = 8, CountAt = 12, MnemonicAt = 16, HeaderSize = 20 };

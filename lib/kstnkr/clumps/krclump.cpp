@@ -9,6 +9,7 @@
 #include "kstnkr/records/packedarray.h"
 #include "kstnkr/records/recordname.h"
 #include "kstnkr/records/stylenames.h"
+#include "kstnkr/xml/values.h"
 
 namespace Zuv {
 namespace {
@@ -365,6 +366,25 @@ void KRClump::xmlData(XMLWriter& writer) const {
     if (smoothing() == Clump::Smoothing::ByAngle) writer.doubleAttribute(L"Angle", smoothingAngle());
     writer.enumAttribute(L"SmoothType", static_cast<int>(smoothing()), smoothTypeNames);
     if (isClosed()) writer.boolAttribute(L"Solid", true);
+    xmlExtentAndColour(writer);
+    for (const Point<3>& p : points_) WritePoint(writer, p);
+    for (const Face& face : faces()) {
+        const XMLWriter::Element element(writer, L"Face");
+        const Quark material =
+            face.header.material < materials_.size() ? materials_[face.header.material] : Quark();
+        if (material) writer.quarkAttribute(L"FaceMatStyle", material);
+        if (face.header.tag != 0) writer.unsignedAttribute(L"SurfaceTag", face.header.tag);
+        for (const auto& loop : face.loops) {
+            const XMLWriter::Element ring(writer, L"Loop");
+            for (const ClumpVertex& vertex : loop) {
+                const XMLWriter::Element edge(writer, L"Edge");
+                writer.unsignedAttribute(L"StartPoint", vertex.point);
+                if (vertex.partner != 0) writer.unsignedAttribute(L"AdjEdge", vertex.partner);
+                constexpr auto smooth = ClumpVertex::Paired | ClumpVertex::Smooth;
+                if ((vertex.flags & smooth) == smooth) writer.boolAttribute(L"Smooth", true);
+            }
+        }
+    }
 }
 
 }  // namespace Zuv

@@ -40,39 +40,39 @@ void WriteKRClump(const Clump& model, KRClump& record) {
     record.setSmoothing(model.smoothing, model.smoothingAngle);
 }
 
-Handle<KSTNSurface> SurfaceOfKRClump(const KRClump& record) {
-    const Handle<KSTNSurface> surface = KSTNSurface::create();
-    std::vector<Clump::PointRef> points;
-    for (const Point<3>& p : record.points()) points.push_back(surface->addPoint(p));
+bool SurfaceBuilder::addLoop(std::span<const ClumpVertex> loop) {
+    std::vector<Clump::PointRef> corners;
+    std::vector<Clump::EdgeRef> partners;
+    std::vector<std::int32_t> flags;
+    for (const ClumpVertex& vertex : loop) {
+        if (vertex.point < points_.size()) corners.push_back(points_[vertex.point]);
+        partners.push_back(vertex.partner < edges_.size() ? edges_[vertex.partner] : nullptr);
+        flags.push_back(vertex.flags & ClumpVertex::Smooth);
+    }
+    const std::size_t expected = edges_.size() + loop.size();
+    const Clump::LoopRef ring =
+        corners.size() == loop.size() ? surface_->addLoopByRefs(face_, corners, {flags, partners}) : nullptr;
+    if (ring)
+        for (auto& edge : ring->edges()) edges_.push_back(&edge);
+    edges_.resize(expected);
+    return ring != nullptr;
+}
 
-    std::vector<Clump::EdgeRef> edges{nullptr};  // by their numbers
+Handle<KSTNSurface> SurfaceOfKRClump(const KRClump& record) {
+    SurfaceBuilder builder;
+    for (const Point<3>& p : record.points()) builder.addPoint(p);
     for (const KRClump::Face& face : record.faces()) {
         const auto& materials = record.materials();
-        const Quark material =
-            face.header.material < materials.size() ? materials[face.header.material] : Quark();
-        const Clump::FaceRef made = surface->addFace(material, face.header.tag);
-        for (const std::vector<ClumpVertex>& loop : face.loops) {
-            std::vector<Clump::PointRef> corners;
-            std::vector<Clump::EdgeRef> partners;
-            std::vector<std::int32_t> flags;
-            for (const ClumpVertex& vertex : loop) {
-                if (vertex.point < points.size()) corners.push_back(points[vertex.point]);
-                partners.push_back(vertex.partner < edges.size() ? edges[vertex.partner] : nullptr);
-                flags.push_back(vertex.flags & ClumpVertex::Smooth);
-            }
-            const std::size_t expected = edges.size() + loop.size();
-            if (corners.size() == loop.size())
-                if (const auto* ring = surface->addLoopByRefs(made, corners, {flags, partners}))
-                    for (auto& edge : ring->edges()) edges.push_back(&edge);
-            edges.resize(expected);
-        }
+        builder.addFace(face.header.material < materials.size() ? materials[face.header.material] : Quark(),
+                        face.header.tag);
+        for (const std::vector<ClumpVertex>& loop : face.loops) builder.addLoop(loop);
     }
-    Clump& clump = surface->clump();
+    Clump& clump = builder.surface()->clump();
     clump.matstyle = record.matstyle();
     clump.smoothing = record.smoothing();
     clump.smoothingAngle = record.smoothingAngle();
     clump.checkClosed();
-    return surface;
+    return builder.surface();
 }
 
 }  // namespace Zuv

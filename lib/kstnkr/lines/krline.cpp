@@ -6,6 +6,7 @@
 #include "kstnkr/records/field.h"
 #include "kstnkr/records/recordname.h"
 #include "kstnkr/records/stylenames.h"
+#include "kstnkr/xml/values.h"
 
 namespace Zuv {
 namespace {
@@ -50,7 +51,11 @@ void KRLine::setLinestyle(Quark linestyle) {
     KRLineLike::setLinestyle(linestyle);
 }
 
-void KRLine::xmlData(XMLWriter& writer) const { WriteFields(writer, lineFields, data_); }
+void KRLine::xmlData(XMLWriter& writer) const {
+    WriteFields(writer, lineFields, data_);
+    xmlExtentAndColour(writer);
+    if (pointCount() > 0) WritePolyline(writer, points());
+}
 
 void KRLine::getXML(const XMLR::Element& element) {
     ReadFields(element, lineFields, data_);

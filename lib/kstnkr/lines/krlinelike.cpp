@@ -6,6 +6,7 @@
 
 #include "kstnkr/records/ownership.h"
 #include "kstnkr/records/packedarray.h"
+#include "kstnkr/xml/values.h"
 #include "zuvcore/lineoffset.h"
 
 namespace Zuv {
@@ -247,6 +248,11 @@ ExtentState KRLineLike::extentIn(const KRPtrBase& object) const {
 void KRLineLike::setLinestyle(Quark linestyle) {
     StoreName(data_, LinestyleAt, linestyle);
     markExtentUnknown();
+}
+
+std::unique_ptr<KRXMLRec> KRLineLike::childElement(KSTNLoader& loader, const XMLR::Element& element) {
+    if (element.tagName() != L"Polyline") return KRPrim::childElement(loader, element);
+    return XMLR::ReadPolyline([this](std::span<const LinePoint> points) { setPoints(points); });
 }
 
 // ---- Storing

@@ -63,6 +63,8 @@ public:
     void setStartMark(bool on) { setFlag(NoStartMark, !on); }
     void setEndMark(bool on) { setFlag(NoEndMark, !on); }
 
+    std::unique_ptr<KRXMLRec> childElement(KSTNLoader& loader, const XMLR::Element& element) override;
+
     // ---- Storing. What doesn't fit into one record goes on in others.
     void putmem() override;
     KRPtrBase recreateImp(const KRPtrBase& object) override;

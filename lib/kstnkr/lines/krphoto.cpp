@@ -10,7 +10,8 @@
 #include "kstnkr/records/texts.h"
 #include "kstnkr/views/krphase.h"
 #include "kstnkr/views/viewimage.h"
-#include "kstnkr/xml/element.h"
+#include "kstnkr/views/xmlview.h"
+#include "kstnkr/xml/values.h"
 #include "zuvcore/widestring.h"
 
 namespace Zuv {
@@ -63,7 +64,22 @@ void KRPhoto::writeRawPhoto(KSTNFile::Writer& writer) const {
     writer.writeColour(colour());
 }
 
-void KRPhoto::xmlOutline(XMLWriter&) const {}
+void KRPhoto::xmlOutline(XMLWriter& writer) const {
+    xmlExtentAndColour(writer);
+    const Corners at = corners();
+    {
+        const XMLWriter::Element destination(writer, L"Destination");
+        for (const Point<3>& corner : {at.origin, at.x, at.y}) WritePoint(writer, corner);
+    }
+    WritePolyline(writer, points());
+}
+
+std::unique_ptr<KRXMLRec> KRPhoto::childElement(KSTNLoader& loader, const XMLR::Element& element) {
+    if (element.tagName() != L"Destination") return KRLineLike::childElement(loader, element);
+    return XMLR::ReadPoints(L"Destination", 3, [this](std::span<const Point<3>> points) {
+        if (points.size() == 3) setCorners({points[0], points[1], points[2]});
+    });
+}
 
 // ---- Pictures from files
 
@@ -199,6 +215,12 @@ void KRWindowPhoto::xmlData(XMLWriter& writer) const {
     if (!documentName().empty()) writer.fileAttribute(L"DocumentName", documentName(), 0);
     if (!windowName().empty()) writer.attribute(L"WindowName", windowName());
     xmlOutline(writer);
+    WriteView(writer, LoadView(data_, ViewAt));
+}
+
+std::unique_ptr<KRXMLRec> KRWindowPhoto::childElement(KSTNLoader& loader, const XMLR::Element& element) {
+    if (element.tagName() != L"View") return KRPhoto::childElement(loader, element);
+    return XMLR::ReadView([this](const ViewDefinition& view) { setView(view); });
 }
 
 void KRWindowPhoto::getXML(const XMLR::Element& element) {

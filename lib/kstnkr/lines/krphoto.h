@@ -22,6 +22,7 @@ public:
     Corners corners() const { return data_.get<Corners>(CornersAt); }
     void setCorners(const Corners& corners) { data_.put(CornersAt, corners); }
 
+    std::unique_ptr<KRXMLRec> childElement(KSTNLoader& loader, const XMLR::Element& element) override;
     bool isBroken() const { return data_.get<std::uint16_t>(PhotoFlagsAt) & Broken; }
     void transform(const AffineTransform<3>& transform) override;
 
@@ -87,6 +88,7 @@ public:
 
     void xmlData(XMLWriter& writer) const override;
     void getXML(const XMLR::Element& element) override;
+    std::unique_ptr<KRXMLRec> childElement(KSTNLoader& loader, const XMLR::Element& element) override;
 
 private:
     void turnView(const Corners& from, const Corners& to);

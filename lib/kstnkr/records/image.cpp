@@ -45,6 +45,17 @@ Quark NameOfNumber(std::uint32_t number) {
     return table.names[number];
 }
 
+DrawingColour LoadColour(std::span<const std::byte> bytes, std::size_t at) {
+    const auto index = LoadValue<std::uint16_t>(bytes, at);
+    const auto rgba = LoadValue<std::uint32_t>(bytes, at + 4);
+    return index == 0xFFFF ? DrawingColour::fromRGBA(rgba) : DrawingColour::fromIndex(index);
+}
+
+void StoreColour(std::span<std::byte> bytes, std::size_t at, const DrawingColour& colour) {
+    StoreValue(bytes, at, std::uint32_t{colour.index()});
+    StoreValue(bytes, at + 4, colour.rgba());
+}
+
 std::wstring LoadText(std::span<const std::byte> bytes, std::size_t at, std::size_t room) {
     CheckRange(at, room * sizeof(wchar_t), bytes.size());
     std::wstring text(room, L'\0');

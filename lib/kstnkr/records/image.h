@@ -10,6 +10,7 @@
 #include <utility>
 
 #include "kstnkr/records/scratch.h"
+#include "zuvcore/drawingcolour.h"
 #include "zuvcore/quark.h"
 
 namespace Zuv {
@@ -43,6 +44,10 @@ inline Quark LoadName(std::span<const std::byte> bytes, std::size_t at) {
 inline void StoreName(std::span<std::byte> bytes, std::size_t at, Quark name) {
     StoreValue(bytes, at, NameNumber(name));
 }
+
+// 8 bytes, all of which have a meaning: the index first, as wide as the colour itself.
+DrawingColour LoadColour(std::span<const std::byte> bytes, std::size_t at);
+void StoreColour(std::span<std::byte> bytes, std::size_t at, const DrawingColour& colour);
 
 // Text of 4 bytes a character in a place of fixed size, which it needn't fill. What doesn't fit is cut off; a
 // 0 always follows.

@@ -3,12 +3,44 @@
 #include <exception>
 
 #include "kstnkr/xml/element.h"
+#include "kstnkr/xml/values.h"
 #include "zuvcore/widestring.h"
 
 namespace Zuv {
 
 const wchar_t* KRDMSRec::xmlName() const { return FindRecordKind(type())->element; }
 void KRDMSRec::endElement(KSTNLoader&) { putmem(); }
+
+std::unique_ptr<KRXMLRec> KRDMSRec::childElement(KSTNLoader&, const XMLR::Element& element) {
+    const std::wstring tag = element.tagName();
+    if (tag == L"Extent") return std::make_unique<XMLR::KRIgnored>(element);
+    const RecordKind* kind = FindChildKind(type(), tag);
+    return kind ? ReadRecord(kind->fresh(), ptr_) : nullptr;
+}
+
+namespace {
+
+class NewRecord final : public KRXMLRecDecorator {
+public:
+    NewRecord(std::unique_ptr<KRDMSRec> record, const KRPtrBase& parent)
+        : record_(std::move(record)), parent_(parent) {}
+
+    KRXMLRec& krXMLRec() override { return *record_; }
+    void getXML(const XMLR::Element& element) override {
+        record_->getXML(element);
+        record_->recreateImp(parent_).finishNewRecord();
+    }
+
+private:
+    std::unique_ptr<KRDMSRec> record_;
+    KRPtrBase parent_;
+};
+
+}  // namespace
+
+std::unique_ptr<KRXMLRec> ReadRecord(std::unique_ptr<KRDMSRec> record, const KRPtrBase& parent) {
+    return std::make_unique<NewRecord>(std::move(record), parent);
+}
 
 void KRDMSRec::putmem() {
     if (isReadonly()) throw ReadonlyRecord();

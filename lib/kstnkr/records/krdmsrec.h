@@ -44,6 +44,8 @@ public:
     const Image& data() const { return data_; }
 
     const wchar_t* xmlName() const override;
+    // By the table of kinds: what may stand below this record. Its extent is computed, and needn't be read.
+    std::unique_ptr<KRXMLRec> childElement(KSTNLoader& loader, const XMLR::Element& element) override;
     void endElement(KSTNLoader& loader) override;  // stores it
     virtual bool isReadonly() const { return false; }
     virtual bool isInNegativeLayer() const { return false; }
@@ -85,6 +87,10 @@ std::unique_ptr<T> krNewRecordOf(const KRPtrBase& record) {
     if (!isType<T>(record)) return nullptr;
     return std::unique_ptr<T>(static_cast<T*>(krNewRecord(record).release()));
 }
+
+// Reads an element as a new record below the parent: stored as soon as its attributes are known, so that it
+// can be referred to, and again when it is complete.
+std::unique_ptr<KRXMLRec> ReadRecord(std::unique_ptr<KRDMSRec> record, const KRPtrBase& parent);
 
 // A record of this size, of a stored one that may be longer. ZuvError when it is shorter.
 Image ReadImage(const KRPtrBase& record, std::size_t size);

@@ -8,8 +8,8 @@
 #include "kstnkr/records/krobjectlike.h"
 #include "kstnkr/records/ownership.h"
 #include "kstnkr/records/recordname.h"
-#include "kstnkr/xml/element.h"
 #include "kstnkr/xml/loader.h"
+#include "kstnkr/xml/values.h"
 
 namespace Zuv {
 
@@ -187,6 +187,7 @@ void KRBody::putRawDescendants(const KRWriter& writer) const {
 void KRBody::xmlData(XMLWriter& writer) const {
     WriteFields(writer, layerFields, data_);
     if (const Uuid id = guid(); !id.isNull()) writer.attribute(L"GUID", id.toString());
+    if (ptr_) WriteExtent(writer, cachedExtent().extent());
 }
 
 void KRBody::getXML(const XMLR::Element& element) {

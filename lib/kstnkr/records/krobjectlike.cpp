@@ -4,13 +4,14 @@
 #include <stdexcept>
 
 #include "kstnkr/attributes/krattribute.h"
+#include "kstnkr/clumps/xmlclump.h"
 #include "kstnkr/records/field.h"
 #include "kstnkr/records/krlayer.h"
 #include "kstnkr/records/krprim.h"
 #include "kstnkr/records/recordname.h"
 #include "kstnkr/records/stylenames.h"
-#include "kstnkr/xml/element.h"
 #include "kstnkr/xml/loader.h"
+#include "kstnkr/xml/values.h"
 
 namespace Zuv {
 
@@ -145,6 +146,16 @@ void KRObjectLike::writeRawParent(KSTNFile::Writer& writer) const {
 
 namespace {
 
+// The path of numbers that leads to the assembly: the layer's comes first.
+std::unique_ptr<KRXMLRec> readParentAssembly(const KRPtrBase& record, LayLinkPath& path, KSTNLoader& loader) {
+    const LayLinkPath layer = layLinkPathOf(record.parent().parent());
+    return XMLR::ReadLinkPath(L"ParentAssembly", [=, &path, &loader](std::span<const std::int32_t> numbers) {
+        path = layer;
+        for (const std::int32_t number : numbers) path = path.child(ObjLinkNum(number));
+        loader.waitingForParent.emplace(path, record);
+    });
+}
+
 constexpr Field linkNumberField[] = {
     {L"LinkNumber", ObjectLikeAt::LinkNumber, Field::Int32, Field::Optional}};
 
@@ -153,16 +164,23 @@ constexpr Field linkNumberField[] = {
 void KRObjectLike::getXML(const XMLR::Element& element) { ReadFields(element, linkNumberField, data_); }
 void KRObjectLike::xmlLinkNumber(XMLWriter& writer) const { WriteFields(writer, linkNumberField, data_); }
 
+std::unique_ptr<KRXMLRec> KRObjectLike::childElement(KSTNLoader& loader, const XMLR::Element& element) {
+    const std::wstring tag = element.tagName();
+    if (tag == L"Axes") return XMLR::ReadAxes([this](const ObjectAxes& axes) { setAxes(axes); });
+    if (tag == L"ParentAssembly") return readParentAssembly(ptr_, readParent_, loader);
+    return KRDMSRec::childElement(loader, element);
+}
+
 void KRObjectLike::xmlObjectLikeElements(XMLWriter& writer) const {
+    if (ptr_) WriteExtent(writer, extentState(ptr_).extent());
+    WriteAxes(writer, axes());
     if (!ptr_) return;
     std::vector<KRPtrBase> assemblies = OwnersOf(ptr_);
     while (!assemblies.empty() && !assemblies.back().isA(AssemblyBit)) assemblies.pop_back();
     if (assemblies.empty()) return;
-    const XMLWriter::Element parent(writer, L"ParentAssembly");
-    for (std::size_t i = assemblies.size(); i-- > 0;) {
-        const XMLWriter::Element number(writer, L"LinkNumber");
-        writer.signedAttribute(L"LinkNumber", linkNumberOf(assemblies[i]).pod());
-    }
+    std::vector<std::int32_t> numbers;  // the outermost first
+    for (std::size_t i = assemblies.size(); i-- > 0;) numbers.push_back(linkNumberOf(assemblies[i]).pod());
+    WriteLinkPath(writer, L"ParentAssembly", numbers);
 }
 
 // ---- Plain objects
@@ -186,7 +204,9 @@ Image sourceImage(const Image& stored, std::size_t size) {
 
 }  // namespace
 
-KRPlainObject::KRPlainObject() : KRObjectLike(Size, PlainObjectRecord) {}
+KRPlainObject::KRPlainObject() : KRObjectLike(Size, PlainObjectRecord) {
+    setLightstyle(Styles().defaultLightstyle);
+}
 
 KRPlainObject::KRPlainObject(const KRPtrBase& record) : KRObjectLike(ReadImage(record, Size), record) {
     if (!isReadonly()) return;
@@ -257,6 +277,12 @@ void KRPlainObject::xmlData(XMLWriter& writer) const {
 void KRPlainObject::getXML(const XMLR::Element& element) {
     KRObjectLike::getXML(element);
     ReadFields(element, objectFields, data_);
+    if (!lightstyle()) setLightstyle(Styles().defaultLightstyle);
+}
+
+std::unique_ptr<KRXMLRec> KRPlainObject::childElement(KSTNLoader& loader, const XMLR::Element& element) {
+    if (element.tagName() == L"ClumpPrimitive") return std::make_unique<XMLR::XMLClump>(ptr_);
+    return KRObjectLike::childElement(loader, element);
 }
 
 // ---- Plain assemblies
@@ -387,6 +413,11 @@ void KRInstance::xmlData(XMLWriter& writer) const {
     writer.fileAttribute(L"Document", documentName(), 0);
     WriteFields(writer, instanceFields, data_);
     xmlObjectLikeElements(writer);
+}
+
+std::unique_ptr<KRXMLRec> KRInstance::childElement(KSTNLoader& loader, const XMLR::Element& element) {
+    if (element.tagName() != L"Extent") return KRObjectLike::childElement(loader, element);
+    return XMLR::ReadExtent([this](const Extent<3>& extent) { setExtent(extent); });
 }
 
 void KRInstance::getXML(const XMLR::Element& element) {

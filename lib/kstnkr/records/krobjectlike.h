@@ -53,6 +53,7 @@ public:
     KRPtrBase recreate(KSTNLoader& loader, const KRPtrBase& ocd) override;
 
     void getXML(const XMLR::Element& element) override;
+    std::unique_ptr<KRXMLRec> childElement(KSTNLoader& loader, const XMLR::Element& element) override;
 
 protected:
     KRObjectLike(std::size_t size, RecordType type);
@@ -92,6 +93,7 @@ public:
 
     void xmlData(XMLWriter& writer) const override;
     void getXML(const XMLR::Element& element) override;
+    std::unique_ptr<KRXMLRec> childElement(KSTNLoader& loader, const XMLR::Element& element) override;
 
 private:
     friend class KRObjectLike;
@@ -143,6 +145,7 @@ public:
 
     void xmlData(XMLWriter& writer) const override;
     void getXML(const XMLR::Element& element) override;
+    std::unique_ptr<KRXMLRec> childElement(KSTNLoader& loader, const XMLR::Element& element) override;
 
 private:
     Image properties() const override;

@@ -3,6 +3,7 @@
 #include <stdexcept>
 
 #include "kstnkr/records/ownership.h"
+#include "kstnkr/xml/values.h"
 
 namespace Zuv {
 
@@ -65,6 +66,17 @@ void KRPrim::preEraseImp() {
     const KRPtrBase object = ptr_.parent();
     const ExtentState stored = ExtentState::load(ptr_.read().image(), ExtentAt);
     if (object.exists() && object.isA(ObjectBit)) widenObjectExtent(object, stored, ExtentState());
+}
+
+std::unique_ptr<KRXMLRec> KRPrim::childElement(KSTNLoader& loader, const XMLR::Element& element) {
+    auto colour =
+        XMLR::ReadDrawingColour(element.tagName(), [this](const DrawingColour& c) { setColour(c); });
+    return colour ? std::move(colour) : KRDMSRec::childElement(loader, element);
+}
+
+void KRPrim::xmlExtentAndColour(XMLWriter& writer) const {
+    WriteExtent(writer, currentExtent().extent());
+    if (!colour().isZeroIndex()) WriteDrawingColour(writer, colour());
 }
 
 void KRPrim::writeRawHeader(KSTNFile::Writer& writer) const {

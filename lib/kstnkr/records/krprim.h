@@ -20,8 +20,8 @@ public:
     static PriLinkNum aliasLinkNum(const KRPtrBase& prim);
 
     // ---- Looks. Styles that a kind hasn't are none, and can't be set.
-    DrawingColour colour() const { return data_.get<DrawingColour>(ColourAt); }
-    void setColour(const DrawingColour& colour) { data_.put(ColourAt, colour); }
+    DrawingColour colour() const { return LoadColour(data_, ColourAt); }
+    void setColour(const DrawingColour& colour) { StoreColour(data_, ColourAt, colour); }
     virtual Quark linestyle() const { return {}; }
     virtual void setLinestyle(Quark) {}
     virtual Quark matstyle() const { return {}; }
@@ -39,6 +39,9 @@ public:
     ExtentState cachedExtent() const { return ExtentState::load(data_, ExtentAt); }
     // Of a stored one: computed, and stored, when that is out of date.
     static ExtentState extentState(const KRPtrBase& prim, bool exact);
+
+    // Its colour, beside what may stand below any record.
+    std::unique_ptr<KRXMLRec> childElement(KSTNLoader& loader, const XMLR::Element& element) override;
 
     // ---- Storing
     // With the next number of the object that it goes to.
@@ -62,6 +65,8 @@ protected:
 
     void writeRawHeader(KSTNFile::Writer& writer) const;  // extent, link number and colour
     void readRawHeader(KSTNFile::Reader& reader);
+
+    void xmlExtentAndColour(XMLWriter& writer) const;
 
     // For a record that shows one of another document. Its bytes say where that is.
     static bool isAlias(const Image& stored) { return stored.get<std::uint8_t>(ReadonlyAt) != 0; }

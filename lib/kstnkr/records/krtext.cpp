@@ -9,7 +9,7 @@
 #include "kstnkr/records/packedarray.h"
 #include "kstnkr/records/recordname.h"
 #include "kstnkr/records/stylenames.h"
-#include "kstnkr/xml/element.h"
+#include "kstnkr/xml/values.h"
 
 namespace Zuv {
 namespace {
@@ -21,6 +21,12 @@ constexpr Field textFields[] = {
     {L"LinkNumber", 64, Field::Int32, Field::Optional},
     {.name = L"Mirrored", .at = 89, .kind = Field::Flag, .bits = 8},
     {.name = L"Point", .at = 89, .kind = Field::Flag, .bits = 4},
+};
+constexpr Field styleFields[] = {
+    {L"Linestyle", 80, Field::Name, Field::IfSet},
+    {L"Justification", 88, Field::UInt8, Field::Always, textJustificationNames},
+    {L"Direction", 164, Field::Int32, Field::Always, textDirectionNames},
+    {L"WrapAt", 148, Field::Double, Field::IfSet, {}, LengthPower},
 };
 
 }  // namespace
@@ -255,7 +261,98 @@ KRPtrBase KRText::recreateImp(const KRPtrBase& object) {
     return ptr_;
 }
 
-void KRText::xmlData(XMLWriter&) const { NotHere(L"KRText::xmlData"); }
-void KRText::getXML(const XMLR::Element&) { NotHere(L"KRText::getXML"); }
+// ---- XML
+
+namespace {
+
+// Collects an element's content as it is written, with all that stands within it.
+class AnyContent final : public KRXMLRec {
+public:
+    AnyContent(const XMLR::Element& element, std::wstring& markup)
+        : name_(element.tagName()), markup_(markup) {}
+
+    bool valid() const override { return true; }
+    const wchar_t* xmlName() const override { return name_.c_str(); }
+    void xmlData(XMLWriter&) const override {}
+    void getXML(const XMLR::Element& element) override {
+        markup_ += L"<" + name_;
+        for (const wchar_t* attribute : {L"style", L"kstn:fn"}) {
+            std::wstring value;
+            if (element.optionalAttribute(attribute, value))
+                markup_ += L" " + std::wstring(attribute) + L"=\"" + EscapedXML(value) + L"\"";
+        }
+    }
+    std::unique_ptr<KRXMLRec> childElement(KSTNLoader&, const XMLR::Element& element) override {
+        beginContent();
+        return std::make_unique<AnyContent>(element, markup_);
+    }
+    void characters(KSTNLoader&, std::wstring_view text) override {
+        beginContent();
+        markup_ += EscapedXML(text);
+    }
+    void endElement(KSTNLoader&) override { markup_ += isEmpty_ ? L"/>" : L"</" + name_ + L">"; }
+
+private:
+    void beginContent() {
+        if (isEmpty_) markup_ += L">";
+        isEmpty_ = false;
+    }
+
+    std::wstring name_;
+    std::wstring& markup_;
+    bool isEmpty_ = true;
+};
+
+class DefinitionText final : public KRXMLRec {
+public:
+    explicit DefinitionText(KRText& text) : text_(text) {}
+
+    bool valid() const override { return true; }
+    const wchar_t* xmlName() const override { return L"DefinitionText"; }
+    void xmlData(XMLWriter&) const override {}
+    void getXML(const XMLR::Element&) override {}
+    std::unique_ptr<KRXMLRec> childElement(KSTNLoader&, const XMLR::Element& element) override {
+        return std::make_unique<AnyContent>(element, markup_);
+    }
+    void characters(KSTNLoader&, std::wstring_view text) override { markup_ += EscapedXML(text); }
+    void endElement(KSTNLoader&) override { text_.setDefinitionText(std::move(markup_)); }
+
+private:
+    KRText& text_;
+    std::wstring markup_;
+};
+
+}  // namespace
+
+void KRText::xmlData(XMLWriter& writer) const {
+    WriteFields(writer, textFields, data_);
+    writer.doubleAttribute(L"YFactor", data_.get<float>(YFactorAt));
+    if (charstyle() != Styles().defaultCharstyle) writer.quarkAttribute(L"Charstyle", charstyle());
+    WriteFields(writer, styleFields, data_);
+    xmlExtentAndColour(writer);
+    WriteAxes(writer, axes());
+    if (text_.empty()) return;
+    const XMLWriter::Element definition(writer, L"DefinitionText");
+    writer.rawText(text_);
+}
+
+void KRText::getXML(const XMLR::Element& element) {
+    ReadFields(element, textFields, data_);
+    double factor = 1;
+    element.optionalAttribute(L"YFactor", factor, 0);
+    data_.put(YFactorAt, static_cast<float>(factor));
+    Quark style = Styles().defaultCharstyle;
+    element.optionalAttribute(L"Charstyle", style);
+    setCharstyle(style);
+    ReadFields(element, styleFields, data_);
+}
+
+std::unique_ptr<KRXMLRec> KRText::childElement(KSTNLoader& loader, const XMLR::Element& element) {
+    const std::wstring tag = element.tagName();
+    if (tag == L"Axes") return XMLR::ReadAxes([this](const ObjectAxes& axes) { setAxes(axes); });
+    if (tag == L"DefinitionText") return std::make_unique<DefinitionText>(*this);
+    if (tag == L"ExpandedText") return std::make_unique<XMLR::KRIgnored>(element);
+    return KRPrim::childElement(loader, element);
+}
 
 }  // namespace Zuv

@@ -55,6 +55,7 @@ public:
 
     void xmlData(XMLWriter& writer) const override;
     void getXML(const XMLR::Element& element) override;
+    std::unique_ptr<KRXMLRec> childElement(KSTNLoader& loader, const XMLR::Element& element) override;
 
 private:
     enum : std::size_t {

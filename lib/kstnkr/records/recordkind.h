@@ -3,7 +3,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <memory>
-#include <span>
+#include <string_view>
 
 namespace Zuv {
 
@@ -60,9 +60,14 @@ struct RecordKind {
     std::uint8_t placement;
     // Makes the record object for a stored record.
     std::unique_ptr<KRDMSRec> (*bind)(const KRPtrBase&);
+    std::unique_ptr<KRDMSRec> (*fresh)();  // a new one
+
+    bool mayStandBelow(std::uint16_t type) const;
 };
 
 const RecordKind* FindRecordKind(std::uint32_t type);  // null for a type without a class
-std::uint16_t recordTypeFlags(std::uint32_t type);     // 0 for what is no record
+// What an element stands for below a record of that type; null for what doesn't belong there.
+const RecordKind* FindChildKind(std::uint16_t parentType, std::wstring_view element);
+std::uint16_t recordTypeFlags(std::uint32_t type);  // 0 for what is no record
 
 }  // namespace Zuv

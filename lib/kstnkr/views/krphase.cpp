@@ -2,6 +2,7 @@
 
 #include "kstnkr/records/field.h"
 #include "kstnkr/records/recordname.h"
+#include "kstnkr/xml/values.h"
 
 namespace Zuv {
 namespace {
@@ -29,8 +30,6 @@ constexpr Field overrideFields[] = {
     {.name = L"Material", .at = 48, .kind = Field::Name, .setAt = 62},
     {.name = L"RespectStyleColours", .at = 56, .kind = Field::Flag, .setAt = 64},
     {.name = L"Fading", .at = 24, .kind = Field::Double, .setAt = 58},
-};
-constexpr Field overrideColourFields[] = {
     {.name = L"RespectPrimitiveColours", .at = 57, .kind = Field::Flag, .setAt = 65},
 };
 constexpr std::size_t OverrideColourAt = 32, OverrideColourSetAt = 59;
@@ -99,7 +98,16 @@ void KRPhase::putRawDescendants(const KRWriter& writer) const {
     if (const KRPtrBase list = inclusionList()) krNewRecord(list)->putRawTree(writer);
 }
 
-void KRPhase::xmlData(XMLWriter& writer) const { WriteFields(writer, phaseFields, data_); }
+void KRPhase::xmlData(XMLWriter& writer) const {
+    WriteFields(writer, phaseFields, data_);
+    WriteDrawingColour(writer, colour());
+}
+
+std::unique_ptr<KRXMLRec> KRPhase::childElement(KSTNLoader& loader, const XMLR::Element& element) {
+    auto reader =
+        XMLR::ReadDrawingColour(element.tagName(), [this](const DrawingColour& c) { setColour(c); });
+    return reader ? std::move(reader) : KRDMSRec::childElement(loader, element);
+}
 
 void KRPhase::getXML(const XMLR::Element& element) {
     data_.put(KindAt, Ordinary);
@@ -111,7 +119,7 @@ void KRPhase::getXML(const XMLR::Element& element) {
 KRPhaseOverride::KRPhaseOverride(const KRPtrBase& record) : KRDMSRec(ReadImage(record, 68), record) {}
 
 void KRPhaseOverride::setColour(const DrawingColour& colour) {
-    data_.put(OverrideColourAt, colour);
+    StoreColour(data_, OverrideColourAt, colour);
     data_.put(OverrideColourSetAt, std::uint8_t{1});
 }
 
@@ -142,13 +150,19 @@ void KRPhaseOverride::putRaw(KSTNFile::Writer& writer) const {
 
 void KRPhaseOverride::xmlData(XMLWriter& writer) const {
     WriteFields(writer, overrideFields, data_);
-    WriteFields(writer, overrideColourFields, data_);
+    if (data_.get<std::uint8_t>(OverrideColourSetAt))
+        WriteDrawingColour(writer, LoadColour(data_, OverrideColourAt));
+}
+
+std::unique_ptr<KRXMLRec> KRPhaseOverride::childElement(KSTNLoader& loader, const XMLR::Element& element) {
+    auto reader =
+        XMLR::ReadDrawingColour(element.tagName(), [this](const DrawingColour& c) { setColour(c); });
+    return reader ? std::move(reader) : KRDMSRec::childElement(loader, element);
 }
 
 void KRPhaseOverride::getXML(const XMLR::Element& element) {
     data_ = Image(68, PhaseOverrideRecord);
     ReadFields(element, overrideFields, data_);
-    ReadFields(element, overrideColourFields, data_);
 }
 
 }  // namespace Zuv

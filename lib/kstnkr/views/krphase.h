@@ -26,8 +26,8 @@ public:
     Kind phaseKind() const { return Kind(data_.get<std::int32_t>(KindAt)); }
     std::int32_t layer() const { return data_.get<std::int32_t>(LayerAt); }
     void setLayer(LayLinkNum layer) { data_.put(LayerAt, layer.pod()); }
-    DrawingColour colour() const { return data_.get<DrawingColour>(ColourAt); }
-    void setColour(const DrawingColour& colour) { data_.put(ColourAt, colour); }
+    DrawingColour colour() const { return LoadColour(data_, ColourAt); }
+    void setColour(const DrawingColour& colour) { StoreColour(data_, ColourAt, colour); }
     Uuid identifier() const { return Uuid(data_.get<Uuid::Bytes>(IdentifierAt)); }
 
     KRPtrBase createRecord(const KRPtrBase& window);  // not an ordinary one
@@ -42,6 +42,7 @@ public:
 
     void xmlData(XMLWriter& writer) const override;
     void getXML(const XMLR::Element& element) override;
+    std::unique_ptr<KRXMLRec> childElement(KSTNLoader& loader, const XMLR::Element& element) override;
 
 private:
     enum : std::size_t { StateAt = 66, ColourAt = 68, KindAt = 104, LayerAt = 108, IdentifierAt = 628 };
@@ -66,6 +67,7 @@ public:
 
     void xmlData(XMLWriter& writer) const override;
     void getXML(const XMLR::Element& element) override;
+    std::unique_ptr<KRXMLRec> childElement(KSTNLoader& loader, const XMLR::Element& element) override;
 };
 
 }  // namespace Zuv

@@ -4,8 +4,11 @@
 #include <stdexcept>
 
 #include "kstnkr/records/recordname.h"
+#include "kstnkr/records/stylenames.h"
 #include "kstnkr/records/texts.h"
 #include "kstnkr/views/viewimage.h"
+#include "kstnkr/views/xmlview.h"
+#include "kstnkr/xml/element.h"
 
 namespace Zuv {
 namespace {
@@ -88,7 +91,54 @@ void KRSavedView::putRaw(KSTNFile::Writer& writer) const {
     writer.endRecord();
 }
 
-void KRSavedView::xmlData(XMLWriter&) const { NotHere(L"KRSavedView::xmlData"); }
-void KRSavedView::getXML(const XMLR::Element&) { NotHere(L"KRSavedView::getXML"); }
+// ---- XML
+
+void KRSavedView::xmlData(XMLWriter& writer) const {
+    writer.attribute(L"Name", name());
+    WriteView(writer, LoadView(data_, ViewAt));
+    if (!thumbnail_ || !thumbnail_->bitmap()) return;
+    const XMLWriter::Element image(writer, L"Image");
+    writer.quarkAttribute(L"Format", Styles().bmpFormat);
+    writer.base64(thumbnail_->bitmap()->fileData());
+}
+
+void KRSavedView::getXML(const XMLR::Element& element) {
+    std::wstring name;
+    element.require(L"Name", element.optionalAttribute(L"Name", name));
+    setName(name);
+}
+
+namespace {
+
+class XMLImage final : public KRXMLRec {
+public:
+    explicit XMLImage(std::function<void(std::unique_ptr<DIBitmap>)> done) : done_(std::move(done)) {}
+
+    bool valid() const override { return format_ == Styles().bmpFormat; }
+    const wchar_t* xmlName() const override { return L"Image"; }
+    void xmlData(XMLWriter&) const override {}
+    void getXML(const XMLR::Element& element) override {
+        element.require(L"Format", element.optionalAttribute(L"Format", format_));
+    }
+    void characters(KSTNLoader&, std::wstring_view text) override { text_ += text; }
+    void endElement(KSTNLoader&) override { done_(FileLayer::current().newBitmap(FromBase64(text_))); }
+
+private:
+    std::function<void(std::unique_ptr<DIBitmap>)> done_;
+    Quark format_;
+    std::wstring text_;
+};
+
+}  // namespace
+
+std::unique_ptr<KRXMLRec> KRSavedView::childElement(KSTNLoader& loader, const XMLR::Element& element) {
+    const std::wstring tag = element.tagName();
+    if (tag == L"View") return XMLR::ReadView([this](const ViewDefinition& view) { setView(view); });
+    if (tag != L"Image") return KRDMSRec::childElement(loader, element);
+    return std::make_unique<XMLImage>([this](std::unique_ptr<DIBitmap> bitmap) {
+        thumbnail_ = MakeHandle<Thumbnail>(std::move(bitmap));
+        ptr_.document()->keepSavedViewThumbnail(ptr_.address(), thumbnail_);
+    });
+}
 
 }  // namespace Zuv

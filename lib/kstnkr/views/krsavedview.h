@@ -33,6 +33,7 @@ public:
 
     void xmlData(XMLWriter& writer) const override;
     void getXML(const XMLR::Element& element) override;
+    std::unique_ptr<KRXMLRec> childElement(KSTNLoader& loader, const XMLR::Element& element) override;
 
 private:
     void checkName(const KRPtrBase& window) const;

@@ -13,10 +13,12 @@ template <class View, class Value>
 void eachValue(View& view, Value value) {
     value(view.window), value(view.rotation), value(view.viewAngle), value(view.secondAngle);
     value(view.target), value(view.distance), value(view.bearing), value(view.elevation), value(view.roll);
-    value(view.viewCode), value(view.code2), value(view.code3), value(view.code4);
-    value(view.styleCode), value(view.mode), value(view.show);
-    value(view.parallel), value(view.unrotated), value(view.flag1), value(view.flag2), value(view.flag3);
-    value(view.firstName), value(view.secondName), value(view.trailingNames[0]), value(view.trailingNames[1]);
+    value(view.projection), value(view.lines), value(view.smoothFade), value(view.expandView);
+    value(view.shownParts), value(view.simplifyLights), value(view.closeSectionedSolids);
+    value(view.parallel), value(view.unrotated), value(view.blackAndWhite), value(view.mirrored),
+        value(view.intersectionLines);
+    value(view.sectionLinestyle), value(view.sectionMatstyle), value(view.drawingStyle),
+        value(view.inclusionList);
     value(view.clipKind);
     if (view.clipKind == 2) return value(view.sectionCube);
     value(view.planeCount), value(view.planes);

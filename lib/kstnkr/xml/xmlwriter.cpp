@@ -9,6 +9,32 @@
 
 namespace Zuv {
 
+std::wstring EscapedXML(std::wstring_view text) {
+    std::wstring result;
+    for (const wchar_t c : text) {
+        const auto code = static_cast<char32_t>(c);
+        const bool isControl = code < 0x20 && c != L'\t' && c != L'\r' && c != L'\n';
+        const bool isHalfPair = code >= 0xD800 && code < 0xE000;
+        if (c == L'<')
+            result += L"&lt;";
+        else if (c == L'>')
+            result += L"&gt;";
+        else if (c == L'&')
+            result += L"&amp;";
+        else if (c == L'"')
+            result += L"&quot;";
+        else if (c == L'\'')
+            result += L"&apos;";
+        else if (c == L'\t' || c == L'\r' || c == L'\n')
+            result += L"&#" + std::to_wstring(code) + L";";
+        else
+            result += isControl || isHalfPair || code == 0xFFFE || code == 0xFFFF || code > 0x10FFFF
+                          ? L'\uFFFD'
+                          : c;
+    }
+    return result;
+}
+
 XMLWriter::Element::Element(XMLWriter& writer, const wchar_t* name)
     : writer_(writer), name_(name), outerText_(writer.textWritten_), exceptions_(std::uncaught_exceptions()) {
     if (writer.startTagOpen_) writer.write(L">");
@@ -102,8 +128,25 @@ void XMLWriter::rawText(std::wstring_view text) {
     write(text);
 }
 
+static constexpr std::wstring_view Base64Digits =
+    L"ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
+
+std::vector<std::byte> FromBase64(std::wstring_view text) {
+    std::vector<std::byte> bytes;
+    unsigned bits = 0, count = 0;
+    for (const wchar_t c : text) {
+        const std::size_t digit = Base64Digits.find(c);
+        if (digit == Base64Digits.npos) continue;
+        bits = bits << 6 | static_cast<unsigned>(digit);
+        count += 6;
+        if (count < 8) continue;
+        count -= 8;
+        bytes.push_back(static_cast<std::byte>(bits >> count & 0xFF));
+    }
+    return bytes;
+}
+
 void XMLWriter::base64(std::span<const std::byte> bytes) {
-    static constexpr wchar_t digits[] = L"ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
     beginContent();
     std::wstring out;
     int group = 0;
@@ -117,10 +160,10 @@ void XMLWriter::base64(std::span<const std::byte> bytes) {
             return k < left ? std::to_integer<unsigned>(bytes[i + k]) : 0;
         };
         const unsigned bits = byte(0) << 16 | byte(1) << 8 | byte(2);
-        out += digits[bits >> 18];
-        out += digits[bits >> 12 & 63];
-        out += left > 1 ? digits[bits >> 6 & 63] : L'=';
-        out += left > 2 ? digits[bits & 63] : L'=';
+        out += Base64Digits[bits >> 18];
+        out += Base64Digits[bits >> 12 & 63];
+        out += left > 1 ? Base64Digits[bits >> 6 & 63] : L'=';
+        out += left > 2 ? Base64Digits[bits & 63] : L'=';
     }
     write(out + L"\r\n");
 }

@@ -6,6 +6,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "kstnkr/records/filelayer.h"
 #include "kstnkr/records/words.h"
@@ -65,6 +66,13 @@ private:
 
     bool startTagOpen_ = false, textWritten_ = false;
 };
+
+// Text as it stands within XML. Characters that XML can't hold become U+FFFD; line ends are kept also in
+// attributes.
+std::wstring EscapedXML(std::wstring_view text);
+
+// The bytes of base64 text; what isn't such is passed over.
+std::vector<std::byte> FromBase64(std::wstring_view text);
 
 // What stands for no name, and what a writer declares it as: a text that can't be a name.
 inline constexpr const wchar_t* NullEntity = L"null";

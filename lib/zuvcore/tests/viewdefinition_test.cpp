@@ -86,8 +86,8 @@ TEST(ViewDefinition, RawFormEndsWithTheNameItNeeds) {
     EXPECT_EQ(bytes.size(), 4u + 3 * 8);
 
     record.clipKind = 2;
-    record.flag2 = true;
-    record.firstName = Quark();
+    record.mirrored = true;
+    record.sectionLinestyle = Quark();
     bytes.clear();
     EXPECT_EQ(WriteViewRaw(record, append), Quark(L"DEFAULT"));
     EXPECT_EQ(bytes.back() << 8 | bytes[bytes.size() - 2], 7);

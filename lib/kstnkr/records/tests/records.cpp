@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "kstnkr/attributes/attrstyle.h"
 #include "kstnkr/attributes/dependants.h"
 #include "kstnkr/attributes/krattribute.h"
 #include "kstnkr/lines/krline.h"
@@ -371,13 +372,13 @@ TEST_F(Drawing, GivesSavedViewsNamesOfTheirOwn) {
     view.target = {1, 2, 3};
     view.clipKind = 1;
     view.sectionPlanes = {Plane({0, 0, 1}, {0, 0, 50}), Plane({1, 0, 0}, {9, 0, 0})};
-    view.firstName = Quark(L"dashed");
+    view.sectionLinestyle = Quark(L"dashed");
     std::vector<KRPtrBase> records;
     for (int i = 0; i < 3; ++i) records.push_back(KRSavedView(window, view).recreateImp(window));
     EXPECT_EQ(KRSavedView(records[2]).name(), L"View 3");
     const ViewDefinition stored = KRSavedView(records[0]).view();
     EXPECT_EQ(stored.target, view.target);
-    EXPECT_EQ(stored.firstName, view.firstName);
+    EXPECT_EQ(stored.sectionLinestyle, view.sectionLinestyle);
     ASSERT_EQ(stored.sectionPlanes.size(), 2u);
     EXPECT_EQ(stored.sectionPlanes[0].offset(), 50);
     records[0].erase();
@@ -400,6 +401,30 @@ TEST(KRPhase, IsValidWithALayerAndNamesThatExist) {
     phase.setState(KRPhase::State(4));
     EXPECT_FALSE(phase.valid());
     EXPECT_FALSE(KRPhaseOverride().valid());
+}
+
+TEST_F(Drawing, ComputesAttributesThatAreNotStored) {
+    struct Length final : Attrstyle::Computation {
+        std::optional<double> number(wchar_t, const KRPtrBase& record, const void*) const override {
+            return KRLine(record).extent().max.x / 400;
+        }
+    };
+    struct Style final : Attrstyle {
+        Style(const wchar_t* name, KRAttribute::Type type)
+            : Attrstyle(MakeHandle<Length>()), name_(name), type_(type) {}
+        Quark mnemonic() const override { return name_; }
+        KRAttribute::Type attType() const override { return type_; }
+        Quark name_;
+        KRAttribute::Type type_;
+    };
+    const auto count = computedAttribute(line, nullptr, *MakeHandle<Style>(L"PCount", KRAttribute::Integer));
+    EXPECT_EQ(count->integer(0), 3);  // of 2.5
+    EXPECT_FALSE(computedAttribute(line, nullptr, *MakeHandle<Style>(L"PCount", KRAttribute::Words)));
+    EXPECT_FALSE(computedAttribute(line, nullptr, *MakeHandle<Style>(L"XCount", KRAttribute::Integer)));
+    EXPECT_THROW(computedAttribute(object, nullptr, *MakeHandle<Style>(L"PCount", KRAttribute::Integer)),
+                 std::logic_error);
+    EXPECT_THROW(roundToInt(NAN), ZuvError);
+    EXPECT_EQ(roundToInt(-2.5), -3);
 }
 
 TEST(DrawingText, StandsInErrorsOnceItIsInstalled) {
