@@ -1,0 +1,56 @@
+#include "zuvtarve/modelfiles.h"
+
+#include <algorithm>
+
+#include "platform/files.h"
+#include "zuvcore/widestring.h"
+#include "zuvtarve/3ds/read3ds.h"
+#include "zuvtarve/errors.h"
+#include "zuvtarve/fbx/readfbx.h"
+#include "zuvtarve/sketchup/readskp.h"
+#include "zuvtarve/thf/readthf.h"
+
+namespace Zuv {
+namespace {
+
+using File = const std::filesystem::path&;
+using Options = const ModelFileOptions&;
+
+struct Kind {
+    const wchar_t* extension;
+    bool canBeRead;  // else the reader says why not
+    Handle<SmoothModel> (*read)(File, Options, Reporter&);
+};
+constexpr Kind kinds[] = {
+    {L"thf", true, [](File file, Options o, Reporter& r) { return ReadModelThf(file, o.thfSmoothing, r); }},
+    {L"3ds", true,
+     [](File file, Options o, Reporter& r) { return ReadModel3ds(file, r, o.ignoreMaterialGroups); }},
+    {L"fbx", true, [](File file, Options, Reporter& r) { return ReadModelFbx(file, r); }},
+    {L"skp", false,
+     [](File file, Options o, Reporter& r) {
+         return ReadModelSkp(file, o.modelName, {.smoothing = o.skpSmoothing}, r);
+     }},
+};
+
+const Kind* kindOf(File file) {
+    const std::wstring extension = ToLower(Platform::textFromPath(file.extension()));
+    const auto* found = std::ranges::find_if(kinds, [&](const Kind& kind) {
+        return extension.substr(0, 1) == L"." && extension.substr(1) == kind.extension;
+    });
+    return found == std::end(kinds) ? nullptr : found;
+}
+
+}  // namespace
+
+bool IsModelFile(File file) {
+    const Kind* kind = kindOf(file);
+    return kind && kind->canBeRead;
+}
+
+Handle<SmoothModel> ReadModelFile(File file, Options options, Reporter& reporter) {
+    const Kind* kind = kindOf(file);
+    if (!kind) throw BadFile(0, L"This is no model.", file);
+    return kind->read(file, options, reporter);
+}
+
+}  // namespace Zuv
