@@ -38,6 +38,25 @@ bool OwnedBy(const Object& object, const Object& owner) {
                        [&](const Link& link) { return link.object == &owner; });
 }
 
+const Element* Channel(const Element* parent, std::string_view name) {
+    if (parent)
+        for (const Element& child : parent->children)
+            if (child.name == "Channel" && child.value(0).text() == name) return &child;
+    return nullptr;
+}
+
+// One of three channels in a take of version 6, or the value otherwise. Its keys are lists of time, value and
+// how to go on, which differ in length: only a first key from time 0 on is sure to tell the value there.
+double ValueInTake(const Element* channels, std::string_view axis, double otherwise) {
+    const Element* const channel = Channel(channels, axis);
+    if (!channel) return otherwise;
+    const Element* const keys = channel->find("Key");
+    if (keys && keys->values.size() > 1)
+        return keys->value(0).integer() >= 0 ? keys->value(1).real() : otherwise;
+    const Element* const fixed = channel->find("Default");
+    return fixed ? fixed->value(0).real() : otherwise;
+}
+
 }  // namespace
 
 double ValueAtStart(const Element& curve) {
@@ -105,11 +124,16 @@ Vector<3> Evaluator::vector(const Object& object, std::string_view property,
                             const Vector<3>& otherwise) const {
     Vector<3> result = object.vector(property, otherwise);
     const Object* const animated = curveNode(object, property);
-    if (!animated) return result;
+    if (!animated && !object.take) return result;
+    // "Lcl Translation" is the channel "T".
+    const Element* const channels =
+        animated ? nullptr : Channel(Channel(object.take, "Transform"), property.substr(4, 1));
     static constexpr std::string_view names[] = {"d|X", "d|Y", "d|Z"};
     for (int i = 0; i < 3; ++i) {
-        const Object* const curve = animated->partAt(names[i]);
-        const double value = curve ? ValueAtStart(*curve->element) : animated->real(names[i], result[i]);
+        const Object* const curve = animated ? animated->partAt(names[i]) : nullptr;
+        const double value = curve      ? ValueAtStart(*curve->element)
+                             : animated ? animated->real(names[i], result[i])
+                                        : ValueInTake(channels, names[i].substr(2), result[i]);
         if (std::isfinite(value)) result[i] = value;
     }
     return result;

@@ -75,10 +75,14 @@ private:
     bool wide_;
 };
 
-// The points of a channel within one group; of any channel when none is named.
-bool ReadChannel(BlockReader blocks, std::string_view channel, std::vector<Point<3>>& points) {
+// The points of a channel within one group; of any channel when none is named. False when there are none, or
+// when they are those of a time after 0 and `needed` is false.
+bool ReadChannel(BlockReader blocks, std::string_view channel, bool needed, std::vector<Point<3>>& points) {
     bool wanted = channel.empty();
     for (std::string_view mark, contents; blocks.next(mark, contents);) {
+        if (mark == "TIME" && contents.size() >= 4 && LoadBigEndian<std::int32_t>(contents.data()) > 0 &&
+            !needed)
+            return false;
         if (mark == "CHNM") wanted = channel.empty() || contents.substr(0, contents.find('\0')) == channel;
         const std::size_t size = mark == "FVCA" ? 4 : mark == "DVCA" ? 8 : 0;
         if (!wanted || size == 0 || contents.size() < points.size() * 3 * size) continue;
@@ -107,14 +111,19 @@ bool ReadMayaCache(path file, std::string_view channel, std::vector<Point<3>>& p
     const std::string bytes((std::istreambuf_iterator<char>(in)), std::istreambuf_iterator<char>());
     const bool wide = bytes.starts_with("FOR8");
     BlockReader groups(bytes, wide);
-    // The first group with points is the one of the first time.
-    for (std::string_view mark, contents; groups.next(mark, contents);)
-        if (contents.starts_with("MYCH") &&
-            ReadChannel(
-                BlockReader(contents.substr(std::min<std::size_t>(contents.size(), wide ? 8 : 4)), wide),
-                channel, points))
-            return true;
-    return false;
+    // Each time has a group of its own: the last one up to time 0 counts, else the first.
+    bool found = false;
+    for (std::string_view mark, contents; groups.next(mark, contents);) {
+        if (!contents.starts_with("MYCH")) continue;
+        contents.remove_prefix(4);
+        while (contents.starts_with('\0')) contents.remove_prefix(1);
+        if (ReadChannel(BlockReader(contents, wide), channel, !found, points)) {
+            found = true;
+        } else if (found) {
+            break;
+        }
+    }
+    return found;
 }
 
 }  // namespace

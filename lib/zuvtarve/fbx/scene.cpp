@@ -107,6 +107,7 @@ Scene::Scene(const Element& file) {
     settings_.kind = "GlobalSettings";
     settings_.element = settings;
 
+    if (const Element* takes = file.find("Takes")) readTake(*takes);
     if (const Element* documents = file.find("Documents"))
         if (const Element* document = documents->find("Document")) {
             Object properties;
@@ -119,6 +120,17 @@ std::int64_t Scene::idOf(const Value& value) {
     if (value.isNumber()) return value.integer();
     const auto next = INT64_MIN + static_cast<std::int64_t>(namedIds_.size());
     return namedIds_.try_emplace(value.text(), next).first->second;
+}
+
+// Files of version 6 have their animations apart from the nodes.
+void Scene::readTake(const Element& takes) {
+    const Element* const current = takes.find("Current");
+    for (const Element& take : takes.children) {
+        if (take.name != "Take" || !current || take.value(0).text() != current->value(0).text()) continue;
+        for (const Element& node : take.children)
+            if (Object* const object = node.name == "Model" ? find(idOf(node.value(0))) : nullptr)
+                object->take = &node;
+    }
 }
 
 Object* Scene::find(std::int64_t id) const {
@@ -159,7 +171,7 @@ void Scene::readConnections(const Element& connections) {
         if (type != "OO" && type != "OP") continue;
         Object* const part = find(idOf(element.value(1)));
         Object* const owner = find(idOf(element.value(2)));
-        if (!part || !owner || part == owner) continue;
+        if (!part || !owner || part == owner || part == root_) continue;
         const std::string_view property = element.value(3).text();
         owner->parts.push_back({part, property});
         part->owners.push_back({owner, property});

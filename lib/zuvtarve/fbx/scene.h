@@ -26,6 +26,7 @@ struct Object {
     std::string_view variant;  // Mesh, Camera, Light, …
     const Element* element = nullptr;
     const Element* defaults = nullptr;  // properties of all objects of the kind; may be null
+    const Element* take = nullptr;      // in files of version 6 how it is animated; may be null
     std::vector<Link> parts;            // in the file's order
     std::vector<Link> owners;
 
@@ -60,6 +61,7 @@ private:
     Object* find(std::int64_t id) const;
     void readDefinitions(const Element& definitions);
     void readObjects(const Element& objects);
+    void readTake(const Element& takes);
     void readConnections(const Element& connections);
 
     std::deque<Object> objects_;

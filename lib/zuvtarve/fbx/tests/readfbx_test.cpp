@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <filesystem>
 #include <fstream>
@@ -337,7 +338,7 @@ TEST(ReadFbx, MirroredMeshesKeepTheirOutside) {
     }
 }
 
-TEST(ReadFbx, CurvedSurfacesAndCaches) {
+TEST(ReadFbx, CurvedSurfaces) {
     // A quarter of a tube around the z axis, of radius 1 and length 2.
     const std::string tube =
         "Geometry: 1, \"Geometry::\", \"NurbsSurface\" { NurbsSurfaceOrder: 3,2\n Dimensions: 3,2\n Step: "
@@ -367,25 +368,53 @@ TEST(ReadFbx, CurvedSurfacesAndCaches) {
         ExpectNear(flat->extent().min, whole ? Point<3>{0, 0, 0} : Point<3>{1, 1, 0});
         ExpectNear(flat->extent().max, whole ? Point<3>{3, 3, 0} : Point<3>{2, 2, 0});
     }
+}
 
-    // A cache with two samples: the first is before time 0, the second at it.
-    std::string cache("POINTCACHE2\0", 12);
-    const auto put = [&](auto value) { cache.append(reinterpret_cast<const char*>(&value), 4); };
-    put(1), put(4), put(-1.0f), put(1.0f), put(2);
-    for (int i = 0; i < 24; ++i) put(static_cast<float>(i < 12 ? 99 : (i - 12) % 3 == 2 ? 5 : i));
-    Write("square.pc2", cache);
-    const std::string cached =
-        "Deformer: 3, \"Deformer::\", \"VertexCacheDeformer\" { Properties70: { P: "
-        "\"Active\",\"bool\",\"\",\"\",1 } }\n"
-        "Cache: 4, \"Cache::\", \"\" { Properties70: { P: "
-        "\"CacheFileName\",\"KString\",\"\",\"\",\"square.pc2\"\n"
-        "P: \"CacheFileType\",\"enum\",\"\",\"\",1 } }\n";
-    const Extent<3> moved =
-        Read(Write("cached.fbx", File(Square(1) + Node(2, "A") + cached,
-                                      Belongs(2, 0) + Belongs(1, 2) + Belongs(3, 1) + Belongs(4, 3))))
-            ->extent();
-    ExpectNear(moved.min, {12, 13, 5});
-    ExpectNear(moved.max, {21, 22, 5});
+TEST(ReadFbx, CachedPoints) {
+    // Of times -1, 0 and 1. At time 0 the four points are (10, 11, 5), (13, 14, 5), …
+    const auto coordinate = [](int time, int i) {
+        return static_cast<float>(time != 0 ? 99 : i % 3 == 2 ? 5 : 10 + i);
+    };
+    const auto raw = [](auto value, bool bigEndian) {
+        std::string bytes(reinterpret_cast<const char*>(&value), sizeof value);
+        if (bigEndian) std::reverse(bytes.begin(), bytes.end());
+        return bytes;
+    };
+    std::string points("POINTCACHE2\0", 12);
+    points += raw(1, false) + raw(4, false) + raw(-1.0f, false) + raw(1.0f, false) + raw(3, false);
+    const auto block = [&](const std::string& mark, const std::string& contents) {
+        return mark + raw(static_cast<int>(contents.size()), true) + contents;
+    };
+    std::string maya = block("FOR4", "CACH" + block("VRSN", std::string("0.1\0", 4)));
+    for (int time = -1; time <= 1; ++time) {
+        std::string numbers;
+        for (int i = 0; i < 12; ++i) {
+            points += raw(coordinate(time, i), false);
+            numbers += raw(coordinate(time, i), true);
+        }
+        maya += block("FOR4", "MYCH" + block("TIME", raw(time * 250, true)) +
+                                  block("CHNM", std::string("other\0\0\0", 8)) +
+                                  block("FVCA", std::string(48, '\0')) +
+                                  block("CHNM", std::string("sign\0\0\0\0", 8)) + block("FVCA", numbers));
+    }
+    Write("cache.pc2", points);
+    Write("cache.mc", maya);
+    for (const auto& [name, type] :
+         {std::pair("cache.pc2", 1), std::pair("cache.xml", 2), std::pair("none.pc2", 1)}) {
+        if (type == 2) Write(name, "<Autodesk_Cache_File/>");
+        const std::string cache =
+            "Deformer: 3, \"Deformer::\", \"VertexCacheDeformer\" { Properties70: {\n"
+            "P: \"Active\",\"bool\",\"\",\"\",1\n P: \"Channel\",\"KString\",\"\",\"\",\"sign\" } }\n"
+            "Cache: 4, \"Cache::\", \"\" { Properties70: { P: \"CacheFileName\",\"KString\",\"\",\"\",\"" +
+            std::string(name) + "\"\n P: \"CacheFileType\",\"enum\",\"\",\"\"," + std::to_string(type) +
+            " } }\n";
+        const std::string links = Belongs(2, 0) + Belongs(1, 2) + Belongs(3, 1) + Belongs(4, 3);
+        const Extent<3> extent =
+            Read(Write("cached.fbx", File(Square(1) + Node(2, "A") + cache, links)))->extent();
+        const bool missing = name == std::string("none.pc2");  // then the points stay
+        ExpectNear(extent.min, missing ? Point<3>{0, 0, 0} : Point<3>{10, 11, 5});
+        ExpectNear(extent.max, missing ? Point<3>{1, 1, 0} : Point<3>{19, 20, 5});
+    }
 }
 
 TEST(ReadFbx, PolygonsWithManyCornersAreFilledOnce) {
