@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 
 #include "zuvcore/parallel.h"
 
@@ -11,11 +10,11 @@ namespace Zuv {
 namespace {
 
 constexpr std::size_t LeafSize = 8;
-constexpr std::size_t PartSize = 1 << 14;  // triangles that one thread takes at a time
-constexpr int DeepestByCost = 48;          // below that, boxes are halved by number: so trees end
+constexpr std::size_t SizeWorthCosts = 24;  // smaller boxes are simply halved
+constexpr std::size_t Samples = 512;        // of a box's entries: they tell as much as all
+constexpr std::size_t PartSize = 1 << 14;   // triangles that one thread takes at a time
+constexpr int DeepestByCost = 48;           // below that, boxes are halved by number: so trees end
 constexpr int Deepest = DeepestByCost + 33;
-
-constexpr float Largest = std::numeric_limits<float>::max();
 
 }  // namespace
 
@@ -93,8 +92,7 @@ void ShadowTree::build(std::span<Entry> entries, const std::function<void(double
             parts.push_back(range);
             continue;
         }
-        const std::size_t middle =
-            divide(entries.subspan(range.first, range.count), range.depth > DeepestByCost);
+        const std::size_t middle = divide(entries.subspan(range.first, range.count), range.depth);
         const std::size_t child = nodes.size();
         nodes.resize(child + 2);
         nodes[range.node].first = static_cast<std::uint32_t>(child);
@@ -140,7 +138,7 @@ void ShadowTree::buildBelow(std::vector<Node>& nodes, std::size_t node, std::spa
         nodes[node] = {box, first, static_cast<std::uint32_t>(entries.size())};
         return;
     }
-    const std::size_t middle = divide(entries, depth > DeepestByCost);
+    const std::size_t middle = divide(entries, depth);
     const std::size_t child = nodes.size();
     nodes.resize(child + 2);
     buildBelow(nodes, child, entries.first(middle), first, depth + 1);
@@ -151,108 +149,88 @@ void ShadowTree::buildBelow(std::vector<Node>& nodes, std::size_t node, std::spa
     nodes[node] = {box, static_cast<std::uint32_t>(child), 0};
 }
 
-namespace {
-
-// Where a box counts as lying on each axis.
-struct Place {
-    float at[3];
-};
-
-}  // namespace
-
-// Sorts the entries into two parts and returns the size of the first. Neither is empty. The parts are chosen
-// so that searches take few steps: a box is looked into the more often, the wider it is and the nearer to the
-// light.
-std::size_t ShadowTree::divide(std::span<Entry> entries, bool evenly) {
-    constexpr int MostBins = 12;
-    constexpr std::size_t Samples = 512;  // as good as all
-    const auto placeOf = [](const Box& box) {
-        return Place{{box.minX + box.maxX, box.minY + box.maxY, box.minZ * 2}};
-    };
-
+// Sorts the entries into two parts, neither of them empty, and returns the size of the first.
+std::size_t ShadowTree::divide(std::span<Entry> entries, int depth) {
     const std::size_t step = (entries.size() + Samples - 1) / Samples;
-    Place low{{Largest, Largest, Largest}}, high{{-Largest, -Largest, -Largest}};
-    for (std::size_t i = 0; i < entries.size(); i += step) {
-        const Place place = placeOf(entries[i].box);
+    Places places;
+    for (std::size_t i = 0; i < entries.size(); i += step)
         for (int k = 0; k < 3; ++k) {
-            low.at[k] = std::min(low.at[k], place.at[k]);
-            high.at[k] = std::max(high.at[k], place.at[k]);
+            const float place = entries[i].box.place()[k];
+            places.low[k] = std::min(places.low[k], place);
+            places.high[k] = std::max(places.high[k], place);
         }
-    }
+    std::size_t first = 0;
+    if (entries.size() > SizeWorthCosts && depth <= DeepestByCost) first = divideByCost(entries, places);
+    return first > 0 ? first : halve(entries, places);
+}
 
-    if (!evenly && entries.size() > 24) {
-        struct Bin {
-            Box box{Largest, Largest, -Largest, -Largest, Largest};
-            int count = 0;
-        };
-        const int count = entries.size() < 64 ? 4 : MostBins;
-        Bin bins[3][MostBins];
-        float scale[3];
-        for (int k = 0; k < 3; ++k) {
-            const float size = high.at[k] - low.at[k];
-            scale[k] = size > 0 ? static_cast<float>(count) * 0.9999f / size : 0;
-        }
-        const auto binOf = [&](const Place& place, int k) {
-            return static_cast<int>(
-                std::clamp((place.at[k] - low.at[k]) * scale[k], 0.0f, static_cast<float>(count - 1)));
-        };
-        for (std::size_t i = 0; i < entries.size(); i += step) {
-            const Box& box = entries[i].box;
-            const Place place = placeOf(box);
-            for (int k = 0; k < 3; ++k) {
-                Bin& bin = bins[k][binOf(place, k)];
-                bin.box.add(box);
-                ++bin.count;
-            }
-        }
-
-        const float farthest = high.at[2] / 2;
-        const auto cost = [&](const Bin& bin) {
-            if (bin.count == 0) return 0.0f;
-            constexpr float Thin = 1e-3f;  // also what has no width is looked into
-            return (bin.box.maxX - bin.box.minX + Thin) * (bin.box.maxY - bin.box.minY + Thin) *
-                   (farthest - bin.box.minZ + Thin) * static_cast<float>(bin.count);
-        };
-        float best = Largest;
-        int bestAxis = 0, bestBin = 0;
-        for (int k = 0; k < 3; ++k) {
-            if (scale[k] == 0) continue;
-            float costAbove[MostBins];
-            Bin sum;
-            for (int b = count - 1; b > 0; --b) {
-                sum.box.add(bins[k][b].box);
-                sum.count += bins[k][b].count;
-                costAbove[b] = sum.count ? cost(sum) : Largest;
-            }
-            sum = {};
-            for (int b = 1; b < count; ++b) {
-                sum.box.add(bins[k][b - 1].box);
-                sum.count += bins[k][b - 1].count;
-                const float both = sum.count ? cost(sum) + costAbove[b] : Largest;
-                if (both < best) {
-                    best = both;
-                    bestAxis = k;
-                    bestBin = b;
-                }
-            }
-        }
-        if (best < Largest) {
-            const auto middle = std::partition(entries.begin(), entries.end(), [&](const Entry& entry) {
-                return binOf(placeOf(entry.box), bestAxis) < bestBin;
-            });
-            return static_cast<std::size_t>(middle - entries.begin());
-        }
-    }
-
+std::size_t ShadowTree::halve(std::span<Entry> entries, const Places& places) {
     int widest = 0;
     for (int k = 1; k < 3; ++k)
-        if (high.at[k] - low.at[k] > high.at[widest] - low.at[widest]) widest = k;
+        if (places.high[k] - places.low[k] > places.high[widest] - places.low[widest]) widest = k;
     const std::size_t half = entries.size() / 2;
-    std::nth_element(entries.begin(), entries.begin() + half, entries.end(),
-                     [&](const Entry& a, const Entry& b) {
-                         return placeOf(a.box).at[widest] < placeOf(b.box).at[widest];
-                     });
+    std::nth_element(
+        entries.begin(), entries.begin() + half, entries.end(),
+        [&](const Entry& a, const Entry& b) { return a.box.place()[widest] < b.box.place()[widest]; });
     return half;
+}
+
+// Searches shall take few steps, and a box is looked into the more often, the wider it is and the nearer to
+// the light. So the entries are counted into bins along each axis, and the border between two bins is taken
+// that costs least. 0 when all lie at one place.
+std::size_t ShadowTree::divideByCost(std::span<Entry> entries, const Places& places) {
+    constexpr int Bins = 12;
+    struct Bin {
+        Box box{Largest, Largest, -Largest, -Largest, Largest};
+        int count = 0;
+
+        void add(const Bin& other) {
+            box.add(other.box);
+            count += other.count;
+        }
+    };
+    std::array<std::array<Bin, Bins>, 3> bins;
+    std::array<float, 3> scale;
+    for (int k = 0; k < 3; ++k) {
+        const float size = places.high[k] - places.low[k];
+        scale[k] = size > 0 ? Bins * 0.9999f / size : 0;
+    }
+    const auto binOf = [&](const Box& box, int k) {
+        return static_cast<int>(std::clamp((box.place()[k] - places.low[k]) * scale[k], 0.0f, Bins - 1.0f));
+    };
+    const std::size_t step = (entries.size() + Samples - 1) / Samples;
+    for (std::size_t i = 0; i < entries.size(); i += step)
+        for (int k = 0; k < 3; ++k) bins[k][binOf(entries[i].box, k)].add({entries[i].box, 1});
+
+    const auto cost = [&](const Bin& bin) {
+        constexpr float Thin = 1e-3f;  // also what has no width is looked into
+        return (bin.box.maxX - bin.box.minX + Thin) * (bin.box.maxY - bin.box.minY + Thin) *
+               (places.high[2] / 2 - bin.box.minZ + Thin) * static_cast<float>(bin.count);
+    };
+    float least = Largest;
+    int axis = 0, border = 0;
+    for (int k = 0; k < 3; ++k) {
+        std::array<float, Bins> costFrom;
+        Bin sum;
+        for (int b = Bins - 1; b > 0; --b) {
+            sum.add(bins[k][b]);
+            costFrom[b] = sum.count ? cost(sum) : Largest;
+        }
+        sum = {};
+        for (int b = 1; b < Bins; ++b) {
+            sum.add(bins[k][b - 1]);
+            const float both = sum.count ? cost(sum) + costFrom[b] : Largest;
+            if (both < least) {
+                least = both;
+                axis = k;
+                border = b;
+            }
+        }
+    }
+    if (least == Largest) return 0;
+    const auto second = std::partition(entries.begin(), entries.end(),
+                                       [&](const Entry& entry) { return binOf(entry.box, axis) < border; });
+    return static_cast<std::size_t>(second - entries.begin());
 }
 
 bool ShadowTree::covers(const Caster& caster, const Point<3>& point, std::span<const Plane> sections) const {

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <functional>
+#include <limits>
 #include <memory>
 #include <span>
 #include <vector>
@@ -29,12 +31,15 @@ public:
     bool covers(const Point<3>& point, std::span<const Plane> sections, Hint& hint) const;
 
 private:
+    static constexpr float Largest = std::numeric_limits<float>::max();
+
     // Seen from the light, and endless away from it, as shadows are. Single precision will do: rounding keeps
     // the order of numbers.
     struct Box {
         float minX, minY, maxX, maxY, minZ;
 
         void add(const Box& other);
+        std::array<float, 3> place() const { return {minX + maxX, minY + maxY, 2 * minZ}; }  // for sorting
         bool holds(float x, float y, float z) const {
             return minX <= x && x <= maxX && minY <= y && y <= maxY && minZ <= z;
         }
@@ -48,6 +53,9 @@ private:
         Box box;
         std::uint32_t triangle;
     };
+    struct Places {  // of several entries, on each axis
+        std::array<float, 3> low{Largest, Largest, Largest}, high{-Largest, -Largest, -Largest};
+    };
     struct Caster {
         double x[3], y[3];
         double normal[3];  // away from the light
@@ -58,7 +66,9 @@ private:
     void build(std::span<Entry> entries, const std::function<void(double)>& progress);
     static void buildBelow(std::vector<Node>& nodes, std::size_t node, std::span<Entry> entries,
                            std::uint32_t first, int depth);
-    static std::size_t divide(std::span<Entry> entries, bool evenly);
+    static std::size_t divide(std::span<Entry> entries, int depth);
+    static std::size_t divideByCost(std::span<Entry> entries, const Places& places);
+    static std::size_t halve(std::span<Entry> entries, const Places& places);
     bool covers(const Caster& caster, const Point<3>& point, std::span<const Plane> sections) const;
 
     std::vector<Node> nodes;
