@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -77,6 +78,8 @@ public:
     virtual Handle<const ConstKSTNDocument> openDocument(const std::wstring&) const { NotHere(L""); }
     virtual std::wstring projectTitle() const { NotHere(L"KRProject::abbreviatedTitle"); }
     virtual bool hasObjectstyle(Quark) const { return true; }
+    // Nothing when there is no schema of that name.
+    virtual std::optional<bool> schemaAppliesTo(Quark, const KRPtrBase& /*layer*/) const { return {}; }
 
     // Pictures that are kept for saved views.
     virtual Handle<Thumbnail> savedViewThumbnail(DMS2::Address) const { return {}; }

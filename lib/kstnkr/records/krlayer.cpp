@@ -6,6 +6,7 @@
 #include "kstnkr/attributes/krattribute.h"
 #include "kstnkr/records/field.h"
 #include "kstnkr/records/krobjectlike.h"
+#include "kstnkr/records/ocdname.h"
 #include "kstnkr/records/ownership.h"
 #include "kstnkr/records/recordname.h"
 #include "kstnkr/xml/loader.h"
@@ -218,19 +219,7 @@ void KROcd::setName(std::wstring_view name) {
     StoreText(data_, OcdNameAt, name.size() + 1, name);
 }
 
-// Words with colons between them. After a single one there is a colon, too.
-bool KROcd::valid() const {
-    const std::wstring text = name();
-    std::size_t words = 0;
-    for (std::size_t start = 0; start <= text.size(); ++words) {
-        const std::size_t end = std::min(text.find(L':', start), text.size());
-        const bool isEnd = words == 1 && start == text.size();
-        if (!isEnd && !krValidName(std::wstring_view(text).substr(start, end - start))) return false;
-        if (isEnd) return true;
-        start = end + 1;
-    }
-    return words >= 2 && words <= 6;
-}
+bool KROcd::valid() const { return name() == ocdCanonicalName(name()); }
 
 void KROcd::recreateDescendants(KSTNLoader& loader, const KRPtrBase& source) {
     CheckRecord(source, Test);

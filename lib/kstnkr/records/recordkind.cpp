@@ -8,6 +8,7 @@
 #include "kstnkr/clumps/krclump.h"
 #include "kstnkr/lines/krline.h"
 #include "kstnkr/lines/krphoto.h"
+#include "kstnkr/lists/krinclusionlist.h"
 #include "kstnkr/records/krlayer.h"
 #include "kstnkr/records/krobjectlike.h"
 #include "kstnkr/records/krtext.h"
@@ -45,7 +46,8 @@ constexpr RecordKind kinds[] = {
      bind<KRRasterPhoto>, fresh<KRRasterPhoto>},
     {AttributeRecord, 0x001, L"Attribute", 0, AttributableBit, true, 1, 0, bind<KRAttribute>,
      fresh<KRAttribute>},
-    {InclusionListRecord, 0x001, L"InclusionList", 8, PhaseRecord, false, 0, 0, nullptr, nullptr},
+    {InclusionListRecord, 0x001, L"InclusionList", 8, PhaseRecord, false, 0, 0, bind<KRInclusionList>,
+     fresh<KRInclusionList>},
     {ClumpRecord, 0x083, L"ClumpPrimitive", 0, PlainObjectRecord, false, 0, 3, bind<KRClump>, nullptr},
     {290, 0x001, nullptr, 0, 0, false, 0, 0, nullptr, nullptr},
     {PlainAssemblyRecord, 0x42F, L"Assembly", 132, OcdRecord, false, 0, 3, bind<KRPlainAssembly>,

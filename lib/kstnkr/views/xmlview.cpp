@@ -3,6 +3,7 @@
 #include <cmath>
 #include <cstddef>
 
+#include "kstnkr/lists/krinclusionlist.h"
 #include "kstnkr/xml/values.h"
 
 namespace Zuv {
@@ -125,6 +126,8 @@ std::unique_ptr<KRXMLRec> View::childElement(KSTNLoader&, const XMLR::Element& e
                 view_.sectionCube = cube;
             },
             isSoundCube);
+    if (tag == L"InclusionList")
+        return ReadInclusionList([this](const std::wstring& text) { view_.inclusionList = Quark(text); });
     return nullptr;
 }
 
@@ -165,6 +168,10 @@ void WriteView(XMLWriter& writer, const ViewRecord& view) {
     if (view.clipKind == 2) {
         const XMLWriter::Element section(writer, L"SectionCube");
         WriteFields(writer, cubeFields, BytesOf(view.sectionCube));
+    }
+    if (view.inclusionList) {
+        const XMLWriter::Element list(writer, L"InclusionList");
+        WriteInclusions(writer, view.inclusionList.text());
     }
 }
 

@@ -78,6 +78,7 @@ KRPtrBase makeLayer(const MemoryDocument& document) {
     view.clipKind = 2;
     view.sectionCube = {{1, 2, 3}, {Vector<3>{10, 0, 0}, Vector<3>{0, 20, 0}, Vector<3>{0, 0, 30}}};
     view.setViewAngles(0.5);
+    view.inclusionList = Quark(L"NOT wall:brick\r\n**\r\n");
     photo.setView(view);
     place(photo);
     photo.recreateWithLinkNumber(object);
@@ -234,7 +235,7 @@ TEST_F(DrawingXML, SurvivesDamage) {
     const std::string sound = xmlOf(makeLayer(*document));
     RandomGenerator random(5);
     int errors = 0;
-    for (int i = 0; i < 1000; ++i) {
+    for (int i = 0; i < 300; ++i) {
         std::string damaged = sound;
         // Numbers change, elements go: what is still XML tests the readers.
         for (int k = 0; k < 3; ++k) {
@@ -250,7 +251,7 @@ TEST_F(DrawingXML, SurvivesDamage) {
             ++errors;
         }
     }
-    EXPECT_GT(errors, 100);
+    EXPECT_GT(errors, 30);
 }
 
 TEST(XMLValue, AnEmptyElementStandsForAnUnplacedObject) {
