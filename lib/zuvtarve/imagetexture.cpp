@@ -68,16 +68,21 @@ Handle<TextureReference> ImageTexture::makeReference(const NonUniformTransform<3
 
 NonUniformTransform<3> TextureTransform(double scale, const std::array<Point<3>, 3>& corners,
                                         const std::array<Vector<3>, 3>& coordinates) {
-    const auto basis = [](const Vector<3>& a, const Vector<3>& b) {
-        return NonUniformTransform<3>::makeFromRows(a, b, a.cross(b));
-    };
-    const auto move = [](const Vector<3>& by) { return UniformTransform<3>::makeTranslation(by); };
-    NonUniformTransform<3> result(UniformTransform<3>::makeScaling(scale));
-    result.postMultiply(move(-ToVector(corners[0])));
-    result.postDivide(basis(corners[1] - corners[0], corners[2] - corners[0]));
-    result.postMultiply(basis(coordinates[1] - coordinates[0], coordinates[2] - coordinates[0]));
-    result.postMultiply(move(coordinates[0]));
-    return result;
+    const Vector<3> first = corners[1] - corners[0], second = corners[2] - corners[0],
+                    up = first.cross(second), u = coordinates[1] - coordinates[0],
+                    v = coordinates[2] - coordinates[0], w = u.cross(v);
+    // How far along the two sides and above the triangle a place lies is its product with each of these.
+    const double square = dot(up, up);
+    const Vector<3> alongFirst = second.cross(up) / square, alongSecond = up.cross(first) / square,
+                    above = up / square;
+    AffineComponents<3> result;
+    for (int i = 0; i < 3; ++i)
+        for (int j = 0; j < 3; ++j)
+            result.matrix[i][j] = alongFirst[i] * u[j] + alongSecond[i] * v[j] + above[i] * w[j];
+    result.translation = coordinates[0] - ToVector(corners[0]) * result.matrix;
+    for (int i = 0; i < 3; ++i)
+        for (int j = 0; j < 3; ++j) result.matrix[i][j] *= scale;
+    return NonUniformTransform<3>::fromComponents(result);
 }
 
 fs::path FindTextureFile(const fs::path& modelFolder, std::wstring_view name) {

@@ -28,6 +28,7 @@ MeshSurface::MeshSurface(const Studio::Mesh& mesh, const NonUniformTransform<3>&
     toSurface.postMultiply(UniformTransform<3>::makeScaling(WorkingScale));
     positions.reserve(mesh.vertices.size());
     faces.reserve(mesh.triangles.faces.size());
+    tags.reserve(mesh.triangles.faces.size());
 }
 
 void MeshSurface::addVertex(const Studio::Triple& vertex) {

@@ -17,6 +17,7 @@ public:
         NonUniformTransform<3> transform;
     };
 
+    void reserve(std::size_t count) { entries.reserve(count); }
     std::uint32_t add(std::int32_t smoothing, const NonUniformTransform<3>& transform) {
         entries.push_back({smoothing, transform});
         return static_cast<std::uint32_t>(entries.size() - 1);
