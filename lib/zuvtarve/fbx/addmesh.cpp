@@ -60,8 +60,9 @@ void FbxReader::addMesh(const Object& node, const Object& shape, Mesh mesh) {
             if (material == materials[at]) return;
             material = materials[at];
             surfaceIsCurrent = false;
-        } else if (mesh.materialIndex.mapping == LayerIndex::ByPolygon) {
+        } else if (mesh.materialIndex.mapping == LayerIndex::ByPolygon && missingMaterial != at) {
             missingMaterial = static_cast<int>(at);
+            if (!surface) name = nameForMissing(node, *missingMaterial);
         }
     };
 
@@ -94,7 +95,6 @@ void FbxReader::addMesh(const Object& node, const Object& shape, Mesh mesh) {
                 name = surface->name;
                 surfaceIsCurrent = true;
             }
-            if (!surface && missingMaterial) name = nameForMissing(node, *missingMaterial);
 
             for (const PolygonCutter::Corners& triangle : cutter.cut(polygon)) {
                 const int corners[3] = {triangle.a, mirrored ? triangle.c : triangle.b,

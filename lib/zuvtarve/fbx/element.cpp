@@ -226,7 +226,7 @@ std::vector<std::int32_t> IntegersOf(const Element& parent, std::string_view chi
 
 Element ParseFile(std::string_view contents, const Checkpoint& checkpoint) {
     Element root = IsBinary(contents) ? ParseBinary(contents, checkpoint) : ParseText(contents, checkpoint);
-    if (!root.find("FBXHeaderExtension") && !root.find("Objects")) throw FormatError("This is no FBX file");
+    if (!root.find("FBXHeaderExtension") && !root.find("Objects")) throw FormatError("There is no FBX model");
     return root;
 }
 

@@ -65,9 +65,12 @@ std::optional<Rgb> ColourOf(const Object& material, bool isProxy) {
 const Object* DiffuseTexture(const Object& material) {
     const Object* any = nullptr;
     for (const Link& part : material.parts) {
-        if (part.object->kind != "Texture" || !part.object->element) continue;
-        if (part.property == "DiffuseColor") return part.object;
-        if (!any) any = part.object;
+        // Of several pictures on top of each other the lowest counts.
+        const Object* const texture =
+            part.object->kind == "LayeredTexture" ? part.object->firstPart("Texture") : part.object;
+        if (!texture || texture->kind != "Texture") continue;
+        if (part.property == "DiffuseColor") return texture;
+        if (!any) any = texture;
     }
     return material.property("DiffuseColor") ? nullptr : any;
 }

@@ -10,7 +10,7 @@ namespace {
 constexpr std::string_view Magic("Kaydara FBX Binary  \0\x1a\0", 23);
 constexpr std::size_t HeaderSize = 27;  // the magic and the version
 
-[[noreturn]] void Damaged() { throw FormatError("The file is damaged or cut short"); }
+[[noreturn]] void Damaged() { throw FormatError("The model is damaged or cut short"); }
 
 class BinaryParser {
 public:

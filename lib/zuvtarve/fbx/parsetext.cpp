@@ -59,22 +59,24 @@ private:
     }
 
     void parseElements(std::vector<Element>& list, int level) {
-        if (level > DeepestLevel) fail("The file is damaged");
+        if (level > DeepestLevel) fail("The model is damaged");
         while (skipBlanks()) {
             if (*at_ == '}' && level > 0) {
                 ++at_;
                 return;
             }
             const std::string_view name = takeWord();
-            if (name.empty() || !take(':'))
-                fail(list.empty() && level == 0 ? "This is no FBX file" : "The file is damaged");
+            if (name.empty() || !take(':')) {
+                if (list.empty() && level == 0) throw FormatError("There is no FBX model");
+                fail("The model is damaged");
+            }
             if (checkpoint_ && ++count_ % 10000 == 0) checkpoint_();
             Element& element = list.emplace_back();
             element.name = name;
             parseValues(element.values);
             if (take('{')) parseElements(element.children, level + 1);
         }
-        if (level > 0) fail("The file is cut short");
+        if (level > 0) fail("The model is cut short");
     }
 
     void parseValues(std::vector<Value>& values) {
@@ -91,7 +93,7 @@ private:
             if (*at_ == '"') {
                 ++at_;
                 const char* const close = std::find(at_, end_, '"');
-                if (close == end_) fail("The file is cut short");
+                if (close == end_) fail("The model is cut short");
                 values.emplace_back(Value::String, std::string_view(at_, close));
                 at_ = close + 1;
                 onlyNumbers = false;
@@ -131,16 +133,16 @@ private:
     // *COUNT { a: numbers }
     Value takeArray() {
         while (at_ != end_ && *at_ != '{') ++at_;
-        if (!take('{') || !skipBlanks()) fail("The file is cut short");
+        if (!take('{') || !skipBlanks()) fail("The model is cut short");
         if (*at_ == '}') {
             ++at_;
             return {Value::NumberText, {}};
         }
         takeWord();
-        if (!take(':')) fail("The file is damaged");
+        if (!take(':')) fail("The model is damaged");
         const char* const from = at_;
         const void* const close = std::memchr(at_, '}', static_cast<std::size_t>(end_ - at_));
-        if (!close) fail("The file is cut short");
+        if (!close) fail("The model is cut short");
         at_ = static_cast<const char*>(close);
         return {Value::NumberText, std::string_view(from, at_++)};
     }

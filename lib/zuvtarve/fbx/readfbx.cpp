@@ -102,8 +102,9 @@ Handle<SmoothModel> ReadModelFbx(const std::filesystem::path& file, Reporter& re
     const Fbx::Checkpoint reading = [&] { reporter.report(1, 0, 0); };
     RawFileReader in = RawFileReader::open(TextFromPath(file));
     std::string contents;
-    contents.reserve(static_cast<std::size_t>(std::max<std::int64_t>(in.seek(0, SeekFrom::End), 0)) + 1);
-    in.seek(0, SeekFrom::Start);
+    std::error_code notKnown;
+    const std::uintmax_t whole = std::filesystem::file_size(file, notKnown);
+    if (!notKnown) contents.reserve(whole + 1);
     for (std::size_t size = 0;;) {
         constexpr std::size_t step = 1 << 20;
         // One byte more than is left tells that the file has ended.
