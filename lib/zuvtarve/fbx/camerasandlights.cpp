@@ -22,21 +22,14 @@ double OrElse(double value, double otherwise) {
     return std::isfinite(value) && value > 0 ? value : otherwise;
 }
 
-// The first file of a name wins where a camera can have two values under one.
-Point<2> FilmOffset(const Object& camera) {
-    if (const Element* both = camera.property("FilmOffset")) {
-        const std::size_t first = FirstPropertyValue(*both);
-        return {both->value(first).real(), both->value(first + 1).real()};
-    }
-    return {camera.real("FilmOffsetX", 0), camera.real("FilmOffsetY", 0)};
-}
-
 }  // namespace
 
 void FbxReader::addCamera(const Object& node, const Object& camera) {
     enum Aperture { BothWays, Horizontal, Vertical, ByFocalLength };
     const Placement placement = evaluator_.placement(node);
-    const Point<2> offset = FilmOffset(camera);
+    // One property holds both numbers, or each has its own.
+    const Vector<3> offset =
+        camera.vector("FilmOffset", {camera.real("FilmOffsetX", 0), camera.real("FilmOffsetY", 0), 0});
     const double width = OrElse(camera.real("FilmWidth", 0.816), 0),
                  height = OrElse(camera.real("FilmHeight", 0.612), 0);
     const int aperture = camera.integer("ApertureMode", Vertical);

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 
 namespace Zuv::Fbx {
 
@@ -93,7 +92,7 @@ double ValueAtStart(const Element& curve) {
     const double s = -static_cast<double>(time[key]) / length;
     const double straight = value[key] + (value[next] - value[key]) * s;
     if (!(flag & cubic) || data.size() < set * 4 + 2) return straight;
-    // Text files have the slopes, too, as the bits of whole numbers; those then aren't slopes any more.
+    // Text files may hold the slopes' bits, read as whole numbers. Those are far too large for slopes.
     const double leaving = data[set * 4], arriving = data[set * 4 + 1];
     if (std::abs(leaving) > 1e7 || std::abs(arriving) > 1e7) return straight;
     const double seconds = length / TicksPerSecond, r = 1 - s;

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "zuvcore/format.h"
 #include "zuvcore/messages.h"

@@ -2,9 +2,7 @@
 
 #include <filesystem>
 #include <map>
-#include <optional>
 #include <string>
-#include <unordered_set>
 
 #include "zuvcore/reporter.h"
 #include "zuvtarve/fbx/deform.h"
@@ -33,6 +31,7 @@ private:
     void progressed(double part) const;  // of the node at hand
 
     // addmesh.cpp
+    class Paint;
     void addMesh(const Object& node, const Object& shape, Mesh mesh);
 
     // materials.cpp

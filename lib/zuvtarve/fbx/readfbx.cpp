@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_set>
 
 #include "zuvcore/pathtext.h"
 #include "zuvcore/rawfile.h"

@@ -124,8 +124,8 @@ Mesh ToMesh(const Surface& surface, std::vector<std::int32_t> steps, bool inward
     // Slopes are taken a little inside: at a pole one of them has no length.
     const double du = (us.back() - us.front()) * 1e-5, dv = (vs.back() - vs.front()) * 1e-5;
     for (double v : vs) {
-        if (checkpoint) checkpoint();
         for (double u : us) {
+            if (checkpoint && mesh.points.size() % 1024 == 0) checkpoint();
             mesh.points.push_back(surface.at(u, v));
             const double iu = std::clamp(u, us.front() + du, us.back() - du);
             const double iv = std::clamp(v, vs.front() + dv, vs.back() - dv);
