@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "ratio.h"
+#include "steps.h"
 #include "tvlmain/brush/brushapplicator.h"
 #include "tvlmain/document/applicatorrun.h"
 #include "tvlmain/document/enginecontext.h"
@@ -62,7 +63,8 @@ constexpr Filter filters[] = {
     {"soft disc", [](FilterSettings& s) { s.range = 100; }},
     {"edge-keeping smoothing", [](FilterSettings& s) { s.keepEdge = true, s.kOrder = 9; }},
     {"emboss", [](FilterSettings& s) { s.kind = FilterSettings::Emboss; }},
-    {"noise", [](FilterSettings& s) { s.kind = FilterSettings::Noise, s.size = 0, s.dist = 1000; }},
+    {"noise",
+     [](FilterSettings& s) { s.kind = FilterSettings::Noise, s.noise = 1, s.size = 0, s.dist = 50; }},
     {"diffusion", [](FilterSettings& s) { s.kind = FilterSettings::Halftone; }},
     {"random dither",
      [](FilterSettings& s) {
@@ -94,7 +96,8 @@ constexpr Filter filters[] = {
     {"colour edges", [](FilterSettings& s) { s.kind = FilterSettings::Edges, s.edgeType = 2; }},
 };
 
-// The moves of a quick stroke, with all that the view needs to show them.
+// The moves of quick strokes, with all that the view needs to show them. One must be done in 16 ms on
+// average.
 void MouseMove(benchmark::State& state) {
     const Filter& filter = filters[state.range(0)];
     Picture picture;
@@ -102,24 +105,24 @@ void MouseMove(benchmark::State& state) {
     filter.widen(settings);
     SetCurrentEffectTool(MakeFilter(settings));
     state.SetLabel(filter.name);
-    using Clock = std::chrono::steady_clock;
     constexpr int Moves = 30;
-    double slowest = 0, sum = 0;
+    PaintingState& painting = picture.document.paintingState;
+    Steps steps(state, 0.016);
+    int move = 0;
     for (auto _ : state) {
-        BeginApplicatorRun(picture.document.paintingState, {300, 300}, picture.view);
-        for (int i = 0; i < Moves; ++i) {
-            const auto start = Clock::now();
-            AddStrokePoint(picture.document.paintingState, {300 + i * 80, 300 + i * 60});
-            const double taken = std::chrono::duration<double, std::milli>(Clock::now() - start).count();
-            slowest = std::max(slowest, taken);
-            sum += taken;
-        }
-        FinishApplicatorStroke(picture.document.paintingState, false);
+        if (move == 0) BeginApplicatorRun(painting, {300, 300}, picture.view);
+        steps.time([&] { AddStrokePoint(painting, {300 + move * 80, 300 + move * 60}); });
+        if (++move < Moves) continue;
+        FinishApplicatorStroke(painting, false);
+        move = 0;
     }
-    state.counters["move_ms"] = sum / double(state.iterations()) / Moves;
-    state.counters["slowest_ms"] = slowest;
+    if (move != 0) FinishApplicatorStroke(painting, false);
 }
-BENCHMARK(MouseMove)->DenseRange(0, std::size(filters) - 1)->Iterations(2)->Unit(benchmark::kMillisecond);
+BENCHMARK(MouseMove)
+    ->DenseRange(0, std::size(filters) - 1)
+    ->Iterations(90)
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond);
 
 // Against the same mark without fog.
 void MarkInFog(benchmark::State& state) {

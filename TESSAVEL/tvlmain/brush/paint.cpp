@@ -6,15 +6,12 @@
 
 #include "tvlmain/document/document.h"
 #include "tvlmain/stages/blendtype.h"
+#include "tvlmain/stages/depthrow.h"
 #include "zuvcore/colour.h"
 #include "zuvcore/random.h"
 #include "zuvcore/rounding.h"
 
 namespace {
-
-std::uint8_t overWhite(std::uint8_t c, std::uint8_t alpha) {
-    return static_cast<std::uint8_t>(alpha * c / 255 + 255 - alpha);
-}
 
 Zuv::QuickRandom& jitterSeed() {
     static Zuv::QuickRandom random(Zuv::SharedRandom().next());
@@ -24,12 +21,8 @@ Zuv::QuickRandom& jitterSeed() {
 }  // namespace
 
 void Paint::processRow(StageRow& row, int first, int end) {
-    if (first >= end) return;
-    if (row.requirements & NeedsDepthRow) std::copy(row.depth + first, row.depth + end, row.depthRow + first);
-    for (int i = first; i < end; ++i) {
-        const RgbaPixel c = row.base[i];
-        row.colour[i] = {overWhite(c.red, c.alpha), overWhite(c.green, c.alpha), overWhite(c.blue, c.alpha)};
-    }
+    HandOnDepth(row, first, end);
+    for (int i = first; i < end; ++i) row.colour[i] = OverWhite(row.base[i]);
 }
 
 void LinearRecolour::processRow(StageRow& row, int first, int end) {

@@ -1,3 +1,5 @@
+#include "tvlmain/document/surfacequeries.h"
+
 #include <array>
 #include <cmath>
 #include <cstdlib>
@@ -20,16 +22,33 @@ constexpr double FitTolerance = 0.001;
 
 constexpr double Vertical = 0.001;  // a normal with smaller x and y points straight up or down
 
-// Depths and materials of one set of planes: the base picture's or the composite's.
+enum class Planes { Composite, Base, WhenStrokeBegan };
+Planes planesFor(bool useBase) { return useBase ? Planes::Base : Planes::Composite; }
+
+// Depths and materials of one set of planes.
 class SurfaceReader {
 public:
-    SurfaceReader(VumoDocument& document, bool useBase) : document_(document), useBase_(useBase) {}
+    SurfaceReader(VumoDocument& document, Planes planes) : document_(document), planes_(planes) {}
 
     std::uint32_t depth(PixelPoint p) const {
-        return useBase_ ? document_.baseDepthAt(p.x, p.y) : document_.compositeDepthAt(p.x, p.y);
+        switch (planes_) {
+            case Planes::Base:
+                return document_.baseDepthAt(p.x, p.y);
+            case Planes::WhenStrokeBegan:
+                return document_.workingDepthAt(p.x, p.y);
+            default:
+                return document_.compositeDepthAt(p.x, p.y);
+        }
     }
     std::uint16_t material(PixelPoint p) const {
-        return useBase_ ? document_.baseMaterialAt(p.x, p.y) : document_.compositeMaterialAt(p.x, p.y);
+        switch (planes_) {
+            case Planes::Base:
+                return document_.baseMaterialAt(p.x, p.y);
+            case Planes::WhenStrokeBegan:
+                return document_.workingMaterialAt(p.x, p.y);
+            default:
+                return document_.compositeMaterialAt(p.x, p.y);
+        }
     }
     Point<3> world(PixelPoint p, std::uint32_t depth) const {
         return document_.pixelToWorld(p.x, p.y, depth);
@@ -37,7 +56,7 @@ public:
 
 private:
     VumoDocument& document_;
-    bool useBase_;
+    Planes planes_;
 };
 
 // The pixels beside one: left, right, upper, lower. On a flat document some may lie outside.
@@ -146,6 +165,38 @@ private:
 
 bool isFinite(const Vector<3>& v) { return std::isfinite(v.x) && std::isfinite(v.y) && std::isfinite(v.z); }
 
+Plane fittedPlane(VumoDocument& document, int x, int y, Planes planes) {
+    const SurfaceReader reader(document, planes);
+    PixelPoint pixel{x, y};
+    if (document.isCubeMap() && document.tiles.contains(x, y))
+        pixel = CanonicalCubePixel(document.cameraProjection->faceSize(), pixel);
+    const std::uint32_t depth = reader.depth(pixel);
+    if (depth == NoDepth) return document.backgroundPlaneAt(x);
+
+    Neighbours beside = {
+        {{pixel.x - 1, pixel.y}, {pixel.x + 1, pixel.y}, {pixel.x, pixel.y - 1}, {pixel.x, pixel.y + 1}}};
+    if (document.isCubeMap() && document.tiles.contains(x, y))
+        beside = cubeNeighbours(document.cameraProjection->faceSize(), pixel);
+
+    const NeighbourChooser chooser(document, reader, pixel, depth);
+    Choice horizontal = chooser.choose(beside[0], beside[1]);
+    const Choice vertical = chooser.choose(beside[2], beside[3]);
+    if (document.isCubeMap()) {
+        // At a corner of the cube the ways to the side and up or down can lead to the same pixel.
+        const int s = document.cameraProjection->faceSize();
+        if (CanonicalCubePixel(s, horizontal.pixel) == CanonicalCubePixel(s, vertical.pixel)) {
+            const PixelPoint other = beside[horizontal.before ? 1 : 0];
+            horizontal = chooser.take(other, reader.depth(other), !horizontal.before);
+        }
+    }
+
+    const Point<3> centre = reader.world(pixel, depth);
+    const Point<3> h = reader.world(horizontal.pixel, horizontal.depth);
+    const Point<3> v = reader.world(vertical.pixel, vertical.depth);
+    // The normal must not depend on the side from which the neighbours came.
+    return horizontal.before != vertical.before ? Plane(centre, h, v) : Plane(centre, v, h);
+}
+
 }  // namespace
 
 Point<3> VumoDocument::pixelToWorld(int x, int y, std::uint32_t depth) const {
@@ -160,37 +211,15 @@ Plane VumoDocument::backgroundPlaneAt(int x) const {
 }
 
 Plane VumoDocument::fittedPlaneAt(int x, int y, bool useBase) {
-    const SurfaceReader reader(*this, useBase);
-    PixelPoint pixel{x, y};
-    if (isCubeMap() && tiles.contains(x, y)) pixel = CanonicalCubePixel(cameraProjection->faceSize(), pixel);
-    const std::uint32_t depth = reader.depth(pixel);
-    if (depth == NoDepth) return backgroundPlaneAt(x);
+    return fittedPlane(*this, x, y, planesFor(useBase));
+}
 
-    Neighbours beside = {
-        {{pixel.x - 1, pixel.y}, {pixel.x + 1, pixel.y}, {pixel.x, pixel.y - 1}, {pixel.x, pixel.y + 1}}};
-    if (isCubeMap() && tiles.contains(x, y)) beside = cubeNeighbours(cameraProjection->faceSize(), pixel);
-
-    const NeighbourChooser chooser(*this, reader, pixel, depth);
-    Choice horizontal = chooser.choose(beside[0], beside[1]);
-    const Choice vertical = chooser.choose(beside[2], beside[3]);
-    if (isCubeMap()) {
-        // At a corner of the cube the ways to the side and up or down can lead to the same pixel.
-        const int s = cameraProjection->faceSize();
-        if (CanonicalCubePixel(s, horizontal.pixel) == CanonicalCubePixel(s, vertical.pixel)) {
-            const PixelPoint other = beside[horizontal.before ? 1 : 0];
-            horizontal = chooser.take(other, reader.depth(other), !horizontal.before);
-        }
-    }
-
-    const Point<3> centre = reader.world(pixel, depth);
-    const Point<3> h = reader.world(horizontal.pixel, horizontal.depth);
-    const Point<3> v = reader.world(vertical.pixel, vertical.depth);
-    // The normal must not depend on the side from which the neighbours came.
-    return horizontal.before != vertical.before ? Plane(centre, h, v) : Plane(centre, v, h);
+Plane FittedPlaneWhenStrokeBegan(VumoDocument& document, int x, int y) {
+    return fittedPlane(document, x, y, Planes::WhenStrokeBegan);
 }
 
 Plane VumoDocument::surfacePlaneAt(int x, int y, bool* noDepth, bool useBase) {
-    const SurfaceReader reader(*this, useBase);
+    const SurfaceReader reader(*this, planesFor(useBase));
     const PixelPoint pixel{x, y};
     const std::uint32_t depth = reader.depth(pixel);
     if (noDepth) *noDepth = depth == NoDepth;

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "tvlmain/document/document.h"
+#include "tvlmain/stages/depthrow.h"
 #include "zuvcore/rounding.h"
 #include "zuvvumo/facerects.h"
 
@@ -111,7 +112,7 @@ void EdgeCache::processRow(StageRow& row, int first, int end) {
         row.coverage[i] *= strengthAt(row.x + i, y);
         if (style.smoothing && row.coverage[i] != 0) smooth(row, i);
     }
-    if (row.requirements & NeedsDepthRow) std::copy(row.depth + first, row.depth + end, row.depthRow + first);
+    HandOnDepth(row, first, end);
 }
 
 void EdgeCache::smooth(StageRow& row, int i) {

@@ -3,14 +3,11 @@
 #include <algorithm>
 
 #include "tvlmain/document/document.h"
+#include "tvlmain/stages/depthrow.h"
 #include "zuvvumo/cubemap.h"
 
 Zuv::Handle<RgbaBitmap> FilterSource(VumoDocument& document, bool restore) {
     return restore ? document.baseColour : document.paintingState.colourBitmap();
-}
-
-void HandOnDepth(StageRow& row, int first, int end) {
-    if (row.requirements & NeedsDepthRow) std::copy(row.depth + first, row.depth + end, row.depthRow + first);
 }
 
 void BlockFilter::beginStroke(int, int, VumoDocument& document) {

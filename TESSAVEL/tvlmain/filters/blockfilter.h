@@ -67,6 +67,3 @@ private:
 
 // The picture that filters read: as it was loaded, or as it was when the stroke began.
 Zuv::Handle<RgbaBitmap> FilterSource(VumoDocument& document, bool restore);
-
-// What every effect that reads colours alone does for later stages: gives them the depth of what is there.
-void HandOnDepth(StageRow& row, int first, int end);

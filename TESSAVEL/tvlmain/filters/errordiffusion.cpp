@@ -91,9 +91,8 @@ void ErrorDiffusion::screen(int x, int y, std::span<const RgbaPixel> colours, co
 
 void RandomDither::screen(int x, int y, std::span<const RgbaPixel> colours, const std::uint32_t*,
                           std::int16_t* levels) {
-    for (RgbaPixel p : colours) {
-        const float change = random ? noise.value(x, y, 1.0f / 3, 0) * 2 - 1 : 0;
-        ++x;
-        *levels++ = tone(p) + change >= 0.5f ? 255 : 0;
-    }
+    std::vector<float> changes(colours.size(), 0.5f);
+    if (random) noise.values(x, y, 1.0f / 3, 0, changes);
+    for (std::size_t i = 0; i < colours.size(); ++i)
+        levels[i] = tone(colours[i]) + changes[i] * 2 - 1 >= 0.5f ? 255 : 0;
 }

@@ -6,9 +6,10 @@
 
 namespace {
 
-// Whether nothing in the area or around it is transparent.
 bool isOpaque(std::span<const RgbaPixel> pixels) {
-    return std::ranges::all_of(pixels, [](RgbaPixel p) { return p.alpha == 255; });
+    std::uint8_t all = 255;  // without an early end, the loop runs over many pixels at once
+    for (const RgbaPixel p : pixels) all &= p.alpha;
+    return all == 255;
 }
 
 double softDiscWeight(int radius, int x, int y) {
@@ -62,32 +63,53 @@ FilterEffect::FilterEffect(const Kernel& kernel, int itsOffset, bool restore)
 }
 
 void FilterEffect::filter(const Area& area, RgbaPixel* to) {
+    constexpr int Together = 32;  // pixels, whose sums fit the processor's registers
     const std::span pixels(area.source, std::size_t(area.sourceWidth) * (area.height + 2 * traits.reach));
-    opaque.resize(pixels.size() + 4);  // the last pixels are worked on together with what follows
-    std::transform(pixels.begin(), pixels.end(), opaque.begin(), OpaquePart);
+    for (std::vector<float>& channel : channels) channel.resize(pixels.size() + Together);
     const bool allOpaque = isOpaque(pixels);
+    const auto readChannel = [&](std::vector<float>& out, std::uint8_t RgbaPixel::*channel) {
+        float* const values = out.data();
+        if (allOpaque)
+            for (std::size_t i = 0; i < pixels.size(); ++i) values[i] = float(pixels[i].*channel);
+        else
+            for (std::size_t i = 0; i < pixels.size(); ++i)
+                values[i] = float(pixels[i].*channel) * float(pixels[i].alpha) / 255;
+    };
+    readChannel(channels[0], &RgbaPixel::red);
+    readChannel(channels[1], &RgbaPixel::green);
+    readChannel(channels[2], &RgbaPixel::blue);
 
     std::vector<std::pair<int, float>> steps;  // from the first pixel within reach to each tap
     for (const Tap& tap : taps) steps.emplace_back(tap.y * area.sourceWidth + tap.x, tap.weight);
-    for (int y = 0; y < area.height; ++y, to += traits.blockSize) {
-        const FourFloats* const row = opaque.data() + std::ptrdiff_t(y) * area.sourceWidth;
-        for (int x = 0; x < area.width; x += 4) {
-            FourFloats a = {offset, offset, offset, 0}, b = a, c = a, d = a;
-            for (const auto& [step, weight] : steps) {
-                const FourFloats* const at = row + x + step;
-                a += at[0] * weight, b += at[1] * weight, c += at[2] * weight, d += at[3] * weight;
-            }
-            const FourFloats sums[] = {a, b, c, d};
-            for (int i = 0; i < std::min(4, area.width - x); ++i) to[x + i] = ToPixelBytes(sums[i]);
+    const auto sumUp = [&](const float* at, std::uint8_t(&bytes)[Together]) {
+        FourFloats sums[Together / 4];
+        for (FourFloats& sum : sums) sum = FourFloats{} + offset;
+        for (const auto& [step, weight] : steps)
+            for (int i = 0; i < Together / 4; ++i) sums[i] += LoadFour(at + step + 4 * i) * weight;
+        for (int i = 0; i < Together / 4; ++i) {
+            const FourInts rounded = ToByteRange(sums[i]);
+            for (int k = 0; k < 4; ++k) bytes[4 * i + k] = std::uint8_t(rounded[k]);
         }
-        if (allOpaque) continue;
+    };
+    for (int y = 0; y < area.height; ++y, to += traits.blockSize)
+        for (int x = 0; x < area.width; x += Together) {
+            const std::size_t at = std::size_t(y) * area.sourceWidth + x;
+            std::uint8_t red[Together], green[Together], blue[Together];
+            sumUp(&channels[0][at], red);
+            sumUp(&channels[1][at], green);
+            sumUp(&channels[2][at], blue);
+            const int count = std::min(Together, area.width - x);
+            for (int i = 0; i < count; ++i) to[x + i] = {red[i], green[i], blue[i], 255};
+        }
+
+    if (steps.empty() || allOpaque) return;
+    to -= std::ptrdiff_t(area.height) * traits.blockSize;
+    for (int y = 0; y < area.height; ++y, to += traits.blockSize)
         for (int x = 0; x < area.width; ++x) {
             const RgbaPixel* const at = area.sourceRow(y) + x;
-            if (!steps.empty() &&
-                std::ranges::none_of(steps, [&](const auto& step) { return at[step.first].alpha != 0; }))
+            if (std::ranges::none_of(steps, [&](const auto& step) { return at[step.first].alpha != 0; }))
                 to[x].alpha = 0;
         }
-    }
 }
 
 // ---- The soft disc ----
@@ -218,7 +240,7 @@ void SoftDiscFilter::filter(const Area& area, RgbaPixel* to) {
             const Sliding& sums = columns[x];
             FourFloats colour = sums.plain;
             for (int n = 0; n < Terms - 1; ++n) colour += sums.around(n, phases[y + reach]);
-            out[x] = ToPixelBytes(colour);
+            out[x] = ToOpaquePixel(colour);
         }
         addRow(y, -1);
     }

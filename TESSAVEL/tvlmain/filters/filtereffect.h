@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <vector>
 
 #include "tvlmain/filters/blockfilter.h"
@@ -35,7 +36,7 @@ private:
     };
     std::vector<Tap> taps;
     const float offset;
-    std::vector<FourFloats> opaque;
+    std::array<std::vector<float>, 3> channels;  // of what is opaque around the area
 };
 
 // The soft disc for large radii, in a time that doesn't depend on the radius.

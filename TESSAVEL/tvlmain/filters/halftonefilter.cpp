@@ -7,6 +7,7 @@
 #include "tvlmain/filters/errordiffusion.h"
 #include "tvlmain/filters/hilbertclusters.h"
 #include "tvlmain/filters/linescreen.h"
+#include "tvlmain/stages/depthrow.h"
 #include "tvlmain/toolboxstate.h"
 
 ToneCurve::ToneCurve(float bias) {
@@ -39,7 +40,9 @@ void HalftoneFilter::beginStroke(int, int, VumoDocument& document) {
     levels.resize(document.height());
 
     constexpr RgbPixel black, sepia{108, 36, 0};
-    const RgbPixel ink = settings.colourType == 0 ? black : settings.colourType == 1 ? sepia : Toolbox().recolourColour;
+    const RgbPixel ink = settings.colourType == 0   ? black
+                         : settings.colourType == 1 ? sepia
+                                                    : Toolbox().recolourColour;
     for (int level = 0; level < 256; ++level) {
         const auto channel = [&](int c) { return std::uint8_t(level + c * (255 - level) / 255.0); };
         colours[level] = {channel(ink.red), channel(ink.green), channel(ink.blue)};

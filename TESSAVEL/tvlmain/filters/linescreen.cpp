@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "tvlmain/document/document.h"
+#include "tvlmain/document/surfacequeries.h"
 #include "zuvvumo/cubemap.h"
 
 using Zuv::Angle;
@@ -32,11 +33,16 @@ LineScreen::LineScreen(const ToneCurve& itsTone, const FilterSettings& settings,
       axisX(document.camera.viewXAxis.unit()),
       axisY(document.camera.viewYAxis.unit()) {}
 
+Vector<3> LineScreen::normalAt(int x, int y) const {
+    return (restore ? document.fittedPlaneAt(x, y, true) : FittedPlaneWhenStrokeBegan(document, x, y))
+        .normal();
+}
+
 Angle LineScreen::surfaceDirection(int x, int y, bool hasDepth) const {
     const bool follows = align && hasDepth;
     if (faceSize == 0) {
         if (!follows) return {};
-        const Vector<3> normal = coarse(document.fittedPlaneAt(x, y, restore).normal());
+        const Vector<3> normal = coarse(normalAt(x, y));
         return Angle::fromXY(dot(normal, axisY), dot(normal, axisX));
     }
     // In a panorama up is another way in each pixel.
@@ -45,7 +51,7 @@ Angle LineScreen::surfaceDirection(int x, int y, bool hasDepth) const {
         StepCubePixel(faceSize, p.x, p.y, dx, dy);
         return document.projection()->viewingRay(p.x, p.y);
     };
-    const Vector<3> normal = follows ? document.fittedPlaneAt(x, y, restore).normal() : Vector<3>{0, 0, 1};
+    const Vector<3> normal = follows ? normalAt(x, y) : Vector<3>{0, 0, 1};
     const Vector<3> ray = document.projection()->viewingRay(x, y), ahead = ray.unit();
     const Vector<3> across = coarse(normal - ahead * dot(normal, ahead));
     return Angle::fromXY(dot(across, (rayBeside(0, -1) - ray).unit()),

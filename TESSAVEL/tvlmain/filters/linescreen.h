@@ -13,6 +13,7 @@ public:
                 std::int16_t* levels) override;
 
 private:
+    Zuv::Vector<3> normalAt(int x, int y) const;
     Zuv::Angle surfaceDirection(int x, int y, bool hasDepth) const;
     float lineAt(int x, int y, Zuv::Angle angle) const;
 

@@ -1,28 +1,42 @@
 #include "tvlmain/filters/randomfilter.h"
 
+#include <algorithm>
+
 #include "zuvcore/rounding.h"
 #include "zuvvumo/cubemap.h"
+
+namespace {
+
+// An octave that is a quarter as fine weighs half as much. Those that together can't move a pixel by a
+// quarter of one are left out, as if the sample were larger.
+float smallestSample(float cell, float distance) {
+    const float share = std::min(1.0f, 0.25f / std::max(distance, 0.25f));
+    return cell * share * share;
+}
+
+}  // namespace
 
 RandomFilter::RandomFilter(float cell, float itsDistance, float size, bool restore)
     : BlockFilter(restore, {.blockSize = 32}),
       noise(0.5f, 1 / cell, 0.5f, false),
       distance(itsDistance),
-      sampleSize(size) {}
+      sampleSize(std::max(size, smallestSample(cell, itsDistance))) {}
 
 void RandomFilter::filter(const Area& area, RgbaPixel* to) {
     constexpr double ForX = 1.0f / 3, ForY = 4.0f / 3;  // where they cut through the noise
-    for (int y = 0; y < area.height; ++y, to += traits.blockSize)
+    std::vector<float> across(area.width), down(area.width);
+    const auto shift = [&](float value) { return Zuv::RoundToPixel((value * 2 - 1) * distance); };
+    for (int y = 0; y < area.height; ++y, to += traits.blockSize) {
+        noise.values(area.at.x, area.at.y + y, ForX, sampleSize, across);
+        noise.values(area.at.x, area.at.y + y, ForY, sampleSize, down);
         for (int x = 0; x < area.width; ++x) {
-            const PixelPoint at{area.at.x + x, area.at.y + y};
-            const auto shift = [&](double z) {
-                return Zuv::RoundToPixel((noise.value(at.x, at.y, z, sampleSize) * 2 - 1) * distance);
-            };
-            const int dx = shift(ForX), dy = shift(ForY);
-            PixelPoint from = at;
+            PixelPoint from{area.at.x + x, area.at.y + y};
+            const int dx = shift(across[x]), dy = shift(down[x]);
             if (source.faceSize() != 0)
                 StepCubePixel(source.faceSize(), from.x, from.y, dx, dy);
             else
-                from = {at.x + dx, at.y + dy};  // beyond the border nothing is painted
+                from = {from.x + dx, from.y + dy};  // beyond the border nothing is painted
             to[x] = source.at(from.x, from.y);
         }
+    }
 }

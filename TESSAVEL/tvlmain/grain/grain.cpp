@@ -1,6 +1,7 @@
 #include "tvlmain/grain/grain.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "tvlmain/brush/paint.h"
 #include "tvlmain/document/document.h"
@@ -36,16 +37,18 @@ void NoiseGrain::beginStroke(int, int, VumoDocument& document) {
 }
 
 void NoiseGrain::processRow(StageRow& row, int first, int end) {
+    if (faceSize == 0) {
+        std::vector<float> values(std::max(end - first, 0));
+        noise->values(row.x + first, row.y, NoiseLayer, 1, values);
+        for (int i = first; i < end; ++i) row.coverage[i] *= noise->curveAt(values[i - first]);
+        return;
+    }
     for (int i = first; i < end; ++i) {
         if (!(row.coverage[i] > 0)) continue;
-        const int x = row.x + i;
-        if (faceSize == 0) {
-            row.coverage[i] *= noise->alpha(x, row.y, NoiseLayer, 1);
-        } else {  // on the sphere around the eye, so that no seam shows
-            const Zuv::Vector<3> d =
-                CubePixelToDirection(faceSize, PixelPoint{x, row.y}).unit() * (faceSize * 0.5);
-            row.coverage[i] *= noise->alpha(d.x, d.y, d.z, 1);
-        }
+        // On the sphere around the eye, so that no seam shows.
+        const Zuv::Vector<3> d =
+            CubePixelToDirection(faceSize, PixelPoint{row.x + i, row.y}).unit() * (faceSize * 0.5);
+        row.coverage[i] *= noise->alpha(d.x, d.y, d.z, 1);
     }
 }
 

@@ -15,15 +15,17 @@ int roundAway(float v) { return static_cast<int>(v < 0 ? v - 0.5f : v + 0.5f); }
 
 struct NoiseTables {
     std::array<std::uint8_t, 256> permutation;
-    std::array<std::int16_t, 256> lattice;
+    std::array<std::int16_t, 256> corners;  // the lattice's values, by the number that is permuted last
     std::array<std::int16_t, 513> fade;
 
     NoiseTables() {
         Zuv::RandomGenerator random(1234567);  // always the same noise
         for (int i = 0; i < 256; ++i) permutation[i] = static_cast<std::uint8_t>(i);
         for (auto& entry : permutation) std::swap(entry, permutation[random.next() & 255]);
+        std::array<std::int16_t, 256> lattice;
         for (auto& entry : lattice)
             entry = static_cast<std::int16_t>(roundAway(static_cast<float>(random.next()) * 0x1p-31f * One));
+        for (int i = 0; i < 256; ++i) corners[i] = lattice[permutation[i]];
         for (int i = 0; i <= 512; ++i) {
             const float c = static_cast<float>(i) / 512;
             fade[i] = static_cast<std::int16_t>(roundAway((3 * c * c - 2 * c * c * c) * One));
@@ -42,33 +44,43 @@ struct Cell {
     int weight;
 
     Cell(float coordinate, const NoiseTables& t) {
-        const float floor = std::floor(coordinate);
-        // Only the low 8 bits count; far-out coordinates may exceed an int.
-        index = static_cast<int>(static_cast<std::int64_t>(std::clamp(floor, -0x1p62f, 0x1p62f)) & 255);
-        const float part = std::clamp(coordinate - floor, 0.0f, 1.0f);
-        weight = t.fade[static_cast<int>(part * 512 + 0.5f)];
+        if (!(std::abs(coordinate) < 0x1p62f)) coordinate = 0;
+        // Not std::floor: that is a call, and this runs a hundred times for a pixel.
+        std::int64_t floor = static_cast<std::int64_t>(coordinate);
+        floor -= coordinate < static_cast<float>(floor);
+        index = static_cast<int>(floor & 255);
+        weight = t.fade[static_cast<int>((coordinate - static_cast<float>(floor)) * 512 + 0.5f)];
     }
 };
 
 int between(int a, int b, int weight) { return a + (b - a) * weight / One; }
 
-int latticeNoise(float x, float y, float z) {
-    const NoiseTables& t = tables();
-    const Cell cx(x, t), cy(y, t), cz(z, t);
-    const auto corner = [&](int ix, int iy, int iz) {
-        const int plane = t.permutation[iz & 255];
-        const int row = t.permutation[(plane + iy) & 255];
-        return static_cast<int>(t.lattice[t.permutation[(row + ix) & 255]]);
-    };
-    const auto layer = [&](int iz) {
-        const int upper =
-            between(corner(cx.index, cy.index, iz), corner(cx.index + 1, cy.index, iz), cx.weight);
-        const int lower =
-            between(corner(cx.index, cy.index + 1, iz), corner(cx.index + 1, cy.index + 1, iz), cx.weight);
-        return between(upper, lower, cy.weight);
-    };
-    return between(layer(cz.index), layer(cz.index + 1), cz.weight);
-}
+// The noise along a line in x, between the lattice's four rows that run beside it.
+class LatticeLine {
+public:
+    LatticeLine(const NoiseTables& itsTables, float y, float z) : t(itsTables), cy(y, t), cz(z, t) {
+        for (int layer = 0; layer < 2; ++layer)
+            for (int row = 0; row < 2; ++row)
+                rows[layer][row] =
+                    t.permutation[(t.permutation[(cz.index + layer) & 255] + cy.index + row) & 255];
+    }
+    int at(float x) const {
+        const Cell cx(x, t);
+        const auto row = [&](int start) {
+            const int first = start + cx.index;
+            return between(t.corners[first & 255], t.corners[(first + 1) & 255], cx.weight);
+        };
+        const auto layer = [&](const std::array<int, 2>& of) {
+            return between(row(of[0]), row(of[1]), cy.weight);
+        };
+        return between(layer(rows[0]), layer(rows[1]), cz.weight);
+    }
+
+private:
+    const NoiseTables& t;
+    const Cell cy, cz;
+    std::array<std::array<int, 2>, 2> rows;
+};
 
 }  // namespace
 
@@ -85,23 +97,32 @@ AlphaNoiseTexture::AlphaNoiseTexture(float roughness, float frequencyOfCells, fl
 }
 
 float AlphaNoiseTexture::value(double x, double y, double z, double sampleSize) const {
+    float one;
+    values(x, y, z, sampleSize, {&one, 1});
+    return one;
+}
+
+void AlphaNoiseTexture::values(double x, double y, double z, double sampleSize, std::span<float> row) const {
+    const NoiseTables& t = tables();
     const double scale = frequency;
-    auto px = static_cast<float>(scale * x), py = static_cast<float>(scale * y),
-         pz = static_cast<float>(scale * z);
     const auto resolved =
         static_cast<float>(-std::log2(scale * sampleSize));  // octaves that the sample can show
-    float sum = static_cast<float>(latticeNoise(px, py, pz));
-    float total = 1;
-    for (int k = 1; k < octaveCount; ++k) {
-        const float share = std::min(resolved + 1 - static_cast<float>(k), 1.0f);
+    float total = 0, fineness = 1;
+    for (int k = 0; k < octaveCount; ++k, fineness *= 2) {
+        const float share = k == 0 ? 1 : std::min(resolved + 1 - static_cast<float>(k), 1.0f);
         if (!(share > 0)) break;
-        px *= 2, py *= 2, pz *= 2;
         const float weight = weights[k] * share;
-        sum += weight * static_cast<float>(latticeNoise(px, py, pz));
+        const LatticeLine line(t, static_cast<float>(scale * y) * fineness,
+                               static_cast<float>(scale * z) * fineness);
+        for (std::size_t i = 0; i < row.size(); ++i) {
+            const auto at = static_cast<float>(scale * (x + static_cast<double>(i))) * fineness;
+            const float part = weight * static_cast<float>(line.at(at));
+            row[i] = k == 0 ? part : row[i] + part;
+        }
         total += weight;
         if (share < 1) break;
     }
-    return std::clamp(sum / total / One, 0.0f, 1.0f);
+    for (float& value : row) value = std::clamp(value / total / One, 0.0f, 1.0f);
 }
 
 namespace {

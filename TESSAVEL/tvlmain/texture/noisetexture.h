@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <span>
 
 #include "tvlmain/texture/valuecurve.h"
 #include "zuvcore/handle.h"
@@ -17,6 +18,8 @@ public:
 
     // The noise itself, without the value curve. Octaves finer than the sample are left out.
     float value(double x, double y, double z, double sampleSize) const;
+    // The same at (x, y, z), (x + 1, y, z) and so on: quicker than one by one.
+    void values(double x, double y, double z, double sampleSize, std::span<float> row) const;
 
     // What the texture makes of it.
     virtual float alpha(double x, double y, double z, double sampleSize) const = 0;
