@@ -1,10 +1,11 @@
 #pragma once
 
 #include <cstddef>
-#include <memory>
 #include <new>
 #include <utility>
 #include <vector>
+
+#include "zuvcore/slab.h"
 
 namespace Zuv {
 
@@ -35,8 +36,7 @@ public:
     // Makes a new item after the last.
     template <class... Arguments>
     T& append(Arguments&&... arguments) {
-        if (count_ == blocks_.size() * ItemsPerBlock)
-            blocks_.push_back(std::make_unique_for_overwrite<Block>());
+        if (count_ == blocks_.size() * ItemsPerBlock) addBlocks();
         T* item = ::new (raw(count_)) T(std::forward<Arguments>(arguments)...);
         ++count_;
         return *item;
@@ -49,7 +49,11 @@ public:
     void removeLast() {
         place(count_ - 1)->~T();
         --count_;
-        while (blocks_.size() * ItemsPerBlock >= count_ + ItemsPerBlock) blocks_.pop_back();
+        // Who adds and removes one item in turn doesn't get and give back memory each time.
+        while (!slabs_.empty() && (slabs_.back().firstBlock * ItemsPerBlock > count_ || count_ == 0)) {
+            blocks_.resize(slabs_.back().firstBlock);
+            slabs_.pop_back();
+        }
     }
     void clear() {
         while (count_ > 0) removeLast();
@@ -59,6 +63,7 @@ public:
         for (const T& item : other) append(item);
     }
     void swap(Collection& other) noexcept {
+        slabs_.swap(other.slabs_);
         blocks_.swap(other.blocks_);
         std::swap(count_, other.count_);
     }
@@ -90,16 +95,27 @@ public:
     auto end() const { return Iterator<const Collection, const T>(this, count_); }
 
 private:
-    struct Block {
-        alignas(T) std::byte items[sizeof(T) * ItemsPerBlock];
+    static constexpr std::size_t BlockSize = sizeof(T) * ItemsPerBlock;
+
+    struct BlockSlab {
+        Slab slab;
+        std::size_t firstBlock;
     };
 
-    void* raw(std::size_t i) const {
-        return blocks_[i / ItemsPerBlock]->items + i % ItemsPerBlock * sizeof(T);
+    // Half as many as there are.
+    void addBlocks() {
+        static_assert(alignof(T) <= alignof(std::max_align_t));
+        const std::size_t first = blocks_.size();
+        const BlockSlab& added = slabs_.emplace_back(BlockSlab{Slab((first / 2 + 1) * BlockSize), first});
+        for (std::size_t at = 0; at + BlockSize <= added.slab.size(); at += BlockSize)
+            blocks_.push_back(added.slab.data() + at);
     }
+
+    void* raw(std::size_t i) const { return blocks_[i / ItemsPerBlock] + i % ItemsPerBlock * sizeof(T); }
     T* place(std::size_t i) const { return std::launder(static_cast<T*>(raw(i))); }
 
-    std::vector<std::unique_ptr<Block>> blocks_;
+    std::vector<BlockSlab> slabs_;
+    std::vector<std::byte*> blocks_;
     std::size_t count_ = 0;
 };
 
