@@ -222,8 +222,11 @@ public:
     // Called now and then by the operations below that take long in large clumps. It may throw to end them;
     // the clump is good for nothing then.
     std::function<void()> checkpoint;
-    void countStep() {  // of such work
-        if (++steps % 0x1000 == 0 && checkpoint) checkpoint();
+    void countStep(std::size_t weight = 1) {  // of such work
+        steps += weight;
+        if (steps < 0x1000) return;
+        steps = 0;
+        if (checkpoint) checkpoint();
     }
 
     Clump() = default;
@@ -343,7 +346,7 @@ private:
     Collection<Loop> loops_;  // all but the first loops of the faces
     Collection<Face> faces_;
     std::uint32_t highestTag_ = 0;
-    unsigned steps = 0;
+    std::size_t steps = 0;
 
     friend struct SolidModeller::Face;
 };

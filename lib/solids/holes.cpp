@@ -81,6 +81,7 @@ Ear* TriPoly::nearestVisible(Direction direction, const Ear& ear, Ear& first, co
         if (other == &first) break;
     }
 
+    ear.edge->face()->clump().countStep(ring_.count);
     std::make_heap(candidates.begin(), candidates.end());
     for (; !candidates.empty(); candidates.pop_back()) {
         std::pop_heap(candidates.begin(), candidates.end());

@@ -97,19 +97,26 @@ TEST(ReadModelThf, NamesWhatIsWrong) {
         EXPECT_THROW(ReadModelThf(path, Smoothing, reporter), OSError);
 }
 
+namespace {
+
+// Wants to stop when so much is done.
+struct Patience final : Reporter {
+    double limit = 2, last = 0;
+    int calls = 0;
+
+    bool progress(int, int, double fraction) override {
+        EXPECT_GE(fraction, last);
+        EXPECT_LE(fraction, 1);
+        last = fraction;
+        ++calls;
+        return fraction > limit;
+    }
+};
+
+}  // namespace
+
 // Also while the solid is being built, long after the last line was read.
 TEST(ReadModelThf, TellsHowFarItIsAndEndsWhenItShall) {
-    struct Patience final : Reporter {
-        double limit = 2, last = 0;
-        int calls = 0;
-        bool progress(int, int, double fraction) override {
-            EXPECT_GE(fraction, last);
-            EXPECT_LE(fraction, 1);
-            last = fraction;
-            ++calls;
-            return fraction > limit;
-        }
-    };
     constexpr int across = 100;
     std::string text = "Y " + std::to_string((across + 1) * (across + 1)) + "\n";
     for (int i = 0; i < (across + 1) * (across + 1); ++i)
@@ -130,4 +137,29 @@ TEST(ReadModelThf, TellsHowFarItIsAndEndsWhenItShall) {
         impatient.limit = limit;
         EXPECT_THROW(ReadModelThf(file.path, Smoothing, impatient), Reporter::Abandoned) << limit;
     }
+}
+
+// A single face may take longer than all others.
+TEST(ReadModelThf, AsksAlsoWhileItCutsAPerforatedSheet) {
+    constexpr int across = 20, holes = across * across;
+    std::string text = "Y " + std::to_string(4 + 4 * holes) + "\n-1 -1 0  21 -1 0  21 21 0  -1 21 0\n", loops;
+    for (int i = 0; i < holes; ++i) {
+        const double x = i % across, y = i / across;
+        for (const auto& [dx, dy] : {std::pair{0.0, 0.0}, {0.0, 0.5}, {0.5, 0.5}, {0.5, 0.0}})
+            text += std::to_string(x + dx) + " " + std::to_string(y + dy) + " 0\n";
+        loops += "4";
+        for (int corner = 5; corner < 9; ++corner) loops += " " + std::to_string(4 * i + corner);
+        loops += "\n";
+    }
+    const std::string count = std::to_string(holes + 1);
+    const Written file(text + "0\n" + count + "\n" + count + " steel\n4 1 2 3 4\n" + loops);
+    Patience patient;
+    const auto model = ReadModelThf(file.path, Smoothing, patient);
+    double area = 0;
+    for (const Triangle& triangle : static_cast<const SmoothModelImp&>(*model).triangles()) {
+        const auto& [a, b, c] = triangle.corners;
+        area += 0.5 * (b->position - a->position).cross(c->position - a->position).length();
+    }
+    EXPECT_NEAR(area, 22 * 22 - 0.25 * holes, 1e-6);
+    EXPECT_GT(patient.calls, 50);
 }
