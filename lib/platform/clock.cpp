@@ -4,6 +4,8 @@
 #include <cmath>
 #include <ctime>
 
+#include "zuvcore/clock.h"
+
 namespace Platform {
 
 namespace {
@@ -17,9 +19,7 @@ constexpr double Epoch = 978307200;
 
 double eventTime() { return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count(); }
 
-double absoluteTime() {
-    return std::chrono::duration<double>(std::chrono::system_clock::now().time_since_epoch()).count() - Epoch;
-}
+double absoluteTime() { return Zuv::AbsoluteTimeNow(); }
 
 GregorianDate localDate(double time) {
     const double whole = std::floor(time);

@@ -12,6 +12,7 @@
 #include "kstnkr/records/krlayer.h"
 #include "kstnkr/records/krobjectlike.h"
 #include "kstnkr/records/krtext.h"
+#include "kstnkr/views/krdrawing.h"
 #include "kstnkr/views/krphase.h"
 #include "kstnkr/views/krsavedview.h"
 
@@ -29,7 +30,7 @@ std::unique_ptr<KRDMSRec> fresh() {
 }
 
 constexpr RecordKind kinds[] = {
-    {WindowRecord, 0x003, L"Window", 4928, 0, false, 0, 3, nullptr, nullptr},
+    {WindowRecord, 0x003, L"Window", 4928, 0, false, 0, 3, bind<KRDrawing>, fresh<KRDrawing>},
     {PhaseRecord, 0x001, L"Phase", 648, WindowRecord, false, 0, 1, bind<KRPhase>, fresh<KRPhase>},
     {LayerRecord, 0x407, L"Layer", 0, 0, false, 2, 3, bind<KRBody>, fresh<KRBody>},
     {OcdRecord, 0x003, L"OCD", 0, LayerRecord, false, 0, 2, bind<KROcd>, fresh<KROcd>},

@@ -51,6 +51,8 @@ constexpr Field degenerateField(std::uint32_t at) { return {L"Degenerate", at, F
 constexpr Field extentFields[] = {real(L"LX", 0, -4), real(L"LY", 1, -4), real(L"LZ", 2, -4),
                                   real(L"HX", 3, -4), real(L"HY", 4, -4), real(L"HZ", 5, -4),
                                   degenerateField(48)};
+constexpr Field plainExtentFields[] = {real(L"LX", 0), real(L"LY", 1), real(L"LZ", 2),     real(L"HX", 3),
+                                       real(L"HY", 4), real(L"HZ", 5), degenerateField(48)};
 constexpr Field extent2Fields[] = {real(L"LX", 0, -4), real(L"LY", 1, -4), real(L"HX", 2, -4),
                                    real(L"HY", 3, -4), degenerateField(32)};
 
@@ -261,8 +263,10 @@ Reader ReadAxes(std::function<void(const ObjectAxes&)> done) {
         L"Axes", axesFields, [done = std::move(done)](const ObjectAxes& axes) { done(otherWay(axes)); });
 }
 
-Reader ReadExtent(std::function<void(const Extent<3>&)> done) {
-    return readBox<3>(L"Extent", extentFields, std::move(done));
+Reader ReadExtent(std::function<void(const Extent<3>&)> done, int power) {
+    return readBox<3>(L"Extent",
+                      power == LengthPower ? std::span(extentFields) : std::span(plainExtentFields),
+                      std::move(done));
 }
 Reader ReadExtent2(std::function<void(const Extent<2>&)> done) {
     return readBox<2>(L"Extent2", extent2Fields, std::move(done));

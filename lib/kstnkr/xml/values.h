@@ -67,7 +67,7 @@ Reader ReadColourRGB(std::function<void(const Colour&)> done);
 // For "Colour" and "ColourIndex"; nothing for another element.
 Reader ReadDrawingColour(const std::wstring& tag, std::function<void(const DrawingColour&)> done);
 Reader ReadAxes(std::function<void(const ObjectAxes&)> done);
-Reader ReadExtent(std::function<void(const Extent<3>&)> done);
+Reader ReadExtent(std::function<void(const Extent<3>&)> done, int power = LengthPower);
 Reader ReadExtent2(std::function<void(const Extent<2>&)> done);
 Reader ReadPolyline(std::function<void(std::span<const LinePoint>)> done);
 // All link numbers within an element of that name.
