@@ -76,6 +76,28 @@ const Object* DiffuseTexture(const Object& material) {
     return material.property("DiffuseColor") ? nullptr : any;
 }
 
+// Of a file that lies in the model's own: as it is, or in letters for every six bits of it.
+std::string EmbeddedFile(const Element& content) {
+    std::string file;
+    for (const Value& value : content.values) {
+        if (value.kind() == Value::Bytes) file += value.bytes();
+        std::uint32_t bits = 0;
+        int count = 0;
+        for (char letter : value.text()) {
+            constexpr std::string_view digits =
+                "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
+            const auto digit = digits.find(letter);
+            if (digit == digits.npos) continue;
+            bits = bits << 6 | static_cast<std::uint32_t>(digit);
+            count += 6;
+            if (count < 8) continue;
+            count -= 8;
+            file += static_cast<char>(bits >> count);
+        }
+    }
+    return file;
+}
+
 }  // namespace
 
 const FbxReader::Surface& FbxReader::surfaceFor(const Object* material, const Object* texture,
@@ -143,11 +165,9 @@ std::wstring FbxReader::baseName(const Object& node) const {
 
 Handle<ImageTexture> FbxReader::loadTexture(const Object& texture) const {
     checkpoint_();
-    // The image itself may be in the model's file.
-    if (const Object* video = texture.firstPart("Video"); video && video->element)
-        if (const Element* content = video->element->find("Content");
-            content && content->value(0).kind() == Value::Bytes)
-            if (auto embedded = ImageTexture::load(std::string(content->value(0).bytes()))) return embedded;
+    if (const Object* video = texture.firstPart("Video"))
+        if (const Element* content = video->element->find("Content"))
+            if (auto embedded = ImageTexture::load(EmbeddedFile(*content))) return embedded;
     for (const char* child : {"FileName", "RelativeFilename"})
         if (const Element* name = texture.element->find(child))
             if (auto loaded = ImageTexture::load(FindTextureFile(folder_, Utf8ToWide(name->value(0).text()))))

@@ -164,13 +164,25 @@ TEST(ReadFbx, TexturesLieOnTheirFaces) {
     EXPECT_EQ(textured, 2);
 }
 
+// Binary files hold the picture as it is, text files in letters, here in two parts.
 TEST(ReadFbx, TexturesInsideTheFile) {
-    const std::filesystem::path elsewhere = std::filesystem::temp_directory_path() / "embedded.fbx";
-    std::filesystem::copy_file(Data / "blender-embedded.fbx", elsewhere);
-    const Handle<SmoothModelImp> model = Read(elsewhere);
-    const auto& texture = model->materials().at(L"Brick").material->texture;
-    ASSERT_TRUE(texture);
-    EXPECT_EQ(texture->texelAt({0.1, 0.9}), 0xffffff00u);  // above the left end: no red, all green and blue
+    const std::filesystem::path binary = std::filesystem::temp_directory_path() / "embedded.fbx";
+    std::filesystem::copy_file(Data / "blender-embedded.fbx", binary);
+    const std::string objects =
+        Square(1) + Node(2, "A") + Paint(3, "Brick") +
+        "Texture: 4, \"Texture::\", \"\" { FileName: \"gone.png\" }\n"
+        "Video: 5, \"Video::\", \"Clip\" { Content: ,\n "
+        "\"iVBORw0KGgoAAAANSUhEUgAAAAQAAAACCAIAAADwyuo0AAAACXBIWXMAAAsTAAALEwEA\",\n "
+        "\"mpwYAAAAGUlEQVQIHWNg+P8/9D/Dqv9AwMDCwMgABwCZvwf+6ZnlQwAAAABJRU5ErkJggg==\"\n }\n";
+    const std::string links =
+        Belongs(2, 0) + Belongs(1, 2) + Belongs(3, 2) + Belongs(5, 4) + "C: \"OP\",4,3,\"DiffuseColor\"\n";
+    for (const auto& file : {binary, Write("letters.fbx", File(objects, links))}) {
+        const Handle<SmoothModelImp> model = Read(file);
+        const auto& texture = model->materials().at(L"Brick").material->texture;
+        ASSERT_TRUE(texture);
+        EXPECT_EQ(texture->texelAt({0.1, 0.9}),
+                  0xffffff00u);  // above the left end: no red, all green and blue
+    }
 }
 
 // A box with a shape key at one half and an upper bone turned by 60 degrees. Blender itself said where its
