@@ -11,6 +11,7 @@
 #include "platform/program.h"
 #include "platform/runloop.h"
 #include "platform/safefile.h"
+#include "tessavel/colourpicker/pickerpalette.h"
 #include "tessavel/palettes.h"
 #include "tessavel/splashwindow.h"
 #include "tessavel/tessavelapp.h"
@@ -96,6 +97,7 @@ int CTessavelApp::run() {
 
 void CTessavelApp::finishStartUp() {
     if (std::exchange(started, true)) return;
+    lasting<PickerPalette>();  // colour buttons add to it
     SetUpTools();
     quiet = false;
     RestorePalettes();

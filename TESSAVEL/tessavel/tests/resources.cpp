@@ -8,6 +8,7 @@
 #include "platform/files.h"
 #include "platform/interfacefile.h"
 #include "tessavel/aboutwindow.h"
+#include "tessavel/colourpicker/colourpickerwindow.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/exportdialog/exportdialog.h"
 #include "tessavel/layers/layermanager.h"
@@ -47,6 +48,7 @@ struct WindowRow {
 const WindowRow windows[] = {
     {"about", "AboutWindow", AboutWindow::controlIds},
     {"colourmanagement", "ColourManagement", std::vector<int>()},  // the toolkit's, and tested there
+    {"colourpicker", "colourpicker", ColourPickerWindow::controlIds, ColourPickerWindow::registerViews},
     {"fillsettings", "FillEffect", ControlIds(SetFill::controlRows())},
     {"fillsettings", "FillToolbar", ControlIds(SetFill::controlRows())},
     {"layermanager", "Layermanager", LayerManager::controlIds},

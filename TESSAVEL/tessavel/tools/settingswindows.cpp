@@ -2,6 +2,7 @@
 
 #include "platform/interfacefile.h"
 #include "platform/workspace.h"
+#include "tessavel/colourpicker/colourpickerwindow.h"
 #include "tessavel/palettes.h"
 #include "tessavel/tools/toolbarcontainer.h"
 #include "tessavel/tools/toolbarcontainer2.h"
@@ -225,6 +226,9 @@ void GrainFade::toolboxChanged() {
 ColourTexture::ColourTexture() : DualViewDialog("ColourAndTexture") {
     if (!window().exists()) return;
     setTab(ColourTextureTab);
+    auto& picker = TheApp().lasting<ColourPickerWindow>();
+    colour = addPane(Upper, picker.contents());
+    picker.attachToHost(colour);
     if (CToolUI* panel = ToolPanel(PanelIndex::Texture)) {
         texture = addPane(Lower, panel->settingsWindow());
         if (texture) panel->attachAdvancedPane(texture);

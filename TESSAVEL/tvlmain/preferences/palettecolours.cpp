@@ -32,7 +32,7 @@ bool LoadPaletteColours(std::vector<PaletteEntry>& entries, bool& isLab) {
         if (std::swscanf(piece.c_str(), L"%d,%d,%d", &x, &y, &z) != 3) return;
         const ColourEx colour = isLab ? ColourEx::fromLab(x / 100.0, y / 100.0, z / 100.0)
                                       : ColourEx::fromRgb(x / 65535.0, y / 65535.0, z / 65535.0);
-        entries.push_back({colour, {}, static_cast<std::int32_t>(entries.size() - first)});
+        entries.push_back({colour, {}, entries.size() - first});
     });
 
     std::wstring names;

@@ -1,17 +1,8 @@
 #pragma once
 
-#include <cstdint>
-#include <string>
 #include <vector>
 
-#include "tvlmain/colour/colourex.h"
-
-// A colour of the user's palette.
-struct PaletteEntry {
-    ColourEx colour;
-    std::wstring name;  // often empty
-    std::int32_t index = 0;
-};
+#include "tvlmain/colour/colourpalette.h"
 
 // The palette that the preferences keep. Loading appends to the entries, and answers false when there is
 // none. Colours are kept in L*a*b* when any of them has that form, else as red, green and blue.

@@ -1,0 +1,88 @@
+#include <gtest/gtest.h>
+
+#include "platform/testing/driver.h"
+#include "tessavel/colourpicker/colourpickerwindow.h"
+#include "tessavel/colourpicker/hueimage.h"
+#include "tessavel/testing/session.h"
+#include "tessavel/tools/settingswindows.h"
+#include "zuvcore/rounding.h"
+
+using namespace Platform;
+using namespace Platform::Testing;
+
+namespace {
+
+TEST(HueImage, MarkersStandWhereAClickGivesTheirColour) {
+    constexpr double size = 200;
+    for (const int degrees : {0, 37, 60, 90, 120, 180, 240, 300, 359}) {
+        const HueHit hit = HueRingHit(HueMarker(Zuv::Angle::fromDegrees(degrees), size), size);
+        EXPECT_TRUE(hit.isOnRing) << degrees;
+        EXPECT_EQ((Zuv::RoundToPixel(hit.hue.degrees()) + 360) % 360, degrees);
+    }
+    for (const double lightness : {0.1, 0.5, 0.8})
+        for (const double saturation : {0.0, 0.4, 0.99}) {
+            const TriangleHit hit = TriangleHitAt(TriangleMarker(lightness, saturation, size), size);
+            EXPECT_TRUE(hit.isInside);
+            EXPECT_NEAR(hit.lightness, lightness, 1e-9);
+            EXPECT_NEAR(hit.saturation, saturation, 1e-9);
+        }
+}
+
+TEST(HueImage, PointsBesideTheTriangleGiveItsNearestColour) {
+    constexpr double size = 200;
+    const struct {
+        Zuv::Point<2> at;
+        double lightness, saturation;
+    } cases[] = {{{100, -50}, 0.5, 1}, {{100, 190}, 0.5, 0}, {{-100, 190}, 0, 0}, {{400, 190}, 1, 0}};
+    for (const auto& c : cases) {
+        const TriangleHit hit = TriangleHitAt(c.at, size);
+        EXPECT_FALSE(hit.isInside);
+        EXPECT_DOUBLE_EQ(hit.lightness, c.lightness);
+        EXPECT_DOUBLE_EQ(hit.saturation, c.saturation);
+    }
+    const TriangleHit blackCorner = TriangleHitAt({100 - 80 * 0.86602540378443865 + 5, 140}, size);
+    EXPECT_EQ(blackCorner.saturation, 0) << "no division by the room that black leaves";
+}
+
+class ColourPicker : public testing::Test, protected ::Testing::Session {
+protected:
+    static Control control(int id) {
+        View found;
+        const auto look = [&](auto& self, View in) -> void {
+            for (const View view : in.subviews()) {
+                if (view.controlId().id == id && view.isVisible()) found = view;
+                self(self, view);
+            }
+        };
+        look(look, TheApp().lasting<ColourTexture>().window().contentView());
+        return Control(found);
+    }
+};
+
+TEST_F(ColourPicker, RingNumbersAndPaletteChangeWhatOnePaintsWith) {
+    runProgram([&] {
+        ShowColourTexture();
+        const View picker = control(1);
+        ASSERT_TRUE(picker);
+        const double size = picker.bounds().width;
+        const Zuv::Point<2> green = HueMarker(Zuv::Angle::fromDegrees(120), size);
+        click(View::convert({green.x, green.y}, picker, {}));
+        EXPECT_EQ(Toolbox().recolourColour, (RgbPixel{0, 255, 0}));
+
+        click(control(6), 2);  // red, as a number
+        type(L"300\r");
+        EXPECT_EQ(Toolbox().recolourColour, (RgbPixel{255, 255, 0})) << "brought into its range";
+
+        PickerPalette& palette = app.lasting<PickerPalette>();
+        ASSERT_GT(palette.colours.entries.size(), 10u);
+        const std::size_t before = palette.colours.entries.size();
+        const Control swatch = control(2), kept = control(15);
+        drag(middleOf(swatch), middleOf(picker));
+        EXPECT_EQ(palette.colours.entries.size(), before + 1);
+        EXPECT_TRUE(palette.has({255, 255, 0}));
+        click(View::convert({8, 8}, kept, {}));
+        EXPECT_EQ(Toolbox().recolourColour, ColourEx::toRgbBytes(palette.colours.colourAt(0)));
+    });
+}
+
+}  // namespace
