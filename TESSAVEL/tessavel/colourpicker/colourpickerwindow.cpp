@@ -20,6 +20,8 @@ PickerPalette& kept() { return TheApp().lasting<PickerPalette>(); }
 
 constexpr struct { int width, height; } swatchSizes[] = {{8, 8}, {16, 16}, {24, 24}, {32, 32}, {16, 32}};
 
+enum SubmenuId { SizeMenu = 11, SortMenu = 12, ViewMenu = 13 };  // of the interface file
+
 void mark(Menu menu, int menuId, int item) {
     for (int i = 1; i <= menu.itemCount(); ++i)
         if (const Menu inner = menu.item(i).submenu(); inner && inner.menuId() == menuId)
@@ -146,9 +148,9 @@ void ColourPickerWindow::showMenu(Point where) {
     menu.findCommand("cpGr"_code).setChecked(p.grid);
     for (int i = 0; i < int(std::size(swatchSizes)); ++i)
         if (p.cellWidth == p.grid + swatchSizes[i].width && p.cellHeight == p.grid + swatchSizes[i].height)
-            mark(menu, 20001, i + 1);
-    if (p.colours.sortOrder < PaletteSortOrder::Unsorted) mark(menu, 20002, int(p.colours.sortOrder) + 1);
-    mark(menu, 20003, p.isList ? 2 : 1);
+            mark(menu, SizeMenu, i + 1);
+    if (p.colours.sortOrder < PaletteSortOrder::Unsorted) mark(menu, SortMenu, int(p.colours.sortOrder) + 1);
+    mark(menu, ViewMenu, p.isList ? 2 : 1);
     menu.popUp(where);
     menu.dispose();
 }
