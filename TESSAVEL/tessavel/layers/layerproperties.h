@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "platform/window.h"
+#include "toolkit/modaldialog.h"
 #include "toolkit/textcontrol.h"
 
 struct LayerTexts {
@@ -10,21 +10,17 @@ struct LayerTexts {
 };
 
 // Asks for a layer's name and the notes about it.
-class LayerPropertiesDialog : public EventHandler {
+class LayerPropertiesDialog : public ModalDialog {
 public:
     static constexpr int controlIds[] = {1, 2};  // of its interface file
 
     explicit LayerPropertiesDialog(LayerTexts texts);
-    ~LayerPropertiesDialog() override;
-
-    bool run();  // true when the user agrees: then texts() are the new ones
-    const LayerTexts& texts() const { return edited; }
+    const LayerTexts& texts() const { return edited; }  // the new ones, when the user has agreed
 
 private:
-    Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
+    Platform::View firstField() override { return name.control(); }
+    bool accept() override;
 
-    Platform::Window window;
     TextControl name, notes;
     LayerTexts edited;
-    bool accepted = false;
 };

@@ -22,6 +22,7 @@
 #include "tessavel/tools/toolbarcontainer.h"
 #include "tessavel/tools/toolbarcontainer2.h"
 #include "tessavel/tools/toolboxwindows.h"
+#include "tessavel/tools/urldialog.h"
 #include "tvlmain/styles/stylethumb.h"
 #include "zuvcore/messages.h"
 
@@ -57,6 +58,7 @@ const WindowRow windows[] = {
     {"settings", "AdvancedSettings", DualViewDialog::controlIds},
     {"settings", "ColourAndTexture", DualViewDialog::controlIds},
     {"settings", "GrainAndFade", DualViewDialog::controlIds},
+    {"settings", "EnterURL", UrlDialogControlIds},
     {"splash", "SplashWindow", SplashWindow::controlIds},
     {"stereo", "StereoPair", StereoPairDialog::controlIds},
     {"tessavel", "RasterExport", ExportDialogControlIds},

@@ -1,0 +1,53 @@
+#include "tessavel/tools/urldialog.h"
+
+#include <cwctype>
+
+#include "toolkit/modaldialog.h"
+#include "toolkit/textcontrol.h"
+#include "zuvcore/widestring.h"
+
+namespace {
+
+class CEnterURL final : public ModalDialog {
+public:
+    explicit CEnterURL(const std::wstring& address) : ModalDialog("settings", "EnterURL") {
+        field.attach(window, UrlDialogControlIds[0]);
+        field.setText(address);
+    }
+    std::wstring address() const { return Zuv::TrimWhiteSpace(field.getText()); }
+
+private:
+    Platform::View firstField() override { return field.control(); }
+    bool accept() override { return !address().empty(); }
+
+    TextControl field;
+};
+
+// As it was when any escape is no character.
+std::wstring withoutEscapes(const std::wstring& address) {
+    std::string bytes;
+    for (std::size_t i = 0; i < address.size(); ++i) {
+        if (address[i] != L'%') {
+            bytes += Zuv::WideToUtf8(address.substr(i, 1));
+            continue;
+        }
+        if (i + 2 >= address.size() || !std::iswxdigit(wint_t(address[i + 1])) ||
+            !std::iswxdigit(wint_t(address[i + 2])))
+            return address;
+        bytes += char(std::stoi(address.substr(i + 1, 2), nullptr, 16));
+        i += 2;
+    }
+    const std::wstring plain = Zuv::Utf8ToWide(bytes);
+    return plain.find(L'\uFFFD') == plain.npos ? plain : address;
+}
+
+}  // namespace
+
+bool AskForURL(std::wstring& address) {
+    CEnterURL dialog(address);
+    if (!dialog.run()) return false;
+    address = dialog.address();
+    if (address.find(L"://") == address.npos) address = L"http://" + address;
+    address = withoutEscapes(address);
+    return true;
+}
