@@ -17,7 +17,8 @@ std::wstring NameOf(Quark material) { return material ? material.text() : std::w
 class Creases {
 public:
     explicit Creases(Clump& clump) {
-        for (Face& face : clump.faces())
+        for (Face& face : clump.faces()) {
+            clump.countStep();
             for (const Loop& loop : face.loops())
                 for (Edge& edge : loop.edges()) {
                     if (!edge.partner) continue;
@@ -26,6 +27,7 @@ public:
                     if (inside) insideSurfaces.insert({&edge, edge.partner});
                     edge.unpair();
                 }
+        }
         clump.splitCreasePoints();
     }
 
@@ -73,6 +75,7 @@ void SmoothModelImp::addClump(Clump& clump, bool useTextureMatch, const Vector<3
     const auto addPoints = [&](TriVertex::Origin origin) {
         corners.reserve(clump.points().size());
         for (std::size_t i = corners.size(); i < clump.points().size(); ++i) {
+            clump.countStep();
             const PointNode& point = clump.points()[i];
             Corner& corner = corners.emplace_back();
             if (!point.edges) continue;
@@ -87,6 +90,7 @@ void SmoothModelImp::addClump(Clump& clump, bool useTextureMatch, const Vector<3
     // Each group has one record for each of its materials; mostly there is only one.
     std::vector<std::vector<std::pair<Quark, TriFace*>>> records(groupCount);
     for (const Face& face : clump.faces()) {
+        clump.countStep();
         const Quark material = face.matstyle ? face.matstyle : clump.matstyle;
         auto& known = records[face.group];
         auto record =

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_set>
 
 namespace Zuv {
 
@@ -72,7 +73,12 @@ void SmoothModelImp::addTriangleRecord(TriFace& face, const std::array<TriVertex
 void SmoothModelImp::addTriangle(const std::array<Point<3>, 3>& corners,
                                  const std::array<const Vector<3>*, 3>& normals, const std::wstring& material,
                                  Handle<TextureReference> texture) {
-    if (faces_.empty() || faces_.back().material->name != material) addFace(findOrAddMaterial(material));
+    // Mostly it is that of the last triangle, but another may have taken its name since.
+    if (faces_.empty() || faces_.back().material->name != material || materialsThen != everyMaterial.size()) {
+        Material& found = findOrAddMaterial(material);
+        if (faces_.empty() || faces_.back().material != &found) addFace(found);
+        materialsThen = everyMaterial.size();
+    }
     std::array<TriVertex*, 3> vertices;
     std::array<const Vector<3>*, 3> directionsThere{};
     for (int i = 0; i < 3; ++i) {
@@ -128,8 +134,9 @@ TriFace& SmoothModelImp::setTriangleMaterial(Material& material, const Triangle&
 }
 
 void SmoothModelImp::mergeMaterials(Material& target, std::span<Material* const> others) {
+    const std::unordered_set<const Material*> merged(others.begin(), others.end());
     for (TriFace& face : faces_)
-        if (std::find(others.begin(), others.end(), face.material) != others.end()) face.material = &target;
+        if (merged.contains(face.material)) face.material = &target;
     const auto into = materials_.find(target.name);
     for (const Material* other : others) {
         const auto from = materials_.find(other->name);

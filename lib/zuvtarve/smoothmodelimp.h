@@ -64,6 +64,7 @@ private:
     // Those of the same place and direction are one, while the model is being built.
     SameValues<TriVertex> places;
     SameValues<const Vector<3>> directions;
+    std::size_t materialsThen = 0;  // how many there had ever been when addTriangle last looked for one
 
     Extent<3> extent_;
     Point<3> centre;

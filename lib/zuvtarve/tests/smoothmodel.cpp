@@ -173,6 +173,8 @@ TEST(SmoothModel, MergedAndReplacedMaterialsStayWithTheirFaces) {
     model->addMaterial(L"a", {1, 0, 0});
     EXPECT_EQ(model->triangles()[0].face->material->name, L"a");  // the one before lives on
     EXPECT_EQ(model->materials().at(L"a").material->colour, (Rgb{1, 0, 0}));
+    Add(*model, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, L"a");
+    EXPECT_EQ(model->triangles()[3].face->material, model->materials().at(L"a").material);
 }
 
 TEST(Material, NewOnesAreLightAndUnlikeTheLast) {
