@@ -173,8 +173,8 @@ Status MacVumoDocument::importRaster() {
 }
 
 void MacVumoDocument::import(const std::filesystem::path& file) {
-    constexpr int forPicture = 1, forCubeMap = 2;
-    const auto loaded = Zuv::MakeHandle<RasterImport>(isCubeMap() ? forCubeMap : forPicture);
+    const auto loaded =
+        Zuv::MakeHandle<RasterImport>(isCubeMap() ? ImportPurpose::IntoPanorama : ImportPurpose::IntoPicture);
     if (!loaded->load(textFromPath(file))) return;  // the user knows why
     const int status =
         loaded->importDocument()

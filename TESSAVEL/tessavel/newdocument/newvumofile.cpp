@@ -19,7 +19,6 @@ namespace {
 
 constexpr int LeastSide = 16, LargestFace = 4128;
 constexpr double MostMemoryMB = 2048, WorthTellingMB = 32;
-constexpr int ForPicture = 1;  // what an image is loaded for
 constexpr std::uint32_t CustomSize = 90010, MemoryNeeded = 90011, SizeInPixels = 90012, NoImage = 90013;
 
 }  // namespace
@@ -199,7 +198,7 @@ void NewVumoFile::browse() {
 }
 
 void NewVumoFile::load(const std::filesystem::path& file) {
-    const auto loaded = Zuv::MakeHandle<RasterImport>(ForPicture);
+    const auto loaded = Zuv::MakeHandle<RasterImport>(ImportPurpose::IntoPicture);
     if (!loaded->load(textFromPath(file)) || !loaded->raster()) return;  // the user knows why
     image = loaded;
     const RasterArray& raster = *image->raster();

@@ -170,7 +170,7 @@ int VumoDocument::createNew(const NewDocumentParams& params) try {
     Zuv::Handle<RasterImport> import;
     int newWidth = params.width, newHeight = params.height;
     if (fromPicture) {
-        import = Zuv::MakeHandle<RasterImport>(1);
+        import = Zuv::MakeHandle<RasterImport>(ImportPurpose::IntoPicture);
         if (!import->load(params.imagePath)) return import->status();
         if (const VumoDocument* document = import->importDocument()) {
             newWidth = document->width();

@@ -8,6 +8,7 @@
 #include "tvlmain/program.h"
 #include "tvlmain/rastexpo/panoramamovie.h"
 #include "zuvcore/messages.h"
+#include "zuvtarve/smoothmodel.h"
 #include "zuvvumo/filestatus.h"
 
 namespace {
@@ -17,7 +18,7 @@ constexpr std::uint32_t ReadFailed = 10071;
 
 }  // namespace
 
-RasterImport::RasterImport(int purpose, bool reportFailures)
+RasterImport::RasterImport(ImportPurpose purpose, bool reportFailures)
     : purpose_(purpose), reportFailures_(reportFailures) {}
 RasterImport::~RasterImport() = default;
 
@@ -26,7 +27,7 @@ RasterImport::~RasterImport() = default;
 bool RasterImport::load(const std::wstring& pathOrUrl) {
     raster_ = nullptr;
     const std::filesystem::path file = Platform::pathFromText(pathOrUrl);
-    if (file.extension() == ".mov") return loadPanorama(file);
+    if (file.extension() == ".mov") return (status_ = readPanorama(file)) == Loaded;
 
     Platform::ImageFile picture;
     status_ = MacErrorToStatus(Platform::readImageFile(file, picture), CantRead);
@@ -60,16 +61,13 @@ bool RasterImport::load(const std::wstring& pathOrUrl) {
 }
 
 // As a strip of six faces. The reader says itself what is wrong with it.
-bool RasterImport::loadPanorama(const std::filesystem::path& file) {
+int RasterImport::readPanorama(const std::filesystem::path& file) {
     CubeFaces faces;
-    if (!ReadQtvrCube(file, faces)) {
-        status_ = CantRead;
-        return false;
-    }
+    if (!ReadQtvrCube(file, faces)) return Unreadable;
     path_ = Platform::textFromPath(file);
     raster_ = Zuv::MakeHandle<RasterArray>();
     raster_->width = 6 * faces.size;
     raster_->height = faces.size;
     raster_->colour = std::move(faces.strip);
-    return true;
+    return Loaded;
 }

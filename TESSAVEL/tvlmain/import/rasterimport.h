@@ -1,35 +1,100 @@
 #pragma once
 
+#include <array>
 #include <filesystem>
 #include <memory>
 #include <string>
 
+#include "tvlmain/cutout/cutoutsettings.h"
 #include "tvlmain/import/rasterarray.h"
+#include "tvlmain/texture/rastertexture.h"
 #include "zuvcore/handle.h"
 
 class VumoDocument;
+namespace Zuv {
+class SmoothModel;
+}
 
-// Loads a picture, or a depth image, for one purpose.
+// What a file is loaded for. It says which kinds can be read.
+enum class ImportPurpose : int {
+    IntoPicture = 1,   // a new layer, or those of a depth image or layered file
+    IntoPanorama = 2,  // the same, and panoramas
+    Mark = 3,          // of brush, painter and stamps; pictures of styles
+    Cutout = 4,        // pictures and models
+    Texture = 5,
+    CubeTexture = 6,  // pictures and panoramas, as the next but one
+    Grain = 7,
+    CubeGrain = 8,
+    Link = 9,  // only its path is wanted
+    Cursor = 10,
+    NewDocument = 11,
+};
+
+// What a texture is made for.
+enum class TextureKind : int {
+    Tiled = 0,      // repeats
+    Single = 1,     // stands alone; without alpha the colour of its first pixel is clear
+    TiledMask = 2,  // only covers: by its alpha or, without one, the more the darker it is
+    SingleMask = 3,
+    AsStored = 4,
+};
+Zuv::Handle<RasterTexture> MakeTexture(const RasterArray& image, TextureKind kind);
+
+// Loads a picture, a depth image, a panorama or a model from a file.
 class RasterImport : public Zuv::Handlable {
 public:
-    explicit RasterImport(int purpose, bool reportFailures = true);
+    explicit RasterImport(ImportPurpose purpose, bool reportFailures = true);
     ~RasterImport() override;
+
+    // For depth images and layered files: the size that the picture shall have, with theirs in the middle.
+    void setRequestedSize(int width, int height) { requestedWidth_ = width, requestedHeight_ = height; }
+    // Pixels that cover less count as clear.
+    void setAlphaThreshold(float threshold) { alphaThreshold_ = threshold; }
 
     bool load(const std::wstring& pathOrUrl);  // shows the failure itself, if it is to report
 
     int status() const { return status_; }
     const std::wstring& path() const { return path_; }
-    // Either of these is there after a load.
+    // One of these three is there after a load.
     const Zuv::Handle<RasterArray>& raster() const { return raster_; }
     VumoDocument* importDocument() const { return document_.get(); }
+    const Zuv::Handle<Zuv::SmoothModel>& model() const { return model_; }
+    const CutoutSourceInfo& info() const { return info_; }  // of a model
+
+    // Of the loaded picture; null without one. Each kind is made once.
+    Zuv::Handle<RasterTexture> makeTexture(TextureKind kind);
+
+    enum Status {
+        Loaded = 0,
+        Unreadable = -2,
+        UnknownModel = -7,
+        Cancelled = -11,
+        NotThere = -24,
+    };
 
 private:
-    bool loadPanorama(const std::filesystem::path& file);
+    int read(const std::filesystem::path& file);
+    int readDocument(const std::filesystem::path& file, const std::wstring& extension);
+    int readImage(const std::filesystem::path& file);
+    int readPanorama(const std::filesystem::path& file);
+    int readModel(const std::filesystem::path& file, const std::wstring& extension);
+    void report(const std::wstring& path) const;
 
-    int purpose_;
+    ImportPurpose purpose_;
     bool reportFailures_;
+    int requestedWidth_ = 0, requestedHeight_ = 0;
+    float alphaThreshold_ = 0;
+
     int status_ = 0;
     std::wstring path_;
     Zuv::Handle<RasterArray> raster_;
     std::unique_ptr<VumoDocument> document_;
+    Zuv::Handle<Zuv::SmoothModel> model_;
+    CutoutSourceInfo info_;
+    std::array<Zuv::Handle<RasterTexture>, 5> textures_;
 };
+
+// By its extension.
+bool IsModelFile(const std::filesystem::path& file);
+// Whether the file can be loaded for the purpose, as far as its name and first bytes tell.
+bool CanImport(const std::filesystem::path& file, ImportPurpose purpose);

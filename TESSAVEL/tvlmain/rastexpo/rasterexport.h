@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "platform/code.h"
+#include "tvlmain/texture/exporttexture.h"
 #include "zuvcore/handle.h"
 #include "zuvvumo/pixelkinds.h"
 
@@ -29,20 +30,6 @@ struct ExportRequest {
     // PSD
     bool materialLayers = false;  // a hidden mask for each material
     bool mergeCutouts = true;     // all floating cutouts as one layer, not each in a group
-};
-
-// A texture that can be written as a picture.
-class ExportTexture {
-public:
-    virtual ~ExportTexture() = default;
-    virtual int width() const = 0;
-    virtual int height() const = 0;
-    virtual float horizontalResolution() const = 0;  // pixels per metre
-    virtual float verticalResolution() const = 0;
-    virtual const RgbPixel* colourPlane() const = 0;
-    virtual const std::uint8_t* alphaPlane() const = 0;
-    virtual int pixelFormat() const = 0;
-    static constexpr int ColourWithAlphaPlane = 5;  // the only format that can be exported
 };
 
 // Writes one file. Each operation returns 0 or a negative status; -11 means that the user cancelled. An

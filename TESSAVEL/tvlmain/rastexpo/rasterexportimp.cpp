@@ -64,16 +64,16 @@ int RasterExportImp::write(ExportRows& rows, const VumoDocument& document) {
 }
 
 int RasterExportImp::writeTexture(const ExportTexture& texture) {
-    if (texture.pixelFormat() != ExportTexture::ColourWithAlphaPlane) return WrongUse;
+    if (!texture.colourPixels() || !texture.alphaPixels()) return WrongUse;
     const std::size_t count = static_cast<std::size_t>(texture.width()) * texture.height();
     std::vector<std::uint8_t> bytes;
     bytes.reserve(count * sizeof(RgbaPixel));
     for (std::size_t i = 0; i < count; ++i) {
-        const RgbPixel& c = texture.colourPlane()[i];
-        bytes.insert(bytes.end(), {c.red, c.green, c.blue, texture.alphaPlane()[i]});
+        const RgbPixel& c = texture.colourPixels()[i];
+        bytes.insert(bytes.end(), {c.red, c.green, c.blue, texture.alphaPixels()[i]});
     }
-    return write(imageOf(std::move(bytes), texture.width(), texture.height()), texture.horizontalResolution(),
-                 texture.verticalResolution());
+    return write(imageOf(std::move(bytes), texture.width(), texture.height()), texture.xResolution(),
+                 texture.yResolution());
 }
 
 int RasterExportImp::write(Image image, double horizontalResolution, double verticalResolution) {

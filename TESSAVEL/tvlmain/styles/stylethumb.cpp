@@ -92,8 +92,7 @@ Zuv::Handle<Thumb> FileThumbnail(TsvStyle& style, ThumbInfo& info) {
         path = library.substr(0, library.rfind(L'/') + 1) + path;
     }
     const ProgressLevel progress(11131, path);
-    constexpr int ForSettings = 3;
-    const auto import = Zuv::MakeHandle<RasterImport>(ForSettings, false);
+    const auto import = Zuv::MakeHandle<RasterImport>(ImportPurpose::Mark, false);
     {
         ProgressRange loading(0.8);
         if (!import->load(path) || !import->raster()) return nullptr;

@@ -56,7 +56,7 @@ Zuv::Handle<RasterTexture> plainImage(int width, int height, RgbPixel colour, bo
     image->height = height;
     image->colour.assign(std::size_t(width) * height, colour);
     image->alpha.assign(std::size_t(width) * height, 255);
-    return Zuv::MakeHandle<RasterTexture>(image, asMask);
+    return MakeTexture(*image, asMask ? TextureKind::SingleMask : TextureKind::AsStored);
 }
 
 MultiMarkSettings stampOf(int width, int height) {
@@ -365,7 +365,7 @@ TEST_F(BrushTest, ColoursOfMarksMixWhereTheyOverlap) {
     half->width = half->height = 40;
     half->colour.assign(1600, {0, 0, 255});
     half->alpha.assign(1600, 51);
-    settings.marks[1].image = Zuv::MakeHandle<RasterTexture>(half, false);
+    settings.marks[1].image = MakeTexture(*half, TextureKind::AsStored);
     paint(settings, {{100, 100}, {101, 100}});
     const RgbaPixel c = document.compositeColourAt(100, 100);
     EXPECT_NEAR(c.red, 204, 2);

@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "platform/context.h"
+#include "tvlmain/import/rasterimport.h"
 #include "tvlmain/painter/painter.h"
 #include "tvlmain/testing/strokes.h"
 #include "tvlmain/testing/testroom.h"
-#include "tvlmain/texture/rastertexture.h"
 
 // The painter as the user's tool, in black on white.
 class Painting : public Strokes {
@@ -23,7 +23,7 @@ protected:
         image->height = height;
         image->colour.resize(std::size_t(width) * height);
         MultiMarkSettings mark;
-        mark.image = Zuv::MakeHandle<RasterTexture>(image, true);
+        mark.image = MakeTexture(*image, TextureKind::SingleMask);
         mark.hookX = width / 2.0;
         mark.hookY = height / 2.0;
         mark.size = size;

@@ -3,8 +3,8 @@
 #include <vector>
 
 #include "tvlmain/document/document.h"
+#include "tvlmain/import/rasterimport.h"
 #include "tvlmain/penmask/penmask.h"
-#include "tvlmain/texture/rastertexture.h"
 
 // A dab as an applicator lays it: the coverage of every pixel of the document.
 struct LaidDab {
@@ -49,5 +49,5 @@ inline Zuv::Handle<RasterTexture> TwoColouredImage(int width, int height) {
         image->colour.push_back(i % width < width / 2 ? RgbPixel{255, 0, 0} : RgbPixel{0, 0, 255});
         image->alpha.push_back(i < width ? 0 : 255);
     }
-    return Zuv::MakeHandle<RasterTexture>(image, false);
+    return MakeTexture(*image, TextureKind::AsStored);
 }

@@ -123,7 +123,7 @@ TEST_F(FlatMask, AnImageIsStampedPixelForPixel) {
 
     const LaidDab turned =
         dab(PenMask2d::createFromImage(TwoColouredImage(60, 40), 0.5, 2, Angle::fromDegrees(90), {30, 20}));
-    EXPECT_NEAR(turned.total(), 30 * 39, 10);
+    EXPECT_NEAR(turned.total(), 30 * 39, 25);  // images fade a little at their borders when made smaller
     EXPECT_EQ(turned.colourAt(110, 70), (RgbPixel{255, 0, 0}));  // its left is on top now
     EXPECT_EQ(turned.colourAt(110, 80), (RgbPixel{0, 0, 255}));
 }

@@ -4,6 +4,8 @@
 
 #include <string_view>
 
+#include "tvlmain/import/rasterimport.h"
+
 namespace {
 
 using Outline = std::vector<PixelPoint>;
@@ -15,7 +17,7 @@ Zuv::Handle<RasterTexture> Drawn(int width, std::string_view picture) {
     image->height = int(picture.size()) / width;
     image->colour.resize(picture.size());
     for (const char c : picture) image->alpha.push_back(c == '#' ? 255 : c == '+' ? 64 : 0);
-    return Zuv::MakeHandle<RasterTexture>(image, true);
+    return MakeTexture(*image, TextureKind::SingleMask);
 }
 
 }  // namespace
@@ -43,26 +45,76 @@ TEST(RasterTexture, OutlinesGoAroundWhatIsCovered) {
     EXPECT_EQ(texture->outline(true), (std::vector<Outline>{{{2, 0}, {1, 0}, {1, 1}, {2, 1}, {2, 0}}}));
 }
 
-TEST(RasterTexture, SamplesAverageTheirSquare) {
-    auto image = Zuv::MakeHandle<RasterArray>();
-    image->width = 2;
-    image->height = 1;
-    image->colour = {{0, 0, 0}, {255, 255, 255}};
-    const auto mask = Zuv::MakeHandle<RasterTexture>(image, true);
-    const auto picture = Zuv::MakeHandle<RasterTexture>(image, false);
+TEST(RasterTexture, KindsDifferInWhatIsClear) {
+    RasterArray image;
+    image.width = 2;
+    image.height = 1;
+    image.colour = {{0, 0, 0}, {255, 255, 255}};
     const struct {
-        double x, size;
-        float asMask, asPicture;
-        int grey;
-    } cases[] = {{0.5, 0, 1, 1, 0},        {1.5, 0, 0, 1, 255},   {1, 1, 0.5f, 1, 128},
-                 {1, 2, 0.25f, 0.5f, 128}, {0, 1, 0.5f, 0.5f, 0}, {-5, 1, 0, 0, 0}};
+        TextureKind kind;
+        unsigned channels;
+        float first, second, beside;
+    } cases[] = {
+        {TextureKind::Tiled, 1, 1, 1, 1},     {TextureKind::Single, 7, 0, 1, 0},
+        {TextureKind::TiledMask, 6, 1, 0, 1}, {TextureKind::SingleMask, 6, 1, 0, 0},
+        {TextureKind::AsStored, 7, 1, 1, 0},
+    };
     for (const auto& c : cases) {
+        const auto texture = MakeTexture(image, c.kind);
+        EXPECT_EQ(texture->channels(), c.channels) << int(c.kind);
+        const auto alphaAt = [&](double x) {
+            RgbPixel colour;
+            float alpha = -1;
+            texture->sample(colour, alpha, x, 0.5, 0);
+            return alpha;
+        };
+        EXPECT_EQ(alphaAt(0.5), c.first) << int(c.kind);
+        EXPECT_EQ(alphaAt(1.5), c.second) << int(c.kind);
+        EXPECT_EQ(alphaAt(2.5), c.beside) << int(c.kind);
+    }
+}
+
+TEST(RasterTexture, MirrorTilesJoin) {
+    RasterArray image;
+    image.width = 3;
+    image.height = 1;
+    image.colour = {{10, 0, 0}, {20, 0, 0}, {30, 0, 0}};
+    const auto texture = MakeTexture(image, TextureKind::Tiled);
+    texture->setMirrorTiling(true);
+    EXPECT_EQ(texture->width(), 6);
+    EXPECT_EQ(texture->height(), 2);
+    std::vector<int> reds;
+    for (int x = 0; x < 7; ++x) {
         RgbPixel colour;
-        float coverage;
-        mask->sample(colour, coverage, c.x, 0.5, c.size);
-        EXPECT_FLOAT_EQ(coverage, c.asMask) << c.x;  // dark covers
-        picture->sample(colour, coverage, c.x, 0.5, c.size);
-        EXPECT_FLOAT_EQ(coverage, c.asPicture) << c.x;
-        EXPECT_EQ(colour.green, c.grey) << c.x;
+        float alpha;
+        texture->sample(colour, alpha, x + 0.5, 0.5, 1);
+        reds.push_back(colour.red);
+    }
+    EXPECT_EQ(reds, (std::vector<int>{10, 20, 30, 30, 20, 10, 10}));
+    texture->setMirrorTiling(false);
+    EXPECT_EQ(texture->width(), 3);
+}
+
+TEST(RasterTexture, HooksLieOnWhatIsCovered) {
+    const auto texture = Drawn(6,
+                               "......"
+                               "..#..."
+                               "..#..."
+                               "..#..."
+                               ".####.");
+    const struct {
+        HookType type;
+        bool wholeBox;
+        double x, y;
+    } cases[] = {
+        {HookType::TopLeft, false, 1, 1}, {HookType::BottomRight, false, 5, 5},
+        {HookType::Centre, false, 3, 3},  {HookType::Top, false, 2.5, 1},
+        {HookType::Top, true, 3, 1},      {HookType::Right, false, 5, 3},
+        {HookType::ByHand, false, 7, 7},
+    };
+    for (const auto& c : cases) {
+        Zuv::Point<3> hook{7, 7, 0};
+        texture->hookPoint(c.type, hook, c.wholeBox);
+        EXPECT_EQ(hook, (Zuv::Point<3>{c.x, c.y, 0})) << int(c.type);
     }
 }

@@ -1,0 +1,60 @@
+#include <algorithm>
+
+#include "tvlmain/import/rasterimport.h"
+
+namespace {
+
+// Without an alpha of its own a picture covers the more the darker it is.
+std::vector<std::uint8_t> maskOf(const RasterArray& image) {
+    if (!image.alpha.empty()) return image.alpha;
+    std::vector<std::uint8_t> mask;
+    mask.reserve(image.colour.size());
+    for (const RgbPixel& p : image.colour)
+        mask.push_back(std::uint8_t(255 - (p.red + p.green + p.blue + 1) / 3));
+    return mask;
+}
+
+std::vector<std::uint8_t> withoutFirstColour(const std::vector<RgbPixel>& colour) {
+    std::vector<std::uint8_t> alpha;
+    alpha.reserve(colour.size());
+    for (const RgbPixel& p : colour) alpha.push_back(p == colour.front() ? 0 : 255);
+    return alpha;
+}
+
+Zuv::Handle<MipMap> mipMapOf(const RasterArray& image, TextureKind kind) {
+    const auto make = [&](std::vector<RgbPixel> colour, std::vector<std::uint8_t> alpha, bool alphaFromColour,
+                          bool repeats) {
+        return Zuv::MakeHandle<MipMap>(std::move(colour), std::move(alpha), alphaFromColour, image.width,
+                                       image.height, repeats);
+    };
+    switch (kind) {
+        case TextureKind::Tiled:
+            return make(image.colour, image.alpha, image.greyScale, true);
+        case TextureKind::Single:
+            return image.alpha.empty() && !image.greyScale
+                       ? make(image.colour, withoutFirstColour(image.colour), false, false)
+                       : make(image.colour, image.alpha, image.greyScale, false);
+        case TextureKind::TiledMask:
+            return make({}, maskOf(image), false, true);
+        case TextureKind::SingleMask:
+            return make({}, maskOf(image), false, false);
+        case TextureKind::AsStored:
+            return make(image.colour, image.alpha, false, false);
+    }
+    return {};
+}
+
+}  // namespace
+
+Zuv::Handle<RasterTexture> MakeTexture(const RasterArray& image, TextureKind kind) {
+    const auto pixels = mipMapOf(image, kind);
+    if (!pixels) return {};
+    return Zuv::MakeHandle<RasterTexture>(pixels, image.xResolution, image.yResolution);
+}
+
+Zuv::Handle<RasterTexture> RasterImport::makeTexture(TextureKind kind) {
+    if (!raster_) return {};
+    Zuv::Handle<RasterTexture>& made = textures_.at(std::size_t(kind));
+    if (!made) made = MakeTexture(*raster_, kind);
+    return made;
+}

@@ -1,0 +1,194 @@
+#include "tvlmain/texture/planemapping.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "tvlmain/preferences/preferences.h"
+#include "zuvcore/extent.h"
+#include "zuvvumo/cubemap.h"
+
+using Zuv::Point;
+using Zuv::Vector;
+
+namespace {
+
+int samplesByPreference() {
+    static const int most = [] {
+        std::int32_t stored = 1;
+        GetPrefMaxTextureSamples(stored);
+        return std::clamp(int(stored), 1, 64);
+    }();
+    return most;
+}
+
+// A function of points in projection space as one of the world's would be there.
+Vector<3> gradientInView(const Vector<3>& world, const ViewProj& projection) {
+    const auto& toWorld = projection.toWorld();
+    return {dot(world, toWorld.preMultiply(Vector<3>{1, 0, 0})),
+            dot(world, toWorld.preMultiply(Vector<3>{0, 1, 0})),
+            dot(world, toWorld.preMultiply(Vector<3>{0, 0, 1}))};
+}
+
+double largerSide(const Zuv::Extent<2>& box) {
+    return std::max(box.max.x - box.min.x, box.max.y - box.min.y);
+}
+
+TextureSample sampleBox(const Texture2d& texture, const Zuv::Extent<2>& box) {
+    TextureSample sample;
+    texture.sample(sample.colour, sample.alpha, (box.min.x + box.max.x) / 2, (box.min.y + box.max.y) / 2,
+                   largerSide(box) / 2);
+    return sample;
+}
+
+}  // namespace
+
+PlaneMapping::PlaneMapping(const Zuv::Plane& surface, const TextureFrame& frame, const ViewProj& projection)
+    : faceSize_(projection.faceSize()), mostSamples_(samplesByPreference()) {
+    double scale;
+    const Zuv::Plane plane = projection.toViewPlane(surface, scale);
+    const Vector<3> across = gradientInView(frame.across, projection);
+    const Vector<3> down = gradientInView(frame.down, projection);
+    const Point<2> offset = frame.at(projection.toWorld().preMultiply(Point<3>{}));
+    Vector<3> n = plane.normal();
+    double distance = plane.offset();
+
+    if (projection.kind() == ViewProj::Kind::Parallel) {
+        if (n.z == 0) return;
+        const auto form = [&](const Vector<3>& g, double constant) -> Vector<3> {
+            return {g.x - g.z * n.x / n.z, g.y - g.z * n.y / n.z, g.z * distance / n.z + constant};
+        };
+        forms_[0] = {{0, 0, 1}, form(across, offset.x), form(down, offset.y)};
+        return;
+    }
+    if (distance == 0 || projection.kind() == ViewProj::Kind::Invalid) return;
+    if (distance < 0) n = -n, distance = -distance;
+    // The plane's point on a ray r is r·distance / (n · r).
+    const Vector<3> u = n * offset.x + across * distance, v = n * offset.y + down * distance;
+    if (!projection.isCubeMap()) {
+        forms_[0] = {n, u, v};
+        return;
+    }
+    for (int face = 0; face < 6; ++face) {
+        const int left = face * faceSize_, last = std::max(faceSize_ - 1, 1);
+        const Vector<3> corner = CubePixelToDirection(faceSize_, PixelPoint{left, 0});
+        const Vector<3> right =
+            (CubePixelToDirection(faceSize_, PixelPoint{left + faceSize_ - 1, 0}) - corner) / last;
+        const Vector<3> below =
+            (CubePixelToDirection(faceSize_, PixelPoint{left, faceSize_ - 1}) - corner) / last;
+        const Vector<3> origin = corner - right * left;
+        const auto form = [&](const Vector<3>& g) -> Vector<3> {
+            return {dot(g, right), dot(g, below), dot(g, origin)};
+        };
+        forms_[std::size_t(face)] = {form(n), form(u), form(v)};
+    }
+}
+
+void PlaneMapping::setSampleQuad(Zuv::Angle angle, int pixels) {
+    const Vector<2> along = Vector<2>{angle.cos(), angle.sin()} * (pixels + 0.5);
+    const Vector<2> beside = Vector<2>{-angle.sin(), angle.cos()} * 0.5;
+    corners_ = {-along - beside, along - beside, along + beside, beside - along};
+    mostSamples_ = std::max(samplesByPreference(), pixels / 2);
+}
+
+PlaneMapping::Homogeneous PlaneMapping::map(const Form& form, double x, double y) const {
+    const Vector<3> at{x, y, 1};
+    return {dot(form.weight, at), dot(form.across, at), dot(form.down, at)};
+}
+
+const PlaneMapping::Form& PlaneMapping::formAt(double x) const {
+    return forms_[faceSize_ == 0 ? 0 : std::size_t(std::clamp((x + 0.5) / faceSize_, 0.0, 5.0))];
+}
+
+Point<2> PlaneMapping::textureAt(double x, double y) const {
+    const Homogeneous p = map(formAt(x), x, y);
+    return p.weight > 0 ? Point<2>{p.across / p.weight, p.down / p.weight} : Point<2>{};
+}
+
+TextureSample PlaneMapping::sample(const Texture2d& texture, double x, double y) const {
+    const Form& form = formAt(x);
+    Quad quad;
+    int visible = 0;
+    for (std::size_t i = 0; i < 4; ++i) {
+        quad[i] = map(form, x + corners_[i].x, y + corners_[i].y);
+        visible += quad[i].weight > 0;
+    }
+    if (visible == 0) return {{}, 0};
+    if (visible < 4) return sampleVisible(texture, quad);
+
+    std::array<Point<2>, 4> at;
+    for (std::size_t i = 0; i < 4; ++i)
+        at[i] = {quad[i].across / quad[i].weight, quad[i].down / quad[i].weight};
+    const auto squared = [&](std::size_t a, std::size_t b) {
+        const Vector<2> way = at[b] - at[a];
+        return dot(way, way);
+    };
+    const double first = std::max(squared(0, 1), squared(3, 2)),
+                 second = std::max(squared(1, 2), squared(0, 3));
+    const double longer = std::max(first, second), shorter = std::min(first, second);
+    if (longer <= 4 * shorter) return sampleWhole(texture, quad);
+
+    // Long and thin: slices across its length.
+    const int count = longer > double(mostSamples_) * mostSamples_ * shorter
+                          ? mostSamples_
+                          : int(std::sqrt(longer / shorter));
+    // From 0 to 1 along the longer sides.
+    const std::array<std::size_t, 4> order =
+        first >= second ? std::array<std::size_t, 4>{0, 1, 3, 2} : std::array<std::size_t, 4>{0, 3, 1, 2};
+    const auto between = [&](std::size_t from, std::size_t to, double part) -> Homogeneous {
+        const Homogeneous &a = quad[order[from]], &b = quad[order[to]];
+        return {a.weight + (b.weight - a.weight) * part, a.across + (b.across - a.across) * part,
+                a.down + (b.down - a.down) * part};
+    };
+    double alpha = 0, red = 0, green = 0, blue = 0;
+    for (int i = 0; i < count; ++i) {
+        const double from = double(i) / count, to = double(i + 1) / count;
+        const TextureSample slice = sampleWhole(
+            texture, {between(0, 1, from), between(0, 1, to), between(2, 3, to), between(2, 3, from)});
+        alpha += slice.alpha;
+        red += slice.alpha * slice.colour.red;
+        green += slice.alpha * slice.colour.green;
+        blue += slice.alpha * slice.colour.blue;
+    }
+    if (!(alpha > 0)) return {{}, 0};
+    const auto channel = [alpha](double c) { return std::uint8_t(c / alpha + 0.5); };
+    return {{channel(red), channel(green), channel(blue)}, float(alpha / count)};
+}
+
+TextureSample PlaneMapping::sampleWhole(const Texture2d& texture, const Quad& quad) {
+    Zuv::Extent<2> box;
+    for (const Homogeneous& p : quad) box |= Point<2>{p.across / p.weight, p.down / p.weight};
+    return sampleBox(texture, box);
+}
+
+// The plane's horizon goes through the pixel.
+TextureSample PlaneMapping::sampleVisible(const Texture2d& texture, const Quad& quad) {
+    Zuv::Extent<2> box;
+    int visible = 0;
+    std::size_t lone = 0;  // the only corner that is seen, or that isn't
+    for (const Homogeneous& p : quad)
+        if (p.weight > 0) {
+            box |= Point<2>{p.across / p.weight, p.down / p.weight};
+            ++visible;
+        }
+    for (std::size_t i = 0; i < 4; ++i)
+        if ((quad[i].weight > 0) == (visible == 1)) lone = i;
+
+    // How much of the side from one corner to the next is seen.
+    const auto seen = [&](std::size_t a, std::size_t b) {
+        const double from = quad[a % 4].weight, to = quad[b % 4].weight;
+        if ((from > 0) == (to > 0)) return from > 0 ? 1.0 : 0.0;
+        return std::max(from, to) / std::abs(from - to);
+    };
+    double part = 0;
+    if (visible == 1) {
+        part = 0.5 * seen(lone, lone + 1) * seen(lone, lone + 3);
+    } else if (visible == 3) {
+        part = 1 - 0.5 * (1 - seen(lone, lone + 1)) * (1 - seen(lone, lone + 3));
+    } else {  // those between a seen and a hidden corner lie opposite
+        const bool firstSides = (quad[0].weight > 0) != (quad[1].weight > 0);
+        part = firstSides ? (seen(0, 1) + seen(2, 3)) / 2 : (seen(1, 2) + seen(3, 0)) / 2;
+    }
+    TextureSample sample = sampleBox(texture, box);
+    sample.alpha *= float(part);
+    return sample;
+}

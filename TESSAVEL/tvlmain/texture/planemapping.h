@@ -1,0 +1,55 @@
+#pragma once
+
+#include <array>
+
+#include "tvlmain/texture/texture.h"
+#include "zuvcore/geometry.h"
+#include "zuvvumo/viewproj.h"
+
+// Texture coordinates of the world's points.
+struct TextureFrame {
+    Zuv::Vector<3> across, down;  // texels for one unit of the world
+    Zuv::Point<2> offset;         // where in the texture the world's origin lies
+
+    Zuv::Point<2> at(const Zuv::Point<3>& world) const {
+        return {dot(across, ToVector(world)) + offset.x, dot(down, ToVector(world)) + offset.y};
+    }
+};
+
+// A texture on a plane of the world, as a camera sees it: in true perspective, with as many samples for a
+// pixel as its view of the plane is long.
+class PlaneMapping {
+public:
+    PlaneMapping() = default;  // nothing shows
+    PlaneMapping(const Zuv::Plane& surface, const TextureFrame& frame, const ViewProj& projection);
+
+    // What shows in a pixel, or between pixels. Clear beyond the plane's horizon.
+    TextureSample sample(const Texture2d& texture, double x, double y) const;
+    // The texture's coordinates there; (0, 0) beyond the horizon.
+    Zuv::Point<2> textureAt(double x, double y) const;
+
+    // Samples cover a strip so many pixels to both sides along the angle, instead of the pixel alone.
+    void setSampleQuad(Zuv::Angle angle, int pixels);
+
+private:
+    // A texture point before the division: u and v are across and down by weight. Seen when the weight is
+    // positive.
+    struct Homogeneous {
+        double weight = 0, across = 0, down = 0;
+    };
+    using Quad = std::array<Homogeneous, 4>;
+    // Each as a function of x, y and 1, where the picture or a panorama's face is flat.
+    struct Form {
+        Zuv::Vector<3> weight, across, down;
+    };
+
+    Homogeneous map(const Form& form, double x, double y) const;
+    const Form& formAt(double x) const;
+    static TextureSample sampleWhole(const Texture2d& texture, const Quad& quad);
+    static TextureSample sampleVisible(const Texture2d& texture, const Quad& quad);
+
+    std::array<Form, 6> forms_;  // for each face; the first for a flat picture
+    int faceSize_ = 0;
+    int mostSamples_ = 1;
+    std::array<Zuv::Vector<2>, 4> corners_{{{-0.5, -0.5}, {0.5, -0.5}, {0.5, 0.5}, {-0.5, 0.5}}};
+};

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "tvlmain/programpart.h"
+#include "zuvcore/geometry.h"
+#include "zuvvumo/pixel.h"
+
+class VumoDocument;
+
+// Where a texture lies on a document. Textures that lie flat on the picture use the first place, those on its
+// surfaces the others.
+struct TexturePlacement {
+    Zuv::Point<2> imageOrigin;  // the document's pixel that the hook is on
+
+    Zuv::Point<3> origin;                 // the world's point that the hook is on
+    Zuv::Vector<3> secondaryUp{0, 1, 0};  // up on surfaces that are level
+    Zuv::Vector<3> primaryUp{0, 0, 1};    // up on all others
+    Zuv::Plane plane;                     // the surface
+    bool planeValid = false;              // it is known
+};
+
+// The texture panel's settings: they keep the placement from stroke to stroke, so that a texture goes on
+// where it has begun, and let the user move it.
+class TexturePlacements : public ProgramPart<TexturePlacements> {
+public:
+    virtual const VumoDocument* document() { return nullptr; }  // that it belongs to; null when there is none
+    virtual TexturePlacement placement() { return {}; }
+    // A stroke that starts at this pixel has laid the texture anew.
+    virtual void setPlacement(const TexturePlacement&, VumoDocument&, PixelPoint /*start*/) {}
+};

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "tvlmain/stages/pipelinetool.h"
+#include "tvlmain/texture/texturepaint.h"
+#include "tvlmain/texture/textureplacement.h"
+
+// How a texture lies flat on the picture. In a panorama it is wrapped around the vertical axis.
+struct FlatTexture {
+    double horizontalScale = 1, verticalScale = 1;  // one texel, in widths of the document
+    bool stretched = false;                         // the vertical scale is in heights of the document
+    Zuv::Angle angle;
+    Zuv::Point<2> hook;       // the texel that lies on the placement's pixel
+    bool hookFloats = false;  // which is where a stroke begins, when the texture isn't placed yet
+};
+
+class TextureTool2d final : public TextureTool {
+public:
+    TextureTool2d(const Zuv::Handle<Texture2d>& texture, const FlatTexture& settings,
+                  const TextureThreshold& threshold);
+
+    void processRow(StageRow& row, int first, int end) override;
+    void beginStroke(int x, int y, VumoDocument& document) override;
+    int textureFlags() const override { return int(paint.channels); }
+    void drawSwatch(int width, int height, RgbPixel* pixels, RgbPixel a, RgbPixel b) override;
+    Zuv::Handle<Thumb> thumbnail(ThumbInfo& info) override;
+
+private:
+    struct Place;  // texture coordinates, and the texels that a pixel covers
+
+    Place place(double x, double y) const;
+    Place placeInPanorama(int x, int y) const;
+    TextureSample swatchSample(int x, int y, double documentWidth) const;
+
+    Zuv::Handle<Texture2d> texture;
+    FlatTexture settings;
+    TexturePaint paint;
+
+    // Of the stroke
+    TexturePlacement placement;
+    int faceSize = 0;
+    double texelWidth = 1, texelHeight = 1;  // in pixels
+};

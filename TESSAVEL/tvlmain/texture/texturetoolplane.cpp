@@ -1,0 +1,203 @@
+#include "tvlmain/texture/texturetoolplane.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "tvlmain/document/document.h"
+#include "tvlmain/document/enginecontext.h"
+#include "tvlmain/document/surfacequeries.h"
+
+using Zuv::Plane;
+using Zuv::Point;
+using Zuv::Vector;
+
+namespace {
+
+constexpr double Parallel = 0.0001;  // planes whose normals' cross product is shorter
+constexpr double LevelSurface = 0.01;
+constexpr double SameDirection = 0.99;     // of two normals, as a cosine
+constexpr double SurfaceTolerance = 0.05;  // in diagonals of a pixel
+constexpr std::size_t MostSurfaces = 64;   // round things have endlessly many
+
+// Turns one plane into another around the line in which they meet, as paper is folded.
+struct Fold {
+    Fold(const Plane& from, const Plane& to) {
+        const Vector<3> line = from.normal().cross(to.normal());
+        const double sine = line.length();
+        if (!(sine >= Parallel)) return;
+        folds = true;
+        rotation = Zuv::UniformTransform<3>::makeRotation(
+            Zuv::Angle::fromXY(dot(from.normal(), to.normal()), sine), line / sine);
+        // The point of the line that is nearest to the first plane's.
+        const Vector<3> uphill = line.cross(from.normal()) / sine;
+        const double slope = dot(uphill, to.normal());
+        onLine = from.point() - uphill * (to.distance(from.point()) / slope);
+    }
+
+    Vector<3> operator()(const Vector<3>& v) const { return folds ? rotation.preMultiply(v) : v; }
+    Point<3> operator()(const Point<3>& p) const { return folds ? onLine + (*this)(p - onLine) : p; }
+
+    bool folds = false;
+    Zuv::UniformTransform<3> rotation;
+    Point<3> onLine;
+};
+
+}  // namespace
+
+TextureToolPlane::TextureToolPlane(const Zuv::Handle<Texture2d>& itsTexture,
+                                   const SurfaceTexture& itsSettings, const TextureThreshold& threshold)
+    : texture(itsTexture), settings(itsSettings), paint(itsTexture->channels(), threshold) {}
+
+TexturePlacement TextureToolPlane::placementFor(VumoDocument& document, PixelPoint at, const Plane& surface) {
+    TexturePlacement result = placement;
+    TexturePlacements& kept = TexturePlacements::current();
+    if (kept.document() == &document && GetCurrentTextureTool() == this) {
+        result = kept.placement();
+    } else if (placedDocument != document.serialNumber || settings.hookFloats) {
+        result = {};
+        if (settings.hookFloats)
+            result.origin = document.pixelToWorld(at.x, at.y, document.compositeDepthAt(at.x, at.y));
+    }
+
+    const bool goesOn =
+        settings.mode == SurfaceTexture::Wrapped || settings.mode == SurfaceTexture::Autowrapped;
+    if (goesOn && result.planeValid) {
+        const Fold fold(result.plane, surface);
+        result.origin = surface.project(fold(result.origin));
+        result.primaryUp = fold(result.primaryUp);
+        result.secondaryUp = fold(result.secondaryUp);
+    }
+    result.plane = surface;
+    result.planeValid = true;
+    return result;
+}
+
+TextureFrame TextureToolPlane::frameOn(const Vector<3>& normal) const {
+    Vector<3> across = normal.cross(placement.primaryUp);
+    if (across.length() < LevelSurface) across = normal.cross(placement.secondaryUp);
+    across = across.unit();
+    const Vector<3> down = normal.cross(across).unit();
+    const double c = settings.angle.cos(), s = settings.angle.sin();
+    TextureFrame result{(across * c + down * s) / texelWidth, (down * c - across * s) / texelHeight, {}};
+    const Point<2> origin = result.at(placement.origin);
+    result.offset = {settings.hook.x - origin.x, settings.hook.y - origin.y};
+    return result;
+}
+
+TextureFrame TextureToolPlane::frameAround(const Plane& surface) const {
+    if (settings.mode == SurfaceTexture::Autoplane) return frameOn(surface.normal());
+    if (settings.mode != SurfaceTexture::Autowrapped) return frame;
+    const Fold fold(startSurface, surface);
+    if (!fold.folds) return frame;
+    TextureFrame result{fold(frame.across), fold(frame.down), {}};
+    const Point<2> onLine = frame.at(fold.onLine), folded = result.at(fold.onLine);
+    result.offset = {onLine.x - folded.x, onLine.y - folded.y};
+    return result;
+}
+
+void TextureToolPlane::beginStroke(int x, int y, VumoDocument& document) {
+    projection = document.projection();
+    if (!projection) return;
+    start = {x, y};
+    onlyPlane.reset();
+    surfaces.clear();
+    const double millimetres = MillimetresPerWorldUnit(document.camera);
+    texelWidth = settings.texelWidth / millimetres;
+    texelHeight = settings.texelHeight / millimetres;
+
+    startSurface = document.surfacePlaneAt(x, y);
+    if (settings.mode == SurfaceTexture::Front) {
+        const Vector<3> ahead =
+            document.isCubeMap() ? projection->viewingRay(x, y) : document.backgroundPlaneAt(x).normal();
+        startSurface = {ahead, startSurface.point()};
+    }
+    placement = placementFor(document, start, startSurface);
+    placedDocument = document.serialNumber;
+    if (GetCurrentTextureTool() == this)
+        TexturePlacements::current().setPlacement(placement, document, start);
+
+    frame = frameOn(placement.plane.normal());
+    surfaces.push_back({WorldPlane(startSurface, document, SurfaceTolerance),
+                        PlaneMapping(startSurface, frame, *projection)});
+    lastSurface = 0;
+    anchor(surfaces.front().mapping);
+}
+
+void TextureToolPlane::anchor(const PlaneMapping& mapping) {
+    const Point<2> at = mapping.textureAt(start.x, start.y);
+    texture->anchor(at.x, at.y);
+}
+
+void TextureToolPlane::setPlane(const WorldPlane& plane) {
+    if (!projection) return;
+    onlyPlane.emplace(plane.plane(), frameAround(plane.plane()), *projection);
+    anchor(*onlyPlane);
+}
+
+const PlaneMapping& TextureToolPlane::mappingAt(VumoDocument& document, int x, int y) {
+    const Plane plane = FittedPlaneWhenStrokeBegan(document, x, y);
+    const std::uint32_t depth = document.workingDepthAt(x, y);
+    const auto holds = [&](const Surface& surface) {
+        if (dot(surface.plane.plane().normal(), plane.normal()) < SameDirection) return false;
+        if (depth != NoDepth) return surface.plane.classifyDepth(x, y, depth) == PlaneSide::On;
+        return std::abs(surface.plane.plane().distance(plane.point())) < 0.001 * texelWidth;
+    };
+    if (holds(surfaces[lastSurface])) return surfaces[lastSurface].mapping;
+    const auto found = std::ranges::find_if(surfaces, holds);
+    if (found != surfaces.end()) {
+        lastSurface = std::size_t(found - surfaces.begin());
+        return found->mapping;
+    }
+
+    const Surface met{WorldPlane(plane, document, SurfaceTolerance),
+                      PlaneMapping(plane, frameAround(plane), *projection)};
+    // Only what is wider than a few pixels is worth remembering, and known exactly enough.
+    const auto goesOnAt = [&](int px, int py) {
+        return !document.tiles.contains(px, py) ||
+               met.plane.classifyDepth(px, py, document.workingDepthAt(px, py)) == PlaneSide::On;
+    };
+    bool large = surfaces.size() < MostSurfaces;
+    for (int step = 1; step <= 2 && large; ++step)
+        large =
+            goesOnAt(x - step, y) && goesOnAt(x + step, y) && goesOnAt(x, y - step) && goesOnAt(x, y + step);
+    if (!large && depth != NoDepth) {
+        loneMapping = met.mapping;
+        return loneMapping;
+    }
+    surfaces.push_back(met);
+    lastSurface = surfaces.size() - 1;
+    return surfaces.back().mapping;
+}
+
+void TextureToolPlane::processRow(StageRow& row, int first, int end) {
+    if (!projection) return;
+    for (int i = first; i < end; ++i) {
+        if (!(row.coverage[i] > 0)) continue;
+        const int x = row.x + i;
+        const PlaneMapping& mapping = onlyPlane ? *onlyPlane : mappingAt(*row.document, x, row.y);
+        paint.lay(row, i, mapping.sample(*texture, x, row.y));
+    }
+}
+
+// From straight ahead, a centimetre for each pixel.
+TextureSample TextureToolPlane::swatchSample(double right, double down) const {
+    constexpr double millimetres = 10;
+    const double width = settings.texelWidth / millimetres, height = settings.texelHeight / millimetres;
+    const double c = settings.angle.cos(), s = settings.angle.sin();
+    TextureSample sample;
+    texture->sample(sample.colour, sample.alpha, settings.hook.x + (c * right + s * down) / width,
+                    settings.hook.y + (c * down - s * right) / height, std::min(1 / width, 1 / height));
+    return sample;
+}
+
+void TextureToolPlane::drawSwatch(int width, int height, RgbPixel* pixels, RgbPixel a, RgbPixel b) {
+    texture->anchor(settings.hook.x, settings.hook.y);
+    paint.drawSwatch(width, height, pixels, a, b,
+                     [&](int x, int y) { return swatchSample(x - width / 2.0, y - height / 2.0); });
+}
+
+Zuv::Handle<Thumb> TextureToolPlane::thumbnail(ThumbInfo& info) {
+    texture->anchor(settings.hook.x, settings.hook.y);
+    return paint.thumbnail(
+        info, [&](int x, int y) { return swatchSample(x - info.width / 2.0, y - info.height / 2.0); });
+}
