@@ -33,8 +33,8 @@ protected:
     KRPhoto(std::size_t size, RecordType type);
     KRPhoto(const KRPtrBase& record, std::size_t size);
 
-    void writeRawPhoto(
-        KSTNFile::Writer& writer) const;       // type, extent of the parallelogram, number and colour
+    // Type, extent of the parallelogram, number and colour.
+    void writeRawPhoto(KSTNFile::Writer& writer) const;
     void xmlOutline(XMLWriter& writer) const;  // extent, colour, corners and outline
 };
 

@@ -65,9 +65,8 @@ public:
     virtual std::uint32_t extentEpoch() const { return 0; }
     virtual const std::vector<LinestyleStroke>* linestyle(Quark) const { return nullptr; }
 
-    virtual bool isMapped() const {
-        return false;
-    }  // stands for another one: names are mapped, nothing noted
+    // Stands for another one: names are mapped, nothing is noted.
+    virtual bool isMapped() const { return false; }
     // Of another file, for a kind of use (MissingPrimAliasWarning::Kind). One that it doesn't know goes to
     // `alias`.
     virtual std::wstring mapName(int /*kind*/, const std::wstring& name, std::wstring& /*alias*/) const {

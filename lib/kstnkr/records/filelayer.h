@@ -111,8 +111,8 @@ public:
     virtual void flag_bod_modified(const KRDMSRec& record) const;
     virtual bool isValidMnemonic(const std::wstring& name) const;        // "Attrstyle::valid"
     virtual bool isValidDefinitionText(const std::wstring& text) const;  // "KRText::checkDefinitionTextValid"
-    virtual std::unique_ptr<DIBitmap> newBitmap(
-        std::span<const std::byte> file) const;  // "DIBitmap::DIBitmap"
+    // "DIBitmap::DIBitmap"
+    virtual std::unique_ptr<DIBitmap> newBitmap(std::span<const std::byte> file) const;
 };
 
 }  // namespace Zuv

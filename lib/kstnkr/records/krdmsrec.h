@@ -52,8 +52,8 @@ public:
 
     // ---- Storing
     virtual void putmem();  // writes it back
-    virtual KRPtrBase recreateImp(
-        const KRPtrBase& parent);  // as a new record, to which it is bound from then on
+    // As a new record, to which it is bound from then on.
+    virtual KRPtrBase recreateImp(const KRPtrBase& parent);
     // The same with what hangs below the record that it was.
     virtual KRPtrBase recreate(KSTNLoader& loader, const KRPtrBase& parent);
     virtual void recreateDescendants(KSTNLoader&, const KRPtrBase& /*source*/) {}

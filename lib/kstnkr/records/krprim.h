@@ -31,8 +31,8 @@ public:
     virtual void clear() = 0;  // as a new one
     virtual bool isMirrored() const = 0;
     virtual void transform(const AffineTransform<3>& transform) = 0;
-    virtual int sideOfPlane(
-        const Plane& plane) const = 0;                 // 1 in front or in it, -1 behind, 0 both, -2 if empty
+    // 1 in front or in it, -1 behind, 0 both, -2 if empty.
+    virtual int sideOfPlane(const Plane& plane) const = 0;
     virtual ExtentState extentFromPoints() const = 0;  // computed now
     // As kept from the last time.
     Extent<3> extent() const { return currentExtent().extent(); }

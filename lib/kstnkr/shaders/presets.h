@@ -83,9 +83,8 @@ constexpr Row integer(const wchar_t* name, std::uint32_t message, int value) {
 constexpr Row count(const wchar_t* name, std::uint32_t message, unsigned value) {
     return {Unsigned, name, message, {double(value)}};
 }
-constexpr Row file(const wchar_t* name, std::uint32_t message) {
-    return {Filename, name, message};
-}  // none yet
+// No file yet.
+constexpr Row file(const wchar_t* name, std::uint32_t message) { return {Filename, name, message}; }
 constexpr Row flag(const wchar_t* name, std::uint32_t message, bool on) {
     return {Boolean, name, message, {double(on)}};
 }
@@ -108,9 +107,8 @@ constexpr Row unturned(const wchar_t* name, std::uint32_t message) {
     return {CardinalRotation, name, message, {3}};
 }
 constexpr Row noBounds(const wchar_t* name, std::uint32_t message) { return {Bounds, name, message}; }
-constexpr Row now(const wchar_t* name, std::uint32_t message) {
-    return {DateTime, name, message};
-}  // when it is made
+// When the preset is made.
+constexpr Row now(const wchar_t* name, std::uint32_t message) { return {DateTime, name, message}; }
 
 extern const std::span<const Row> colourPresets, reflectancePresets, transparencyPresets, displacementPresets,
     textureSpacePresets, foregroundPresets, backgroundPresets, environmentPresets, lightPresets, tonePresets,

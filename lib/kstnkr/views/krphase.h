@@ -11,11 +11,8 @@ public:
     static constexpr RecordTest Test{PhaseRecord, 0};
 
     enum State : std::uint16_t { Invisible, Visible, Hittable, Editable, NoState = 0xFFFF };
-    enum Kind : std::int32_t {
-        Ordinary = 1,
-        Created = 2,
-        Transient = 3
-    };  // only ordinary ones are written out
+    // Only ordinary ones are written out.
+    enum Kind : std::int32_t { Ordinary = 1, Created = 2, Transient = 3 };
 
     KRPhase();
     explicit KRPhase(const KRPtrBase& record);
