@@ -17,6 +17,7 @@
 #include "tessavel/splashwindow.h"
 #include "tessavel/stereo/stereopairdialog.h"
 #include "tessavel/testing/session.h"
+#include "tessavel/tools/edge/setedge.h"
 #include "tessavel/tools/fill/setfill.h"
 #include "tessavel/tools/settingswindows.h"
 #include "tessavel/tools/toolbarcontainer.h"
@@ -50,11 +51,14 @@ const WindowRow windows[] = {
     {"about", "AboutWindow", AboutWindow::controlIds},
     {"colourmanagement", "ColourManagement", std::vector<int>()},  // the toolkit's, and tested there
     {"colourpicker", "colourpicker", ColourPickerWindow::controlIds, ColourPickerWindow::registerViews},
+    {"edgesettings", "EdgeAdvanced", ControlIds(SetEdge::advancedRows())},
+    {"edgesettings", "EdgeToolbar", ControlIds(SetEdge::toolbarRows())},
     {"fillsettings", "FillEffect", ControlIds(SetFill::controlRows())},
     {"fillsettings", "FillToolbar", ControlIds(SetFill::controlRows())},
     {"layermanager", "Layermanager", LayerManager::controlIds},
     {"layermanager", "Layerproperties", LayerPropertiesDialog::controlIds},
     {"newfile", "NewFile", NewVumoFile::controlIds},
+    {"restoresettings", "RestoreToolbar", std::vector<int>()},
     {"settings", "AdvancedSettings", DualViewDialog::controlIds},
     {"settings", "ColourAndTexture", DualViewDialog::controlIds},
     {"settings", "GrainAndFade", DualViewDialog::controlIds},

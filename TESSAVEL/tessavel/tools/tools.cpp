@@ -1,9 +1,11 @@
 #include "tessavel/tools/tools.h"
 
 #include "tessavel/tools/brush/setbrush.h"
+#include "tessavel/tools/edge/setedge.h"
 #include "tessavel/tools/fill/setfill.h"
 #include "tessavel/tools/matte/setmatte.h"
 #include "tessavel/tools/paint/setpaint.h"
+#include "tessavel/tools/restore/setrestore.h"
 
 namespace {
 
@@ -19,8 +21,8 @@ constexpr PanelRow panels[] = {
     {PanelIndex::MultiFill, nullptr},   {PanelIndex::Cutout, nullptr},
     {PanelIndex::Painter, nullptr},     {PanelIndex::Light, nullptr},
     {PanelIndex::MultiCutout, nullptr}, {PanelIndex::Matte, New<SetMatte>},
-    {PanelIndex::Paint, New<SetPaint>}, {PanelIndex::Edge, nullptr},
-    {PanelIndex::Construct, nullptr},   {PanelIndex::Restore, nullptr},
+    {PanelIndex::Paint, New<SetPaint>}, {PanelIndex::Edge, New<SetEdge>},
+    {PanelIndex::Construct, nullptr},   {PanelIndex::Restore, New<SetRestore>},
     {PanelIndex::Filter, nullptr},      {PanelIndex::Water, nullptr},
     {PanelIndex::Fog, nullptr},         {PanelIndex::Grain, nullptr},
     {PanelIndex::Texture, nullptr},

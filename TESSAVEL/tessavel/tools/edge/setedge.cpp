@@ -1,0 +1,169 @@
+#include "tessavel/tools/edge/setedge.h"
+
+#include <cmath>
+
+#include "platform/interfacefile.h"
+#include "tvlmain/document/enginecontext.h"
+#include "tvlmain/edges/edges.h"
+#include "tvlmain/styles/settingsstore.h"
+#include "zuvcore/rounding.h"
+
+using namespace Platform;
+
+// ---- The settings
+
+namespace {
+
+constexpr double Least = 1e-6, Most = 1e6;  // of the factors
+constexpr int WidestLine = 25, LargestStep = 256;
+
+bool hasDepth(const EdgeSettings& edge) { return edge.type == EdgeSettings::Depth; }
+bool hasColour(const EdgeSettings& edge) { return edge.type == EdgeSettings::Colour; }
+
+constexpr Setting<EdgeSettings> table[] = {
+    {L"Order", &EdgeSettings::order, 0, 1, hasDepth},
+    {L"K", &EdgeSettings::k, Least, Most, hasDepth},
+    {L"Kg", &EdgeSettings::kg, Least, Most, hasDepth},
+    {L"Kl", &EdgeSettings::kl, Least, Most, hasDepth},
+    Setting<EdgeSettings>{L"RGBstep", &EdgeSettings::colourStep, 1, LargestStep, hasColour}.ifMissing(25),
+    Setting<EdgeSettings>{L"UseRestore", &EdgeSettings::useRestore, hasColour}.ifMissing(0),
+    Setting<EdgeSettings>{L"Contours", &EdgeSettings::contours, hasColour}.ifMissing(0),
+};
+
+constexpr int LatestVersion = 4;
+
+}  // namespace
+
+void CSetEdge::apply() {
+    mode.choose();
+    SetCurrentEffectTool(MakeEdgeEffect(edge));
+}
+
+void CSetEdge::reset(bool all) {
+    const int type = edge.type;
+    edge = {};
+    if (all)
+        mode = EffectMode();
+    else
+        edge.type = type;
+}
+
+void CSetEdge::load() {
+    const int version = GlobalSettingsStore().settingsVersion();
+    const int type = getInt(L"Type", -1);
+    if (type >= EdgeSettings::Depth && type <= EdgeSettings::Colour)
+        edge.type = type;
+    else  // older settings only knew whether the depth counts
+        edge.type = getInt(L"Depth", version == 1 ? 1 : edge.type == EdgeSettings::Depth)
+                        ? EdgeSettings::Depth
+                        : EdgeSettings::Material;
+    edge.lineWidth =
+        version < LatestVersion ? 1 : std::clamp(getInt(L"LWidth", edge.lineWidth), 1, WidestLine);
+    if (version == 1 && hasDepth(edge)) {
+        if (const int slider = getInt(L"SliderPos", -1); slider != -1) {
+            edge.k = 1;
+            edge.kl = float(std::pow(10, (std::clamp(slider, 0, 100) - 50) / 50.0));
+            edge.kg = 1 / edge.kl;
+        }
+    }
+    loadTable(table, edge);
+}
+
+void CSetEdge::save() const {
+    putInt(L"Type", edge.type);
+    putInt(L"LWidth", edge.lineWidth);
+    saveTable(table, edge);
+}
+
+// ---- The panel
+
+namespace {
+
+// Sets one value, and has the next stroke know.
+template <auto Member, class Value>
+void change(SetEdge& panel, Value value) {
+    panel.settings.edge.*Member =
+        static_cast<std::remove_reference_t<decltype(panel.settings.edge.*Member)>>(value);
+    panel.apply();
+}
+template <auto Member>
+void changeFactor(SetEdge& panel, double value) {
+    if (value > 0) change<Member>(panel, value);
+}
+template <auto Member>
+auto valueOf(SetEdge& panel) {
+    return panel.settings.edge.*Member;
+}
+
+constexpr FieldRange factor{0, Most, 0.1, 10, SliderScale::Logarithmic, 2};
+bool hasOutlines(SetEdge& panel) { return panel.settings.edge.order < 1; }
+bool hasBends(SetEdge& panel) { return panel.settings.edge.order > 0; }
+
+}  // namespace
+
+std::span<const ControlRow<SetEdge>> SetEdge::toolbarRows() {
+    using Row = ControlRow<SetEdge>;
+    static const Row rows[] = {
+        Row::list(
+            1, 3, [](SetEdge& p) { return p.settings.edge.type + 1; },
+            [](SetEdge& p, int item) { change<&EdgeSettings::type>(p, item - 1); }),
+        Row::integer(2, {1, WidestLine}, valueOf<&EdgeSettings::lineWidth>,
+                     change<&EdgeSettings::lineWidth, int>),
+        Row::make<IntSliderControl, int>(
+            101, [] { return std::make_unique<IntSliderControl>(0, 100); }, &IntSliderControl::setValue,
+            &IntSliderControl::getValue,
+            [](SetEdge& p) { return Zuv::RoundToPixel(p.settings.edge.order * 100); },
+            [](SetEdge& p, int percent) { change<&EdgeSettings::order>(p, percent / 100.0); }),
+        Row::decimal(104, factor, valueOf<&EdgeSettings::k>, changeFactor<&EdgeSettings::k>),
+        Row::integer(201, {1, LargestStep}, valueOf<&EdgeSettings::colourStep>,
+                     change<&EdgeSettings::colourStep, int>),
+        Row::check(202, valueOf<&EdgeSettings::useRestore>, change<&EdgeSettings::useRestore, bool>),
+        Row::check(203, valueOf<&EdgeSettings::contours>, change<&EdgeSettings::contours, bool>),
+    };
+    return rows;
+}
+
+std::span<const ControlRow<SetEdge>> SetEdge::advancedRows() {
+    using Row = ControlRow<SetEdge>;
+    const auto isDepth = [](SetEdge& p) { return hasDepth(p.settings.edge); };
+    static const Row rows[] = {
+        Row::plain(102).shownWhen(isDepth).enabledWhen(hasOutlines),
+        Row::decimal(105, factor, valueOf<&EdgeSettings::kg>, changeFactor<&EdgeSettings::kg>)
+            .shownWhen(isDepth)
+            .enabledWhen(hasOutlines),
+        Row::plain(103).shownWhen(isDepth).enabledWhen(hasBends),
+        Row::decimal(106, factor, valueOf<&EdgeSettings::kl>, changeFactor<&EdgeSettings::kl>)
+            .shownWhen(isDepth)
+            .enabledWhen(hasBends),
+    };
+    return rows;
+}
+
+SetEdge::~SetEdge() {
+    toolbar.dispose();
+    advanced.dispose();
+}
+
+void SetEdge::apply() {
+    settings.apply();
+    updateControls();
+}
+
+void SetEdge::updateControls() {
+    depthGroup.setVisible(hasDepth(settings.edge));
+    colourGroup.setVisible(hasColour(settings.edge));
+    controls.refresh();
+}
+
+Window SetEdge::createWindows() {
+    InterfaceFile file;
+    if (InterfaceFile::open("edgesettings", file)) return {};
+    file.createWindow("EdgeToolbar", toolbar);
+    file.createWindow("EdgeAdvanced", advanced);
+    controls.bind(toolbar, toolbarRows());
+    controls.bind(advanced, advancedRows());
+    depthGroup.extract(toolbar, 100);
+    colourGroup.extract(toolbar, 200);
+    updateControls();
+    return advanced;
+}

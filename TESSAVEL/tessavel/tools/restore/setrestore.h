@@ -1,0 +1,22 @@
+#pragma once
+
+#include "tessavel/tools/effectmode.h"
+#include "tessavel/tools/toolpanels.h"
+
+// The effect that brings back the picture as it was loaded. It has nothing to set.
+class SetRestore final : public CToolUI {
+public:
+    SetRestore() : CToolUI(L"Restore", PanelKind::Effect) {}
+    ~SetRestore() override { toolbar.dispose(); }
+
+    void apply() override;
+    void setMode(ToolMode tool) override { mode.set(tool); }
+    ToolMode getMode() override { return mode.get(); }
+
+    Platform::Window createWindows() override;
+    Platform::Window toolbarWindow() override { return toolbar; }
+
+private:
+    EffectMode mode;
+    Platform::Window toolbar;
+};
