@@ -1,19 +1,14 @@
 #include "tvlmain/grain/grain.h"
 
 #include <algorithm>
-#include <vector>
 
 #include "tvlmain/brush/paint.h"
-#include "tvlmain/document/document.h"
+#include "tvlmain/grain/imagegrains.h"
+#include "tvlmain/grain/plaingrains.h"
+#include "tvlmain/grain/stylegrain.h"
+#include "tvlmain/import/rasterimport.h"
 #include "zuvcore/rounding.h"
-#include "zuvvumo/cubemap.h"
 #include "zuvvumo/thumb.h"
-
-namespace {
-
-constexpr double NoiseLayer = 1.0f / 3;  // where the picture cuts through the noise
-
-}  // namespace
 
 void PatternGrain::drawSwatch(int width, int height, RgbPixel* pixels, RgbPixel a, RgbPixel b) {
     for (int row = 0; row < height; ++row)
@@ -32,49 +27,44 @@ Zuv::Handle<Thumb> PatternGrain::thumbnail(ThumbInfo& info) {
     return thumb;
 }
 
-void NoiseGrain::beginStroke(int, int, VumoDocument& document) {
-    faceSize = document.isCubeMap() ? document.projection()->faceSize() : 0;
-}
-
-void NoiseGrain::processRow(StageRow& row, int first, int end) {
-    if (faceSize == 0) {
-        std::vector<float> values(std::max(end - first, 0));
-        noise->values(row.x + first, row.y, NoiseLayer, 1, values);
-        for (int i = first; i < end; ++i) row.coverage[i] *= noise->curveAt(values[i - first]);
-        return;
+GrainImages LoadGrainImages(const GrainSettings& s) {
+    GrainImages images;
+    constexpr bool reportFailures = false;
+    if (s.type == GrainSettings::Raster && !s.filename.empty()) {
+        RasterImport import(ImportPurpose::Grain, reportFailures);
+        if (import.load(s.filename)) images.raster = import.makeTexture(TextureKind::TiledMask);
     }
-    for (int i = first; i < end; ++i) {
-        if (!(row.coverage[i] > 0)) continue;
-        // On the sphere around the eye, so that no seam shows.
-        const Zuv::Vector<3> d =
-            CubePixelToDirection(faceSize, PixelPoint{row.x + i, row.y}).unit() * (faceSize * 0.5);
-        row.coverage[i] *= noise->alpha(d.x, d.y, d.z, 1);
+    if (s.type == GrainSettings::Cube && !s.cubeFilename.empty()) {
+        RasterImport import(ImportPurpose::CubeGrain, reportFailures);
+        if (import.load(s.cubeFilename) && import.raster()) images.cube = MakeGrainCube(*import.raster());
     }
+    return images;
 }
 
-float NoiseGrain::patternAt(int column, int row, int, int) const {
-    return noise->alpha(column, row, NoiseLayer, 1);
+Zuv::Handle<CubeTexture> MakeGrainCube(const RasterArray& panorama) {
+    std::vector<std::uint8_t> alpha = panorama.alpha;
+    if (alpha.empty())
+        for (const RgbPixel p : panorama.colour)
+            alpha.push_back(Zuv::RoundToByte((1 - (p.red + p.green + p.blue) / 765.0) * 255));
+    return Zuv::MakeHandle<CubeTexture>(std::vector<RgbPixel>(), std::move(alpha), false, panorama.width,
+                                        panorama.height, panorama.xResolution);
 }
 
-void RgbGrain::processRow(StageRow& row, int first, int end) {
-    const RgbaPixel* const source = fromBase ? row.base : row.composite;
-    for (int i = first; i < end; ++i) {
-        const RgbaPixel p = source[i];
-        row.coverage[i] *= p.alpha == 0 ? 0 : curve(float(p.red + p.green + p.blue) / 765);
-    }
-}
-
-void RgbGrain::drawSwatch(int width, int height, RgbPixel* pixels, RgbPixel a, RgbPixel) {
-    std::fill_n(pixels, std::size_t(width) * height, a);
-}
-
-Zuv::Handle<GrainTool> MakeGrain(const GrainSettings& s) {
+Zuv::Handle<GrainTool> MakeGrain(const GrainSettings& s, const GrainImages& images) {
     switch (s.type) {
         case GrainSettings::Noise:
             return Zuv::MakeHandle<NoiseGrain>(Zuv::MakeHandle<SimpleNoise>(
                 s.fractality, 1 / std::clamp(s.scale, 1e-10f, 1e9f), s.bias, s.invert));
+        case GrainSettings::Raster:
+            if (!images.raster) return nullptr;
+            return Zuv::MakeHandle<RasterGrain>(images.raster, s);
+        case GrainSettings::Cube:
+            if (!images.cube) return nullptr;
+            return Zuv::MakeHandle<CubeGrain>(images.cube, s.invert, s.bias);
         case GrainSettings::Rgb:
             return Zuv::MakeHandle<RgbGrain>(s.invert, s.restore, s.bias);
+        case GrainSettings::Style:
+            return Zuv::MakeHandle<StyleGrain>(s.library, s.category);
         default:
             return nullptr;
     }

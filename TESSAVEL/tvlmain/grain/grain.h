@@ -2,10 +2,23 @@
 
 #include "tvlmain/grain/grainsettings.h"
 #include "tvlmain/stages/pipelinetool.h"
-#include "tvlmain/texture/noisetexture.h"
+#include "tvlmain/texture/cubetexture.h"
+#include "tvlmain/texture/rastertexture.h"
 
-// The grain that the settings describe. Null for a type that needs more than they hold.
-Zuv::Handle<GrainTool> MakeGrain(const GrainSettings& settings);
+class RasterArray;
+
+// The pictures that grains are made of. Whoever changes settings often keeps them.
+struct GrainImages {
+    Zuv::Handle<RasterTexture> raster;
+    Zuv::Handle<CubeTexture> cube;
+};
+// Those that the settings name and their type needs. Says nothing of files that can't be read.
+GrainImages LoadGrainImages(const GrainSettings& settings);
+// Of a panorama. Without alpha, dark places make a strong grain.
+Zuv::Handle<CubeTexture> MakeGrainCube(const RasterArray& panorama);
+
+// The grain that the settings describe. Null for a type whose image is missing.
+Zuv::Handle<GrainTool> MakeGrain(const GrainSettings& settings, const GrainImages& images = {});
 
 // A grain that shows itself in small pictures.
 class PatternGrain : public GrainTool {
@@ -16,33 +29,4 @@ public:
 protected:
     // What it leaves of a mark at a place in such a picture: 0 to 1.
     virtual float patternAt(int column, int row, int width, int height) const = 0;
-};
-
-class NoiseGrain final : public PatternGrain {
-public:
-    explicit NoiseGrain(const Zuv::Handle<SimpleNoise>& itsNoise) : noise(itsNoise) {}
-
-    void beginStroke(int x, int y, VumoDocument& document) override;
-    void processRow(StageRow& row, int first, int end) override;
-
-protected:
-    float patternAt(int column, int row, int width, int height) const override;
-
-private:
-    Zuv::Handle<SimpleNoise> noise;
-    int faceSize = 0;  // 0: not a cube map
-};
-
-// Goes by the brightness of the picture itself.
-class RgbGrain final : public GrainTool {
-public:
-    RgbGrain(bool invert, bool restore, float bias) : fromBase(restore), curve(bias, invert) {}
-
-    void processRow(StageRow& row, int first, int end) override;
-    void drawSwatch(int width, int height, RgbPixel* pixels, RgbPixel a, RgbPixel b) override;
-    Zuv::Handle<Thumb> thumbnail(ThumbInfo&) override { return {}; }
-
-private:
-    bool fromBase;
-    ValueCurve curve;
 };

@@ -4,6 +4,8 @@
 
 #include "zuvcore/angle.h"
 
+class SettingsStore;
+
 // What breaks marks up like the paper under them.
 struct GrainSettings {
     enum Type : int { Noise, Raster, Cube, Rgb, Style };
@@ -27,3 +29,8 @@ struct GrainSettings {
 
     std::wstring library, category;  // of the styles whose grains take turns
 };
+
+// From the preferences or a style, which holds only what its type of grain needs. Files that it doesn't name
+// stay.
+void LoadGrainSettings(const SettingsStore& store, GrainSettings& settings);
+void SaveGrainSettings(const SettingsStore& store, const GrainSettings& settings);

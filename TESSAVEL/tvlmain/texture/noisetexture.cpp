@@ -128,30 +128,30 @@ void AlphaNoiseTexture::values(double x, double y, double z, double sampleSize, 
 namespace {
 
 // The mean over v - w to v + w of a wave that rises from 0 to 1 in each unit.
-float sawtooth(float v, float w) {
-    const float a = v - w, b = v + w, floorA = std::floor(a), floorB = std::floor(b);
+double sawtooth(double v, double w) {
+    const double a = v - w, b = v + w, floorA = std::floor(a), floorB = std::floor(b);
     if (floorA >= floorB) return v - floorA;
-    const float restA = a - floorA, restB = b - floorB;
+    const double restA = a - floorA, restB = b - floorB;
     return (floorB - floorA + restB * restB - restA * restA) / (4 * w);
 }
 
 // The same of one that rises in even units and falls in odd ones.
-float triangleWave(float u, float w) {
-    const auto isOdd = [](float floor) { return std::fmod(floor, 2.0f) != 0; };
-    const float a = u - w, b = u + w, floorA = std::floor(a), floorB = std::floor(b);
-    const float restA = a - floorA, restB = b - floorB;
+double triangleWave(double u, double w) {
+    const auto isOdd = [](double floor) { return std::fmod(floor, 2) != 0; };
+    const double a = u - w, b = u + w, floorA = std::floor(a), floorB = std::floor(b);
+    const double restA = a - floorA, restB = b - floorB;
     if (floorA >= floorB) return isOdd(floorA) ? 1 - (u - floorA) : u - floorA;
-    const float first = isOdd(floorA) ? (1 - restA) * (1 - restA) : 1 - restA * restA;
-    const float last = isOdd(floorB) ? (2 - restB) * restB : restB * restB;
+    const double first = isOdd(floorA) ? (1 - restA) * (1 - restA) : 1 - restA * restA;
+    const double last = isOdd(floorB) ? (2 - restB) * restB : restB * restB;
     return (first + (floorB - floorA - 1) + last) / (4 * w);
 }
 
 }  // namespace
 
 float PlaneNoise::alpha(double x, double y, double z, double sampleSize) const {
-    const auto distance = static_cast<float>(dot(normal, Zuv::Vector<3>{x, y, z}) + offset);
-    const float v = value(x, y, z, sampleSize) * amplitude + distance, w = static_cast<float>(sampleSize);
-    return curveAt(triangle ? triangleWave(2 * v, w) : sawtooth(v, w));
+    const double place = dot(normal, Zuv::Vector<3>{x, y, z}) + offset;
+    const double v = value(x, y, z, sampleSize) * amplitude + place;
+    return curveAt(static_cast<float>(triangle ? triangleWave(2 * v, sampleSize) : sawtooth(v, sampleSize)));
 }
 
 const DissolveNoise& DissolveNoise::shared() {

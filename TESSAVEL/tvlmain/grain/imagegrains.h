@@ -1,0 +1,51 @@
+#pragma once
+
+#include "tvlmain/grain/grain.h"
+#include "tvlmain/texture/valuecurve.h"
+#include "zuvvumo/viewproj.h"
+
+// An image that lies flat on the picture or, in a panorama, around the scene.
+class RasterGrain final : public PatternGrain {
+public:
+    RasterGrain(const Zuv::Handle<RasterTexture>& image, const GrainSettings& settings);
+
+    void beginStroke(int x, int y, VumoDocument& document) override;
+    void processRow(StageRow& row, int first, int end) override;
+    Zuv::Handle<Thumb> thumbnail(ThumbInfo& info) override;
+
+protected:
+    float patternAt(int column, int row, int width, int height) const override;
+
+private:
+    Zuv::Point<2> placeAt(double across, double down) const;
+    Zuv::Point<2> placeOf(int x, int y, double& footprint) const;  // in the image, of a pixel of the document
+    float grainAt(const Zuv::Point<2>& place, double footprint) const;
+
+    const Zuv::Handle<RasterTexture> image;
+    const GrainSettings settings;
+    const ValueCurve curve;
+    double scaleX, scaleY;  // pixels that a pixel of the image takes
+    PixelPoint origin;
+    int faceSize = 0;  // 0: not a cube map
+};
+
+// A panorama around the eye.
+class CubeGrain final : public PatternGrain {
+public:
+    CubeGrain(const Zuv::Handle<CubeTexture>& itsTexture, bool invert, float bias)
+        : texture(itsTexture), curve(bias, invert) {}
+
+    void beginStroke(int x, int y, VumoDocument& document) override;
+    void processRow(StageRow& row, int first, int end) override;
+
+protected:
+    float patternAt(int column, int row, int width, int height) const override;
+
+private:
+    float grainAt(const Zuv::Vector<3>& direction, double footprint) const;
+
+    const Zuv::Handle<CubeTexture> texture;
+    const ValueCurve curve;
+    Zuv::Handle<ViewProj> view;
+    Zuv::Point<3> eye;
+};

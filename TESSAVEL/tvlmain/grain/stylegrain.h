@@ -1,0 +1,30 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "tvlmain/grain/grain.h"
+
+// The grains of all styles in a category, or in a whole library. With each stroke comes the next one's turn.
+class StyleGrain final : public GrainTool {
+public:
+    // Looks among the open libraries. Without one of that name, or after a cancel, it may hold few grains or
+    // none: then it leaves marks alone.
+    StyleGrain(const std::wstring& library, const std::wstring& categoryPath);
+
+    bool isEmpty() const { return grains.empty(); }
+
+    void beginStroke(int x, int y, VumoDocument& document) override;
+    void endStroke() override;
+    void processRow(StageRow& row, int first, int end) override;
+    void drawSwatch(int width, int height, RgbPixel* pixels, RgbPixel a, RgbPixel b) override;
+    Zuv::Handle<Thumb> thumbnail(ThumbInfo& info) override;
+
+private:
+    GrainTool* current();  // null without any
+
+    std::vector<Zuv::Handle<GrainTool>> grains;
+};
+
+// Has all style grains begin with their first style again.
+void RestartStyleGrainTurn();
