@@ -125,9 +125,10 @@ const FbxReader::Surface& FbxReader::surfaceFor(const Object* material, const Ob
     return surface;
 }
 
-std::wstring FbxReader::unusedName(const std::wstring& name) const {
+std::wstring FbxReader::unusedName(const std::wstring& name) {
     std::wstring result = name;
-    for (int i = 1; model_->materials().count(result); ++i) result = FormatWideString(L"%ls %d", name, i);
+    for (int& number = lastNumbers_[name]; model_->materials().count(result);)
+        result = FormatWideString(L"%ls %d", name, ++number);
     return result;
 }
 

@@ -38,7 +38,7 @@ private:
     const Surface& surfaceFor(const Object* material, const Object* texture, const std::wstring& otherName);
     const std::wstring& nameForMissing(const Object& node, int index);
     std::wstring baseName(const Object& node) const;
-    std::wstring unusedName(const std::wstring& name) const;
+    std::wstring unusedName(const std::wstring& name);
     Handle<ImageTexture> loadTexture(const Object& texture) const;
 
     // camerasandlights.cpp
@@ -56,6 +56,7 @@ private:
 
     std::map<std::pair<const Object*, const Object*>, Surface> surfaces_;  // by material and texture
     std::map<std::pair<std::wstring, int>, std::wstring> missing_;         // by base name of the node
+    std::map<std::wstring, int> lastNumbers_;                              // by name of material
     std::map<const Object*, Handle<ImageTexture>> textures_;               // null: can't be read
 };
 

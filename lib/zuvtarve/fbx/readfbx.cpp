@@ -119,7 +119,7 @@ Handle<SmoothModel> ReadModelFbx(const std::filesystem::path& file, Reporter& re
     }
     try {
         const Fbx::Element tree = Fbx::ParseFile(contents, reading);
-        const Fbx::Scene scene(tree);
+        const Fbx::Scene scene(tree, reading);
         return Fbx::FbxReader(scene, file.parent_path(), reporter).read();
     } catch (const Fbx::FormatError& error) {
         throw BadFile(0, Utf8ToWide(error.what()), file, error.line ? static_cast<int>(error.line) : -1);

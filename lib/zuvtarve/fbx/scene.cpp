@@ -89,7 +89,7 @@ Vector<3> Object::vector(std::string_view propertyName, const Vector<3>& otherwi
     return result;
 }
 
-Scene::Scene(const Element& file) {
+Scene::Scene(const Element& file, const Checkpoint& checkpoint) {
     root_ = &objects_.emplace_back();
     root_->kind = "Model";
     byId_[0] = root_;
@@ -97,8 +97,8 @@ Scene::Scene(const Element& file) {
         namedIds_[name] = 0;
 
     if (const Element* definitions = file.find("Definitions")) readDefinitions(*definitions);
-    if (const Element* objects = file.find("Objects")) readObjects(*objects);
-    if (const Element* connections = file.find("Connections")) readConnections(*connections);
+    if (const Element* objects = file.find("Objects")) readObjects(*objects, checkpoint);
+    if (const Element* connections = file.find("Connections")) readConnections(*connections, checkpoint);
 
     // Files of version 6 have the settings among the objects.
     const Element* settings = file.find("GlobalSettings");
@@ -146,8 +146,9 @@ void Scene::readDefinitions(const Element& definitions) {
     }
 }
 
-void Scene::readObjects(const Element& objects) {
+void Scene::readObjects(const Element& objects, const Checkpoint& checkpoint) {
     for (const Element& element : objects.children) {
+        if (checkpoint && objects_.size() % 10000 == 0) checkpoint();
         const Value id = element.value(0);
         if (!id.isNumber() && !id.isText()) continue;
         const auto [place, isNew] = byId_.try_emplace(idOf(id), nullptr);
@@ -165,8 +166,10 @@ void Scene::readObjects(const Element& objects) {
 }
 
 // "OO", part, owner or "OP", part, owner, property
-void Scene::readConnections(const Element& connections) {
+void Scene::readConnections(const Element& connections, const Checkpoint& checkpoint) {
+    std::size_t count = 0;
     for (const Element& element : connections.children) {
+        if (checkpoint && ++count % 10000 == 0) checkpoint();
         const std::string_view type = element.value(0).text();
         if (type != "OO" && type != "OP") continue;
         Object* const part = find(idOf(element.value(1)));

@@ -48,7 +48,7 @@ std::size_t FirstPropertyValue(const Element& property);
 class Scene {
 public:
     // The tree must outlive the scene.
-    explicit Scene(const Element& file);
+    explicit Scene(const Element& file, const Checkpoint& checkpoint = {});
 
     const Object& root() const { return *root_; }
     const Object& settings() const { return settings_; }  // units and axes
@@ -60,9 +60,9 @@ private:
     std::int64_t idOf(const Value& value);
     Object* find(std::int64_t id) const;
     void readDefinitions(const Element& definitions);
-    void readObjects(const Element& objects);
+    void readObjects(const Element& objects, const Checkpoint& checkpoint);
     void readTake(const Element& takes);
-    void readConnections(const Element& connections);
+    void readConnections(const Element& connections, const Checkpoint& checkpoint);
 
     std::deque<Object> objects_;
     std::unordered_map<std::int64_t, Object*> byId_;
