@@ -1,0 +1,73 @@
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "platform/window.h"
+#include "tarvek/document/viewhistory.h"
+#include "tarvek/view/scene.h"
+#include "toolkit/eventhandler.h"
+#include "zuvtarve/smoothmodel.h"
+
+class ModelPicture;
+
+// An open model: how it is seen now, and the window that shows it. Whoever changes the view calls applyView.
+// Main thread only.
+class CTarvekDoc final : public Zuv::Handlable, public EventHandler {
+public:
+    // Reads the file and tells the user when that fails; then there is no window.
+    explicit CTarvekDoc(const std::filesystem::path& itsFile, bool show = true);
+    ~CTarvekDoc() override;
+
+    const std::filesystem::path file;
+    const std::wstring baseName;  // of the file, without its extension: what saved files are called at first
+    Zuv::Handle<Zuv::SmoothModel> model;  // none when it couldn't be read
+    Platform::Window window;
+
+    ModelPlace place;
+    ViewParameters view;
+
+    // Shows the changed view everywhere. Recorded, the user can return to it.
+    void applyView(bool record = true, bool render = true);
+    void renderWindow();  // anew, by the worker
+    void layoutPicture();
+
+    // The camera of what the window shows. Saved pictures of another size have their own.
+    Zuv::Handle<Zuv::Camera> renderCamera() const;
+
+    // The worker and others may be reading the model: changes are made in here. All pictures are drawn anew.
+    void changeModel(const std::function<void(Zuv::SmoothModel&)>& change);
+
+    bool hasGroundPlane() const { return hasGround; }
+    void addGroundPlane(double side, double height);  // in model units; takes the place of the last one
+    void removeGroundPlane();
+
+    Thumbnails thumbnails;
+    // What a thumbnail view of this size is to show. A picture that isn't there yet comes row by row
+    // (ImageRows) to the target; its end goes to thumbnails.drawingEnded.
+    Zuv::Handle<ImageBuffer> planPicture(PictureSize size, Platform::EventTarget target);
+    Zuv::Handle<ImageBuffer> elevationPicture(PictureSize size, Platform::EventTarget target);
+
+private:
+    friend class ModelPicture;
+
+    bool makeWindow(bool show);
+    void chooseFirstView();
+    void takeModelLights();
+
+    Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
+    Platform::Status processCommand(const Platform::Event& event);
+    Platform::Status updateCommand(const Platform::Event& event);
+
+    Zuv::Handle<ImageBuffer> thumbnail(ThumbnailKind kind, PictureSize size, Platform::EventTarget target);
+
+    // A sheet asks for the file; the job then runs on the main thread while the worker rests.
+    using SaveJob = void (*)(CTarvekDoc& document, const std::filesystem::path& file);
+    void askForFile(const wchar_t* extension, Platform::Code preferenceKey, SaveJob job);
+
+    std::unique_ptr<ModelPicture> picture;
+    ViewHistory history;
+    bool hasGround = false;
+};

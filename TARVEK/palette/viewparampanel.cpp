@@ -1,0 +1,4 @@
+#include "tarvek/palette/viewparampanel.h"
+
+void ReloadViewParamPanel() {}
+PickMode ViewParamPickMode() { return PickMode::None; }

@@ -1,0 +1,87 @@
+#include "tarvek/view/viewparameters.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "zuvcore/rounding.h"
+
+using Zuv::Point;
+using Zuv::Vector;
+
+namespace {
+
+constexpr double degree = std::numbers::pi / 180;
+
+bool tooShort(const Vector<3>& v) { return dot(v, v) < 1e-12; }
+
+// By what the lens of a view has to be multiplied so that it reaches to the picture's corner.
+double lensFactor(std::int32_t fit, double width, double height) {
+    const double diagonal = std::hypot(width, height);
+    return fit == 1 ? diagonal / height : fit == 2 ? diagonal / width : 1;
+}
+
+bool isSize(double value) { return std::isfinite(value) && value > 0; }
+
+}  // namespace
+
+Vector<3> ViewParameters::direction() const {
+    const Vector<3> d = target - eye;
+    return tooShort(d) ? Vector<3>{0, 0, 1} : d;
+}
+
+ViewParameters::Orbit ViewParameters::orbitAngles() const {
+    const Vector<3> d = target - eye;
+    if (tooShort(d)) return {};
+    return {std::atan2(-d.x, -d.y) / degree, -std::asin(std::clamp(d.unit().z, -1.0, 1.0)) / degree};
+}
+
+void ViewParameters::orbitTo(Orbit angles) {
+    const double a = angles.azimuth * degree, e = angles.elevation * degree;
+    const Vector<3> outwards{std::cos(e) * std::sin(a), std::cos(e) * std::cos(a), std::sin(e)};
+    eye = target + eye.distance(target) * outwards;
+    centreShiftX = centreShiftY = 0;
+}
+
+void ViewParameters::setFromNamedView(const Point<3>& modelCentre, double modelSize,
+                                      const Zuv::NamedView& named, int& width, int& height,
+                                      bool adoptAspect) {
+    if (adoptAspect && isSize(named.aspect)) {
+        const double rows = std::sqrt(double(width) * height / named.aspect);
+        constexpr int longest = 30000;  // a thin view of a file mustn't ask for more
+        width = std::clamp(Zuv::RoundToPixel(named.aspect * rows), 1, longest);
+        height = std::clamp(Zuv::RoundToPixel(rows), 1, longest);
+    }
+    const Point<3> itsTarget = ToPoint(named.direction);
+    const Vector<3> back = named.eye - itsTarget;
+    Vector<3> right = Vector<3>{0, 0, 1}.cross(back);
+    if (right.length() < 1e-4) right = Vector<3>{0, 1, 0}.cross(back);
+    right.normalise();
+    Vector<3> up = back.cross(right);
+    up.normalise();
+    const Vector<3> shift = right * named.shiftX + up * named.shiftY;
+    eye = ToPoint((named.eye + shift - modelCentre) / modelSize);
+    target = ToPoint((itsTarget + shift - modelCentre) / modelSize);
+
+    parallel = named.parallel;
+    perspectiveKind = parallel            ? Ordinary
+                      : named.lens == 102 ? UprightPicture
+                      : named.lens == 101 ? AxisPicture
+                                          : Ordinary;
+    const double itsLens =
+        named.halfSize * lensFactor(named.fit, width, height) * (parallel ? 1 / (modelSize * 4.6) : 1);
+    if (named.fit >= 0 && named.fit <= 2 && isSize(itsLens)) lens = itsLens;
+    centreShiftX = named.centre.x;
+    centreShiftY = named.centre.y;
+}
+
+bool ViewParameters::looksLike(const ViewParameters& o) const {
+    const auto near = [](double a, double b) { return std::abs(a - b) <= 0.001; };
+    const auto nearPoint = [&](const Point<3>& a, const Point<3>& b) {
+        return near(a.x, b.x) && near(a.y, b.y) && near(a.z, b.z);
+    };
+    return near(ambientUp, o.ambientUp) && near(ambientDown, o.ambientDown) && nearPoint(eye, o.eye) &&
+           nearPoint(target, o.target) && near(lens, o.lens) && lights == o.lights &&
+           parallel == o.parallel && perspectiveKind == o.perspectiveKind && smooth == o.smooth &&
+           shadows == o.shadows;
+}

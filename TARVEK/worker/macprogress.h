@@ -1,0 +1,38 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <string>
+
+#include "zuvcore/reporter.h"
+
+// Tells the user how far long work has come, in a window that comes when the work is slow, and the work when
+// the user wants it to end. For the main thread and the worker.
+class MacProgress final : public Zuv::Reporter {
+public:
+    // The stage is a format for the number of the step: "Step %d". Or there is a text for the first step and
+    // one for all others.
+    MacProgress(std::wstring title, std::wstring stageFormat);
+    MacProgress(std::wstring title, std::wstring firstStage, std::wstring laterStages);
+    ~MacProgress() override;
+
+    bool progress(int steps, int step, double fraction) override;
+    void cancel() { cancelled = true; }  // from any thread
+
+    // The user has pressed the cancel key, and nobody else has taken it.
+    static void noteCancelKey();
+
+private:
+    std::wstring stageText(int stage) const;
+    bool pollCancelKey();  // on the main thread, which is busy: nobody else looks
+
+    const std::wstring title, firstStage, laterStages;
+    const bool formatsStage;
+    std::atomic<bool> cancelled = false;
+
+    double started = -1, updated = 0, polled = 0;  // eventTime(); -1: not yet
+    bool shown = false;
+    int stage = 0;
+    double furthest = 0;  // in this stage
+    std::uint32_t cancelKeysBefore = 0;
+};
