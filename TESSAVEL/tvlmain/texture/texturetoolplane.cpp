@@ -17,7 +17,8 @@ constexpr double Parallel = 0.0001;  // planes whose normals' cross product is s
 constexpr double LevelSurface = 0.01;
 constexpr double SameDirection = 0.99;     // of two normals, as a cosine
 constexpr double SurfaceTolerance = 0.05;  // in diagonals of a pixel
-constexpr std::size_t MostSurfaces = 64;   // round things have endlessly many
+constexpr double Round = 0.9;              // cosine between neighbouring planes of a round thing
+constexpr std::size_t MostSurfaces = 256;  // round things have endlessly many
 
 // Turns one plane into another around the line in which they meet, as paper is folded.
 struct Fold {
@@ -86,13 +87,29 @@ TextureFrame TextureToolPlane::frameOn(const Vector<3>& normal) const {
 
 TextureFrame TextureToolPlane::frameAround(const Plane& surface) const {
     if (settings.mode == SurfaceTexture::Autoplane) return frameOn(surface.normal());
-    if (settings.mode != SurfaceTexture::Autowrapped) return frame;
-    const Fold fold(startSurface, surface);
-    if (!fold.folds) return frame;
-    TextureFrame result{fold(frame.across), fold(frame.down), {}};
-    const Point<2> onLine = frame.at(fold.onLine), folded = result.at(fold.onLine);
+    const Surface* from = &surfaces.front();
+    if (settings.mode != SurfaceTexture::Autowrapped) return from->frame;
+
+    // Corners are folded from where the stroke began, round things bit by bit.
+    double nearest = roundStep;
+    for (const Surface& known : surfaces) {
+        const double distance = std::abs(known.plane.plane().distance(surface.point()));
+        if (distance >= nearest || dot(known.plane.plane().normal(), surface.normal()) < Round) continue;
+        nearest = distance;
+        from = &known;
+    }
+    const Fold fold(from->plane.plane(), surface);
+    if (!fold.folds) return from->frame;
+    TextureFrame result{fold(from->frame.across), fold(from->frame.down), {}};
+    const Point<2> onLine = from->frame.at(fold.onLine), folded = result.at(fold.onLine);
     result.offset = {onLine.x - folded.x, onLine.y - folded.y};
     return result;
+}
+
+TextureToolPlane::Surface TextureToolPlane::surfaceOn(const Plane& plane,
+                                                      const VumoDocument& document) const {
+    const TextureFrame frame = frameAround(plane);
+    return {WorldPlane(plane, document, SurfaceTolerance), frame, PlaneMapping(plane, frame, *projection)};
 }
 
 void TextureToolPlane::beginStroke(int x, int y, VumoDocument& document) {
@@ -104,21 +121,25 @@ void TextureToolPlane::beginStroke(int x, int y, VumoDocument& document) {
     const double millimetres = MillimetresPerWorldUnit(document.camera);
     texelWidth = settings.texelWidth / millimetres;
     texelHeight = settings.texelHeight / millimetres;
+    // Four times the tolerance of WorldPlane.
+    roundStep =
+        4 * SurfaceTolerance *
+        projection->pixelToWorld(0, 0, NoDepth - 1.0).distance(projection->pixelToWorld(1, 1, NoDepth - 1.0));
 
-    startSurface = document.surfacePlaneAt(x, y);
+    Plane surface = document.surfacePlaneAt(x, y);
     if (settings.mode == SurfaceTexture::Front) {
         const Vector<3> ahead =
             document.isCubeMap() ? projection->viewingRay(x, y) : document.backgroundPlaneAt(x).normal();
-        startSurface = {ahead, startSurface.point()};
+        surface = {ahead, surface.point()};
     }
-    placement = placementFor(document, start, startSurface);
+    placement = placementFor(document, start, surface);
     placedDocument = document.serialNumber;
     if (GetCurrentTextureTool() == this)
         TexturePlacements::current().setPlacement(placement, document, start);
 
-    frame = frameOn(placement.plane.normal());
-    surfaces.push_back({WorldPlane(startSurface, document, SurfaceTolerance),
-                        PlaneMapping(startSurface, frame, *projection)});
+    const TextureFrame frame = frameOn(surface.normal());
+    surfaces.push_back(
+        {WorldPlane(surface, document, SurfaceTolerance), frame, PlaneMapping(surface, frame, *projection)});
     lastSurface = 0;
     anchor(surfaces.front().mapping);
 }
@@ -134,39 +155,70 @@ void TextureToolPlane::setPlane(const WorldPlane& plane) {
     anchor(*onlyPlane);
 }
 
+namespace {
+
+// The plane through pixels as far apart as they lie on it: depths are rounded, and a large surface shows
+// that.
+Plane steadied(VumoDocument& document, const WorldPlane& plane, int x, int y) {
+    constexpr int farthest = 32;
+    const int side = document.isCubeMap() ? document.height() : document.width();
+    const int left = x / side * side, right = std::min(left + side, document.width());
+    const auto end = [&](int dx, int dy) {
+        PixelPoint last{x, y};
+        for (int step = 1; step <= farthest; step *= 2) {
+            const PixelPoint p{x + dx * step, y + dy * step};
+            if (p.x < left || p.x >= right || p.y < 0 || p.y >= document.height()) break;
+            if (plane.classifyDepth(p.x, p.y, document.workingDepthAt(p.x, p.y)) != PlaneSide::On) break;
+            last = p;
+        }
+        return document.pixelToWorld(last.x, last.y, document.workingDepthAt(last.x, last.y));
+    };
+    const Vector<3> normal = (end(1, 0) - end(-1, 0)).cross(end(0, 1) - end(0, -1)).unit();
+    const Vector<3>& known = plane.plane().normal();
+    const double facing = dot(normal, known);
+    if (!(std::abs(facing) > SameDirection)) return plane.plane();
+    return {facing < 0 ? -normal : normal, plane.plane().point()};
+}
+
+}  // namespace
+
 const PlaneMapping& TextureToolPlane::mappingAt(VumoDocument& document, int x, int y) {
     const Plane plane = FittedPlaneWhenStrokeBegan(document, x, y);
     const std::uint32_t depth = document.workingDepthAt(x, y);
-    const auto holds = [&](const Surface& surface) {
-        if (dot(surface.plane.plane().normal(), plane.normal()) < SameDirection) return false;
+    const auto liesOn = [&](const Surface& surface) {
         if (depth != NoDepth) return surface.plane.classifyDepth(x, y, depth) == PlaneSide::On;
         return std::abs(surface.plane.plane().distance(plane.point())) < 0.001 * texelWidth;
     };
-    if (holds(surfaces[lastSurface])) return surfaces[lastSurface].mapping;
-    const auto found = std::ranges::find_if(surfaces, holds);
-    if (found != surfaces.end()) {
+    const auto isSame = [&](const Surface& surface) {
+        return dot(surface.plane.plane().normal(), plane.normal()) >= SameDirection && liesOn(surface);
+    };
+    const auto find = [&](const auto& fits) {
+        if (fits(surfaces[lastSurface])) return true;
+        const auto found = std::ranges::find_if(surfaces, fits);
+        if (found == surfaces.end()) return false;
         lastSurface = std::size_t(found - surfaces.begin());
-        return found->mapping;
-    }
+        return true;
+    };
+    if (find(isSame)) return surfaces[lastSurface].mapping;
 
-    const Surface met{WorldPlane(plane, document, SurfaceTolerance),
-                      PlaneMapping(plane, frameAround(plane), *projection)};
     // Only what is wider than a few pixels is worth remembering, and known exactly enough.
+    const WorldPlane met(plane, document, SurfaceTolerance);
     const auto goesOnAt = [&](int px, int py) {
         return !document.tiles.contains(px, py) ||
-               met.plane.classifyDepth(px, py, document.workingDepthAt(px, py)) == PlaneSide::On;
+               met.classifyDepth(px, py, document.workingDepthAt(px, py)) == PlaneSide::On;
     };
-    bool large = surfaces.size() < MostSurfaces;
-    for (int step = 1; step <= 2 && large; ++step)
-        large =
+    bool isLarge = surfaces.size() < MostSurfaces;
+    for (int step = 1; step <= 2 && isLarge && depth != NoDepth; ++step)
+        isLarge =
             goesOnAt(x - step, y) && goesOnAt(x + step, y) && goesOnAt(x, y - step) && goesOnAt(x, y + step);
-    if (!large && depth != NoDepth) {
-        loneMapping = met.mapping;
-        return loneMapping;
+    if (isLarge) {
+        surfaces.push_back(surfaceOn(depth == NoDepth ? plane : steadied(document, met, x, y), document));
+        lastSurface = surfaces.size() - 1;
+        return surfaces.back().mapping;
     }
-    surfaces.push_back(met);
-    lastSurface = surfaces.size() - 1;
-    return surfaces.back().mapping;
+    if (find(liesOn)) return surfaces[lastSurface].mapping;  // at its border
+    loneSurface = surfaceOn(plane, document);
+    return loneSurface.mapping;
 }
 
 void TextureToolPlane::processRow(StageRow& row, int first, int end) {

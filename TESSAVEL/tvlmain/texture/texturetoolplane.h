@@ -42,12 +42,15 @@ private:
     // A surface that was met, and the texture on it.
     struct Surface {
         WorldPlane plane;
+        TextureFrame frame;
         PlaneMapping mapping;
     };
 
     TexturePlacement placementFor(VumoDocument& document, PixelPoint start, const Zuv::Plane& surface);
-    TextureFrame frameOn(const Zuv::Vector<3>& normal) const;   // with the placement's axes
-    TextureFrame frameAround(const Zuv::Plane& surface) const;  // as the mode has it go on there
+    TextureFrame frameOn(const Zuv::Vector<3>& normal) const;  // with the placement's axes
+    // As the mode has the texture go on there.
+    TextureFrame frameAround(const Zuv::Plane& surface) const;
+    Surface surfaceOn(const Zuv::Plane& plane, const VumoDocument& document) const;
     const PlaneMapping& mappingAt(VumoDocument& document, int x, int y);
     void anchor(const PlaneMapping& mapping);
     TextureSample swatchSample(double right, double down) const;
@@ -61,11 +64,10 @@ private:
     int placedDocument = 0;  // its serial number; 0 before the first stroke
     Zuv::Handle<ViewProj> projection;
     double texelWidth = 1, texelHeight = 1;  // in units of the world
+    double roundStep = 0;  // how far the next of a round thing's planes lies from a known one, at most
     PixelPoint start;
-    TextureFrame frame;  // on the surface where the stroke began
-    Zuv::Plane startSurface;
     std::optional<PlaneMapping> onlyPlane;  // when the stroke is held to one
-    std::vector<Surface> surfaces;
+    std::vector<Surface> surfaces;          // the first is where the stroke began
     std::size_t lastSurface = 0;
-    PlaneMapping loneMapping;  // of a pixel that is no part of a larger surface
+    Surface loneSurface;  // of a pixel that is no part of a larger one
 };

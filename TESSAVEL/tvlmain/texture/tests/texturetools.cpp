@@ -1,0 +1,227 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <cstdlib>
+
+#include "platform/imagefile.h"
+#include "tvlmain/document/documentoperation.h"
+#include "tvlmain/import/rasterimport.h"
+#include "tvlmain/testing/coverall.h"
+#include "tvlmain/testing/testroom.h"
+#include "tvlmain/texture/texturetool2d.h"
+#include "tvlmain/texture/texturetool3d.h"
+#include "tvlmain/texture/texturetoolplane.h"
+
+using Platform::operator""_code;
+
+namespace {
+
+// What the program keeps between strokes.
+class KeptPlacements final : public TexturePlacements {
+public:
+    KeptPlacements() { install(); }
+    const VumoDocument* document() override { return document_; }
+    TexturePlacement placement() override { return placement_; }
+    void setPlacement(const TexturePlacement& placement, VumoDocument& document, PixelPoint) override {
+        placement_ = placement;
+        document_ = &document;
+    }
+
+private:
+    const VumoDocument* document_ = nullptr;
+    TexturePlacement placement_;
+};
+
+// Red bricks in white mortar, 8 by 4 of them on 2 by 1 metres.
+constexpr int BrickTexels = 256;
+Zuv::Handle<RasterTexture> Bricks() {
+    RasterArray image;
+    image.width = BrickTexels;
+    image.height = BrickTexels / 2;
+    for (int y = 0; y < image.height; ++y)
+        for (int x = 0; x < image.width; ++x) {
+            const int course = y / 16, along = x + (course % 2) * 16, brick = (along % 256) / 32 + course * 5;
+            const bool mortar = y % 16 < 2 || along % 32 < 2;
+            const auto shade = [&](int c) { return std::uint8_t(c + brick * 37 % 40); };
+            image.colour.push_back(mortar ? RgbPixel{230, 225, 215}
+                                          : RgbPixel{shade(150), shade(60), shade(40)});
+        }
+    return MakeTexture(image, TextureKind::Tiled);
+}
+
+void SavePicture(VumoDocument& document, const std::string& name) {
+    const char* const folder = std::getenv("GALLERY");
+    if (!folder) return;
+    std::vector<std::uint8_t> bytes;
+    for (int y = 0; y < document.height(); ++y)
+        for (int x = 0; x < document.width(); ++x) {
+            const RgbaPixel p = document.compositeColourAt(x, y);
+            bytes.insert(bytes.end(), {p.red, p.green, p.blue, p.alpha});
+        }
+    Platform::ImageExporter("PNGf"_code, std::filesystem::path(folder) / (name + ".png"))
+        .write(Platform::Image::owning(std::move(bytes), {document.width(), document.height()}));
+}
+
+class TextureTools : public StagesOnPicture {
+protected:
+    void open(const char* file) {
+        ASSERT_EQ(DoDocumentOperation(document.paintingState, DocumentOperation::Read,
+                                      std::filesystem::path(TEST_DATA) / "../../../../samples" / file),
+                  0);
+        useEmptyLayer();
+    }
+    void paintAll(const Zuv::Handle<TextureTool>& tool, PixelPoint start) {
+        SetCurrentTextureTool(tool);
+        paint(Zuv::MakeHandle<CoverAll>(), {{start.x, start.y}});
+    }
+
+    KeptPlacements placements;
+};
+
+SurfaceTexture twoMetres(int mode) {
+    SurfaceTexture settings;
+    settings.mode = mode;
+    settings.texelWidth = settings.texelHeight = 4000.0 / BrickTexels;
+    return settings;
+}
+
+}  // namespace
+
+// Where a plane shows, the texture is what it has at that point of the world.
+TEST(PlaneMapping, ShowsPlanesInTruePerspective) {
+    TestDocument document;
+    for (const CameraKind kind : {CameraKind::Perspective, CameraKind::Parallel, CameraKind::CubeMap}) {
+        if (document.width() != 0) document.reset();
+        MakeRoom(document, {kind, 100, 80});
+        const Zuv::Plane surface({0.2, 0.3, 1}, {100, 200, 300});
+        const TextureFrame frame{{0.01, 0.002, 0}, {0, 0.01, -0.003}, {5, 7}};
+        const auto projection = document.projection();
+        const PlaneMapping mapping(surface, frame, *projection);
+        const WorldPlane plane(surface, document, 0);
+        int seen = 0;
+        for (int y = 0; y < document.height(); y += 7)
+            for (int x = 0; x < document.width(); x += 7) {
+                bool inFront = false;
+                const Zuv::Point<3> point = plane.pointAt(x, y, inFront);
+                if (!inFront) continue;
+                const Zuv::Point<2> is = mapping.textureAt(x, y),
+                                    ought = frame.at(projection->pixelToWorld(point));
+                const double exact = 1e-6 * (1 + std::abs(ought.x) + std::abs(ought.y));
+                ASSERT_NEAR(is.x, ought.x, exact) << int(kind) << ' ' << x << ' ' << y;
+                ASSERT_NEAR(is.y, ought.y, exact);
+                ++seen;
+            }
+        EXPECT_GT(seen, 10);
+    }
+}
+
+// A plain colour stays what it is up to the horizon, where it ends softly.
+TEST(PlaneMapping, EndsAtTheHorizon) {
+    TestDocument document;
+    MakeRoom(document, {CameraKind::Perspective, 60, 200});
+    const auto texture = Bricks();
+    const TextureFrame frame{{0.1, 0, 0}, {0, 0.1, 0}, {}};
+    const PlaneMapping floor({{0, 0, 1}, {0, 0, 0}}, frame, *document.projection());
+    double covered = 0, before = 0;
+    for (int y = 0; y < 200; ++y) {
+        const float alpha = floor.sample(*texture, 30, y).alpha;
+        EXPECT_GE(alpha, before);
+        covered += before = alpha;
+    }
+    // The row that looks straight ahead.
+    double horizon = 0;
+    for (int y = 0; y < 200; ++y)
+        if (document.projection()->viewingRay(30, y).unit().z > 0) horizon = y + 1;
+    EXPECT_NEAR(covered, 200 - horizon, 1);
+}
+
+// Tells by its colour where it was looked up.
+class Coordinates final : public Texture2d {
+public:
+    void sample(RgbPixel& colour, float& alpha, double x, double y, double) const override {
+        const auto part = [](double v) { return std::uint8_t(std::clamp(v + 128, 0.0, 255.0)); };
+        colour = {part(x), part(y), 0};
+        alpha = 1;
+    }
+    unsigned channels() const override { return HasColour; }
+};
+TEST_F(TextureTools, LieOnEachSurfaceOrRunAroundCorners) {
+    for (const CameraKind kind : {CameraKind::Perspective, CameraKind::CubeMap})
+        for (const int mode : {SurfaceTexture::Autoplane, SurfaceTexture::Autowrapped}) {
+            if (document.width() != 0) document.reset();
+            MakeRoom(document, {kind, 120, 90});
+            SurfaceTexture settings;
+            settings.mode = mode;
+            settings.texelWidth = settings.texelHeight = 40;
+            const PixelPoint start{60, 80};  // on the floor
+            paintAll(Zuv::MakeHandle<TextureToolPlane>(Zuv::MakeHandle<Coordinates>(), settings,
+                                                       TextureThreshold()),
+                     start);
+            int corners = 0;
+            for (int y = 1; y < 89; ++y)
+                for (int x = 1; x < 119 && x % 90 != 89; ++x) {
+                    const std::uint32_t depth = document.baseDepthAt(x, y),
+                                        below = document.baseDepthAt(x, y + 1);
+                    if (depth == NoDepth || below == NoDepth) continue;
+                    const Zuv::Point<3> p = document.pixelToWorld(x, y, depth),
+                                        q = document.pixelToWorld(x, y + 1, below);
+                    const RgbaPixel is = document.compositeColourAt(x, y);
+                    const bool onFloor = std::abs(p.z) < 1, floorBelow = std::abs(q.z) < 1;
+                    if (mode == SurfaceTexture::Autoplane) {
+                        if ((std::abs(p.x) < 50) + (std::abs(p.y) < 50) + (std::abs(p.z) < 50) > 1) continue;
+                        const bool onLeftWall = std::abs(p.x) < 1;
+                        const double across = onFloor || !onLeftWall ? p.x : -p.y,
+                                     down = onFloor ? -p.y : -p.z;
+                        RgbPixel ought;
+                        float alpha;
+                        Coordinates().sample(ought, alpha, across / 40, down / 40, 1);
+                        ASSERT_LE(std::abs(is.red - ought.red), 1) << x << ' ' << y;
+                        ASSERT_LE(std::abs(is.green - ought.green), 1) << x << ' ' << y;
+                    } else if (!onFloor && floorBelow && std::abs(p.x - p.y) > 200) {
+                        const RgbaPixel next = document.compositeColourAt(x, y + 1);
+                        const double texels = p.distance(q) / 40 + 2;
+                        ASSERT_LE(std::abs(is.red - next.red), texels) << x << ' ' << y;
+                        ASSERT_LE(std::abs(is.green - next.green), texels) << x << ' ' << y;
+                        ++corners;
+                    }
+                }
+            if (mode == SurfaceTexture::Autowrapped) {
+                EXPECT_GT(corners, 20);
+            }
+        }
+}
+
+// Pictures to look at, with GALLERY=folder.
+TEST_F(TextureTools, BricksLieOnTheRoom) {
+    if (!std::getenv("GALLERY")) GTEST_SKIP();
+    const struct {
+        const char* name;
+        int mode;
+        PixelPoint start;
+    } cases[] = {
+        {"front", SurfaceTexture::Front, {450, 500}},
+        {"tangent", SurfaceTexture::Tangent, {450, 560}},
+        {"wrapped", SurfaceTexture::Wrapped, {450, 560}},
+        {"autowrapped", SurfaceTexture::Autowrapped, {450, 560}},
+        {"autoplane", SurfaceTexture::Autoplane, {450, 560}},
+    };
+    for (const auto& c : cases) {
+        open("room.vmx");
+        paintAll(Zuv::MakeHandle<TextureToolPlane>(Bricks(), twoMetres(c.mode), TextureThreshold()), c.start);
+        SavePicture(document, std::string("room-") + c.name);
+        open("room.vmp");
+        paintAll(Zuv::MakeHandle<TextureToolPlane>(Bricks(), twoMetres(c.mode), TextureThreshold()),
+                 {160, 300});
+        SavePicture(document, std::string("around-") + c.name);
+    }
+    for (const bool stretched : {false, true})
+        for (const char* file : {"room.vmx", "room.vmp"}) {
+            open(file);
+            FlatTexture flat;
+            flat.horizontalScale = 0.5 / BrickTexels;
+            flat.verticalScale = stretched ? 0.5 / (BrickTexels / 2) : 0.5 / BrickTexels;
+            flat.stretched = stretched;
+            paintAll(Zuv::MakeHandle<TextureTool2d>(Bricks(), flat, TextureThreshold()), {10, 10});
+            SavePicture(document, std::string(file) + (stretched ? "-stretched" : "-flat"));
+        }
+}
