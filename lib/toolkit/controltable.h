@@ -12,6 +12,7 @@
 #include "toolkit/measurefields.h"
 #include "toolkit/numberfields.h"
 #include "toolkit/rangecontrols.h"
+#include "toolkit/thumbsettings.h"
 
 // The controls of a panel as a table: a row for each, with its number in the interface file, the value that
 // it shows and what a change calls.
@@ -89,6 +90,18 @@ public:
         return make<TextControl, std::wstring>(
             id, [] { return std::make_unique<TextControl>(); }, &TextControl::setText, &TextControl::getText,
             get, set);
+    }
+    // A thumbnail in which the user drags settings: all controls follow, and at the end they are applied.
+    template <class Apply>
+    static ControlRow preview(int id, Apply apply) {
+        ControlRow row;
+        row.id = id;
+        row.create = [] { return std::make_unique<ThumbControl>(); };
+        row.show = [](AnyControl& control, Panel&) { static_cast<ThumbControl&>(control).update(); };
+        row.changed = [=](AnyControl& control, Panel& panel, int) {
+            if (!static_cast<ThumbControl&>(control).isDragging()) std::invoke(apply, panel);
+        };
+        return row;
     }
     // Labels, and buttons that send commands.
     static ControlRow plain(int id) {

@@ -16,6 +16,7 @@
 #include "toolkit/splitter.h"
 #include "toolkit/tests/sheet.h"
 #include "toolkit/textcontrol.h"
+#include "toolkit/thumbsettings.h"
 #include "toolkit/viewcontrols.h"
 #include "toolkit/zuvhiobject.h"
 
@@ -209,6 +210,55 @@ TEST_F(CustomViews, TheirObjectsLiveAsLongAsTheViews) {
     settle();
     EXPECT_FALSE(none);
     EXPECT_EQ(living, 0);
+}
+
+// Its hook is where the mouse drags it.
+struct HookThumb final : ThumbSettings {
+    explicit HookThumb(Object made) : ThumbSettings(made) {}
+    Point hookPoint() const override { return hook; }
+    void setHookPoint(const Point& p) override { hook = p; }
+    void draw(Context&) override {}
+    int hitTest(Point p) override { return p.x < 50 ? 1 : 0; }
+    bool track(int, Point p) override { return std::exchange(hook, p) != p; }
+    void endTracking(Point, bool cancelled) override { ended = {mouseButton(), cancelled}; }
+
+    Point hook{7, 7};
+    std::pair<int, bool> ended;
+};
+
+TEST_F(CustomViews, AThumbnailChangesItsSettingAndPutsItBackOnCancel) {
+    ZuvHIObject::registerSubclass<HookThumb>("test.hook");
+    const View view = add("test.hook", {20, 20, 100, 60});
+    auto& thumb = *ZuvHIObject::of<HookThumb>(view, "test.hook");
+    ThumbControl control;
+    control.setControl(view);
+    int steps = 0, ends = 0;
+    control.whenChanged([&](int) { control.isDragging() ? steps++ : ends++; });
+    window.show();
+    window.select();
+    settle();
+    const auto at = [&](double x, double y) {
+        return view.convert(Point{x, y}, Coordinates::View, Coordinates::Workspace);
+    };
+
+    drag(at(10, 10), at(30, 40));
+    EXPECT_EQ(thumb.hook, (Point{30, 40}));
+    EXPECT_GT(steps, 1);
+    EXPECT_EQ(ends, 1);
+    EXPECT_EQ(thumb.ended, std::pair(1, false));
+    drag(at(80, 10), at(30, 10));
+    EXPECT_EQ(ends, 1) << "nothing to drag there";
+
+    Timer cancels([&] {
+        EXPECT_EQ(thumb.hook, (Point{20, 20}));
+        Testing::key(KeyChar::Escape);
+    });
+    cancels.fireIn(0.02);
+    press(at(20, 20), 0, 2);
+    release(at(20, 20), 0, 2);
+    EXPECT_EQ(thumb.hook, (Point{30, 40}));
+    EXPECT_EQ(thumb.ended, std::pair(2, true));
+    EXPECT_EQ(ends, 2) << "the panel applies what was put back";
 }
 
 // Bright to the right of its middle.
