@@ -6,13 +6,18 @@
 #include "platform/eventkinds.h"
 #include "platform/filedialog.h"
 #include "platform/files.h"
+#include "platform/input.h"
 #include "platform/interfacefile.h"
-#include "platform/preferences.h"
 #include "platform/program.h"
 #include "platform/runloop.h"
-#include "toolkit/alerts.h"
+#include "tarvek/app/aboutwindow.h"
+#include "tarvek/app/preferencesdialog.h"
+#include "tarvek/app/viewerpreferences.h"
+#include "tarvek/document/tarvekdoc.h"
+#include "tarvek/palette/settingspalette.h"
+#include "tarvek/worker/feedback.h"
 #include "toolkit/cursors.h"
-#include "zuvcore/format.h"
+#include "toolkit/webpages.h"
 #include "zuvcore/messages.h"
 #include "zuvtarve/modelfiles.h"
 
@@ -23,6 +28,19 @@ namespace {
 CTarvekApp* theApp = nullptr;
 
 constexpr int RecentFilesMenu = 1;  // its number in the interface file
+constexpr std::uint32_t homePage = 21127;
+
+void togglePalette(CTarvekApp&) {
+    if (IsSettingsPaletteVisible())
+        HideSettingsPalette();
+    else
+        ShowSettingsPalette();
+}
+
+void resetPalette(CTarvekApp&) {
+    ResetSettingsPalettePosition();
+    if (!IsSettingsPaletteVisible()) ShowSettingsPalette();
+}
 
 struct CommandRow {
     Code id;
@@ -33,6 +51,14 @@ constexpr CommandRow commands[] = {
     {"open"_code, [](CTarvekApp& app) { app.showOpenDialog(); }},
     {"cLme"_code, [](CTarvekApp& app) { app.recentFiles.clearAll(); },
      [](CTarvekApp& app) { return app.recentFiles.count() > 0; }},
+    {"pref"_code, [](CTarvekApp&) { ShowPreferencesDialog(); }},
+    {"VPAR"_code, togglePalette},
+    {"rPal"_code, resetPalette},
+    {"abou"_code, [](CTarvekApp& app) { app.lasting<AboutWindow>().show(); }},
+    {"aHlp"_code, [](CTarvekApp&) { ShowHelpBook("tarvek"); },
+     [](CTarvekApp&) { return HasHelpBook("tarvek"); }},
+    {"aWeb"_code, [](CTarvekApp&) { OpenWebPage(WebAddress(homePage)); },
+     [](CTarvekApp&) { return !WebAddress(homePage).empty(); }},
 };
 
 // Model windows carry these out. They reach the application when there is none.
@@ -49,9 +75,14 @@ const CommandRow* find(Code id) {
 
 CTarvekApp& TheApp() { return *theApp; }
 
-CTarvekApp::CTarvekApp() { theApp = this; }
+CTarvekApp::CTarvekApp() {
+    theApp = this;
+    Preferences();  // before the worker, which reads some
+    queue = std::make_unique<RenderQueue>();
+}
 
 CTarvekApp::~CTarvekApp() {
+    endDocuments();
     endParts();
     theApp = nullptr;
 }
@@ -66,13 +97,25 @@ int CTarvekApp::run() {
     installHandler(EventTarget::application(),
                    {Events::ApplicationActivated, Events::ApplicationDeactivated, Events::OpenDocuments,
                     Events::QuitApplication, Events::CommandProcess, Events::CommandUpdateStatus,
-                    Events::KeyModifiersChanged, Events::MenuPopulate});
+                    Events::KeyModifiersChanged, Events::KeyDown, Events::MenuPopulate});
+    lasting<Feedback>();
+    RestorePanelStates();
+    if (Preferences().showSettings) ShowSettingsPalette();
     runApplicationLoop();
+    SavePaletteState();
+    endDocuments();
     endParts();
-    preferences().synchronise();
+    SaveViewerPreferences();
     UnregisterCursors();
     running = false;
     return 0;
+}
+
+// The worker first: nothing may draw for windows that are gone.
+void CTarvekApp::endDocuments() {
+    queue->cancelAll();
+    queue->waitIdle();
+    documents.clear();
 }
 
 Status CTarvekApp::handleEvent(HandlerCall&, const Event& event) {
@@ -83,6 +126,7 @@ Status CTarvekApp::handleEvent(HandlerCall&, const Event& event) {
         const bool isShowing = event.valueOr(Params::MenuContext, 0) & (MenuBarTracking | PopUpTracking);
         if (isShowing && menu.menuId() == RecentFilesMenu) recentFiles.fillMenu(menu);
     }
+    if (event.is(Events::KeyDown) && isCancelKey(event)) MacProgress::noteCancelKey();
     if (event.is(Events::KeyModifiersChanged)) noteHeldKeys(event.valueOr(Params::KeyModifiers, 0));
     if (event.is(Events::ApplicationActivated)) active = true;
     if (event.is(Events::ApplicationDeactivated)) active = false;
@@ -91,6 +135,7 @@ Status CTarvekApp::handleEvent(HandlerCall&, const Event& event) {
         return NoError;
     }
     if (event.is(Events::QuitApplication)) {
+        SetActiveDocument(nullptr);
         quitApplicationLoop();
         return NoError;
     }
@@ -112,12 +157,15 @@ Status CTarvekApp::processCommand(const Event& event) {
 Status CTarvekApp::updateCommand(const Event& event) {
     const CommandStatus status(event);
     if (status.isDisabled) return NoError;
+    if (status.id() == "VPAR"_code)
+        MenuItem(status.command.menu, status.command.item)
+            .setText(Zuv::MessageText(IsSettingsPaletteVisible() ? 7002 : 7001));
     if (const CommandRow* row = find(status.id())) return status.enable(!row->canAct || row->canAct(*this));
     if (std::ranges::count(documentCommands, status.id())) return status.enable(false);
     return EventNotHandled;
 }
 
-// ---- Opening
+// ---- Documents
 
 void CTarvekApp::showOpenDialog() {
     FileDialogOptions options;
@@ -130,7 +178,61 @@ void CTarvekApp::showOpenDialog() {
 }
 
 void CTarvekApp::openDocumentFile(const std::filesystem::path& file) {
-    AlertText(
-        Zuv::FormatWideString(Zuv::MessageText(Zuv::IsModelFile(file) ? 21001 : 21002), textFromPath(file)),
-        {}, AlertKind::Caution);
+    for (const auto& document : documents)
+        if (sameFile(document->file, file)) {
+            document->window.show();
+            document->window.select();
+            return;
+        }
+    const auto document = Zuv::MakeHandle<CTarvekDoc>(file);
+    if (!document->window) return;
+    documents.push_back(document);
+    addRecentFile(file);
+}
+
+void CTarvekApp::removeDocument(CTarvekDoc& document) {
+    std::erase_if(documents, [&](const auto& each) { return each.get() == &document; });
+}
+
+CTarvekDoc* CTarvekApp::documentOf(Window window) const {
+    const auto found =
+        std::ranges::find_if(documents, [&](const auto& each) { return window && each->window == window; });
+    return found == documents.end() ? nullptr : found->get();
+}
+
+bool CTarvekApp::setRenderSize(PictureSize size) {
+    constexpr int longest = 30000;
+    if (size.width < 1 || size.height < 1 || size.width > longest || size.height > longest) return false;
+    if (size == renderSize_) return true;
+    renderSize_ = size;
+    for (const auto& document : documents) {
+        document->layoutPicture();
+        document->renderWindow();
+    }
+    return true;
+}
+
+bool CTarvekApp::setPanoramaSize(int faceSize) {
+    constexpr int longest = 65535;
+    if (faceSize < 2 || faceSize > longest) return false;
+    panoramaSize_ = faceSize;
+    return true;
+}
+
+void CTarvekApp::refreshDocuments() {
+    for (const auto& document : documents) {
+        document->layoutPicture();
+        document->applyView(false);
+    }
+}
+
+void CTarvekApp::whileWorkerRests(const std::function<void()>& work) {
+    queue->cancelAll();
+    queue->waitIdle();
+    work();
+    for (const auto& document : documents) {
+        document->thumbnails.forgetPending();
+        document->resumeRender();
+    }
+    RefreshViewSections();
 }

@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <functional>
 #include <memory>
+#include <span>
 #include <string>
 
 #include "platform/window.h"
@@ -17,8 +18,8 @@ class ModelPicture;
 // Main thread only.
 class CTarvekDoc final : public Zuv::Handlable, public EventHandler {
 public:
-    // Reads the file and tells the user when that fails; then there is no window.
-    explicit CTarvekDoc(const std::filesystem::path& itsFile, bool show = true);
+    // Reads the file and tells the user when that fails; then there is no model and no window.
+    explicit CTarvekDoc(const std::filesystem::path& itsFile, bool withWindow = true);
     ~CTarvekDoc() override;
 
     const std::filesystem::path file;
@@ -31,8 +32,10 @@ public:
 
     // Shows the changed view everywhere. Recorded, the user can return to it.
     void applyView(bool record = true, bool render = true);
-    void renderWindow();  // anew, by the worker
-    void layoutPicture();
+    void showNewView(bool record = true);  // the same, and the palette's fields take the new values
+    void renderWindow();                   // anew, by the worker
+    void resumeRender();                   // if it was cut short
+    void layoutPicture();                  // after a change of the output's shape
 
     // The camera of what the window shows. Saved pictures of another size have their own.
     Zuv::Handle<Zuv::Camera> renderCamera() const;
@@ -51,15 +54,16 @@ public:
     Zuv::Handle<ImageBuffer> elevationPicture(PictureSize size, Platform::EventTarget target);
 
 private:
-    friend class ModelPicture;
-
-    bool makeWindow(bool show);
+    void makeWindow();
     void chooseFirstView();
     void takeModelLights();
 
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
     Platform::Status processCommand(const Platform::Event& event);
     Platform::Status updateCommand(const Platform::Event& event);
+    struct CommandRow;
+    static std::span<const CommandRow> commandRows();
+    static const CommandRow* findCommand(Platform::Code id);
 
     Zuv::Handle<ImageBuffer> thumbnail(ThumbnailKind kind, PictureSize size, Platform::EventTarget target);
 

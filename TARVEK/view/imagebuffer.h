@@ -25,7 +25,7 @@ public:
     // For the worker.
     void putLine(int row, const Line& line) override;
     bool takesPackedColour() const override { return false; }
-    void announceEnd(bool finished) const;  // all rows; finished is false when the drawing was abandoned
+    void announceEnd(bool finished) const;  // not finished: the drawing was abandoned, with the rows it had
 
 private:
     void announce(int lastRow, bool ended, bool finished) const;
@@ -38,7 +38,7 @@ private:
 namespace ImageRows {
 Platform::EventKind kind();
 inline constexpr Platform::Param<Zuv::Handle<const ImageBuffer>> Buffer{Platform::operator""_code("IBuf", 4)};
-inline constexpr Platform::Param<int> LastRow{Platform::operator""_code("IRow", 4)};
+inline constexpr Platform::Param<int> LastRow{Platform::operator""_code("IRow", 4)};    // that is done
 inline constexpr Platform::Param<bool> Ended{Platform::operator""_code("Done", 4)};     // nothing follows
 inline constexpr Platform::Param<bool> Finished{Platform::operator""_code("bFin", 4)};  // the whole picture
 }  // namespace ImageRows

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/geometry.h"
 #include "tarvek/view/imagebuffer.h"
 #include "zuvcore/point.h"
 
@@ -34,7 +35,8 @@ public:
     void centre(ThumbnailKind kind, Platform::Point pixel);
     // What lies between the corners fills the picture, which is so wide.
     void zoomToSquare(ThumbnailKind kind, Platform::Point corner, Platform::Point opposite, double width);
-    void dropPictures();  // they are drawn anew when next asked for
+    void dropPictures();   // they are drawn anew when next asked for
+    void forgetPending();  // only what isn't finished
 
     // The drawing has ended: the pending picture is the one to show, or is given up.
     void drawingEnded(ThumbnailKind kind, const ImageBuffer& buffer, bool finished);

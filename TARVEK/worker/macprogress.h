@@ -10,8 +10,8 @@
 // the user wants it to end. For the main thread and the worker.
 class MacProgress final : public Zuv::Reporter {
 public:
-    // The stage is a format for the number of the step: "Step %d". Or there is a text for the first step and
-    // one for all others.
+    // The stage is a format for the number of the step and that of all steps: "Step %d of %d". Or there is a
+    // text for the first step and one for all others.
     MacProgress(std::wstring title, std::wstring stageFormat);
     MacProgress(std::wstring title, std::wstring firstStage, std::wstring laterStages);
     ~MacProgress() override;
@@ -23,8 +23,8 @@ public:
     static void noteCancelKey();
 
 private:
-    std::wstring stageText(int stage) const;
-    bool pollCancelKey();  // on the main thread, which is busy: nobody else looks
+    std::wstring stageText(int steps) const;
+    static bool pollCancelKey();
 
     const std::wstring title, firstStage, laterStages;
     const bool formatsStage;

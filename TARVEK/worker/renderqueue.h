@@ -15,7 +15,7 @@
 class WorkItem : public Zuv::Handlable {
 public:
     virtual void run(Zuv::Reporter& reporter) = 0;
-    virtual void abandoned() {}  // run has thrown Reporter::Abandoned
+    virtual void abandoned() {}  // run has thrown: the user wants it to end, or it failed
 
     const std::wstring progressTitle;
     const std::uint32_t stageMessage;  // the text below it, with the number of the step; 0: none

@@ -2,9 +2,7 @@
 
 #include <cwchar>
 
-#include "platform/desktop.h"
 #include "platform/files.h"
-#include "platform/program.h"
 #include "tessavel/tessavelapp.h"
 #include "toolkit/alerts.h"
 #include "zuvcore/errors.h"
@@ -15,8 +13,6 @@ using namespace Platform;
 namespace fs = std::filesystem;
 
 namespace {
-
-fs::path pageOf(const std::string& book) { return resource("help") / book / "index.html"; }
 
 struct Version {
     int major = 0, minor = 0, fix = 0;
@@ -46,30 +42,6 @@ Offer parse(const std::wstring& line) {
 }
 
 }  // namespace
-
-bool HasHelpBook(const std::string& name) {
-    std::error_code error;
-    return fs::is_regular_file(pageOf(name), error);
-}
-
-void ShowHelpBook(const std::string& name) {
-    const Status status = openFile(pageOf(name));
-    if (status)
-        AlertText(Zuv::FormatWideString(Zuv::MessageText(11130), status), pageOf(name).wstring(),
-                  AlertKind::Caution);
-}
-
-std::wstring WebAddress(std::uint32_t message) {
-    std::wstring address;
-    return Zuv::GetResourceString(message, address) ? address : std::wstring();
-}
-
-Status OpenWebPage(const std::wstring& address) {
-    const Status status = openWebAddress(address);
-    if (status && status != BadParameter)
-        AlertText(Zuv::FormatWideString(Zuv::MessageText(11130), status), address, AlertKind::Caution);
-    return status;
-}
 
 void LookForUpdates(CTessavelApp& app) {
     fs::path file;

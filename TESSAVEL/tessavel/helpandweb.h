@@ -1,22 +1,13 @@
 #pragma once
 
-#include <cstdint>
 #include <filesystem>
 #include <string>
 
-#include "platform/errors.h"
+#include "toolkit/webpages.h"  // IWYU pragma: export
 
 class CTessavelApp;
 
-// What the Help menu opens outside the program, and the look for a newer version of it.
-
-bool HasHelpBook(const std::string& name);  // a folder of pages among the program's resources
-void ShowHelpBook(const std::string& name);
-
-// An address among the texts; empty while there is none.
-std::wstring WebAddress(std::uint32_t message);
-// Only http and https, else BadParameter. The user hears of other errors.
-Platform::Status OpenWebPage(const std::wstring& address);
+// The look for a newer version of the program.
 
 void LookForUpdates(CTessavelApp& app);
 

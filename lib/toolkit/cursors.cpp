@@ -44,6 +44,8 @@ constexpr CursorPicture Pictures[] = {
     {540, "tabmovecursor", 6, 3},
     {541, "tabdetachcursor", 6, 3},
     {542, "tabattachcursor", 6, 3},
+    {703, "eyepickcursor", 16, 16},
+    {704, "targetpickcursor", 16, 16},
     {721, "fogplanecursor", 23, 23},
     {723, "fogcentrecursor", 23, 23},
     {724, "fograngecursor", 23, 23},

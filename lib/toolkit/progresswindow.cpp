@@ -32,7 +32,7 @@ bool ProgressWindow::isDue(int percent, double now) const {
            elapsed > wishes.delays[2];
 }
 
-void ProgressWindow::open() {
+void ProgressWindow::open(bool withStage) {
     InterfaceFile file;
     if (!wishes.visible || (!window.exists() &&
                             (InterfaceFile::open(sharedFolder("zuvtoolkit") / "interface/infowindow", file) ||
@@ -40,6 +40,10 @@ void ProgressWindow::open() {
         return;
     bar = Control(window.findControl({program().signature, controlIds[0]}));
     text = Control(window.findControl({program().signature, controlIds[1]}));
+    stageText = Control(window.findControl({program().signature, controlIds[2]}));
+    stageText.setText({});
+    constexpr int height = 62, stageHeight = 20;
+    window.resize(window.bounds(WindowPart::Content).width(), withStage ? height + stageHeight : height);
 
     const Bounds room = Workspace::usableBounds(), content = window.bounds(WindowPart::Content);
     Zuv::IntPoint place{room.left + (room.width() - content.width()) / 2, room.bottom - 128};
@@ -53,7 +57,7 @@ void ProgressWindow::show(int percent) {
     const double now = eventTime();
     if (started < 0) started = now;
     const bool opens = !shown && isDue(percent, now);
-    if (opens) open();
+    if (opens) open(false);
     if (!shown || (!opens && now - updated < 0.2)) return;
     updated = now;
     percent = std::clamp(percent, 0, 100);
@@ -64,6 +68,16 @@ void ProgressWindow::show(int percent) {
         window.select();
     }
     window.contentView().draw();  // the program is busy: nobody else will
+}
+
+void ProgressWindow::showStage(const std::wstring& title, const std::wstring& stage, int percent) {
+    if (!shown) open(true);
+    if (!shown) return;
+    text.setText(title);
+    stageText.setText(stage);
+    bar.setValue(std::clamp(percent, 0, 100));
+    window.show();
+    window.contentView().draw();
 }
 
 void ProgressWindow::end() {

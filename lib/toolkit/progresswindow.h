@@ -13,7 +13,7 @@
 // seconds, later when most is done already.
 class ProgressWindow : public ProgressDisplay {
 public:
-    static constexpr int controlIds[] = {1, 2};  // of its interface file
+    static constexpr int controlIds[] = {1, 2, 3};  // of its interface file
 
     // In seconds: when it comes for work that is less than 50 % done, less than 85 %, and any.
     using Delays = std::array<double, 3>;
@@ -32,12 +32,16 @@ public:
     void show(int percent) override;
     void end() override;
 
+    // For those who know by themselves when it is time: shows it at once, with a second line of text if there
+    // is one.
+    void showStage(const std::wstring& title, const std::wstring& stage, int percent);
+
 private:
     bool isDue(int percent, double now) const;
-    void open();
+    void open(bool withStage);
 
     Platform::Window window;
-    Platform::Control bar, text;
+    Platform::Control bar, text, stageText;
     std::wstring format;
     Wishes wishes;
     double started = -1;  // when the work first told how far it is; -1: not yet

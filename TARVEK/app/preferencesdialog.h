@@ -1,0 +1,3 @@
+#pragma once
+
+void ShowPreferencesDialog();  // returns when the user has closed it

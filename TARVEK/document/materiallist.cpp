@@ -1,0 +1,37 @@
+#include "tarvek/document/materiallist.h"
+
+#include <numeric>
+
+#include "platform/program.h"
+
+using namespace Platform;
+
+Status MaterialList::attach(Window window, int controlId) {
+    const View placeholder = window.findControl({program().signature, controlId});
+    if (!placeholder) return InvalidControl;
+    if (const Status status = create()) return status;
+    placeholder.parent().addSubview(scrollView());
+    scrollView().placeInFrontOf(placeholder);
+    scrollView().setFrame(placeholder.frame());
+    scrollView().setLayout(placeholder.layout());
+    scrollView().setControlId(placeholder.controlId());
+    placeholder.dispose();
+    return NoError;
+}
+
+void MaterialList::setMaterials(std::vector<Zuv::Material*> shown) {
+    materials = std::move(shown);
+    setRowCount(int(materials.size()), true);
+    scrollToRow(0);
+}
+
+std::vector<Zuv::Material*> MaterialList::selectedMaterials() {
+    std::vector<Zuv::Material*> selected;
+    for (const int item : getSelectedItems()) selected.push_back(materials[std::size_t(item)]);
+    return selected;
+}
+
+void MaterialList::rebuildRows(Items& items) {
+    items.resize(materials.size());
+    std::iota(items.begin(), items.end(), 0);
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <vector>
+
+#include "platform/window.h"
+#include "toolkit/nsslist.h"
+#include "zuvtarve/material.h"
+
+// Materials by name, in a window. Items are their places in the list, from 0.
+class MaterialList : public NSSList {
+public:
+    MaterialList() : NSSList(true) {}
+
+    // Takes the place of the view with that number.
+    Platform::Status attach(Platform::Window window, int controlId);
+    void setMaterials(std::vector<Zuv::Material*> shown);  // selects none
+    std::vector<Zuv::Material*> selectedMaterials();
+
+protected:
+    std::wstring rowText(int item) override { return materials[std::size_t(item)]->name; }
+    void rebuildRows(Items& items) override;
+
+    std::vector<Zuv::Material*> materials;
+};

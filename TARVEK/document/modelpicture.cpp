@@ -1,0 +1,352 @@
+#include "tarvek/document/modelpicture.h"
+
+#include <algorithm>
+#include <cmath>
+#include <new>
+
+#include "platform/clock.h"
+#include "platform/eventkinds.h"
+#include "platform/input.h"
+#include "platform/workspace.h"
+#include "tarvek/app/tarvekapp.h"
+#include "tarvek/app/viewerpreferences.h"
+#include "tarvek/palette/settingspalette.h"
+#include "tarvek/palette/viewparampanel.h"
+#include "tarvek/view/navigation.h"
+#include "tarvek/worker/renderitem.h"
+#include "toolkit/alerts.h"
+#include "zuvcore/messages.h"
+#include "zuvcore/rounding.h"
+
+using namespace Platform;
+
+namespace {
+
+CursorId navigationCursor;
+
+bool showsWheels() { return Preferences().showThumbwheels; }
+
+bool isFar(Point a, Point b) { return std::abs(a.x - b.x) > 5 || std::abs(a.y - b.y) > 5; }
+
+// Visible on any ground.
+void strokeMarker(Context& context, const std::function<void()>& addPath) {
+    const struct { double width, level; } strokes[] = {{3, 0}, {1, 1}};
+    for (const auto& [width, level] : strokes) {
+        addPath();
+        context.setLineWidth(width);
+        context.setStrokeColour(Colour(level, level, level, 0.75));
+        context.strokePath();
+    }
+}
+
+bool dialogIsOpen() {
+    for (Window window = Window::first(); window; window = window.next())
+        if (window.isVisible() && int(window.windowClass()) < int(WindowClass::Floating)) return true;
+    return false;
+}
+
+}  // namespace
+
+void SetNavigationCursor(CursorId cursor) {
+    navigationCursor = cursor;
+    if (TheApp().documentOf(Window::at(mouseLocation()))) LoadCursorTable(cursor);
+}
+
+ModelPicture::ModelPicture(CTarvekDoc& itsDocument) : document(itsDocument) {
+    View::create(PlainViewClass, view);
+    document.window.contentView().addSubview(view);
+    view.setVisible(true);
+    view.addTrackingArea();
+    viewHandler = Handler::install(view,
+                                   {Events::ControlDraw, Events::ControlClick,
+                                    Events::ControlTrackingAreaEntered, Events::ControlTrackingAreaExited},
+                                   [this](HandlerCall&, const Event& event) { return handleEvent(event); });
+    windowHandler = Handler::install(document.window, {ImageRows::kind()},
+                                     [this](HandlerCall&, const Event& event) { return handleRows(event); });
+    layout();
+}
+
+ModelPicture::~ModelPicture() {
+    viewHandler.remove();
+    windowHandler.remove();
+}
+
+void ModelPicture::layout() {
+    constexpr double smallest = 100;
+    const Rect room = document.window.contentView().bounds();
+    const ::PictureSize shape = TheApp().renderSize();
+    Rect frame = room;
+    if (room.height * shape.width >= room.width * shape.height) {
+        frame.height = std::max(std::round(room.width * shape.height / shape.width), smallest);
+        frame.y = std::trunc((room.height - frame.height) / 2);
+    } else {
+        frame.width = std::max(std::round(room.height * shape.width / shape.height), smallest);
+        frame.x = std::trunc((room.width - frame.width) / 2);
+    }
+    view.setFrame(frame.intersected(room));
+    view.invalidate();
+}
+
+Rect ModelPicture::pictureRect() const {
+    Rect rect = view.bounds();
+    if (showsWheels()) {
+        rect.width -= Thumbwheel::thickness;
+        rect.height -= Thumbwheel::thickness;
+    }
+    return rect;
+}
+
+// ---- Drawing
+
+void ModelPicture::render() {
+    const Rect rect = pictureRect();
+    const int width = Zuv::RoundToPixel(rect.width), height = Zuv::RoundToPixel(rect.height);
+    RenderQueue& queue = TheApp().renderQueue();
+    const RenderQueue::Owner owner = document.window.id();
+    queue.cancelFor(owner);
+    if (width < 1 || height < 1) return;
+    Zuv::Handle<ImageBuffer> next;
+    try {
+        before = shownImage();
+        next = Zuv::MakeHandle<ImageBuffer>(width, height, document.window, true);
+    } catch (const std::bad_alloc&) {
+        return;  // the last picture stays
+    }
+    image = next;
+    itsCamera = CameraForView(document.place, document.view, TheApp().renderSize(), {width, height});
+    shownRows = 0;
+    ended = finished = false;
+    lastUpdate = eventTime();
+    const ViewParameters& settings = document.view;
+    queue.post(owner,
+               Zuv::MakeHandle<RenderItem>(
+                   Zuv::MessageText(21308), document.model, itsCamera, LightsForView(settings), image,
+                   Zuv::RenderOptions{settings.shadows, settings.smooth, Preferences().renderWhite, {}, {}}));
+}
+
+bool ModelPicture::isComplete() const { return finished; }
+
+Image ModelPicture::shownImage() const {
+    if (!image || shownRows == 0) return before;
+    if (shownRows == image->height) return image->image(shownRows);
+    BitmapContext both(image->width, image->height, PixelForm::Rgbx);
+    if (before) both.drawImage({0, 0, double(image->width), double(image->height)}, before);
+    both.drawImage({0, 0, double(image->width), double(shownRows)}, image->image(shownRows));
+    return both.image();
+}
+
+Status ModelPicture::handleRows(const Event& event) {
+    constexpr double secondsBetweenUpdates = 0.02;
+    if (event.valueOr(ImageRows::Buffer, {}) != image.get()) return EventNotHandled;  // of an older picture
+    ended = event.valueOr(ImageRows::Ended, false);
+    finished = event.valueOr(ImageRows::Finished, false);
+    if (ended && !finished) return NoError;
+    if (!ended && eventTime() - lastUpdate < secondsBetweenUpdates) return NoError;
+    const Rect rect = pictureRect();
+    const double rowHeight = rect.height / image->height,
+                 top = std::floor(rect.y + shownRows * rowHeight) - 1;
+    shownRows = event.valueOr(ImageRows::LastRow, 0) + 1;
+    view.invalidate({rect.x, top, rect.width, std::ceil(rect.y + shownRows * rowHeight) + 1 - top});
+    lastUpdate = eventTime();
+    return NoError;
+}
+
+void ModelPicture::draw(Context& context) const {
+    const Rect rect = pictureRect();
+    context.save();
+    context.clip(rect);
+    if (!image || shownRows < image->height) {
+        context.setFillColour(Colour());
+        context.fillRect(rect);
+        if (before) context.drawImage(rect, before);
+    }
+    if (image && shownRows > 0)
+        context.drawImage({rect.x, rect.y, rect.width, rect.height * shownRows / image->height},
+                          image->image(shownRows));
+    context.restore();
+    if (!showsWheels()) return;
+    for (const Thumbwheel* wheel : {&horizontal, &vertical}) wheel->draw(context, view.bounds());
+}
+
+void ModelPicture::turnWheels() {
+    const ViewParameters::Orbit orbit = document.view.orbitAngles();
+    horizontal.value = -90 - orbit.azimuth;
+    vertical.value = -orbit.elevation;
+    if (!showsWheels()) return;
+    for (const Thumbwheel* wheel : {&horizontal, &vertical}) view.invalidate(wheel->rect(view.bounds()));
+}
+
+// ---- The mouse
+
+Status ModelPicture::handleEvent(const Event& event) {
+    if (event.is(Events::ControlDraw)) {
+        if (Context* context = event.valueOr(Params::DrawContext, nullptr)) draw(*context);
+        return NoError;
+    }
+    if (event.is(Events::ControlClick)) {
+        const bool isPlain = event.valueOr(Params::MouseButton, 1) == 1 &&
+                             !(event.valueOr(Params::KeyModifiers, 0) & (ControlKey | RightControlKey));
+        const Zuv::Handle<CTarvekDoc> alive(&document);  // the window may close meanwhile
+        if (isPlain) press(event.valueOr(Params::ViewPoint, {}));
+        return NoError;
+    }
+    if (event.is(Events::ControlTrackingAreaEntered)) {
+        ClearPaletteFocus();
+        LoadCursorTable(navigationCursor);
+        if (Window::activeDocument() == document.window && !document.window.isActive() && !dialogIsOpen())
+            document.window.select();
+    } else {
+        LoadCursorTable({});
+    }
+    return EventNotHandled;
+}
+
+void ModelPicture::press(Point where) {
+    const Rect rect = pictureRect();
+    const bool isRight = where.x >= rect.right(), isBelow = where.y >= rect.bottom();
+    if (isRight && isBelow) return;
+    if (isRight)
+        turn(vertical, where);
+    else if (isBelow)
+        turn(horizontal, where);
+    else if (ViewParamPickMode() == PickMode::None)
+        zoomOrLook(where);
+    else
+        pick(where);
+}
+
+bool ModelPicture::follow(Point& where, const Step& step) {
+    for (;;) {
+        const TrackedMouse mouse = trackMouse();
+        if (mouse.step == MouseStep::Cancelled || !view.exists()) return false;
+        where = View::convert(mouse.where, {}, view);
+        step(where);
+        if (mouse.step == MouseStep::Up) return true;
+    }
+}
+
+bool ModelPicture::followDrawing(Point& where, const Drawing& drawing, bool& hasMoved) {
+    const Point start = where;
+    Point current = where;
+    Window overlay;
+    hasMoved = false;
+    const bool wasReleased = follow(where, [&](Point now) {
+        current = now;
+        if (!hasMoved) {
+            if (!isFar(start, now)) return;
+            hasMoved = true;
+            overlay = Window::createOverlay(document.window);
+            Handler::install(overlay.contentView(), {Events::ControlDraw},
+                             [&](HandlerCall&, const Event& event) {
+                                 Context* context = event.valueOr(Params::DrawContext, nullptr);
+                                 if (!context) return NoError;
+                                 const Rect frame = view.frame();
+                                 context->save();
+                                 context->translate(frame.x, frame.y);
+                                 context->clip(pictureRect());
+                                 drawing(*context, current);
+                                 context->restore();
+                                 return NoError;
+                             });
+            overlay.show();
+        }
+        overlay.contentView().invalidate();
+    });
+    overlay.dispose();
+    return wasReleased;
+}
+
+void ModelPicture::turn(Thumbwheel& wheel, Point where) {
+    const Rect around = view.bounds();
+    wheel.press(where, around);
+    const bool wasReleased = follow(where, [&](Point now) {
+        if (wheel.drag(now, around)) view.invalidate(wheel.rect(around));
+    });
+    if (!wasReleased) {
+        wheel.letGo();
+        view.invalidate(wheel.rect(around));
+        return;
+    }
+    const double angle = wheel.release(where, around);
+    ViewParameters::Orbit orbit = document.view.orbitAngles();
+    if (wheel.edge == Thumbwheel::Edge::Right)
+        orbit.elevation = -angle;
+    else
+        orbit.azimuth = -90 - angle;
+    document.view.orbitTo(orbit);
+    document.showNewView();
+}
+
+void ModelPicture::zoomOrLook(Point where) {
+    const Point start = where;
+    const Rect rect = pictureRect();
+    // How much of the picture's size the frame through that point has.
+    const auto part = [&](Point corner) {
+        return std::max(std::abs(corner.x - rect.width / 2) / (rect.width / 2),
+                        std::abs(corner.y - rect.height / 2) / (rect.height / 2));
+    };
+    bool hasMoved;
+    const bool wasReleased = followDrawing(
+        where,
+        [&](Context& context, Point corner) {
+            const double width = rect.width * part(corner), height = rect.height * part(corner);
+            strokeMarker(context, [&] {
+                context.addRect({(rect.width - width) / 2, (rect.height - height) / 2, width, height});
+            });
+        },
+        hasMoved);
+    if (!wasReleased) return;
+    if (hasMoved) {
+        ZoomBy(document.view, part(where), document.place, TheApp().renderSize());
+    } else {
+        if (!itsCamera) return;
+        const Point pixel = toPixel(start);
+        LookAt(document.view, document.place.toNormalised(itsCamera->toWorld({pixel.x, pixel.y, -15})));
+    }
+    document.showNewView();
+}
+
+Point ModelPicture::toPixel(Point inView) const {
+    const Rect rect = pictureRect();  // the image may still have the size of an earlier one
+    return {inView.x * image->width / rect.width, inView.y * image->height / rect.height};
+}
+
+bool ModelPicture::findPoint(Point where, Zuv::Point<3>& normalised) const {
+    constexpr int radius = 6;
+    SnapBuffer::Snap snap;
+    if (!finished || !image->snapBuffer->snap(toPixel(where), *itsCamera, SnapBuffer::Any, radius, snap))
+        return false;
+    normalised = document.place.toNormalised(snap.point);
+    return true;
+}
+
+void ModelPicture::pick(Point where) {
+    const bool picksEye = ViewParamPickMode() == PickMode::Eye;
+    Zuv::Point<3> first, second;
+    if (!finished) {
+        AlertMessage(21101, AlertKind::Caution);
+        return;
+    }
+    if (!findPoint(where, first)) {
+        AlertMessage(21100, AlertKind::Note);
+        return;
+    }
+    const Point start = where;
+    bool hasMoved;
+    const bool wasReleased = followDrawing(
+        where,
+        [&](Context& context, Point end) {
+            strokeMarker(context, [&] {
+                context.moveTo(start);
+                context.lineTo(end);
+            });
+        },
+        hasMoved);
+    if (!wasReleased) return;
+
+    ViewParameters& settings = document.view;
+    (picksEye ? settings.eye : settings.target) = first;
+    const bool isLine = std::abs(where.x - start.x) > 5 && std::abs(where.y - start.y) > 5;
+    if (isLine && findPoint(where, second)) (picksEye ? settings.target : settings.eye) = second;
+    document.showNewView();
+}

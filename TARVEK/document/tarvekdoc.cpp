@@ -1,0 +1,203 @@
+#include "tarvek/document/tarvekdoc.h"
+
+#include <algorithm>
+#include <cmath>
+#include <new>
+#include <set>
+#include <tuple>
+
+#include "platform/files.h"
+#include "platform/interfacefile.h"
+#include "tarvek/app/tarvekapp.h"
+#include "tarvek/app/viewerpreferences.h"
+#include "tarvek/document/modelpicture.h"
+#include "tarvek/document/openmodel.h"
+#include "tarvek/document/toolbar.h"
+#include "tarvek/palette/settingspalette.h"
+#include "tarvek/palette/viewparampanel.h"
+#include "tarvek/worker/renderitem.h"
+#include "toolkit/alerts.h"
+#include "zuvcore/messages.h"
+
+using namespace Platform;
+
+CTarvekDoc::CTarvekDoc(const std::filesystem::path& itsFile, bool withWindow)
+    : file(itsFile), baseName(textFromPath(itsFile.stem())), model(OpenModelFile(itsFile)) {
+    if (!model) return;
+    if (model->statistics().triangles == 0) {
+        AlertText(Zuv::FormatWideString(Zuv::MessageText(21315), displayName(file)), {}, AlertKind::Caution);
+        model = {};
+        return;
+    }
+    model->boundingSphere(place.centre, place.size);
+    if (!(place.size > 0)) place.size = 1;
+    place.sceneSize = place.size;
+    chooseFirstView();
+    takeModelLights();
+    if (withWindow) makeWindow();
+    applyView();
+}
+
+CTarvekDoc::~CTarvekDoc() {
+    if (window) TheApp().renderQueue().cancelFor(window.id());
+    if (ActiveDocument() == this) SetActiveDocument(nullptr);
+    removeHandler();
+    picture = {};
+    window.dispose();
+}
+
+void CTarvekDoc::chooseFirstView() {
+    if (Preferences().viewWholeModel || model->views.empty()) {
+        ViewWholeModel(view, TheApp().renderSize());
+        return;
+    }
+    PictureSize size = TheApp().renderSize();
+    view.setFromNamedView(place.centre, place.size, model->views.front(), size.width, size.height,
+                          Preferences().useAspect);
+    TheApp().setRenderSize(size);
+}
+
+void CTarvekDoc::takeModelLights() {
+    const auto level = [](const Zuv::Rgb& c, double intensity) {
+        return std::sqrt((c.red * c.red + c.green * c.green + c.blue * c.blue) / 3) * intensity;
+    };
+    constexpr int farAway = 1;
+    std::vector<ViewLight> suns;
+    for (const Zuv::ModelLight& light : model->lights) {
+        if (light.kind != farAway) continue;
+        double azimuth = -light.azimuth.degrees();
+        if (!std::isfinite(azimuth)) azimuth = 0;
+        const ViewLight sun{azimuth < 0 ? azimuth + 360 : azimuth, -light.elevation.degrees(),
+                            light.on ? level(light.colour, light.intensity) : 0, light.castsShadows};
+        if (!std::ranges::count(suns, sun)) suns.push_back(sun);
+    }
+    if (suns.empty()) return;
+    std::ranges::sort(suns, {}, [](const ViewLight& l) {
+        return std::tuple(-l.intensity, !l.castsShadows, l.azimuth, l.elevation);
+    });
+    const double brightest = suns.front().intensity;
+    if (brightest > 0)
+        for (ViewLight& sun : suns) sun.intensity /= brightest;
+    // The view's own lights come after those of the model, and are off.
+    const std::size_t places = view.lights.size();
+    for (ViewLight own : view.lights) {
+        own.intensity = 0;
+        suns.push_back(own);
+    }
+    suns.resize(places);
+    view.lights = suns;
+}
+
+void CTarvekDoc::makeWindow() {
+    InterfaceFile interface;
+    if (InterfaceFile::open("tarvek", interface) || interface.createWindow("ModelWindow", window)) {
+        window = {};
+        return;
+    }
+    window.setTitle(displayName(file));
+    window.setProxyFile(file);
+    if (Preferences().showToolbar) ModelToolbar::create(window);
+    window.constrain();
+    picture = std::make_unique<ModelPicture>(*this);
+    installHandler(window, {Events::WindowBoundsChanged, Events::WindowClosed, Events::WindowActivated,
+                            Events::CommandProcess, Events::CommandUpdateStatus});
+    window.show();
+    window.select();
+}
+
+Status CTarvekDoc::handleEvent(HandlerCall&, const Event& event) {
+    if (event.is(Events::CommandProcess)) return processCommand(event);
+    if (event.is(Events::CommandUpdateStatus)) return updateCommand(event);
+    if (event.is(Events::WindowActivated)) SetActiveDocument(this);
+    if (event.is(Events::WindowBoundsChanged)) {
+        if (!(event.valueOr(Params::BoundsAttributes, 0) & SizeChanged)) return EventNotHandled;
+        layoutPicture();
+        renderWindow();
+    }
+    if (event.is(Events::WindowClosed)) TheApp().removeDocument(*this);  // the last act: it may be gone now
+    return NoError;
+}
+
+// ---- The view
+
+void CTarvekDoc::applyView(bool record, bool render) {
+    if (ActiveDocument() == this) RefreshViewSections();
+    if (record) history.record(view);
+    if (picture) picture->turnWheels();
+    if (render) renderWindow();
+    BroadcastUpdateEvent();
+}
+
+void CTarvekDoc::showNewView(bool record) {
+    if (ActiveDocument() == this) ReloadViewParamPanel();
+    applyView(record);
+}
+
+void CTarvekDoc::renderWindow() {
+    if (picture) picture->render();
+}
+
+void CTarvekDoc::resumeRender() {
+    if (picture && !picture->isComplete()) renderWindow();
+}
+
+void CTarvekDoc::layoutPicture() {
+    if (picture) picture->layout();
+}
+
+Zuv::Handle<Zuv::Camera> CTarvekDoc::renderCamera() const {
+    return picture ? picture->camera() : Zuv::Handle<Zuv::Camera>();
+}
+
+Zuv::Handle<ImageBuffer> CTarvekDoc::thumbnail(ThumbnailKind kind, PictureSize size, EventTarget target) {
+    ThumbnailPicture& thumb = thumbnails.of(kind);
+    if (thumb.shown) return thumb.shown;
+    if (thumb.pending || !model || size.width < 1 || size.height < 1) return thumb.pending;
+    int& direction = kind == ThumbnailKind::Plan ? thumbnails.planSense : thumbnails.orientationCode;
+    if (direction == 0) direction = kind == ThumbnailKind::Plan ? 1 : 5;
+    if (thumb.scale == 0) {
+        thumb.scale = size.width / 3.0;
+        thumb.origin = {size.width / 2.0, size.height / 2.0};
+    }
+    thumb.pending = Zuv::MakeHandle<ImageBuffer>(size.width, size.height, target, false);
+    TheApp().renderQueue().cancelFor(target.id());
+    TheApp().renderQueue().post(target.id(),
+                                Zuv::MakeHandle<RenderItem>(Zuv::MessageText(21309), model,
+                                                            ThumbnailCamera(place, thumbnails, kind, size),
+                                                            ThumbnailLights(thumbnails, kind), thumb.pending,
+                                                            Zuv::RenderOptions{false, false, false, {}, {}}));
+    return thumb.pending;
+}
+
+Zuv::Handle<ImageBuffer> CTarvekDoc::planPicture(PictureSize size, EventTarget target) {
+    return thumbnail(ThumbnailKind::Plan, size, target);
+}
+Zuv::Handle<ImageBuffer> CTarvekDoc::elevationPicture(PictureSize size, EventTarget target) {
+    return thumbnail(ThumbnailKind::Elevation, size, target);
+}
+
+// ---- The model
+
+void CTarvekDoc::changeModel(const std::function<void(Zuv::SmoothModel&)>& change) {
+    TheApp().whileWorkerRests([&] { change(*model); });
+    thumbnails.dropPictures();
+    applyView(false);
+}
+
+void CTarvekDoc::addGroundPlane(double side, double height) {
+    const Zuv::Point<3>& centre = place.centre;
+    const Zuv::Point<3> corner{centre.x - side / 2, centre.y - side / 2, height};
+    const Zuv::Point<3> opposite{centre.x + side / 2, centre.y + side / 2, height};
+    place.sceneSize = std::max(place.size, centre.distance(corner));
+    const bool replaces = std::exchange(hasGround, true);
+    changeModel([&](Zuv::SmoothModel& changed) {
+        if (replaces) changed.removeGroundRectangle();
+        changed.addGroundRectangle(corner, opposite, Zuv::MessageText(21360));
+    });
+}
+
+void CTarvekDoc::removeGroundPlane() {
+    if (!std::exchange(hasGround, false)) return;
+    place.sceneSize = place.size;
+    changeModel([](Zuv::SmoothModel& changed) { changed.removeGroundRectangle(); });
+}

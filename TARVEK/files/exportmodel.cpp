@@ -1,0 +1,71 @@
+#include "tarvek/files/exportmodel.h"
+
+#include <cwctype>
+#include <span>
+
+#include "platform/files.h"
+#include "tarvek/app/viewerpreferences.h"
+#include "tarvek/document/tarvekdoc.h"
+#include "tarvek/files/renderfiles.h"
+#include "tarvek/files/stylelibrary.h"
+#include "toolkit/alerts.h"
+#include "toolkit/cursors.h"
+#include "zuvcore/errors.h"
+#include "zuvcore/format.h"
+
+namespace fs = std::filesystem;
+using Materials = std::vector<const Zuv::Material*>;
+
+namespace {
+
+// What of a material's name can stand in that of a file.
+std::wstring fileNameCharacters(const std::wstring& name) {
+    std::wstring kept;
+    for (const wchar_t sign : name)
+        if (std::iswalnum(std::wint_t(sign)) || std::iswspace(std::wint_t(sign))) kept += sign;
+    return kept;
+}
+
+// One that isn't there yet: "house Walls.3ds", "house Walls 1.3ds", …
+std::wstring freeFileName(const fs::path& folder, const std::wstring& name) {
+    std::wstring fileName = name + L".3ds";
+    std::error_code error;
+    for (int n = 1; fs::exists(folder / Platform::pathFromText(fileName), error); ++n)
+        fileName = Zuv::FormatWideString(L"%ls %d.3ds", name, n);
+    return fileName;
+}
+
+struct Export {
+    const Zuv::SmoothModel& model;
+    const fs::path folder;
+    std::vector<ExportedPiece> pieces;
+
+    void write(std::span<const Zuv::Material* const> materials, const std::wstring& name,
+               const std::wstring& prefix) {
+        const std::wstring fileName = freeFileName(folder, prefix.empty() ? name : prefix + L" " + name);
+        if (model.exportFaces(materials, folder / Platform::pathFromText(fileName)))
+            pieces.push_back({name, fileName});
+    }
+};
+
+}  // namespace
+
+void ExportModelFiles(CTarvekDoc& document, const fs::path& file) {
+    Materials materials;
+    for (const auto& [name, entry] : document.model->materials()) materials.push_back(entry.material);
+    if (!RunExportSelector(materials)) return;
+
+    const WaitCursor busy;
+    const std::wstring baseName = Platform::textFromPath(file.stem());
+    Export target{*document.model, file.parent_path(), {}};
+    try {
+        if (Preferences().exportOneFile)
+            target.write(materials, baseName, {});
+        else
+            for (const Zuv::Material*& material : materials)
+                target.write({&material, 1}, fileNameCharacters(material->name), baseName);
+        if (!target.pieces.empty()) WriteCutoutStyleLibrary(target.pieces, baseName, file);
+    } catch (const Zuv::ZuvError& error) {
+        AlertText(error.wideWhat(), {}, AlertKind::Caution);
+    }
+}

@@ -1,0 +1,57 @@
+#include "tarvek/view/navigation.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+using Zuv::Point;
+using Zuv::Vector;
+
+void StepAlong(ViewParameters& view, bool forward, bool large, double modelSize) {
+    // One unit of the model counts for nothing, unless the model is hardly larger itself.
+    const double negligible = std::min(1 / modelSize, 0.01);
+    if (view.eye.distance(view.target) < negligible) view.eye = view.target + Vector<3>{0, 0, 10};
+    const Vector<3> sight = view.target - view.eye, along = sight.unit();
+    const double step = (large ? 0.5 : 0.1) * sight.length();
+    if (forward)
+        view.eye = sight.length() - step < negligible ? Point<3>::midPoint(view.eye, view.target)
+                                                      : view.eye + along * step;
+    else
+        view.eye = step < negligible ? view.target - along * 2 : view.eye - along * step;
+}
+
+void AdvanceToModel(ViewParameters& view, PictureSize output) {
+    const double half = std::atan(std::min(output.width, output.height) * view.lens /
+                                  std::hypot(output.width, output.height));
+    const Vector<3> along = view.direction().unit();
+    const Point<3> nearest = view.target - along * dot(ToVector(view.target), along);  // to the middle
+    view.eye = nearest - along * ((ToVector(nearest).length() + 1) / std::sin(half));
+}
+
+void LookAt(ViewParameters& view, const Point<3>& point) {
+    const Vector<3> sight = view.direction();
+    if (view.parallel) {
+        const Vector<3> along = sight.unit();
+        view.target = point - along * dot(point - view.target, along);
+        view.eye = view.target - sight;
+    } else if (const Vector<3> toPoint = point - view.eye; toPoint.length() > 0) {
+        view.target = view.eye + toPoint.unit() * sight.length();
+    }
+}
+
+void ZoomBy(ViewParameters& view, double factor, const ModelPlace& place, PictureSize output) {
+    constexpr double degree = std::numbers::pi / 180;
+    double lens = view.lens * std::max(factor, 0.01);
+    if (!std::isfinite(lens)) return;
+    if (!view.parallel) lens = std::clamp(lens, std::tan(5 * degree), std::tan(85 * degree));
+    if (lens == view.lens) return;
+    const bool isShifted = !view.parallel && (view.centreShiftX != 0 || view.centreShiftY != 0);
+    const auto before = isShifted ? CameraForView(place, view, output, output) : nullptr;
+    view.lens = lens;
+    if (!isShifted) return;
+    const double halfWidth = output.width / 2.0, halfHeight = output.height / 2.0;
+    const Point<3> middle =
+        CameraForView(place, view, output, output)->toView(before->toWorld({halfWidth, halfHeight, -1}));
+    view.centreShiftX -= (middle.x - halfWidth) / halfWidth;
+    view.centreShiftY -= (middle.y - halfHeight) / halfHeight;
+}

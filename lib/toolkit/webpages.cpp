@@ -1,0 +1,37 @@
+#include "toolkit/webpages.h"
+
+#include <filesystem>
+
+#include "platform/desktop.h"
+#include "platform/program.h"
+#include "toolkit/alerts.h"
+#include "zuvcore/messages.h"
+
+using namespace Platform;
+namespace fs = std::filesystem;
+
+static fs::path pageOf(const std::string& book) { return resource("help") / book / "index.html"; }
+
+bool HasHelpBook(const std::string& name) {
+    std::error_code error;
+    return fs::is_regular_file(pageOf(name), error);
+}
+
+void ShowHelpBook(const std::string& name) {
+    const Status status = openFile(pageOf(name));
+    if (status)
+        AlertText(Zuv::FormatWideString(Zuv::MessageText(11130), status), pageOf(name).wstring(),
+                  AlertKind::Caution);
+}
+
+std::wstring WebAddress(std::uint32_t message) {
+    std::wstring address;
+    return Zuv::GetResourceString(message, address) ? address : std::wstring();
+}
+
+Status OpenWebPage(const std::wstring& address) {
+    const Status status = openWebAddress(address);
+    if (status && status != BadParameter)
+        AlertText(Zuv::FormatWideString(Zuv::MessageText(11130), status), address, AlertKind::Caution);
+    return status;
+}
