@@ -24,7 +24,7 @@ FbxReader::FbxReader(const Scene& scene, const std::filesystem::path& folder, Re
       model_(NewSmoothModel()) {}
 
 void FbxReader::progressed(double part) const {
-    reporter_.report(1, 0,
+    reporter_.report(0, 0,
                      std::min((static_cast<double>(visited_) + part) / static_cast<double>(total_), 1.0));
 }
 
@@ -100,7 +100,7 @@ void FbxReader::addNode(const Object& node) {
 }  // namespace Fbx
 
 Handle<SmoothModel> ReadModelFbx(const std::filesystem::path& file, Reporter& reporter) {
-    const Fbx::Checkpoint reading = [&] { reporter.report(1, 0, 0); };
+    const Fbx::Checkpoint reading = [&] { reporter.report(0, 0, 0); };
     RawFileReader in = RawFileReader::open(TextFromPath(file));
     std::string contents;
     std::error_code notKnown;
