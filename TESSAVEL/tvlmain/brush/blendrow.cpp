@@ -2,11 +2,13 @@
 #include <cmath>
 #include <cstdlib>
 #include <numbers>
+#include <vector>
 
 #include "tvlmain/brush/meanbrightness.h"
 #include "tvlmain/stages/blendtype.h"
 #include "tvlmain/texture/noisetexture.h"
 #include "zuvcore/colour.h"
+#include "zuvvumo/cubemap.h"
 
 using Zuv::Colour;
 
@@ -99,9 +101,11 @@ RgbPixel blendColour(RgbPixel under, RgbPixel source, float f) {
     }
 }
 
-// Whether the source takes part at all: Lighten and Darken choose by the whole pixel's brightness.
+// Whether the source takes part at all: Lighten and Darken choose by the whole pixel's brightness. Over
+// nothing there is no choice.
 template <BlendType type>
-bool takesPart(RgbPixel under, RgbPixel source) {
+bool takesPart(RgbaPixel under, RgbPixel source) {
+    if (under.alpha == 0) return true;
     const int u = under.red + under.green + under.blue, s = source.red + source.green + source.blue;
     if constexpr (type == BlendType::Lighten) return s > u;
     if constexpr (type == BlendType::Darken) return u > s;
@@ -126,7 +130,7 @@ void blendRgba(RgbaPixel* destination, const RgbaPixel* source, float opacity, i
             if (s.alpha == 0 && d.alpha != 0) continue;
         }
         const RgbPixel under = colourOf(d), colour = colourOf(s);
-        if (!takesPart<type>(under, colour)) continue;
+        if (!takesPart<type>(d, colour)) continue;
         const int underAlpha = d.alpha;
         float f = 0;
         if (s.alpha != 0 && opacity != 0) {
@@ -156,13 +160,13 @@ void blendPaint(RgbaPixel* destination, const RgbPixel* paint, const RgbaPixel* 
             }
         }
         const RgbPixel under = colourOf(u);
-        if (!takesPart<type>(under, colour)) {
+        if (!takesPart<type>(u, colour)) {
             d = u;
             continue;
         }
         float f = 0;
         if (strength != 0) {
-            f = 255 / (static_cast<float>(255 - d.alpha) + static_cast<float>(d.alpha) / strength);
+            f = 255 / (static_cast<float>(255 - u.alpha) + static_cast<float>(u.alpha) / strength);
             d.alpha = raisedAlpha(u.alpha, strength * static_cast<float>(255 - u.alpha));
         }
         const RgbPixel mix = u.alpha == 0 ? colour : blendColour<type>(under, colour, f);
@@ -170,9 +174,29 @@ void blendPaint(RgbaPixel* destination, const RgbPixel* paint, const RgbaPixel* 
     }
 }
 
-// The dissolve blend takes whole pixels where the strength beats a noise that is fixed to the document.
-bool dissolves(float strength, int x, int y) {
-    return strength > 0 && strength > DissolveNoise::shared().alpha(x, y, 0, 0);
+// Below which the noise of this share of all pixels lies. Its values aren't spread evenly; they come again
+// every 256 pixels.
+float noiseOfShare(float share) {
+    static const std::vector<float> sorted = [] {
+        constexpr int period = 256;
+        std::vector<float> all;
+        all.reserve(period * period);
+        for (int y = 0; y < period; ++y)
+            for (int x = 0; x < period; ++x) all.push_back(DissolveNoise::shared().alpha(x, y, 0, 0));
+        std::ranges::sort(all);
+        return all;
+    }();
+    return share >= 1 ? 2 : sorted[static_cast<std::size_t>(share * static_cast<float>(sorted.size()))];
+}
+
+// The dissolve blend takes whole pixels, as many as the strength says, by a noise that is fixed to the
+// document.
+bool dissolves(float strength, int x, int y, int cubeFace) {
+    if (!(strength > 0)) return false;
+    const auto isBorder = [=](int at) { return at % cubeFace == 0 || at % cubeFace == cubeFace - 1; };
+    PixelPoint place{x, y};
+    if (cubeFace > 0 && (isBorder(x) || isBorder(y))) place = CanonicalCubePixel(cubeFace, place);
+    return noiseOfShare(strength) > DissolveNoise::shared().alpha(place.x, place.y, 0, 0);
 }
 
 // Calls work.operator()<type>() for the type of that number; a number that is none does nothing.
@@ -189,12 +213,12 @@ void withBlendType(int number, const Work& work) {
 }  // namespace
 
 void BlendRgbaRow(RgbaPixel* destination, const RgbaPixel* source, int type, float opacity, int first,
-                  int end, int x, int y) {
+                  int end, int x, int y, int cubeFace) {
     withBlendType(type, [&]<BlendType known>() {
         if constexpr (known == BlendType::Dissolve) {
             for (int i = first; i < end; ++i) {
                 const RgbaPixel s = source[i];
-                if (dissolves(static_cast<float>(s.alpha) * opacity / 255, x + i, y))
+                if (dissolves(static_cast<float>(s.alpha) * opacity / 255, x + i, y, cubeFace))
                     destination[i] = {s.red, s.green, s.blue, 255};
             }
         } else {
@@ -204,12 +228,12 @@ void BlendRgbaRow(RgbaPixel* destination, const RgbaPixel* source, int type, flo
 }
 
 void BlendPaintRow(RgbaPixel* destination, const RgbPixel* paint, const RgbaPixel* under, int type,
-                   float opacity, const float* coverage, int first, int end, int x, int y) {
+                   float opacity, const float* coverage, int first, int end, int x, int y, int cubeFace) {
     withBlendType(type, [&]<BlendType known>() {
         if constexpr (known == BlendType::Dissolve) {
             for (int i = first; i < end; ++i) {
                 const RgbPixel p = paint[i];
-                destination[i] = dissolves(coverage[i] * opacity, x + i, y)
+                destination[i] = dissolves(coverage[i] * opacity, x + i, y, cubeFace)
                                      ? RgbaPixel{p.red, p.green, p.blue, 255}
                                      : under[i];
             }

@@ -45,7 +45,7 @@ void Blender::processRow(StageRow& row, int first, int end) {
     RgbaPixel* pixels = row.document->layerColourPixel(row.x, row.y, tile);
     if (pixels)
         BlendPaintRow(pixels, row.colour, row.layer, blendType, opacity, row.coverage, first, end, row.x,
-                      row.y);
+                      row.y, row.document->isCubeMap() ? row.document->height() : 0);
 }
 
 RgbPixel ColourJitter(RgbPixel colour, int amount, int mode) {

@@ -26,6 +26,7 @@ public:
     TileComposer(VumoDocument& document, int tile)
         : area(document.tiles.area(tile)),
           tolerance(document.depthTolerance),
+          cubeFace(document.isCubeMap() ? document.height() : 0),
           defaults(CurrentCutoutDefaults()),
           planes{*document.compositeColour, *document.compositeDepth, *document.compositeMaterial},
           index(tile) {
@@ -75,7 +76,7 @@ private:
             }
             if (paint)
                 BlendRgbaRow(colour + row, paint, layer.blendType, layer.opacity, 0, area.width, area.x,
-                             area.y + y);
+                             area.y + y, cubeFace);
         }
     }
 
@@ -94,7 +95,7 @@ private:
     }
 
     void blendPixel(const RgbaPixel& paint, int blendType, float opacity, int x, int y) {
-        BlendRgbaRow(colour + at(x, y), &paint, blendType, opacity, 0, 1, area.x + x, area.y + y);
+        BlendRgbaRow(colour + at(x, y), &paint, blendType, opacity, 0, 1, area.x + x, area.y + y, cubeFace);
     }
 
     void addColour(const LayerTile& layer, int x, int y) {
@@ -200,6 +201,7 @@ private:
 
     const TileArea area;
     const std::uint32_t tolerance;
+    const int cubeFace;  // the size of a cube map's faces, else 0
     const CutoutDefaults& defaults;
     struct {
         RgbaBitmap& colour;

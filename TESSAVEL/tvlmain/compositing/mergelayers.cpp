@@ -18,11 +18,13 @@ void scaleTileAlpha(RgbaBitmap& bitmap, int tile, float factor) {
         pixels[p].alpha = Zuv::RoundToByte(pixels[p].alpha * factor);
 }
 
-void blendTile(const TileArea& area, RgbaPixel* under, const RgbaPixel* source, int blendType,
-               float opacity) {
+void blendTile(const VumoDocument& document, const TileArea& area, RgbaPixel* under, const RgbaPixel* source,
+               int blendType, float opacity) {
+    const int cubeFace = document.isCubeMap() ? document.height() : 0;
     for (int y = 0; y < area.height; ++y) {
         const std::size_t row = static_cast<std::size_t>(y) * area.width;
-        BlendRgbaRow(under + row, source + row, blendType, opacity, 0, area.width, area.x, area.y + y);
+        BlendRgbaRow(under + row, source + row, blendType, opacity, 0, area.width, area.x, area.y + y,
+                     cubeFace);
     }
 }
 
@@ -101,7 +103,8 @@ private:
         const RgbaPixel* paint = seen.empty() ? tile.colour : seen.data();
         if (!result.colour->isEmptyTile(t)) {
             TileHandle holder;
-            blendTile(area, result.colour->tileForWrite(t, holder), paint, tile.blendType, tile.opacity);
+            blendTile(document, area, result.colour->tileForWrite(t, holder), paint, tile.blendType,
+                      tile.opacity);
         } else {
             if (seen.empty()) {
                 result.colour->shareTile(*layer.colour, t);
@@ -181,7 +184,7 @@ Zuv::Handle<RgbaBitmap> RenderLayerColourOverWhite(VumoDocument& document,
         RgbaPixel* pixels = result->tileForWrite(t, holder);
         std::fill_n(pixels, area.width * area.height, RgbaPixel{255, 255, 255, 255});
         if (LayerTile::hasContent(source, t))
-            blendTile(area, pixels, source->tileForRead(t, sourceHolder), blendType, opacity);
+            blendTile(document, area, pixels, source->tileForRead(t, sourceHolder), blendType, opacity);
     }
     return result;
 }

@@ -30,11 +30,12 @@ int BlendModeMessage(int type);
 
 // Blends source[i] onto destination[i] for i in [first, end). The source's alpha is scaled by the opacity;
 // (x, y) is the document pixel of index 0, which fixes the pattern of Dissolve. A number that is no blend
-// type changes nothing.
+// type changes nothing. Of a cube map the size of its faces is needed, so that all copies of a pixel dissolve
+// alike.
 void BlendRgbaRow(RgbaPixel* destination, const RgbaPixel* source, int type, float opacity, int first,
-                  int end, int x, int y);
+                  int end, int x, int y, int cubeFace = 0);
 
 // The same for paint without alpha, whose strength is its coverage times the opacity. What lies under it is
 // read from its own row: the layer as it was when the run began.
 void BlendPaintRow(RgbaPixel* destination, const RgbPixel* paint, const RgbaPixel* under, int type,
-                   float opacity, const float* coverage, int first, int end, int x, int y);
+                   float opacity, const float* coverage, int first, int end, int x, int y, int cubeFace = 0);

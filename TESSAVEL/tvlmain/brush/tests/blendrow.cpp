@@ -5,6 +5,7 @@
 
 #include "tvlmain/brush/meanbrightness.h"
 #include "tvlmain/stages/blendtype.h"
+#include "zuvvumo/cubemap.h"
 
 static void PrintTo(const RgbaPixel& p, std::ostream* out) {
     *out << "(" << +p.red << ", " << +p.green << ", " << +p.blue << ", " << +p.alpha << ")";
@@ -61,6 +62,20 @@ TEST(BlendRgbaRow, MixesHuesTheShorterWayRound) {
     EXPECT_LT(std::max(mix.green, mix.blue), 4);
 }
 
+TEST(BlendRgbaRow, ShowsTheColourAsItIsOverNothing) {
+    const RgbaPixel red{200, 10, 30, 255}, black{0, 0, 0, 255};
+    const RgbPixel paint{200, 10, 30};
+    const float coverage = 1;
+    for (int type = 0; type < BlendTypeCount; ++type) {
+        EXPECT_EQ(blended({}, red, BlendType(type)), red) << type;
+        EXPECT_EQ(blended({}, black, BlendType(type)), black) << type;
+        RgbaPixel pixel;
+        const RgbaPixel under;
+        BlendPaintRow(&pixel, &paint, &under, type, 1, &coverage, 0, 1, 0, 0);
+        EXPECT_EQ(pixel, red) << type;
+    }
+}
+
 TEST(BlendRgbaRow, DissolvesInAsManyPixelsAsTheSourceCovers) {
     const int size = 200;
     const auto covered = [&](std::uint8_t alpha) {
@@ -78,7 +93,26 @@ TEST(BlendRgbaRow, DissolvesInAsManyPixelsAsTheSourceCovers) {
     };
     EXPECT_EQ(covered(0), 0);
     EXPECT_EQ(covered(255), size * size);
-    EXPECT_LT(covered(100), covered(160));
+    for (const int alpha : {5, 13, 26, 128, 230})
+        EXPECT_NEAR(double(covered(std::uint8_t(alpha))) / (size * size), alpha / 255.0, 0.01);
+}
+
+TEST(BlendRgbaRow, DissolvesAllCopiesOfAPanoramasPixelAlike) {
+    const int face = 64;
+    const RgbaPixel half{9, 9, 9, 128};
+    for (int x = 0; x < 6 * face; ++x)
+        for (const int y : {0, 20, face - 1}) {
+            const auto at = [&](PixelPoint place) {
+                RgbaPixel pixel;
+                BlendRgbaRow(&pixel, &half, int(Dissolve), 1, 0, 1, place.x, place.y, face);
+                return pixel;
+            };
+            PixelPoint copy;
+            for (int other = 0; other < 6; ++other) {
+                if (!CubePixelCopy(face, {x, y}, other, copy)) continue;
+                EXPECT_EQ(at({x, y}), at(copy)) << x << " " << y;
+            }
+        }
 }
 
 TEST(BlendPaintRow, ReplacesWhatTheRunHasLaidBefore) {
@@ -92,6 +126,18 @@ TEST(BlendPaintRow, ReplacesWhatTheRunHasLaidBefore) {
     EXPECT_EQ(lay(0.5f), (RgbaPixel{150, 150, 150, 255}));
     EXPECT_EQ(lay(0.75f), (RgbaPixel{175, 175, 175, 255}));  // from the layer below the run, not from the 150
     EXPECT_EQ(lay(1.0f), (RgbaPixel{200, 200, 200, 255}));
+}
+
+TEST(BlendPaintRow, GivesTheSameInOneMarkAsInSeveral) {
+    const RgbaPixel under{200, 0, 0, 128};
+    const RgbPixel blue{0, 0, 255};
+    const auto laid = [&](std::initializer_list<float> marks) {
+        RgbaPixel pixel = under;
+        for (const float coverage : marks)
+            BlendPaintRow(&pixel, &blue, &under, int(Normal), 1, &coverage, 0, 1, 0, 0);
+        return pixel;
+    };
+    EXPECT_EQ(laid({0.2f, 0.4f, 0.6f, 0.75f}), laid({0.75f}));
 }
 
 TEST(BlendPaintRow, FillsTransparentPixelsWithTheUnmixedColour) {
