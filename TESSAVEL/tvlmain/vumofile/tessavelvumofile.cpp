@@ -29,5 +29,8 @@ int TessavelVumoFile::Read(VumoDocument& document, const std::filesystem::path& 
 
 int TessavelVumoFile::Write(VumoDocument& document, Platform::SafeFile& file, const std::wstring& folder,
                             bool flatten) {
-    return StatusOf([&] { VumoFileWriter(document, file, folder, flatten).writeDocument(); });
+    return StatusOf([&] {
+        const bool big = LongestFile(document, flatten) > longestClassic;
+        VumoFileWriter(document, file, folder, flatten, big).writeDocument();
+    });
 }

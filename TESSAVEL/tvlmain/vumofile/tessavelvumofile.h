@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 #include "tvlmain/vumofile/streamimage.h"
 
 // The program's own format, .vmx and .vmp.
@@ -8,4 +10,6 @@ public:
     int Read(VumoDocument& document, const std::filesystem::path& file, bool headerOnly) override;
     int Write(VumoDocument& document, Platform::SafeFile& file, const std::wstring& folder,
               bool flatten) override;
+
+    std::uint64_t longestClassic = 0xFFFFFFFF;  // what may become longer is written as BigTIFF
 };

@@ -24,14 +24,14 @@ void VumoBlockWriter::beginBlock() {
     if (file_.position() % 2 != 0) writeU8(0);
 }
 
-std::uint32_t VumoBlockWriter::write(VumoBlock kind, int layer) {
+std::uint64_t VumoBlockWriter::write(VumoBlock kind, int layer) {
     const bool camera = kind == VumoBlock::Camera, materials = kind == VumoBlock::Materials;
     const bool canHaveBody = camera || materials || kind == VumoBlock::Document;
     const bool hasBody = canHaveBody && bodies_.insert(kind).second;
     const MaterialChain chain = materials && hasBody ? writeMaterials() : MaterialChain();
 
     beginBlock();
-    const auto start = Zuv::Narrowed<std::uint32_t>(file_.position());
+    const std::uint64_t start = file_.position();
     const bool panorama = camera && document_.camera.kind == CameraKind::CubeMap;
     writeU32(static_cast<std::uint32_t>(panorama ? VumoBlock::Panorama : kind));
     if (flat_) {
@@ -94,7 +94,7 @@ void VumoBlockWriter::writeCutouts() {
     writeU16(!xml.empty());
     writeU16(count);
     if (xml.empty()) return;
-    constexpr int rest = 8;  // of this section, up to the data
+    const int rest = offsetBytes() + 4;  // of this section, up to the data
     writeOffset(file_.position() + rest + xml.size());
     writeU32(Zuv::Narrowed<std::uint32_t>(xml.size()));
     writeBytes(xml.data(), xml.size());
@@ -105,7 +105,7 @@ void VumoBlockWriter::writeLayers() {
     for (int i = 0; i < static_cast<int>(document_.layers.size()); ++i) {
         const DocumentLayer& layer = document_.layers[i];
         const std::string name = Zuv::WideToUtf8(layer.name), secondText = Zuv::WideToUtf8(layer.secondText);
-        constexpr int rest = 4 + 2 + 2 + 8 + 4 + 1 + 4 + 1;  // of the record, without the texts
+        const int rest = offsetBytes() + 2 + 2 + 8 + 4 + 1 + 4 + 1;  // of the record, without the texts
         writeOffset(file_.position() + rest + name.size() + secondText.size());
         writeU16((layer.visible ? 1 : 0) | (i >= document_.cutoutLayerPosition ? 2 : 0));
         writeU16(static_cast<std::uint16_t>(layer.blendType));
@@ -152,7 +152,7 @@ VumoBlockWriter::MaterialChain VumoBlockWriter::writeMaterials() {
     for (const auto& [id, entry] : document_.materials) {
         if (!SetProgress(double(id) / document_.highestMaterialId())) throw PStatusSet(Cancelled);
         if (id == 0 || entry.provisional) continue;
-        const auto start = Zuv::Narrowed<std::uint32_t>(file_.position());
+        const std::uint64_t start = file_.position();
         writeOffset(chain.last);
         writeU16(id);
         const RgbPixel colour = document_.materialColour(id);

@@ -64,15 +64,40 @@ void CheckCancel(double progress) {
 
 }  // namespace
 
+std::uint64_t LongestFile(const VumoDocument& document, bool flat) {
+    // Packed noise grows by half; tiles without anything all but vanish.
+    const bool packs = document.compression == 5;
+    std::uint64_t bytes = 64 << 20;  // for all that isn't pixels
+    const auto add = [&](const TileBitmap& plane) {
+        const TileGeometry& geometry = plane.geometry();
+        const std::uint64_t tileBytes =
+            std::uint64_t(geometry.tileWidth) * geometry.tileHeight * plane.bytesPerPixel();
+        for (int tile = 0; tile < plane.slotCount(); ++tile)
+            bytes += !packs ? tileBytes : plane.isEmptyTile(tile) ? tileBytes / 50 : tileBytes * 3 / 2;
+    };
+    const auto addPicture = [&](const auto& colour, const auto& depth, const auto& material) {
+        if (colour) add(*colour);
+        if (depth) add(*depth);
+        if (material) add(*material);
+    };
+    addPicture(document.baseColour, document.baseDepth, document.baseMaterial);
+    if (flat)
+        addPicture(document.compositeColour, document.compositeDepth, document.compositeMaterial);
+    else
+        for (const DocumentLayer& layer : document.layers) layer.forEachPlane(add);
+    return bytes;
+}
+
 VumoFileWriter::VumoFileWriter(VumoDocument& document, Platform::SafeFile& file, const std::wstring& folder,
-                               bool flat)
+                               bool flat, bool big)
     : document_(document),
       file_(file),
       flat_(flat),
+      big_(big),
       tiff_(nullptr, TIFFClose),
-      blocks_(document, file, folder, flat) {
+      blocks_(document, file, folder, flat, big) {
     InstallVumoTagExtender();
-    tiff_ = Platform::openTiff(file, "w");
+    tiff_ = Platform::openTiff(file, big ? "w8" : "w");
     if (!tiff_) throw PStatusSet(file.status() ? WriteFailed : Malformed);
 }
 
@@ -145,7 +170,11 @@ void VumoFileWriter::writeDirectory(VumoBlock kind, const TileBitmap* plane, int
     if (!plane) return;
     ProgressRange progress(0.1);
     if (kind == VumoBlock::Document) writeTexts();
-    TIFFSetField(tiff_.get(), TessavelSubfileData, blocks_.write(kind, layer));
+    const std::uint64_t block = blocks_.write(kind, layer);
+    if (big_)
+        TIFFSetField(tiff_.get(), TessavelSubfileData8, block);
+    else
+        TIFFSetField(tiff_.get(), TessavelSubfileData, Zuv::Narrowed<std::uint32_t>(block));
     CheckCancel(0);
     progress.step(1);
     const bool partial = WritePlane(tiff_.get(), *plane, reference, document_.compression == 5, flat_);

@@ -9,11 +9,16 @@
 class TileBitmap;
 class VumoDocument;
 
+// How long the document's file can become at the most.
+std::uint64_t LongestFile(const VumoDocument& document, bool flat);
+
 // Writes a document to one file. Whatever goes wrong is thrown.
 class VumoFileWriter {
 public:
     // Flat: the composite alone, and what of the base picture differs from it.
-    VumoFileWriter(VumoDocument& document, Platform::SafeFile& file, const std::wstring& folder, bool flat);
+    // Big: the file may pass the 4 GB of a classic TIFF.
+    VumoFileWriter(VumoDocument& document, Platform::SafeFile& file, const std::wstring& folder, bool flat,
+                   bool big);
     void writeDocument();
 
 private:
@@ -32,7 +37,7 @@ private:
 
     VumoDocument& document_;
     Platform::SafeFile& file_;
-    const bool flat_;
+    const bool flat_, big_;
     Platform::Tiff tiff_;
     VumoBlockWriter blocks_;
 };

@@ -65,8 +65,10 @@ void MakePicture(TestDocument& document, int width, int height, int kind) {
 TEST_F(VumoFileTest, DocumentsComeBackWhole) {
     const struct {
         int kind, width, height, compression;
+        bool isBig = false;
     } cases[] = {
         {NewDocumentParams::Plan, 301, 130, 5},
+        {NewDocumentParams::Plan, 301, 130, 5, true},
         {NewDocumentParams::Elevation, 64, 3, 1},
         {NewDocumentParams::CubeMap, 600, 100, 5},
         {NewDocumentParams::Plan, 4200, 70, 5},  // tiles of 256 × 64, in several runs
@@ -76,6 +78,7 @@ TEST_F(VumoFileTest, DocumentsComeBackWhole) {
         MakePicture(document, c.width, c.height, c.kind);
         document.compression = c.compression;
         extendedByOthers = 0;
+        format.longestClassic = c.isBig ? 0 : 0xFFFFFFFF;
         ASSERT_EQ(save(document), 0);
         EXPECT_GT(extendedByOthers, 0);
         ASSERT_EQ(format.Read(read, file, false), 0);
@@ -160,11 +163,14 @@ TEST_F(VumoFileTest, FlatFilesHoldTheCompositeAndWhatDiffersFromIt) {
     EXPECT_EQ(*same.layers[0].depthMask->pixelForRead(199, 99, tile), 255);
 
     *document.baseDepth->pixelForWrite(150, 80, tile) = 12;
-    ASSERT_EQ(save(document, true), 0);
-    ASSERT_EQ(format.Read(differs, file, false), 0);
-    EXPECT_TRUE(SamePixels(differs.baseDepth.get(), document.baseDepth.get()));
-    for (int i = 0; i < differs.baseDepth->slotCount(); ++i)
-        EXPECT_EQ(differs.baseDepth->tileAt(i) == differs.layers[0].depth->tileAt(i), i != 6);
+    for (const std::uint64_t longestClassic : {0xFFFFFFFFu, 0u}) {
+        format.longestClassic = longestClassic;
+        ASSERT_EQ(save(document, true), 0);
+        ASSERT_EQ(format.Read(differs, file, false), 0);
+        EXPECT_TRUE(SamePixels(differs.baseDepth.get(), document.baseDepth.get()));
+        for (int i = 0; i < differs.baseDepth->slotCount(); ++i)
+            EXPECT_EQ(differs.baseDepth->tileAt(i) == differs.layers[0].depth->tileAt(i), i != 6);
+    }
 }
 
 // ---- What goes wrong while writing
