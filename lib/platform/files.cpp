@@ -19,12 +19,16 @@ fs::path pathFromText(std::wstring_view text) { return Zuv::PathFromText(text); 
 std::wstring textFromPath(const fs::path& path) { return Zuv::TextFromPath(path); }
 
 Status readFile(const fs::path& file, std::string& contents) {
-    const int descriptor = open(file.c_str(), O_RDONLY | O_CLOEXEC);
+    const int descriptor = open(file.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
     if (descriptor < 0) return statusFromErrno(errno);
     std::string bytes;
     int error = 0;
     struct stat about = {};
-    if (fstat(descriptor, &about) == 0 && about.st_size > 0) bytes.reserve(about.st_size + 1);
+    if (fstat(descriptor, &about) != 0 || !S_ISREG(about.st_mode)) {  // devices may have no end
+        close(descriptor);
+        return NoPermission;
+    }
+    bytes.reserve(about.st_size + 1);
     char block[65536];
     for (;;) {
         const ssize_t count = read(descriptor, block, sizeof block);

@@ -1,11 +1,14 @@
 #include "platform/safefile.h"
 
 #include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <cerrno>
+#include <chrono>
 #include <cstdio>
 #include <memory>
 #include <random>
@@ -21,6 +24,8 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr std::size_t BlockSize = 65536;
+
+fs::path folderOf(const fs::path& file) { return file.has_parent_path() ? file.parent_path() : "."; }
 
 bool writeAt(int descriptor, const char* bytes, std::size_t count, std::uint64_t position) {
     while (count) {
@@ -64,25 +69,69 @@ bool copyContents(int from, int to) {
     }
 }
 
-// A new file of that kind in the folder; the name goes to path.
-int createIn(const fs::path& folder, const fs::path& extension, fs::path& path) {
-    std::random_device random;
-    for (;;) {
-        char name[32];
-        std::snprintf(name, sizeof name, ".new-%08x", static_cast<unsigned>(random()));
-        path = folder / name;
-        if (extension.native().size() <= 16) path += extension;  // some writers go by it
-        const int descriptor = open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
-        if (descriptor >= 0 || errno != EEXIST) return descriptor;
+constexpr std::string_view WorkingPrefix = ".new-";
+constexpr std::size_t WorkingDigits = 8;
+
+fs::path newWorkingPath(const fs::path& folder) {
+    static std::random_device random;
+    char digits[WorkingDigits + 1];
+    std::snprintf(digits, sizeof digits, "%08x", static_cast<unsigned>(random()));
+    return folder / (std::string(WorkingPrefix) + digits);
+}
+
+bool isWorkingName(std::string_view name) {
+    return name.starts_with(WorkingPrefix) && name.size() == WorkingPrefix.size() + WorkingDigits &&
+           name.find_first_not_of("0123456789abcdef", WorkingPrefix.size()) == name.npos;
+}
+
+// Removes what programs have left that were killed while they saved. One that lives keeps its file locked.
+void removeAbandoned(const fs::path& folder) {
+    using namespace std::chrono_literals;
+    std::error_code error;
+    for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
+        if (!isWorkingName(entry->path().filename().native())) continue;
+        std::error_code unknown;
+        const auto changed = entry->last_write_time(unknown);
+        if (unknown || fs::file_time_type::clock::now() - changed < 1min)
+            continue;  // not yet locked, perhaps
+        const int descriptor = open(entry->path().c_str(), O_RDWR | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
+        if (descriptor < 0) continue;
+        if (flock(descriptor, LOCK_EX | LOCK_NB) == 0) unlink(entry->path().c_str());
+        close(descriptor);
     }
 }
 
+std::string openFileLink(int descriptor) { return "/proc/self/fd/" + std::to_string(descriptor); }
+
+// Copies the extended attributes, an access list among them. False when it has one that can't be set.
+bool copyAttributes(const fs::path& from, int to) {
+    std::string names(64 << 10, '\0');  // the most that the system lists
+    const ssize_t length = listxattr(from.c_str(), names.data(), names.size());
+    bool complete = true;
+    for (ssize_t at = 0; at < length;) {
+        const std::string name = names.c_str() + at;
+        at += static_cast<ssize_t>(name.size()) + 1;
+        if (name.starts_with("security.")) continue;  // the system's own, such as a sum of the contents
+        std::string value(64 << 10, '\0');
+        const ssize_t size = getxattr(from.c_str(), name.c_str(), value.data(), value.size());
+        if (size < 0) continue;
+        const bool set = fsetxattr(to, name.c_str(), value.data(), static_cast<std::size_t>(size), 0) == 0;
+        if (!set && name.starts_with("system.")) complete = false;
+    }
+    return complete;
+}
+
 // The new file is to be open to the same people as the old one.
-void takeOver(const struct stat& old, int descriptor) {
+void takeOver(const fs::path& path, const struct stat& old, int descriptor) {
     mode_t mode = old.st_mode & 07777;
+    const auto closeToGroup = [&] { mode = (mode & ~070) | (mode & 07) << 3; };  // it may do what anybody may
     if (fchown(descriptor, old.st_uid, old.st_gid) != 0 && fchown(descriptor, -1, old.st_gid) != 0)
-        mode = (mode & ~070) | (mode & 07) << 3;  // another group may do no more than anybody
-    if (fchmod(descriptor, mode) != 0) return;    // file systems without permissions
+        closeToGroup();
+    fremovexattr(descriptor, "system.posix_acl_access");  // the folder may have given it one
+    if (fchmod(descriptor, mode) != 0) return;            // file systems without permissions
+    if (copyAttributes(path, descriptor)) return;
+    closeToGroup();  // where there is a list, the group's permissions are those of everybody in it
+    if (fchmod(descriptor, mode) != 0) return;
 }
 
 }  // namespace
@@ -92,7 +141,43 @@ SafeFile::SafeFile(fs::path target) : target_(std::move(target)) { status_ = ope
 SafeFile::~SafeFile() {
     if (descriptor_ < 0) return;
     close(descriptor_);
-    unlink(working_.c_str());
+    if (!working_.empty()) unlink(working_.c_str());
+}
+
+// The name that it gets later is known only through /proc.
+bool SafeFile::create(const fs::path& folder) {
+    removeAbandoned(folder);
+    descriptor_ = ::open(folder.c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, 0666);
+    if (descriptor_ >= 0) {
+        if (faccessat(AT_FDCWD, openFileLink(descriptor_).c_str(), F_OK, AT_EACCESS) == 0) return true;
+        close(std::exchange(descriptor_, -1));
+    } else if (errno != EOPNOTSUPP && errno != EISDIR && errno != EINVAL) {
+        return false;
+    }
+    return createNamed(folder);
+}
+
+bool SafeFile::createNamed(const fs::path& folder) {
+    do {
+        working_ = newWorkingPath(folder);
+        descriptor_ = ::open(working_.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+    } while (descriptor_ < 0 && errno == EEXIST);
+    if (descriptor_ >= 0) flock(descriptor_, LOCK_EX | LOCK_NB);
+    return descriptor_ >= 0;
+}
+
+// Gives the whole file a name beside the target, which it can then replace.
+bool SafeFile::nameIt() {
+    if (!working_.empty()) return true;
+    for (;;) {
+        const fs::path name = newWorkingPath(folderOf(target_));
+        if (linkat(AT_FDCWD, openFileLink(descriptor_).c_str(), AT_FDCWD, name.c_str(), AT_SYMLINK_FOLLOW) ==
+            0) {
+            working_ = name;
+            return true;
+        }
+        if (errno != EEXIST) return false;
+    }
 }
 
 Status SafeFile::open() {
@@ -108,12 +193,10 @@ Status SafeFile::open() {
     if (exists)
         if (const Status locked = testWritable(target_)) return locked;
 
-    const fs::path folder = target_.has_parent_path() ? target_.parent_path() : ".";
-    descriptor_ = createIn(folder, target_.extension(), working_);
-    if (descriptor_ < 0 && exists && (errno == EACCES || errno == EPERM))
-        descriptor_ = createIn(folderPath(Folder::Temporary), target_.extension(), working_);
-    if (descriptor_ < 0) return statusFromErrno(errno);
-    if (exists) takeOver(old, descriptor_);
+    if (!create(folderOf(target_)) &&
+        !(exists && (errno == EACCES || errno == EPERM) && create(folderPath(Folder::Temporary))))
+        return statusFromErrno(errno);
+    if (exists) takeOver(target_, old, descriptor_);
     return NoError;
 }
 
@@ -179,7 +262,7 @@ Status SafeFile::commit() {
 
 Status SafeFile::replace() {
     // A folder may hold a file that only its owner can replace, though others may write it.
-    if (rename(working_.c_str(), target_.c_str()) != 0) {
+    if (!nameIt() || rename(working_.c_str(), target_.c_str()) != 0) {
         const int error = errno;
         const bool mayOverwrite = error == EXDEV || error == EACCES || error == EPERM || error == EBUSY;
         return mayOverwrite && fs::exists(target_) ? overwrite() : statusFromErrno(error);
@@ -187,8 +270,7 @@ Status SafeFile::replace() {
     const bool closed = close(std::exchange(descriptor_, -1)) == 0;
     const int error = errno;
     // The new name should survive a power cut too. Not every file system can promise it.
-    const fs::path folder = target_.has_parent_path() ? target_.parent_path() : ".";
-    const int directory = ::open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    const int directory = ::open(folderOf(target_).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
     if (directory >= 0) {
         fsync(directory);
         close(directory);
@@ -218,7 +300,7 @@ Status SafeFile::overwrite() {
     close(target);
     if (!error) {
         close(std::exchange(descriptor_, -1));
-        unlink(working_.c_str());
+        if (!working_.empty()) unlink(working_.c_str());
     }
     return statusFromErrno(error);
 }

@@ -17,9 +17,10 @@ namespace Platform {
 //     …
 //     if (Status error = file.commit()) return error;
 //
-// The new contents grow beside the target and take its name in commit(). Without commit() the destructor
-// throws them away. Errors stick: after one, every call fails, and commit() tells the first. Where the folder
-// lets nobody replace a file, commit() copies the new contents over the old ones, and back if that fails.
+// The new contents grow without a name where the system can do that, else beside the target, and take its
+// name in commit(). Without commit() they are thrown away, also when the program is killed. Errors stick:
+// after one, every call fails, and commit() tells the first. Where the folder lets nobody replace a file,
+// commit() copies the new contents over the old ones, and back if that fails.
 class SafeFile {
 public:
     explicit SafeFile(std::filesystem::path target);
@@ -39,9 +40,6 @@ public:
     std::uint64_t size() const { return size_; }
     bool truncate(std::uint64_t size);
 
-    // For writers that take nothing but a name: the file that holds the new contents until commit().
-    const std::filesystem::path& workingPath() const { return working_; }
-
     // Something outside went wrong: the old file stays.
     void fail(Status error);
 
@@ -49,12 +47,15 @@ public:
 
 private:
     Status open();
+    bool create(const std::filesystem::path& folder);
+    bool createNamed(const std::filesystem::path& folder);
+    bool nameIt();
     bool flush();
     Status replace();
     Status overwrite();
 
     std::filesystem::path target_;
-    std::filesystem::path working_;
+    std::filesystem::path working_;  // the name of the new contents, if they have one
     int descriptor_ = -1;
     Status status_ = NoError;
     std::uint64_t position_ = 0;

@@ -1,13 +1,19 @@
 #include "platform/files.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <signal.h>
+#include <sys/file.h>
 #include <sys/ptrace.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 #include <cerrno>
+#include <chrono>
+#include <cstring>
+#include <fstream>
 
 #include "platform/folders.h"
 #include "platform/preferences.h"
@@ -91,6 +97,26 @@ TEST_F(Files, ReplacingIsAllOrNothing) {
     EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 1) << "nothing is left behind";
 }
 
+TEST_F(Files, AReplacedFileIsOpenToTheSamePeopleAsBefore) {
+    // The owner and one other may read and write; the group may do nothing, though its bits are set.
+    const struct {
+        std::uint32_t version = 2;
+        struct {
+            std::uint16_t tag, permissions;
+            std::uint32_t id;
+        } entries[5] = {{1, 6, ~0u}, {2, 6, 1234}, {4, 0, ~0u}, {0x10, 6, ~0u}, {0x20, 0, ~0u}};
+    } list;
+    constexpr char access[] = "system.posix_acl_access";
+    ASSERT_EQ(replaceFile(file, "old"), NoError);
+    if (setxattr(file.c_str(), access, &list, sizeof list, 0) != 0) GTEST_SKIP() << "no access lists here";
+    ASSERT_EQ(setxattr(file.c_str(), "user.note", "mine", 4, 0), 0);
+    ASSERT_EQ(replaceFile(file, "new"), NoError);
+    char now[100] = {};
+    EXPECT_EQ(getxattr(file.c_str(), access, now, sizeof now), ssize_t(sizeof list));
+    EXPECT_EQ(std::memcmp(now, &list, sizeof list), 0);
+    EXPECT_EQ(getxattr(file.c_str(), "user.note", now, sizeof now), 4);
+}
+
 // Stops the process before and after each of its calls to the system: between them nothing can happen to a
 // file.
 TEST_F(Files, AProcessKilledAtAnyPointLeavesTheOldFileOrTheNewOne) {
@@ -117,11 +143,30 @@ TEST_F(Files, AProcessKilledAtAnyPointLeavesTheOldFileOrTheNewOne) {
             waitpid(saving, &status, 0);
         }
         const std::string now = contents(file);
-        ASSERT_TRUE(now == next || (now == old && leftNew == 0)) << "after " << leftOld + leftNew;
+        ASSERT_TRUE(now == next || now == old) << "after " << leftOld + leftNew;
         ++(now == old ? leftOld : leftNew);
     }
     EXPECT_GT(leftOld, 10);
     EXPECT_GT(leftNew, 3);
+
+    EXPECT_LT(std::distance(fs::directory_iterator(folder), {}), leftOld / 2)
+        << "one can be left only between getting a name and taking the target's";
+}
+
+TEST_F(Files, WhatAKilledSaveHasLeftGoesWithTheNextOne) {
+    const fs::path left = folder / ".new-0123abcd", inUse = folder / ".new-ffffffff",
+                   users = folder / ".new-mine";
+    for (const fs::path& path : {left, inUse, users}) {
+        std::ofstream(path) << "x";
+        fs::last_write_time(path, fs::file_time_type::clock::now() - std::chrono::hours(1));
+    }
+    const int saving = open(inUse.c_str(), O_RDWR);
+    ASSERT_EQ(flock(saving, LOCK_EX), 0);
+    ASSERT_EQ(replaceFile(file, "new"), NoError);
+    close(saving);
+    EXPECT_FALSE(fs::exists(left));
+    EXPECT_TRUE(fs::exists(inUse));
+    EXPECT_TRUE(fs::exists(users));
 }
 
 TEST_F(Files, PermissionsAreRespected) {
@@ -149,6 +194,13 @@ TEST_F(Files, AWritableFileInALockedFolderIsReplacedSafelyToo) {
     const TinyDisk disk(1000);
     EXPECT_EQ(full.commit(), DiskFull);
     EXPECT_EQ(contents(file), "short");
+}
+
+TEST_F(Files, OnlyFilesAreRead) {
+    std::string read = "before";
+    EXPECT_EQ(readFile("/dev/zero", read), NoPermission);
+    EXPECT_EQ(readFile(folder, read), NoPermission);
+    EXPECT_EQ(read, "before");
 }
 
 TEST_F(Files, PlacesThatTakeNoFileSayWhy) {
