@@ -20,6 +20,8 @@ constexpr std::string_view Header =
     "\"http://www.apple.com/DTDs/PropertyList-1.0.dtd\">\n"
     "<plist version=\"1.0\">\n";
 
+constexpr wchar_t LastCharacter = 0x10FFFF;
+
 // ---- Writing
 
 class Writer {
@@ -106,7 +108,7 @@ private:
     static std::string escaped(std::wstring_view text) {
         const auto special = [](wchar_t c) {
             return c == '<' || c == '>' || c == '&' || (c < 0x20 && c != '\t' && c != '\n') ||
-                   (c >= 0xD800 && c <= 0xDFFF) || c == 0xFFFE || c == 0xFFFF;
+                   (c >= 0xD800 && c <= 0xDFFF) || c == 0xFFFE || c == 0xFFFF || c > LastCharacter;
         };
         std::string result;
         while (!text.empty()) {
@@ -115,7 +117,7 @@ private:
             result += Zuv::WideToUtf8(text.substr(0, plain));
             text.remove_prefix(plain);
             if (text.empty()) break;
-            switch (const wchar_t c = text.front()) {
+            switch (const auto c = static_cast<std::uint32_t>(text.front())) {
                 case '<':
                     result += "&lt;";
                     break;
@@ -126,7 +128,7 @@ private:
                     result += "&amp;";
                     break;
                 default:
-                    result += "&#" + std::to_string(static_cast<std::uint32_t>(c)) + ';';
+                    result += "&#" + std::to_string(c > std::uint32_t(LastCharacter) ? 0xFFFD : c) + ';';
             }
             text.remove_prefix(1);
         }
@@ -280,7 +282,7 @@ private:
     }
 
     static wchar_t character(std::uint32_t code) {
-        if (code > 0x10FFFF) throw Damaged();
+        if (code > std::uint32_t(LastCharacter)) throw Damaged();
         return static_cast<wchar_t>(code);
     }
 

@@ -82,7 +82,8 @@ std::wstring Utf8ToWide(std::string_view text) {
         std::uint32_t value = 0;
         for (const std::size_t end = i + length; i < end; ++i)
             value = (value << 6) + static_cast<std::uint8_t>(text[i]);
-        result += static_cast<wchar_t>(value - marks[length]);
+        value -= marks[length];
+        result += value > 0x10FFFF ? Replacement : static_cast<wchar_t>(value);
     }
     return result;
 }

@@ -58,6 +58,15 @@ TEST(PropertyList, ComesBackFromXmlAsItWas) {
     EXPECT_TRUE(std::signbit(std::get<double>(first)));
 }
 
+TEST(PropertyList, WhatIsNoCharacterDoesNotSpoilTheRest) {
+    std::string xml;
+    ASSERT_EQ(writePropertyList(std::wstring{'a', wchar_t(0x110000), wchar_t(-5), 'b'}, xml), NoError);
+    PropertyValue back;
+    ASSERT_EQ(readPropertyList(xml, back), NoError);
+    EXPECT_EQ(back, PropertyValue(L"a\xFFFD\xFFFD"
+                                  L"b"));
+}
+
 TEST(PropertyList, CopiesShareNothingAndNodesKeepTheirIdentity) {
     auto style = std::make_shared<PropertyDictionary>();
     auto styles = std::make_shared<PropertyArray>();

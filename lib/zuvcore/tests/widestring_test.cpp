@@ -61,7 +61,8 @@ TEST(WideString, Utf8IsReadAsFarAsItGoes) {
                  {"\x80", L"\x80"},
                  {"\xE2\x82\xAC", L"€"},
                  {"\xF0\x9F\x98\x80", L"\U0001F600"},
-                 {"\xFD\xBF\xBF\xBF\xBF\xBF", std::wstring(1, wchar_t(0x7FFFFFFF))}};
+                 {"\xFD\xBF\xBF\xBF\xBF\xBF", L"\xFFFD"},
+                 {"a\xFC\x20 for!", L"a\xFFFD!"}};
     for (const auto& c : cases) EXPECT_EQ(Utf8ToWide(c.bytes), c.text);
     for (const std::wstring text : {L"\U0001F600€éa", L"\x7FF\x800\xFFFF"})
         EXPECT_EQ(Utf8ToWide(WideToUtf8(text)), text);
