@@ -1,10 +1,12 @@
 #include "platform/application.h"
 
-#include <QDir>
 #include <QIcon>
 #include <QStyleHints>
 #include <cstdlib>
+#include <filesystem>
 #include <iostream>
+#include <span>
+#include <string_view>
 
 #include "platform/eventkinds.h"
 #include "platform/internal/application.h"
@@ -30,7 +32,10 @@ bool QtApplication::notify(QObject* receiver, QEvent* event) {
         const Running running(route);
         done = (widget && takesInput(*widget, *event)) || QApplication::notify(receiver, event);
     } catch (...) {
-        reportException("an event");
+        const bool isCommand = event->type() == QEvent::KeyPress ||
+                               event->type() == QEvent::MouseButtonPress ||
+                               event->type() == QEvent::MouseButtonRelease;
+        isCommand ? tellException("an event") : reportException("an event");
     }
     return done;
 }
@@ -44,6 +49,35 @@ bool QtApplication::event(QEvent* event) {
 }  // namespace Internal
 
 namespace {
+
+using Arguments = std::span<char* const>;
+
+// Files, and those after "--print". Other options are Qt's, which has taken out what it knows; after "--"
+// there are none. The names stay as they are, in whatever encoding.
+Internal::FileRequest requested(Arguments arguments) {
+    Internal::FileRequest files;
+    bool print = false, options = true;
+    for (const std::string_view argument : arguments) {
+        const bool isOption = options && argument.starts_with('-');
+        std::error_code error;
+        if (!isOption)
+            (print ? files.print : files.open).push_back(std::filesystem::absolute(argument, error));
+        print = isOption && argument == "--print";
+        options = options && argument != "--";
+    }
+    return files;
+}
+
+// Needs no display.
+void answerHelp(Arguments arguments) {
+    for (const std::string_view argument : arguments) {
+        if (argument == "--") return;
+        if (argument != "--help" && argument != "-h") continue;
+        const std::string name = std::filesystem::path(arguments[0]).filename().string();
+        std::cout << "Usage: " << name << " [FILE…]\n       " << name << " --print FILE\n";
+        std::exit(0);
+    }
+}
 
 // Without a display Qt would crash, with half a page of advice to its developers.
 void sayNoDisplay(QtMsgType type, const QMessageLogContext& context, const QString& message) {
@@ -59,7 +93,8 @@ void sayNoDisplay(QtMsgType type, const QMessageLogContext& context, const QStri
 
 // Qt reads these when its application object is made.
 struct BeforeQt {
-    BeforeQt() : handler(qInstallMessageHandler(sayNoDisplay)) {
+    explicit BeforeQt(Arguments arguments) : handler(qInstallMessageHandler(sayNoDisplay)) {
+        answerHelp(arguments);
         QGuiApplication::setHighDpiScaleFactorRoundingPolicy(Qt::HighDpiScaleFactorRoundingPolicy::Round);
         QCoreApplication::setAttribute(Qt::AA_DontShowIconsInMenus, false);
         QCoreApplication::setAttribute(Qt::AA_DontUseNativeMenuBar);
@@ -70,23 +105,12 @@ struct BeforeQt {
     const QtMessageHandler handler;
 };
 
-// Files, and those after "--print". Other options are Qt's, which has taken out what it knows.
-Internal::FileRequest requested(const QStringList& arguments) {
-    Internal::FileRequest files;
-    bool print = false;
-    for (const QString& argument : arguments) {
-        if (!argument.startsWith(QLatin1Char('-')))
-            (print ? files.print : files.open)
-                .emplace_back(QDir::current().absoluteFilePath(argument).toStdString());
-        print = argument == QLatin1String("--print");
-    }
-    return files;
-}
-
 }  // namespace
 
 struct Application::Parts {
-    Parts(int& argc, char** argv) : qt(argc, argv) { beforeQt.done(); }
+    Parts(int& argc, char** argv) : beforeQt(Arguments(argv, std::size_t(argc))), qt(argc, argv) {
+        beforeQt.done();
+    }
 
     BeforeQt beforeQt;
     Internal::QtApplication qt;
@@ -103,9 +127,10 @@ Application::Application(int& argc, char** argv, Starts starts) : parts(std::mak
     QGuiApplication::setDesktopFileName(QString::fromStdString(program().identifier));
     QGuiApplication::setWindowIcon(QIcon(QString::fromStdString(resource(program().icon))));
     QGuiApplication::setQuitOnLastWindowClosed(false);
+    QCoreApplication::setAttribute(Qt::AA_CompressHighFrequencyEvents, false);  // until a button is pressed
     Internal::applyLook(parts->qt);
 
-    parts->files = requested(QCoreApplication::arguments().mid(1));
+    parts->files = requested(Arguments(argv, std::size_t(argc)).subspan(1));
     if (starts == Starts::OncePerUser) {
         parts->sessionEnd.watch();  // first: whoever finds this start may end it
         parts->handedOver = !parts->singleStart.begin(parts->files);

@@ -52,7 +52,7 @@ void SessionEnd::watch() {
     });
     struct sigaction action = {};
     action.sa_handler = passOn;
-    action.sa_flags = SA_RESTART | static_cast<int>(SA_RESETHAND);  // the second one ends it at once
+    action.sa_flags = SA_RESTART;
     for (const int signal : {SIGTERM, SIGHUP}) sigaction(signal, &action, nullptr);
 }
 

@@ -1,5 +1,10 @@
 #include "platform/internal/singlestart.h"
 
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
+#include <QCoreApplication>
 #include <QCryptographicHash>
 #include <QDataStream>
 #include <QDir>
@@ -33,20 +38,30 @@ QString socketPath() {
     return path;
 }
 
-QStringList namesOf(const std::vector<std::filesystem::path>& files) {
-    QStringList names;
-    for (const auto& file : files) names << QString::fromStdString(file.string());
+// As they stand on the disk, in whatever encoding.
+QByteArrayList namesOf(const std::vector<std::filesystem::path>& files) {
+    QByteArrayList names;
+    for (const auto& file : files) names << QByteArray::fromStdString(file.native());
     return names;
 }
 
-std::vector<std::filesystem::path> filesOf(const QStringList& names) {
+std::vector<std::filesystem::path> filesOf(const QByteArrayList& names) {
     std::vector<std::filesystem::path> files;
-    for (const QString& name : names) files.emplace_back(name.toStdString());
+    for (const QByteArray& name : names) files.emplace_back(name.toStdString());
     return files;
 }
 
-// Two lists of texts. The answer is one byte; a program that is busy with long work sends it later, and gets
-// the files all the same.
+// The program's for as long as it lives, also while it ends and still writes its preferences: waits for that.
+void waitUntilAlone(const QString& path) {
+    const int running =
+        open((path + QStringLiteral(".running")).toUtf8(), O_CREAT | O_RDWR | O_CLOEXEC, 0600);
+    for (int waited = 0; running >= 0 && flock(running, LOCK_EX | LOCK_NB) != 0 && waited < 3 * patience;
+         waited += 20)
+        usleep(20'000);
+}
+
+// Two lists of names. The answer is one byte; a program that is busy with long work sends it later, and gets
+// the files all the same. False when no other runs, or it has just ended.
 bool handOver(const QString& path, const FileRequest& files) {
     QLocalSocket socket;
     socket.connectToServer(path);
@@ -55,9 +70,8 @@ bool handOver(const QString& path, const FileRequest& files) {
     QDataStream stream(&message, QIODevice::WriteOnly);
     stream << namesOf(files.open) << namesOf(files.print);
     socket.write(message);
-    if (!socket.waitForBytesWritten(patience)) return false;
-    socket.waitForReadyRead(patience);
-    return true;
+    return socket.waitForBytesWritten(patience) &&
+           (socket.waitForReadyRead(patience) || socket.state() == QLocalSocket::ConnectedState);
 }
 
 void receive(QLocalSocket& socket) {
@@ -67,9 +81,13 @@ void receive(QLocalSocket& socket) {
     }
     QDataStream stream(&socket);
     stream.startTransaction();
-    QStringList open, print;
+    QByteArrayList open, print;
     stream >> open >> print;
     if (!stream.commitTransaction()) return;  // more will come
+    if (isQuitting()) {
+        socket.abort();
+        return;
+    }
     socket.write("k", 1);
     socket.flush();
     requestFiles({filesOf(open), filesOf(print)});
@@ -92,16 +110,23 @@ bool SingleStart::begin(const FileRequest& files) {
     lock.setStaleLockTime(2 * patience);
     lock.tryLock(2 * patience);
     if (handOver(path, files)) return false;
+    waitUntilAlone(path);
 
     QLocalServer::removeServer(path);  // what a crash has left
     server = std::make_unique<QLocalServer>();
     server->setSocketOptions(QLocalServer::UserAccessOption);
     if (!server->listen(path)) return true;
+    // From now on nobody would open the files: another start does that itself.
+    QObject::connect(qApp, &QCoreApplication::aboutToQuit, server.get(), [this] {
+        server->close();
+        for (QLocalSocket* socket : server->findChildren<QLocalSocket*>()) socket->abort();
+    });
     QObject::connect(server.get(), &QLocalServer::newConnection, server.get(), [this] {
         while (QLocalSocket* socket = server->nextPendingConnection()) {
             QObject::connect(socket, &QLocalSocket::disconnected, socket, &QObject::deleteLater);
-            QObject::connect(socket, &QLocalSocket::readyRead, socket,
-                             [socket] { guarded("files from another start", [&] { receive(*socket); }); });
+            QObject::connect(socket, &QLocalSocket::readyRead, socket, [socket] {
+                guardedCommand("files from another start", [&] { receive(*socket); });
+            });
         }
     });
     return true;

@@ -106,11 +106,38 @@ TEST_F(Start, ASecondOneHandsItsFilesToTheFirst) {
     fs::remove(file);
 }
 
+TEST_F(Start, ASecondOneWhileTheFirstEndsOpensItsFilesItself) {
+    const fs::path file = fs::temp_directory_path() / "late.vmx";
+    const auto room = ::Testing::openRoom({.width = 64, .height = 48});
+    ASSERT_EQ(DoDocumentOperation(room->paintingState, DocumentOperation::SaveAs, file), 0);
+    // At any moment of the end.
+    for (const int wait : {0, 5, 20, 60, 150}) {
+        fs::remove_all(folderPath(Folder::Preferences));
+        Program first;
+        ASSERT_TRUE(soon([this] { return listens(); }));
+        std::this_thread::sleep_for(std::chrono::milliseconds(300));
+        first.endSession();
+        std::this_thread::sleep_for(std::chrono::milliseconds(wait));
+        Program second({file});
+        EXPECT_EQ(first.wait(), 0);
+        ASSERT_TRUE(soon([this] { return listens(); }));
+        std::this_thread::sleep_for(std::chrono::milliseconds(300));
+        second.endSession();
+        EXPECT_EQ(second.wait(), 0);
+        settings = PreferenceDomain(program().identifier);
+        EXPECT_EQ(latestFile(), file) << wait;
+    }
+    fs::remove(file);
+}
+
 TEST_F(Start, InstalledItRunsFromWhereverItsFolderIsMoved) {
     const fs::path home = std::getenv("HOME"), folder = home / "installed", moved = home / "moved";
     const std::string install =
         "cmake --install \"" TESSAVEL_BUILD "\" --prefix \"" + folder.native() + "\" >/dev/null";
     ASSERT_EQ(std::system(install.c_str()), 0);
+    std::string entry;
+    readFile(folder / "share/applications/com.halvorsine.tessavel.desktop", entry);
+    EXPECT_NE(entry.find("\nExec=\"" + (folder / "bin/tessavel").native() + "\" %F\n"), entry.npos);
     fs::rename(folder, moved);
     const fs::path room = fs::canonical(TEST_DATA "/../../../samples/room.vmx");
 
