@@ -30,6 +30,13 @@ void reportFailure(int status) {
     if (status != Cancelled) AlertText(Zuv::ErrorText(status), {}, AlertKind::Caution);
 }
 
+void reportFailedSave(int status, const std::filesystem::path& file) {
+    constexpr std::uint32_t cantBeSaved = 90016;
+    if (status != Cancelled)
+        AlertText(Zuv::FormatWideString(Zuv::MessageText(cantBeSaved), displayName(file)),
+                  Zuv::ErrorText(status), AlertKind::Caution);
+}
+
 }  // namespace
 
 bool MacVumoDocument::canCloseWindow() {
@@ -106,7 +113,7 @@ Status MacVumoDocument::save(bool* startedSaveAs) {
     if (filePath.empty()) return saveAs();
     const int status = DoDocumentOperation(paintingState, DocumentOperation::Save, pathFromText(filePath));
     if (status == 0) return NoError;
-    reportFailure(status);
+    reportFailedSave(status, pathFromText(filePath));
     if (startedSaveAs) *startedSaveAs = true;
     if (status != Cancelled) return saveAs();
     cancel();
@@ -127,6 +134,9 @@ Status MacVumoDocument::saveAs() {
         options.fileName = textFromPath(pathFromText(filePath).filename());
     else if (!openViews.empty())
         options.fileName = openViews[0]->window().title() + extension;
+    options.refusal = [this](const std::filesystem::path& file) {
+        return TheApp().whyNotToOverwrite(file, this);
+    };
     options.callback = whenDone(
         this, [](MacVumoDocument& document, FileDialog& dialog) { document.saveAsAnswered(dialog); });
     prepareDialog(options);
@@ -151,7 +161,7 @@ void MacVumoDocument::saveAsAnswered(FileDialog& dialog) {
 int MacVumoDocument::saveTo(const std::filesystem::path& file) {
     const int status = DoDocumentOperation(paintingState, DocumentOperation::SaveAs, file);
     if (status != 0) {
-        reportFailure(status);
+        reportFailedSave(status, file);
         return status;
     }
     TheApp().addRecentFile(file);

@@ -45,7 +45,7 @@ void MacNormalView::render(const Zuv::IntExtent& region) {
 }
 
 void MacNormalView::invalidate(const FaceRects& region, bool deferred) {
-    if (MultiFillSuspendDrawing || region.isEmpty()) return;
+    if (MultiFillSuspendDrawing || region.isEmpty() || gathersChange(region)) return;
     if (hasStore()) render(region[0]);  // else the next drawing renders everything
     if (deferred)
         contentView().invalidate(viewRect(region[0]));

@@ -5,6 +5,8 @@
 #include "tessavel/documentwindow/vumoview.h"
 #include "toolkit/alerts.h"
 #include "tvlmain/preferences/preferences.h"
+#include "zuvcore/messages.h"
+#include "zuvvumo/filestatus.h"
 
 // A document is printed on one page, in the format that the last page setup has left.
 
@@ -53,7 +55,12 @@ void VumoView::print() {
         } catch (const std::bad_alloc&) {
             status = OutOfMemory;
         }
-        if (status != NoError && status != PrintingCancelled)
-            AlertText(L"Printing error: " + std::to_wstring(status), {}, AlertKind::Caution);
+        if (status == NoError || status == PrintingCancelled) return;
+        constexpr int couldntWrite = -6;
+        constexpr std::uint32_t notPrinted = 90017, noFolder = 90018;
+        AlertText(Zuv::MessageText(notPrinted),
+                  status == FileNotFound ? Zuv::MessageText(noFolder)
+                                         : Zuv::ErrorText(MacErrorToStatus(status, couldntWrite)),
+                  AlertKind::Caution);
     });
 }

@@ -166,7 +166,9 @@ Status VumoView::processCommand(const Event& event) {
         return NoError;
     }
     if (const Choice* chosen = find(screenModes, command.id)) {
-        SetViewScreenMode(this, chosen->value);
+        // The key for the full screen also ends it.
+        const bool leaves = mode == FullScreen && chosen->value == FullScreen;
+        SetViewScreenMode(this, leaves ? Normal : chosen->value);
         return NoError;
     }
     if (const ViewCommand* known = find(commands, command.id)) {

@@ -15,7 +15,9 @@
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/preferences/preferences.h"
 #include "tvlmain/pseudocursor/dragpc.h"
+#include "zuvcore/messages.h"
 #include "zuvcore/rounding.h"
+#include "zuvvumo/facerects.h"
 
 // The mouse over the picture: strokes of the tool, moving and zooming the picture, picking points.
 
@@ -135,10 +137,12 @@ void VumoView::mouseDragged(const Mouse& mouse) {
                              tool == ToolMode::Painter || tool == ToolMode::Pen || tool == ToolMode::Stamp;
         if (scrolls && mouse.modifiers & CommandKey) autoScroll(mouse.where);
         const StrokePoint point{pixel.x, pixel.y, mouse.pressure, mouse.modifiers};
-        if (repeats)
+        if (repeats) {
             lastPoint = point;
-        else
-            addPoint(point);
+        } else {
+            waitingPoints.push_back(point);
+            paintTimer.fireIn(0);
+        }
     }
     refreshStatus(&pixel);
 }
@@ -229,9 +233,23 @@ bool VumoView::turnWheel(Point where, int notches) {
 
 void VumoView::beginStroke(const StrokePoint& point) {
     ClearUserCancel();
+    takeEveryMove();
+    warnOfHiddenLayer();
     if (BeginApplicatorRun(document().paintingState, point, *this) != 0) return;
     repeats = false;
     addPoint(point);
+}
+
+// Somebody who opens a document paints in its lowest layer, which may be hidden.
+void VumoView::warnOfHiddenLayer() {
+    constexpr std::uint32_t layerIsHidden = 90015;
+    const DocumentLayer* layer = document().currentLayerRecord();
+    const bool isHidden = layer && !layer->visible;
+    if (isHidden)
+        Views().showStatusMessage(Zuv::FormatWideString(Zuv::MessageText(layerIsHidden), layer->name));
+    else if (warnsOfHiddenLayer)
+        Views().showStatusMessage({});
+    warnsOfHiddenLayer = isHidden;
 }
 
 void VumoView::addPoint(const StrokePoint& point) {
@@ -239,7 +257,31 @@ void VumoView::addPoint(const StrokePoint& point) {
     if (isActiveView()) AddStrokePoint(document().paintingState, point);
 }
 
+bool VumoView::gathersChange(const FaceRects& changed) {
+    if (!gathersChanges) return false;
+    gathersChanges->unite(changed);
+    return true;
+}
+
+// All that came while the program was busy, with one drawing at the end.
+void VumoView::paintWaitingPoints() {
+    const std::vector<StrokePoint> points = std::exchange(waitingPoints, {});
+    if (points.empty() || !isActiveView()) return;
+    FaceRects changed(document());
+    gathersChanges = points.size() > 1 ? &changed : nullptr;
+    struct Ends {
+        VumoView& view;
+        ~Ends() { view.gathersChanges = nullptr; }
+    };
+    {
+        const Ends ends{*this};
+        for (const StrokePoint& point : points) addPoint(point);
+    }
+    if (!changed.isEmpty()) invalidate(changed, false);
+}
+
 void VumoView::finishStroke() {
+    paintWaitingPoints();
     FinishApplicatorStroke(document().paintingState, true);
     macDocument().updateViews(this, false, false);
 }
@@ -251,6 +293,7 @@ void VumoView::repeatPoint(int milliseconds) {
 
 bool VumoView::cancelStroke() {
     if (!isActiveView()) return false;
+    paintWaitingPoints();
     repeats = false;
     repeatTimer.stop();
     if (const auto applicator = GetActiveApplicator()) applicator->stop();

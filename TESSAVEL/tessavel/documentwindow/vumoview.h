@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "platform/context.h"
 #include "platform/control.h"
@@ -106,6 +107,10 @@ public:
     void strokeOverlayPath(Platform::Context&);
 
 protected:
+    // While several points of a stroke are painted: takes note of what they change, for one drawing at the end.
+    // True then, and the view draws nothing yet.
+    bool gathersChange(const FaceRects& changed);
+
     // The window is one made from the interface file, without handlers yet.
     VumoView(MacVumoDocument& document, Platform::Window window);
 
@@ -180,14 +185,20 @@ private:
     void finishZoomDrag(Platform::Point where);
     void beginStroke(const StrokePoint& point);
     void addPoint(const StrokePoint& point);
+    void paintWaitingPoints();
     void finishStroke();
     bool cancelStroke();
     bool isActiveView() const;
+    void warnOfHiddenLayer();  // in the status bar, when the stroke goes into one
 
     std::optional<Platform::Point> hand;         // drags the picture; where it was last
     std::optional<Zuv::Point<2>> zoomDragStart;  // the pixel from which the zoom tool draws its rectangle
+    std::vector<StrokePoint> waitingPoints;  // of moves that came in a row
+    FaceRects* gathersChanges = nullptr;
+    Platform::Timer paintTimer{[this] { paintWaitingPoints(); }};
     StrokePoint lastPoint;
     bool repeats = false;  // the last point will come again
+    bool warnsOfHiddenLayer = false;
     Platform::Timer repeatTimer{[this] {
         if (std::exchange(repeats, false)) addPoint(lastPoint);
     }};

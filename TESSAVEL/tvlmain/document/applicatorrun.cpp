@@ -91,6 +91,10 @@ int EndApplicatorRun(PaintingState& state, bool recordUndo) {
     state.setLastRunWasCutout(applicator->placesCutouts());
     const int label = applicator->undoMessage();
     ReleaseActiveView();
+    if (const auto undo = state.undoBuffer(); recordUndo && undo && !undo->hasNews()) {
+        state.document().setModified(!undo->isAtSavedState() || state.document().changedBeyondUndo);
+        return 0;
+    }
     if (recordUndo && state.undoBuffer()) {
         state.undoBuffer()->record(label);
         state.document().setModified(true);

@@ -209,6 +209,7 @@ public:
     // ---- Names and texts ----
 
     std::wstring nextLayerName() const;
+    std::vector<std::wstring> nextLayerNames(std::size_t count) const;
     std::wstring uniqueLayerName(const std::wstring& proposed) const;
     void uniqueLayerNames(std::vector<std::wstring>& proposed) const;  // one number for all when one is taken
     std::wstring depthText(std::uint32_t depth) const;                 // for people to read

@@ -7,6 +7,7 @@
 #include "platform/code.h"
 #include "platform/errors.h"
 #include "platform/files.h"
+#include "platform/imagefile.h"
 #include "platform/locale.h"
 #include "platform/safefile.h"
 #include "toolkit/progress.h"
@@ -25,8 +26,8 @@ using namespace Platform::Literals;
 
 constexpr int Damaged = -2, NoFormat = -10, Cancelled = -11, CantOpen = -18, PartlyRead = -20;
 
-constexpr std::uint32_t ProductName = 10000, ReadFailed = 10071, Reading = 10074, Preparing = 10075,
-                        Finished = 10076, Writing = 10079;
+constexpr std::uint32_t ProductName = 10000, ReadFailed = 10071, HasNoDepth = 90019, HowToPaintOnIt = 90020,
+                        Reading = 10074, Preparing = 10075, Finished = 10076, Writing = 10079;
 
 // Puts the new file in place of the old one only when all of it has been written.
 int saveSafely(VumoDocument& document, const std::filesystem::path& target, StreamImage* format) {
@@ -45,11 +46,19 @@ int saveSafely(VumoDocument& document, const std::filesystem::path& target, Stre
     }
     HideProgressWindow();
     if (status == 0) status = MacErrorToStatus(file.commit(), Damaged);
+    // The format only knows that it couldn't write.
+    if (status != Cancelled && file.status()) status = MacErrorToStatus(file.status(), status);
     if (status) return status;
     Platform::setFileType(target, document.isCubeMap() ? "VUMP"_code : "VUMO"_code, "TSVL"_code);
     document.saveOption = document.compression;
     document.saveOrigin = CutoutHost::current().shadowOrigin();
     return 0;
+}
+
+// A photo and the like, which comes into the program on other ways.
+bool isPlainPicture(const std::filesystem::path& file) {
+    const std::filesystem::path extension = file.extension();
+    return extension != ".vmx" && extension != ".vmp" && Platform::isImageFile(file);
 }
 
 // Why the file couldn't be read. One that isn't there, or is closed to the user, isn't damaged.
@@ -87,7 +96,11 @@ int VumoDocument::readFile(const std::filesystem::path& file, StreamImage& forma
         isNewDocument = true;
     }
     if (status != 0) HideProgressWindow();
-    if (status != 0 && status != Cancelled) {
+    if (status == Damaged && isPlainPicture(file)) {
+        const std::wstring message =
+            Zuv::FormatWideString(Zuv::MessageText(HasNoDepth), Platform::displayName(file));
+        UserDialogue::current().alertText(message, Zuv::MessageText(HowToPaintOnIt), AlertKind::Note);
+    } else if (status != 0 && status != Cancelled) {
         const std::wstring message =
             Zuv::FormatWideString(Zuv::MessageText(ReadFailed), Platform::textFromPath(file),
                                   Zuv::ErrorText(reasonFor(status, file)));

@@ -52,11 +52,13 @@ void fillWithGround(VumoDocument& document, bool colourToo) {
 }
 
 // Layer names come from files too: one with too high a number must not keep the document from opening.
-std::wstring nameForLayer(const VumoDocument& document) {
+std::vector<std::wstring> namesForLayers(const VumoDocument& document, std::size_t count) {
     try {
-        return document.nextLayerName();
+        return document.nextLayerNames(count);
     } catch (const Zuv::ZuvError&) {
-        return document.uniqueLayerName(Zuv::FormatWideString(Zuv::MessageText(LayerNameMessage), 1));
+        std::vector<std::wstring> names(count, Zuv::FormatWideString(Zuv::MessageText(LayerNameMessage), 1));
+        document.uniqueLayerNames(names);
+        return names;
     }
 }
 
@@ -244,8 +246,11 @@ int VumoDocument::prepareForEditing() try {
     }
     {
         const Zuv::SharedInterlock reading(layerInterlock);
+        std::vector<DocumentLayer*> nameless;
         for (DocumentLayer& layer : layers)
-            if (layer.name.empty()) layer.name = nameForLayer(*this);
+            if (layer.name.empty()) nameless.push_back(&layer);
+        const std::vector<std::wstring> names = namesForLayers(*this, nameless.size());
+        for (std::size_t i = 0; i < nameless.size(); ++i) nameless[i]->name = names[i];
         if (!currentLayerRecord()) currentLayer = int(layers.size()) - 1;
     }
     {

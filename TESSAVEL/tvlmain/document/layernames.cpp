@@ -55,14 +55,19 @@ std::wstring numberedName(const std::wstring& name, int number) {
 
 }  // namespace
 
-std::wstring VumoDocument::nextLayerName() const {
+std::wstring VumoDocument::nextLayerName() const { return nextLayerNames(1).front(); }
+
+std::vector<std::wstring> VumoDocument::nextLayerNames(std::size_t count) const {
     std::wstring format;
     Zuv::GetResourceString(LayerNameMessage, format);
     std::uint64_t highest = 0;
     const Zuv::SharedInterlock reading(layerInterlock);
     for (const DocumentLayer& layer : layers)
         if (const auto number = numberOfName(layer.name, format)) highest = std::max(highest, *number);
-    return Zuv::FormatWideString(format, std::uint64_t(Zuv::Narrowed<std::uint32_t>(highest)) + 1);
+    Zuv::Narrowed<std::uint32_t>(highest);
+    std::vector<std::wstring> names;
+    while (names.size() < count) names.push_back(Zuv::FormatWideString(format, ++highest));
+    return names;
 }
 
 std::wstring VumoDocument::uniqueLayerName(const std::wstring& proposed) const {

@@ -10,8 +10,22 @@ bool PaintingState::canReapply() const {
     return !runUnderWay_ && pending_ && undoBuffer_ && undoBuffer_->canReapply();
 }
 
-Zuv::Handle<RgbaBitmap> PaintingState::colourBitmap() {
+void PaintingState::takeTile(int tile) {
+    if (tile < 0 || tile >= int(waiting_.size()) || !waiting_[tile]) return;
+    waiting_[tile] = false;
+    FlattenDocumentLayers(document_, tile);
+    colour_->shareTile(*document_.compositeColour, tile);
+    depth_->shareTile(*document_.compositeDepth, tile);
+    material_->shareTile(*document_.compositeMaterial, tile);
+}
+
+void PaintingState::takeWaitingTiles() {
     if (!colour_) EnsureDocumentBuffers(*this);
+    for (int tile = 0; tile < int(waiting_.size()); ++tile) takeTile(tile);
+}
+
+Zuv::Handle<RgbaBitmap> PaintingState::colourBitmap() {
+    takeWaitingTiles();
     return colour_;
 }
 Zuv::Handle<RgbaBitmap> PaintingState::layerColourBitmap() {
@@ -19,25 +33,31 @@ Zuv::Handle<RgbaBitmap> PaintingState::layerColourBitmap() {
     return layerColour_;
 }
 Zuv::Handle<ZBitmap> PaintingState::depthBitmap() {
-    if (!depth_) EnsureDocumentBuffers(*this);
+    takeWaitingTiles();
     return depth_;
 }
 Zuv::Handle<MatBitmap> PaintingState::materialBitmap() {
-    if (!material_) EnsureDocumentBuffers(*this);
+    takeWaitingTiles();
     return material_;
 }
 
 const RgbaPixel* PaintingState::colourPixel(int x, int y, TileHandle& holder) {
-    return colourBitmap()->pixelForRead(x, y, holder);
+    if (!colour_) EnsureDocumentBuffers(*this);
+    takeTile(document_.tiles.tileAt(x, y));
+    return colour_->pixelForRead(x, y, holder);
 }
 const RgbaPixel* PaintingState::layerColourPixel(int x, int y, TileHandle& holder) {
     return layerColourBitmap()->pixelForRead(x, y, holder);
 }
 const std::uint32_t* PaintingState::depthPixel(int x, int y, TileHandle& holder) {
-    return depthBitmap()->pixelForRead(x, y, holder);
+    if (!depth_) EnsureDocumentBuffers(*this);
+    takeTile(document_.tiles.tileAt(x, y));
+    return depth_->pixelForRead(x, y, holder);
 }
 const std::uint16_t* PaintingState::materialPixel(int x, int y, TileHandle& holder) {
-    return materialBitmap()->pixelForRead(x, y, holder);
+    if (!material_) EnsureDocumentBuffers(*this);
+    takeTile(document_.tiles.tileAt(x, y));
+    return material_->pixelForRead(x, y, holder);
 }
 
 void PaintingState::dropDocumentBuffers() {
@@ -45,6 +65,7 @@ void PaintingState::dropDocumentBuffers() {
     layerColour_ = nullptr;
     depth_ = nullptr;
     material_ = nullptr;
+    waiting_.clear();
 }
 
 bool PaintingState::isForCurrentLayer() const {
@@ -60,10 +81,14 @@ void EnsureDocumentBuffers(PaintingState& state) {
     if (!state.material_) state.material_ = Zuv::MakeHandle<MatBitmap>(document);
 
     if (document.compositeColour) {
-        document.flattenAll();
-        state.colour_->shareAllTiles(*document.compositeColour, true);
-        state.depth_->shareAllTiles(*document.compositeDepth, true);
-        state.material_->shareAllTiles(*document.compositeMaterial, true);
+        std::vector<std::uint8_t> outdated;
+        {
+            const Zuv::SharedInterlock reading(document.tileFlagInterlock);
+            outdated = document.tileFlags;
+        }
+        state.waiting_.assign(outdated.size(), true);
+        for (int tile = 0; tile < int(outdated.size()); ++tile)
+            if (!outdated[tile]) state.takeTile(tile);
     }
 
     const Zuv::SharedInterlock reading(document.layerInterlock);

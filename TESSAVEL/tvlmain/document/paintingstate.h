@@ -65,6 +65,9 @@ private:
     friend void EnsureDocumentBuffers(PaintingState& state);
     friend void SettlePaint(PaintingState& state, const FaceRects& painted);
 
+    void takeTile(int tile);
+    void takeWaitingTiles();
+
     VumoDocument& document_;
     std::vector<StrokePoint> points_;
     bool lastRunWasCutout_ = false;
@@ -76,6 +79,8 @@ private:
     int layerId_ = 0;  // whose colour that is
     Zuv::Handle<ZBitmap> depth_;
     Zuv::Handle<MatBitmap> material_;
+    // Tiles that nobody has looked at since the composite was outdated there: composed when first asked for.
+    std::vector<bool> waiting_;
 };
 
 // Fills the four planes above from the document as it is now. Shares tiles, so it costs no pixels.

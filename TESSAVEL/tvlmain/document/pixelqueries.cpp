@@ -56,12 +56,20 @@ const std::uint32_t* VumoDocument::workingDepthPixel(int x, int y, TileHandle& h
 const std::uint16_t* VumoDocument::workingMaterialPixel(int x, int y, TileHandle& holder) {
     return paintingState.materialPixel(x, y, holder);
 }
-RgbaPixel VumoDocument::workingColourAt(int x, int y) { return valueOf(paintingState.colourBitmap(), x, y); }
+RgbaPixel VumoDocument::workingColourAt(int x, int y) {
+    TileHandle holder;
+    const RgbaPixel* pixel = paintingState.colourPixel(x, y, holder);
+    return pixel ? *pixel : RgbaPixel{};
+}
 std::uint32_t VumoDocument::workingDepthAt(int x, int y) {
-    return valueOf(paintingState.depthBitmap(), x, y);
+    TileHandle holder;
+    const std::uint32_t* pixel = paintingState.depthPixel(x, y, holder);
+    return pixel ? *pixel : 0;
 }
 std::uint16_t VumoDocument::workingMaterialAt(int x, int y) {
-    return valueOf(paintingState.materialBitmap(), x, y);
+    TileHandle holder;
+    const std::uint16_t* pixel = paintingState.materialPixel(x, y, holder);
+    return pixel ? *pixel : 0;
 }
 
 // ---- Composite ----

@@ -128,6 +128,28 @@ void UndoBufferImp::record(int label) {
     if (dropsOperations || !records[current].isLayerOnly()) document.paintingState.setPending(false);
 }
 
+bool UndoLayer::hasSamePixels(const DocumentLayer& layer) const {
+    bool same = true;
+    forEachPlaneSlot(layer, [&](int slot, const auto& plane) {
+        const auto& before = planes[slot];
+        same &= bool(plane) == bool(before);
+        for (int tile = 0; same && plane && tile < plane->slotCount(); ++tile)
+            same = plane->tileAt(tile) == before->tileAt(tile);
+    });
+    return same;
+}
+
+bool UndoBufferImp::hasNews() const {
+    CFloatingCutout* const cutouts = document.floatingCutouts.get();
+    if (cutouts && !(cutouts->addedCutouts().empty() && cutouts->removedCutouts().empty())) return true;
+    if (!document.newMaterialIds.empty()) return true;
+    const Zuv::SharedInterlock reading(document.layerInterlock);
+    return !std::ranges::equal(records[current].layers, document.layers,
+                               [](const UndoLayer& before, const DocumentLayer& now) {
+                                   return before.id == now.id && before.hasSamePixels(now);
+                               });
+}
+
 void UndoBufferImp::discardRedo() {
     if (!canRedo()) return;
     records.erase(records.begin() + current + 1, records.end());

@@ -20,6 +20,7 @@ class VumoDocument;
 class UndoBuffer : public Zuv::Handlable {
 public:
     virtual void record(int label) = 0;  // after the operation; drops what could be redone
+    virtual bool hasNews() const = 0;    // whether there is anything to record: a stroke may have missed
 
     virtual int undo() = 0;  // 0, or -20 when there is nothing to undo
     virtual int redo() = 0;

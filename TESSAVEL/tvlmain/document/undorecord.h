@@ -26,6 +26,7 @@ struct UndoLayer {
     explicit UndoLayer(const DocumentLayer& layer);
 
     bool hasSamePlanes(const DocumentLayer& layer) const;
+    bool hasSamePixels(const DocumentLayer& layer) const;
     void giveProperties(DocumentLayer& layer) const;  // all but planes and id
 
     int id;
@@ -68,6 +69,7 @@ public:
     explicit UndoBufferImp(VumoDocument& document);
 
     void record(int label) override;
+    bool hasNews() const override;
     int undo() override;
     int redo() override;
     bool canUndo() const override { return current > 0; }

@@ -140,6 +140,25 @@ TEST_F(ClosingDocuments, SavingWhatHasNoFileAsksForOne) {
     EXPECT_TRUE(std::filesystem::exists(folder / "Room.vmx"));
 }
 
+TEST_F(ClosingDocuments, NobodySavesOverAFileThatAnotherWindowShows) {
+    const auto first = openModified(), second = openModified();
+    ASSERT_EQ(first->saveAs(), NoError);
+    ASSERT_TRUE(answer({folder / "Room.vmx"}));
+    ASSERT_EQ(second->saveAs(), NoError);
+    int refusals = 0;
+    whenAsked([&] { refusals += answer(1); });
+    ASSERT_TRUE(answer({folder / "Room.vmx"}));
+    EXPECT_EQ(refusals, 1);
+    EXPECT_TRUE(second->isModified());
+    ASSERT_TRUE(answer({folder / "Other.vmx"}));  // the dialog is still there
+    EXPECT_FALSE(second->isModified());
+
+    ASSERT_EQ(first->saveAs(), NoError);  // its own file it may
+    whenAsked([] { EXPECT_TRUE(answer(1)); });
+    ASSERT_TRUE(answer({folder / "Room.vmx"}));
+    EXPECT_FALSE(answer(Cancel));
+}
+
 TEST_F(ClosingDocuments, KeepsWhatCouldNotBeWritten) {
     const auto document = openModified();
     ASSERT_EQ(document->saveAs(), NoError);

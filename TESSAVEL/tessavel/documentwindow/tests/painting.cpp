@@ -49,9 +49,22 @@ TEST_F(PictureUnderMouse, TakesStrokesThatCanBeUndone) {
     EXPECT_FALSE(isPainted(150, 100));
     EXPECT_FALSE(document->isModified());
 
+    click(at(300, 300), 1, CommandKey);  // lifts the brush
+    EXPECT_FALSE(history->canUndo());
+    EXPECT_FALSE(document->isModified());
     click(at(-20, 100));  // beside the picture
     EXPECT_FALSE(history->canUndo());
     EXPECT_FALSE(document->isModified());
+}
+
+TEST_F(PictureUnderMouse, AStrokeTakesAllMovesThatCameWhileTheProgramWasBusy) {
+    press(at(100, 100));
+    EXPECT_FALSE(mergesMoves());
+    moveInARow({at(200, 100), at(200, 200), at(100, 200), at(100, 300), at(200, 300)});
+    release(at(200, 300));
+    for (const auto& [x, y] : {std::pair(150, 100), {200, 150}, {150, 200}, {100, 250}, {150, 300}})
+        EXPECT_TRUE(isPainted(x, y)) << x << " " << y;
+    EXPECT_FALSE(isPainted(150, 150));
 }
 
 TEST_F(PictureUnderMouse, EscapeEndsAStrokeThatCanStillBeUndone) {

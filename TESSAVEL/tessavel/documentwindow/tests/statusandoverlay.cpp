@@ -105,6 +105,17 @@ TEST_F(ShownDocument, OpensMenusOnThePictureAndItsStatusBar) {
     command("sMat"_code);
 }
 
+TEST_F(ShownDocument, SaysWhenAStrokeGoesIntoAHiddenLayer) {
+    view->setZoom({1, 1}, nullptr, false, true);
+    document->layers[0].name = L"Sky";
+    document->layers[0].visible = false;
+    drag(at(100, 100), at(150, 100));
+    EXPECT_NE(field(Position).find(L"“Sky” is hidden"), std::wstring::npos) << "still";
+    document->layers[0].visible = true;
+    drag(at(100, 100), at(150, 100));
+    EXPECT_EQ(field(Position).find(L"hidden"), std::wstring::npos);
+}
+
 TEST_F(ShownDocument, ShowsAMessageInTheFrontWindowAlone) {
     Views().showStatusMessage(L"Click the first point");
     moveTo(at(300, 400));
