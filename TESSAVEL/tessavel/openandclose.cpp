@@ -45,6 +45,15 @@ VumoView* CTessavelApp::openDocumentFile(const std::filesystem::path& file) {
     return view.get();
 }
 
+std::wstring CTessavelApp::whyNotToOverwrite(const std::filesystem::path& file,
+                                             const MacVumoDocument* by) const {
+    constexpr std::uint32_t isOpen = 90014;
+    for (const auto& document : openDocuments)
+        if (document.get() != by && document->isSameFile(file))
+            return Zuv::FormatWideString(Zuv::MessageText(isOpen), displayName(file));
+    return {};
+}
+
 VumoView* CTessavelApp::newDocument(const NewDocumentParams& params) {
     constexpr int partlyRead = -20;
     const auto document = Zuv::MakeHandle<MacVumoDocument>();
@@ -100,7 +109,11 @@ Zuv::Handle<MacVumoDocument> nextModified(const Documents& documents, const Docu
 }  // namespace
 
 void CTessavelApp::quit() {
-    if (quitting) return;  // a question is open
+    if (quitting) {  // a question is open, perhaps behind another document
+        for (const auto& document : Documents(openDocuments))
+            if (document->isClosing()) document->showWindow();
+        return;
+    }
     const auto count =
         std::ranges::count_if(openDocuments, [](const auto& document) { return document->isModified(); });
     if (count > 1) {

@@ -5,6 +5,7 @@
 
 #include "platform/menu.h"
 #include "tessavel/tessavelapp.h"
+#include "toolkit/draggablewindow.h"
 
 // The palettes, as the menus, the start and the end of the program handle them. The table is in palettes.cpp:
 // whoever builds a palette puts PaletteOf<ItsClass> into its row there.
@@ -72,8 +73,7 @@ template <class Window>
 void PlaceAsStored(Window& palette, bool (*stored)(Zuv::IntPoint&)) {
     Zuv::IntPoint corner;
     if (!stored(corner)) return palette.place();
-    palette.window().move(corner.x, corner.y);
-    palette.window().constrain();
+    RestorePalettePlace(palette.window(), corner.x, corner.y);
 }
 
 void RestorePalettes();     // as the last run has left them

@@ -39,6 +39,8 @@ public:
     VumoView* openDocumentFile(const std::filesystem::path& file);
     VumoView* newDocument(const NewDocumentParams& params);  // the same
     void showOpenDialog();
+    // For the user: the file belongs to another document that is open. Nothing when it doesn't.
+    std::wstring whyNotToOverwrite(const std::filesystem::path& file, const MacVumoDocument* by) const;
 
     void updateAllDocuments(int changes);  // has all views that show one of the channels drawn anew
 

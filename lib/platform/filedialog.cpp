@@ -77,8 +77,8 @@ struct FileDialog::Parts : std::enable_shared_from_this<Parts> {
             ~End() {
                 quitModalLoop(window);
                 window.dispose();
-                Internal::guarded("the end of a file dialog",
-                                  [this] { parts.call(FileDialogStep::Terminate); });
+                Internal::guardedCommand("the end of a file dialog",
+                                         [this] { parts.call(FileDialogStep::Terminate); });
             }
         } end{*this, gone};
         call(FileDialogStep::UserAction);
@@ -98,7 +98,7 @@ namespace {
 // Ends the dialog when its window is disposed of without an answer, as with its parent.
 struct EndWithWindow {
     explicit EndWithWindow(std::function<void()> itsEnd) : end(std::move(itsEnd)) {}
-    ~EndWithWindow() { Internal::guarded("the end of a file dialog", end); }
+    ~EndWithWindow() { Internal::guardedCommand("the end of a file dialog", end); }
     const std::function<void()> end;
 };
 
@@ -150,6 +150,11 @@ bool FileDialog::Parts::takeFiles() {
         const QString suffix = QString::fromStdWString(extension());
         if (!QString::fromStdWString(wanted).endsWith(suffix, Qt::CaseInsensitive))
             file += pathFromText(suffix.toStdWString());
+        const std::wstring refusal = options.refusal ? options.refusal(file) : std::wstring();
+        if (!refusal.empty()) {
+            runAlert({.kind = Alert::Kind::Caution, .message = refusal});
+            return false;
+        }
         if (std::filesystem::exists(file, error) && !Internal::mayReplace(file)) return false;
         name = textFromPath(file.filename());
         chosen.push_back(file);
@@ -175,10 +180,11 @@ bool FileDialog::Parts::takeFiles() {
 }
 
 void FileDialog::Parts::decide(bool agrees) {
-    Internal::guarded("a file dialog", [&] {
+    Internal::guardedCommand("a file dialog", [&] {
         const auto self = shared_from_this();
         const Window own = window;
         if (!running) return;
+        if (panel) panel->hideProposals();
         if (!agrees) {
             finish(FileAction::Cancel);
         } else if (takeFiles() && own.exists()) {
@@ -242,7 +248,7 @@ void FileDialog::Parts::build() {
         custom.setLayout(below);
         content.addSubview(custom);
     }
-    const auto addButton = [&](int number, const wchar_t* text, double right) {
+    const auto addButton = [&](int number, const std::wstring& text, double right) {
         const Control button =
             Control::create(ControlKind::PushButton, {width - right - 90, buttonTop, 90, RowHeight}, text);
         button.setControlId({Internal::AnswerSignature, number});
@@ -250,7 +256,8 @@ void FileDialog::Parts::build() {
         content.addSubview(button);
         return button;
     };
-    window.setDefaultButton(addButton(1, saves ? L"Save" : L"Open", Margin));
+    const std::wstring agree = !options.action.empty() ? options.action : saves ? L"Save" : L"Open";
+    window.setDefaultButton(addButton(1, agree, Margin));
     window.setCancelButton(addButton(2, L"Cancel", Margin + 90 + Gap));
 }
 

@@ -26,7 +26,8 @@ enum class FileDialogStep {
 };
 
 struct FileDialogOptions {
-    std::wstring title;  // none: "Open" or "Save As"
+    std::wstring title;   // none: "Open" or "Save As"
+    std::wstring action;  // on the button that agrees; none: "Open" or "Save"
     std::wstring message;
     Code preferenceKey = 0;        // under which the dialog remembers its folder; 0: not at all
     std::filesystem::path folder;  // shown as long as it remembers none
@@ -44,6 +45,8 @@ struct FileDialogOptions {
     int format = 0;                     // the chosen one
     std::vector<std::wstring>
         extensions;  // added to a name without one, with its dot: one for all formats or each
+    // Why the file may not be written, for the user; nothing when it may. The dialog stays for another name.
+    std::function<std::wstring(const std::filesystem::path& file)> refusal;
 };
 
 // A dialog about files. The object can be forgotten while the dialog shows.

@@ -11,6 +11,7 @@
 #include "platform/interfacefile.h"
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/tessavelapp.h"
 #include "toolkit/checkcontrol.h"
 #include "toolkit/numberfields.h"
 #include "tvlmain/document/documentoperation.h"
@@ -90,7 +91,7 @@ public:
 
     FileDialogOptions dialogOptions() const {
         FileDialogOptions options;
-        options.title = Zuv::MessageText(Title);
+        options.title = options.action = Zuv::MessageText(Title);
         options.preferenceKey = "DExp"_code;
         options.formats = labelsOf(formats);
         options.format = format;
@@ -99,11 +100,21 @@ public:
             options.sheetParent = view->window();
             const std::wstring& path = view->document().filePath;
             options.folder = pathFromText(path).parent_path();
-            options.fileName =
-                (path.empty() ? Zuv::MessageText(Untitled) : textFromPath(pathFromText(path).stem())) +
-                formats[format].extension;
+            options.fileName = proposedName(format);
         }
+        options.refusal = [](const std::filesystem::path& file) {
+            return TheApp().whyNotToOverwrite(file, nullptr);
+        };
         return options;
+    }
+
+    // A depth image has the extension of the document's own file, but not its layers.
+    std::wstring proposedName(int of) const {
+        const std::wstring& path = view->document().filePath;
+        std::wstring name =
+            path.empty() ? Zuv::MessageText(Untitled) : textFromPath(pathFromText(path).stem());
+        if (formats[of].code == RasterFormat::DepthImage) name += L" " + Zuv::ToLower(formats[of].label);
+        return name + formats[of].extension;
     }
 
     void step(FileDialog& dialog, FileDialogStep what) {
@@ -216,8 +227,11 @@ private:
         if (dialog.format() == format) return;
         std::wstring name = dialog.fileName();
         const std::wstring& before = formats[format].extension;
+        const bool isProposed = view && name == proposedName(format);
         format = lastFormat = dialog.format();
-        if (Zuv::ToLower(name).ends_with(before)) {
+        if (isProposed) {
+            dialog.setFileName(proposedName(format));
+        } else if (Zuv::ToLower(name).ends_with(before)) {
             name.replace(name.size() - before.size(), before.size(), formats[format].extension);
             dialog.setFileName(name);
         }

@@ -18,8 +18,11 @@ void RenameField::open(View over, const Rect& place, const std::wstring& text, A
     Window::setUserFocus(window);
     window.setFocus(field);
     field.selectText(0, int(text.size()));
-    Handler::install(field, {Events::KeyDown, Events::ControlSetFocusPart, Events::CommandProcess},
-                     [this](HandlerCall&, const Event& event) { return handleEvent(event); });
+    typedOver = text;
+    Handler::install(
+        field,
+        {Events::KeyDown, Events::ControlSetFocusPart, Events::CommandUpdateStatus, Events::CommandProcess},
+        [this](HandlerCall&, const Event& event) { return handleEvent(event); });
 }
 
 void RenameField::close(bool accepted) {
@@ -37,9 +40,10 @@ Status RenameField::handleEvent(const Event& event) {
         if (event.valueOr(Params::Part, 0) == Window::FocusNone) close(true);
         return EventNotHandled;
     }
-    if (event.is(Events::CommandProcess)) {
-        // Whoever saves or closes the document means it with the new name.
-        if (!isEditingCommand(event.valueOr(Params::Command, {}).id)) close(true);
+    if (event.eventClass() == Events::CommandClass) {
+        // Whoever saves or closes the document means it with the new name, which may be all there is to save.
+        const bool isNews = event.is(Events::CommandProcess) || field.text() != typedOver;
+        if (isNews && endsEdit(event)) close(true);
         return EventNotHandled;
     }
     const char32_t character = event.valueOr(Params::KeyCharacter, 0);

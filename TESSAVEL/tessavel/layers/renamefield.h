@@ -27,4 +27,5 @@ private:
 
     Platform::Control field;
     Accept accept;
+    std::wstring typedOver;
 };

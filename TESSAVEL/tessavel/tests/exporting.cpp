@@ -5,11 +5,13 @@
 
 #include "platform/control.h"
 #include "platform/imagefile.h"
+#include "platform/preferences.h"
 #include "platform/program.h"
 #include "platform/testing/cursor.h"
 #include "platform/testing/driver.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
+#include "tvlmain/document/documentoperation.h"
 
 using namespace Platform;
 using namespace Platform::Testing;
@@ -60,6 +62,32 @@ TEST_F(Exporting, TheSideThatWasTypedLeadsTheOther) {
         EXPECT_EQ(size(), L"250x333");
         click(control(KeepProportions));
         EXPECT_EQ(size(), L"1000x333");
+        EXPECT_TRUE(answer(2));
+    });
+}
+
+TEST_F(Exporting, ADepthImageDoesNotTakeTheDocumentsOwnFile) {
+    const auto folder = std::filesystem::path(std::getenv("HOME")) / "own";
+    std::filesystem::create_directories(folder);
+    runProgram([&] {
+        const auto document = ::Testing::openRoom({.width = 64, .height = 48});
+        ASSERT_EQ(
+            DoDocumentOperation(document->paintingState, DocumentOperation::SaveAs, folder / "room.vmx"), 0);
+        preferences().remove(L"FileDialog DExp");  // so that the dialog shows the document's folder
+        const auto saved = std::filesystem::last_write_time(folder / "room.vmx");
+        ASSERT_TRUE(chooseFromMenuBar("eXpo"_code));
+        choose(L"Depth image");
+        EXPECT_TRUE(answer(1));
+        settle();
+        EXPECT_FALSE(isAsking());
+        EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 2);
+        EXPECT_EQ(std::filesystem::last_write_time(folder / "room.vmx"), saved);
+
+        ASSERT_TRUE(chooseFromMenuBar("eXpo"_code));
+        int refusals = 0;
+        whenAsked([&] { refusals += answer(1); });
+        ASSERT_TRUE(answer({folder / "room.vmx"}));
+        EXPECT_EQ(refusals, 1);
         EXPECT_TRUE(answer(2));
     });
 }
