@@ -12,6 +12,7 @@
 #include "platform/internal/input.h"
 #include "platform/internal/window.h"
 #include "platform/internal/workspace.h"
+#include "platform/preferences.h"
 #include "platform/program.h"
 
 namespace Platform {
@@ -19,6 +20,62 @@ namespace Internal {
 namespace {
 
 QSize firstSize;
+
+// What the workspace was when the program ended the last time: its size, maximised or not, and the width that
+// it really had.
+constexpr wchar_t Remembered[] = L"Workspace";
+struct Memory {
+    QSize size;
+    bool maximised = false;
+    int width = 0;
+};
+
+Memory readMemory() {
+    const auto* saved = preferences().get<PropertyArrayRef>(Remembered);
+    if (!saved || (*saved)->items.size() != 4) return {};
+    std::int64_t values[4] = {};
+    for (int i = 0; i < 4; i++)
+        if (const auto* value = std::get_if<std::int64_t>(&(*saved)->items[std::size_t(i)]))
+            values[i] = std::clamp<std::int64_t>(*value, 0, 100'000);
+    return {{int(values[0]), int(values[1])}, values[2] != 0, int(values[3])};
+}
+
+// Where a document window is, and what it could have filled.
+struct Place {
+    Window window;
+    Bounds room;
+};
+
+std::vector<Place> placesOfDocuments(const Bounds& usable) {
+    std::vector<Place> places;
+    for (const WindowBody* window : WindowBody::all())
+        if (window->windowClass() == WindowClass::Document)
+            places.push_back({window->reference(), window->zoomed(usable)});
+    return places;
+}
+
+// A far edge that was inside the room stays inside: the window moves, and shrinks when that isn't enough.
+void keepInside(int& near, int& far, int before, int from, int now) {
+    if (far > before || far <= now) return;
+    near = std::max(std::min(near, from), near - (far - now));
+    far = now;
+}
+
+void followRoom(const std::vector<Place>& before, const Bounds& usable) {
+    for (const Place& place : before) {
+        auto* body = find<WindowBody>(place.window);
+        if (!body) continue;
+        const Bounds room = body->zoomed(usable);
+        Bounds content = body->bounds(WindowPart::Content);
+        if (content == place.room) {
+            content = room;
+        } else {
+            keepInside(content.left, content.right, place.room.right, room.left, room.right);
+            keepInside(content.top, content.bottom, place.room.bottom, room.top, room.bottom);
+        }
+        body->changeContent(content);
+    }
+}
 
 // Palettes at the right edge go with it.
 void keepPalettesAtRight(int before, int now) {
@@ -42,8 +99,13 @@ public:
         setMouseTracking(true);
         bar.setFocusPolicy(Qt::NoFocus);
         const QSize screen = QGuiApplication::primaryScreen()->availableSize();
-        resize(firstSize.isEmpty() ? screen.boundedTo({1700, 1100}) * 0.92 : firstSize);
-        setMinimumSize(640, 400);
+        const Memory last = firstSize.isEmpty() ? readMemory() : Memory();
+        resize(!firstSize.isEmpty()   ? firstSize
+               : !last.size.isEmpty() ? last.size.boundedTo(screen)
+                                      : screen.boundedTo({1700, 1100}) * 0.92);
+        if (last.maximised) setWindowState(Qt::WindowMaximized);
+        widthBefore = last.width;
+        setMinimumSize(QSize(720, 560).boundedTo(screen));  // holds every dialog
         placeMenuBar();
         QObject::connect(
             qApp, &QGuiApplication::applicationStateChanged, this, [](Qt::ApplicationState state) {
@@ -57,6 +119,15 @@ public:
 
     QMenuBar bar;
     bool barIsVisible = true;
+    int widthBefore = 0;
+
+    void remember() const {
+        const auto saved = std::make_shared<PropertyArray>();
+        const QSize normal = isMaximized() || isFullScreen() ? normalGeometry().size() : size();
+        for (const int value : {normal.width(), normal.height(), int(isMaximized()), width()})
+            saved->items.emplace_back(std::int64_t(value));
+        preferences().set(Remembered, saved);
+    }
 
     void placeMenuBar() { bar.setGeometry(0, 0, width(), bar.sizeHint().height()); }
 
@@ -68,9 +139,17 @@ protected:
 
     void resizeEvent(QResizeEvent* event) override {
         placeMenuBar();
+        // Documents get their old places back after the full screen.
+        const bool documentsFollow = !isFullScreen() && !wasFullScreen;
+        wasFullScreen = isFullScreen();
         guarded("a change of the workspace's size", [&] {
-            if (event->oldSize().isValid())
-                keepPalettesAtRight(event->oldSize().width(), event->size().width());
+            const QSize before = event->oldSize();
+            if (before.isValid()) {
+                const Bounds usable = Workspace::usableBounds();
+                const auto places = placesOfDocuments({0, usable.top, before.width(), before.height()});
+                keepPalettesAtRight(before.width(), width());
+                if (documentsFollow) followRoom(places, usable);
+            }
             constrainWindows();
         });
     }
@@ -78,8 +157,11 @@ protected:
     // The program decides whether it ends.
     void closeEvent(QCloseEvent* event) override {
         event->ignore();
-        guarded("closing the workspace", [] { sendCommand({.id = "quit"_code}); });
+        guardedCommand("closing the workspace", [] { sendCommand({.id = "quit"_code}); });
     }
+
+private:
+    bool wasFullScreen = false;
 };
 
 std::unique_ptr<WorkspaceWidget>& widget() {
@@ -105,6 +187,10 @@ void placeMenuBar() { workspace().placeMenuBar(); }
 
 void showWorkspace() {
     if (!workspace().isVisible()) workspace().show();
+}
+
+void rememberWorkspace() {
+    if (widget()) widget()->remember();
 }
 
 void closeWorkspace() {
@@ -143,6 +229,8 @@ Bounds usableBounds() {
     if (workspace().barIsVisible) usable.top = workspace().bar.height();
     return usable;
 }
+
+int widthBefore() { return workspace().widthBefore; }
 
 bool isFullScreen() { return workspace().isFullScreen(); }
 

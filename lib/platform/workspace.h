@@ -11,6 +11,8 @@ namespace Platform::Workspace {
 Bounds bounds();
 Bounds usableBounds();  // less the menu bar
 
+int widthBefore();  // when the program ended the last time; 0 when nobody knows
+
 bool isFullScreen();
 Status setFullScreen(bool on);
 bool isMenuBarVisible();

@@ -310,6 +310,16 @@ void DraggableWindow::endDrag() {
     docking->dock(ownWindow, target);
 }
 
+void RestorePalettePlace(Window window, int left, int top) {
+    constexpr int farthest = 100'000;
+    window.move(std::clamp(left, -farthest, farthest), std::clamp(top, -farthest, farthest));
+    const Bounds frame = window.bounds(WindowPart::Structure);
+    const int before = Workspace::widthBefore(), now = Workspace::bounds().right;
+    if (before && meet(frame.right, before))
+        window.setBounds(WindowPart::Structure, frame.offset(now - before, 0));
+    window.constrain();
+}
+
 void SetWindowCollapsed(bool collapse, Window window, bool moveAttached) {
     if (DraggableWindow* palette = DraggableWindow::of(window)) palette->setCollapsed(collapse, moveAttached);
 }

@@ -289,12 +289,10 @@ void WindowBody::setCollapsed(bool now) {
     tell(what);
 }
 
-void WindowBody::zoom() {
+Bounds WindowBody::zoomed(const Bounds& usable) const {
     const QMargins margins = ownFrame->margins();
-    Bounds all = Workspace::usableBounds();
-    all = {all.left + margins.left(), all.top + margins.top(), all.right - margins.right(),
-           all.bottom - margins.bottom()};
-    // Palettes at the right would hide the buttons in its title bar.
+    Bounds all{usable.left + margins.left(), usable.top + margins.top(), usable.right - margins.right(),
+               usable.bottom - margins.bottom()};
     const int middle = (all.left + all.right) / 2;
     for (const WindowBody* window : WindowBody::all()) {
         if (!window->isPalette() || !window->isVisible()) continue;
@@ -302,6 +300,11 @@ void WindowBody::zoom() {
         if (palette.top < all.top && palette.left > middle)
             all.right = std::min(all.right, palette.left - 1 - margins.right());
     }
+    return all;
+}
+
+void WindowBody::zoom() {
+    const Bounds all = zoomed(Workspace::usableBounds());
     const bool isZoomed = contentBounds == all && !beforeZoom.empty();
     if (!isZoomed) beforeZoom = contentBounds;
     changeContent(isZoomed ? beforeZoom : all);
@@ -425,6 +428,7 @@ Status Window::setUserFocus(Window window) {
     if (auto* body = Internal::find<Internal::WindowBody>(old); body && body->isPalette() && body->focus)
         Internal::moveFocus(*body, {}, FocusNone);
     if (const auto* body = Internal::find<Internal::WindowBody>(userFocus())) Internal::showFocus(*body);
+    Internal::showGuestFocus();
     return NoError;
 }
 

@@ -294,6 +294,38 @@ TEST_F(Windows, PalettesAtTheRightEdgeStayThere) {
     EXPECT_EQ(other.bounds(WindowPart::Structure).left, left);
 }
 
+TEST_F(Windows, DocumentsStayInASmallerWorkspaceAndBesideItsPalettes) {
+    const Bounds all = Workspace::bounds(), usable = Workspace::usableBounds();
+    palette.setBounds(WindowPart::Structure, {all.right - 150, usable.top, all.right, usable.top + 200});
+    const auto makeDocument = [](const Bounds& content) {
+        const Window window = Window::create(WindowClass::Document, {.zoomBox = true}, content);
+        window.show();
+        return window;
+    };
+    const Window filling = makeDocument({100, 100, 400, 300});
+    const Bounds bar = filling.bounds(WindowPart::TitleBar);
+    click({bar.right - 14.0, (bar.top + bar.bottom) / 2.0});
+    const Window small = makeDocument({all.right - 500, all.bottom - 300, all.right - 200, all.bottom - 50});
+    const Window wide = makeDocument({50, 100, all.right - 200, 300});
+    const Window aside = makeDocument({all.right - 100, 100, all.right + 200, 300});  // as the user wanted it
+    const Bounds full = filling.bounds(WindowPart::Content);
+
+    resizeWorkspace(all.right - 300, all.bottom - 200);
+    const int free = palette.bounds(WindowPart::Structure).left;
+    EXPECT_EQ(free, all.right - 450);
+    for (const Window window : {filling, small, wide}) {
+        const Bounds frame = window.bounds(WindowPart::Structure);
+        EXPECT_LT(frame.right, free);
+        EXPECT_LE(frame.bottom, Workspace::bounds().bottom);
+    }
+    EXPECT_EQ(small.bounds(WindowPart::Content).width(), 300);
+    EXPECT_EQ(small.bounds(WindowPart::Content).height(), 250);
+    EXPECT_EQ(aside.bounds(WindowPart::Content).width(), 300);
+    resizeWorkspace(all.right, all.bottom);
+    EXPECT_EQ(filling.bounds(WindowPart::Content), full);
+    for (const Window window : {filling, small, wide, aside}) window.dispose();
+}
+
 TEST_F(Windows, TheMouseEntersAViewBeforeItMovesInIt) {
     const View content = front.contentView();
     content.addTrackingArea();
