@@ -1,6 +1,9 @@
 #include "platform/alert.h"
 
+#include <QCoreApplication>
 #include <QFontMetrics>
+#include <QTimer>
+#include <new>
 
 #include "platform/control.h"
 #include "platform/eventkinds.h"
@@ -8,6 +11,7 @@
 #include "platform/internal/alertwindow.h"
 #include "platform/internal/dispatch.h"
 #include "platform/internal/look.h"
+#include "platform/internal/window.h"
 #include "platform/program.h"
 #include "platform/runloop.h"
 #include "platform/workspace.h"
@@ -136,6 +140,31 @@ Status showAlertSheet(const Alert& alert, Window parent) {
 }
 
 namespace Internal {
+
+void tellException(const char* where) noexcept {
+    reportException(where);
+    static bool telling = false;
+    if (!onMainThread() || isQuitting() || std::exchange(telling, true)) return;
+    Alert alert{.kind = Alert::Kind::Stop};
+    try {
+        try {
+            throw;
+        } catch (const std::bad_alloc&) {
+            alert.message = L"There isn’t enough memory for that.";
+            alert.explanation = L"Close other pictures or programs, and try again.";
+        } catch (...) {
+            alert.message = L"An error in " + program().name + L" has ended that.";
+            alert.explanation = L"Save your work under another name before you go on.";
+        }
+        // Later: what was thrown may have left a handler half done.
+        QTimer::singleShot(0, qApp, [alert] {
+            guarded("an alert", [&] { runAlert(alert); });
+            telling = false;
+        });
+    } catch (...) {
+        telling = false;
+    }
+}
 
 void onAnswer(Window window, std::function<void(int)> answered) {
     Handler::install(window, {Events::ControlHit},

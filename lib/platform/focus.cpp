@@ -6,6 +6,7 @@
 
 #include "platform/eventkinds.h"
 #include "platform/input.h"
+#include "platform/internal/control.h"
 #include "platform/internal/frame.h"
 #include "platform/internal/workspace.h"
 
@@ -22,6 +23,12 @@ bool liesIn(std::uint64_t inner, std::uint64_t outer) {
 
 bool isPalette(const WindowBody& window) {
     return window.windowClass() == WindowClass::Floating || window.windowClass() == WindowClass::Utility;
+}
+
+// Does the field belong to a dialog of Qt's?
+bool isGuests(const QWidget* field) {
+    const ViewBody* view = field ? ViewBody::around(field) : nullptr;
+    return view && view->isGuest();
 }
 
 Status sendFocusPart(View view, int& part) {
@@ -64,11 +71,8 @@ std::vector<const ViewBody*> viewsInOrder(const WindowBody& window) {
     return all;
 }
 
-}  // namespace
-
-Status moveFocus(WindowBody& window, View to, int part) {
+Status changeFocus(WindowBody& window, View to, int part) {
     const Window owner = window.reference();
-    if (to.id() == window.focus) return NoError;
     // Handlers may do anything, even move the focus themselves: all is looked up anew after each.
     WindowBody* body = &window;
     for (int tries = 0; body && body->focus && tries < 4; tries++) {
@@ -91,26 +95,56 @@ Status moveFocus(WindowBody& window, View to, int part) {
     return status;
 }
 
+}  // namespace
+
+Status moveFocus(WindowBody& window, View to, int part) {
+    if (to.id() == window.focus) return NoError;
+    const Window owner = window.reference();
+    const Status status = changeFocus(window, to, part);
+    if (auto* body = find<WindowBody>(owner)) showReturnButton(*body);
+    return status;
+}
+
+void startInFirstField(WindowBody& window) {
+    const auto isField = [](const ViewBody& view) { return view.focusing() == ViewBody::Focusing::ByClick; };
+    const auto* now = find<ViewBody>(View(window.focus));
+    if (now && isField(*now)) return;
+    for (const ViewBody* view : viewsInOrder(window)) {
+        if (view->isGuest()) break;  // it has a field of its own, which has the keys
+        if (!isField(*view) || !canFocus(*view, window)) continue;
+        moveFocus(window, view->reference(), Window::FocusNext);
+        return;
+    }
+    moveFocus(window, {}, Window::FocusNone);
+}
+
+void showReturnButton(WindowBody& window) {
+    const auto* focused = dynamic_cast<const ControlBody*>(find<ViewBody>(View(window.focus)));
+    const bool isButton = focused && focused->kind == ControlKind::PushButton;
+    const std::uint64_t button = isButton ? window.focus : window.defaultButton;
+    if (button == window.returnButton) return;
+    markAsDefault(View(std::exchange(window.returnButton, button)), false);
+    markAsDefault(View(window.returnButton), true);
+}
+
 void leaveFocus(WindowBody& window, std::uint64_t view) {
     if (window.focus && liesIn(window.focus, view)) moveFocus(window, {}, Window::FocusNone);
 }
 
 void forgetFocus(WindowBody& window, std::uint64_t view) {
-    if (window.focus == view) window.focus = 0;
+    if (window.focus != view) return;
+    window.focus = 0;
+    showReturnButton(window);
 }
 
 void showFocus(const WindowBody& window) {
     if (auto* view = find<ViewBody>(View(window.focus)))
         view->focusChanged(Window::FocusNext);
-    else if (QWidget* focused = workspaceArea().window()->focusWidget())
+    else if (QWidget* focused = workspaceArea().window()->focusWidget(); focused && !isGuests(focused))
         focused->clearFocus();
 }
 
 void showGuestFocus() {
-    const auto isGuests = [](QWidget* field) {
-        const ViewBody* view = field ? ViewBody::around(field) : nullptr;
-        return view && view->isGuest();
-    };
     auto* window = find<WindowBody>(Window::userFocus());
     QWidget* field = window ? window->frame().focusWidget() : nullptr;
     if (isGuests(field))

@@ -58,6 +58,7 @@ Status readWithQt(const std::string& contents, ImageFile& result) {
     if (!isPixelFormat(format)) return DamagedContents;
     const QSize size = reader.size();
     if (size.isValid() && !Internal::sizeIsReasonable(size.width(), size.height())) return DamagedContents;
+    if (size.isValid() && !Internal::fitsMemory(size.width(), size.height())) return OutOfMemory;
     if (isCutOff(contents, format, size)) return DamagedContents;
     QImageReader::setAllocationLimit(4096);  // megabytes
     reader.setAutoTransform(true);           // photographs say how the camera was held
@@ -109,6 +110,15 @@ std::wstring fileKind(const std::wstring& extension) {
 }  // namespace Platform
 
 namespace Platform::Internal {
+
+bool fitsMemory(std::uint64_t width, std::uint64_t height) {
+    constexpr std::uint64_t bytesForPixel = 16;  // read, converted, and taken over into a document
+    std::ifstream about("/proc/meminfo");
+    std::string name;
+    for (std::uint64_t kilobytes = 0; about >> name >> kilobytes; about.ignore(100, '\n'))
+        if (name == "MemAvailable:") return width * height * bytesForPixel / 1024 <= kilobytes;
+    return true;
+}
 
 ColourSpace rgbSpaceFrom(std::span<const std::uint8_t> profile) {
     const auto space = ColourSpace::fromProfile(profile);

@@ -9,7 +9,8 @@
 // Keys, and the mouse outside of events.
 namespace Platform {
 
-// Bits of Params::KeyModifiers. Command is the Ctrl key of the keyboard, Option is Alt, Control is Meta.
+// Bits of Params::KeyModifiers. Command is the Ctrl key of the keyboard, Option is Alt, Control is Meta. With
+// the mouse AltGr is the right Option key; what is typed with it comes without.
 inline constexpr std::uint32_t CommandKey = 0x100;
 inline constexpr std::uint32_t ShiftKey = 0x200;
 inline constexpr std::uint32_t CapsLock = 0x400;
@@ -37,6 +38,10 @@ bool isButtonDown();
 // The pointer, in the workspace's coordinates.
 Point mouseLocation();
 Status setMouseLocation(Point where);
+
+// For the handler of a press that wants all of the mouse's way until the button is up, also what it went
+// while the program was busy. Others get only the last of the moves that wait.
+void takeEveryMove();
 
 // What the mouse did next, while the program itself follows it.
 enum class MouseStep { Down, Up, Moved, Dragged, Cancelled };

@@ -141,7 +141,7 @@ Status PrintSession::showPrint(Window parent, Done done) {
     dialog->show();
 
     QObject::connect(dialog, &QDialog::finished, dialog, [sheet](int result) {
-        Internal::guarded("the print dialog", [&] { sheet.answer(result == QDialog::Accepted); });
+        Internal::guardedCommand("the print dialog", [&] { sheet.answer(result == QDialog::Accepted); });
     });
     const Zuv::Handle<PrintSession> self(this);
     return sheet.ask([self, done = std::move(done)](bool accepted) {

@@ -11,6 +11,7 @@
 #include "platform/eventkinds.h"
 #include "platform/input.h"
 #include "platform/internal/dispatch.h"
+#include "platform/internal/focus.h"
 #include "platform/internal/input.h"
 #include "platform/internal/workspace.h"
 
@@ -43,8 +44,8 @@ public:
                 }
         }
         if (next)
-            guarded("a posted event",
-                    [&] { send(next, next.valueOr(Params::PostTarget, EventTarget::application())); });
+            guardedCommand("a posted event",
+                           [&] { send(next, next.valueOr(Params::PostTarget, EventTarget::application())); });
         return true;
     }
 
@@ -100,6 +101,7 @@ Status post(const Event& event, Priority priority) {
 void runApplicationLoop() {
     showWorkspace();
     QCoreApplication::exec();
+    rememberWorkspace();
     quitting = false;
 }
 
@@ -121,6 +123,7 @@ Status runModalLoop(Window window) {
         }
     } ends;
     window.select();
+    if (auto* body = find<WindowBody>(window)) startInFirstField(*body);
     if (window.exists() && !run.ended && !quitting) run.loop.exec();
     return NoError;
 }

@@ -136,6 +136,7 @@ void ToolbarBody::customize() {
     }
     const double buttonTop = top + 12;
     const Window sheet = Window::create(WindowClass::Sheet, {}, {0, 0, int(width), int(buttonTop + 40)});
+    sheet.setTitle(L"Customise Toolbar");
     const View content = sheet.contentView();
     const Control title =
         Control::create(ControlKind::StaticText, {20, 16, width - 40, 20}, L"Show in the toolbar:");
@@ -264,7 +265,7 @@ Status Toolbar::attachTo(Window window) const {
     body->strip = view->id();
     owner->setStrip(*view, ToolbarStrip::Height);
     strip->chosen = [self = *this](const ToolbarItemBody& item) {
-        Internal::guarded("a toolbar's item", [&] {
+        Internal::guardedCommand("a toolbar's item", [&] {
             ToolbarBody* toolbar = bodyOf(self);
             if (!toolbar) return;
             const Internal::Route route(toolbar);

@@ -140,6 +140,14 @@ Status View::placeInFrontOf(View sibling) const {
     return NoError;
 }
 
+Status View::followInTabOrder(View sibling) const {
+    const ViewBody *body = bodyOf(*this), *other = bodyOf(sibling);
+    if (!body || !other) return InvalidControl;
+    if (other->widget()->parentWidget() != body->widget()->parentWidget()) return BadParameter;
+    Internal::placeInTabOrder(*other->widget(), *body->widget());
+    return NoError;
+}
+
 Status View::placeBehind(View sibling) const {
     const ViewBody *body = bodyOf(*this), *other = bodyOf(sibling);
     if (!body || (sibling && !other)) return InvalidControl;

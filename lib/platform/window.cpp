@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "platform/eventkinds.h"
-#include "platform/internal/control.h"
 #include "platform/internal/dispatch.h"
+#include "platform/internal/focus.h"
 #include "platform/internal/frame.h"
 #include "platform/internal/workspace.h"
 #include "platform/workspace.h"
@@ -311,9 +311,8 @@ View Window::defaultButton() const {
 }
 
 Status Window::setDefaultButton(View button) const {
-    Internal::markAsDefault(defaultButton(), false);
     const Status status = setButton(*this, button, &WindowBody::defaultButton);
-    Internal::markAsDefault(defaultButton(), true);
+    if (WindowBody* body = bodyOf(*this)) Internal::showReturnButton(*body);
     return status;
 }
 
@@ -343,7 +342,8 @@ Status Window::showSheet(Window parent) const {
     if (!exists() || !parent.exists()) return InvalidWindow;
     body->owner = parent.id();
     Internal::bringToFront(*owner);
-    return select() ? InvalidWindow : show();
+    if (show() || select()) return InvalidWindow;
+    return with(*this, [](WindowBody& sheet) { Internal::startInFirstField(sheet); });
 }
 
 Status Window::hideSheet() const {

@@ -87,7 +87,11 @@ AnyControl* GetControlObject(View control) {
 }
 
 void UserPaneControlSet::extract(Window window, int paneId) {
-    const View pane = findControl(window, paneId);
+    extractAfter(findControl(window, paneId), findControl(window, paneId));
+}
+
+// Tab reaches the views where it would have reached the one before them.
+void UserPaneControlSet::extractAfter(View pane, View before) {
     const View parent = pane.parent();
     views = pane.subviews();
     const Rect place = pane.frame();
@@ -97,15 +101,17 @@ void UserPaneControlSet::extract(Window window, int paneId) {
         frame.y += place.y;
         parent.addSubview(view);
         view.setFrame(frame);
+        view.followInTabOrder(before);
+        before = view;
     }
     pane.dispose();
 }
 
 void UserPaneControlSet::extractAt(Window window, int paneId, int placeId) {
-    const Rect pane = findControl(window, paneId).frame();
-    const Rect place = findControl(window, placeId).frame();
-    extract(window, paneId);
-    for (const View& view : views) view.moveBy(place.x - pane.x, place.y - pane.y);
+    const View pane = findControl(window, paneId), placeView = findControl(window, placeId);
+    const Rect from = pane.frame(), to = placeView.frame();
+    extractAfter(pane, placeView);
+    for (const View& view : views) view.moveBy(to.x - from.x, to.y - from.y);
 }
 
 void UserPaneControlSet::setVisible(bool visible) {

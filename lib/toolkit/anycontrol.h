@@ -91,6 +91,8 @@ public:
     void setEnabled(bool enabled);
 
 private:
+    void extractAfter(Platform::View pane, Platform::View before);
+
     std::vector<Platform::View> views;
 };
 

@@ -61,11 +61,19 @@ void RecentFileList::fillMenu(Menu menu) {
     const bool canClear = menu.item(old).command() == ClearCommand;
     menu.removeItems(1, canClear ? old - 1 : old);
     shown.clear();
+    std::vector<fs::path> found;
     for (auto alias = files.rbegin(); alias != files.rend(); ++alias)
         if (const auto file = find(*alias)) {
             shown.push_back(*alias);
-            menu.insert(static_cast<int>(shown.size()), displayName(*file));
+            found.push_back(*file);
         }
+    for (std::size_t i = 0; i < found.size(); i++) {
+        const fs::path& file = found[i];
+        const bool isAlone = std::ranges::count(found, displayName(file), displayName) == 1;
+        menu.insert(static_cast<int>(i) + 1,
+                    isAlone ? displayName(file)
+                            : displayName(file) + L" (" + textFromPath(file.parent_path()) + L")");
+    }
     if (canClear && !shown.empty()) menu.insertSeparator(static_cast<int>(shown.size()) + 1);
 }
 

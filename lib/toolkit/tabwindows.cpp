@@ -25,6 +25,7 @@ class PaletteTabs : public TabsControl {
 public:
     using TabsControl::TabsControl;
     void fitPage();
+    std::wstring titles() const;  // of the visible ones
 
 protected:
     void showPage() override;
@@ -72,6 +73,13 @@ void PaletteTabs::fitPage() {
     for (const TabInfo& tab : allTabs())
         if (tab.number == currentTabId()) tab.pane.setFrame({page.x, page.y, width, double(height)});
     own->setHeight(int(page.y) + height, own->window().isVisible());
+}
+
+std::wstring PaletteTabs::titles() const {
+    std::wstring all;
+    for (const TabInfo& tab : allTabs())
+        if (tab.visible) all += (all.empty() ? L"" : L", ") + tab.title;
+    return all;
 }
 
 Status PaletteTabs::handleEvent(HandlerCall& call, const Event& event) {
@@ -126,9 +134,10 @@ CTabWindow::CTabWindow(const std::vector<int>& tabOrder) : tabs(tabOrder) {
         row.addSubview(pane);
     }
     tabs.attach(made, tabsId);
-    installHandler(made, {Events::WindowClose, Events::WindowGetClickActivation,
-                          KindOf(ProgramEvent::ControlUpdated), KindOf(ProgramEvent::UpdateDisplay),
-                          KindOf(ProgramEvent::ViewChanged), Events::CommandProcess});
+    installHandler(
+        made, {Events::WindowClose, Events::WindowGetClickActivation, KindOf(ProgramEvent::ControlUpdated),
+               KindOf(ProgramEvent::UpdateDisplay), KindOf(ProgramEvent::ViewChanged), Events::CommandProcess,
+               Events::WindowCollapsed, Events::WindowExpanded});
     setWindow(made);
     made.setAutomaticDragTracking(true);
 }
@@ -154,6 +163,11 @@ Status CTabWindow::forward(const Event& event, bool& under) {
 Status CTabWindow::handleEvent(HandlerCall&, const Event& event) {
     Status status = EventNotHandled;
     if (!instance) return status;
+    if (event.is(Events::WindowCollapsed) || event.is(Events::WindowExpanded)) {
+        // The tabs, which tell what is in it, are out of sight.
+        window().setTitle(event.is(Events::WindowCollapsed) ? tabs.titles() : std::wstring());
+        return status;
+    }
     if (event.is(Events::CommandProcess)) {
         status = forward(event, forwardingCommand);
     } else if (event.is(KindOf(ProgramEvent::ControlUpdated))) {

@@ -32,6 +32,14 @@ bool isEditingCommand(Code command) {
            command == "clea"_code || command == "sall"_code;
 }
 
+bool endsEdit(const Event& event) {
+    const Command command = event.valueOr(Params::Command, {});
+    if (isEditingCommand(command.id)) return false;
+    const bool isForKey = event.valueOr(Params::MenuContext, 0) & KeyMatching;
+    const bool isTyped = command.menu && command.menu.item(command.item).keyModifiers() & MenuKey::NoCommand;
+    return event.is(Events::CommandProcess) || !(isForKey && isTyped);
+}
+
 TypingRules& typingRules() {
     static auto& rules = *new TypingRules;
     return rules;
@@ -155,7 +163,8 @@ Status TextControl::command(const Event& event) {
         static bool forwarding[2] = {};
         if (forwarding[isUpdate]) return EventNotHandled;
         const Once once(forwarding[isUpdate]);
-        if (!isUpdate) commit();
+        // What was typed may be the change that a command is there for.
+        if (endsEdit(event) && (!isUpdate || getText() != inForce)) commit();
         return send(event, document);
     }
     if (!isUpdate || (command.id != "undo"_code && command.id != "redo"_code)) return EventNotHandled;

@@ -55,6 +55,9 @@ TypingRules& typingRules();
 
 // What a field itself does with its text; all other commands are for somebody else.
 bool isEditingCommand(Platform::Code command);
+// Whether a command, or the question for its status, ends an edit. Somebody who types asks for the status of
+// items with plain letters as their keys.
+bool endsEdit(const Platform::Event& event);
 
 // Runs a dialog that asks for one text: shows this one, selected, and returns when the dialog's handler has
 // ended the modal loop. The handler keeps what the user has decided.

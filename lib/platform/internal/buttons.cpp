@@ -38,7 +38,10 @@ void ButtonBody::setValue(int value) {
 
 // Keys are let go unseen, on which Qt's buttons would wait.
 Status ButtonBody::standard(const Event& event) {
-    if (!event.is(Events::TextInput) || event.valueOr(Params::Text, {}) != L" ")
+    const std::wstring typed = event.is(Events::TextInput) ? event.valueOr(Params::Text, {}) : std::wstring();
+    const wchar_t key = typed.size() == 1 ? typed[0] : 0;
+    const bool confirms = key == KeyChar::Return || key == KeyChar::Enter;
+    if (key != KeyChar::Space && !(confirms && kind == ControlKind::PushButton))
         return ControlBody::standard(event);
     button.click();
     return NoError;

@@ -35,7 +35,7 @@ Status ControlBody::typeIntoWidget(const Event& event) {
 
 void ControlBody::reportHit(int part) {
     if (isGone()) return;
-    guarded("a hit", [&] {
+    guardedCommand("a hit", [&] {
         const Route route(this);
         const Running running(route);
         Event hit(Events::ControlHit);

@@ -43,7 +43,7 @@ protected:
                 return true;
             case QEvent::Drop: {
                 auto* drop = static_cast<QDropEvent*>(event);
-                guarded("a drop", [&] { receive(viewAt(*drop), filesOf(*drop->mimeData())); });
+                guardedCommand("a drop", [&] { receive(viewAt(*drop), filesOf(*drop->mimeData())); });
                 drop->accept();
                 return true;
             }

@@ -1,4 +1,5 @@
 #include "platform/control.h"
+#include "platform/files.h"
 #include "platform/imagefile.h"
 #include "platform/internal/settingswindow.h"
 
@@ -6,7 +7,8 @@ namespace Platform {
 
 Status ImageExporter::askSettings() {
     if (!hasSettings()) return NoError;
-    Internal::SettingsWindow window(format_->kind, {320, 52}, {}, L"Export");
+    // The pictures may become part of a file of another kind.
+    Internal::SettingsWindow window(fileKind(textFromPath(file_.extension())), {320, 52}, {}, L"Export");
     const auto label = [&](const Rect& frame, const std::wstring& text, SystemFont font) {
         const Control control = Control::create(ControlKind::StaticText, frame, text);
         control.setFont(font);

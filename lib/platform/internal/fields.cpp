@@ -109,7 +109,13 @@ LineBody::LineBody(QLineEdit* itsLine, QWidget* outer, Code controlKind)
 
 void LineBody::setText(const std::wstring& text) {
     const QString now = QString::fromStdWString(text);
-    if (line.text() != now) line.setText(now);
+    if (line.text() == now) return;
+    line.setText(now);
+    showStart();
+}
+
+void LineBody::showStart() {
+    if (!line.hasFocus()) line.setCursorPosition(0);
 }
 
 void LineBody::select(int from, int to) { line.setSelection(from, to - from); }
@@ -132,8 +138,9 @@ void LineBody::edit(Code edit) {
 
 void LineBody::focusChanged(int part) {
     FieldBody::focusChanged(part);
-    if (part == Window::FocusNext || part == Window::FocusPrevious) line.selectAll();
-    if (part == Window::FocusNone) line.deselect();
+    const int length = int(line.text().size());
+    if (part == Window::FocusNext || part == Window::FocusPrevious) line.setSelection(length, -length);
+    if (part == Window::FocusNone) line.setCursorPosition(0);
 }
 
 void LinesBody::setText(const std::wstring& text) {
@@ -175,6 +182,7 @@ ComboBody::ComboBody(QComboBox* itsBox)
 void ComboBody::setValue(int value) {
     const QSignalBlocker silent(box);
     box.setCurrentIndex(value - 1);
+    showStart();
 }
 
 void ComboBody::setSorted(bool on) {

@@ -72,6 +72,7 @@ public:
 
 protected:
     void insert(const std::wstring& text) override { line.insert(QString::fromStdWString(text)); }
+    void showStart();  // of a long text, unless somebody types there
 
 private:
     QLineEdit& line;

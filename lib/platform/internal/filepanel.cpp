@@ -1,6 +1,7 @@
 #include "platform/internal/filepanel.h"
 
 #include <QAbstractItemView>
+#include <QCompleter>
 #include <QFileSystemModel>
 #include <QHeaderView>
 #include <QLayout>
@@ -77,6 +78,11 @@ int FilePanel::fieldLeft() const {
     if (!nameField || !layout()) return 0;
     layout()->activate();
     return nameField->mapTo(this, QPoint()).x();
+}
+
+void FilePanel::hideProposals() {
+    QCompleter* completer = nameField ? nameField->completer() : nullptr;
+    if (completer && completer->popup()->isVisible()) completer->popup()->hide();
 }
 
 void FilePanel::accept() {

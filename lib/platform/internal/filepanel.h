@@ -20,6 +20,7 @@ public:
     std::wstring name() const;
     void setName(const std::wstring& name);
     int fieldLeft() const;  // of the name, for fields below it
+    void hideProposals();   // the names under the field, which would lie over a question
 
     void accept() override;
     void reject() override;

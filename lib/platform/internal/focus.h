@@ -10,6 +10,13 @@ namespace Platform::Internal {
 // focus then.
 Status moveFocus(WindowBody& window, View to, int part);
 
+// Puts it into the first field of a dialog that appears, unless another field has it already.
+void startInFirstField(WindowBody& window);
+
+// A push button that has the focus takes the Return key, else it is the default button's. Only that one looks
+// so.
+void showReturnButton(WindowBody& window);
+
 // Takes the focus from the view or whatever lies in it.
 void leaveFocus(WindowBody& window, std::uint64_t view);
 // The same for a view that is gone and can't hear of it.

@@ -24,8 +24,8 @@ constexpr int corner = 14;  // the same of the lower corners, along both edges
 
 int titleHeightOf(const WindowBody& window) {
     const WindowClass kind = window.windowClass();
-    if (!window.options().titleBar || kind == WindowClass::Sheet || kind == WindowClass::SheetAlert) return 0;
-    return window.isPalette() ? 19 : 26;
+    if (!window.options().titleBar || kind == WindowClass::SheetAlert) return 0;
+    return window.isPalette() ? 19 : kind == WindowClass::Sheet ? 22 : 26;
 }
 
 bool hasBorder(const WindowBody& window) {
@@ -219,7 +219,7 @@ void Frame::follow(Part part, Point from) {
         case Part::None:
             return;
         case Part::Title:
-            drag(body, from);
+            if (body.windowClass() != WindowClass::Sheet) drag(body, from);  // that one hangs at its window
             return;
         case Part::Close:
             if (holdButton(body, part)) body.reference().close();

@@ -24,7 +24,11 @@ char32_t specialCharacter(int qtKey);  // of KeyChar; 0 for a key with a sign of
 std::uint32_t modifiersOf(Qt::KeyboardModifiers modifiers);
 std::uint32_t buttonOf(Qt::MouseButton button);
 void noteModifiers(Qt::KeyboardModifiers now);  // as an event tells them, which may be news
-int clickCount();                               // of the press that came last: 1, 2, …
+// With the mouse, AltGr counts as Option: some window managers keep Alt for themselves. Qt doesn't tell of
+// it.
+std::uint32_t mouseModifiersOf(Qt::KeyboardModifiers modifiers);
+void noteAltGr(bool held);
+int clickCount();  // of the press that came last: 1, 2, …
 
 // Where the pointer is, for Qt and for a test's own pointer.
 QPoint globalMouse();

@@ -13,6 +13,9 @@ namespace Internal {
 namespace {
 
 std::uint32_t modifiers = 0;  // as the last event left them
+bool altGrHeld = false;
+
+std::uint32_t withAltGr(std::uint32_t bits) { return bits | (altGrHeld ? RightOptionKey : 0); }
 
 constexpr struct {
     int key;
@@ -75,11 +78,12 @@ std::uint32_t modifierOf(int key) {
     }
 }
 
-void changeModifiers(std::uint32_t now) {
-    if (now == modifiers) return;
+void changeModifiers(std::uint32_t now, bool altGr) {
+    if (now == modifiers && altGr == altGrHeld) return;
     modifiers = now;
+    altGrHeld = altGr;
     Event event(Events::KeyModifiersChanged);
-    event.set(Params::KeyModifiers, now);
+    event.set(Params::KeyModifiers, withAltGr(now));
     send(event, EventTarget::userFocus());
 }
 
@@ -95,7 +99,13 @@ void pressButton(const Event& key, const WindowBody& window) {
 
 }  // namespace
 
-void noteModifiers(Qt::KeyboardModifiers now) { changeModifiers(modifiersOf(now) | (modifiers & CapsLock)); }
+void noteModifiers(Qt::KeyboardModifiers now) {
+    changeModifiers(modifiersOf(now) | (modifiers & CapsLock), altGrHeld);
+}
+
+void noteAltGr(bool held) { changeModifiers(modifiers, held); }
+
+std::uint32_t mouseModifiersOf(Qt::KeyboardModifiers now) { return withAltGr(modifiersOf(now)); }
 
 int qtKeyOf(char32_t character) {
     if (character >= KeyChar::F1 && character < KeyChar::F1 + 12)
@@ -113,9 +123,13 @@ bool takesKey(QWidget& widget, QKeyEvent& event) {
     const bool down = event.type() == QEvent::KeyPress;
     if (const std::uint32_t modifier = modifierOf(event.key())) {
         if (modifier == CapsLock)
-            changeModifiers(down ? modifiers ^ CapsLock : modifiers);
+            changeModifiers(down ? modifiers ^ CapsLock : modifiers, altGrHeld);
         else
-            changeModifiers(down ? modifiers | modifier : modifiers & ~modifier);
+            changeModifiers(down ? modifiers | modifier : modifiers & ~modifier, altGrHeld);
+        return true;
+    }
+    if (event.key() == Qt::Key_AltGr) {
+        noteAltGr(down);
         return true;
     }
     noteModifiers(event.modifiers());
@@ -168,7 +182,7 @@ Status standardOfKey(const Event& event) {
 
 }  // namespace Internal
 
-std::uint32_t currentModifiers() { return Internal::modifiers; }
+std::uint32_t currentModifiers() { return Internal::withAltGr(Internal::modifiers); }
 
 char32_t translateKey(std::uint32_t keyCode, std::uint32_t modifiers) {
     const bool shift = modifiers & (ShiftKey | RightShiftKey);

@@ -51,6 +51,19 @@ public:
         painter->restore();
     }
 
+    // Thumbs in the colour of buttons could hardly be seen.
+    void drawComplexControl(ComplexControl control, const QStyleOptionComplex* option, QPainter* painter,
+                            const QWidget* widget) const override {
+        const auto* bar = qstyleoption_cast<const QStyleOptionSlider*>(option);
+        if (control != CC_ScrollBar || !bar) {
+            QProxyStyle::drawComplexControl(control, option, painter, widget);
+            return;
+        }
+        QStyleOptionSlider darker(*bar);
+        darker.palette.setColor(QPalette::Button, QColor(0xc4, 0xc8, 0xce));
+        QProxyStyle::drawComplexControl(control, &darker, painter, widget);
+    }
+
     int pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const override {
         if (metric == PM_ScrollBarExtent) return 15;
         if (metric == PM_ScrollBarSliderMin) return 20;

@@ -111,7 +111,7 @@ QMenu& MenuBody::widget() {
             }
             const Menu self = body.reference();
             body.endTracking(true);
-            if (self.exists()) body.choose(item, MenuBarTracking);
+            if (self.exists()) guardedCommand("a command", [&] { body.choose(item, MenuBarTracking); });
         });
         // Qt tells of the end before it tells of the choice.
         connect(&QMenu::aboutToHide, "a menu that closes", [](MenuBody& body) {

@@ -26,6 +26,10 @@ std::optional<QPoint> testMouse;
 
 double penPressure = 1;  // of the last event of a tablet; its mouse event follows
 
+// Qt keeps only the last of the moves that wait in a row. Without a button the others cost little, and a
+// press may be among them.
+void mergeMoves(bool merge) { QCoreApplication::setAttribute(Qt::AA_CompressHighFrequencyEvents, merge); }
+
 void countClick(const QMouseEvent& press) {
     const QPoint where = press.globalPosition().toPoint();
     const QStyleHints& hints = *QGuiApplication::styleHints();
@@ -59,7 +63,7 @@ Event makeEvent(EventKind kind, const WindowBody& window, QPointF global, Qt::Ke
     Event event(kind);
     event.set(Params::MouseLocation, where);
     event.set(Params::WindowMouseLocation, {where.x - frame.left, where.y - frame.top});
-    event.set(Params::KeyModifiers, modifiersOf(modifiers));
+    event.set(Params::KeyModifiers, mouseModifiersOf(modifiers));
     return event;
 }
 
@@ -156,12 +160,13 @@ bool takesMouse(QWidget& widget, QMouseEvent& event) {
     if (widget.window() != &workspaceArea()) return false;  // a menu or dialog of Qt's
     const EventKind kind = kindOf(event);
     if (kind == Events::MouseDown) countClick(event);
+    if (kind == Events::MouseDown || kind == Events::MouseUp) mergeMoves(event.buttons() != Qt::NoButton);
     if (isTracking() || capture) {
         const MouseStep step = kind == Events::MouseDown      ? MouseStep::Down
                                : kind == Events::MouseUp      ? MouseStep::Up
                                : kind == Events::MouseDragged ? MouseStep::Dragged
                                                               : MouseStep::Moved;
-        const TrackedMouse mouse{step, inWorkspace(event.globalPosition()), modifiersOf(event.modifiers())};
+        const TrackedMouse mouse{step, inWorkspace(event.globalPosition()), mouseModifiersOf(event.modifiers())};
         if (isTracking())
             noteMouse(mouse);
         else if (const auto function = capture)  // lives on when the call ends the capture
@@ -241,6 +246,9 @@ bool takesInput(QWidget& widget, QEvent& event) {
             const WindowBody* window = WindowBody::around(&widget);
             return window && (isTracking() || !window->takesInput());
         }
+        case QEvent::WindowDeactivate:
+            noteAltGr(false);  // its end would go to another program
+            return false;
         default:
             return false;
     }
@@ -289,9 +297,7 @@ MouseCapture::~MouseCapture() {
     Internal::workspaceArea().releaseMouse();
 }
 
-}  // namespace Platform
-
-namespace Platform {
+void takeEveryMove() { Internal::mergeMoves(false); }
 
 bool isButtonDown() { return QGuiApplication::mouseButtons() != Qt::NoButton; }
 

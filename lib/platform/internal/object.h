@@ -71,12 +71,22 @@ void endInstance(ObjectBody& body);
 // Calls the function and keeps its exceptions from Qt: they are reported, and the program goes on. Every call
 // from Qt into the layer that can reach a handler goes through it.
 void reportException(const char* where) noexcept;
+// The same for what a user's command has ended with: he is told.
+void tellException(const char* where) noexcept;
 template <class Function>
 void guarded(const char* where, Function&& function) noexcept {
     try {
         function();
     } catch (...) {
         reportException(where);
+    }
+}
+template <class Function>
+void guardedCommand(const char* where, Function&& function) noexcept {
+    try {
+        function();
+    } catch (...) {
+        tellException(where);
     }
 }
 

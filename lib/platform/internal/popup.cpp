@@ -73,7 +73,7 @@ void PopUpBody::setRange(int, int maximum) {
 }
 
 void PopUpBody::open() {
-    guarded("a pop-up button", [&] {
+    guardedCommand("a pop-up button", [&] {
         const Route route(this);
         const Running running(route);
         // The command of the chosen item arrives while the value is still the old one.

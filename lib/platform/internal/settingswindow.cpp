@@ -31,7 +31,7 @@ Window makeWindow(const std::wstring& title, Size content, bool sheet) {
 
 struct SettingsWindow::Question {
     ~Question() {
-        if (answered) guarded("the end of a dialog", [this] { answered(false); });
+        if (answered) guardedCommand("the end of a dialog", [this] { answered(false); });
     }
 
     void answer(bool accepted) {

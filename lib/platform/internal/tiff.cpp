@@ -50,6 +50,7 @@ Status readTiff(const std::string& contents, ImageFile& result) {
     if (!tiff || !TIFFGetField(tiff.get(), TIFFTAG_IMAGEWIDTH, &width) ||
         !TIFFGetField(tiff.get(), TIFFTAG_IMAGELENGTH, &height) || !sizeIsReasonable(width, height))
         return DamagedContents;
+    if (!fitsMemory(width, height)) return OutOfMemory;
 
     std::vector<std::uint8_t> pixels(std::size_t(4) * width * height);
     if (!TIFFReadRGBAImageOriented(tiff.get(), width, height, reinterpret_cast<std::uint32_t*>(pixels.data()),

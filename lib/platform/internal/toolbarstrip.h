@@ -20,17 +20,21 @@ public:
     QPointer<QWidget> strip;  // that shows it
 };
 
-// Draws a toolbar's items in a row and follows the presses on them.
+// Draws a toolbar's items in a row and follows the presses on them. What has no room in it goes into a menu
+// at its end. While it has the focus, the arrow keys go from button to button, Space and Return press.
 class ToolbarStrip : public ViewWidget {
 public:
     explicit ToolbarStrip(QWidget* parent) : ViewWidget(parent) { setMouseTracking(true); }
     static constexpr int Height = 52;
 
     std::vector<std::uint64_t> items;
+    View view;
     std::function<void(const ToolbarItemBody& item)> chosen;
 
-    QRect itemRect(std::size_t item) const;  // empty where there is no more room
     void paintStandard(QPainter& painter) override;
+
+    void focusChanged(bool has);
+    bool takesKey(char32_t key);
 
 protected:
     void mousePressEvent(QMouseEvent* event) override;
@@ -39,16 +43,38 @@ protected:
     void leaveEvent(QEvent* event) override;
 
 private:
-    int buttonAt(const QPoint& at) const;  // -1: none that can be pressed
-    int pressed = -1, hot = -1;
+    static constexpr int None = -1, More = -2;  // the button that opens the menu
+
+    struct Layout {
+        std::vector<QRect> places;  // of the items, empty for those in the menu
+        QRect more;                 // empty when all have room
+    };
+    Layout layOut() const;
+    QRect placeOf(int button) const;
+    std::vector<int> buttons() const;  // those that can be pressed, from left to right
+    int buttonAt(const QPoint& at) const;
+    void press(int button);
+    void openMenu();
+
+    int pressed = None, hot = None, focused = None;
 };
 
 class ToolbarStripBody : public ViewBody {
 public:
-    using ViewBody::ViewBody;
+    ToolbarStripBody(ToolbarStrip* itsStrip, std::string classId)
+        : ViewBody(itsStrip, std::move(classId)), strip(*itsStrip) {
+        strip.view = reference();
+    }
+
+    Focusing focusing() const override { return Focusing::ByTab; }
+    void focusChanged(int part) override;
+    Status claim(const Event& event) override;
 
 protected:
     bool followsPress() const override { return true; }
+
+private:
+    ToolbarStrip& strip;
 };
 
 }  // namespace Platform::Internal

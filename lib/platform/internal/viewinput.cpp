@@ -108,7 +108,7 @@ bool ViewBody::eventFilter(QObject* watched, QEvent* event) {
 bool ViewBody::pressed(const QMouseEvent& press, Point where) {
     const View self = reference();
     const QPointF inWorkspace = ownWidget->mapTo(ownWidget->window(), QPointF(where.x, where.y));
-    const std::uint32_t modifiers = modifiersOf(press.modifiers()), button = buttonOf(press.button());
+    const std::uint32_t modifiers = mouseModifiersOf(press.modifiers()), button = buttonOf(press.button());
 
     Event test(Events::ControlHitTest);
     test.set(Params::View, self).set(Params::ViewPoint, where).set(Params::Part, 0);

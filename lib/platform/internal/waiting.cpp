@@ -60,6 +60,14 @@ bool isCancel(const QEvent& event) {
            (key.key() == Qt::Key_Period && (key.modifiers() & Qt::ControlModifier));
 }
 
+// Of the mouse's way without a button only the end counts.
+bool isPassedBy(const HeldEvent& held, const QObject& receiver, const QEvent& event) {
+    const auto isHover = [](const QEvent& move) {
+        return move.type() == QEvent::MouseMove && !static_cast<const QMouseEvent&>(move).buttons();
+    };
+    return held.receiver == &receiver && isHover(*held.event) && isHover(event);
+}
+
 void release(HeldEvent held) {
     if (!held.receiver) return;
     const QEvent* const outer = std::exchange(released, held.event.get());
@@ -103,7 +111,9 @@ bool holdsBack(QObject* receiver, QEvent* event) {
         cancelFound = true;
         return true;
     }
-    heldEvents().push_back({receiver, std::unique_ptr<QEvent>(event->clone())});
+    const bool isNews = heldEvents().empty() || !isPassedBy(heldEvents().back(), *receiver, *event);
+    HeldEvent& held = isNews ? heldEvents().emplace_back() : heldEvents().back();
+    held = {receiver, std::unique_ptr<QEvent>(event->clone())};
     if (!holding) releaseSoon();
     return true;
 }

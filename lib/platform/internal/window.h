@@ -44,7 +44,10 @@ public:
     void changeContent(Bounds wanted, std::uint32_t attributes = 0, const Bounds* original = nullptr);
     void setStrip(ViewBody& view, int height);  // a toolbar above the content, which keeps its size
     void zoom();                                // between its own size and all of the workspace
-    void tell(EventKind what);                  // of the class WindowClass
+    // Its content's place when it fills such a workspace. Palettes at the right would hide the buttons in its
+    // title bar, and stay free.
+    Bounds zoomed(const Bounds& usable) const;
+    void tell(EventKind what);  // of the class WindowClass
 
     Status standard(const Event& event) override;
     void vanish() override;
@@ -52,6 +55,7 @@ public:
     // The view that gets the window's keys, by id: 0 for none.
     std::uint64_t focus = 0;
     std::uint64_t defaultButton = 0, cancelButton = 0;
+    std::uint64_t returnButton = 0;  // looks like the one that the Return key presses
 
     WindowLevel level;
     std::uint64_t owner = 0;  // of an overlay, or a sheet while it shows: it stays in front of that window

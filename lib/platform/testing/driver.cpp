@@ -72,7 +72,7 @@ Qt::KeyboardModifiers qtModifiers(std::uint32_t modifiers) {
     Qt::KeyboardModifiers result;
     if (modifiers & CommandKey) result |= Qt::ControlModifier;
     if (modifiers & (ShiftKey | RightShiftKey)) result |= Qt::ShiftModifier;
-    if (modifiers & (OptionKey | RightOptionKey)) result |= Qt::AltModifier;
+    if (modifiers & OptionKey) result |= Qt::AltModifier;  // the right one is AltGr, which Qt doesn't tell of
     if (modifiers & (ControlKey | RightControlKey)) result |= Qt::MetaModifier;
     return result;
 }
@@ -209,6 +209,12 @@ void moveTo(Point where, std::uint32_t modifiers) {
     play({mouseStep(QEvent::MouseMove, where, modifiers, 0)});
 }
 
+void moveInARow(const std::vector<Point>& way) {
+    play({[=] {
+        for (const Point where : way) mouseStep(QEvent::MouseMove, where, 0, 0)();
+    }});
+}
+
 void press(Point where, std::uint32_t modifiers, int button) {
     play({mouseStep(QEvent::MouseMove, where, modifiers, button, longPause),
           mouseStep(QEvent::MouseButtonPress, where, modifiers, button)});
@@ -253,6 +259,11 @@ void holdPen(std::optional<double> pressure, bool eraser) {
 
 void setWorkspaceSize(int width, int height) { setFirstSize({width, height}); }
 
+void resizeWorkspace(int width, int height) {
+    workspaceArea().resize(width, height);
+    settle();
+}
+
 void click(View view, int count, std::uint32_t modifiers, int button) {
     click(middleOf(view), count, modifiers, button);
 }
@@ -284,6 +295,8 @@ void clickAhead(Point where) {
                             Qt::NoModifier));
 }
 
+bool mergesMoves() { return QCoreApplication::testAttribute(Qt::AA_CompressHighFrequencyEvents); }
+
 void type(const std::wstring& text) {
     for (const wchar_t character : text)
         key(char32_t(character), std::iswupper(wint_t(character)) ? ShiftKey : 0);
@@ -293,6 +306,7 @@ void holdModifiers(std::uint32_t modifiers) {
     constexpr std::pair<std::uint32_t, int> keys[] = {{CommandKey, Qt::Key_Control},
                                                       {ShiftKey, Qt::Key_Shift},
                                                       {OptionKey, Qt::Key_Alt},
+                                                      {RightOptionKey, Qt::Key_AltGr},
                                                       {ControlKey, Qt::Key_Meta}};
     const std::uint32_t before = std::exchange(held, 0);
     std::uint32_t now = before;

@@ -17,11 +17,14 @@ namespace Platform::Testing {
 
 // The workspace's size, whatever the screen. Before anything shows.
 void setWorkspaceSize(int width, int height);
+void resizeWorkspace(int width, int height);  // as the user does with its frame
 
 // The mouse. Clicks that belong together are one call: those of two calls never make a double click.
 void click(Point where, int count = 1, std::uint32_t modifiers = 0, int button = 1);
 void drag(Point from, Point to, std::uint32_t modifiers = 0, int button = 1);  // in eight steps
 void moveTo(Point where, std::uint32_t modifiers = 0);
+void moveInARow(const std::vector<Point>& way);  // as it comes when the program was busy meanwhile
+bool mergesMoves();  // whether of such moves only the last would come from the desktop
 void press(Point where, std::uint32_t modifiers = 0, int button = 1);
 void release(Point where, std::uint32_t modifiers = 0, int button = 1);
 void wheel(Point where, int notches, std::uint32_t modifiers = 0);

@@ -176,6 +176,21 @@ TEST_F(Controls, TextFieldsTakeTheEditingCommandsAndLeaveOthersAlone) {
     EXPECT_EQ(field.text(), L"chalk");
 }
 
+TEST_F(Controls, FieldsShowTheStartOfALongTextUntilSomebodyTypes) {
+    const Control field = add(ControlKind::UnicodeEditText, {10, 10, 80, 24});
+    const Control other = add(ControlKind::UnicodeEditText, {10, 50, 80, 24});
+    field.setText(L"-12345678901234567890");
+    const auto typeAtItsLeft = [&] {
+        click(at(field, 5, 12));
+        key('+');
+        return field.text().find('+');
+    };
+    EXPECT_EQ(typeAtItsLeft(), 0u);
+    key(KeyChar::End);
+    click(other);
+    EXPECT_EQ(typeAtItsLeft(), 0u);
+}
+
 TEST_F(Controls, ComboBoxesSortCompleteAndKeepWhatIsTyped) {
     const Control box = add(ControlKind::ComboBox, {10, 10, 140, 24});
     box.setText(L"own");

@@ -176,6 +176,59 @@ TEST_F(Input, TabAndSpaceReachEveryButtonOfAnAlert) {
     EXPECT_EQ(runAlert({.message = L"Save?", .cancel = true, .otherText = L"Don’t Save"}), 3);
 }
 
+TEST_F(Input, ReturnPressesTheButtonThatHasTheFocusElseTheDefaultOne) {
+    const auto answerAfter = [](int tabs) {
+        whenAsked([=] {
+            for (int i = 0; i < tabs; ++i) key(KeyChar::Tab);
+            key(KeyChar::Return);
+        });
+        return runAlert({.message = L"Revert?", .cancel = true, .otherText = L"Save First"});
+    };
+    EXPECT_EQ(answerAfter(0), 1);
+    EXPECT_EQ(answerAfter(2), 2);
+    EXPECT_EQ(answerAfter(3), 3);
+}
+
+TEST_F(Input, SheetsAndDialogsTakeTheKeysFromAPalette) {
+    const Control inPalette = Control::create(ControlKind::EditText, {10, 10, 100, 24});
+    palette.contentView().addSubview(inPalette);
+    const auto makeDialog = [](WindowClass windowClass) {
+        const Window dialog = Window::create(windowClass, {}, {200, 350, 400, 450});
+        const Control button = Control::create(ControlKind::PushButton, {10, 10, 80, 24}, L"OK");
+        const Control field = Control::create(ControlKind::EditText, {10, 40, 100, 24});
+        for (const Control& control : {button, field}) dialog.contentView().addSubview(control);
+        return std::pair(dialog, field);
+    };
+    click(inPalette);
+    const auto [sheet, sheetField] = makeDialog(WindowClass::Sheet);
+    EXPECT_EQ(sheet.showSheet(window), NoError);
+    type(L"sheet");
+    EXPECT_EQ(sheetField.text(), L"sheet");
+    sheet.dispose();
+
+    click(inPalette);
+    const auto [dialog, dialogField] = makeDialog(WindowClass::MovableModal);
+    whenAsked([dialog = dialog] {
+        type(L"dialog");
+        quitModalLoop(dialog);
+    });
+    runModalLoop(dialog);
+    EXPECT_EQ(dialogField.text(), L"dialog");
+    dialog.dispose();
+
+    click(inPalette);
+    const auto typed = std::filesystem::path(std::getenv("HOME")) / "typed.txt";
+    std::ofstream(typed) << "x";
+    FileDialog files = FileDialog::chooseFiles({.folder = typed.parent_path()});
+    whenAsked([] {
+        type(L"typed.txt");
+        key(KeyChar::Return);
+    });
+    EXPECT_EQ(files.run(), NoError);
+    EXPECT_EQ(files.files(), std::vector{typed});
+    EXPECT_EQ(inPalette.text(), L"");
+}
+
 TEST_F(Input, AMenuCommandGoesFromTheFocusedPaletteToTheDocumentAndTheApplication) {
     const Control field = Control::create(ControlKind::EditText, {10, 10, 100, 24});
     palette.contentView().addSubview(field);
@@ -314,7 +367,7 @@ TEST_F(Input, AWindowCanGoInItsOwnClick) {
     EXPECT_FALSE(window.exists());
 }
 
-TEST_F(Input, AnExceptionInAHandlerEndsItsEventAndNothingElse) {
+TEST_F(Input, AnExceptionInAHandlerEndsItsEventAndIsToldButNothingElse) {
     handlers.push_back(Handler::install(box, {Events::ControlHit}, [](HandlerCall&, const Event&) -> Status {
         throw std::runtime_error("from a handler, as the test wants it");
     }));
@@ -322,7 +375,12 @@ TEST_F(Input, AnExceptionInAHandlerEndsItsEventAndNothingElse) {
                                         [](HandlerCall&, const Event&) -> Status {
                                             throw std::runtime_error("from a menu, as the test wants it");
                                         }));
+    whenAsked([this] {
+        log.push_back("told");
+        EXPECT_TRUE(answer(1));
+    });
     click(box);
+    EXPECT_EQ(std::exchange(log, {}), Log{"told"});
     EXPECT_EQ(box.value(), 1);
     listen(EventTarget::application(), "application", {Events::CommandProcess});
     EXPECT_TRUE(chooseFromMenuBar("save"_code));

@@ -104,5 +104,23 @@ TEST_F(Toolbars, SendTheCommandsOfTheirItemsAndKeepWhatTheUserChose) {
     EXPECT_EQ(identifiers(attach()), "previous next separator update flexiblespace customize ");
 }
 
+TEST_F(Toolbars, KeepWhatHasNoRoomInAMenuAndAreWorkedByKeys) {
+    preferences().remove(L"Toolbar test.browser");
+    const Toolbar toolbar = attach();
+    window.resize(110, 300);  // for two at most
+    const Bounds content = window.bounds(WindowPart::Content);
+    whenAsked([] { EXPECT_TRUE(chooseFromOpenMenu(L"new")); });
+    click({content.right - 15.0, content.top - 30.0});
+    EXPECT_EQ(commands, std::vector{"else"_code});
+
+    window.resize(500, 300);
+    Window::setUserFocus(window);
+    window.advanceFocus();
+    key(KeyChar::Right);
+    key(KeyChar::Space);
+    EXPECT_EQ(commands, (std::vector{"else"_code, "caNx"_code}));
+    toolbar.dispose();
+}
+
 }  // namespace
 }  // namespace Platform

@@ -49,6 +49,21 @@ TEST_F(AnyControls, OfASharedPaneGoWhereTheyAreNeeded) {
     set.setVisible(false);
     EXPECT_FALSE(second.isVisible());
 
+    // Tab goes on from there, though they were elsewhere before.
+    add(content, 110, {10, 400, 50, 20}, ControlKind::EditText);
+    add(content, 111, {10, 430, 50, 20});
+    const View after = add(content, 112, {10, 460, 50, 20}, ControlKind::EditText);
+    const View shared = add(content, 113, {400, 400, 100, 100});
+    const View one = add(shared, 114, {0, 0, 50, 20}, ControlKind::EditText),
+               two = add(shared, 115, {0, 30, 50, 20}, ControlKind::EditText);
+    UserPaneControlSet fields;
+    fields.extractAt(window, 113, 111);
+    window.setFocus(window.findControl({program().signature, 110}));
+    for (const View& next : {one, two, after}) {
+        key(KeyChar::Tab);
+        EXPECT_EQ(window.focus(), next);
+    }
+
     SetControlsZOrder({second, first});
     const std::vector<View> order = content.subviews();
     EXPECT_EQ(std::ranges::find(order, second) + 1, std::ranges::find(order, first));

@@ -240,6 +240,13 @@ TEST_F(Fields, LeaveCommandsAndToolKeysToTheProgram) {
     EXPECT_EQ(command("save"_code), NoError);
     EXPECT_EQ(command("sall"_code), NoError);
     EXPECT_EQ(heard, (std::vector<std::wstring>{L"palette field", L"document'save'"}));
+
+    // It may be the change that makes "Save" possible.
+    type(L"c");
+    heard.clear();
+    send(Event(Events::CommandUpdateStatus).set(Params::Command, {.id = "save"_code}),
+         EventTarget::userFocus());
+    EXPECT_EQ(heard, (std::vector<std::wstring>{L"palette field"}));
     palette.dispose();
 }
 

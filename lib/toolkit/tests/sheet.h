@@ -40,6 +40,8 @@ protected:
                 return Platform::EventNotHandled;
             });
         Platform::Testing::settle();
+        window.clearFocus();  // which is in the first field
+        log.clear();
     }
     ~ControlSheet() override {
         window.dispose();
