@@ -36,6 +36,7 @@ struct FieldRange {
     double sliderMinimum = minimum, sliderMaximum = maximum;
     SliderScale scale = SliderScale::Linear;  // these two for fields with decimals
     int sliderDecimals = 2;
+    int decimals = 3;  // that the field shows
 };
 
 template <class Panel>
@@ -59,9 +60,11 @@ public:
     template <class Get, class Set>
     static ControlRow decimal(int id, FieldRange range, Get get, Set set) {
         const auto create = [range] {
-            return std::make_unique<DoubleControl>(range.scale, range.minimum, range.maximum,
-                                                   range.sliderMinimum, range.sliderMaximum,
-                                                   range.sliderDecimals);
+            auto field = std::make_unique<DoubleControl>(range.scale, range.minimum, range.maximum,
+                                                         range.sliderMinimum, range.sliderMaximum,
+                                                         range.sliderDecimals);
+            field->setDecimals(range.decimals);
+            return field;
         };
         return make<DoubleControl, double>(id, create, &DoubleControl::setValue, &DoubleControl::getValue,
                                            get, set);

@@ -119,10 +119,15 @@ double DoubleControl::getValue() const {
 
 void DoubleControl::setValue(double newValue) {
     value = intoRange(newValue);
-    text = NumberToText(value, 3);
+    text = NumberToText(value, decimals);
     showText(text);
 }
 
-void DoubleControl::setSliderRange(double newMinimum, double newMaximum, int decimals) {
-    if (sliderButton) sliderButton->setValueRange(newMinimum, newMaximum, decimals);
+void DoubleControl::setDecimals(int count) {
+    decimals = count;
+    if (*this) setValue(value);
+}
+
+void DoubleControl::setSliderRange(double newMinimum, double newMaximum, int itsDecimals) {
+    if (sliderButton) sliderButton->setValueRange(newMinimum, newMaximum, itsDecimals);
 }

@@ -69,10 +69,11 @@ public:
 
     Platform::Status attach(Platform::Window window, int controlId) override;
 
-    // An untouched field gives the exact value that was set, not the three decimals that it shows.
+    // An untouched field gives the exact value that was set, not the decimals that it shows.
     double getValue() const;
     void setValue(double value);
     void setSliderRange(double minimum, double maximum, int decimals);
+    void setDecimals(int count);  // that it shows; 3 at first
 
 private:
     double intoRange(double number) const;
@@ -80,7 +81,7 @@ private:
     bool limited = false;
     double minimum = 0, maximum = 0;
     SliderRange sliderRange{SliderScale::Linear, 0, 0};
-    int sliderDecimals = 0;
+    int sliderDecimals = 0, decimals = 3;
     double value = 0;
     std::wstring text;
 };

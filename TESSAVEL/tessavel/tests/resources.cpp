@@ -19,6 +19,8 @@
 #include "tessavel/testing/session.h"
 #include "tessavel/tools/edge/setedge.h"
 #include "tessavel/tools/fill/setfill.h"
+#include "tessavel/tools/filter/histogramdialog.h"
+#include "tessavel/tools/filter/setfilter.h"
 #include "tessavel/tools/settingswindows.h"
 #include "tessavel/tools/toolbarcontainer.h"
 #include "tessavel/tools/toolbarcontainer2.h"
@@ -55,6 +57,9 @@ const WindowRow windows[] = {
     {"edgesettings", "EdgeToolbar", ControlIds(SetEdge::toolbarRows())},
     {"fillsettings", "FillEffect", ControlIds(SetFill::controlRows())},
     {"fillsettings", "FillToolbar", ControlIds(SetFill::controlRows())},
+    {"filtersettings", "FilterAdvanced", ControlIds(SetFilter::advancedRows())},
+    {"filtersettings", "FilterToolbar", ControlIds(SetFilter::toolbarRows())},
+    {"filtersettings", "Histogram", HistogramDialog::controlIds, HistogramDialog::registerViews},
     {"layermanager", "Layermanager", LayerManager::controlIds},
     {"layermanager", "Layerproperties", LayerPropertiesDialog::controlIds},
     {"newfile", "NewFile", NewVumoFile::controlIds},

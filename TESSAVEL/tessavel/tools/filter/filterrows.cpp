@@ -1,0 +1,248 @@
+#include "tessavel/tessavelapp.h"
+#include "tessavel/tools/filter/setfilter.h"
+#include "toolkit/adjustbuttons.h"
+#include "zuvcore/rounding.h"
+
+namespace {
+
+using Filter = FilterSettings;
+using Row = ControlRow<SetFilter>;
+
+// Sets one value, and has the next stroke know.
+template <auto Member, class Value>
+void change(SetFilter& panel, Value value) {
+    auto& member = panel.settings.filter.*Member;
+    member = static_cast<std::remove_reference_t<decltype(member)>>(value);
+    panel.apply();
+}
+template <auto Member>
+auto valueOf(SetFilter& panel) {
+    return panel.settings.filter.*Member;
+}
+template <auto Member>
+void changeFactor(SetFilter& panel, double value) {
+    if (value > 0) change<Member>(panel, value);
+}
+
+template <auto Member>
+Row whole(int id, FieldRange range) {
+    return Row::integer(
+        id, range, [](SetFilter& p) { return Zuv::RoundToPixel(valueOf<Member>(p)); }, change<Member, int>);
+}
+template <auto Member>
+Row decimal(int id, FieldRange range) {
+    return Row::decimal(id, range, valueOf<Member>, change<Member, double>);
+}
+template <auto Member>
+Row factor(int id, FieldRange range) {
+    return Row::decimal(id, range, valueOf<Member>, changeFactor<Member>);
+}
+template <auto Member>
+Row list(int id, int items) {
+    return Row::list(
+        id, items, [](SetFilter& p) { return valueOf<Member>(p) + 1; },
+        [](SetFilter& p, int item) { change<Member>(p, item - 1); });
+}
+template <auto Member>
+Row check(int id) {
+    return Row::check(id, valueOf<Member>, change<Member, bool>);
+}
+template <auto Member>
+Row percentSlider(int id) {
+    return Row::make<IntSliderControl, int>(
+        id, [] { return std::make_unique<IntSliderControl>(0, 100); }, &IntSliderControl::setValue,
+        &IntSliderControl::getValue, [](SetFilter& p) { return Zuv::RoundToPixel(valueOf<Member>(p) * 100); },
+        [](SetFilter& p, int percent) { change<Member>(p, percent / 100.0); });
+}
+
+// A button that shows what becomes of colours; a click changes nothing.
+template <class Button>
+Row ramp(int id, void (*show)(Button&, const Filter&)) {
+    using Shown = const Filter*;
+    return Row::make<Button, Shown>(
+        id, [] { return std::make_unique<Button>(); },
+        [show](Button& button, Shown filter) { show(button, *filter); }, [](Button&) { return Shown(); },
+        [](SetFilter& p) { return &p.settings.filter; }, [](SetFilter&, Shown) {});
+}
+
+// A pane with the controls of one filter.
+template <int kind>
+Row pane(int id) {
+    return Row::plain(id).shownWhen([](SetFilter& p) { return p.settings.filter.kind == kind; });
+}
+template <int type>
+Row halftonePane(int id) {
+    return Row::plain(id).shownWhen([](SetFilter& p) { return p.settings.filter.halfType == type; });
+}
+template <int type>
+Row edgePane(int id) {
+    return Row::plain(id).shownWhen([](SetFilter& p) {
+        const Filter& filter = p.settings.filter;
+        return filter.kind == Filter::Edges && filter.edgeType == type;
+    });
+}
+
+constexpr double Most = 1e6;
+constexpr FieldRange percents{-100, 100, -100, 100, SliderScale::Linear, 0, 0};
+constexpr FieldRange edgeFactor{0, Most, 0.1, 10, SliderScale::Logarithmic, 2, 2};
+
+// Shown with two decimals.
+constexpr FieldRange fine(double minimum, double maximum, double sliderMinimum, double sliderMaximum) {
+    return {minimum, maximum, sliderMinimum, sliderMaximum, SliderScale::Linear, 2, 2};
+}
+
+// The light's direction of each button, clockwise from the upper left.
+constexpr std::pair<int, int> lights[] = {{308, 0}, {301, 1}, {302, 2}, {303, 4},
+                                          {304, 7}, {305, 6}, {306, 5}, {307, 3}};
+
+bool hasLevels(SetFilter& p) {
+    return p.settings.filter.posteriseType <= FilterSettings::HueLightnessSaturation;
+}
+bool hasOutlines(SetFilter& p) { return p.settings.filter.edgeOrder < 1; }
+bool hasBends(SetFilter& p) { return p.settings.filter.edgeOrder > 0; }
+
+std::vector<Row> makeToolbarRows() {
+    const auto keepsEdges = valueOf<&Filter::keepEdge>;
+    const auto blursEdges = [](SetFilter& p) { return !p.settings.filter.keepEdge; };
+    std::vector<Row> rows = {
+        list<&Filter::kind>(1, 12),
+        check<&Filter::restore>(2),
+
+        pane<Filter::Smooth>(200),
+        whole<&Filter::range>(202, {0, 100, 0, 10}).shownWhen(blursEdges),
+        whole<&Filter::kOrder>(204, {3, 9}).shownWhen(keepsEdges),
+        check<&Filter::keepEdge>(205),
+
+        pane<Filter::Emboss>(300),
+
+        pane<Filter::Noise>(1000),
+        factor<&Filter::dist>(1001, fine(0, Most, 0.001, 50)),
+        factor<&Filter::noise>(1002, fine(0, Most, 1, 100)),
+
+        pane<Filter::Halftone>(400),
+        list<&Filter::colourType>(402, 3),
+        list<&Filter::halfType>(403, 5),
+
+        pane<Filter::Brightness>(1100),
+        decimal<&Filter::contrast>(1101, percents),
+        decimal<&Filter::brightness>(1102, percents),
+        ramp<AdjustContrastButton>(
+            1103, [](auto& button, const Filter& f) { button.setContrast(f.contrast, f.brightness); }),
+
+        pane<Filter::Hue>(1200),
+        decimal<&Filter::saturation>(1201, percents),
+        decimal<&Filter::hue>(1202, {-Most, Most, -180, 180, SliderScale::Linear, 0, 0}),
+        ramp<AdjustSaturationButton>(
+            1203, [](auto& button, const Filter& f) { button.setSaturation(f.saturation); }),
+        ramp<AdjustHueButton>(1204, [](auto& button, const Filter& f) { button.setHue(f.hue); }),
+
+        pane<Filter::Posterise>(1300),
+        whole<&Filter::levels>(1302, {2, 30}).shownWhen(hasLevels),
+        ramp<AdjustLevelsButton>(1303, [](auto& button, const Filter& f) { button.setLevels(f.levels); })
+            .shownWhen(hasLevels),
+        list<&Filter::posteriseType>(1304, 5),
+        whole<&Filter::paletteSize>(1306, {2, 1024, 2, 256}).shownWhen([](SetFilter& p) {
+            return p.settings.filter.posteriseType == Filter::PaletteOfSize;
+        }),
+        decimal<&Filter::paletteError>(1308, {0.02, 300, 1, 100, SliderScale::Linear, 1, 1})
+            .shownWhen(
+                [](SetFilter& p) { return p.settings.filter.posteriseType == Filter::PaletteOfError; }),
+
+        pane<Filter::Majority>(1400),
+        whole<&Filter::kernel>(1401, {1, 12}),
+        Row::radio(
+            1402, [](SetFilter& p) { return p.settings.filter.majorityType + 1; },
+            [](SetFilter& p, int item) { change<&Filter::majorityType>(p, item - 1); }),
+
+        pane<Filter::Sharpen>(1500),
+        list<&Filter::sharpness>(1501, 6),
+
+        pane<Filter::Edges>(1700),
+        percentSlider<&Filter::edgeDirection>(1701),
+        list<&Filter::edgeType>(1702, 3),
+    };
+    for (const auto& [id, light] : lights)
+        rows.push_back(Row::check(
+            id, [light](SetFilter& p) { return p.settings.filter.emboss == light; },
+            [light](SetFilter& p, bool) { change<&Filter::emboss>(p, light); }));
+    return rows;
+}
+
+std::vector<Row> makeAdvancedRows() {
+    const auto dithering = [](SetFilter& p) {
+        const Filter& filter = p.settings.filter;
+        return filter.randomDither ? 1 : filter.errorDiffusion ? 2 : 3;
+    };
+    const auto setDithering = [](SetFilter& p, int item) {
+        p.settings.filter.randomDither = item == 1;
+        change<&Filter::errorDiffusion>(p, item == 2);
+    };
+    const auto setScale = [](SetFilter& p, double scale) {
+        if (scale != 0) change<&Filter::scale>(p, scale);
+    };
+    constexpr FieldRange anyNumber{-Most, Most, 0, 0, SliderScale::Linear, 0, 1};  // without a slider
+    std::vector<Row> rows = {
+        whole<&Filter::amount>(3, {0, 100}),
+
+        pane<Filter::Custom>(100),
+        Row::decimal(101, anyNumber, valueOf<&Filter::scale>, setScale),
+        whole<&Filter::offset>(102, anyNumber),
+
+        pane<Filter::Noise>(1010),
+        decimal<&Filter::size>(1003, fine(0, Most, 0, 10)),
+
+        pane<Filter::Halftone>(410),
+        decimal<&Filter::bias>(401, fine(0, 1, 0, 1)),
+        halftonePane<Filter::Diffusion>(500),
+        Row::radio(501, dithering, setDithering),
+        halftonePane<Filter::Clustered>(700),
+        whole<&Filter::cluster>(701, {4, 255, 4, 20}),
+        halftonePane<Filter::Hilbert>(800),
+        whole<&Filter::interval>(801, {1, 20}),
+        halftonePane<Filter::LineScreen>(900),
+        decimal<&Filter::planeScale>(901, fine(0, Most, 0.1, 10)),
+        decimal<&Filter::freq>(902, fine(0, Most, 0, 10)),
+        whole<&Filter::smudge>(903, {0, 100}),
+        whole<&Filter::angle>(904, {-Most, Most, -90, 90}),
+        check<&Filter::align>(905),
+        check<&Filter::crosshatch>(906),
+
+        pane<Filter::Brightness>(1110),
+        Row::plain(1104).enabledWhen([](SetFilter&) { return TheApp().frontDocumentView() != nullptr; }),
+
+        edgePane<EdgeSettings::Depth>(1800),
+        percentSlider<&Filter::edgeOrder>(1801),
+        factor<&Filter::edgeK>(1802, edgeFactor),
+        Row::plain(1803).enabledWhen(hasOutlines),
+        factor<&Filter::edgeKg>(1804, edgeFactor).enabledWhen(hasOutlines),
+        Row::plain(1805).enabledWhen(hasBends),
+        factor<&Filter::edgeKl>(1806, edgeFactor).enabledWhen(hasBends),
+
+        edgePane<EdgeSettings::Colour>(1900),
+        whole<&Filter::rgbStep>(1901, {1, 256}),
+        Row::radio(
+            1902, [](SetFilter& p) { return p.settings.filter.contours ? 2 : 1; },
+            [](SetFilter& p, int item) { change<&Filter::contours>(p, item == 2); }),
+    };
+    for (std::size_t row = 0; row < 5; ++row)
+        for (std::size_t column = 0; column < 5; ++column)
+            rows.push_back(Row::decimal(
+                int(111 + 10 * row + column), anyNumber,
+                [=](SetFilter& p) { return p.settings.filter.weights[row][column]; },
+                [=](SetFilter& p, double weight) {
+                    p.settings.filter.weights[row][column] = weight;
+                    p.apply();
+                }));
+    return rows;
+}
+
+}  // namespace
+
+std::span<const Row> SetFilter::toolbarRows() {
+    static const std::vector<Row> rows = makeToolbarRows();
+    return rows;
+}
+std::span<const Row> SetFilter::advancedRows() {
+    static const std::vector<Row> rows = makeAdvancedRows();
+    return rows;
+}

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "tessavel/tools/effectmode.h"
+#include "tessavel/tools/toolpanels.h"
+#include "toolkit/controltable.h"
+#include "tvlmain/filters/filtersettings.h"
+
+// The settings of the filter effect.
+class CSetFilter final : public CToolStyle {
+public:
+    CSetFilter() : CToolStyle(L"Filter") {}
+    ~CSetFilter() override { save(); }
+
+    void apply();
+    void reset(bool all);  // all: also which filter it is, and the tool that paints it
+    void load();           // these two: filterstorage.cpp
+    void save() const;
+
+    FilterSettings filter;
+    EffectMode mode;
+
+private:
+    void loadKind();
+};
+
+class SetFilter final : public CToolUI {
+public:
+    SetFilter() : CToolUI(L"Filter", PanelKind::Effect) {}
+    ~SetFilter() override;
+
+    void apply() override;
+    void reset(bool all) override { settings.reset(all); }
+    void load() override { settings.load(); }
+    void save() override { settings.save(); }
+    void updateControls() override;
+    void setMode(ToolMode tool) override { settings.mode.set(tool); }
+    ToolMode getMode() override { return settings.mode.get(); }
+
+    Platform::Window createWindows() override;
+    Platform::Window toolbarWindow() override { return toolbar; }
+    void attachAdvancedPane(Platform::View pane) override;
+
+    static std::span<const ControlRow<SetFilter>> toolbarRows();  // filterrows.cpp
+    static std::span<const ControlRow<SetFilter>> advancedRows();
+
+    CSetFilter settings;
+
+private:
+    Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
+    double advancedHeight() const;
+    void setByHistogram();
+
+    BoundControls<SetFilter> controls{*this};
+    Platform::Window toolbar, advanced;
+    Platform::View advancedPane;  // where the contents of the advanced window are shown
+};
+
+inline SetFilter* FilterPanel() { return PanelAs<SetFilter>(PanelIndex::Filter); }
