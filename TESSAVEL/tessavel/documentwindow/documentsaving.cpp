@@ -2,10 +2,10 @@
 #include "platform/files.h"
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/import/rasterimportdialog.h"
 #include "tessavel/tessavelapp.h"
 #include "toolkit/alerts.h"
 #include "tvlmain/document/documentoperation.h"
-#include "tvlmain/import/rasterimport.h"
 #include "zuvcore/messages.h"
 
 // A document on its way out of the program and into its file. Whatever goes wrong counts as "Cancel": the
@@ -171,25 +171,22 @@ int MacVumoDocument::saveTo(const std::filesystem::path& file) {
 
 // ---- Import
 
-Status MacVumoDocument::importRaster() {
-    FileDialogOptions options;
-    options.preferenceKey = "DImp"_code;
-    options.callback = whenDone(this, [](MacVumoDocument& document, FileDialog& dialog) {
-        if (dialog.action() == FileAction::Open && !dialog.files().empty())
-            document.import(dialog.files().front());
-    });
-    prepareDialog(options);
-    return FileDialog::chooseFiles(options).run();
+void MacVumoDocument::importRaster() {
+    const auto dialog = Zuv::MakeHandle<RasterImportDialog>(
+        "DImp"_code, isCubeMap() ? ImportPurpose::IntoPanorama : ImportPurpose::IntoPicture);
+    dialog->setRequestedSize(width(), height());
+    dialog->imported = [document = Zuv::Handle<MacVumoDocument>(this)](RasterImport& loaded) {
+        document->addImported(loaded);
+    };
+    prepareDialog(dialog->options);
+    dialog->run();
 }
 
-void MacVumoDocument::import(const std::filesystem::path& file) {
-    const auto loaded =
-        Zuv::MakeHandle<RasterImport>(isCubeMap() ? ImportPurpose::IntoPanorama : ImportPurpose::IntoPicture);
-    if (!loaded->load(textFromPath(file))) return;  // the user knows why
+void MacVumoDocument::addImported(RasterImport& loaded) {
     const int status =
-        loaded->importDocument()
-            ? DoDocumentOperation(paintingState, DocumentOperation::AddDocument, loaded->importDocument())
-            : DoDocumentOperation(paintingState, DocumentOperation::AddImage, loaded.get());
+        loaded.importDocument()
+            ? DoDocumentOperation(paintingState, DocumentOperation::AddDocument, loaded.importDocument())
+            : DoDocumentOperation(paintingState, DocumentOperation::AddImage, &loaded);
     if (status != 0) reportFailure(status);
     updateViews(nullptr, false, false);
 }

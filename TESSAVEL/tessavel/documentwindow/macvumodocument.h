@@ -54,7 +54,7 @@ public:
     // To its file. Where that isn't possible it asks for another one, and says so.
     Platform::Status save(bool* startedSaveAs);
     Platform::Status saveAs();
-    Platform::Status importRaster();  // a picture or another document as new layers, from a file to be chosen
+    void importRaster();  // a picture or another document as new layers, from a file to be chosen
 
 private:
     int changedChannels();
@@ -66,7 +66,7 @@ private:
     void goOn();    // the changes are saved, or may go
     void cancel();  // the user has thought better of it, or it can't be done
     int saveTo(const std::filesystem::path& file);
-    void import(const std::filesystem::path& file);
+    void addImported(RasterImport& loaded);
 
     std::vector<Zuv::Handle<VumoView>> openViews;
     bool modified = false;

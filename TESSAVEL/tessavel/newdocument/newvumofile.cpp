@@ -2,14 +2,13 @@
 
 #include <algorithm>
 
-#include "platform/filedialog.h"
 #include "platform/files.h"
 #include "platform/imagefile.h"
 #include "platform/input.h"
 #include "platform/interfacefile.h"
 #include "platform/runloop.h"
+#include "tessavel/import/rasterimportdialog.h"
 #include "tvlmain/document/document.h"
-#include "tvlmain/import/rasterimport.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/rounding.h"
 
@@ -101,7 +100,7 @@ Status NewVumoFile::handleEvent(HandlerCall&, const Event& event) {
     }
     if (event.is(Events::ControlDragEnter) || event.is(Events::ControlDragReceive)) {
         const auto files = event.valueOr(Params::Files, {});
-        const bool accepts = step == FromImage && files.size() == 1 && isImageFile(files[0]);
+        const bool accepts = step == FromImage && CanImportDrag(files, false, ImportPurpose::NewDocument);
         if (event.is(Events::ControlDragEnter)) event.set(Params::AcceptsDrop, accepts);
         if (accepts && event.is(Events::ControlDragReceive)) load(files[0]);
         return NoError;  // what is dropped elsewhere in the dialog isn't to be opened behind it
@@ -189,17 +188,16 @@ void NewVumoFile::setResolution(int newResolution) {
 // ---- The image that a picture is made from
 
 void NewVumoFile::browse() {
-    FileDialogOptions options;
-    options.preferenceKey = "NeRa"_code;
-    options.filter = isImageFile;
-    FileDialog dialog = FileDialog::chooseFiles(options);
-    if (dialog.run() == NoError && dialog.action() == FileAction::Open && !dialog.files().empty())
-        load(dialog.files().front());
+    const auto dialog = Zuv::MakeHandle<RasterImportDialog>("NeRa"_code, ImportPurpose::NewDocument);
+    if (dialog->run()) show(dialog);
 }
 
 void NewVumoFile::load(const std::filesystem::path& file) {
-    const auto loaded = Zuv::MakeHandle<RasterImport>(ImportPurpose::IntoPicture);
-    if (!loaded->load(textFromPath(file)) || !loaded->raster()) return;  // the user knows why
+    const auto loaded = Zuv::MakeHandle<RasterImport>(ImportPurpose::NewDocument);
+    if (loaded->load(textFromPath(file))) show(loaded);  // else the user knows why
+}
+
+void NewVumoFile::show(const Zuv::Handle<RasterImport>& loaded) {
     image = loaded;
     const RasterArray& raster = *image->raster();
     imageWidth = raster.width;

@@ -36,6 +36,7 @@ private:
     void confirm();
     void browse();
     void load(const std::filesystem::path& file);
+    void show(const Zuv::Handle<RasterImport>& loaded);
     void show(Step newStep);
     void update();
     void updateBlankPicture();

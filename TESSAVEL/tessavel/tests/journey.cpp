@@ -277,18 +277,40 @@ TEST_F(Journey, Panorama) {
     startAgainAndCompare(file, saved);
 }
 
-TEST_F(Journey, ImportedPicture) {
+TEST_F(Journey, ImportedFiles) {
     replaceFile(home / "broken.png", "no picture");
+    const fs::path layered = fs::path(TEST_DATA) / "../../tvlmain/import/tests/gimp.psd";
     useProgram([&](CTessavelApp& app) {
         savePicture(home / "picture.png");
+        const struct {
+            const char* document;
+            fs::path file;
+            std::size_t layers;
+        } cases[] = {{"room.vmx", home / "picture.png", 1},
+                     {"room.vmx", layered, 4},
+                     {"room.vmx", home / "room.vmx", 1},
+                     {"room.vmp", home / "picture.png", 1},
+                     {"room.vmp", layered, 4},
+                     {"room.vmp", home / "room.vmp", 1}};
+        for (const auto& c : cases) {
+            SCOPED_TRACE(c.file.filename().string() + " into " + c.document);
+            VumoView* view = openFromMenu(app, home / c.document);
+            ASSERT_TRUE(view);
+            const std::size_t layers = view->document().layers.size();
+            ASSERT_TRUE(chooseFromMenuBar("iMpo"_code));
+            ASSERT_TRUE(answer({c.file}));
+            EXPECT_EQ(view->document().layers.size(), layers + c.layers);
+            EXPECT_TRUE(view->macDocument().isModified());
+            see(c.file.stem().string() + "-in-" + c.document);
+            key('z', CommandKey);
+            EXPECT_EQ(view->document().layers.size(), layers);
+            EXPECT_FALSE(view->macDocument().isModified());
+            view->macDocument().closeWindows();
+        }
+
         VumoView* view = openFromMenu(app, home / "room.vmx");
         ASSERT_TRUE(view);
         const std::size_t layers = view->document().layers.size();
-        ASSERT_TRUE(chooseFromMenuBar("iMpo"_code));
-        ASSERT_TRUE(answer({home / "picture.png"}));
-        EXPECT_EQ(view->document().layers.size(), layers + 1);
-        EXPECT_TRUE(view->macDocument().isModified());
-        see("layer");
         ASSERT_TRUE(chooseFromMenuBar("iMpo"_code));
         bool told = false;
         whenAsked([&] {
@@ -297,7 +319,7 @@ TEST_F(Journey, ImportedPicture) {
         });
         ASSERT_TRUE(answer({home / "broken.png"}));
         EXPECT_TRUE(told);
-        EXPECT_EQ(view->document().layers.size(), layers + 1);
+        EXPECT_EQ(view->document().layers.size(), layers);
         view->macDocument().closeWindows();
     });
 }

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <new>
 
+#include "platform/files.h"
 #include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/document/applicatorrun.h"
 #include "tvlmain/document/document.h"
@@ -172,7 +173,10 @@ int VumoDocument::createNew(const NewDocumentParams& params) try {
     Zuv::Handle<RasterImport> import;
     int newWidth = params.width, newHeight = params.height;
     if (fromPicture) {
-        import = Zuv::MakeHandle<RasterImport>(ImportPurpose::IntoPicture);
+        const bool hasLayers =
+            CanImport(Platform::pathFromText(params.imagePath), ImportPurpose::IntoPicture);
+        import = Zuv::MakeHandle<RasterImport>(hasLayers ? ImportPurpose::IntoPicture
+                                                         : ImportPurpose::NewDocument);
         if (!import->load(params.imagePath)) return import->status();
         if (const VumoDocument* document = import->importDocument()) {
             newWidth = document->width();

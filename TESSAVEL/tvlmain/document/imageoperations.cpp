@@ -116,8 +116,8 @@ void VumoDocument::putImageInCurrentLayer(const RasterArray& image) {
     const bool hasAlpha = image.alpha.size() >= count;
 
     // The image's pixel (0, 0) comes to (left, top).
-    const int left = image.centred ? -((image.width - width()) / 2) : 0;
-    const int top = image.centred ? -((image.height - height()) / 2) : 0;
+    const int left = image.centred ? -((image.width - width()) / 2) : image.left;
+    const int top = image.centred ? -((image.height - height()) / 2) : image.top;
     const Zuv::IntExtent place({left, top}, {left + image.width - 1, top + image.height - 1});
 
     std::vector<float> coverage(tiles.tileWidth);

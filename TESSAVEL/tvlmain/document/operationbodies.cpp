@@ -120,8 +120,10 @@ int AddImageAsLayer(PaintingState& state, const RasterImport& import) {
 int AddLayersOfDocument(PaintingState& state, VumoDocument& other) {
     VumoDocument& document = state.document();
     const Zuv::SharedInterlock readingOther(other.layerInterlock);
-    const bool fit = document.isCubeMap() == other.isCubeMap() &&
-                     (!document.isCubeMap() || document.height() == other.height());
+    // Layered files have no camera: they fit any picture.
+    const bool fit = !other.projection() ||
+                     (document.isCubeMap() == other.isCubeMap() &&
+                      (!document.isCubeMap() || document.height() == other.height()));
     if (other.layers.empty() || !fit) return NothingToAdd;
     if (!document.importMaterials(other)) return NothingToAdd;
 

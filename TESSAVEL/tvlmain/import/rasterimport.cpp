@@ -1,45 +1,156 @@
 #include "tvlmain/import/rasterimport.h"
 
 #include <algorithm>
+#include <initializer_list>
 
 #include "platform/files.h"
 #include "platform/imagefile.h"
-#include "tvlmain/document/document.h"
+#include "toolkit/progress.h"
+#include "tvlmain/cutout/tessavelreporter.h"
+#include "tvlmain/document/documentoperation.h"
+#include "tvlmain/import/importdocument.h"
+#include "tvlmain/import/psdreader.h"
 #include "tvlmain/program.h"
 #include "tvlmain/rastexpo/panoramamovie.h"
+#include "zuvcore/errors.h"
 #include "zuvcore/messages.h"
-#include "zuvtarve/smoothmodel.h"
+#include "zuvcore/widestring.h"
+#include "zuvtarve/modelfiles.h"
 #include "zuvvumo/filestatus.h"
 
 namespace {
 
-constexpr int CantRead = -2;
 constexpr std::uint32_t ReadFailed = 10071;
 
+std::wstring extensionOf(const std::filesystem::path& file) {
+    return Zuv::AsciiToLower(Platform::textFromPath(file.extension()));
+}
+
+bool isOneOf(ImportPurpose purpose, std::initializer_list<ImportPurpose> others) {
+    return std::find(others.begin(), others.end(), purpose) != others.end();
+}
+
+bool takesLayers(ImportPurpose purpose) {
+    return isOneOf(purpose, {ImportPurpose::IntoPicture, ImportPurpose::IntoPanorama});
+}
+
+bool takesPanoramas(ImportPurpose purpose) {
+    return isOneOf(purpose, {ImportPurpose::IntoPanorama, ImportPurpose::CubeTexture,
+                             ImportPurpose::CubeGrain, ImportPurpose::NewDocument});
+}
+
+bool isDepthImage(const std::wstring& extension, ImportPurpose purpose) {
+    return takesLayers(purpose) &&
+           (extension == L".vmx" || (extension == L".vmp" && purpose == ImportPurpose::IntoPanorama));
+}
+
+// Millimetres in one unit of the model; 0 when the file doesn't say.
+double unitLength(const Zuv::ModelUnits& units) {
+    return units.unit == Zuv::NoLengthUnit ? 0 : units.factor * Zuv::MillimetresPerUnit(units.unit);
+}
+
 }  // namespace
+
+bool CanImport(const std::filesystem::path& file, ImportPurpose purpose) {
+    if (purpose == ImportPurpose::Link) return true;
+    const std::wstring extension = extensionOf(file);
+    return isDepthImage(extension, purpose) || extension == L".psd" ||
+           (takesPanoramas(purpose) && extension == L".mov") ||
+           (purpose == ImportPurpose::Cutout && Zuv::IsModelFile(file)) || Platform::isImageFile(file);
+}
+
+bool CanImportDrag(std::span<const std::filesystem::path> files, bool severalAllowed, ImportPurpose purpose) {
+    return !files.empty() && (severalAllowed || files.size() == 1) &&
+           std::all_of(files.begin(), files.end(),
+                       [&](const auto& file) { return CanImport(file, purpose); });
+}
 
 RasterImport::RasterImport(ImportPurpose purpose, bool reportFailures)
     : purpose_(purpose), reportFailures_(reportFailures) {}
 RasterImport::~RasterImport() = default;
 
-// Pictures of the common formats, and panorama movies. Depth images, layered files, models and web addresses
-// are still to come.
 bool RasterImport::load(const std::wstring& pathOrUrl) {
+    failure_.clear();
+    userKnows_ = false;
     raster_ = nullptr;
-    const std::filesystem::path file = Platform::pathFromText(pathOrUrl);
-    if (file.extension() == ".mov") return (status_ = readPanorama(file)) == Loaded;
+    document_.reset();
+    model_ = nullptr;
+    info_ = {};
 
-    Platform::ImageFile picture;
-    status_ = MacErrorToStatus(Platform::readImageFile(file, picture), CantRead);
-    if (status_ != 0) {
-        if (reportFailures_)
-            UserDialogue::current().alertText(
-                Zuv::FormatWideString(Zuv::MessageText(ReadFailed), Platform::displayName(file),
-                                      Zuv::ErrorText(status_)),
-                {}, AlertKind::Caution);
-        return false;
+    const std::filesystem::path file = Platform::pathFromText(pathOrUrl);
+    std::error_code error;
+    if (!std::filesystem::exists(file, error))
+        status_ = NotThere;
+    else if (std::filesystem::is_directory(file, error))
+        status_ = Unreadable;
+    else
+        try {
+            status_ = read(file);
+        } catch (const Zuv::Reporter::Abandoned&) {
+            status_ = Cancelled;
+        } catch (const Zuv::ZuvError& damaged) {
+            status_ = Unreadable;
+            failure_ = damaged.wideWhat();
+        } catch (const std::exception&) {  // among them: no memory for what the file claims to hold
+            status_ = Unreadable;
+        }
+    if (status_ == Loaded) {
+        path_ = pathOrUrl;
+        return true;
     }
-    path_ = pathOrUrl;
+    raster_ = nullptr;
+    document_.reset();
+    model_ = nullptr;
+    if (reportFailures_ && !userKnows_ && status_ != Cancelled && !UserDialogue::current().isQuiet())
+        report(file);
+    return false;
+}
+
+void RasterImport::report(const std::filesystem::path& file) const {
+    const std::wstring reason = failure_.empty() ? Zuv::ErrorText(status_) : failure_;
+    UserDialogue::current().alertText(
+        Zuv::FormatWideString(Zuv::MessageText(ReadFailed), Platform::displayName(file), reason), {},
+        AlertKind::Caution);
+}
+
+int RasterImport::read(const std::filesystem::path& file) {
+    if (purpose_ == ImportPurpose::Link) return Loaded;
+    const std::wstring extension = extensionOf(file);
+    if (isDepthImage(extension, purpose_)) return readDepthImage(file);
+    if (extension == L".psd") return readLayeredFile(file);
+    if (purpose_ == ImportPurpose::Cutout && Zuv::IsModelFile(file)) return readModel(file);
+    if (extension == L".mov" && takesPanoramas(purpose_)) return readPanorama(file);
+    return readImage(file);
+}
+
+int RasterImport::readDepthImage(const std::filesystem::path& file) {
+    document_ = std::make_unique<VumoImportDocument>();
+    userKnows_ = true;  // reading a document says itself what is wrong
+    const int status = DoDocumentOperation(document_->paintingState, DocumentOperation::Read, file);
+    if (status != 0) return status;
+    const int wider = requestedWidth_ - document_->width(), higher = requestedHeight_ - document_->height();
+    if (requestedWidth_ == 0 || requestedHeight_ == 0 || document_->isCubeMap() ||
+        (wider == 0 && higher == 0))
+        return Loaded;
+    return document_->extendCanvas(wider / 2, wider - wider / 2, higher / 2, higher - higher / 2);
+}
+
+int RasterImport::readLayeredFile(const std::filesystem::path& file) {
+    if (!takesLayers(purpose_)) {
+        raster_ = Zuv::MakeHandle<RasterArray>();
+        return ReadPsdPicture(file, *raster_);
+    }
+    document_ = std::make_unique<VumoImportDocument>();
+    document_->filePath = Platform::textFromPath(file);
+    if (requestedWidth_ > 0 && requestedHeight_ > 0)
+        document_->resizeTileFlags(requestedWidth_, requestedHeight_);
+    return ReadPsdFile(file, *document_);
+}
+
+int RasterImport::readImage(const std::filesystem::path& file) {
+    Platform::ImageFile picture;
+    if (const Platform::Status error = Platform::readImageFile(file, picture))
+        return MacErrorToStatus(error, Unreadable);
 
     raster_ = Zuv::MakeHandle<RasterArray>();
     raster_->width = picture.image.width();
@@ -57,14 +168,28 @@ bool RasterImport::load(const std::wstring& pathOrUrl) {
     // A picture that is opaque or clear all over has no alpha to speak of.
     const auto [least, most] = std::minmax_element(raster_->alpha.begin(), raster_->alpha.end());
     if (raster_->alpha.empty() || *most == 0 || *least == 255) raster_->alpha.clear();
-    return true;
+    for (std::uint8_t& alpha : raster_->alpha)
+        if (alphaThreshold_ > float(alpha) / 255) alpha = 0;
+    return Loaded;
 }
 
-// As a strip of six faces. The reader says itself what is wrong with it.
+int RasterImport::readModel(const std::filesystem::path& file) {
+    TessavelReporter reporter;
+    model_ = Zuv::ReadModelFile(file, {}, reporter);
+    if (!model_ || model_->extent().isEmpty()) return Unreadable;
+    info_.is3D = true;
+    info_.value = unitLength(model_->units());
+    if (info_.value != 0) info_.kind = CutoutSourceInfo::HasUnitLength;
+    return Loaded;
+}
+
+// As a strip of six faces.
 int RasterImport::readPanorama(const std::filesystem::path& file) {
     CubeFaces faces;
-    if (!ReadQtvrCube(file, faces)) return Unreadable;
-    path_ = Platform::textFromPath(file);
+    if (!ReadQtvrCube(file, faces)) {
+        userKnows_ = faces.userKnows;
+        return Unreadable;
+    }
     raster_ = Zuv::MakeHandle<RasterArray>();
     raster_->width = 6 * faces.size;
     raster_->height = faces.size;

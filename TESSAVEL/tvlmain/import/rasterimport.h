@@ -3,6 +3,7 @@
 #include <array>
 #include <filesystem>
 #include <memory>
+#include <span>
 #include <string>
 
 #include "tvlmain/cutout/cutoutsettings.h"
@@ -67,18 +68,18 @@ public:
     enum Status {
         Loaded = 0,
         Unreadable = -2,
-        UnknownModel = -7,
         Cancelled = -11,
         NotThere = -24,
     };
 
 private:
     int read(const std::filesystem::path& file);
-    int readDocument(const std::filesystem::path& file, const std::wstring& extension);
+    int readDepthImage(const std::filesystem::path& file);
+    int readLayeredFile(const std::filesystem::path& file);
     int readImage(const std::filesystem::path& file);
     int readPanorama(const std::filesystem::path& file);
-    int readModel(const std::filesystem::path& file, const std::wstring& extension);
-    void report(const std::wstring& path) const;
+    int readModel(const std::filesystem::path& file);
+    void report(const std::filesystem::path& file) const;
 
     ImportPurpose purpose_;
     bool reportFailures_;
@@ -86,6 +87,8 @@ private:
     float alphaThreshold_ = 0;
 
     int status_ = 0;
+    std::wstring failure_;    // what a reader says of it, if it says more than the status
+    bool userKnows_ = false;  // has been told
     std::wstring path_;
     Zuv::Handle<RasterArray> raster_;
     std::unique_ptr<VumoDocument> document_;
@@ -94,7 +97,7 @@ private:
     std::array<Zuv::Handle<RasterTexture>, 5> textures_;
 };
 
-// By its extension.
-bool IsModelFile(const std::filesystem::path& file);
-// Whether the file can be loaded for the purpose, as far as its name and first bytes tell.
+// Whether it looks like a file that can be loaded for the purpose.
 bool CanImport(const std::filesystem::path& file, ImportPurpose purpose);
+// Whether files that are dragged over a tool can be dropped there.
+bool CanImportDrag(std::span<const std::filesystem::path> files, bool severalAllowed, ImportPurpose purpose);

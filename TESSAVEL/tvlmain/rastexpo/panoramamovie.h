@@ -27,8 +27,8 @@ int WriteCubicQtvr(const std::filesystem::path& path, const Platform::ImageExpor
 struct CubeFaces {
     int size = 0;
     std::vector<RgbPixel> strip;  // the six faces side by side, top row first
+    bool userKnows = false;       // has been told what is wrong
 };
 
-// Shows why a movie can't be read; one that is no panorama gives false
-// without a word.
+// Shows why a movie can't be read; one that is no panorama gives false without a word.
 bool ReadQtvrCube(const std::filesystem::path& path, CubeFaces& faces);

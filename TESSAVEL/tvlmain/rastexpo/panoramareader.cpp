@@ -110,6 +110,7 @@ bool ReadQtvrCube(const std::filesystem::path& path, CubeFaces& faces) {
     std::string contents;
     if (const Status error = readFile(path, contents)) {
         report(error == FileNotFound ? "File not found" : "OpenMovieFile", error);
+        faces.userKnows = true;
         return false;
     }
     std::string_view moov, qtvr, pano, images, sample;
@@ -129,6 +130,7 @@ bool ReadQtvrCube(const std::filesystem::path& path, CubeFaces& faces) {
     if (!pictures.isWhole || count == 0 || count != Faces * across * across) return false;
     if (!showsWholeCube(panorama.samples[0], sample)) {
         UserDialogue::current().alertText(Zuv::MessageText(NotACube), {}, AlertKind::Stop);
+        faces.userKnows = true;
         return false;
     }
 
@@ -138,6 +140,7 @@ bool ReadQtvrCube(const std::filesystem::path& path, CubeFaces& faces) {
         const std::string bytes(pictures.samples[i]);
         if (const Status error = readImage(bytes, picture)) {
             report("GetMediaSample", error);
+            faces.userKnows = true;
             return false;
         }
         if (i == 0) {

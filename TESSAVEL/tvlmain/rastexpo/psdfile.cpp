@@ -30,6 +30,11 @@ std::array<std::uint8_t, 4> bytesOf(std::uint32_t v) {
 
 }  // namespace
 
+int BlendTypeOfPsdKey(std::string_view key) {
+    const auto found = std::find(std::begin(blendKeys), std::end(blendKeys), key);
+    return found != std::end(blendKeys) ? static_cast<int>(found - blendKeys) : 0;
+}
+
 void PackRow(std::span<const std::uint8_t> row, std::vector<std::uint8_t>& packed) {
     const auto runAt = [&](std::size_t i) {
         return i + 2 < row.size() && row[i] == row[i + 1] && row[i] == row[i + 2];

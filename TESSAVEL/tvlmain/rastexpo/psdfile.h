@@ -72,3 +72,6 @@ bool PutPsdLayers(PsdFile& psd, std::span<const PsdLayer> layers, const std::fun
 
 // A row as files store it: runs of 3 bytes or more once with their number, all else as it is.
 void PackRow(std::span<const std::uint8_t> row, std::vector<std::uint8_t>& packed);
+
+// The blend type that a layer's key stands for; 0 for those that this program doesn't have.
+int BlendTypeOfPsdKey(std::string_view key);

@@ -1,0 +1,435 @@
+#include "tvlmain/import/psdreader.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/files.h"
+#include "toolkit/progress.h"
+#include "tvlmain/document/document.h"
+#include "tvlmain/import/rasterarray.h"
+#include "tvlmain/program.h"
+#include "tvlmain/rastexpo/psdfile.h"
+#include "zuvcore/format.h"
+#include "zuvcore/rounding.h"
+#include "zuvcore/widestring.h"
+#include "zuvvumo/filestatus.h"
+
+namespace {
+
+enum Status { Done = 0, CantRead = -5, Damaged = -7, Unsupported = -8, Cancelled = -11 };
+
+struct Failure {
+    int status;
+};
+
+constexpr int LargestSide = 30000;  // that the format allows
+constexpr double PerInch = 0.0254;
+
+// Takes the file's bytes one after the other. Numbers are big-endian. What isn't there throws.
+class Bytes {
+public:
+    explicit Bytes(std::string_view bytes) : rest(bytes) {}
+
+    std::string_view take(std::size_t count) {
+        if (count > rest.size()) throw Failure{Damaged};
+        const std::string_view taken = rest.substr(0, count);
+        rest.remove_prefix(count);
+        return taken;
+    }
+    std::uint32_t number(std::size_t size) {
+        std::uint32_t value = 0;
+        for (const char c : take(size)) value = value << 8 | std::uint8_t(c);
+        return value;
+    }
+    int take8() { return int(number(1)); }
+    int take16() { return std::int16_t(number(2)); }
+    std::int32_t take32() { return std::int32_t(number(4)); }
+    Bytes section() { return Bytes(take(number(4))); }  // behind its length
+    // A text behind the byte that tells its length, filled up to a multiple of so many bytes.
+    std::string_view text(std::size_t multiple) {
+        const std::size_t length = number(1);
+        const std::string_view result = take(length);
+        take(std::min((multiple - (length + 1) % multiple) % multiple, rest.size()));
+        return result;
+    }
+    std::size_t size() const { return rest.size(); }
+
+private:
+    std::string_view rest;
+};
+
+// One channel's rows, as they are or packed.
+class Rows {
+public:
+    // The lengths of packed rows stand before the first one: of this channel, or of all that follow, too.
+    Rows(Bytes& bytes, int compression, int width, int tableRows) : bytes_(bytes), row_(std::size_t(width)) {
+        if (compression != 1) return;
+        Bytes table(bytes.take(std::size_t(tableRows) * 2));
+        for (int i = 0; i < tableRows; ++i) lengths_.push_back(table.number(2));
+    }
+
+    // The next row; nothing when it is damaged.
+    const std::uint8_t* next() {
+        if (lengths_.empty()) {
+            const std::string_view row = bytes_.take(row_.size());
+            std::copy(row.begin(), row.end(), reinterpret_cast<char*>(row_.data()));
+            return row_.data();
+        }
+        return unpack(bytes_.take(lengths_.at(done_++))) ? row_.data() : nullptr;
+    }
+
+private:
+    bool unpack(std::string_view packed) {
+        std::size_t to = 0;
+        while (to < row_.size()) {
+            if (packed.size() < 2) return false;
+            const int head = std::uint8_t(packed[0]);
+            const std::size_t count = head < 128 ? std::size_t(head) + 1 : std::size_t(257 - head);
+            if (count > row_.size() - to) return false;
+            if (head < 128) {
+                if (packed.size() <= count) return false;
+                std::copy_n(packed.begin() + 1, count, reinterpret_cast<char*>(&row_[to]));
+                packed.remove_prefix(count + 1);
+            } else {
+                std::fill_n(&row_[to], count, std::uint8_t(packed[1]));
+                packed.remove_prefix(2);
+            }
+            to += count;
+        }
+        return true;
+    }
+
+    Bytes& bytes_;
+    std::vector<std::uint8_t> row_;
+    std::vector<std::uint32_t> lengths_;
+    std::size_t done_ = 0;
+};
+
+// Before room is made for them: whether so few bytes can hold so many rows.
+void checkRoom(const Bytes& bytes, std::int64_t rows, std::int64_t width) {
+    constexpr int longestRun = 128;
+    if (std::int64_t(bytes.size()) < rows * ((width + longestRun - 1) / longestRun) * 2) throw Failure{Damaged};
+}
+
+struct Channel {
+    enum Id { Mask = -2, Transparency = -1, Red = 0, Green = 1, Blue = 2 };
+    int id;
+    std::uint32_t length;
+};
+
+// A layer or, in a group, what begins or ends it.
+struct Record {
+    Zuv::IntExtent area, maskArea;
+    std::vector<Channel> channels;
+    std::wstring name;
+    std::string_view blendKey;
+    int opacity = 255;
+    bool visible = true;
+    bool hasMask = false;
+    std::uint8_t outsideMask = 0;
+
+    enum Part { Layer, GroupEnd, GroupStart, GroupEdge } part = Layer;  // an edge is either of the two
+};
+
+Zuv::IntExtent takeArea(Bytes& bytes) {
+    const std::int32_t top = bytes.take32(), left = bytes.take32(), bottom = bytes.take32(), right = bytes.take32();
+    constexpr std::int32_t farthest = 1 << 20;
+    if (left >= right || top >= bottom) return {};
+    for (const std::int32_t side : {top, left, bottom, right})
+        if (side < -farthest || side > farthest) throw Failure{Damaged};
+    return {{left, top}, {right - 1, bottom - 1}};
+}
+
+// The name in full, and where groups begin and end.
+void readFurtherInformation(Bytes extra, Record& record) {
+    while (extra.size() >= 12) {
+        extra.take(4);
+        const std::string_view key = extra.take(4);
+        const std::size_t length = std::min<std::size_t>(extra.number(4), extra.size());
+        Bytes block(extra.take(length));
+        if (key == "luni" && length >= 4) {
+            std::u16string name;
+            for (std::size_t left = std::min<std::size_t>(block.number(4), block.size() / 2); left > 0; --left)
+                name += char16_t(block.number(2));
+            while (!name.empty() && name.back() == 0) name.pop_back();
+            record.name = Zuv::UnicharsToWide(name);
+        } else if ((key == "lsct" || key == "lsdk") && length >= 4) {
+            const std::uint32_t type = block.number(4);
+            if (type == 1 || type == 2) record.part = Record::GroupStart;
+            if (type == 3) record.part = Record::GroupEnd;
+        }
+    }
+}
+
+Record takeRecord(Bytes& bytes) {
+    enum Flags { Hidden = 2, GroupMarker = 8 | 16 };
+    Record record;
+    record.area = takeArea(bytes);
+    for (int count = std::uint16_t(bytes.take16()); count > 0; --count) {
+        const int id = bytes.take16();
+        record.channels.push_back({id, bytes.number(4)});
+    }
+    if (bytes.take(4) != "8BIM") throw Failure{Damaged};
+    record.blendKey = bytes.take(4);
+    record.opacity = bytes.take8();
+    bytes.take8();
+    const int flags = bytes.take8();
+    bytes.take8();
+    record.visible = !(flags & Hidden);
+    if ((flags & GroupMarker) == GroupMarker) record.part = Record::GroupEdge;
+
+    Bytes extra = bytes.section();
+    Bytes mask = extra.section();
+    if (mask.size() >= 18) {
+        constexpr int disabled = 2;
+        record.maskArea = takeArea(mask);
+        record.outsideMask = std::uint8_t(mask.take8());
+        record.hasMask = !(mask.take8() & disabled);
+    }
+    extra.section();  // blending ranges
+    record.name = Zuv::MultibyteToWide(extra.text(4));
+    readFurtherInformation(extra, record);
+    return record;
+}
+
+// What a group does to its layers, which are all that remains of it. Records come from the top down.
+void dissolveGroups(std::vector<Record>& records) {
+    struct Group {
+        double opacity = 1;
+        std::string_view blendKey;  // empty: each layer has its own
+        bool visible = true;
+    };
+    std::vector<Group> open = {{}};
+    for (auto record = records.rbegin(); record != records.rend(); ++record) {
+        const bool inGroup = open.size() > 1;
+        const Group& group = open.back();
+        if (record->part == Record::GroupEdge) record->part = inGroup ? Record::GroupEnd : Record::GroupStart;
+        if (record->part == Record::GroupEnd) {
+            if (inGroup) open.pop_back();
+            continue;
+        }
+        record->visible = record->visible && group.visible;
+        if (record->part == Record::GroupStart) {
+            const bool mixesAsOne = BlendTypeOfPsdKey(record->blendKey) != 0;
+            open.push_back({group.opacity * record->opacity / 255,
+                            mixesAsOne ? record->blendKey : group.blendKey, record->visible});
+            continue;
+        }
+        record->opacity = Zuv::RoundToByte(record->opacity * group.opacity);
+        if (!group.blendKey.empty()) record->blendKey = group.blendKey;
+    }
+}
+
+class PsdReader {
+public:
+    explicit PsdReader(std::string_view file) : bytes(file) { readHeader(); }
+
+    void readLayers(const std::filesystem::path& file, VumoDocument& document);
+    void readPicture(RasterArray& picture);
+
+    int width = 0, height = 0;
+
+private:
+    void readHeader();
+    void readResources();
+    void readLayer(const Record& record, VumoDocument& document, RasterArray& picture);
+    void readChannel(const Channel& channel, const Record& record, RasterArray& picture);
+
+    Bytes bytes;
+    int channelCount = 0;
+    float xResolution = 0, yResolution = 0;
+    std::optional<Bytes> layerSection;
+};
+
+void PsdReader::readHeader() {
+    if (bytes.take(4) != "8BPS" || bytes.take16() != 1) throw Failure{Damaged};
+    bytes.take(6);
+    channelCount = bytes.take16();
+    height = bytes.take32();
+    width = bytes.take32();
+    const int depth = bytes.take16(), mode = bytes.take16();
+    constexpr int rgb = 3;
+    if (depth != 8 || mode != rgb || bytes.number(4) != 0) throw Failure{Unsupported};
+    if (width < 1 || height < 1 || width > LargestSide || height > LargestSide) throw Failure{Damaged};
+    readResources();
+    layerSection = bytes.section();
+}
+
+void PsdReader::readResources() {
+    constexpr int resolution = 1005;
+    for (Bytes resources = bytes.section(); resources.size() > 0;) {
+        resources.take(4);
+        const int id = resources.take16();
+        resources.text(2);
+        const std::size_t length = resources.number(4);
+        Bytes block(resources.take(length));
+        if (length % 2 && resources.size() > 0) resources.take(1);
+        if (id != resolution || length != 16) continue;
+        const auto perMetre = [&] { return float(block.number(4) / 65536.0 / PerInch); };
+        xResolution = perMetre();
+        block.take(4);
+        yResolution = perMetre();
+    }
+}
+
+void PsdReader::readLayers(const std::filesystem::path& file, VumoDocument& document) {
+    if (document.width() == 0) document.resizeTileFlags(width, height);
+    const std::wstring fileName = Platform::textFromPath(file.stem());
+
+    std::vector<Record> records;
+    bytes = layerSection->size() >= 4 ? layerSection->section() : Bytes({});
+    if (bytes.size() >= 2)
+        for (int count = std::abs(bytes.take16()); count > 0; --count) records.push_back(takeRecord(bytes));
+    dissolveGroups(records);
+
+    const auto add = [&](DocumentLayer layer, const RasterArray& picture) {
+        {
+            const Zuv::ExclusiveInterlock changing(document.layerInterlock);
+            document.layers.push_back(std::move(layer));
+            document.currentLayer = int(document.layers.size()) - 1;
+        }
+        document.putImageInCurrentLayer(picture);
+    };
+    int unnamed = 0;
+    for (std::size_t i = 0; i < records.size(); ++i) {
+        const Record& record = records[i];
+        if (!SetProgress(double(i) / double(records.size()))) throw Failure{Cancelled};
+        if (record.part != Record::Layer) {
+            for (const Channel& channel : record.channels) bytes.take(channel.length);
+            continue;
+        }
+        RasterArray picture;
+        readLayer(record, document, picture);
+        DocumentLayer layer;
+        layer.name = record.name.empty() ? Zuv::FormatWideString(L"%ls %d", fileName, ++unnamed) : record.name;
+        layer.blendType = BlendTypeOfPsdKey(record.blendKey);
+        layer.opacity = float(record.opacity) / 255;
+        layer.visible = record.visible;
+        add(std::move(layer), picture);
+    }
+}
+
+void PsdReader::readLayer(const Record& record, VumoDocument& document, RasterArray& picture) {
+    const Zuv::IntExtent whole({0, 0}, {document.width() - 1, document.height() - 1});
+    const Zuv::IntExtent seen = record.area & whole;
+    picture.centred = false;
+    if (!seen.isEmpty()) {
+        picture.left = seen.min.x;
+        picture.top = seen.min.y;
+        picture.width = seen.max.x - seen.min.x + 1;
+        picture.height = seen.max.y - seen.min.y + 1;
+        checkRoom(bytes, picture.height, picture.width);
+        const std::size_t count = std::size_t(picture.width) * picture.height;
+        picture.colour.resize(count);
+        picture.alpha.assign(count, 255);
+    }
+    for (const Channel& channel : record.channels) readChannel(channel, record, picture);
+}
+
+void PsdReader::readChannel(const Channel& channel, const Record& record, RasterArray& picture) {
+    Bytes data(bytes.take(channel.length));
+    const bool isMask = channel.id == Channel::Mask;
+    if (channel.length < 2 || channel.id < Channel::Mask || channel.id > Channel::Blue ||
+        (isMask && !record.hasMask))
+        return;
+    const int compression = data.take16();
+    if (compression < 0 || compression > 1) throw Failure{Unsupported};
+    const Zuv::IntExtent& area = isMask ? record.maskArea : record.area;
+    const int rows = area.isEmpty() ? 0 : area.max.y - area.min.y + 1;
+
+    // Both from the picture's first pixel on.
+    const int left = rows > 0 ? area.min.x - picture.left : 0, top = rows > 0 ? area.min.y - picture.top : 0;
+    const int first = std::clamp(left, 0, picture.width);
+    const int end = rows > 0 ? std::clamp(area.max.x + 1 - picture.left, first, picture.width) : first;
+    const auto cover = [&](std::size_t at, int by) {
+        picture.alpha[at] = std::uint8_t((picture.alpha[at] * by + 127) / 255);
+    };
+    if (isMask)
+        for (int y = 0; y < picture.height; ++y)
+            for (int x = 0; x < picture.width; ++x)
+                if (rows == 0 || x < first || x >= end || y < top || y >= top + rows)
+                    cover(std::size_t(y) * picture.width + x, record.outsideMask);
+    if (rows == 0) return;
+
+    Rows reader(data, compression, area.max.x - area.min.x + 1, rows);
+    for (int y = top; y < std::min(top + rows, picture.height); ++y) {
+        const std::uint8_t* row = reader.next();
+        if (!row || y < 0) continue;
+        for (int x = first; x < end; ++x) {
+            const std::size_t at = std::size_t(y) * picture.width + x;
+            const std::uint8_t value = row[x - left];
+            switch (channel.id) {
+                case Channel::Red:
+                    picture.colour[at].red = value;
+                    break;
+                case Channel::Green:
+                    picture.colour[at].green = value;
+                    break;
+                case Channel::Blue:
+                    picture.colour[at].blue = value;
+                    break;
+                default:
+                    cover(at, value);
+            }
+        }
+    }
+}
+
+void PsdReader::readPicture(RasterArray& picture) {
+    constexpr int colours = 3;
+    if (channelCount < colours) throw Failure{Damaged};
+    const int compression = bytes.take16();
+    if (compression < 0 || compression > 1) throw Failure{Unsupported};
+    checkRoom(bytes, std::int64_t(colours) * height, width);
+    picture.width = width;
+    picture.height = height;
+    if (xResolution > 0 && yResolution > 0) picture.xResolution = xResolution, picture.yResolution = yResolution;
+    picture.colour.resize(std::size_t(width) * height);
+    Rows rows(bytes, compression, width, channelCount * height);
+    for (std::uint8_t RgbPixel::*const channel : {&RgbPixel::red, &RgbPixel::green, &RgbPixel::blue})
+        for (int y = 0; y < height; ++y) {
+            const std::uint8_t* row = rows.next();
+            if (!row) throw Failure{Damaged};
+            for (int x = 0; x < width; ++x) picture.colour[std::size_t(y) * width + x].*channel = row[x];
+        }
+}
+
+template <class Read>
+int readPsd(const std::filesystem::path& file, Read read) {
+    std::string contents;
+    if (const Platform::Status error = Platform::readFile(file, contents)) return MacErrorToStatus(error, CantRead);
+    try {
+        PsdReader reader(contents);
+        read(reader);
+        return Done;
+    } catch (const Failure& failure) {
+        return failure.status;
+    }
+}
+
+}  // namespace
+
+int ReadPsdFile(const std::filesystem::path& file, VumoDocument& document) {
+    const int status = readPsd(file, [&](PsdReader& psd) { psd.readLayers(file, document); });
+    if (status != Done || !document.layers.empty()) return status;
+
+    RasterArray picture;
+    if (const int failure = ReadPsdPicture(file, picture)) return failure;
+    DocumentLayer layer;
+    layer.name = Platform::textFromPath(file.stem());
+    {
+        const Zuv::ExclusiveInterlock changing(document.layerInterlock);
+        document.layers.push_back(std::move(layer));
+        document.currentLayer = 0;
+    }
+    document.putImageInCurrentLayer(picture);
+    return Done;
+}
+
+int ReadPsdPicture(const std::filesystem::path& file, RasterArray& picture) {
+    return readPsd(file, [&](PsdReader& psd) { psd.readPicture(picture); });
+}

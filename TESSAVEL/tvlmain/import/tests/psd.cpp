@@ -1,0 +1,248 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+#include <string>
+
+#include "platform/files.h"
+#include "tvlmain/document/documentoperation.h"
+#include "tvlmain/import/importdocument.h"
+#include "tvlmain/import/psdreader.h"
+#include "tvlmain/import/rasterimport.h"
+#include "tvlmain/rastexpo/rasterexport.h"
+#include "tvlmain/testing/strokes.h"
+#include "tvlmain/testing/testdocument.h"
+#include "zuvvumo/tilebitmapaccess.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+std::string Number(std::uint32_t value, int size) {
+    std::string bytes;
+    for (int shift = 8 * (size - 1); shift >= 0; shift -= 8) bytes += char(value >> shift);
+    return bytes;
+}
+std::string Section(const std::string& content) { return Number(std::uint32_t(content.size()), 4) + content; }
+
+// A layer of one colour.
+struct Layer {
+    std::string name;
+    int left = 0, top = 0, right = 4, bottom = 4;
+    int opacity = 255, flags = 0;
+    std::string blendKey = "norm";
+    int alpha = 255;
+    int group = 0;     // 1 its folder, 3 its end
+    std::string mask;  // its record
+    int maskValue = 0;
+};
+
+std::string File(const std::vector<Layer>& layers, int depth = 8, int mode = 3, int compression = 0) {
+    std::string records = Number(std::uint32_t(layers.size()), 2), pixels;
+    for (const Layer& l : layers) {
+        for (const int side : {l.top, l.left, l.bottom, l.right}) records += Number(std::uint32_t(side), 4);
+        const int area = l.group ? 0 : (l.right - l.left) * (l.bottom - l.top);
+        const int channels[] = {-1, 0, 1, 2, -2}, values[] = {l.alpha, 10, 20, 30, l.maskValue};
+        const int count = l.mask.empty() ? 4 : 5;
+        records += Number(std::uint32_t(count), 2);
+        for (int i = 0; i < count; ++i) {
+            const int size = i == 4 ? 4 : area;  // masks are 2 × 2
+            records += Number(std::uint32_t(channels[i]), 2) + Number(std::uint32_t(2 + size), 4);
+            pixels += Number(std::uint32_t(compression), 2) + std::string(std::size_t(size), char(values[i]));
+        }
+        records += "8BIM" + l.blendKey + Number(std::uint32_t(l.opacity), 1) + Number(0, 1) +
+                   Number(std::uint32_t(l.flags), 1) + Number(0, 1);
+        std::string name = Number(std::uint32_t(l.name.size()), 1) + l.name;
+        while (name.size() % 4) name += '\0';
+        std::string extra = Section(l.mask) + Section("") + name;
+        if (l.group) extra += "8BIMlsct" + Section(Number(std::uint32_t(l.group), 4));
+        records += Section(extra);
+    }
+    const std::string info = layers.empty() ? "" : Section(records + pixels);
+    std::string composite = Number(0, 2);
+    for (const int value : {7, 8, 9, 255}) composite += std::string(64, char(value));
+    return "8BPS" + Number(1, 2) + std::string(6, '\0') + Number(4, 2) + Number(8, 4) + Number(8, 4) +
+           Number(std::uint32_t(depth), 2) + Number(std::uint32_t(mode), 2) + Section("") + Section("") +
+           Section(info) + composite;
+}
+
+class Psd : public Strokes {
+protected:
+    fs::path write(const std::string& bytes) {
+        const fs::path file = fs::temp_directory_path() / "poster.psd";
+        std::ofstream(file, std::ios::binary) << bytes;
+        return file;
+    }
+    int read(const std::string& bytes) {
+        document_ = std::make_unique<VumoImportDocument>();
+        return ReadPsdFile(write(bytes), *document_);
+    }
+    RgbaPixel at(std::size_t layer, int x, int y) {
+        TileBitmapAccess<RgbaPixel> pixels(document_->layers.at(layer).colour);
+        return pixels.read(x, y);
+    }
+    std::unique_ptr<VumoImportDocument> document_;
+};
+
+}  // namespace
+
+TEST_F(Psd, LayersKeepWhatTheyAre) {
+    std::vector<Layer> layers(3);
+    layers[0] = {.left = -2, .top = 5, .right = 3, .bottom = 20, .opacity = 51, .blendKey = "mul "};
+    layers[1] = {.name = "Hidden", .flags = 2, .blendKey = "pLit", .alpha = 128};
+    ASSERT_EQ(read(File(layers)), 0);
+    ASSERT_EQ(document_->layers.size(), 3u);
+    EXPECT_EQ(document_->width(), 8);
+    EXPECT_EQ(document_->layers[0].name, L"poster 1");
+    EXPECT_EQ(document_->layers[2].name, L"poster 2");
+    EXPECT_EQ(document_->layers[1].name, L"Hidden");
+    EXPECT_FLOAT_EQ(document_->layers[0].opacity, 0.2f);
+    EXPECT_EQ(document_->layers[0].blendType, 1);
+    EXPECT_EQ(document_->layers[1].blendType, 0);
+    EXPECT_FALSE(document_->layers[1].visible);
+    EXPECT_EQ(at(0, 2, 7), (RgbaPixel{10, 20, 30, 255}));
+    EXPECT_EQ(at(0, 3, 7).alpha, 0);
+    EXPECT_EQ(at(0, 2, 4).alpha, 0);
+    EXPECT_EQ(at(1, 3, 3), (RgbaPixel{10, 20, 30, 128}));
+}
+
+TEST_F(Psd, GroupsPassOnWhatTheyDo) {
+    const std::vector<Layer> layers = {
+        {.name = "Base"},
+        {.name = "</Layer group>", .group = 3},
+        {.name = "In", .opacity = 128, .blendKey = "scrn"},
+        {.name = "</Layer group>", .group = 3},
+        {.name = "Inner", .blendKey = "scrn"},
+        {.name = "Folder", .opacity = 128, .flags = 2, .blendKey = "mul ", .group = 1},
+        {.name = "Outer", .opacity = 128, .blendKey = "pass", .group = 2},
+        {.name = "Top"}};
+    ASSERT_EQ(read(File(layers)), 0);
+    std::vector<std::tuple<std::wstring, int, int, bool>> is;
+    for (const DocumentLayer& l : document_->layers)
+        is.emplace_back(l.name, std::lround(l.opacity * 255), l.blendType, l.visible);
+    EXPECT_EQ(is, (std::vector<std::tuple<std::wstring, int, int, bool>>{{L"Base", 255, 0, true},
+                                                                         {L"In", 64, 3, true},
+                                                                         {L"Inner", 64, 1, false},
+                                                                         {L"Top", 255, 0, true}}));
+}
+
+// A group of half opacity with a masked layer, one to multiply and a hidden one.
+TEST_F(Psd, FilesByGimpAreAsTheyWereMeant) {
+    document_ = std::make_unique<VumoImportDocument>();
+    ASSERT_EQ(ReadPsdFile(fs::path(TEST_DATA) / "gimp.psd", *document_), 0);
+    std::vector<std::tuple<std::wstring, int, int, bool>> is;
+    for (const DocumentLayer& l : document_->layers)
+        is.emplace_back(l.name, std::lround(l.opacity * 100), l.blendType, l.visible);
+    EXPECT_EQ(is, (std::vector<std::tuple<std::wstring, int, int, bool>>{{L"Hintergrund", 100, 0, true},
+                                                                         {L"Fläche", 50, 0, true},
+                                                                         {L"Shade", 60, 1, true},
+                                                                         {L"Hidden", 100, 3, false}}));
+    EXPECT_EQ(at(0, 1, 1), (RgbaPixel{200, 100, 50, 255}));
+    EXPECT_EQ(at(1, 12, 6), (RgbaPixel{0, 0, 255, 255}));
+    EXPECT_EQ(at(1, 31, 6).alpha, 0);
+}
+
+// By a mask of 2 × 2 pixels at (1, 1), outside of which all shows.
+TEST_F(Psd, MasksCover) {
+    std::string mask;
+    for (const int side : {1, 1, 3, 3}) mask += Number(std::uint32_t(side), 4);
+    ASSERT_EQ(read(File({{.name = "Masked", .mask = mask + "\xFF" + std::string(3, '\0'), .maskValue = 51}})),
+              0);
+    EXPECT_EQ(at(0, 2, 2).alpha, 51);
+    EXPECT_EQ(at(0, 0, 2).alpha, 255);
+    EXPECT_EQ(at(0, 3, 3).alpha, 255);
+}
+
+TEST_F(Psd, WithoutLayersThePictureIsOne) {
+    ASSERT_EQ(read(File({})), 0);
+    ASSERT_EQ(document_->layers.size(), 1u);
+    EXPECT_EQ(document_->layers[0].name, L"poster");
+    EXPECT_EQ(at(0, 5, 5), (RgbaPixel{7, 8, 9, 255}));
+}
+
+TEST_F(Psd, OtherFilesAreRefused) {
+    const std::string whole = File({{.name = "A"}, {.name = "B"}});
+    std::string otherVersion = whole;
+    otherVersion[5] = 2;
+    const struct {
+        std::string bytes;
+        int status;
+    } cases[] = {{"", -7},
+                 {"8BPS", -7},
+                 {otherVersion, -7},
+                 {File({{}}, 16), -8},
+                 {File({{}}, 8, 4), -8},
+                 {File({{}}, 8, 3, 2), -8}};
+    for (const auto& c : cases) EXPECT_EQ(read(c.bytes), c.status) << c.bytes.size();
+    // Wherever a file ends, and whichever byte is wrong, it is read or refused.
+    for (std::size_t i = 0; i < whole.size(); ++i) {
+        if (i < whole.size() - 260) {
+            EXPECT_NE(read(whole.substr(0, i)), 0) << i;
+        }
+        for (const char wrong : {char(0x7F), char(0xFF)}) {
+            std::string damaged = whole;
+            damaged[i] = wrong;
+            read(damaged);
+        }
+    }
+}
+
+TEST_F(Psd, WhatThisProgramExportsComesBack) {
+    document.createNew(BlankParams(300, 200));
+    for (const auto& [name, blendType, opacity, visible] :
+         {std::tuple{L"Übermalt", 1, 0.6f, true}, std::tuple{L"Unseen", 9, 1.0f, false}}) {
+        DocumentLayer layer;
+        layer.name = name;
+        layer.blendType = blendType;
+        layer.opacity = opacity;
+        layer.visible = visible;
+        document.layers.push_back(layer);
+        document.currentLayer = int(document.layers.size()) - 1;
+        TileHandle holder;
+        *document.layerColourPixel(250, 150, holder) = {200, 100, 50, 77};
+    }
+    ExportRequest request;
+    request.view = &view;
+    request.path = fs::temp_directory_path() / "back.psd";
+    request.format = RasterFormat::Psd;
+    ASSERT_EQ(DoDocumentOperation(document.paintingState, DocumentOperation::Export, &request), 0);
+
+    // Into a larger picture, and out again.
+    wipe();
+    const auto import = Zuv::MakeHandle<RasterImport>(ImportPurpose::IntoPicture);
+    import->setRequestedSize(300, 200);
+    ASSERT_TRUE(import->load(Platform::textFromPath(request.path)));
+    ASSERT_TRUE(import->importDocument());
+    const std::size_t before = document.layers.size();
+    ASSERT_EQ(
+        DoDocumentOperation(document.paintingState, DocumentOperation::AddDocument, import->importDocument()),
+        0);
+    int found = 0;
+    for (const DocumentLayer& layer : document.layers) {
+        if (layer.name == L"back - Übermalt") {
+            ++found;
+            EXPECT_EQ(layer.blendType, 1);
+            EXPECT_NEAR(layer.opacity, 0.6, 0.002);
+            TileBitmapAccess<RgbaPixel> pixels(layer.colour);
+            EXPECT_EQ(pixels.read(250, 150), (RgbaPixel{200, 100, 50, 77}));
+        } else if (layer.name == L"back - Unseen") {
+            ++found;
+            EXPECT_EQ(layer.blendType, 9);
+            EXPECT_FALSE(layer.visible);
+        }
+    }
+    EXPECT_EQ(found, 2);
+    ASSERT_EQ(DoDocumentOperation(document.paintingState, DocumentOperation::Undo), 0);
+    EXPECT_EQ(document.layers.size(), before);
+}
+
+// A file without a camera fits a panorama, too; a flat depth image doesn't.
+TEST_F(Psd, LayersFitPanoramas) {
+    document.createNew(BlankParams(600, 100, NewDocumentParams::CubeMap));
+    ASSERT_EQ(read(File({{.name = "A"}})), 0);
+    EXPECT_EQ(DoDocumentOperation(document.paintingState, DocumentOperation::AddDocument, document_.get()),
+              0);
+    VumoImportDocument flat;
+    flat.createNew(BlankParams(600, 100));
+    EXPECT_EQ(DoDocumentOperation(document.paintingState, DocumentOperation::AddDocument, &flat), -12);
+}

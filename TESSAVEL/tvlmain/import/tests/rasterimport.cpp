@@ -1,0 +1,94 @@
+#include "tvlmain/import/rasterimport.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "platform/files.h"
+#include "tvlmain/document/documentoperation.h"
+#include "tvlmain/program.h"
+#include "tvlmain/testing/testdocument.h"
+#include "zuvtarve/smoothmodel.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+struct Alerts final : UserDialogue {
+    Alerts() { install(); }
+    bool alertText(const std::wstring& message, const std::wstring&, AlertKind) override {
+        texts.push_back(message);
+        return true;
+    }
+    std::vector<std::wstring> texts;
+};
+
+const fs::path samples = fs::path(TEST_DATA) / "../../../../samples";
+
+}  // namespace
+
+TEST(RasterImport, EachPurposeTakesItsFiles) {
+    using enum ImportPurpose;
+    const struct {
+        const char* file;
+        ImportPurpose purpose;
+        enum { Nothing, Picture, Layers, Model } gives;
+    } cases[] = {
+        {"room.vmx", IntoPicture, cases->Layers},
+        {"room.vmp", IntoPanorama, cases->Layers},
+        {"room.3ds", Cutout, cases->Model},
+        {"room.thf", Cutout, cases->Model},
+        {"room.3ds", Texture, cases->Nothing},
+        {"makeroom.cpp", Mark, cases->Nothing},
+        {"screenshots/tessavel.png", Texture, cases->Picture},
+    };
+    UseTestTexts();
+    for (const auto& c : cases) {
+        Alerts alerts;
+        const auto import = Zuv::MakeHandle<RasterImport>(c.purpose);
+        EXPECT_EQ(import->load(Platform::textFromPath(samples / c.file)), c.gives != c.Nothing) << c.file;
+        EXPECT_EQ(bool(import->raster()), c.gives == c.Picture) << c.file;
+        EXPECT_EQ(import->importDocument() != nullptr, c.gives == c.Layers) << c.file;
+        EXPECT_EQ(bool(import->model()), c.gives == c.Model) << c.file;
+        EXPECT_EQ(alerts.texts.size(), c.gives == c.Nothing ? 1u : 0u) << c.file;
+        EXPECT_EQ(CanImport(samples / c.file, c.purpose), c.gives != c.Nothing) << c.file;
+    }
+}
+
+TEST(RasterImport, FailuresAreNamedOnce) {
+    UseTestTexts();
+    const fs::path folder = fs::temp_directory_path() / "broken";
+    fs::create_directories(folder);
+    for (const char* name : {"a.png", "a.psd", "a.vmx", "a.3ds", "a.fbx", "a.mov"})
+        for (const std::string contents : {"", "damaged"}) {
+            std::ofstream(folder / name, std::ios::binary) << contents;
+            for (const ImportPurpose purpose : {ImportPurpose::IntoPanorama, ImportPurpose::Cutout}) {
+                Alerts alerts;
+                const auto import = Zuv::MakeHandle<RasterImport>(purpose);
+                EXPECT_FALSE(import->load(Platform::textFromPath(folder / name))) << name;
+                ASSERT_EQ(alerts.texts.size(), 1u) << name;
+                EXPECT_NE(alerts.texts[0].find(L"a."), std::wstring::npos) << name;
+            }
+        }
+    Alerts alerts;
+    const auto missing = Zuv::MakeHandle<RasterImport>(ImportPurpose::Texture);
+    EXPECT_FALSE(missing->load(Platform::textFromPath(folder / "none.png")));
+    EXPECT_EQ(missing->status(), RasterImport::NotThere);
+    const auto quiet = Zuv::MakeHandle<RasterImport>(ImportPurpose::Texture, false);
+    EXPECT_FALSE(quiet->load(Platform::textFromPath(folder / "none.png")));
+    EXPECT_EQ(alerts.texts.size(), 1u);
+}
+
+// A depth image comes in the size asked for, with its picture in the middle.
+TEST(RasterImport, DepthImagesTakeTheSizeAskedFor) {
+    const auto import = Zuv::MakeHandle<RasterImport>(ImportPurpose::IntoPicture);
+    import->setRequestedSize(1000, 500);
+    ASSERT_TRUE(import->load(Platform::textFromPath(samples / "room.vmx")));
+    VumoDocument& document = *import->importDocument();
+    EXPECT_EQ(document.width(), 1000);
+    EXPECT_EQ(document.height(), 500);
+    const auto own = Zuv::MakeHandle<RasterImport>(ImportPurpose::IntoPicture);
+    ASSERT_TRUE(own->load(Platform::textFromPath(samples / "room.vmx")));
+    EXPECT_EQ(document.compositeColourAt(500, 250), own->importDocument()->compositeColourAt(450, 300));
+}
