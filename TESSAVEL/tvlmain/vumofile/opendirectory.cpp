@@ -1,6 +1,6 @@
 #include "tvlmain/vumofile/opendirectory.h"
 
-#include "tvlmain/vumofile/vumoformat.h"
+#include "zuvvumo/vumoformat.h"
 
 OpenDirectory::OpenDirectory(const PatchedFile& file, const TiffInput& input, const TiffDirectory& directory)
     : file_(file), tiff_(nullptr, TIFFClose) {

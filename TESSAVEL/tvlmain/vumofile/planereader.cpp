@@ -5,7 +5,7 @@
 
 #include "toolkit/progress.h"
 #include "tvlmain/vumofile/opendirectory.h"
-#include "tvlmain/vumofile/vumoformat.h"
+#include "zuvvumo/vumoformat.h"
 #include "zuvcore/parallel.h"
 #include "zuvvumo/tilebitmap.h"
 

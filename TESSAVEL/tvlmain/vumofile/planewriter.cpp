@@ -7,7 +7,7 @@
 
 #include "platform/tiffstream.h"
 #include "toolkit/progress.h"
-#include "tvlmain/vumofile/vumoformat.h"
+#include "zuvvumo/vumoformat.h"
 #include "zuvcore/parallel.h"
 #include "zuvvumo/tilebitmap.h"
 

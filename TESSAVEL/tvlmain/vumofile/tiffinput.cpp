@@ -6,7 +6,7 @@
 #include <array>
 #include <bit>
 
-#include "tvlmain/vumofile/vumoformat.h"
+#include "zuvvumo/vumoformat.h"
 
 namespace {
 

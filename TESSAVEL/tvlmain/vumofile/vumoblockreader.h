@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "tvlmain/vumofile/vumoformat.h"
+#include "zuvvumo/vumoformat.h"
 
 class TiffInput;
 class VumoDocument;

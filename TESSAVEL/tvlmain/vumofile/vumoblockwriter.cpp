@@ -8,30 +8,13 @@
 #include "tvlmain/styles/stylevalues.h"
 #include "zuvcore/widestring.h"
 
-void VumoBlockWriter::writeBytes(const void* bytes, std::size_t count) {
-    if (!file_.write(bytes, count)) throw PStatusSet(WriteFailed);
-}
-void VumoBlockWriter::writeVector(const Zuv::Vector<3>& value) {
-    for (int i = 0; i < 3; ++i) writeDouble(value[i]);
-}
-void VumoBlockWriter::writePoint(const Zuv::Point<3>& value) {
-    for (int i = 0; i < 3; ++i) writeDouble(value[i]);
-}
-
-// At the end of the file and at an even offset.
-void VumoBlockWriter::beginBlock() {
-    file_.seek(file_.size());
-    if (file_.position() % 2 != 0) writeU8(0);
-}
-
 std::uint64_t VumoBlockWriter::write(VumoBlock kind, int layer) {
     const bool camera = kind == VumoBlock::Camera, materials = kind == VumoBlock::Materials;
     const bool canHaveBody = camera || materials || kind == VumoBlock::Document;
     const bool hasBody = canHaveBody && bodies_.insert(kind).second;
     const MaterialChain chain = materials && hasBody ? writeMaterials() : MaterialChain();
 
-    beginBlock();
-    const std::uint64_t start = file_.position();
+    const std::uint64_t start = beginBlock();
     const bool panorama = camera && document_.camera.kind == CameraKind::CubeMap;
     writeU32(static_cast<std::uint32_t>(panorama ? VumoBlock::Panorama : kind));
     if (flat_) {
@@ -45,7 +28,7 @@ std::uint64_t VumoBlockWriter::write(VumoBlock kind, int layer) {
     }
     if (!hasBody) return start;
     if (camera) {
-        writeCameraBody();
+        writeCamera(document_.camera);
     } else if (materials) {
         writeU32(chain.count);
         writeOffset(chain.last);
@@ -95,7 +78,7 @@ void VumoBlockWriter::writeCutouts() {
     writeU16(count);
     if (xml.empty()) return;
     const int rest = offsetBytes() + 4;  // of this section, up to the data
-    writeOffset(file_.position() + rest + xml.size());
+    writeOffset(position() + rest + xml.size());
     writeU32(Zuv::Narrowed<std::uint32_t>(xml.size()));
     writeBytes(xml.data(), xml.size());
 }
@@ -106,7 +89,7 @@ void VumoBlockWriter::writeLayers() {
         const DocumentLayer& layer = document_.layers[i];
         const std::string name = Zuv::WideToUtf8(layer.name), secondText = Zuv::WideToUtf8(layer.secondText);
         const int rest = offsetBytes() + 2 + 2 + 8 + 4 + 1 + 4 + 1;  // of the record, without the texts
-        writeOffset(file_.position() + rest + name.size() + secondText.size());
+        writeOffset(position() + rest + name.size() + secondText.size());
         writeU16((layer.visible ? 1 : 0) | (i >= document_.cutoutLayerPosition ? 2 : 0));
         writeU16(static_cast<std::uint16_t>(layer.blendType));
         writeDouble(layer.opacity);
@@ -117,42 +100,16 @@ void VumoBlockWriter::writeLayers() {
     }
 }
 
-// ---- Camera
-
-void VumoBlockWriter::writeCameraBody() {
-    const ProjectionParams& camera = document_.camera;
-    writeU32(static_cast<std::uint32_t>(camera.reserved));
-    writeU32(static_cast<std::uint32_t>(camera.kind));
-    writePoint(camera.eye);
-    if (camera.kind == CameraKind::CubeMap) {
-        writeVector(camera.viewYAxis);
-        writeVector(camera.viewDirection);
-        writePoint(camera.viewTarget);
-        writeDouble(camera.viewAngle.degrees());
-    } else {
-        writeVector(camera.viewXAxis);
-        writeVector(camera.viewYAxis);
-        writeVector(camera.viewDirection);
-        writeVector(camera.projectionDirection);
-        writePoint(camera.windowMinimum);
-        writePoint(camera.windowMaximum);
-    }
-    writeDouble(camera.nearDepth);
-    writeDouble(camera.farDepth);
-    writeDouble(camera.lengthScale);
-    writeU32(static_cast<std::uint32_t>(camera.lengthUnit));
-}
-
 // ---- Materials
 
 VumoBlockWriter::MaterialChain VumoBlockWriter::writeMaterials() {
     const ProgressRange progress(0.9);
     MaterialChain chain;
-    file_.seek(file_.size());
+    beginBlock();
     for (const auto& [id, entry] : document_.materials) {
         if (!SetProgress(double(id) / document_.highestMaterialId())) throw PStatusSet(Cancelled);
         if (id == 0 || entry.provisional) continue;
-        const std::uint64_t start = file_.position();
+        const std::uint64_t start = position();
         writeOffset(chain.last);
         writeU16(id);
         const RgbPixel colour = document_.materialColour(id);

@@ -9,7 +9,7 @@
 #include "tvlmain/vumofile/planereader.h"
 #include "tvlmain/vumofile/tiffinput.h"
 #include "tvlmain/vumofile/vumoblockreader.h"
-#include "tvlmain/vumofile/vumoformat.h"
+#include "zuvvumo/vumoformat.h"
 #include "zuvcore/handle.h"
 
 class OpenDirectory;

@@ -4,7 +4,7 @@
 
 #include "platform/tiffstream.h"
 #include "tvlmain/vumofile/vumoblockwriter.h"
-#include "tvlmain/vumofile/vumoformat.h"
+#include "zuvvumo/vumoformat.h"
 
 class TileBitmap;
 class VumoDocument;

@@ -5,6 +5,7 @@
 
 #include "filebuilder.h"
 #include "testpicture.h"
+#include "zuvvumo/vumofile.h"
 
 namespace {
 
@@ -30,6 +31,18 @@ std::vector<std::uint32_t> Counting(int count, std::uint32_t first = 0) {
     std::vector<std::uint32_t> values(count);
     std::iota(values.begin(), values.end(), first);
     return values;
+}
+
+ProjectionParams BlankCamera() {
+    ProjectionParams camera;
+    camera.viewXAxis = {1, 0, 0};
+    camera.viewYAxis = {0, 0, 1};
+    camera.viewDirection = {0, 1, 0};
+    camera.projectionDirection = {0, 0, 1};
+    camera.windowMinimum = {-1, 1, 1};
+    camera.windowMaximum = {1, -1, 1};
+    camera.farDepth = 100;
+    return camera;
 }
 
 class ForeignFile : public VumoFileTest {
@@ -76,6 +89,58 @@ TEST_F(ForeignFile, ThreeDirectoriesMakeAPicture) {
         EXPECT_EQ(document.materialColour(1000), (RgbPixel{4, 5, 6}));
         EXPECT_EQ(document.prepareForEditing(), 0);
     }
+}
+
+// As the model viewer writes them: row by row, with the light that shines in the model.
+TEST_F(ForeignFile, PicturesOfTheViewerHaveTheirCameraMaterialsAndLight) {
+    VumoFile::Info info{.width = 20, .height = 30, .software = L"Tv"};
+    info.camera = BlankCamera();
+    info.camera.lengthUnit = 4;
+    for (const bool panorama : {false, true}) {
+        if (panorama) {
+            info.height = 120;
+            info.camera.kind = CameraKind::CubeMap;
+        }
+        VumoFile written(file, info);
+        written.setLightDirection({0, 0, 2});
+        for (int y = 0; y < info.height; ++y) {
+            for (int x = 0; x < info.width; ++x) {
+                written.rgbLine()[std::size_t(x)] = {std::uint8_t(x), std::uint8_t(y), 7};
+                written.zLine()[std::size_t(x)] = std::uint32_t(1000 * y + x);
+                written.matLine()[std::size_t(x)] = std::uint16_t(1 + x % 2);
+            }
+            written.writeLine();
+        }
+        written.addMaterial(1, {255, 128, 0}, L"Oak & Ash");
+        written.addMaterial(2, {0, 0, 0}, L"Eisen");
+        written.finish();
+
+        TestDocument document;
+        ASSERT_EQ(format.Read(document, file, false), 0);
+        const PixelPoint at = panorama ? PixelPoint{2 * 20 + 3, 5} : PixelPoint{3, 5};  // row 45 or 5
+        const int row = panorama ? 45 : 5;
+        EXPECT_EQ(document.baseColourAt(at.x, at.y), (RgbaPixel{3, std::uint8_t(row), 7, 255}));
+        EXPECT_EQ(document.baseDepthAt(at.x, at.y), std::uint32_t(1000 * row + 3));
+        EXPECT_EQ(document.baseMaterialAt(at.x, at.y), 2);
+        EXPECT_EQ(document.materialNameCopy(1), L"Oak & Ash");
+        EXPECT_EQ(document.materialColour(1), (RgbPixel{255, 128, 0}));
+        EXPECT_EQ(document.camera.lengthUnit, 4);
+        ASSERT_TRUE(document.storedCutouts);
+        EXPECT_EQ(document.storedCutouts->string(L"Shadows").value_or(L""),
+                  L"2 0.4 0.000000/0.000000/1.000000 0.0 0/0/0");
+    }
+}
+
+TEST_F(ForeignFile, UnfinishedPictureOfTheViewerLeavesTheOldFile) {
+    std::ofstream(file) << "old";
+    {
+        VumoFile written(file, {.width = 4, .height = 4, .camera = BlankCamera()});
+        written.writeLine();
+        EXPECT_THROW(written.finish(), PStatusSet);
+    }
+    std::string contents;
+    std::ifstream(file) >> contents;
+    EXPECT_EQ(contents, "old");
 }
 
 // A panorama whose faces stand below each other, stored in tiles unlike the document's.

@@ -1,4 +1,4 @@
-#include "tvlmain/vumofile/vumoformat.h"
+#include "zuvvumo/vumoformat.h"
 
 #include <tiffio.h>
 
