@@ -6,7 +6,7 @@
 #include "platform/files.h"
 #include "tarvek/app/viewerpreferences.h"
 #include "tarvek/document/tarvekdoc.h"
-#include "tarvek/files/renderfiles.h"
+#include "tarvek/files/materialselector.h"
 #include "tarvek/files/stylelibrary.h"
 #include "toolkit/alerts.h"
 #include "toolkit/cursors.h"
@@ -51,9 +51,10 @@ struct Export {
 }  // namespace
 
 void ExportModelFiles(CTarvekDoc& document, const fs::path& file) {
-    Materials materials;
-    for (const auto& [name, entry] : document.model->materials()) materials.push_back(entry.material);
-    if (!RunExportSelector(materials)) return;
+    std::vector<Zuv::Material*> chosen;
+    for (const auto& [name, entry] : document.model->materials()) chosen.push_back(entry.material);
+    if (!RunExportSelector(chosen)) return;
+    const Materials materials(chosen.begin(), chosen.end());
 
     const WaitCursor busy;
     const std::wstring baseName = Platform::textFromPath(file.stem());
@@ -62,7 +63,7 @@ void ExportModelFiles(CTarvekDoc& document, const fs::path& file) {
         if (Preferences().exportOneFile)
             target.write(materials, baseName, {});
         else
-            for (const Zuv::Material*& material : materials)
+            for (const Zuv::Material* const& material : materials)
                 target.write({&material, 1}, fileNameCharacters(material->name), baseName);
         if (!target.pieces.empty()) WriteCutoutStyleLibrary(target.pieces, baseName, file);
     } catch (const Zuv::ZuvError& error) {

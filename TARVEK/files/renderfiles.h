@@ -1,9 +1,6 @@
 #pragma once
 
 #include <filesystem>
-#include <vector>
-
-#include "zuvtarve/material.h"
 
 class CTarvekDoc;
 
@@ -12,6 +9,3 @@ class CTarvekDoc;
 // reported here. The worker must be idle.
 bool RenderDepthImageFile(CTarvekDoc& document, const std::filesystem::path& file, bool partial);
 bool RenderPanoramaFile(CTarvekDoc& document, const std::filesystem::path& file, bool partial);
-
-// Lets the user choose which of the materials to export, and whether into one file. False on cancel.
-bool RunExportSelector(std::vector<const Zuv::Material*>& materials);

@@ -6,6 +6,7 @@
 #include "filebuilder.h"
 #include "testpicture.h"
 #include "zuvvumo/vumofile.h"
+#include "zuvvumo/vumoformat.h"
 
 namespace {
 
@@ -126,7 +127,7 @@ TEST_F(ForeignFile, PicturesOfTheViewerHaveTheirCameraMaterialsAndLight) {
         EXPECT_EQ(document.materialColour(1), (RgbPixel{255, 128, 0}));
         EXPECT_EQ(document.camera.lengthUnit, 4);
         ASSERT_TRUE(document.storedCutouts);
-        EXPECT_EQ(document.storedCutouts->string(L"Shadows").value_or(L""),
+        EXPECT_EQ(*document.storedCutouts->get<std::wstring>(L"Shadows"),
                   L"2 0.4 0.000000/0.000000/1.000000 0.0 0/0/0");
     }
 }
