@@ -1,4 +1,5 @@
 #include <iostream>
+#include <string>
 
 #include "platform/application.h"
 #include "tarvek/app/tarvekapp.h"
@@ -7,7 +8,17 @@
 
 int main(int argc, char** argv) {
     Platform::setProgram(TarvekIdentity());
-    const Platform::Application application(argc, argv);
+    const BatchRequest request = BatchRequest::read(argc, argv);
+
+    // To the desktop, every word of a command line is a file to open.
+    std::string program = argv[0], model = request.model;
+    char* words[] = {program.data(), model.data(), nullptr};
+    int count = model.empty() || request.rendersUnseen() ? 1 : 2;
+    if (count == 1) words[1] = nullptr;
+
+    using Platform::Starts;
+    const Platform::Application application(count, words,
+                                            request.rendersUnseen() ? Starts::Unseen : Starts::OncePerUser);
     if (application.handedOver()) return 0;
     if (LoadTexts()) {
         std::cerr << "Files of the program are missing or damaged in "
@@ -15,5 +26,5 @@ int main(int argc, char** argv) {
         return 1;
     }
     CTarvekApp tarvek;
-    return tarvek.run();
+    return request.rendersUnseen() ? RenderUnseen(request) : tarvek.run(request);
 }

@@ -64,7 +64,7 @@ constexpr CommandRow commands[] = {
 // Model windows carry these out. They reach the application when there is none.
 constexpr Code documentCommands[] = {"VUMO"_code, "VUMP"_code, "pVMX"_code, "pVMP"_code, "XPRT"_code,
                                      "aGnd"_code, "eMat"_code, "lCen"_code, "nVue"_code, "pVue"_code,
-                                     "rGnd"_code, "tGnd"_code, "wMod"_code, "clos"_code};
+                                     "rGnd"_code, "tGnd"_code, "wMod"_code};
 
 const CommandRow* find(Code id) {
     const auto* found = std::ranges::find(commands, id, &CommandRow::id);
@@ -87,8 +87,9 @@ CTarvekApp::~CTarvekApp() {
     theApp = nullptr;
 }
 
-int CTarvekApp::run() {
+int CTarvekApp::run(const BatchRequest& request) {
     if (std::exchange(running, true)) return 2;
+    batch = request;
     InterfaceFile file;
     if (InterfaceFile::open("tarvek", file) || file.createMenuBar("MenuBar")) {
         std::cerr << "tarvek: its menus are missing in " << resource("interface") << std::endl;
@@ -131,7 +132,13 @@ Status CTarvekApp::handleEvent(HandlerCall&, const Event& event) {
     if (event.is(Events::ApplicationActivated)) active = true;
     if (event.is(Events::ApplicationDeactivated)) active = false;
     if (event.is(Events::OpenDocuments)) {
-        for (const auto& file : event.valueOr(Params::Files, {})) openDocumentFile(file);
+        for (const auto& file : event.valueOr(Params::Files, {})) {
+            CTarvekDoc* document = openDocumentFile(file);
+            const bool isAskedFor = !batch.model.empty() && file == batch.model;
+            if (!isAskedFor) continue;
+            const BatchRequest request = std::exchange(batch, {});
+            if (document) ApplyBatch(request, *document);
+        }
         return NoError;
     }
     if (event.is(Events::QuitApplication)) {
@@ -161,6 +168,7 @@ Status CTarvekApp::updateCommand(const Event& event) {
         MenuItem(status.command.menu, status.command.item)
             .setText(Zuv::MessageText(IsSettingsPaletteVisible() ? 7002 : 7001));
     if (const CommandRow* row = find(status.id())) return status.enable(!row->canAct || row->canAct(*this));
+    if (status.id() == "clos"_code) return status.enable(bool(Window::activeDocument()));
     if (std::ranges::count(documentCommands, status.id())) return status.enable(false);
     return EventNotHandled;
 }
@@ -177,17 +185,18 @@ void CTarvekApp::showOpenDialog() {
         for (const auto& file : dialog.files()) openDocumentFile(file);
 }
 
-void CTarvekApp::openDocumentFile(const std::filesystem::path& file) {
+CTarvekDoc* CTarvekApp::openDocumentFile(const std::filesystem::path& file) {
     for (const auto& document : documents)
         if (sameFile(document->file, file)) {
             document->window.show();
             document->window.select();
-            return;
+            return document.get();
         }
     const auto document = Zuv::MakeHandle<CTarvekDoc>(file);
-    if (!document->window) return;
+    if (!document->window) return nullptr;
     documents.push_back(document);
     addRecentFile(file);
+    return document.get();
 }
 
 void CTarvekApp::removeDocument(CTarvekDoc& document) {

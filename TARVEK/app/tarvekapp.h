@@ -5,6 +5,7 @@
 #include <memory>
 #include <vector>
 
+#include "tarvek/app/batch.h"
 #include "tarvek/view/scene.h"
 #include "tarvek/worker/renderqueue.h"
 #include "toolkit/programapp.h"
@@ -18,11 +19,13 @@ public:
     CTarvekApp();
     ~CTarvekApp() override;
 
-    int run();  // until the user quits; the program's exit code
+    // Until the user quits; the program's exit code. The request's model is one of the files to open.
+    int run(const BatchRequest& request = {});
 
     void showOpenDialog();
-    // Shows the file's window, which may be there already.
-    void openDocumentFile(const std::filesystem::path& file);
+    // Shows the file's window, which may be there already. Null when it can't be opened, which the user
+    // hears.
+    CTarvekDoc* openDocumentFile(const std::filesystem::path& file);
     void removeDocument(CTarvekDoc& document);              // may be its end
     CTarvekDoc* documentOf(Platform::Window window) const;  // or null
 
@@ -45,6 +48,7 @@ private:
     void endDocuments();
 
     bool running = false;
+    BatchRequest batch;  // what is left to do of it
     PictureSize renderSize_;
     int panoramaSize_ = 600;
     std::unique_ptr<RenderQueue> queue;

@@ -240,6 +240,7 @@ bool ModelPicture::followDrawing(Point& where, const Drawing& drawing, bool& has
                              [&](HandlerCall&, const Event& event) {
                                  Context* context = event.valueOr(Params::DrawContext, nullptr);
                                  if (!context) return NoError;
+                                 context->clearRect(overlay.contentView().bounds());
                                  const Rect frame = view.frame();
                                  context->save();
                                  context->translate(frame.x, frame.y);
@@ -291,7 +292,9 @@ void ModelPicture::zoomOrLook(Point where) {
         [&](Context& context, Point corner) {
             const double width = rect.width * part(corner), height = rect.height * part(corner);
             strokeMarker(context, [&] {
-                context.addRect({(rect.width - width) / 2, (rect.height - height) / 2, width, height});
+                context.addRect({std::floor((rect.width - width) / 2) + 0.5,
+                                 std::floor((rect.height - height) / 2) + 0.5, std::round(width),
+                                 std::round(height)});
             });
         },
         hasMoved);

@@ -88,6 +88,18 @@ void CTarvekDoc::takeModelLights() {
     view.lights = suns;
 }
 
+// A bit below and beside the last one, so that all title bars can be reached.
+void CTarvekDoc::placeWindow() const {
+    constexpr int step = 24;
+    if (const Window last = Window::activeDocument()) {
+        const Bounds beside = last.bounds(WindowPart::Content);
+        window.move(beside.left + step, beside.top + step);
+        window.constrain(Window::Fit::Partial);
+    } else {
+        window.constrain();
+    }
+}
+
 void CTarvekDoc::makeWindow() {
     InterfaceFile interface;
     if (InterfaceFile::open("tarvek", interface) || interface.createWindow("ModelWindow", window)) {
@@ -97,7 +109,7 @@ void CTarvekDoc::makeWindow() {
     window.setTitle(displayName(file));
     window.setProxyFile(file);
     if (Preferences().showToolbar) ModelToolbar::create(window);
-    window.constrain();
+    placeWindow();
     picture = std::make_unique<ModelPicture>(*this);
     installHandler(window, {Events::WindowBoundsChanged, Events::WindowClosed, Events::WindowActivated,
                             Events::CommandProcess, Events::CommandUpdateStatus});

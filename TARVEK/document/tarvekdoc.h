@@ -55,6 +55,7 @@ public:
 
 private:
     void makeWindow();
+    void placeWindow() const;
     void chooseFirstView();
     void takeModelLights();
 

@@ -93,8 +93,9 @@ void sayNoDisplay(QtMsgType type, const QMessageLogContext& context, const QStri
 
 // Qt reads these when its application object is made.
 struct BeforeQt {
-    explicit BeforeQt(Arguments arguments) : handler(qInstallMessageHandler(sayNoDisplay)) {
+    BeforeQt(Arguments arguments, Starts starts) : handler(qInstallMessageHandler(sayNoDisplay)) {
         answerHelp(arguments);
+        if (starts == Starts::Unseen) qputenv("QT_QPA_PLATFORM", "offscreen");
         QGuiApplication::setHighDpiScaleFactorRoundingPolicy(Qt::HighDpiScaleFactorRoundingPolicy::Round);
         QCoreApplication::setAttribute(Qt::AA_DontShowIconsInMenus, false);
         QCoreApplication::setAttribute(Qt::AA_DontUseNativeMenuBar);
@@ -108,7 +109,8 @@ struct BeforeQt {
 }  // namespace
 
 struct Application::Parts {
-    Parts(int& argc, char** argv) : beforeQt(Arguments(argv, std::size_t(argc))), qt(argc, argv) {
+    Parts(int& argc, char** argv, Starts starts)
+        : beforeQt(Arguments(argv, std::size_t(argc)), starts), qt(argc, argv) {
         beforeQt.done();
     }
 
@@ -120,7 +122,8 @@ struct Application::Parts {
     bool handedOver = false;
 };
 
-Application::Application(int& argc, char** argv, Starts starts) : parts(std::make_unique<Parts>(argc, argv)) {
+Application::Application(int& argc, char** argv, Starts starts)
+    : parts(std::make_unique<Parts>(argc, argv, starts)) {
     setUpLocale();  // Qt has just taken the user's way to write numbers
     QCoreApplication::setApplicationName(QString::fromStdString(program().identifier));
     QGuiApplication::setApplicationDisplayName(QString::fromStdWString(program().name));

@@ -6,7 +6,11 @@
 
 namespace Platform {
 
-enum class Starts { OncePerUser, Freely };
+enum class Starts {
+    OncePerUser,
+    Freely,
+    Unseen,  // without a display, beside a start that the user sees
+};
 
 // Owns the desktop's library. One lives in main, after setProgram (program.h) and around all that uses
 // windows.

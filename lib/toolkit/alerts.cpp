@@ -1,11 +1,16 @@
 #include "toolkit/alerts.h"
 
+#include <utility>
+
 #include "platform/alert.h"
+#include "toolkit/alertoutput.h"
 #include "zuvcore/messages.h"
 
 using Platform::Alert;
 
 namespace {
+
+std::function<void(const std::wstring& text)> alertOutput;
 
 Alert makeAlert(const std::wstring& message, const std::wstring& explanation, AlertKind kind,
                 const std::wstring& otherText) {
@@ -28,8 +33,15 @@ Alert makeAlert(const std::wstring& message, const std::wstring& explanation, Al
 
 }  // namespace
 
+void SetAlertOutput(std::function<void(const std::wstring& text)> output) { alertOutput = std::move(output); }
+
 int ShowAlert(const std::wstring& message, const std::wstring& explanation, AlertKind kind,
               const std::wstring& otherText) {
+    if (alertOutput) {
+        constexpr int cancelled = 2;
+        alertOutput(explanation.empty() ? message : message + L" " + explanation);
+        return cancelled;
+    }
     return runAlert(makeAlert(message, explanation, kind, otherText));
 }
 

@@ -1,0 +1,202 @@
+#include <gtest/gtest.h>
+
+#include <array>
+#include <cmath>
+#include <fstream>
+#include <optional>
+
+#include "platform/files.h"
+#include "platform/interfacefile.h"
+#include "platform/runloop.h"
+#include "platform/testing/driver.h"
+#include "tarvek/app/tarvekapp.h"
+#include "tarvek/app/viewerpreferences.h"
+#include "tarvek/document/tarvekdoc.h"
+#include "tarvek/identity.h"
+#include "toolkit/texts.h"
+#include "zuvcore/messages.h"
+
+using namespace Platform;
+using namespace Platform::Testing;
+namespace fs = std::filesystem;
+
+namespace {
+
+const fs::path samples = fs::path(TEST_DATA) / "../../samples";
+
+class ModelWindow : public testing::Test {
+protected:
+    ModelWindow() {
+        setProgram(TarvekIdentity());
+        EXPECT_FALSE(LoadTexts());
+        app.emplace();
+    }
+
+    void runProgram(std::function<void()> user) {
+        Timer whenStarted([&] {
+            user();
+            quitApplicationLoop();
+        });
+        whenStarted.fireIn(0);
+        EXPECT_EQ(app->run(), 0);
+    }
+
+    CTarvekDoc& open(const char* name = "room.thf") {
+        CTarvekDoc* document = app->openDocumentFile(samples / name);
+        if (!document) throw std::runtime_error("the sample can't be opened");
+        finishPicture();
+        return *document;
+    }
+    void finishPicture() {
+        app->renderQueue().waitIdle();
+        settle();
+    }
+    // In the picture, as parts of its width and height.
+    static Point at(const CTarvekDoc& document, double x, double y) {
+        const View picture = document.window.contentView().subviews().front();
+        const Rect bounds = picture.bounds();
+        return View::convert({std::floor(x * (bounds.width - 15)), std::floor(y * (bounds.height - 15))},
+                             picture, {});
+    }
+
+    std::optional<CTarvekApp> app;
+};
+
+TEST_F(ModelWindow, UserWalksThroughTheSampleRoom) {
+    runProgram([&] {
+        CTarvekDoc& room = open();
+        const ViewParameters first = room.view;
+
+        click(at(room, 0.5, 0.3));  // look higher up
+        EXPECT_GT(room.view.direction().z, first.direction().z);
+        EXPECT_EQ(room.view.eye, first.eye);
+
+        finishPicture();
+        drag(at(room, 0.5, 0.5), at(room, 0.75, 0.6));  // a frame of half the size
+        EXPECT_NEAR(room.view.lens, first.lens / 2, 0.01);
+
+        const auto angles = room.view.orbitAngles();
+        drag(at(room, 0.5, 1.01), at(room, 0.55, 1.01));  // the wheel below
+        EXPECT_GT(std::abs(room.view.orbitAngles().azimuth - angles.azimuth), 5);
+        EXPECT_NEAR(room.view.orbitAngles().elevation, angles.elevation, 1e-6);
+
+        const ViewParameters turned = room.view;
+        Timer whilePressed([&] {
+            moveTo(at(room, 0.8, 0.8));
+            key(KeyChar::Escape);
+        });
+        whilePressed.fireIn(0.1);
+        press(at(room, 0.5, 0.5));
+        release(at(room, 0.8, 0.8));
+        EXPECT_TRUE(room.view.looksLike(turned)) << "a cancelled drag changes nothing";
+
+        for (int i = 0; i < 3; ++i) EXPECT_TRUE(chooseFromMenuBar("pVue"_code));
+        EXPECT_TRUE(room.view.looksLike(first));
+        EXPECT_FALSE(chooseFromMenuBar("pVue"_code));
+        EXPECT_TRUE(chooseFromMenuBar("nVue"_code));
+        EXPECT_FALSE(room.view.looksLike(first));
+    });
+}
+
+TEST_F(ModelWindow, GroundAndHiddenMaterialsChangeThePicture) {
+    runProgram([&] {
+        CTarvekDoc& room = open("room.3ds");
+        const auto colourAt = [&](double x, double y) {
+            finishPicture();
+            const Point p = at(room, x, y);
+            const auto pixels = screen().pixels(PixelForm::Rgb);
+            const auto* pixel =
+                &pixels[(std::size_t(p.y) * std::size_t(screen().width()) + std::size_t(p.x)) * 3];
+            return std::array{pixel[0], pixel[1], pixel[2]};
+        };
+        const std::array<std::uint8_t, 3> black{};
+        EXPECT_EQ(colourAt(0.02, 0.9), black);
+        whenAsked([] { key(KeyChar::Return); });
+        EXPECT_TRUE(chooseFromMenuBar("aGnd"_code));
+        EXPECT_TRUE(room.hasGroundPlane());
+        EXPECT_NE(colourAt(0.02, 0.9), black);
+        EXPECT_TRUE(chooseFromMenuBar("rGnd"_code));
+        EXPECT_EQ(colourAt(0.02, 0.9), black);
+
+        const auto floor = colourAt(0.5, 0.75);
+        EXPECT_NE(floor, black);
+        room.changeModel([](Zuv::SmoothModel& model) {
+            for (const auto& [name, entry] : model.materials()) entry.material->hidden = true;
+        });
+        EXPECT_EQ(colourAt(0.5, 0.75), black);
+    });
+}
+
+TEST_F(ModelWindow, WhatIsNoModelIsNamedAndTheProgramGoesOn) {
+    const fs::path folder = fs::temp_directory_path() / "tarvek";
+    fs::create_directories(folder);
+    const struct {
+        const char* name;
+        const char* contents;
+    } files[] = {{"empty.thf", ""}, {"damaged.3ds", "MM\x10"}, {"letter.txt", "Dear Sir"}};
+    runProgram([&] {
+        for (const auto& [name, contents] : files) {
+            std::ofstream(folder / name) << contents;
+            int alerts = 0;
+            whenAsked([&] { alerts += answer(1); });
+            EXPECT_FALSE(app->openDocumentFile(folder / name)) << name;
+            EXPECT_EQ(alerts, 1) << name;
+        }
+        open();
+    });
+    fs::remove_all(folder);
+}
+
+TEST_F(ModelWindow, EveryCommandIsSafeWithNoModelOneAndTwo) {
+    runProgram([&] {
+        std::vector<Code> commands;
+        const std::function<void(Menu)> collect = [&](Menu menu) {
+            for (int i = 1; i <= menu.itemCount(); ++i) {
+                if (menu.item(i).submenu()) collect(menu.item(i).submenu());
+                if (menu.item(i).command() && menu.item(i).command() != "quit"_code)
+                    commands.push_back(menu.item(i).command());
+            }
+        };
+        collect(Menu::bar());
+        ASSERT_GT(commands.size(), 15u);
+        Timer escape([] {  // from whatever a command asks
+            if (isAsking()) key(KeyChar::Escape);
+        });
+        escape.fireEvery(0.05);
+        for (int models = 0; models <= 2; ++models) {
+            if (models > 0) open(models == 1 ? "room.thf" : "room.3ds");
+            for (const Code command : commands) {
+                if (command == "clos"_code) continue;
+                chooseFromMenuBar(command);
+                while (answer(2)) settle();
+            }
+        }
+        EXPECT_TRUE(chooseFromMenuBar("clos"_code));
+        EXPECT_TRUE(app->documentOf(Window::activeDocument()));
+        EXPECT_TRUE(chooseFromMenuBar("clos"_code));
+        EXPECT_FALSE(Window::activeDocument());
+    });
+}
+
+TEST_F(ModelWindow, PreferencesLastWhenTheUserAgrees) {
+    const auto wheels = [] { return Preferences().showThumbwheels; };
+    ASSERT_TRUE(wheels());
+    runProgram([&] {
+        const auto clickWheels = [] { click(Window::first().findControl({program().signature, 9})); };
+        whenAsked([&] {
+            clickWheels();
+            key(KeyChar::Escape);
+        });
+        chooseFromMenuBar("pref"_code);
+        EXPECT_TRUE(wheels());
+        whenAsked([&] {
+            clickWheels();
+            key(KeyChar::Return);
+        });
+        chooseFromMenuBar("pref"_code);
+        EXPECT_FALSE(wheels());
+        Preferences().showThumbwheels = true;
+    });
+}
+
+}  // namespace

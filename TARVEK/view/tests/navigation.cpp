@@ -1,0 +1,158 @@
+#include "tarvek/view/navigation.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+using Zuv::Point;
+using Zuv::Vector;
+
+namespace {
+
+const ModelPlace place{{100, -50, 20}, 250, 250};
+
+void expectNear(const Point<3>& a, const Point<3>& b, double tolerance = 1e-9) {
+    EXPECT_NEAR(a.x, b.x, tolerance);
+    EXPECT_NEAR(a.y, b.y, tolerance);
+    EXPECT_NEAR(a.z, b.z, tolerance);
+}
+
+TEST(ViewParameters, OrbitingToTheSameAnglesLeavesTheEyeWhereItIs) {
+    ViewParameters view;
+    view.target = {0.5, 0.25, -1};
+    const Point<3> eye = view.eye;
+    view.orbitTo(view.orbitAngles());
+    expectNear(view.eye, eye);
+}
+
+TEST(ViewParameters, NamedViewGivesThePictureItsShapeAndKeepsItsPixels) {
+    Zuv::NamedView named;
+    named.eye = {0, 0, 500};
+    named.direction = {0, 0, 0};  // straight down
+    named.aspect = 2;
+    named.fit = 1;  // halfSize is half the height
+    named.halfSize = 0.5;
+    int width = 640, height = 480;
+    ViewParameters view;
+    view.setFromNamedView(place.centre, place.size, named, width, height, true);
+    EXPECT_EQ(width, 784);
+    EXPECT_EQ(height, 392);
+    EXPECT_NEAR(view.lens, 0.5 * std::hypot(784, 392) / 392, 1e-12);
+    expectNear(place.toModel(view.eye), named.eye);
+
+    named.aspect = 0;  // of a damaged file
+    view.setFromNamedView(place.centre, place.size, named, width, height, true);
+    EXPECT_EQ(width, 784);
+}
+
+TEST(Scene, WholeModelJustFitsThePicture) {
+    for (const PictureSize size : {PictureSize{800, 600}, PictureSize{300, 900}}) {
+        ViewParameters view;
+        ViewWholeModel(view, size);
+        const auto camera = CameraForView(place, view, size, size);
+        expectNear(camera->toView(place.centre),
+                   {size.width / 2.0, size.height / 2.0, camera->toView(place.centre).z});
+        // The sphere's outline, as seen from the eye.
+        const Vector<3> out = ToVector(view.eye);
+        const Vector<3> right = Vector<3>{0, 0, 1}.cross(out).unit(), up = out.cross(right).unit();
+        const double along = 1 / out.length(), across = std::sqrt(1 - along * along);
+        const Vector<3> side = size.width < size.height ? right : up;
+        const Point<3> edge = camera->toView(place.toModel(ToPoint(out.unit() * along + side * across)));
+        const double far = size.width < size.height ? std::abs(edge.x - size.width / 2.0)
+                                                    : std::abs(edge.y - size.height / 2.0);
+        EXPECT_NEAR(far, std::min(size.width, size.height) / 2.0, 0.5);
+    }
+}
+
+TEST(Scene, ParallelAndUprightViewsShowTheTargetInTheMiddle) {
+    const PictureSize size{400, 300};
+    for (int kind = -1; kind <= 2; ++kind) {
+        ViewParameters view;
+        view.parallel = kind < 0;
+        view.perspectiveKind = std::max(kind, 0);
+        const auto camera = CameraForView(place, view, size, size);
+        const Point<3> middle = camera->toView(place.toModel(view.target));
+        EXPECT_NEAR(middle.x, 200, 1e-6) << kind;
+        EXPECT_NEAR(middle.y, 150, 1e-6) << kind;
+        // One foot above another: upright lines stay upright in the second kind.
+        const Point<3> low = camera->toView(place.toModel({0.5, 0, 0}));
+        const Point<3> high = camera->toView(place.toModel({0.5, 0, 0.5}));
+        EXPECT_LT(high.y, low.y);
+        if (kind == ViewParameters::UprightPicture) {
+            EXPECT_NEAR(high.x, low.x, 1e-6);
+        }
+    }
+}
+
+TEST(Scene, LightsComeFromWhereTheyAreSet) {
+    ViewParameters view;
+    view.ambientUp = view.ambientDown = 0;
+    view.lights = {{0, 30, 0}, {90, 0, 0.5}};  // the first is off, the second in the east
+    const auto lights = LightsForView(view);
+    EXPECT_NEAR(lights->colour({1, 0, 0}).red, 0.5, 1e-9);
+    EXPECT_NEAR(lights->colour({-1, 0, 0}).red, 0, 1e-9);
+    EXPECT_EQ(lights->shadowCount(), 1);
+}
+
+TEST(Navigation, StepsNeverPassTheTargetWhateverTheModelsUnit) {
+    for (const double modelSize : {0.1, 3.0, 5000.0}) {
+        ViewParameters view;
+        const Vector<3> sight = view.direction().unit();
+        double distance = view.eye.distance(view.target);
+        for (int i = 0; i < 200; ++i) {
+            StepAlong(view, true, i % 2, modelSize);
+            const double now = view.eye.distance(view.target);
+            ASSERT_LT(now, distance) << modelSize;
+            ASSERT_GT(dot(view.direction().unit(), sight), 0.999);
+            distance = now;
+            if (distance < 0.02) break;
+        }
+        EXPECT_LT(distance, 0.02);
+        StepAlong(view, false, false, modelSize);
+        EXPECT_GT(view.eye.distance(view.target), distance);
+    }
+}
+
+TEST(Navigation, ZoomKeepsTheMiddleOfAShiftedPicture) {
+    const PictureSize size{800, 600};
+    ViewParameters view;
+    view.centreShiftX = 0.4;
+    view.centreShiftY = -0.2;
+    const Point<3> seen = CameraForView(place, view, size, size)->toWorld({400, 300, -100});
+    ZoomBy(view, 0.5, place, size);
+    const Point<3> now = CameraForView(place, view, size, size)->toView(seen);
+    EXPECT_NEAR(now.x, 400, 1e-6);
+    EXPECT_NEAR(now.y, 300, 1e-6);
+
+    ZoomBy(view, 0, place, size);  // a frame without a size
+    EXPECT_NEAR(view.lens, std::tan(5 * 3.14159265358979 / 180), 1e-9);
+    view.parallel = true;
+    ZoomBy(view, 0, place, size);
+    EXPECT_GT(view.lens, 0);
+}
+
+TEST(Thumbnails, PixelsAndPointsMatchTheirCameras) {
+    const PictureSize size{200, 160};
+    const Point<3> point{0.3, -0.6, 0.2};
+    for (int sense = 1; sense <= 2; ++sense)
+        for (int direction = 3; direction <= 6; ++direction) {
+            Thumbnails thumbs;
+            thumbs.planSense = sense;
+            thumbs.orientationCode = direction;
+            thumbs.offset = {0.1, 0.2, -0.3};
+            for (const auto kind : {ThumbnailKind::Plan, ThumbnailKind::Elevation}) {
+                thumbs.of(kind).scale = 60;
+                thumbs.of(kind).origin = {100, 80};
+                const Platform::Point pixel = thumbs.toPixel(kind, point);
+                const auto camera = ThumbnailCamera(place, thumbs, kind, size);
+                const Point<3> seen = camera->toView(place.toModel(point));
+                EXPECT_NEAR(pixel.x, seen.x, 1e-6) << sense << direction;
+                EXPECT_NEAR(pixel.y, seen.y, 1e-6) << sense << direction;
+                expectNear(thumbs.toModel(kind, pixel, point), point);
+            }
+            thumbs.centre(ThumbnailKind::Plan, thumbs.toPixel(ThumbnailKind::Plan, point));
+            EXPECT_NEAR(thumbs.toPixel(ThumbnailKind::Plan, point).x, 100, 1e-6);
+        }
+}
+
+}  // namespace
