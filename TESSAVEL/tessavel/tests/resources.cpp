@@ -17,6 +17,7 @@
 #include "tessavel/splashwindow.h"
 #include "tessavel/stereo/stereopairdialog.h"
 #include "tessavel/testing/session.h"
+#include "tessavel/tools/construct/setconstruct.h"
 #include "tessavel/tools/edge/setedge.h"
 #include "tessavel/tools/fill/setfill.h"
 #include "tessavel/tools/filter/histogramdialog.h"
@@ -53,6 +54,8 @@ const WindowRow windows[] = {
     {"about", "AboutWindow", AboutWindow::controlIds},
     {"colourmanagement", "ColourManagement", std::vector<int>()},  // the toolkit's, and tested there
     {"colourpicker", "colourpicker", ColourPickerWindow::controlIds, ColourPickerWindow::registerViews},
+    {"constructsettings", "ConstructAdvanced", ControlIds(SetConstruct::advancedRows())},
+    {"constructsettings", "ConstructToolbar", ControlIds(SetConstruct::toolbarRows())},
     {"edgesettings", "EdgeAdvanced", ControlIds(SetEdge::advancedRows())},
     {"edgesettings", "EdgeToolbar", ControlIds(SetEdge::toolbarRows())},
     {"fillsettings", "FillEffect", ControlIds(SetFill::controlRows())},

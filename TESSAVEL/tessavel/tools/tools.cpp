@@ -1,6 +1,7 @@
 #include "tessavel/tools/tools.h"
 
 #include "tessavel/tools/brush/setbrush.h"
+#include "tessavel/tools/construct/setconstruct.h"
 #include "tessavel/tools/edge/setedge.h"
 #include "tessavel/tools/fill/setfill.h"
 #include "tessavel/tools/filter/setfilter.h"
@@ -17,15 +18,24 @@ template <class Panel>
 
 // In the order in which they are made. Whoever builds a tool puts New<ItsPanel> into its row.
 constexpr PanelRow panels[] = {
-    {PanelIndex::Brush, New<SetBrush>},   {PanelIndex::Stamp, nullptr},
-    {PanelIndex::Pen, nullptr},           {PanelIndex::Fill, New<SetFill>},
-    {PanelIndex::MultiFill, nullptr},     {PanelIndex::Cutout, nullptr},
-    {PanelIndex::Painter, nullptr},       {PanelIndex::Light, nullptr},
-    {PanelIndex::MultiCutout, nullptr},   {PanelIndex::Matte, New<SetMatte>},
-    {PanelIndex::Paint, New<SetPaint>},   {PanelIndex::Edge, New<SetEdge>},
-    {PanelIndex::Construct, nullptr},     {PanelIndex::Restore, New<SetRestore>},
-    {PanelIndex::Filter, New<SetFilter>}, {PanelIndex::Water, nullptr},
-    {PanelIndex::Fog, nullptr},           {PanelIndex::Grain, nullptr},
+    {PanelIndex::Brush, New<SetBrush>},
+    {PanelIndex::Stamp, nullptr},
+    {PanelIndex::Pen, nullptr},
+    {PanelIndex::Fill, New<SetFill>},
+    {PanelIndex::MultiFill, nullptr},
+    {PanelIndex::Cutout, nullptr},
+    {PanelIndex::Painter, nullptr},
+    {PanelIndex::Light, nullptr},
+    {PanelIndex::MultiCutout, nullptr},
+    {PanelIndex::Matte, New<SetMatte>},
+    {PanelIndex::Paint, New<SetPaint>},
+    {PanelIndex::Edge, New<SetEdge>},
+    {PanelIndex::Construct, New<SetConstruct>},
+    {PanelIndex::Restore, New<SetRestore>},
+    {PanelIndex::Filter, New<SetFilter>},
+    {PanelIndex::Water, nullptr},
+    {PanelIndex::Fog, nullptr},
+    {PanelIndex::Grain, nullptr},
     {PanelIndex::Texture, nullptr},
 };
 

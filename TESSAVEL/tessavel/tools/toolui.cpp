@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "platform/eventkinds.h"
+#include "tessavel/tools/toolbox.h"
 #include "tvlmain/texture/rastertexture.h"
 
 using namespace Platform;
@@ -14,10 +15,19 @@ Window CToolUI::settingsWindow() {
     return ownSettingsWindow;
 }
 
-void CToolUI::attachAdvancedPane(View pane) {
+void CToolUI::attachAdvancedPane(View itsPane) {
+    pane = itsPane;
     installHandler(pane, {Events::CommandProcess, KindOf(ProgramEvent::ViewChanged)});
 }
 
 void CToolUI::attachToolbar(View toolbar) {
     installSecondHandler(toolbar, {Events::CommandProcess, KindOf(ProgramEvent::ViewChanged)});
+}
+
+void CToolUI::setPaneHeight(double height) {
+    Rect frame = pane.frame();
+    if (!pane || frame.height == height) return;
+    frame.height = height;
+    pane.setFrame(frame);
+    NotifyToolboxWatchers();
 }

@@ -67,12 +67,17 @@ public:
     virtual void attachAdvancedPane(Platform::View pane);
     virtual void attachToolbar(Platform::View toolbar);
 
-private:
-    bool hasWindows = false;
-    Platform::Window ownSettingsWindow;
-
 protected:
+    // Makes what shows in the settings window so high, and that window with it.
+    void setPaneHeight(double height);
+    Platform::Window paneWindow() const { return pane.window(); }
+
     Platform::Status handleEvent(Platform::HandlerCall&, const Platform::Event&) override {
         return Platform::EventNotHandled;
     }
+
+private:
+    bool hasWindows = false;
+    Platform::Window ownSettingsWindow;
+    Platform::View pane;
 };

@@ -66,11 +66,7 @@ double SetFilter::advancedHeight() const {
 
 void SetFilter::updateControls() {
     controls.refresh();
-    Rect frame = advancedPane.frame();
-    if (!advancedPane || frame.height == advancedHeight()) return;
-    frame.height = advancedHeight();
-    advancedPane.setFrame(frame);
-    NotifyToolboxWatchers();  // the window around it follows
+    setPaneHeight(advancedHeight());
 }
 
 Window SetFilter::createWindows() {
@@ -91,18 +87,13 @@ Window SetFilter::createWindows() {
     return advanced;
 }
 
-void SetFilter::attachAdvancedPane(View pane) {
-    CToolUI::attachAdvancedPane(pane);
-    advancedPane = pane;
-}
-
 Status SetFilter::handleEvent(HandlerCall&, const Event& event) {
     if (event.is(KindOf(ProgramEvent::ViewChanged))) {
         updateControls();
         return NoError;
     }
     if (event.valueOr(Params::Command, {}).id != "fHis"_code) return EventNotHandled;
-    advancedPane.window().clearFocus();  // what is being typed counts
+    paneWindow().clearFocus();  // what is being typed counts
     setByHistogram();
     return NoError;
 }

@@ -38,7 +38,6 @@ public:
 
     Platform::Window createWindows() override;
     Platform::Window toolbarWindow() override { return toolbar; }
-    void attachAdvancedPane(Platform::View pane) override;
 
     static std::span<const ControlRow<SetFilter>> toolbarRows();  // filterrows.cpp
     static std::span<const ControlRow<SetFilter>> advancedRows();
@@ -52,7 +51,6 @@ private:
 
     BoundControls<SetFilter> controls{*this};
     Platform::Window toolbar, advanced;
-    Platform::View advancedPane;  // where the contents of the advanced window are shown
 };
 
 inline SetFilter* FilterPanel() { return PanelAs<SetFilter>(PanelIndex::Filter); }
