@@ -54,10 +54,12 @@ std::vector<Place> placesOfDocuments(const Bounds& usable) {
     return places;
 }
 
-// A far edge that was inside the room stays inside: the window moves, and shrinks when that isn't enough.
+// A far edge that was inside the room stays inside: the window shrinks, and moves when it would become too
+// small.
 void keepInside(int& near, int& far, int before, int from, int now) {
     if (far > before || far <= now) return;
-    near = std::max(std::min(near, from), near - (far - now));
+    const int least = std::min(far - near, 300);
+    near = std::max(std::min(near, from), std::min(near, now - least));
     far = now;
 }
 

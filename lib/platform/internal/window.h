@@ -44,8 +44,8 @@ public:
     void changeContent(Bounds wanted, std::uint32_t attributes = 0, const Bounds* original = nullptr);
     void setStrip(ViewBody& view, int height);  // a toolbar above the content, which keeps its size
     void zoom();                                // between its own size and all of the workspace
-    // Its content's place when it fills such a workspace. Palettes at the right would hide the buttons in its
-    // title bar, and stay free.
+    // Its content's place when it fills such a workspace, less the palettes along the edges, which would hide
+    // its title bar and scroll bars.
     Bounds zoomed(const Bounds& usable) const;
     void tell(EventKind what);  // of the class WindowClass
 

@@ -290,17 +290,29 @@ void WindowBody::setCollapsed(bool now) {
 }
 
 Bounds WindowBody::zoomed(const Bounds& usable) const {
+    constexpr int near = 10;  // as far from an edge as a palette may stand that belongs there
     const QMargins margins = ownFrame->margins();
-    Bounds all{usable.left + margins.left(), usable.top + margins.top(), usable.right - margins.right(),
-               usable.bottom - margins.bottom()};
-    const int middle = (all.left + all.right) / 2;
+    std::vector<std::pair<Bounds, bool>> palettes;  // and whether it is a bar
     for (const WindowBody* window : WindowBody::all()) {
         if (!window->isPalette() || !window->isVisible()) continue;
-        const Bounds palette = window->reference().bounds(WindowPart::Structure);
-        if (palette.top < all.top && palette.left > middle)
-            all.right = std::min(all.right, palette.left - 1 - margins.right());
+        const Bounds frame = window->bounds(WindowPart::Structure);
+        palettes.emplace_back(frame, !window->isCollapsed() && frame.width() > 3 * frame.height());
     }
-    return all;
+    Bounds room = usable;
+    for (const auto& [palette, isBar] : palettes)
+        if (isBar && palette.top - usable.top < near) room.top = std::max(room.top, palette.bottom + 1);
+    const int middle = (usable.left + usable.right) / 2;
+    for (const auto& [palette, isBar] : palettes) {
+        if (isBar) continue;
+        const bool isNarrow = palette.width() < usable.width() / 3;
+        const bool hidesButtons = palette.top < room.top + margins.top() && palette.left > middle;
+        if (isNarrow && palette.left - usable.left < near)
+            room.left = std::max(room.left, palette.right + 1);
+        else if (hidesButtons || (isNarrow && usable.right - palette.right < near))
+            room.right = std::min(room.right, palette.left - 1);
+    }
+    return {room.left + margins.left(), room.top + margins.top(), room.right - margins.right(),
+            room.bottom - margins.bottom()};
 }
 
 void WindowBody::zoom() {

@@ -320,6 +320,7 @@ TEST_F(Windows, DocumentsStayInASmallerWorkspaceAndBesideItsPalettes) {
     }
     EXPECT_EQ(small.bounds(WindowPart::Content).width(), 300);
     EXPECT_EQ(small.bounds(WindowPart::Content).height(), 250);
+    EXPECT_EQ(wide.bounds(WindowPart::Content).left, 50);
     EXPECT_EQ(aside.bounds(WindowPart::Content).width(), 300);
     resizeWorkspace(all.right, all.bottom);
     EXPECT_EQ(filling.bounds(WindowPart::Content), full);
