@@ -1,5 +1,6 @@
 #include "platform/internal/focus.h"
 
+#include <QLineEdit>
 #include <algorithm>
 #include <functional>
 #include <unordered_map>
@@ -110,7 +111,15 @@ void startInFirstField(WindowBody& window) {
     const auto* now = find<ViewBody>(View(window.focus));
     if (now && isField(*now)) return;
     for (const ViewBody* view : viewsInOrder(window)) {
-        if (view->isGuest()) break;  // it has a field of its own, which has the keys
+        if (view->isGuest()) {  // it has fields of its own, and perhaps knows already which is first
+            if (view->widget()->focusWidget()) break;
+            for (QLineEdit* field : view->widget()->findChildren<QLineEdit*>())
+                if (field->isVisible() && field->isEnabled()) {
+                    field->setFocus(Qt::TabFocusReason);
+                    break;
+                }
+            break;
+        }
         if (!isField(*view) || !canFocus(*view, window)) continue;
         moveFocus(window, view->reference(), Window::FocusNext);
         return;

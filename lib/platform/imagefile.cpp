@@ -112,7 +112,7 @@ std::wstring fileKind(const std::wstring& extension) {
 namespace Platform::Internal {
 
 bool fitsMemory(std::uint64_t width, std::uint64_t height) {
-    constexpr std::uint64_t bytesForPixel = 16;  // read, converted, and taken over into a document
+    constexpr std::uint64_t bytesForPixel = 24;  // read, converted, and taken over into a document
     std::ifstream about("/proc/meminfo");
     std::string name;
     for (std::uint64_t kilobytes = 0; about >> name >> kilobytes; about.ignore(100, '\n'))

@@ -87,6 +87,7 @@ void CaptureStereoPair(VumoDocument& document, StereoSettings::Layout layout, Zu
                        double convergenceDepth) {
     if (!document.projection()) return;
     constexpr std::uint32_t message = 10731;
+    const WaitCursorShown waiting;  // the progress window comes later
     const ProgressLevel level(message);
     ProgressRange progress(0.9);
     StereoCapturer capturer(document, halfAngle, convergenceDepth);
