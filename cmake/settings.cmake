@@ -17,6 +17,9 @@ set(CMAKE_CXX_FLAGS_CHECK "-g1 -O1 -fno-omit-frame-pointer -fsanitize=address,un
 set(CMAKE_EXE_LINKER_FLAGS_CHECK "-fsanitize=address,undefined")
 # Without it a shared library would take a function that nobody has written.
 set(CMAKE_SHARED_LINKER_FLAGS_CHECK "-fsanitize=address,undefined -Wl,-z,defs")
+set(CMAKE_CXX_FLAGS_THREADS "-g1 -O1 -fno-omit-frame-pointer -fsanitize=thread")
+set(CMAKE_EXE_LINKER_FLAGS_THREADS "-fsanitize=thread")
+set(CMAKE_SHARED_LINKER_FLAGS_THREADS "-fsanitize=thread")
 # Nobody asks errno or the floating-point flags about a calculation; to keep them right would keep pixel loops
 # from being vectorised.
 # Functions begin on a cache line: else a loop over pixels can lose a fifth of its speed to whatever code was linked
