@@ -1,8 +1,9 @@
 #include "platform/alert.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QFontMetrics>
 #include <QTimer>
+#include <algorithm>
 #include <new>
 
 #include "platform/control.h"
@@ -141,28 +142,44 @@ Status showAlertSheet(const Alert& alert, Window parent) {
 
 namespace Internal {
 
+namespace {
+
+bool isSeen() {
+    const QWidgetList windows = QApplication::topLevelWidgets();
+    return std::any_of(windows.begin(), windows.end(), [](const QWidget* w) { return w->isVisible(); });
+}
+
+// Inside a handler of the exception.
+Alert alertOfException() {
+    Alert alert{.kind = Alert::Kind::Stop};
+    try {
+        throw;
+    } catch (const std::bad_alloc&) {
+        alert.message = L"There isn’t enough memory for that.";
+        alert.explanation = L"Close other pictures or programs, and try again.";
+    } catch (...) {
+        alert.message = L"An error in " + program().name + L" has ended that.";
+        alert.explanation = L"Save your work under another name before you go on.";
+    }
+    return alert;
+}
+
+}  // namespace
+
 void tellException(const char* where) noexcept {
     reportException(where);
     static bool telling = false;
-    if (!onMainThread() || isQuitting() || std::exchange(telling, true)) return;
-    Alert alert{.kind = Alert::Kind::Stop};
+    if (telling || !onMainThread() || isQuitting()) return;
     try {
-        try {
-            throw;
-        } catch (const std::bad_alloc&) {
-            alert.message = L"There isn’t enough memory for that.";
-            alert.explanation = L"Close other pictures or programs, and try again.";
-        } catch (...) {
-            alert.message = L"An error in " + program().name + L" has ended that.";
-            alert.explanation = L"Save your work under another name before you go on.";
-        }
+        if (!isSeen()) return;
         // Later: what was thrown may have left a handler half done.
-        QTimer::singleShot(0, qApp, [alert] {
+        QTimer::singleShot(0, qApp, [alert = alertOfException()] {
             guarded("an alert", [&] { runAlert(alert); });
             telling = false;
         });
+        telling = true;
     } catch (...) {
-        telling = false;
+        reportException("an alert");
     }
 }
 

@@ -151,8 +151,6 @@ bool SafeFile::create(const fs::path& folder) {
     if (descriptor_ >= 0) {
         if (faccessat(AT_FDCWD, openFileLink(descriptor_).c_str(), F_OK, AT_EACCESS) == 0) return true;
         close(std::exchange(descriptor_, -1));
-    } else if (errno != EOPNOTSUPP && errno != EISDIR && errno != EINVAL) {
-        return false;
     }
     return createNamed(folder);
 }
@@ -162,8 +160,12 @@ bool SafeFile::createNamed(const fs::path& folder) {
         working_ = newWorkingPath(folder);
         descriptor_ = ::open(working_.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
     } while (descriptor_ < 0 && errno == EEXIST);
-    if (descriptor_ >= 0) flock(descriptor_, LOCK_EX | LOCK_NB);
-    return descriptor_ >= 0;
+    if (descriptor_ < 0) {
+        working_.clear();
+        return false;
+    }
+    flock(descriptor_, LOCK_EX | LOCK_NB);
+    return true;
 }
 
 // Gives the whole file a name beside the target, which it can then replace.
