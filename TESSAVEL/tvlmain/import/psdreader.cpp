@@ -112,7 +112,8 @@ private:
 // Before room is made for them: whether so few bytes can hold so many rows.
 void checkRoom(const Bytes& bytes, std::int64_t rows, std::int64_t width) {
     constexpr int longestRun = 128;
-    if (std::int64_t(bytes.size()) < rows * ((width + longestRun - 1) / longestRun) * 2) throw Failure{Damaged};
+    if (std::int64_t(bytes.size()) < rows * ((width + longestRun - 1) / longestRun) * 2)
+        throw Failure{Damaged};
 }
 
 struct Channel {
@@ -136,7 +137,8 @@ struct Record {
 };
 
 Zuv::IntExtent takeArea(Bytes& bytes) {
-    const std::int32_t top = bytes.take32(), left = bytes.take32(), bottom = bytes.take32(), right = bytes.take32();
+    const std::int32_t top = bytes.take32(), left = bytes.take32(), bottom = bytes.take32(),
+                       right = bytes.take32();
     constexpr std::int32_t farthest = 1 << 20;
     if (left >= right || top >= bottom) return {};
     for (const std::int32_t side : {top, left, bottom, right})
@@ -153,7 +155,8 @@ void readFurtherInformation(Bytes extra, Record& record) {
         Bytes block(extra.take(length));
         if (key == "luni" && length >= 4) {
             std::u16string name;
-            for (std::size_t left = std::min<std::size_t>(block.number(4), block.size() / 2); left > 0; --left)
+            for (std::size_t left = std::min<std::size_t>(block.number(4), block.size() / 2); left > 0;
+                 --left)
                 name += char16_t(block.number(2));
             while (!name.empty() && name.back() == 0) name.pop_back();
             record.name = Zuv::UnicharsToWide(name);
@@ -305,7 +308,8 @@ void PsdReader::readLayers(const std::filesystem::path& file, VumoDocument& docu
         RasterArray picture;
         readLayer(record, document, picture);
         DocumentLayer layer;
-        layer.name = record.name.empty() ? Zuv::FormatWideString(L"%ls %d", fileName, ++unnamed) : record.name;
+        layer.name =
+            record.name.empty() ? Zuv::FormatWideString(L"%ls %d", fileName, ++unnamed) : record.name;
         layer.blendType = BlendTypeOfPsdKey(record.blendKey);
         layer.opacity = float(record.opacity) / 255;
         layer.visible = record.visible;
@@ -387,7 +391,8 @@ void PsdReader::readPicture(RasterArray& picture) {
     checkRoom(bytes, std::int64_t(colours) * height, width);
     picture.width = width;
     picture.height = height;
-    if (xResolution > 0 && yResolution > 0) picture.xResolution = xResolution, picture.yResolution = yResolution;
+    if (xResolution > 0 && yResolution > 0)
+        picture.xResolution = xResolution, picture.yResolution = yResolution;
     picture.colour.resize(std::size_t(width) * height);
     Rows rows(bytes, compression, width, channelCount * height);
     for (std::uint8_t RgbPixel::*const channel : {&RgbPixel::red, &RgbPixel::green, &RgbPixel::blue})
@@ -401,7 +406,8 @@ void PsdReader::readPicture(RasterArray& picture) {
 template <class Read>
 int readPsd(const std::filesystem::path& file, Read read) {
     std::string contents;
-    if (const Platform::Status error = Platform::readFile(file, contents)) return MacErrorToStatus(error, CantRead);
+    if (const Platform::Status error = Platform::readFile(file, contents))
+        return MacErrorToStatus(error, CantRead);
     try {
         PsdReader reader(contents);
         read(reader);

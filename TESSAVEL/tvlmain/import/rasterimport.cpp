@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <initializer_list>
+#include <utility>
 
 #include "platform/files.h"
 #include "platform/imagefile.h"
@@ -12,10 +13,12 @@
 #include "tvlmain/import/psdreader.h"
 #include "tvlmain/program.h"
 #include "tvlmain/rastexpo/panoramamovie.h"
+#include "tvlmain/texture/cubetexture.h"
 #include "zuvcore/errors.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/widestring.h"
 #include "zuvtarve/modelfiles.h"
+#include "zuvvumo/cubemap.h"
 #include "zuvvumo/filestatus.h"
 
 namespace {
@@ -183,13 +186,33 @@ int RasterImport::readModel(const std::filesystem::path& file) {
     return Loaded;
 }
 
-// As a strip of six faces.
+namespace {
+
+CubeFaces resized(CubeFaces faces, int size) {
+    const int old = std::exchange(faces.size, size);
+    const auto image =
+        Zuv::MakeHandle<CubeMipMap>(std::move(faces.strip), std::vector<std::uint8_t>(), false, 6 * old, old);
+    faces.strip.resize(std::size_t(6) * size * size);
+    float alpha = 1;
+    for (int y = 0; y < size; ++y)
+        for (int x = 0; x < 6 * size; ++x) {
+            const Zuv::Vector<3> to = CubePixelToDirection(size, PixelPoint{x, y});
+            image->sample(faces.strip[std::size_t(y) * 6 * size + x], alpha, to.x, to.z, to.y, 2.0 / size);
+        }
+    return faces;
+}
+
+}  // namespace
+
+// As a strip of six faces, which are as large as those of the panorama that it is for.
 int RasterImport::readPanorama(const std::filesystem::path& file) {
     CubeFaces faces;
     if (!ReadQtvrCube(file, faces)) {
         userKnows_ = faces.userKnows;
         return Unreadable;
     }
+    const bool hasSize = purpose_ == ImportPurpose::IntoPanorama && requestedHeight_ > 1;
+    if (hasSize && requestedHeight_ != faces.size) faces = resized(std::move(faces), requestedHeight_);
     raster_ = Zuv::MakeHandle<RasterArray>();
     raster_->width = 6 * faces.size;
     raster_->height = faces.size;

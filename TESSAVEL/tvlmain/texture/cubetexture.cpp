@@ -168,7 +168,7 @@ void CubeMipMap::sample(RgbPixel& colour, float& alpha, double x, double y, doub
     }
     const int last = int(levels_.size()) - 1;
     const double size =
-        std::clamp(std::log2(std::max(footprint / length * faceSize_, 1.0)), 0.0, double(last));
+        std::clamp(std::log2(std::max(footprint / length * faceSize_ / 2, 1.0)), 0.0, double(last));
     const int level = int(size);
     WeightedTexel texel = sampleLevel(level, x, y, z);
     if (const float next = float(size - level); next > 0)

@@ -16,6 +16,7 @@ namespace {
 constexpr double Parallel = 0.0001;  // planes whose normals' cross product is shorter
 constexpr double LevelSurface = 0.01;
 constexpr double SameDirection = 0.99;     // of two normals, as a cosine
+constexpr double Alike = 0.9999;           // the same, when there is no need to look for a better one
 constexpr double SurfaceTolerance = 0.05;  // in diagonals of a pixel
 constexpr double Round = 0.9;              // cosine between neighbouring planes of a round thing
 constexpr std::size_t MostSurfaces = 256;  // round things have endlessly many
@@ -121,6 +122,10 @@ void TextureToolPlane::beginStroke(int x, int y, VumoDocument& document) {
     const double millimetres = MillimetresPerWorldUnit(document.camera);
     texelWidth = settings.texelWidth / millimetres;
     texelHeight = settings.texelHeight / millimetres;
+    depths.attach(document.paintingState.depthBitmap(), document);
+    pixelSize = projection->isCubeMap() ? 2.0 / std::max(projection->faceSize() - 1, 1)
+                                        : projection->toWorld().preMultiply(Vector<3>{1, 0, 0}).length() /
+                                              DepthUnit(document.camera);
     // Four times the tolerance of WorldPlane.
     roundStep =
         4 * SurfaceTolerance *
@@ -140,7 +145,7 @@ void TextureToolPlane::beginStroke(int x, int y, VumoDocument& document) {
     const TextureFrame frame = frameOn(surface.normal());
     surfaces.push_back(
         {WorldPlane(surface, document, SurfaceTolerance), frame, PlaneMapping(surface, frame, *projection)});
-    lastSurface = 0;
+    lastSurface = replaced = 0;
     anchor(surfaces.front().mapping);
 }
 
@@ -157,10 +162,9 @@ void TextureToolPlane::setPlane(const WorldPlane& plane) {
 
 namespace {
 
-// The plane through pixels as far apart as they lie on it: depths are rounded, and a large surface shows
-// that.
-Plane steadied(VumoDocument& document, const WorldPlane& plane, int x, int y) {
-    constexpr int farthest = 32;
+// The plane through pixels that lie on it, no farther away than so many. Depths are rounded, and a large
+// surface shows that.
+Plane steadied(VumoDocument& document, const WorldPlane& plane, int x, int y, int farthest) {
     const int side = document.isCubeMap() ? document.height() : document.width();
     const int left = x / side * side, right = std::min(left + side, document.width());
     const auto end = [&](int dx, int dy) {
@@ -182,24 +186,49 @@ Plane steadied(VumoDocument& document, const WorldPlane& plane, int x, int y) {
 
 }  // namespace
 
+// Whether the pixel and those next to it lie as the surface does: then there is no need to look closer.
+bool TextureToolPlane::runsOnAt(const WorldPlane& surface, int x, int y) {
+    constexpr double mostSlope = 0.05;
+    const std::uint32_t depth = depths.at(x, y);
+    if (depth == NoDepth || surface.classifyDepth(x, y, depth) != PlaneSide::On) return false;
+    const auto above = [&](int px, int py) {
+        bool inFront = false;
+        return depths.at(px, py) - surface.pointAt(px, py, inFront).z;
+    };
+    const double here = above(x, y);
+    const double most =
+        mostSlope * pixelSize *
+        (projection->kind() == ViewProj::Kind::Parallel ? 1 : depth + projection->depthOffset());
+    const Zuv::IntExtent face = depths.faceAt(x);
+    return std::abs(above(x < face.max.x ? x + 1 : x - 1, y) - here) <= most &&
+           std::abs(above(x, y < face.max.y ? y + 1 : y - 1) - here) <= most;
+}
+
 const PlaneMapping& TextureToolPlane::mappingAt(VumoDocument& document, int x, int y) {
+    if (runsOnAt(surfaces[lastSurface].plane, x, y)) return surfaces[lastSurface].mapping;
     const Plane plane = FittedPlaneWhenStrokeBegan(document, x, y);
     const std::uint32_t depth = document.workingDepthAt(x, y);
     const auto liesOn = [&](const Surface& surface) {
         if (depth != NoDepth) return surface.plane.classifyDepth(x, y, depth) == PlaneSide::On;
         return std::abs(surface.plane.plane().distance(plane.point())) < 0.001 * texelWidth;
     };
-    const auto isSame = [&](const Surface& surface) {
-        return dot(surface.plane.plane().normal(), plane.normal()) >= SameDirection && liesOn(surface);
+    // Of the known surfaces that hold the pixel, the one that is most like its own.
+    const auto find = [&](double leastAlike) {
+        const auto likeness = [&](const Surface& surface) {
+            return dot(surface.plane.plane().normal(), plane.normal());
+        };
+        if (likeness(surfaces[lastSurface]) > Alike && liesOn(surfaces[lastSurface])) return true;
+        bool found = false;
+        for (std::size_t i = 0; i < surfaces.size(); ++i) {
+            const double alike = likeness(surfaces[i]);
+            if (alike < leastAlike || !liesOn(surfaces[i])) continue;
+            leastAlike = alike;
+            lastSurface = i;
+            found = true;
+        }
+        return found;
     };
-    const auto find = [&](const auto& fits) {
-        if (fits(surfaces[lastSurface])) return true;
-        const auto found = std::ranges::find_if(surfaces, fits);
-        if (found == surfaces.end()) return false;
-        lastSurface = std::size_t(found - surfaces.begin());
-        return true;
-    };
-    if (find(isSame)) return surfaces[lastSurface].mapping;
+    if (find(SameDirection)) return surfaces[lastSurface].mapping;
 
     // Only what is wider than a few pixels is worth remembering, and known exactly enough.
     const WorldPlane met(plane, document, SurfaceTolerance);
@@ -207,16 +236,22 @@ const PlaneMapping& TextureToolPlane::mappingAt(VumoDocument& document, int x, i
         return !document.tiles.contains(px, py) ||
                met.classifyDepth(px, py, document.workingDepthAt(px, py)) == PlaneSide::On;
     };
-    bool isLarge = surfaces.size() < MostSurfaces;
+    bool isLarge = true;
     for (int step = 1; step <= 2 && isLarge && depth != NoDepth; ++step)
         isLarge =
             goesOnAt(x - step, y) && goesOnAt(x + step, y) && goesOnAt(x, y - step) && goesOnAt(x, y + step);
     if (isLarge) {
-        surfaces.push_back(surfaceOn(depth == NoDepth ? plane : steadied(document, met, x, y), document));
-        lastSurface = surfaces.size() - 1;
-        return surfaces.back().mapping;
+        Plane exact = plane;
+        for (const int farthest : {8, 64, 512})
+            if (depth != NoDepth)
+                exact = steadied(document, WorldPlane(exact, document, SurfaceTolerance), x, y, farthest);
+        // Where round things have taken all places, the oldest goes, but never the first.
+        lastSurface = surfaces.size() < MostSurfaces ? surfaces.size() : 1 + ++replaced % (MostSurfaces - 1);
+        if (lastSurface == surfaces.size()) surfaces.emplace_back();
+        surfaces[lastSurface] = surfaceOn(exact, document);
+        return surfaces[lastSurface].mapping;
     }
-    if (find(liesOn)) return surfaces[lastSurface].mapping;  // at its border
+    if (find(-1)) return surfaces[lastSurface].mapping;  // at its border
     loneSurface = surfaceOn(plane, document);
     return loneSurface.mapping;
 }

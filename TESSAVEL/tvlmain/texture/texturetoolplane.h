@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "tvlmain/stages/pipelinetool.h"
+#include "tvlmain/stages/surroundings.h"
 #include "tvlmain/texture/planemapping.h"
 #include "tvlmain/texture/texturepaint.h"
 #include "tvlmain/texture/textureplacement.h"
@@ -51,6 +52,7 @@ private:
     // As the mode has the texture go on there.
     TextureFrame frameAround(const Zuv::Plane& surface) const;
     Surface surfaceOn(const Zuv::Plane& plane, const VumoDocument& document) const;
+    bool runsOnAt(const WorldPlane& surface, int x, int y);
     const PlaneMapping& mappingAt(VumoDocument& document, int x, int y);
     void anchor(const PlaneMapping& mapping);
     TextureSample swatchSample(double right, double down) const;
@@ -64,10 +66,12 @@ private:
     int placedDocument = 0;  // its serial number; 0 before the first stroke
     Zuv::Handle<ViewProj> projection;
     double texelWidth = 1, texelHeight = 1;  // in units of the world
+    Surroundings<std::uint32_t> depths;
+    double pixelSize = 0;  // at depth 1 in perspective and panoramas, in depth codes
     double roundStep = 0;  // how far the next of a round thing's planes lies from a known one, at most
     PixelPoint start;
     std::optional<PlaneMapping> onlyPlane;  // when the stroke is held to one
     std::vector<Surface> surfaces;          // the first is where the stroke began
-    std::size_t lastSurface = 0;
+    std::size_t lastSurface = 0, replaced = 0;
     Surface loneSurface;  // of a pixel that is no part of a larger one
 };

@@ -8,8 +8,12 @@
 #include "platform/files.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/program.h"
+#include "tvlmain/rastexpo/exportrows.h"
+#include "tvlmain/rastexpo/panoramamovie.h"
 #include "tvlmain/testing/testdocument.h"
 #include "zuvtarve/smoothmodel.h"
+
+using Platform::operator""_code;
 
 namespace {
 
@@ -91,4 +95,29 @@ TEST(RasterImport, DepthImagesTakeTheSizeAskedFor) {
     const auto own = Zuv::MakeHandle<RasterImport>(ImportPurpose::IntoPicture);
     ASSERT_TRUE(own->load(Platform::textFromPath(samples / "room.vmx")));
     EXPECT_EQ(document.compositeColourAt(500, 250), own->importDocument()->compositeColourAt(450, 300));
+}
+
+// A movie that was made of a panorama shows the same again, in whatever size.
+TEST(RasterImport, MoviesTakeTheSizeOfThePanorama) {
+    UseTestTexts();
+    TestDocument room;
+    ASSERT_EQ(DoDocumentOperation(room.paintingState, DocumentOperation::Read, samples / "room.vmp"), 0);
+    const fs::path movie = fs::temp_directory_path() / "room.mov";
+    ExportRows rows(room, 1, false, nullptr);
+    ASSERT_EQ(WriteCubicQtvr(movie, Platform::ImageExporter("JPEG"_code, movie), rows, room, {}, true), 0);
+
+    constexpr int size = 161;  // every other pixel has its like, nearly
+    const auto import = Zuv::MakeHandle<RasterImport>(ImportPurpose::IntoPanorama);
+    import->setRequestedSize(6 * size, size);
+    ASSERT_TRUE(import->load(Platform::textFromPath(movie)));
+    const RasterArray& strip = *import->raster();
+    ASSERT_EQ(strip.width, 6 * size);
+    double difference = 0;
+    for (int face = 0; face < 6; ++face)
+        for (int y = 0; y < size; ++y)
+            for (int x = 0; x < size; ++x)
+                difference +=
+                    std::abs(strip.colour[std::size_t(y) * strip.width + face * size + x].green -
+                             room.compositeColourAt(face * 320 + x * 319 / 160, y * 319 / 160).green);
+    EXPECT_LT(difference / (6 * size * size), 5);
 }

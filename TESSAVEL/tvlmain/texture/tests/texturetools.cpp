@@ -81,7 +81,7 @@ protected:
 SurfaceTexture twoMetres(int mode) {
     SurfaceTexture settings;
     settings.mode = mode;
-    settings.texelWidth = settings.texelHeight = 4000.0 / BrickTexels;
+    settings.texelWidth = settings.texelHeight = 2000.0 / BrickTexels;
     return settings;
 }
 
@@ -191,6 +191,65 @@ TEST_F(TextureTools, LieOnEachSurfaceOrRunAroundCorners) {
         }
 }
 
+// A panorama that is painted with itself stays as it is: nothing is turned, mirrored or shifted.
+TEST_F(TextureTools, PanoramasSurroundTheirOwnEye) {
+    open("room.vmp");
+    const int width = document.width(), height = document.height();
+    std::vector<RgbPixel> strip;
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x) {
+            const RgbaPixel p = document.baseColourAt(x, y);
+            strip.push_back({p.red, p.green, p.blue});
+        }
+    const auto panorama =
+        Zuv::MakeHandle<CubeTexture>(strip, std::vector<std::uint8_t>(), false, width, height, 1.0f);
+    paintAll(
+        Zuv::MakeHandle<TextureToolCube>(panorama, Zuv::Vector<3>{0, 1, 0}, Zuv::Angle(), TextureThreshold()),
+        {10, 10});
+    SavePicture(document, "around-itself");
+    double difference = 0;
+    for (int y = 0; y < height; y += 3)
+        for (int x = 0; x < width; x += 3)
+            difference +=
+                std::abs(document.compositeColourAt(x, y).green - document.baseColourAt(x, y).green);
+    EXPECT_LT(difference / (width * height / 9.0), 4);
+}
+
+// Boxes of half a metre that fill space.
+class Boxes final : public Texture3d {
+public:
+    void sample(RgbPixel& colour, float& alpha, double x, double y, double z, double) const override {
+        const int odd = int(std::floor(x)) + int(std::floor(y)) + int(std::floor(z));
+        colour = odd % 2 ? RgbPixel{220, 200, 120} : RgbPixel{60, 90, 140};
+        alpha = 1;
+    }
+    unsigned channels() const override { return HasColour; }
+};
+
+// Each pixel has the box that its point of the world lies in, also across the edges of a panorama's faces.
+TEST_F(TextureTools, SolidTexturesFillSpace) {
+    for (const CameraKind kind : {CameraKind::Perspective, CameraKind::CubeMap}) {
+        if (document.width() != 0) document.reset();
+        MakeRoom(document, {kind, 120, 90});
+        paintAll(Zuv::MakeHandle<TextureTool3d>(Zuv::MakeHandle<Boxes>(), 500, TextureThreshold()), {60, 80});
+        for (int y = 0; y < document.height(); ++y)
+            for (int x = 0; x < document.width(); ++x) {
+                const std::uint32_t depth = document.baseDepthAt(x, y);
+                if (depth == NoDepth) continue;
+                const Zuv::Point<3> p = document.pixelToWorld(x, y, depth);
+                const auto isInside = [](double v) {
+                    return std::abs(v / 500 - std::round(v / 500)) > 0.001;
+                };
+                if (!isInside(p.x) || !isInside(p.y) || !isInside(p.z)) continue;
+                RgbPixel ought;
+                float alpha;
+                Boxes().sample(ought, alpha, p.x / 500, p.y / 500, p.z / 500, 0);
+                const RgbaPixel is = document.compositeColourAt(x, y);
+                ASSERT_EQ((RgbPixel{is.red, is.green, is.blue}), ought) << x << ' ' << y;
+            }
+    }
+}
+
 // Pictures to look at, with GALLERY=folder.
 TEST_F(TextureTools, BricksLieOnTheRoom) {
     if (!std::getenv("GALLERY")) GTEST_SKIP();
@@ -214,6 +273,18 @@ TEST_F(TextureTools, BricksLieOnTheRoom) {
                  {160, 300});
         SavePicture(document, std::string("around-") + c.name);
     }
+    open("room.vmx");
+    paintAll(Zuv::MakeHandle<TextureTool3d>(Zuv::MakeHandle<Boxes>(), 500, TextureThreshold()), {450, 500});
+    SavePicture(document, "room-boxes");
+    // Strokes that go on from each other, on the floor and then on the walls.
+    open("room.vmx");
+    SetCurrentTextureTool(
+        Zuv::MakeHandle<TextureToolPlane>(Bricks(), twoMetres(SurfaceTexture::Wrapped), TextureThreshold()));
+    for (const auto& [area, start] : {std::pair{Zuv::IntExtent({130, 440}, {899, 599}), PixelPoint{450, 590}},
+                                      std::pair{Zuv::IntExtent({130, 60}, {700, 420}), PixelPoint{300, 300}},
+                                      std::pair{Zuv::IntExtent({740, 60}, {899, 420}), PixelPoint{780, 300}}})
+        paint(Zuv::MakeHandle<CoverAll>(1.0f, area), {{start.x, start.y}});
+    SavePicture(document, "room-wrapped-strokes");
     for (const bool stretched : {false, true})
         for (const char* file : {"room.vmx", "room.vmp"}) {
             open(file);
