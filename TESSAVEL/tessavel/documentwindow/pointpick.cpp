@@ -47,14 +47,18 @@ void PointPicker::press(const PickPlace& place, Point where) {
     pressed(place);
 }
 
-void PointPicker::finish(const PickPlace& place, Point where, bool withClick) {
+bool PointPicker::isDragging() const {
     constexpr double clickReach = 10;
+    const Point where = Views().pick.viewPoint;
+    return pressPoint &&
+           (std::abs(where.x - pressPoint->x) > clickReach || std::abs(where.y - pressPoint->y) > clickReach);
+}
+
+void PointPicker::finish(const PickPlace& place, bool withClick) {
     picking = false;
     SetToolCursor(toolCursor);
     SetPseudoCursor(std::exchange(outline, {}));
-    const bool hasMoved = pressPoint && (std::abs(where.x - pressPoint->x) > clickReach ||
-                                         std::abs(where.y - pressPoint->y) > clickReach);
-    ended(place, !withClick ? Pick::Cancelled : hasMoved ? Pick::Drag : Pick::Click);
+    ended(place, !withClick ? Pick::Cancelled : isDragging() ? Pick::Drag : Pick::Click);
 }
 
 // ---- PointPick
@@ -81,7 +85,7 @@ void PointPick::end(bool withClick) {
     PointPicker* const ending = std::exchange(asking, nullptr);
     if (!ending) return;
     cancelKey.remove();
-    ending->finish({hit, document, pixel}, viewPoint, withClick);
+    ending->finish({hit, document, pixel}, withClick);
 }
 
 void PointPick::note(Point where, PixelPoint itsPixel) {

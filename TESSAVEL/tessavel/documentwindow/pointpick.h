@@ -48,11 +48,12 @@ protected:
     virtual bool arrowKey(char32_t /*key*/, std::uint32_t /*modifiers*/) { return false; }  // true: used
 
     const PickPlace& pressedAt() const { return start; }  // where a drag began
+    bool isDragging() const;  // the mouse has gone so far since then that it is none of the clicks
 
 private:
     friend class PointPick;
     void press(const PickPlace& place, Platform::Point where);
-    void finish(const PickPlace& place, Platform::Point where, bool withClick);
+    void finish(const PickPlace& place, bool withClick);
 
     bool picking = false;
     int toolCursor = 0;

@@ -22,6 +22,7 @@
 #include "tessavel/tools/fill/setfill.h"
 #include "tessavel/tools/filter/histogramdialog.h"
 #include "tessavel/tools/filter/setfilter.h"
+#include "tessavel/tools/pen/setpen.h"
 #include "tessavel/tools/settingswindows.h"
 #include "tessavel/tools/toolbarcontainer.h"
 #include "tessavel/tools/toolbarcontainer2.h"
@@ -66,6 +67,9 @@ const WindowRow windows[] = {
     {"layermanager", "Layermanager", LayerManager::controlIds},
     {"layermanager", "Layerproperties", LayerPropertiesDialog::controlIds},
     {"newfile", "NewFile", NewVumoFile::controlIds},
+    {"pensettings", "EffectAdvanced", ControlIds(SetPen::detailRows())},
+    {"pensettings", "PenEffect", ControlIds(SetPen::typeRows())},
+    {"pensettings", "PenToolbar", ControlIds(SetPen::detailRows())},
     {"restoresettings", "RestoreToolbar", std::vector<int>()},
     {"settings", "AdvancedSettings", DualViewDialog::controlIds},
     {"settings", "ColourAndTexture", DualViewDialog::controlIds},

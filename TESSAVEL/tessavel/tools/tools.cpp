@@ -7,6 +7,7 @@
 #include "tessavel/tools/filter/setfilter.h"
 #include "tessavel/tools/matte/setmatte.h"
 #include "tessavel/tools/paint/setpaint.h"
+#include "tessavel/tools/pen/setpen.h"
 #include "tessavel/tools/restore/setrestore.h"
 
 namespace {
@@ -20,7 +21,7 @@ template <class Panel>
 constexpr PanelRow panels[] = {
     {PanelIndex::Brush, New<SetBrush>},
     {PanelIndex::Stamp, nullptr},
-    {PanelIndex::Pen, nullptr},
+    {PanelIndex::Pen, New<SetPen>},
     {PanelIndex::Fill, New<SetFill>},
     {PanelIndex::MultiFill, nullptr},
     {PanelIndex::Cutout, nullptr},

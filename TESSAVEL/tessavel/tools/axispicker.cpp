@@ -1,0 +1,52 @@
+#include "tessavel/tools/axispicker.h"
+
+#include <cmath>
+
+#include "tessavel/documentwindow/documentviews.h"
+#include "tessavel/tessavelapp.h"
+#include "tvlmain/pseudocursor/dragpc.h"
+#include "zuvcore/format.h"
+#include "zuvcore/messages.h"
+
+namespace {
+
+constexpr int PickCursor = 752;
+constexpr std::uint32_t AskForAxis = 10443, AxisThere = 10444;
+
+}  // namespace
+
+void AxisPicker::toggle() {
+    if (isPicking()) return cancel();
+    EndPointPick(0);
+    if (FrontDocumentView() && begin(PickCursor)) ShowStatusMessage(AskForAxis);
+}
+
+void AxisPicker::pressed(const PickPlace& place) {
+    if (!place.hit) return cancel();
+    start = place.inMillimetres();
+    SetPseudoCursor(DragLinePC::create(place.pixel));
+}
+
+std::optional<Zuv::Vector<3>> AxisPicker::axisAt(const PickPlace& place, bool isDrag) const {
+    if (!place.hit || !place.document) return {};
+    Zuv::Vector<3> axis;
+    if (isDrag && start) axis = place.inMillimetres() - *start;
+    if (!(axis.length() > 0)) axis = -GetPickedPlane().normal();  // also for a drag that comes to nothing
+    if (!(axis.length() > 0) || !std::isfinite(axis.length())) return {};
+    return axis.unit();
+}
+
+void AxisPicker::moved(const PickPlace& place) {
+    const auto axis = axisAt(place, start && isDragging());
+    if (!axis) return ShowStatusMessage(AskForAxis);
+    const std::wstring text = Zuv::FormatWideString(L"%.3f/%.3f/%.3f", axis->x, axis->y, axis->z);
+    Views().showStatusMessage(
+        Zuv::FormatWideString(Zuv::MessageText(AxisThere), TheApp().localiseNumberText(text)));
+}
+
+void AxisPicker::ended(const PickPlace& place, Pick how) {
+    const auto axis = how == Pick::Cancelled ? std::nullopt : axisAt(place, how == Pick::Drag);
+    start.reset();
+    HideProgressWindow();
+    whenEnded(axis);
+}

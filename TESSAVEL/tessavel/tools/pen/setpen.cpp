@@ -1,0 +1,164 @@
+#include "tessavel/tools/pen/setpen.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "tvlmain/document/displayunit.h"
+#include "tvlmain/document/enginecontext.h"
+#include "tvlmain/program.h"
+#include "tvlmain/styles/settingsstore.h"
+#include "tvlmain/toolboxstate.h"
+#include "zuvcore/units.h"
+
+namespace {
+
+constexpr int ThickestLine = 100;                                    // in pixels
+constexpr double LeastWidth = 0.001, MostWidth = 999999986991104.0;  // in millimetres
+
+constexpr Setting<PenSettings> lineTable[] = {
+    {L"AntiAlias", &PenSettings::antiAlias},
+    {L"Threed", &PenSettings::threed},
+    {L"Thickness", &PenSettings::thickness, 1, ThickestLine,
+     [](const PenSettings& pen) { return !pen.threed; }},
+    {L"Width", &PenSettings::width, LeastWidth, MostWidth, [](const PenSettings& pen) { return pen.threed; }},
+};
+constexpr Setting<ShapeSettings> shapeTable[] = {
+    {L"Filled", &ShapeSettings::filled},
+    {L"Angle", &ShapeSettings::angle},
+};
+constexpr Setting<PenSettings> polygonTable[] = {
+    {L"FilledPoly", &PenSettings::filledPoly, [](const PenSettings& pen) { return pen.polyline; }},
+};
+
+// The list, and what is stored, have the last two in the other order than the engine.
+constexpr Constraint::Type constraintTypes[] = {Constraint::HorizontalVertical, Constraint::WorldAxes,
+                                                Constraint::Axis};
+
+}  // namespace
+
+void CSetPen::apply() const {
+    if (Toolbox().toolMode != ToolMode::Pen) return;
+    PenSettings lines = pen;
+    if (drawsShapes) lines.polyline = true;  // the engine has no shapes: the user draws their corners
+    SetCurrentApplicator(Pen::create(lines));
+}
+
+void CSetPen::reset() {
+    pen = {};
+    shape = {};
+    drawsShapes = false;
+    shareWithShape();
+}
+
+void CSetPen::load() {
+    const bool isStyle = GlobalSettingsStore().hasStyle();
+    loadTable(lineTable, pen);
+    shareWithShape();
+    takeType(getInt(L"Type", PenLines));
+    if (!isStyle || drawsShapes) loadTable(shapeTable, shape);
+    if (isStyle && drawsShapes) return;
+
+    const int place = getInt(L"ConstraintType", 0);
+    if (place == -1)
+        pen.constraintType = Constraint::HorizontalVertical;
+    else if (place >= 0 && place < int(std::size(constraintTypes)))
+        pen.constraintType = constraintTypes[place];
+    if (!isStyle || pen.constraintType == Constraint::Axis)
+        takeAxis(getVector(L"ConstraintAxis", pen.constraintAxis));
+    loadTable(polygonTable, pen);
+}
+
+void CSetPen::save() const {
+    const bool isStyle = GlobalSettingsStore().hasStyle();
+    saveTable(lineTable, pen);
+    putInt(L"Type", type());
+    if (!isStyle || drawsShapes) saveTable(shapeTable, shape);
+    if (isStyle && drawsShapes) return;
+
+    const auto* const found = std::ranges::find(constraintTypes, pen.constraintType);
+    putInt(L"ConstraintType", int(found - constraintTypes));
+    if (!isStyle || pen.constraintType == Constraint::Axis) putVector(L"ConstraintAxis", pen.constraintAxis);
+    saveTable(polygonTable, pen);
+}
+
+void CSetPen::turn(int degrees) {
+    if (drawsShapes) SetPenAngle(*this, Zuv::Angle::fromDegrees(std::round(shape.angle.degrees()) + degrees));
+}
+
+int CSetPen::type() const {
+    if (drawsShapes) return shape.kind == ShapeSettings::Rectangle ? PenRectangle : PenEllipse;
+    return pen.polyline ? PenPolyline : PenLines;
+}
+
+void CSetPen::takeType(int type) {
+    if (type < -1 || type > PenPolyline) return;
+    drawsShapes = type == PenRectangle || type == PenEllipse;
+    if (drawsShapes)
+        shape.kind = type == PenRectangle ? ShapeSettings::Rectangle : ShapeSettings::Ellipse;
+    else
+        pen.polyline = type == PenPolyline;
+}
+
+void CSetPen::takeAxis(const Zuv::Vector<3>& axis) {
+    const double length = axis.length();
+    if (length > 0 && std::isfinite(length)) pen.constraintAxis = axis.unit();
+}
+
+void CSetPen::shareWithShape() {
+    shape.antiAlias = pen.antiAlias;
+    shape.threed = pen.threed;
+    shape.thickness = pen.thickness;
+    shape.width = pen.width;
+}
+
+// ---- Setters
+
+void SetPenType(CSetPen& settings, int type) {
+    settings.takeType(type);
+    settings.apply();
+}
+
+void SetPenThreed(CSetPen& settings, bool threed) {
+    settings.pen.threed = settings.shape.threed = threed;
+    settings.apply();
+}
+
+void SetPenAntiAlias(CSetPen& settings, bool antiAlias) {
+    settings.pen.antiAlias = settings.shape.antiAlias = antiAlias;
+    settings.apply();
+}
+
+void SetPenThickness(CSetPen& settings, int pixels) {
+    settings.pen.thickness = settings.shape.thickness = std::clamp(pixels, 1, ThickestLine);
+    settings.apply();
+}
+
+void SetPenWidth(CSetPen& settings, double width) {
+    const VumoViewBase* front = FrontDocumentView();
+    const double unit = Zuv::MillimetresPerUnit(GetDisplayUnitType(front ? &front->document() : nullptr));
+    settings.pen.width = settings.shape.width = float(std::clamp(width * unit, LeastWidth, MostWidth));
+    settings.apply();
+}
+
+void SetPenFilled(CSetPen& settings, bool filled) {
+    (settings.drawsShapes ? settings.shape.filled : settings.pen.filledPoly) = filled;
+    settings.apply();
+}
+
+void SetPenAngle(CSetPen& settings, Zuv::Angle angle) {
+    settings.shape.angle = angle;
+    settings.apply();
+}
+
+void SetPenConstraintType(CSetPen& settings, int place) {
+    const bool isListed = place > 0 && place < int(std::size(constraintTypes));
+    const Constraint::Type type = constraintTypes[isListed ? place : 0];
+    if (settings.pen.constraintType == type) return;
+    settings.pen.constraintType = type;
+    settings.apply();
+}
+
+void SetPenConstraintAxis(CSetPen& settings, const Zuv::Vector<3>& axis) {
+    settings.takeAxis(axis);
+    settings.apply();
+}

@@ -1,0 +1,138 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "platform/testing/driver.h"
+#include "tessavel/documentwindow/documentviews.h"
+#include "tessavel/testing/opendocument.h"
+#include "tessavel/testing/session.h"
+#include "tessavel/tools/pen/setpen.h"
+#include "tessavel/tools/toolbarcontainer.h"
+#include "tvlmain/document/enginecontext.h"
+#include "tvlmain/styles/settingsstore.h"
+#include "tvlmain/styles/stylelib.h"
+
+using namespace Platform;
+using namespace Platform::Testing;
+
+namespace {
+
+class PenTool : public testing::Test, protected ::Testing::Session {
+protected:
+    // A control that shows in the toolbar of the tool in use.
+    static Control inToolbar(int id) {
+        for (const View pane : TheApp().lasting<CToolbarContainer>().window().contentView().subviews())
+            for (const View view : pane.subviews())
+                if (view.isVisible() && view.controlId().id == id) return Control(view);
+        return {};
+    }
+    static void expectNear(const Zuv::Vector<3>& a, const Zuv::Vector<3>& b) {
+        EXPECT_LT((a - b).length(), 0.01) << a.x << "/" << a.y << "/" << a.z;
+    }
+};
+
+TEST_F(PenTool, DrawsLinesAndFilledShapesByMouse) {
+    runProgram([&] {
+        const auto room = ::Testing::openRoom();
+        VumoView& view = *app.frontDocumentView();
+        const auto at = [&](int x, int y) { return ::Testing::onWorkspace(view, x, y); };
+        const auto isPainted = [&](int x, int y) {
+            TileHandle tile;
+            return room->compositeColourPixel(x, y, tile)->green < 128;
+        };
+        ChooseTool(ToolMode::Pen);
+        click(inToolbar(20));  // single lines
+        drag(at(100, 100), at(200, 100));
+        EXPECT_TRUE(isPainted(150, 100));
+        EXPECT_FALSE(isPainted(150, 105));
+
+        click(inToolbar(21));  // from click to click
+        click(inToolbar(101));
+        for (const auto& [x, y] : {std::pair{300, 100}, {400, 100}, {400, 200}, {300, 200}}) click(at(x, y));
+        EXPECT_FALSE(isPainted(350, 150));
+        key(KeyChar::Return);
+        EXPECT_TRUE(isPainted(350, 150));
+        EXPECT_FALSE(isPainted(290, 150));
+    });
+}
+
+TEST_F(PenTool, TakesItsDirectionFromThePicture) {
+    runProgram([&] {
+        ::Testing::openRoom();
+        VumoView& view = *app.frontDocumentView();
+        ChooseTool(ToolMode::Pen);
+        CSetPen& settings = PenPanel()->settings;
+        const auto cursor = Views().toolCursor();
+        EXPECT_FALSE(inToolbar(201).isEnabled());
+        SetPenConstraintType(settings, 2);
+        PenPanel()->updateControls();
+
+        const Point floor = ::Testing::onWorkspace(view, 320, 470);
+        click(inToolbar(201));
+        EXPECT_NE(Views().toolCursor(), cursor);
+        click(floor);
+        expectNear(settings.pen.constraintAxis, {0, 0, 1});
+        EXPECT_EQ(Views().toolCursor(), cursor);
+
+        click(inToolbar(201));
+        drag(floor, {floor.x, floor.y - 40});  // away from the eye, on the floor
+        expectNear(settings.pen.constraintAxis, {0.6, 0.8, 0});
+
+        click(inToolbar(201));
+        key(KeyChar::Escape);
+        EXPECT_EQ(Views().toolCursor(), cursor);
+        expectNear(settings.pen.constraintAxis, {0.6, 0.8, 0});
+    });
+}
+
+class PenStyle : public PenTool {
+protected:
+    ~PenStyle() override {
+        GlobalSettingsStore() = SettingsStore();
+        library = nullptr;
+        endSession();
+        std::filesystem::remove(file);
+    }
+    const std::filesystem::path file = std::filesystem::temp_directory_path() / "pens.xml";
+    Zuv::Handle<StyleLib> library = Zuv::MakeHandle<StyleLib>(file, StyleLib::Create | StyleLib::Quiet);
+    TsvStyle* style = library->addCategory(nullptr, L"C")->addStyle(L"S");
+    CSetPen pen;
+};
+
+TEST_F(PenStyle, KeepsWhatItsKindOfMarkHasUseFor) {
+    GlobalSettingsStore() = SettingsStore(style);
+    pen.shape.angle = Zuv::Angle::fromDegrees(-30);
+    SetPenType(pen, PenEllipse);
+    pen.save();
+    EXPECT_FALSE(style->hasKey(L"Pen\\ConstraintType"));
+    pen.reset();
+    pen.load();
+    EXPECT_EQ(pen.type(), PenEllipse);
+    EXPECT_NEAR(pen.shape.angle.degrees(), -30, 1e-6);
+
+    pen.reset();
+    SetPenConstraintType(pen, 2);
+    SetPenConstraintAxis(pen, {0, 3, 0});
+    pen.save();
+    EXPECT_EQ(pen.getInt(L"ConstraintType", -1), 2);
+    pen.reset();
+    pen.load();
+    EXPECT_EQ(pen.type(), PenPolyline);
+    EXPECT_EQ(pen.pen.constraintType, Constraint::Axis);
+    EXPECT_EQ(pen.pen.constraintAxis, (Zuv::Vector<3>{0, 1, 0}));
+}
+
+TEST_F(PenStyle, BrokenOneLoadsWithinTheLimits) {
+    GlobalSettingsStore() = SettingsStore(style);
+    pen.putInt(L"Thickness", 5000);
+    pen.putInt(L"Type", 77);
+    pen.putInt(L"ConstraintType", 2);
+    pen.putVector(L"ConstraintAxis", {0, 0, 0});
+    pen.load();
+    EXPECT_EQ(pen.pen.thickness, 100);
+    EXPECT_EQ(pen.shape.thickness, 100);
+    EXPECT_EQ(pen.type(), PenPolyline);
+    EXPECT_EQ(pen.pen.constraintAxis, (Zuv::Vector<3>{0, 0, 1}));
+}
+
+}  // namespace
