@@ -22,12 +22,15 @@
 #include "tessavel/tools/fill/setfill.h"
 #include "tessavel/tools/filter/histogramdialog.h"
 #include "tessavel/tools/filter/setfilter.h"
+#include "tessavel/tools/grain/grainthumb.h"
+#include "tessavel/tools/grain/setgrain.h"
 #include "tessavel/tools/pen/setpen.h"
 #include "tessavel/tools/settingswindows.h"
 #include "tessavel/tools/toolbarcontainer.h"
 #include "tessavel/tools/toolbarcontainer2.h"
 #include "tessavel/tools/toolboxwindows.h"
 #include "tessavel/tools/urldialog.h"
+#include "toolkit/filenameview.h"
 #include "tvlmain/styles/stylethumb.h"
 #include "zuvcore/messages.h"
 
@@ -51,6 +54,11 @@ struct WindowRow {
     std::vector<int> controlIds;
     void (*registerViews)();
 };
+void registerGrainViews() {
+    ZuvHIObject::registerSubclass<GrainThumb>(GrainThumb::ClassId);
+    RegisterFilenameView();
+}
+
 const WindowRow windows[] = {
     {"about", "AboutWindow", AboutWindow::controlIds},
     {"colourmanagement", "ColourManagement", std::vector<int>()},  // the toolkit's, and tested there
@@ -64,6 +72,7 @@ const WindowRow windows[] = {
     {"filtersettings", "FilterAdvanced", ControlIds(SetFilter::advancedRows())},
     {"filtersettings", "FilterToolbar", ControlIds(SetFilter::toolbarRows())},
     {"filtersettings", "Histogram", HistogramDialog::controlIds, HistogramDialog::registerViews},
+    {"grain", "GrainSettings", ControlIds(SetGrain::controlRows()), registerGrainViews},
     {"layermanager", "Layermanager", LayerManager::controlIds},
     {"layermanager", "Layerproperties", LayerPropertiesDialog::controlIds},
     {"newfile", "NewFile", NewVumoFile::controlIds},

@@ -5,6 +5,7 @@
 #include "tessavel/tools/edge/setedge.h"
 #include "tessavel/tools/fill/setfill.h"
 #include "tessavel/tools/filter/setfilter.h"
+#include "tessavel/tools/grain/setgrain.h"
 #include "tessavel/tools/matte/setmatte.h"
 #include "tessavel/tools/paint/setpaint.h"
 #include "tessavel/tools/pen/setpen.h"
@@ -36,7 +37,7 @@ constexpr PanelRow panels[] = {
     {PanelIndex::Filter, New<SetFilter>},
     {PanelIndex::Water, nullptr},
     {PanelIndex::Fog, nullptr},
-    {PanelIndex::Grain, nullptr},
+    {PanelIndex::Grain, New<SetGrain>},
     {PanelIndex::Texture, nullptr},
 };
 

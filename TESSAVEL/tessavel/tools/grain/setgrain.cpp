@@ -1,0 +1,342 @@
+#include "tessavel/tools/grain/setgrain.h"
+
+#include "platform/files.h"
+#include "platform/interfacefile.h"
+#include "tessavel/controls/libcatlist.h"
+#include "tessavel/import/rasterimportdialog.h"
+#include "tessavel/tessavelapp.h"
+#include "tessavel/tools/grain/grainthumb.h"
+#include "tessavel/tools/toolbox.h"
+#include "toolkit/alerts.h"
+#include "toolkit/filenameview.h"
+#include "toolkit/progress.h"
+#include "toolkit/viewcontrols.h"
+#include "tvlmain/document/enginecontext.h"
+#include "tvlmain/styles/settingsstore.h"
+#include "tvlmain/styles/stylehosts.h"
+#include "tvlmain/styles/stylelib.h"
+#include "tvlmain/styles/stylepath.h"
+#include "zuvcore/messages.h"
+#include "zuvcore/rounding.h"
+
+using namespace Platform;
+
+using Grain = GrainSettings;
+
+// ---- The settings
+
+namespace {
+
+StyleLib* openLibrary(const std::wstring& name) {
+    for (StyleLib* library : StyleBrowser::current().openLibraries())
+        if (library && library->name() == name) return library;
+    return nullptr;
+}
+
+constexpr std::uint32_t LoadingMessage = 11131;
+
+}  // namespace
+
+CSetGrain::CSetGrain() : CToolStyle(L"Grain") {}
+CSetGrain::~CSetGrain() { save(); }
+
+void CSetGrain::apply() {
+    if (!IsToolPanelActive(PanelIndex::Grain)) return;
+    SetCurrentGrainTool(makeGrain());
+    NotifyToolboxWatchers();  // one shows it
+}
+
+void CSetGrain::reset(bool all) {
+    const int type = grain.type;
+    grain = {};
+    if (!all) grain.type = type;
+    loaded = {};
+    rasterFile.clear();
+    cubeFile.clear();
+    readStylesAgain();
+    RestartStyleGrainTurn();
+}
+
+void CSetGrain::load() {
+    LoadGrainSettings(GlobalSettingsStore(), grain);
+    // A style may come from somebody who had the picture elsewhere.
+    reportsFailures = !GlobalSettingsStore().hasStyle() && !TheApp().quiet;
+}
+
+void CSetGrain::save() const { SaveGrainSettings(GlobalSettingsStore(), grain); }
+
+const GrainImages& CSetGrain::images() {
+    const auto read = [&](const std::wstring& path, std::wstring& lastPath, auto& image, auto take) {
+        if (path == lastPath) return;
+        lastPath = path;
+        image = {};
+        if (path.empty()) return;
+        const ProgressLevel progress(LoadingMessage, path);
+        RasterImport import(purpose(), reportsFailures);
+        if (import.load(path)) take(import);
+    };
+    if (grain.type == Grain::Raster)
+        read(grain.filename, rasterFile, loaded.raster,
+             [&](RasterImport& import) { loaded.raster = import.makeTexture(TextureKind::TiledMask); });
+    if (grain.type == Grain::Cube)
+        read(grain.cubeFilename, cubeFile, loaded.cube, [&](RasterImport& import) {
+            if (import.raster()) loaded.cube = MakeGrainCube(*import.raster());
+        });
+    return loaded;
+}
+
+void CSetGrain::takeImage(RasterImport& import) {
+    if (takesCube()) {
+        if (!import.raster()) return;
+        grain.cubeFilename = cubeFile = import.path();
+        loaded.cube = MakeGrainCube(*import.raster());
+    } else {
+        grain.filename = rasterFile = import.path();
+        loaded.raster = import.makeTexture(TextureKind::TiledMask);
+        grain.hookX = grain.hookY = 0;
+    }
+}
+
+Zuv::Handle<GrainTool> CSetGrain::makeGrain() {
+    if (grain.type != Grain::Style) return MakeGrain(grain, images());
+    const bool isCurrent = styleGrain && grain.library == grainLibrary && grain.category == grainCategory &&
+                           styleGrain->isEmpty() == grain.library.empty();
+    if (!isCurrent) {
+        styleGrain = Zuv::MakeHandle<StyleGrain>(grain.library, grain.category);
+        grainLibrary = grain.library;
+        grainCategory = grain.category;
+    }
+    return styleGrain;
+}
+
+const StyleItem* CSetGrain::styles() const {
+    const StyleLib* library = openLibrary(grain.library);
+    if (!library || grain.category.empty()) return library;
+    return library->findCategory(grain.category);
+}
+
+void CSetGrain::setStyles(const StyleItem* item) {
+    const StyleLib* library = item ? item->library() : nullptr;
+    grain.library = library ? library->name() : std::wstring();
+    grain.category = library && item != library ? item->fullPath() : std::wstring();
+    apply();
+    reportMissingStyles();
+}
+
+void CSetGrain::reportMissingStyles() {
+    if (grain.library.empty() || TheApp().quiet) return;
+    constexpr std::uint32_t noLibrary = 10519, noCategory = 10520, noGrains = 10521;
+    if (!openLibrary(grain.library)) {
+        AlertText(Zuv::FormatWideString(Zuv::MessageText(noLibrary), grain.library), {}, AlertKind::Caution);
+        return;
+    }
+    const std::wstring place = StylePathLines(grain.library, grain.category);
+    if (!styles())
+        AlertText(Zuv::FormatWideString(Zuv::MessageText(noCategory), StylePathLeaf(grain.category)), place,
+                  AlertKind::Caution);
+    else if (styleGrain && styleGrain->isEmpty())
+        AlertText(Zuv::MessageText(noGrains), place, AlertKind::Caution);
+}
+
+// ---- The panel
+
+namespace {
+
+using Row = ControlRow<SetGrain>;
+
+template <auto Member, class Value>
+void change(SetGrain& panel, Value value) {
+    auto& member = panel.settings.grain.*Member;
+    member = static_cast<std::remove_reference_t<decltype(member)>>(value);
+    panel.apply();
+}
+template <auto Member>
+auto valueOf(SetGrain& panel) {
+    return panel.settings.grain.*Member;
+}
+template <auto Member>
+Row check(int id) {
+    return Row::check(id, valueOf<Member>, change<Member, bool>);
+}
+
+template <int... types>
+bool isOneOf(SetGrain& panel) {
+    return ((panel.settings.grain.type == types) || ...);
+}
+constexpr auto hasBias = isOneOf<Grain::Noise, Grain::Raster, Grain::Cube, Grain::Rgb>;
+
+constexpr double smallest = 1e-10, largest = 1e9, farthest = 1e8;
+
+// The types in the order of their list.
+constexpr int types[] = {Grain::Raster, Grain::Noise, Grain::Cube, Grain::Rgb, Grain::Style};
+
+int typeItem(SetGrain& panel) {
+    return int(std::ranges::find(types, panel.settings.grain.type) - std::begin(types)) + 1;
+}
+void chooseType(SetGrain& panel, int item) { change<&Grain::type>(panel, types[item - 1]); }
+
+// Noise finer than a pixel can't be told apart: its slider begins there.
+struct Scale {
+    double value;
+    bool isNoise;
+};
+void showScale(DoubleControl& field, const Scale& scale) {
+    field.setSliderRange(scale.isNoise ? 1 : 0.01, 100, 2);
+    field.setValue(scale.value);
+}
+
+std::wstring shownFile(SetGrain& panel) {
+    const Grain& grain = panel.settings.grain;
+    return panel.settings.takesCube() ? grain.cubeFilename : grain.filename;
+}
+
+}  // namespace
+
+std::span<const Row> SetGrain::controlRows() {
+    static const Row rows[] = {
+        Row::preview(1, &SetGrain::apply).shownWhen(isOneOf<Grain::Noise, Grain::Raster, Grain::Cube>),
+        Row::list(2, int(std::size(types)), typeItem, chooseType),
+        Row::decimal(3, {0, 1, 0, 1, SliderScale::Linear, 2, 2}, valueOf<&Grain::bias>,
+                     change<&Grain::bias, double>)
+            .shownWhen(hasBias),
+        Row::plain(6).shownWhen(hasBias),
+        check<&Grain::invert>(4).shownWhen(hasBias),
+        check<&Grain::restore>(5).shownWhen(isOneOf<Grain::Rgb>),
+
+        Row::plain(100).shownWhen(isOneOf<Grain::Noise>),
+        Row::decimal(101, {0, 10, 0, 2, SliderScale::Linear, 2, 2}, valueOf<&Grain::fractality>,
+                     change<&Grain::fractality, double>),
+
+        Row::plain(400).shownWhen(isOneOf<Grain::Noise, Grain::Raster>),
+        Row::make<DoubleControl, Scale>(
+            401,
+            [] {
+                auto field = std::make_unique<DoubleControl>(SliderScale::Logarithmic, smallest, largest,
+                                                             0.01, 100, 2);
+                field->setDecimals(2);
+                return field;
+            },
+            showScale,
+            [](DoubleControl& field) {
+                return Scale{field.getValue(), false};
+            },
+            [](SetGrain& p) {
+                return Scale{valueOf<&Grain::scale>(p), isOneOf<Grain::Noise>(p)};
+            },
+            [](SetGrain& p, const Scale& scale) { change<&Grain::scale>(p, scale.value); }),
+
+        Row::plain(300).shownWhen(isOneOf<Grain::Raster, Grain::Cube>),
+        Row::make<FilenameControl, std::wstring>(
+            301, [] { return std::make_unique<FilenameControl>(); }, &FilenameControl::setPath,
+            [](FilenameControl&) { return std::wstring(); }, shownFile,
+            [](SetGrain&, const std::wstring&) {}),
+
+        Row::plain(302).enabledWhen([](SetGrain&) { return false; }),  // nothing can be loaded from there
+
+        Row::plain(200).shownWhen(isOneOf<Grain::Raster>),
+        Row::list(
+            201, 2, [](SetGrain& p) { return valueOf<&Grain::mode>(p) + 1; },
+            [](SetGrain& p, int item) { change<&Grain::mode>(p, item - 1); }),
+        Row::make<Point2Control, Zuv::Point<2>>(
+            202, [] { return std::make_unique<Point2Control>(); }, &Point2Control::setValue,
+            &Point2Control::getValue,
+            [](SetGrain& p) {
+                return Zuv::Point<2>{valueOf<&Grain::hookX>(p), valueOf<&Grain::hookY>(p)};
+            },
+            [](SetGrain& p, const Zuv::Point<2>& hook) {
+                p.settings.grain.hookX = float(std::clamp(hook.x, -farthest, farthest));
+                change<&Grain::hookY>(p, std::clamp(hook.y, -farthest, farthest));
+            }),
+        Row::integer(
+            203, {-farthest, farthest, -180, 180},
+            [](SetGrain& p) { return Zuv::RoundToPixel(valueOf<&Grain::angle>(p).degrees()); },
+            [](SetGrain& p, int degrees) { change<&Grain::angle>(p, Zuv::Angle::fromDegrees(degrees)); }),
+        check<&Grain::hookFloat>(204),
+        check<&Grain::repeatX>(205),
+        check<&Grain::repeatY>(206),
+
+        Row::plain(500).shownWhen(isOneOf<Grain::Style>),
+        Row::make<LibCatList, const StyleItem*>(
+            501, [] { return std::make_unique<LibCatList>(LibCatList::LibrariesAndCategories, true, true); },
+            &LibCatList::select, [](LibCatList& list) -> const StyleItem* { return list.selectedItem(); },
+            [](SetGrain& p) { return p.settings.styles(); },
+            [](SetGrain& p, const StyleItem* item) { p.settings.setStyles(item); }),
+        Row::plain(502).enabledWhen([](SetGrain& p) { return !p.settings.grain.library.empty(); }),
+    };
+    return rows;
+}
+
+SetGrain::SetGrain() : CToolUI(L"Grain", PanelKind::Grain) {}
+SetGrain::~SetGrain() { window.dispose(); }
+
+void SetGrain::apply() {
+    settings.apply();
+    updateControls();
+}
+
+Zuv::Handle<RasterTexture> SetGrain::image() {
+    return settings.grain.type == Grain::Raster ? settings.images().raster : Zuv::Handle<RasterTexture>();
+}
+
+void SetGrain::updateControls() {
+    controls.refresh();
+    constexpr double heights[] = {142, 230, 146, 114, 68};  // by the type
+    setPaneHeight(heights[settings.grain.type]);
+}
+
+Window SetGrain::createWindows() {
+    ZuvHIObject::registerSubclass<GrainThumb>(GrainThumb::ClassId);
+    RegisterFilenameView();
+    InterfaceFile file;
+    if (InterfaceFile::open("grain", file) || file.createWindow("GrainSettings", window)) return {};
+    controls.bind(window, controlRows());
+    updateControls();
+    return window;
+}
+
+void SetGrain::attachAdvancedPane(View itsPane) {
+    CToolUI::attachAdvancedPane(itsPane);
+    addEventTypes({{Events::ControlDragEnter, Events::ControlDragReceive}});
+}
+
+Status SetGrain::handleEvent(HandlerCall&, const Event& event) {
+    if (event.is(Events::ControlDragEnter) || event.is(Events::ControlDragReceive))
+        return takeDrop(event) ? NoError : EventNotHandled;
+    switch (event.valueOr(Params::Command, {}).id) {
+        case "GrBr"_code:
+            chooseImage();
+            return NoError;
+        case "GrRe"_code:
+            settings.readStylesAgain();
+            apply();
+            return NoError;
+    }
+    return EventNotHandled;
+}
+
+void SetGrain::chooseImage() {
+    const auto chosen = Zuv::MakeHandle<RasterImportDialog>(settings.takesCube() ? "GcRa"_code : "GrRa"_code,
+                                                            settings.purpose());
+    if (!chosen->run()) return;
+    settings.takeImage(*chosen);
+    apply();
+}
+
+// A picture that is dropped anywhere on the panel becomes the grain.
+bool SetGrain::takeDrop(const Event& event) {
+    const auto files = event.valueOr(Params::Files, {});
+    const ImportPurpose purpose = settings.purpose();
+    if (!CanImportDrag(files, false, purpose)) return false;
+    if (event.is(Events::ControlDragEnter)) {
+        event.set(Params::AcceptsDrop, true);
+        return true;
+    }
+    const std::wstring path = textFromPath(files[0]);
+    const ProgressLevel progress(LoadingMessage, path);
+    RasterImport import(purpose);
+    if (!import.load(path)) return false;
+    if (!settings.takesCube()) settings.grain.type = Grain::Raster;
+    settings.takeImage(import);
+    apply();
+    return true;
+}

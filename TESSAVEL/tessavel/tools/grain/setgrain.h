@@ -1,0 +1,74 @@
+#pragma once
+
+#include "tessavel/tools/toolpanels.h"
+#include "toolkit/controltable.h"
+#include "tvlmain/grain/stylegrain.h"
+#include "tvlmain/import/rasterimport.h"
+
+class StyleItem;
+
+// The settings of the grain, and the pictures that it is made of.
+class CSetGrain final : public CToolStyle {
+public:
+    CSetGrain();
+    ~CSetGrain() override;
+
+    void apply();
+    void reset(bool all);  // all: also what it is made of
+    void load();
+    void save() const;
+
+    GrainSettings grain;
+
+    // What the present settings name, read when it is first asked for. One that can't be read stays away.
+    const GrainImages& images();
+    // Takes what was loaded for the present type of grain.
+    void takeImage(RasterImport& loaded);
+    bool takesCube() const { return grain.type == GrainSettings::Cube; }
+    ImportPurpose purpose() const { return takesCube() ? ImportPurpose::CubeGrain : ImportPurpose::Grain; }
+
+    // A library, or a category in one; null for none. Says so when there are no grains in it.
+    void setStyles(const StyleItem* item);
+    const StyleItem* styles() const;  // null also when it isn't open
+    void readStylesAgain() { styleGrain = {}; }
+
+private:
+    Zuv::Handle<GrainTool> makeGrain();
+    void reportMissingStyles();
+
+    GrainImages loaded;
+    std::wstring rasterFile, cubeFile;  // what the images were loaded from, or should have been
+    bool reportsFailures = true;
+    Zuv::Handle<StyleGrain> styleGrain;
+    std::wstring grainLibrary, grainCategory;  // what that was made from
+};
+
+class SetGrain final : public CToolUI {
+public:
+    SetGrain();
+    ~SetGrain() override;
+
+    void apply() override;
+    void reset(bool all) override { settings.reset(all); }
+    void load() override { settings.load(); }
+    void save() override { settings.save(); }
+    void updateControls() override;
+    Zuv::Handle<RasterTexture> image() override;
+
+    Platform::Window createWindows() override;
+    void attachAdvancedPane(Platform::View pane) override;
+
+    static std::span<const ControlRow<SetGrain>> controlRows();
+
+    CSetGrain settings;
+
+private:
+    Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
+    bool takeDrop(const Platform::Event& event);
+    void chooseImage();
+
+    BoundControls<SetGrain> controls{*this};
+    Platform::Window window;
+};
+
+inline SetGrain* GrainPanel() { return PanelAs<SetGrain>(PanelIndex::Grain); }
