@@ -14,6 +14,7 @@
 #include "tvlmain/document/undobuffer.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/widestring.h"
+#include "zuvvumo/documentstatus.h"
 
 // How documents come into the program and leave it, one or all.
 
@@ -55,14 +56,13 @@ std::wstring CTessavelApp::whyNotToOverwrite(const std::filesystem::path& file,
 }
 
 VumoView* CTessavelApp::newDocument(const NewDocumentParams& params) {
-    constexpr int partlyRead = -20;
     const auto document = Zuv::MakeHandle<MacVumoDocument>();
     const int status = DoDocumentOperation(document->paintingState, DocumentOperation::Create, params);
     HideProgressWindow();
-    if (status != 0 && status != partlyRead) return nullptr;
+    if (status != 0 && status != PartlyRead) return nullptr;
     if (params.source == NewDocumentParams::Picture) {
         constexpr std::uint32_t pictureIsIncomplete = 10072;
-        if (status == partlyRead) AlertMessage(pictureIsIncomplete, AlertKind::Caution);
+        if (status == PartlyRead) AlertMessage(pictureIsIncomplete, AlertKind::Caution);
         document->setModified(true);
         document->changedBeyondUndo = true;  // no file has it yet
     }

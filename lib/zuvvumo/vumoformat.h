@@ -4,18 +4,9 @@
 #include <string>
 
 #include "zuvcore/errors.h"
+#include "zuvvumo/documentstatus.h"
 
 // What the reader and the writer of Vumo files have in common. README.md tells how such a file is built.
-
-enum VumoStatus : int {
-    NotStorable = -1,
-    Malformed = -2,
-    ReadFailed = -5,
-    WriteFailed = -6,
-    UnknownLayout = -7,  // or version
-    NoMemory = -10,
-    Cancelled = -11,
-};
 
 // Ends the work on a file with a status.
 class PStatusSet : public Zuv::ZuvError {

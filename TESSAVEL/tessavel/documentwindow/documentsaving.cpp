@@ -7,6 +7,7 @@
 #include "toolkit/alerts.h"
 #include "tvlmain/document/documentoperation.h"
 #include "zuvcore/messages.h"
+#include "zuvvumo/documentstatus.h"
 
 // A document on its way out of the program and into its file. Whatever goes wrong counts as "Cancel": the
 // document stays open and modified, and so does the program.
@@ -23,8 +24,6 @@ auto whenDone(MacVumoDocument* document, Answered answered) {
         if (step == FileDialogStep::Terminate) answered(*document, dialog);
     };
 }
-
-constexpr int Cancelled = -11;  // the user knows
 
 void reportFailure(int status) {
     if (status != Cancelled) AlertText(Zuv::ErrorText(status), {}, AlertKind::Caution);

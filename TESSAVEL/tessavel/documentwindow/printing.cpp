@@ -6,6 +6,7 @@
 #include "toolkit/alerts.h"
 #include "tvlmain/preferences/preferences.h"
 #include "zuvcore/messages.h"
+#include "zuvvumo/documentstatus.h"
 #include "zuvvumo/filestatus.h"
 
 // A document is printed on one page, in the format that the last page setup has left.
@@ -56,11 +57,10 @@ void VumoView::print() {
             status = OutOfMemory;
         }
         if (status == NoError || status == PrintingCancelled) return;
-        constexpr int couldntWrite = -6;
         constexpr std::uint32_t notPrinted = 90017, noFolder = 90018;
         AlertText(Zuv::MessageText(notPrinted),
                   status == FileNotFound ? Zuv::MessageText(noFolder)
-                                         : Zuv::ErrorText(MacErrorToStatus(status, couldntWrite)),
+                                         : Zuv::ErrorText(MacErrorToStatus(status, WriteFailed)),
                   AlertKind::Caution);
     });
 }

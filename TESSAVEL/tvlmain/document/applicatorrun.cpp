@@ -5,10 +5,9 @@
 #include "tvlmain/document/reapplytiming.h"
 #include "tvlmain/program.h"
 #include "tvlmain/styles/stylehosts.h"
+#include "zuvvumo/documentstatus.h"
 
 namespace {
-
-constexpr int NoRun = -13;
 
 // Finishing a stroke lets events through, which must not finish it again.
 bool finishing = false;
@@ -42,7 +41,7 @@ void prepareRun(PaintingState& state, VumoViewBase& view, std::vector<StrokePoin
 }  // namespace
 
 int BeginApplicatorRun(PaintingState& state, const StrokePoint& first, VumoViewBase& view) {
-    if (!state.coverageBitmap() || !GetCurrentApplicator()) return NoRun;
+    if (!state.coverageBitmap() || !GetCurrentApplicator()) return NoDocument;
     if (!settleRunningApplicator(view)) return 0;
     prepareRun(state, view, {first});
     ReleaseTextureDocument(nullptr);
@@ -51,14 +50,14 @@ int BeginApplicatorRun(PaintingState& state, const StrokePoint& first, VumoViewB
 
     const auto applicator = GetActiveApplicator();
     applicator->beginStroke(state.document(), view, first);
-    if (applicator->hasStopped() || GetActiveApplicator() != applicator) return NoRun;
+    if (applicator->hasStopped() || GetActiveApplicator() != applicator) return NoDocument;
     state.document().setModified(true);
     return 0;
 }
 
 int AddStrokePoint(PaintingState& state, const StrokePoint& point) {
     VumoViewBase* view = GetActiveView();
-    if (!view) return NoRun;
+    if (!view) return NoDocument;
     // A polygon takes several clicks. After one in the list of layers, it goes on over what the new layer
     // holds.
     if (!state.isForCurrentLayer()) {
@@ -74,7 +73,7 @@ int FinishApplicatorStroke(PaintingState& state, bool recordUndo) {
     if (finishing) return 0;
     const Finishing now;
     VumoViewBase* view = GetActiveView();
-    if (!view) return NoRun;
+    if (!view) return NoDocument;
     const auto applicator = GetActiveApplicator();
     applicator->endStroke(state.document(), *view);
     // That showed its cursor again. Another tool may have been chosen during the stroke.
@@ -86,7 +85,7 @@ int FinishApplicatorStroke(PaintingState& state, bool recordUndo) {
 }
 
 int EndApplicatorRun(PaintingState& state, bool recordUndo) {
-    if (!GetActiveView()) return NoRun;
+    if (!GetActiveView()) return NoDocument;
     const auto applicator = GetActiveApplicator();
     state.setLastRunWasCutout(applicator->placesCutouts());
     const int label = applicator->undoMessage();
@@ -104,13 +103,13 @@ int EndApplicatorRun(PaintingState& state, bool recordUndo) {
 }
 
 int CloseApplicatorRun(PaintingState& state) {
-    if (GetActivePaintingState() != &state) return NoRun;
+    if (GetActivePaintingState() != &state) return NoDocument;
     if (const auto running = GetActiveApplicator(); !hasEnded(*running)) running->stop();
     return GetActiveView() ? FinishApplicatorStroke(state, true) : 0;
 }
 
 int ReportReapply(PaintingState& state, std::vector<StrokePoint> points, VumoViewBase& view) {
-    if (!state.coverageBitmap() || !GetCurrentApplicator() || points.empty()) return NoRun;
+    if (!state.coverageBitmap() || !GetCurrentApplicator() || points.empty()) return NoDocument;
     ReapplyTiming timing;
     {
         const WaitCursorShown waiting;

@@ -6,10 +6,10 @@
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/program.h"
+#include "zuvvumo/documentstatus.h"
 
 namespace {
 
-constexpr int CantExtend = -1, OutOfMemory = -10;
 constexpr std::uint32_t HasCutoutsMessage = 10417, ConfirmExtentMessage = 10414;
 
 // A copy of the plane on the document's grid, with its old image at the placement.
@@ -40,9 +40,9 @@ int VumoDocument::extendCanvas(int left, int right, int top, int bottom) try {
     const std::int64_t newWidth = std::int64_t(width()) + left + right;
     const std::int64_t newHeight = std::int64_t(height()) + top + bottom;
     constexpr int largest = std::numeric_limits<int>::max();
-    if (floatingCutouts && !floatingCutouts->isEmpty()) return CantExtend;
-    if (newWidth < 1 || newHeight < 1 || newWidth > largest || newHeight > largest) return CantExtend;
-    if (isCubeMap() && !FitsCubeMap(int(newWidth), int(newHeight))) return CantExtend;
+    if (floatingCutouts && !floatingCutouts->isEmpty()) return NotStorable;
+    if (newWidth < 1 || newHeight < 1 || newWidth > largest || newHeight > largest) return NotStorable;
+    if (isCubeMap() && !FitsCubeMap(int(newWidth), int(newHeight))) return NotStorable;
 
     // All that can fail for lack of memory comes before the first change.
     const TileGeometry grid{int(newWidth), int(newHeight)};
@@ -90,7 +90,7 @@ int VumoDocument::extendCanvas(int left, int right, int top, int bottom) try {
     changedBeyondUndo = true;
     return prepareForEditing();
 } catch (const std::bad_alloc&) {
-    return OutOfMemory;
+    return NoMemory;
 }
 
 int VumoDocument::runOperation5() {

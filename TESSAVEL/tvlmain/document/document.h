@@ -150,7 +150,7 @@ public:
     const RgbPixel* channelBlockRGB(int channel, int x, int y, int width, int height, TileHandle& holder);
     const RgbaPixel* channelBlockRGBA(int channel, int x, int y, int width, int height, TileHandle& holder);
 
-    // Draw the part within both extents. 0, -12 for a list that the target can't take, -25 when cancelled.
+    // Draw the part within both extents. 0, NotPossible for such a target, or Cancelled.
     virtual int drawFlat(ScaledDrawable& target, int channel, const Zuv::IntExtent& first,
                          const Zuv::IntExtent& second, std::span<const Zuv::IntExtent> further = {},
                          const std::atomic<bool>* cancel = nullptr);

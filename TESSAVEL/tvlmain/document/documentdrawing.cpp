@@ -2,11 +2,10 @@
 #include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/document/document.h"
 #include "zuvvumo/cubicdrawable.h"
+#include "zuvvumo/documentstatus.h"
 #include "zuvvumo/drawable.h"
 
 namespace {
-
-constexpr int TooManyExtents = -12, Cancelled = -25;
 
 bool isComposite(int channel) {
     return channel == CompositeColour || channel == CompositeDepth || channel == CompositeMaterial;
@@ -83,7 +82,7 @@ int VumoDocument::drawFlat(ScaledDrawable& target, int channel, const Zuv::IntEx
                            const std::atomic<bool>* cancel) {
     Zuv::IntExtent region = first;
     if (!target.takesFirstExtentOnly()) {
-        if (!further.empty()) return TooManyExtents;
+        if (!further.empty()) return NotPossible;
         region &= second;
     }
     // Only colour planes show the pixels that they store. Other pixels lie in a buffer that the next block

@@ -18,25 +18,25 @@
 #include "tvlmain/vumofile/streamimage.h"
 #include "zuvcore/errors.h"
 #include "zuvcore/messages.h"
+#include "zuvvumo/documentstatus.h"
 #include "zuvvumo/filestatus.h"
 
 namespace {
 
 using namespace Platform::Literals;
 
-constexpr int Damaged = -2, NoFormat = -10, Cancelled = -11, CantOpen = -18, PartlyRead = -20;
-
-constexpr std::uint32_t ProductName = 10000, ReadFailed = 10071, HasNoDepth = 90019, HowToPaintOnIt = 90020,
-                        Reading = 10074, Preparing = 10075, Finished = 10076, Writing = 10079;
+constexpr std::uint32_t ProductName = 10000, ReadFailedMessage = 10071, HasNoDepth = 90019,
+                        HowToPaintOnIt = 90020, Reading = 10074, Preparing = 10075, Finished = 10076,
+                        Writing = 10079;
 
 // Puts the new file in place of the old one only when all of it has been written.
 int saveSafely(VumoDocument& document, const std::filesystem::path& target, StreamImage* format) {
-    if (!format) return NoFormat;
+    if (!format) return NoMemory;
     if (document.texts.artist.empty()) GetPrefDefaultArtist(document.texts.artist);
     if (document.texts.copyright.empty()) GetPrefDefaultCopyright(document.texts.copyright);
 
     Platform::SafeFile file(target);
-    if (const Platform::Status error = file.status()) return MacErrorToStatus(error, CantOpen);
+    if (const Platform::Status error = file.status()) return MacErrorToStatus(error, BadName);
     int status = 0;
     {
         const ProgressLevel progress(Writing);
@@ -45,7 +45,7 @@ int saveSafely(VumoDocument& document, const std::filesystem::path& target, Stre
         status = format->Write(document, file, folder.ends_with(L'/') ? folder : folder + L'/', false);
     }
     HideProgressWindow();
-    if (status == 0) status = MacErrorToStatus(file.commit(), Damaged);
+    if (status == 0) status = MacErrorToStatus(file.commit(), Malformed);
     // The format only knows that it couldn't write.
     if (status != Cancelled && file.status()) status = MacErrorToStatus(file.status(), status);
     if (status) return status;
@@ -76,7 +76,7 @@ int VumoDocument::readFile(const std::filesystem::path& file, StreamImage& forma
         status = format.Read(*this, file, false);
     }
     if (status == 0 && camera.kind == CameraKind::CubeMap && !FitsCubeMap(width(), height()))
-        status = Damaged;
+        status = Malformed;
     if (status == 0 || status == PartlyRead)
         filePath = Platform::textFromPath(std::filesystem::absolute(file));
     if (status == 0) {
@@ -96,13 +96,13 @@ int VumoDocument::readFile(const std::filesystem::path& file, StreamImage& forma
         isNewDocument = true;
     }
     if (status != 0) HideProgressWindow();
-    if (status == Damaged && isPlainPicture(file)) {
+    if (status == Malformed && isPlainPicture(file)) {
         const std::wstring message =
             Zuv::FormatWideString(Zuv::MessageText(HasNoDepth), Platform::displayName(file));
         UserDialogue::current().alertText(message, Zuv::MessageText(HowToPaintOnIt), AlertKind::Note);
     } else if (status != 0 && status != Cancelled) {
         const std::wstring message =
-            Zuv::FormatWideString(Zuv::MessageText(ReadFailed), Platform::textFromPath(file),
+            Zuv::FormatWideString(Zuv::MessageText(ReadFailedMessage), Platform::textFromPath(file),
                                   Zuv::ErrorText(reasonFor(status, file)));
         UserDialogue::current().alertText(message, {}, AlertKind::Caution);
     }

@@ -10,6 +10,7 @@
 #include "tvlmain/import/rasterimport.h"
 #include "tvlmain/program.h"
 #include "zuvcore/errors.h"
+#include "zuvvumo/documentstatus.h"
 #include "zuvvumo/worldplane.h"
 
 DocumentContent::DocumentContent() = default;
@@ -20,8 +21,6 @@ DocumentContent& DocumentContent::operator=(DocumentContent&&) noexcept = defaul
 DocumentContent::~DocumentContent() = default;
 
 namespace {
-
-constexpr int BadSize = -1, OutOfMemory = -10, NoPicture = -13;
 
 constexpr float ScreenResolution = 2834.6458f;  // 72 pixels per inch
 constexpr std::uint32_t BlankDepth = 0x7FFFFFFF;
@@ -185,10 +184,10 @@ int VumoDocument::createNew(const NewDocumentParams& params) try {
             newWidth = raster->width;
             newHeight = raster->height;
         } else {
-            return BadSize;
+            return NotStorable;
         }
     }
-    if (newWidth < 1 || newHeight < 1 || (cubeMap && !FitsCubeMap(newWidth, newHeight))) return BadSize;
+    if (newWidth < 1 || newHeight < 1 || (cubeMap && !FitsCubeMap(newWidth, newHeight))) return NotStorable;
     resizeTileFlags(newWidth, newHeight);
 
     baseColour = Zuv::MakeHandle<RgbaBitmap>(*this);
@@ -229,11 +228,11 @@ int VumoDocument::createNew(const NewDocumentParams& params) try {
     changedBeyondUndo = false;
     return 0;
 } catch (const std::bad_alloc&) {
-    return OutOfMemory;
+    return NoMemory;
 }
 
 int VumoDocument::prepareForEditing() try {
-    if (!baseColour) return NoPicture;
+    if (!baseColour) return NoDocument;
     if (!baseDepth) baseDepth = Zuv::MakeHandle<ZBitmap>(*this);
     if (!baseMaterial) baseMaterial = Zuv::MakeHandle<MatBitmap>(*this);
 
@@ -274,5 +273,5 @@ int VumoDocument::prepareForEditing() try {
     paintingState.setUndoBuffer(NewUndoBuffer(*this));
     return 0;
 } catch (const std::bad_alloc&) {
-    return OutOfMemory;
+    return NoMemory;
 }

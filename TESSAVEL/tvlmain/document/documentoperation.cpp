@@ -10,10 +10,10 @@
 #include "tvlmain/program.h"
 #include "tvlmain/styles/stylehosts.h"
 #include "tvlmain/vumofile/tessavelvumofile.h"
+#include "zuvvumo/documentstatus.h"
 
 namespace {
 
-constexpr int NoSuchOperation = -21, NoDocument = -13, NoRun = -13;
 constexpr int CutoutsMergedLabel = 10059, AutoLevelsLabel = 10287;
 
 // What an operation means for whether the document differs from its file.
@@ -57,7 +57,8 @@ int step(PaintingState& state, bool forward) {
 }
 
 int reapply(PaintingState& state, const DocumentArgument& argument) {
-    if (!GetCurrentApplicator() || state.strokePoints().empty()) return NoRun;  // before anything is undone
+    if (!GetCurrentApplicator() || state.strokePoints().empty())
+        return NoDocument;  // before anything is undone
     if (const int status = state.undoBuffer()->undoForReapply()) return status;
     const int status = ReportReapply(state, state.strokePoints(), *of<VumoViewBase*>(argument));
     RefreshStyleRecorder();

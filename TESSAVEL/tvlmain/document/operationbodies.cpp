@@ -13,10 +13,10 @@
 #include "tvlmain/pseudocursor/hiding.h"
 #include "tvlmain/rastexpo/rasterexport.h"
 #include "zuvcore/messages.h"
+#include "zuvvumo/documentstatus.h"
 
 namespace {
 
-constexpr int NothingToAdd = -12;
 constexpr int LayerAddedLabel = 10304;
 constexpr std::uint32_t NoImageMessage = 11007, ReadingCutoutsMessage = 11159;
 
@@ -99,7 +99,7 @@ int AddImageAsLayer(PaintingState& state, const RasterImport& import) {
     const auto& raster = import.raster();
     if (!raster || raster->colour.empty()) {
         UserDialogue::current().alertText(Zuv::MessageText(NoImageMessage), {}, AlertKind::Caution);
-        return NothingToAdd;
+        return NotPossible;
     }
     DocumentLayer layer;
     layer.name = document.uniqueLayerName(nameWithoutExtension(import.path()));
@@ -121,11 +121,10 @@ int AddLayersOfDocument(PaintingState& state, VumoDocument& other) {
     VumoDocument& document = state.document();
     const Zuv::SharedInterlock readingOther(other.layerInterlock);
     // Layered files have no camera: they fit any picture.
-    const bool fit = !other.projection() ||
-                     (document.isCubeMap() == other.isCubeMap() &&
-                      (!document.isCubeMap() || document.height() == other.height()));
-    if (other.layers.empty() || !fit) return NothingToAdd;
-    if (!document.importMaterials(other)) return NothingToAdd;
+    const bool fit = !other.projection() || (document.isCubeMap() == other.isCubeMap() &&
+                                             (!document.isCubeMap() || document.height() == other.height()));
+    if (other.layers.empty() || !fit) return NotPossible;
+    if (!document.importMaterials(other)) return NotPossible;
 
     std::vector<std::wstring> names;
     for (const DocumentLayer& layer : other.layers)
@@ -159,13 +158,13 @@ int ExportDocument(PaintingState& state, const ExportRequest& request) {
     if (request.resize) exporter->setOutputSize(request.width, request.height);
     VumoDocument& document = state.document();
     const int status = exporter->exportDocument(document, request);
-    if (status == RasterExport::Done && !document.filePath.empty() &&
+    if (status == 0 && !document.filePath.empty() &&
         Platform::sameFile(Platform::pathFromText(document.filePath), request.path)) {
         // Its layers are no longer in any file.
         document.setModified(true);
         document.changedBeyondUndo = true;
     }
-    if (status != RasterExport::Done && status != RasterExport::Cancelled)
+    if (status != 0 && status != Cancelled)
         UserDialogue::current().alertText(Zuv::ErrorText(status), Platform::textFromPath(request.path),
                                           AlertKind::Caution);
     HideProgressWindow();

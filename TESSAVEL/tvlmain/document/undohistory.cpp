@@ -7,11 +7,10 @@
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/undorecord.h"
 #include "zuvcore/errors.h"
+#include "zuvvumo/documentstatus.h"
 #include "zuvvumo/materialremap.h"
 
 namespace {
-
-constexpr int SeveralUndone = -12;
 
 auto findCutout(const CutoutSet& set, const CFloatingCutoutItem* cutout) {
     return std::find_if(set.begin(), set.end(), [&](const auto& held) { return held.get() == cutout; });
@@ -49,7 +48,7 @@ int UndoBufferImp::undoneOperations() const {
 
 int UndoBufferImp::undoForReapply() {
     if (!canUndo()) return 0;
-    if (const int undone = undoneOperations()) return undone == 1 ? 0 : SeveralUndone;
+    if (const int undone = undoneOperations()) return undone == 1 ? 0 : NotPossible;
     const int newest = current;
     int operation = newest;
     while (operation >= 0 && records[operation].isLayerOnly()) --operation;

@@ -8,10 +8,9 @@
 #include "tvlmain/program.h"
 #include "tvlmain/styles/stylehosts.h"
 #include "zuvvumo/channel.h"
+#include "zuvvumo/documentstatus.h"
 
 namespace {
-
-constexpr int NothingToUndo = -20;
 
 // The layer with that id, looked for from a position outwards; -1 when there is none.
 int findLayer(const std::vector<DocumentLayer>& layers, int id, int near) {

@@ -23,7 +23,7 @@
 
 namespace {
 
-constexpr std::uint32_t ReadFailed = 10071;
+constexpr std::uint32_t ReadFailedMessage = 10071;
 
 std::wstring extensionOf(const std::filesystem::path& file) {
     return Zuv::AsciiToLower(Platform::textFromPath(file.extension()));
@@ -112,7 +112,7 @@ bool RasterImport::load(const std::wstring& pathOrUrl) {
 void RasterImport::report(const std::filesystem::path& file) const {
     const std::wstring reason = failure_.empty() ? Zuv::ErrorText(status_) : failure_;
     UserDialogue::current().alertText(
-        Zuv::FormatWideString(Zuv::MessageText(ReadFailed), Platform::displayName(file), reason), {},
+        Zuv::FormatWideString(Zuv::MessageText(ReadFailedMessage), Platform::displayName(file), reason), {},
         AlertKind::Caution);
 }
 

@@ -15,6 +15,7 @@
 #include "tvlmain/rastexpo/rasterexport.h"
 #include "zuvcore/errors.h"
 #include "zuvcore/widestring.h"
+#include "zuvvumo/documentstatus.h"
 #include "zuvvumo/filestatus.h"
 #include "zuvvumo/tilebitmapaccess.h"
 
@@ -290,8 +291,7 @@ Image faceImage(ExportRows& rows, int face, int size) {
 int WriteCubicQtvr(const std::filesystem::path& path, const ImageExporter& jpeg, ExportRows& rows,
                    VumoDocument& document, const PanoramaView& view, bool utf8Links) {
     const int size = document.height();
-    if (!document.isCubeMap() || rows.width() != Faces * size || rows.height() != size)
-        return RasterExport::WrongUse;
+    if (!document.isCubeMap() || rows.width() != Faces * size || rows.height() != size) return NotStorable;
     if (size > INT16_MAX) Zuv::ThrowIntegerOutOfRange();
 
     const HotSpotMap hotSpots(document, size);
@@ -328,9 +328,9 @@ int WriteCubicQtvr(const std::filesystem::path& path, const ImageExporter& jpeg,
     for (int face = 0; face < Faces; ++face) {
         std::string picture;
         if (const Status error = jpeg.encode(faceImage(rows, face, size), picture))
-            return MacErrorToStatus(error, RasterExport::CantWrite);
+            return MacErrorToStatus(error, WriteFailed);
         add(tracks[2], picture);
-        if (!SetProgress((face + 1.0) / Faces)) return RasterExport::Cancelled;
+        if (!SetProgress((face + 1.0) / Faces)) return Cancelled;
     }
     for (int face = 0; hasHotSpots && face < Faces; ++face) add(tracks[3], hotSpots.face(face));
 
@@ -338,5 +338,5 @@ int WriteCubicQtvr(const std::filesystem::path& path, const ImageExporter& jpeg,
     file.write(movieAtom(tracks));
     file.seek(0);
     file.write(MovieBytes().put32(static_cast<std::int64_t>(length)).bytes);
-    return MacErrorToStatus(file.commit(), RasterExport::CantWrite);
+    return MacErrorToStatus(file.commit(), WriteFailed);
 }

@@ -15,6 +15,7 @@
 #include "tvlmain/rastexpo/rasterexportpsd.h"
 #include "tvlmain/vumofile/tessavelvumofile.h"
 #include "zuvcore/errors.h"
+#include "zuvvumo/documentstatus.h"
 #include "zuvvumo/filestatus.h"
 
 using Platform::operator""_code;
@@ -22,8 +23,6 @@ using Platform::operator""_code;
 namespace {
 
 constexpr std::uint32_t Exporting = 10168;
-constexpr int OutOfMemory = -10;
-
 // All layers in one, in the form that other programs read too.
 class RasterExportVumoV5 final : public RasterExport {
 public:
@@ -32,12 +31,12 @@ public:
 private:
     int writeDocument(VumoDocument& document, const ExportRequest&) override {
         Platform::SafeFile file(path);
-        if (file.status()) return MacErrorToStatus(file.status(), CantWrite);
+        if (file.status()) return MacErrorToStatus(file.status(), WriteFailed);
         const std::wstring folder =
             Platform::textFromPath(std::filesystem::absolute(path).parent_path() / "");
         TessavelVumoFile format;
         if (const int failed = format.Write(document, file, folder, true)) return failed;
-        return MacErrorToStatus(file.commit(), CantWrite);
+        return MacErrorToStatus(file.commit(), WriteFailed);
     }
 };
 
@@ -48,7 +47,7 @@ public:
         : RasterExport(file), jpeg("JPEG"_code, file) {
         static int lastQuality = 90;  // of this run
         jpeg.setQuality(lastQuality);
-        status = MacErrorToStatus(jpeg.askSettings(), WrongUse);
+        status = MacErrorToStatus(jpeg.askSettings(), NotStorable);
         lastQuality = jpeg.quality();
     }
 
@@ -67,16 +66,16 @@ private:
 
 template <class Write>
 int RasterExport::runOnce(Write write) {
-    if (status != Done) return status;
-    if (used) return status = WrongUse;
+    if (status != 0) return status;
+    if (used) return status = NotStorable;
     used = true;
     const ProgressLevel progress(Exporting);
     try {
         status = write();
     } catch (const std::bad_alloc&) {
-        status = OutOfMemory;
+        status = NoMemory;
     } catch (const Zuv::ZuvError&) {
-        status = Unfinished;
+        status = Malformed;
     }
     return status;
 }

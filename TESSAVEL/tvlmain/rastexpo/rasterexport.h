@@ -6,6 +6,7 @@
 #include "platform/code.h"
 #include "tvlmain/texture/exporttexture.h"
 #include "zuvcore/handle.h"
+#include "zuvvumo/documentstatus.h"
 #include "zuvvumo/pixelkinds.h"
 
 class VumoDocument;
@@ -45,23 +46,14 @@ public:
     // 0 for the natural size. Only still images have another one.
     void setOutputSize(int width, int height);
 
-    enum Status {
-        Done = 0,
-        WrongUse = -1,    // asked twice, or for what the format can't hold
-        Unfinished = -2,  // a value didn't fit its place in the file
-        CantWrite = -6,
-        Cancelled = -11,
-        NoTextures = -12
-    };
-
 protected:
-    virtual int writeImage(const Zuv::Handle<RgbaBitmap>&, const VumoDocument&) { return WrongUse; }
+    virtual int writeImage(const Zuv::Handle<RgbaBitmap>&, const VumoDocument&) { return NotStorable; }
     virtual int writeDocument(VumoDocument&, const ExportRequest&) = 0;
-    virtual int writeTexture(const ExportTexture&) { return NoTextures; }
+    virtual int writeTexture(const ExportTexture&) { return NotPossible; }
 
     const std::filesystem::path path;
     int outputWidth = 0, outputHeight = 0;
-    int status = Done;  // a format may fail before it is asked to export
+    int status = 0;  // a format may fail before it is asked to export
 
 private:
     template <class Write>

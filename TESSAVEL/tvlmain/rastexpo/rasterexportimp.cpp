@@ -7,6 +7,7 @@
 #include "toolkit/progress.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/rastexpo/exportrows.h"
+#include "zuvvumo/documentstatus.h"
 #include "zuvvumo/filestatus.h"
 
 using namespace Platform;
@@ -33,9 +34,9 @@ Image resized(const Image& image, int width, int height) {
 RasterExportImp::RasterExportImp(const std::filesystem::path& file, Code format)
     : RasterExport(file), exporter(format, file) {
     if (!exporter.exists())
-        status = WrongUse;
+        status = NotStorable;
     else if (exporter.hasSettings())
-        status = MacErrorToStatus(exporter.askSettings(), WrongUse);
+        status = MacErrorToStatus(exporter.askSettings(), NotStorable);
 }
 
 int RasterExportImp::writeImage(const Zuv::Handle<RgbaBitmap>& image, const VumoDocument& document) {
@@ -45,7 +46,7 @@ int RasterExportImp::writeImage(const Zuv::Handle<RgbaBitmap>& image, const Vumo
 
 int RasterExportImp::writeDocument(VumoDocument& document, const ExportRequest& request) {
     ExportRows rows(document, request.channel, request.viewOnly, request.view);
-    return rows.extent().isEmpty() ? WrongUse : write(rows, document);
+    return rows.extent().isEmpty() ? NotStorable : write(rows, document);
 }
 
 int RasterExportImp::write(ExportRows& rows, const VumoDocument& document) {
@@ -64,7 +65,7 @@ int RasterExportImp::write(ExportRows& rows, const VumoDocument& document) {
 }
 
 int RasterExportImp::writeTexture(const ExportTexture& texture) {
-    if (!texture.colourPixels() || !texture.alphaPixels()) return WrongUse;
+    if (!texture.colourPixels() || !texture.alphaPixels()) return NotStorable;
     const std::size_t count = static_cast<std::size_t>(texture.width()) * texture.height();
     std::vector<std::uint8_t> bytes;
     bytes.reserve(count * sizeof(RgbaPixel));
@@ -82,5 +83,5 @@ int RasterExportImp::write(Image image, double horizontalResolution, double vert
     exporter.setResolution(horizontalResolution, verticalResolution);
     const ColourManagement& colours = ColourManagement::instance();
     if (!colours.workingProfile().empty()) exporter.setProfile(colours.createWorkingColourSpace());
-    return MacErrorToStatus(exporter.write(image), CantWrite);
+    return MacErrorToStatus(exporter.write(image), WriteFailed);
 }

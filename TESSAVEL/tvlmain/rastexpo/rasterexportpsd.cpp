@@ -6,6 +6,7 @@
 #include "tvlmain/rastexpo/exportrows.h"
 #include "tvlmain/rastexpo/psdlayers.h"
 #include "zuvcore/rounding.h"
+#include "zuvvumo/documentstatus.h"
 #include "zuvvumo/filestatus.h"
 
 namespace {
@@ -92,13 +93,13 @@ int RasterExportPSD::writeImage(const Zuv::Handle<RgbaBitmap>& image, const Vumo
     putHeader(psd, rows.width(), rows.height(), document);
     psd.put32(0);  // no layers
     putPicture(psd, rows, std::ref(progress));
-    return progress.isCancelled() ? Cancelled : MacErrorToStatus(file.commit(), CantWrite);
+    return progress.isCancelled() ? Cancelled : MacErrorToStatus(file.commit(), WriteFailed);
 }
 
 int RasterExportPSD::writeDocument(VumoDocument& document, const ExportRequest& request) {
     const bool viewOnly = request.viewOnly && !document.isCubeMap();
     ExportRows rows(document, request.channel, viewOnly, request.view);
-    if (rows.extent().isEmpty()) return WrongUse;
+    if (rows.extent().isEmpty()) return NotStorable;
     Platform::SafeFile file(path);
     PsdFile psd(file);
     const auto layers = MakePsdLayers(document, request, rows.extent());
@@ -110,5 +111,5 @@ int RasterExportPSD::writeDocument(VumoDocument& document, const ExportRequest& 
     RowProgress progress(total);
     putHeader(psd, rows.width(), rows.height(), document);
     if (PutPsdLayers(psd, layers, std::ref(progress))) putPicture(psd, rows, std::ref(progress));
-    return progress.isCancelled() ? Cancelled : MacErrorToStatus(file.commit(), CantWrite);
+    return progress.isCancelled() ? Cancelled : MacErrorToStatus(file.commit(), WriteFailed);
 }

@@ -10,13 +10,12 @@
 #include "zuvcore/format.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/widestring.h"
+#include "zuvvumo/documentstatus.h"
 
 using Platform::PropertyDictionary;
 using Platform::PropertyDictionaryRef;
 
 namespace {
-
-constexpr int NoFile = -18, Cancelled = -11, NotRead = -3;
 
 std::wstring Filled(std::uint32_t message, const std::wstring& first, const std::wstring& second = {}) {
     std::wstring text;
@@ -84,14 +83,14 @@ int StyleLib::close() {
     if (dictionary_) StyleBrowser::current().forget(*this);
     clear();
     file_.clear();
-    status_ = NotRead;
+    status_ = NotOpen;
     return 0;
 }
 
 int StyleLib::setLocked(bool locked) {
     if (locked == bool(flags_ & Locked)) return 0;
     const std::filesystem::path file = file_;
-    if (file.empty()) return NoFile;
+    if (file.empty()) return BadName;
     if (const int failure = close()) return failure;
     flags_ ^= Locked;
     status_ = ReadStyleLibrary(*this, file, 0);
@@ -101,7 +100,7 @@ int StyleLib::setLocked(bool locked) {
 
 int StyleLib::reload() {
     const std::filesystem::path file = file_;
-    if (file.empty()) return NoFile;
+    if (file.empty()) return BadName;
     if (modified_ && !(flags_ & NoWrites) &&
         !UserDialogue::current().alertText(Filled(10404, name_), {}, AlertKind::CautionWithCancel))
         return 0;

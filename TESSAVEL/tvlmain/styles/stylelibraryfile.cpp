@@ -3,21 +3,13 @@
 #include "tvlmain/program.h"
 #include "tvlmain/styles/stylelib.h"
 #include "tvlmain/styles/stylevalues.h"
+#include "zuvvumo/documentstatus.h"
 #include "zuvvumo/filestatus.h"
 
 using Platform::PropertyDictionary;
 using Platform::PropertyDictionaryRef;
 
 namespace {
-
-enum Status : int {
-    Unreadable = -1,
-    NoLibrary = -2,
-    BoundElsewhere = -4,
-    NotWritten = -6,
-    NoFile = -18,
-    CantOpen = -24,
-};
 
 constexpr std::uint32_t Opening_ = 10143;  // shown while a library is read
 
@@ -53,26 +45,26 @@ void StyleLib::takeContents(PropertyDictionaryRef root) {
 int ReadStyleLibrary(StyleLib& library, const std::filesystem::path& file, unsigned opening) {
     const bool create = opening & StyleLib::Create, quiet = opening & StyleLib::Quiet;
     if (!library.file_.empty() && library.file_ != file) return BoundElsewhere;
-    if (file.empty()) return NoFile;
+    if (file.empty()) return BadName;
 
     PropertyDictionaryRef root;
     bool writable = true;
     std::string xml;
     const Platform::Status error = Platform::readFile(file, xml);
     if (error == Platform::FileNotFound) {
-        if (!create) return Unreadable;
+        if (!create) return NotStorable;
     } else if (error) {
-        return CantOpen;
+        return NoSuchFile;
     } else {
         writable = Platform::testWritable(file) == Platform::NoError;
-        if (!xml.starts_with("<?xml")) return NoLibrary;
+        if (!xml.starts_with("<?xml")) return Malformed;
         if (!(create && quiet)) {
             root = ParseLibrary(xml);
-            if (!root) return Unreadable;
+            if (!root) return NotStorable;
         }
     }
     const bool isNew = !root;
-    if (!quiet && !isNew && !root->get<std::wstring>(L"Name")) return NoLibrary;
+    if (!quiet && !isNew && !root->get<std::wstring>(L"Name")) return Malformed;
 
     library.file_ = file;
     library.quiet_ = quiet;
@@ -90,9 +82,9 @@ int ReadStyleLibrary(StyleLib& library, const std::filesystem::path& file, unsig
 
 int WriteStyleLibrary(StyleLib& library) {
     const std::string xml = library.xmlData(library.baseFolder());
-    if (xml.empty()) return Unreadable;
+    if (xml.empty()) return NotStorable;
     const Platform::Status error = Platform::replaceFile(library.file_, xml);
-    if (error) return MacErrorToStatus(error, NotWritten);
+    if (error) return MacErrorToStatus(error, WriteFailed);
     library.modified_ = false;
     return 0;
 }

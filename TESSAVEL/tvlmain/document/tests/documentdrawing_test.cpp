@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "tvlmain/testing/testdocument.h"
+#include "zuvvumo/documentstatus.h"
 #include "zuvvumo/drawable.h"
 
 namespace {
@@ -54,7 +55,7 @@ TEST(DocumentDrawing, StopsAndRefuses) {
     const std::atomic<bool> cancelled = true;
     const Zuv::IntExtent outside({100, 0}, {120, 10}), list[] = {All};
     EXPECT_EQ(document.drawFlat(canvas, CompositeColour, outside, All), 0);
-    EXPECT_EQ(document.drawFlat(canvas, CompositeColour, All, All, {}, &cancelled), -25);
+    EXPECT_EQ(document.drawFlat(canvas, CompositeColour, All, All, {}, &cancelled), Cancelled);
     EXPECT_EQ(document.drawFlat(canvas, CompositeColour, All, All, list), -12);
     EXPECT_EQ(document.drawFlat(canvas, 64, All, All), 0);  // no such channel
     EXPECT_EQ(canvas.blocks, 0);
