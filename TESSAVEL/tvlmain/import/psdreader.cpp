@@ -16,11 +16,11 @@
 #include "zuvcore/format.h"
 #include "zuvcore/rounding.h"
 #include "zuvcore/widestring.h"
+#include "zuvvumo/documentstatus.h"
 #include "zuvvumo/filestatus.h"
 
 namespace {
 
-enum Status { Done = 0, CantRead = -5, Damaged = -7, Unsupported = -8, Cancelled = -11 };
 
 struct Failure {
     int status;
@@ -35,7 +35,7 @@ public:
     explicit Bytes(std::string_view bytes) : rest(bytes) {}
 
     std::string_view take(std::size_t count) {
-        if (count > rest.size()) throw Failure{Damaged};
+        if (count > rest.size()) throw Failure{UnknownLayout};
         const std::string_view taken = rest.substr(0, count);
         rest.remove_prefix(count);
         return taken;
@@ -113,7 +113,7 @@ private:
 void checkRoom(const Bytes& bytes, std::int64_t rows, std::int64_t width) {
     constexpr int longestRun = 128;
     if (std::int64_t(bytes.size()) < rows * ((width + longestRun - 1) / longestRun) * 2)
-        throw Failure{Damaged};
+        throw Failure{UnknownLayout};
 }
 
 struct Channel {
@@ -142,7 +142,7 @@ Zuv::IntExtent takeArea(Bytes& bytes) {
     constexpr std::int32_t farthest = 1 << 20;
     if (left >= right || top >= bottom) return {};
     for (const std::int32_t side : {top, left, bottom, right})
-        if (side < -farthest || side > farthest) throw Failure{Damaged};
+        if (side < -farthest || side > farthest) throw Failure{UnknownLayout};
     return {{left, top}, {right - 1, bottom - 1}};
 }
 
@@ -176,7 +176,7 @@ Record takeRecord(Bytes& bytes) {
         const int id = bytes.take16();
         record.channels.push_back({id, bytes.number(4)});
     }
-    if (bytes.take(4) != "8BIM") throw Failure{Damaged};
+    if (bytes.take(4) != "8BIM") throw Failure{UnknownLayout};
     record.blendKey = bytes.take(4);
     record.opacity = bytes.take8();
     bytes.take8();
@@ -249,15 +249,15 @@ private:
 };
 
 void PsdReader::readHeader() {
-    if (bytes.take(4) != "8BPS" || bytes.take16() != 1) throw Failure{Damaged};
+    if (bytes.take(4) != "8BPS" || bytes.take16() != 1) throw Failure{UnknownLayout};
     bytes.take(6);
     channelCount = bytes.take16();
     height = bytes.take32();
     width = bytes.take32();
     const int depth = bytes.take16(), mode = bytes.take16();
     constexpr int rgb = 3;
-    if (depth != 8 || mode != rgb || bytes.number(4) != 0) throw Failure{Unsupported};
-    if (width < 1 || height < 1 || width > LargestSide || height > LargestSide) throw Failure{Damaged};
+    if (depth != 8 || mode != rgb || bytes.number(4) != 0) throw Failure{UnknownColours};
+    if (width < 1 || height < 1 || width > LargestSide || height > LargestSide) throw Failure{UnknownLayout};
     readResources();
     layerSection = bytes.section();
 }
@@ -341,7 +341,7 @@ void PsdReader::readChannel(const Channel& channel, const Record& record, Raster
         (isMask && !record.hasMask))
         return;
     const int compression = data.take16();
-    if (compression < 0 || compression > 1) throw Failure{Unsupported};
+    if (compression < 0 || compression > 1) throw Failure{UnknownColours};
     const Zuv::IntExtent& area = isMask ? record.maskArea : record.area;
     const int rows = area.isEmpty() ? 0 : area.max.y - area.min.y + 1;
 
@@ -385,9 +385,9 @@ void PsdReader::readChannel(const Channel& channel, const Record& record, Raster
 
 void PsdReader::readPicture(RasterArray& picture) {
     constexpr int colours = 3;
-    if (channelCount < colours) throw Failure{Damaged};
+    if (channelCount < colours) throw Failure{UnknownLayout};
     const int compression = bytes.take16();
-    if (compression < 0 || compression > 1) throw Failure{Unsupported};
+    if (compression < 0 || compression > 1) throw Failure{UnknownColours};
     checkRoom(bytes, std::int64_t(colours) * height, width);
     picture.width = width;
     picture.height = height;
@@ -398,7 +398,7 @@ void PsdReader::readPicture(RasterArray& picture) {
     for (std::uint8_t RgbPixel::*const channel : {&RgbPixel::red, &RgbPixel::green, &RgbPixel::blue})
         for (int y = 0; y < height; ++y) {
             const std::uint8_t* row = rows.next();
-            if (!row) throw Failure{Damaged};
+            if (!row) throw Failure{UnknownLayout};
             for (int x = 0; x < width; ++x) picture.colour[std::size_t(y) * width + x].*channel = row[x];
         }
 }
@@ -407,11 +407,11 @@ template <class Read>
 int readPsd(const std::filesystem::path& file, Read read) {
     std::string contents;
     if (const Platform::Status error = Platform::readFile(file, contents))
-        return MacErrorToStatus(error, CantRead);
+        return MacErrorToStatus(error, ReadFailed);
     try {
         PsdReader reader(contents);
         read(reader);
-        return Done;
+        return 0;
     } catch (const Failure& failure) {
         return failure.status;
     }
@@ -421,7 +421,7 @@ int readPsd(const std::filesystem::path& file, Read read) {
 
 int ReadPsdFile(const std::filesystem::path& file, VumoDocument& document) {
     const int status = readPsd(file, [&](PsdReader& psd) { psd.readLayers(file, document); });
-    if (status != Done || !document.layers.empty()) return status;
+    if (status != 0 || !document.layers.empty()) return status;
 
     RasterArray picture;
     if (const int failure = ReadPsdPicture(file, picture)) return failure;
@@ -433,7 +433,7 @@ int ReadPsdFile(const std::filesystem::path& file, VumoDocument& document) {
         document.currentLayer = 0;
     }
     document.putImageInCurrentLayer(picture);
-    return Done;
+    return 0;
 }
 
 int ReadPsdPicture(const std::filesystem::path& file, RasterArray& picture) {
