@@ -4,6 +4,7 @@
 #include "platform/eventkinds.h"
 #include "tessavel/aboutwindow.h"
 #include "tessavel/documentwindow/macvumodocument.h"
+#include "tessavel/documentwindow/viewcommands.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/helpandweb.h"
 #include "tessavel/newdocument/newvumofile.h"
@@ -76,13 +77,8 @@ constexpr CommandRow commands[] = {
     {"abou"_code, [](CTessavelApp&) { AboutWindow().run(); }},
 };
 
-// Documents carry these out. They reach the application when there is none, or when it can't.
-constexpr Code documentCommands[] = {
-    "auCo"_code, "bfrt"_code, "cDEP"_code, "cMAT"_code, "cRGB"_code, "clea"_code, "clos"_code, "copy"_code,
-    "cut "_code, "eXpo"_code, "frnt"_code, "iMpo"_code, "imEx"_code, "mSiz"_code, "mina"_code, "mini"_code,
-    "nWin"_code, "oDEP"_code, "oMAT"_code, "oRGB"_code, "pRop"_code, "page"_code, "past"_code, "prnt"_code,
-    "rEre"_code, "redo"_code, "rvrt"_code, "sall"_code, "save"_code, "stIm"_code, "svas"_code, "undo"_code,
-    "vPar"_code, "zO11"_code, "zOfi"_code, "zOin"_code, "zOiv"_code, "zOne"_code, "zOpr"_code, "zOut"_code};
+// What these open isn't part of the program yet.
+constexpr Code missingCommands[] = {"imEx"_code, "mSiz"_code, "pRop"_code, "vPar"_code};
 
 const CommandRow* find(Code id) {
     const auto* found = std::ranges::find(commands, id, &CommandRow::id);
@@ -204,7 +200,7 @@ Status CTessavelApp::updateCommand(const Event& event) {
     if (const Palette* palette = FindPalette(status.id())) return status.enable(palette->window);
     if (const CommandRow* row = find(status.id())) return status.enable(canCarryOut(*row, *this));
     if (IsToolCommand(status.id())) return status.enable(CanDoToolCommand(status.id()));
-    if (std::ranges::count(documentCommands, status.id()))
+    if (IsViewCommand(status.id()) || std::ranges::count(missingCommands, status.id()))
         return status.enable(false);
     return EventNotHandled;
 }

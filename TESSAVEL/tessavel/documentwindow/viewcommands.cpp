@@ -148,6 +148,10 @@ constexpr Code cutoutCommands[] = {"apCt"_code, "deCt"_code, "hiCt"_code, "seCt"
 
 }  // namespace
 
+bool IsViewCommand(Code command) {
+    return find(commands, command) || find(channels, command) || std::ranges::count(othersCommands, command);
+}
+
 bool VumoView::canReapply() const {
     const ToolMode tool = Toolbox().toolMode;
     return document().paintingState.canReapply() && IsPaintingTool(tool) && !AreToolsBusy();
