@@ -1,6 +1,7 @@
 #include "platform/filedialog.h"
 
 #include <QPointer>
+#include <algorithm>
 
 #include "platform/control.h"
 #include "platform/eventkinds.h"
@@ -159,10 +160,17 @@ bool FileDialog::Parts::takeFiles() {
         name = textFromPath(file.filename());
         chosen.push_back(file);
     } else {
-        for (const QString& selected : panel->selectedFiles()) {
+        const QStringList all = panel->selectedFiles();
+        // While a path is typed, its folders are selected one after the other, and stay so.
+        const bool hasFile = std::any_of(all.begin(), all.end(), [](const QString& selected) {
+            std::error_code error;
+            return std::filesystem::is_regular_file(pathFromText(selected.toStdWString()), error);
+        });
+        for (const QString& selected : all) {
             const std::filesystem::path file = pathFromText(selected.toStdWString());
             std::error_code error;
             if (std::filesystem::is_directory(file, error)) {
+                if (hasFile) continue;
                 panel->setDirectory(selected);
                 return false;
             }

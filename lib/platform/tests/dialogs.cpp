@@ -227,6 +227,20 @@ TEST_F(FileDialogs, OpenTheChosenFilesAndRememberTheirFolder) {
     EXPECT_EQ(again.files(), (std::vector{folder / "b.vmx"}));
 }
 
+TEST_F(FileDialogs, OpenWhatIsTypedWithItsFolders) {
+    FileDialog dialog = FileDialog::chooseFiles(options);
+    whenAsked([&] {
+        for (const wchar_t c : (folder / "a.vmx").wstring()) {
+            type(std::wstring(1, c));
+            settle();
+        }
+        key(KeyChar::Return);
+        if (dialog.files().empty()) answer(2);
+    });
+    EXPECT_EQ(dialog.run(), NoError);
+    EXPECT_EQ(dialog.files(), (std::vector{folder / "a.vmx"}));
+}
+
 TEST_F(FileDialogs, AskAboutChangesOnASheetAndEndWithItsWindow) {
     const Window parent = Window::create(WindowClass::Document, {}, {50, 50, 650, 500});
     parent.show();
