@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "tessavel/layers/layermanager.h"
+#include "tessavel/tools/matte/lockpalette.h"
 #include "tessavel/tools/settingswindows.h"
 #include "tessavel/tools/toolbarcontainer.h"
 #include "tessavel/tools/toolbarcontainer2.h"
@@ -32,7 +33,7 @@ constexpr Palette palettes[] = {
     {"mtOn"_code, 10533, 10532, nullptr, wasOn<GetPrefMaterialsVisible>, false},
     {"sSre"_code, 10523, 10522, nullptr, wasOn<GetPrefStyleRecorderVisible>, false},
     {"sAdv"_code, 10504, 10503, &PaletteOf<AdvancedSettings>, wasOn<GetPrefAdvancedSettingsVisible>, false},
-    {"sLse"_code, 10527, 10526, nullptr, wasOn<GetPrefLockSettingsVisible>, false},
+    {"sLse"_code, 10527, 10526, &PaletteOf<LockPalette>, wasOn<GetPrefLockSettingsVisible>, false},
     {"sDyn"_code, 10537, 10536, nullptr, wasOn<GetPrefDynamicSettingsVisible>, false},
     {"sbOn"_code, 10502, 10501, nullptr, wasOn<GetPrefStyleBrowserVisible>, false},
     {"sNav"_code, 10539, 10538, nullptr, wasOn<GetPrefNavigateVisible>, false},
@@ -46,6 +47,7 @@ Window WindowOf() {
 }
 constexpr Window (*dockable[PaletteTabCount])() = {
     WindowOf<AdvancedSettings>, nullptr, nullptr, WindowOf<ColourTexture>, WindowOf<GrainFade>,
+    WindowOf<LockPalette>,
 };
 
 struct PaletteDocking : TabWindows {

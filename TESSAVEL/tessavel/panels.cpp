@@ -2,7 +2,12 @@
 
 #include "tessavel/layers/layermanager.h"
 #include "tessavel/tessavelapp.h"
+#include "tessavel/tools/matte/lockpalette.h"
 
 void Panels::refreshLayers() {
     if (LayerManager* layers = TheApp().ifMade<LayerManager>()) layers->refresh();
+}
+
+void Panels::materialsChanged(const VumoDocument& document) {
+    if (LockPalette* locks = TheApp().ifMade<LockPalette>()) locks->materialsChanged(document);
 }

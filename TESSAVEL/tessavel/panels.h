@@ -8,4 +8,5 @@ public:
     Panels() { install(); }
 
     void refreshLayers() override;
+    void materialsChanged(const VumoDocument& document) override;
 };

@@ -24,6 +24,7 @@
 #include "tessavel/tools/filter/setfilter.h"
 #include "tessavel/tools/grain/grainthumb.h"
 #include "tessavel/tools/grain/setgrain.h"
+#include "tessavel/tools/matte/lockpalette.h"
 #include "tessavel/tools/pen/setpen.h"
 #include "tessavel/tools/settingswindows.h"
 #include "tessavel/tools/toolbarcontainer.h"
@@ -75,6 +76,7 @@ const WindowRow windows[] = {
     {"grain", "GrainSettings", ControlIds(SetGrain::controlRows()), registerGrainViews},
     {"layermanager", "Layermanager", LayerManager::controlIds},
     {"layermanager", "Layerproperties", LayerPropertiesDialog::controlIds},
+    {"mattesettings", "MatteSettings", LockPalette::controlIds()},
     {"newfile", "NewFile", NewVumoFile::controlIds},
     {"pensettings", "EffectAdvanced", ControlIds(SetPen::detailRows())},
     {"pensettings", "PenEffect", ControlIds(SetPen::typeRows())},

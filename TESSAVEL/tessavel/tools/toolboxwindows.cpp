@@ -24,7 +24,7 @@ constexpr int LockSettingsButton = 12;
 
 bool usesMaterialList() {
     const SetMatte* matte = MattePanel();
-    return matte && (Toolbox().lockMask & MaterialLock) && matte->settings.useMaterialList;
+    return matte && (Toolbox().lockMask & MaterialLock) && matte->settings.matte.useMaterialList;
 }
 
 // At the left edge of the workspace, under the window above it.

@@ -1,0 +1,354 @@
+#include "tessavel/tools/matte/lockpalette.h"
+
+#include "platform/interfacefile.h"
+#include "platform/program.h"
+#include "platform/workspace.h"
+#include "tessavel/documentwindow/documentviews.h"
+#include "tessavel/palettes.h"
+#include "tessavel/tools/toolboxwindows.h"
+#include "tvlmain/document/document.h"
+#include "tvlmain/preferences/preferences.h"
+#include "zuvcore/format.h"
+#include "zuvcore/messages.h"
+
+using namespace Platform;
+
+namespace {
+
+constexpr int PickCursor = 783;
+constexpr std::uint32_t AskForMaterial = 10281, MaterialThere = 10282, BackgroundThere = 10283;
+
+MatteSettings& matte() { return MattePanel()->settings.matte; }
+VumoDocument* frontDocument() {
+    const VumoViewBase* front = FrontDocumentView();
+    return front ? &front->document() : nullptr;
+}
+
+using Row = ControlRow<LockPalette>;
+
+template <int Locks>
+bool isLocked(LockPalette&) {
+    return (Toolbox().lockMask & Locks) != 0;
+}
+constexpr int AnyLock = PlaneLock | MaterialLock | ColourLock | OrientationLock;
+
+template <int Mode>
+bool hasMode(LockPalette&) {
+    return matte().colourMode == Mode;
+}
+
+template <class Get, class Value>
+void set(Get member, Value value) {
+    member(matte()) = static_cast<std::remove_reference_t<decltype(member(matte()))>>(value);
+    MattePanel()->settings.apply();
+}
+
+// Each is given a function that finds the value in the settings.
+template <int Lock, class Get>
+Row flag(int id, Get member) {
+    return Row::check(
+               id, [=](LockPalette&) { return member(matte()); },
+               [=](LockPalette&, bool on) { set(member, on); })
+        .enabledWhen(isLocked<Lock>);
+}
+template <int Lock, class Get>
+Row number(int id, int least, int most, Get member) {
+    return Row::integer(
+               id, {double(least), double(most)}, [=](LockPalette&) { return int(member(matte())); },
+               [=](LockPalette&, int value) { set(member, value); })
+        .enabledWhen(isLocked<Lock>);
+}
+
+std::uint16_t pickedMaterial() {
+    const auto sample = GetPickedSample(true);
+    return sample ? sample->material : 0;
+}
+
+}  // namespace
+
+// ---- The list
+
+Status MatteMaterialList::attach(Window window, int placeholderId) {
+    const View placeholder = window.findControl({program().signature, placeholderId});
+    if (!placeholder) return InvalidControl;
+    if (const Status status = create()) return status;
+    placeholder.parent().addSubview(scrollView());
+    scrollView().placeInFrontOf(placeholder);
+    scrollView().setFrame(placeholder.frame());
+    scrollView().setLayout(placeholder.layout());
+    scrollView().setControlId(placeholder.controlId());
+    placeholder.dispose();
+    setOwner(window);
+    refresh();
+    return NoError;
+}
+
+void MatteMaterialList::refresh() { setRowCount(int(matte().materialPatterns.size()), true); }
+
+void MatteMaterialList::removeSelected() {
+    const Items selected = getSelectedItems();
+    if (selected.empty()) return;
+    std::vector<std::wstring> left;
+    for (int i = 0; i < int(matte().materialPatterns.size()); ++i)
+        if (!std::ranges::count(selected, i)) left.push_back(matte().materialPatterns[std::size_t(i)]);
+    matte().materialPatterns = std::move(left);
+    refresh();
+}
+
+std::wstring MatteMaterialList::rowText(int item) {
+    const auto& names = matte().materialPatterns;
+    return item < int(names.size()) ? names[std::size_t(item)] : std::wstring();
+}
+
+void MatteMaterialList::rebuildRows(Items& items) {
+    items.resize(matte().materialPatterns.size());
+    for (int i = 0; i < int(items.size()); ++i) items[std::size_t(i)] = i;
+}
+
+// ---- The palette
+
+std::span<const Row> LockPalette::controlRows() {
+    using Settings = MatteSettings;
+    static const Row rows[] = {
+        Row::plain(1).enabledWhen(isLocked<PlaneLock>),
+        number<PlaneLock>(
+            2, 1, 100, [](auto& m) -> auto& { return m.planeTolerance; }),
+        Row::plain(3).enabledWhen(isLocked<OrientationLock>),
+        number<OrientationLock>(
+            4, 1, 90, [](auto& m) -> auto& { return m.angle; }),
+        Row::plain(5).enabledWhen(isLocked<ColourLock>),
+        Row::list(
+            6, 3, [](LockPalette&) { return matte().colourMode + 1; },
+            [](LockPalette&, int item) {
+                set(
+                    [](auto& m) -> auto& { return m.colourMode; }, item - 1);
+            })
+            .enabledWhen(isLocked<ColourLock>),
+
+        Row::plain(22).shownWhen(hasMode<Settings::OneTolerance>).enabledWhen(isLocked<ColourLock>),
+        number<ColourLock>(
+            23, 0, 255, [](auto& m) -> auto& { return m.colourTolerance; })
+            .shownWhen(hasMode<Settings::OneTolerance>),
+
+        flag<ColourLock>(
+            7, [](auto& m) -> auto& { return m.red.enabled; })
+            .shownWhen(hasMode<Settings::EachChannel>),
+        number<ColourLock>(
+            8, 0, 255, [](auto& m) -> auto& { return m.red.tolerance; })
+            .shownWhen(hasMode<Settings::EachChannel>),
+        flag<ColourLock>(
+            9, [](auto& m) -> auto& { return m.green.enabled; })
+            .shownWhen(hasMode<Settings::EachChannel>),
+        number<ColourLock>(
+            10, 0, 255, [](auto& m) -> auto& { return m.green.tolerance; })
+            .shownWhen(hasMode<Settings::EachChannel>),
+        flag<ColourLock>(
+            11, [](auto& m) -> auto& { return m.blue.enabled; })
+            .shownWhen(hasMode<Settings::EachChannel>),
+        number<ColourLock>(
+            12, 0, 255, [](auto& m) -> auto& { return m.blue.tolerance; })
+            .shownWhen(hasMode<Settings::EachChannel>),
+
+        flag<ColourLock>(
+            24, [](auto& m) -> auto& { return m.hueEnabled; })
+            .shownWhen(hasMode<Settings::HueLightnessSaturation>),
+        number<ColourLock>(
+            25, 0, 359, [](auto& m) -> auto& { return m.hueTolerance; })
+            .shownWhen(hasMode<Settings::HueLightnessSaturation>),
+        flag<ColourLock>(
+            26, [](auto& m) -> auto& { return m.lightnessEnabled; })
+            .shownWhen(hasMode<Settings::HueLightnessSaturation>),
+        number<ColourLock>(
+            27, 0, 100, [](auto& m) -> auto& { return m.lightnessTolerance; })
+            .shownWhen(hasMode<Settings::HueLightnessSaturation>),
+        flag<ColourLock>(
+            28, [](auto& m) -> auto& { return m.saturationEnabled; })
+            .shownWhen(hasMode<Settings::HueLightnessSaturation>),
+        number<ColourLock>(
+            29, 0, 100, [](auto& m) -> auto& { return m.saturationTolerance; })
+            .shownWhen(hasMode<Settings::HueLightnessSaturation>),
+
+        Row::check(
+            14, [](LockPalette&) { return matte().useMaterialList; },
+            [](LockPalette&, bool on) {
+                set(
+                    [](auto& m) -> auto& { return m.useMaterialList; }, on);
+                NotifyToolboxWatchers();  // the lock's button tells it
+            })
+            .enabledWhen(isLocked<MaterialLock>),
+        flag<MaterialLock>(
+            15, [](auto& m) -> auto& { return m.includeBackground; })
+            .enabledWhen([](LockPalette& p) { return isLocked<MaterialLock>(p) && matte().useMaterialList; }),
+        flag<AnyLock>(
+            13, [](auto& m) -> auto& { return m.useRestore; }),
+        flag<AnyLock>(
+            30, [](auto& m) -> auto& { return m.invert; }),
+    };
+    return rows;
+}
+
+std::vector<int> LockPalette::controlIds() {
+    std::vector<int> ids = ControlIds(controlRows());
+    ids.insert(ids.end(), {16, 17, 18, 19, 20});  // the list of materials, and what belongs to it
+    return ids;
+}
+
+LockPalette::LockPalette() {
+    InterfaceFile file;
+    Window made;
+    if (!MattePanel() || InterfaceFile::open("mattesettings", file) ||
+        file.createWindow("MatteSettings", made))
+        return;
+    controls.bind(made, controlRows());
+    materials.attach(made, 16);
+    add.attach(made, 17);
+    remove.attach(made, 18);
+    pick.attach(made, 19);
+    name.attach(made, 20);
+    name.whenChanged([this](int) { fillMaterialMenu(); });
+    installHandler(made, {Events::WindowClose, Events::CommandProcess, KindOf(ProgramEvent::ViewChanged),
+                          KindOf(ProgramEvent::ListUpdate)});
+    setWindow(made);
+    setTab(LockSettingsTab);
+    PlaceAsStored(*this, GetPrefLockSettingsPosition);
+    updateControls();
+}
+
+LockPalette::~LockPalette() {
+    picker.cancel();
+    removeHandler();
+    window().dispose();
+}
+
+void LockPalette::place() {
+    setCollapsed(false, false);
+    const Bounds usable = Workspace::usableBounds();
+    const Bounds frame = window().bounds(WindowPart::Structure),
+                 content = window().bounds(WindowPart::Content);
+    int left = usable.left + 50, top = usable.top + (content.top - frame.top);
+    if (const auto* locks = TheApp().ifMade<CWndToolboxLocks>(); locks && locks->window().exists()) {
+        const Bounds beside = locks->window().bounds(WindowPart::Content);
+        left = beside.right + 10;
+        top = beside.top;
+    }
+    window().move(left, top);
+    window().constrain();
+}
+
+void LockPalette::saveState() {
+    if (!window().exists()) return;
+    SetPrefLockSettingsVisible(CountsAsVisible(window()));
+    SetPrefLockSettingsPosition(ContentCorner(window()));
+}
+
+void LockPalette::updateControls() {
+    if (!window().exists()) return;
+    controls.refresh();
+    if (materials.rowCount() != int(matte().materialPatterns.size())) materials.refresh();
+    materials.updateRows();
+    enableList();
+}
+
+void LockPalette::enableList() {
+    const bool hasList = isLocked<MaterialLock>(*this) && matte().useMaterialList;
+    materials.listView().setEnabled(hasList);
+    add.setEnabled(hasList);
+    remove.setEnabled(hasList && materials.selectedCount() > 0);
+    pick.setEnabled(hasList && FrontDocumentView());
+    name.setEnabled(hasList);
+}
+
+void LockPalette::materialsChanged(const VumoDocument& document) {
+    if (&document == frontDocument()) isMenuStale = true;
+}
+
+void LockPalette::fillMaterialMenu() {
+    if (!std::exchange(isMenuStale, false)) return;
+    name.removeAllItems();
+    const VumoDocument* document = frontDocument();
+    for (int id = 1; document && id <= document->highestMaterialId(); ++id)
+        if (const auto each = document->materialNameCopy(std::uint16_t(id)); !each.empty())
+            name.appendItem(each);
+}
+
+// ---- Events
+
+Status LockPalette::handleEvent(HandlerCall&, const Event& event) {
+    if (event.is(Events::CommandProcess)) {
+        const Code command = event.valueOr(Params::Command, {}).id;
+        if (command != "Add "_code && command != "Remv"_code && command != "Pick"_code &&
+            command != "SeRe"_code)
+            return handleWindowEvent(event);
+        window().clearFocus();  // what is being typed counts
+        doCommand(command);
+        return NoError;
+    }
+    if (event.is(KindOf(ProgramEvent::ViewChanged))) {
+        isMenuStale = true;
+        const VumoDocument* document = frontDocument();
+        if (!document || !document->findMaterialByName(name.getText())) name.setText({});
+        updateControls();
+        return EventNotHandled;
+    }
+    if (event.is(KindOf(ProgramEvent::ListUpdate))) {
+        if (event.valueOr(ListParams::List, nullptr) != &materials) return EventNotHandled;
+        enableList();
+        return NoError;
+    }
+    if (event.is(Events::WindowClose)) {
+        hide();
+        return NoError;
+    }
+    return handleWindowEvent(event);
+}
+
+void LockPalette::doCommand(Code command) {
+    CSetMatte& settings = MattePanel()->settings;
+    if (command == "Pick"_code) return togglePick();
+    if (command == "Add "_code && !settings.addMaterial(name.getText())) return;
+    if (command == "Remv"_code) materials.removeSelected();
+    if (command == "SeRe"_code) {
+        picker.cancel();
+        settings.reset();
+        materials.refresh();
+    }
+    MattePanel()->apply();
+    NotifyToolboxWatchers();
+}
+
+// ---- Materials from the picture
+
+void LockPalette::togglePick() {
+    if (picker.isPicking()) return picker.cancel();
+    EndPointPick(0);
+    if (isLocked<MaterialLock>(*this) && matte().useMaterialList && FrontDocumentView()) picker.start();
+}
+
+void LockPalette::MaterialPicker::start() {
+    if (begin(PickCursor)) ShowStatusMessage(AskForMaterial);
+}
+
+void LockPalette::MaterialPicker::pressed(const PickPlace& place) {
+    if (!place.hit) cancel();
+}
+
+void LockPalette::MaterialPicker::moved(const PickPlace& place) {
+    if (!place.hit || !place.document) return ShowStatusMessage(AskForMaterial);
+    const std::uint16_t material = pickedMaterial();
+    if (!material) return ShowStatusMessage(BackgroundThere);
+    Views().showStatusMessage(
+        Zuv::FormatWideString(Zuv::MessageText(MaterialThere), place.document->materialNameCopy(material)));
+}
+
+void LockPalette::MaterialPicker::ended(const PickPlace& place, Pick how) {
+    if (how == Pick::Cancelled || !place.hit || !place.document) {
+        HideProgressWindow();
+        return palette.updateControls();
+    }
+    if (const std::uint16_t material = pickedMaterial())
+        MattePanel()->settings.addMaterial(place.document->materialNameCopy(material));
+    else
+        matte().includeBackground = true;
+    MattePanel()->apply();
+    start();
+}
