@@ -71,7 +71,7 @@ void ProgressWindow::show(int percent) {
 }
 
 void ProgressWindow::showStage(const std::wstring& title, const std::wstring& stage, int percent) {
-    if (!shown) open(true);
+    if (!shown) open(!stage.empty());
     if (!shown) return;
     text.setText(title);
     stageText.setText(stage);
