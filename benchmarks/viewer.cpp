@@ -89,22 +89,18 @@ void NewView(benchmark::State& state) {
     handler.remove();
 }
 
+// A drag of eight steps each, and the start of the picture that follows it.
 void WheelWhileDrawing(benchmark::State& state) {
     const View picture = hills->window.contentView().subviews().front();
     const Rect bounds = picture.bounds();
     const Point start =
         View::convert({bounds.width / 2, bounds.height - Thumbwheel::thickness / 2.0}, picture, {});
-    Timer whilePressed([&] {
-        Steps steps(state, 0.017);
-        int step = 0;
-        for (auto _ : state) {
-            if (++step % 20 == 0) hills->applyView(false);  // keeps the worker busy
-            steps.time([&] { moveTo({start.x + step % 100, start.y}); });
-        }
-        release(start);
-    });
-    whilePressed.fireIn(0.05);
-    press(start);
+    Steps steps(state, 8 * 0.004);
+    int step = 0;
+    for (auto _ : state) {
+        const double way = ++step % 2 ? 60 : -60;
+        steps.time([&] { drag(start, {start.x + way, start.y}); });
+    }
 }
 
 }  // namespace
