@@ -21,56 +21,53 @@ PropertyArrayRef vector(Real x, Real y, Real z) {
 // The cutout tool with the model in its hand: it stands upright where the user puts it.
 PropertyDictionaryRef styleOf(const ExportedPiece& piece, int number, const std::wstring& baseName) {
     constexpr int fields = 235;  // tool, locks, colour, grain, blending and fade
-    const std::pair<const wchar_t*, PropertyValue> values[] = {
-        {L"CM\\Axes", L"0/0/0 1/0/0 0/0/-1 1 1"},
-        {L"CM\\CastShadow", 0},
-        {L"CM\\ClipHigh", vector(1, 1, 1)},
-        {L"CM\\ClipLow", vector(0, 0, 0)},
-        {L"CM\\IAxis", vector(0, 1, 0)},
-        {L"CM\\IScale", Real(1)},
-        {L"CM\\Name", piece.name},
-        {L"CM\\Offset", vector(0, 0, -1)},
-        {L"CM\\Path", baseName},
-        {L"CM\\Start", L"0/0/0/100"},
-        {L"CM\\Version", 2},
-        {L"CM\\Visible", 1},
-        {L"Cutout\\Angle", 0},
-        {L"Cutout\\AxisAligned", 1},
-        {L"Cutout\\DScale", L"1"},
-        {L"Cutout\\Filename", piece.fileName},
-        {L"Cutout\\Frontal", 1},
-        {L"Cutout\\HScale", L"1"},
-        {L"Cutout\\HookType", 0},
-        {L"Cutout\\HookX", Real(0)},
-        {L"Cutout\\HookY", Real(0)},
-        {L"Cutout\\HookZ", Real(0)},
-        {L"Cutout\\LinkScales", 1},
-        {L"Cutout\\Materials", 2},
-        {L"Cutout\\Measure", 4},
-        {L"Cutout\\Offset", Real(0)},
-        {L"Cutout\\RPCAlphaThreshold", Real(0)},
-        {L"Cutout\\ReflectX", 0},
-        {L"Cutout\\ReflectY", 0},
-        {L"Cutout\\Shadows", 0},
-        {L"Cutout\\Smooth", 1},
-        {L"Cutout\\Twist", Real(0)},
-        {L"Cutout\\Type", 0},
-        {L"Cutout\\VScale", L"1"},
-        {L"Cutout\\Vertical", 1},
-        {L"Cutout\\White", 0},
-        {L"FldActive", fields},
-        {L"FldAvail", fields},
-        {L"Name", std::to_wstring(number)},
-        {L"Toolbox\\Col", 0xFFFFFF},
-        {L"Toolbox\\Cutout", 100},
-        {L"Toolbox\\Fad", 100},
-        {L"Toolbox\\Fog", 0},
-        {L"Toolbox\\Res", 100},
-        {L"Toolbox\\ToolState", L"2002,0,1,0,0,0"},
-        {L"Version", LibraryVersion},
-    };
     const auto style = std::make_shared<PropertyDictionary>();
-    for (const auto& [key, value] : values) style->set(key, value);
+    style->set(L"CM\\Axes", L"0/0/0 1/0/0 0/0/-1 1 1");
+    style->set(L"CM\\CastShadow", 0);
+    style->set(L"CM\\ClipHigh", vector(1, 1, 1));
+    style->set(L"CM\\ClipLow", vector(0, 0, 0));
+    style->set(L"CM\\IAxis", vector(0, 1, 0));
+    style->set(L"CM\\IScale", Real(1));
+    style->set(L"CM\\Name", piece.name);
+    style->set(L"CM\\Offset", vector(0, 0, -1));
+    style->set(L"CM\\Path", baseName);
+    style->set(L"CM\\Start", L"0/0/0/100");
+    style->set(L"CM\\Version", 2);
+    style->set(L"CM\\Visible", 1);
+    style->set(L"Cutout\\Angle", 0);
+    style->set(L"Cutout\\AxisAligned", 1);
+    style->set(L"Cutout\\DScale", L"1");
+    style->set(L"Cutout\\Filename", piece.fileName);
+    style->set(L"Cutout\\Frontal", 1);
+    style->set(L"Cutout\\HScale", L"1");
+    style->set(L"Cutout\\HookType", 0);
+    style->set(L"Cutout\\HookX", Real(0));
+    style->set(L"Cutout\\HookY", Real(0));
+    style->set(L"Cutout\\HookZ", Real(0));
+    style->set(L"Cutout\\LinkScales", 1);
+    style->set(L"Cutout\\Materials", 2);
+    style->set(L"Cutout\\Measure", 4);
+    style->set(L"Cutout\\Offset", Real(0));
+    style->set(L"Cutout\\RPCAlphaThreshold", Real(0));
+    style->set(L"Cutout\\ReflectX", 0);
+    style->set(L"Cutout\\ReflectY", 0);
+    style->set(L"Cutout\\Shadows", 0);
+    style->set(L"Cutout\\Smooth", 1);
+    style->set(L"Cutout\\Twist", Real(0));
+    style->set(L"Cutout\\Type", 0);
+    style->set(L"Cutout\\VScale", L"1");
+    style->set(L"Cutout\\Vertical", 1);
+    style->set(L"Cutout\\White", 0);
+    style->set(L"FldActive", fields);
+    style->set(L"FldAvail", fields);
+    style->set(L"Name", std::to_wstring(number));
+    style->set(L"Toolbox\\Col", 0xFFFFFF);
+    style->set(L"Toolbox\\Cutout", 100);
+    style->set(L"Toolbox\\Fad", 100);
+    style->set(L"Toolbox\\Fog", 0);
+    style->set(L"Toolbox\\Res", 100);
+    style->set(L"Toolbox\\ToolState", L"2002,0,1,0,0,0");
+    style->set(L"Version", LibraryVersion);
     return style;
 }
 
