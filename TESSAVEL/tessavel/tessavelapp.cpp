@@ -15,6 +15,7 @@
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/identity.h"
 #include "tessavel/panels.h"
+#include "tessavel/stylelibraries.h"
 #include "tessavel/tools/enginetoolbox.h"
 #include "tessavel/tools/toolcommands.h"
 #include "toolkit/progresswindow.h"
@@ -60,6 +61,7 @@ CTessavelApp::CTessavelApp()
     lasting<ProgressWindow>().askPreferences = readProgressWishes;
     lasting<Panels>();
     lasting<EngineToolbox>();
+    lasting<StyleLibraries>();
     typingRules().toolKey = ToolKeyInField;
     typingRules().documentWindow = [this] { return documentBehindFields(); };
 }
