@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "tessavel/layers/layermanager.h"
+#include "tessavel/tools/dynamics/brushdynamics.h"
 #include "tessavel/tools/matte/lockpalette.h"
 #include "tessavel/tools/settingswindows.h"
 #include "tessavel/tools/toolbarcontainer.h"
@@ -27,14 +28,15 @@ constexpr Palette palettes[] = {
     {"sTbx"_code, 10500, 10499, &PaletteOf<CWndToolbox>, wasOn<GetPrefToolboxVisible>, true},
     {"sLok"_code, 10525, 10524, &PaletteOf<CWndToolboxLocks>, wasOn<GetPrefToolboxLocksVisible>, true},
     {"hAss"_code, 10535, 10534, nullptr, wasOn<GetPrefHelpVisible>, false},
-    {"sCtg"_code, 10513, 10512, &PaletteOf<CToolbarContainer2>, wasOn<GetPrefColourTextureGrainVisible>, true},
+    {"sCtg"_code, 10513, 10512, &PaletteOf<CToolbarContainer2>, wasOn<GetPrefColourTextureGrainVisible>,
+     true},
     {"cmOn"_code, 10531, 10530, nullptr, wasOn<GetPrefCutoutManagerVisible>, false},
     {"lmOn"_code, 10541, 10540, &PaletteOf<LayerManager>, wasOn<GetPrefLayerManagerVisible>, true},
     {"mtOn"_code, 10533, 10532, nullptr, wasOn<GetPrefMaterialsVisible>, false},
     {"sSre"_code, 10523, 10522, nullptr, wasOn<GetPrefStyleRecorderVisible>, false},
     {"sAdv"_code, 10504, 10503, &PaletteOf<AdvancedSettings>, wasOn<GetPrefAdvancedSettingsVisible>, false},
     {"sLse"_code, 10527, 10526, &PaletteOf<LockPalette>, wasOn<GetPrefLockSettingsVisible>, false},
-    {"sDyn"_code, 10537, 10536, nullptr, wasOn<GetPrefDynamicSettingsVisible>, false},
+    {"sDyn"_code, 10537, 10536, &PaletteOf<CSetBrushDynamics>, wasOn<GetPrefDynamicSettingsVisible>, false},
     {"sbOn"_code, 10502, 10501, nullptr, wasOn<GetPrefStyleBrowserVisible>, false},
     {"sNav"_code, 10539, 10538, nullptr, wasOn<GetPrefNavigateVisible>, false},
 };
@@ -46,8 +48,9 @@ Window WindowOf() {
     return TheApp().lasting<Palette>().window();
 }
 constexpr Window (*dockable[PaletteTabCount])() = {
-    WindowOf<AdvancedSettings>, nullptr, nullptr, WindowOf<ColourTexture>, WindowOf<GrainFade>,
-    WindowOf<LockPalette>,
+    WindowOf<AdvancedSettings>,  nullptr,
+    WindowOf<CSetBrushDynamics>, WindowOf<ColourTexture>,
+    WindowOf<GrainFade>,         WindowOf<LockPalette>,
 };
 
 struct PaletteDocking : TabWindows {

@@ -87,31 +87,29 @@ AnyControl* GetControlObject(View control) {
 }
 
 void UserPaneControlSet::extract(Window window, int paneId) {
-    extractAfter(findControl(window, paneId), findControl(window, paneId));
-}
-
-// Tab reaches the views where it would have reached the one before them.
-void UserPaneControlSet::extractAfter(View pane, View before) {
-    const View parent = pane.parent();
-    views = pane.subviews();
-    const Rect place = pane.frame();
-    for (const View& view : views) {
-        Rect frame = view.frame();
-        frame.x += place.x;
-        frame.y += place.y;
-        parent.addSubview(view);
-        view.setFrame(frame);
-        view.followInTabOrder(before);
-        before = view;
-    }
-    pane.dispose();
+    const View pane = findControl(window, paneId);
+    extractTo(pane.frame(), pane, pane);
 }
 
 void UserPaneControlSet::extractAt(Window window, int paneId, int placeId) {
-    const View pane = findControl(window, paneId), placeView = findControl(window, placeId);
-    const Rect from = pane.frame(), to = placeView.frame();
-    extractAfter(pane, placeView);
-    for (const View& view : views) view.moveBy(to.x - from.x, to.y - from.y);
+    const View place = findControl(window, placeId);
+    extractTo(place.frame(), findControl(window, paneId), place);
+}
+
+// Tab reaches the views where it would have reached the one before them. A field takes the arrow beside it
+// along, so all places are read before the first view moves.
+void UserPaneControlSet::extractTo(const Rect& place, View pane, View before) {
+    const View parent = pane.parent();
+    views = pane.subviews();
+    std::vector<Rect> frames;
+    for (const View& view : views) frames.push_back(view.frame().offset(place.x, place.y));
+    for (std::size_t i = 0; i < views.size(); ++i) {
+        parent.addSubview(views[i]);
+        views[i].setFrame(frames[i]);
+        views[i].followInTabOrder(before);
+        before = views[i];
+    }
+    pane.dispose();
 }
 
 void UserPaneControlSet::setVisible(bool visible) {

@@ -91,13 +91,13 @@ public:
     void setEnabled(bool enabled);
 
 private:
-    void extractAfter(Platform::View pane, Platform::View before);
+    void extractTo(const Platform::Rect& place, Platform::View pane, Platform::View before);
 
     std::vector<Platform::View> views;
 };
 
-// Moves what a window holds into a view at the parent's corner, and ends the window. Interface files draw panes
-// as windows of their own.
+// Moves what a window holds into a view at the parent's corner, and ends the window. Interface files draw
+// panes as windows of their own.
 Platform::View EmbedWindowContent(Platform::Window source, Platform::View parent);
 
 // Puts each control directly in front of the one before it.

@@ -17,7 +17,9 @@
 #include "tessavel/splashwindow.h"
 #include "tessavel/stereo/stereopairdialog.h"
 #include "tessavel/testing/session.h"
+#include "tessavel/tools/brush/setbrush.h"
 #include "tessavel/tools/construct/setconstruct.h"
+#include "tessavel/tools/dynamics/brushdynamics.h"
 #include "tessavel/tools/edge/setedge.h"
 #include "tessavel/tools/fill/setfill.h"
 #include "tessavel/tools/filter/histogramdialog.h"
@@ -60,12 +62,25 @@ void registerGrainViews() {
     RegisterFilenameView();
 }
 
+template <class Panel>
+std::vector<int> controlsOfBoth(std::span<const ControlRow<Panel>> a, std::span<const ControlRow<Panel>> b) {
+    std::vector<int> ids = ControlIds(a);
+    for (const int id : ControlIds(b)) ids.push_back(id);
+    return ids;
+}
 const WindowRow windows[] = {
     {"about", "AboutWindow", AboutWindow::controlIds},
+    {"brushsettings", "BrushAdvanced", ControlIds(SetBrush::advancedRows())},
+    {"brushsettings", "BrushEffect", ControlIds(SetBrush::sizeRows()), SetBrush::registerViews},
+    {"brushsettings", "BrushToolbar", controlsOfBoth(SetBrush::sizeRows(), SetBrush::shapeRows()),
+     SetBrush::registerViews},
+    {"brushsettings", "EffectAdvanced", controlsOfBoth(SetBrush::shapeRows(), SetBrush::advancedRows()),
+     SetBrush::registerViews},
     {"colourmanagement", "ColourManagement", std::vector<int>()},  // the toolkit's, and tested there
     {"colourpicker", "colourpicker", ColourPickerWindow::controlIds, ColourPickerWindow::registerViews},
     {"constructsettings", "ConstructAdvanced", ControlIds(SetConstruct::advancedRows())},
     {"constructsettings", "ConstructToolbar", ControlIds(SetConstruct::toolbarRows())},
+    {"dynamicsettings", "DynamicSettings", ControlIds(CSetBrushDynamics::controlRows())},
     {"edgesettings", "EdgeAdvanced", ControlIds(SetEdge::advancedRows())},
     {"edgesettings", "EdgeToolbar", ControlIds(SetEdge::toolbarRows())},
     {"fillsettings", "FillEffect", ControlIds(SetFill::controlRows())},

@@ -5,7 +5,6 @@
 
 inline void ShowHelpAssistantPage(int /*page*/) {}  // a ToolMode, or EffectRow::page
 inline void ShowNavigator() {}
-inline void ShowBrushDynamics(bool /*show*/) {}
 inline void SetCutoutKind(bool /*text*/) {}  // what the cutout tool places: texts or images
 inline bool IsTextCutout() { return false; }
 inline void ShowCutoutManager() {}

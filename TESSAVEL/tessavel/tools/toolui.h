@@ -1,8 +1,11 @@
 #pragma once
 
+#include <optional>
+
 #include "platform/code.h"
 #include "platform/view.h"
 #include "platform/window.h"
+#include "tessavel/tools/dynamics/strokedynamics.h"
 #include "tessavel/tools/toolstyle.h"
 #include "toolkit/draggablewindow.h"
 #include "tvlmain/tools.h"
@@ -39,6 +42,10 @@ public:
     // The tool that an effect is painted with: brush, fill, pen or stamp.
     virtual void setMode(ToolMode) {}
     virtual ToolMode getMode() { return ToolMode::Brush; }
+
+    // What the dynamics window sets. A tool whose marks can differ answers with DynamicsOf(its record).
+    virtual std::optional<StrokeDynamics> dynamics() { return {}; }
+    virtual void resetDynamics() {}  // ResetDynamics(its record)
 
     // ---- What the user does in the document
 

@@ -88,10 +88,10 @@ private:
 
 Zuv::Handle<Applicator> BrushApplicator::create(const BrushSettings& settings) {
     if (settings.type < RoundBrush || settings.type > MultiImageBrush3d) return {};
-    return Zuv::MakeHandle<Brush>(settings);
+    return Zuv::MakeHandle<Brush>(settings.withinLimits());
 }
 
 void BrushApplicator::updateFromSettings(const BrushSettings& settings,
                                          const Zuv::Handle<Applicator>& applicator) {
-    if (auto* brush = dynamic_cast<Brush*>(applicator.get())) brush->resize(settings);
+    if (auto* brush = dynamic_cast<Brush*>(applicator.get())) brush->resize(settings.withinLimits());
 }

@@ -25,6 +25,10 @@ constexpr bool IsSurfaceBrush(int kind) { return kind >= RoundBrush3d; }
 constexpr bool IsImageBrush(int kind) { return kind == ImageBrush || kind == ImageBrush3d; }
 constexpr bool IsMultiImageBrush(int kind) { return kind == MultiImageBrush || kind == MultiImageBrush3d; }
 
+constexpr bool IsRectangularBrush(int kind) { return kind == RectangularBrush || kind == RectangularBrush3d; }
+
+constexpr double LeastModelSize = 0.001, LargestModelSize = 999999986991104.0;  // in millimetres
+
 // All that a brush is: what the brush panel and the stamp panel edit and store.
 struct BrushSettings {
     int type = RoundBrush;
@@ -75,6 +79,9 @@ struct BrushSettings {
     int dynamicOpacity = 50;   // with fadeType 1: opacity that marks lose at random, in percent
     int fade = 1000;           // with fadeType 2: the pixels over which a stroke fades out or, negative, in
     int fadeType = 0;
+
+    // The same with every value in its range: style files may hold anything.
+    BrushSettings withinLimits() const;
 };
 
 // What a new user paints with: marks lie close enough for a closed line, however quick the mouse is.

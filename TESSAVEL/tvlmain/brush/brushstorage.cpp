@@ -1,7 +1,10 @@
 #include "tvlmain/brush/brushstorage.h"
 
 #include <algorithm>
+#include <cmath>
+#include <type_traits>
 
+#include "tvlmain/brush/brushimage.h"
 #include "tvlmain/styles/settingstable.h"
 
 namespace {
@@ -11,18 +14,16 @@ bool isOnSurface(const BrushSettings& brush) { return IsSurfaceBrush(brush.type)
 bool isDrawn(const BrushSettings& brush) {
     return !IsImageBrush(brush.type) && !IsMultiImageBrush(brush.type);
 }
-bool isRectangular(const BrushSettings& brush) {
-    return brush.type == RectangularBrush || brush.type == RectangularBrush3d;
-}
+bool isRectangular(const BrushSettings& brush) { return IsRectangularBrush(brush.type); }
+bool isImage(const BrushSettings& brush) { return IsImageBrush(brush.type); }
 bool hasBristles(const BrushSettings& brush) { return brush.type == BristleBrush; }
 bool followsAxis(const BrushSettings& brush) { return brush.constraintType == 1; }
 
 using Row = Setting<BrushSettings>;
-constexpr double largestSize = 999999986991104.0;  // in millimetres
 
 // Once the type is known.
 constexpr Row shape[] = {
-    Row{L"ModelSize", &BrushSettings::modelSize, 0.001, largestSize, isOnSurface}.orIgnored(),
+    Row{L"ModelSize", &BrushSettings::modelSize, LeastModelSize, LargestModelSize, isOnSurface}.orIgnored(),
     {L"Size", &BrushSettings::size, 1, 1000, isFlat},
     Row{L"SizeDocPercent", &BrushSettings::sizeDocPercent, 0, 100, isFlat}.ifMissing(0),
     {L"Hardness", &BrushSettings::hardness, 0, 100, isDrawn},
@@ -39,6 +40,13 @@ constexpr Row shape[] = {
     {L"Opacity", &BrushSettings::opacity},
     {L"Shrink", &BrushSettings::shrink},
     {L"Soften", &BrushSettings::soften},
+};
+
+// After the image, whose middle they are at first.
+constexpr Row hook[] = {
+    {L"HookX", &BrushSettings::hookX, -1e8, 1e8, isImage},
+    {L"HookY", &BrushSettings::hookY, -1e8, 1e8, isImage},
+    {L"RasterAspect", &BrushSettings::rasterAspect, 0.1, 10, isImage},
 };
 
 constexpr Row axis[] = {{L"ConstraintAxis", &BrushSettings::constraintAxis, followsAxis}};
@@ -65,12 +73,23 @@ constexpr struct {
 // These two have changed places in files.
 constexpr int exchanged(int constraint) { return constraint == 1 ? 2 : constraint == 2 ? 1 : constraint; }
 
-void loadKind(const SettingsStore& store, const std::wstring& tool, BrushSettings& brush) {
+// False when the settings are the stamp's.
+bool loadKind(const SettingsStore& store, const std::wstring& tool, BrushSettings& brush) {
     constexpr int absent = -1, several = 6, severalOnSurface = 7;
     const int stored = store.getInt(tool, L"Type", absent);
-    if (stored == absent || stored == several || stored == severalOnSurface) return;
+    if (stored == several || stored == severalOnSurface) return false;
+    if (stored == absent) return true;
     const auto* known = std::ranges::find(kinds, stored, [](const auto& row) { return row.stored; });
     brush.type = known == std::end(kinds) ? RectangularBrush : known->kind;
+    return true;
+}
+
+void loadImage(const SettingsStore& store, const std::wstring& tool, BrushSettings& brush) {
+    if (store.hasStyle() && !isImage(brush)) return;
+    const std::wstring path = store.getPath(tool, L"Filename", {});
+    // Nobody misses the image of a brush that has no use for it now.
+    if (!path.empty()) LoadBrushImage(brush, path, store.hasStyle() || !isImage(brush));
+    LoadSettings(store, tool, hook, brush);
 }
 
 void loadConstraint(const SettingsStore& store, const std::wstring& tool, BrushSettings& brush) {
@@ -86,7 +105,7 @@ void loadConstraint(const SettingsStore& store, const std::wstring& tool, BrushS
 
 void LoadBrushSettings(const SettingsStore& store, const std::wstring& tool, BrushSettings& brush) {
     const int version = store.settingsVersion();
-    loadKind(store, tool, brush);
+    if (!loadKind(store, tool, brush)) return;
     if (version == 1) {  // what its styles leave out
         if (brush.type == RectangularBrush) brush.hardness = 100;
         if (brush.type == RoundBrush) brush.aspect = 1;
@@ -101,6 +120,7 @@ void LoadBrushSettings(const SettingsStore& store, const std::wstring& tool, Bru
         const int percent = store.getInt(tool, L"Aspect", Zuv::RoundToPixel(brush.aspect * 100));
         brush.aspect = std::clamp(percent, 1, 100) / 100.0;
     }
+    loadImage(store, tool, brush);
     loadConstraint(store, tool, brush);
     if (version >= 4) {
         LoadSettings(store, tool, dynamics, brush);
@@ -119,7 +139,50 @@ void SaveBrushSettings(const SettingsStore& store, const std::wstring& tool, con
         store.putInt(tool, L"ProfileType", brush.profileType);
         store.putInt(tool, L"Aspect", Zuv::RoundToPixel(brush.aspect * 100));
     }
+    if (!store.hasStyle() || isImage(brush)) store.putPath(tool, L"Filename", brush.filename);
+    SaveSettings(store, tool, hook, brush);
     store.putInt(tool, L"ConstraintType", exchanged(brush.constraintType));
     SaveSettings(store, tool, axis, brush);
     SaveSettings(store, tool, dynamics, brush);
+}
+
+BrushSettings BrushSettings::withinLimits() const {
+    BrushSettings s = *this;
+    const auto whole = [](int& value, int low, int high) { value = std::clamp(value, low, high); };
+    const auto real = [](auto& value, double low, double high, double otherwise) {
+        value = static_cast<std::remove_reference_t<decltype(value)>>(
+            std::isfinite(value) ? std::clamp(double(value), low, high) : otherwise);
+    };
+    constexpr int widestDocument = 100'000;
+    const auto markSize = [&](int& pixels, double& docPercent) {
+        if (docPercent != 0) real(docPercent, 0.01, 100, 0);
+        whole(pixels, 1, docPercent == 0 ? 1000 : widestDocument);
+    };
+    markSize(s.size, s.sizeDocPercent);
+    real(s.modelSize, LeastModelSize, LargestModelSize, 1000);
+    real(s.spacing, 0.01, 10, 0.25);
+    whole(s.constraintType, 0, 2);
+    if (const double length = s.constraintAxis.length(); !(length > 0) || !std::isfinite(length))
+        s.constraintAxis = {0, 0, 1};
+    real(s.aspect, 0.01, 1, 1);
+    whole(s.hardness, 0, 100);
+    for (double* at : {&s.hookX, &s.hookY}) real(*at, -1e8, 1e8, 0);
+    real(s.rasterAspect, 0.1, 10, 1);
+    for (MultiMarkSettings& mark : s.marks) {
+        markSize(mark.size, mark.docPercent);
+        real(mark.modelSize, LeastModelSize, LargestModelSize, 1000);
+        real(mark.aspect, 0.01, 100, 1);
+        for (double* at : {&mark.hookX, &mark.hookY}) real(*at, -1e8, 1e8, 0);
+    }
+    real(s.multiScale, 0.01, 1, 1);
+    whole(s.bristles, 1, 1'000'000);
+    whole(s.spreadPercent, 0, 10000);
+    whole(s.twist, -180, 180);
+    whole(s.colourSpread, 0, 255);
+    whole(s.colourSpreadType, 0, 4);
+    whole(s.sizeSpread, 0, 1000);
+    whole(s.dynamicOpacity, 0, 100);
+    whole(s.fade, -10000, 10000);
+    whole(s.fadeType, 0, 2);
+    return s;
 }

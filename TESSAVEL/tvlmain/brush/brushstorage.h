@@ -7,6 +7,7 @@
 class SettingsStore;
 
 // The settings of brush and stamp in preferences and styles, under the name of the tool. A style holds only
-// what its kind of mark has a use for. Images aren't among them.
+// what its kind of mark has a use for. Settings of brushes with several images, which old styles hold, change
+// nothing: they belong to the stamp.
 void LoadBrushSettings(const SettingsStore& store, const std::wstring& tool, BrushSettings& brush);
 void SaveBrushSettings(const SettingsStore& store, const std::wstring& tool, const BrushSettings& brush);

@@ -11,9 +11,7 @@
 
 using Zuv::Handle;
 
-namespace {
-
-std::unique_ptr<MaskProfile> makeProfile(const BrushSettings& settings) {
+std::unique_ptr<MaskProfile> MakeMaskProfile(const BrushSettings& settings) {
     const bool softens = settings.useDynamics && settings.soften;
     const bool shrinks = settings.useDynamics && settings.shrink;
     const double hardness = settings.hardness / 100.0;
@@ -29,6 +27,8 @@ std::unique_ptr<MaskProfile> makeProfile(const BrushSettings& settings) {
     return profile;
 }
 
+namespace {
+
 double diagonal(const RasterTexture& image, double aspect) {
     return std::hypot(image.width(), Zuv::RoundToPixel(image.height() * aspect));
 }
@@ -40,7 +40,7 @@ double documentPart(double percent, double scale) { return percent == 0 ? 1 : pe
 }  // namespace
 
 BrushTip::BrushTip(const BrushSettings& from)
-    : settings(from), profile(makeProfile(from)), bristleSeed(PenMask2d::bristleRandom.next()) {
+    : settings(from), profile(MakeMaskProfile(from)), bristleSeed(PenMask2d::bristleRandom.next()) {
     const bool onSurface = IsSurfaceBrush(settings.type);
     if (IsImageBrush(settings.type)) {
         MultiMarkSettings mark;

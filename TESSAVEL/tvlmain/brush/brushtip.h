@@ -22,6 +22,9 @@ struct MarkVariation {
     friend bool operator==(const MarkVariation&, const MarkVariation&) = default;
 };
 
+// How its marks fall off towards their edges.
+std::unique_ptr<MaskProfile> MakeMaskProfile(const BrushSettings& settings);
+
 // The tip of a brush: makes the masks of its marks and keeps the one that comes next.
 class BrushTip {
 public:

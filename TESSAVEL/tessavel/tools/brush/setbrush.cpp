@@ -1,8 +1,6 @@
 #include "tessavel/tools/brush/setbrush.h"
 
 #include <algorithm>
-#include <cmath>
-#include <numbers>
 
 #include "tvlmain/brush/brushapplicator.h"
 #include "tvlmain/brush/brushstorage.h"
@@ -17,8 +15,6 @@
 #include "zuvcore/units.h"
 
 namespace {
-
-constexpr double LargestModelSize = 999999986991104.0;  // in millimetres
 
 VumoDocument* frontDocument() {
     VumoViewBase* front = FrontDocumentView();
@@ -37,16 +33,8 @@ void CSetBrush::load() { LoadBrushSettings(GlobalSettingsStore(), L"Brush", brus
 void CSetBrush::save() const { SaveBrushSettings(GlobalSettingsStore(), L"Brush", brush); }
 
 void CSetBrush::apply() {
-    if (!IsSurfaceBrush(brush.type) && brush.sizeDocPercent != 0) {
-        const VumoDocument* document = frontDocument();
-        const double hundredth = document ? document->width() / 100.0 : 1;
-        brush.size = std::max(Zuv::RoundToPixel(brush.sizeDocPercent * hundredth), 1);
-    }
-    if (brush.type == BristleBrush && brush.bristlesPercent != 0) {
-        const double radius = std::max(brush.size / 2.0, 1.0);
-        const double area = std::numbers::pi * radius * std::max(radius * brush.aspect, 1.0);
-        brush.bristles = std::max(Zuv::RoundToPixel(brush.bristlesPercent / 100 * area), 1);
-    }
+    UpdateBrushSizes(brush);
+    if (SetBrush* panel = BrushPanel()) panel->updateControls();
     if (Toolbox().toolMode == ToolMode::Brush) SetCurrentApplicator(BrushApplicator::create(brush));
 }
 

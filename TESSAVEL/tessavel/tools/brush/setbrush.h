@@ -1,14 +1,16 @@
 #pragma once
 
+#include "tessavel/documentwindow/pointpick.h"
+#include "tessavel/tools/brush/brushsetters.h"
 #include "tessavel/tools/toolpanels.h"
-#include "tvlmain/brush/brushsettings.h"
+#include "toolkit/controltable.h"
 
-class CSetBrush final : public CToolStyle {
+class CSetBrush final : public CBrushStyle {
 public:
-    CSetBrush() : CToolStyle(L"Brush") {}
+    CSetBrush() : CBrushStyle(L"Brush") {}
     ~CSetBrush() override { save(); }
 
-    void apply();
+    void apply() override;
     void reset(bool all);  // all: also the kind of mark
     void load();
     void save() const;
@@ -18,26 +20,76 @@ public:
     void decreaseSize();
     void turn(int degrees);
 
-    BrushSettings brush = FirstBrush();
-
 private:
     void applyStep();
 };
 
+// Its panel: a thumbnail of the mark, its shape and size in the toolbar, the rest among the settings. While
+// the brush lays an effect, the toolbar has room for its size alone.
 class SetBrush final : public CToolUI {
 public:
     SetBrush() : CToolUI(L"Brush", PanelKind::Tool) {}
+    ~SetBrush() override;
 
     void apply() override { settings.apply(); }
     void reset(bool all) override { settings.reset(all); }
     void load() override { settings.load(); }
     void save() override { settings.save(); }
+    void updateControls() override;
+    Zuv::Handle<RasterTexture> image() override { return settings.brush.image; }
+    std::optional<StrokeDynamics> dynamics() override;
+    void resetDynamics() override { ResetDynamics(settings.brush); }
+
     void sizeUp() override { settings.increaseSize(); }
     void sizeDown() override { settings.decreaseSize(); }
     void rotateUp() override { settings.turn(10); }
     void rotateDown() override { settings.turn(-10); }
+    bool beginPick(Platform::Code command) override;
+
+    Platform::Window createWindows() override;
+    Platform::Window toolbarWindow() override { return toolbar; }
+    Platform::Window effectToolbarWindow() override { return effectToolbar; }
+    Platform::Window effectAdvancedWindow() override { return effectAdvanced; }
+    void attachAdvancedPane(Platform::View pane) override;
+    void attachToolbar(Platform::View toolbar) override;
+
+    static void registerViews();
+    static std::span<const ControlRow<SetBrush>> sizeRows();   // in both toolbars
+    static std::span<const ControlRow<SetBrush>> shapeRows();  // in the brush's own, and among the settings
+    static std::span<const ControlRow<SetBrush>>
+    advancedRows();  // of effects; these always among the settings
 
     CSetBrush settings;
+
+private:
+    Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
+    void chooseImage();
+    void takeImage(const std::wstring& path);
+
+    // Picks the direction of constrained strokes: that of a surface or, by a drag, from one point to another.
+    class AxisPicker final : public PointPicker {
+    public:
+        explicit AxisPicker(SetBrush& itsPanel) : panel(itsPanel) {}
+
+    private:
+        void pressed(const PickPlace& place) override;
+        void moved(const PickPlace& place) override;
+        void ended(const PickPlace& place, Pick how) override;
+        std::optional<Zuv::Vector<3>> axisAt(const PickPlace& place, bool dragged) const;
+
+        SetBrush& panel;
+        std::optional<Zuv::Point<3>> start;  // in millimetres
+        PixelPoint startPixel;
+    };
+
+    BoundControls<SetBrush> controls{*this};
+    struct Group {
+        UserPaneControlSet views;
+        bool (*isShown)(int kind);
+    };
+    std::vector<Group> groups;
+    AxisPicker axisPicker{*this};
+    Platform::Window advanced, toolbar, effectToolbar, effectAdvanced;
 };
 
 inline SetBrush* BrushPanel() { return PanelAs<SetBrush>(PanelIndex::Brush); }

@@ -4,6 +4,8 @@
 
 #include <filesystem>
 
+#include "platform/imagefile.h"
+#include "tvlmain/brush/brushimage.h"
 #include "tvlmain/styles/settingsstore.h"
 #include "tvlmain/styles/stylelib.h"
 
@@ -68,6 +70,35 @@ TEST_F(StoredBrush, OfAnOlderVersionMeansWhatItMeantThen) {
     store.putInt(L"Brush", L"Vertical", 1);
     EXPECT_FALSE(load(2, now).vertical);
     EXPECT_TRUE(load(3).vertical);
+}
+
+TEST_F(StoredBrush, KeepsItsImageAndThePointOnTheStroke) {
+    const std::filesystem::path picture = std::filesystem::temp_directory_path() / "brushes.png";
+    std::vector<std::uint8_t> pixels(4 * 6 * 2, 0);
+    const auto image = Platform::Image::owning(pixels, {.width = 6, .height = 2});
+    ASSERT_EQ(Platform::ImageExporter(Platform::exportFormats()[0].code, picture).write(image),
+              Platform::NoError);
+    BrushSettings brush;
+    brush.type = ImageBrush;
+    LoadBrushImage(brush, picture.wstring(), true);
+    ASSERT_TRUE(brush.image);
+    EXPECT_EQ(brush.hookX, 3);
+    brush.hookX = 5;
+    SaveBrushSettings(store, L"Brush", brush);
+    const BrushSettings back = load(4);
+    EXPECT_TRUE(back.image);
+    EXPECT_EQ(back.hookX, 5);
+
+    std::filesystem::remove(picture);
+    const BrushSettings without = load(4);
+    EXPECT_FALSE(without.image);
+    EXPECT_EQ(without.filename, picture.wstring()) << "it may come back";
+}
+
+TEST_F(StoredBrush, OfTheStampChangesNothing) {
+    store.putInt(L"Brush", L"Type", 6);
+    store.putInt(L"Brush", L"Size", 300);
+    EXPECT_EQ(load(4).size, 40);
 }
 
 }  // namespace

@@ -1,0 +1,386 @@
+#include <cmath>
+
+#include "platform/eventkinds.h"
+#include "platform/input.h"
+#include "platform/interfacefile.h"
+#include "platform/program.h"
+#include "tessavel/documentwindow/documentviews.h"
+#include "tessavel/tessavelapp.h"
+#include "tessavel/tools/brush/brushthumb.h"
+#include "tessavel/tools/brush/setbrush.h"
+#include "tessavel/tools/dynamics/brushdynamics.h"
+#include "tessavel/tools/toolimage.h"
+#include "toolkit/filenameview.h"
+#include "toolkit/viewcontrols.h"
+#include "tvlmain/brush/brushimage.h"
+#include "tvlmain/document/displayunit.h"
+#include "tvlmain/document/document.h"
+#include "tvlmain/pseudocursor/dragpc.h"
+#include "zuvcore/format.h"
+#include "zuvcore/messages.h"
+#include "zuvcore/rounding.h"
+#include "zuvcore/units.h"
+
+using namespace Platform;
+
+// ---- Controls
+
+namespace {
+
+using Row = ControlRow<SetBrush>;
+
+BrushSettings& brushOf(SetBrush& panel) { return panel.settings.brush; }
+bool isImage(int kind) { return IsImageBrush(kind); }
+bool isDrawn(int kind) { return !IsImageBrush(kind); }
+bool isBristle(int kind) { return kind == BristleBrush; }
+bool isSurface(SetBrush& panel) { return IsSurfaceBrush(brushOf(panel).type); }
+bool isFlat(SetBrush& panel) { return !isSurface(panel); }
+
+int displayUnit() {
+    VumoViewBase* front = FrontDocumentView();
+    return GetDisplayUnitType(front ? &front->document() : nullptr);
+}
+
+// One of the buttons for the shape of the mark.
+Row shape(int id, int flat, int onSurface) {
+    return Row::check(
+        id, [=](SetBrush& panel) { return brushOf(panel).type == flat || brushOf(panel).type == onSurface; },
+        [=](SetBrush& panel, bool) { SetBrushType(panel.settings, isSurface(panel) ? onSurface : flat); });
+}
+
+template <auto Member>
+Row flag(int id) {
+    return Row::check(
+        id, [](SetBrush& panel) { return brushOf(panel).*Member; },
+        [](SetBrush& panel, bool on) { panel.settings.change(Member, on); });
+}
+
+// A number or, with a percent sign, a part of something.
+struct Amount {
+    int number = 0;
+    double percent = 0;  // 0: the number counts
+    int most = 0;        // of the slider, for numbers
+};
+template <class Get, class Set>
+Row amount(int id, FieldRange range, Get get, Set set) {
+    return Row::make<IntegerControl, Amount>(
+        id,
+        [=] {
+            return std::make_unique<IntegerControl>(int(range.minimum), int(range.maximum),
+                                                    int(range.sliderMinimum), int(range.sliderMaximum));
+        },
+        [](IntegerControl& field, const Amount& value) {
+            field.setSliderRange(1, value.percent != 0 ? 100 : value.most);
+            if (value.percent != 0)
+                field.setPercent(Zuv::RoundToPixel(value.percent));
+            else
+                field.setValue(value.number);
+        },
+        [](const IntegerControl& field) {
+            bool isPercent = false;
+            const double value = field.getPercent(isPercent);
+            return isPercent ? Amount{.percent = std::max(value, 0.01)} : Amount{.number = int(value)};
+        },
+        get, set);
+}
+
+constexpr int WidestSlider = 255, LongestBristleSlider = 5000;
+
+}  // namespace
+
+std::span<const ControlRow<SetBrush>> SetBrush::sizeRows() {
+    static const Row rows[] = {
+        Row::preview(3, &SetBrush::apply),
+        amount(
+            301, {1, 1000, 1, WidestSlider},
+            [](SetBrush& panel) {
+                return Amount{brushOf(panel).size, brushOf(panel).sizeDocPercent, WidestSlider};
+            },
+            [](SetBrush& panel, const Amount& size) {
+                if (size.percent != 0)
+                    SetBrushDocPercent(panel.settings, size.percent);
+                else
+                    SetBrushSize(panel.settings, size.number);
+            })
+            .shownWhen(isFlat),
+        Row::decimal(
+            304, {0.001, LargestModelSize, 0.001, 1000, SliderScale::Logarithmic, 3},
+            [](SetBrush& panel) { return brushOf(panel).modelSize / Zuv::MillimetresPerUnit(displayUnit()); },
+            [](SetBrush& panel, double size) { SetBrushModelSize(panel.settings, size); })
+            .shownWhen(isSurface),
+        Row::text(
+            302,
+            [](SetBrush& panel) {
+                if (isFlat(panel)) return Zuv::MessageText(10136);
+                return FrontDocumentView() ? Zuv::MessageText(Zuv::UnitSymbolMessage(displayUnit()))
+                                           : std::wstring();
+            },
+            [](SetBrush&, const std::wstring&) {})
+            .shownWhen(
+                [](SetBrush& panel) { return isSurface(panel) || brushOf(panel).sizeDocPercent == 0; }),
+        Row::check(
+            9, [](SetBrush& panel) { return brushOf(panel).useDynamics; },
+            [](SetBrush& panel, bool use) { SetBrushUseDynamics(panel.settings, use); }),
+    };
+    return rows;
+}
+
+std::span<const ControlRow<SetBrush>> SetBrush::shapeRows() {
+    static const Row rows[] = {
+        shape(20, RoundBrush, RoundBrush3d),
+        shape(21, RectangularBrush, RectangularBrush3d),
+        shape(22, ImageBrush, ImageBrush3d),
+        shape(23, BristleBrush, BristleBrush),
+        Row::check(10, isSurface,
+                   [](SetBrush& panel, bool onSurface) {
+                       constexpr int apart = RoundBrush3d - RoundBrush;
+                       const int kind = brushOf(panel).type;
+                       if (onSurface != IsSurfaceBrush(kind))
+                           SetBrushType(panel.settings, onSurface ? kind + apart : kind - apart);
+                   })
+            .shownWhen([](SetBrush& panel) { return brushOf(panel).type != BristleBrush; }),
+        Row::integer(
+            303, {-180, 180},
+            [](SetBrush& panel) { return Zuv::RoundToPixel(brushOf(panel).angle.degrees()); },
+            [](SetBrush& panel, int degrees) { SetBrushAngle(panel.settings, degrees); }),
+        Row::integer(
+            201, {0, 100}, [](SetBrush& panel) { return 100 - brushOf(panel).hardness; },
+            [](SetBrush& panel, int percent) { SetBrushSoftness(panel.settings, percent); }),
+        Row::make<FilenameControl, std::wstring>(
+            103, [] { return std::make_unique<FilenameControl>(); }, &FilenameControl::setPath,
+            [](const FilenameControl&) { return std::wstring(); },
+            [](SetBrush& panel) { return brushOf(panel).filename; }, [](SetBrush&, const std::wstring&) {}),
+        amount(
+            501, {1, 1'000'000, 1, LongestBristleSlider},
+            [](SetBrush& panel) {
+                return Amount{brushOf(panel).bristles, brushOf(panel).bristlesPercent,
+                              std::min(MostBristles(brushOf(panel)), LongestBristleSlider)};
+            },
+            [](SetBrush& panel, const Amount& bristles) {
+                if (bristles.percent != 0)
+                    SetBrushBristlesPercent(panel.settings, bristles.percent);
+                else
+                    SetBrushBristles(panel.settings, bristles.number);
+            }),
+    };
+    return rows;
+}
+
+std::span<const ControlRow<SetBrush>> SetBrush::advancedRows() {
+    const auto isSpaced = [](SetBrush& panel) { return brushOf(panel).spaced; };
+    const auto hasAxis = [](SetBrush& panel) { return brushOf(panel).constraintType == 1; };
+    // The list has the world's axes before the own one.
+    constexpr auto exchanged = [](int type) { return type == 1 ? 2 : type == 2 ? 1 : type; };
+    static const Row rows[] = {
+        Row::list(
+            4, 3,
+            [](SetBrush& panel) { return brushOf(panel).spaced       ? 2
+                                         : brushOf(panel).continuous ? 3
+                                                                     : 1; },
+            [](SetBrush& panel, int item) { SetBrushSpacingMode(panel.settings, item - 1); }),
+        Row::integer(
+            5, {1, 1000, 1, 200},
+            [](SetBrush& panel) { return Zuv::RoundToPixel(brushOf(panel).spacing * 100); },
+            [](SetBrush& panel, int percent) { SetBrushSpacing(panel.settings, percent / 100.0); })
+            .enabledWhen(isSpaced),
+        Row::plain(12).enabledWhen(isSpaced),
+        Row::list(
+            6, 3, [=](SetBrush& panel) { return exchanged(brushOf(panel).constraintType) + 1; },
+            [=](SetBrush& panel, int item) {
+                panel.settings.change(&BrushSettings::constraintType, exchanged(item - 1));
+            }),
+        Row::vector(
+            7, true, [](SetBrush& panel) { return brushOf(panel).constraintAxis; },
+            [](SetBrush& panel, const Zuv::Vector<3>& axis) { SetBrushConstraintAxis(panel.settings, axis); })
+            .enabledWhen(hasAxis),
+        Row::plain(8).enabledWhen(
+            [](SetBrush& panel) { return brushOf(panel).constraintType == 1 && FrontDocumentView(); }),
+        flag<&BrushSettings::vertical>(13).shownWhen(isSurface),
+        flag<&BrushSettings::follows>(102).shownWhen(
+            [](SetBrush& panel) { return brushOf(panel).type == ImageBrush; }),
+        Row::integer(
+            14, {1, 100}, [](SetBrush& panel) { return Zuv::RoundToPixel(brushOf(panel).aspect * 100); },
+            [](SetBrush& panel, int percent) { SetBrushAspect(panel.settings, percent / 100.0); }),
+        Row::integer(
+            104, {10, 1000},
+            [](SetBrush& panel) { return Zuv::RoundToPixel(brushOf(panel).rasterAspect * 100); },
+            [](SetBrush& panel, int percent) { SetBrushAspect(panel.settings, percent / 100.0); }),
+        Row::make<IVector2Control, Zuv::IntPoint>(
+            101, [] { return std::make_unique<IVector2Control>(); }, &IVector2Control::setValue,
+            &IVector2Control::getValue,
+            [](SetBrush& panel) {
+                return Zuv::IntPoint{Zuv::RoundToPixel(brushOf(panel).hookX),
+                                     Zuv::RoundToPixel(brushOf(panel).hookY)};
+            },
+            [](SetBrush& panel, Zuv::IntPoint hook) { SetBrushHook(panel.settings, hook.x, hook.y); }),
+        Row::list(
+            202, 3, [](SetBrush& panel) { return brushOf(panel).profileType + 1; },
+            [](SetBrush& panel, int item) { panel.settings.change(&BrushSettings::profileType, item - 1); }),
+        flag<&BrushSettings::ramp>(204),
+        flag<&BrushSettings::rect2Way>(205).shownWhen(
+            [](SetBrush& panel) { return IsRectangularBrush(brushOf(panel).type); }),
+    };
+    return rows;
+}
+
+void SetBrush::updateControls() {
+    for (Group& group : groups) group.views.setVisible(group.isShown(settings.brush.type));
+    controls.refresh();
+    UpdateBrushDynamics();
+}
+
+// ---- Windows
+
+void SetBrush::registerViews() {
+    ZuvHIObject::registerSubclass<BrushThumb>(BrushThumb::ClassId);
+    RegisterFilenameView();
+}
+
+SetBrush::~SetBrush() {
+    for (const Window& window : {advanced, toolbar, effectToolbar, effectAdvanced}) window.dispose();
+}
+
+Window SetBrush::createWindows() {
+    registerViews();
+    InterfaceFile file;
+    if (InterfaceFile::open("brushsettings", file)) return {};
+    file.createWindow("BrushAdvanced", advanced);
+    file.createWindow("BrushToolbar", toolbar);
+    file.createWindow("BrushEffect", effectToolbar);
+    file.createWindow("EffectAdvanced", effectAdvanced);
+    for (const Window& window : {toolbar, effectToolbar}) controls.bind(window, sizeRows());
+    for (const Window& window : {toolbar, effectAdvanced}) controls.bind(window, shapeRows());
+    for (const Window& window : {advanced, effectAdvanced}) controls.bind(window, advancedRows());
+
+    constexpr struct {
+        int id;
+        bool (*isShown)(int kind);
+    } panes[] = {{100, isImage}, {200, isDrawn}, {500, isBristle}};
+    for (const Window& window : {advanced, toolbar, effectAdvanced})
+        for (const auto& [id, isShown] : panes) {
+            if (!window.findControl({Platform::program().signature, id})) continue;
+            groups.push_back({{}, isShown});
+            groups.back().views.extract(window, id);
+        }
+    return advanced;
+}
+
+void SetBrush::attachAdvancedPane(View itsPane) {
+    CToolUI::attachAdvancedPane(itsPane);
+    addEventTypes({{Events::ControlDragEnter, Events::ControlDragReceive}});
+}
+
+void SetBrush::attachToolbar(View itsToolbar) {
+    CToolUI::attachToolbar(itsToolbar);
+    addEventTypes({{Events::ControlDragEnter, Events::ControlDragReceive}});
+}
+
+std::optional<StrokeDynamics> SetBrush::dynamics() {
+    StrokeDynamics all = DynamicsOf(settings.brush);
+    const int type = settings.brush.type;
+    all.canSpread = !(type == ImageBrush && settings.brush.follows);
+    all.canShrink = type == RoundBrush || type == RectangularBrush || type == BristleBrush;
+    return all;
+}
+
+Status SetBrush::handleEvent(HandlerCall&, const Event& event) {
+    if (event.is(Events::CommandProcess)) {
+        const Code command = event.valueOr(Params::Command, {}).id;
+        if (command == "BrFi"_code) {
+            chooseImage();
+            return NoError;
+        }
+        return beginPick(command) ? NoError : EventNotHandled;
+    }
+    if (event.is(Events::ControlDragEnter)) return AcceptImageDrag(event);
+    if (event.is(Events::ControlDragReceive)) {
+        const auto path = DroppedImage(event);
+        if (!path) return EventNotHandled;
+        takeImage(*path);
+        return NoError;
+    }
+    if (event.is(KindOf(ProgramEvent::ViewChanged))) {
+        // Sizes that go by the document are others now.
+        const BrushSettings& brush = settings.brush;
+        if (!IsSurfaceBrush(brush.type) && brush.sizeDocPercent != 0)
+            settings.apply();
+        else
+            updateControls();
+    }
+    return EventNotHandled;
+}
+
+// ---- Its image
+
+void SetBrush::chooseImage() {
+    const auto image = ChooseToolImage("BrRa"_code, ImportPurpose::Mark, TextureKind::SingleMask);
+    if (!image) return;
+    SetBrushImage(settings.brush, image->path, image->texture);
+    settings.apply();
+}
+
+void SetBrush::takeImage(const std::wstring& path) {
+    SetBrushType(settings, IsSurfaceBrush(settings.brush.type) ? ImageBrush3d : ImageBrush);
+    const auto image = LoadToolImage(path, ImportPurpose::Mark, TextureKind::SingleMask);
+    if (!image) return;
+    SetBrushImage(settings.brush, image->path, image->texture);
+    settings.apply();
+}
+
+// ---- The direction of constrained strokes
+
+namespace {
+
+constexpr int PickCursor = 752;
+constexpr std::uint32_t AskForAxis = 10443, AxisThere = 10444;
+
+}  // namespace
+
+bool SetBrush::beginPick(Code command) {
+    if (command != "BrCo"_code) return false;
+    if (axisPicker.isPicking())
+        axisPicker.cancel();
+    else if (settings.brush.constraintType == 1 && FrontDocumentView() && axisPicker.begin(PickCursor))
+        ShowStatusMessage(AskForAxis);
+    return true;
+}
+
+void SetBrush::AxisPicker::pressed(const PickPlace& place) {
+    if (!place.hit) return cancel();
+    start = place.inMillimetres();
+    startPixel = place.pixel;
+    SetPseudoCursor(DragLinePC::create(place.pixel));
+}
+
+std::optional<Zuv::Vector<3>> SetBrush::AxisPicker::axisAt(const PickPlace& place, bool dragged) const {
+    if (!place.hit || !place.document) return {};
+    Zuv::Vector<3> axis;
+    if (dragged && start) {
+        const Zuv::Point<3> end = place.inMillimetres();
+        axis = {end.x - start->x, end.y - start->y, end.z - start->z};
+    }
+    if (!(axis.length() > 0)) {  // a click, or a drag to the same point of the world
+        const Zuv::Vector<3> normal = GetPickedPlane().normal();
+        axis = {-normal.x, -normal.y, -normal.z};
+    }
+    if (!(axis.length() > 0) || !std::isfinite(axis.length())) return {};
+    return axis.unit();
+}
+
+void SetBrush::AxisPicker::moved(const PickPlace& place) {
+    const auto axis = axisAt(place, start && place.pixel != startPixel);
+    if (!axis) return ShowStatusMessage(AskForAxis);
+    const std::wstring text =
+        TheApp().localiseNumberText(Zuv::FormatWideString(L"%.3f/%.3f/%.3f", axis->x, axis->y, axis->z));
+    Views().showStatusMessage(Zuv::FormatWideString(Zuv::MessageText(AxisThere), text));
+}
+
+void SetBrush::AxisPicker::ended(const PickPlace& place, Pick how) {
+    const auto axis = how == Pick::Cancelled ? std::nullopt : axisAt(place, how == Pick::Drag);
+    start.reset();
+    HideProgressWindow();
+    if (axis)
+        SetBrushConstraintAxis(panel.settings, *axis);
+    else
+        panel.updateControls();
+}

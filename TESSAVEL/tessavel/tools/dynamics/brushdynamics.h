@@ -1,0 +1,43 @@
+#pragma once
+
+#include "tessavel/tools/dynamics/strokedynamics.h"
+#include "tessavel/tools/toolbox.h"
+#include "toolkit/controltable.h"
+#include "toolkit/draggablewindow.h"
+
+class CToolUI;
+
+// The palette in which the user sets how the marks of a stroke differ: for whichever tool makes marks now. A
+// tool takes part by CToolUI::dynamics.
+class CSetBrushDynamics final : public DraggableWindow, private ToolboxWatcher {
+public:
+    CSetBrushDynamics();
+    ~CSetBrushDynamics() override;
+
+    void place();  // beside the toolbox
+    void saveState();
+    void updateControls();
+
+    static std::span<const ControlRow<CSetBrushDynamics>> controlRows();
+
+private:
+    Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
+    void toolboxChanged() override;
+    template <auto Member>
+    static ControlRow<CSetBrushDynamics> number(int id, FieldRange range);
+    template <auto Member>
+    static ControlRow<CSetBrushDynamics> pressure(int id);
+    void apply(bool turnOn);
+
+    CToolUI* panel = nullptr;  // of the tool that it shows, or null
+    StrokeDynamics dynamics{};
+    BoundControls<CSetBrushDynamics> controls{*this};
+    TextControl title;
+    AnyControl emptyNote;
+    UserPaneControlSet settings;
+    int fullHeight = 0, noteHeight = 0;
+};
+
+void ShowBrushDynamics(bool show);
+bool IsBrushDynamicsVisible();
+void UpdateBrushDynamics();  // a tool's settings have changed
