@@ -39,7 +39,9 @@ std::optional<Zuv::Vector<3>> AxisPicker::axisAt(const PickPlace& place, bool is
 void AxisPicker::moved(const PickPlace& place) {
     const auto axis = axisAt(place, start && isDragging());
     if (!axis) return ShowStatusMessage(AskForAxis);
-    const std::wstring text = Zuv::FormatWideString(L"%.3f/%.3f/%.3f", axis->x, axis->y, axis->z);
+    const auto shown = [](double part) { return std::abs(part) < 0.0005 ? 0.0 : part; };  // no "-0.000"
+    const std::wstring text =
+        Zuv::FormatWideString(L"%.3f/%.3f/%.3f", shown(axis->x), shown(axis->y), shown(axis->z));
     Views().showStatusMessage(
         Zuv::FormatWideString(Zuv::MessageText(AxisThere), TheApp().localiseNumberText(text)));
 }
