@@ -55,8 +55,8 @@ constexpr CommandRow commands[] = {
     {"VPAR"_code, togglePalette},
     {"rPal"_code, resetPalette},
     {"abou"_code, [](CTarvekApp& app) { app.lasting<AboutWindow>().show(); }},
-    {"aHlp"_code, [](CTarvekApp&) { ShowHelpBook("tarvek"); },
-     [](CTarvekApp&) { return HasHelpBook("tarvek"); }},
+    {"aHlp"_code, [](CTarvekApp&) { ShowHelpBook("Tarvek Help"); },
+     [](CTarvekApp&) { return HasHelpBook("Tarvek Help"); }},
     {"aWeb"_code, [](CTarvekApp&) { OpenWebPage(WebAddress(homePage)); },
      [](CTarvekApp&) { return !WebAddress(homePage).empty(); }},
 };
