@@ -165,8 +165,8 @@ Zuv::Handle<ImageBuffer> CTarvekDoc::thumbnail(ThumbnailKind kind, PictureSize s
     ThumbnailPicture& thumb = thumbnails.of(kind);
     if (thumb.shown) return thumb.shown;
     if (thumb.pending || !model || size.width < 1 || size.height < 1) return thumb.pending;
-    int& direction = kind == ThumbnailKind::Plan ? thumbnails.planSense : thumbnails.orientationCode;
-    if (direction == 0) direction = kind == ThumbnailKind::Plan ? 1 : 5;
+    if (thumbnails.planSense == 0) thumbnails.planSense = 1;
+    if (thumbnails.orientationCode == 0) thumbnails.orientationCode = 5;  // turns the plan too
     if (thumb.scale == 0) {
         thumb.scale = size.width / 3.0;
         thumb.origin = {size.width / 2.0, size.height / 2.0};

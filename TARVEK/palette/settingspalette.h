@@ -1,7 +1,5 @@
 #pragma once
 
-#include "toolkit/cursors.h"
-
 class CTarvekDoc;
 
 // The palette of settings: sections that fold, each showing something of the active document.
@@ -11,7 +9,6 @@ void HideSettingsPalette();
 bool IsSettingsPaletteVisible();
 void ResetSettingsPalettePosition();
 void ClearPaletteFocus();
-void SetSettingsPaletteCursor(CursorId cursor);  // over the thumbnails
 
 void RestorePanelStates();  // unfolds the sections that were unfolded last time
 void SavePaletteState();    // visibility, place and sections, into the preferences
@@ -19,6 +16,9 @@ void SavePaletteState();    // visibility, place and sections, into the preferen
 // The document whose settings the palette shows, or none.
 void SetActiveDocument(CTarvekDoc* document);
 CTarvekDoc* ActiveDocument();
+
+void RefreshInfoSection();  // the model has another unit, or is another one
+bool IsStereogramSectionExpanded();
 
 // The active document's view has changed: lights, sky chart and thumbnails show it.
 void RefreshViewSections();

@@ -44,12 +44,13 @@ Status ThumbSettings::handleEvent(HandlerCall& call, const Event& event) {
         if (const Status status = call.callNext(event); status != EventNotHandled) return status;
         if (!view().isEnabled()) return EventNotHandled;
     }
+    if (event.is(Events::ControlClick) && event.valueOr(Params::MouseButton, 1) != 3) return EventNotHandled;
     Point where;
     if (const Status status = event.get(Params::ViewPoint, where)) return status;
     const int part = hitTest(where);
     if (!event.is(Events::ControlContextualClick)) event.set(Params::Part, part);
     if (event.is(Events::ControlHitTest)) return NoError;
-    button = event.is(Events::ControlContextualClick) ? 2 : 1;
+    button = event.is(Events::ControlContextualClick) ? 2 : event.is(Events::ControlClick) ? 3 : 1;
     if (part) drag(part, where);
     return NoError;
 }

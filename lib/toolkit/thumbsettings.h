@@ -48,7 +48,9 @@ protected:
     virtual bool track(int /*part*/, Platform::Point) { return false; }
     virtual void beginTracking(Platform::Point) {}
     virtual void endTracking(Platform::Point, bool /*cancelled*/) {}
-    int mouseButton() const { return button; }  // of the drag: 1, or 2 also for a click with Control
+    // Of the drag: 1, or 2 also for a click with Control. The middle one, 3, only where the subclass has added
+    // Events::ControlClick.
+    int mouseButton() const { return button; }
 
     // Only after watchMouse, and while the view shows.
     virtual void mouseEntered() {}

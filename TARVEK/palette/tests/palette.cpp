@@ -1,0 +1,226 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+#include <optional>
+
+#include "platform/control.h"
+#include "platform/runloop.h"
+#include "platform/testing/driver.h"
+#include "platform/workspace.h"
+#include "tarvek/app/tarvekapp.h"
+#include "tarvek/document/tarvekdoc.h"
+#include "tarvek/identity.h"
+#include "tarvek/palette/rollupwindow.h"
+#include "tarvek/palette/viewparampanel.h"
+#include "toolkit/texts.h"
+
+using namespace Platform;
+using namespace Platform::Testing;
+
+namespace {
+
+const std::filesystem::path samples = std::filesystem::path(TEST_DATA) / "../../../samples";
+
+class SettingsPalette : public testing::Test {
+protected:
+    SettingsPalette() {
+        setProgram(TarvekIdentity());
+        EXPECT_FALSE(LoadTexts());
+        app.emplace();
+    }
+
+    // With the sample room, and only this section unfolded.
+    void use(PaletteSection section, std::function<void(CTarvekDoc&)> user) {
+        Timer whenStarted([&] {
+            for (int i = 0; i < 5; ++i) palette().expand(PaletteSection(i), PaletteSection(i) == section);
+            if (CTarvekDoc* room = app->openDocumentFile(samples / "room.thf")) {
+                finishPictures();
+                user(*room);
+            } else {
+                ADD_FAILURE() << "the sample can't be opened";
+            }
+            quitApplicationLoop();
+        });
+        whenStarted.fireIn(0);
+        EXPECT_EQ(app->run(), 0);
+    }
+    void finishPictures() {
+        for (int i = 0; i < 2; ++i) {
+            settle();
+            app->renderQueue().waitIdle();
+        }
+        settle();
+    }
+
+    RollupWindowImp& palette() { return app->lasting<RollupWindowImp>(); }
+
+    // What a section shows, by the numbers of its interface file.
+    View find(PaletteSection section, int id) {
+        const auto views = palette().window.contentView().subviews();
+        return findIn(views[views.size() - 5 + std::size_t(section)], id);
+    }
+    static View findIn(View parent, int id) {
+        for (const View view : parent.subviews()) {
+            if (view.controlId().id == id) return view;
+            if (const View found = findIn(view, id)) return found;
+        }
+        return {};
+    }
+    void enter(PaletteSection section, int id, const std::wstring& text) {
+        const View field = find(section, id);
+        click(field);
+        Control(field).selectText(0, 1000);
+        type(text);
+        key(KeyChar::Return);
+    }
+    std::wstring text(PaletteSection section, int id) { return Control(find(section, id)).text(); }
+
+    std::optional<CTarvekApp> app;
+};
+
+TEST_F(SettingsPalette, FieldsShowTheViewInTheModelsUnitAndChangeIt) {
+    constexpr auto view = PaletteSection::ViewParams;
+    use(view, [&](CTarvekDoc& room) {
+        room.model->setUnits({0.001, Zuv::Metre});
+        ReloadViewParamPanel();
+        EXPECT_EQ(text(view, 201), L"2.60");
+
+        const auto before = room.view;
+        enter(view, 201, L"3.6");
+        EXPECT_NEAR(room.place.toModel(room.view.target).x, 3600, 1e-6);
+        EXPECT_EQ(room.view.target.y, before.target.y);
+        EXPECT_EQ(room.view.eye, before.eye);
+
+        enter(view, 6, L"45");
+        EXPECT_NEAR(room.view.lens, std::tan(22.5 * std::numbers::pi / 180), 1e-9);
+        for (const wchar_t* nonsense : {L"", L"wide"}) enter(view, 6, nonsense);
+        EXPECT_EQ(text(view, 6), L"45");
+
+        click(find(view, 10));
+        EXPECT_TRUE(room.view.shadows);
+        enter(view, 13, L"20");
+        EXPECT_EQ(app->renderSize(), (::PictureSize{100, 600}));
+    });
+}
+
+TEST_F(SettingsPalette, PickTogglesExcludeEachOtherAndEndWithThePick) {
+    constexpr auto view = PaletteSection::ViewParams;
+    use(view, [&](CTarvekDoc& room) {
+        const View pickEye = find(view, 19), pickTarget = find(view, 20);
+        click(pickEye);
+        EXPECT_EQ(ViewParamPickMode(), PickMode::Eye);
+        click(pickTarget);
+        EXPECT_EQ(ViewParamPickMode(), PickMode::Eye);
+        click(pickEye);
+        EXPECT_EQ(ViewParamPickMode(), PickMode::None);
+
+        click(pickTarget);
+        const auto eye = room.view.eye, target = room.view.target;
+        const Rect window = room.window.bounds(WindowPart::Content).rect();
+        click({window.x + std::floor(window.width * 0.5), window.y + std::floor(window.height * 0.75)});
+        EXPECT_EQ(ViewParamPickMode(), PickMode::None);
+        EXPECT_EQ(room.view.eye, eye);
+        EXPECT_NE(room.view.target, target);
+    });
+}
+
+TEST_F(SettingsPalette, PlanMovesEyeAndTarget) {
+    use(PaletteSection::Thumbnails, [&](CTarvekDoc& room) {
+        const View plan = find(PaletteSection::Thumbnails, 3);
+        room.view.eye = {0.5, -0.5, 0.3};
+        room.showNewView();
+        finishPictures();
+        ASSERT_TRUE(room.thumbnails.plan.shown);
+        const auto pixel = [&](const Zuv::Point<3>& p) {
+            return View::convert(room.thumbnails.toPixel(ThumbnailKind::Plan, p), plan, {});
+        };
+        const auto east = [](Point p) { return Point{p.x + 20, p.y}; };
+        const double step = 20 / room.thumbnails.plan.scale;
+
+        auto before = room.view;
+        drag(pixel(before.eye), east(pixel(before.eye)));
+        EXPECT_NEAR(room.view.eye.x, before.eye.x + step, 0.02);
+        EXPECT_EQ(room.view.eye.z, before.eye.z);
+        EXPECT_EQ(room.view.target, before.target);
+
+        before = room.view;
+        holdModifiers(ShiftKey);
+        drag(pixel(before.target), east(pixel(before.target)), ShiftKey);
+        holdModifiers(0);
+        EXPECT_NEAR(room.view.target.x, before.target.x + step, 0.02);
+        EXPECT_NEAR(room.view.eye.x - before.eye.x, room.view.target.x - before.target.x, 1e-9);
+
+        before = room.view;
+        click(find(PaletteSection::Thumbnails, 9));
+        click(pixel({0.2, 0.3, 0}));
+        EXPECT_NEAR(room.view.eye.x, 0.2, 0.02);
+        EXPECT_NEAR(room.view.eye.y, 0.3, 0.02);
+
+        // The camera stays while the picture is framed or moved.
+        before = room.view;
+        const double scale = room.thumbnails.plan.scale;
+        const Point corner = pixel({0, 0, 0});
+        drag(corner, {corner.x + 44, corner.y + 10}, 0, 2);
+        EXPECT_NEAR(room.thumbnails.plan.scale, scale * plan.bounds().width / 44, 0.5);
+        const auto offset = room.thumbnails.offset;
+        drag(Testing::middleOf(plan), east(Testing::middleOf(plan)), 0, 3);
+        EXPECT_NEAR(room.thumbnails.offset.x - offset.x, 20 / room.thumbnails.plan.scale, 1e-6);
+        EXPECT_TRUE(room.view.looksLike(before));
+    });
+}
+
+TEST_F(SettingsPalette, SkyChartTurnsTheViewAndMovesLights) {
+    use(PaletteSection::Stereogram, [&](CTarvekDoc& room) {
+        const View chart = find(PaletteSection::Stereogram, 1);
+        const double ring = (chart.bounds().width - 16) / 8;
+        const auto at = [&](double azimuth, double elevation) {
+            const double angle = azimuth * std::numbers::pi / 180, distance = (90 - elevation) * ring / 22.5;
+            return View::convert({chart.bounds().width / 2 + std::sin(angle) * distance,
+                                  chart.bounds().height / 2 - std::cos(angle) * distance},
+                                 chart, {});
+        };
+        room.view.orbitTo({90, 45});
+        room.showNewView();
+        const double distance = room.view.eye.distance(room.view.target);
+
+        drag(at(90, 45), at(0, 30));
+        EXPECT_NEAR(room.view.orbitAngles().azimuth, 0, 2);
+        EXPECT_NEAR(room.view.orbitAngles().elevation, 30, 2);
+        EXPECT_NEAR(room.view.eye.distance(room.view.target), distance, 1e-9);
+        drag(at(0, 30), at(90, -40));
+        EXPECT_NEAR(room.view.orbitAngles().elevation, 0, 1e-6) << "beyond the horizon";
+
+        const ViewLight light = room.view.lights[0];
+        drag(at(light.azimuth, light.elevation), at(270, 50));
+        EXPECT_NEAR(room.view.lights[0].azimuth, 270, 2);
+        EXPECT_NEAR(room.view.lights[0].elevation, 50, 2);
+    });
+}
+
+TEST_F(SettingsPalette, IsAsHighAsItsSectionsUnlessTheWorkspaceEnds) {
+    use(PaletteSection::Info, [&](CTarvekDoc&) {
+        const auto height = [&] { return palette().window.bounds(WindowPart::Content).height(); };
+        const View pane = find(PaletteSection::ViewParams, 100).parent();
+        const int before = height();
+        palette().expand(PaletteSection::ViewParams, true);
+        EXPECT_EQ(height(), before + int(pane.bounds().height));
+        const int width = palette().window.bounds(WindowPart::Content).width();
+
+        for (int i = 0; i < 5; ++i) palette().expand(PaletteSection(i), true);
+        EXPECT_EQ(palette().window.bounds(WindowPart::Structure).bottom, Workspace::usableBounds().bottom);
+        const View bar = findIn(palette().window.contentView(), 7);
+        EXPECT_TRUE(bar.isVisible());
+        EXPECT_GT(palette().window.bounds(WindowPart::Content).width(), width);
+        const double y = pane.frame().y;
+        wheel(Testing::middleOf(pane), -1);
+        EXPECT_EQ(pane.frame().y, y - height() / 10);
+
+        for (int i = 1; i < 5; ++i) palette().expand(PaletteSection(i), false);
+        EXPECT_FALSE(bar.isVisible());
+        EXPECT_EQ(height(), before);
+        EXPECT_EQ(palette().window.bounds(WindowPart::Content).width(), width);
+    });
+}
+
+}  // namespace
