@@ -16,6 +16,8 @@ void Dialogue::showStatusMessage(std::uint32_t message) {
     Views().showStatusMessage(Zuv::MessageText(message));
 }
 
+void Dialogue::showStatusText(const std::wstring& text) { Views().showStatusMessage(text); }
+
 void Dialogue::hideProgressWindow() {
     if (!IsProgressActive()) Views().showStatusMessage({});
 }

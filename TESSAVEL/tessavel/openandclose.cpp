@@ -9,7 +9,7 @@
 #include "tessavel/tessavelapp.h"
 #include "toolkit/alerts.h"
 #include "toolkit/progress.h"
-#include "tvlmain/cutout/cutouthost.h"
+#include "tvlmain/cutout/cutoutsfile.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/document/undobuffer.h"
 #include "zuvcore/messages.h"
@@ -38,7 +38,7 @@ VumoView* CTessavelApp::openDocumentFile(const std::filesystem::path& file) {
     if (document->storedCutouts) {
         constexpr std::uint32_t loading = 11159;
         const ProgressLevel progress(loading, displayName(file));
-        CutoutHost::current().reimportCutouts(*document);
+        RestoreStoredCutouts(*document);
     }
     document->setModified(false);
     document->paintingState.setUndoBuffer(NewUndoBuffer(*document));

@@ -180,6 +180,7 @@ public:
 
     // The line that tells what long work is at. (toolkit/progress.h tells how far it is.)
     virtual void showStatusMessage(std::uint32_t /*message*/) {}
+    virtual void showStatusText(const std::wstring&) {}
     virtual void hideProgressWindow() {}
     virtual void showWaitCursor(bool) {}
 };

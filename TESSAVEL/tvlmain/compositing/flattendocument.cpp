@@ -8,7 +8,7 @@
 #include "tvlmain/compositing/cutouttile.h"
 #include "tvlmain/compositing/layertile.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
-#include "tvlmain/cutout/cutouthost.h"
+#include "tvlmain/cutout/cutout.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/program.h"
 #include "tvlmain/stages/blendtype.h"
@@ -220,7 +220,7 @@ CutoutSet shownCutouts(VumoDocument& document) {
     CutoutSet cutouts;
     if (!document.showsCutouts) return cutouts;
     if (document.floatingCutouts) document.floatingCutouts->visibleCutouts(cutouts);
-    const auto placing = GetPlacingCutout();
+    const auto placing = CurrentCutoutItem();
     if (placing && placing->isVisible() && placing->data().document() == &document) cutouts.insert(placing);
     return cutouts;
 }

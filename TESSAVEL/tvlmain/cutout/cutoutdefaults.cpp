@@ -21,4 +21,7 @@ void LoadCutoutDefaults() {
     GetPrefShadowStrength(defaults.shadowStrength);
     GetPrefCMBlendAlpha(defaults.blendOpacity);
     GetPrefCMBlend(defaults.blendType);
+    GetPrefShadowDir(defaults.lightDirection);
+    GetPrefShadowSpread(defaults.lightSpread);
+    GetPrefGenerateShadows(defaults.generatesShadows);
 }

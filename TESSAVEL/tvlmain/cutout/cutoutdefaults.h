@@ -1,5 +1,6 @@
 #pragma once
 
+#include "zuvcore/geometry.h"
 #include "zuvvumo/pixel.h"
 
 // How floating cutouts and their shadows meet the picture, for all documents. The user sets it.
@@ -8,6 +9,14 @@ struct CutoutDefaults {
     float shadowStrength = 0.4f;
     float blendOpacity = 1;
     int blendType = 0;  // a BlendType
+
+    // The light that casts the shadows.
+    Zuv::Vector<3> lightDirection = Zuv::Vector<3>{1, 1, 1}.unit();  // towards it; none without a length
+    float lightSpread = 0;                                           // how soft the shadows get, 0 to 1
+    bool generatesShadows = true;
+    int shadowDeferral = 0;  // while above 0, shadows wait for CFloatingCutoutImp::refreshStaleCutouts
+
+    bool castsShadowsNow() const { return generatesShadows && shadowDeferral == 0; }
 };
 
 CutoutDefaults& CurrentCutoutDefaults();

@@ -1,21 +1,14 @@
 #pragma once
 
-#include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/programpart.h"
-#include "zuvcore/geometry.h"
-#include "zuvcore/handle.h"
 
+class CutoutListItem;
 class VumoDocument;
 
-// The tool that manages the placed cutouts of all documents.
+// The windows that list and manage the placed cutouts of all documents.
 class CutoutHost : public ProgramPart<CutoutHost> {
 public:
-    virtual bool isBusy() { return false; }
-    virtual Zuv::Handle<CFloatingCutoutItem> placingCutout() { return {}; }  // not yet in its document
-    virtual Zuv::Point<3> shadowOrigin() { return {}; }
-    virtual void reimportCutouts(VumoDocument&) {}  // from what the reader of its file has left
+    virtual bool isBusy() { return false; }          // the user changes a placed cutout with the mouse
+    virtual void refreshList(VumoDocument&) {}       // other rows, or other contents
+    virtual void selectionChanged(VumoDocument*) {}  // not by the list; null: of some document
 };
-
-inline Zuv::Handle<CFloatingCutoutItem> GetPlacingCutout() {
-    return CutoutHost::current().placingCutout();
-}

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "tvlmain/cutout/cutoutlistitem.h"
 #include "tvlmain/cutout/cutoutset.h"
 #include "zuvcore/geometry.h"
 #include "zuvcore/handle.h"
@@ -18,6 +19,13 @@ class StyleLib;
 class VumoDocument;
 class VumoViewBase;
 
+// A material that a cutout brings into its document, as it was there last.
+struct CutoutMaterialEntry {
+    std::uint16_t id = 0;
+    std::wstring name, displayName;
+    RgbPixel colour;
+};
+
 // What a placed cutout was rendered into, as the document asks for it.
 class FloatingCutoutData : public Zuv::Handlable {
 public:
@@ -29,22 +37,45 @@ public:
     virtual Zuv::Handle<RgbBitmap> colour() const = 0;
     virtual Zuv::Handle<AlphaBitmap> coverage() const = 0;
     virtual Zuv::Handle<AlphaBitmap> shadow() const = 0;
+    virtual Zuv::Handle<ZBitmap> depth() const { return {}; }  // of a model; codes are one higher, 0 is none
+    virtual Zuv::Handle<MatBitmap> material() const { return {}; }
     virtual const VumoDocument* document() const = 0;
-
-    virtual std::vector<std::uint16_t> materialIds() const = 0;
     virtual std::size_t tallyMemory(MemoryTally& tally) const = 0;  // what the tally hasn't counted yet
+
+    std::vector<CutoutMaterialEntry> materials;
 };
 
 // A cutout that was placed into a document and can still be moved, changed and taken out.
-class CFloatingCutoutItem : public Zuv::Handlable {
+class CFloatingCutoutItem : public CutoutListItem {
 public:
-    virtual int order() const = 0;          // later ones have higher numbers
-    virtual std::wstring path() const = 0;  // of the group that holds it
-    virtual std::wstring displayName() const { return {}; }
     virtual FloatingCutoutData& data() const = 0;
-    virtual bool isVisible() const = 0;
     virtual bool castsShadow() const = 0;
     virtual float fade() const = 0;  // its own opacity, 0 to 1
+
+    // What must be done for it to look as the light and the shadows are set now.
+    enum class Shading { UpToDate, RenderAgain, CastShadow };
+    virtual Shading shadingStatus() const { return Shading::UpToDate; }
+
+    int order() const { return order_; }         // later ones have higher numbers
+    void setOrder(int order);                    // and its group sorts it anew
+    std::wstring path() const { return path_; }  // of the group that holds it
+    void setPath(const std::wstring& path) { path_ = path; }
+
+    bool isVisible() const { return visible_; }
+    void setVisible(bool visible) { visible_ = visible; }
+    void saveVisible() { savedVisible_ = visible_; }
+    void restoreVisible() { visible_ = savedVisible_; }
+
+    bool isItem() const override { return true; }
+    std::wstring displayName() const override { return {}; }
+    void setName(const std::wstring&) override {}
+    bool showsAnything() const override { return visible_; }
+
+private:
+    friend class CutoutGroup;
+    std::wstring path_;
+    int order_ = 0;
+    bool visible_ = true, savedVisible_ = true;
 };
 
 // A document's placed cutouts, which lie between two of its layers. The document and its undo buffer see them
@@ -55,7 +86,7 @@ public:
     virtual void removeAll() = 0;
     virtual void deleteMarked(bool keepMaterials) = 0;
 
-    // Stores them in an empty library, as files of cutouts hold them. False when it has stored nothing.
+    // Stores them in an empty library, as files of cutouts hold them. False when that can't be done.
     virtual bool WriteCutoutsFile(StyleLib&, bool /*showAlerts*/, bool /*selectedOnly*/) { return false; }
 
     // What the present operation has added and removed. Undo takes it over when it records the operation.
@@ -86,5 +117,5 @@ public:
     virtual Zuv::Handle<TileBitmap> selectedShadowPlane() const = 0;
 };
 
-// A layer without cutouts, for a document that has none.
+// For a new document; it has no cutouts yet.
 Zuv::Handle<CFloatingCutout> NewFloatingCutout(VumoDocument& document);

@@ -11,7 +11,7 @@
 #include "platform/locale.h"
 #include "platform/safefile.h"
 #include "toolkit/progress.h"
-#include "tvlmain/cutout/cutouthost.h"
+#include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/preferences/preferences.h"
 #include "tvlmain/program.h"
@@ -51,7 +51,7 @@ int saveSafely(VumoDocument& document, const std::filesystem::path& target, Stre
     if (status) return status;
     Platform::setFileType(target, document.isCubeMap() ? "VUMP"_code : "VUMO"_code, "TSVL"_code);
     document.saveOption = document.compression;
-    document.saveOrigin = CutoutHost::current().shadowOrigin();
+    document.saveOrigin = ToPoint(CurrentCutoutDefaults().lightDirection);
     return 0;
 }
 

@@ -103,8 +103,8 @@ void VumoDocument::bakeComposite() {
         CutoutSet placed;
         floatingCutouts->visibleCutouts(placed);
         for (const auto& item : placed)
-            for (const std::uint16_t id : item->data().materialIds())
-                if (const auto entry = materials.find(id); entry != materials.end())
+            for (const CutoutMaterialEntry& material : item->data().materials)
+                if (const auto entry = materials.find(material.id); entry != materials.end())
                     entry->second.provisional = false;
     }
     if (const auto undo = paintingState.undoBuffer()) undo->keepExistingMaterials();

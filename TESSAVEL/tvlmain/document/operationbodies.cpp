@@ -5,7 +5,7 @@
 
 #include "platform/files.h"
 #include "toolkit/progress.h"
-#include "tvlmain/cutout/cutouthost.h"
+#include "tvlmain/cutout/cutoutsfile.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/import/rasterimport.h"
@@ -84,7 +84,7 @@ int RevertDocument(PaintingState& state) {
     if (document.storedCutouts) {
         const ProgressLevel progress(ReadingCutoutsMessage,
                                      Platform::displayName(Platform::pathFromText(document.filePath)));
-        CutoutHost::current().reimportCutouts(document);
+        RestoreStoredCutouts(document);
     }
     document.setModified(false);
     document.changedBeyondUndo = false;

@@ -31,7 +31,6 @@ public:
     Zuv::Handle<AlphaBitmap> coverage() const override { return coverage_; }
     Zuv::Handle<AlphaBitmap> shadow() const override { return shadow_; }
     const VumoDocument* document() const override { return &document_; }
-    std::vector<std::uint16_t> materialIds() const override { return {}; }
     std::size_t tallyMemory(MemoryTally&) const override { return 0; }
 
 private:
@@ -44,16 +43,12 @@ private:
 
 class FlatCutout final : public CFloatingCutoutItem {
 public:
-    FlatCutout(int number, Zuv::Handle<FlatData> ofData) : order_(number), data_(std::move(ofData)) {}
-    int order() const override { return order_; }
-    std::wstring path() const override { return {}; }
+    FlatCutout(int number, Zuv::Handle<FlatData> ofData) : data_(std::move(ofData)) { setOrder(number); }
     FloatingCutoutData& data() const override { return *data_; }
-    bool isVisible() const override { return true; }
     bool castsShadow() const override { return bool(data_->shadow()); }
     float fade() const override { return 1; }
 
 private:
-    int order_;
     Zuv::Handle<FlatData> data_;
 };
 

@@ -54,7 +54,12 @@ std::string VumoBlockWriter::cutoutsXml(std::uint16_t& count) const {
     Platform::PropertyDictionaryRef root;
     const auto library = Zuv::MakeHandle<StyleLib>(document_.filePath);
     const auto& layer = document_.floatingCutouts;
-    if (layer && !layer->isEmpty() && layer->WriteCutoutsFile(*library, false, false)) {
+    if (layer && !layer->isEmpty()) {
+        if (!layer->WriteCutoutsFile(*library, false, false)) throw PStatusSet(NotStorable);
+        // With those that couldn't be placed when the file was opened.
+        if (document_.storedCutouts)
+            for (const auto& category : StyleNodes(*document_.storedCutouts, L"Categories"))
+                if (!library->pasteCategory(nullptr, *category)) throw PStatusSet(NotStorable);
         xml = library->xmlData(folder_);
         root = library->dictionary();
     } else if (document_.storedCutouts) {

@@ -1,0 +1,208 @@
+#include "tvlmain/cutout/cutout.h"
+
+#include "platform/input.h"
+#include "platform/locale.h"
+#include "toolkit/progress.h"
+#include "tvlmain/cutout/cutoutimp.h"
+#include "tvlmain/cutout/cutoutloading.h"
+#include "tvlmain/cutout/floatingcutoutimp.h"
+#include "tvlmain/document/displayunit.h"
+#include "tvlmain/document/document.h"
+#include "tvlmain/program.h"
+#include "tvlmain/pseudocursor/cutoutpc.h"
+#include "tvlmain/pseudocursor/dragpc.h"
+#include "tvlmain/pseudocursor/hiding.h"
+#include "tvlmain/toolboxstate.h"
+#include "zuvcore/messages.h"
+#include "zuvcore/units.h"
+#include "zuvcore/widestring.h"
+
+namespace {
+
+enum Message : std::uint32_t {
+    CutoutName = 1101,
+    TextCutoutName = 1126,
+    Position = 10227,
+    NoImage = 10230,
+    NoText = 10301,
+    NothingToStandOn = 10309,
+};
+
+struct Cursors {
+    int free, confined;
+};
+constexpr Cursors CutoutCursors{521, 528}, TextCursors{533, 534};
+
+bool isShiftDown(const StrokePoint& point) {
+    return point.flags & (Platform::ShiftKey | Platform::RightShiftKey);
+}
+
+void deselectCutouts(const VumoDocument& document) {
+    if (CFloatingCutoutImp* placed = PlacedCutouts(document)) placed->deselectAll();
+}
+
+Zuv::IntExtent imageRect(const RasterTexture& image) { return {{0, 0}, {image.width(), image.height()}}; }
+
+}  // namespace
+
+Zuv::Handle<Cutout> Cutout::createForImage(const Zuv::Handle<RasterTexture>& image,
+                                           const CutoutSettings& settings, bool isText) {
+    return Zuv::MakeHandle<CutoutImp>(CutoutSource{image}, settings, isText);
+}
+
+Zuv::Handle<Cutout> Cutout::createFor(const CFloatingCutoutItemImp& item) {
+    return Zuv::MakeHandle<CutoutImp>(item.source, item.settings, item.isText);
+}
+
+CutoutImp::CutoutImp(CutoutSource source, const CutoutSettings& settings, bool isText)
+    : source_(std::move(source)), settings_(settings), isText_(isText) {
+    setEffectTool(nullptr);
+    setTextureTool(nullptr);
+    setBlendTool(nullptr);
+}
+
+int CutoutImp::undoMessage() const { return isText_ ? TextCutoutName : CutoutName; }
+
+bool CutoutImp::usesColourStrength() const {
+    return !source_.image || (source_.image->channels() & Texture2d::HasColour) ||
+           settings_.cutoutStyle == CutoutSettings::Outline;
+}
+
+// A cutout draws with stages of its own in place of the toolbox's.
+void CutoutImp::setEffectTool(const Zuv::Handle<EffectTool>&) {
+    effect = cutoutEffect = Zuv::MakeHandle<CutoutEffect>();
+}
+void CutoutImp::setTextureTool(const Zuv::Handle<TextureTool>&) {
+    texture = cutoutTexture = Zuv::MakeHandle<CutoutTexture>(settings_);
+}
+void CutoutImp::setBlendTool(const Zuv::Handle<BlendTool>&) {
+    blend = cutoutBlender = Zuv::MakeHandle<CutoutBlender>();
+}
+
+// ---- While the mouse is down
+
+void CutoutImp::activate() {
+    const Cursors& cursors = isText_ ? TextCursors : CutoutCursors;
+    SetToolCursor(Toolbox().lockMask ? cursors.confined : cursors.free);
+    const auto& image = source_.image;
+    SetPseudoCursor(
+        image ? Poly3dPC::create(CutoutOutlineOf(image.get()), settings_, isText_, imageRect(*image))
+              : nullptr);
+}
+
+// What is under the pixel: on the anchor's plane or, while Shift lets the cutout go, on whatever shows there.
+CutoutImp::SurfacePoint CutoutImp::pointUnder(VumoDocument& document, PixelPoint pixel) const {
+    if (anchored) {
+        PlanePixel target{pixel.x, pixel.y, {}};
+        const double depth = anchorPlane.clippedDepthAt({anchor.x, anchor.y, {}}, target);
+        const auto projection = document.projection();
+        if (!projection) return {};
+        return {projection->pixelToWorld(target.x, target.y, depth), anchorPlane.plane().normal(), !noDepth};
+    }
+    Zuv::Handle<CFloatingCutoutItem> under;
+    document.floatingCutouts->cutoutAt(under, pixel, 0, true);
+    const std::uint32_t depth =
+        under ? under->data().depthAt(pixel.x, pixel.y) : document.compositeDepthAt(pixel.x, pixel.y);
+    const Zuv::Plane surface =
+        under ? under->data().planeAt(pixel.x, pixel.y) : document.surfacePlaneAt(pixel.x, pixel.y);
+    return {document.pixelToWorld(pixel.x, pixel.y, depth), surface.normal(), depth != NoDepth};
+}
+
+void CutoutImp::anchorAt(VumoDocument& document, PixelPoint pixel, bool anchors) {
+    const Zuv::Plane surface = document.surfacePlaneWithCutouts(pixel, nullptr, noDepth);
+    anchorPlane = WorldPlane(surface, document, 0.0);
+    anchor = pixel;
+    if (!anchored && !anchors) return;
+    anchored = anchors;
+    const auto& image = source_.image;
+    Zuv::Handle<PseudoCursor> cursor;
+    if (image && anchors && noDepth)
+        cursor = DragLinePC::create(pixel);
+    else if (image && anchors)
+        cursor = PolyPlaneHook3dPC::create(CutoutOutlineOf(image.get()), imageRect(*image), settings_, frame,
+                                           anchor, anchorPlane);
+    else if (image)
+        cursor = PolyOriented3dPC::create(CutoutOutlineOf(image.get()), settings_, frame, imageRect(*image));
+    SetPseudoCursor(cursor);
+}
+
+void CutoutImp::showPosition(const VumoDocument& document, const SurfacePoint& point) const {
+    if (IsProgressActive()) return;
+    if (!point.hasDepth) return ShowStatusMessage(NothingToStandOn);
+    const int unit = GetDisplayUnitType(&document);
+    const double millimetres = MillimetresPerWorldUnit(document.camera);
+    const Zuv::Point<3> at = point.world - point.normal * (settings_.offset / millimetres);
+    const double scale = millimetres / Zuv::MillimetresPerUnit(unit);
+    const std::wstring numbers = Zuv::LocaliseNumberText(
+        Zuv::FormatWideString(L"%.3f/%.3f/%.3f", at.x * scale, at.y * scale, at.z * scale), L",",
+        Platform::decimalSeparator());
+    const std::wstring lengths = Zuv::FormatWideString(Zuv::MessageText(Zuv::UnitNameMessage(unit)), numbers);
+    UserDialogue::current().showStatusText(Zuv::FormatWideString(Zuv::MessageText(Position), lengths));
+}
+
+void CutoutImp::beginStroke(VumoDocument& document, VumoViewBase& view, const StrokePoint& point) {
+    Applicator::beginStroke(document, view, point);
+    placedInStroke = false;
+    anchored = false;
+    current = {point.x, point.y};
+    frame = document.surfaceFrameAt(current, settings_.frameOptions(), isText_, nullptr);
+    anchorAt(document, current, true);
+    showPosition(document, pointUnder(document, current));
+    if (PollUserCancel()) stop();
+}
+
+bool CutoutImp::addPoint(VumoDocument& document, VumoViewBase&, const StrokePoint& point) {
+    if (PollUserCancel()) stop();
+    if (hasStopped()) return false;
+    const bool follows = isShiftDown(point);
+    if ((follows || !anchored) && !document.tiles.contains(point.x, point.y)) return false;
+    current = {point.x, point.y};
+    if (follows || !anchored) anchorAt(document, current, !follows);
+    showPosition(document, pointUnder(document, current));
+    return true;
+}
+
+void CutoutImp::endStroke(VumoDocument& document, VumoViewBase& view) {
+    if (!placedInStroke && !hasStopped() && !PollUserCancel()) {
+        if (!source_) {
+            UserDialogue::current().alertMessage(isText_ ? NoText : NoImage, AlertKind::Caution);
+        } else if (const SurfacePoint point = pointUnder(document, current); point.hasDepth) {
+            SurfaceFrame at = frame;
+            at.scale = {1, 1, 1};
+            at.origin = point.world;
+            at.normal = point.normal;
+            SetPseudoCursor(nullptr);
+            deselectCutouts(document);
+            place(document, view, at, {});
+        }
+    }
+    Applicator::endStroke(document, view);
+    if (!IsProgressActive()) HideProgressWindow();
+}
+
+// The same cutout with other settings stands where it did.
+void CutoutImp::applyStroke(VumoDocument& document, VumoViewBase& view,
+                            const std::vector<StrokePoint>& points) {
+    if (!source_) {
+        UserDialogue::current().alertMessage(isText_ ? NoText : NoImage, AlertKind::Caution);
+        return;
+    }
+    const PseudoCursorHidden hidden;
+    beginStroke(document, view, points.front());
+    if (document.paintingState.lastRunWasCutout()) {
+        deselectCutouts(document);
+        const auto undo = document.paintingState.undoBuffer();
+        place(document, view, GetCurrentCutoutFrame(), {.path = undo ? undo->redoCutoutPath() : L""});
+    } else {
+        for (const StrokePoint& point : points) addPoint(document, view, point);
+    }
+    endStroke(document, view);
+}
+
+void CutoutImp::stop() {
+    Applicator::stop();
+    if (const auto item = CurrentCutoutItem()) item->data().matchCubeSeams();
+    anchored = false;
+    HideProgressWindow();
+    activate();
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <string>
+
+#include "tvlmain/brush/applicator.h"
+#include "tvlmain/cutout/floatingcutoutitem.h"
+
+// How a cutout joins its document.
+struct CutoutPlacing {
+    std::wstring path;  // of its group
+    bool visible = true;
+    Zuv::Handle<CFloatingCutoutItem> replaced;  // whose place it takes
+    Zuv::Handle<CFloatingCutoutItem> previous;  // whose material it goes on using
+};
+
+// The applicator that places pictures and models. While the mouse is down an outline shows where the cutout
+// will stand; when it is let go, the cutout is drawn there, in perspective, and joins the document's placed
+// cutouts.
+class Cutout : public Applicator {
+public:
+    static Zuv::Handle<Cutout> createForImage(const Zuv::Handle<RasterTexture>& image,
+                                              const CutoutSettings& settings, bool isText);
+    // From a placed one, to draw it again.
+    static Zuv::Handle<Cutout> createFor(const CFloatingCutoutItemImp& item);
+
+    virtual const CutoutSettings& settings() const = 0;
+    virtual const CutoutSource& source() const = 0;
+    virtual bool isText() const = 0;
+    virtual void setName(const std::wstring& name) = 0;
+    virtual void setTwist(Zuv::Angle twist) = 0;
+    virtual bool usesColourStrength() const = 0;  // whether the toolbox's opacity for cutouts changes it
+
+    // Between beginStroke and endStroke. When the user cancels, a new cutout stays as far as it was drawn,
+    // and one that was to be replaced stays as it was and is what comes back.
+    virtual Zuv::Handle<CFloatingCutoutItem> place(VumoDocument&, VumoViewBase&, const SurfaceFrame&,
+                                                   const CutoutPlacing& = {}) = 0;
+    // Casts the shadow of a placed cutout anew. False when the user cancelled.
+    virtual bool recastShadow(const Zuv::Handle<CFloatingCutoutItemImp>& item, VumoViewBase& view) = 0;
+};
+
+// Draws a placed cutout again with these settings, and the tools that it was placed with. Returns what stands
+// there now: the old one when the user cancels.
+Zuv::Handle<CFloatingCutoutItem> RenderCutoutAgain(const Zuv::Handle<CFloatingCutoutItemImp>& item,
+                                                   const CutoutSettings& settings, VumoViewBase& view);
+// Only its shadow. False when the user cancelled.
+bool RecastCutoutShadow(const Zuv::Handle<CFloatingCutoutItemImp>& item, VumoViewBase& view);
+
+// The cutout that is being drawn now, before it has joined its document. Null when there is none.
+Zuv::Handle<CFloatingCutoutItemImp> CurrentCutoutItem();

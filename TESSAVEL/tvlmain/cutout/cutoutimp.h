@@ -1,0 +1,74 @@
+#pragma once
+
+#include "tvlmain/cutout/cutout.h"
+#include "tvlmain/cutout/cutoutstages.h"
+#include "zuvcore/transform.h"
+#include "zuvvumo/facerects.h"
+
+// In pixels of the image: along its edges, or around all of it, as the user wants it.
+std::vector<std::vector<PixelPoint>> CutoutOutlineOf(const RasterTexture* image);
+
+class CutoutImp final : public Cutout {
+public:
+    CutoutImp(CutoutSource source, const CutoutSettings& settings, bool isText);
+
+    void beginStroke(VumoDocument&, VumoViewBase&, const StrokePoint&) override;
+    bool addPoint(VumoDocument&, VumoViewBase&, const StrokePoint&) override;
+    void endStroke(VumoDocument&, VumoViewBase&) override;
+    void stop() override;
+    void applyStroke(VumoDocument&, VumoViewBase&, const std::vector<StrokePoint>&) override;
+
+    bool placesCutouts() const override { return true; }
+    void activate() override;
+    int undoMessage() const override;
+    Zuv::Handle<Thumb> makeMark(ThumbInfo& info) override;
+
+    void setEffectTool(const Zuv::Handle<EffectTool>&) override;
+    void setTextureTool(const Zuv::Handle<TextureTool>&) override;
+    void setBlendTool(const Zuv::Handle<BlendTool>&) override;
+
+    const CutoutSettings& settings() const override { return settings_; }
+    const CutoutSource& source() const override { return source_; }
+    bool isText() const override { return isText_; }
+    void setName(const std::wstring& name) override { settings_.name = name; }
+    void setTwist(Zuv::Angle twist) override { settings_.twist = twist; }
+    bool usesColourStrength() const override;
+
+    Zuv::Handle<CFloatingCutoutItem> place(VumoDocument&, VumoViewBase&, const SurfaceFrame&,
+                                           const CutoutPlacing&) override;
+    bool recastShadow(const Zuv::Handle<CFloatingCutoutItemImp>& item, VumoViewBase& view) override;
+
+private:
+    // ---- While the mouse is down (cutout.cpp)
+    struct SurfacePoint {
+        Zuv::Point<3> world;
+        Zuv::Vector<3> normal;
+        bool hasDepth = false;
+    };
+    SurfacePoint pointUnder(VumoDocument& document, PixelPoint pixel) const;
+    void anchorAt(VumoDocument& document, PixelPoint pixel, bool anchor);
+    void showPosition(const VumoDocument& document, const SurfacePoint& point) const;
+
+    // ---- Drawing (cutoutplacing.cpp)
+    Zuv::NonUniformTransform<3> placementOf(const VumoDocument& document, const SurfaceFrame& frame) const;
+    CutoutPicture pictureAt(const VumoDocument& document, const SurfaceFrame& frame,
+                            const Zuv::NonUniformTransform<3>& placement) const;
+    FaceRects screenRects(const VumoDocument& document, const Zuv::NonUniformTransform<3>& placement) const;
+    std::uint16_t materialFor(VumoDocument& document, const CFloatingCutoutItem* previous) const;
+    bool drawPicture(VumoDocument& document, VumoViewBase& view, const FaceRects& region);
+    bool castShadow(CFloatingCutoutItemImp& item, VumoViewBase& view);
+
+    CutoutSource source_;
+    CutoutSettings settings_;
+    const bool isText_;
+    Zuv::Handle<CutoutEffect> cutoutEffect;
+    Zuv::Handle<CutoutTexture> cutoutTexture;
+    Zuv::Handle<CutoutBlender> cutoutBlender;
+
+    bool placedInStroke = false;
+    SurfaceFrame frame;  // its axes are those where the mouse was pressed
+    bool anchored = false;
+    PixelPoint anchor, current;
+    bool noDepth = false;  // at the anchor
+    WorldPlane anchorPlane;
+};

@@ -1,0 +1,134 @@
+// Which cutouts lie at a place, and the outlines of some.
+#include <algorithm>
+#include <limits>
+
+#include "tvlmain/cutout/cutoutimp.h"
+#include "tvlmain/cutout/cutoutplacement.h"
+#include "tvlmain/cutout/floatingcutoutimp.h"
+#include "tvlmain/document/document.h"
+#include "tvlmain/preferences/preferences.h"
+#include "tvlmain/program.h"
+#include "tvlmain/pseudocursor/cutoutpc.h"
+
+namespace {
+
+struct CutoutAtDepth {
+    Zuv::Handle<CFloatingCutoutItem> cutout;
+    std::uint32_t depth;
+};
+
+// From front to back. Those that lie on one surface, as far as the picture knows, go by their order, the
+// later ones in front.
+void sortByDepth(std::vector<CutoutAtDepth>& cutouts, std::uint32_t tolerance) {
+    std::ranges::sort(cutouts, {}, &CutoutAtDepth::depth);
+    for (auto first = cutouts.begin(); first != cutouts.end();) {
+        const auto end = std::find_if(first, cutouts.end(), [&](const CutoutAtDepth& next) {
+            return next.depth != first->depth && next.depth - first->depth >= tolerance;
+        });
+        std::sort(first, end, [](const CutoutAtDepth& a, const CutoutAtDepth& b) {
+            return a.cutout->order() > b.cutout->order();
+        });
+        first = end;
+    }
+}
+
+}  // namespace
+
+void CFloatingCutoutImp::cutoutAt(Zuv::Handle<CFloatingCutoutItem>& item, PixelPoint pixel, unsigned cycle,
+                                  bool opaqueOnly) const {
+    const float threshold = opaqueOnly ? 0.5f : 0.005f;
+    std::vector<CutoutAtDepth> hits;
+    const int slot = document_.tiles.tileAt(pixel.x, pixel.y);
+    if (slot < 0) return;
+    root_->forEachCutout([&](CFloatingCutoutItem& cutout) {
+        const auto coverage = cutout.data().coverage();
+        if (!cutout.isVisible() || !coverage || coverage->isEmptyTile(slot)) return;
+        TileHandle tile;
+        if (*coverage->pixelForRead(pixel.x, pixel.y, tile) > threshold)
+            hits.push_back({&cutout, cutout.data().depthAt(pixel.x, pixel.y)});
+    });
+    if (hits.empty()) return;
+    sortByDepth(hits, document_.depthTolerance);
+    item = hits[cycle % hits.size()].cutout;
+}
+
+std::vector<Zuv::Handle<CFloatingCutoutItem>> CFloatingCutoutImp::cutoutsInRect(
+    const Zuv::IntExtent& rect) const {
+    std::vector<CutoutAtDepth> found;
+    root_->forEachCutout([&](CFloatingCutoutItem& cutout) {
+        const auto coverage = cutout.data().coverage();
+        if (!cutout.isVisible() || !coverage) return;
+        bool covers = false;
+        std::uint32_t nearest = std::numeric_limits<std::uint32_t>::max();
+        for (int slot = 0; slot < coverage->slotCount(); ++slot) {
+            if (coverage->isEmptyTile(slot)) continue;
+            const TileArea area = document_.tiles.area(slot);
+            const Zuv::IntExtent part =
+                rect & Zuv::IntExtent({area.x, area.y}, {area.x + area.width - 1, area.y + area.height - 1});
+            for (int y = part.min.y; y <= part.max.y; ++y) {
+                TileHandle tile;
+                const float* row = part.isEmpty() ? nullptr : coverage->pixelForRead(part.min.x, y, tile);
+                for (int x = part.min.x; row && x <= part.max.x; ++x) {
+                    if (row[x - part.min.x] == 0) continue;
+                    covers = true;
+                    nearest = std::min(nearest, cutout.data().depthAt(x, y));
+                }
+            }
+        }
+        if (covers) found.push_back({&cutout, nearest});
+    });
+    sortByDepth(found, document_.depthTolerance);
+    std::vector<Zuv::Handle<CFloatingCutoutItem>> result;
+    for (auto entry = found.rbegin(); entry != found.rend(); ++entry) result.push_back(entry->cutout);
+    return result;
+}
+
+const CFloatingCutoutItemImp* CFloatingCutoutImp::findSharedSource(const std::wstring& fileName,
+                                                                   float alphaThreshold) const {
+    const CFloatingCutoutItemImp* found = nullptr;
+    root_->forEachCutout([&](CFloatingCutoutItem& cutout) {
+        const auto* item = dynamic_cast<const CFloatingCutoutItemImp*>(&cutout);
+        if (!found && item && item->source && !item->isText && item->settings.fileName == fileName &&
+            item->settings.alphaThreshold == alphaThreshold)
+            found = item;
+    });
+    return found;
+}
+
+// ---- Outlines
+
+CutoutOutline CutoutOutlineOf(const RasterTexture* image) {
+    if (!image) return {};
+    std::int32_t traced = 2;
+    GetPrefCutoutCursor(traced);
+    if (traced != 0) return image->outline(false);
+    const int w = image->width(), h = image->height();
+    return {{{0, 0}, {w, 0}, {w, h}, {0, h}, {0, 0}}};
+}
+
+void CFloatingCutoutImp::showOutlines(const CutoutSet& set) {
+    clearOutlines();
+    VumoViewBase* const view = FrontDocumentView();
+    if (!view) return;
+    for (const auto& cutout : set) {
+        const auto* item = dynamic_cast<const CFloatingCutoutItemImp*>(cutout.get());
+        if (!item) continue;
+        const auto& image = item->data().imageSource ? item->data().imageSource : item->source.image;
+        if (!image) continue;
+        const auto placement =
+            CutoutImageTransform(item->data().frame, {{0, 0}, {image->width(), image->height()}},
+                                 item->settings, MillimetresPerWorldUnit(document_.camera));
+        outlines_.push_back(PolyOutline3dPC::create(CutoutOutlineOf(image.get()), *view, placement));
+    }
+    DocumentWindows::current().requestCutoutOverlay(*view);
+}
+
+void CFloatingCutoutImp::clearOutlines() {
+    if (outlines_.empty() || !FrontDocumentView()) return;
+    DocumentWindows::current().flushCutoutOverlay();
+    outlines_.clear();
+}
+
+void CFloatingCutoutImp::drawOutlines(Platform::Context& context, VumoViewBase& view) const {
+    for (const auto& outline : outlines_) outline->draw(context, {}, view);
+}

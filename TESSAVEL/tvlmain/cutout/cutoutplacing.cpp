@@ -1,0 +1,251 @@
+// Draws a cutout into planes of its own.
+#include <algorithm>
+#include <cmath>
+
+#include "toolkit/progress.h"
+#include "tvlmain/cutout/cutoutdefaults.h"
+#include "tvlmain/cutout/cutoutimp.h"
+#include "tvlmain/cutout/cutoutplacement.h"
+#include "tvlmain/cutout/cutoutshadow.h"
+#include "tvlmain/cutout/floatingcutoutimp.h"
+#include "tvlmain/document/document.h"
+#include "tvlmain/document/enginecontext.h"
+#include "tvlmain/preferences/preferences.h"
+#include "tvlmain/program.h"
+#include "tvlmain/pseudocursor/hiding.h"
+#include "tvlmain/styles/toolskept.h"
+#include "tvlmain/toolboxstate.h"
+#include "zuvcore/messages.h"
+
+using Zuv::Point;
+using Zuv::Vector;
+using Placement = Zuv::NonUniformTransform<3>;
+
+namespace {
+
+constexpr std::uint32_t Placing = 10228, MaterialName = 10229;
+constexpr double SurfaceTolerance = 0.05;  // in diagonals of a pixel
+
+Zuv::Handle<CFloatingCutoutItemImp>& currentItem() {
+    static auto& item = *new Zuv::Handle<CFloatingCutoutItemImp>;  // never destroyed
+    return item;
+}
+
+// The document shows the cutout while it is drawn.
+class BeingDrawn {
+public:
+    explicit BeingDrawn(const Zuv::Handle<CFloatingCutoutItemImp>& item)
+        : before(std::exchange(currentItem(), item)) {}
+    ~BeingDrawn() { currentItem() = before; }
+    BeingDrawn(const BeingDrawn&) = delete;
+    BeingDrawn& operator=(const BeingDrawn&) = delete;
+
+private:
+    const Zuv::Handle<CFloatingCutoutItemImp> before;
+};
+
+bool isFinite(const Vector<3>& v) { return std::isfinite(v.x) && std::isfinite(v.y) && std::isfinite(v.z); }
+
+}  // namespace
+
+Zuv::Handle<CFloatingCutoutItemImp> CurrentCutoutItem() { return currentItem(); }
+
+Placement CutoutImp::placementOf(const VumoDocument& document, const SurfaceFrame& at) const {
+    const auto& image = source_.image;
+    return CutoutImageTransform(at, {{0, 0}, {image->width(), image->height()}}, settings_,
+                                MillimetresPerWorldUnit(document.camera));
+}
+
+CutoutPicture CutoutImp::pictureAt(const VumoDocument& document, const SurfaceFrame& at,
+                                   const Placement& placement) const {
+    CutoutPicture picture{source_.image, UsedImageBounds(at.extent, *source_.image), {}, {}};
+    const Point<3> origin = placement.preMultiply(Point<3>{});
+    const Vector<3> u = placement.preMultiply(Vector<3>{1, 0, 0}),
+                    v = placement.preMultiply(Vector<3>{0, 1, 0});
+    const Vector<3> across = u / dot(u, u), down = v / dot(v, v);
+    const auto projection = document.projection();
+    if (!projection || !isFinite(across) || !isFinite(down)) return picture;  // nothing of it shows
+
+    const Point<3> seen = projection->worldToPixel(origin);
+    const Vector<3> ray = projection->viewingRay(seen.x, seen.y);
+    const Vector<3> normal = u.cross(v).unit();
+    picture.plane = Zuv::Plane(dot(normal, ray) > 0 ? normal : -normal, origin);
+    const Vector<3> toOrigin = ToVector(origin);
+    picture.mapping = PlaneMapping(
+        picture.plane, {across, down, {-dot(across, toOrigin), -dot(down, toOrigin)}}, *projection);
+    return picture;
+}
+
+FaceRects CutoutImp::screenRects(const VumoDocument& document, const Placement& placement) const {
+    FaceRects rects(document);
+    const auto projection = document.projection();
+    if (!projection) return rects;
+    const double w = source_.image->width(), h = source_.image->height();
+    ViewPolygon outline;
+    for (const Point<3>& corner : {Point<3>{0, 0, 0}, {w, 0, 0}, {w, h, 0}, {0, h, 0}})
+        outline.push_back(projection->toProjection().preMultiply(placement.preMultiply(corner)));
+    const double softEdge = 1;
+    rects.addPolygon(outline,
+                     softEdge + (settings_.cutoutStyle == CutoutSettings::Blur ? settings_.blurDistance : 0));
+    return rects;
+}
+
+std::uint16_t CutoutImp::materialFor(VumoDocument& document, const CFloatingCutoutItem* previous) const {
+    const std::wstring name = Zuv::MessageText(MaterialName);
+    if (previous)
+        for (const CutoutMaterialEntry& material : previous->data().materials)
+            if (material.displayName == name && material.id != 0) return material.id;
+    RgbPixel colour = Toolbox().recolourColour;
+    const RasterTexture& image = *source_.image;
+    if (image.channels() & Texture2d::HasColour) {
+        float alpha = 1;
+        const double w = image.width(), h = image.height();
+        image.sample(colour, alpha, w / 2, h / 2, std::max(w, h));
+    }
+    return document.createMaterial(name, colour, true, true);
+}
+
+bool CutoutImp::drawPicture(VumoDocument& document, VumoViewBase& view, const FaceRects& region) {
+    document.paintingState.coverageBitmap()->clearAll();  // an earlier cutout of the run doesn't matter
+    const ProgressRange range;
+    for (int face = 0; face < region.count(); ++face) {
+        const Zuv::IntExtent& area = region[face];
+        if (area.isEmpty()) continue;
+        const std::vector<float> all(std::size_t(area.max.x - area.min.x + 1), 1.0f);
+        FaceRects changed(document);
+        for (int y = area.min.y; y <= area.max.y; ++y) {
+            changed.unite(applyCoverageRow(document, area.min.x, y, 0, int(all.size()), all.data()));
+            if ((y + 1) % document.tiles.tileHeight == 0 || y == area.max.y) {
+                if (!changed.isEmpty()) view.invalidate(changed, false);
+                changed = FaceRects(document);
+            }
+            if (!SetProgress((face + double(y - area.min.y + 1) / (area.max.y - area.min.y + 1)) /
+                             region.count()))
+                return false;
+        }
+    }
+    return true;
+}
+
+bool CutoutImp::castShadow(CFloatingCutoutItemImp& item, VumoViewBase& view) {
+    FloatingCutoutDataImp& data = item.data();
+    const Placement placement = placementOf(data.mutableDocument(), data.frame);
+    const CutoutDefaults& defaults = CurrentCutoutDefaults();
+    if (!item.castsShadow() || !defaults.castsShadowsNow()) {
+        data.setShadow(nullptr);
+        return true;
+    }
+    ShadowCaster shadow(data, placement, settings_, source_.image);
+    data.lightDirection = defaults.lightDirection;
+    return shadow.cast(view, [this](StageRow& row, int first, int end) {
+        runFog(row, first, end);
+        runGrain(row, first, end);
+    });
+}
+
+Zuv::Handle<CFloatingCutoutItem> CutoutImp::place(VumoDocument& document, VumoViewBase& view,
+                                                  const SurfaceFrame& at, const CutoutPlacing& placing) {
+    placedInStroke = true;
+    CFloatingCutoutImp* const placed = PlacedCutouts(document);
+    if (!source_ || !placed) return placing.replaced;
+    const ProgressLevel level(Placing);
+    const Placement placement = placementOf(document, at);
+    const CutoutPicture picture = pictureAt(document, at, placement);
+
+    const auto data = Zuv::MakeHandle<FloatingCutoutDataImp>(document, at, false);
+    if (const auto* before = dynamic_cast<const CFloatingCutoutItemImp*>(placing.replaced.get()))
+        data->strokePoint = before->data().strokePoint;
+    data->plane = WorldPlane(picture.plane, document, SurfaceTolerance);
+    std::int32_t outlines = 0;
+    GetPrefCutoutCursor(outlines);
+    if (outlines != 0) data->imageSource = source_.image;
+    const auto item = Zuv::MakeHandle<CFloatingCutoutItemImp>(data, source_, settings_, isText_);
+    item->setPath(placing.path);
+    item->setVisible(placing.visible);
+    data->addMaterial(materialFor(document, placing.previous.get()));
+
+    bool finished;
+    {
+        const BeingDrawn drawn(item);
+        cutoutEffect->plane = data->plane;
+        cutoutTexture->setPicture(picture, document);
+        cutoutBlender->target = data;
+        const bool shades = item->castsShadow() && CurrentCutoutDefaults().castsShadowsNow();
+        ProgressRange range(shades ? 0.5 : 0.95);
+        finished = drawPicture(document, view, screenRects(document, placement));
+        if (finished && shades) {
+            range.step(0.95);
+            finished = castShadow(*item, view);
+        }
+        cutoutBlender->target = nullptr;
+        data->matchCubeSeams();
+    }
+    if (!finished && placing.replaced) {
+        // What was drawn goes again, and with it a material that nobody uses.
+        placed->invalidateCutouts({item});
+        for (const CutoutMaterialEntry& material : data->materials) {
+            document.retainMaterial(material.id);
+            document.dropMaterialUse(material.id);
+        }
+        return placing.replaced;
+    }
+    ThumbInfo info;
+    info.width = info.height = 32;
+    item->thumbnail = makeMark(info);
+    if (placing.replaced)
+        placed->replaceCutout(item, *placing.replaced);
+    else
+        placed->addCutout(item);
+    MakeCurrentCutoutItem(item);
+    return item;
+}
+
+bool CutoutImp::recastShadow(const Zuv::Handle<CFloatingCutoutItemImp>& item, VumoViewBase& view) {
+    if (!source_) return true;
+    const FloatingCutoutDataImp& data = item->data();
+    Applicator::beginStroke(data.mutableDocument(), view, data.strokePoint);
+    const bool finished = castShadow(*item, view);
+    for (PipelineTool* stage :
+         {static_cast<PipelineTool*>(fog.get()), static_cast<PipelineTool*>(grain.get())})
+        if (stage) stage->endStroke();
+    return finished;
+}
+
+namespace {
+
+// The cutout's applicator with the stages that it was placed with, for as long as the tools are those.
+Zuv::Handle<Cutout> withItsStages(const Zuv::Handle<Cutout>& cutout, CFloatingCutoutItemImp& item) {
+    SettingsStore(&item.style()).loadTools();
+    cutout->setMatteTool(GetCurrentMattingTool());
+    cutout->setFogTool(GetCurrentFogTool());
+    cutout->setRecolourTool(GetCurrentRecolourTool());
+    cutout->setGrainTool(GetCurrentGrainTool());
+    return cutout;
+}
+
+}  // namespace
+
+Zuv::Handle<CFloatingCutoutItem> RenderCutoutAgain(const Zuv::Handle<CFloatingCutoutItemImp>& item,
+                                                   const CutoutSettings& settings, VumoViewBase& view) {
+    const auto applicator = GetCurrentApplicator();
+    Zuv::Handle<CFloatingCutoutItem> result = item;
+    {
+        const ToolsKept tools;
+        const PseudoCursorHidden hidden;
+        const auto cutout =
+            withItsStages(Cutout::createForImage(item->source.image, settings, item->isText), *item);
+        VumoDocument& document = item->data().mutableDocument();
+        EnsureDocumentBuffers(document.paintingState);
+        cutout->beginStroke(document, view, item->data().strokePoint);
+        result =
+            cutout->place(document, view, item->data().frame, {item->path(), item->isVisible(), item, item});
+        cutout->endStroke(document, view);
+    }
+    if (applicator) applicator->activate();
+    return result;
+}
+
+bool RecastCutoutShadow(const Zuv::Handle<CFloatingCutoutItemImp>& item, VumoViewBase& view) {
+    const ToolsKept tools;
+    return withItsStages(Cutout::createFor(*item), *item)->recastShadow(item, view);
+}

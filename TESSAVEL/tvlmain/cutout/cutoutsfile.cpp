@@ -1,0 +1,346 @@
+#include "tvlmain/cutout/cutoutsfile.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cwchar>
+#include <set>
+
+#include "platform/files.h"
+#include "toolkit/progress.h"
+#include "tvlmain/cutout/cutout.h"
+#include "tvlmain/cutout/cutoutdefaults.h"
+#include "tvlmain/cutout/cutoutloading.h"
+#include "tvlmain/cutout/cutoutstorage.h"
+#include "tvlmain/cutout/floatingcutoutimp.h"
+#include "tvlmain/cutout/frontalmapping.h"
+#include "tvlmain/document/applicatorrun.h"
+#include "tvlmain/document/document.h"
+#include "tvlmain/document/enginecontext.h"
+#include "tvlmain/program.h"
+#include "tvlmain/pseudocursor/hiding.h"
+#include "tvlmain/styles/stylevalues.h"
+#include "tvlmain/styles/toolskept.h"
+#include "zuvcore/format.h"
+#include "zuvcore/messages.h"
+#include "zuvcore/rounding.h"
+#include "zuvcore/widestring.h"
+
+using Zuv::FormatWideString;
+using Zuv::Point;
+using Zuv::Vector;
+
+namespace {
+
+constexpr int Version = 2;
+const std::wstring Section = L"CM";
+
+enum Message : std::uint32_t {
+    Imported = 10049,
+    CantExport = 10077,  // path and reason, as the next
+    CantImport = 10081,
+    CategoryName = 10257,
+    CantStore = 11101,
+};
+
+// ---- Shadows
+
+std::wstring shadowsText() {
+    LoadCutoutDefaults();
+    const CutoutDefaults& d = CurrentCutoutDefaults();
+    return FormatWideString(L"%d %f %f/%f/%f %f %u/%u/%u", Version, d.shadowStrength, d.lightDirection.x,
+                            d.lightDirection.y, d.lightDirection.z, d.lightSpread, d.shadowColour.red,
+                            d.shadowColour.green, d.shadowColour.blue);
+}
+
+void takeShadows(const std::wstring& text) {
+    int version = 0;
+    float strength = 0, spread = 0;
+    Vector<3> light;
+    unsigned red = 0, green = 0, blue = 0;
+    if (std::swscanf(text.c_str(), L"%d %f %lf/%lf/%lf %f %u/%u/%u", &version, &strength, &light.x, &light.y,
+                     &light.z, &spread, &red, &green, &blue) != 9 ||
+        version != Version || !std::isfinite(strength) || !std::isfinite(spread) ||
+        !std::isfinite(light.x + light.y + light.z))
+        return;
+    LoadCutoutDefaults();
+    CutoutDefaults& d = CurrentCutoutDefaults();
+    d.shadowStrength = std::clamp(strength, 0.0f, 1.0f);
+    d.lightSpread = std::clamp(spread, 0.0f, 1.0f);
+    d.lightDirection = light;
+    const auto channel = [](unsigned value) { return std::uint8_t(std::min(value, 255u)); };
+    d.shadowColour = {channel(red), channel(green), channel(blue)};
+}
+
+// ---- The place of a cutout
+
+Vector<3> unitOrNone(const Vector<3>& v) { return v.length() > 0 ? v.unit() : Vector<3>{}; }
+
+void writePlace(const SettingsStore& store, const FloatingCutoutDataImp& data) {
+    VumoDocument& document = data.mutableDocument();
+    const StrokePoint& start = data.strokePoint;
+    const Point<3> world =
+        document.pixelToWorld(start.x, start.y, document.compositeDepthAt(start.x, start.y));
+    store.putString(Section, L"Start",
+                    FormatWideString(L"%.15g/%.15g/%.15g/%d", world.x, world.y, world.z,
+                                     Zuv::RoundToPixel(start.pressure * 100.0)));
+    const SurfaceFrame& f = data.frame;
+    store.putString(Section, L"Axes",
+                    FormatWideString(L"%.15g/%.15g/%.15g %.15g/%.15g/%.15g %.15g/%.15g/%.15g %.15g %.15g",
+                                     f.origin.x, f.origin.y, f.origin.z, f.u.x, f.u.y, f.u.z, f.v.x, f.v.y,
+                                     f.v.z, f.scale.x, f.scale.y));
+    store.putVector(Section, L"IAxis", f.w);
+    store.putDouble(Section, L"IScale", f.scale.z);
+    const bool isWhole = f.extent.isEmpty();
+    store.putVector(Section, L"ClipLow", isWhole ? Vector<3>{} : ToVector(f.extent.min));
+    store.putVector(Section, L"ClipHigh", isWhole ? Vector<3>{1, 1, 1} : ToVector(f.extent.max));
+    store.putVector(Section, L"Offset", f.normal);
+    if (data.materials.size() != 1) return;
+    const std::uint16_t id = data.materials.front().id;
+    const RgbPixel colour = document.materialColour(id);
+    store.putString(Section, L"MatName", document.materialNameCopy(id));
+    store.putInt(Section, L"MatCol", colour.red | colour.green << 8 | colour.blue << 16);
+}
+
+// The pixel that shows the point where the stroke began, in this document.
+StrokePoint readStart(const SettingsStore& store, const VumoDocument& document, Point<3>& world) {
+    int pressure = 0;
+    const auto projection = document.projection();
+    if (!projection || std::swscanf(store.getString(Section, L"Start", L"").c_str(), L"%lf/%lf/%lf/%d",
+                                    &world.x, &world.y, &world.z, &pressure) != 4)
+        return {};
+    const Point<3> pixel = projection->worldToPixel(world);
+    return {std::clamp(Zuv::RoundToPixel(pixel.x), 0, document.width() - 1),
+            std::clamp(Zuv::RoundToPixel(pixel.y), 0, document.height() - 1),
+            std::clamp(float(pressure) / 100, 0.0f, 1.0f)};
+}
+
+SurfaceFrame readFrame(const SettingsStore& store, const CutoutSettings& settings) {
+    SurfaceFrame f;
+    f.normal = {};
+    Point<3> origin;
+    Vector<3> u, v;
+    double across = 1, down = 1;
+    if (std::swscanf(store.getString(Section, L"Axes", L"").c_str(),
+                     L"%lf/%lf/%lf %lf/%lf/%lf %lf/%lf/%lf %lf %lf", &origin.x, &origin.y, &origin.z, &u.x,
+                     &u.y, &u.z, &v.x, &v.y, &v.z, &across, &down) == 11) {
+        f.origin = origin;
+        f.u = unitOrNone(u);
+        f.v = unitOrNone(v);
+        f.w = unitOrNone(f.u.cross(f.v));
+        f.scale = {across, down, across};
+        constexpr int axesHeldTheAngle = 3;
+        if (store.settingsVersion() <= axesHeldTheAngle && settings.angle.sin() != 0) {
+            const auto back = Zuv::UniformTransform<3>::makeRotation(-settings.angle, f.w);
+            f.u = back.preMultiply(f.u);
+            f.v = back.preMultiply(f.v);
+        }
+    }
+    f.w = unitOrNone(store.getVector(Section, L"IAxis", f.w));
+    f.scale.z = store.getDouble(Section, L"IScale", f.scale.z);
+    f.extent = {ToPoint(store.getVector(Section, L"ClipLow", {})),
+                ToPoint(store.getVector(Section, L"ClipHigh", {1, 1, 1}))};
+    if (f.extent == Zuv::Extent<3>{{0, 0, 0}, {1, 1, 1}}) f.extent = {};
+    f.normal = store.getVector(Section, L"Offset", {});
+    return f;
+}
+
+void restoreMaterial(const SettingsStore& store, VumoDocument& document, const FloatingCutoutData& data) {
+    if (data.materials.size() != 1) return;
+    const std::uint16_t id = data.materials.front().id;
+    std::wstring name = store.getString(Section, L"MatName", L"");
+    if (name.empty() || document.findMaterialByName(name, id)) name = document.materialNameCopy(id);
+    const int stored = store.getInt(Section, L"MatCol", 0);
+    const RgbPixel colour{std::uint8_t(stored), std::uint8_t(stored >> 8), std::uint8_t(stored >> 16)};
+    document.setMaterial(id, name, stored ? colour : document.materialColour(id));
+}
+
+// ---- Reading
+
+class CutoutsReader {
+public:
+    CutoutsReader(VumoDocument& into, VumoViewBase& in, const std::wstring& frontal)
+        : document(into), view(in), placed(*PlacedCutouts(into)), mapping(into, frontal) {}
+
+    // False when the cutout isn't there afterwards.
+    bool restore(TsvStyle& style) {
+        SettingsStore store(&style);
+        if (store.getInt(Section, L"Version", 0) != Version || style.toolMode() != ToolMode::Cutout ||
+            !HoldsPictureCutout(store))
+            return false;
+        const CutoutStyleLoading loading;
+        const ProgressRange range(0.2);
+        CutoutSettings settings;
+        LoadCutoutSettings(store, settings);
+        settings.name = store.getString(Section, L"Name", L"");
+        const bool wantedShadows = settings.shadows;
+        settings.shadows = store.getInt(Section, L"CastShadow", 0) != 0;
+
+        const std::wstring stored = settings.fileName;
+        if (const auto moved = files.find(stored); moved != files.end()) settings.fileName = moved->second;
+        const CutoutSource source = LoadCutoutSource(settings, &document, missing.contains(stored));
+        if (!source) {
+            missing.insert(stored);
+            return false;
+        }
+        files[stored] = settings.fileName;  // where the user has found it
+        if (IsCutoutLoadingStopped() || UserCancelled()) return false;
+
+        store.loadTools();
+        Point<3> start;
+        const StrokePoint first = readStart(store, document, start);
+        SurfaceFrame frame = readFrame(store, settings);
+        mapping.apply(frame, settings, start);
+
+        const auto cutout = Cutout::createForImage(source.image, settings, false);
+        SetCurrentApplicator(cutout);
+        if (BeginApplicatorRun(document.paintingState, first, view) != 0) return false;
+        SetPseudoCursor(nullptr);
+        const bool visible = store.getInt(Section, L"Visible", 1) != 0;
+        const auto item = cutout->place(document, view, frame,
+                                        {.path = store.getString(Section, L"Path", L""), .visible = visible});
+        const bool whole = item && !UserCancelled();
+        if (item && !whole) {
+            placed.invalidateCutouts({item});
+            placed.removeCutout(item, false);
+            placed.addedCutouts().erase(item);
+            placed.removedCutouts().erase(item);
+        } else if (item) {
+            restoreMaterial(store, document, item->data());
+            auto& own = static_cast<CFloatingCutoutItemImp&>(*item);
+            own.settings.shadows = wantedShadows;
+            own.setMarked(true);
+        }
+        FinishApplicatorStroke(document.paintingState, false);
+        return whole;
+    }
+
+private:
+    VumoDocument& document;
+    VumoViewBase& view;
+    CFloatingCutoutImp& placed;
+    const FrontalMapping mapping;
+    std::map<std::wstring, std::wstring> files;  // by the names that the library has for them
+    std::set<std::wstring> missing;
+};
+
+using Styles = std::vector<Zuv::Handle<TsvStyle>>;
+
+Styles stylesOf(const StyleLib& library) {
+    Styles styles;
+    for (const auto& category : library.categories())
+        styles.insert(styles.end(), category->styles().begin(), category->styles().end());
+    return styles;
+}
+
+}  // namespace
+
+Styles ReadCutoutsFile(VumoDocument& document, StyleLib& library) {
+    Styles left = stylesOf(library);
+    VumoViewBase* const view = FrontDocumentView();
+    CFloatingCutoutImp* const placed = PlacedCutouts(document);
+    if (left.empty() || !placed || !view || &view->document() != &document) return left;
+    placed->deselectAll();
+    takeShadows(library.shadows());
+    {
+        const PseudoCursorHidden hidden;
+        const auto applicator = GetCurrentApplicator();
+        const ToolsKept tools;
+        CutoutsReader reader(document, *view, library.frontal());
+        ProgressRange range;
+        ClearUserCancel();
+        const Styles all = std::move(left);
+        left.clear();
+        for (std::size_t i = 0; i < all.size(); ++i) {
+            range.step(double(i + 1) / double(all.size()));
+            const bool goesOn = !UserCancelled() && !IsCutoutLoadingStopped();
+            if (!goesOn || !reader.restore(*all[i])) left.push_back(all[i]);
+        }
+        SetCurrentApplicator(applicator);
+    }
+    if (const auto applicator = GetCurrentApplicator()) applicator->activate();
+    if (!placed->addedCutouts().empty()) {
+        if (const auto undo = document.paintingState.undoBuffer()) undo->record(Imported);
+        UpdateMaterialsWindow(&document, false);
+    }
+    document.paintingState.setPending(false);
+    return left;
+}
+
+void RestoreStoredCutouts(VumoDocument& document) {
+    if (!document.storedCutouts) return;
+    std::string xml;
+    writePropertyList(document.storedCutouts, xml);
+    const auto library = Zuv::MakeHandle<StyleLib>(L"*");
+    if (!library->readFromData(xml, {})) return;
+    const Styles left = ReadCutoutsFile(document, *library);
+    if (left.size() == stylesOf(*library).size()) return;
+    document.storedCutouts = nullptr;
+    if (left.empty()) return;
+    const auto category = std::make_shared<Platform::PropertyDictionary>();
+    category->set(L"Name", Zuv::MessageText(CategoryName));
+    for (const auto& style : left) AppendStyleNode(*category, L"Styles", deepCopy(*style->dictionary()));
+    document.storedCutouts = std::make_shared<Platform::PropertyDictionary>();
+    AppendStyleNode(*document.storedCutouts, L"Categories", category);
+}
+
+// ---- Writing
+
+bool CFloatingCutoutImp::WriteCutoutsFile(StyleLib& library, bool showAlerts, bool selectedOnly) {
+    library.setDesc(L"Tessavel Cutouts File");
+    library.setShadows(shadowsText());
+    library.setFrontal(FrontalText(document_));
+    if (isEmpty()) return true;
+    const auto fail = [&] {
+        if (showAlerts) UserDialogue::current().alertText(Zuv::MessageText(CantStore), {}, AlertKind::Stop);
+        return false;
+    };
+    StyleCat* const category = library.addCategory(nullptr, Zuv::MessageText(CategoryName));
+    if (!category) return fail();
+    CutoutSet cutouts;
+    const auto add = [&](CFloatingCutoutItem& cutout) { cutouts.insert(&cutout); };
+    selectedOnly ? root_->forEachSelected(add) : root_->forEachCutout(add);
+    int number = 0;
+    for (const auto& cutout : cutouts) {
+        const auto* item = dynamic_cast<const CFloatingCutoutItemImp*>(cutout.get());
+        TsvStyle* const style = item ? category->addStyle(Zuv::IntToWideString(number++)) : nullptr;
+        if (!style) return fail();
+        const TsvStyle& tools = item->style();
+        style->setVersion(tools.version());
+        SettingsStore store(style);
+        store.addStyleFields(tools.availableFields);
+        store.copySettings(tools, true, true);
+        store.putInt(Section, L"Version", Version);
+        writePlace(store, item->data());
+        store.putInt(Section, L"Visible", item->isVisible());
+        store.putInt(Section, L"CastShadow", item->castsShadow());
+        store.putString(Section, L"Name", item->settings.name);
+        store.putString(Section, L"Path", item->path());
+    }
+    return true;
+}
+
+namespace {
+void alertAboutFile(Message message, const std::filesystem::path& file, int status) {
+    UserDialogue::current().alertText(
+        FormatWideString(Zuv::MessageText(message), Platform::textFromPath(file), Zuv::ErrorText(status)), {},
+        AlertKind::Stop);
+}
+}  // namespace
+
+void CFloatingCutoutImp::importCutoutsFile(const std::filesystem::path& file) {
+    const auto library = Zuv::MakeHandle<StyleLib>(file, StyleLib::Lock | StyleLib::Quiet);
+    if (library->status() != 0) return alertAboutFile(CantImport, file, library->status());
+    ReadCutoutsFile(document_, *library);
+}
+
+void CFloatingCutoutImp::exportCutoutsFile(const std::filesystem::path& file, bool selectedOnly) {
+    // The old file stays until all of the new one is there.
+    if (!WriteCutoutsFile(*Zuv::MakeHandle<StyleLib>(L"*"), true, selectedOnly)) return;
+    const auto library = Zuv::MakeHandle<StyleLib>(file, StyleLib::Create | StyleLib::Quiet);
+    int status = library->status();
+    if (status == 0) {
+        WriteCutoutsFile(*library, false, selectedOnly);
+        status = library->close();
+    }
+    if (status != 0) alertAboutFile(CantExport, file, status);
+}

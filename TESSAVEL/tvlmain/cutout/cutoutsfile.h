@@ -1,0 +1,17 @@
+#pragma once
+
+#include "tvlmain/styles/stylelib.h"
+
+class VumoDocument;
+
+// Cutouts in files: not their pixels, but all it takes to place them again. Each is a style with the tools as
+// they were, and the place.
+
+// Places the cutouts of a library into the document, which the front view shows. The library stays as it is.
+// Returns the styles that weren't placed: their files are missing, the user cancelled, or this program can't
+// place their kind.
+std::vector<Zuv::Handle<TsvStyle>> ReadCutoutsFile(VumoDocument& document, StyleLib& library);
+
+// After a document was opened: places what its file holds. What can't be placed stays in storedCutouts, and
+// is stored again with the others.
+void RestoreStoredCutouts(VumoDocument& document);

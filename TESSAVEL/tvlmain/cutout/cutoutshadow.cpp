@@ -1,0 +1,223 @@
+#include "tvlmain/cutout/cutoutshadow.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "toolkit/progress.h"
+#include "tvlmain/cutout/cutoutdefaults.h"
+#include "tvlmain/document/document.h"
+#include "tvlmain/program.h"
+#include "tvlmain/stages/coverage.h"
+#include "zuvvumo/facerects.h"
+
+using Zuv::Plane;
+using Zuv::Point;
+using Zuv::Vector;
+
+namespace {
+
+constexpr double Grazing = 1e-4;  // light along the image casts no shadow
+constexpr int WidestTile = 256;
+constexpr float Covered = 0.5f;
+constexpr std::uint32_t Farthest = 4294967295;
+
+}  // namespace
+
+Zuv::Extent<2> UsedImageBounds(const Zuv::Extent<3>& clip, const RasterTexture& image) {
+    if (clip.isEmpty()) return {};
+    const double w = image.width(), h = image.height();
+    return {{w * clip.min.x, h * clip.min.y}, {w * clip.max.x, h * clip.max.y}};
+}
+
+ShadowCaster::ShadowCaster(FloatingCutoutDataImp& ofCutout, const Zuv::NonUniformTransform<3>& itsPlacement,
+                           const CutoutSettings& settings, const Zuv::Handle<RasterTexture>& itsImage)
+    : cutout(ofCutout),
+      document(ofCutout.mutableDocument()),
+      projection(document.projection()),
+      placement(itsPlacement),
+      image(itsImage),
+      shown(UsedImageBounds(ofCutout.frame.extent, *itsImage)) {
+    const CutoutDefaults& defaults = CurrentCutoutDefaults();
+    light = defaults.lightDirection.unit();
+    const Vector<3> u = placement.preMultiply(Vector<3>{1, 0, 0}),
+                    v = placement.preMultiply(Vector<3>{0, 1, 0});
+    Vector<3> normal = u.cross(v).unit();
+    if (dot(normal, light) > 0) normal = -normal;  // away from the light
+    slant = -dot(normal, light);
+    if (!(slant > Grazing)) {
+        slant = 0;
+        return;
+    }
+    const auto along = [&](const Vector<3>& axis) {
+        const Vector<3> inPlane = axis / dot(axis, axis);
+        return inPlane + normal * (dot(inPlane, light) / slant);
+    };
+    map = {along(u), along(v), normal, placement.preMultiply(Point<3>{})};
+    widening = defaults.lightSpread / std::min(u.length(), v.length()) / slant / 10;
+    if (settings.cutoutStyle == CutoutSettings::Blur) leastBlur = settings.blurDistance + 1;
+}
+
+// What lies between the image and a plane behind all that can be seen.
+FaceRects ShadowCaster::region() const {
+    FaceRects result(document);
+    if (!projection || slant == 0) return result;
+    const int w = document.width(), h = document.height();
+    Zuv::Extent<3> scene;
+    for (const int x : {0, w - 1})
+        for (const int y : {0, h - 1}) {
+            scene |= projection->pixelToWorld(x, y, Farthest);
+            if (!projection->isCubeMap()) scene |= projection->pixelToWorld(x, y, 0);
+        }
+    if (projection->isCubeMap())
+        for (const int face : {1, 2, 3, 4, 5})
+            for (const int y : {0, h - 1}) scene |= projection->pixelToWorld(face * h, y, Farthest);
+
+    double farthest = 0;
+    for (int i = 0; i < 8; ++i) {
+        const double along = dot(light, ToVector(scene.corner(i)));
+        farthest = i == 0 ? along : std::min(farthest, along);
+    }
+
+    constexpr double margin = 2;
+    const double spread = CurrentCutoutDefaults().lightSpread / 10 / slant;
+    const Vector<3> u = placement.preMultiply(Vector<3>{1, 0, 0}).unit(),
+                    v = placement.preMultiply(Vector<3>{0, 1, 0}).unit();
+    const double right = image->width() + margin, bottom = image->height() + margin;
+    // In their order around the image.
+    const std::array<Point<3>, 4> corners{
+        {{-margin, -margin, 0}, {right, -margin, 0}, {right, bottom, 0}, {-margin, bottom, 0}}};
+    constexpr std::array<Point<2>, 4> outwards{{{-1, -1}, {1, -1}, {1, 1}, {-1, 1}}};
+    ViewPolygon near, far;
+    for (int i = 0; i < 4; ++i) {
+        const Point<3> corner = placement.preMultiply(corners[i]);
+        const double way = dot(light, ToVector(corner)) - farthest;
+        const Point<3> end =
+            corner + light * -way + (u * outwards[i].x + v * outwards[i].y) * (std::abs(way) * spread);
+        near.push_back(projection->toProjection().preMultiply(corner));
+        far.push_back(projection->toProjection().preMultiply(end));
+    }
+    result.addPolygon(near, 0);
+    result.addPolygon(far, 0);
+    for (int i = 0; i < 4; ++i) {
+        const int next = (i + 1) % 4;
+        result.addPolygon({near[i], near[next], far[next], far[i]}, 0);
+    }
+    return result;
+}
+
+// Whether the side of the surface that shows is turned to the light.
+bool ShadowCaster::isLit(int x, int y) const {
+    Zuv::Handle<CFloatingCutoutItem> over;
+    if (document.floatingCutouts) document.floatingCutouts->cutoutAt(over, {x, y}, 0, true);
+    Vector<3> normal = (over ? over->data().planeAt(x, y) : document.fittedPlaneAt(x, y)).normal();
+    const Vector<3> ray = projection->pixelToWorld(x, y, Farthest) - projection->pixelToWorld(x, y, 0);
+    if (dot(ray, normal) < 0) normal = -normal;
+    return dot(normal, light) < 0;
+}
+
+void ShadowCaster::maskRow(StageRow& row, int first, int end) {
+    const int count = end - first, x0 = row.x + first, y = row.y, faceSize = projection->faceSize();
+    const std::span codes(row.depth + first, std::size_t(count));
+    here.resize(count);
+    beside.resize(count);
+    projection->rowToWorld(x0, y, codes, here);
+    if (faceSize == 0) {
+        projection->rowToWorld(x0 + 1, y + 1, codes, beside);
+    } else {
+        for (int i = 0; i < count; ++i) {
+            const int x = x0 + i;
+            beside[i] = projection->pixelToWorld((x + 1) % faceSize ? x + 1 : x - 1,
+                                                 y + 1 < faceSize ? y + 1 : y - 1, codes[i]);
+        }
+    }
+    TileHandle tile;
+    const float* const own = cutout.coverage()->pixelForRead(x0, y, tile);
+    for (int i = 0; i < count; ++i) {
+        float& coverage = row.coverage[first + i];
+        const float before = coverage;
+        coverage = 0;
+        const std::uint32_t code = codes[i];
+        if (before == 0 || code == NoDepth) continue;
+        const Vector<3> p = here[i] - map.origin;
+        const double behind = dot(map.behind, p);
+        if (behind < 0) continue;
+        const Point<2> at{dot(map.across, p), dot(map.down, p)};
+        const Vector<3> step = beside[i] - here[i];
+        const double footprint = std::max(std::abs(dot(map.across, step)), std::abs(dot(map.down, step)));
+        const double width = behind * widening + leastBlur * footprint;
+        if (!(at.x > -width && at.y > -width && at.x < image->width() + width &&
+              at.y < image->height() + width))
+            continue;
+        if (!shown.isEmpty() &&
+            !(at.x >= shown.min.x && at.x <= shown.max.x && at.y >= shown.min.y && at.y <= shown.max.y))
+            continue;
+        std::uint32_t ownCode = 0;
+        if (own && own[i] >= Covered && cutout.plane.depthAt(ownCode, x0 + i, y) && ownCode == code)
+            continue;  // the cutout itself shows there
+        RgbPixel colour;
+        float alpha = 1;
+        image->sample(colour, alpha, at.x, at.y, width);
+        if (alpha > 0 && isLit(x0 + i, y)) coverage = before * alpha;
+    }
+}
+
+bool ShadowCaster::cast(VumoViewBase& view, const Stages& stages) {
+    const FaceRects region = this->region();
+    const Zuv::Handle<AlphaBitmap> before = cutout.shadow();
+    cutout.setShadow(nullptr);
+    if (region.isEmpty()) return true;
+    const auto mask = Zuv::MakeHandle<AlphaBitmap>(document);
+    cutout.setShadow(mask);
+    const TileGeometry& tiles = document.tiles;
+
+    std::array<RgbPixel, WidestTile> colour;
+    std::array<float, WidestTile> coverage;
+    std::array<std::uint32_t, WidestTile> depth;
+    const ProgressRange range;
+    for (int face = 0; face < region.count(); ++face) {
+        const Zuv::IntExtent& area = region[face];
+        // The document composes tiles anew that have changed, so it hears of them a row of tiles at a time.
+        for (int top = area.min.y, bottom; !area.isEmpty() && top <= area.max.y; top = bottom + 1) {
+            const TileArea band = tiles.areaAt(area.min.x, top);
+            bottom = std::min(band.y + band.height - 1, area.max.y);
+            FaceRects changed(document);
+            for (int y = top; y <= bottom; ++y) {
+                for (int x = area.min.x, count; x <= area.max.x; x += count) {
+                    count = std::min(tiles.rowLengthAt(x) - (x & tiles.maskX), area.max.x - x + 1);
+                    TileHandle baseTile, compositeTile, depthTile, maskTile;
+                    StageRow row;
+                    row.document = &document;
+                    row.x = x, row.y = y, row.count = count;
+                    row.base = document.baseColourPixel(x, y, baseTile);
+                    row.composite = row.layer = document.compositeColourPixel(x, y, compositeTile);
+                    row.depth = document.compositeDepthPixel(x, y, depthTile);
+                    row.colour = colour.data(), row.coverage = coverage.data(), row.depthRow = depth.data();
+                    row.requirements = NeedsDepthRow;
+                    if (!row.base || !row.composite || !row.depth) continue;
+                    int first = 0, end = count;
+                    FillCoverageSpan(row.coverage, first, end, 1);
+                    maskRow(row, first, end);
+                    if (!TrimCoverageSpan(row.coverage, first, end)) continue;
+                    std::fill(colour.begin(), colour.end(), CurrentCutoutDefaults().shadowColour);
+                    std::copy(row.depth + first, row.depth + end, row.depthRow + first);
+                    stages(row, first, end);
+                    if (!TrimCoverageSpan(row.coverage, first, end)) continue;
+                    CopyCoverageSpan(mask->pixelForWrite(x, y, maskTile), first, end, row.coverage);
+                    changed.addRect({{x + first, y}, {x + end - 1, y}});
+                }
+                if (!SetProgress((face + double(y - area.min.y + 1) / (area.max.y - area.min.y + 1)) /
+                                 region.count())) {
+                    cutout.setShadow(before);
+                    return false;
+                }
+            }
+            for (int i = 0; i < changed.count(); ++i)
+                for (int x = changed[i].min.x; !changed[i].isEmpty() && x <= changed[i].max.x;
+                     x = (x | tiles.maskX) + 1)
+                    document.markTileDirty(tiles.tileAt(x, top));
+            if (!changed.isEmpty()) view.invalidate(changed, false);
+        }
+    }
+    return true;
+}

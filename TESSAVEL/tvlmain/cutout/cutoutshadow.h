@@ -1,0 +1,49 @@
+#pragma once
+
+#include <functional>
+
+#include "tvlmain/cutout/cutoutsettings.h"
+#include "tvlmain/cutout/floatingcutoutdata.h"
+#include "tvlmain/stages/pipelinetool.h"
+#include "zuvcore/transform.h"
+
+class FaceRects;
+class VumoViewBase;
+
+// The shadow that a placed picture casts on what the document shows, other cutouts included.
+class ShadowCaster {
+public:
+    // The placement takes the image's pixels to the world.
+    ShadowCaster(FloatingCutoutDataImp& cutout, const Zuv::NonUniformTransform<3>& placement,
+                 const CutoutSettings& settings, const Zuv::Handle<RasterTexture>& image);
+
+    // Fills the cutout's shadow mask. The stages may weaken it, row by row. False when the user cancelled.
+    using Stages = std::function<void(StageRow&, int first, int end)>;
+    bool cast(VumoViewBase& view, const Stages& stages);
+
+private:
+    FaceRects region() const;  // where it can fall
+    void maskRow(StageRow& row, int first, int end);
+    bool isLit(int x, int y) const;
+
+    FloatingCutoutDataImp& cutout;
+    VumoDocument& document;
+    const Zuv::Handle<ViewProj> projection;
+    const Zuv::NonUniformTransform<3>& placement;
+    const Zuv::Handle<RasterTexture> image;
+
+    // The image point that lies between a point of the world and the light, and the distance behind it.
+    struct {
+        Zuv::Vector<3> across, down, behind;
+        Zuv::Point<3> origin;
+    } map;
+    Zuv::Vector<3> light;  // towards it
+    double slant = 0;      // of the light to the image's plane, as a sine
+    double widening = 0;   // of the blur, in image pixels for one world unit behind the image
+    double leastBlur = 1;  // in footprints of a pixel
+    Zuv::Extent<2> shown;
+    std::vector<Zuv::Point<3>> here, beside;  // the world points of a row and of the pixels next to it
+};
+
+// The part of an image that a clip box leaves, in its pixels; empty for all.
+Zuv::Extent<2> UsedImageBounds(const Zuv::Extent<3>& clip, const RasterTexture& image);

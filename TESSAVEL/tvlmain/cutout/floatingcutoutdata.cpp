@@ -1,0 +1,124 @@
+#include "tvlmain/cutout/floatingcutoutdata.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "tvlmain/cutout/cutoutdefaults.h"
+#include "tvlmain/document/document.h"
+#include "zuvvumo/cubemap.h"
+
+using Zuv::Plane;
+using Zuv::Point;
+
+namespace {
+
+constexpr float Covered = 0.5f;
+
+template <class Bitmap>
+auto pixelAt(const Bitmap& plane, int x, int y) {
+    TileHandle tile;
+    const auto* pixel = plane.pixelForRead(x, y, tile);
+    return pixel ? *pixel : typename Bitmap::Pixel();
+}
+
+}  // namespace
+
+FloatingCutoutDataImp::FloatingCutoutDataImp(VumoDocument& document, const SurfaceFrame& itsFrame, bool is3D)
+    : strokePoint(document.paintingState.firstStrokePoint()),
+      frame(itsFrame),
+      document_(document),
+      colour_(Zuv::MakeHandle<RgbBitmap>(document)),
+      coverage_(Zuv::MakeHandle<AlphaBitmap>(document)) {
+    if (is3D) {
+        depth_ = Zuv::MakeHandle<ZBitmap>(document, 0);
+        material_ = Zuv::MakeHandle<MatBitmap>(document);
+    }
+    LoadCutoutDefaults();
+    const CutoutDefaults& defaults = CurrentCutoutDefaults();
+    lightDirection = defaults.lightDirection;
+    shadowColour = defaults.shadowColour;
+    shadowStrength = defaults.shadowStrength;
+}
+
+std::uint32_t FloatingCutoutDataImp::depthAt(int x, int y) const {
+    if (depth_) return pixelAt(*depth_, x, y) - 1;  // 0 becomes NoDepth
+    std::uint32_t code = 0;
+    return plane.depthAt(code, x, y) ? code : 0;
+}
+
+Point<3> FloatingCutoutDataImp::pointAt(int x, int y, bool& inside) const {
+    if (!depth_) return plane.pointAt(x, y, inside);
+    const std::uint32_t code = depthAt(x, y);
+    inside = code != NoDepth && pixelAt(*coverage_, x, y) >= Covered;
+    return {double(x), double(y), double(code)};
+}
+
+std::uint16_t FloatingCutoutDataImp::materialAt(int x, int y) const {
+    if (material_) return pixelAt(*material_, x, y);
+    return materials.empty() ? 0 : materials.front().id;
+}
+
+Plane FloatingCutoutDataImp::planeAt(int x, int y) const {
+    if (!depth_) return plane.plane();
+    const std::uint32_t own = depthAt(x, y);
+    if (own == NoDepth) return document_.backgroundPlaneAt(x);
+
+    const int faceSize = document_.isCubeMap() ? document_.height() : 0;
+    const auto neighbour = [&](int dx, int dy) {
+        PixelPoint p{x + dx, y + dy};
+        if (faceSize != 0) {
+            p = {x, y};
+            StepCubePixel(faceSize, p.x, p.y, dx, dy);
+        }
+        return p;
+    };
+    const auto has = [&](PixelPoint p) { return depthAt(p.x, p.y) != NoDepth; };
+    const PixelPoint left = neighbour(-1, 0), up = neighbour(0, -1);
+    const PixelPoint right = neighbour(1, 0), below = neighbour(0, 1);
+    bool useLeft = has(left) && !has(right), useUp = has(up) && !has(below);
+    if ((useLeft ? left : right) == (useUp ? up : below)) {  // at the corner of a cube
+        if (!useUp && has(up))
+            useUp = true;
+        else
+            useLeft = !useLeft;
+    }
+    const auto world = [&](PixelPoint p) {
+        return document_.pixelToWorld(p.x, p.y, has(p) ? depthAt(p.x, p.y) : own);
+    };
+    const Point<3> centre = document_.pixelToWorld(x, y, own);
+    const Point<3> h = world(useLeft ? left : right), v = world(useUp ? up : below);
+    const Zuv::Vector<3> across = useLeft ? centre - h : h - centre, down = useUp ? centre - v : v - centre;
+    return {across.cross(down), centre + ((h - centre) + (v - centre)) / 3};
+}
+
+void FloatingCutoutDataImp::addMaterial(std::uint16_t id) {
+    if (std::ranges::any_of(materials, [&](const CutoutMaterialEntry& known) { return known.id == id; }))
+        return;
+    materials.push_back({id, document_.materialNameCopy(id), document_.materialDisplayName(id),
+                         document_.materialColour(id)});
+}
+
+void FloatingCutoutDataImp::setShadow(const Zuv::Handle<AlphaBitmap>& mask) {
+    for (const auto& shadow : {std::exchange(shadow_, mask), mask})
+        for (int tile = 0; shadow && tile < shadow->slotCount(); ++tile)
+            if (!shadow->isEmptyTile(tile)) document_.markTileDirty(tile);
+}
+
+void FloatingCutoutDataImp::matchCubeSeams() {
+    if (!document_.isCubeMap()) return;
+    for (TileBitmap* bitmap :
+         {static_cast<TileBitmap*>(coverage_.get()), static_cast<TileBitmap*>(depth_.get()),
+          static_cast<TileBitmap*>(material_.get()), static_cast<TileBitmap*>(colour_.get()),
+          static_cast<TileBitmap*>(shadow_.get())})
+        if (bitmap) bitmap->copyCubeFaceEdges(document_.height());
+}
+
+std::size_t FloatingCutoutDataImp::tallyMemory(MemoryTally& tally) const {
+    std::size_t bytes = 4;
+    for (const TileBitmap* bitmap :
+         {static_cast<const TileBitmap*>(coverage_.get()), static_cast<const TileBitmap*>(depth_.get()),
+          static_cast<const TileBitmap*>(material_.get()), static_cast<const TileBitmap*>(colour_.get()),
+          static_cast<const TileBitmap*>(shadow_.get())})
+        if (bitmap) bytes += bitmap->tallyMemory(tally);
+    return bytes;
+}

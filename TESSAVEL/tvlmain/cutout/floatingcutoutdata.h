@@ -1,0 +1,51 @@
+#pragma once
+
+#include "tvlmain/cutout/floatingcutout.h"
+#include "tvlmain/texture/rastertexture.h"
+#include "zuvvumo/strokepoint.h"
+#include "zuvvumo/surfaceframe.h"
+#include "zuvvumo/worldplane.h"
+
+// The planes of a placed cutout: a picture lies on one plane of the world, a model has a depth for each
+// pixel.
+class FloatingCutoutDataImp final : public FloatingCutoutData {
+public:
+    FloatingCutoutDataImp(VumoDocument& document, const SurfaceFrame& frame, bool is3D);
+
+    std::uint32_t depthAt(int x, int y) const override;
+    Zuv::Plane planeAt(int x, int y) const override;
+    std::uint16_t materialAt(int x, int y) const override;
+    Zuv::Point<3> pointAt(int x, int y, bool& inside) const;  // (x, y, depth code)
+
+    Zuv::Handle<RgbBitmap> colour() const override { return colour_; }
+    Zuv::Handle<AlphaBitmap> coverage() const override { return coverage_; }
+    Zuv::Handle<AlphaBitmap> shadow() const override { return shadow_; }
+    Zuv::Handle<ZBitmap> depth() const override { return depth_; }
+    Zuv::Handle<MatBitmap> material() const override { return material_; }
+    const VumoDocument* document() const override { return &document_; }
+    VumoDocument& mutableDocument() const { return document_; }
+    std::size_t tallyMemory(MemoryTally& tally) const override;
+
+    void addMaterial(std::uint16_t id);                    // one that its pixels use
+    void setShadow(const Zuv::Handle<AlphaBitmap>& mask);  // null for none; the document shows the change
+    void matchCubeSeams();
+
+    // What it was placed with.
+    StrokePoint strokePoint;
+    const SurfaceFrame frame;
+
+    WorldPlane plane;                        // on which a picture lies
+    Zuv::Handle<RasterTexture> imageSource;  // whose outline shows
+
+    // What its shadows were made with.
+    Zuv::Vector<3> lightDirection;
+    RgbPixel shadowColour;
+    float shadowStrength;
+
+private:
+    VumoDocument& document_;
+    Zuv::Handle<RgbBitmap> colour_;
+    Zuv::Handle<AlphaBitmap> coverage_, shadow_;
+    Zuv::Handle<ZBitmap> depth_;
+    Zuv::Handle<MatBitmap> material_;
+};

@@ -1,0 +1,345 @@
+#include "tvlmain/cutout/floatingcutoutimp.h"
+
+#include <algorithm>
+
+#include "toolkit/progress.h"
+#include "tvlmain/cutout/cutout.h"
+#include "tvlmain/cutout/cutouthost.h"
+#include "tvlmain/document/document.h"
+#include "tvlmain/program.h"
+#include "tvlmain/pseudocursor/hiding.h"
+#include "tvlmain/styles/toolskept.h"
+#include "zuvcore/format.h"
+#include "zuvcore/messages.h"
+#include "zuvvumo/channel.h"
+
+namespace {
+
+constexpr std::uint32_t NewGroupName = 10056, Refreshing = 10240;
+constexpr int CutoutTool = 523;  // the cursor while cutouts are drawn
+
+bool hasPaint(const Zuv::Handle<AlphaBitmap>& plane, int tile) { return plane && !plane->isEmptyTile(tile); }
+
+bool touches(const CFloatingCutoutItem& cutout, int tile) {
+    const FloatingCutoutData& data = cutout.data();
+    return hasPaint(data.coverage(), tile) || (cutout.castsShadow() && hasPaint(data.shadow(), tile));
+}
+
+}  // namespace
+
+CFloatingCutoutImp::CFloatingCutoutImp(VumoDocument& document)
+    : document_(document), root_(Zuv::MakeHandle<CutoutGroup>()) {}
+
+CFloatingCutoutImp::~CFloatingCutoutImp() { ForgetCurrentCutoutItem(document_); }
+
+CFloatingCutoutImp* PlacedCutouts(const VumoDocument& document) {
+    return dynamic_cast<CFloatingCutoutImp*>(document.floatingCutouts.get());
+}
+
+int CFloatingCutoutImp::cutoutCount() const {
+    int count = 0;
+    root_->forEachCutout([&](CFloatingCutoutItem&) { ++count; });
+    return count;
+}
+
+// ---- Adding and removing
+
+// Into its group, with the materials that the document lacks.
+void CFloatingCutoutImp::attach(const Zuv::Handle<CFloatingCutoutItem>& cutout) {
+    if (cutout->parentGroup()) return;
+    root_->findOrCreateGroup(cutout->path()).insertCutout(cutout);
+    for (const CutoutMaterialEntry& material : cutout->data().materials) {
+        if (!document_.hasMaterial(material.id))
+            document_.addMaterial(material.id, material.name, material.colour, true, material.displayName);
+        document_.retainMaterial(material.id);
+    }
+}
+
+void CFloatingCutoutImp::detach(CFloatingCutoutItem& cutout, CutoutGroup& group, bool keepMaterials) {
+    for (CutoutMaterialEntry& material : cutout.data().materials) {
+        if (keepMaterials) {
+            document_.releaseMaterial(material.id);
+            continue;
+        }
+        if (document_.hasMaterial(material.id)) {  // so that it comes back as it is now
+            material.name = document_.materialNameCopy(material.id);
+            material.colour = document_.materialColour(material.id);
+        }
+        document_.dropMaterialUse(material.id);
+    }
+    group.eraseCutout(cutout);
+}
+
+void CFloatingCutoutImp::addCutout(const Zuv::Handle<CFloatingCutoutItem>& cutout) {
+    if (!added_.insert(cutout).second) return;
+    attach(cutout);
+    cutout->setSelected(true);
+}
+
+void CFloatingCutoutImp::removeCutout(const Zuv::Handle<CFloatingCutoutItem>& cutout, bool keepMaterials) {
+    if (!removed_.insert(cutout).second) return;
+    if (CutoutGroup* group = cutout->parentGroup()) detach(*cutout, *group, keepMaterials);
+}
+
+void CFloatingCutoutImp::replaceCutout(const Zuv::Handle<CFloatingCutoutItem>& now,
+                                       CFloatingCutoutItem& before) {
+    CutoutGroup* const group = before.parentGroup();
+    if (!group) return;
+    const Zuv::Handle<CFloatingCutoutItem> kept = &before;
+    now->setOrder(before.order());
+    now->setPath(before.path());
+    if (const auto undo = document_.paintingState.undoBuffer()) undo->replaceCutout(now, &before);
+    for (CutoutSet* pending : {&added_, &removed_})
+        if (pending->erase(kept)) pending->insert(now);
+    attach(now);
+    detach(before, *group, false);
+    now->setSelected(true);
+    CutoutSet both{kept, now};
+    invalidateCutouts(both);
+    refreshList();
+}
+
+void CFloatingCutoutImp::applyChange(const CutoutSet* toAdd, const CutoutSet* toRemove) {
+    const bool adds = toAdd && !toAdd->empty(), removes = toRemove && !toRemove->empty();
+    if (adds)
+        for (const auto& cutout : *toAdd) attach(cutout);
+    if (removes)
+        for (const auto& cutout : *toRemove)
+            if (CutoutGroup* group = cutout->parentGroup()) detach(*cutout, *group, false);
+    if (!adds && !removes) return;
+    refreshList();
+    if (adds) invalidateCutouts(*toAdd);
+    if (removes) invalidateCutouts(*toRemove);
+    UpdateMaterialsWindow(&document_, false);
+}
+
+void CFloatingCutoutImp::removeAll() {
+    CutoutSet all;
+    root_->forEachCutout([&](CFloatingCutoutItem& cutout) { all.insert(&cutout); });
+    root_->clear();
+    refreshList();
+    invalidateCutouts(all);
+    clearOutlines();
+}
+
+void CFloatingCutoutImp::deleteMarked(bool keepMaterials) {
+    CutoutSet marked;
+    markedCutouts(0, marked);
+    const Zuv::Handle<CutoutListItem> next = root_->chooseNextSelection();
+    for (const auto& cutout : marked) {
+        cutout->setMarked(false);
+        cutout->setSelected(false);
+        removeCutout(cutout, keepMaterials);
+    }
+    if (next) next->setSelected(true);
+}
+
+void CFloatingCutoutImp::clearPendingChanges() {
+    added_.clear();
+    removed_.clear();
+}
+
+// ---- Selection, marks and groups
+
+void CFloatingCutoutImp::selectedCutouts(CutoutSet& set) const {
+    set.clear();
+    root_->forEachSelected([&](CFloatingCutoutItem& cutout) { set.insert(&cutout); });
+}
+
+CFloatingCutoutItemImp* CFloatingCutoutImp::singleSelectedCutout() const {
+    CutoutSet selected;
+    selectedCutouts(selected);
+    return selected.size() == 1 ? dynamic_cast<CFloatingCutoutItemImp*>(selected.begin()->get()) : nullptr;
+}
+
+void CFloatingCutoutImp::deselectAll() {
+    root_->deselectAll();
+    CutoutHost::current().selectionChanged(&document_);
+}
+
+void CFloatingCutoutImp::groupSelection() {
+    CutoutSet selected;
+    selectedCutouts(selected);
+    if (selected.empty()) return;
+    for (const auto& cutout : selected) cutout->parentGroup()->eraseCutout(*cutout);
+
+    std::wstring format, name;
+    if (!Zuv::GetResourceString(NewGroupName, format)) format = L"New group %d";
+    int number = 0;
+    do name = Zuv::FormatWideString(format, ++number);
+    while (root_->childGroupNamed(name));
+    CutoutGroup& group = root_->findOrCreateGroup(name);
+    for (const auto& cutout : selected) {
+        cutout->setPath(name);
+        group.insertCutout(cutout);
+    }
+    refreshList();
+}
+
+void CFloatingCutoutImp::ungroupSelection() {
+    std::vector<CutoutListItem*> rows;
+    root_->appendRows(rows);
+    // A group goes with its name: what it holds comes into the next one above that stays.
+    std::vector<std::pair<Zuv::Handle<CFloatingCutoutItem>, std::wstring>> moves;
+    std::vector<const CutoutListItem*> dissolved;
+    for (const CutoutListItem* row : rows)
+        if (!row->isItem() && row->isSelected()) dissolved.push_back(row);
+    const auto goes = [&](const CutoutGroup* group) {
+        return std::ranges::find(dissolved, static_cast<const CutoutListItem*>(group)) != dissolved.end();
+    };
+    root_->forEachCutout([&](CFloatingCutoutItem& cutout) {
+        std::wstring path;
+        bool moved = false;
+        for (const CutoutGroup* group = cutout.parentGroup(); group->parentGroup();
+             group = group->parentGroup()) {
+            if (goes(group))
+                moved = true;
+            else
+                path = path.empty() ? group->name() : group->name() + L"\\\\" + path;
+        }
+        if (moved) moves.emplace_back(&cutout, path);
+    });
+    if (moves.empty()) return;
+    for (const auto& [cutout, path] : moves) {
+        cutout->parentGroup()->eraseCutout(*cutout);
+        cutout->setPath(path);
+        root_->findOrCreateGroup(path).insertCutout(cutout);
+        cutout->setSelected(true);
+    }
+    refreshList();
+}
+
+void CFloatingCutoutImp::markedCutouts(int which, CutoutSet& set) const {
+    set.clear();
+    root_->forEachCutout([&](CFloatingCutoutItem& cutout) {
+        if (cutout.isMarked() == (which == 0)) set.insert(&cutout);
+    });
+}
+
+void CFloatingCutoutImp::setVisibilityByMark(int which, bool visible) {
+    root_->forEachCutout([&](CFloatingCutoutItem& cutout) {
+        if (cutout.isMarked() != (which == 0)) return;
+        cutout.saveVisible();
+        cutout.setVisible(visible);
+    });
+}
+
+void CFloatingCutoutImp::restoreMarkedVisibility() {
+    root_->forEachCutout([](CFloatingCutoutItem& cutout) {
+        if (cutout.isMarked()) cutout.restoreVisible();
+    });
+}
+
+void CFloatingCutoutImp::visibleCutouts(CutoutSet& set) const {
+    set.clear();
+    root_->forEachCutout([&](CFloatingCutoutItem& cutout) {
+        if (cutout.isVisible()) set.insert(&cutout);
+    });
+}
+
+// ---- Showing
+
+void CFloatingCutoutImp::refreshList() {
+    CutoutHost::current().refreshList(document_);
+    RefreshLayerManager();
+}
+
+void CFloatingCutoutImp::refreshIfChanged() {
+    if (added_.empty() && removed_.empty()) return;
+    refreshList();
+    UpdateMaterialsWindow(&document_, false);
+}
+
+void CFloatingCutoutImp::invalidateCutouts(const CutoutSet& set) {
+    if (!set.empty())
+        for (int tile = 0; tile < document_.tiles.tileCount(); ++tile)
+            if (std::ranges::any_of(set, [&](const auto& cutout) { return touches(*cutout, tile); }))
+                document_.markTileDirty(tile);
+    constexpr int shown = CompositeColour | CompositeDepth | CompositeMaterial | CutoutColour | CutoutDepth |
+                          CutoutMaterial | CutoutCoverage | CutoutShadow;
+    DocumentWindows::current().invalidateViews(document_, shown);
+    InvalidateNavigator();
+}
+
+void CFloatingCutoutImp::invalidateAllCutouts() {
+    CutoutSet all;
+    root_->forEachCutout([&](CFloatingCutoutItem& cutout) { all.insert(&cutout); });
+    invalidateCutouts(all);
+}
+
+void CFloatingCutoutImp::invalidateShadows() {
+    root_->forEachCutout([&](CFloatingCutoutItem& cutout) {
+        const auto shadow = cutout.data().shadow();
+        if (!cutout.isVisible() || !cutout.castsShadow() || !shadow) return;
+        for (int tile = 0; tile < shadow->slotCount(); ++tile)
+            if (!shadow->isEmptyTile(tile)) document_.markTileDirty(tile);
+    });
+    InvalidateNavigator();
+}
+
+bool CFloatingCutoutImp::hasStaleCutouts() const {
+    bool stale = false;
+    root_->forEachCutout([&](CFloatingCutoutItem& cutout) {
+        stale |= cutout.shadingStatus() != CFloatingCutoutItem::Shading::UpToDate;
+    });
+    return stale;
+}
+
+void CFloatingCutoutImp::refreshStaleCutouts(VumoViewBase& view) {
+    using Shading = CFloatingCutoutItem::Shading;
+    std::vector<Zuv::Handle<CFloatingCutoutItemImp>> toRender, toShade;
+    root_->forEachCutout([&](CFloatingCutoutItem& cutout) {
+        const Shading status = cutout.shadingStatus();
+        const Zuv::Handle<CFloatingCutoutItemImp> item = dynamic_cast<CFloatingCutoutItemImp*>(&cutout);
+        if (item && status != Shading::UpToDate)
+            (status == Shading::RenderAgain ? toRender : toShade).push_back(item);
+    });
+    const std::size_t count = toRender.size() + toShade.size();
+    if (count == 0) return;
+
+    const PseudoCursorHidden hidden;
+    SetToolCursor(CutoutTool);
+    {
+        const ProgressLevel level(Refreshing);
+        ProgressRange range;
+        const ToolsKept tools;
+        ClearUserCancel();
+        std::size_t done = 0;
+        const auto refresh = [&](const auto& items, bool renders) {
+            for (const auto& item : items) {
+                if (UserCancelled()) return;
+                range.step(double(++done) / double(count));
+                renders ? void(RenderCutoutAgain(item, item->settings, view))
+                        : void(RecastCutoutShadow(item, view));
+            }
+        };
+        refresh(toRender, true);
+        refresh(toShade, false);
+    }
+    DocumentWindows::current().invalidateViews(document_, CompositeColour | CutoutShadow);
+    HideProgressWindow();
+}
+
+template <class Plane>
+Zuv::Handle<TileBitmap> CFloatingCutoutImp::selectedPlane(Zuv::Handle<Plane> (FloatingCutoutData::*plane)()
+                                                              const) const {
+    if (const CFloatingCutoutItem* cutout = singleSelectedCutout())
+        if (const auto own = (cutout->data().*plane)()) return own;
+    return Zuv::MakeHandle<Plane>(document_);
+}
+
+Zuv::Handle<TileBitmap> CFloatingCutoutImp::selectedColourPlane() const {
+    return selectedPlane(&FloatingCutoutData::colour);
+}
+Zuv::Handle<TileBitmap> CFloatingCutoutImp::selectedDepthPlane() const {
+    return selectedPlane(&FloatingCutoutData::depth);
+}
+Zuv::Handle<TileBitmap> CFloatingCutoutImp::selectedMaterialPlane() const {
+    return selectedPlane(&FloatingCutoutData::material);
+}
+Zuv::Handle<TileBitmap> CFloatingCutoutImp::selectedCoveragePlane() const {
+    return selectedPlane(&FloatingCutoutData::coverage);
+}
+Zuv::Handle<TileBitmap> CFloatingCutoutImp::selectedShadowPlane() const {
+    return selectedPlane(&FloatingCutoutData::shadow);
+}

@@ -1,0 +1,133 @@
+#include "tvlmain/cutout/floatingcutoutitem.h"
+
+#include <algorithm>
+
+#include "platform/files.h"
+#include "tvlmain/cutout/cutoutdefaults.h"
+#include "tvlmain/cutout/cutoutloading.h"
+#include "tvlmain/cutout/cutoutstorage.h"
+#include "tvlmain/document/document.h"
+#include "tvlmain/styles/toolskept.h"
+#include "tvlmain/toolboxstate.h"
+#include "zuvcore/format.h"
+
+namespace {
+
+constexpr std::uint32_t StyleFieldsOfCutouts = 235;  // all but effect and texture
+
+std::wstring withoutBlanksAround(const std::wstring& text) {
+    constexpr const wchar_t* blanks = L" \t\r\n";
+    const std::size_t first = text.find_first_not_of(blanks);
+    if (first == std::wstring::npos) return {};
+    return text.substr(first, text.find_last_not_of(blanks) - first + 1);
+}
+
+int lastOrder = 0;
+
+}  // namespace
+
+CFloatingCutoutItemImp::CFloatingCutoutItemImp(Zuv::Handle<FloatingCutoutDataImp> itsData,
+                                               CutoutSource itsSource, CutoutSettings itsSettings, bool text)
+    : settings(std::move(itsSettings)),
+      source(std::move(itsSource)),
+      isText(text),
+      data_(std::move(itsData)),
+      castsShadow_(settings.shadows),
+      fade_(float(Toolbox().fade) / 100) {
+    setOrder(lastOrder++);
+    keepTools();
+}
+
+Zuv::Handle<CFloatingCutoutItemImp> CFloatingCutoutItemImp::clone() const {
+    const Zuv::Handle<CFloatingCutoutItemImp> copy = new CFloatingCutoutItemImp(*this);
+    return copy;
+}
+
+std::wstring CFloatingCutoutItemImp::styleName() const {
+    std::wstring name = withoutBlanksAround(settings.name);
+    if (name.empty() && isText) {
+        name = withoutBlanksAround(settings.text);
+        std::ranges::replace(name, L'\n', L' ');
+        std::ranges::replace(name, L'\r', L' ');
+    } else if (name.empty() && !settings.fileName.empty()) {
+        name = Platform::displayName(Platform::pathFromText(settings.fileName));
+    }
+    return name.empty() ? L"cutout" : name;
+}
+
+void CFloatingCutoutItemImp::keepTools() {
+    library_ = Zuv::MakeHandle<StyleLib>(Zuv::FormatWideString(L"*%u", order()));
+    style_ = library_->addCategory(nullptr, L"c")->addStyle(styleName());
+    SaveToolsWithoutPictures(*style_);
+    style_->availableFields = style_->activeFields = StyleFieldsOfCutouts;
+    style_->setInt(L"FldAvail", StyleFieldsOfCutouts);
+    style_->setInt(L"FldActive", StyleFieldsOfCutouts);
+
+    // Whatever tool has placed it, the cutout tool does so again.
+    const SettingsStore store(style_.get());
+    const std::wstring state = store.getString(L"Toolbox", L"ToolState", L"");
+    const std::size_t comma = std::min(state.find(L','), state.size());
+    store.putString(L"Toolbox", L"ToolState", std::to_wstring(int(ToolMode::Cutout)) + state.substr(comma));
+    if (!isText) SaveCutoutSettings(store, settings);
+    style_->forgetToolState();
+}
+
+CFloatingCutoutItem::Shading CFloatingCutoutItemImp::shadingStatus() const {
+    const CutoutDefaults& now = CurrentCutoutDefaults();
+    if (!isVisible() || !castsShadow_ || !now.castsShadowsNow()) return Shading::UpToDate;
+    const bool isCast = data_->shadow() && data_->lightDirection == now.lightDirection;
+    return isCast ? Shading::UpToDate : Shading::CastShadow;
+}
+
+std::wstring CFloatingCutoutItemImp::displayName() const {
+    if (!settings.name.empty()) return settings.name;
+    return isText ? settings.text : settings.fileName;
+}
+
+void CFloatingCutoutItemImp::setName(const std::wstring& name) {
+    if (const std::wstring text = withoutBlanksAround(name); !text.empty()) settings.name = text;
+}
+
+// ---- The current one
+
+namespace {
+
+// Never destroyed: documents may outlive everything else.
+Zuv::Handle<CFloatingCutoutItemImp>& currentItem() {
+    static auto& item = *new Zuv::Handle<CFloatingCutoutItemImp>;
+    return item;
+}
+
+struct PlacedAs {
+    bool isText = false;
+    SurfaceFrameOptions options;
+} placedAs;
+
+bool liesAlike(const SurfaceFrameOptions& a, const SurfaceFrameOptions& b) {
+    if (a.normalAsV != b.normalAsV || (a.normalAsV && a.fixedAxes != b.fixedAxes)) return false;
+    return (a.normalAsV && a.fixedAxes) || (a.viewFacing == b.viewFacing && a.level == b.level);
+}
+
+}  // namespace
+
+void MakeCurrentCutoutItem(const Zuv::Handle<CFloatingCutoutItemImp>& item) {
+    currentItem() = item;
+    SetCurrentCutoutFrame(item->data().frame);
+    placedAs = {item->isText, item->settings.frameOptions()};
+}
+
+void ForgetCurrentCutoutItem(const VumoDocument& document) {
+    if (currentItem() && currentItem()->data().document() == &document) currentItem() = nullptr;
+}
+
+void RefreshCurrentPlacing(const CutoutSettings& settings, bool isText) {
+    const auto& item = currentItem();
+    const SurfaceFrameOptions options = settings.frameOptions();
+    if (!item || (isText == placedAs.isText && liesAlike(options, placedAs.options))) return;
+    const FloatingCutoutDataImp& data = item->data();
+    SurfaceFrame frame = data.mutableDocument().surfaceFrameAt({data.strokePoint.x, data.strokePoint.y},
+                                                               options, isText, item.get());
+    frame.origin = GetCurrentCutoutFrame().origin;
+    SetCurrentCutoutFrame(frame);
+    placedAs = {isText, options};
+}

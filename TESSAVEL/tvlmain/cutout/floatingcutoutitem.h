@@ -1,0 +1,58 @@
+#pragma once
+
+#include "tvlmain/cutout/cutoutsettings.h"
+#include "tvlmain/cutout/floatingcutoutdata.h"
+#include "tvlmain/styles/settingsstore.h"
+#include "tvlmain/styles/stylelib.h"
+#include "zuvvumo/thumb.h"
+
+// What a cutout is made from: one of them, or none when its file is gone.
+struct CutoutSource {
+    Zuv::Handle<RasterTexture> image;
+
+    explicit operator bool() const { return bool(image); }
+};
+
+// A placed cutout with all that it takes to make it again: its settings, its source, and the tools as they
+// were.
+class CFloatingCutoutItemImp final : public CFloatingCutoutItem {
+public:
+    CFloatingCutoutItemImp(Zuv::Handle<FloatingCutoutDataImp> data, CutoutSource source,
+                           CutoutSettings settings, bool isText);
+    // Another item with the same planes, source and tools.
+    Zuv::Handle<CFloatingCutoutItemImp> clone() const;
+
+    FloatingCutoutDataImp& data() const override { return *data_; }
+    bool castsShadow() const override { return castsShadow_; }
+    void setCastsShadow(bool casts) { castsShadow_ = casts; }
+    float fade() const override { return fade_; }
+    Shading shadingStatus() const override;
+
+    std::wstring displayName() const override;
+    void setName(const std::wstring& name) override;
+
+    CutoutSettings settings;
+    CutoutSource source;
+    Zuv::Handle<Thumb> thumbnail;
+    const bool isText;
+
+    // The tools with which it was placed.
+    TsvStyle& style() const { return *style_; }
+
+private:
+    CFloatingCutoutItemImp(const CFloatingCutoutItemImp&) = default;
+    std::wstring styleName() const;
+    void keepTools();
+
+    Zuv::Handle<FloatingCutoutDataImp> data_;
+    Zuv::Handle<StyleLib> library_;
+    Zuv::Handle<TsvStyle> style_;
+    bool castsShadow_ = false;
+    float fade_ = 1;
+};
+
+// The cutout that the user has placed or selected last. While the tool's settings change, the next one stands
+// where it did.
+void MakeCurrentCutoutItem(const Zuv::Handle<CFloatingCutoutItemImp>& item);
+void ForgetCurrentCutoutItem(const VumoDocument& document);
+void RefreshCurrentPlacing(const CutoutSettings& settings, bool isText);

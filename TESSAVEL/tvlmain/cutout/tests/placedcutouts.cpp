@@ -1,0 +1,172 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "platform/files.h"
+#include "tvlmain/cutout/cutout.h"
+#include "tvlmain/cutout/cutoutdefaults.h"
+#include "tvlmain/cutout/cutoutsfile.h"
+#include "tvlmain/cutout/floatingcutoutimp.h"
+#include "tvlmain/testing/strokes.h"
+#include "tvlmain/testing/testroom.h"
+
+namespace {
+
+constexpr RgbPixel Red{200, 0, 0};
+
+// A disc whose alpha falls off over its outer half.
+Zuv::Handle<RasterTexture> softDisc(int size) {
+    std::vector<RgbPixel> colour(std::size_t(size) * size, Red);
+    std::vector<std::uint8_t> alpha(colour.size());
+    const double radius = size / 2.0;
+    for (int y = 0; y < size; ++y)
+        for (int x = 0; x < size; ++x) {
+            const double r = std::hypot(x + 0.5 - radius, y + 0.5 - radius) / radius;
+            alpha[std::size_t(y) * size + x] = std::uint8_t(255 * std::clamp(2 - 2 * r, 0.0, 1.0));
+        }
+    return Zuv::MakeHandle<RasterTexture>(
+        Zuv::MakeHandle<MipMap>(std::move(colour), std::move(alpha), false, size, size, false));
+}
+
+// Stands in a room, seen through the front view.
+class PlacedCutoutsTest : public Strokes, public DocumentWindows {
+protected:
+    void SetUp() override {
+        Strokes::SetUp();
+        install();
+        MakeRoom(document, {});
+        CurrentCutoutDefaults() = {};
+        settings.hookPoint = {50, 100, 0};
+        settings.size = 1000;
+    }
+    VumoViewBase* frontView() override { return &view; }
+
+    CFloatingCutoutImp& placed() { return *PlacedCutouts(document); }
+    // Where a point of the room shows.
+    PixelPoint pixelOf(const Zuv::Point<3>& world) {
+        const Zuv::Point<3> p = document.projection()->worldToPixel(world);
+        return {Zuv::RoundToPixel(p.x), Zuv::RoundToPixel(p.y)};
+    }
+    Zuv::Handle<CFloatingCutoutItem> placeAt(const Zuv::Point<3>& world) {
+        SetCurrentApplicator(Cutout::createForImage(softDisc(100), settings, false));
+        const PixelPoint at = pixelOf(world);
+        press({at.x, at.y});
+        FinishApplicatorStroke(document.paintingState, true);
+        CutoutSet selected;
+        placed().selectedCutouts(selected);
+        return selected.empty() ? nullptr : *selected.begin();
+    }
+    RgbaPixel colourAt(const Zuv::Point<3>& world) {
+        const PixelPoint p = pixelOf(world);
+        return document.compositeColourAt(p.x, p.y);
+    }
+
+    CutoutSettings settings;
+};
+
+const Zuv::Point<3> Floor{-1000, -1000, 0}, Middle{-1000, -1000, 500};
+
+TEST_F(PlacedCutoutsTest, APictureStandsOnTheFloorWithSoftEdges) {
+    const auto item = placeAt(Floor);
+    ASSERT_TRUE(item);
+    // It hangs by its foot: a metre high, upright over the place that was pressed.
+    EXPECT_NEAR(colourAt(Middle).red, Red.red, 3);
+    EXPECT_LT(colourAt(Middle).green, 3);
+    const int edge = colourAt({-1000, -1000, 875}).green;  // three quarters out from the middle
+    EXPECT_GT(edge, 90);
+    EXPECT_LT(edge, 170);
+    EXPECT_EQ(colourAt({-1000, -1000, 1050}).green, 255);
+    const PixelPoint p = pixelOf(Middle);
+    const Zuv::Point<3> shown = document.pixelToWorld(p.x, p.y, document.compositeDepthAt(p.x, p.y));
+    EXPECT_LT(shown.distance(Middle), 10);
+    EXPECT_EQ(document.compositeMaterialAt(p.x, p.y), item->data().materialAt(p.x, p.y));
+    EXPECT_NE(document.compositeMaterialAt(p.x, p.y), 0);
+}
+
+TEST_F(PlacedCutoutsTest, TheNearerOfTwoHidesTheOther) {
+    settings.cutoutStyle = CutoutSettings::Outline;
+    settings.solidColour = {0, 0, 255};
+    const auto near = placeAt(Floor);
+    settings.cutoutStyle = CutoutSettings::Plain;
+    near->setVisible(false);                    // or the other one would stand on it
+    const auto far = placeAt({-700, -600, 0});  // on the same line of sight, half a metre behind
+    ASSERT_TRUE(near && far);
+    near->setVisible(true);
+    placed().invalidateAllCutouts();
+    const PixelPoint p = pixelOf(Middle);
+    EXPECT_EQ(document.compositeColourAt(p.x, p.y).blue, 255);
+    Zuv::Handle<CFloatingCutoutItem> hit;
+    placed().cutoutAt(hit, p, 0, true);
+    EXPECT_EQ(hit, near);
+    placed().cutoutAt(hit, p, 1, true);
+    EXPECT_EQ(hit, far);
+}
+
+TEST_F(PlacedCutoutsTest, UndoTakesItAndItsMaterialAwayAndRedoBringsBothBack) {
+    const int materials = document.materialCount();
+    ASSERT_TRUE(placeAt(Floor));
+    EXPECT_EQ(document.materialCount(), materials + 1);
+    const auto undo = document.paintingState.undoBuffer();
+    ASSERT_EQ(undo->undo(), 0);
+    EXPECT_TRUE(placed().isEmpty());
+    EXPECT_EQ(document.materialCount(), materials);
+    EXPECT_EQ(colourAt(Middle).green, 255);
+    ASSERT_EQ(undo->redo(), 0);
+    EXPECT_EQ(document.materialCount(), materials + 1);
+    EXPECT_LT(colourAt(Middle).green, 3);
+}
+
+TEST_F(PlacedCutoutsTest, ItsShadowFallsOnTheFloorAwayFromTheLight) {
+    settings.shadows = true;
+    CurrentCutoutDefaults().lightDirection = Zuv::Vector<3>{0.6, -1.2, 1}.unit();
+    const auto item = placeAt(Floor);
+    ASSERT_TRUE(item);
+    const auto shadowAt = [&](const Zuv::Point<3>& world) {
+        const PixelPoint p = pixelOf(world);
+        TileHandle tile;
+        return item->data().shadow() ? *item->data().shadow()->pixelForRead(p.x, p.y, tile) : -1;
+    };
+    // The middle is half a metre up, so its shadow lies to the side.
+    EXPECT_NEAR(shadowAt({-1000 - 300, -1000 + 600, 0}), 1, 0.05);
+    EXPECT_EQ(shadowAt({-1000 + 300, -1000 - 600, 0}), 0);
+    EXPECT_EQ(shadowAt({-1000 - 900, -1000 + 600, 0}), 0);
+    EXPECT_EQ(shadowAt(Middle), 0);
+}
+
+TEST_F(PlacedCutoutsTest, ComesBackFromAStyleLibraryAsItWas) {
+    const auto folder = std::filesystem::temp_directory_path() / "tessavel-cutouts";
+    std::filesystem::create_directories(folder);
+    settings.fileName = Platform::textFromPath(folder / "disc.png");
+    settings.shadows = true;
+    const auto item = placeAt(Floor);
+    item->setPath(L"Discs");
+    const auto library = Zuv::MakeHandle<StyleLib>(L"*");
+    ASSERT_TRUE(placed().WriteCutoutsFile(*library, false, false));
+    std::vector<RgbaPixel> before;
+    document.flattenAll();
+    for (int y = 0; y < document.height(); ++y)
+        for (int x = 0; x < document.width(); ++x) before.push_back(document.compositeColourAt(x, y));
+
+    // The file is gone, but the placed one still has the picture.
+    EXPECT_TRUE(ReadCutoutsFile(document, *library).empty());
+    EXPECT_EQ(placed().cutoutCount(), 2);
+    placed().markAll();
+    item->setMarked(false);
+    CutoutSet others;
+    placed().markedCutouts(1, others);
+    ASSERT_EQ(others.size(), 1u);
+    placed().removeCutout(item, false);
+    placed().invalidateCutouts(others);
+    EXPECT_TRUE(placed().root().findGroup(L"discs"));
+    int different = 0;
+    for (int y = 0, i = 0; y < document.height(); ++y)
+        for (int x = 0; x < document.width(); ++x, ++i)
+            different += std::abs(document.compositeColourAt(x, y).green - before[i].green) > 1;
+    EXPECT_EQ(different, 0);
+
+    // Without it nothing can be placed, and nothing is lost.
+    placed().removeAll();
+    EXPECT_EQ(ReadCutoutsFile(document, *library).size(), 1u);
+}
+
+}  // namespace
