@@ -19,6 +19,7 @@
 #include "tessavel/testing/session.h"
 #include "tessavel/tools/brush/setbrush.h"
 #include "tessavel/tools/construct/setconstruct.h"
+#include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tools/dynamics/brushdynamics.h"
 #include "tessavel/tools/edge/setedge.h"
 #include "tessavel/tools/fill/setfill.h"
@@ -92,6 +93,8 @@ const WindowRow windows[] = {
     {"layermanager", "Layermanager", LayerManager::controlIds},
     {"layermanager", "Layerproperties", LayerPropertiesDialog::controlIds},
     {"mattesettings", "MatteSettings", LockPalette::controlIds()},
+    {"montagesettings", "CutoutAdvanced", ControlIds(SetCutout::advancedRows())},
+    {"montagesettings", "CutoutToolbar", ControlIds(SetCutout::toolbarRows())},
     {"newfile", "NewFile", NewVumoFile::controlIds},
     {"pensettings", "EffectAdvanced", ControlIds(SetPen::detailRows())},
     {"pensettings", "PenEffect", ControlIds(SetPen::typeRows())},

@@ -7,6 +7,7 @@ inline void ShowHelpAssistantPage(int /*page*/) {}  // a ToolMode, or EffectRow:
 inline void ShowNavigator() {}
 inline void SetCutoutKind(bool /*text*/) {}  // what the cutout tool places: texts or images
 inline bool IsTextCutout() { return false; }
+inline bool CanPlaceTexts() { return false; }
 inline void ShowCutoutManager() {}
 inline void ResetCutoutManager() {}    // its own defaults
 inline void RefreshCutoutManager() {}  // its list

@@ -70,6 +70,7 @@ CToolUI* markMaker() { return ToolPanel(Toolbox().toolMode); }
 std::span<const ToolChoice> ToolChoices() { return choices; }
 
 bool ToolChoice::isAvailable() const {
+    if (isText && !CanPlaceTexts()) return false;
     return effect == EffectType::Paint ? IsAvailable(tool) : IsAvailable(effect);
 }
 

@@ -2,6 +2,7 @@
 
 #include "tessavel/tools/brush/setbrush.h"
 #include "tessavel/tools/construct/setconstruct.h"
+#include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tools/edge/setedge.h"
 #include "tessavel/tools/fill/setfill.h"
 #include "tessavel/tools/filter/setfilter.h"
@@ -25,7 +26,7 @@ constexpr PanelRow panels[] = {
     {PanelIndex::Pen, New<SetPen>},
     {PanelIndex::Fill, New<SetFill>},
     {PanelIndex::MultiFill, nullptr},
-    {PanelIndex::Cutout, nullptr},
+    {PanelIndex::Cutout, New<SetCutout>},
     {PanelIndex::Painter, nullptr},
     {PanelIndex::Light, nullptr},
     {PanelIndex::MultiCutout, nullptr},

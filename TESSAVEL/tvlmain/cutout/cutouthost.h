@@ -1,9 +1,7 @@
 #pragma once
 
+#include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/programpart.h"
-
-class CutoutListItem;
-class VumoDocument;
 
 // The windows that list and manage the placed cutouts of all documents.
 class CutoutHost : public ProgramPart<CutoutHost> {

@@ -101,10 +101,10 @@ CutoutSource LoadCutoutSource(CutoutSettings& settings, const VumoDocument* docu
             settings.sourceInfo = same->settings.sourceInfo;
             return same->source;
         }
-    RasterImport import(ImportPurpose::Cutout, !quiet);
-    import.setAlphaThreshold(settings.alphaThreshold);
-    if (settings.fileName.empty() || !import.load(settings.fileName)) return {};
-    settings.sourceInfo = import.info();
-    settings.fileName = import.path();
-    return {import.makeTexture(TextureKind::Single)};
+    const auto import = Zuv::MakeHandle<RasterImport>(ImportPurpose::Cutout, !quiet);
+    import->setAlphaThreshold(settings.alphaThreshold);
+    if (settings.fileName.empty() || !import->load(settings.fileName)) return {};
+    settings.sourceInfo = import->info();
+    settings.fileName = import->path();
+    return {import->makeTexture(TextureKind::Single)};
 }

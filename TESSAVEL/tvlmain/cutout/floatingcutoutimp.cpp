@@ -157,6 +157,15 @@ void CFloatingCutoutImp::deselectAll() {
     CutoutHost::current().selectionChanged(&document_);
 }
 
+void CFloatingCutoutImp::syncSelectionFromList(
+    const std::function<bool(const CutoutListItem&)>& isRowSelected) {
+    std::vector<CutoutListItem*> rows;
+    root_->appendRows(rows);
+    for (CutoutListItem* row : rows)
+        if (const bool selected = isRowSelected(*row); selected != row->isSelected())
+            row->setSelected(selected, true);
+}
+
 void CFloatingCutoutImp::groupSelection() {
     CutoutSet selected;
     selectedCutouts(selected);

@@ -38,6 +38,8 @@ public:
     int countSelection(int& groups) const { return root_->countSelection(groups); }
     CFloatingCutoutItemImp* singleSelectedCutout() const;
     void deselectAll();
+    // Takes over what the list says of each of its rows.
+    void syncSelectionFromList(const std::function<bool(const CutoutListItem&)>& isRowSelected);
     void groupSelection();
     void ungroupSelection();
 

@@ -6,9 +6,11 @@
 #include "tvlmain/cutout/cutout.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/cutoutsfile.h"
+#include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/testing/strokes.h"
 #include "tvlmain/testing/testroom.h"
+#include "tvlmain/vumofile/tessavelvumofile.h"
 
 namespace {
 
@@ -39,7 +41,8 @@ protected:
         settings.hookPoint = {50, 100, 0};
         settings.size = 1000;
     }
-    VumoViewBase* frontView() override { return &view; }
+    VumoViewBase* frontView() override { return front ? front : &view; }
+    VumoViewBase* front = nullptr;
 
     CFloatingCutoutImp& placed() { return *PlacedCutouts(document); }
     // Where a point of the room shows.
@@ -167,6 +170,71 @@ TEST_F(PlacedCutoutsTest, ComesBackFromAStyleLibraryAsItWas) {
     // Without it nothing can be placed, and nothing is lost.
     placed().removeAll();
     EXPECT_EQ(ReadCutoutsFile(document, *library).size(), 1u);
+}
+
+// With its picture missing for a while.
+TEST_F(PlacedCutoutsTest, IsStoredWithTheDocumentEvenWhileItCantBeShown) {
+    namespace fs = std::filesystem;
+    const fs::path folder = fs::temp_directory_path() / "tessavel-placed", picture = folder / "window.png";
+    fs::create_directories(folder);
+    fs::copy_file(fs::path(TEST_DATA) / "../../../../samples/screenshots/tessavel.png", picture,
+                  fs::copy_options::overwrite_existing);
+    settings.fileName = Platform::textFromPath(picture);
+    const CutoutSource source = LoadCutoutSource(settings, nullptr, false);
+    ASSERT_TRUE(source);
+    settings.hookPoint = {source.image->width() / 2.0, double(source.image->height()), 0};
+    SetCurrentApplicator(Cutout::createForImage(source.image, settings, false));
+    const PixelPoint at = pixelOf(Floor);
+    press({at.x, at.y});
+    FinishApplicatorStroke(document.paintingState, true);
+    ASSERT_EQ(placed().cutoutCount(), 1);
+
+    TessavelVumoFile format;
+    const fs::path first = folder / "first.vmx", second = folder / "second.vmx";
+    ASSERT_EQ(document.save(first, &format), 0);
+    fs::rename(picture, folder / "elsewhere.png");
+    TestDocument without;
+    TestView itsView(without);
+    front = &itsView;
+    ASSERT_EQ(without.readFile(first, format), 0);
+    RestoreStoredCutouts(without);
+    EXPECT_TRUE(PlacedCutouts(without)->isEmpty());
+    ASSERT_EQ(without.save(second, &format), 0);
+
+    fs::rename(folder / "elsewhere.png", picture);
+    TestDocument again;
+    TestView lastView(again);
+    front = &lastView;
+    ASSERT_EQ(again.readFile(second, format), 0);
+    RestoreStoredCutouts(again);
+    EXPECT_FALSE(again.storedCutouts);
+    ASSERT_EQ(PlacedCutouts(again)->cutoutCount(), 1);
+    int different = 0;
+    for (int y = 0; y < document.height(); ++y)
+        for (int x = 0; x < document.width(); ++x)
+            different += !(document.compositeColourAt(x, y) == again.compositeColourAt(x, y));
+    EXPECT_EQ(different, 0);
+    front = nullptr;
+    fs::remove_all(folder);
+}
+
+TEST_F(PlacedCutoutsTest, DrawnAgainItKeepsItsPlaceInListAndHistory) {
+    const auto item = placeAt(Floor);
+    ASSERT_TRUE(item);
+    const Zuv::Handle<CFloatingCutoutItemImp> old = dynamic_cast<CFloatingCutoutItemImp*>(item.get());
+    CutoutSettings smaller = old->settings;
+    smaller.size = 400;
+    const int materials = document.materialCount();
+    const auto now = RenderCutoutAgain(old, smaller, view);
+    ASSERT_TRUE(now && !(now == item));
+    EXPECT_EQ(now->order(), item->order());
+    EXPECT_EQ(placed().cutoutCount(), 1);
+    EXPECT_EQ(document.materialCount(), materials);
+    EXPECT_LT(colourAt({-1000, -1000, 200}).green, 3);
+    EXPECT_EQ(colourAt(Middle).green, 255);
+    ASSERT_EQ(document.paintingState.undoBuffer()->undo(), 0);
+    EXPECT_TRUE(placed().isEmpty());
+    EXPECT_EQ(document.materialCount(), materials - 1);
 }
 
 }  // namespace
