@@ -39,7 +39,14 @@ void SetPlanTool(PlanTool tool) { planTool = tool; }
 PEThumb::PEThumb(Object made, ThumbnailKind itsKind) : ThumbSettings(made), kind(itsKind) {
     const EventKind kinds[] = {Events::ControlClick, Events::MouseWheelMoved, ImageRows::kind()};
     addEventTypes(kinds);
+    watchMouse();
 }
+
+void PEThumb::mouseEntered() {
+    constexpr CursorId cursors[] = {0, 703, 704, 764};
+    LoadCursorTable(cursors[int(planTool)]);
+}
+void PEThumb::mouseExited() { LoadCursorTable({}); }
 
 Status PEThumb::handleEvent(HandlerCall& call, const Event& event) {
     if (event.is(ImageRows::kind())) return handleRows(event);
@@ -177,6 +184,7 @@ void PEThumb::endTracking(Point where, bool cancelled) {
     CTarvekDoc* document = ActiveDocument();
     const PlanTool tool = planTool;
     SetPlanTool(PlanTool::None);
+    if (tool != PlanTool::None) LoadCursorTable({});
     if (document && !cancelled) {
         if (tool != PlanTool::None)
             useTool(*document, tool, where);

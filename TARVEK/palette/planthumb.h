@@ -22,6 +22,8 @@ private:
     bool track(int part, Platform::Point where) override;
     void beginTracking(Platform::Point where) override;
     void endTracking(Platform::Point where, bool cancelled) override;
+    void mouseEntered() override;
+    void mouseExited() override;
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
     Platform::Status handleRows(const Platform::Event& event);
 
