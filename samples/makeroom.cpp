@@ -182,17 +182,17 @@ int main(int argc, char** argv) {
     const std::filesystem::path folder = argv[1];
     const Painter painter;
 
-    ProjectionParams view = cameraAt({1000, 150, 1520}, {0.33, 1, -0.16});
-    const double half = 0.82, ratio = 2.0 / 3;
-    view.windowMinimum = {-half, half * ratio, 1};
-    view.windowMaximum = {half, -half * ratio, 1};
+    const RoomCamera camera;
+    ProjectionParams view = cameraAt(camera.eye, camera.towards);
+    view.windowMinimum = {-camera.halfWidth, camera.halfHeight, 1};
+    view.windowMaximum = {camera.halfWidth, -camera.halfHeight, 1};
 
     ProjectionParams around = cameraAt({2450, 1250, 1500}, {0, 1, 0});
     around.kind = CameraKind::CubeMap;
     around.windowMinimum = {-1, 1, 1};
     around.windowMaximum = {1, -1, 1};
 
-    for (const int status : {makePicture(folder / "room.vmx", 900, 600, view, painter),
+    for (const int status : {makePicture(folder / "room.vmx", camera.width, camera.height, view, painter),
                              makePicture(folder / "room.vmp", 6 * 320, 320, around, painter)})
         if (status != 0) {
             std::fprintf(stderr, "A picture could not be written: error %d.\n", status);

@@ -106,6 +106,20 @@ void writeStudioFile(const std::filesystem::path& text, const std::filesystem::p
     model->exportFaces(materials, file);
 }
 
+// The camera of the picture, for the viewer. The picture's pixels lie half a pixel beside the viewer's.
+void writeView(std::ostream& out) {
+    const RoomCamera camera;
+    const Point<3> target = camera.eye + camera.towards * 2000;
+    out << "Tarvek View Parameters 6.0\n"
+        << camera.eye.x << ' ' << camera.eye.y << ' ' << camera.eye.z << '\n'
+        << target.x << ' ' << target.y << ' ' << target.z << '\n'
+        << std::hypot(camera.halfWidth, camera.halfHeight) << '\n'
+        << "0 0\n"
+        << -1.0 / camera.width << ' ' << -1.0 / camera.height << '\n'
+        << "1\n0\n0.4\n0.1\n"  // with shadows
+        << "-30 60 1 1\n";
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
@@ -122,6 +136,9 @@ int main(int argc, char** argv) {
             for (const Box& box : thing.boxes) write(out, box);
             for (const Ball& ball : thing.balls) write(out, ball);
         }
+        out.close();
+        out.open(folder / "room.tvp");
+        writeView(out);
         out.close();
         writeStudioFile(folder / "room.thf", folder / "room.3ds");
     } catch (const std::exception& error) {

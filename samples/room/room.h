@@ -95,4 +95,12 @@ private:
     Zuv::RandomGenerator random{7};
 };
 
+// Where the picture of the room is taken from.
+struct RoomCamera {
+    Zuv::Point<3> eye{1000, 150, 1520};
+    Zuv::Vector<3> towards{0.33, 1, -0.16};
+    double halfWidth = 0.82, halfHeight = 0.82 * 2 / 3;  // of the picture at distance 1
+    int width = 900, height = 600;                       // in pixels
+};
+
 }  // namespace SampleRoom
