@@ -165,7 +165,7 @@ TEST_F(ModelWindow, EveryCommandIsSafeWithNoModelOneAndTwo) {
         for (int models = 0; models <= 2; ++models) {
             if (models > 0) open(models == 1 ? "room.thf" : "room.3ds");
             for (const Code command : commands) {
-                if (command == "clos"_code) continue;
+                if (command == "clos"_code || command == "aHlp"_code) continue;  // that opens a browser
                 chooseFromMenuBar(command);
                 while (answer(2)) settle();
             }
