@@ -15,6 +15,7 @@
 #include "tessavel/palettes.h"
 #include "tessavel/splashwindow.h"
 #include "tessavel/tessavelapp.h"
+#include "tessavel/tools/dynamics/brushdynamics.h"
 #include "tessavel/tools/toolbox.h"
 #include "toolkit/alerts.h"
 #include "toolkit/cursors.h"
@@ -99,6 +100,7 @@ void CTessavelApp::finishStartUp() {
     if (std::exchange(started, true)) return;
     lasting<PickerPalette>();  // colour buttons add to it
     SetUpTools();
+    ClearBrushDynamics();
     quiet = false;
     RestorePalettes();
 }

@@ -2,7 +2,6 @@
 
 #include "platform/eventkinds.h"
 #include "platform/filedialog.h"
-#include "platform/imagefile.h"
 #include "toolkit/progress.h"
 #include "zuvcore/pathtext.h"
 
@@ -19,21 +18,21 @@ std::optional<ToolImage> LoadToolImage(const std::wstring& path, ImportPurpose p
 std::optional<ToolImage> ChooseToolImage(Code folderKey, ImportPurpose purpose, TextureKind kind) {
     FileDialogOptions options;
     options.preferenceKey = folderKey;
-    options.filter = [](const std::filesystem::path& file) { return isImageFile(file); };
+    options.filter = [purpose](const std::filesystem::path& file) { return CanImport(file, purpose); };
     FileDialog dialog = FileDialog::chooseFiles(options);
     if (dialog.run() || dialog.action() != FileAction::Open || dialog.files().empty()) return {};
     return LoadToolImage(Zuv::TextFromPath(dialog.files().front()), purpose, kind);
 }
 
-Status AcceptImageDrag(const Event& enter) {
+Status AcceptImageDrag(const Event& enter, ImportPurpose purpose) {
     const auto files = enter.valueOr(Params::Files, {});
-    if (files.size() != 1 || !isImageFile(files.front())) return EventNotHandled;
+    if (files.empty() || !CanImportDrag(files, false, purpose)) return EventNotHandled;
     enter.set(Params::AcceptsDrop, true);
     return NoError;
 }
 
-std::optional<std::wstring> DroppedImage(const Event& receive) {
+std::optional<std::wstring> DroppedImage(const Event& receive, ImportPurpose purpose) {
     const auto files = receive.valueOr(Params::Files, {});
-    if (files.size() != 1 || !isImageFile(files.front())) return {};
+    if (files.empty() || !CanImportDrag(files, false, purpose)) return {};
     return Zuv::TextFromPath(files.front());
 }

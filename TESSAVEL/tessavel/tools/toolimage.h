@@ -20,5 +20,5 @@ std::optional<ToolImage> ChooseToolImage(Platform::Code folderKey, ImportPurpose
 
 // For the events of the class ControlClass that tell of files dragged there. Accepts a single
 // picture; the file once it has been dropped.
-Platform::Status AcceptImageDrag(const Platform::Event& enter);
-std::optional<std::wstring> DroppedImage(const Platform::Event& receive);
+Platform::Status AcceptImageDrag(const Platform::Event& enter, ImportPurpose purpose);
+std::optional<std::wstring> DroppedImage(const Platform::Event& receive, ImportPurpose purpose);

@@ -292,9 +292,9 @@ Status SetBrush::handleEvent(HandlerCall&, const Event& event) {
         }
         return beginPick(command) ? NoError : EventNotHandled;
     }
-    if (event.is(Events::ControlDragEnter)) return AcceptImageDrag(event);
+    if (event.is(Events::ControlDragEnter)) return AcceptImageDrag(event, ImportPurpose::Mark);
     if (event.is(Events::ControlDragReceive)) {
-        const auto path = DroppedImage(event);
+        const auto path = DroppedImage(event, ImportPurpose::Mark);
         if (!path) return EventNotHandled;
         takeImage(*path);
         return NoError;
@@ -338,10 +338,12 @@ constexpr std::uint32_t AskForAxis = 10443, AxisThere = 10444;
 
 bool SetBrush::beginPick(Code command) {
     if (command != "BrCo"_code) return false;
-    if (axisPicker.isPicking())
+    if (axisPicker.isPicking()) {
         axisPicker.cancel();
-    else if (settings.brush.constraintType == 1 && FrontDocumentView() && axisPicker.begin(PickCursor))
-        ShowStatusMessage(AskForAxis);
+    } else if (settings.brush.constraintType == 1 && FrontDocumentView()) {
+        EndPointPick(0);  // that of another panel
+        if (axisPicker.begin(PickCursor)) ShowStatusMessage(AskForAxis);
+    }
     return true;
 }
 

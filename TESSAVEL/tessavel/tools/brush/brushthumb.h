@@ -23,6 +23,7 @@ private:
     bool track(int part, Platform::Point where) override;
     void mouseEntered() override { hover(true); }
     void mouseExited() override { hover(false); }
+    void endTracking(Platform::Point where, bool) override { hover(view().bounds().contains(where)); }
     std::function<void()> keepSettings() override;
 
     void hover(bool on);

@@ -26,6 +26,14 @@ bool IsBrushDynamicsVisible() {
     return made && made->isVisible();
 }
 
+void ClearBrushDynamics() {
+    for (int i = 0; i < PanelCount; ++i) {
+        CToolUI* panel = ToolPanel(PanelIndex(i));
+        const auto itsDynamics = panel ? panel->dynamics() : std::nullopt;
+        if (itsDynamics && std::exchange(*itsDynamics->useDynamics, false)) panel->apply();
+    }
+}
+
 void UpdateBrushDynamics() {
     if (auto* made = TheApp().ifMade<CSetBrushDynamics>()) made->updateControls();
 }

@@ -40,4 +40,5 @@ private:
 
 void ShowBrushDynamics(bool show);
 bool IsBrushDynamicsVisible();
+void ClearBrushDynamics();   // no tool uses them from now on; their values stay
 void UpdateBrushDynamics();  // a tool's settings have changed

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "platform/imagefile.h"
 #include "platform/testing/driver.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
@@ -63,12 +64,27 @@ TEST_F(BrushTool, ToolbarSetsSizeAndKindOfTheNextStroke) {
     });
 }
 
+TEST_F(BrushTool, TakesAnImageThatIsDroppedOnItsToolbar) {
+    runProgram([&] {
+        const std::filesystem::path picture = std::filesystem::temp_directory_path() / "dropped.png";
+        ImageExporter(exportFormats()[0].code, picture)
+            .write(Image::owning(std::vector<std::uint8_t>(4 * 6 * 2), {.width = 6, .height = 2}));
+        dropFiles(middleOf(inToolbar(303)), {picture});
+        EXPECT_EQ(brush().type, ImageBrush);
+        ASSERT_TRUE(brush().image);
+        EXPECT_EQ(brush().hookX, 3);
+        std::filesystem::remove(picture);
+        BrushPanel()->reset(true);  // the next run starts with what this one ends with
+    });
+}
+
 TEST_F(BrushTool, HandlesOfTheThumbnailTurnAndStretchTheMark) {
     runProgram([&] {
         const Control thumb = inToolbar(3);
         const Point middle = middleOf(thumb);
         const double edge = 0.8 * thumb.bounds().width / 2;
         moveTo(middle);
+        thumb.draw();  // the handles are where the user sees them
         drag({middle.x + edge, middle.y}, {middle.x + 10, middle.y + 10});
         EXPECT_NEAR(brush().angle.degrees(), 45, 1e-6);
         EXPECT_EQ(inToolbar(303).text(), L"45");
@@ -76,6 +92,7 @@ TEST_F(BrushTool, HandlesOfTheThumbnailTurnAndStretchTheMark) {
         brush().angle = {};
         BrushPanel()->apply();
         moveTo({middle.x + 2, middle.y});
+        thumb.draw();
         drag({middle.x, middle.y + edge}, {middle.x, middle.y + edge / 2});
         EXPECT_NEAR(brush().aspect, 0.5, 0.11);
     });
