@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iostream>
 
+#include "dwg/readmodeldwg.h"
 #include "platform/eventkinds.h"
 #include "platform/filedialog.h"
 #include "platform/files.h"
@@ -78,6 +79,7 @@ CTarvekApp& TheApp() { return *theApp; }
 CTarvekApp::CTarvekApp() {
     theApp = this;
     Preferences();  // before the worker, which reads some
+    Zuv::InstallDrawingReader(Zuv::ReadModelDwg);
     queue = std::make_unique<RenderQueue>();
 }
 

@@ -16,8 +16,10 @@ namespace {
 Zuv::ModelFileOptions chosenOptions() {
     const ViewerPreferences& chosen = Preferences();
     return {.thfSmoothing = Zuv::Angle::fromDegrees(chosen.thfSmoothing),
+            .dxfSmoothing = Zuv::Angle::fromDegrees(chosen.dxfSmoothing),
             .skpSmoothing = Zuv::Angle::fromDegrees(chosen.skpSmoothing),
             .ignoreMaterialGroups = chosen.ignoreMaterialGroups,
+            .facetLoops = chosen.facetLoops,
             .modelName = Zuv::MessageText(21254)};
 }
 

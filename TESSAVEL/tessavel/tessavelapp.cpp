@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <cwchar>
 
+#include "dwg/readmodeldwg.h"
 #include "platform/eventkinds.h"
 #include "platform/input.h"
 #include "platform/locale.h"
@@ -22,6 +23,7 @@
 #include "toolkit/textcontrol.h"
 #include "tvlmain/preferences/preferences.h"
 #include "zuvcore/messages.h"
+#include "zuvtarve/modelfiles.h"
 
 using namespace Platform;
 
@@ -62,6 +64,7 @@ CTessavelApp::CTessavelApp()
     lasting<Panels>();
     lasting<EngineToolbox>();
     lasting<StyleLibraries>();
+    Zuv::InstallDrawingReader(Zuv::ReadModelDwg);
     typingRules().toolKey = ToolKeyInField;
     typingRules().documentWindow = [this] { return documentBehindFields(); };
 }

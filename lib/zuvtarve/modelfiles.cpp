@@ -16,6 +16,8 @@ namespace {
 using File = const std::filesystem::path&;
 using Options = const ModelFileOptions&;
 
+DrawingReader readDrawing = nullptr;
+
 struct Kind {
     const wchar_t* extension;
     bool canBeRead;  // else the reader says why not
@@ -26,6 +28,8 @@ constexpr Kind kinds[] = {
     {L"3ds", true,
      [](File file, Options o, Reporter& r) { return ReadModel3ds(file, r, o.ignoreMaterialGroups); }},
     {L"fbx", true, [](File file, Options, Reporter& r) { return ReadModelFbx(file, r); }},
+    {L"dxf", true,
+     [](File file, Options o, Reporter& r) { return readDrawing(file, r, o.dxfSmoothing, o.facetLoops); }},
     {L"skp", false,
      [](File file, Options o, Reporter& r) {
          return ReadModelSkp(file, o.modelName, {.smoothing = o.skpSmoothing}, r);
@@ -37,10 +41,13 @@ const Kind* kindOf(File file) {
     const auto* found = std::ranges::find_if(kinds, [&](const Kind& kind) {
         return extension.substr(0, 1) == L"." && extension.substr(1) == kind.extension;
     });
-    return found == std::end(kinds) ? nullptr : found;
+    if (found == std::end(kinds) || (!readDrawing && extension == L".dxf")) return nullptr;
+    return found;
 }
 
 }  // namespace
+
+void InstallDrawingReader(DrawingReader reader) { readDrawing = reader; }
 
 bool IsModelFile(File file) {
     const Kind* kind = kindOf(file);

@@ -3,12 +3,11 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
-#include <cstdio>
 #include <cstdlib>
-#include <memory>
 
 #include "zuvcore/widestring.h"
 #include "zuvtarve/errors.h"
+#include "zuvtarve/filecontents.h"
 
 namespace Zuv {
 
@@ -16,28 +15,10 @@ namespace {
 
 bool IsSeparator(char c) { return c == ' ' || (c >= '\t' && c <= '\r') || c == '@'; }
 
-std::string Contents(const std::filesystem::path& file) {
-    const auto failed = [&] { return OSError(Utf8ToWide(file.string())); };
-    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> stream(std::fopen(file.c_str(), "rb"),
-                                                                 &std::fclose);
-    if (!stream) throw failed();
-    std::error_code unknown;
-    const std::uintmax_t size = std::filesystem::file_size(file, unknown);
-    std::string text(unknown ? 0x10000 : size + 1, '\0');  // a byte more, to see that it ends there
-    for (std::size_t length = 0;; text.resize(2 * length)) {
-        length += std::fread(text.data() + length, 1, text.size() - length, stream.get());
-        if (std::ferror(stream.get())) throw failed();
-        if (length < text.size()) {
-            text.resize(length);
-            return text;
-        }
-    }
-}
-
 }  // namespace
 
 ThfText::ThfText(std::filesystem::path file)
-    : file_(std::move(file)), text(Contents(file_)), at(text.data()), end(at + text.size()) {}
+    : file_(std::move(file)), text(FileContents(file_)), at(text.data()), end(at + text.size()) {}
 
 bool ThfText::atEnd() {
     while (at != end && IsSeparator(*at)) ++at;

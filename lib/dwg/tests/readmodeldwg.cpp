@@ -1,0 +1,157 @@
+#include "dwg/readmodeldwg.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "zuvtarve/errors.h"
+#include "zuvtarve/smoothmodelimp.h"
+
+using namespace Zuv;
+
+namespace {
+
+struct Written {
+    std::filesystem::path path = std::filesystem::temp_directory_path() / "drawing.dxf";
+
+    explicit Written(const std::string& text) { std::ofstream(path, std::ios::binary) << text; }
+    ~Written() { std::filesystem::remove(path); }
+};
+
+// Groups in one line, as "0 LINE|8 Walls", become lines of a file.
+std::string lines(const std::string& groups) {
+    std::string result;
+    std::size_t at = 0;
+    while (at < groups.size()) {
+        const std::size_t end = std::min(groups.find('|', at), groups.size()), space = groups.find(' ', at);
+        result += "  " + groups.substr(at, space - at) + "\r\n" + groups.substr(space + 1, end - space - 1) +
+                  "\r\n";
+        at = end + 1;
+    }
+    return result;
+}
+
+std::string drawing(const std::string& entities, const std::string& before = "") {
+    return lines(before + "0 SECTION|2 ENTITIES|" + entities + "0 ENDSEC|0 EOF|");
+}
+
+Handle<SmoothModel> Read(const std::string& text) {
+    SilentReporter reporter;
+    return ReadModelDwg(Written(text).path, reporter, Angle::fromDegrees(30), true);
+}
+
+const std::string Square = "10 0|20 0|30 0|11 2|21 0|31 0|12 2|22 2|32 0|13 0|23 2|33 0|";
+const std::string Block =
+    "0 SECTION|2 BLOCKS|0 BLOCK|2 Chair|70 0|10 1|20 0|30 0|0 3DFACE|8 0|" + Square + "0 ENDBLK|0 ENDSEC|";
+
+std::string vertex(const std::string& flags, const std::string& at, const std::string& more = "") {
+    const auto space = at.find(' '), last = at.rfind(' ');
+    return "0 VERTEX|8 Mesh|70 " + flags + "|10 " + at.substr(0, space) + "|20 " +
+           at.substr(space + 1, last - space - 1) + "|30 " + at.substr(last + 1) + "|" + more;
+}
+
+}  // namespace
+
+TEST(ReadModelDwg, EntitiesGiveTheirSurfaces) {
+    const std::string corners = vertex("64", "0 0 0") + vertex("64", "4 0 0") + vertex("64", "4 3 0");
+    const struct {
+        const char* what;
+        std::string entities;
+        std::size_t triangles;
+        Extent<3> extent;
+    } cases[] = {
+        {"face", "0 3DFACE|8 a|" + Square, 2, {{0, 0, 0}, {2, 2, 0}}},
+        {"solid, whose corners cross over",
+         "0 SOLID|8 a|10 0|20 0|11 2|21 0|12 0|22 2|13 2|23 2|",
+         2,
+         {{0, 0, 0}, {2, 2, 0}}},
+        {"thick line", "0 LINE|8 a|39 3|10 0|20 0|11 2|21 0|", 2, {{0, 0, 0}, {2, 0, 3}}},
+        {"thick line that was drawn on a wall",
+         "0 LINE|8 a|39 3|10 0|20 0|11 2|21 0|210 0|220 -1|230 0|",
+         2,
+         {{0, -3, 0}, {2, 0, 0}}},
+        {"closed polyline",
+         "0 LWPOLYLINE|8 a|90 3|70 1|38 5|10 0|20 0|10 2|20 0|10 2|20 1|",
+         1,
+         {{0, 0, 5}, {2, 1, 5}}},
+        {"wall of a certain width",
+         "0 LWPOLYLINE|8 a|90 2|70 0|43 0.5|39 3|10 0|20 0|10 4|20 0|",
+         12,
+         {{0, -0.25, 0}, {4, 0.25, 3}}},
+        {"two walls that meet in a corner",
+         "0 LWPOLYLINE|8 a|90 3|70 0|43 2|39 3|10 0|20 0|10 10|20 0|10 10|20 10|",
+         24,
+         {{0, -1, 0}, {11, 10, 3}}},
+        {"polyface mesh",
+         "0 POLYLINE|8 a|70 64|" + corners + vertex("128", "0 0 0", "71 1|72 -2|73 3|") + "0 SEQEND|8 a|",
+         1,
+         {{0, 0, 0}, {4, 3, 0}}},
+        {"polygon mesh",
+         "0 POLYLINE|8 a|70 16|71 2|72 2|" + vertex("64", "0 0 0") + vertex("64", "1 0 0") +
+             vertex("64", "0 1 0") + vertex("64", "1 1 2") + "0 SEQEND|8 a|",
+         2,
+         {{0, 0, 0}, {1, 1, 2}}},
+        {"block about its base, turned and mirrored",
+         "0 INSERT|8 a|2 CHAIR|10 10|20 0|41 -1|42 2|50 90|",
+         2,
+         {{6, -1, 0}, {10, 1, 0}}},
+        {"blocks on a grid",
+         "0 INSERT|8 a|2 Chair|10 1|20 0|70 3|71 2|44 10|45 20|",
+         12,
+         {{0, 0, 0}, {22, 22, 0}}},
+        {"thin line", "0 LINE|8 a|10 0|20 0|11 2|21 0|0 3DFACE|8 a|" + Square, 2, {{0, 0, 0}, {2, 2, 0}}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        const auto model = Read(drawing(c.entities, Block));
+        EXPECT_EQ(model->statistics().triangles, c.triangles);
+        const Extent<3> extent = model->extent();
+        EXPECT_LT(extent.min.distance(c.extent.min), 1e-3)
+            << extent.min.x << " " << extent.min.y << " " << extent.min.z;
+        EXPECT_LT(extent.max.distance(c.extent.max), 1e-3)
+            << extent.max.x << " " << extent.max.y << " " << extent.max.z;
+    }
+}
+
+TEST(ReadModelDwg, LayersAreMaterialsAndHideWhatLiesOnThem) {
+    const std::string layers =
+        "0 SECTION|2 TABLES|0 TABLE|2 LAYER|0 LAYER|2 Off|70 0|62 -3|0 LAYER|2 Frozen|70 1|62 3|"
+        "0 LAYER|2 Walls|70 0|62 3|0 ENDTAB|0 ENDSEC|";
+    const auto model =
+        Read(drawing("0 3DFACE|8 Off|" + Square + "0 3DFACE|8 FROZEN|" + Square + "0 3DFACE|8 walls|" +
+                         Square + "0 INSERT|8 Seats|2 Chair|10 9|20 9|0 INSERT|8 off|2 Chair|10 9|",
+                     layers + Block));
+    EXPECT_EQ(model->statistics().triangles, 4u);
+    std::vector<std::wstring> names;
+    for (const auto& [name, entry] : model->materials()) names.push_back(name);
+    EXPECT_EQ(names, (std::vector<std::wstring>{L"Seats", L"Walls"}));
+}
+
+TEST(ReadModelDwg, DamagedFilesEndInErrorsAndDamagedEntitiesAreSkipped) {
+    const std::string sound = drawing("0 3DFACE|8 a|" + Square, Block);
+    for (std::size_t length = 0; length + 8 < sound.size(); length += 7)
+        EXPECT_THROW(Read(sound.substr(0, length)), BadFile) << length;
+    for (const char* other : {"AC1015 and more", "AutoCAD Binary DXF\r\n\x1A", "Dear Sir,\nhow are you?"})
+        EXPECT_THROW(Read(other), BadFile) << other;
+    SilentReporter reporter;
+    EXPECT_THROW(ReadModelDwg("/nowhere/a.dxf", reporter, {}, true), OSError);
+
+    for (const std::string damaged :
+         {"0 3DFACE|8 a|10 nan|20 0|", "0 3DFACE|8 a|10 1e300|20 0|11 5|21 5|12 7|22 0|",
+          "0 INSERT|8 a|2 Missing|", "0 POLYLINE|8 a|70 16|71 65536|72 65536|0 SEQEND|",
+          "0 ARC|8 a|39 1|40 1|50 -1e300|51 7|",
+          "0 POLYLINE|8 a|70 64|0 VERTEX|70 128|71 -2147483648|72 1|73 9|0 SEQEND|",
+          "0 LINE|8 a|39 1e300|11 4|"})
+        EXPECT_GE(Read(drawing(damaged + "0 3DFACE|8 a|" + Square))->statistics().triangles, 2u) << damaged;
+    EXPECT_THROW(Read(drawing("0 3DSOLID|8 a|")), BadFile);  // rather than an empty model
+}
+
+TEST(ReadModelDwg, BlocksThatHoldThemselvesCanBeEnded) {
+    struct Impatient final : Reporter {
+        int calls = 0;
+        bool progress(int, int, double) override { return ++calls > 100; }
+    } reporter;
+    const std::string self = "0 INSERT|8 a|2 Chair|70 32767|71 32767|";
+    const Written file(drawing(self, "0 SECTION|2 BLOCKS|0 BLOCK|2 Chair|" + self + "0 ENDBLK|0 ENDSEC|"));
+    EXPECT_THROW(ReadModelDwg(file.path, reporter, {}, true), Reporter::Abandoned);
+}
