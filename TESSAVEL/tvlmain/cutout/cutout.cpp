@@ -41,13 +41,21 @@ void deselectCutouts(const VumoDocument& document) {
     if (CFloatingCutoutImp* placed = PlacedCutouts(document)) placed->deselectAll();
 }
 
-Zuv::IntExtent imageRect(const RasterTexture& image) { return {{0, 0}, {image.width(), image.height()}}; }
-
 }  // namespace
 
 Zuv::Handle<Cutout> Cutout::createForImage(const Zuv::Handle<RasterTexture>& image,
                                            const CutoutSettings& settings, bool isText) {
-    return Zuv::MakeHandle<CutoutImp>(CutoutSource{image}, settings, isText);
+    return createFor(CutoutSource{image, {}}, settings, isText);
+}
+
+Zuv::Handle<Cutout> Cutout::createForModel(const Zuv::Handle<Zuv::Model>& model,
+                                           const CutoutSettings& settings, bool isText) {
+    return createFor(CutoutSource{{}, model}, settings, isText);
+}
+
+Zuv::Handle<Cutout> Cutout::createFor(const CutoutSource& source, const CutoutSettings& settings,
+                                      bool isText) {
+    return Zuv::MakeHandle<CutoutImp>(source, settings, isText);
 }
 
 Zuv::Handle<Cutout> Cutout::createFor(const CFloatingCutoutItemImp& item) {
@@ -64,16 +72,23 @@ CutoutImp::CutoutImp(CutoutSource source, const CutoutSettings& settings, bool i
 int CutoutImp::undoMessage() const { return isText_ ? TextCutoutName : CutoutName; }
 
 bool CutoutImp::usesColourStrength() const {
+    if (source_.model) return !settings_.white || settings_.cutoutStyle == CutoutSettings::Outline;
     return !source_.image || (source_.image->channels() & Texture2d::HasColour) ||
            settings_.cutoutStyle == CutoutSettings::Outline;
 }
 
 // A cutout draws with stages of its own in place of the toolbox's.
 void CutoutImp::setEffectTool(const Zuv::Handle<EffectTool>&) {
-    effect = cutoutEffect = Zuv::MakeHandle<CutoutEffect>();
+    if (source_.model)
+        effect = model3dEffect = Zuv::MakeHandle<Cutout3dEffect>(settings_.materials);
+    else
+        effect = cutoutEffect = Zuv::MakeHandle<CutoutEffect>();
 }
 void CutoutImp::setTextureTool(const Zuv::Handle<TextureTool>&) {
-    texture = cutoutTexture = Zuv::MakeHandle<CutoutTexture>(settings_);
+    if (source_.model)
+        texture = model3dTexture = Zuv::MakeHandle<Cutout3dTexture>(usesColourStrength());
+    else
+        texture = cutoutTexture = Zuv::MakeHandle<CutoutTexture>(settings_);
 }
 void CutoutImp::setBlendTool(const Zuv::Handle<BlendTool>&) {
     blend = cutoutBlender = Zuv::MakeHandle<CutoutBlender>();
@@ -84,10 +99,9 @@ void CutoutImp::setBlendTool(const Zuv::Handle<BlendTool>&) {
 void CutoutImp::activate() {
     const Cursors& cursors = isText_ ? TextCursors : CutoutCursors;
     SetToolCursor(Toolbox().lockMask ? cursors.confined : cursors.free);
-    const auto& image = source_.image;
-    SetPseudoCursor(
-        image ? Poly3dPC::create(CutoutOutlineOf(image.get()), settings_, isText_, imageRect(*image))
-              : nullptr);
+    SetPseudoCursor(source_ ? Poly3dPC::create(CutoutOutlineOf(source_.image.get()), settings_, isText_,
+                                               source_.imageRect(), source_.modelBox())
+                            : nullptr);
 }
 
 // What is under the pixel: on the anchor's plane or, while Shift lets the cutout go, on whatever shows there.
@@ -114,15 +128,15 @@ void CutoutImp::anchorAt(VumoDocument& document, PixelPoint pixel, bool anchors)
     anchor = pixel;
     if (!anchored && !anchors) return;
     anchored = anchors;
-    const auto& image = source_.image;
     Zuv::Handle<PseudoCursor> cursor;
-    if (image && anchors && noDepth)
+    if (source_ && anchors && noDepth)
         cursor = DragLinePC::create(pixel);
-    else if (image && anchors)
-        cursor = PolyPlaneHook3dPC::create(CutoutOutlineOf(image.get()), imageRect(*image), settings_, frame,
-                                           anchor, anchorPlane);
-    else if (image)
-        cursor = PolyOriented3dPC::create(CutoutOutlineOf(image.get()), settings_, frame, imageRect(*image));
+    else if (source_ && anchors)
+        cursor = PolyPlaneHook3dPC::create(CutoutOutlineOf(source_.image.get()), source_.imageRect(),
+                                           settings_, frame, anchor, anchorPlane, source_.modelBox());
+    else if (source_)
+        cursor = PolyOriented3dPC::create(CutoutOutlineOf(source_.image.get()), settings_, frame,
+                                          source_.imageRect(), source_.modelBox());
     SetPseudoCursor(cursor);
 }
 

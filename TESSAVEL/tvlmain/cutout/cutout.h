@@ -20,6 +20,10 @@ class Cutout : public Applicator {
 public:
     static Zuv::Handle<Cutout> createForImage(const Zuv::Handle<RasterTexture>& image,
                                               const CutoutSettings& settings, bool isText);
+    static Zuv::Handle<Cutout> createForModel(const Zuv::Handle<Zuv::Model>& model,
+                                              const CutoutSettings& settings, bool isText);
+    static Zuv::Handle<Cutout> createFor(const CutoutSource& source, const CutoutSettings& settings,
+                                         bool isText);
     // From a placed one, to draw it again.
     static Zuv::Handle<Cutout> createFor(const CFloatingCutoutItemImp& item);
 

@@ -2,6 +2,7 @@
 
 #include "tvlmain/cutout/cutout.h"
 #include "tvlmain/cutout/cutoutstages.h"
+#include "tvlmain/cutout/modelstages.h"
 #include "zuvcore/transform.h"
 #include "zuvvumo/facerects.h"
 
@@ -49,20 +50,23 @@ private:
     void anchorAt(VumoDocument& document, PixelPoint pixel, bool anchor);
     void showPosition(const VumoDocument& document, const SurfacePoint& point) const;
 
-    // ---- Drawing (cutoutplacing.cpp)
-    Zuv::NonUniformTransform<3> placementOf(const VumoDocument& document, const SurfaceFrame& frame) const;
+    // ---- Drawing (cutoutplacing.cpp, drawmodel.cpp)
     CutoutPicture pictureAt(const VumoDocument& document, const SurfaceFrame& frame,
                             const Zuv::NonUniformTransform<3>& placement) const;
     FaceRects screenRects(const VumoDocument& document, const Zuv::NonUniformTransform<3>& placement) const;
     std::uint16_t materialFor(VumoDocument& document, const CFloatingCutoutItem* previous) const;
     bool drawPicture(VumoDocument& document, VumoViewBase& view, const FaceRects& region);
+    bool drawModel(VumoDocument& document, VumoViewBase& view, const SurfaceFrame& frame,
+                   const Zuv::NonUniformTransform<3>& placement, const FaceRects& region);
     bool castShadow(CFloatingCutoutItemImp& item, VumoViewBase& view);
 
     CutoutSource source_;
     CutoutSettings settings_;
     const bool isText_;
-    Zuv::Handle<CutoutEffect> cutoutEffect;
+    Zuv::Handle<CutoutEffect> cutoutEffect;  // of a picture, as the next
     Zuv::Handle<CutoutTexture> cutoutTexture;
+    Zuv::Handle<Cutout3dEffect> model3dEffect;  // of a model, as the next
+    Zuv::Handle<Cutout3dTexture> model3dTexture;
     Zuv::Handle<CutoutBlender> cutoutBlender;
 
     bool placedInStroke = false;

@@ -3,7 +3,6 @@
 #include <limits>
 
 #include "tvlmain/cutout/cutoutimp.h"
-#include "tvlmain/cutout/cutoutplacement.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/preferences/preferences.h"
@@ -114,11 +113,11 @@ void CFloatingCutoutImp::showOutlines(const CutoutSet& set) {
         const auto* item = dynamic_cast<const CFloatingCutoutItemImp*>(cutout.get());
         if (!item) continue;
         const auto& image = item->data().imageSource ? item->data().imageSource : item->source.image;
-        if (!image) continue;
-        const auto placement =
-            CutoutImageTransform(item->data().frame, {{0, 0}, {image->width(), image->height()}},
-                                 item->settings, MillimetresPerWorldUnit(document_.camera));
-        outlines_.push_back(PolyOutline3dPC::create(CutoutOutlineOf(image.get()), *view, placement));
+        const CutoutSource source{image, item->source.model};
+        if (source)
+            outlines_.push_back(PolyOutline3dPC::create(
+                CutoutOutlineOf(image.get()), *view,
+                source.placement(document_, item->data().frame, item->settings), source.modelBox()));
     }
     DocumentWindows::current().requestCutoutOverlay(*view);
 }

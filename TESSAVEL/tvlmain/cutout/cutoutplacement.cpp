@@ -25,6 +25,24 @@ double pixelSize(const CutoutSettings& settings, double width, double height) {
     }
 }
 
+// Millimetres for one unit of the model.
+double unitSize(const CutoutSettings& settings, const Vector<3>& box) {
+    switch (settings.measure) {
+        case CutoutSettings::Width:
+            return settings.size / box.x;
+        case CutoutSettings::Height:
+            return settings.size / box.z;
+        case CutoutSettings::Depth:
+            return settings.size / box.y;
+        case CutoutSettings::ModelUnit:
+            return settings.size;
+        case CutoutSettings::OwnSize:
+            return settings.sourceInfo.value;
+        default:
+            return 0;
+    }
+}
+
 }  // namespace
 
 SurfaceFrameOptions CutoutSettings::frameOptions() const {
@@ -50,6 +68,25 @@ NonUniform CutoutImageTransform(const SurfaceFrame& frame, const Zuv::IntExtent&
     result.postMultiply(NonUniform::makeScaling(scale * across, scale * down, scale * across));
     result.postMultiply(Uniform::makeRotation(settings.angle, {0, 0, 1}));
     result.postMultiply(NonUniform::makeFromRows(frame.u, frame.v, frame.w));
+    result.postMultiply(Uniform::makeTranslation(place));
+    return result;
+}
+
+NonUniform CutoutModelTransform(const SurfaceFrame& frame, const Zuv::Extent<3>& modelBox,
+                                const CutoutSettings& settings, double millimetresPerWorldUnit) {
+    const double size = unitSize(settings, modelBox.max - modelBox.min);
+    const double scale = std::isfinite(size) ? size / millimetresPerWorldUnit : 0;
+    const double across = settings.hScale * frame.scale.x * (settings.reflectX ? -1 : 1);
+    const double deep = settings.dScale * frame.scale.z;
+    const double up = settings.vScale * frame.scale.y * (settings.reflectY ? -1 : 1);
+    const Vector<3> place =
+        ToVector(frame.origin) - frame.normal * (settings.offset / millimetresPerWorldUnit);
+
+    NonUniform result(Uniform::makeTranslation(-ToVector(settings.hookPoint)));
+    result.postMultiply(NonUniform::makeScaling(scale * across, scale * deep, scale * up));
+    result.postMultiply(Uniform::makeRotation(settings.twist, {0, 0, 1}));
+    result.postMultiply(Uniform::makeRotation(settings.angle, {0, 1, 0}));
+    result.postMultiply(NonUniform::makeFromRows(frame.u, frame.w, -frame.v));
     result.postMultiply(Uniform::makeTranslation(place));
     return result;
 }

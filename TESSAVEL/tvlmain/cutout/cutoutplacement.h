@@ -3,11 +3,20 @@
 #include "zuvcore/extent.h"
 #include "zuvcore/transform.h"
 
+// The sides of a box, by the numbers of their corners in their order.
+constexpr int BoxSides[6][4] = {{0, 1, 3, 2}, {4, 5, 7, 6}, {0, 1, 5, 4},
+                                {2, 3, 7, 6}, {0, 2, 6, 4}, {1, 3, 7, 5}};
+
 struct CutoutSettings;
 struct SurfaceFrame;
 
 // Where the pixels of a flat cutout's image lie in the world. The rectangle goes from (0, 0) to the image's
 // width and height. An image without a size ends up all in one point.
 Zuv::NonUniformTransform<3> CutoutImageTransform(const SurfaceFrame& frame, const Zuv::IntExtent& imageRect,
+                                                 const CutoutSettings& settings,
+                                                 double millimetresPerWorldUnit);
+
+// Where the points of a model lie in the world: its z axis stands upright in the frame.
+Zuv::NonUniformTransform<3> CutoutModelTransform(const SurfaceFrame& frame, const Zuv::Extent<3>& modelBox,
                                                  const CutoutSettings& settings,
                                                  double millimetresPerWorldUnit);

@@ -50,12 +50,6 @@ bool isFinite(const Vector<3>& v) { return std::isfinite(v.x) && std::isfinite(v
 
 Zuv::Handle<CFloatingCutoutItemImp> CurrentCutoutItem() { return currentItem(); }
 
-Placement CutoutImp::placementOf(const VumoDocument& document, const SurfaceFrame& at) const {
-    const auto& image = source_.image;
-    return CutoutImageTransform(at, {{0, 0}, {image->width(), image->height()}}, settings_,
-                                MillimetresPerWorldUnit(document.camera));
-}
-
 CutoutPicture CutoutImp::pictureAt(const VumoDocument& document, const SurfaceFrame& at,
                                    const Placement& placement) const {
     CutoutPicture picture{source_.image, UsedImageBounds(at.extent, *source_.image), {}, {}};
@@ -80,11 +74,20 @@ FaceRects CutoutImp::screenRects(const VumoDocument& document, const Placement& 
     FaceRects rects(document);
     const auto projection = document.projection();
     if (!projection) return rects;
-    const double w = source_.image->width(), h = source_.image->height();
-    ViewPolygon outline;
-    for (const Point<3>& corner : {Point<3>{0, 0, 0}, {w, 0, 0}, {w, h, 0}, {0, h, 0}})
-        outline.push_back(projection->toProjection().preMultiply(placement.preMultiply(corner)));
+    const auto seen = [&](const Point<3>& corner) {
+        return projection->toProjection().preMultiply(placement.preMultiply(corner));
+    };
     const double softEdge = 1;
+    if (source_.model) {
+        const Zuv::Extent<3> box = source_.modelBox();
+        for (const auto& side : BoxSides)
+            rects.addPolygon({seen(box.corner(side[0])), seen(box.corner(side[1])), seen(box.corner(side[2])),
+                              seen(box.corner(side[3]))},
+                             softEdge);
+        return rects;
+    }
+    const double w = source_.image->width(), h = source_.image->height();
+    const ViewPolygon outline{seen({0, 0, 0}), seen({w, 0, 0}), seen({w, h, 0}), seen({0, h, 0})};
     rects.addPolygon(outline,
                      softEdge + (settings_.cutoutStyle == CutoutSettings::Blur ? settings_.blurDistance : 0));
     return rects;
@@ -129,13 +132,13 @@ bool CutoutImp::drawPicture(VumoDocument& document, VumoViewBase& view, const Fa
 
 bool CutoutImp::castShadow(CFloatingCutoutItemImp& item, VumoViewBase& view) {
     FloatingCutoutDataImp& data = item.data();
-    const Placement placement = placementOf(data.mutableDocument(), data.frame);
+    const Placement placement = source_.placement(data.mutableDocument(), data.frame, settings_);
     const CutoutDefaults& defaults = CurrentCutoutDefaults();
     if (!item.castsShadow() || !defaults.castsShadowsNow()) {
         data.setShadow(nullptr);
         return true;
     }
-    ShadowCaster shadow(data, placement, settings_, source_.image);
+    ShadowCaster shadow(data, placement, settings_, source_);
     data.lightDirection = defaults.lightDirection;
     return shadow.cast(view, [this](StageRow& row, int first, int end) {
         runFog(row, first, end);
@@ -149,30 +152,41 @@ Zuv::Handle<CFloatingCutoutItem> CutoutImp::place(VumoDocument& document, VumoVi
     CFloatingCutoutImp* const placed = PlacedCutouts(document);
     if (!source_ || !placed) return placing.replaced;
     const ProgressLevel level(Placing);
-    const Placement placement = placementOf(document, at);
-    const CutoutPicture picture = pictureAt(document, at, placement);
+    const Placement placement = source_.placement(document, at, settings_);
+    const bool isModel = bool(source_.model);
+    const CutoutPicture picture = isModel ? CutoutPicture() : pictureAt(document, at, placement);
 
-    const auto data = Zuv::MakeHandle<FloatingCutoutDataImp>(document, at, false);
+    const auto data = Zuv::MakeHandle<FloatingCutoutDataImp>(document, at, isModel);
     if (const auto* before = dynamic_cast<const CFloatingCutoutItemImp*>(placing.replaced.get()))
         data->strokePoint = before->data().strokePoint;
-    data->plane = WorldPlane(picture.plane, document, SurfaceTolerance);
+    if (!isModel) data->plane = WorldPlane(picture.plane, document, SurfaceTolerance);
     std::int32_t outlines = 0;
     GetPrefCutoutCursor(outlines);
     if (outlines != 0) data->imageSource = source_.image;
     const auto item = Zuv::MakeHandle<CFloatingCutoutItemImp>(data, source_, settings_, isText_);
     item->setPath(placing.path);
     item->setVisible(placing.visible);
-    data->addMaterial(materialFor(document, placing.previous.get()));
+    if (!isModel) data->addMaterial(materialFor(document, placing.previous.get()));
 
     bool finished;
     {
         const BeingDrawn drawn(item);
-        cutoutEffect->plane = data->plane;
-        cutoutTexture->setPicture(picture, document);
+        if (!isModel) {
+            cutoutEffect->plane = data->plane;
+            cutoutTexture->setPicture(picture, document);
+        }
         cutoutBlender->target = data;
         const bool shades = item->castsShadow() && CurrentCutoutDefaults().castsShadowsNow();
         ProgressRange range(shades ? 0.5 : 0.95);
-        finished = drawPicture(document, view, screenRects(document, placement));
+        const FaceRects region = screenRects(document, placement);
+        if (isModel) {
+            model3dEffect->begin(data, placing.previous.get());
+            finished = drawModel(document, view, at, placement, region);
+            model3dEffect->end();
+            model3dTexture->drawn = {};
+        } else {
+            finished = drawPicture(document, view, region);
+        }
         if (finished && shades) {
             range.step(0.95);
             finished = castShadow(*item, view);
@@ -232,8 +246,7 @@ Zuv::Handle<CFloatingCutoutItem> RenderCutoutAgain(const Zuv::Handle<CFloatingCu
     {
         const ToolsKept tools;
         const PseudoCursorHidden hidden;
-        const auto cutout =
-            withItsStages(Cutout::createForImage(item->source.image, settings, item->isText), *item);
+        const auto cutout = withItsStages(Cutout::createFor(item->source, settings, item->isText), *item);
         VumoDocument& document = item->data().mutableDocument();
         EnsureDocumentBuffers(document.paintingState);
         cutout->beginStroke(document, view, item->data().strokePoint);

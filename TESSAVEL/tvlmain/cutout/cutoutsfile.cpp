@@ -191,7 +191,7 @@ public:
         SurfaceFrame frame = readFrame(store, settings);
         mapping.apply(frame, settings, start);
 
-        const auto cutout = Cutout::createForImage(source.image, settings, false);
+        const auto cutout = Cutout::createFor(source, settings, false);
         SetCurrentApplicator(cutout);
         if (BeginApplicatorRun(document.paintingState, first, view) != 0) return false;
         SetPseudoCursor(nullptr);

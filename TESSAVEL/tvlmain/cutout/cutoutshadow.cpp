@@ -6,6 +6,9 @@
 
 #include "toolkit/progress.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
+#include "tvlmain/cutout/cutoutplacement.h"
+#include "tvlmain/cutout/modellight.h"
+#include "tvlmain/cutout/tessavelreporter.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/program.h"
 #include "tvlmain/stages/coverage.h"
@@ -31,15 +34,20 @@ Zuv::Extent<2> UsedImageBounds(const Zuv::Extent<3>& clip, const RasterTexture& 
 }
 
 ShadowCaster::ShadowCaster(FloatingCutoutDataImp& ofCutout, const Zuv::NonUniformTransform<3>& itsPlacement,
-                           const CutoutSettings& settings, const Zuv::Handle<RasterTexture>& itsImage)
+                           const CutoutSettings& settings, const CutoutSource& source)
     : cutout(ofCutout),
       document(ofCutout.mutableDocument()),
       projection(document.projection()),
       placement(itsPlacement),
-      image(itsImage),
-      shown(UsedImageBounds(ofCutout.frame.extent, *itsImage)) {
+      image(source.image),
+      model(source.model) {
     const CutoutDefaults& defaults = CurrentCutoutDefaults();
     light = defaults.lightDirection.unit();
+    if (model) {
+        slant = defaults.lightDirection.length() > 0 ? 1 : 0;
+        return;
+    }
+    shown = UsedImageBounds(ofCutout.frame.extent, *image);
     const Vector<3> u = placement.preMultiply(Vector<3>{1, 0, 0}),
                     v = placement.preMultiply(Vector<3>{0, 1, 0});
     Vector<3> normal = u.cross(v).unit();
@@ -79,6 +87,26 @@ FaceRects ShadowCaster::region() const {
         farthest = i == 0 ? along : std::min(farthest, along);
     }
 
+    if (model) {
+        const Zuv::Extent<3> box = model->extent();
+        std::array<Point<3>, 8> near, far;
+        for (int i = 0; i < 8; ++i) {
+            const Point<3> corner = placement.preMultiply(box.corner(i));
+            near[i] = projection->toProjection().preMultiply(corner);
+            far[i] = projection->toProjection().preMultiply(
+                corner - light * (dot(light, ToVector(corner)) - farthest));
+        }
+        for (const auto& side : BoxSides) {
+            result.addPolygon({near[side[0]], near[side[1]], near[side[2]], near[side[3]]}, 0);
+            result.addPolygon({far[side[0]], far[side[1]], far[side[2]], far[side[3]]}, 0);
+            for (int k = 0; k < 4; ++k) {
+                const int from = side[k], to = side[(k + 1) % 4];
+                result.addPolygon({near[from], near[to], far[to], far[from]}, 0);
+            }
+        }
+        return result;
+    }
+
     constexpr double margin = 2;
     const double spread = CurrentCutoutDefaults().lightSpread / 10 / slant;
     const Vector<3> u = placement.preMultiply(Vector<3>{1, 0, 0}).unit(),
@@ -116,7 +144,30 @@ bool ShadowCaster::isLit(int x, int y) const {
     return dot(normal, light) < 0;
 }
 
+void ShadowCaster::maskModelRow(StageRow& row, int first, int end) {
+    TileHandle tile;
+    const float* const own = cutout.coverage()->pixelForRead(row.x, row.y, tile);
+    for (int i = first; i < end; ++i) {
+        float& coverage = row.coverage[i];
+        const std::uint32_t code = row.depth[i];
+        const int x = row.x + i;
+        const auto isBehindModel = [&](double depth) {
+            return model->shadowed(placement.preDivide(projection->pixelToWorld(x, row.y, depth)), 0);
+        };
+        if (coverage == 0) continue;
+        if (code == NoDepth || !isBehindModel(code)) {
+            coverage = 0;
+            continue;
+        }
+        // On the model itself, rounded depths must not make a surface its own shadow.
+        const bool onModel = own && own[i] >= Covered && cutout.depthAt(x, row.y) == code;
+        if ((onModel && !(isBehindModel(code - 0.5) && isBehindModel(code + 0.5))) || !isLit(x, row.y))
+            coverage = 0;
+    }
+}
+
 void ShadowCaster::maskRow(StageRow& row, int first, int end) {
+    if (model) return maskModelRow(row, first, end);
     const int count = end - first, x0 = row.x + first, y = row.y, faceSize = projection->faceSize();
     const std::span codes(row.depth + first, std::size_t(count));
     here.resize(count);
@@ -167,6 +218,15 @@ bool ShadowCaster::cast(VumoViewBase& view, const Stages& stages) {
     const Zuv::Handle<AlphaBitmap> before = cutout.shadow();
     cutout.setShadow(nullptr);
     if (region.isEmpty()) return true;
+    if (model) {
+        try {
+            TessavelReporter reporter;
+            model->buildShadows(*ShadowLightOfPlacedModel(placement, light), reporter, cutout.frame.extent);
+        } catch (const Zuv::Reporter::Abandoned&) {
+            cutout.setShadow(before);
+            return false;
+        }
+    }
     const auto mask = Zuv::MakeHandle<AlphaBitmap>(document);
     cutout.setShadow(mask);
     const TileGeometry& tiles = document.tiles;

@@ -3,19 +3,19 @@
 #include <functional>
 
 #include "tvlmain/cutout/cutoutsettings.h"
-#include "tvlmain/cutout/floatingcutoutdata.h"
+#include "tvlmain/cutout/floatingcutoutitem.h"
 #include "tvlmain/stages/pipelinetool.h"
 #include "zuvcore/transform.h"
 
 class FaceRects;
 class VumoViewBase;
 
-// The shadow that a placed picture casts on what the document shows, other cutouts included.
+// The shadow that a placed picture or model casts on what the document shows, other cutouts included.
 class ShadowCaster {
 public:
-    // The placement takes the image's pixels to the world.
+    // The placement takes the image's pixels, or the model, to the world.
     ShadowCaster(FloatingCutoutDataImp& cutout, const Zuv::NonUniformTransform<3>& placement,
-                 const CutoutSettings& settings, const Zuv::Handle<RasterTexture>& image);
+                 const CutoutSettings& settings, const CutoutSource& source);
 
     // Fills the cutout's shadow mask. The stages may weaken it, row by row. False when the user cancelled.
     using Stages = std::function<void(StageRow&, int first, int end)>;
@@ -24,6 +24,7 @@ public:
 private:
     FaceRects region() const;  // where it can fall
     void maskRow(StageRow& row, int first, int end);
+    void maskModelRow(StageRow& row, int first, int end);
     bool isLit(int x, int y) const;
 
     FloatingCutoutDataImp& cutout;
@@ -31,6 +32,7 @@ private:
     const Zuv::Handle<ViewProj> projection;
     const Zuv::NonUniformTransform<3>& placement;
     const Zuv::Handle<RasterTexture> image;
+    const Zuv::Handle<Zuv::Model> model;
 
     // The image point that lies between a point of the world and the light, and the distance behind it.
     struct {

@@ -5,6 +5,7 @@
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/import/rasterimport.h"
 #include "tvlmain/styles/settingstable.h"
+#include "zuvtarve/smoothmodel.h"
 
 namespace {
 
@@ -106,5 +107,5 @@ CutoutSource LoadCutoutSource(CutoutSettings& settings, const VumoDocument* docu
     if (settings.fileName.empty() || !import->load(settings.fileName)) return {};
     settings.sourceInfo = import->info();
     settings.fileName = import->path();
-    return {import->makeTexture(TextureKind::Single)};
+    return {import->makeTexture(TextureKind::Single), import->model()};
 }

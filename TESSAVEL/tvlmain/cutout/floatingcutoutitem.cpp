@@ -5,6 +5,7 @@
 #include "platform/files.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/cutoutloading.h"
+#include "tvlmain/cutout/cutoutplacement.h"
 #include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/styles/toolskept.h"
@@ -25,6 +26,19 @@ std::wstring withoutBlanksAround(const std::wstring& text) {
 int lastOrder = 0;
 
 }  // namespace
+
+Zuv::IntExtent CutoutSource::imageRect() const {
+    return image ? Zuv::IntExtent({0, 0}, {image->width(), image->height()}) : Zuv::IntExtent();
+}
+
+Zuv::Extent<3> CutoutSource::modelBox() const { return model ? model->extent() : Zuv::Extent<3>(); }
+
+Zuv::NonUniformTransform<3> CutoutSource::placement(const VumoDocument& document, const SurfaceFrame& frame,
+                                                    const CutoutSettings& settings) const {
+    const double millimetres = MillimetresPerWorldUnit(document.camera);
+    return model ? CutoutModelTransform(frame, modelBox(), settings, millimetres)
+                 : CutoutImageTransform(frame, imageRect(), settings, millimetres);
+}
 
 CFloatingCutoutItemImp::CFloatingCutoutItemImp(Zuv::Handle<FloatingCutoutDataImp> itsData,
                                                CutoutSource itsSource, CutoutSettings itsSettings, bool text)

@@ -4,13 +4,22 @@
 #include "tvlmain/cutout/floatingcutoutdata.h"
 #include "tvlmain/styles/settingsstore.h"
 #include "tvlmain/styles/stylelib.h"
+#include "zuvcore/transform.h"
+#include "zuvtarve/model.h"
 #include "zuvvumo/thumb.h"
 
 // What a cutout is made from: one of them, or none when its file is gone.
 struct CutoutSource {
     Zuv::Handle<RasterTexture> image;
+    Zuv::Handle<Zuv::Model> model;
 
-    explicit operator bool() const { return bool(image); }
+    explicit operator bool() const { return image || model; }
+    Zuv::IntExtent imageRect() const;  // empty without an image, as the next without a model
+    Zuv::Extent<3> modelBox() const;
+
+    // Takes it to the world.
+    Zuv::NonUniformTransform<3> placement(const VumoDocument& document, const SurfaceFrame& frame,
+                                          const CutoutSettings& settings) const;
 };
 
 // A placed cutout with all that it takes to make it again: its settings, its source, and the tools as they

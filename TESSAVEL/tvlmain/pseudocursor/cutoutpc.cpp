@@ -20,12 +20,26 @@ void drawPolyline(const std::vector<Point<3>>& polyline, Platform::Context& cont
     for (std::size_t i = 1; i < polyline.size(); ++i) view.drawLine3d(context, polyline[i - 1], polyline[i]);
 }
 
+std::vector<std::vector<Point<3>>> boxInWorld(const Zuv::Extent<3>& box, const Zuv::Transform<3>& placement) {
+    std::vector<std::vector<Point<3>>> edges;
+    for (int corner = 0; corner < 8; ++corner)
+        for (const int axis : {1, 2, 4})
+            if (!(corner & axis))
+                edges.push_back({placement.preMultiply(box.corner(corner)),
+                                 placement.preMultiply(box.corner(corner | axis))});
+    return edges;
+}
+
 }  // namespace
 
 Zuv::Handle<PseudoCursor> PolyOutline3dPC::create(const CutoutOutline& outline, const VumoViewBase& view,
-                                                  const Zuv::Transform<3>& placement) {
+                                                  const Zuv::Transform<3>& placement,
+                                                  const Zuv::Extent<3>& modelBox) {
     auto cursor = Zuv::MakeHandle<PolyOutline3dPC>();
-    if (view.document().projection())
+    if (!view.document().projection()) return cursor;
+    if (!modelBox.isEmpty())
+        cursor->polylines_ = boxInWorld(modelBox, placement);
+    else
         for (const auto& polyline : outline) cursor->polylines_.push_back(toWorld(polyline, placement));
     return cursor;
 }
@@ -35,14 +49,20 @@ void PolyOutline3dPC::draw(Platform::Context& context, PixelPoint, VumoViewBase&
 }
 
 void PlacedCutoutPC::drawAt(const SurfaceFrame& frame, Platform::Context& context, VumoViewBase& view) const {
-    const auto placement =
-        CutoutImageTransform(frame, imageRect_, settings_, MillimetresPerWorldUnit(view.document().camera));
+    const double millimetres = MillimetresPerWorldUnit(view.document().camera);
+    if (!modelBox_.isEmpty()) {
+        const auto placement = CutoutModelTransform(frame, modelBox_, settings_, millimetres);
+        for (const auto& edge : boxInWorld(modelBox_, placement)) drawPolyline(edge, context, view);
+        return;
+    }
+    const auto placement = CutoutImageTransform(frame, imageRect_, settings_, millimetres);
     for (const auto& polyline : outline_) drawPolyline(toWorld(polyline, placement), context, view);
 }
 
 Zuv::Handle<PseudoCursor> Poly3dPC::create(CutoutOutline outline, CutoutSettings settings, bool isText,
-                                           const Zuv::IntExtent& imageRect) {
-    const Zuv::Handle<Poly3dPC> cursor = new Poly3dPC(std::move(outline), std::move(settings), imageRect);
+                                           const Zuv::IntExtent& imageRect, const Zuv::Extent<3>& modelBox) {
+    const Zuv::Handle<Poly3dPC> cursor =
+        new Poly3dPC(std::move(outline), std::move(settings), imageRect, modelBox);
     cursor->isText_ = isText;
     return cursor;
 }
@@ -50,7 +70,7 @@ Zuv::Handle<PseudoCursor> Poly3dPC::create(CutoutOutline outline, CutoutSettings
 void Poly3dPC::draw(Platform::Context& context, PixelPoint mouse, VumoViewBase& view) {
     VumoDocument& document = view.document();
     const Zuv::Handle<ViewProj> projection = document.projection();
-    if (outline_.empty() || !projection || !document.tiles.contains(mouse.x, mouse.y)) return;
+    if (isEmpty() || !projection || !document.tiles.contains(mouse.x, mouse.y)) return;
     if (projection->kind() != ViewProj::Kind::Parallel &&
         document.compositeDepthAt(mouse.x, mouse.y) == NoDepth)
         return;
@@ -59,9 +79,10 @@ void Poly3dPC::draw(Platform::Context& context, PixelPoint mouse, VumoViewBase& 
 
 Zuv::Handle<PseudoCursor> PolyPlaneHook3dPC::create(CutoutOutline outline, const Zuv::IntExtent& imageRect,
                                                     CutoutSettings settings, const SurfaceFrame& frame,
-                                                    PixelPoint hookPixel, const WorldPlane& hookPlane) {
+                                                    PixelPoint hookPixel, const WorldPlane& hookPlane,
+                                                    const Zuv::Extent<3>& modelBox) {
     const Zuv::Handle<PolyPlaneHook3dPC> cursor =
-        new PolyPlaneHook3dPC(std::move(outline), std::move(settings), imageRect);
+        new PolyPlaneHook3dPC(std::move(outline), std::move(settings), imageRect, modelBox);
     cursor->frame_ = frame;
     cursor->frame_.normal = hookPlane.plane().normal();
     cursor->hookPixel_ = hookPixel;
@@ -80,17 +101,17 @@ void PolyPlaneHook3dPC::draw(Platform::Context& context, PixelPoint mouse, VumoV
 }
 
 Zuv::Handle<PseudoCursor> PolyOriented3dPC::create(CutoutOutline outline, CutoutSettings settings,
-                                                   const SurfaceFrame& frame,
-                                                   const Zuv::IntExtent& imageRect) {
+                                                   const SurfaceFrame& frame, const Zuv::IntExtent& imageRect,
+                                                   const Zuv::Extent<3>& modelBox) {
     const Zuv::Handle<PolyOriented3dPC> cursor =
-        new PolyOriented3dPC(std::move(outline), std::move(settings), imageRect);
+        new PolyOriented3dPC(std::move(outline), std::move(settings), imageRect, modelBox);
     cursor->frame_ = frame;
     return cursor;
 }
 
 void PolyOriented3dPC::draw(Platform::Context& context, PixelPoint mouse, VumoViewBase& view) {
     VumoDocument& document = view.document();
-    if (outline_.empty() || !document.projection() || !document.tiles.contains(mouse.x, mouse.y)) return;
+    if (isEmpty() || !document.projection() || !document.tiles.contains(mouse.x, mouse.y)) return;
     const std::uint32_t depth = document.compositeDepthAt(mouse.x, mouse.y);
     if (depth == NoDepth) return;
     bool noDepth = false;

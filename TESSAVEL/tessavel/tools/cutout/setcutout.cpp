@@ -9,11 +9,13 @@
 #include "tessavel/tessavelapp.h"
 #include "tvlmain/cutout/cutoutloading.h"
 #include "tvlmain/cutout/cutoutstorage.h"
+#include "tvlmain/cutout/modelstages.h"
 #include "tvlmain/document/displayunit.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/toolboxstate.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/units.h"
+#include "zuvtarve/smoothmodel.h"
 
 using namespace Platform;
 
@@ -21,7 +23,7 @@ using namespace Platform;
 
 void CSetCutout::apply() {
     if (Toolbox().toolMode != ToolMode::Cutout) return;
-    SetCurrentApplicator(Cutout::createForImage(source.image, settings, false));
+    SetCurrentApplicator(Cutout::createFor(source, settings, false));
 }
 
 void CSetCutout::reset() {
@@ -46,6 +48,7 @@ void CSetCutout::save() const { SaveCutoutSettings(GlobalSettingsStore(), settin
 
 void CSetCutout::setHookType(HookType type) {
     settings.hookType = int(type);
+    if (source.model) return hookModel(type);
     if (type == HookType::ByHand || !source.image) return;
     // In the mirrored picture left is right.
     HookType own = type;
@@ -62,6 +65,23 @@ void CSetCutout::setHookType(HookType type) {
     source.image->hookPoint(own, settings.hookPoint, false);
 }
 
+void CSetCutout::hookModel(HookType type) {
+    if (type == HookType::ByHand) return;
+    using enum HookType;
+    const Zuv::Extent<3> box = source.modelBox();
+    const auto isOneOf = [type](std::initializer_list<HookType> types) {
+        return std::ranges::find(types, type) != types.end();
+    };
+    const auto place = [](double least, double most, bool atLeast, bool atMost) {
+        return atLeast ? least : atMost ? most : (least + most) / 2;
+    };
+    settings.hookPoint = {place(box.min.x, box.max.x, isOneOf({Left, TopLeft, BottomLeft}),
+                                isOneOf({Right, TopRight, BottomRight})),
+                          (box.min.y + box.max.y) / 2,
+                          place(box.min.z, box.max.z, isOneOf({Bottom, BottomLeft, BottomRight}),
+                                isOneOf({Top, TopLeft, TopRight}))};
+}
+
 void CSetCutout::installSource(const std::wstring& file, const CutoutSource& itsSource,
                                const CutoutSourceInfo& info) {
     if (file != settings.fileName) {
@@ -72,9 +92,10 @@ void CSetCutout::installSource(const std::wstring& file, const CutoutSource& its
     settings.sourceInfo = info;
     settings.twist = {};
     source = itsSource;
+    if (source.model) settings.materials = Cutout3dEffect::ItsOwn;
     HookType hook = HookType(settings.hookType);
     if (hook == HookType::ByHand || hook > HookType::Right)
-        hook = settings.frontal ? HookType::Bottom : HookType::Centre;
+        hook = settings.frontal || source.model ? HookType::Bottom : HookType::Centre;
     setHookType(hook);
 }
 
@@ -237,12 +258,8 @@ Status SetCutout::handleEvent(HandlerCall&, const Event& event) {
 void SetCutout::chooseFile() {
     const auto chosen = Zuv::MakeHandle<RasterImportDialog>("MoRa"_code, ImportPurpose::Cutout);
     if (!chosen->run()) return;
-    const CutoutSource source{chosen->makeTexture(TextureKind::Single)};
-    if (!source) {
-        constexpr std::uint32_t onlyPictures = 10302;
-        UserDialogue::current().alertMessage(onlyPictures, AlertKind::Note);
-        return;
-    }
+    const CutoutSource source{chosen->makeTexture(TextureKind::Single), chosen->model()};
+    if (!source) return;
     settings.installSource(chosen->path(), source, chosen->info());
     apply();
 }

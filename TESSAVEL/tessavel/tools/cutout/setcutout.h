@@ -21,6 +21,9 @@ public:
 
     CutoutSettings settings;
     CutoutSource source;
+
+private:
+    void hookModel(HookType type);
 };
 
 class SetCutout final : public CToolUI {
