@@ -22,6 +22,7 @@
 #include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tools/dynamics/brushdynamics.h"
 #include "tessavel/tools/edge/setedge.h"
+#include "tessavel/tools/fade/setfade.h"
 #include "tessavel/tools/fill/setfill.h"
 #include "tessavel/tools/filter/histogramdialog.h"
 #include "tessavel/tools/filter/setfilter.h"
@@ -84,6 +85,7 @@ const WindowRow windows[] = {
     {"dynamicsettings", "DynamicSettings", ControlIds(CSetBrushDynamics::controlRows())},
     {"edgesettings", "EdgeAdvanced", ControlIds(SetEdge::advancedRows())},
     {"edgesettings", "EdgeToolbar", ControlIds(SetEdge::toolbarRows())},
+    {"fadesettings", "FadeSettings", ControlIds(SetFog::controlRows())},
     {"fillsettings", "FillEffect", ControlIds(SetFill::controlRows())},
     {"fillsettings", "FillToolbar", ControlIds(SetFill::controlRows())},
     {"filtersettings", "FilterAdvanced", ControlIds(SetFilter::advancedRows())},

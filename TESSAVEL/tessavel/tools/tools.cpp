@@ -4,6 +4,7 @@
 #include "tessavel/tools/construct/setconstruct.h"
 #include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tools/edge/setedge.h"
+#include "tessavel/tools/fade/setfade.h"
 #include "tessavel/tools/fill/setfill.h"
 #include "tessavel/tools/filter/setfilter.h"
 #include "tessavel/tools/grain/setgrain.h"
@@ -37,7 +38,7 @@ constexpr PanelRow panels[] = {
     {PanelIndex::Restore, New<SetRestore>},
     {PanelIndex::Filter, New<SetFilter>},
     {PanelIndex::Water, nullptr},
-    {PanelIndex::Fog, nullptr},
+    {PanelIndex::Fog, New<SetFog>},
     {PanelIndex::Grain, New<SetGrain>},
     {PanelIndex::Texture, nullptr},
 };

@@ -1,7 +1,12 @@
 #pragma once
 
+#include <span>
+
 #include "zuvcore/geometry.h"
 #include "zuvvumo/pixel.h"
+
+class SettingsStore;
+class VumoDocument;
 
 // How marks fade with their place in the scene or on the screen: from nothing where the settings say none, to
 // all where they say full. Lengths and points of the world are in millimetres.
@@ -17,6 +22,9 @@ struct FogSettings {
         FogImageLine = 7,
         FogLine = 8,
     };
+
+    static constexpr double Farthest = 1e15;  // of all lengths
+    static std::span<const int> typesOf(bool centred);  // in the order of their lists
 
     int fogType = FogDepth;
     int linearMode = FogDepth;  // the type last chosen between none and full,
@@ -47,3 +55,8 @@ struct FogSettings {
     bool dynamicCentre = false;  // the centre goes where the stroke begins
     float centrePickOffset = 0;  // from the surface to a centre that is picked on it
 };
+
+// From the preferences or a style, which holds only what its type needs. The oldest styles tell depths as parts
+// of those in the document, if there is one.
+void LoadFogSettings(const SettingsStore& store, FogSettings& settings, const VumoDocument* document);
+void SaveFogSettings(const SettingsStore& store, const FogSettings& settings);

@@ -1,0 +1,367 @@
+#include "tessavel/tools/fade/setfade.h"
+
+#include <cmath>
+
+#include "platform/interfacefile.h"
+#include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/tessavelapp.h"
+#include "tessavel/tools/toolbox.h"
+#include "toolkit/swatchbuttons.h"
+#include "tvlmain/document/displayunit.h"
+#include "tvlmain/document/enginecontext.h"
+#include "tvlmain/fog/fog.h"
+#include "tvlmain/styles/settingsstore.h"
+#include "zuvcore/messages.h"
+#include "zuvcore/rounding.h"
+#include "zuvcore/units.h"
+
+using namespace Platform;
+
+using Fade = FogSettings;
+
+namespace {
+
+const VumoDocument* frontDocument() {
+    const VumoView* view = TheApp().frontDocumentView();
+    return view ? &view->document() : nullptr;
+}
+
+}  // namespace
+
+// ---- The settings
+
+CSetFog::CSetFog() : CToolStyle(L"Fog") {}
+CSetFog::~CSetFog() { save(); }
+
+void CSetFog::apply() {
+    if (!IsToolPanelActive(PanelIndex::Fog)) return;
+    SetCurrentFogTool(Zuv::MakeHandle<Fog>(
+        fog, [this](const Zuv::Point<3>& point, PixelPoint pixel) { followBrush(point, pixel); }));
+}
+
+void CSetFog::reset(bool all) {
+    const Fade before = fog;
+    fog = {};
+    if (all) return;
+    fog.linearMode = before.linearMode;
+    fog.twoD = before.twoD;
+    fog.selectFamily(before.isCentred());
+}
+
+void CSetFog::load() { LoadFogSettings(GlobalSettingsStore(), fog, frontDocument()); }
+void CSetFog::save() const { SaveFogSettings(GlobalSettingsStore(), fog); }
+
+void CSetFog::swapEnds() {
+    switch (fog.fogType) {
+        case Fade::FogPoints:
+            return std::swap(fog.fullPoint, fog.nonePoint);
+        case Fade::FogElevation:
+            return std::swap(fog.fullElev, fog.noneElev);
+        case Fade::FogImageGradient:
+            return std::swap(fog.full2D, fog.none2D);
+        default:
+            return std::swap(fog.full, fog.none);
+    }
+}
+
+void CSetFog::followBrush(const Zuv::Point<3>& point, PixelPoint pixel) {
+    if (!fog.dynamicCentre) return;
+    if (fog.fogType == Fade::FogCentre) fog.centre = point;
+    if (fog.fogType == Fade::FogImageCentre) fog.centre2D = pixel;
+    if (fog.fogType == Fade::FogLine) {
+        const Zuv::Vector<3> way = point - Zuv::Point<3>::midPoint(fog.fullPoint, fog.nonePoint);
+        fog.fullPoint = fog.fullPoint + way;
+        fog.nonePoint = fog.nonePoint + way;
+    }
+    if (fog.fogType == Fade::FogImageLine) {
+        const int x = pixel.x - (fog.full2D.x + fog.none2D.x) / 2,
+                  y = pixel.y - (fog.full2D.y + fog.none2D.y) / 2;
+        fog.full2D = {fog.full2D.x + x, fog.full2D.y + y};
+        fog.none2D = {fog.none2D.x + x, fog.none2D.y + y};
+    }
+    if (SetFog* panel = FogPanel()) panel->updateControls();
+}
+
+// ---- The panel
+
+namespace {
+
+using Row = ControlRow<SetFog>;
+
+template <auto Member, class Value>
+void change(SetFog& panel, Value value) {
+    auto& member = panel.settings.fog.*Member;
+    member = static_cast<std::remove_reference_t<decltype(member)>>(value);
+    panel.apply();
+}
+template <auto Member>
+auto valueOf(SetFog& panel) {
+    return panel.settings.fog.*Member;
+}
+template <auto Member>
+Row check(int id) {
+    return Row::check(id, valueOf<Member>, change<Member, bool>);
+}
+
+template <int... types>
+bool isOneOf(SetFog& panel) {
+    return ((panel.settings.fog.fogType == types) || ...);
+}
+constexpr auto isPoints = isOneOf<Fade::FogPoints>;
+constexpr auto isElevation = isOneOf<Fade::FogElevation>;
+constexpr auto isGradient = isOneOf<Fade::FogImageGradient>;
+constexpr auto isAroundPlace = isOneOf<Fade::FogCentre, Fade::FogLine>;
+constexpr auto isLine = isOneOf<Fade::FogLine, Fade::FogImageLine>;
+constexpr auto isOnScreen = isOneOf<Fade::FogImageGradient, Fade::FogImageCentre, Fade::FogImageLine>;
+constexpr auto goesByNumber = isOneOf<Fade::FogDepth, Fade::FogHeight, Fade::FogElevation>;
+bool isCentred(SetFog& panel) { return panel.settings.fog.isCentred(); }
+bool isLinear(SetFog& panel) { return !isCentred(panel); }
+bool isIdle(SetFog& panel) { return !panel.isPicking(); }
+template <bool (*condition)(SetFog&)>
+bool isNot(SetFog& panel) {
+    return !condition(panel);
+}
+
+// Below the controls that all types have.
+struct Section {
+    int id;
+    double height;
+    bool (*isShown)(SetFog&);
+};
+constexpr Section sectionRows[] = {
+    {300, 54, isLinear},
+    {330, 27, isOneOf<Fade::FogPoints, Fade::FogElevation>},
+    {110, 27, isOneOf<Fade::FogCentre, Fade::FogImageCentre>},
+    {150, 54, isLine},
+    {120, 27, isCentred},
+    {100, 24, isCentred},
+    {160, 24, isOneOf<Fade::FogCentre, Fade::FogLine, Fade::FogImageLine>},
+    {140, 27, isAroundPlace},
+};
+
+template <bool centred, int Fade::*Chosen>
+Row typeList(int id) {
+    static const auto types = Fade::typesOf(centred);
+    return Row::list(
+               id, int(types.size()),
+               [](SetFog& p) {
+                   return int(std::ranges::find(types, p.settings.fog.*Chosen) - types.begin()) + 1;
+               },
+               [](SetFog& p, int item) { change<Chosen>(p, types[std::size_t(item - 1)]); })
+        .shownWhen([](SetFog& p) { return isCentred(p) == centred; })
+        .enabledWhen(isIdle);
+}
+
+// Lengths and points show in the unit of the document's.
+double unit() { return Zuv::MillimetresPerUnit(GetDisplayUnitType(frontDocument())); }
+
+struct Number {
+    double value;
+    int unit;
+};
+template <float Fade::*Length, float Fade::*Direction = nullptr>
+Row number(int id) {
+    constexpr int plain = 2;
+    return Row::make<DistanceControl, Number>(
+        id, [] { return std::make_unique<DistanceControl>(); },
+        [](DistanceControl& field, const Number& number) {
+            field.setUnit(number.unit);
+            field.setValue(number.value);
+        },
+        [](DistanceControl& field) {
+            return Number{field.getValue(), 0};
+        },
+        [](SetFog& p) {
+            if constexpr (Direction != nullptr)
+                if (isElevation(p)) return Number{valueOf<Direction>(p), plain};
+            return Number{valueOf<Length>(p), GetDisplayUnitType(frontDocument())};
+        },
+        [](SetFog& p, const Number& number) {
+            if constexpr (Direction != nullptr)
+                if (isElevation(p)) return change<Direction>(p, std::clamp(number.value, -2.0, 2.0));
+            constexpr double least = Direction != nullptr ? -Fade::Farthest : 0;
+            change<Length>(p, std::clamp(number.value, least, Fade::Farthest));
+        });
+}
+
+template <Zuv::Point<3> Fade::*Member>
+Row point(int id) {
+    return Row::make<Point3Control, Zuv::Point<3>>(
+        id, [] { return std::make_unique<Point3Control>(); }, &Point3Control::setValue,
+        &Point3Control::getValue, [](SetFog& p) { return ToPoint(ToVector(valueOf<Member>(p)) / unit()); },
+        [](SetFog& p, const Zuv::Point<3>& shown) { change<Member>(p, ToPoint(ToVector(shown) * unit())); });
+}
+
+template <PixelPoint Fade::*Member>
+Row pixel(int id) {
+    return Row::make<IPoint2Control, PixelPoint>(
+        id, [] { return std::make_unique<IPoint2Control>(); }, &IPoint2Control::setValue,
+        &IPoint2Control::getValue, valueOf<Member>, change<Member, PixelPoint>);
+}
+
+Row unitLabel(int id) {
+    return Row::text(
+               id,
+               [](SetFog& p) {
+                   constexpr std::uint32_t pixels = 10136;
+                   return Zuv::MessageText(
+                       isOnScreen(p) ? pixels : Zuv::UnitSymbolMessage(GetDisplayUnitType(frontDocument())));
+               },
+               [](SetFog&, const std::wstring&) {})
+        .shownWhen(isNot<isElevation>);
+}
+
+template <FogPart part>
+Row pickButton(int id) {
+    return Row::check(
+               id, [](SetFog& p) { return p.isPicking(part); },
+               [](SetFog& p, bool) { p.togglePick(part); })
+        .enabledWhen([](SetFog&) { return frontDocument() != nullptr; });
+}
+
+Zuv::Vector<3> shownAxis(SetFog& panel) {
+    return isElevation(panel) ? panel.settings.fog.elevAxis : panel.settings.fog.axis;
+}
+void setAxis(SetFog& panel, const Zuv::Vector<3>& axis) {
+    const Zuv::Vector<3> direction = axis.unit();
+    if (!(direction.length() > 0)) return;
+    (isElevation(panel) ? panel.settings.fog.elevAxis : panel.settings.fog.axis) = direction;
+    panel.apply();
+}
+bool hasAxis(SetFog& panel) { return isElevation(panel) || panel.settings.fog.fixed; }
+
+int percent(SetFog& panel) { return Zuv::RoundToPixel(panel.settings.fog.amount * 100); }
+
+}  // namespace
+
+std::span<const Row> SetFog::controlRows() {
+    static const Row rows[] = {
+        typeList<false, &Fade::linearMode>(301),
+        typeList<true, &Fade::twoD>(201),
+        Row::plain(308).shownWhen(isLinear).enabledWhen(isIdle),
+
+        Row::radio(
+            403, [](SetFog& p) { return p.settings.fog.transparent ? 1 : 2; },
+            [](SetFog& p, int item) { change<&Fade::transparent>(p, item == 1); }),
+        Row::make<ColourButton, RgbPixel>(
+            404, [] { return std::make_unique<ColourButton>(); },
+            [](ColourButton& button, RgbPixel c) { button.setColour(c.red, c.green, c.blue); },
+            [](ColourButton&) { return Toolbox().recolourColour; }, valueOf<&Fade::colour>,
+            [](SetFog& p, RgbPixel colour) {
+                p.settings.fog.transparent = false;
+                change<&Fade::colour>(p, colour);
+            }),
+        Row::make<IntSliderControl, int>(
+            401, [] { return std::make_unique<IntSliderControl>(0, 100); }, &IntSliderControl::setValue,
+            &IntSliderControl::getValue, percent,
+            [](SetFog& p, int value) { change<&Fade::amount>(p, float(value) / 100); }),
+        Row::text(
+            402, [](SetFog& p) { return std::to_wstring(percent(p)) + L'%'; },
+            [](SetFog&, const std::wstring&) {}),
+
+        number<&Fade::none, &Fade::noneElev>(305).shownWhen(goesByNumber),
+        pixel<&Fade::none2D>(310).shownWhen(isGradient),
+        point<&Fade::nonePoint>(312).shownWhen(isPoints),
+        unitLabel(306),
+        pickButton<FogPart::None>(307),
+        number<&Fade::full, &Fade::fullElev>(302).shownWhen(goesByNumber),
+        pixel<&Fade::full2D>(309).shownWhen(isGradient),
+        point<&Fade::fullPoint>(311).shownWhen(isPoints),
+        unitLabel(303),
+        pickButton<FogPart::Full>(304),
+
+        check<&Fade::fixed>(331).shownWhen(isPoints),
+        Row::plain(334).shownWhen(isElevation),
+        Row::vector(332, true, shownAxis, setAxis).enabledWhen(hasAxis),
+        Row::check(333, &SetFog::isPickingAxis, [](SetFog& p, bool) { p.toggleAxisPick(); })
+            .enabledWhen([](SetFog& p) { return frontDocument() && hasAxis(p); }),
+
+        point<&Fade::centre>(111).shownWhen(isNot<isOnScreen>),
+        pixel<&Fade::centre2D>(114).shownWhen(isOnScreen),
+        unitLabel(112),
+        pickButton<FogPart::Centre>(113),
+
+        point<&Fade::fullPoint>(151).shownWhen(isNot<isOnScreen>),
+        pixel<&Fade::full2D>(157).shownWhen(isOnScreen),
+        unitLabel(152),
+        pickButton<FogPart::Full>(153),
+        point<&Fade::nonePoint>(154).shownWhen(isNot<isOnScreen>),
+        pixel<&Fade::none2D>(158).shownWhen(isOnScreen),
+        unitLabel(155),
+        pickButton<FogPart::None>(156),
+
+        number<&Fade::range>(121).shownWhen(isNot<isOnScreen>),
+        Row::integer(
+            125, {0, 1e9, 0, 1000}, [](SetFog& p) { return Zuv::RoundToPixel(valueOf<&Fade::range2D>(p)); },
+            change<&Fade::range2D, int>)
+            .shownWhen(isOnScreen),
+        unitLabel(122),
+        pickButton<FogPart::Range>(123),
+
+        Row::check(
+            202, [](SetFog& p) { return !p.settings.fog.dense; },
+            [](SetFog& p, bool clear) { change<&Fade::dense>(p, !clear); }),
+        check<&Fade::dynamicCentre>(124),
+        check<&Fade::atmospheric>(203).shownWhen(isAroundPlace),
+        check<&Fade::infiniteLine>(101).shownWhen(isLine),
+        number<&Fade::centrePickOffset>(141),
+        unitLabel(142),
+    };
+    return rows;
+}
+
+SetFog::SetFog()
+    : CToolUI(L"Fog", PanelKind::Fog),
+      axisPicker([this](const std::optional<Zuv::Vector<3>>& axis) { takeAxis(axis); }) {}
+SetFog::~SetFog() { window.dispose(); }
+
+void SetFog::apply() {
+    // The toolbox has a switch for each family, and each remembers its type.
+    settings.fog.selectFamily(Toolbox().fogGroup);
+    settings.apply();
+    updateControls();
+}
+
+void SetFog::load() {
+    settings.load();
+    Toolbox().fogGroup = settings.fog.isCentred();
+}
+
+void SetFog::updateControls() {
+    if (!window.exists() && sections.empty()) return;
+    controls.refresh();
+    double top = 110;
+    for (std::size_t i = 0; i < sections.size(); ++i) {
+        const Section& row = sectionRows[i];
+        const bool isShown = row.isShown(*this);
+        sections[i].setVisible(isShown);
+        if (!isShown) continue;
+        View view = sections[i].control();
+        Rect frame = view.frame();
+        frame.y = top;
+        view.setFrame(frame);
+        top += row.height;
+    }
+    setPaneHeight(top + 4);
+}
+
+Window SetFog::createWindows() {
+    InterfaceFile file;
+    if (InterfaceFile::open("fadesettings", file) || file.createWindow("FadeSettings", window)) return {};
+    controls.bind(window, controlRows());
+    sections = std::vector<AnyControl>(std::size(sectionRows));
+    for (std::size_t i = 0; i < sections.size(); ++i) sections[i].attach(window, sectionRows[i].id);
+    updateControls();
+    return window;
+}
+
+Status SetFog::handleEvent(HandlerCall&, const Event& event) {
+    if (event.is(KindOf(ProgramEvent::ViewChanged))) {
+        updateControls();
+        return NoError;
+    }
+    if (event.valueOr(Params::Command, {}).id != "Swap"_code) return EventNotHandled;
+    settings.swapEnds();
+    apply();
+    return NoError;
+}

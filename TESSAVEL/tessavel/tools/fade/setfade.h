@@ -1,0 +1,80 @@
+#pragma once
+
+#include <optional>
+
+#include "tessavel/tools/axispicker.h"
+#include "tessavel/tools/toolpanels.h"
+#include "toolkit/controltable.h"
+#include "tvlmain/fog/fogpick.h"
+
+// How paint fades with its place.
+class CSetFog final : public CToolStyle {
+public:
+    CSetFog();
+    ~CSetFog() override;
+
+    void apply();
+    void reset(bool all);  // all: also what paint fades with
+    void load();
+    void save() const;
+
+    void swapEnds();
+    // Moves the middle of what goes where the strokes begin. The point is in millimetres.
+    void followBrush(const Zuv::Point<3>& point, PixelPoint pixel);
+
+    FogSettings fog;
+};
+
+class SetFog final : public CToolUI {
+public:
+    SetFog();
+    ~SetFog() override;
+
+    void apply() override;
+    void reset(bool all) override { settings.reset(all); }
+    void load() override;
+    void save() override { settings.save(); }
+    void updateControls() override;
+    bool beginPick(Platform::Code command) override;
+
+    Platform::Window createWindows() override;
+
+    static std::span<const ControlRow<SetFog>> controlRows();
+
+    // What the user shows in the picture. The same again ends it, another takes its place.
+    void togglePick(FogPart part);
+    void toggleAxisPick() { axisPicker.toggle(); }
+    bool isPicking(FogPart part) const { return picker.isPicking() && picker.part == part; }
+    bool isPickingAxis() const { return axisPicker.isPicking(); }
+    bool isPicking() const { return picker.isPicking() || isPickingAxis(); }
+
+    CSetFog settings;
+
+private:
+    Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
+    void takeAxis(const std::optional<Zuv::Vector<3>>& axis);
+
+    class Picker final : public PointPicker {
+    public:
+        explicit Picker(SetFog& itsPanel) : panel(itsPanel) {}
+        void start(FogPart what);
+
+        FogPart part = FogPart::None;
+
+    private:
+        void pressed(const PickPlace& place) override;
+        void ended(const PickPlace& place, Pick how) override;
+        bool isUseful(const PickPlace& place) const;
+
+        SetFog& panel;
+        std::optional<FogPlace> from;  // where the mouse was pressed
+    };
+
+    Picker picker{*this};
+    AxisPicker axisPicker;
+    BoundControls<SetFog> controls{*this};
+    std::vector<AnyControl> sections;  // lie below each other, those that the type has
+    Platform::Window window;
+};
+
+inline SetFog* FogPanel() { return PanelAs<SetFog>(PanelIndex::Fog); }
