@@ -61,8 +61,7 @@ double RasterAngleThumb::draw(Context& context, Point centre, const Mark& mark, 
     return radius;
 }
 
-void RasterAngleThumb::drawHandleMarks(Context& context) const {
-    const Rect& r = rotationHandle;
+void RasterAngleThumb::drawRoundHandle(Context& context, const Rect& r) {
     const double left = r.x, top = r.y, right = r.right(), bottom = r.bottom();
     const double x = left + r.width / 2, y = top + r.height / 2;
     const double bend = 0.55 * r.width / 2;  // four curves that look like a circle
@@ -80,6 +79,10 @@ void RasterAngleThumb::drawHandleMarks(Context& context) const {
     context.fillPath();
     circle();
     context.strokePath();
+}
+
+void RasterAngleThumb::drawHandleMarks(Context& context) const {
+    drawRoundHandle(context, rotationHandle);
     context.setFillColour(Colour(0, 0, 0));
     for (const Rect& handle : aspectHandles) {
         context.fillRect(handle);

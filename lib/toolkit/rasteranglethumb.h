@@ -32,6 +32,7 @@ public:
 protected:
     // Draws the handles at the places above.
     void drawHandleMarks(Platform::Context& context) const;
+    static void drawRoundHandle(Platform::Context& context, const Platform::Rect& handle);
     static Platform::Rect handleAt(Platform::Point p) { return {p.x - 4, p.y - 4, 8, 8}; }
 
 private:

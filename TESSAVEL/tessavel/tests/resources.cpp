@@ -29,6 +29,7 @@
 #include "tessavel/tools/grain/grainthumb.h"
 #include "tessavel/tools/grain/setgrain.h"
 #include "tessavel/tools/matte/lockpalette.h"
+#include "tessavel/tools/painter/setpainter.h"
 #include "tessavel/tools/pen/setpen.h"
 #include "tessavel/tools/settingswindows.h"
 #include "tessavel/tools/toolbarcontainer.h"
@@ -98,6 +99,8 @@ const WindowRow windows[] = {
     {"montagesettings", "CutoutAdvanced", ControlIds(SetCutout::advancedRows())},
     {"montagesettings", "CutoutToolbar", ControlIds(SetCutout::toolbarRows())},
     {"newfile", "NewFile", NewVumoFile::controlIds},
+    {"paintersettings", "PainterAdvanced", ControlIds(SetPainter::advancedRows())},
+    {"paintersettings", "PainterToolbar", ControlIds(SetPainter::toolbarRows()), SetPainter::registerViews},
     {"pensettings", "EffectAdvanced", ControlIds(SetPen::detailRows())},
     {"pensettings", "PenEffect", ControlIds(SetPen::typeRows())},
     {"pensettings", "PenToolbar", ControlIds(SetPen::detailRows())},

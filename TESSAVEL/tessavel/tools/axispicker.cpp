@@ -31,6 +31,7 @@ std::optional<Zuv::Vector<3>> AxisPicker::axisAt(const PickPlace& place, bool is
     if (!place.hit || !place.document) return {};
     Zuv::Vector<3> axis;
     if (isDrag && start) axis = place.inMillimetres() - *start;
+    if (way == Drag::ToPress) axis = -axis;
     if (!(axis.length() > 0)) axis = -GetPickedPlane().normal();  // also for a drag that comes to nothing
     if (!(axis.length() > 0) || !std::isfinite(axis.length())) return {};
     return axis.unit();

@@ -11,7 +11,9 @@ class AxisPicker final : public PointPicker {
 public:
     // Told a unit vector or, when nothing was picked, none.
     using Ended = std::function<void(const std::optional<Zuv::Vector<3>>& axis)>;
-    explicit AxisPicker(Ended tell) : whenEnded(std::move(tell)) {}
+    enum class Drag { FromPress, ToPress };  // which way a drag points
+    explicit AxisPicker(Ended tell, Drag itsWay = Drag::FromPress)
+        : whenEnded(std::move(tell)), way(itsWay) {}
 
     // What the button for it does: the second click ends it without a result.
     void toggle();
@@ -23,5 +25,6 @@ private:
     std::optional<Zuv::Vector<3>> axisAt(const PickPlace& place, bool isDrag) const;
 
     const Ended whenEnded;
+    const Drag way;
     std::optional<Zuv::Point<3>> start;  // of a drag, in millimetres
 };

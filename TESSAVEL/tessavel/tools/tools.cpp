@@ -10,6 +10,7 @@
 #include "tessavel/tools/grain/setgrain.h"
 #include "tessavel/tools/matte/setmatte.h"
 #include "tessavel/tools/paint/setpaint.h"
+#include "tessavel/tools/painter/setpainter.h"
 #include "tessavel/tools/pen/setpen.h"
 #include "tessavel/tools/restore/setrestore.h"
 
@@ -28,7 +29,7 @@ constexpr PanelRow panels[] = {
     {PanelIndex::Fill, New<SetFill>},
     {PanelIndex::MultiFill, nullptr},
     {PanelIndex::Cutout, New<SetCutout>},
-    {PanelIndex::Painter, nullptr},
+    {PanelIndex::Painter, New<SetPainter>},
     {PanelIndex::Light, nullptr},
     {PanelIndex::MultiCutout, nullptr},
     {PanelIndex::Matte, New<SetMatte>},

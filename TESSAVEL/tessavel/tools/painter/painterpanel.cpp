@@ -1,0 +1,253 @@
+#include <algorithm>
+
+#include "platform/eventkinds.h"
+#include "platform/filedialog.h"
+#include "platform/interfacefile.h"
+#include "tessavel/tessavelapp.h"
+#include "tessavel/tools/dynamics/brushdynamics.h"
+#include "tessavel/tools/painter/painterthumb.h"
+#include "tessavel/tools/painter/setpainter.h"
+#include "tvlmain/import/rasterimport.h"
+#include "tvlmain/painter/painterstorage.h"
+#include "tvlmain/program.h"
+#include "zuvcore/format.h"
+#include "zuvcore/messages.h"
+#include "zuvcore/pathtext.h"
+#include "zuvcore/rounding.h"
+
+using namespace Platform;
+
+namespace {
+
+using Row = ControlRow<SetPainter>;
+using Record = PainterSettings;
+
+constexpr std::uint32_t NoImages = 12048, OneImage = 12049, SeveralImages = 12045;
+
+PainterSettings& painterOf(SetPainter& panel) { return panel.settings.painter; }
+bool laysImages(SetPainter& panel) { return painterOf(panel).shape == Record::Images; }
+bool laysLines(SetPainter& panel) { return !laysImages(panel); }
+bool isRelative(SetPainter& panel) { return painterOf(panel).relative; }
+bool isSkewed(SetPainter& panel) { return painterOf(panel).shape == Record::RectangularPen; }
+bool splatters(SetPainter& panel) { return painterOf(panel).splatter; }
+bool hasDirection(SetPainter& panel) { return painterOf(panel).markFrame == Record::FixedDirection; }
+
+template <auto Member>
+Row flag(int id) {
+    return Row::check(
+        id, [](SetPainter& panel) { return painterOf(panel).*Member; },
+        [](SetPainter& panel, bool on) { panel.settings.change(Member, on); });
+}
+template <auto Member>
+Row number(int id, FieldRange range) {
+    return Row::integer(
+        id, range, [](SetPainter& panel) { return painterOf(panel).*Member; },
+        [](SetPainter& panel, int value) { panel.settings.change(Member, value); });
+}
+
+// In pixels or, with a percent sign, of the document's width.
+struct Length {
+    int pixels = 0;
+    double percent = 0;  // 0: the pixels count
+};
+
+std::wstring imageCount(SetPainter& panel) {
+    const int count = int(painterOf(panel).multiMarks.size());
+    if (count > 1) return Zuv::FormatWideString(Zuv::MessageText(SeveralImages), count);
+    return Zuv::MessageText(count == 1 ? OneImage : NoImages);
+}
+
+// The list has the surface that is met first before the one that faces the viewer.
+constexpr int exchanged(int frame) { return frame == 1 ? 2 : frame == 2 ? 1 : frame; }
+
+}  // namespace
+
+std::span<const Row> SetPainter::toolbarRows() {
+    static const Row rows[] = {
+        Row::preview(3, &SetPainter::apply),
+        Row::list(
+            10, 3, [](SetPainter& panel) { return painterOf(panel).shape + 1; },
+            [](SetPainter& panel, int item) { panel.settings.change(&Record::shape, item - 1); }),
+        Row::plain(100).shownWhen(laysLines),
+        Row::make<IntegerControl, Length>(
+            101, [] { return std::make_unique<IntegerControl>(0, 1000, 0, 200); },
+            [](IntegerControl& field, const Length& length) {
+                field.setSliderRange(length.percent != 0 ? 1 : 0, length.percent != 0 ? 100 : 200);
+                if (length.percent != 0)
+                    field.setPercent(Zuv::RoundToPixel(length.percent));
+                else
+                    field.setValue(length.pixels);
+            },
+            [](const IntegerControl& field) {
+                bool isPercent = false;
+                const double value = field.getPercent(isPercent);
+                return isPercent ? Length{.percent = std::max(value, 0.01)} : Length{.pixels = int(value)};
+            },
+            [](SetPainter& panel) {
+                return Length{painterOf(panel).length, painterOf(panel).lengthDocPercent};
+            },
+            [](SetPainter& panel, const Length& length) {
+                if (length.percent != 0) return panel.settings.setLengthPercent(length.percent);
+                painterOf(panel).lengthDocPercent = 0;
+                panel.settings.change(&Record::length, length.pixels);
+            }),
+        number<&Record::softness>(102, {0, 100}),
+        Row::plain(200).shownWhen(laysImages),
+        Row::decimal(
+            201, {0.01, 1, 0.01, 1, SliderScale::Linear, 2, 2},
+            [](SetPainter& panel) { return painterOf(panel).multiScale; },
+            [](SetPainter& panel, double scale) { panel.settings.change(&Record::multiScale, scale); }),
+        Row::text(202, imageCount, [](SetPainter&, const std::wstring&) {}).shownWhen(laysImages),
+        Row::integer(
+            11, {-180, 180}, [](SetPainter& panel) { return panel.settings.angle(); },
+            [](SetPainter& panel, int degrees) { panel.settings.setAngle(degrees); })
+            .enabledWhen(
+                [](SetPainter& panel) { return laysLines(panel) || !painterOf(panel).multiMarks.empty(); }),
+        flag<&Record::splatter>(15),
+        Row::check(
+            16, [](SetPainter& panel) { return painterOf(panel).useDynamics; },
+            [](SetPainter& panel, bool use) { panel.settings.setUseDynamics(use); }),
+    };
+    return rows;
+}
+
+std::span<const Row> SetPainter::advancedRows() {
+    static const Row rows[] = {
+        Row::list(
+            501, 4, [](SetPainter& panel) { return exchanged(painterOf(panel).markFrame) + 1; },
+            [](SetPainter& panel, int item) {
+                panel.settings.change(&Record::markFrame, exchanged(item - 1));
+            }),
+        Row::vector(
+            502, true, [](SetPainter& panel) { return painterOf(panel).reference; },
+            [](SetPainter& panel, const Zuv::Vector<3>& axis) { panel.settings.setReference(axis); })
+            .enabledWhen(hasDirection),
+        Row::plain(503).enabledWhen(
+            [](SetPainter& panel) { return hasDirection(panel) && FrontDocumentView(); }),
+        Row::decimal(
+            601, {1, 10, 1, 5, SliderScale::Linear, 1, 1},
+            [](SetPainter& panel) { return painterOf(panel).depthScale; },
+            [](SetPainter& panel, double scale) { panel.settings.change(&Record::depthScale, scale); }),
+        number<&Record::delay>(602, {0, 1000}).enabledWhen([](SetPainter& panel) {
+            return !splatters(panel);
+        }),
+        flag<&Record::reset>(13),
+        flag<&Record::strict>(14),
+
+        Row::plain(300).shownWhen(laysLines),
+        Row::list(
+            301, 2, [](SetPainter& panel) { return isRelative(panel) ? 2 : 1; },
+            [](SetPainter& panel, int item) { panel.settings.change(&Record::relative, item == 2); }),
+        number<&Record::start>(302, {1, 100}),
+        Row::plain(303).shownWhen(isRelative),
+        number<&Record::end>(304, {1, 100}),
+        Row::plain(305).shownWhen(isRelative),
+        number<&Record::hook>(306, {0, 100}),
+        number<&Record::wobble>(103, {0, 100}),
+        number<&Record::skew>(307, {-90, 90}).shownWhen(isSkewed),
+        Row::plain(308).shownWhen(isSkewed),
+
+        Row::plain(400).shownWhen(splatters),
+        number<&Record::cellSize>(401, {1, 256}),
+        number<&Record::cellSizeY>(402, {1, 256}),
+        flag<&Record::splatRandom>(403),
+        flag<&Record::depthSort>(404),
+    };
+    return rows;
+}
+
+void SetPainter::updateControls() {
+    controls.refresh();
+    UpdateBrushDynamics();
+}
+
+// ---- Windows
+
+void SetPainter::registerViews() { ZuvHIObject::registerSubclass<PainterThumb>(PainterThumb::ClassId); }
+
+SetPainter::SetPainter()
+    : CToolUI(L"Painter", PanelKind::Tool),
+      referencePicker(
+          [this](const auto& direction) {
+              if (direction) settings.setReference(*direction);
+              updateControls();
+          },
+          AxisPicker::Drag::ToPress) {}
+
+SetPainter::~SetPainter() {
+    advanced.dispose();
+    toolbar.dispose();
+}
+
+Window SetPainter::createWindows() {
+    registerViews();
+    InterfaceFile file;
+    if (InterfaceFile::open("paintersettings", file)) return {};
+    file.createWindow("PainterAdvanced", advanced);
+    file.createWindow("PainterToolbar", toolbar);
+    controls.bind(advanced, advancedRows());
+    controls.bind(toolbar, toolbarRows());
+    updateControls();
+    return advanced;
+}
+
+void SetPainter::attachAdvancedPane(View itsPane) {
+    CToolUI::attachAdvancedPane(itsPane);
+    addEventTypes({{Events::ControlDragEnter, Events::ControlDragReceive}});
+}
+
+void SetPainter::attachToolbar(View itsToolbar) {
+    CToolUI::attachToolbar(itsToolbar);
+    addEventTypes({{Events::ControlDragEnter, Events::ControlDragReceive}});
+}
+
+bool SetPainter::beginPick(Code command) {
+    if (command != "PaPk"_code) return false;
+    if (hasDirection(*this)) referencePicker.toggle();
+    updateControls();
+    return true;
+}
+
+Status SetPainter::handleEvent(HandlerCall&, const Event& event) {
+    if (event.is(Events::CommandProcess)) {
+        const Code command = event.valueOr(Params::Command, {}).id;
+        if (command == "PaDf"_code) {
+            chooseImages();
+            return NoError;
+        }
+        return beginPick(command) ? NoError : EventNotHandled;
+    }
+    if (event.is(Events::ControlDragEnter) || event.is(Events::ControlDragReceive)) {
+        const auto files = event.valueOr(Params::Files, {});
+        if (files.empty() || !CanImportDrag(files, true, ImportPurpose::Mark)) return EventNotHandled;
+        if (event.is(Events::ControlDragEnter))
+            event.set(Params::AcceptsDrop, true);
+        else
+            takeImages(files);
+        return NoError;
+    }
+    if (event.is(KindOf(ProgramEvent::ViewChanged))) settings.apply();  // sizes may go by the document
+    return EventNotHandled;
+}
+
+// ---- Its images
+
+void SetPainter::chooseImages() {
+    FileDialogOptions options;
+    options.preferenceKey = "BrMm"_code;
+    options.multiple = true;
+    options.filter = [](const std::filesystem::path& file) { return CanImport(file, ImportPurpose::Mark); };
+    FileDialog dialog = FileDialog::chooseFiles(options);
+    if (!dialog.run() && dialog.action() == FileAction::Open) takeImages(dialog.files());
+}
+
+// In place of those before, unless none of them can be read.
+void SetPainter::takeImages(const std::vector<std::filesystem::path>& files) {
+    std::vector<MultiMarkSettings> marks;
+    for (const std::filesystem::path& file : files)
+        if (MultiMarkSettings mark; LoadMarkImage(mark, Zuv::TextFromPath(file), false))
+            marks.push_back(mark);
+    if (marks.empty()) return;
+    settings.painter.multiMarks = std::move(marks);
+    settings.change(&Record::shape, int(Record::Images));
+}

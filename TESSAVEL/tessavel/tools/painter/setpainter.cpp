@@ -1,0 +1,65 @@
+#include "tessavel/tools/painter/setpainter.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "tessavel/tools/dynamics/brushdynamics.h"
+#include "tvlmain/document/document.h"
+#include "tvlmain/document/enginecontext.h"
+#include "tvlmain/painter/painterstorage.h"
+#include "tvlmain/program.h"
+#include "tvlmain/styles/settingsstore.h"
+#include "tvlmain/toolboxstate.h"
+#include "zuvcore/rounding.h"
+
+void CSetPainter::reset(bool all) {
+    const int shape = painter.shape;
+    painter = PainterSettings();
+    if (!all) painter.shape = shape;
+}
+
+void CSetPainter::load() { LoadPainterSettings(GlobalSettingsStore(), L"Painter", painter); }
+void CSetPainter::save() const { SavePainterSettings(GlobalSettingsStore(), L"Painter", painter); }
+
+void CSetPainter::apply() {
+    const VumoViewBase* front = FrontDocumentView();
+    const double hundredth = front ? front->document().width() / 100.0 : 1;
+    const auto derive = [&](int& size, double percent) {
+        if (percent != 0) size = std::max(Zuv::RoundToPixel(percent * hundredth), 1);
+    };
+    derive(painter.length, painter.lengthDocPercent);
+    for (MultiMarkSettings& mark : painter.multiMarks) derive(mark.size, mark.docPercent);
+    if (SetPainter* panel = PainterPanel()) panel->updateControls();
+    if (Toolbox().toolMode == ToolMode::Painter) SetCurrentApplicator(Painter::create(painter));
+}
+
+void CSetPainter::setLengthPercent(double percent) {
+    change(&PainterSettings::lengthDocPercent, std::clamp(percent, 0.01, 100.0));
+}
+
+void CSetPainter::setReference(const Zuv::Vector<3>& direction) {
+    const double length = direction.length();
+    if (length > 0 && std::isfinite(length)) change(&PainterSettings::reference, direction.unit());
+}
+
+void CSetPainter::setUseDynamics(bool use) {
+    change(&PainterSettings::useDynamics, use);
+    if (use) ShowBrushDynamics(true);
+}
+
+int CSetPainter::angle() const {
+    if (painter.shape != PainterSettings::Images) return painter.angle;
+    return painter.multiMarks.empty() ? 0 : Zuv::RoundToPixel(painter.multiMarks[0].angle.degrees());
+}
+
+void CSetPainter::setAngle(int degrees) {
+    const Zuv::Angle angle = Zuv::Angle::fromDegrees(degrees);
+    if (painter.shape != PainterSettings::Images) {
+        painter.angle = Zuv::RoundToPixel(angle.degrees());
+    } else if (!painter.multiMarks.empty()) {
+        const double turn = angle.degrees() - painter.multiMarks[0].angle.degrees();
+        for (MultiMarkSettings& mark : painter.multiMarks)
+            mark.angle = Zuv::Angle::fromDegrees(mark.angle.degrees() + turn);
+    }
+    apply();
+}

@@ -1,0 +1,109 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <filesystem>
+
+#include "platform/imagefile.h"
+#include "platform/testing/driver.h"
+#include "tessavel/testing/opendocument.h"
+#include "tessavel/testing/session.h"
+#include "tessavel/tools/painter/setpainter.h"
+#include "tessavel/tools/toolbarcontainer.h"
+#include "tessavel/tools/toolbox.h"
+#include "tvlmain/document/document.h"
+
+using namespace Platform;
+using namespace Platform::Testing;
+
+namespace {
+
+class PainterTool : public testing::Test, protected ::Testing::Session {
+protected:
+    // With that number, among what the tool shows now.
+    static Control visible(View within, int id) {
+        for (const View view : within.subviews()) {
+            if (!view.isVisible()) continue;
+            if (view.controlId().id == id) return Control(view);
+            if (const Control found = visible(view, id)) return found;
+        }
+        return {};
+    }
+    static Control inToolbar(int id) {
+        return visible(TheApp().lasting<CToolbarContainer>().window().contentView(), id);
+    }
+    static void enter(Control field, const std::wstring& text) {
+        ASSERT_TRUE(field);
+        click(field, 2);
+        key('a', CommandKey);
+        type(text);
+        key(KeyChar::Return);
+    }
+    static PainterSettings& painter() { return PainterPanel()->settings.painter; }
+
+    // Pixels that are no longer white.
+    static int painted(VumoDocument& document) {
+        int count = 0;
+        for (int y = 0; y < document.height(); ++y)
+            for (int x = 0; x < document.width(); ++x) count += document.compositeColourAt(x, y).green < 128;
+        return count;
+    }
+    static std::filesystem::path blackPicture(const char* name) {
+        const std::filesystem::path file = std::filesystem::temp_directory_path() / name;
+        ImageExporter(exportFormats()[0].code, file)
+            .write(Image::owning(std::vector<std::uint8_t>(4 * 12 * 12), {.width = 12, .height = 12}));
+        return file;
+    }
+};
+
+TEST_F(PainterTool, PaintsLinesAsItsToolbarSays) {
+    runProgram([&] {
+        const auto picture = ::Testing::openPicture(300, 200, [](int, int) {
+            return RgbaPixel{255, 255, 255, 255};
+        });
+        VumoView& view = *app.frontDocumentView();
+        ChooseTool(ToolMode::Painter);
+        PainterPanel()->reset(true);
+        PainterPanel()->apply();
+        SetRecolourColour({0, 0, 0});
+
+        enter(inToolbar(101), L"10%");
+        EXPECT_EQ(painter().length, 30);
+        enter(inToolbar(11), L"90");
+        EXPECT_EQ(painter().angle, 90);
+        drag(::Testing::onWorkspace(view, 100, 100), ::Testing::onWorkspace(view, 200, 100));
+        const int alongTheMouse = painted(*picture);
+        EXPECT_GT(alongTheMouse, 300);
+        EXPECT_LT(alongTheMouse, 300 * 200 / 2);
+
+        click(inToolbar(15));
+        EXPECT_TRUE(painter().splatter);
+        PainterPanel()->reset(true);  // the next run starts with what this one ends with
+    });
+}
+
+TEST_F(PainterTool, LaysTheImagesThatAreDroppedAndFindsThemAgain) {
+    const std::filesystem::path files[] = {blackPicture("first.png"), blackPicture("second.png")};
+    runProgram([&] {
+        ChooseTool(ToolMode::Painter);
+        dropFiles(middleOf(inToolbar(11)), {files[0], files[1]});
+        EXPECT_EQ(painter().shape, PainterSettings::Images);
+        ASSERT_EQ(painter().multiMarks.size(), 2u);
+        EXPECT_EQ(painter().multiMarks[0].hookX, 6);
+        painter().multiMarks[1].angle = Zuv::Angle::fromDegrees(20);
+        enter(inToolbar(11), L"30");
+        EXPECT_NEAR(painter().multiMarks[1].angle.degrees(), 50, 1e-6) << "they turn together";
+
+        // A mark without a file would end the list.
+        painter().multiMarks.insert(painter().multiMarks.begin(), MultiMarkSettings());
+        PainterPanel()->save();
+        PainterPanel()->reset(true);
+        PainterPanel()->load();
+        ASSERT_EQ(painter().multiMarks.size(), 2u);
+        EXPECT_TRUE(painter().multiMarks[1].image);
+        EXPECT_NEAR(painter().multiMarks[1].angle.degrees(), 50, 1e-6);
+        PainterPanel()->reset(true);
+    });
+    for (const auto& file : files) std::filesystem::remove(file);
+}
+
+}  // namespace
