@@ -23,12 +23,15 @@ Zuv::ModelFileOptions chosenOptions() {
             .modelName = Zuv::MessageText(21254)};
 }
 
-Zuv::Handle<Zuv::SmoothModel> read(const std::filesystem::path& file, std::wstring& problem) {
+Zuv::Handle<Zuv::SmoothModel> read(const std::filesystem::path& file, std::wstring& problem,
+                                   Zuv::LeftOut& leftOut) {
     const WaitCursor busy;
     const auto reporter = Zuv::MakeHandle<MacProgress>(
         Zuv::FormatWideString(Zuv::MessageText(7003), Platform::displayName(file)), std::wstring());
     try {
-        return Zuv::ReadModelFile(file, chosenOptions(), *reporter);
+        Zuv::ModelFileOptions options = chosenOptions();
+        options.leftOut = &leftOut;
+        return Zuv::ReadModelFile(file, options, *reporter);
     } catch (const Zuv::Reporter::Abandoned&) {
     } catch (const Zuv::ZuvError& error) {
         problem = error.wideWhat();
@@ -47,8 +50,11 @@ Zuv::Handle<Zuv::SmoothModel> OpenModelFile(const std::filesystem::path& file) {
         return {};
     }
     std::wstring problem;
-    auto model = read(file, problem);
+    Zuv::LeftOut leftOut;
+    auto model = read(file, problem, leftOut);
     if (!problem.empty())
         AlertText(Zuv::FormatWideString(Zuv::MessageText(21001), name), problem, AlertKind::Caution);
+    if (const std::wstring missing = leftOut.text(); model && !missing.empty())
+        AlertText(Zuv::FormatWideString(Zuv::MessageText(16002), name), missing, AlertKind::Note);
     return model;
 }

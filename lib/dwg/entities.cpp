@@ -88,7 +88,8 @@ void ZuvTarveDWGReader::arc(const DxfRecord& record, DxfGroups&) {
     double start = 0, sweep = 2 * std::numbers::pi;
     if (record.kind == "ARC") {
         start = Angle::fromDegrees(std::fmod(record.number(50), 360)).radians();
-        sweep = std::fmod(Angle::fromDegrees(record.number(51) - record.number(50)).radians(), 2 * std::numbers::pi);
+        sweep = std::fmod(Angle::fromDegrees(record.number(51) - record.number(50)).radians(),
+                          2 * std::numbers::pi);
         if (sweep <= 0) sweep += 2 * std::numbers::pi;
     }
     const auto at = [&](double angle) {
@@ -178,6 +179,35 @@ void ZuvTarveDWGReader::polyfaceMesh(const DxfRecord& record, const std::vector<
             AddFaceByRefs(Quark(ResolveMaterial(vertex.find(8) ? vertex : record)), corners, tags);
     }
     if (damaged) throw BadRecord();
+}
+
+// Its corners, then all faces in one list: each with how many corners it has, and their numbers from 0.
+void ZuvTarveDWGReader::subDMesh(const DxfRecord& record, DxfGroups&) {
+    std::vector<Point<3>> positions;
+    std::vector<int> faces;
+    bool inFaces = false;
+    for (const DxfGroup& group : record.groups) {
+        if (group.code == 93 || group.code == 94) inFaces = group.code == 93;
+        if (group.code == 90 && inFaces) faces.push_back(group.integer());
+        if (group.code == 10) positions.push_back({group.number(), 0, 0});
+        if (group.code == 20 && !positions.empty()) positions.back().y = group.number();
+        if (group.code == 30 && !positions.empty()) positions.back().z = group.number();
+    }
+    std::vector<Clump::PointRef> points, corners;
+    for (const Point<3>& p : positions)
+        points.push_back(surface->findOrAddPoint(locator, modelPoint(p, transform)));
+    const Quark material(ResolveMaterial(record));
+    for (std::size_t at = 0; at < faces.size();) {
+        const int count = faces[at++];
+        if (count < 0 || std::size_t(count) > faces.size() - at) throw BadRecord();
+        corners.clear();
+        for (const int number : std::span(faces).subspan(at, count)) {
+            if (number < 0 || std::size_t(number) >= points.size()) throw BadRecord();
+            corners.push_back(points[number]);
+        }
+        at += count;
+        if (count >= 3) AddFaceByRefs(material, corners);
+    }
 }
 
 }  // namespace Zuv

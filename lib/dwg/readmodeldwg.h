@@ -3,7 +3,7 @@
 #include <filesystem>
 
 #include "zuvcore/angle.h"
-#include "zuvtarve/smoothmodel.h"
+#include "zuvtarve/modelfiles.h"
 
 namespace Zuv {
 
@@ -11,6 +11,6 @@ namespace Zuv {
 // at less than the angle. Facet loops makes faces of closed lines. Throws a BadFile, an OSError when the file
 // can't be read at all, or Reporter::Abandoned.
 Handle<SmoothModel> ReadModelDwg(const std::filesystem::path& file, Reporter& reporter, Angle smoothing,
-                                 bool facetLoops);
+                                 bool facetLoops, LeftOut* leftOut = nullptr);
 
 }  // namespace Zuv

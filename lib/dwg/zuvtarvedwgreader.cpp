@@ -7,7 +7,6 @@
 #include "dwg/readmodeldwg.h"
 #include "zuvcore/drawinggeometry.h"
 #include "zuvcore/errors.h"
-#include "zuvcore/widestring.h"
 #include "zuvtarve/errors.h"
 
 // The way through the drawing: layers, materials, and blocks in their places. How entities become surfaces is
@@ -43,11 +42,11 @@ const ZuvTarveDWGReader::Kind ZuvTarveDWGReader::kinds[] = {
     {"CIRCLE", &ZuvTarveDWGReader::arc},
     {"LWPOLYLINE", &ZuvTarveDWGReader::lightweightPolyline},
     {"POLYLINE", &ZuvTarveDWGReader::polyline},
+    {"MESH", &ZuvTarveDWGReader::subDMesh},
     {"INSERT", &ZuvTarveDWGReader::blockReference},
     {"3DSOLID", nullptr},
     {"BODY", nullptr},
     {"REGION", nullptr},
-    {"MESH", nullptr},
     {"SURFACE", nullptr},
     {"EXTRUDEDSURFACE", nullptr},
     {"LOFTEDSURFACE", nullptr},
@@ -68,12 +67,9 @@ ZuvTarveDWGReader::ZuvTarveDWGReader(const std::filesystem::path& file, Reporter
 Handle<SmoothModel> ZuvTarveDWGReader::read() {
     drawEntities(drawing.modelSpace());
     flushFaces();
-    if (model->statistics().triangles == 0 && !leftOut.empty()) {
-        std::wstring names;
-        for (const std::wstring& name : leftOut) names += (names.empty() ? L"" : L", ") + name;
-        throw BadFile(1, L"could not read - %ls",
-                      L"its surfaces are of kinds that aren’t known here (" + names + L")", drawing.file());
-    }
+    if (model->statistics().triangles == 0 && leftOut_.solids > 0)
+        throw BadFile(1, L"could not read - %ls", L"its solids are of a kind that isn’t known here",
+                      drawing.file());
     model->finishModel();
     return model;
 }
@@ -101,11 +97,11 @@ void ZuvTarveDWGReader::drawEntities(std::string_view entities) {
             if (kind->convert)
                 (this->*kind->convert)(record, groups);
             else
-                leftOut.insert(Utf8ToWide(record.kind));
+                ++leftOut_.solids;
         } catch (const BadRecord&) {
-            leftOut.insert(L"damaged " + Utf8ToWide(kind->name));
+            ++leftOut_.damaged;
         } catch (const GeometryError&) {
-            leftOut.insert(L"damaged " + Utf8ToWide(kind->name));
+            ++leftOut_.damaged;
         }
     }
 }
@@ -222,8 +218,11 @@ void ZuvTarveDWGReader::FlushSurface(KSTNSurface& finished) {
 }
 
 Handle<SmoothModel> ReadModelDwg(const std::filesystem::path& file, Reporter& reporter, Angle smoothing,
-                                 bool facetLoops) {
-    return ZuvTarveDWGReader(file, reporter, facetLoops, smoothing).read();
+                                 bool facetLoops, LeftOut* leftOut) {
+    ZuvTarveDWGReader reader(file, reporter, facetLoops, smoothing);
+    const Handle<SmoothModel> model = reader.read();
+    if (leftOut) *leftOut = reader.leftOut();
+    return model;
 }
 
 }  // namespace Zuv

@@ -1,12 +1,10 @@
 #pragma once
 
-#include <set>
-
 #include "dwg/drawing.h"
 #include "solids/surface.h"
 #include "zuvcore/bulgesegment.h"
 #include "zuvcore/transform.h"
-#include "zuvtarve/smoothmodel.h"
+#include "zuvtarve/modelfiles.h"
 
 namespace Zuv {
 
@@ -20,6 +18,7 @@ public:
                       Angle smoothing);
 
     Handle<SmoothModel> read();
+    const LeftOut& leftOut() const { return leftOut_; }
 
 private:
     struct Kind {
@@ -51,6 +50,7 @@ private:
     void arc(const DxfRecord& record, DxfGroups&);
     void lightweightPolyline(const DxfRecord& record, DxfGroups&);
     void polyline(const DxfRecord& record, DxfGroups& following);
+    void subDMesh(const DxfRecord& record, DxfGroups&);
     void blockReference(const DxfRecord& record, DxfGroups&);
 
     void polygonMesh(const DxfRecord& record, const std::vector<DxfRecord>& vertices);
@@ -91,7 +91,7 @@ private:
 
     std::uint64_t steps = 0;
     double done = 0.3;
-    std::set<std::wstring> leftOut;  // kinds of entities with surfaces
+    LeftOut leftOut_;
 };
 
 }  // namespace Zuv

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/files.h"
+#include "zuvcore/messages.h"
 #include "zuvcore/widestring.h"
 #include "zuvtarve/3ds/read3ds.h"
 #include "zuvtarve/errors.h"
@@ -29,7 +30,9 @@ constexpr Kind kinds[] = {
      [](File file, Options o, Reporter& r) { return ReadModel3ds(file, r, o.ignoreMaterialGroups); }},
     {L"fbx", true, [](File file, Options, Reporter& r) { return ReadModelFbx(file, r); }},
     {L"dxf", true,
-     [](File file, Options o, Reporter& r) { return readDrawing(file, r, o.dxfSmoothing, o.facetLoops); }},
+     [](File file, Options o, Reporter& r) {
+         return readDrawing(file, r, o.dxfSmoothing, o.facetLoops, o.leftOut);
+     }},
     {L"skp", false,
      [](File file, Options o, Reporter& r) {
          return ReadModelSkp(file, o.modelName, {.smoothing = o.skpSmoothing}, r);
@@ -46,6 +49,13 @@ const Kind* kindOf(File file) {
 }
 
 }  // namespace
+
+std::wstring LeftOut::text() const {
+    std::wstring result;
+    if (solids > 0) result = FormatWideString(MessageText(16003), solids);
+    if (damaged > 0) result += (solids > 0 ? L"\n" : L"") + FormatWideString(MessageText(16004), damaged);
+    return result;
+}
 
 void InstallDrawingReader(DrawingReader reader) { readDrawing = reader; }
 

@@ -11,19 +11,28 @@
 
 namespace Zuv {
 
+// What a drawing holds and its model doesn't.
+struct LeftOut {
+    int solids = 0;  // with curved surfaces, mostly
+    int damaged = 0;
+
+    std::wstring text() const;  // for the user; empty when nothing is missing
+};
+
 struct ModelFileOptions {
     Angle thfSmoothing = Angle::fromDegrees(30);  // light runs on between faces that meet at less than this
     Angle dxfSmoothing = Angle::fromDegrees(30);
     Angle skpSmoothing = Angle::fromDegrees(30);
     bool ignoreMaterialGroups = false;  // of 3DS files
     bool facetLoops = true;             // closed lines of DXF drawings become faces
+    LeftOut* leftOut = nullptr;         // gets what is missing
     std::wstring modelName;             // for materials that SketchUp made itself
 };
 
 // What reads drawings stands above this library: each program hands it in when it starts. Until then they are
 // no models.
 using DrawingReader = Handle<SmoothModel> (*)(const std::filesystem::path&, Reporter&, Angle smoothing,
-                                              bool facetLoops);
+                                              bool facetLoops, LeftOut* leftOut);
 void InstallDrawingReader(DrawingReader reader);
 
 bool IsModelFile(const std::filesystem::path& file);  // of a kind that can be read

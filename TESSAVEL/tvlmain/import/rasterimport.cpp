@@ -178,8 +178,14 @@ int RasterImport::readImage(const std::filesystem::path& file) {
 
 int RasterImport::readModel(const std::filesystem::path& file) {
     TessavelReporter reporter;
-    model_ = Zuv::ReadModelFile(file, {}, reporter);
+    Zuv::LeftOut leftOut;
+    model_ = Zuv::ReadModelFile(file, {.leftOut = &leftOut}, reporter);
     if (!model_ || model_->extent().isEmpty()) return Unreadable;
+    if (const std::wstring missing = leftOut.text();
+        reportFailures_ && !missing.empty() && !UserDialogue::current().isQuiet())
+        UserDialogue::current().alertText(
+            Zuv::FormatWideString(Zuv::MessageText(16002), Platform::displayName(file)), missing,
+            AlertKind::Note);
     info_.is3D = true;
     info_.value = unitLength(model_->units());
     if (info_.value != 0) info_.kind = CutoutSourceInfo::HasUnitLength;

@@ -91,6 +91,12 @@ TEST(ReadModelDwg, EntitiesGiveTheirSurfaces) {
              vertex("64", "0 1 0") + vertex("64", "1 1 2") + "0 SEQEND|8 a|",
          2,
          {{0, 0, 0}, {1, 1, 2}}},
+        {"mesh",
+         "0 MESH|8 a|92 4|10 0|20 0|30 0|10 1|20 0|30 0|10 1|20 1|30 0|10 0|20 0|30 1|93 8|90 3|90 0|90 1|90 "
+         "2|"
+         "90 3|90 0|90 1|90 3|94 1|90 0|90 1|",
+         2,
+         {{0, 0, 0}, {1, 1, 1}}},
         {"block about its base, turned and mirrored",
          "0 INSERT|8 a|2 CHAIR|10 10|20 0|41 -1|42 2|50 90|",
          2,
@@ -144,6 +150,11 @@ TEST(ReadModelDwg, DamagedFilesEndInErrorsAndDamagedEntitiesAreSkipped) {
           "0 LINE|8 a|39 1e300|11 4|"})
         EXPECT_GE(Read(drawing(damaged + "0 3DFACE|8 a|" + Square))->statistics().triangles, 2u) << damaged;
     EXPECT_THROW(Read(drawing("0 3DSOLID|8 a|")), BadFile);  // rather than an empty model
+    LeftOut missing;
+    const std::string some = "0 3DSOLID|8 a|0 BODY|8 a|0 3DFACE|8 a|10 nan|0 3DFACE|8 a|" + Square;
+    ReadModelDwg(Written(drawing(some)).path, reporter, {}, true, &missing);
+    EXPECT_EQ(missing.solids, 2);
+    EXPECT_EQ(missing.damaged, 1);
 }
 
 TEST(ReadModelDwg, BlocksThatHoldThemselvesCanBeEnded) {
