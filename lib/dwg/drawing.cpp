@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <charconv>
 
+#include "dwg/binarydxf.h"
 #include "zuvcore/widestring.h"
 #include "zuvtarve/errors.h"
 #include "zuvtarve/filecontents.h"
@@ -13,6 +14,11 @@ namespace Zuv {
 namespace {
 
 char lower(char c) { return c >= 'A' && c <= 'Z' ? char(c + 'a' - 'A') : c; }
+
+std::string textOf(const std::filesystem::path& file) {
+    std::string contents = FileContents(file);
+    return IsBinaryDxf(contents) ? TextFromBinaryDxf(contents) : contents;
+}
 
 std::string toUtf8(std::string_view text, const std::string& codePage) {
     const iconv_t converter = iconv_open("UTF-8", codePage.c_str());
@@ -46,13 +52,9 @@ bool DrawingNameLess::operator()(std::string_view a, std::string_view b) const {
 }
 
 Drawing::Drawing(const std::filesystem::path& file, Reporter& reporter)
-    : file_(file), contents_(FileContents(file)) {
-    const std::string_view start = std::string_view(contents_).substr(0, 22);
-    const wchar_t* other = start.starts_with("AutoCAD Binary DXF")
-                               ? L"it is a binary one. Save it as a text DXF"
-                           : start.starts_with("AC10") ? L"it is a DWG file. Save it as a text DXF"
-                                                       : nullptr;
-    if (other) throw BadFile(1, L"could not read - %ls", other, file_);
+    : file_(file), contents_(textOf(file)) {
+    if (contents_.starts_with("AC10"))
+        throw BadFile(1, L"could not read - %ls", L"it is a DWG file. Save it as DXF", file_);
     readSections(reporter);
 }
 

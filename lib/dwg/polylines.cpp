@@ -13,7 +13,6 @@ struct ZuvTarveDWGReader::WideSegment {
     double from, to;
 
     Vector<3> side() const { return course.normal.cross(course.chord()).unit(); }
-    bool isUniform() const { return !course.isArc() && std::abs(from - to) <= 1; }
 };
 
 void ZuvTarveDWGReader::lightweightPolyline(const DxfRecord& record, DxfGroups&) {
@@ -141,19 +140,24 @@ void ZuvTarveDWGReader::EmitWideSegment(const Entity& placed, const std::vector<
         return;
     }
 
-    // Where a straight neighbour of the same width begins, both end in the plane that halves their corner.
-    const Vector<3> along = course.chord(), side = segment.side();
-    const auto corner = [&](const Point<3>& joint, double width, const WideSegment* neighbour) {
-        const Point<3> plain = joint + side * width;
-        if (!neighbour || !neighbour->isUniform() || !segment.isUniform() ||
-            std::abs(neighbour->from - segment.from) > 1)
-            return plain;
-        const Vector<3> halving = along.unit() + neighbour->course.chord().unit();
-        const double slope = dot(along, halving);
-        if (slope < 1e-6 * along.length()) return plain;  // it doubles back
-        const Point<3> mitred = plain + along * (dot(joint - plain, halving) / slope);
-        const Point<3> between = Point<3>::midPoint(plain, joint + neighbour->side() * width);
-        return mitred.distance(between) < 10 * std::abs(width) ? mitred : plain;
+    // Where a straight neighbour begins, the edges of both run on until they meet.
+    const Vector<3> side = segment.side();
+    const auto corner = [&](bool atEnd, double sign, const WideSegment* neighbour) {
+        const Point<3> start = course.start + side * (sign * segment.from);
+        const Point<3> end = course.end + side * (sign * segment.to);
+        const Point<3>& plain = atEnd ? end : start;
+        if (!neighbour || neighbour->course.isArc()) return plain;
+        const Point<3> from = neighbour->course.start + neighbour->side() * (sign * neighbour->from);
+        const Point<3> to = neighbour->course.end + neighbour->side() * (sign * neighbour->to);
+        const Vector<3> edge = end - start, other = to - from;
+        const double turn = dot(edge.cross(other), course.normal);
+        if (std::abs(turn) < 1e-6 * edge.length() * other.length()) return plain;
+        const double along = dot((from - start).cross(other), course.normal) / turn;
+        const Point<3> meeting = start + edge * along;
+        const double width = atEnd ? segment.to + neighbour->from : segment.from + neighbour->to;
+        const bool beyond = atEnd ? along <= 0 : along >= 1;  // the segment is shorter than its corner
+        const Point<3> between = Point<3>::midPoint(plain, atEnd ? from : to);
+        return !beyond && meeting.distance(between) < 5 * width ? meeting : plain;
     };
     const std::size_t count = run.size();
     const auto touching = [&](std::size_t before, std::size_t after) {
@@ -162,10 +166,9 @@ void ZuvTarveDWGReader::EmitWideSegment(const Entity& placed, const std::vector<
     const std::size_t previous = (i + count - 1) % count, next = (i + 1) % count;
     const WideSegment* before = (i > 0 || closed) && touching(previous, i) ? &run[previous] : nullptr;
     const WideSegment* after = (next > 0 || closed) && touching(i, next) ? &run[next] : nullptr;
-    const Point<3> first = corner(course.start, segment.from, before);
+    const Point<3> first = corner(false, 1, before);
     for (const Point<3>& p :
-         {first, corner(course.end, segment.to, after), corner(course.end, -segment.to, after),
-          corner(course.start, -segment.from, before), first})
+         {first, corner(true, 1, after), corner(true, -1, after), corner(false, -1, before), first})
         outline.addPoint(p);
     EmitOutline(placed, outline);
 }

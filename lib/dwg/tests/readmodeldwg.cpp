@@ -119,6 +119,19 @@ TEST(ReadModelDwg, EntitiesGiveTheirSurfaces) {
     }
 }
 
+// The same room, written by another program.
+TEST(ReadModelDwg, TextAndBinaryFilesOfAllReleasesSayTheSame) {
+    for (const char* name : {"r12.dxf", "r12-binary.dxf", "r2000-binary.dxf"}) {
+        SCOPED_TRACE(name);
+        SilentReporter reporter;
+        const auto model =
+            ReadModelDwg(std::filesystem::path(TEST_DATA) / name, reporter, Angle::fromDegrees(30), true);
+        EXPECT_EQ(model->statistics().triangles, 522u);
+        EXPECT_LT(model->extent().max.distance({10.15, 8.15, 3}), 1e-6);
+        EXPECT_TRUE(model->materials().contains(L"B\u00F6x"));
+    }
+}
+
 TEST(ReadModelDwg, LayersAreMaterialsAndHideWhatLiesOnThem) {
     const std::string layers =
         "0 SECTION|2 TABLES|0 TABLE|2 LAYER|0 LAYER|2 Off|70 0|62 -3|0 LAYER|2 Frozen|70 1|62 3|"
