@@ -1,6 +1,7 @@
 #include "tessavel/tools/cutout/setcutout.h"
 
 #include <algorithm>
+#include <array>
 
 #include "platform/files.h"
 #include "platform/interfacefile.h"
@@ -65,6 +66,23 @@ void CSetCutout::setHookType(HookType type) {
     source.image->hookPoint(own, settings.hookPoint, false);
 }
 
+void CSetCutout::setMeasure(int measure) {
+    if (measure == settings.measure) return;
+    // The sides by which the measures go; a model's unit is a side of length 1.
+    std::array<double, 4> sides{};
+    if (source.model) {
+        const Zuv::Vector<3> box = source.modelBox().max - source.modelBox().min;
+        sides = {box.x, box.z, box.y, 1};
+    } else if (source.image) {
+        sides = {double(source.image->width()), double(source.image->height())};
+    }
+    const bool wasOwn = settings.measure == CutoutSettings::OwnSize;
+    const double before = wasOwn ? (source.model ? 1 : sides[1]) : sides[settings.measure];
+    if (measure != CutoutSettings::OwnSize && before > 0 && sides[measure] > 0)
+        settings.size = (wasOwn ? settings.sourceInfo.value : settings.size) / before * sides[measure];
+    settings.measure = measure;
+}
+
 void CSetCutout::hookModel(HookType type) {
     if (type == HookType::ByHand) return;
     using enum HookType;
@@ -87,6 +105,11 @@ void CSetCutout::installSource(const std::wstring& file, const CutoutSource& its
     if (file != settings.fileName) {
         settings.name.clear();
         settings.hScale = settings.vScale = settings.dScale = 1;
+        if (info.kind != CutoutSourceInfo::Unknown)
+            settings.measure = CutoutSettings::OwnSize;
+        else if (settings.measure == CutoutSettings::OwnSize || !itsSource.model)
+            setMeasure(settings.measure == CutoutSettings::Width ? CutoutSettings::Width
+                                                                 : CutoutSettings::Height);
     }
     settings.fileName = file;
     settings.sourceInfo = info;
@@ -135,16 +158,19 @@ Row length(int id, double least, double most) {
 
 constexpr double Smallest = 0.01, Longest = 1e9;  // millimetres
 
-// The picture keeps its size when another side is measured.
-void setMeasure(SetCutout& panel, int item) {
-    Settings& s = panel.settings.settings;
-    const auto& image = panel.settings.source.image;
-    const int measure = item - 1;
-    if (image && measure != s.measure) {
-        const double ratio = double(image->height()) / image->width();
-        s.size = measure == Settings::Height ? s.size * ratio : s.size / ratio;
-    }
-    change<&Settings::measure>(panel, measure);
+bool isModel(SetCutout& panel) { return bool(panel.settings.source.model); }
+bool knowsOwnSize(SetCutout& panel) {
+    return panel.settings.settings.sourceInfo.kind != CutoutSourceInfo::Unknown;
+}
+
+Row measures(int id, int items, bool (*condition)(SetCutout&)) {
+    return Row::list(
+               id, items, [](SetCutout& p) { return p.settings.settings.measure + 1; },
+               [](SetCutout& p, int item) {
+                   p.settings.setMeasure(item - 1);
+                   p.apply();
+               })
+        .shownWhen(condition);
 }
 
 template <auto Member>
@@ -158,6 +184,14 @@ Row scale(int id) {
                                     *linked = std::clamp(*linked * factor, 0.01, 100.0);
                             change<Member>(panel, value);
                         });
+}
+
+template <auto Member>
+Row degrees(int id) {
+    return Row::integer(
+        id, {-180, 180},
+        [](SetCutout& p) { return Zuv::RoundToPixel((p.settings.settings.*Member).degrees()); },
+        [](SetCutout& p, int value) { change<Member>(p, Zuv::Angle::fromDegrees(value)); });
 }
 
 template <auto Member>
@@ -187,9 +221,12 @@ std::span<const Row> SetCutout::toolbarRows() {
             302, 2, [](SetCutout& p) { return p.settings.settings.frontal ? 1 : 2; },
             [](SetCutout& p, int item) { change<&Settings::frontal>(p, item == 1); }),
         Row::check(312, valueOf<&Settings::vertical>, change<&Settings::vertical, bool>),
-        Row::list(
-            309, 2, [](SetCutout& p) { return p.settings.settings.measure + 1; }, setMeasure),
-        length<&Settings::size>(310, Smallest, Longest),
+        measures(309, 2, [](SetCutout& p) { return !isModel(p); }),
+        measures(318, 4, [](SetCutout& p) { return isModel(p) && !knowsOwnSize(p); }),
+        measures(319, 5, [](SetCutout& p) { return isModel(p) && knowsOwnSize(p); }),
+        length<&Settings::size>(310, Smallest, Longest).enabledWhen([](SetCutout& p) {
+            return p.settings.settings.measure != Settings::OwnSize;
+        }),
         Row::text(311, unitText, [](SetCutout&, const std::wstring&) {}),
         Row::check(317, valueOf<&Settings::shadows>, change<&Settings::shadows, bool>),
     };
@@ -200,11 +237,12 @@ std::span<const Row> SetCutout::advancedRows() {
     static const Row rows[] = {
         scale<&Settings::hScale>(303),
         scale<&Settings::vScale>(304),
+        Row::plain(323).shownWhen(isModel),
+        scale<&Settings::dScale>(306).shownWhen(isModel),
+        Row::plain(324).shownWhen(isModel),
+        degrees<&Settings::twist>(307).shownWhen(isModel),
         Row::check(305, valueOf<&Settings::linkScales>, change<&Settings::linkScales, bool>),
-        Row::integer(
-            308, {-180, 180},
-            [](SetCutout& p) { return Zuv::RoundToPixel(p.settings.settings.angle.degrees()); },
-            [](SetCutout& p, int degrees) { change<&Settings::angle>(p, Zuv::Angle::fromDegrees(degrees)); }),
+        degrees<&Settings::angle>(308),
         Row::check(313, valueOf<&Settings::reflectX>, reflect<&Settings::reflectX>),
         Row::check(314, valueOf<&Settings::reflectY>, reflect<&Settings::reflectY>),
         Row::list(

@@ -19,6 +19,8 @@ public:
     void installSource(const std::wstring& file, const CutoutSource& source, const CutoutSourceInfo& info);
     void setHookType(HookType type);  // a place of the picture: it is what the user points with
 
+    void setMeasure(int measure);  // a CutoutSettings::Measure; what is to be placed keeps its size
+
     CutoutSettings settings;
     CutoutSource source;
 

@@ -1,11 +1,15 @@
 #include <gtest/gtest.h>
 
+#include "platform/files.h"
 #include "tvlmain/cutout/cutout.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
+#include "tvlmain/cutout/cutoutsfile.h"
+#include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/cutout/modelstages.h"
 #include "tvlmain/testing/strokes.h"
 #include "tvlmain/testing/testroom.h"
+#include "tvlmain/vumofile/tessavelvumofile.h"
 #include "zuvtarve/smoothmodel.h"
 
 namespace {
@@ -45,7 +49,8 @@ protected:
         settings.axisAligned = true;
         settings.materials = Cutout3dEffect::ItsOwn;
     }
-    VumoViewBase* frontView() override { return &view; }
+    VumoViewBase* frontView() override { return front ? front : &view; }
+    VumoViewBase* front = nullptr;
 
     PixelPoint pixelOf(const Point<3>& world) {
         const Point<3> p = document.projection()->worldToPixel(world);
@@ -74,11 +79,11 @@ TEST_F(PlacedModelsTest, AModelStandsOnTheFloorWithItsDepthsAndMaterials) {
     const auto item = placeAt(Floor);
     ASSERT_TRUE(item);
     const Point<3> eye = document.camera.eye;
-    const double front = eye.y < Floor.y ? Floor.y - 300 : Floor.y + 300;
+    const double nearSide = eye.y < Floor.y ? Floor.y - 300 : Floor.y + 300;
     const struct {
         Point<3> world;
         std::wstring material;
-    } cases[] = {{{-1000, front, 300}, L"Red"}, {{-1000, -1000, 600}, L"Green"}};
+    } cases[] = {{{-1000, nearSide, 300}, L"Red"}, {{-1000, -1000, 600}, L"Green"}};
     for (const auto& c : cases) {
         const PixelPoint p = pixelOf(c.world);
         EXPECT_LT(worldAt(p).distance(c.world), 12) << p.x << ' ' << p.y;
@@ -90,12 +95,17 @@ TEST_F(PlacedModelsTest, AModelStandsOnTheFloorWithItsDepthsAndMaterials) {
         EXPECT_LT(isRed ? colour.green : colour.red, 5);
     }
     EXPECT_GT(document.materialCount(), materials + 1);
+    const auto* own = dynamic_cast<const CFloatingCutoutItemImp*>(item.get());
+    const auto* thumb = dynamic_cast<const VectorThumb<std::uint16_t>*>(own->thumbnail.get());
+    ASSERT_TRUE(thumb);
+    EXPECT_GT(thumb->pixels[32 * 12 + 16] & 0xF8, 80);  // its red front
+    EXPECT_EQ(thumb->pixels[32 * 12 + 16] & ~0xF8, 0);
 
     ASSERT_EQ(document.paintingState.undoBuffer()->undo(), 0);
     EXPECT_TRUE(PlacedCutouts(document)->isEmpty());
     EXPECT_EQ(document.materialCount(), materials);
     EXPECT_EQ(
-        document.compositeColourAt(pixelOf({-1000, front, 300}).x, pixelOf({-1000, front, 300}).y).green,
+        document.compositeColourAt(pixelOf({-1000, nearSide, 300}).x, pixelOf({-1000, nearSide, 300}).y).green,
         255);
 }
 
@@ -112,6 +122,37 @@ TEST_F(PlacedModelsTest, ItsShadowFallsOnTheFloorAwayFromTheLight) {
     EXPECT_EQ(shadowAt({-1000 - 300, -1000 + 600, 0}), 1);
     EXPECT_EQ(shadowAt({-1000 + 300, -1000 - 600, 0}), 0);
     EXPECT_EQ(shadowAt({-1000, -1000, 600}), 0);
+}
+
+// A room in the room.
+TEST_F(PlacedModelsTest, IsStoredWithTheDocumentAndLooksTheSameAfterwards) {
+    settings.fileName =
+        Platform::textFromPath(std::filesystem::path(TEST_DATA) / "../../../../samples/room.3ds");
+    const CutoutSource source = LoadCutoutSource(settings, nullptr, false);
+    ASSERT_TRUE(source.model);
+    SetCurrentApplicator(Cutout::createFor(source, settings, false));
+    const PixelPoint at = pixelOf(Floor);
+    press({at.x, at.y});
+    FinishApplicatorStroke(document.paintingState, true);
+    ASSERT_EQ(PlacedCutouts(document)->cutoutCount(), 1);
+
+    const auto file = std::filesystem::temp_directory_path() / "tessavel-placed-model.vmx";
+    TessavelVumoFile format;
+    ASSERT_EQ(document.save(file, &format), 0);
+    TestDocument again;
+    TestView itsView(again);
+    front = &itsView;
+    ASSERT_EQ(again.readFile(file, format), 0);
+    RestoreStoredCutouts(again);
+    ASSERT_EQ(PlacedCutouts(again)->cutoutCount(), 1);
+    int different = 0;
+    for (int y = 0; y < document.height(); ++y)
+        for (int x = 0; x < document.width(); ++x)
+            different += !(document.compositeColourAt(x, y) == again.compositeColourAt(x, y)) ||
+                         document.compositeDepthAt(x, y) != again.compositeDepthAt(x, y);
+    EXPECT_EQ(different, 0);
+    front = nullptr;
+    std::filesystem::remove(file);
 }
 
 }  // namespace
