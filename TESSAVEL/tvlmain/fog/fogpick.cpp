@@ -20,8 +20,8 @@ void placeEnd(Settings& s, bool full, VumoDocument& document, const FogPlace& pl
     switch (s.fogType) {
         case Settings::FogDepth: {
             const ProjectionParams& camera = document.camera;
-            (full ? s.full : s.none) = float((camera.nearDepth + place.depth * DepthUnit(camera)) *
-                                             MillimetresPerWorldUnit(camera));
+            (full ? s.full : s.none) =
+                float((camera.nearDepth + place.depth * DepthUnit(camera)) * MillimetresPerWorldUnit(camera));
             break;
         }
         case Settings::FogHeight:

@@ -15,7 +15,7 @@ struct FogPlace {
     Zuv::Vector<3> normal;  // away from the eye
 };
 
-// Puts a part of the fog there. With an end, the user has dragged from one place to another: the opposite end,
-// or the range, goes there.
+// Puts a part of the fog there. With an end, the user has dragged from one place to another: the opposite
+// end, or the range, goes there.
 void PlaceFog(FogSettings& settings, FogPart part, VumoDocument& document, const FogPlace& place,
               const FogPlace* end = nullptr);

@@ -103,8 +103,8 @@ void loadFirstVersion(const SettingsStore& store, FogSettings& s, const VumoDocu
         value = part * 1000;
         if (!document) return;
         const ProjectionParams& camera = document->camera;
-        value = float((camera.nearDepth + part * DepthUnit(camera) * NoDepth) *
-                      MillimetresPerWorldUnit(camera));
+        value =
+            float((camera.nearDepth + part * DepthUnit(camera) * NoDepth) * MillimetresPerWorldUnit(camera));
     };
     const int mode = store.getInt(Section, L"Mode", -1);
     if (mode < 1 || mode > 3) return;

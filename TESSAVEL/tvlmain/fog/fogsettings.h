@@ -23,7 +23,7 @@ struct FogSettings {
         FogLine = 8,
     };
 
-    static constexpr double Farthest = 1e15;  // of all lengths
+    static constexpr double Farthest = 1e15;            // of all lengths
     static std::span<const int> typesOf(bool centred);  // in the order of their lists
 
     int fogType = FogDepth;
@@ -56,7 +56,7 @@ struct FogSettings {
     float centrePickOffset = 0;  // from the surface to a centre that is picked on it
 };
 
-// From the preferences or a style, which holds only what its type needs. The oldest styles tell depths as parts
-// of those in the document, if there is one.
+// From the preferences or a style, which holds only what its type needs. The oldest styles tell depths as
+// parts of those in the document, if there is one.
 void LoadFogSettings(const SettingsStore& store, FogSettings& settings, const VumoDocument* document);
 void SaveFogSettings(const SettingsStore& store, const FogSettings& settings);

@@ -5,7 +5,12 @@
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/fade/setfade.h"
+#include "toolkit/numbertext.h"
+#include "tvlmain/document/displayunit.h"
 #include "tvlmain/pseudocursor/dragpc.h"
+#include "zuvcore/format.h"
+#include "zuvcore/messages.h"
+#include "zuvcore/units.h"
 
 using namespace Platform;
 
@@ -47,6 +52,37 @@ PixelPoint straightened(PixelPoint from, PixelPoint to) {
     return isDown ? PixelPoint{from.x, to.y} : PixelPoint{to.x, from.y};
 }
 
+// What the settings say of a part.
+std::wstring textOf(const FogSettings& fog, FogPart part, const VumoDocument* document) {
+    const int unit = GetDisplayUnitType(document);
+    const auto lengths = [&](std::vector<double> numbers) {
+        for (double& number : numbers) number /= Zuv::MillimetresPerUnit(unit);
+        return Zuv::FormatWideString(Zuv::MessageText(Zuv::UnitNameMessage(unit)), NumbersToText(numbers, 2));
+    };
+    const auto point = [&](const Zuv::Point<3>& p) { return lengths({p.x, p.y, p.z}); };
+    const auto pixel = [](PixelPoint p) { return std::to_wstring(p.x) + L'/' + std::to_wstring(p.y); };
+    if (part == FogPart::Range) return isOnScreen(fog) ? NumberToText(fog.range2D, 0) : lengths({fog.range});
+    if (part == FogPart::Centre) return isOnScreen(fog) ? pixel(fog.centre2D) : point(fog.centre);
+    const bool full = part == FogPart::Full;
+    if (isOnScreen(fog)) return pixel(full ? fog.full2D : fog.none2D);
+    if (fog.fogType == FogSettings::FogElevation) return NumberToText(full ? fog.fullElev : fog.noneElev, 3);
+    if (fog.fogType == FogSettings::FogPoints || fog.fogType == FogSettings::FogLine)
+        return point(full ? fog.fullPoint : fog.nonePoint);
+    return lengths({full ? fog.full : fog.none});
+}
+
+std::uint32_t readOut(FogPart part, bool isLine) {
+    if (part == FogPart::Centre) return 10438;
+    if (part == FogPart::Range) return 10440;
+    if (isLine) return 10456;
+    return part == FogPart::Full ? 10434 : 10436;
+}
+
+FogPart draggedPart(FogPart part) {
+    if (part == FogPart::None) return FogPart::Full;
+    return part == FogPart::Full ? FogPart::None : FogPart::Range;
+}
+
 }  // namespace
 
 void SetFog::Picker::start(FogPart what) {
@@ -67,15 +103,28 @@ void SetFog::Picker::pressed(const PickPlace& place) {
     if (part != FogPart::Range) SetPseudoCursor(DragLinePC::create(place.pixel));
 }
 
-void SetFog::Picker::ended(const PickPlace& place, Pick how) {
+void SetFog::Picker::place(FogSettings& fog, const PickPlace& at, bool isDrag) const {
+    FogPlace to = fogPlace(at);
+    const bool isLine = part == FogPart::None || part == FogPart::Full;
+    if (from && isLine && isOnScreen(fog) && (currentModifiers() & ShiftKey))
+        to.pixel = straightened(from->pixel, to.pixel);
+    PlaceFog(fog, part, *at.document, from ? *from : to, isDrag ? &to : nullptr);
+}
+
+void SetFog::Picker::moved(const PickPlace& at) {
+    FogSettings fog = panel.settings.fog;
+    if (!isUseful(at)) return explain(part, fog.isCentred());
+    const bool isDrag = from && isDragging();
+    place(fog, at, isDrag);
+    const FogPart shown = isDrag ? draggedPart(part) : part;
+    Views().showStatusMessage(Zuv::FormatWideString(Zuv::MessageText(readOut(shown, fog.isCentred())),
+                                                    textOf(fog, shown, at.document)));
+}
+
+void SetFog::Picker::ended(const PickPlace& at, Pick how) {
     HideProgressWindow();
-    if (how != Pick::Cancelled && from && isUseful(place)) {
-        FogSettings& fog = panel.settings.fog;
-        FogPlace to = fogPlace(place);
-        const bool isLine = part == FogPart::None || part == FogPart::Full;
-        if (isLine && isOnScreen(fog) && (currentModifiers() & ShiftKey))
-            to.pixel = straightened(from->pixel, to.pixel);
-        PlaceFog(fog, part, *place.document, *from, how == Pick::Drag ? &to : nullptr);
+    if (how != Pick::Cancelled && from && isUseful(at)) {
+        place(panel.settings.fog, at, how == Pick::Drag);
         panel.settings.apply();
     }
     from.reset();

@@ -214,8 +214,7 @@ Row unitLabel(int id) {
 template <FogPart part>
 Row pickButton(int id) {
     return Row::check(
-               id, [](SetFog& p) { return p.isPicking(part); },
-               [](SetFog& p, bool) { p.togglePick(part); })
+               id, [](SetFog& p) { return p.isPicking(part); }, [](SetFog& p, bool) { p.togglePick(part); })
         .enabledWhen([](SetFog&) { return frontDocument() != nullptr; });
 }
 

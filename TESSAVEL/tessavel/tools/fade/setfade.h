@@ -63,8 +63,10 @@ private:
 
     private:
         void pressed(const PickPlace& place) override;
-        void ended(const PickPlace& place, Pick how) override;
+        void moved(const PickPlace& at) override;
+        void ended(const PickPlace& at, Pick how) override;
         bool isUseful(const PickPlace& place) const;
+        void place(FogSettings& fog, const PickPlace& at, bool isDrag) const;  // as a click there would
 
         SetFog& panel;
         std::optional<FogPlace> from;  // where the mouse was pressed

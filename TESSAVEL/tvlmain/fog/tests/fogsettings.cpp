@@ -1,0 +1,58 @@
+#include "tvlmain/fog/fogsettings.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/files.h"
+#include "tvlmain/styles/settingsstore.h"
+#include "tvlmain/styles/stylelib.h"
+
+namespace {
+
+class FogStyles : public testing::Test {
+protected:
+    FogStyles() {
+        std::filesystem::create_directories(folder);
+        library = Zuv::MakeHandle<StyleLib>(folder / "fog.xml", StyleLib::Create | StyleLib::Quiet);
+        style = library->addCategory(nullptr, L"C")->addStyle(L"S");
+    }
+    ~FogStyles() override {
+        library = nullptr;
+        std::filesystem::remove_all(folder);
+    }
+
+    const std::filesystem::path folder = std::filesystem::temp_directory_path() / "FogStyles";
+    Zuv::Handle<StyleLib> library;
+    TsvStyle* style;
+};
+
+TEST_F(FogStyles, HoldWhatTheirTypeNeedsAndNothingThatCantBe) {
+    const SettingsStore store(style);
+    FogSettings saved;
+    saved.fogType = saved.twoD = FogSettings::FogImageLine;
+    saved.full2D = {30, -4};
+    saved.range2D = 35;
+    saved.full = 7;
+    SaveFogSettings(store, saved);
+
+    FogSettings loaded;
+    loaded.linearMode = FogSettings::FogElevation;
+    LoadFogSettings(store, loaded, nullptr);
+    EXPECT_EQ(loaded.fogType, FogSettings::FogImageLine);
+    EXPECT_EQ(loaded.linearMode, FogSettings::FogElevation) << "of the other family";
+    EXPECT_EQ(loaded.full2D, saved.full2D);
+    EXPECT_EQ(loaded.range2D, 35);
+    EXPECT_EQ(loaded.full, 10000) << "not of this type";
+
+    store.putDouble(L"Fog", L"Amount", 1.7);
+    store.putDouble(L"Fog", L"Range2D", -5);
+    LoadFogSettings(store, loaded, nullptr);
+    EXPECT_EQ(loaded.amount, 1);
+    EXPECT_EQ(loaded.range2D, 0);
+
+    store.putInt(L"Fog", L"FogType", 2);  // light, once
+    store.putDouble(L"Fog", L"Amount", 0.5);
+    LoadFogSettings(store, loaded, nullptr);
+    EXPECT_EQ(loaded.amount, 1);
+}
+
+}  // namespace
