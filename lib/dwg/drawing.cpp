@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 
 #include "dwg/binarydxf.h"
 #include "zuvcore/widestring.h"
@@ -47,6 +48,12 @@ std::wstring withCodedCharacters(std::wstring text) {
 
 }  // namespace
 
+NonUniformTransform<3> EntityAxes(const Vector<3>& normal) {
+    const bool nearlyUpright = std::abs(normal.x) < 1.0 / 64 && std::abs(normal.y) < 1.0 / 64;
+    const Vector<3> x = (nearlyUpright ? Vector<3>{0, 1, 0} : Vector<3>{0, 0, 1}).cross(normal).unit();
+    return NonUniformTransform<3>::makeFromRows(x, normal.cross(x), normal);
+}
+
 bool DrawingNameLess::operator()(std::string_view a, std::string_view b) const {
     return std::ranges::lexicographical_compare(a, b, {}, lower, lower);
 }
@@ -85,6 +92,11 @@ void Drawing::readSections(Reporter& reporter) {
             section = {};
         } else if (section == "TABLES" && record.kind == "LAYER") {
             readLayer(record);
+        } else if (section == "TABLES" && (record.kind == "VIEW" || record.kind == "VPORT")) {
+            try {
+                readView(record);
+            } catch (const BadRecord&) {
+            }
         } else if (section == "OBJECTS" && record.kind == "MATERIAL") {
             materials_[std::string(record.text(5))] = text(record.text(1));
         } else if (section == "BLOCKS" && record.kind == "BLOCK") {
@@ -125,6 +137,34 @@ void Drawing::readLayer(const DxfRecord& record) {
     } catch (const BadRecord&) {
     }
     if (record.find(347)) layerMaterials_[name] = record.text(347);
+}
+
+// A saved view, or what the drawing's window showed last.
+void Drawing::readView(const DxfRecord& record) {
+    const bool isWindow = record.kind == "VPORT";
+    if (!isWindow && (record.integer(70) & 1)) return;  // of the paper
+    NamedView view;
+    view.name = isWindow ? L"*ACTIVE" : text(record.text(2));
+    if (isWindow && (!EqualIgnoringCase(text(record.text(2)), view.name) ||
+                     std::ranges::count(views_, view.name, &NamedView::name)))
+        return;
+    const Vector<3> backwards = ToVector(record.point(isWindow ? 16 : 11, {0, 0, 1}));
+    const Point<3> target = record.point(isWindow ? 17 : 12), centre = record.point(isWindow ? 12 : 10);
+    const double height = record.number(40),
+                 width = isWindow ? height * record.number(41, 1) : record.number(41);
+    const double lens = record.number(42, 50);
+    view.parallel = !(record.integer(71) & 1);
+    if (!(height > 0 && width > 0 && backwards.length() > 0) || (!view.parallel && !(lens > 0))) return;
+    // The centre is where the eye and its target have moved to, across the direction of view.
+    const Vector<3> moved = EntityAxes(backwards.unit())
+                                .preMultiply(view.parallel ? Vector<3>{centre.x, centre.y, 0} : Vector<3>());
+    view.eye = target + backwards + moved;
+    view.direction = ToVector(target + moved);
+    view.aspect = width / height;
+    view.lens = view.parallel ? 0 : 103;
+    constexpr double filmDiagonal = 42.06476488041321;  // millimetres
+    view.halfSize = view.parallel ? std::hypot(width, height) / 2 : filmDiagonal / lens / 2;
+    views_.push_back(view);
 }
 
 std::wstring Drawing::text(std::string_view value) const {

@@ -5,8 +5,13 @@
 
 #include "dwg/dxfgroups.h"
 #include "zuvcore/reporter.h"
+#include "zuvcore/transform.h"
+#include "zuvtarve/model.h"
 
 namespace Zuv {
+
+// From the plane that an entity was drawn in, or that a view shows, of which files only tell the normal.
+NonUniformTransform<3> EntityAxes(const Vector<3>& normal);
 
 // A layer of a drawing.
 struct AutoLay {
@@ -36,6 +41,7 @@ public:
 
     const std::filesystem::path& file() const { return file_; }
     std::string_view modelSpace() const { return modelSpace_; }
+    const std::vector<NamedView>& views() const { return views_; }
     const DrawingBlock* findBlock(std::string_view name) const;
     const AutoLay& layer(std::string_view name);               // old files name layers that no table lists
     std::wstring materialName(std::string_view handle) const;  // empty for none
@@ -44,6 +50,7 @@ private:
     void readSections(Reporter& reporter);
     void readHeader(const DxfRecord& section);
     void readLayer(const DxfRecord& record);
+    void readView(const DxfRecord& record);
     std::wstring text(std::string_view value) const;
 
     template <class Value>
@@ -53,6 +60,7 @@ private:
     const std::string contents_;
     std::string codePage_;  // of its texts; empty for UTF-8
     std::string_view modelSpace_;
+    std::vector<NamedView> views_;
     Table<AutoLay> layers_;
     Table<std::string> layerMaterials_;  // handles: the materials stand behind the layers
     Table<std::wstring> materials_;

@@ -104,6 +104,26 @@ void ZuvTarveDWGReader::arc(const DxfRecord& record, DxfGroups&) {
     EmitOutline(placed, line);
 }
 
+// The image of a circle.
+void ZuvTarveDWGReader::ellipse(const DxfRecord& record, DxfGroups&) {
+    const Vector<3> major = ToVector(record.point(11)), normal = record.normal();
+    auto toModel =
+        NonUniformTransform<3>::makeFromRows(major, normal.cross(major) * record.number(40, 1), normal);
+    toModel.postMultiply(UniformTransform<3>::makeTranslation(ToVector(record.point(10))));
+    toModel.postMultiply(transform);
+    constexpr double turn = 2 * std::numbers::pi;
+    const double start = std::fmod(record.number(41), turn);
+    double sweep = std::fmod(record.number(42, turn) - record.number(41), turn);
+    if (sweep <= 1e-9) sweep += turn;
+    const int chords = int(std::ceil(circleSegments * sweep / turn - 1e-6));
+    KRLine line;
+    for (int i = 0; i <= chords; ++i) {
+        const double angle = start + i * sweep / chords;
+        line.addPoint(modelPoint({std::cos(angle), std::sin(angle), 0}, toModel));
+    }
+    EmitOutline(entity(record), line);
+}
+
 // A line with a thickness is swept, and gets lids when it is closed. Of others only closed ones have a
 // surface.
 void ZuvTarveDWGReader::EmitOutline(const Entity& placed, KRLine& line, bool hasLids) {

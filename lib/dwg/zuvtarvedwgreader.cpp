@@ -24,13 +24,6 @@ unsigned segmentsFor(double angle) {
     return unsigned(std::clamp(std::round(2 * std::numbers::pi / angle), 3.0, 32.0));
 }
 
-// From the plane that an entity was drawn in, which only its normal tells.
-NonUniformTransform<3> EntityAxes(const Vector<3>& normal) {
-    const bool nearlyUpright = std::abs(normal.x) < 1.0 / 64 && std::abs(normal.y) < 1.0 / 64;
-    const Vector<3> x = (nearlyUpright ? Vector<3>{0, 1, 0} : Vector<3>{0, 0, 1}).cross(normal).unit();
-    return NonUniformTransform<3>::makeFromRows(x, normal.cross(x), normal);
-}
-
 }  // namespace
 
 const ZuvTarveDWGReader::Kind ZuvTarveDWGReader::kinds[] = {
@@ -40,6 +33,7 @@ const ZuvTarveDWGReader::Kind ZuvTarveDWGReader::kinds[] = {
     {"LINE", &ZuvTarveDWGReader::line},
     {"ARC", &ZuvTarveDWGReader::arc},
     {"CIRCLE", &ZuvTarveDWGReader::arc},
+    {"ELLIPSE", &ZuvTarveDWGReader::ellipse},
     {"LWPOLYLINE", &ZuvTarveDWGReader::lightweightPolyline},
     {"POLYLINE", &ZuvTarveDWGReader::polyline},
     {"MESH", &ZuvTarveDWGReader::subDMesh},
@@ -70,6 +64,7 @@ Handle<SmoothModel> ZuvTarveDWGReader::read() {
     if (model->statistics().triangles == 0 && leftOut_.solids > 0)
         throw BadFile(1, L"could not read - %ls", L"its solids are of a kind that isn’t known here",
                       drawing.file());
+    model->views = drawing.views();
     model->finishModel();
     return model;
 }

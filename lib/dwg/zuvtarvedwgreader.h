@@ -48,6 +48,7 @@ private:
     void solid(const DxfRecord& record, DxfGroups&);
     void line(const DxfRecord& record, DxfGroups&);
     void arc(const DxfRecord& record, DxfGroups&);
+    void ellipse(const DxfRecord& record, DxfGroups&);
     void lightweightPolyline(const DxfRecord& record, DxfGroups&);
     void polyline(const DxfRecord& record, DxfGroups& following);
     void subDMesh(const DxfRecord& record, DxfGroups&);

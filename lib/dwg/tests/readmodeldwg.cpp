@@ -97,6 +97,10 @@ TEST(ReadModelDwg, EntitiesGiveTheirSurfaces) {
          "90 3|90 0|90 1|90 3|94 1|90 0|90 1|",
          2,
          {{0, 0, 0}, {1, 1, 1}}},
+        {"ellipse",
+         "0 ELLIPSE|8 a|10 5|20 5|30 1|11 0|21 4|31 0|40 0.5|41 0|42 6.283185307179586|",
+         10,
+         {{3, 1, 1}, {7, 9, 1}}},
         {"block about its base, turned and mirrored",
          "0 INSERT|8 a|2 CHAIR|10 10|20 0|41 -1|42 2|50 90|",
          2,
@@ -144,6 +148,24 @@ TEST(ReadModelDwg, LayersAreMaterialsAndHideWhatLiesOnThem) {
     std::vector<std::wstring> names;
     for (const auto& [name, entry] : model->materials()) names.push_back(name);
     EXPECT_EQ(names, (std::vector<std::wstring>{L"Seats", L"Walls"}));
+}
+
+TEST(ReadModelDwg, KeepsTheViewsOfTheModel) {
+    const std::string views =
+        "0 SECTION|2 TABLES|0 VPORT|2 *Active|12 3|22 4|16 0|26 0|36 1|40 40|41 0.75|42 50|71 0|"
+        "0 VIEW|2 Street|70 0|40 3|41 4|10 0|20 0|11 1|21 -5|31 2|12 1|22 1|32 1|42 50|71 1|"
+        "0 VIEW|2 Sheet|70 1|40 3|41 4|0 VIEW|2 Flat|70 0|40 0|41 4|0 ENDSEC|";
+    const auto model = Read(drawing("0 3DFACE|8 a|" + Square, views));
+    ASSERT_EQ(model->views.size(), 2u);
+    const NamedView &active = model->views[0], &street = model->views[1];
+    EXPECT_TRUE(active.parallel);
+    EXPECT_DOUBLE_EQ(active.halfSize, 25);
+    EXPECT_LT(active.eye.distance({3, 4, 1}), 1e-9);
+    EXPECT_EQ(street.name, L"Street");
+    EXPECT_FALSE(street.parallel);
+    EXPECT_DOUBLE_EQ(street.halfSize, 0.4206476488041321);
+    EXPECT_EQ(street.eye, (Point<3>{2, -4, 3}));
+    EXPECT_EQ(street.direction, (Vector<3>{1, 1, 1}));
 }
 
 TEST(ReadModelDwg, DamagedFilesEndInErrorsAndDamagedEntitiesAreSkipped) {
