@@ -160,14 +160,14 @@ CSetBrushDynamics::~CSetBrushDynamics() {
 
 void CSetBrushDynamics::place() {
     if (isCollapsed()) setCollapsed(false, false);
-    constexpr int apart = 20;
+    constexpr int apart = 20;  // so that no tool is hidden
     const Bounds usable = Workspace::usableBounds();
     const Bounds frame = window().bounds(WindowPart::Structure),
                  content = window().bounds(WindowPart::Content);
     Zuv::IntPoint corner{usable.left, usable.top};
     if (const auto* toolbox = TheApp().ifMade<CWndToolbox>(); toolbox && toolbox->window().exists()) {
         const Bounds its = toolbox->window().bounds(WindowPart::Content);
-        corner = {its.left + apart, its.top + apart};
+        corner = {its.right + apart, its.top + apart};
     }
     window().move(corner.x, corner.y + (content.top - frame.top));
     window().constrain();
