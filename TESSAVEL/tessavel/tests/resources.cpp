@@ -29,6 +29,7 @@
 #include "tessavel/tools/grain/grainthumb.h"
 #include "tessavel/tools/grain/setgrain.h"
 #include "tessavel/tools/matte/lockpalette.h"
+#include "tessavel/tools/painter/marksdialog.h"
 #include "tessavel/tools/painter/setpainter.h"
 #include "tessavel/tools/pen/setpen.h"
 #include "tessavel/tools/settingswindows.h"
@@ -98,6 +99,7 @@ const WindowRow windows[] = {
     {"mattesettings", "MatteSettings", LockPalette::controlIds()},
     {"montagesettings", "CutoutAdvanced", ControlIds(SetCutout::advancedRows())},
     {"montagesettings", "CutoutToolbar", ControlIds(SetCutout::toolbarRows())},
+    {"multiplemarks", "MultipleMarks", ControlIds(SetMultiMark::controlRows()), SetMultiMark::registerViews},
     {"newfile", "NewFile", NewVumoFile::controlIds},
     {"paintersettings", "PainterAdvanced", ControlIds(SetPainter::advancedRows())},
     {"paintersettings", "PainterToolbar", ControlIds(SetPainter::toolbarRows()), SetPainter::registerViews},

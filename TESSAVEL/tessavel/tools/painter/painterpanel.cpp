@@ -1,10 +1,10 @@
 #include <algorithm>
 
 #include "platform/eventkinds.h"
-#include "platform/filedialog.h"
 #include "platform/interfacefile.h"
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/dynamics/brushdynamics.h"
+#include "tessavel/tools/painter/marksdialog.h"
 #include "tessavel/tools/painter/painterthumb.h"
 #include "tessavel/tools/painter/setpainter.h"
 #include "tvlmain/import/rasterimport.h"
@@ -212,7 +212,7 @@ Status SetPainter::handleEvent(HandlerCall&, const Event& event) {
     if (event.is(Events::CommandProcess)) {
         const Code command = event.valueOr(Params::Command, {}).id;
         if (command == "PaDf"_code) {
-            chooseImages();
+            editImages();
             return NoError;
         }
         return beginPick(command) ? NoError : EventNotHandled;
@@ -232,13 +232,8 @@ Status SetPainter::handleEvent(HandlerCall&, const Event& event) {
 
 // ---- Its images
 
-void SetPainter::chooseImages() {
-    FileDialogOptions options;
-    options.preferenceKey = "BrMm"_code;
-    options.multiple = true;
-    options.filter = [](const std::filesystem::path& file) { return CanImport(file, ImportPurpose::Mark); };
-    FileDialog dialog = FileDialog::chooseFiles(options);
-    if (!dialog.run() && dialog.action() == FileAction::Open) takeImages(dialog.files());
+void SetPainter::editImages() {
+    if (EditMultipleMarks(settings.painter.multiMarks)) settings.apply();
 }
 
 // In place of those before, unless none of them can be read.

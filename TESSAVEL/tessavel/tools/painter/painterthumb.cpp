@@ -47,6 +47,7 @@ void PainterThumb::draw(Context& context) {
     const int degrees = panel->settings.angle();
     layout = painter->previewGeometry(width, height, Zuv::Angle::fromDegrees(degrees));
     Painter::random = before;
+    context.setFillColour(Colour(0, 0, 0));  // of the mark, whose picture is a mask
     if (const Image image = mark ? mark->image() : Image()) context.drawImage(bounds, image);
     if (!hovered) return;
     context.save();

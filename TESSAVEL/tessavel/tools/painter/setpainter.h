@@ -65,7 +65,7 @@ public:
 
 private:
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
-    void chooseImages();
+    void editImages();
     void takeImages(const std::vector<std::filesystem::path>& files);
 
     BoundControls<SetPainter> controls{*this};

@@ -7,6 +7,7 @@
 #include "platform/testing/driver.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
+#include "tessavel/tools/painter/marksdialog.h"
 #include "tessavel/tools/painter/setpainter.h"
 #include "tessavel/tools/toolbarcontainer.h"
 #include "tessavel/tools/toolbox.h"
@@ -104,6 +105,29 @@ TEST_F(PainterTool, LaysTheImagesThatAreDroppedAndFindsThemAgain) {
         PainterPanel()->reset(true);
     });
     for (const auto& file : files) std::filesystem::remove(file);
+}
+
+TEST_F(PainterTool, ImagesAreSetUpEachByItself) {
+    const std::filesystem::path file = blackPicture("third.png");
+    runProgram([&] {
+        std::vector<MultiMarkSettings> marks(2);
+        for (MultiMarkSettings& mark : marks) mark.filename = file.wstring();
+        const auto field = [](int id) { return visible(Window::userFocus().contentView(), id); };
+        whenAsked([&] {
+            enter(field(106), L"120");
+            click(field(702));
+            EXPECT_EQ(field(106).text(), L"40");
+            click(field(106), 2);
+            type(L"77");
+            click(field(5));  // what was typed belongs to the image that moves
+            key(KeyChar::Return);
+        });
+        EXPECT_TRUE(EditMultipleMarks(marks));
+        ASSERT_EQ(marks.size(), 2u);
+        EXPECT_EQ(marks[0].size, 77);
+        EXPECT_EQ(marks[1].size, 120);
+    });
+    std::filesystem::remove(file);
 }
 
 }  // namespace

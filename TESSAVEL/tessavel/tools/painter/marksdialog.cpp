@@ -1,0 +1,257 @@
+#include "tessavel/tools/painter/marksdialog.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "platform/eventkinds.h"
+#include "platform/filedialog.h"
+#include "platform/interfacefile.h"
+#include "platform/runloop.h"
+#include "tessavel/tessavelapp.h"
+#include "tvlmain/document/document.h"
+#include "tvlmain/import/rasterimport.h"
+#include "tvlmain/painter/painterstorage.h"
+#include "tvlmain/program.h"
+#include "zuvcore/pathtext.h"
+#include "zuvcore/rounding.h"
+
+using namespace Platform;
+
+bool EditMultipleMarks(std::vector<MultiMarkSettings>& marks) {
+    return TheApp().lasting<SetMultiMark>().run(marks);
+}
+
+BrushSettings* MultiMarkThumb::brushSettings() { return &TheApp().lasting<SetMultiMark>().shown; }
+
+// ---- Controls
+
+namespace {
+
+using Row = ControlRow<SetMultiMark>;
+
+// In pixels or, with a percent sign, of the document's width.
+struct MarkSize {
+    int pixels = 0;
+    double percent = 0;
+};
+
+}  // namespace
+
+std::span<const Row> SetMultiMark::controlRows() {
+    static const std::vector<Row> rows = [] {
+        const auto hasMark = [](SetMultiMark& d) { return !d.marks.empty(); };
+        std::vector<Row> all;
+        constexpr int firstTab = 701;
+        for (int i = 0; i < MostMarks; ++i)
+            all.push_back(Row::check(
+                              firstTab + i, [i](SetMultiMark& d) { return d.current == i; },
+                              [i](SetMultiMark& d, bool) {
+                                  d.keep();
+                                  d.select(i);
+                              })
+                              .shownWhen([i](SetMultiMark& d) { return i < int(d.marks.size()); }));
+        all.push_back(
+            Row::plain(4).enabledWhen([](SetMultiMark& d) { return int(d.marks.size()) < MostMarks; }));
+        all.push_back(Row::plain(5).enabledWhen([](SetMultiMark& d) { return d.current > 0; }));
+        all.push_back(
+            Row::plain(6).enabledWhen([](SetMultiMark& d) { return d.current + 1 < int(d.marks.size()); }));
+        all.push_back(Row::plain(2).enabledWhen(hasMark));
+        all.push_back(Row::plain(102).enabledWhen(hasMark));
+        all.push_back(Row::preview(101, [](SetMultiMark&) {}));
+        all.push_back(Row::text(
+            109,
+            [](SetMultiMark& d) { return Zuv::TextFromPath(Zuv::PathFromText(d.shown.filename).filename()); },
+            [](SetMultiMark&, const std::wstring&) {}));
+        all.push_back(Row::make<IntegerControl, MarkSize>(
+                          106, [] { return std::make_unique<IntegerControl>(1, 1000, 1, 255); },
+                          [](IntegerControl& field, const MarkSize& size) {
+                              field.setSliderRange(1, size.percent != 0 ? 100 : 255);
+                              if (size.percent != 0)
+                                  field.setPercent(Zuv::RoundToPixel(size.percent));
+                              else
+                                  field.setValue(size.pixels);
+                          },
+                          [](const IntegerControl& field) {
+                              bool isPercent = false;
+                              const double value = field.getPercent(isPercent);
+                              return isPercent ? MarkSize{.percent = std::clamp(value, 0.01, 100.0)}
+                                               : MarkSize{.pixels = int(value)};
+                          },
+                          [](SetMultiMark& d) {
+                              return MarkSize{d.shown.size, d.shown.sizeDocPercent};
+                          },
+                          [](SetMultiMark& d, const MarkSize& size) {
+                              d.shown.sizeDocPercent = size.percent;
+                              if (size.percent == 0) d.shown.size = std::clamp(size.pixels, 1, 1000);
+                          })
+                          .enabledWhen(hasMark));
+        all.push_back(
+            Row::integer(
+                105, {-180, 180}, [](SetMultiMark& d) { return Zuv::RoundToPixel(d.shown.angle.degrees()); },
+                [](SetMultiMark& d, int degrees) { d.shown.angle = Zuv::Angle::fromDegrees(degrees); })
+                .enabledWhen(hasMark));
+        all.push_back(Row::integer(
+                          111, {10, 1000},
+                          [](SetMultiMark& d) { return Zuv::RoundToPixel(d.shown.rasterAspect * 100); },
+                          [](SetMultiMark& d, int percent) { d.shown.rasterAspect = percent / 100.0; })
+                          .enabledWhen(hasMark));
+        return all;
+    }();
+    return rows;
+}
+
+void SetMultiMark::registerViews() { ZuvHIObject::registerSubclass<MultiMarkThumb>(MultiMarkThumb::ClassId); }
+
+// ---- The dialog
+
+SetMultiMark::~SetMultiMark() {
+    removeHandler();
+    window.dispose();
+}
+
+bool SetMultiMark::makeWindow() {
+    if (window.exists()) return true;
+    registerViews();
+    InterfaceFile file;
+    if (InterfaceFile::open("multiplemarks", file) || file.createWindow("MultipleMarks", window))
+        return false;
+    controls.bind(window, controlRows());
+    return installHandler(window, {Events::WindowClose, Events::CommandProcess});
+}
+
+bool SetMultiMark::run(std::vector<MultiMarkSettings>& itsMarks) {
+    if (!makeWindow()) return false;
+    marks = itsMarks;
+    agreed = false;
+    if (marks.empty()) marks.emplace_back();
+    select(0);
+    controls.refresh();
+    window.show();
+    window.select();
+    window.clearFocus();
+    runModalLoop(window);
+    window.hide();
+    if (agreed) {
+        keep();
+        std::erase_if(marks, [](const MultiMarkSettings& mark) { return mark.filename.empty(); });
+        itsMarks = marks;
+    }
+    marks.clear();
+    shown = {};
+    return agreed;
+}
+
+Status SetMultiMark::handleEvent(HandlerCall&, const Event& event) {
+    if (event.is(Events::WindowClose)) {
+        quitModalLoop(window);
+        return NoError;
+    }
+    if (!event.is(Events::CommandProcess)) return EventNotHandled;
+    return processCommand(event.valueOr(Params::Command, {}).id) ? NoError : EventNotHandled;
+}
+
+bool SetMultiMark::processCommand(Code command) {
+    window.clearFocus();  // what is being typed belongs to the mark that shows now
+    switch (command) {
+        case "ok  "_code:
+            agreed = true;
+            [[fallthrough]];
+        case "not!"_code:
+            quitModalLoop(window);
+            return true;
+        case "mmAd"_code:
+            add();
+            break;
+        case "mmRe"_code:
+            remove();
+            break;
+        case "mmPr"_code:
+            move(-1);
+            break;
+        case "mmNe"_code:
+            move(1);
+            break;
+        case "mmBr"_code:
+            chooseImages();
+            break;
+        default:
+            return false;
+    }
+    controls.refresh();
+    return true;
+}
+
+// ---- The list
+
+void SetMultiMark::keep() {
+    if (marks.empty()) return;
+    MultiMarkSettings& mark = marks[current];
+    mark.filename = shown.filename;
+    mark.image = shown.image;
+    mark.angle = shown.angle;
+    mark.hookX = shown.hookX;
+    mark.hookY = shown.hookY;
+    mark.size = shown.size;
+    mark.docPercent = shown.sizeDocPercent;
+    mark.aspect = shown.rasterAspect;
+}
+
+void SetMultiMark::select(int mark) {
+    current = std::clamp(mark, 0, std::max(int(marks.size()) - 1, 0));
+    shown = {};
+    shown.type = ImageBrush;
+    if (marks.empty()) return;
+    const MultiMarkSettings& from = marks[current];
+    shown.filename = from.filename;
+    shown.image = from.image;
+    shown.angle = from.angle;
+    shown.hookX = from.hookX;
+    shown.hookY = from.hookY;
+    shown.size = from.size;
+    shown.sizeDocPercent = from.docPercent;
+    shown.rasterAspect = from.aspect;
+}
+
+void SetMultiMark::add() {
+    if (int(marks.size()) >= MostMarks) return;
+    keep();
+    const int at = marks.empty() ? 0 : current + 1;
+    marks.insert(marks.begin() + at, MultiMarkSettings());
+    select(at);
+}
+
+void SetMultiMark::remove() {
+    if (marks.empty()) return;
+    marks.erase(marks.begin() + current);
+    select(current);
+}
+
+void SetMultiMark::move(int by) {
+    const int to = current + by;
+    if (to < 0 || to >= int(marks.size())) return;
+    keep();
+    std::swap(marks[current], marks[to]);
+    select(to);
+}
+
+// The first for the current mark; others follow it.
+void SetMultiMark::chooseImages() {
+    if (marks.empty()) return;
+    FileDialogOptions options;
+    options.preferenceKey = "BrMm"_code;
+    options.multiple = true;
+    options.filter = [](const std::filesystem::path& file) { return CanImport(file, ImportPurpose::Mark); };
+    FileDialog dialog = FileDialog::chooseFiles(options);
+    if (dialog.run() || dialog.action() != FileAction::Open) return;
+    bool isFirst = true;
+    for (const std::filesystem::path& file : dialog.files()) {
+        if (!isFirst && int(marks.size()) >= MostMarks) break;
+        MultiMarkSettings loaded;
+        if (!LoadMarkImage(loaded, Zuv::TextFromPath(file), false)) continue;
+        if (!std::exchange(isFirst, false)) add();
+        shown.filename = loaded.filename;
+        shown.image = loaded.image;
+        shown.hookX = loaded.hookX;
+        shown.hookY = loaded.hookY;
+    }
+}
