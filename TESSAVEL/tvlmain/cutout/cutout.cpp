@@ -154,11 +154,37 @@ void CutoutImp::showPosition(const VumoDocument& document, const SurfacePoint& p
     UserDialogue::current().showStatusText(Zuv::FormatWideString(Zuv::MessageText(Position), lengths));
 }
 
+// Of the placed cutout under the mouse.
+bool CutoutImp::takeHold(VumoDocument& document) {
+    Zuv::Handle<CFloatingCutoutItem> under;
+    document.floatingCutouts->cutoutAt(under, current, 0, true);
+    held = dynamic_cast<CFloatingCutoutItemImp*>(under.get());
+    if (!held || !held->source) {
+        held = nullptr;
+        return false;
+    }
+    anchor = current;
+    held->setVisible(false);
+    PlacedCutouts(document)->invalidateCutouts({held});
+    const CutoutSource& source = held->source;
+    SetPseudoCursor(Poly3dPC::create(CutoutOutlineOf(source.image.get()), held->settings, held->isText,
+                                     source.imageRect(), source.modelBox()));
+    return true;
+}
+
+void CutoutImp::letGo() {
+    if (!held) return;
+    held->setVisible(true);
+    PlacedCutouts(held->data().mutableDocument())->invalidateCutouts({held});
+    held = nullptr;
+}
+
 void CutoutImp::beginStroke(VumoDocument& document, VumoViewBase& view, const StrokePoint& point) {
     Applicator::beginStroke(document, view, point);
     placedInStroke = false;
     anchored = false;
     current = {point.x, point.y};
+    if (point.flags & Platform::CommandKey && takeHold(document)) return;
     frame = document.surfaceFrameAt(current, settings_.frameOptions(), isText_, nullptr);
     anchorAt(document, current, true);
     showPosition(document, pointUnder(document, current));
@@ -168,6 +194,10 @@ void CutoutImp::beginStroke(VumoDocument& document, VumoViewBase& view, const St
 bool CutoutImp::addPoint(VumoDocument& document, VumoViewBase&, const StrokePoint& point) {
     if (PollUserCancel()) stop();
     if (hasStopped()) return false;
+    if (held) {
+        if (document.tiles.contains(point.x, point.y)) current = {point.x, point.y};
+        return true;
+    }
     const bool follows = isShiftDown(point);
     if ((follows || !anchored) && !document.tiles.contains(point.x, point.y)) return false;
     current = {point.x, point.y};
@@ -177,7 +207,23 @@ bool CutoutImp::addPoint(VumoDocument& document, VumoViewBase&, const StrokePoin
 }
 
 void CutoutImp::endStroke(VumoDocument& document, VumoViewBase& view) {
-    if (!placedInStroke && !hasStopped() && !PollUserCancel()) {
+    if (held && !hasStopped()) {
+        const Zuv::Handle<CFloatingCutoutItemImp> item = held;
+        bool nothingThere = false;
+        document.surfacePlaneWithCutouts(current, nullptr, nothingThere);
+        SurfaceFrame at =
+            document.surfaceFrameAt(current, item->settings.frameOptions(), item->isText, nullptr);
+        at.scale = item->data().frame.scale;
+        at.extent = item->data().frame.extent;
+        SetPseudoCursor(nullptr);
+        letGo();
+        deselectCutouts(document);
+        if (nothingThere)
+            ShowStatusMessage(NothingToStandOn);
+        else if (!(current == anchor))  // a mere click leaves it where it is
+            MoveCutout(item, at, view);
+        activate();
+    } else if (!placedInStroke && !hasStopped() && !PollUserCancel()) {
         if (!source_) {
             UserDialogue::current().alertMessage(isText_ ? NoText : NoImage, AlertKind::Caution);
         } else if (const SurfacePoint point = pointUnder(document, current); point.hasDepth) {
@@ -215,6 +261,7 @@ void CutoutImp::applyStroke(VumoDocument& document, VumoViewBase& view,
 
 void CutoutImp::stop() {
     Applicator::stop();
+    letGo();
     if (const auto item = CurrentCutoutItem()) item->data().matchCubeSeams();
     anchored = false;
     HideProgressWindow();

@@ -15,7 +15,7 @@ struct CutoutPlacing {
 
 // The applicator that places pictures and models. While the mouse is down an outline shows where the cutout
 // will stand; when it is let go, the cutout is drawn there, in perspective, and joins the document's placed
-// cutouts.
+// cutouts. With the Command key the mouse takes hold of a placed one instead, and moves it.
 class Cutout : public Applicator {
 public:
     static Zuv::Handle<Cutout> createForImage(const Zuv::Handle<RasterTexture>& image,
@@ -46,6 +46,9 @@ public:
 // there now: the old one when the user cancels.
 Zuv::Handle<CFloatingCutoutItem> RenderCutoutAgain(const Zuv::Handle<CFloatingCutoutItemImp>& item,
                                                    const CutoutSettings& settings, VumoViewBase& view);
+// Has it stand elsewhere. Returns what stands there; the old one, where it was, when the user cancels.
+Zuv::Handle<CFloatingCutoutItem> MoveCutout(const Zuv::Handle<CFloatingCutoutItemImp>& item,
+                                            const SurfaceFrame& frame, VumoViewBase& view);
 // Only its shadow. False when the user cancelled.
 bool RecastCutoutShadow(const Zuv::Handle<CFloatingCutoutItemImp>& item, VumoViewBase& view);
 

@@ -47,6 +47,8 @@ private:
         bool hasDepth = false;
     };
     SurfacePoint pointUnder(VumoDocument& document, PixelPoint pixel) const;
+    bool takeHold(VumoDocument& document);
+    void letGo();
     void anchorAt(VumoDocument& document, PixelPoint pixel, bool anchor);
     void showPosition(const VumoDocument& document, const SurfacePoint& point) const;
 
@@ -70,6 +72,7 @@ private:
     Zuv::Handle<CutoutBlender> cutoutBlender;
 
     bool placedInStroke = false;
+    Zuv::Handle<CFloatingCutoutItemImp> held;  // that the mouse moves; it is hidden meanwhile
     SurfaceFrame frame;  // its axes are those where the mouse was pressed
     bool anchored = false;
     PixelPoint anchor, current;

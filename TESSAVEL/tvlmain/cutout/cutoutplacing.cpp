@@ -239,6 +239,32 @@ Zuv::Handle<Cutout> withItsStages(const Zuv::Handle<Cutout>& cutout, CFloatingCu
 
 }  // namespace
 
+Zuv::Handle<CFloatingCutoutItem> MoveCutout(const Zuv::Handle<CFloatingCutoutItemImp>& item,
+                                            const SurfaceFrame& frame, VumoViewBase& view) {
+    VumoDocument& document = item->data().mutableDocument();
+    CFloatingCutoutImp* const placed = PlacedCutouts(document);
+    if (!placed || !item->source) return item;
+    const ToolsKept tools;
+    const auto cutout = withItsStages(Cutout::createFor(*item), *item);
+    ClearUserCancel();
+    cutout->beginStroke(document, view, document.paintingState.firstStrokePoint());
+    const auto moved = cutout->place(document, view, frame, {.path = item->path(), .previous = item});
+    const bool whole = moved && !UserCancelled();
+    cutout->endStroke(document, view);
+    if (whole) {
+        placed->removeCutout(item, false);
+        placed->invalidateCutouts({item});
+        return moved;
+    }
+    if (moved) {
+        placed->removeCutout(moved, false);
+        placed->invalidateCutouts({moved});
+        placed->addedCutouts().erase(moved);
+        placed->removedCutouts().erase(moved);
+    }
+    return item;
+}
+
 Zuv::Handle<CFloatingCutoutItem> RenderCutoutAgain(const Zuv::Handle<CFloatingCutoutItemImp>& item,
                                                    const CutoutSettings& settings, VumoViewBase& view) {
     const auto applicator = GetCurrentApplicator();

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/files.h"
+#include "platform/input.h"
 #include "tvlmain/cutout/cutout.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/cutoutsfile.h"
@@ -104,9 +105,9 @@ TEST_F(PlacedModelsTest, AModelStandsOnTheFloorWithItsDepthsAndMaterials) {
     ASSERT_EQ(document.paintingState.undoBuffer()->undo(), 0);
     EXPECT_TRUE(PlacedCutouts(document)->isEmpty());
     EXPECT_EQ(document.materialCount(), materials);
-    EXPECT_EQ(
-        document.compositeColourAt(pixelOf({-1000, nearSide, 300}).x, pixelOf({-1000, nearSide, 300}).y).green,
-        255);
+    EXPECT_EQ(document.compositeColourAt(pixelOf({-1000, nearSide, 300}).x, pixelOf({-1000, nearSide, 300}).y)
+                  .green,
+              255);
 }
 
 TEST_F(PlacedModelsTest, ItsShadowFallsOnTheFloorAwayFromTheLight) {
@@ -122,6 +123,29 @@ TEST_F(PlacedModelsTest, ItsShadowFallsOnTheFloorAwayFromTheLight) {
     EXPECT_EQ(shadowAt({-1000 - 300, -1000 + 600, 0}), 1);
     EXPECT_EQ(shadowAt({-1000 + 300, -1000 - 600, 0}), 0);
     EXPECT_EQ(shadowAt({-1000, -1000, 600}), 0);
+}
+
+TEST_F(PlacedModelsTest, TheCommandKeyMovesIt) {
+    const int materials = document.materialCount();
+    ASSERT_TRUE(placeAt(Floor));
+    const int withModel = document.materialCount();
+    const Point<3> there{0, -1000, 0};
+    const PixelPoint from = pixelOf({-1000, -1000, 600}), to = pixelOf(there);
+    const RgbaPixel before = document.compositeColourAt(from.x, from.y);
+    press({from.x, from.y, 1, Platform::CommandKey});
+    drag({to.x, to.y, 1, Platform::CommandKey});
+    FinishApplicatorStroke(document.paintingState, true);
+    EXPECT_EQ(PlacedCutouts(document)->cutoutCount(), 1);
+    EXPECT_EQ(document.materialCount(), withModel);
+    EXPECT_EQ(document.compositeColourAt(from.x, from.y).red, 255);  // nothing is left there
+    const PixelPoint top = pixelOf({there.x, there.y, 600});
+    EXPECT_LT(worldAt(top).distance({there.x, there.y, 600}), 12);
+    const auto undo = document.paintingState.undoBuffer();
+    ASSERT_EQ(undo->undo(), 0);
+    EXPECT_EQ(PlacedCutouts(document)->cutoutCount(), 1);
+    EXPECT_EQ(document.compositeColourAt(from.x, from.y), before);
+    ASSERT_EQ(undo->undo(), 0);
+    EXPECT_EQ(document.materialCount(), materials);
 }
 
 // A room in the room.
