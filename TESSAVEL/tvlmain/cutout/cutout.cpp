@@ -216,12 +216,12 @@ void CutoutImp::endStroke(VumoDocument& document, VumoViewBase& view) {
         at.scale = item->data().frame.scale;
         at.extent = item->data().frame.extent;
         SetPseudoCursor(nullptr);
-        letGo();
         deselectCutouts(document);
         if (nothingThere)
             ShowStatusMessage(NothingToStandOn);
         else if (!(current == anchor))  // a mere click leaves it where it is
             MoveCutout(item, at, view);
+        letGo();  // only now, or the shadow would fall on it
         activate();
     } else if (!placedInStroke && !hasStopped() && !PollUserCancel()) {
         if (!source_) {
