@@ -171,12 +171,14 @@ int MacVumoDocument::saveTo(const std::filesystem::path& file) {
 // ---- Import
 
 void MacVumoDocument::importRaster() {
+    constexpr std::uint32_t title = 10599;
     const auto dialog = Zuv::MakeHandle<RasterImportDialog>(
         "DImp"_code, isCubeMap() ? ImportPurpose::IntoPanorama : ImportPurpose::IntoPicture);
     dialog->setRequestedSize(width(), height());
     dialog->imported = [document = Zuv::Handle<MacVumoDocument>(this)](RasterImport& loaded) {
         document->addImported(loaded);
     };
+    dialog->options.title = dialog->options.action = Zuv::MessageText(title);
     prepareDialog(dialog->options);
     dialog->run();
 }
