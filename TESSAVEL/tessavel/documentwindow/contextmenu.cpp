@@ -5,6 +5,7 @@
 #include "tessavel/documentwindow/viewtools.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
+#include "tessavel/tools/fade/setfade.h"
 #include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/preferences/preferences.h"
@@ -35,6 +36,22 @@ void prepareChannelMenu(Menu menu) {
     if (!TheApp().debug) hideItems(menu, channels + 1, menu.itemCount());
 }
 
+// What the present kind of fade has of them, while paint fades.
+void prepareFadeItems(Menu menu) {
+    const SetFog* panel = IsToolPanelActive(PanelIndex::Fog) ? FogPanel() : nullptr;
+    const int type = panel ? panel->settings.fog.fogType : -1;
+    const bool isLinear = panel && !panel->settings.fog.isCentred();
+    const bool isLine = type == FogSettings::FogLine || type == FogSettings::FogImageLine;
+    const auto show = [&](Code command, bool shows) { menu.findCommand(command).setHidden(!shows); };
+    show("NnPk"_code, isLinear);
+    show("FuPk"_code, isLinear);
+    show("StPk"_code, isLine);
+    show("EnPk"_code, isLine);
+    show("CnPk"_code, panel && !isLinear && !isLine);
+    show("RaPk"_code, panel && !isLinear);
+    if (!panel) menu.item(menu.findCommand("NnPk"_code).index() - 1).setHidden(true);  // the separator
+}
+
 }  // namespace
 
 Zuv::Handle<CFloatingCutoutItem> VumoView::cutoutAt(Point where) const {
@@ -54,6 +71,7 @@ void VumoView::preparePictureMenu(Menu menu, Point where) const {
     }
     menu.findCommand(document().isCubeMap() ? "zOfi"_code : "zOiv"_code).setHidden(true);
     if (Views().statusBarShows) hideItems(menu, menu.findCommand("cRGB"_code).index(), channelItems);
+    prepareFadeItems(menu);
     nameUndo(menu);
 }
 
