@@ -12,6 +12,8 @@
 #include "tessavel/tools/toolbarcontainer.h"
 #include "tessavel/tools/toolbox.h"
 #include "tvlmain/document/document.h"
+#include "tvlmain/styles/settingsstore.h"
+#include "tvlmain/styles/stylelib.h"
 
 using namespace Platform;
 using namespace Platform::Testing;
@@ -128,6 +130,50 @@ TEST_F(PainterTool, ImagesAreSetUpEachByItself) {
         EXPECT_EQ(marks[1].size, 120);
     });
     std::filesystem::remove(file);
+}
+
+class PainterStyle : public PainterTool {
+protected:
+    ~PainterStyle() override {
+        GlobalSettingsStore() = SettingsStore();
+        library = nullptr;
+        endSession();
+        std::filesystem::remove(file);
+    }
+    const std::filesystem::path file = std::filesystem::temp_directory_path() / "painters.xml";
+    Zuv::Handle<StyleLib> library = Zuv::MakeHandle<StyleLib>(file, StyleLib::Create | StyleLib::Quiet);
+    TsvStyle* style = library->addCategory(nullptr, L"C")->addStyle(L"S");
+};
+
+TEST_F(PainterStyle, BrokenOneLoadsWithinTheLimits) {
+    GlobalSettingsStore() = SettingsStore(style);
+    CSetPainter settings;
+    settings.setReference({0, 3, 0});
+    settings.putInt(L"Length", 2'000'000'000);
+    settings.putInt(L"CellSize", 0);
+    settings.putInt(L"Type", 77);
+    settings.putInt(L"FadeType", 9);
+    settings.putInt(L"SpreadPercent", -5);
+    settings.putVector(L"Reference", {0, 0, 0});
+    settings.putInt(L"Shape", 2);
+    settings.putPath(L"MultiFilename0", L"/nowhere/a.png");
+    settings.putInt(L"MultiSize0", 1'000'000);
+    settings.putInt(L"MultiAngle0", 10);
+    settings.putDouble(L"MultiHookX0", 1);
+    settings.putDouble(L"MultiHookY0", 1);
+    settings.putPath(L"MultiFilename1", L"/nowhere/b.png");  // without the rest
+    settings.load();
+    const PainterSettings& loaded = settings.painter;
+    EXPECT_EQ(loaded.length, 1000);
+    EXPECT_EQ(loaded.cellSize, 1);
+    EXPECT_EQ(loaded.cellSizeY, 1);
+    EXPECT_EQ(loaded.markFrame, PainterSettings::PicturePlane);
+    EXPECT_EQ(loaded.fadeType, 0);
+    EXPECT_EQ(loaded.spreadPercent, 0);
+    EXPECT_EQ(loaded.reference, (Zuv::Vector<3>{0, 1, 0}));
+    ASSERT_EQ(loaded.multiMarks.size(), 1u);
+    EXPECT_EQ(loaded.multiMarks[0].size, 1000);
+    EXPECT_EQ(loaded.multiMarks[0].filename, L"/nowhere/a.png");
 }
 
 }  // namespace
