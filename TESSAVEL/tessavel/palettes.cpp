@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "tessavel/layers/layermanager.h"
+#include "tessavel/navigator/navigator.h"
 #include "tessavel/tools/dynamics/brushdynamics.h"
 #include "tessavel/tools/matte/lockpalette.h"
 #include "tessavel/tools/settingswindows.h"
@@ -38,7 +39,7 @@ constexpr Palette palettes[] = {
     {"sLse"_code, 10527, 10526, &PaletteOf<LockPalette>, wasOn<GetPrefLockSettingsVisible>, false},
     {"sDyn"_code, 10537, 10536, &PaletteOf<CSetBrushDynamics>, wasOn<GetPrefDynamicSettingsVisible>, false},
     {"sbOn"_code, 10502, 10501, nullptr, wasOn<GetPrefStyleBrowserVisible>, false},
-    {"sNav"_code, 10539, 10538, nullptr, wasOn<GetPrefNavigateVisible>, false},
+    {"sNav"_code, 10539, 10538, &PaletteOf<Navigator>, wasOn<GetPrefNavigateVisible>, false},
 };
 
 // The windows of those that can be docked, made on first use; null while the program doesn't have them. Here
@@ -48,9 +49,15 @@ Window WindowOf() {
     return TheApp().lasting<Palette>().window();
 }
 constexpr Window (*dockable[PaletteTabCount])() = {
-    WindowOf<AdvancedSettings>,  nullptr,
-    WindowOf<CSetBrushDynamics>, WindowOf<ColourTexture>,
-    WindowOf<GrainFade>,         WindowOf<LockPalette>,
+    WindowOf<AdvancedSettings>,
+    nullptr,
+    WindowOf<CSetBrushDynamics>,
+    WindowOf<ColourTexture>,
+    WindowOf<GrainFade>,
+    WindowOf<LockPalette>,
+    nullptr,
+    nullptr,
+    WindowOf<Navigator>,
 };
 
 struct PaletteDocking : TabWindows {

@@ -1,11 +1,20 @@
 #include "tessavel/panels.h"
 
 #include "tessavel/layers/layermanager.h"
+#include "tessavel/navigator/navigator.h"
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/matte/lockpalette.h"
 
 void Panels::refreshLayers() {
     if (LayerManager* layers = TheApp().ifMade<LayerManager>()) layers->refresh();
+}
+
+void Panels::invalidateNavigator() {
+    if (Navigator* navigator = TheApp().ifMade<Navigator>()) navigator->invalidate();
+}
+
+void Panels::updateNavigatorControls() {
+    if (Navigator* navigator = TheApp().ifMade<Navigator>()) navigator->updateControls();
 }
 
 void Panels::materialsChanged(const VumoDocument& document) {

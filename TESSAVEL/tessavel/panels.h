@@ -8,5 +8,7 @@ public:
     Panels() { install(); }
 
     void refreshLayers() override;
+    void invalidateNavigator() override;
+    void updateNavigatorControls() override;
     void materialsChanged(const VumoDocument& document) override;
 };

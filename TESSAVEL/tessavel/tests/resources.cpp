@@ -13,6 +13,7 @@
 #include "tessavel/exportdialog/exportdialog.h"
 #include "tessavel/layers/layermanager.h"
 #include "tessavel/layers/layerproperties.h"
+#include "tessavel/navigator/navigator.h"
 #include "tessavel/newdocument/newvumofile.h"
 #include "tessavel/splashwindow.h"
 #include "tessavel/stereo/stereopairdialog.h"
@@ -100,6 +101,7 @@ const WindowRow windows[] = {
     {"montagesettings", "CutoutAdvanced", ControlIds(SetCutout::advancedRows())},
     {"montagesettings", "CutoutToolbar", ControlIds(SetCutout::toolbarRows())},
     {"multiplemarks", "MultipleMarks", ControlIds(SetMultiMark::controlRows()), SetMultiMark::registerViews},
+    {"navigator", "NavigateAdvanced", Navigator::controlIds(), Navigator::registerViews},
     {"newfile", "NewFile", NewVumoFile::controlIds},
     {"paintersettings", "PainterAdvanced", ControlIds(SetPainter::advancedRows())},
     {"paintersettings", "PainterToolbar", ControlIds(SetPainter::toolbarRows()), SetPainter::registerViews},

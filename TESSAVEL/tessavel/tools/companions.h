@@ -1,10 +1,11 @@
 #pragma once
 
+void ShowNavigator();  // navigator/navigator.cpp
+
 // Windows that the toolbox brings up or keeps in step, beside those that watch it (ToolboxWatcher in
 // toolbox.h). The program doesn't have them yet.
 
 inline void ShowHelpAssistantPage(int /*page*/) {}  // a ToolMode, or EffectRow::page
-inline void ShowNavigator() {}
 inline void SetCutoutKind(bool /*text*/) {}  // what the cutout tool places: texts or images
 inline bool IsTextCutout() { return false; }
 inline bool CanPlaceTexts() { return false; }
