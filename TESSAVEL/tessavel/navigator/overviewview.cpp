@@ -87,10 +87,10 @@ void OverviewView::draw(Context& context) {
     context.drawImage(picture, shown->image());
     context.clip(picture);
     context.translate(picture.x, picture.y);
-    // Dark under light, so that it shows on every picture.
-    for (const bool light : {false, true}) {
-        context.setStrokeColour(light ? Colour(1, 0.25, 0.2) : Colour(1, 1, 1));
-        context.setLineWidth(light ? 1.5 : 3.5);
+    // Red on white, so that it shows on every picture.
+    for (const bool onTop : {false, true}) {
+        context.setStrokeColour(onTop ? Colour(1, 0.25, 0.2) : Colour(1, 1, 1));
+        context.setLineWidth(onTop ? 1.5 : 3.5);
         context.beginPath();
         shown->addFrame(context, *front);
         if (drawsRectangle)
