@@ -9,6 +9,7 @@
 #include "tessavel/helpandweb.h"
 #include "tessavel/newdocument/newvumofile.h"
 #include "tessavel/palettes.h"
+#include "tessavel/preferences/preferencesdialog.h"
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/toolbox.h"
 #include "tessavel/tools/toolcommands.h"
@@ -52,7 +53,7 @@ constexpr CommandRow commands[] = {
 
     {"kbSh"_code},
     {"cMan"_code, [](CTessavelApp&) { RunColourManagementDialog(); }},
-    {"pref"_code},
+    {"pref"_code, [](CTessavelApp&) { RunPreferencesDialog(); }},
 
     {"sSel"_code},
     {"rTbx"_code, [](CTessavelApp&) { ResetAllTools(); }},

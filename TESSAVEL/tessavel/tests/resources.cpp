@@ -15,6 +15,7 @@
 #include "tessavel/layers/layerproperties.h"
 #include "tessavel/navigator/navigator.h"
 #include "tessavel/newdocument/newvumofile.h"
+#include "tessavel/preferences/preferencesdialog.h"
 #include "tessavel/splashwindow.h"
 #include "tessavel/stereo/stereopairdialog.h"
 #include "tessavel/testing/session.h"
@@ -108,6 +109,7 @@ const WindowRow windows[] = {
     {"pensettings", "EffectAdvanced", ControlIds(SetPen::detailRows())},
     {"pensettings", "PenEffect", ControlIds(SetPen::typeRows())},
     {"pensettings", "PenToolbar", ControlIds(SetPen::detailRows())},
+    {"preferences", "Preferences", DlgPreferences::controlIds},
     {"restoresettings", "RestoreToolbar", std::vector<int>()},
     {"settings", "AdvancedSettings", DualViewDialog::controlIds},
     {"settings", "ColourAndTexture", DualViewDialog::controlIds},

@@ -1,0 +1,123 @@
+#include "tessavel/preferences/preferencesdialog.h"
+
+#include <algorithm>
+
+#include "tessavel/documentwindow/lockdisplaystate.h"
+#include "tessavel/documentwindow/macvumodocument.h"
+#include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/tessavelapp.h"
+#include "tessavel/tools/toolpanels.h"
+#include "tvlmain/document/undobuffer.h"
+#include "tvlmain/preferences/preferences.h"
+#include "tvlmain/toolboxstate.h"
+
+using namespace Platform;
+
+namespace {
+
+constexpr std::int64_t MostUndoMemory = 0x40000000;  // bytes
+
+template <class Value>
+Value stored(bool (*get)(Value&)) {
+    Value value{};
+    get(value);
+    return value;
+}
+
+// Writes the value when it is another one, and tells whether it is.
+template <class Value>
+bool store(bool (*get)(Value&), void (*set)(const Value&), const Value& value) {
+    if (stored(get) == value) return false;
+    set(value);
+    return true;
+}
+
+// Its outline under the mouse is made anew.
+void applyAgain(ToolMode mode) {
+    if (Toolbox().toolMode != mode) return;
+    if (CToolUI* panel = ToolPanel(mode)) panel->apply();
+}
+
+void redrawAllDocuments() {
+    for (const auto& document : TheApp().documents())
+        for (const auto& view : document->views()) view->discardBackingStore();
+}
+
+}  // namespace
+
+DlgPreferences::DlgPreferences() : ModalDialog("preferences", "Preferences") {
+    AnyControl* const controls[] = {&cutoutCursor, &brushOutline,  &lockToggles,   &antiAlias, &background,
+                                    &loadSettings, &artist,        &copyright,     &undoUsedLabel,
+                                    &undoUsed,     &undoUsedUnit,  &undoLimit,     &documentUnits,
+                                    &unit};
+    static_assert(std::size(controls) == std::size(controlIds));
+    for (std::size_t i = 0; i < std::size(controls); ++i) controls[i]->attach(window, controlIds[i]);
+    background.whenChanged([this](int) { pickBackgroundColour(); });
+    documentUnits.whenChanged([this](int) { unit.setEnabled(documentUnits.getValue() == 2); });
+    load();
+}
+
+void DlgPreferences::load() {
+    cutoutCursor.setValue(stored(GetPrefCutoutCursor) == 0 ? 1 : 2);
+    brushOutline.setChecked(stored(GetPrefBrushOutline));
+    lockToggles.setValue(stored(GetPrefDisplayLockToggles) ? 2 : 1);
+    antiAlias.setValue(!stored(GetPrefAntiAlias) ? 1 : stored(GetPrefAntiAliasOptimise) ? 3 : 2);
+    const RgbPixel around = stored(GetPrefBackgroundColour);
+    colour = {around.red, around.green, around.blue};
+    background.setColour(colour.red, colour.green, colour.blue);
+    loadSettings.setChecked(stored(GetPrefLoadSettings));
+    artist.setText(stored(GetPrefDefaultArtist));
+    copyright.setText(stored(GetPrefDefaultCopyright));
+    undoLimit.setValue(int(GetUndoBufferLimit() / 1024));
+
+    const VumoView* front = TheApp().frontDocumentView();
+    const auto history = front ? front->document().paintingState.undoBuffer() : nullptr;
+    undoUsed.setText(history ? std::to_wstring(history->memoryUse() / 1024) : L"");
+    undoUsedLabel.setEnabled(front);
+    undoUsedUnit.setEnabled(front);
+
+    const bool documentsOwn = stored(GetPrefDisplayDocUnits);
+    documentUnits.setValue(documentsOwn ? 1 : 2);
+    unit.setValue(stored(GetPrefDisplayUnitType));
+    unit.setEnabled(!documentsOwn);
+}
+
+void DlgPreferences::pickBackgroundColour() {
+    showColourDialog(window, colour, [this](ChosenColour chosen) {
+        colour = chosen;
+        background.setColour(colour.red, colour.green, colour.blue);
+    });
+}
+
+bool DlgPreferences::accept() {
+    // Another stored value than 0 also means the outline.
+    const bool outlinesCutouts = cutoutCursor.getValue() == 2;
+    if (outlinesCutouts != (stored(GetPrefCutoutCursor) != 0)) {
+        SetPrefCutoutCursor(outlinesCutouts ? 2 : 0);
+        applyAgain(ToolMode::Cutout);
+    }
+    if (store(GetPrefBrushOutline, SetPrefBrushOutline, brushOutline.isOn())) applyAgain(ToolMode::Brush);
+    const bool toggles = lockToggles.getValue() == 2;
+    if (store(GetPrefDisplayLockToggles, SetPrefDisplayLockToggles, toggles))
+        LockDisplayState::instance().setToggleOption(toggles);
+
+    bool looksChange = store(GetPrefAntiAlias, SetPrefAntiAlias, antiAlias.getValue() > 1);
+    store(GetPrefAntiAliasOptimise, SetPrefAntiAliasOptimise, antiAlias.getValue() == 3);
+    looksChange |= store(GetPrefBackgroundColour, SetPrefBackgroundColour,
+                         RgbPixel{colour.red, colour.green, colour.blue});
+
+    store(GetPrefLoadSettings, SetPrefLoadSettings, loadSettings.isOn());
+    store(GetPrefDefaultArtist, SetPrefDefaultArtist, artist.getText());
+    store(GetPrefDefaultCopyright, SetPrefDefaultCopyright, copyright.getText());
+    SetUndoBufferLimit(
+        std::uint64_t(std::clamp(std::int64_t(undoLimit.getValue()) * 1024, std::int64_t(0), MostUndoMemory)));
+
+    store(GetPrefDisplayDocUnits, SetPrefDisplayDocUnits, documentUnits.getValue() == 1);
+    store(GetPrefDisplayUnitType, SetPrefDisplayUnitType, std::int32_t(unit.getValue()));
+
+    if (looksChange) redrawAllDocuments();
+    BroadcastStatusChange();
+    return true;
+}
+
+bool RunPreferencesDialog() { return DlgPreferences().run(); }

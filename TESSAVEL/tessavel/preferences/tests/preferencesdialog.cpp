@@ -1,0 +1,87 @@
+#include "tessavel/preferences/preferencesdialog.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/control.h"
+#include "platform/program.h"
+#include "platform/testing/driver.h"
+#include "tessavel/testing/session.h"
+#include "tvlmain/document/undobuffer.h"
+#include "tvlmain/preferences/preferences.h"
+
+using namespace Platform;
+using namespace Platform::Testing;
+
+namespace {
+
+class Preferences : public testing::Test, protected ::Testing::Session {
+protected:
+    ~Preferences() override { endSession(); }
+
+    // Opens the dialog, works it and ends it by the key. True when it says that the user agreed.
+    bool answer(char32_t end, std::function<void()> user) {
+        whenAsked([&] {
+            dialog = Window::first();
+            while (dialog && dialog.title() != L"Preferences") dialog = dialog.next();
+            ASSERT_TRUE(dialog);
+            user();
+            key(end);
+        });
+        return RunPreferencesDialog();
+    }
+    Control control(int id) const { return Control(dialog.findControl({program().signature, id})); }
+    void enter(int id, const std::wstring& text) {
+        click(control(id));
+        key('a', CommandKey);
+        type(text);
+        key(KeyChar::Tab);
+    }
+
+    Window dialog;
+};
+
+enum { BrushOutlineId = 2, ArtistId = 6, UndoLimitId = 11 };
+
+TEST_F(Preferences, AreStoredOnlyWhenTheUserAgrees) {
+    SetPrefBrushOutline(true);
+    SetPrefDefaultArtist(L"Ada");
+    const auto change = [this] {
+        click(control(BrushOutlineId));
+        enter(ArtistId, L"Grace");
+    };
+    bool outline = false;
+    std::wstring artist;
+
+    EXPECT_FALSE(answer(KeyChar::Escape, change));
+    GetPrefBrushOutline(outline);
+    GetPrefDefaultArtist(artist);
+    EXPECT_TRUE(outline);
+    EXPECT_EQ(artist, L"Ada");
+
+    EXPECT_TRUE(answer(KeyChar::Return, change));
+    GetPrefBrushOutline(outline);
+    GetPrefDefaultArtist(artist);
+    EXPECT_FALSE(outline);
+    EXPECT_EQ(artist, L"Grace");
+
+    answer(KeyChar::Escape, [this] {
+        EXPECT_EQ(control(BrushOutlineId).value(), 0);
+        EXPECT_EQ(control(ArtistId).text(), L"Grace");
+    });
+}
+
+TEST_F(Preferences, KeepTheMemoryForUndoInItsRange) {
+    const std::uint64_t before = GetUndoBufferLimit();
+    const struct {
+        const wchar_t* entry;
+        std::uint64_t bytes;
+    } cases[] = {
+        {L"2048", 2048 * 1024}, {L"4194304", 1 << 30}, {L"99999999999", 1 << 30}, {L"-5", 0}};
+    for (const auto& [entry, bytes] : cases) {
+        EXPECT_TRUE(answer(KeyChar::Return, [&, text = entry] { enter(UndoLimitId, text); }));
+        EXPECT_EQ(GetUndoBufferLimit(), bytes) << entry;
+    }
+    SetUndoBufferLimit(before);
+}
+
+}  // namespace
