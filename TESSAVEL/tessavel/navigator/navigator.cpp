@@ -77,6 +77,8 @@ Navigator::Navigator() {
     installHandler(made, {Events::WindowClose, KindOf(ProgramEvent::ViewChanged)});
     setWindow(made);
     setTab(NavigatorTab);
+    Zuv::IntPoint size;
+    if (GetPrefNavigateSize(size) && size.x >= 232 && size.y >= 100) made.resize(size.x, size.y);
     PlaceAsStored(*this, GetPrefNavigatePosition);
     updateControls();
 }
@@ -102,6 +104,9 @@ void Navigator::saveState() {
     if (!window().exists()) return;
     SetPrefNavigateVisible(CountsAsVisible(window()));
     SetPrefNavigatePosition(ContentCorner(window()));
+    if (window().isCollapsed()) return;
+    const Bounds content = window().bounds(WindowPart::Content);
+    SetPrefNavigateSize({content.width(), content.height()});
 }
 
 void Navigator::invalidate() {
