@@ -1,6 +1,7 @@
 #include "tessavel/documentwindow/documentviews.h"
 
 #include "platform/input.h"
+#include "tessavel/documentwindow/lockdisplaystate.h"
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
@@ -25,7 +26,7 @@ VumoView* viewUnderMouse() {
 bool locksCanShow() {
     bool on = true;
     GetPrefDisplayLockToggles(on);
-    return on;
+    return on || LockDisplayState::instance().isOn();
 }
 
 }  // namespace
