@@ -63,6 +63,7 @@ CTessavelApp::CTessavelApp()
     lasting<ProgressWindow>().askPreferences = readProgressWishes;
     lasting<Panels>();
     lasting<EngineToolbox>();
+    lasting<ToolDocuments>();
     lasting<StyleLibraries>();
     Zuv::InstallDrawingReader(Zuv::ReadModelDwg);
     typingRules().toolKey = ToolKeyInField;

@@ -30,6 +30,8 @@
 #include "tessavel/tools/filter/setfilter.h"
 #include "tessavel/tools/grain/grainthumb.h"
 #include "tessavel/tools/grain/setgrain.h"
+#include "tessavel/tools/texture/settexture.h"
+#include "tessavel/tools/texture/texturethumb.h"
 #include "tessavel/tools/matte/lockpalette.h"
 #include "tessavel/tools/painter/marksdialog.h"
 #include "tessavel/tools/painter/setpainter.h"
@@ -65,6 +67,10 @@ struct WindowRow {
 };
 void registerGrainViews() {
     ZuvHIObject::registerSubclass<GrainThumb>(GrainThumb::ClassId);
+    RegisterFilenameView();
+}
+void registerTextureViews() {
+    ZuvHIObject::registerSubclass<TextureThumb>(TextureThumb::ClassId);
     RegisterFilenameView();
 }
 
@@ -119,6 +125,7 @@ const WindowRow windows[] = {
     {"stereo", "StereoPair", StereoPairDialog::controlIds},
     {"tessavel", "RasterExport", ExportDialogControlIds},
     {"tessavel", "VumoWindow", VumoView::controlIds},
+    {"texturesettings", "TextureSettings", ControlIds(SetTexture::controlRows()), registerTextureViews},
     {"toolbarcontainer", "toolbarcontainer", CToolbarContainer::controlIds, CToolbarContainer::registerViews},
     {"toolbarcontainer", "toolbarcontainer2", ControlIds(CToolbarContainer2::controlRows())},
     {"toolbox", "Locks", CWndToolboxLocks::controlIds()},

@@ -1,7 +1,9 @@
 #include "tessavel/tools/enginetoolbox.h"
 
+#include "tessavel/tools/texture/settexture.h"
 #include "tessavel/tools/toolbox.h"
 #include "tessavel/tools/toolpanels.h"
+#include "tvlmain/document/enginecontext.h"
 
 void EngineToolbox::loadToolboxState(const SettingsStore& store) { LoadToolboxState(store); }
 void EngineToolbox::saveToolboxState(const SettingsStore& store) { SaveToolboxState(store); }
@@ -11,3 +13,9 @@ void EngineToolbox::applyToolPanels() { ApplyToolPanels(); }
 void EngineToolbox::loadCutoutPanel(const SettingsStore& store) { LoadCutoutPanel(store); }
 void EngineToolbox::saveCutoutPanel(const SettingsStore& store) { SaveCutoutPanel(store); }
 std::uint32_t EngineToolbox::styleFields() { return StyleFieldsForCurrentMode(); }
+TextureTool* EngineToolbox::texture() { return GetCurrentTextureTool().get(); }
+
+void ToolDocuments::releaseTextureDocument(const VumoDocument* document) {
+    SetTexture* panel = TexturePanel();
+    if (panel && (!document || panel->settings.document() == document)) panel->settings.forgetPlacement();
+}

@@ -15,4 +15,13 @@ public:
     void loadCutoutPanel(const SettingsStore& store) override;
     void saveCutoutPanel(const SettingsStore& store) override;
     std::uint32_t styleFields() override;
+    TextureTool* texture() override;
+};
+
+// Has the tools let go of documents.
+class ToolDocuments final : public DocumentUsers {
+public:
+    ToolDocuments() { install(); }
+
+    void releaseTextureDocument(const VumoDocument* document) override;
 };

@@ -13,6 +13,7 @@
 #include "tessavel/tools/painter/setpainter.h"
 #include "tessavel/tools/pen/setpen.h"
 #include "tessavel/tools/restore/setrestore.h"
+#include "tessavel/tools/texture/settexture.h"
 
 namespace {
 
@@ -41,7 +42,7 @@ constexpr PanelRow panels[] = {
     {PanelIndex::Water, nullptr},
     {PanelIndex::Fog, New<SetFog>},
     {PanelIndex::Grain, New<SetGrain>},
-    {PanelIndex::Texture, nullptr},
+    {PanelIndex::Texture, New<SetTexture>},
 };
 
 }  // namespace

@@ -1,0 +1,192 @@
+#include "tessavel/tools/texture/settexture.h"
+
+#include "platform/files.h"
+#include "platform/interfacefile.h"
+#include "platform/program.h"
+#include "tessavel/import/rasterimportdialog.h"
+#include "tessavel/tessavelapp.h"
+#include "tessavel/tools/texture/texturethumb.h"
+#include "tessavel/tools/toolbox.h"
+#include "toolkit/filenameview.h"
+#include "toolkit/progress.h"
+#include "tvlmain/document/enginecontext.h"
+#include "tvlmain/styles/settingsstore.h"
+
+using namespace Platform;
+
+namespace {
+
+constexpr std::uint32_t LoadingMessage = 11131;
+
+}  // namespace
+
+// ---- The settings
+
+CSetTexture::CSetTexture() : CToolStyle(L"Texture") { install(); }
+CSetTexture::~CSetTexture() { save(); }
+
+void CSetTexture::apply() {
+    if (!IsToolPanelActive(PanelIndex::Texture)) return;
+    SetCurrentTextureTool(MakeTextureTool(texture, images()));
+    NotifyToolboxWatchers();  // one shows it
+}
+
+void CSetTexture::reset(bool all) {
+    const int type = texture.type;
+    texture = {};
+    if (!all) texture.type = type;
+    loaded = {};
+    rasterFile.clear();
+    cubeFile.clear();
+    forgetPlacement();
+}
+
+void CSetTexture::load() {
+    LoadTextureSettings(GlobalSettingsStore(), texture);
+    // A style may come from somebody who had the picture elsewhere.
+    reportsFailures = !GlobalSettingsStore().hasStyle() && !TheApp().quiet;
+    forgetPlacement();
+}
+
+void CSetTexture::save() const { SaveTextureSettings(GlobalSettingsStore(), texture); }
+
+const TextureImages& CSetTexture::images() {
+    const auto read = [&](const std::wstring& path, std::wstring& lastPath, auto& image, auto take) {
+        if (path == lastPath) return;
+        lastPath = path;
+        image = {};
+        if (path.empty()) return;
+        const ProgressLevel progress(LoadingMessage, path);
+        RasterImport import(purpose(), reportsFailures);
+        if (import.load(path)) take(import);
+    };
+    if (texture.type == TextureSettings::Image)
+        read(texture.filename, rasterFile, loaded.raster,
+             [&](RasterImport& import) { loaded.raster = import.makeTexture(TextureKind::Tiled); });
+    if (takesCube())
+        read(texture.cubeFilename, cubeFile, loaded.cube, [&](RasterImport& import) {
+            if (import.raster()) loaded.cube = MakeCubeTexture(*import.raster());
+        });
+    return loaded;
+}
+
+void CSetTexture::takeImage(RasterImport& import) {
+    if (takesCube()) {
+        if (!import.raster()) return;
+        texture.cubeFilename = cubeFile = import.path();
+        loaded.cube = MakeCubeTexture(*import.raster());
+    } else {
+        texture.filename = rasterFile = import.path();
+        loaded.raster = import.makeTexture(TextureKind::Tiled);
+        forgetPlacement();
+    }
+}
+
+void CSetTexture::setHScale(double scale) {
+    if (texture.linkScales) texture.vScale = float(texture.vScale * scale / texture.hScale);
+    texture.hScale = float(scale);
+}
+void CSetTexture::setVScale(double scale) {
+    if (texture.linkScales) texture.hScale = float(texture.hScale * scale / texture.vScale);
+    texture.vScale = float(scale);
+}
+
+void CSetTexture::setReflectX(bool on) {
+    if (const auto& image = images().raster) texture.hookX = float(image->width()) - texture.hookX;
+    texture.reflectX = on;
+}
+void CSetTexture::setReflectY(bool on) {
+    if (const auto& image = images().raster) texture.hookY = float(image->height()) - texture.hookY;
+    texture.reflectY = on;
+}
+
+void CSetTexture::setTiled(bool on) {
+    texture.size *= on ? 2.0f : 0.5f;
+    texture.tiled = on;
+}
+
+void CSetTexture::setPlacement(const TexturePlacement& placement, VumoDocument& document, PixelPoint) {
+    placed = placement;
+    placedOn = &document;
+}
+
+// ---- The panel
+
+SetTexture::SetTexture() : CToolUI(L"Texture", PanelKind::Texture) {}
+SetTexture::~SetTexture() { window.dispose(); }
+
+void SetTexture::apply() {
+    settings.apply();
+    updateControls();
+}
+
+Zuv::Handle<RasterTexture> SetTexture::image() {
+    return settings.texture.type == TextureSettings::Image ? settings.images().raster
+                                                           : Zuv::Handle<RasterTexture>();
+}
+
+void SetTexture::updateControls() {
+    controls.refresh();
+    if (!brightnessPane) return;
+    constexpr double heights[] = {134, 252, 188, 112, 140};  // by the type; what goes by brightness is below
+    const double height = heights[settings.texture.type];
+    Rect frame = brightnessPane.frame();
+    frame.y = height;
+    brightnessPane.setFrame(frame);
+    constexpr double closed = 24, open = 50;
+    setPaneHeight(height + (settings.texture.threshold ? open : closed));
+}
+
+Window SetTexture::createWindows() {
+    ZuvHIObject::registerSubclass<TextureThumb>(TextureThumb::ClassId);
+    RegisterFilenameView();
+    InterfaceFile file;
+    if (InterfaceFile::open("texturesettings", file) || file.createWindow("TextureSettings", window))
+        return {};
+    controls.bind(window, controlRows());
+    brightnessPane = window.findControl({program().signature, 4});
+    updateControls();
+    return window;
+}
+
+void SetTexture::attachAdvancedPane(View itsPane) {
+    CToolUI::attachAdvancedPane(itsPane);
+    addEventTypes({{Events::ControlDragEnter, Events::ControlDragReceive}});
+}
+
+Status SetTexture::handleEvent(HandlerCall&, const Event& event) {
+    if (event.is(Events::ControlDragEnter) || event.is(Events::ControlDragReceive))
+        return takeDrop(event) ? NoError : EventNotHandled;
+    if (event.valueOr(Params::Command, {}).id == "Brws"_code) {
+        chooseImage();
+        return NoError;
+    }
+    return EventNotHandled;
+}
+
+void SetTexture::chooseImage() {
+    const auto chosen = Zuv::MakeHandle<RasterImportDialog>(settings.takesCube() ? "TcRa"_code : "TxRa"_code,
+                                                            settings.purpose());
+    if (!chosen->run()) return;
+    settings.takeImage(*chosen);
+    apply();
+}
+
+// A picture that is dropped anywhere on the panel becomes the texture.
+bool SetTexture::takeDrop(const Event& event) {
+    const auto files = event.valueOr(Params::Files, {});
+    const ImportPurpose purpose = settings.purpose();
+    if (!CanImportDrag(files, false, purpose)) return false;
+    if (event.is(Events::ControlDragEnter)) {
+        event.set(Params::AcceptsDrop, true);
+        return true;
+    }
+    const std::wstring path = textFromPath(files[0]);
+    const ProgressLevel progress(LoadingMessage, path);
+    RasterImport import(purpose);
+    if (!import.load(path)) return false;
+    if (!settings.takesCube()) settings.texture.type = TextureSettings::Image;
+    settings.takeImage(import);
+    apply();
+    return true;
+}

@@ -1,0 +1,82 @@
+#pragma once
+
+#include "tessavel/tools/toolpanels.h"
+#include "toolkit/controltable.h"
+#include "tvlmain/import/rasterimport.h"
+#include "tvlmain/texture/textureplacement.h"
+#include "tvlmain/texture/texturesettings.h"
+
+// The settings of the texture, its pictures, and where it lies on the document that was painted last.
+class CSetTexture final : public CToolStyle, public TexturePlacements {
+public:
+    CSetTexture();
+    ~CSetTexture() override;
+
+    void apply();
+    void reset(bool all);  // all: also what it is made of
+    void load();
+    void save() const;
+
+    TextureSettings texture;
+
+    // What the present settings name, read when it is first asked for. One that can't be read stays away.
+    const TextureImages& images();
+    // Takes what was loaded for the present type of texture.
+    void takeImage(RasterImport& loaded);
+    bool takesCube() const { return texture.type == TextureSettings::CubeMap; }
+    ImportPurpose purpose() const {
+        return takesCube() ? ImportPurpose::CubeTexture : ImportPurpose::Texture;
+    }
+
+    void setHScale(double scale);  // these two change the other one too, if they are linked
+    void setVScale(double scale);
+    void setReflectX(bool on);  // these two keep the hook on what it shows
+    void setReflectY(bool on);
+    void setTiled(bool on);  // keeps the size of what it shows
+
+    // The next stroke places the texture anew.
+    void forgetPlacement() { placedOn = nullptr; }
+
+    const VumoDocument* document() override { return placedOn; }
+    TexturePlacement placement() override { return placed; }
+    void setPlacement(const TexturePlacement& placement, VumoDocument& document, PixelPoint start) override;
+
+private:
+    TextureImages loaded;
+    std::wstring rasterFile, cubeFile;  // what the images were loaded from, or should have been
+    bool reportsFailures = true;
+
+    const VumoDocument* placedOn = nullptr;  // forgotten when it closes
+    TexturePlacement placed;
+};
+
+class SetTexture final : public CToolUI {
+public:
+    SetTexture();
+    ~SetTexture() override;
+
+    void apply() override;
+    void reset(bool all) override { settings.reset(all); }
+    void load() override { settings.load(); }
+    void save() override { settings.save(); }
+    void updateControls() override;
+    Zuv::Handle<RasterTexture> image() override;
+
+    Platform::Window createWindows() override;
+    void attachAdvancedPane(Platform::View pane) override;
+
+    static std::span<const ControlRow<SetTexture>> controlRows();  // texturerows.cpp
+
+    CSetTexture settings;
+
+private:
+    Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
+    bool takeDrop(const Platform::Event& event);
+    void chooseImage();
+
+    BoundControls<SetTexture> controls{*this};
+    Platform::Window window;
+    Platform::View brightnessPane;  // which stands below the others
+};
+
+inline SetTexture* TexturePanel() { return PanelAs<SetTexture>(PanelIndex::Texture); }

@@ -1,0 +1,96 @@
+#include <gtest/gtest.h>
+
+#include "platform/context.h"
+#include "platform/files.h"
+#include "platform/imagefile.h"
+#include "platform/program.h"
+#include "platform/testing/driver.h"
+#include "tessavel/testing/session.h"
+#include "tessavel/tools/settingswindows.h"
+#include "tessavel/tools/texture/settexture.h"
+#include "tvlmain/document/enginecontext.h"
+
+using namespace Platform;
+using namespace Platform::Testing;
+
+namespace {
+
+class TexturePane : public testing::Test, protected ::Testing::Session {
+protected:
+    TexturePane() {
+        BitmapContext picture(40, 20, PixelForm::Rgbx);
+        picture.setFillColour(Colour(0, 0, 1));
+        picture.fillRect({0, 0, 40, 20});
+        picture.setFillColour(Colour(1, 0, 0));
+        picture.fillRect({0, 0, 20, 20});
+        EXPECT_EQ(ImageExporter("PNGf"_code, file).write(picture.image()), NoError);
+    }
+    ~TexturePane() override { std::filesystem::remove(file); }
+
+    // The colours above have controls with the same numbers.
+    static View paneControl(int id) {
+        View found;
+        for (const View pane : TheApp().lasting<ColourTexture>().window().contentView().subviews())
+            for (const View view : pane.subviews())
+                if (view.controlId().id == id) found = view;
+        return found;
+    }
+    static RgbPixel painted(int x, int y) {  // by the stage, as its swatch shows it
+        std::vector<RgbPixel> pixels(64 * 64);
+        if (const auto tool = GetCurrentTextureTool()) tool->drawSwatch(64, 64, pixels.data(), {}, {});
+        return pixels[std::size_t(y) * 64 + std::size_t(x)];
+    }
+
+    const std::filesystem::path file = std::filesystem::temp_directory_path() / "texture.png";
+};
+
+TEST_F(TexturePane, DroppedPictureIsPaintedAsThePanelSays) {
+    runProgram([&] {
+        EnableTexture(true);
+        SetTexture& panel = *TexturePanel();
+        dropFiles(View::convert({5, 5}, paneControl(1), {}), {file});
+        EXPECT_EQ(panel.settings.texture.type, TextureSettings::Image);
+        EXPECT_EQ(panel.settings.texture.filename, textFromPath(file));
+        panel.settings.texture.mode = TextureSettings::TwoD;
+        panel.settings.texture.hScale = panel.settings.texture.vScale = 40.0f / 640;  // pixel on pixel
+        panel.apply();
+        constexpr RgbPixel red{255, 0, 0}, blue{0, 0, 255};
+        EXPECT_EQ(painted(10, 10), red);
+        EXPECT_EQ(painted(30, 10), blue);
+
+        panel.settings.setReflectX(true);
+        panel.settings.texture.hookX = 0;
+        panel.apply();
+        EXPECT_EQ(painted(10, 10), blue);
+        EXPECT_EQ(painted(30, 10), red);
+
+        ToggleTexture();
+        panel.apply();
+        EXPECT_FALSE(GetCurrentTextureTool()) << "a change while the switch is off";
+    });
+}
+
+TEST_F(TexturePane, IsThereAgainAfterARestart) {
+    runProgram([&] {
+        EnableTexture(true);
+        dropFiles(View::convert({5, 5}, paneControl(1), {}), {file});
+        TexturePanel()->settings.texture.mode = TextureSettings::Autoplane;
+        TexturePanel()->settings.setHScale(2);
+    });
+    endSession();
+    struct NextRun : ::Testing::Session {
+        using Session::runProgram;
+    };
+    NextRun().runProgram([&] {
+        const TextureSettings& texture = TexturePanel()->settings.texture;
+        EXPECT_EQ(texture.type, TextureSettings::Image);
+        EXPECT_EQ(texture.filename, textFromPath(file));
+        EXPECT_EQ(texture.mode, TextureSettings::Autoplane);
+        EXPECT_EQ(texture.vScale, 2) << "both scales change together";
+        EnableTexture(false);
+        EXPECT_TRUE(GetCurrentTextureTool());
+        ResetAllTools();
+    });
+}
+
+}  // namespace

@@ -1,0 +1,211 @@
+#include <cmath>
+
+#include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/tessavelapp.h"
+#include "tessavel/tools/texture/settexture.h"
+#include "toolkit/filenameview.h"
+#include "toolkit/viewcontrols.h"
+#include "tvlmain/document/displayunit.h"
+#include "zuvcore/messages.h"
+#include "zuvcore/rounding.h"
+#include "zuvcore/units.h"
+
+namespace {
+
+using Row = ControlRow<SetTexture>;
+using Settings = TextureSettings;
+
+template <auto Member>
+auto valueOf(SetTexture& panel) {
+    return panel.settings.texture.*Member;
+}
+template <auto Member, class Value>
+void change(SetTexture& panel, Value value) {
+    auto& member = panel.settings.texture.*Member;
+    member = static_cast<std::remove_reference_t<decltype(member)>>(value);
+    panel.apply();
+}
+// What changes how an image lies: the next stroke places it anew.
+template <auto Member, class Value>
+void lay(SetTexture& panel, Value value) {
+    panel.settings.forgetPlacement();
+    change<Member>(panel, value);
+}
+template <void (CSetTexture::*Set)(bool)>
+void layBy(SetTexture& panel, bool on) {
+    panel.settings.forgetPlacement();
+    (panel.settings.*Set)(on);
+    panel.apply();
+}
+template <auto Member, void (CSetTexture::*Set)(double)>
+void scaleBy(SetTexture& panel, double scale) {
+    constexpr double shownSteps = 1000;
+    if (std::round(scale * shownSteps) == std::round(valueOf<Member>(panel) * shownSteps)) return;
+    panel.settings.forgetPlacement();
+    (panel.settings.*Set)(scale);
+    panel.apply();
+}
+
+template <int... types>
+bool isOneOf(SetTexture& panel) {
+    return ((panel.settings.texture.type == types) || ...);
+}
+bool isImage(SetTexture& panel) { return isOneOf<Settings::Image>(panel); }
+bool liesOnSurfaces(SetTexture& panel) { return !panel.settings.texture.isFlat(); }
+bool hasThreshold(SetTexture& panel) { return panel.settings.texture.threshold; }
+
+template <auto Member>
+int degrees(SetTexture& panel) {
+    return Zuv::RoundToPixel(valueOf<Member>(panel).degrees());
+}
+
+// In the order of their lists.
+constexpr int types[] = {Settings::Image, Settings::Noise, Settings::PlaneNoise, Settings::CubeMap};
+constexpr int modes[] = {Settings::TwoD,    Settings::StretchedTwoD, Settings::Front,      Settings::Tangent,
+                         Settings::Wrapped, Settings::Autoplane,     Settings::Autowrapped};
+
+template <auto Member, const auto& Codes>
+Row codes(int id) {
+    return Row::list(
+        id, int(std::size(Codes)),
+        [](SetTexture& panel) {
+            return int(std::ranges::find(Codes, valueOf<Member>(panel)) - std::begin(Codes)) + 1;
+        },
+        [](SetTexture& panel, int item) { lay<Member>(panel, Codes[item - 1]); });
+}
+
+int displayUnit() {
+    const VumoView* view = TheApp().frontDocumentView();
+    return GetDisplayUnitType(view ? &view->document() : nullptr);
+}
+
+Zuv::Plane shownPlane(SetTexture& panel) {
+    const Zuv::Vector<3> normal = valueOf<&Settings::planeNormal>(panel);
+    const Zuv::Vector<3> to =
+        normal * (valueOf<&Settings::planeOffset>(panel) / Zuv::MillimetresPerUnit(displayUnit()));
+    return {normal, {to.x, to.y, to.z}};
+}
+void setPlane(SetTexture& panel, const Zuv::Plane& plane) {
+    const Zuv::Vector<3>& normal = plane.normal();
+    if (!std::isfinite(normal.length()) || !(normal.length() > 0)) return;
+    panel.settings.texture.planeNormal = normal;
+    constexpr double farthest = 1e9;
+    change<&Settings::planeOffset>(
+        panel, std::clamp(plane.offset() * Zuv::MillimetresPerUnit(displayUnit()), -farthest, farthest));
+}
+
+constexpr double smallest = 1e-10, largest = 1e9, farthest = 1e8;
+constexpr FieldRange anyScale{smallest, largest, 0.001, 1000, SliderScale::Logarithmic, 3, 3};
+constexpr FieldRange share{0, 1, 0, 1, SliderScale::Linear, 2, 2};
+constexpr FieldRange brightness{-1e6, 1e6, -0.25, 1.25, SliderScale::Linear, 2, 2};
+constexpr FieldRange turn{-farthest, farthest, -180, 180};
+
+}  // namespace
+
+std::span<const Row> SetTexture::controlRows() {
+    static const Row rows[] = {
+        codes<&Settings::type, types>(1),
+        Row::check(2, valueOf<&Settings::threshold>, change<&Settings::threshold, bool>),
+        Row::preview(3, &SetTexture::apply),
+
+        Row::plain(4),
+        Row::plain(700).shownWhen(hasThreshold),
+        Row::check(
+            701, [](SetTexture& p) { return !valueOf<&Settings::threshCurrent>(p); },
+            [](SetTexture& p, bool on) { change<&Settings::threshCurrent>(p, !on); }),
+        Row::decimal(702, share, valueOf<&Settings::thresholdSoft>, change<&Settings::thresholdSoft, double>),
+        Row::decimal(703, brightness, valueOf<&Settings::dark>, change<&Settings::dark, double>),
+        Row::decimal(704, brightness, valueOf<&Settings::light>, change<&Settings::light, double>),
+
+        Row::plain(500).shownWhen(isOneOf<Settings::Image, Settings::CubeMap>),
+        Row::make<FilenameControl, std::wstring>(
+            501, [] { return std::make_unique<FilenameControl>(); }, &FilenameControl::setPath,
+            [](FilenameControl&) { return std::wstring(); },
+            [](SetTexture& p) {
+                return p.settings.takesCube() ? valueOf<&Settings::cubeFilename>(p)
+                                              : valueOf<&Settings::filename>(p);
+            },
+            [](SetTexture&, const std::wstring&) {}),
+        Row::plain(503).enabledWhen([](SetTexture&) { return false; }),  // nothing can be loaded from there
+
+        Row::plain(600).shownWhen(isImage),
+        codes<&Settings::mode, modes>(601),
+        Row::decimal(602, anyScale, valueOf<&Settings::hScale>,
+                     scaleBy<&Settings::hScale, &CSetTexture::setHScale>),
+        Row::decimal(603, anyScale, valueOf<&Settings::vScale>,
+                     scaleBy<&Settings::vScale, &CSetTexture::setVScale>),
+        Row::check(604, valueOf<&Settings::repeatX>, lay<&Settings::repeatX, bool>),
+        Row::check(605, valueOf<&Settings::reflectX>, layBy<&CSetTexture::setReflectX>),
+        Row::check(608, valueOf<&Settings::repeatY>, lay<&Settings::repeatY, bool>),
+        Row::check(609, valueOf<&Settings::reflectY>, layBy<&CSetTexture::setReflectY>),
+        Row::check(610, valueOf<&Settings::tiled>, layBy<&CSetTexture::setTiled>),
+        Row::make<Point2Control, Zuv::Point<2>>(
+            612, [] { return std::make_unique<Point2Control>(); }, &Point2Control::setValue,
+            &Point2Control::getValue,
+            [](SetTexture& p) {
+                return Zuv::Point<2>{valueOf<&Settings::hookX>(p), valueOf<&Settings::hookY>(p)};
+            },
+            [](SetTexture& p, const Zuv::Point<2>& hook) {
+                p.settings.texture.hookX = float(std::clamp(hook.x, -farthest, farthest));
+                lay<&Settings::hookY>(p, std::clamp(hook.y, -farthest, farthest));
+            }),
+        Row::integer(613, turn, degrees<&Settings::angle>,
+                     [](SetTexture& p, int angle) {
+                         if (angle != degrees<&Settings::angle>(p))
+                             lay<&Settings::angle>(p, Zuv::Angle::fromDegrees(angle));
+                     }),
+        Row::plain(614).enabledWhen(liesOnSurfaces),
+        Row::list(
+            615, 2, [](SetTexture& p) { return valueOf<&Settings::measure>(p) + 1; },
+            [](SetTexture& p, int item) { lay<&Settings::measure>(p, item - 1); })
+            .enabledWhen(liesOnSurfaces),
+        Row::make<DistanceControl, double>(
+            617, [] { return std::make_unique<DistanceControl>(); },
+            [](DistanceControl& field, double millimetres) {
+                field.setUnit(displayUnit());
+                field.setValue(millimetres);
+            },
+            &DistanceControl::getValue, valueOf<&Settings::size>,
+            [](SetTexture& p, double size) {
+                constexpr double largestSize = 1e12;
+                lay<&Settings::size>(p, std::clamp(size, smallest, largestSize));
+            })
+            .enabledWhen(liesOnSurfaces),
+        Row::text(
+            618, [](SetTexture&) { return Zuv::MessageText(Zuv::UnitSymbolMessage(displayUnit())); },
+            [](SetTexture&, const std::wstring&) {}),
+        Row::check(619, valueOf<&Settings::linkScales>,
+                   [](SetTexture& p, bool on) { p.settings.texture.linkScales = on; }),
+        Row::check(620, valueOf<&Settings::hookFloat>, lay<&Settings::hookFloat, bool>),
+
+        Row::plain(400).shownWhen(isOneOf<Settings::CubeMap>),
+        Row::vector(401, true, valueOf<&Settings::cubeAxis>,
+                    [](SetTexture& p, const Zuv::Vector<3>& axis) {
+                        const double length = axis.length();
+                        if (std::isfinite(length) && length > 0)
+                            change<&Settings::cubeAxis>(p, axis * (1 / length));
+                    }),
+        Row::integer(403, turn, degrees<&Settings::cubeAngle>,
+                     [](SetTexture& p, int angle) {
+                         change<&Settings::cubeAngle>(p, Zuv::Angle::fromDegrees(angle));
+                     }),
+
+        Row::plain(200).shownWhen(isOneOf<Settings::Noise, Settings::PlaneNoise>),
+        Row::decimal(201, anyScale, valueOf<&Settings::scale>, change<&Settings::scale, double>),
+        Row::decimal(202, share, valueOf<&Settings::bias>, change<&Settings::bias, double>),
+        Row::check(203, valueOf<&Settings::invert>, change<&Settings::invert, bool>),
+        Row::decimal(204, {0, 10, 0, 2, SliderScale::Linear, 2, 2}, valueOf<&Settings::complexity>,
+                     change<&Settings::complexity, double>),
+
+        Row::plain(300).shownWhen(isOneOf<Settings::PlaneNoise>),
+        Row::make<PlaneControl, Zuv::Plane>(
+            301, [] { return std::make_unique<PlaneControl>(); }, &PlaneControl::setValue,
+            &PlaneControl::getValue, shownPlane, setPlane),
+        Row::decimal(302, {0, 1000, 0, 8, SliderScale::Linear, 2, 2}, valueOf<&Settings::frequency>,
+                     change<&Settings::frequency, double>),
+        Row::decimal(303, {0, 1e6, 0, 4, SliderScale::Linear, 2, 2}, valueOf<&Settings::amplitude>,
+                     change<&Settings::amplitude, double>),
+        Row::check(304, valueOf<&Settings::symmetric>, change<&Settings::symmetric, bool>),
+    };
+    return rows;
+}

@@ -1,0 +1,137 @@
+#include "tessavel/tools/texture/texturethumb.h"
+
+#include <cmath>
+#include <cstring>
+
+#include "platform/context.h"
+#include "tessavel/tools/texture/settexture.h"
+#include "zuvcore/rounding.h"
+
+using namespace Platform;
+
+namespace {
+
+// The points of the image and of the view that lie over each other.
+Zuv::Point<2> middleOf(const RasterTexture& image) {
+    return {std::floor(image.width() / 2.0), std::floor(image.height() / 2.0)};
+}
+
+RasterTexture* shownImage() {
+    SetTexture* panel = TexturePanel();
+    return panel && panel->settings.texture.type == TextureSettings::Image
+               ? panel->settings.images().raster.get()
+               : nullptr;
+}
+
+}  // namespace
+
+Zuv::Point<2> TextureThumb::hookPoint() const {
+    const SetTexture* panel = TexturePanel();
+    return panel ? Zuv::Point<2>{panel->settings.texture.hookX, panel->settings.texture.hookY}
+                 : Zuv::Point<2>();
+}
+
+void TextureThumb::setHookPoint(const Zuv::Point<2>& hook) {
+    TextureSettings& texture = TexturePanel()->settings.texture;
+    texture.hookX = float(hook.x);
+    texture.hookY = float(hook.y);
+}
+
+double TextureThumb::imageScale(const RasterTexture& image) const {
+    const Rect bounds = view().bounds();
+    constexpr double share = 0.9;  // of the view, at most
+    const double width = std::max(1.0, bounds.width), height = std::max(1.0, bounds.height);
+    return std::max(std::max(image.width() / width, image.height() / height) / share,
+                    std::hypot(image.width(), image.height()) / std::min(width, height));
+}
+
+int TextureThumb::hitTest(Point where) { return shownImage() && view().bounds().contains(where) ? 1 : 0; }
+
+bool TextureThumb::track(int, Point where) {
+    const Rect bounds = view().bounds();
+    const RasterTexture* image = shownImage();
+    if (!image || !bounds.contains(where)) return false;
+    const double scale = imageScale(*image);
+    const double dx = (where.x - bounds.width / 2) * scale, dy = (where.y - bounds.height / 2) * scale;
+    const Zuv::Angle angle = TexturePanel()->settings.texture.angle;
+    const Zuv::Point<2> middle = middleOf(*image), before = hookPoint();
+    setHookPoint(
+        {middle.x + dx * angle.cos() + dy * angle.sin(), middle.y + dy * angle.cos() - dx * angle.sin()});
+    return hookPoint().x != before.x || hookPoint().y != before.y;
+}
+
+void TextureThumb::draw(Context& context) {
+    SetTexture* panel = TexturePanel();
+    if (!panel) return;
+    const TextureSettings& texture = panel->settings.texture;
+    render(texture, panel->settings.images());
+    const Rect bounds = view().bounds();
+    context.drawImage(bounds, picture);
+    if (const RasterTexture* image = shownImage()) {
+        const double scale = imageScale(*image);
+        const Zuv::Point<2> middle = middleOf(*image);
+        const double x = (texture.hookX - middle.x) / scale, y = (texture.hookY - middle.y) / scale;
+        const double across = bounds.width / 2 + texture.angle.cos() * x - texture.angle.sin() * y;
+        const double down = bounds.height / 2 + texture.angle.sin() * x + texture.angle.cos() * y;
+        context.setStrokeColour(Colour(0.8, 0.1, 0.1));
+        context.beginPath();
+        context.moveTo({across, 0});
+        context.lineTo({across, bounds.height});
+        context.moveTo({0, down});
+        context.lineTo({bounds.width, down});
+        context.strokePath();
+    }
+    context.setStrokeColour(Colour(0.6, 0.61, 0.63));
+    context.strokeRect(bounds.inset(0.5, 0.5));
+}
+
+void TextureThumb::render(const TextureSettings& s, const TextureImages& images) {
+    const Rect bounds = view().bounds();
+    const int width = std::max(1, Zuv::RoundToPixel(bounds.width));
+    const int height = std::max(1, Zuv::RoundToPixel(bounds.height));
+    const Shown now(width, height, s.type,
+                    Noise(s.complexity, s.bias, s.invert, s.frequency, s.amplitude, s.symmetric),
+                    Threshold(s.threshold, s.dark, s.light, s.thresholdSoft), s.angle.degrees(), s.repeatX,
+                    s.repeatY, s.reflectX, s.reflectY, s.tiled, images.raster, images.cube);
+    if (picture && now == shown) return;
+    shown = now;
+
+    constexpr RgbPixel paper{255, 255, 255}, paint{0, 0, 0};
+    std::vector<RgbPixel> colours(std::size_t(width) * height, paper);
+    const auto draw = [&](unsigned channels, const TexturePaint::Sampler& sampler) {
+        TexturePaint(channels, s.thresholdValues())
+            .drawSwatch(width, height, colours.data(), paper, paint, sampler);
+    };
+    TextureSample sample;
+    if (s.type == TextureSettings::Image && images.raster) {
+        RasterTexture& image = *images.raster;
+        PrepareImage(s, image);
+        const double scale = imageScale(image), cos = s.angle.cos(), sin = s.angle.sin();
+        const Zuv::Point<2> middle = middleOf(image);
+        image.anchor(middle.x, middle.y);
+        draw(image.channels(), [&](int column, int row) {
+            const double x = column - width / 2.0, y = row - height / 2.0;
+            image.sample(sample.colour, sample.alpha, middle.x + (x * cos + y * sin) * scale,
+                         middle.y + (y * cos - x * sin) * scale, scale);
+            return sample;
+        });
+    } else if (s.type == TextureSettings::CubeMap && images.cube) {
+        const double ahead = std::min(width, height) / 3.0;
+        draw(images.cube->channels(), [&](int column, int row) {
+            images.cube->sample(sample.colour, sample.alpha, column - width / 2.0, ahead, height / 2.0 - row,
+                                1);
+            return sample;
+        });
+    } else if (s.isNoise()) {
+        constexpr double perUnit = 20, depth = 1.0 / 60;  // pixels; and where the noise is cut
+        const auto noise = MakeNoiseTexture(s);
+        draw(noise->channels(), [&](int column, int row) {
+            noise->sample(sample.colour, sample.alpha, depth, column / perUnit, (height - row) / perUnit,
+                          1 / perUnit);
+            return sample;
+        });
+    }
+    std::vector<std::uint8_t> pixels(colours.size() * 3);
+    std::memcpy(pixels.data(), colours.data(), pixels.size());
+    picture = Image::owning(std::move(pixels), {.width = width, .height = height, .form = PixelForm::Rgb});
+}

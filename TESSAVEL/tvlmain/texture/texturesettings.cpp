@@ -1,0 +1,251 @@
+#include "tvlmain/texture/texturesettings.h"
+
+#include <cmath>
+#include <cwchar>
+#include <iterator>
+
+#include "tvlmain/styles/settingstable.h"
+#include "tvlmain/texture/noisetexture.h"
+#include "tvlmain/texture/texturetool2d.h"
+#include "tvlmain/texture/texturetool3d.h"
+#include "tvlmain/texture/texturetoolplane.h"
+
+// ---- Stored
+
+namespace {
+
+using Settings = TextureSettings;
+using Row = Setting<Settings>;
+
+constexpr wchar_t Section[] = L"Texture";
+
+bool isImage(const Settings& s) { return s.type == Settings::Image; }
+bool isCube(const Settings& s) { return s.type == Settings::CubeMap; }
+bool isNoise(const Settings& s) { return s.isNoise(); }
+bool isPlaneNoise(const Settings& s) { return s.type == Settings::PlaneNoise; }
+
+constexpr double FarthestHook = 1e8, FarthestLevel = 1e6, FarthestPlane = 1e9;
+constexpr double Smallest = 1e-10, Largest = 1e9, LargestSize = 1e12;
+
+const Row table[] = {
+    {L"Threshold", &Settings::threshold},
+    {L"ThreshCurrent", &Settings::threshCurrent},
+    {L"Dark", &Settings::dark, -FarthestLevel, FarthestLevel},
+    {L"Light", &Settings::light, -FarthestLevel, FarthestLevel},
+    {L"ThresholdSoft", &Settings::thresholdSoft, 0, 1},
+
+    {L"Angle", &Settings::angle, isImage},
+    {L"RepeatX", &Settings::repeatX, isImage},
+    {L"RepeatY", &Settings::repeatY, isImage},
+    {L"HookX", &Settings::hookX, -FarthestHook, FarthestHook, isImage},
+    {L"HookY", &Settings::hookY, -FarthestHook, FarthestHook, isImage},
+    {L"Size", &Settings::size, Smallest, LargestSize, isImage},
+    {L"Measure", &Settings::measure, 0, 1, isImage},
+    {L"ReflectX", &Settings::reflectX, isImage},
+    {L"ReflectY", &Settings::reflectY, isImage},
+    {L"Tiled", &Settings::tiled, isImage},
+    {L"HookFloat", &Settings::hookFloat, isImage},
+    {L"HScale", &Settings::hScale, Smallest, Largest, isImage},
+    {L"VScale", &Settings::vScale, Smallest, Largest, isImage},
+    {L"LinkScales", &Settings::linkScales, isImage},
+
+    {L"CubeAngle", &Settings::cubeAngle, isCube},
+
+    {L"Scale", &Settings::scale, Smallest, Largest, isNoise},
+    {L"Bias", &Settings::bias, 0, 1, isNoise},
+    {L"Complexity", &Settings::complexity, 0, 10, isNoise},
+    {L"Invert", &Settings::invert, isNoise},
+
+    {L"Frequency", &Settings::frequency, 0, 1000, isPlaneNoise},
+    {L"Amplitude", &Settings::amplitude, 0, 1e6, isPlaneNoise},
+    {L"Symmetric", &Settings::symmetric, isPlaneNoise},
+};
+
+constexpr const wchar_t* modeNames[] = {L"TwoD",    L"StretchedTwoD", L"Tangent",  L"Front",
+                                        L"Wrapped", L"Autowrapped",   L"Autoplane"};
+
+void loadType(const SettingsStore& store, Settings& settings) {
+    const int type = store.getInt(Section, L"Type", settings.type);
+    if (type == Settings::Captured) return;  // what was captured went with the program
+    settings.type = type >= Settings::Noise && type <= Settings::CubeMap ? type : Settings::Noise;
+}
+
+// What older styles lack was off then.
+void takeOldDefaults(const SettingsStore& store, Settings& settings) {
+    const int version = store.settingsVersion();
+    const bool holdsImage = !store.hasStyle() || isImage(settings);
+    if (holdsImage && version < 3) settings.hookFloat = false;
+    if (version != 1) return;
+    if (holdsImage) {
+        settings.reflectX = settings.reflectY = settings.tiled = false;
+        const auto scaleBefore = [&](float now) {
+            const double scale = store.getDouble(Section, L"Scale", now);
+            return std::isfinite(scale) ? float(std::clamp(scale, Smallest, Largest)) : now;
+        };
+        settings.hScale = scaleBefore(settings.hScale);
+        settings.vScale = scaleBefore(settings.vScale);
+    }
+    if (!store.hasStyle() || isPlaneNoise(settings)) settings.symmetric = false;
+}
+
+void loadPlane(const SettingsStore& store, Settings& settings) {
+    float a = 0, b = 0, c = 0, d = 0;
+    const std::wstring text = store.getString(Section, L"Plane", L"");
+    if (std::swscanf(text.c_str(), L"%f/%f/%f/%f", &a, &b, &c, &d) != 4) return;
+    const double length = std::hypot(a, b, c);
+    if (!std::isfinite(length) || !(length > 0) || !std::isfinite(d)) return;
+    settings.planeNormal = {a / length, b / length, c / length};
+    settings.planeOffset = float(std::clamp(double(d), -FarthestPlane, FarthestPlane));
+}
+
+}  // namespace
+
+void LoadTextureSettings(const SettingsStore& store, Settings& settings) {
+    loadType(store, settings);
+    takeOldDefaults(store, settings);
+    LoadSettings(store, Section, table, settings);
+    const auto holds = [&](bool (*type)(const Settings&)) { return !store.hasStyle() || type(settings); };
+    const auto loadPath = [&](const wchar_t* key, std::wstring& path) {
+        if (const std::wstring stored = store.getPath(Section, key, L""); !stored.empty()) path = stored;
+    };
+    if (holds(isImage)) {
+        const std::wstring mode = store.getString(Section, L"Mode", L"");
+        const auto named = std::ranges::find(modeNames, mode);
+        if (named != std::end(modeNames)) settings.mode = int(named - std::begin(modeNames));
+        loadPath(L"Filename", settings.filename);
+    }
+    if (holds(isCube)) {
+        loadPath(L"CubeFilename", settings.cubeFilename);
+        const Zuv::Vector<3> axis = store.getVector(Section, L"CubeAxis", settings.cubeAxis);
+        if (const double length = axis.length(); std::isfinite(length) && length > 0)
+            settings.cubeAxis = axis * (1 / length);
+    }
+    if (holds(isNoise) && store.settingsVersion() == 1 && settings.invert) settings.bias = 1 - settings.bias;
+    if (holds(isPlaneNoise)) loadPlane(store, settings);
+}
+
+void SaveTextureSettings(const SettingsStore& store, const Settings& settings) {
+    store.putInt(Section, L"Type", settings.type);
+    SaveSettings(store, Section, table, settings);
+    const auto holds = [&](bool (*type)(const Settings&)) { return !store.hasStyle() || type(settings); };
+    if (holds(isImage)) {
+        store.putString(Section, L"Mode", modeNames[settings.mode]);
+        store.putPath(Section, L"Filename", settings.filename);
+    }
+    if (holds(isCube)) {
+        store.putPath(Section, L"CubeFilename", settings.cubeFilename);
+        store.putVector(Section, L"CubeAxis", settings.cubeAxis);
+    }
+    if (holds(isPlaneNoise)) {
+        const Zuv::Vector<3>& n = settings.planeNormal;
+        store.putString(Section, L"Plane",
+                        std::to_wstring(n.x) + L'/' + std::to_wstring(n.y) + L'/' + std::to_wstring(n.z) +
+                            L'/' + std::to_wstring(settings.planeOffset));
+    }
+}
+
+// ---- What strokes are laid with
+
+namespace {
+
+// A noise that covers, without a colour of its own.
+class NoiseTexture3d final : public Texture3d {
+public:
+    explicit NoiseTexture3d(const Zuv::Handle<AlphaNoiseTexture>& itsNoise) : noise(itsNoise) {}
+    void sample(RgbPixel&, float& alpha, double x, double y, double z, double footprint) const override {
+        alpha = noise->alpha(x, y, z, footprint);
+    }
+    unsigned channels() const override { return HasCoverage | HasAlpha; }
+
+private:
+    Zuv::Handle<AlphaNoiseTexture> noise;
+};
+
+double noiseUnit(const Settings& s) { return 10.0 * s.scale; }
+
+int surfaceMode(int mode) {
+    switch (mode) {
+        case Settings::Front:
+            return SurfaceTexture::Front;
+        case Settings::Wrapped:
+            return SurfaceTexture::Wrapped;
+        case Settings::Autowrapped:
+            return SurfaceTexture::Autowrapped;
+        case Settings::Autoplane:
+            return SurfaceTexture::Autoplane;
+        default:
+            return SurfaceTexture::Tangent;
+    }
+}
+
+Zuv::Handle<TextureTool> layImage(const Settings& s, const Zuv::Handle<RasterTexture>& image) {
+    PrepareImage(s, *image);
+    const double width = image->width(), height = image->height();
+    const Zuv::Point<2> hook{s.hookX, s.hookY};
+    if (s.isFlat()) {
+        const bool stretched = s.mode == Settings::StretchedTwoD;
+        return Zuv::MakeHandle<TextureTool2d>(
+            image,
+            FlatTexture{.horizontalScale = s.hScale / width,
+                        .verticalScale = s.vScale / (stretched ? height : width),
+                        .stretched = stretched,
+                        .angle = s.angle,
+                        .hook = hook,
+                        .hookFloats = s.hookFloat},
+            s.thresholdValues());
+    }
+    const double texel = s.size / (s.measure == 0 ? width : height);
+    return Zuv::MakeHandle<TextureToolPlane>(image,
+                                             SurfaceTexture{.mode = surfaceMode(s.mode),
+                                                            .texelWidth = s.hScale * texel,
+                                                            .texelHeight = s.vScale * texel,
+                                                            .angle = s.angle,
+                                                            .hook = hook,
+                                                            .hookFloats = s.hookFloat},
+                                             s.thresholdValues());
+}
+
+}  // namespace
+
+TextureThreshold Settings::thresholdValues() const {
+    if (!threshold) return {.light = 0};
+    return {.on = true, .current = threshCurrent, .dark = dark, .light = light, .softness = thresholdSoft};
+}
+
+Zuv::Handle<CubeTexture> MakeCubeTexture(const RasterArray& panorama) {
+    return Zuv::MakeHandle<CubeTexture>(panorama.colour, panorama.alpha, false, panorama.width,
+                                        panorama.height, panorama.xResolution);
+}
+
+Zuv::Handle<Texture3d> MakeNoiseTexture(const Settings& s) {
+    if (s.type != Settings::PlaneNoise)
+        return Zuv::MakeHandle<NoiseTexture3d>(
+            Zuv::MakeHandle<SimpleNoise>(s.complexity, 1.0f, s.bias, s.invert));
+    const Zuv::Vector<3> toPlane = s.planeNormal * (-s.planeOffset / noiseUnit(s));
+    const Zuv::Plane plane(s.planeNormal, {toPlane.x, toPlane.y, toPlane.z});
+    return Zuv::MakeHandle<NoiseTexture3d>(Zuv::MakeHandle<::PlaneNoise>(
+        s.complexity, s.amplitude, s.bias, s.frequency, plane, s.symmetric, s.invert));
+}
+
+void PrepareImage(const Settings& s, RasterTexture& image) {
+    image.setMirrorTiling(s.tiled);
+    image.setRepeats(s.repeatX, s.repeatY);
+    image.reflectX = s.reflectX;
+    image.reflectY = s.reflectY;
+    image.pictureSpace = s.isFlat();
+}
+
+Zuv::Handle<TextureTool> MakeTextureTool(const Settings& s, const TextureImages& images) {
+    switch (s.type) {
+        case Settings::Image:
+            return images.raster ? layImage(s, images.raster) : nullptr;
+        case Settings::CubeMap:
+            if (!images.cube) return nullptr;
+            return Zuv::MakeHandle<TextureToolCube>(images.cube, s.cubeAxis, s.cubeAngle,
+                                                    s.thresholdValues());
+        case Settings::Captured:
+            return nullptr;
+        default:
+            return Zuv::MakeHandle<TextureTool3d>(MakeNoiseTexture(s), noiseUnit(s), s.thresholdValues());
+    }
+}
