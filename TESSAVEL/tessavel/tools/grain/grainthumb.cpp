@@ -9,15 +9,6 @@
 
 using namespace Platform;
 
-namespace {
-
-// The points of the picture and of the view that lie over each other.
-Zuv::Point<2> middleOf(const RasterTexture& picture) {
-    return {std::floor(picture.width() / 2.0), std::floor(picture.height() / 2.0)};
-}
-
-}  // namespace
-
 Zuv::Point<2> GrainThumb::hookPoint() const {
     const SetGrain* panel = GrainPanel();
     return panel ? Zuv::Point<2>{panel->settings.grain.hookX, panel->settings.grain.hookY} : Zuv::Point<2>();
@@ -35,6 +26,11 @@ double GrainThumb::pictureScale(const RasterTexture& picture) const {
            std::max(1.0, std::min(bounds.width, bounds.height));
 }
 
+PreviewedPicture GrainThumb::placed(const RasterTexture& picture) const {
+    return {view().bounds(), PreviewedPicture::middleOf(picture), pictureScale(picture),
+            GrainPanel()->settings.grain.angle};
+}
+
 int GrainThumb::hitTest(Point where) {
     SetGrain* panel = GrainPanel();
     const bool hasPicture = panel && panel->settings.grain.type == GrainSettings::Raster &&
@@ -47,12 +43,8 @@ bool GrainThumb::track(int, Point where) {
     const Rect bounds = view().bounds();
     const auto picture = settings.images().raster;
     if (!picture || !bounds.contains(where)) return false;
-    const double scale = pictureScale(*picture);
-    const double dx = (where.x - bounds.width / 2) * scale, dy = (where.y - bounds.height / 2) * scale;
-    const Zuv::Angle angle = settings.grain.angle;
-    const Zuv::Point<2> middle = middleOf(*picture), before = hookPoint();
-    setHookPoint(
-        {middle.x + dx * angle.cos() + dy * angle.sin(), middle.y + dy * angle.cos() - dx * angle.sin()});
+    const Zuv::Point<2> before = hookPoint();
+    setHookPoint(placed(*picture).pixelAt(where));
     return hookPoint().x != before.x || hookPoint().y != before.y;
 }
 
@@ -64,20 +56,8 @@ void GrainThumb::draw(Context& context) {
     render(grain, images);
     const Rect bounds = view().bounds();
     context.drawImage(bounds, image);
-    if (grain.type == GrainSettings::Raster && images.raster) {
-        const double scale = pictureScale(*images.raster);
-        const Zuv::Point<2> middle = middleOf(*images.raster);
-        const double x = (grain.hookX - middle.x) / scale, y = (grain.hookY - middle.y) / scale;
-        const double across = bounds.width / 2 + grain.angle.cos() * x - grain.angle.sin() * y;
-        const double down = bounds.height / 2 + grain.angle.sin() * x + grain.angle.cos() * y;
-        context.setStrokeColour(Colour(0.8, 0.1, 0.1));
-        context.beginPath();
-        context.moveTo({across, 0});
-        context.lineTo({across, bounds.height});
-        context.moveTo({0, down});
-        context.lineTo({bounds.width, down});
-        context.strokePath();
-    }
+    if (grain.type == GrainSettings::Raster && images.raster)
+        placed(*images.raster).drawCross(context, hookPoint());
     context.setStrokeColour(Colour(0.6, 0.61, 0.63));
     context.strokeRect(bounds.inset(0.5, 0.5));
 }
@@ -108,7 +88,7 @@ std::vector<std::uint8_t> GrainThumb::renderPicture(const GrainSettings& grain,
     const Rect bounds = view().bounds();
     const int width = Zuv::RoundToPixel(bounds.width), height = Zuv::RoundToPixel(bounds.height);
     const double scale = pictureScale(picture), cos = grain.angle.cos(), sin = grain.angle.sin();
-    const Zuv::Point<2> middle = middleOf(picture);
+    const Zuv::Point<2> middle = PreviewedPicture::middleOf(picture);
     picture.setRepeats(grain.repeatX, grain.repeatY);
     picture.anchor(middle.x, middle.y);
     std::vector<std::uint8_t> pixels;

@@ -3,6 +3,7 @@
 #include <tuple>
 
 #include "platform/image.h"
+#include "tessavel/tools/previewedpicture.h"
 #include "toolkit/thumbsettings.h"
 #include "tvlmain/grain/grain.h"
 
@@ -24,6 +25,7 @@ private:
     void render(const GrainSettings& grain, const GrainImages& images);
     std::vector<std::uint8_t> renderPicture(const GrainSettings& grain, RasterTexture& picture) const;
     double pictureScale(const RasterTexture& picture) const;  // its pixels for each point of the view
+    PreviewedPicture placed(const RasterTexture& picture) const;
 
     // What the image shows.
     using Shown = std::tuple<int, int, int, float, float, float, bool, double, bool, bool,

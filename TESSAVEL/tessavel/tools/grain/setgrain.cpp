@@ -7,6 +7,7 @@
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/grain/grainthumb.h"
 #include "tessavel/tools/toolbox.h"
+#include "tessavel/tools/toolimage.h"
 #include "toolkit/alerts.h"
 #include "toolkit/filenameview.h"
 #include "toolkit/progress.h"
@@ -300,8 +301,11 @@ void SetGrain::attachAdvancedPane(View itsPane) {
 }
 
 Status SetGrain::handleEvent(HandlerCall&, const Event& event) {
-    if (event.is(Events::ControlDragEnter) || event.is(Events::ControlDragReceive))
-        return takeDrop(event) ? NoError : EventNotHandled;
+    if (event.is(Events::ControlDragEnter)) return AcceptImageDrag(event, settings.purpose());
+    if (event.is(Events::ControlDragReceive)) {
+        const auto path = DroppedImage(event, settings.purpose());
+        return path && takeDropped(*path) ? NoError : EventNotHandled;
+    }
     switch (event.valueOr(Params::Command, {}).id) {
         case "GrBr"_code:
             chooseImage();
@@ -323,17 +327,9 @@ void SetGrain::chooseImage() {
 }
 
 // A picture that is dropped anywhere on the panel becomes the grain.
-bool SetGrain::takeDrop(const Event& event) {
-    const auto files = event.valueOr(Params::Files, {});
-    const ImportPurpose purpose = settings.purpose();
-    if (!CanImportDrag(files, false, purpose)) return false;
-    if (event.is(Events::ControlDragEnter)) {
-        event.set(Params::AcceptsDrop, true);
-        return true;
-    }
-    const std::wstring path = textFromPath(files[0]);
+bool SetGrain::takeDropped(const std::wstring& path) {
     const ProgressLevel progress(LoadingMessage, path);
-    RasterImport import(purpose);
+    RasterImport import(settings.purpose());
     if (!import.load(path)) return false;
     if (!settings.takesCube()) settings.grain.type = Grain::Raster;
     settings.takeImage(import);

@@ -7,6 +7,7 @@
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/texture/texturethumb.h"
 #include "tessavel/tools/toolbox.h"
+#include "tessavel/tools/toolimage.h"
 #include "toolkit/filenameview.h"
 #include "toolkit/progress.h"
 #include "tvlmain/document/enginecontext.h"
@@ -155,8 +156,11 @@ void SetTexture::attachAdvancedPane(View itsPane) {
 }
 
 Status SetTexture::handleEvent(HandlerCall&, const Event& event) {
-    if (event.is(Events::ControlDragEnter) || event.is(Events::ControlDragReceive))
-        return takeDrop(event) ? NoError : EventNotHandled;
+    if (event.is(Events::ControlDragEnter)) return AcceptImageDrag(event, settings.purpose());
+    if (event.is(Events::ControlDragReceive)) {
+        const auto path = DroppedImage(event, settings.purpose());
+        return path && takeDropped(*path) ? NoError : EventNotHandled;
+    }
     if (event.valueOr(Params::Command, {}).id == "Brws"_code) {
         chooseImage();
         return NoError;
@@ -173,17 +177,9 @@ void SetTexture::chooseImage() {
 }
 
 // A picture that is dropped anywhere on the panel becomes the texture.
-bool SetTexture::takeDrop(const Event& event) {
-    const auto files = event.valueOr(Params::Files, {});
-    const ImportPurpose purpose = settings.purpose();
-    if (!CanImportDrag(files, false, purpose)) return false;
-    if (event.is(Events::ControlDragEnter)) {
-        event.set(Params::AcceptsDrop, true);
-        return true;
-    }
-    const std::wstring path = textFromPath(files[0]);
+bool SetTexture::takeDropped(const std::wstring& path) {
     const ProgressLevel progress(LoadingMessage, path);
-    RasterImport import(purpose);
+    RasterImport import(settings.purpose());
     if (!import.load(path)) return false;
     if (!settings.takesCube()) settings.texture.type = TextureSettings::Image;
     settings.takeImage(import);

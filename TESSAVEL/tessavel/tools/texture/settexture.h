@@ -71,7 +71,7 @@ public:
 
 private:
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
-    bool takeDrop(const Platform::Event& event);
+    bool takeDropped(const std::wstring& path);
     void chooseImage();
 
     BoundControls<SetTexture> controls{*this};

@@ -11,11 +11,6 @@ using namespace Platform;
 
 namespace {
 
-// The points of the image and of the view that lie over each other.
-Zuv::Point<2> middleOf(const RasterTexture& image) {
-    return {std::floor(image.width() / 2.0), std::floor(image.height() / 2.0)};
-}
-
 RasterTexture* shownImage() {
     SetTexture* panel = TexturePanel();
     return panel && panel->settings.texture.type == TextureSettings::Image
@@ -45,18 +40,19 @@ double TextureThumb::imageScale(const RasterTexture& image) const {
                     std::hypot(image.width(), image.height()) / std::min(width, height));
 }
 
+PreviewedPicture TextureThumb::placed(const RasterTexture& image) const {
+    return {view().bounds(), PreviewedPicture::middleOf(image), imageScale(image),
+            TexturePanel()->settings.texture.angle};
+}
+
 int TextureThumb::hitTest(Point where) { return shownImage() && view().bounds().contains(where) ? 1 : 0; }
 
 bool TextureThumb::track(int, Point where) {
     const Rect bounds = view().bounds();
     const RasterTexture* image = shownImage();
     if (!image || !bounds.contains(where)) return false;
-    const double scale = imageScale(*image);
-    const double dx = (where.x - bounds.width / 2) * scale, dy = (where.y - bounds.height / 2) * scale;
-    const Zuv::Angle angle = TexturePanel()->settings.texture.angle;
-    const Zuv::Point<2> middle = middleOf(*image), before = hookPoint();
-    setHookPoint(
-        {middle.x + dx * angle.cos() + dy * angle.sin(), middle.y + dy * angle.cos() - dx * angle.sin()});
+    const Zuv::Point<2> before = hookPoint();
+    setHookPoint(placed(*image).pixelAt(where));
     return hookPoint().x != before.x || hookPoint().y != before.y;
 }
 
@@ -67,20 +63,7 @@ void TextureThumb::draw(Context& context) {
     render(texture, panel->settings.images());
     const Rect bounds = view().bounds();
     context.drawImage(bounds, picture);
-    if (const RasterTexture* image = shownImage()) {
-        const double scale = imageScale(*image);
-        const Zuv::Point<2> middle = middleOf(*image);
-        const double x = (texture.hookX - middle.x) / scale, y = (texture.hookY - middle.y) / scale;
-        const double across = bounds.width / 2 + texture.angle.cos() * x - texture.angle.sin() * y;
-        const double down = bounds.height / 2 + texture.angle.sin() * x + texture.angle.cos() * y;
-        context.setStrokeColour(Colour(0.8, 0.1, 0.1));
-        context.beginPath();
-        context.moveTo({across, 0});
-        context.lineTo({across, bounds.height});
-        context.moveTo({0, down});
-        context.lineTo({bounds.width, down});
-        context.strokePath();
-    }
+    if (const RasterTexture* image = shownImage()) placed(*image).drawCross(context, hookPoint());
     context.setStrokeColour(Colour(0.6, 0.61, 0.63));
     context.strokeRect(bounds.inset(0.5, 0.5));
 }
@@ -107,7 +90,7 @@ void TextureThumb::render(const TextureSettings& s, const TextureImages& images)
         RasterTexture& image = *images.raster;
         PrepareImage(s, image);
         const double scale = imageScale(image), cos = s.angle.cos(), sin = s.angle.sin();
-        const Zuv::Point<2> middle = middleOf(image);
+        const Zuv::Point<2> middle = PreviewedPicture::middleOf(image);
         image.anchor(middle.x, middle.y);
         draw(image.channels(), [&](int column, int row) {
             const double x = column - width / 2.0, y = row - height / 2.0;

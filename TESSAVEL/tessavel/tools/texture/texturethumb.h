@@ -3,6 +3,7 @@
 #include <tuple>
 
 #include "platform/image.h"
+#include "tessavel/tools/previewedpicture.h"
 #include "toolkit/thumbsettings.h"
 #include "tvlmain/texture/texturesettings.h"
 
@@ -23,6 +24,7 @@ private:
 
     void render(const TextureSettings& texture, const TextureImages& images);
     double imageScale(const RasterTexture& image) const;  // its pixels for each point of the view
+    PreviewedPicture placed(const RasterTexture& image) const;
 
     // What the image shows.
     using Noise = std::tuple<float, float, bool, float, float, bool>;
