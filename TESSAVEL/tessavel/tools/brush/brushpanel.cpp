@@ -1,11 +1,8 @@
-#include <cmath>
-
 #include "platform/eventkinds.h"
 #include "platform/input.h"
 #include "platform/interfacefile.h"
 #include "platform/program.h"
 #include "tessavel/documentwindow/documentviews.h"
-#include "tessavel/tessavelapp.h"
 #include "tessavel/tools/brush/brushthumb.h"
 #include "tessavel/tools/brush/setbrush.h"
 #include "tessavel/tools/dynamics/brushdynamics.h"
@@ -15,8 +12,6 @@
 #include "tvlmain/brush/brushimage.h"
 #include "tvlmain/document/displayunit.h"
 #include "tvlmain/document/document.h"
-#include "tvlmain/pseudocursor/dragpc.h"
-#include "zuvcore/format.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/rounding.h"
 #include "zuvcore/units.h"
@@ -236,6 +231,14 @@ void SetBrush::registerViews() {
     RegisterFilenameView();
 }
 
+SetBrush::SetBrush()
+    : CToolUI(L"Brush", PanelKind::Tool), axisPicker([this](const std::optional<Zuv::Vector<3>>& axis) {
+          if (axis)
+              SetBrushConstraintAxis(settings, *axis);
+          else
+              updateControls();
+      }) {}
+
 SetBrush::~SetBrush() {
     for (const Window& window : {advanced, toolbar, effectToolbar, effectAdvanced}) window.dispose();
 }
@@ -329,60 +332,8 @@ void SetBrush::takeImage(const std::wstring& path) {
 
 // ---- The direction of constrained strokes
 
-namespace {
-
-constexpr int PickCursor = 752;
-constexpr std::uint32_t AskForAxis = 10443, AxisThere = 10444;
-
-}  // namespace
-
 bool SetBrush::beginPick(Code command) {
     if (command != "BrCo"_code) return false;
-    if (axisPicker.isPicking()) {
-        axisPicker.cancel();
-    } else if (settings.brush.constraintType == 1 && FrontDocumentView()) {
-        EndPointPick(0);  // that of another panel
-        if (axisPicker.begin(PickCursor)) ShowStatusMessage(AskForAxis);
-    }
+    if (axisPicker.isPicking() || settings.brush.constraintType == 1) axisPicker.toggle();
     return true;
-}
-
-void SetBrush::AxisPicker::pressed(const PickPlace& place) {
-    if (!place.hit) return cancel();
-    start = place.inMillimetres();
-    startPixel = place.pixel;
-    SetPseudoCursor(DragLinePC::create(place.pixel));
-}
-
-std::optional<Zuv::Vector<3>> SetBrush::AxisPicker::axisAt(const PickPlace& place, bool dragged) const {
-    if (!place.hit || !place.document) return {};
-    Zuv::Vector<3> axis;
-    if (dragged && start) {
-        const Zuv::Point<3> end = place.inMillimetres();
-        axis = {end.x - start->x, end.y - start->y, end.z - start->z};
-    }
-    if (!(axis.length() > 0)) {  // a click, or a drag to the same point of the world
-        const Zuv::Vector<3> normal = GetPickedPlane().normal();
-        axis = {-normal.x, -normal.y, -normal.z};
-    }
-    if (!(axis.length() > 0) || !std::isfinite(axis.length())) return {};
-    return axis.unit();
-}
-
-void SetBrush::AxisPicker::moved(const PickPlace& place) {
-    const auto axis = axisAt(place, start && place.pixel != startPixel);
-    if (!axis) return ShowStatusMessage(AskForAxis);
-    const std::wstring text =
-        TheApp().localiseNumberText(Zuv::FormatWideString(L"%.3f/%.3f/%.3f", axis->x, axis->y, axis->z));
-    Views().showStatusMessage(Zuv::FormatWideString(Zuv::MessageText(AxisThere), text));
-}
-
-void SetBrush::AxisPicker::ended(const PickPlace& place, Pick how) {
-    const auto axis = how == Pick::Cancelled ? std::nullopt : axisAt(place, how == Pick::Drag);
-    start.reset();
-    HideProgressWindow();
-    if (axis)
-        SetBrushConstraintAxis(panel.settings, *axis);
-    else
-        panel.updateControls();
 }

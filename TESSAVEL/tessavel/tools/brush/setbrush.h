@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tessavel/documentwindow/pointpick.h"
+#include "tessavel/tools/axispicker.h"
 #include "tessavel/tools/brush/brushsetters.h"
 #include "tessavel/tools/toolpanels.h"
 #include "toolkit/controltable.h"
@@ -28,7 +28,7 @@ private:
 // the brush lays an effect, the toolbar has room for its size alone.
 class SetBrush final : public CToolUI {
 public:
-    SetBrush() : CToolUI(L"Brush", PanelKind::Tool) {}
+    SetBrush();
     ~SetBrush() override;
 
     void apply() override { settings.apply(); }
@@ -66,29 +66,13 @@ private:
     void chooseImage();
     void takeImage(const std::wstring& path);
 
-    // Picks the direction of constrained strokes: that of a surface or, by a drag, from one point to another.
-    class AxisPicker final : public PointPicker {
-    public:
-        explicit AxisPicker(SetBrush& itsPanel) : panel(itsPanel) {}
-
-    private:
-        void pressed(const PickPlace& place) override;
-        void moved(const PickPlace& place) override;
-        void ended(const PickPlace& place, Pick how) override;
-        std::optional<Zuv::Vector<3>> axisAt(const PickPlace& place, bool dragged) const;
-
-        SetBrush& panel;
-        std::optional<Zuv::Point<3>> start;  // in millimetres
-        PixelPoint startPixel;
-    };
-
     BoundControls<SetBrush> controls{*this};
     struct Group {
         UserPaneControlSet views;
         bool (*isShown)(int kind);
     };
     std::vector<Group> groups;
-    AxisPicker axisPicker{*this};
+    AxisPicker axisPicker;  // of constrained strokes
     Platform::Window advanced, toolbar, effectToolbar, effectAdvanced;
 };
 
