@@ -6,19 +6,6 @@
 
 using namespace Platform;
 
-Status MaterialList::attach(Window window, int controlId) {
-    const View placeholder = window.findControl({program().signature, controlId});
-    if (!placeholder) return InvalidControl;
-    if (const Status status = create()) return status;
-    placeholder.parent().addSubview(scrollView());
-    scrollView().placeInFrontOf(placeholder);
-    scrollView().setFrame(placeholder.frame());
-    scrollView().setLayout(placeholder.layout());
-    scrollView().setControlId(placeholder.controlId());
-    placeholder.dispose();
-    return NoError;
-}
-
 void MaterialList::setMaterials(std::vector<Zuv::Material*> shown) {
     materials = std::move(shown);
     setRowCount(int(materials.size()), true);

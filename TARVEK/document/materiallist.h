@@ -11,8 +11,6 @@ class MaterialList : public NSSList {
 public:
     MaterialList() : NSSList(true) {}
 
-    // Takes the place of the view with that number.
-    Platform::Status attach(Platform::Window window, int controlId);
     void setMaterials(std::vector<Zuv::Material*> shown);  // selects none
     std::vector<Zuv::Material*> selectedMaterials();
 

@@ -61,6 +61,20 @@ Status NSSList::create() {
     return NoError;
 }
 
+Status NSSList::attach(Window window, int placeholderId) {
+    const View placeholder = window.findControl({program().signature, placeholderId});
+    if (!placeholder) return InvalidControl;
+    if (const Status status = create()) return status;
+    placeholder.parent().addSubview(scroller);
+    scroller.placeInFrontOf(placeholder);
+    scroller.setFrame(placeholder.frame());
+    scroller.setLayout(placeholder.layout());
+    scroller.setControlId(placeholder.controlId());
+    placeholder.dispose();
+    setOwner(window);
+    return NoError;
+}
+
 // ---- Rows and selection
 
 void NSSList::setRowCount(int newCount, bool clearSelection) {

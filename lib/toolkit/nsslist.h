@@ -9,6 +9,7 @@
 #include "platform/control.h"
 #include "platform/event.h"
 #include "platform/text.h"
+#include "platform/window.h"
 
 // A list of rows of equal height, in which the user selects with mouse and keys, and may drag rows to another
 // place. Rows count from 1. Each shows an item: a number by which the derived class knows what stands there.
@@ -17,7 +18,7 @@
 //         std::wstring rowText(int item) override { return fruits[item]; }
 //         void rebuildRows(Items& items) override { … }
 //     };
-//     list.create();                       // then put list.scrollView() into the window
+//     list.attach(window, 12);             // or create(), and put list.scrollView() somewhere
 //     list.setRowCount(int(fruits.size()), true);
 //
 // The window that is set as the list's owner hears of what the user does there: ProgramEvent::ListUpdate.
@@ -30,6 +31,8 @@ public:
     NSSList& operator=(const NSSList&) = delete;
     virtual ~NSSList();
 
+    // Takes the place of that view in the window, which becomes the list's owner.
+    Platform::Status attach(Platform::Window window, int placeholderId);
     Platform::Status create();
     Platform::View scrollView() const { return scroller; }
     Platform::Control listView() const { return view; }

@@ -38,20 +38,6 @@ LayerListControl::LayerListControl()
     setRowHeight(RowHeight);
 }
 
-Status LayerListControl::attach(Window window, int controlId) {
-    const View placeholder = window.findControl({program().signature, controlId});
-    if (!placeholder) return InvalidControl;
-    if (const Status status = create()) return status;
-    placeholder.parent().addSubview(scrollView());
-    scrollView().placeInFrontOf(placeholder);
-    scrollView().setFrame(placeholder.frame());
-    scrollView().setLayout(placeholder.layout());
-    scrollView().setControlId(placeholder.controlId());
-    placeholder.dispose();
-    setOwner(window);
-    return NoError;
-}
-
 // ---- In step with the document
 
 void LayerListControl::setDocument(VumoDocument* document) {

@@ -20,8 +20,6 @@ class LayerListControl : public NSSList {
 public:
     LayerListControl();
 
-    Platform::Status attach(Platform::Window window, int controlId);  // takes the placeholder's place
-
     void setDocument(VumoDocument* document);  // null: none. To be told before the document goes.
     VumoDocument* document() const { return shown; }
     // After any change of the document's layers. The selection follows the layers that it was on.

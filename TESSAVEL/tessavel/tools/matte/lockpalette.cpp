@@ -68,21 +68,6 @@ std::uint16_t pickedMaterial() {
 
 // ---- The list
 
-Status MatteMaterialList::attach(Window window, int placeholderId) {
-    const View placeholder = window.findControl({program().signature, placeholderId});
-    if (!placeholder) return InvalidControl;
-    if (const Status status = create()) return status;
-    placeholder.parent().addSubview(scrollView());
-    scrollView().placeInFrontOf(placeholder);
-    scrollView().setFrame(placeholder.frame());
-    scrollView().setLayout(placeholder.layout());
-    scrollView().setControlId(placeholder.controlId());
-    placeholder.dispose();
-    setOwner(window);
-    refresh();
-    return NoError;
-}
-
 void MatteMaterialList::refresh() { setRowCount(int(matte().materialPatterns.size()), true); }
 
 void MatteMaterialList::removeSelected() {

@@ -12,8 +12,6 @@
 class MatteMaterialList final : public NSSList {
 public:
     MatteMaterialList() : NSSList(false) {}
-    // In the place of a view of the interface file.
-    Platform::Status attach(Platform::Window window, int placeholderId);
     void refresh();
     void removeSelected();
 
