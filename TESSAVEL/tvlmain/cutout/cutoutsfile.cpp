@@ -18,6 +18,7 @@
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/program.h"
 #include "tvlmain/pseudocursor/hiding.h"
+#include "tvlmain/styles/stylehosts.h"
 #include "tvlmain/styles/stylevalues.h"
 #include "tvlmain/styles/toolskept.h"
 #include "zuvcore/format.h"
@@ -328,7 +329,7 @@ void alertAboutFile(Message message, const std::filesystem::path& file, int stat
 }  // namespace
 
 void CFloatingCutoutImp::importCutoutsFile(const std::filesystem::path& file) {
-    const auto library = Zuv::MakeHandle<StyleLib>(file, StyleLib::Lock | StyleLib::Quiet);
+    const auto library = StyleLibraryAt(file, StyleLib::Lock | StyleLib::Quiet);
     if (library->status() != 0) return alertAboutFile(CantImport, file, library->status());
     ReadCutoutsFile(document_, *library);
 }
@@ -342,5 +343,6 @@ void CFloatingCutoutImp::exportCutoutsFile(const std::filesystem::path& file, bo
         WriteCutoutsFile(*library, false, selectedOnly);
         status = library->close();
     }
-    if (status != 0) alertAboutFile(CantExport, file, status);
+    if (status != 0) return alertAboutFile(CantExport, file, status);
+    StyleBrowser::current().fileReplaced(file);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <filesystem>
 #include <vector>
 
 #include "tvlmain/programpart.h"
@@ -24,6 +25,8 @@ class StyleBrowser : public ProgramPart<StyleBrowser> {
 public:
     virtual std::vector<StyleLib*> openLibraries() { return {}; }
     virtual void forget(const StyleItem&) {}  // a library that closes, or a category that goes
+    // Something else has written a new file where a library's file was: an open one reads it.
+    virtual void fileReplaced(const std::filesystem::path&) {}
 };
 
 inline void RecordStyle(VumoDocument& document) { StyleRecorder::current().record(document); }

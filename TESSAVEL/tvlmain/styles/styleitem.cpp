@@ -40,7 +40,8 @@ void StyleItem::markModified() {
 // ---- Edits
 
 bool StyleItem::setName(const std::wstring& name) {
-    if ((flags() & NoEdits) || name.empty()) return false;
+    if ((flags() & NoEdits) || name.empty() || isNameTaken(name)) return false;
+    if (kind == Category && ContainsPathSeparator(name)) return false;
     name_ = name;
     setString(L"Name", name);
     return true;

@@ -51,8 +51,11 @@ public:
     virtual std::uint32_t flags() const;  // those of all that it belongs to included
     std::uint32_t ownFlags() const { return flags_; }
 
+    // Whether another item at its place has that name, in any case.
+    virtual bool isNameTaken(const std::wstring& /*name*/) const { return false; }
+
     // These answer false, and change nothing, when the item can't be edited.
-    bool setName(const std::wstring& name);  // nor may it be empty
+    bool setName(const std::wstring& name);  // nor may it be empty or taken, or a category's part its path
     bool setNameFromPath(const std::wstring& path);
     bool setDesc(const std::wstring& text);
     bool setURL(const std::wstring& text);

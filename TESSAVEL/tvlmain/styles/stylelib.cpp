@@ -36,7 +36,31 @@ StyleCat* FindAmong(const std::vector<Zuv::Handle<StyleCat>>& categories, const 
     return nullptr;
 }
 
+// Files may hold names with a separator in them: so it goes down the categories and not along the path.
+StyleCat* FindByPath(const std::vector<Zuv::Handle<StyleCat>>& categories, const std::wstring& path) {
+    if (StyleCat* found = FindAmong(categories, path)) return found;
+    for (const auto& category : categories) {
+        const std::wstring above = JoinStylePath(category->name(), L"");
+        if (path.size() <= above.size() ||
+            Zuv::ToLower(path.substr(0, above.size())) != Zuv::ToLower(above))
+            continue;
+        if (StyleCat* found = FindByPath(category->categories(), path.substr(above.size()))) return found;
+    }
+    return nullptr;
+}
+
 }  // namespace
+
+StyleLib* FindOpenStyleLibrary(const std::filesystem::path& file) {
+    for (StyleLib* const library : StyleBrowser::current().openLibraries())
+        if (Platform::sameFile(Platform::pathFromText(library->location()), file)) return library;
+    return nullptr;
+}
+
+Zuv::Handle<StyleLib> StyleLibraryAt(const std::filesystem::path& file, unsigned opening) {
+    if (StyleLib* const open = FindOpenStyleLibrary(file)) return Zuv::Handle<StyleLib>(open);
+    return Zuv::MakeHandle<StyleLib>(file, opening);
+}
 
 StyleLib::StyleLib(const std::wstring& name)
     : StyleItem(Library, nullptr, std::make_shared<PropertyDictionary>()) {
@@ -99,11 +123,15 @@ int StyleLib::setLocked(bool locked) {
 }
 
 int StyleLib::reload() {
-    const std::filesystem::path file = file_;
-    if (file.empty()) return BadName;
-    if (modified_ && !(flags_ & NoWrites) &&
+    if (!file_.empty() && modified_ && !(flags_ & NoWrites) &&
         !UserDialogue::current().alertText(Filled(10404, name_), {}, AlertKind::CautionWithCancel))
         return 0;
+    return reloadWithoutAsking();
+}
+
+int StyleLib::reloadWithoutAsking() {
+    const std::filesystem::path file = file_;
+    if (file.empty()) return BadName;
     modified_ = false;
     close();
     status_ = ReadStyleLibrary(*this, file, 0);
@@ -130,11 +158,12 @@ bool StyleLib::setFrontal(const std::wstring& text) {
 
 // ---- Categories
 
-StyleCat* StyleLib::findCategory(const std::wstring& path) const {
-    const std::wstring parent = StylePathParent(path);
-    if (parent.empty()) return FindAmong(categories_, path);
-    const StyleCat* above = findCategory(parent);
-    return above ? FindAmong(above->categories_, StylePathLeaf(path)) : nullptr;
+StyleCat* StyleLib::findCategory(const std::wstring& path) const { return FindByPath(categories_, path); }
+
+bool StyleCat::isNameTaken(const std::wstring& name) const {
+    if (!library()) return false;
+    const StyleCat* const found = FindAmong(parent_ ? parent_->categories_ : library()->categories(), name);
+    return found && found != this;
 }
 
 StyleCat* StyleLib::append(StyleCat* parent, PropertyDictionaryRef node) {
@@ -151,7 +180,7 @@ bool StyleLib::takesCategories(const StyleCat* parent) const {
 }
 
 StyleCat* StyleLib::addCategory(StyleCat* parent, const std::wstring& name) {
-    if (!takesCategories(parent) || name.empty() ||
+    if (!takesCategories(parent) || name.empty() || ContainsPathSeparator(name) ||
         FindAmong(parent ? parent->categories_ : categories_, name))
         return nullptr;
     auto node = std::make_shared<PropertyDictionary>();

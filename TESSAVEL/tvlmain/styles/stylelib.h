@@ -16,6 +16,7 @@ public:
     std::wstring url() const override;
     std::uint32_t flags() const override;
     StyleCat* parentCategory() const override { return parent_; }
+    bool isNameTaken(const std::wstring& name) const override;
 
     const std::vector<Zuv::Handle<StyleCat>>& categories() const { return categories_; }
     const std::vector<Zuv::Handle<TsvStyle>>& styles() const { return styles_; }
@@ -79,10 +80,12 @@ public:
     int close();
     int setLocked(bool locked);  // closes it, and reads the file again
     int reload();                // the same without the changes, if the user agrees to lose them
+    int reloadWithoutAsking();
 
     const std::vector<Zuv::Handle<StyleCat>>& categories() const { return categories_; }  // the top ones
     StyleCat* findCategory(const std::wstring& path) const;
-    // Under a parent, or null for the top. Null when the library can't be edited or has that path already.
+    // Under a parent, or null for the top. Null when the library can't be edited or has that path already, and
+    // for a name that would part its path.
     StyleCat* addCategory(StyleCat* parent, const std::wstring& name);
     StyleCat* pasteCategory(StyleCat* parent, const Platform::PropertyDictionary& category);
     bool removeCategory(StyleCat& category);
@@ -112,6 +115,11 @@ private:
     int id_ = 0;
     bool new_ = false, modified_ = false, quiet_ = false;
 };
+
+// Two objects for one file would overwrite each other's changes. So whoever wants a library by its file gets
+// the one that the browser has open, and only without one there an object of his own.
+StyleLib* FindOpenStyleLibrary(const std::filesystem::path& file);
+Zuv::Handle<StyleLib> StyleLibraryAt(const std::filesystem::path& file, unsigned opening);
 
 // 0, or a negative status. The library takes its contents from the file, or writes them to it, safely.
 int ReadStyleLibrary(StyleLib& library, const std::filesystem::path& file, unsigned opening);

@@ -24,6 +24,11 @@ TsvStyle::TsvStyle(StyleCat& category, int id, Platform::PropertyDictionaryRef d
 
 StyleCat* TsvStyle::parentCategory() const { return static_cast<StyleCat*>(owner_); }
 
+bool TsvStyle::isNameTaken(const std::wstring& name) const {
+    const TsvStyle* const found = parentCategory() ? parentCategory()->findChild(name) : nullptr;
+    return found && found != this;
+}
+
 void TsvStyle::readStyleKeys() {
     const auto* from = dictionary_.get();
     const auto integer = [from](const wchar_t* key, std::int32_t standard) {

@@ -33,6 +33,7 @@ public:
 
     bool isValid() const override { return !(flags_ & Live); }
     StyleCat* parentCategory() const override;
+    bool isNameTaken(const std::wstring& name) const override;
     int id() const { return id_; }  // in its category, from 1
     bool isCommand() const { return command != 0; }
 

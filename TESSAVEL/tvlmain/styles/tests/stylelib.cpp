@@ -8,6 +8,7 @@
 #include "platform/files.h"
 #include "platform/safefile.h"
 #include "tvlmain/program.h"
+#include "tvlmain/styles/stylehosts.h"
 #include "tvlmain/styles/stylepath.h"
 #include "tvlmain/styles/stylevalues.h"
 
@@ -210,6 +211,52 @@ TEST_F(StyleLibrary, NamesAndIdsAreUnique) {
     std::wstring moved;
     EXPECT_TRUE(inner->findChild(L"wall")->rebasePath(L"EXTERIOR", L"Outside", moved));
     EXPECT_EQ(moved, L"Outside\\\\Walls\\\\wall");
+}
+
+// The reader would skip the second of two, and a path would lead elsewhere.
+TEST_F(StyleLibrary, RenamingRefusesNamesThatWouldLoseTheItem) {
+    auto library = withStyles({L"Brick", L"Stone"});
+    StyleCat* walls = library->findCategory(L"Walls");
+    StyleCat* roofs = library->addCategory(nullptr, L"Roofs");
+    StyleCat* inner = library->addCategory(roofs, L"Old");
+    TsvStyle* brick = walls->findChild(L"Brick");
+    const struct {
+        StyleItem* item;
+        const wchar_t* name;
+        bool takes;
+    } cases[] = {
+        {brick, L"STONE", false}, {brick, L"BRICK", true}, {brick, L"Brick\\\\2", true},
+        {roofs, L"walls", false}, {roofs, L"ROOFS", true}, {roofs, L"Roofs\\\\2", false},
+        {inner, L"Walls", true},
+    };
+    for (const auto& c : cases) {
+        const std::wstring before = c.item->name();
+        EXPECT_EQ(c.item->setName(c.name), c.takes);
+        EXPECT_EQ(c.item->name(), c.takes ? c.name : before);
+    }
+    EXPECT_EQ(library->addCategory(nullptr, L"a\\\\b"), nullptr);
+
+    // Files of others may have such names.
+    auto read = Zuv::MakeHandle<StyleLib>(L"read");
+    ASSERT_TRUE(read->readFromData(
+        "<?xml version=\"1.0\"?><plist><dict><key>Categories</key><array><dict><key>Name</key>"
+        "<string>Ro\\\\ofs</string><key>Categories</key><array><dict><key>Name</key>"
+        "<string>Walls</string></dict></array></dict></array></dict></plist>",
+        {}));
+    EXPECT_NE(read->findCategory(L"ro\\\\ofs\\\\walls"), nullptr);
+}
+
+TEST_F(StyleLibrary, IsGotByItsFileFromTheBrowserThatHasItOpen) {
+    struct Browser : StyleBrowser {
+        Browser() { install(); }
+        std::vector<StyleLib*> openLibraries() override { return {library.get()}; }
+        Zuv::Handle<StyleLib> library;
+    } browser;
+    browser.library = withStyles({L"Brick"});
+    ASSERT_EQ(WriteStyleLibrary(*browser.library), 0);
+    fs::create_symlink(file, folder / "link.xml");
+    EXPECT_EQ(StyleLibraryAt(folder / "link.xml", 0), browser.library);
+    EXPECT_NE(StyleLibraryAt(folder / "other.xml", StyleLib::Create), browser.library);
 }
 
 TEST_F(StyleLibrary, LockedAndReadOnlyItemsStayAsTheyAre) {
