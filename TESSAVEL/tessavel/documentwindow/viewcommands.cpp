@@ -31,15 +31,15 @@ void operate(VumoView& view, DocumentOperation operation, const DocumentArgument
 void undo(VumoView& view) {
     if (CutoutHost::current().isBusy())
         ViewTools::current().undoCutouts();
-    else if (ViewTools::current().isCapturingTexture())
-        ViewTools::current().undoCapture();
+    else if (ViewTools::current().isTweakingTexture())
+        ViewTools::current().cancelTweak();
     else
         operate(view, DocumentOperation::Undo);
 }
 
 bool canUndo(VumoView& view) {
     if (CutoutHost::current().isBusy()) return ViewTools::current().canUndoCutouts();
-    if (ViewTools::current().isCapturingTexture()) return ViewTools::current().canUndoCapture();
+    if (ViewTools::current().isTweakingTexture()) return ViewTools::current().canCancelTweak();
     return view.document().paintingState.canUndo();
 }
 

@@ -15,10 +15,10 @@ public:
     virtual bool styleBrowserKeepsFocus() { return false; }
     // Palettes beside or above which a new window finds its place.
 
-    // The texture tool takes pictures of the document; then undo is its own.
-    virtual bool isCapturingTexture() { return false; }
-    virtual bool canUndoCapture() { return false; }
-    virtual void undoCapture() {}
+    // The texture's handles show: until they are gone, undo takes back only what they have moved.
+    virtual bool isTweakingTexture() { return false; }
+    virtual bool canCancelTweak() { return false; }
+    virtual void cancelTweak() {}
 
     // The cutout manager: its own undo while it is busy, and its commands for one cutout ("deCt" and so on).
     virtual bool canUndoCutouts() { return false; }
@@ -30,7 +30,7 @@ public:
 
 // Nobody else may begin a stroke or undo meanwhile.
 inline bool AreToolsBusy() {
-    return CutoutHost::current().isBusy() || ViewTools::current().isCapturingTexture();
+    return CutoutHost::current().isBusy() || ViewTools::current().isTweakingTexture();
 }
 
 // 0 normal, 1 as large as the workspace, 2 full screen without the menu bar. Null when there is no view left.
