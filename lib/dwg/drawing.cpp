@@ -6,7 +6,7 @@
 #include <charconv>
 #include <cmath>
 
-#include "dwg/binarydxf.h"
+#include "dwg/database/binarydxf.h"
 #include "zuvcore/widestring.h"
 #include "zuvtarve/errors.h"
 #include "zuvtarve/filecontents.h"
@@ -47,12 +47,6 @@ std::wstring withCodedCharacters(std::wstring text) {
 }
 
 }  // namespace
-
-NonUniformTransform<3> EntityAxes(const Vector<3>& normal) {
-    const bool nearlyUpright = std::abs(normal.x) < 1.0 / 64 && std::abs(normal.y) < 1.0 / 64;
-    const Vector<3> x = (nearlyUpright ? Vector<3>{0, 1, 0} : Vector<3>{0, 0, 1}).cross(normal).unit();
-    return NonUniformTransform<3>::makeFromRows(x, normal.cross(x), normal);
-}
 
 bool DrawingNameLess::operator()(std::string_view a, std::string_view b) const {
     return std::ranges::lexicographical_compare(a, b, {}, lower, lower);

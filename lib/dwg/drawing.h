@@ -3,15 +3,13 @@
 #include <map>
 #include <string>
 
-#include "dwg/dxfgroups.h"
+#include "dwg/database/dxfgroups.h"
+#include "dwg/entityaxes.h"
 #include "zuvcore/reporter.h"
 #include "zuvcore/transform.h"
 #include "zuvtarve/model.h"
 
 namespace Zuv {
-
-// From the plane that an entity was drawn in, or that a view shows, of which files only tell the normal.
-NonUniformTransform<3> EntityAxes(const Vector<3>& normal);
 
 // A layer of a drawing.
 struct AutoLay {

@@ -1,4 +1,4 @@
-#include "dwg/binarydxf.h"
+#include "dwg/database/binarydxf.h"
 
 #include <algorithm>
 #include <bit>

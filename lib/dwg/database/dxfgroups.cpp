@@ -1,4 +1,4 @@
-#include "dwg/dxfgroups.h"
+#include "dwg/database/dxfgroups.h"
 
 #include <algorithm>
 #include <charconv>

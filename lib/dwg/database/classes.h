@@ -1,0 +1,25 @@
+#pragma once
+
+#include "dwg/database/entities.h"
+
+namespace Zuv {
+
+class DWGTarget;
+
+using Dumper = bool (*)(const DbEntity&, DWGTarget&);
+
+// What kinds of entities there are, and who converts them.
+struct EntityClass {
+    const char* name;
+    const char* parent;
+    Dumper dumper;  // none: the parent's
+    bool separateDimensions =
+        false;  // the dumper is only for those who want each kind of dimension by itself
+};
+
+const EntityClass* FindEntityClass(const char* name);
+
+// Of the entity's class, or of the nearest one above it.
+Dumper DumperOf(const DbEntity& entity, bool separateDimensions = false);
+
+}  // namespace Zuv

@@ -1,0 +1,9 @@
+#include "dwg/exploding/explode.h"
+
+namespace Zuv {
+
+std::vector<std::unique_ptr<DbEntity>> Explode(const DbSpline&) { return {}; }
+
+std::vector<std::unique_ptr<DbEntity>> Explode(const DbModelerGeometry&) { return {}; }
+
+}  // namespace Zuv
