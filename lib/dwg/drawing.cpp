@@ -62,7 +62,7 @@ Drawing::Drawing(const std::filesystem::path& file, Reporter& reporter)
 void Drawing::readSections(Reporter& reporter) {
     std::string_view all = contents_;
     if (all.starts_with("\xEF\xBB\xBF")) all.remove_prefix(3);
-    DxfGroups groups(file_, all);
+    DxfGroups groups(all);
     DxfRecord record;
     std::string_view section;
     std::size_t entities = 0;  // where those of the section or the block begin

@@ -79,7 +79,7 @@ void ZuvTarveDWGReader::countStep() {
 }
 
 void ZuvTarveDWGReader::drawEntities(std::string_view entities) {
-    DxfGroups groups(drawing.file(), entities);
+    DxfGroups groups(entities);
     DxfRecord record;
     while (record.read(groups)) {
         if (blockDepth == 0) done = 0.3 + 0.6 * record.start / entities.size();
@@ -214,10 +214,14 @@ void ZuvTarveDWGReader::FlushSurface(KSTNSurface& finished) {
 
 Handle<SmoothModel> ReadModelDwg(const std::filesystem::path& file, Reporter& reporter, Angle smoothing,
                                  bool facetLoops, LeftOut* leftOut) {
-    ZuvTarveDWGReader reader(file, reporter, facetLoops, smoothing);
-    const Handle<SmoothModel> model = reader.read();
-    if (leftOut) *leftOut = reader.leftOut();
-    return model;
+    try {
+        ZuvTarveDWGReader reader(file, reporter, facetLoops, smoothing);
+        const Handle<SmoothModel> model = reader.read();
+        if (leftOut) *leftOut = reader.leftOut();
+        return model;
+    } catch (const DrawingError& error) {
+        throw BadFile(1, L"could not read - %ls", error.wideWhat(), file);
+    }
 }
 
 }  // namespace Zuv

@@ -11,21 +11,6 @@ namespace {
 
 constexpr std::string_view Signature("AutoCAD Binary DXF\r\n\x1A\0", 22);
 
-enum class Type { Text, Double, Byte, Int16, Int32, Int64, Bytes };
-
-// What the value of a group is follows from its number: up to the next row, that of the last one.
-constexpr struct {
-    int from;
-    Type type;
-} types[] = {
-    {0, Type::Text},     {10, Type::Double}, {60, Type::Int16},    {90, Type::Int32},   {100, Type::Text},
-    {110, Type::Double}, {160, Type::Int64}, {170, Type::Int16},   {180, Type::Text},   {210, Type::Double},
-    {240, Type::Text},   {270, Type::Int16}, {290, Type::Byte},    {300, Type::Text},   {310, Type::Bytes},
-    {320, Type::Text},   {370, Type::Int16}, {390, Type::Text},    {400, Type::Int16},  {410, Type::Text},
-    {420, Type::Int32},  {430, Type::Text},  {440, Type::Int32},   {460, Type::Double}, {470, Type::Text},
-    {1004, Type::Bytes}, {1005, Type::Text}, {1010, Type::Double}, {1060, Type::Int16}, {1071, Type::Int32},
-};
-
 class Source {
 public:
     explicit Source(std::string_view contents) : rest(contents) {}
@@ -54,9 +39,11 @@ public:
         rest.remove_prefix(end + 1);
         return true;
     }
-    bool skipBytes() {
+    bool copyBytes(std::string& out) {  // in hexadecimal
         std::uint8_t count = 0;
         if (!read(count) || rest.size() < count) return false;
+        for (const char byte : rest.substr(0, count))
+            for (const int digit : {byte >> 4 & 15, byte & 15}) out += "0123456789ABCDEF"[digit];
         rest.remove_prefix(count);
         return true;
     }
@@ -66,27 +53,80 @@ private:
 };
 
 bool copyValue(Source& source, int code, std::string& out) {
-    const auto* row = std::ranges::upper_bound(types, code, {}, [](const auto& one) { return one.from; }) - 1;
-    switch (row->type) {
-        case Type::Text:
+    switch (DxfTypeOf(code)) {
+        case DxfType::Text:
             return source.copyText(out);
-        case Type::Double:
+        case DxfType::Double:
             return source.copy<double>(out);
-        case Type::Byte:
+        case DxfType::Byte:
             return source.copy<std::int8_t>(out);
-        case Type::Int16:
+        case DxfType::Int16:
             return source.copy<std::int16_t>(out);
-        case Type::Int32:
+        case DxfType::Int32:
             return source.copy<std::int32_t>(out);
-        case Type::Int64:
+        case DxfType::Int64:
             return source.copy<std::int64_t>(out);
-        case Type::Bytes:
-            return source.skipBytes();
+        case DxfType::Bytes:
+            return source.copyBytes(out);
     }
     return false;
 }
 
+template <class Number>
+void append(std::string& out, Number number) {
+    static_assert(std::endian::native == std::endian::little);
+    out.append(reinterpret_cast<const char*>(&number), sizeof number);
+}
+
+void appendValue(const DxfGroup& group, std::string& out) {
+    switch (DxfTypeOf(group.code)) {
+        case DxfType::Text:
+            out += group.value;
+            out += '\0';
+            break;
+        case DxfType::Double:
+            append(out, group.number());
+            break;
+        case DxfType::Byte:
+            append(out, std::int8_t(group.integer()));
+            break;
+        case DxfType::Int16:
+            append(out, std::int16_t(group.integer()));
+            break;
+        case DxfType::Int32:
+            append(out, std::int32_t(group.integer()));
+            break;
+        case DxfType::Int64:
+            append(out, std::int64_t(group.number()));
+            break;
+        case DxfType::Bytes: {
+            const std::string bytes = group.bytes().substr(0, 255);
+            out += char(bytes.size());
+            out += bytes;
+            break;
+        }
+    }
+}
+
 }  // namespace
+
+// What the value of a group is follows from its number: up to the next row, that of the last one.
+DxfType DxfTypeOf(int code) {
+    static constexpr struct {
+        int from;
+        DxfType type;
+    } types[] = {
+        {0, DxfType::Text},     {10, DxfType::Double},  {60, DxfType::Int16},  {90, DxfType::Int32},
+        {100, DxfType::Text},   {110, DxfType::Double}, {160, DxfType::Int64}, {170, DxfType::Int16},
+        {180, DxfType::Text},   {210, DxfType::Double}, {240, DxfType::Text},  {270, DxfType::Int16},
+        {290, DxfType::Byte},   {300, DxfType::Text},   {310, DxfType::Bytes}, {320, DxfType::Text},
+        {370, DxfType::Int16},  {390, DxfType::Text},   {400, DxfType::Int16}, {410, DxfType::Text},
+        {420, DxfType::Int32},  {430, DxfType::Text},   {440, DxfType::Int32}, {460, DxfType::Double},
+        {470, DxfType::Text},   {1004, DxfType::Bytes}, {1005, DxfType::Text}, {1010, DxfType::Double},
+        {1060, DxfType::Int16}, {1071, DxfType::Int32},
+    };
+    return (std::ranges::upper_bound(types, code, {}, [](const auto& one) { return one.from; }) - 1)->type;
+}
 
 bool IsBinaryDxf(std::string_view contents) { return contents.starts_with(Signature); }
 
@@ -105,6 +145,24 @@ std::string TextFromBinaryDxf(std::string_view contents) {
         if (code < 0 || !copyValue(source, code, group)) return text;
         text += group + '\n';
     }
+}
+
+std::string BinaryFromTextDxf(std::string_view text, bool old) {
+    std::string out(Signature);
+    DxfGroups groups(text);
+    for (DxfGroup group; groups.next(group);) {
+        if (group.code == 999) continue;  // a comment
+        if (!old) {
+            append(out, std::int16_t(group.code));
+        } else if (group.code < 255) {
+            out += char(group.code);
+        } else {
+            out += char(255);
+            append(out, std::int16_t(group.code));
+        }
+        appendValue(group, out);
+    }
+    return out;
 }
 
 }  // namespace Zuv

@@ -4,16 +4,11 @@
 #include <functional>
 #include <unordered_map>
 
+#include "dwg/database/dxfgroups.h"
 #include "dwg/database/entities.h"
-#include "zuvcore/errors.h"
 #include "zuvcore/widestring.h"
 
 namespace Zuv {
-
-// A file that can't be read as a drawing, or what can't be done with one.
-struct DrawingError : ZuvError {
-    using ZuvError::ZuvError;
-};
 
 // Records of one kind, in the order of the file. Names are the same whatever their case.
 template <class Record>
@@ -61,8 +56,8 @@ public:
     int damaged = 0;                 // records that were left out
 
     const DbBlock& modelSpace() const { return *modelSpace_; }
-    const DbBlock* paperSpace() const { return paperSpace_; }  // the current one
-    std::vector<const DbLayout*> layouts() const;              // by name
+    const DbBlock& paperSpace() const { return *paperSpace_; }  // the current one
+    std::vector<const DbLayout*> layouts() const;               // by name
 
     // What the number stands for; null when there is none, or it is something else.
     template <class Kind>
@@ -71,12 +66,11 @@ public:
     }
 
 private:
-    friend class DatabaseReader;
-
     const DbObject* findObject(ObjectId id) const;
+    void makeIndex();
 
-    std::vector<std::unique_ptr<DbObject>> objects;
-    std::vector<const DbObject*> byId;  // in the order of their numbers
+    std::vector<std::unique_ptr<DbObject>> objects;  // what stands in no table
+    std::vector<const DbObject*> byId;               // in the order of their numbers
     DbBlock* modelSpace_ = nullptr;
     DbBlock* paperSpace_ = nullptr;
     std::string source;  // the file as text, to save it again

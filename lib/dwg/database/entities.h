@@ -15,7 +15,8 @@ struct DbEntity : DbObject {
     DbColour colour;
     int lineWeight = -1;  // hundredths of a millimetre; -1 by layer, -2 by block, -3 default
     bool invisible = false, hasReactors = false;
-    std::wstring plotStyle = L"ByLayer";
+    ObjectId plotStyle = 0;  // a DbPlotStyleName; 0 by layer
+    bool plotStyleByBlock = false;
     std::vector<HyperLinkInfo> hyperlinks;
 };
 

@@ -58,8 +58,7 @@ struct DbLayer : DbRecord {
     DbColour colour{7, {}};
     bool off = false, frozen = false, locked = false, plotted = true;
     int lineWeight = -3;
-    ObjectId linetype = 0, material = 0;
-    std::wstring plotStyle;  // "ByLayer" and the like; empty where colours decide
+    ObjectId linetype = 0, material = 0, plotStyle = 0;
 };
 
 struct DbTextStyle : DbRecord {
@@ -110,6 +109,10 @@ struct DbBlock : DbRecord {
 
 struct DbDictionary : DbObject {
     std::map<std::wstring, ObjectId> entries;
+};
+
+struct DbPlotStyleName : DbObject {
+    std::wstring name;
 };
 
 struct DbMaterial : DbObject {

@@ -2,42 +2,18 @@
 
 #include <gtest/gtest.h>
 
-#include <fstream>
-
+#include "dwg/testing/dxflines.h"
 #include "zuvtarve/errors.h"
 #include "zuvtarve/smoothmodelimp.h"
 
 using namespace Zuv;
+using namespace Zuv::Testing;
 
 namespace {
 
-struct Written {
-    std::filesystem::path path = std::filesystem::temp_directory_path() / "drawing.dxf";
-
-    explicit Written(const std::string& text) { std::ofstream(path, std::ios::binary) << text; }
-    ~Written() { std::filesystem::remove(path); }
-};
-
-// Groups in one line, as "0 LINE|8 Walls", become lines of a file.
-std::string lines(const std::string& groups) {
-    std::string result;
-    std::size_t at = 0;
-    while (at < groups.size()) {
-        const std::size_t end = std::min(groups.find('|', at), groups.size()), space = groups.find(' ', at);
-        result += "  " + groups.substr(at, space - at) + "\r\n" + groups.substr(space + 1, end - space - 1) +
-                  "\r\n";
-        at = end + 1;
-    }
-    return result;
-}
-
-std::string drawing(const std::string& entities, const std::string& before = "") {
-    return lines(before + "0 SECTION|2 ENTITIES|" + entities + "0 ENDSEC|0 EOF|");
-}
-
 Handle<SmoothModel> Read(const std::string& text) {
     SilentReporter reporter;
-    return ReadModelDwg(Written(text).path, reporter, Angle::fromDegrees(30), true);
+    return ReadModelDwg(WrittenFile(text).path, reporter, Angle::fromDegrees(30), true);
 }
 
 const std::string Square = "10 0|20 0|30 0|11 2|21 0|31 0|12 2|22 2|32 0|13 0|23 2|33 0|";
@@ -113,7 +89,7 @@ TEST(ReadModelDwg, EntitiesGiveTheirSurfaces) {
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
-        const auto model = Read(drawing(c.entities, Block));
+        const auto model = Read(DxfDrawing(c.entities, Block));
         EXPECT_EQ(model->statistics().triangles, c.triangles);
         const Extent<3> extent = model->extent();
         EXPECT_LT(extent.min.distance(c.extent.min), 1e-3)
@@ -141,9 +117,9 @@ TEST(ReadModelDwg, LayersAreMaterialsAndHideWhatLiesOnThem) {
         "0 SECTION|2 TABLES|0 TABLE|2 LAYER|0 LAYER|2 Off|70 0|62 -3|0 LAYER|2 Frozen|70 1|62 3|"
         "0 LAYER|2 Walls|70 0|62 3|0 ENDTAB|0 ENDSEC|";
     const auto model =
-        Read(drawing("0 3DFACE|8 Off|" + Square + "0 3DFACE|8 FROZEN|" + Square + "0 3DFACE|8 walls|" +
-                         Square + "0 INSERT|8 Seats|2 Chair|10 9|20 9|0 INSERT|8 off|2 Chair|10 9|",
-                     layers + Block));
+        Read(DxfDrawing("0 3DFACE|8 Off|" + Square + "0 3DFACE|8 FROZEN|" + Square + "0 3DFACE|8 walls|" +
+                            Square + "0 INSERT|8 Seats|2 Chair|10 9|20 9|0 INSERT|8 off|2 Chair|10 9|",
+                        layers + Block));
     EXPECT_EQ(model->statistics().triangles, 4u);
     std::vector<std::wstring> names;
     for (const auto& [name, entry] : model->materials()) names.push_back(name);
@@ -155,7 +131,7 @@ TEST(ReadModelDwg, KeepsTheViewsOfTheModel) {
         "0 SECTION|2 TABLES|0 VPORT|2 *Active|12 3|22 4|16 0|26 0|36 1|40 40|41 0.75|42 50|71 0|"
         "0 VIEW|2 Street|70 0|40 3|41 4|10 0|20 0|11 1|21 -5|31 2|12 1|22 1|32 1|42 50|71 1|"
         "0 VIEW|2 Sheet|70 1|40 3|41 4|0 VIEW|2 Flat|70 0|40 0|41 4|0 ENDSEC|";
-    const auto model = Read(drawing("0 3DFACE|8 a|" + Square, views));
+    const auto model = Read(DxfDrawing("0 3DFACE|8 a|" + Square, views));
     ASSERT_EQ(model->views.size(), 2u);
     const NamedView &active = model->views[0], &street = model->views[1];
     EXPECT_TRUE(active.parallel);
@@ -169,7 +145,7 @@ TEST(ReadModelDwg, KeepsTheViewsOfTheModel) {
 }
 
 TEST(ReadModelDwg, DamagedFilesEndInErrorsAndDamagedEntitiesAreSkipped) {
-    const std::string sound = drawing("0 3DFACE|8 a|" + Square, Block);
+    const std::string sound = DxfDrawing("0 3DFACE|8 a|" + Square, Block);
     for (std::size_t length = 0; length + 8 < sound.size(); length += 7)
         EXPECT_THROW(Read(sound.substr(0, length)), BadFile) << length;
     for (const char* other : {"AC1015 and more", "AutoCAD Binary DXF\r\n\x1A", "Dear Sir,\nhow are you?"})
@@ -183,11 +159,12 @@ TEST(ReadModelDwg, DamagedFilesEndInErrorsAndDamagedEntitiesAreSkipped) {
           "0 ARC|8 a|39 1|40 1|50 -1e300|51 7|",
           "0 POLYLINE|8 a|70 64|0 VERTEX|70 128|71 -2147483648|72 1|73 9|0 SEQEND|",
           "0 LINE|8 a|39 1e300|11 4|"})
-        EXPECT_GE(Read(drawing(damaged + "0 3DFACE|8 a|" + Square))->statistics().triangles, 2u) << damaged;
-    EXPECT_THROW(Read(drawing("0 3DSOLID|8 a|")), BadFile);  // rather than an empty model
+        EXPECT_GE(Read(DxfDrawing(damaged + "0 3DFACE|8 a|" + Square))->statistics().triangles, 2u)
+            << damaged;
+    EXPECT_THROW(Read(DxfDrawing("0 3DSOLID|8 a|")), BadFile);  // rather than an empty model
     LeftOut missing;
     const std::string some = "0 3DSOLID|8 a|0 BODY|8 a|0 3DFACE|8 a|10 nan|0 3DFACE|8 a|" + Square;
-    ReadModelDwg(Written(drawing(some)).path, reporter, {}, true, &missing);
+    ReadModelDwg(WrittenFile(DxfDrawing(some)).path, reporter, {}, true, &missing);
     EXPECT_EQ(missing.solids, 2);
     EXPECT_EQ(missing.damaged, 1);
 }
@@ -198,6 +175,7 @@ TEST(ReadModelDwg, BlocksThatHoldThemselvesCanBeEnded) {
         bool progress(int, int, double) override { return ++calls > 100; }
     } reporter;
     const std::string self = "0 INSERT|8 a|2 Chair|70 32767|71 32767|";
-    const Written file(drawing(self, "0 SECTION|2 BLOCKS|0 BLOCK|2 Chair|" + self + "0 ENDBLK|0 ENDSEC|"));
+    const WrittenFile file(
+        DxfDrawing(self, "0 SECTION|2 BLOCKS|0 BLOCK|2 Chair|" + self + "0 ENDBLK|0 ENDSEC|"));
     EXPECT_THROW(ReadModelDwg(file.path, reporter, {}, true), Reporter::Abandoned);
 }
