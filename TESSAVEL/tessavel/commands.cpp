@@ -11,6 +11,7 @@
 #include "tessavel/palettes.h"
 #include "tessavel/preferences/preferencesdialog.h"
 #include "tessavel/tessavelapp.h"
+#include "tessavel/tools/companions.h"
 #include "tessavel/tools/toolbox.h"
 #include "tessavel/tools/toolcommands.h"
 #include "toolkit/colourmanagement.h"
@@ -58,7 +59,7 @@ constexpr CommandRow commands[] = {
     {"sSel"_code},
     {"rTbx"_code, [](CTessavelApp&) { ResetAllTools(); }},
     {"seSh"_code},
-    {"sCmg"_code},
+    {"sCmg"_code, [](CTessavelApp&) { ShowCutoutManager(); }},
     {"rPal"_code, [](CTessavelApp&) { ResetPaletteLayout(); },
      [](CTessavelApp&) {
          return std::ranges::any_of(Palettes(),

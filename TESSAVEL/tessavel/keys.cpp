@@ -1,5 +1,6 @@
 #include "platform/eventkinds.h"
 #include "platform/input.h"
+#include "tessavel/cutouts/cutoutoperations.h"
 #include "tessavel/documentwindow/lockdisplaystate.h"
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/viewtools.h"
@@ -77,6 +78,10 @@ Status CTessavelApp::handleKey(const Event& event) {
         if (matchesShortcut(character, modifiers, RedoKey) && !(state && state->canRedo())) return NoError;
     }
 
+    if (character == KeyChar::Tab && view && TheCutoutManager().isPickingSelection()) {
+        TheCutoutManager().selectBehind();
+        return NoError;
+    }
     if (character == KeyChar::Tab) {
         if (!blocksDocuments(Window::userFocus())) toggleHiddenPalettes();
         return EventNotHandled;

@@ -35,12 +35,14 @@ VumoView* CTessavelApp::openDocumentFile(const std::filesystem::path& file) {
     addRecentFile(file);
     addDocument(document);
 
+    bool differsFromFile = false;
     if (document->storedCutouts) {
         constexpr std::uint32_t loading = 11159;
         const ProgressLevel progress(loading, displayName(file));
-        RestoreStoredCutouts(*document);
+        differsFromFile = RestoreStoredCutouts(*document);
     }
-    document->setModified(false);
+    document->setModified(differsFromFile);
+    document->changedBeyondUndo = differsFromFile;
     document->paintingState.setUndoBuffer(NewUndoBuffer(*document));
     InvalidateNavigator();
     return view.get();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "tessavel/cutouts/cutoutmanager.h"
 #include "tessavel/layers/layermanager.h"
 #include "tessavel/navigator/navigator.h"
 #include "tessavel/tools/dynamics/brushdynamics.h"
@@ -31,7 +32,7 @@ constexpr Palette palettes[] = {
     {"hAss"_code, 10535, 10534, nullptr, wasOn<GetPrefHelpVisible>, false},
     {"sCtg"_code, 10513, 10512, &PaletteOf<CToolbarContainer2>, wasOn<GetPrefColourTextureGrainVisible>,
      true},
-    {"cmOn"_code, 10531, 10530, nullptr, wasOn<GetPrefCutoutManagerVisible>, false},
+    {"cmOn"_code, 10531, 10530, &PaletteOf<CutoutManager>, wasOn<GetPrefCutoutManagerVisible>, false},
     {"lmOn"_code, 10541, 10540, &PaletteOf<LayerManager>, wasOn<GetPrefLayerManagerVisible>, true},
     {"mtOn"_code, 10533, 10532, nullptr, wasOn<GetPrefMaterialsVisible>, false},
     {"sSre"_code, 10523, 10522, nullptr, wasOn<GetPrefStyleRecorderVisible>, false},
@@ -50,7 +51,7 @@ Window WindowOf() {
 }
 constexpr Window (*dockable[PaletteTabCount])() = {
     WindowOf<AdvancedSettings>,
-    nullptr,
+    WindowOf<CutoutManager>,
     WindowOf<CSetBrushDynamics>,
     WindowOf<ColourTexture>,
     WindowOf<GrainFade>,

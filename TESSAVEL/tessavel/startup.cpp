@@ -12,6 +12,7 @@
 #include "platform/runloop.h"
 #include "platform/safefile.h"
 #include "tessavel/colourpicker/pickerpalette.h"
+#include "tessavel/cutouts/cutoutoperations.h"
 #include "tessavel/palettes.h"
 #include "tessavel/splashwindow.h"
 #include "tessavel/tessavelapp.h"
@@ -99,6 +100,7 @@ int CTessavelApp::run() {
 void CTessavelApp::finishStartUp() {
     if (std::exchange(started, true)) return;
     lasting<PickerPalette>();  // colour buttons add to it
+    TheCutoutManager();  // the engine tells it of changes
     SetUpTools();
     ClearBrushDynamics();
     quiet = false;

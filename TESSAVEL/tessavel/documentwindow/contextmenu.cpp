@@ -2,7 +2,6 @@
 #include "platform/program.h"
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/documentwindow/viewcommands.h"
-#include "tessavel/documentwindow/viewtools.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/fade/setfade.h"
@@ -64,7 +63,7 @@ Zuv::Handle<CFloatingCutoutItem> VumoView::cutoutAt(Point where) const {
 void VumoView::preparePictureMenu(Menu menu, Point where) const {
     constexpr int cutoutItems = 6, channelItems = 7;  // with the separators after them
     if (const auto cutout = cutoutAt(where)) {
-        menu.findCommand("seCt"_code).setChecked(ViewTools::current().isSelected(*cutout));
+        menu.findCommand("seCt"_code).setChecked(cutout->isSelected());
         menu.setProperty(program().signature, ContextMenu::Cutout, cutout);
     } else {
         hideItems(menu, 1, cutoutItems);

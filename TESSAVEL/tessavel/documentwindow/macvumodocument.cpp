@@ -1,6 +1,7 @@
 #include "tessavel/documentwindow/macvumodocument.h"
 
 #include "platform/files.h"
+#include "tessavel/cutouts/cutoutmanager.h"
 #include "tessavel/documentwindow/cutoutsof.h"
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/documentwindow/vumoview.h"
@@ -17,6 +18,7 @@ MacVumoDocument::MacVumoDocument(const std::filesystem::path& file) {
 MacVumoDocument::~MacVumoDocument() {
     Views().pick.forget(*this);
     if (LayerManager* palette = TheApp().ifMade<LayerManager>()) palette->forget(*this);
+    if (CutoutManager* palette = TheApp().ifMade<CutoutManager>()) palette->forget(*this);
 }
 
 void MacVumoDocument::setModified(bool isModified) {

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "platform/program.h"
+#include "tessavel/cutouts/cutoutoperations.h"
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/viewtools.h"
@@ -30,7 +31,7 @@ void operate(VumoView& view, DocumentOperation operation, const DocumentArgument
 
 void undo(VumoView& view) {
     if (CutoutHost::current().isBusy())
-        ViewTools::current().undoCutouts();
+        CutoutHost::current().undo();
     else if (ViewTools::current().isTweakingTexture())
         ViewTools::current().cancelTweak();
     else
@@ -38,7 +39,7 @@ void undo(VumoView& view) {
 }
 
 bool canUndo(VumoView& view) {
-    if (CutoutHost::current().isBusy()) return ViewTools::current().canUndoCutouts();
+    if (CutoutHost::current().isBusy()) return CutoutHost::current().canUndo();
     if (ViewTools::current().isTweakingTexture()) return ViewTools::current().canCancelTweak();
     return view.document().paintingState.canUndo();
 }
@@ -183,7 +184,7 @@ Status VumoView::processCommand(const Event& event) {
     if (std::ranges::count(cutoutCommands, command.id)) {
         Zuv::Handle<CFloatingCutoutItem> cutout;
         if (command.menu.getProperty(program().signature, ContextMenu::Cutout, cutout) == NoError)
-            ViewTools::current().changeCutout(command.id, cutout, macDocument());
+            TheCutoutManager().changeCutout(command.id, cutout);
         return EventNotHandled;
     }
     return BeginToolPick(command.id) ? NoError : EventNotHandled;

@@ -6,10 +6,9 @@
 #include "tvlmain/cutout/cutouthost.h"
 #include "tvlmain/program.h"
 
-class MacVumoDocument;
 class VumoView;
 
-// What document windows ask of the toolbox, the tools' panels and the cutout manager. Those install it.
+// What document windows ask of the toolbox and the tools' panels. Those install it.
 class ViewTools : public ProgramPart<ViewTools> {
 public:
     virtual bool styleBrowserKeepsFocus() { return false; }
@@ -19,13 +18,6 @@ public:
     virtual bool isTweakingTexture() { return false; }
     virtual bool canCancelTweak() { return false; }
     virtual void cancelTweak() {}
-
-    // The cutout manager: its own undo while it is busy, and its commands for one cutout ("deCt" and so on).
-    virtual bool canUndoCutouts() { return false; }
-    virtual void undoCutouts() {}
-    virtual bool isSelected(const CFloatingCutoutItem&) { return false; }
-    virtual void changeCutout(std::uint32_t /*command*/, const Zuv::Handle<CFloatingCutoutItem>&,
-                              MacVumoDocument&) {}
 };
 
 // Nobody else may begin a stroke or undo meanwhile.

@@ -9,6 +9,8 @@
 #include "platform/interfacefile.h"
 #include "tessavel/aboutwindow.h"
 #include "tessavel/colourpicker/colourpickerwindow.h"
+#include "tessavel/cutouts/cutoutmanager.h"
+#include "tessavel/cutouts/cutoutrename.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/exportdialog/exportdialog.h"
 #include "tessavel/layers/layermanager.h"
@@ -92,6 +94,8 @@ const WindowRow windows[] = {
     {"colourpicker", "colourpicker", ColourPickerWindow::controlIds, ColourPickerWindow::registerViews},
     {"constructsettings", "ConstructAdvanced", ControlIds(SetConstruct::advancedRows())},
     {"constructsettings", "ConstructToolbar", ControlIds(SetConstruct::toolbarRows())},
+    {"cutoutmanager", "Cutoutmanager", CutoutManager::controlIds()},
+    {"cutoutmanager", "Rename", CutoutRename::controlIds},
     {"dynamicsettings", "DynamicSettings", ControlIds(CSetBrushDynamics::controlRows())},
     {"edgesettings", "EdgeAdvanced", ControlIds(SetEdge::advancedRows())},
     {"edgesettings", "EdgeToolbar", ControlIds(SetEdge::toolbarRows())},

@@ -2,6 +2,11 @@
 
 void ShowNavigator();  // navigator/navigator.cpp
 
+// The palette of the cutouts (cutouts/cutoutmanager.cpp).
+void ShowCutoutManager();
+void ResetCutoutManager();    // what all cutouts share: light, shadows and mixing
+void RefreshCutoutManager();  // its list
+
 // Windows that the toolbox brings up or keeps in step, beside those that watch it (ToolboxWatcher in
 // toolbox.h). The program doesn't have them yet.
 
@@ -9,6 +14,3 @@ inline void ShowHelpAssistantPage(int /*page*/) {}  // a ToolMode, or EffectRow:
 inline void SetCutoutKind(bool /*text*/) {}  // what the cutout tool places: texts or images
 inline bool IsTextCutout() { return false; }
 inline bool CanPlaceTexts() { return false; }
-inline void ShowCutoutManager() {}
-inline void ResetCutoutManager() {}    // its own defaults
-inline void RefreshCutoutManager() {}  // its list

@@ -219,9 +219,8 @@ void CutoutImp::endStroke(VumoDocument& document, VumoViewBase& view) {
         deselectCutouts(document);
         if (nothingThere)
             ShowStatusMessage(NothingToStandOn);
-        else if (!(current == anchor))  // a mere click leaves it where it is
-            MoveCutout(item, at, view);
-        letGo();  // only now, or the shadow would fall on it
+        letGo();
+        if (!nothingThere && !(current == anchor)) MoveCutout(item, at, view);  // a mere click moves nothing
         activate();
     } else if (!placedInStroke && !hasStopped() && !PollUserCancel()) {
         if (!source_) {

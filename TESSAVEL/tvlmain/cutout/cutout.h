@@ -42,11 +42,14 @@ public:
     virtual bool recastShadow(const Zuv::Handle<CFloatingCutoutItemImp>& item, VumoViewBase& view) = 0;
 };
 
-// Draws a placed cutout again with these settings, and the tools that it was placed with. Returns what stands
-// there now: the old one when the user cancels.
+// Draws a placed cutout again with these settings, in this place, and with the tools that it was placed with.
+// It takes the old one's place in the history, too. Returns what stands there now: the old one when the user
+// cancels.
 Zuv::Handle<CFloatingCutoutItem> RenderCutoutAgain(const Zuv::Handle<CFloatingCutoutItemImp>& item,
-                                                   const CutoutSettings& settings, VumoViewBase& view);
-// Has it stand elsewhere. Returns what stands there; the old one, where it was, when the user cancels.
+                                                   const CutoutSettings& settings, const SurfaceFrame& frame,
+                                                   VumoViewBase& view);
+// Has it stand elsewhere, which can be undone. Returns what stands there; the old one, where it was, when the
+// user cancels.
 Zuv::Handle<CFloatingCutoutItem> MoveCutout(const Zuv::Handle<CFloatingCutoutItemImp>& item,
                                             const SurfaceFrame& frame, VumoViewBase& view);
 // Only its shadow. False when the user cancelled.

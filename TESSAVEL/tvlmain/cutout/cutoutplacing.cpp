@@ -140,6 +140,7 @@ bool CutoutImp::castShadow(CFloatingCutoutItemImp& item, VumoViewBase& view) {
     }
     ShadowCaster shadow(data, placement, settings_, source_);
     data.lightDirection = defaults.lightDirection;
+    data.lightSpread = defaults.lightSpread;
     return shadow.cast(view, [this](StageRow& row, int first, int end) {
         runFog(row, first, end);
         runGrain(row, first, end);
@@ -164,6 +165,7 @@ Zuv::Handle<CFloatingCutoutItem> CutoutImp::place(VumoDocument& document, VumoVi
     GetPrefCutoutCursor(outlines);
     if (outlines != 0) data->imageSource = source_.image;
     const auto item = Zuv::MakeHandle<CFloatingCutoutItemImp>(data, source_, settings_, isText_);
+    if (placing.previous) item->setOrder(placing.previous->order());
     item->setPath(placing.path);
     item->setVisible(placing.visible);
     if (!isModel) data->addMaterial(materialFor(document, placing.previous.get()));
@@ -227,6 +229,35 @@ bool CutoutImp::recastShadow(const Zuv::Handle<CFloatingCutoutItemImp>& item, Vu
 
 namespace {
 
+// Out of the picture while another one takes its place: that one's shadow would fall on it.
+class OutOfSight {
+public:
+    OutOfSight(CFloatingCutoutImp& in, const Zuv::Handle<CFloatingCutoutItemImp>& which)
+        : wasVisible(which->isVisible()), placed(in), item(which) {
+        show(false);
+    }
+    ~OutOfSight() { show(wasVisible); }
+    OutOfSight(const OutOfSight&) = delete;
+    OutOfSight& operator=(const OutOfSight&) = delete;
+
+    const bool wasVisible;
+
+private:
+    void show(bool visible) {
+        item->setVisible(visible);
+        placed.invalidateCutouts({item});
+    }
+    CFloatingCutoutImp& placed;
+    const Zuv::Handle<CFloatingCutoutItemImp> item;
+};
+
+// Where its own stroke began, with none of the keys that were held then.
+StrokePoint startOf(const CFloatingCutoutItemImp& item) {
+    StrokePoint point = item.data().strokePoint;
+    point.flags = 0;
+    return point;
+}
+
 // The cutout's applicator with the stages that it was placed with, for as long as the tools are those.
 Zuv::Handle<Cutout> withItsStages(const Zuv::Handle<Cutout>& cutout, CFloatingCutoutItemImp& item) {
     SettingsStore(&item.style()).loadTools();
@@ -246,14 +277,17 @@ Zuv::Handle<CFloatingCutoutItem> MoveCutout(const Zuv::Handle<CFloatingCutoutIte
     if (!placed || !item->source) return item;
     const ToolsKept tools;
     const auto cutout = withItsStages(Cutout::createFor(*item), *item);
+    const PseudoCursorHidden hidden;
+    const OutOfSight old(*placed, item);
     ClearUserCancel();
-    cutout->beginStroke(document, view, document.paintingState.firstStrokePoint());
-    const auto moved = cutout->place(document, view, frame, {.path = item->path(), .previous = item});
+    EnsureDocumentBuffers(document.paintingState);
+    cutout->beginStroke(document, view, startOf(*item));
+    const auto moved = cutout->place(document, view, frame,
+                                     {.path = item->path(), .visible = old.wasVisible, .previous = item});
     const bool whole = moved && !UserCancelled();
     cutout->endStroke(document, view);
     if (whole) {
         placed->removeCutout(item, false);
-        placed->invalidateCutouts({item});
         return moved;
     }
     if (moved) {
@@ -266,18 +300,21 @@ Zuv::Handle<CFloatingCutoutItem> MoveCutout(const Zuv::Handle<CFloatingCutoutIte
 }
 
 Zuv::Handle<CFloatingCutoutItem> RenderCutoutAgain(const Zuv::Handle<CFloatingCutoutItemImp>& item,
-                                                   const CutoutSettings& settings, VumoViewBase& view) {
+                                                   const CutoutSettings& settings, const SurfaceFrame& frame,
+                                                   VumoViewBase& view) {
+    VumoDocument& document = item->data().mutableDocument();
+    CFloatingCutoutImp* const placed = PlacedCutouts(document);
+    if (!placed || !item->source) return item;
     const auto applicator = GetCurrentApplicator();
     Zuv::Handle<CFloatingCutoutItem> result = item;
     {
+        const OutOfSight old(*placed, item);
         const ToolsKept tools;
         const PseudoCursorHidden hidden;
         const auto cutout = withItsStages(Cutout::createFor(item->source, settings, item->isText), *item);
-        VumoDocument& document = item->data().mutableDocument();
         EnsureDocumentBuffers(document.paintingState);
-        cutout->beginStroke(document, view, item->data().strokePoint);
-        result =
-            cutout->place(document, view, item->data().frame, {item->path(), item->isVisible(), item, item});
+        cutout->beginStroke(document, view, startOf(*item));
+        result = cutout->place(document, view, frame, {item->path(), old.wasVisible, item, item});
         cutout->endStroke(document, view);
     }
     if (applicator) applicator->activate();

@@ -13,6 +13,7 @@
 #include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/cutout/frontalmapping.h"
+#include "tvlmain/cutout/shadowsdeferred.h"
 #include "tvlmain/document/applicatorrun.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/enginecontext.h"
@@ -65,9 +66,9 @@ void takeShadows(const std::wstring& text) {
         return;
     LoadCutoutDefaults();
     CutoutDefaults& d = CurrentCutoutDefaults();
+    if (light.length() > 0) d.lightDirection = light.unit();
     d.shadowStrength = std::clamp(strength, 0.0f, 1.0f);
     d.lightSpread = std::clamp(spread, 0.0f, 1.0f);
-    d.lightDirection = light;
     const auto channel = [](unsigned value) { return std::uint8_t(std::min(value, 255u)); };
     d.shadowColour = {channel(red), channel(green), channel(blue)};
 }
@@ -183,7 +184,8 @@ public:
             missing.insert(stored);
             return false;
         }
-        files[stored] = settings.fileName;  // where the user has found it
+        files[stored] = settings.fileName;
+        foundElsewhere |= stored != settings.fileName;
         if (IsCutoutLoadingStopped() || UserCancelled()) return false;
 
         store.loadTools();
@@ -215,6 +217,8 @@ public:
         return whole;
     }
 
+    bool foundElsewhere = false;
+
 private:
     VumoDocument& document;
     VumoViewBase& view;
@@ -235,28 +239,32 @@ Styles stylesOf(const StyleLib& library) {
 
 }  // namespace
 
-Styles ReadCutoutsFile(VumoDocument& document, StyleLib& library) {
+Styles ReadCutoutsFile(VumoDocument& document, StyleLib& library, bool* foundElsewhere) {
     Styles left = stylesOf(library);
     VumoViewBase* const view = FrontDocumentView();
     CFloatingCutoutImp* const placed = PlacedCutouts(document);
     if (left.empty() || !placed || !view || &view->document() != &document) return left;
     placed->deselectAll();
+    placed->unmarkAll();
     takeShadows(library.shadows());
     {
         const PseudoCursorHidden hidden;
         const auto applicator = GetCurrentApplicator();
         const ToolsKept tools;
         CutoutsReader reader(document, *view, library.frontal());
-        ProgressRange range;
+        const ShadowsDeferred deferred;
+        ProgressRange range(0);
         ClearUserCancel();
         const Styles all = std::move(left);
         left.clear();
         for (std::size_t i = 0; i < all.size(); ++i) {
-            range.step(double(i + 1) / double(all.size()));
+            range.step(deferred.shareBefore() * double(i + 1) / double(all.size()));
             const bool goesOn = !UserCancelled() && !IsCutoutLoadingStopped();
             if (!goesOn || !reader.restore(*all[i])) left.push_back(all[i]);
         }
+        range.step(1);
         SetCurrentApplicator(applicator);
+        if (foundElsewhere) *foundElsewhere = reader.foundElsewhere;
     }
     if (const auto applicator = GetCurrentApplicator()) applicator->activate();
     if (!placed->addedCutouts().empty()) {
@@ -267,21 +275,29 @@ Styles ReadCutoutsFile(VumoDocument& document, StyleLib& library) {
     return left;
 }
 
-void RestoreStoredCutouts(VumoDocument& document) {
-    if (!document.storedCutouts) return;
+Zuv::Handle<StyleLib> StoredCutoutsOf(const VumoDocument& document) {
+    if (!document.storedCutouts) return {};
     std::string xml;
     writePropertyList(document.storedCutouts, xml);
     const auto library = Zuv::MakeHandle<StyleLib>(L"*");
-    if (!library->readFromData(xml, {})) return;
-    const Styles left = ReadCutoutsFile(document, *library);
-    if (left.size() == stylesOf(*library).size()) return;
+    return library->readFromData(xml, {}) ? library : nullptr;
+}
+
+bool RestoreStoredCutouts(VumoDocument& document) {
+    const auto library = StoredCutoutsOf(document);
+    if (!library) return false;
+    bool differs = false;
+    const Styles left = ReadCutoutsFile(document, *library, &differs);
+    differs |= UserCancelled() || IsCutoutLoadingStopped();
+    if (left.size() == stylesOf(*library).size()) return differs;
     document.storedCutouts = nullptr;
-    if (left.empty()) return;
+    if (left.empty()) return differs;
     const auto category = std::make_shared<Platform::PropertyDictionary>();
     category->set(L"Name", Zuv::MessageText(CategoryName));
     for (const auto& style : left) AppendStyleNode(*category, L"Styles", deepCopy(*style->dictionary()));
     document.storedCutouts = std::make_shared<Platform::PropertyDictionary>();
     AppendStyleNode(*document.storedCutouts, L"Categories", category);
+    return differs;
 }
 
 // ---- Writing

@@ -8,10 +8,15 @@ class VumoDocument;
 // they were, and the place.
 
 // Places the cutouts of a library into the document, which the front view shows. The library stays as it is.
-// Returns the styles that weren't placed: their files are missing, the user cancelled, or this program can't
-// place their kind.
-std::vector<Zuv::Handle<TsvStyle>> ReadCutoutsFile(VumoDocument& document, StyleLib& library);
+// They are marked afterwards. Returns the styles that weren't placed: their files are missing, the user
+// cancelled, or this program can't place their kind.
+std::vector<Zuv::Handle<TsvStyle>> ReadCutoutsFile(VumoDocument& document, StyleLib& library,
+                                                   bool* foundElsewhere = nullptr);  // pictures that had moved
+
+// What the document's file holds, as a library. Null when it holds none.
+Zuv::Handle<StyleLib> StoredCutoutsOf(const VumoDocument& document);
 
 // After a document was opened: places what its file holds. What can't be placed stays in storedCutouts, and
-// is stored again with the others.
-void RestoreStoredCutouts(VumoDocument& document);
+// is stored again with the others. True when the document would be stored otherwise now: pictures were found
+// elsewhere, or the user didn't wait for all cutouts.
+bool RestoreStoredCutouts(VumoDocument& document);

@@ -39,6 +39,7 @@ public:
 
     // What its shadows were made with.
     Zuv::Vector<3> lightDirection;
+    float lightSpread = 0;
     RgbPixel shadowColour;
     float shadowStrength;
 

@@ -294,15 +294,15 @@ bool CFloatingCutoutImp::hasStaleCutouts() const {
     return stale;
 }
 
-void CFloatingCutoutImp::refreshStaleCutouts(VumoViewBase& view) {
+void CFloatingCutoutImp::refreshStaleCutouts(VumoViewBase& view, const CutoutSet& among) {
     using Shading = CFloatingCutoutItem::Shading;
     std::vector<Zuv::Handle<CFloatingCutoutItemImp>> toRender, toShade;
-    root_->forEachCutout([&](CFloatingCutoutItem& cutout) {
-        const Shading status = cutout.shadingStatus();
-        const Zuv::Handle<CFloatingCutoutItemImp> item = dynamic_cast<CFloatingCutoutItemImp*>(&cutout);
+    for (const auto& cutout : among) {
+        const Shading status = cutout->shadingStatus();
+        const Zuv::Handle<CFloatingCutoutItemImp> item = dynamic_cast<CFloatingCutoutItemImp*>(cutout.get());
         if (item && status != Shading::UpToDate)
             (status == Shading::RenderAgain ? toRender : toShade).push_back(item);
-    });
+    }
     const std::size_t count = toRender.size() + toShade.size();
     if (count == 0) return;
 
@@ -318,7 +318,7 @@ void CFloatingCutoutImp::refreshStaleCutouts(VumoViewBase& view) {
             for (const auto& item : items) {
                 if (UserCancelled()) return;
                 range.step(double(++done) / double(count));
-                renders ? void(RenderCutoutAgain(item, item->settings, view))
+                renders ? void(RenderCutoutAgain(item, item->settings, item->data().frame, view))
                         : void(RecastCutoutShadow(item, view));
             }
         };

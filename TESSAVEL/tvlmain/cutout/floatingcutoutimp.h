@@ -59,7 +59,7 @@ public:
     void invalidateAllCutouts();
     void invalidateShadows();
     // Draws those anew that the light or the shadows' settings have changed for. Ends when the user cancels.
-    void refreshStaleCutouts(VumoViewBase& view);
+    void refreshStaleCutouts(VumoViewBase& view, const CutoutSet& among);
     bool hasStaleCutouts() const;
 
     void showOutlines(const CutoutSet& set);  // over the front view

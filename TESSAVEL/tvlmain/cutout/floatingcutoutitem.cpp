@@ -89,7 +89,8 @@ void CFloatingCutoutItemImp::keepTools() {
 CFloatingCutoutItem::Shading CFloatingCutoutItemImp::shadingStatus() const {
     const CutoutDefaults& now = CurrentCutoutDefaults();
     if (!isVisible() || !castsShadow_ || !now.castsShadowsNow()) return Shading::UpToDate;
-    const bool isCast = data_->shadow() && data_->lightDirection == now.lightDirection;
+    const bool isCast = data_->shadow() && data_->lightDirection == now.lightDirection &&
+                        data_->lightSpread == now.lightSpread;
     return isCast ? Shading::UpToDate : Shading::CastShadow;
 }
 

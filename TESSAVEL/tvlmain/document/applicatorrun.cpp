@@ -2,7 +2,7 @@
 
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/enginecontext.h"
-#include "tvlmain/document/reapplytiming.h"
+#include "tvlmain/document/operationtiming.h"
 #include "tvlmain/program.h"
 #include "tvlmain/styles/stylehosts.h"
 #include "zuvvumo/documentstatus.h"
@@ -110,7 +110,7 @@ int CloseApplicatorRun(PaintingState& state) {
 
 int ReportReapply(PaintingState& state, std::vector<StrokePoint> points, VumoViewBase& view) {
     if (!state.coverageBitmap() || !GetCurrentApplicator() || points.empty()) return NoDocument;
-    ReapplyTiming timing;
+    OperationTiming timing;
     {
         const WaitCursorShown waiting;
         if (GetActiveView()) FinishApplicatorStroke(*GetActivePaintingState(), false);
@@ -127,6 +127,6 @@ int ReportReapply(PaintingState& state, std::vector<StrokePoint> points, VumoVie
         if (state.undoBuffer()) state.undoBuffer()->record(label);
         state.setPending(true);
     }
-    timing.report();
+    timing.report(L"Reapply");
     return 0;
 }

@@ -81,13 +81,14 @@ int RevertDocument(PaintingState& state) {
     // There may have been none, when all layers were deleted.
     document.currentLayer =
         std::min(std::max(kept.content.currentLayer, 0), static_cast<int>(document.layers.size()) - 1);
+    bool differsFromFile = false;
     if (document.storedCutouts) {
         const ProgressLevel progress(ReadingCutoutsMessage,
                                      Platform::displayName(Platform::pathFromText(document.filePath)));
-        RestoreStoredCutouts(document);
+        differsFromFile = RestoreStoredCutouts(document);
     }
-    document.setModified(false);
-    document.changedBeyondUndo = false;
+    document.setModified(differsFromFile);
+    document.changedBeyondUndo = differsFromFile;
     state.undoBuffer()->markSavedState();
     RefreshLayerManager();
     InvalidateNavigator();

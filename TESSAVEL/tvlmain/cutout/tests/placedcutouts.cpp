@@ -225,7 +225,7 @@ TEST_F(PlacedCutoutsTest, DrawnAgainItKeepsItsPlaceInListAndHistory) {
     CutoutSettings smaller = old->settings;
     smaller.size = 400;
     const int materials = document.materialCount();
-    const auto now = RenderCutoutAgain(old, smaller, view);
+    const auto now = RenderCutoutAgain(old, smaller, old->data().frame, view);
     ASSERT_TRUE(now && !(now == item));
     EXPECT_EQ(now->order(), item->order());
     EXPECT_EQ(placed().cutoutCount(), 1);

@@ -4,12 +4,12 @@
 
 #include <ctime>
 
-// How long a stroke took that was done again: shown, and put on the clipboard for a table, when the
+// How long an operation took: shown, and put on the clipboard for a table, when the
 // environment variable TESSAVELTIMING is set.
-class ReapplyTiming {
+class OperationTiming {
 public:
-    ReapplyTiming();
-    void report() const;
+    OperationTiming();
+    void report(const wchar_t* operation) const;
 
 private:
     std::time_t started;

@@ -1,4 +1,4 @@
-#include "tvlmain/document/reapplytiming.h"
+#include "tvlmain/document/operationtiming.h"
 
 #include <cstdlib>
 
@@ -20,9 +20,9 @@ double secondsBetween(const timeval& a, const timeval& b) {
 
 }  // namespace
 
-ReapplyTiming::ReapplyTiming() : started(std::time(nullptr)), processor(std::clock()), usage(usageNow()) {}
+OperationTiming::OperationTiming() : started(std::time(nullptr)), processor(std::clock()), usage(usageNow()) {}
 
-void ReapplyTiming::report() const {
+void OperationTiming::report(const wchar_t* operation) const {
     if (!std::getenv("TESSAVELTIMING")) return;
     const rusage now = usageNow();
     const int elapsed = static_cast<int>(std::time(nullptr) - started);
@@ -32,7 +32,8 @@ void ReapplyTiming::report() const {
     Platform::putTextOnClipboard(
         Zuv::FormatWideString(L"\t%d\t%.2f\t%.2f\t%.2f", elapsed, busy, user, system));
     UserDialogue::current().alertText(
-        Zuv::FormatWideString(L"Reapply lasted %d seconds\nand used %.2f seconds of CPU", elapsed, busy),
+        Zuv::FormatWideString(L"%ls lasted %d seconds\nand used %.2f seconds of CPU", operation, elapsed,
+                              busy),
         Zuv::FormatWideString(L"user time %.2f, system time %.2f\npage reclaims %d, page faults %d", user,
                               system, now.ru_minflt - usage.ru_minflt, now.ru_majflt - usage.ru_majflt),
         AlertKind::Note);

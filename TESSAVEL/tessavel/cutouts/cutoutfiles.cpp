@@ -1,0 +1,85 @@
+// Cutouts come from files and go into them.
+#include <algorithm>
+
+#include "platform/filedialog.h"
+#include "platform/files.h"
+#include "tessavel/cutouts/cutoutoperations.h"
+#include "tessavel/documentwindow/macvumodocument.h"
+#include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/tessavelapp.h"
+#include "toolkit/progress.h"
+#include "tvlmain/cutout/cutoutsfile.h"
+#include "tvlmain/document/documentoperation.h"
+#include "tvlmain/document/operationtiming.h"
+#include "zuvcore/messages.h"
+#include "zuvcore/widestring.h"
+
+using namespace Platform;
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr std::uint32_t Reading = 11159, ProposedName = 15002;
+constexpr Code FolderKey = "Cuto"_code;
+
+bool hasExtension(const fs::path& file, std::initializer_list<std::wstring_view> extensions) {
+    return std::ranges::count(extensions, Zuv::ToLower(textFromPath(file.extension()))) > 0;
+}
+bool isDocument(const fs::path& file) { return hasExtension(file, {L".vmx", L".vmp"}); }
+
+// The file's cutouts alone: its pictures are read and thrown away. The user is told when it can't be read.
+bool addCutoutsOfDocument(const fs::path& file, VumoDocument& into) {
+    const auto document = Zuv::MakeHandle<MacVumoDocument>(file);
+    if (DoDocumentOperation(document->paintingState, DocumentOperation::Read, file) != 0) return false;
+    if (const auto library = StoredCutoutsOf(*document)) ReadCutoutsFile(into, *library);
+    return true;
+}
+
+// False when a document can't be read: the files after it are left out, too.
+bool importFile(const fs::path& file, VumoDocument& into) {
+    const ProgressLevel progress(Reading, displayName(file));
+    if (isDocument(file)) return addCutoutsOfDocument(file, into);
+    PlacedCutouts(into)->importCutoutsFile(file);
+    return true;
+}
+
+}  // namespace
+
+void CCutoutManager::importCutouts() {
+    VumoView* const view = TheApp().frontDocumentView();
+    if (!view) return;
+    FileDialogOptions options;
+    options.preferenceKey = FolderKey;
+    options.multiple = true;
+    options.filter = [](const fs::path& file) {
+        return isDocument(file) || hasExtension(file, {L".xml"});
+    };
+    FileDialog dialog = FileDialog::chooseFiles(options);
+    if (dialog.run() == NoError && dialog.action() == FileAction::Open)
+        ImportCutoutFiles(dialog.files(), view->document());
+}
+
+void ImportCutoutFiles(const std::vector<fs::path>& files, VumoDocument& into) {
+    OperationTiming timing;
+    {
+        const WaitCursorShown waiting;
+        ClearUserCancel();
+        for (const fs::path& file : files)
+            if (!importFile(file, into) || UserCancelled()) break;
+    }
+    HideProgressWindow();
+    into.setModified(true);
+    if (CFloatingCutoutImp* cutouts = PlacedCutouts(into)) cutouts->refreshList();
+    timing.report(L"Cutout import");
+}
+
+void CCutoutManager::exportCutouts(bool selectedOnly) {
+    if (!FrontCutouts()) return;
+    FileDialogOptions options;
+    options.preferenceKey = FolderKey;
+    options.fileName = Zuv::MessageText(ProposedName);
+    options.extensions = {L".xml"};
+    FileDialog dialog = FileDialog::saveFile(options);
+    if (dialog.run() == NoError && dialog.action() == FileAction::Save && FrontCutouts())
+        FrontCutouts()->exportCutoutsFile(dialog.files().front(), selectedOnly);
+}
