@@ -100,7 +100,7 @@ int CTessavelApp::run() {
 void CTessavelApp::finishStartUp() {
     if (std::exchange(started, true)) return;
     lasting<PickerPalette>();  // colour buttons add to it
-    TheCutoutManager();  // the engine tells it of changes
+    TheCutoutManager();        // the engine tells it of changes
     SetUpTools();
     ClearBrushDynamics();
     quiet = false;

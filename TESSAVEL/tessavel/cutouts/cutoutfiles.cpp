@@ -51,9 +51,7 @@ void CCutoutManager::importCutouts() {
     FileDialogOptions options;
     options.preferenceKey = FolderKey;
     options.multiple = true;
-    options.filter = [](const fs::path& file) {
-        return isDocument(file) || hasExtension(file, {L".xml"});
-    };
+    options.filter = [](const fs::path& file) { return isDocument(file) || hasExtension(file, {L".xml"}); };
     FileDialog dialog = FileDialog::chooseFiles(options);
     if (dialog.run() == NoError && dialog.action() == FileAction::Open)
         ImportCutoutFiles(dialog.files(), view->document());
@@ -65,7 +63,7 @@ void ImportCutoutFiles(const std::vector<fs::path>& files, VumoDocument& into) {
         const WaitCursorShown waiting;
         ClearUserCancel();
         for (const fs::path& file : files)
-            if (!importFile(file, into) || UserCancelled()) break;
+            if (!importFile(file, into) || ::UserCancelled()) break;
     }
     HideProgressWindow();
     into.setModified(true);

@@ -18,7 +18,7 @@ public:
 
     void setCutouts(CFloatingCutoutImp* cutouts);  // null: none. To be told before they go.
     const CFloatingCutoutImp* shownCutouts() const { return shown; }
-    void refresh();                                // after any change of the tree or the selection
+    void refresh();  // after any change of the tree or the selection
     // The user has selected other rows.
     void takeSelection();
 

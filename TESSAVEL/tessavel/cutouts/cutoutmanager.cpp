@@ -4,6 +4,7 @@
 #include "platform/input.h"
 #include "platform/interfacefile.h"
 #include "platform/workspace.h"
+#include "tessavel/controls/blendmodelist.h"
 #include "tessavel/cutouts/cutoutoperations.h"
 #include "tessavel/cutouts/cutoutrename.h"
 #include "tessavel/documentwindow/vumoview.h"
@@ -12,6 +13,7 @@
 #include "tessavel/tools/toolbarcontainer2.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/document/displayunit.h"
+#include "tvlmain/document/document.h"
 #include "tvlmain/preferences/preferences.h"
 #include "tvlmain/stages/blendtype.h"
 #include "zuvcore/messages.h"
@@ -70,10 +72,7 @@ std::span<const Row> CutoutManager::controlRows() {
             &IntSliderControl::getValue, [](CutoutManager&) { return percent(shared().blendOpacity); },
             [](CutoutManager&, int value) { TheCutoutManager().setBlendAlphaPercent(value); }),
         Row::text(
-            8,
-            [](CutoutManager&) {
-                return Zuv::FormatWideString(L"%d%%", percent(shared().blendOpacity));
-            },
+            8, [](CutoutManager&) { return Zuv::FormatWideString(L"%d%%", percent(shared().blendOpacity)); },
             [](CutoutManager&, const std::wstring&) {}),
         Row::text(
             4,
@@ -91,7 +90,9 @@ std::span<const Row> CutoutManager::controlRows() {
             [](CutoutManager&, int value) { TheCutoutManager().setShadowStrength(value); }),
         Row::vector(
             6, true, [](CutoutManager&) { return shared().lightDirection; },
-            [](CutoutManager&, const Zuv::Vector<3>& light) { TheCutoutManager().setShadowDirection(light); }),
+            [](CutoutManager&, const Zuv::Vector<3>& light) {
+                TheCutoutManager().setShadowDirection(light);
+            }),
         Row::decimal(
             5, {.minimum = 0, .maximum = 1}, [](CutoutManager&) { return shared().lightSpread; },
             [](CutoutManager&, double value) { TheCutoutManager().setShadowSpread(value); }),
@@ -102,6 +103,7 @@ std::span<const Row> CutoutManager::controlRows() {
         Row::plain(1).enabledWhen(enabled("UpAl"_code)),
 
         modeButton<&CCutoutManager::isPickingSelection>(17).enabledWhen(enabled("sCut"_code)),
+        Row::plain(19).enabledWhen(enabled("tCut"_code)),
         Row::plain(15).enabledWhen(enabled("iCut"_code)),
         Row::plain(16).enabledWhen(enabled("eCut"_code)),
         Row::check(
@@ -259,8 +261,8 @@ const CutoutCommand CutoutCommand::all[] = {
     {"eCut"_code, [](CutoutManager&) { TheCutoutManager().exportCutouts(false); }, hasRows},
     {"eScu"_code, [](CutoutManager&) { TheCutoutManager().exportCutouts(true); }, hasSelection},
     {"gCut"_code, operate<&CCutoutManager::groupSelected>, hasSelection},
-    {"hCut"_code,
-     [](CutoutManager&) { TheCutoutManager().setGeneratesShadows(!shared().generatesShadows); }, nullptr},
+    {"hCut"_code, [](CutoutManager&) { TheCutoutManager().setGeneratesShadows(!shared().generatesShadows); },
+     nullptr},
     {"iCut"_code, operate<&CCutoutManager::importCutouts>, hasDocument},
     {"lCut"_code, select<true>,
      [](CutoutManager& p) { return p.cutouts.selectedCount() < p.cutouts.rowCount(); }},
@@ -268,6 +270,7 @@ const CutoutCommand CutoutCommand::all[] = {
     {"rCut"_code, [](CutoutManager& p) { p.renameSelected(); },
      [](CutoutManager& p) { return p.cutouts.selectedCount() == 1; }},
     {"sCut"_code, operate<&CCutoutManager::pickSelection>, hasRows},
+    {"tCut"_code, nullptr, [](CutoutManager&) { return false; }},
     {"uCut"_code, operate<&CCutoutManager::ungroupSelected>, canUngroup},
     {"vCut"_code, operate<&CCutoutManager::toggleSelectedVisible>, hasSelection},
 };

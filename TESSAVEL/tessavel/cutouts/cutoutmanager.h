@@ -17,7 +17,7 @@ public:
     void place();  // at the upper right of the workspace, below a toolbar there
     void saveState();
 
-    void refresh();  // list and controls, as the front document has them now
+    void refresh();                             // list and controls, as the front document has them now
     void forget(const VumoDocument& document);  // it is going
     void setShadowColourSwatch(RgbPixel colour);
 

@@ -15,6 +15,7 @@
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/document/displayunit.h"
 #include "tvlmain/document/documentoperation.h"
+#include "tvlmain/document/enginecontext.h"
 #include "tvlmain/preferences/preferences.h"
 #include "tvlmain/pseudocursor/hiding.h"
 #include "tvlmain/stages/blendtype.h"

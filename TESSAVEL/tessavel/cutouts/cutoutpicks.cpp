@@ -21,11 +21,15 @@ enum Message : std::uint32_t {
     AskForCutout = 10254,
     TakeColour = 10510,
 };
-enum Cursor : int { ColourCursor = 519, LightCursor = 729, AddCursor = 753, SelectCursor = 755, RemoveCursor = 759 };
+enum Cursor : int {
+    ColourCursor = 519,
+    LightCursor = 729,
+    AddCursor = 753,
+    SelectCursor = 755,
+    RemoveCursor = 759
+};
 
-bool isShiftDown() {
-    return Platform::currentModifiers() & (Platform::ShiftKey | Platform::RightShiftKey);
-}
+bool isShiftDown() { return Platform::currentModifiers() & (Platform::ShiftKey | Platform::RightShiftKey); }
 
 void refreshPalette() {
     if (CutoutManager* palette = TheApp().ifMade<CutoutManager>()) palette->refresh();
@@ -123,7 +127,9 @@ void CutoutSelector::aimAt(const Zuv::Handle<CFloatingCutoutItem>& cutout) {
         if (CFloatingCutoutImp* cutouts = FrontCutouts())
             target ? cutouts->showOutlines({target}) : cutouts->clearOutlines();
     }
-    const int cursor = !target || !isShiftDown() ? SelectCursor : target->isSelected() ? RemoveCursor : AddCursor;
+    const int cursor = !target || !isShiftDown() ? SelectCursor
+                       : target->isSelected()    ? RemoveCursor
+                                                 : AddCursor;
     if (Views().toolCursor() != cursor) SetToolCursor(cursor);
 }
 

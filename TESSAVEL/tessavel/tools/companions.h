@@ -11,6 +11,6 @@ void RefreshCutoutManager();  // its list
 // toolbox.h). The program doesn't have them yet.
 
 inline void ShowHelpAssistantPage(int /*page*/) {}  // a ToolMode, or EffectRow::page
-inline void SetCutoutKind(bool /*text*/) {}  // what the cutout tool places: texts or images
+inline void SetCutoutKind(bool /*text*/) {}         // what the cutout tool places: texts or images
 inline bool IsTextCutout() { return false; }
 inline bool CanPlaceTexts() { return false; }

@@ -217,8 +217,7 @@ void CutoutImp::endStroke(VumoDocument& document, VumoViewBase& view) {
         at.extent = item->data().frame.extent;
         SetPseudoCursor(nullptr);
         deselectCutouts(document);
-        if (nothingThere)
-            ShowStatusMessage(NothingToStandOn);
+        if (nothingThere) ShowStatusMessage(NothingToStandOn);
         letGo();
         if (!nothingThere && !(current == anchor)) MoveCutout(item, at, view);  // a mere click moves nothing
         activate();

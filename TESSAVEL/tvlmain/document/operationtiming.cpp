@@ -20,7 +20,8 @@ double secondsBetween(const timeval& a, const timeval& b) {
 
 }  // namespace
 
-OperationTiming::OperationTiming() : started(std::time(nullptr)), processor(std::clock()), usage(usageNow()) {}
+OperationTiming::OperationTiming()
+    : started(std::time(nullptr)), processor(std::clock()), usage(usageNow()) {}
 
 void OperationTiming::report(const wchar_t* operation) const {
     if (!std::getenv("TESSAVELTIMING")) return;

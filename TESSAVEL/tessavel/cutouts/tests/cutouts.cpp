@@ -1,0 +1,225 @@
+#include <gtest/gtest.h>
+
+#include "platform/files.h"
+#include "platform/input.h"
+#include "platform/program.h"
+#include "platform/testing/driver.h"
+#include "tessavel/cutouts/cutoutmanager.h"
+#include "tessavel/cutouts/cutoutoperations.h"
+#include "tessavel/testing/opendocument.h"
+#include "tessavel/testing/session.h"
+#include "tessavel/tools/cutout/setcutout.h"
+#include "tessavel/tools/toolbox.h"
+#include "tvlmain/cutout/cutoutdefaults.h"
+#include "tvlmain/cutout/cutoutstorage.h"
+
+using namespace Platform;
+using namespace Platform::Testing;
+
+namespace {
+
+// The program with a room in which pictures stand, worked with mouse and keys.
+class Cutouts : public testing::Test, protected ::Testing::Session {
+protected:
+    // The user, after three pictures were placed from left to right.
+    void withThree(const std::function<void()>& user) {
+        setWorkspaceSize(1280, 800);
+        runProgram([&] {
+            room = ::Testing::openRoom({.width = 640, .height = 480});
+            ChooseTool(ToolMode::Cutout);
+            CutoutSettings settings;
+            settings.fileName = textFromPath(std::filesystem::path(TEST_DATA) /
+                                             "../../../../samples/screenshots/tessavel.png");
+            const CutoutSource source = LoadCutoutSource(settings, nullptr, false);
+            CutoutPanel()->settings.installSource(settings.fileName, source, settings.sourceInfo);
+            CutoutPanel()->settings.settings.size = 300;
+            CutoutPanel()->apply();
+            for (const double x : {0.3, 0.5, 0.7}) click(at(x));
+            ASSERT_EQ(placed().cutoutCount(), 3);
+            palette().show();
+            settle();
+            user();
+            room = nullptr;
+        });
+    }
+
+    CutoutManager& palette() const { return app.lasting<CutoutManager>(); }
+    CutoutListControl& list() const { return palette().list(); }
+    CFloatingCutoutImp& placed() const { return *PlacedCutouts(*room); }
+    Point at(double x, double y = 0.9) const {
+        return ::Testing::onWorkspace(*app.frontDocumentView(), room->width() * x, room->height() * y);
+    }
+    Point inRow(int row, double x = 120) const {
+        const Rect place = list().rowRect(row);
+        return View::convert({x, place.y + place.height / 2}, list().listView(), {});
+    }
+
+    Zuv::Handle<MacVumoDocument> room;
+};
+
+// Where the eye and the shadow stand in the rows.
+constexpr double Eye = 12, Shadow = 32, Triangle = 10;
+
+TEST_F(Cutouts, ABoxInARowChangesThatCutoutOrAllSelectedOnes) {
+    withThree([&] {
+        const auto state = [&] {
+            std::wstring text;
+            placed().root().forEachCutout([&](CFloatingCutoutItem& cutout) {
+                text += cutout.isVisible() ? L'v' : L'-';
+                text += cutout.castsShadow() ? L's' : L'-';
+            });
+            return text;
+        };
+        click(inRow(1));
+        click(inRow(2), 1, ShiftKey);
+        EXPECT_EQ(state(), L"v-v-v-");
+        click(inRow(3, Eye));
+        EXPECT_EQ(state(), L"v-v---");
+        click(inRow(1, Eye));
+        EXPECT_EQ(state(), L"------");
+        click(inRow(2, Eye));
+        click(inRow(2, Shadow));
+        EXPECT_EQ(state(), L"vsvs--");
+        EXPECT_EQ(list().selectedCount(), 2) << "the boxes leave the selection alone";
+        click(inRow(3, Eye), 1, CommandKey);
+        EXPECT_EQ(state(), L"vsvs--");
+        EXPECT_EQ(list().selectedCount(), 3) << "with these keys a click only selects";
+    });
+}
+
+TEST_F(Cutouts, GroupsHoldTheirCutoutsOpenAndClosed) {
+    withThree([&] {
+        click(inRow(1));
+        click(inRow(2), 1, CommandKey);
+        TheCutoutManager().groupSelected();
+        settle();
+        ASSERT_EQ(list().rowCount(), 2);
+        EXPECT_EQ(TheCutoutManager().selectionState().count, 2);
+        click(inRow(1, Triangle));
+        ASSERT_EQ(list().rowCount(), 4);
+        click(inRow(4));
+        click(inRow(1));
+        EXPECT_EQ(TheCutoutManager().selectionState().count, 2) << "the group's, and not the one beside it";
+        click(inRow(3), 1, CommandKey);
+        EXPECT_EQ(TheCutoutManager().selectionState().count, 1);
+        click(inRow(1));
+        TheCutoutManager().ungroupSelected();
+        settle();
+        EXPECT_EQ(list().rowCount(), 3);
+    });
+}
+
+TEST_F(Cutouts, DeletedAndMergedOnesComeBackByUndo) {
+    withThree([&] {
+        const PixelPoint middle{room->width() / 2, int(room->height() * 0.88)};
+        const RgbaPixel before = room->compositeColourAt(middle.x, middle.y);
+        click(inRow(2));
+        key(KeyChar::Delete);
+        EXPECT_EQ(placed().cutoutCount(), 2);
+        EXPECT_NE(room->compositeColourAt(middle.x, middle.y), before);
+        send(Event(Events::CommandProcess).set(Params::Command, {.id = "undo"_code}),
+             room->views()[0]->window());
+        EXPECT_EQ(placed().cutoutCount(), 3);
+        EXPECT_EQ(room->compositeColourAt(middle.x, middle.y), before);
+
+        click(inRow(2));
+        const std::size_t layers = room->layers.size();
+        click(palette().window().findControl({program().signature, 21}));
+        EXPECT_EQ(placed().cutoutCount(), 2);
+        EXPECT_EQ(room->layers.size(), layers) << "it went into the current one";
+        EXPECT_EQ(room->compositeColourAt(middle.x, middle.y), before);
+    });
+}
+
+TEST_F(Cutouts, ADoubleClickHandsItToTheToolWhichPlacesItAnew) {
+    withThree([&] {
+        ChooseTool(ToolMode::Brush);
+        click(inRow(2), 2);
+        EXPECT_EQ(Toolbox().toolMode, ToolMode::Cutout);
+        const PixelPoint above{room->width() / 2, int(room->height() * 0.7)};
+        const RgbaPixel empty = room->compositeColourAt(above.x, above.y);
+        CutoutPanel()->settings.settings.size = 1500;
+        CutoutPanel()->apply();
+        app.frontDocumentView()->reapplyLastOperation();
+        EXPECT_EQ(placed().cutoutCount(), 3);
+        EXPECT_NE(room->compositeColourAt(above.x, above.y), empty);
+    });
+}
+
+TEST_F(Cutouts, TypedPositionsMoveTheSelectedOneInOneStep) {
+    withThree([&] {
+        click(inRow(2));
+        Zuv::Vector<3> before, after;
+        ASSERT_TRUE(TheCutoutManager().selectedPosition(before));
+        const int order = placed().singleSelectedCutout()->order();
+        TheCutoutManager().moveSelectedCutout(before + Zuv::Vector<3>{0, 0, 500});
+        ASSERT_TRUE(TheCutoutManager().selectedPosition(after));
+        EXPECT_NEAR(after.z - before.z, 500, 0.01);
+        EXPECT_EQ(placed().singleSelectedCutout()->order(), order);
+        EXPECT_EQ(placed().cutoutCount(), 3);
+        room->paintingState.undoBuffer()->undo();
+        click(inRow(2));
+        ASSERT_TRUE(TheCutoutManager().selectedPosition(after));
+        EXPECT_NEAR(after.z, before.z, 0.01);
+    });
+}
+
+TEST_F(Cutouts, TheyAreSelectedByClicksUntilEscape) {
+    withThree([&] {
+        const auto count = [] { return TheCutoutManager().selectionState().count; };
+        click(palette().window().findControl({program().signature, 17}));
+        ASSERT_TRUE(TheCutoutManager().isPickingSelection());
+        const double body = 0.88;
+        click(at(0.3, body));
+        EXPECT_EQ(count(), 1);
+        holdModifiers(ShiftKey);
+        click(at(0.7, body), 1, ShiftKey);
+        EXPECT_EQ(count(), 2);
+        click(at(0.3, body), 1, ShiftKey);
+        EXPECT_EQ(count(), 1);
+        holdModifiers(0);
+        click(at(0.5, 0.2));
+        EXPECT_EQ(count(), 0);
+        EXPECT_TRUE(TheCutoutManager().isPickingSelection());
+        key(KeyChar::Escape);
+        EXPECT_FALSE(TheCutoutManager().isPickingSelection());
+        EXPECT_EQ(placed().cutoutCount(), 3);
+    });
+}
+
+TEST_F(Cutouts, TheLightComesFromWhereTheUserShowsIt) {
+    withThree([&] {
+        const Zuv::Vector<3> before = CurrentCutoutDefaults().lightDirection;
+        TheCutoutManager().pickShadowDirection();
+        key(KeyChar::Escape);
+        EXPECT_EQ(CurrentCutoutDefaults().lightDirection, before);
+        TheCutoutManager().pickShadowDirection();
+        click(at(0.5, 0.97));
+        EXPECT_NEAR(CurrentCutoutDefaults().lightDirection.z, 1, 1e-3) << "the floor faces up";
+        TheCutoutManager().pickShadowDirection();
+        drag(at(0.2, 0.97), at(0.8, 0.97));  // the shadow falls to the right
+        EXPECT_LT(CurrentCutoutDefaults().lightDirection.x, -0.5);
+        EXPECT_EQ(placed().cutoutCount(), 3);
+    });
+}
+
+TEST_F(Cutouts, ExportedOnesStandInAnotherDocumentAtTheirPlace) {
+    withThree([&] {
+        const auto file = std::filesystem::temp_directory_path() / "cutouts of a test.xml";
+        click(inRow(1));
+        placed().exportCutoutsFile(file, true);
+        const PixelPoint left{int(room->width() * 0.3), int(room->height() * 0.88)};
+        const RgbaPixel there = room->compositeColourAt(left.x, left.y);
+        const ToolMode tool = ToolMode::Brush;
+        ChooseTool(tool);
+        room = ::Testing::openRoom({.width = 640, .height = 480});
+        ImportCutoutFiles({file}, *room);
+        EXPECT_EQ(placed().cutoutCount(), 1);
+        EXPECT_EQ(room->compositeColourAt(left.x, left.y), there);
+        EXPECT_EQ(Toolbox().toolMode, tool);
+        EXPECT_EQ(list().rowCount(), 1);
+        std::filesystem::remove(file);
+    });
+}
+
+}  // namespace
