@@ -16,7 +16,7 @@
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/identity.h"
 #include "tessavel/panels.h"
-#include "tessavel/stylelibraries.h"
+#include "tessavel/stylebrowser/stylelibraries.h"
 #include "tessavel/tools/enginetoolbox.h"
 #include "tessavel/tools/toolcommands.h"
 #include "toolkit/progresswindow.h"

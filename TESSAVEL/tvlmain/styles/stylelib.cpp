@@ -97,13 +97,15 @@ std::wstring StyleLib::baseFolder() const { return location().substr(0, location
 
 // ---- Closing and reading again
 
+int StyleLib::save() {
+    if (!isValid() || !modified_ || file_.empty() || (flags_ & NoWrites)) return 0;
+    const int failure = WriteStyleLibrary(*this);
+    if (failure && !quiet_) ShowFailure(file_, failure);
+    return failure;
+}
+
 int StyleLib::close() {
-    if (isValid() && modified_ && !file_.empty() && !(flags_ & NoWrites)) {
-        if (const int failure = WriteStyleLibrary(*this)) {
-            if (!quiet_) ShowFailure(file_, failure);
-            return failure;
-        }
-    }
+    if (const int failure = save()) return failure;
     if (dictionary_) StyleBrowser::current().forget(*this);
     clear();
     file_.clear();

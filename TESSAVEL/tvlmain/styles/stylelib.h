@@ -75,9 +75,9 @@ public:
     bool setShadows(const std::wstring& text);
     bool setFrontal(const std::wstring& text);
 
-    // Writes the changes and lets go of the file. When writing fails it says so and returns the status; the
-    // library stays open, with its changes.
-    int close();
+    // Writes the changes. When that fails it says so, and returns the status.
+    int save();
+    int close();  // the same, and lets go of the file; after a failure the library stays open
     int setLocked(bool locked);  // closes it, and reads the file again
     int reload();                // the same without the changes, if the user agrees to lose them
     int reloadWithoutAsking();

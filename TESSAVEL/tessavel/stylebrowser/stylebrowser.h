@@ -1,0 +1,26 @@
+#pragma once
+
+#include <filesystem>
+#include <string>
+
+// The open style libraries and their window, for the rest of the program. Which libraries are open tells
+// StyleBrowser::openLibraries (tvlmain/styles/stylehosts.h).
+
+class StyleLib;
+
+// ---- Libraries
+
+// Opens the file, or takes the library that is open for it. Null when it can't be read: the user knows why.
+StyleLib* OpenStyleLibrary(const std::filesystem::path& file, bool locked = false);
+// Writes its changes. False when that fails: it stays open, and the user knows.
+bool CloseStyleLibrary(StyleLib* library);
+StyleLib* FindStyleLibraryByName(const std::wstring& name);  // the first of that very name, or null
+// Of the library at that path, in any case. The name stays as it is when none is open there.
+bool FindStyleLibraryNameByLocation(std::wstring& name, const std::wstring& path);
+
+// ---- The window
+
+// After any change of a library that the window may show: of names, marks and pictures, of items that came or
+// went. What was selected is found again by its name.
+void RefreshStyleBrowser();
+void RefreshStyleBrowserSoon();  // once the present event is done

@@ -1,0 +1,4 @@
+#include "tessavel/stylebrowser/stylebrowser.h"
+
+void RefreshStyleBrowser() {}
+void RefreshStyleBrowserSoon() {}

@@ -1,0 +1,161 @@
+#include "tessavel/stylebrowser/stylelibraries.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "platform/files.h"
+#include "platform/safefile.h"
+#include "tessavel/stylebrowser/stylebrowser.h"
+#include "tessavel/tessavelapp.h"
+#include "toolkit/alerts.h"
+#include "tvlmain/preferences/preferences.h"
+#include "zuvcore/format.h"
+#include "zuvcore/messages.h"
+#include "zuvcore/widestring.h"
+#include "zuvvumo/documentstatus.h"
+#include "zuvvumo/filestatus.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr wchar_t Nameless[] = L"<?>";
+
+std::wstring nameOf(const fs::path& file) { return Platform::displayName(file.stem()); }
+
+bool isEditable(const StyleLib& library) { return !(library.flags() & StyleItem::NoWrites); }
+
+void addFirstCategory(StyleLib& library) {
+    if (StyleCat* const category = library.addCategory(nullptr, Zuv::MessageText(90100)))
+        category->setDesc(Zuv::MessageText(10268));
+}
+
+}  // namespace
+
+StyleLibraries::StyleLibraries() { install(); }
+StyleLibraries::~StyleLibraries() = default;
+
+std::vector<StyleLib*> StyleLibraries::openLibraries() {
+    restore();
+    std::vector<StyleLib*> open;
+    for (const auto& library : libraries) open.push_back(library.get());
+    return open;
+}
+
+void StyleLibraries::restore() {
+    if (std::exchange(restored, true)) return;
+    std::vector<StyleLibraryEntry> entries;
+    GetStyleLibraryList(entries);
+    int starting = -1, number = 0;
+    GetPrefStartupLibrary(starting);
+    for (const StyleLibraryEntry& entry : entries) {
+        StyleLib* const library = open(Platform::pathFromText(entry.path), entry.share);
+        if (++number == starting) startingLibrary = library;
+    }
+}
+
+StyleItem* StyleLibraries::startingPlace() {
+    restore();
+    const Zuv::Handle<StyleLib> library = std::exchange(startingLibrary, nullptr);
+    if (!library || !library->isValid()) return nullptr;
+    std::wstring path;
+    GetPrefStartupCategoryName(path);
+    StyleCat* const category = path.empty() ? nullptr : library->findCategory(path);
+    return category ? static_cast<StyleItem*>(category) : library.get();
+}
+
+void StyleLibraries::saveState(const StyleItem* current) const {
+    if (!restored) return;  // the stored list still holds
+    const StyleLib* const library = current ? current->library() : nullptr;
+    std::vector<StyleLibraryEntry> entries;
+    int starting = -1;
+    for (const auto& open : libraries) {
+        entries.push_back({open->location(), bool(open->flags() & StyleItem::Locked)});
+        if (open == library) starting = int(entries.size());
+    }
+    SetPrefStyleLibraries(entries);
+    SetPrefStartupLibrary(starting);
+    SetPrefStartupCategoryName(current && current->kind == StyleItem::Category ? current->fullPath() : L"");
+}
+
+StyleLib* StyleLibraries::open(const fs::path& file, bool locked) {
+    restore();
+    if (StyleLib* const known = FindOpenStyleLibrary(file)) return known;
+    const auto library = Zuv::MakeHandle<StyleLib>(file, locked ? +StyleLib::Lock : 0u);
+    if (!library->isValid()) return nullptr;
+    if (library->name() == Nameless) library->setName(nameOf(file));
+    if (library->categories().empty()) addFirstCategory(*library);
+    if (library->isModified()) library->save();
+    libraries.push_back(library);
+    return library.get();
+}
+
+StyleLib* StyleLibraries::create(const fs::path& file) {
+    const auto fresh = Zuv::MakeHandle<StyleLib>(nameOf(file));
+    addFirstCategory(*fresh);
+    if (const Platform::Status error = Platform::replaceFile(file, fresh->xmlData({}))) {
+        AlertText(Zuv::FormatWideString(Zuv::MessageText(10388), Platform::textFromPath(file),
+                                        Zuv::ErrorText(MacErrorToStatus(error, WriteFailed))),
+                  {}, AlertKind::Stop);
+        return nullptr;
+    }
+    if (StyleLib* const replaced = FindOpenStyleLibrary(file)) {
+        replaced->reloadWithoutAsking();  // its changes belong to the old file
+        close(*replaced);
+    }
+    return open(file);
+}
+
+bool StyleLibraries::close(StyleLib& library) {
+    const auto found = std::ranges::find(libraries, &library);
+    if (found == libraries.end()) return true;
+    const Zuv::Handle<StyleLib> closing = *found;
+    if (closing->close()) return false;
+    std::erase(libraries, closing);
+    RefreshStyleBrowser();
+    return true;
+}
+
+bool StyleLibraries::saveBeforeQuitting() {
+    return std::ranges::all_of(libraries, [](const auto& library) {
+        if (!library->isModified() || !isEditable(*library) || library->save() == 0) return true;
+        return AlertText(Zuv::FormatWideString(Zuv::MessageText(90101), library->name()), {},
+                         AlertKind::CautionWithCancel);
+    });
+}
+
+void StyleLibraries::forget(const StyleItem&) { RefreshStyleBrowserSoon(); }
+
+void StyleLibraries::fileReplaced(const fs::path& file) {
+    StyleLib* const library = restored ? FindOpenStyleLibrary(file) : nullptr;
+    if (!library) return;
+    library->reloadWithoutAsking();
+    RefreshStyleBrowser();
+}
+
+// ---- For other windows
+
+StyleLib* OpenStyleLibrary(const fs::path& file, bool locked) {
+    StyleLib* const library = TheApp().lasting<StyleLibraries>().open(file, locked);
+    RefreshStyleBrowser();
+    return library;
+}
+
+bool CloseStyleLibrary(StyleLib* library) {
+    return !library || TheApp().lasting<StyleLibraries>().close(*library);
+}
+
+StyleLib* FindStyleLibraryByName(const std::wstring& name) {
+    for (StyleLib* const library : StyleBrowser::current().openLibraries())
+        if (library->name() == name) return library;
+    return nullptr;
+}
+
+bool FindStyleLibraryNameByLocation(std::wstring& name, const std::wstring& path) {
+    for (const StyleLib* const library : StyleBrowser::current().openLibraries()) {
+        if (!Zuv::EqualIgnoringCase(library->location(), path)) continue;
+        name = library->name();
+        return true;
+    }
+    return false;
+}

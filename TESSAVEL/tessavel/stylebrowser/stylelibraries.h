@@ -1,0 +1,39 @@
+#pragma once
+
+#include <filesystem>
+#include <vector>
+
+#include "tvlmain/styles/stylehosts.h"
+#include "tvlmain/styles/stylelib.h"
+
+// The open style libraries. Those that were open when the program last ended open again when somebody first
+// asks for one.
+class StyleLibraries final : public StyleBrowser {
+public:
+    StyleLibraries();
+    ~StyleLibraries() override;
+
+    std::vector<StyleLib*> openLibraries() override;
+    void forget(const StyleItem& item) override;
+    void fileReplaced(const std::filesystem::path& file) override;
+
+    // Null when the file can't be read. The user knows why.
+    StyleLib* open(const std::filesystem::path& file, bool locked = false);
+    // A new one with one category, in place of what the file held. Null when it can't be written.
+    StyleLib* create(const std::filesystem::path& file);
+    // False when its changes can't be written: it stays open, and the user knows.
+    bool close(StyleLib& library);
+
+    // Writes all changes. False when a library can't be written, and the user doesn't want to lose its changes.
+    bool saveBeforeQuitting();
+    void saveState(const StyleItem* current) const;  // for the next start
+
+    StyleItem* startingPlace();  // where the last run ended: a library or category, or null
+
+private:
+    void restore();
+
+    bool restored = false;
+    std::vector<Zuv::Handle<StyleLib>> libraries;
+    Zuv::Handle<StyleLib> startingLibrary;
+};
