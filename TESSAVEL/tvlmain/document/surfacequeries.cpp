@@ -62,8 +62,9 @@ private:
 // The pixels beside one: left, right, upper, lower. On a flat document some may lie outside.
 using Neighbours = std::array<PixelPoint, 4>;
 
-// Over a face's border lies the next face, whose border pixel is the same as this face's and is skipped.
-Neighbours cubeNeighbours(int s, PixelPoint p) {
+}  // namespace
+
+Neighbours CubeNeighbours(int s, PixelPoint p) {
     const int x = p.x, y = p.y, face = x / s, column = x - face * s;
     Neighbours beside = {{{x - 1, y}, {x + 1, y}, {x, y - 1}, {x, y + 1}}};
     if (column == 0) {
@@ -89,6 +90,8 @@ Neighbours cubeNeighbours(int s, PixelPoint p) {
     }
     return beside;
 }
+
+namespace {
 
 struct Choice {
     PixelPoint pixel;
@@ -176,7 +179,7 @@ Plane fittedPlane(VumoDocument& document, int x, int y, Planes planes) {
     Neighbours beside = {
         {{pixel.x - 1, pixel.y}, {pixel.x + 1, pixel.y}, {pixel.x, pixel.y - 1}, {pixel.x, pixel.y + 1}}};
     if (document.isCubeMap() && document.tiles.contains(x, y))
-        beside = cubeNeighbours(document.cameraProjection->faceSize(), pixel);
+        beside = CubeNeighbours(document.cameraProjection->faceSize(), pixel);
 
     const NeighbourChooser chooser(document, reader, pixel, depth);
     Choice horizontal = chooser.choose(beside[0], beside[1]);

@@ -1,9 +1,16 @@
 #pragma once
 
+#include <array>
+
 #include "zuvcore/plane.h"
+#include "zuvvumo/pixel.h"
 
 class VumoDocument;
 
 // As VumoDocument::fittedPlaneAt has it, but of the picture in which the present stroke began: so the
 // composite need not be made anew for each row that is painted.
 Zuv::Plane FittedPlaneWhenStrokeBegan(VumoDocument& document, int x, int y);
+
+// The pixels beside one of a cube map with faces of s pixels: left, right, upper, lower. Over a face's border
+// lies the next face, whose border pixel is the same as this face's and is skipped.
+std::array<PixelPoint, 4> CubeNeighbours(int s, PixelPoint pixel);

@@ -63,7 +63,7 @@ Zuv::Handle<RgbaBitmap> anaglyph(const VumoDocument& document, const RgbaBitmap&
 std::vector<DocumentLayer> BuildStereoLayers(const VumoDocument& document, StereoCapturer& capturer,
                                              StereoSettings::Layout layout) {
     constexpr std::uint32_t leftName = 10729, rightName = 10730;
-    capturer.flushDeferred();
+    capturer.flushCutouts();
     std::vector<DocumentLayer> layers;
     const auto add = [&](const std::wstring& name, const Zuv::Handle<RgbaBitmap>& colour) {
         if (document.projection()->isCubeMap()) colour->copyCubeFaceEdges(document.height());

@@ -21,11 +21,13 @@ constexpr wchar_t Section[] = L"Texture";
 
 bool isImage(const Settings& s) { return s.type == Settings::Image; }
 bool isCube(const Settings& s) { return s.type == Settings::CubeMap; }
+bool isCaptured(const Settings& s) { return s.type == Settings::Captured; }
 bool isNoise(const Settings& s) { return s.isNoise(); }
 bool isPlaneNoise(const Settings& s) { return s.type == Settings::PlaneNoise; }
 
 constexpr double FarthestHook = 1e8, FarthestLevel = 1e6, FarthestPlane = 1e9;
 constexpr double Smallest = 1e-10, Largest = 1e9, LargestSize = 1e12;
+constexpr double MostUneven = 10, FinestRipple = 0.1;
 
 const Row table[] = {
     {L"Threshold", &Settings::threshold},
@@ -51,6 +53,9 @@ const Row table[] = {
 
     {L"CubeAngle", &Settings::cubeAngle, isCube},
 
+    {L"CaptureDist", &Settings::captureDist, 0, MostUneven, isCaptured},
+    {L"CaptureNoise", &Settings::captureNoise, FinestRipple, Largest, isCaptured},
+
     {L"Scale", &Settings::scale, Smallest, Largest, isNoise},
     {L"Bias", &Settings::bias, 0, 1, isNoise},
     {L"Complexity", &Settings::complexity, 0, 10, isNoise},
@@ -66,7 +71,6 @@ constexpr const wchar_t* modeNames[] = {L"TwoD",    L"StretchedTwoD", L"Tangent"
 
 void loadType(const SettingsStore& store, Settings& settings) {
     const int type = store.getInt(Section, L"Type", settings.type);
-    if (type == Settings::Captured) return;  // what was captured went with the program
     settings.type = type >= Settings::Noise && type <= Settings::CubeMap ? type : Settings::Noise;
 }
 
@@ -205,6 +209,19 @@ Zuv::Handle<TextureTool> layImage(const Settings& s, const Zuv::Handle<RasterTex
                                              s.thresholdValues());
 }
 
+// Exactly where it was captured.
+Zuv::Handle<TextureTool> layCapture(const Settings& s, const TextureCapture& captured) {
+    if (captured.cube)
+        return Zuv::MakeHandle<TextureToolCube>(captured.cube, Zuv::Vector<3>{0, 1, 0}, Zuv::Angle(),
+                                                s.thresholdValues());
+    if (!captured.image) return nullptr;
+    return Zuv::MakeHandle<TextureTool2d>(captured.image,
+                                          FlatTexture{.horizontalScale = captured.texelSize,
+                                                      .verticalScale = captured.texelSize,
+                                                      .hook = captured.hook},
+                                          s.thresholdValues());
+}
+
 }  // namespace
 
 TextureThreshold Settings::thresholdValues() const {
@@ -244,7 +261,7 @@ Zuv::Handle<TextureTool> MakeTextureTool(const Settings& s, const TextureImages&
             return Zuv::MakeHandle<TextureToolCube>(images.cube, s.cubeAxis, s.cubeAngle,
                                                     s.thresholdValues());
         case Settings::Captured:
-            return nullptr;
+            return layCapture(s, images.captured);
         default:
             return Zuv::MakeHandle<TextureTool3d>(MakeNoiseTexture(s), noiseUnit(s), s.thresholdValues());
     }

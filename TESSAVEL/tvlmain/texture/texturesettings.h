@@ -45,6 +45,10 @@ struct TextureSettings {
     float planeOffset = 0;
     bool symmetric = false;
 
+    // What a surface reflects
+    float captureDist = 0.125f;  // how uneven it is, from 0
+    float captureNoise = 2.5f;   // the size of its ripples, in pixels
+
     std::wstring cubeFilename;
     Zuv::Angle cubeAngle;
     Zuv::Vector<3> cubeAxis{0, 1, 0};  // right, up and ahead
@@ -59,10 +63,21 @@ struct TextureSettings {
 void LoadTextureSettings(const SettingsStore& store, TextureSettings& settings);
 void SaveTextureSettings(const SettingsStore& store, const TextureSettings& settings);
 
+// What CaptureTexture (capturetexture.h) took of a document: of a panorama a cube map, else an image.
+struct TextureCapture {
+    Zuv::Handle<CubeTexture> cube;
+    Zuv::Handle<RasterTexture> image;
+    double texelSize = 1;  // in widths of the document
+    Zuv::Point<2> hook;    // the texel that lies on the document's first pixel
+
+    bool isEmpty() const { return !cube && !image; }
+};
+
 // The pictures that the settings name.
 struct TextureImages {
     Zuv::Handle<RasterTexture> raster;
     Zuv::Handle<CubeTexture> cube;
+    TextureCapture captured;
 };
 Zuv::Handle<CubeTexture> MakeCubeTexture(const RasterArray& panorama);
 

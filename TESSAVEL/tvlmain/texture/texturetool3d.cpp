@@ -67,12 +67,15 @@ TextureSample SolidTextureTool::sample(const Spot& spot) const {
 
 void SolidTextureTool::processRow(StageRow& row, int first, int end) {
     if (!projection || first >= end) return;
-    std::optional<Point<3>> left = spotBeside({row.x + first, row.y}, -1, 0),
-                            here = spotAt({row.x + first, row.y});
+    std::optional<Point<3>> left, here, right;
     double down = 0;  // that of the pixel before where nothing is known
     for (int i = first; i < end; ++i) {
         const PixelPoint pixel{row.x + i, row.y};
-        const auto right = spotBeside(pixel, 1, 0);
+        // Beside a face's last column lies another face than the next one of the row.
+        const bool goesOn = i > first && (depths.faceSize() == 0 || pixel.x % depths.faceSize() != 0);
+        left = goesOn ? here : spotBeside(pixel, -1, 0);
+        here = goesOn ? right : spotAt(pixel);
+        right = spotBeside(pixel, 1, 0);
         if (row.coverage[i] > 0 && !here) {
             paint.lay(row, i, {{}, 0});
         } else if (row.coverage[i] > 0) {
@@ -86,8 +89,6 @@ void SolidTextureTool::processRow(StageRow& row, int first, int end) {
             down = nearest(spotBeside(pixel, 0, -1), spotBeside(pixel, 0, 1), down > 0 ? down : across);
             paint.lay(row, i, sample({*here, footprintOf(across, down)}));
         }
-        left = here;
-        here = right;
     }
 }
 

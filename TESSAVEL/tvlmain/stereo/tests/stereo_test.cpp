@@ -50,7 +50,7 @@ protected:
     void capture(double halfDegrees, double convergence = Codes / 2) {
         capturer.emplace(*made, Zuv::Angle::fromDegrees(halfDegrees), convergence);
         CompositeForCapture(*made, *capturer);
-        capturer->flushDeferred();
+        capturer->flushCutouts();
     }
     RgbaPixel left(int x, int y) const { return at(*capturer->leftColour(), x, y); }
     RgbaPixel right(int x, int y) const { return at(*capturer->rightColour(), x, y); }

@@ -3,34 +3,14 @@
 #include <cmath>
 #include <cstdlib>
 
-#include "platform/imagefile.h"
-#include "tvlmain/document/documentoperation.h"
 #include "tvlmain/import/rasterimport.h"
-#include "tvlmain/testing/coverall.h"
 #include "tvlmain/testing/testroom.h"
+#include "tvlmain/texture/tests/texturestrokes.h"
 #include "tvlmain/texture/texturetool2d.h"
 #include "tvlmain/texture/texturetool3d.h"
 #include "tvlmain/texture/texturetoolplane.h"
 
-using Platform::operator""_code;
-
 namespace {
-
-// What the program keeps between strokes.
-class KeptPlacements final : public TexturePlacements {
-public:
-    KeptPlacements() { install(); }
-    const VumoDocument* document() override { return document_; }
-    TexturePlacement placement() override { return placement_; }
-    void setPlacement(const TexturePlacement& placement, VumoDocument& document, PixelPoint) override {
-        placement_ = placement;
-        document_ = &document;
-    }
-
-private:
-    const VumoDocument* document_ = nullptr;
-    TexturePlacement placement_;
-};
 
 // Red bricks in white mortar, 8 by 4 of them on 2 by 1 metres.
 constexpr int BrickTexels = 256;
@@ -48,35 +28,6 @@ Zuv::Handle<RasterTexture> Bricks() {
         }
     return MakeTexture(image, TextureKind::Tiled);
 }
-
-void SavePicture(VumoDocument& document, const std::string& name) {
-    const char* const folder = std::getenv("GALLERY");
-    if (!folder) return;
-    std::vector<std::uint8_t> bytes;
-    for (int y = 0; y < document.height(); ++y)
-        for (int x = 0; x < document.width(); ++x) {
-            const RgbaPixel p = document.compositeColourAt(x, y);
-            bytes.insert(bytes.end(), {p.red, p.green, p.blue, p.alpha});
-        }
-    Platform::ImageExporter("PNGf"_code, std::filesystem::path(folder) / (name + ".png"))
-        .write(Platform::Image::owning(std::move(bytes), {document.width(), document.height()}));
-}
-
-class TextureTools : public StagesOnPicture {
-protected:
-    void open(const char* file) {
-        ASSERT_EQ(DoDocumentOperation(document.paintingState, DocumentOperation::Read,
-                                      std::filesystem::path(TEST_DATA) / "../../../../samples" / file),
-                  0);
-        useEmptyLayer();
-    }
-    void paintAll(const Zuv::Handle<TextureTool>& tool, PixelPoint start) {
-        SetCurrentTextureTool(tool);
-        paint(Zuv::MakeHandle<CoverAll>(), {{start.x, start.y}});
-    }
-
-    KeptPlacements placements;
-};
 
 SurfaceTexture twoMetres(int mode) {
     SurfaceTexture settings;
