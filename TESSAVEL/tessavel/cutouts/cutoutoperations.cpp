@@ -363,7 +363,7 @@ bool CCutoutManager::selectedPosition(Zuv::Vector<3>& position) const {
 void CCutoutManager::moveSelectedCutout(const Zuv::Vector<3>& position) {
     CFloatingCutoutImp* const cutouts = FrontCutouts();
     const Zuv::Handle<CFloatingCutoutItemImp> cutout = cutouts ? cutouts->singleSelectedCutout() : nullptr;
-    if (!cutout || isBusy()) return;
+    if (!cutout || CutoutHost::current().isBusy()) return;
     VumoView& view = *TheApp().frontDocumentView();
     SurfaceFrame frame = cutout->data().frame;
     const Zuv::Point<3> before = frame.origin;

@@ -14,7 +14,7 @@ struct CutoutPicks;
 // happens.
 //
 // "Selected" are the cutouts whose rows are selected in the palette, and those in a selected group.
-class CCutoutManager final : private CutoutHost {
+class CCutoutManager final : private CutoutLists {
 public:
     CCutoutManager();
     ~CCutoutManager() override;  // stores what all cutouts share

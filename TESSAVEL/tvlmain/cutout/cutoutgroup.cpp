@@ -50,7 +50,7 @@ void CutoutListItem::setSelected(bool selected, bool fromList) {
     if (selected != isSelected() && parent_) {
         if (!fromList) reveal();
         if (!selected) parent_->setSelected(false, fromList);
-        if (!fromList) CutoutHost::current().selectionChanged(nullptr);
+        if (!fromList) CutoutLists::current().selectionChanged(nullptr);
     }
     selected_ = selected;
 }

@@ -3,12 +3,17 @@
 #include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/programpart.h"
 
-// The windows that list and manage the placed cutouts of all documents.
+// The user changes placed cutouts with the mouse, for longer than one stroke.
 class CutoutHost : public ProgramPart<CutoutHost> {
 public:
-    virtual bool isBusy() { return false; }   // the user changes placed cutouts with the mouse
-    virtual bool canUndo() { return false; }  // then undo is its own
+    virtual bool isBusy() { return false; }
+    virtual bool canUndo() { return false; }  // while it is busy, undo is its own
     virtual void undo() {}
+};
+
+// The windows that list the placed cutouts.
+class CutoutLists : public ProgramPart<CutoutLists> {
+public:
     virtual void refreshList(VumoDocument&) {}       // other rows, or other contents
     virtual void selectionChanged(VumoDocument*) {}  // not by the list; null: of some document
 };

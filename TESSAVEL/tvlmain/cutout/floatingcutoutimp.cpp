@@ -154,7 +154,7 @@ CFloatingCutoutItemImp* CFloatingCutoutImp::singleSelectedCutout() const {
 
 void CFloatingCutoutImp::deselectAll() {
     root_->deselectAll();
-    CutoutHost::current().selectionChanged(&document_);
+    CutoutLists::current().selectionChanged(&document_);
 }
 
 void CFloatingCutoutImp::syncSelectionFromList(
@@ -249,7 +249,7 @@ void CFloatingCutoutImp::visibleCutouts(CutoutSet& set) const {
 // ---- Showing
 
 void CFloatingCutoutImp::refreshList() {
-    CutoutHost::current().refreshList(document_);
+    CutoutLists::current().refreshList(document_);
     RefreshLayerManager();
 }
 
