@@ -209,6 +209,7 @@ std::optional<TriPoly::Diagonal> TriPoly::findDiagonal() const {
             std::max((ear->at() - ear->previous->at()).length(), (ear->next->at() - ear->at()).length());
         for (auto edge = edges.search(Extent<2>(ear->at(), ear->at()).expanded(reach + 1)); !edge.atEnd();
              ++edge) {
+            ring_.head->edge->face()->clump().countStep();
             const Ear& other = *edge->start;
             if (other.isAt(*ear) || other.isAt(*ear->previous) || other.isAt(*ear->next)) continue;
             if (ConeTest(other, *ear->previous, *ear, ear->turn, *ear->next) != Side::Inside) continue;

@@ -27,6 +27,7 @@ void Clump::joinTouchingLoops(Face& face) {
         const Point<3>& p = corner->position;
         std::vector<Edge*> touched;
         for (auto side = sides.search({p, p}); !side.atEnd(); ++side) {
+            countStep();
             const Edge& edge = *side->edge;
             if (edge.point == corner || edge.end() == corner) continue;
             const Vector<3> line = edge.end()->position - edge.point->position,

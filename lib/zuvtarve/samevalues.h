@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <bit>
 #include <cstddef>
 #include <cstdint>
@@ -7,16 +8,21 @@
 
 namespace Zuv {
 
-// Finds items by three numbers that must be exactly the same. The items stay with their owner. A hash table
-// of one block: models of a million triangles look up each corner.
+// Finds items by three numbers that must be exactly the same. The items stay with their owner. Models of a
+// million triangles look up each corner, so hash tables that grow at different times share the items: one of
+// that size takes too long to grow for somebody who wants to stop.
 template <class Item>
 class SameValues {
 public:
     // The item with the value that `valueOf` reads from items, or the one that `make` makes.
     template <class Value, class ValueOf, class Make>
     Item& findOrAdd(const Value& value, ValueOf valueOf, Make make) {
-        if (2 * (count + 1) > slots.size()) grow();
         const std::uint32_t hash = hashOf(value);
+        const std::size_t number = hash >> 26;
+        Table& table = tables[number];
+        // Between a third and two thirds full, as the number says.
+        if (192 * (table.count + 1) > (64 + number) * table.slots.size()) table.grow();
+        std::vector<Slot>& slots = table.slots;
         std::size_t i = hash & (slots.size() - 1);
         while (slots[i].item) {
             if (slots[i].hash == hash && valueOf(*slots[i].item) == value) return *slots[i].item;
@@ -24,13 +30,10 @@ public:
         }
         Item& made = make();
         slots[i] = {&made, hash};
-        ++count;
+        ++table.count;
         return made;
     }
-    void clear() {
-        slots = {};
-        count = 0;
-    }
+    void clear() { tables = {}; }
 
 private:
     struct Slot {
@@ -47,19 +50,23 @@ private:
         }
         return static_cast<std::uint32_t>(hash);
     }
-    void grow() {
-        std::vector<Slot> larger(slots.empty() ? 64 : 2 * slots.size());
-        for (const Slot& slot : slots) {
-            if (!slot.item) continue;
-            std::size_t i = slot.hash & (larger.size() - 1);
-            while (larger[i].item) i = (i + 1) & (larger.size() - 1);
-            larger[i] = slot;
-        }
-        slots.swap(larger);
-    }
+    struct Table {
+        std::vector<Slot> slots;
+        std::size_t count = 0;
 
-    std::vector<Slot> slots;
-    std::size_t count = 0;
+        void grow() {
+            std::vector<Slot> larger(slots.empty() ? 16 : 2 * slots.size());
+            for (const Slot& slot : slots) {
+                if (!slot.item) continue;
+                std::size_t i = slot.hash & (larger.size() - 1);
+                while (larger[i].item) i = (i + 1) & (larger.size() - 1);
+                larger[i] = slot;
+            }
+            slots.swap(larger);
+        }
+    };
+
+    std::array<Table, 64> tables;
 };
 
 }  // namespace Zuv

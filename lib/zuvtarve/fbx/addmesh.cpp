@@ -78,6 +78,7 @@ private:
 
 void FbxReader::addMesh(const Object& node, const Object& shape, Mesh mesh) {
     if (mesh.points.empty()) return;
+    checkpoint_();
     const Placement offset = Evaluator::geometricOffset(node);
     const Placement placement = offset * evaluator_.placement(node);
     // Normals stay upright on surfaces that are stretched, and turn with the points that bones move.
@@ -89,6 +90,7 @@ void FbxReader::addMesh(const Object& node, const Object& shape, Mesh mesh) {
     for (Matrix<3>& turn : turns) turn = forNormals(turn);
     const Matrix<3> normalAxes = forNormals(placement.axes);
     for (Point<3>& point : mesh.points) point = placement(point);
+    checkpoint_();
     // In a mirror image corners run the other way round.
     const bool mirrored = placement.axes.determinant() < 0;
 

@@ -22,7 +22,7 @@ void AddShape(std::vector<Point<3>>& points, const Element& shape, double weight
               const Checkpoint& checkpoint) {
     if (weight == 0 || !std::isfinite(weight)) return;
     const std::vector<std::int32_t> indices = IntegersOf(shape, "Indexes", checkpoint);
-    const std::vector<Point<3>> moves = ToPoints(RealsOf(shape, "Vertices", checkpoint));
+    const std::vector<Point<3>> moves = ToPoints(RealsOf(shape, "Vertices", checkpoint), checkpoint);
     for (std::size_t i = 0; i < std::min(indices.size(), moves.size()); ++i)
         if (indices[i] >= 0 && indices[i] < std::ssize(points))
             points[indices[i]] += ToVector(moves[i]) * weight;

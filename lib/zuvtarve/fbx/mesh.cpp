@@ -76,10 +76,13 @@ std::int64_t LayerIndex::entry(std::int64_t point, std::int64_t corner, std::int
     return at >= 0 && at < std::ssize(index) ? index[at] : -1;
 }
 
-std::vector<Point<3>> ToPoints(std::span<const double> coordinates) {
-    std::vector<Point<3>> points(coordinates.size() / 3);
-    for (std::size_t i = 0; i < points.size(); ++i)
-        points[i] = {coordinates[3 * i], coordinates[3 * i + 1], coordinates[3 * i + 2]};
+std::vector<Point<3>> ToPoints(std::span<const double> coordinates, const Checkpoint& checkpoint) {
+    std::vector<Point<3>> points;
+    points.reserve(coordinates.size() / 3);
+    for (std::size_t i = 0; i + 2 < coordinates.size(); i += 3) {
+        points.push_back({coordinates[i], coordinates[i + 1], coordinates[i + 2]});
+        if (checkpoint && points.size() % 0x40000 == 0) checkpoint();
+    }
     return points;
 }
 
@@ -91,7 +94,7 @@ Mesh ReadMesh(const Element& element, const Checkpoint& checkpoint) {
     mesh.hasLayer = layer != nullptr;
     if (!layer) return mesh;
 
-    mesh.points = ToPoints(RealsOf(element, "Vertices", checkpoint));
+    mesh.points = ToPoints(RealsOf(element, "Vertices", checkpoint), checkpoint);
     mesh.corners = IntegersOf(element, "PolygonVertexIndex", checkpoint);
     if (const Element* list = FindInLayer(element, *layer, "LayerElementNormal")) {
         mesh.normalIndex = ReadIndex(*list, "NormalsIndex", checkpoint);

@@ -36,7 +36,7 @@ struct Mesh {
 Mesh ReadMesh(const Element& element, const Checkpoint& checkpoint);
 
 // The points of a list x, y, z, …
-std::vector<Point<3>> ToPoints(std::span<const double> coordinates);
+std::vector<Point<3>> ToPoints(std::span<const double> coordinates, const Checkpoint& checkpoint);
 
 // Cuts polygons into triangles.
 class PolygonCutter {
