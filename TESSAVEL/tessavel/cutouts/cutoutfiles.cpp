@@ -19,7 +19,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr std::uint32_t Reading = 11159, ProposedName = 15002;
+constexpr std::uint32_t Reading = 11159, ProposedName = 10058;
 constexpr Code FolderKey = "Cuto"_code;
 
 bool hasExtension(const fs::path& file, std::initializer_list<std::wstring_view> extensions) {
