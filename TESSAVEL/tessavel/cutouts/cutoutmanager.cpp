@@ -11,6 +11,7 @@
 #include "tessavel/palettes.h"
 #include "tessavel/tools/companions.h"
 #include "tessavel/tools/toolbarcontainer2.h"
+#include "tessavel/tweak/cutouttweaker.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/document/displayunit.h"
 #include "tvlmain/document/document.h"
@@ -270,7 +271,7 @@ const CutoutCommand CutoutCommand::all[] = {
     {"rCut"_code, [](CutoutManager& p) { p.renameSelected(); },
      [](CutoutManager& p) { return p.cutouts.selectedCount() == 1; }},
     {"sCut"_code, operate<&CCutoutManager::pickSelection>, hasRows},
-    {"tCut"_code, nullptr, [](CutoutManager&) { return false; }},
+    {"tCut"_code, [](CutoutManager&) { TheCutoutTweaker().startSelected(); }, hasSelection},
     {"uCut"_code, operate<&CCutoutManager::ungroupSelected>, canUngroup},
     {"vCut"_code, operate<&CCutoutManager::toggleSelectedVisible>, hasSelection},
 };
@@ -306,6 +307,7 @@ Status CutoutManager::handleEvent(HandlerCall&, const Event& event) {
         if (event.valueOr(ListParams::List, nullptr) != &cutouts) return EventNotHandled;
         cutouts.takeSelection();
         refresh();
+        TheCutoutTweaker().followSelection();
         return NoError;
     }
     if (event.is(Events::ControlContextualClick)) return showContextMenu(event);

@@ -10,6 +10,7 @@
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tools/toolbox.h"
+#include "tessavel/tweak/cutouttweaker.h"
 #include "toolkit/alerts.h"
 #include "toolkit/progress.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
@@ -216,6 +217,8 @@ void CCutoutManager::changeCutout(std::uint32_t command, const Item& cutout) {
             return selectCutout(cutout, false, false);
         case "seCt"_code:
             return selectCutout(cutout, !cutout->isSelected(), false);
+        case "twCt"_code:
+            return TheCutoutTweaker().startWith(*cutout);
     }
 }
 

@@ -7,6 +7,7 @@
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/layers/layermanager.h"
 #include "tessavel/tessavelapp.h"
+#include "tessavel/tweak/cutouttweaker.h"
 #include "zuvvumo/channel.h"
 
 MacVumoDocument::MacVumoDocument() = default;
@@ -73,6 +74,7 @@ void MacVumoDocument::closeWindows() {
 
 void MacVumoDocument::dropWindows() {
     const Zuv::Handle<MacVumoDocument> alive(this);
+    if (CutoutTweaker* tweaker = TheApp().ifMade<CutoutTweaker>()) tweaker->forget(*this);
     openViews.clear();
 }
 

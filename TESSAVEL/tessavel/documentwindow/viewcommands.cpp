@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "platform/input.h"
 #include "platform/program.h"
 #include "tessavel/cutouts/cutoutoperations.h"
 #include "tessavel/documentwindow/documentviews.h"
@@ -183,9 +184,10 @@ Status VumoView::processCommand(const Event& event) {
     }
     if (std::ranges::count(cutoutCommands, command.id)) {
         Zuv::Handle<CFloatingCutoutItem> cutout;
-        if (command.menu.getProperty(program().signature, ContextMenu::Cutout, cutout) == NoError)
-            TheCutoutManager().changeCutout(command.id, cutout);
-        return EventNotHandled;
+        if (command.menu.getProperty(program().signature, ContextMenu::Cutout, cutout))  // by its key
+            cutout = cutoutAt(View::convert(mouseLocation(), {}, content));
+        if (cutout) TheCutoutManager().changeCutout(command.id, cutout);
+        return NoError;
     }
     return BeginToolPick(command.id) ? NoError : EventNotHandled;
 }
@@ -208,6 +210,7 @@ Status VumoView::updateCommand(const Event& event) {
     if (const Choice* known = find(screenModes, status.id())) return choose(known->value == mode);
     if (const ViewCommand* known = find(commands, status.id())) return enable(known->canRun(*this));
     if (std::ranges::count(othersCommands, status.id())) return enable(false);
+    if (status.id() == "twCt"_code) return enable(true);
     return EventNotHandled;
 }
 

@@ -8,6 +8,7 @@
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/toolbox.h"
+#include "tessavel/tweak/cutouttweaker.h"
 #include "toolkit/cursors.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/preferences/preferences.h"
@@ -186,6 +187,7 @@ Status VumoView::handleWindow(const Event& event) {
 void VumoView::windowClosed() {
     const Zuv::Handle<MacVumoDocument> document = shownDocument;  // may go with its last window
     cancelStroke();
+    if (document->views().size() <= 1) TheCutoutTweaker().forget(*document);
     if (zoomDragStart) SetPseudoCursor(nullptr);
     Views().forget(*this);
     forgetWindow();

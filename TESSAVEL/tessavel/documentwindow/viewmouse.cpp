@@ -69,7 +69,7 @@ void VumoView::mouseDown(const Mouse& mouse) {
     const bool inPicture = inContent && isInPicture(pixel);
 
     if (!busy && mouse.opensMenu()) return showContextMenu(mouse.where);
-    if (!busy && mouse.button != 1) {
+    if (mouse.button != 1) {
         if (mouse.button != 3 || !inPicture || GetActiveView()) return;
         updateCursor(Held::Pan, true);
         Views().flushCutoutOverlay();

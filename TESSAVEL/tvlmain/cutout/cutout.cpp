@@ -143,9 +143,14 @@ void CutoutImp::anchorAt(VumoDocument& document, PixelPoint pixel, bool anchors)
 void CutoutImp::showPosition(const VumoDocument& document, const SurfacePoint& point) const {
     if (IsProgressActive()) return;
     if (!point.hasDepth) return ShowStatusMessage(NothingToStandOn);
+    ShowCutoutPosition(document, {.origin = point.world, .normal = point.normal}, settings_);
+}
+
+void ShowCutoutPosition(const VumoDocument& document, const SurfaceFrame& frame,
+                        const CutoutSettings& settings) {
     const int unit = GetDisplayUnitType(&document);
     const double millimetres = MillimetresPerWorldUnit(document.camera);
-    const Zuv::Point<3> at = point.world - point.normal * (settings_.offset / millimetres);
+    const Zuv::Point<3> at = frame.origin - frame.normal * (settings.offset / millimetres);
     const double scale = millimetres / Zuv::MillimetresPerUnit(unit);
     const std::wstring numbers = Zuv::LocaliseNumberText(
         Zuv::FormatWideString(L"%.3f/%.3f/%.3f", at.x * scale, at.y * scale, at.z * scale), L",",

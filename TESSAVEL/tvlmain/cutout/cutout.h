@@ -57,3 +57,7 @@ bool RecastCutoutShadow(const Zuv::Handle<CFloatingCutoutItemImp>& item, VumoVie
 
 // The cutout that is being drawn now, before it has joined its document. Null when there is none.
 Zuv::Handle<CFloatingCutoutItemImp> CurrentCutoutItem();
+
+// Tells in the status bar where a cutout hangs that the user moves.
+void ShowCutoutPosition(const VumoDocument& document, const SurfaceFrame& frame,
+                        const CutoutSettings& settings);

@@ -90,3 +90,12 @@ NonUniform CutoutModelTransform(const SurfaceFrame& frame, const Zuv::Extent<3>&
     result.postMultiply(Uniform::makeTranslation(place));
     return result;
 }
+
+SurfaceFrame TransformCutoutPlacement(const SurfaceFrame& frame, const Zuv::AffineTransform<3>& transform) {
+    SurfaceFrame result = frame;
+    result.origin = transform.preMultiply(frame.origin);
+    for (Vector<3> SurfaceFrame::*axis :
+         {&SurfaceFrame::normal, &SurfaceFrame::u, &SurfaceFrame::v, &SurfaceFrame::w})
+        result.*axis = transform.preMultiply(frame.*axis);
+    return result;
+}

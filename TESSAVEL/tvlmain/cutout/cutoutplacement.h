@@ -20,3 +20,7 @@ Zuv::NonUniformTransform<3> CutoutImageTransform(const SurfaceFrame& frame, cons
 Zuv::NonUniformTransform<3> CutoutModelTransform(const SurfaceFrame& frame, const Zuv::Extent<3>& modelBox,
                                                  const CutoutSettings& settings,
                                                  double millimetresPerWorldUnit);
+
+// The frame of a cutout that is moved, turned or scaled as a whole: its placement is the old one followed by
+// the transform. The axes and the normal get other lengths if that scales.
+SurfaceFrame TransformCutoutPlacement(const SurfaceFrame& frame, const Zuv::AffineTransform<3>& transform);

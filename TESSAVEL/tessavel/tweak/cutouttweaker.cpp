@@ -1,0 +1,182 @@
+#include "tessavel/tweak/cutouttweaker.h"
+
+#include "platform/input.h"
+#include "tessavel/cutouts/cutoutoperations.h"
+#include "tessavel/documentwindow/documentviews.h"
+#include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/tessavelapp.h"
+#include "tvlmain/cutout/floatingcutoutimp.h"
+#include "tvlmain/document/enginecontext.h"
+#include "tvlmain/preferences/preferences.h"
+
+using namespace Platform;
+
+namespace {
+
+constexpr int BesideHandles = 523;
+
+// Meta belongs to most desktops' window managers: Ctrl does the same.
+TweakKeys keysOf(std::uint32_t modifiers) {
+    return {bool(modifiers & (OptionKey | RightOptionKey)),
+            bool(modifiers & (CommandKey | ControlKey | RightControlKey)),
+            bool(modifiers & (ShiftKey | RightShiftKey))};
+}
+
+// For as long as it lives.
+class Holds {
+public:
+    explicit Holds(bool& itsFlag) : flag(itsFlag) { flag = true; }
+    ~Holds() { flag = false; }
+    Holds(const Holds&) = delete;
+    Holds& operator=(const Holds&) = delete;
+
+private:
+    bool& flag;
+};
+
+}  // namespace
+
+CutoutTweaker& TheCutoutTweaker() { return TheApp().lasting<CutoutTweaker>(); }
+
+// ---- Beginning and ending
+
+void CutoutTweaker::start(const CutoutSet& cutouts) {
+    finish();
+    EndPointPick(0);
+    if (!FrontDocumentView()) return;
+    tweak.emplace(cutouts);
+    if (tweak->isEmpty()) return tweak.reset();
+    tool = Toolbox().toolMode;
+    effect = Toolbox().effectType;
+    goOn();
+}
+
+namespace {
+
+CutoutSet selectedCutouts() {
+    CutoutSet selected;
+    if (const CFloatingCutoutImp* placed = FrontCutouts()) placed->selectedCutouts(selected);
+    return selected;
+}
+
+}  // namespace
+
+void CutoutTweaker::startSelected() { start(selectedCutouts()); }
+
+void CutoutTweaker::startWith(CFloatingCutoutItem& cutout) {
+    CFloatingCutoutImp* const placed = FrontCutouts();
+    if (!placed || (tweak && tweak->count() == 1 && tweak->contains(cutout))) return;
+    finish();
+    placed->deselectAll();
+    cutout.setSelected(true);
+    placed->refreshList();
+    start({&cutout});
+}
+
+void CutoutTweaker::followSelection() {
+    if (!tweak || changing) return;
+    const CutoutTweak now(selectedCutouts());
+    if (!tweak->isSameAs(now)) startSelected();
+}
+
+void CutoutTweaker::goOn() {
+    grabbed = TweakHandle::None;
+    if (!begin(BesideHandles)) return finish();
+    showHandles();
+}
+
+void CutoutTweaker::showHandles() {
+    cursor = &tweak->showHandles();
+    cursor->setKeys(keysOf(currentModifiers()));
+}
+
+void CutoutTweaker::finish() {
+    if (!tweak) return;
+    if (isPicking()) return cancel();  // and comes back
+    auto ending = std::move(tweak);
+    tweak.reset();
+    cursor = nullptr;
+    VumoViewBase* const view = FrontDocumentView();
+    if (view && &view->document() == &ending->document()) ending->castShadows(*view);
+    HideProgressWindow();
+    if (const auto applicator = GetCurrentApplicator()) applicator->activate();
+}
+
+void CutoutTweaker::forget(const VumoDocument& document) {
+    if (!tweak || &tweak->document() != &document) return;
+    tweak.reset();
+    cancel();
+}
+
+void CutoutTweaker::toolboxChanged() {
+    const bool another = Toolbox().toolMode != tool || Toolbox().effectType != effect;
+    if (tweak && !changing && another) finish();
+}
+
+bool CutoutTweaker::isGone() const { return !tweak || !tweak->isPlaced(); }
+
+// ---- The mouse
+
+VumoViewBase* CutoutTweaker::viewOf(const PickPlace& place) const {
+    VumoView* const view = Views().pick.view;
+    return tweak && view && place.document == &tweak->document() ? view : nullptr;
+}
+
+void CutoutTweaker::pressed(const PickPlace& place) {
+    if (isGone()) return finish();
+    VumoViewBase* const view = viewOf(place);
+    if (!view) return;
+    cursor->setKeys(keysOf(currentModifiers()));
+    grabbed = cursor->grab(*view, place.pixel);
+}
+
+void CutoutTweaker::moved(const PickPlace& place) {
+    VumoViewBase* const view = viewOf(place);
+    if (!view || !cursor) return;
+    cursor->setKeys(keysOf(currentModifiers()));
+    cursor->feedback(*view, place.pixel);
+}
+
+void CutoutTweaker::ended(const PickPlace& place, Pick how) {
+    if (!tweak || changing) return;
+    const bool isHandle = grabbed > TweakHandle::None && grabbed <= TweakHandle::Inside;
+    VumoViewBase* const view = viewOf(place);
+    if (how == Pick::Cancelled || !view || isGone() || (!isHandle && grabbed >= TweakHandle::None))
+        return finish();
+    if (!isHandle) {
+        tweak->chooseOther(~grabbed);
+    } else if (!(place.pixel == pressedAt().pixel)) {
+        const Holds now(changing);
+        tweak->apply(cursor->placementAt(place.pixel), *view);
+    }
+    goOn();
+}
+
+// ---- Keys
+
+bool CutoutTweaker::arrowKey(char32_t key, std::uint32_t modifiers) {
+    VumoViewBase* const view = FrontDocumentView();
+    if (isGone() || !view || &view->document() != &tweak->document() || cursor->isDragging()) return false;
+    const TweakKeys keys = keysOf(modifiers);
+    double millimetres = 0;
+    keys.shift ? GetPrefTweakShiftDistance(millimetres) : GetPrefTweakNormalDistance(millimetres);
+    if (key == KeyChar::Left || key == KeyChar::Down) millimetres = -millimetres;
+    const bool isAcross = key == KeyChar::Left || key == KeyChar::Right;
+    using Axis = CutoutTweak::Axis;
+    const Axis axis = isAcross ? Axis::Across : keys.control ? Axis::Away : Axis::Up;
+    {
+        const Holds now(changing);
+        tweak->nudge(axis, millimetres, *view);
+    }
+    showHandles();
+    return true;
+}
+
+void CutoutTweaker::undo() {
+    if (!canUndo()) return;
+    {
+        const Holds now(changing);
+        tweak->undo();  // like everything done to a document, it ends the pick
+    }
+    goOn();
+}

@@ -1,0 +1,147 @@
+#include <gtest/gtest.h>
+
+#include "platform/eventkinds.h"
+#include "platform/testing/driver.h"
+#include "tessavel/documentwindow/documentviews.h"
+#include "tessavel/testing/opendocument.h"
+#include "tessavel/testing/session.h"
+#include "tessavel/tweak/cutouttweaker.h"
+#include "tvlmain/cutout/cutout.h"
+#include "tvlmain/cutout/cutoutdefaults.h"
+#include "tvlmain/cutout/floatingcutoutimp.h"
+#include "tvlmain/document/applicatorrun.h"
+#include "tvlmain/document/enginecontext.h"
+
+using namespace Platform;
+using namespace Platform::Testing;
+
+namespace {
+
+// A door of two colours.
+Zuv::Handle<RasterTexture> door() {
+    constexpr int width = 60, height = 100;
+    std::vector<RgbPixel> colour(std::size_t(width) * height, RgbPixel{200, 60, 40});
+    for (int y = 10; y < 50; ++y)
+        for (int x = 10; x < 50; ++x) colour[std::size_t(y) * width + std::size_t(x)] = {60, 90, 200};
+    return Zuv::MakeHandle<RasterTexture>(
+        Zuv::MakeHandle<MipMap>(std::move(colour), std::vector<std::uint8_t>(), false, width, height, false));
+}
+
+const Zuv::Point<3> Floor{-1000, -1000, 0}, Middle{-1100, -1000, 500}, Top{-1000, -1000, 1000};
+const Zuv::Vector<3> Up{0, 0, 1};
+
+class TweakingCutouts : public testing::Test, protected ::Testing::Session {
+protected:
+    TweakingCutouts() {
+        CurrentCutoutDefaults() = {};
+        settings.hookPoint = {30, 100, 0};
+        settings.size = 1000;
+        SetUpTools();
+        settle();
+    }
+    ~TweakingCutouts() override {
+        TheCutoutTweaker().forget(*document);
+        view = nullptr;
+        document = nullptr;
+        endSession();
+    }
+    Point at(const Zuv::Point<3>& world) const {
+        const Zuv::Point<3> p = document->projection()->worldToPixel(world);
+        return ::Testing::onWorkspace(*view, p.x, p.y);
+    }
+    void place(const Zuv::Point<3>& world) {
+        SetCurrentApplicator(Cutout::createForImage(door(), settings, false));
+        click(at(world));
+        ChooseTool(ToolMode::Brush);
+    }
+    Zuv::Handle<CFloatingCutoutItemImp> shown() const {
+        return PlacedCutouts(*document)->singleSelectedCutout();
+    }
+    double height() const {
+        const TweakedCutout cutout(shown());
+        return cutout.toWorld.preMultiply(cutout.handleAt(TweakHandle::Top))
+            .distance(cutout.toWorld.preMultiply(cutout.handleAt(TweakHandle::Bottom)));
+    }
+    void choose(Code command) {
+        send(Event(Events::CommandProcess).set(Params::Command, {.id = command}), view->window());
+        settle();
+    }
+    static CutoutTweaker& tweaker() { return TheCutoutTweaker(); }
+
+    CutoutSettings settings;
+    Zuv::Handle<MacVumoDocument> document = ::Testing::openRoom();
+    Zuv::Handle<VumoView> view = document->views()[0];
+};
+
+TEST_F(TweakingCutouts, GoBackToTheStartWithUndo) {
+    place(Floor);
+    const auto start = shown();
+    moveTo(at(Middle));
+    choose("twCt"_code);
+    ASSERT_TRUE(tweaker().isActive());
+
+    // Its upper side, from one metre above the floor to one and a half.
+    drag(at(Top), at(Top + Up * 500));
+    EXPECT_NEAR(shown()->settings.vScale, 1.5, 0.03);
+    EXPECT_NEAR(height(), 1500, 20);
+    key(KeyChar::Up, ShiftKey);
+    EXPECT_NEAR(shown()->data().frame.origin.z - start->data().frame.origin.z, 100, 1);
+    ASSERT_TRUE(tweaker().isActive());
+    choose("undo"_code);
+    EXPECT_EQ(shown(), start);
+    EXPECT_TRUE(tweaker().isActive() && !tweaker().canUndo());
+
+    drag(at(Top), at(Top + Up * 500));
+    drag(at(Top + Up * 500), at(Top + Up * 800));
+    EXPECT_NEAR(height(), 1800, 20);
+    click(at({-2500, -500, 0}));
+    EXPECT_FALSE(tweaker().isActive());
+    choose("undo"_code);
+    EXPECT_EQ(shown(), start);
+    choose("redo"_code);
+    EXPECT_NEAR(height(), 1800, 20);
+}
+
+TEST_F(TweakingCutouts, EndWithoutAChangeByEscapeAToolOrTheirDocument) {
+    place(Floor);
+    const auto start = shown();
+    const auto startDrag = [&] {
+        tweaker().startSelected();
+        ASSERT_TRUE(tweaker().isActive());
+        press(at(Top));
+        moveTo(at(Top + Up * 500));
+    };
+    startDrag();
+    key(KeyChar::Escape);
+    release(at(Top + Up * 500));
+    EXPECT_FALSE(tweaker().isActive());
+    EXPECT_EQ(shown(), start);
+
+    startDrag();
+    ChooseTool(ToolMode::Fill);
+    release(at(Top));
+    EXPECT_FALSE(tweaker().isActive());
+    EXPECT_EQ(shown(), start);
+
+    startDrag();
+    document->closeWindows();
+    settle();
+    EXPECT_TRUE(document->views().empty());
+    EXPECT_FALSE(tweaker().isActive());
+    const auto other = ::Testing::openRoom();
+    moveTo(::Testing::onWorkspace(*other->views()[0], 100, 100));
+}
+
+TEST_F(TweakingCutouts, CastTheirShadowsAtTheEnd) {
+    settings.shadows = true;
+    CurrentCutoutDefaults().lightDirection = Zuv::Vector<3>{0.6, -1.2, 1}.unit();
+    place(Floor);
+    ASSERT_TRUE(shown()->data().shadow());
+    tweaker().startSelected();
+    drag(at(Top), at(Top + Up * 500));
+    EXPECT_FALSE(shown()->data().shadow());
+    key(KeyChar::Escape);
+    EXPECT_TRUE(shown()->data().shadow());
+}
+
+}  // namespace

@@ -1,0 +1,155 @@
+#include "tvlmain/tweak/cutouttweak.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "toolkit/progress.h"
+#include "tvlmain/cutout/cutout.h"
+#include "tvlmain/cutout/cutoutdefaults.h"
+#include "tvlmain/cutout/cutoutplacement.h"
+#include "tvlmain/cutout/floatingcutoutimp.h"
+#include "tvlmain/document/document.h"
+#include "tvlmain/document/documentoperation.h"
+#include "tvlmain/program.h"
+#include "tvlmain/pseudocursor/hiding.h"
+#include "tvlmain/styles/toolskept.h"
+
+using Zuv::Vector;
+
+namespace {
+
+constexpr std::uint32_t Changing = 10299;
+constexpr int UndoName = 10062;
+
+// They would be cast anew with every drag.
+class ShadowsDeferred {
+public:
+    ShadowsDeferred() { ++CurrentCutoutDefaults().shadowDeferral; }
+    ~ShadowsDeferred() { --CurrentCutoutDefaults().shadowDeferral; }
+    ShadowsDeferred(const ShadowsDeferred&) = delete;
+    ShadowsDeferred& operator=(const ShadowsDeferred&) = delete;
+};
+
+bool isFinite(const SurfaceFrame& frame) {
+    return std::isfinite(ToVector(frame.origin).length()) &&
+           std::isfinite(frame.u.length() + frame.v.length() + frame.w.length());
+}
+
+}  // namespace
+
+CutoutTweak::CutoutTweak(const CutoutSet& cutouts, const CFloatingCutoutItem* withHandles) {
+    for (const auto& cutout : cutouts) {
+        auto* item = dynamic_cast<CFloatingCutoutItemImp*>(cutout.get());
+        if (!item || !item->source || !item->isVisible()) continue;
+        if (item == withHandles) current_ = cutouts_.size();
+        cutouts_.push_back(item);
+    }
+}
+
+bool CutoutTweak::contains(const CFloatingCutoutItem& cutout) const {
+    return std::ranges::any_of(cutouts_, [&](const Item& item) { return item.get() == &cutout; });
+}
+
+bool CutoutTweak::isSameAs(const CutoutTweak& other) const {
+    return count() == other.count() &&
+           std::ranges::all_of(other.cutouts_, [&](const Item& item) { return contains(*item); });
+}
+
+bool CutoutTweak::isPlaced() const {
+    return std::ranges::all_of(cutouts_, [](const Item& item) { return item->parentGroup(); });
+}
+
+CTweakCursor& CutoutTweak::showHandles() {
+    std::vector<Zuv::Point<3>> others;
+    for (std::size_t i = 1; i < cutouts_.size(); ++i)
+        others.push_back(cutouts_[placeOf(i)]->data().frame.origin);
+    cursor_ = CTweakCursor::create(cutouts_[current_], std::move(others));
+    return *cursor_;
+}
+
+void CutoutTweak::chooseOther(int which) { current_ = placeOf(std::size_t(which) + 1); }
+
+void CutoutTweak::apply(const CutoutChange& change, VumoViewBase& view) {
+    const CFloatingCutoutItemImp& first = *cutouts_[current_];
+    Zuv::NonUniformTransform<3> move =
+        first.source.placement(document(), first.data().frame, first.settings).inverse();
+    move.postMultiply(first.source.placement(document(), change.frame, change.settings));
+    changeAll(
+        [&](const CFloatingCutoutItemImp& cutout, std::size_t index) {
+            if (index == 0) return change;
+            return CutoutChange{TransformCutoutPlacement(cutout.data().frame, move), cutout.settings};
+        },
+        view);
+}
+
+void CutoutTweak::nudge(Axis axis, double millimetres, VumoViewBase& view) {
+    const CFloatingCutoutItemImp& first = *cutouts_[current_];
+    const bool isModel = bool(first.source.model);
+    const Vector<3> away = isModel ? Vector<3>{0, 1, 0} : Vector<3>{0, 0, 1},
+                    up = isModel ? Vector<3>{0, 0, 1} : Vector<3>{0, -1, 0};
+    const Vector<3> own = axis == Axis::Across ? Vector<3>{1, 0, 0} : axis == Axis::Away ? away : up;
+    const Vector<3> way =
+        first.source.placement(document(), first.data().frame, first.settings).preMultiply(own).unit();
+    const Vector<3> move = way * (millimetres / MillimetresPerWorldUnit(document().camera));
+    changeAll(
+        [&](const CFloatingCutoutItemImp& cutout, std::size_t) {
+            CutoutChange change{cutout.data().frame, cutout.settings};
+            change.frame.origin += move;
+            return change;
+        },
+        view);
+}
+
+void CutoutTweak::changeAll(const ChangeOf& change, VumoViewBase& view) {
+    const double millimetres = MillimetresPerWorldUnit(document().camera);
+    std::vector<CutoutChange> changes;
+    for (std::size_t i = 0; i < cutouts_.size(); ++i) {
+        const CFloatingCutoutItemImp& cutout = *cutouts_[placeOf(i)];
+        changes.push_back(change(cutout, i));
+        if (!isFinite(changes.back().frame)) return;
+        SettleInSettings(changes.back(), cutout.source, millimetres);
+    }
+    const PseudoCursorHidden hidden;
+    const ProgressLevel level(Changing);
+    ProgressRange range;
+    const ToolsKept tools;
+    const ShadowsDeferred withoutShadows;
+    ClearUserCancel();
+    beginStep();
+    for (std::size_t i = 0; i < changes.size() && !UserCancelled(); ++i) {
+        range.step(double(i + 1) / double(changes.size()));
+        Item& cutout = cutouts_[placeOf(i)];
+        const auto now = RenderCutoutAgain(cutout, changes[i].settings, changes[i].frame, view);
+        if (auto* item = dynamic_cast<CFloatingCutoutItemImp*>(now.get())) cutout = item;
+    }
+    document().setModified(true);
+    document().paintingState.setPending(false);
+}
+
+// From here on copies stand for the cutouts, so that undo finds those as they were.
+void CutoutTweak::beginStep() {
+    if (canUndo()) return;
+    CFloatingCutoutImp* const placed = PlacedCutouts(document());
+    originals_ = cutouts_;
+    for (Item& cutout : cutouts_) {
+        placed->removeCutout(cutout, false);
+        cutout = cutout->clone();
+        placed->addCutout(cutout);
+    }
+    if (const auto undo = document().paintingState.undoBuffer()) undo->record(UndoName);
+}
+
+bool CutoutTweak::canUndo() const {
+    const auto undo = document().paintingState.undoBuffer();
+    return !originals_.empty() && undo && undo->undoLabel() == UndoName;
+}
+
+void CutoutTweak::undo() {
+    if (!canUndo()) return;
+    DoDocumentOperation(document().paintingState, DocumentOperation::Undo);
+    cutouts_ = std::exchange(originals_, {});
+}
+
+void CutoutTweak::castShadows(VumoViewBase& view) {
+    PlacedCutouts(document())->refreshStaleCutouts(view, {cutouts_.begin(), cutouts_.end()});
+}
