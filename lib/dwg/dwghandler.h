@@ -41,6 +41,7 @@ public:
         Point<3> origin() const;
         std::wstring description() const;
         std::wstring layoutName() const;
+        std::size_t entityCount() const;
         const std::vector<HyperLinkInfo>& hyperlinks() const;
 
     private:
@@ -182,6 +183,13 @@ public:
     DimensionStyle dimensionStyle(DWGTarget& target) const;
     void dimensionBlock(Point<3>& position, std::wstring& block) const;
 
+    // Of the cut of a section: one for live ones, one for all others.
+    struct SectionLook {
+        std::wstring linetype, hatchPattern;
+        int lineWeight = 0;
+    };
+    SectionLook sectionLook() const;
+
     // ---- Plot styles, which stand in files of their own
     struct PlotStyleTable : Handlable {
         struct Info {
@@ -202,8 +210,13 @@ private:
     DWGHandler(DWGTarget* itsTarget, bool separate);
     ~DWGHandler() override;
 
-    bool readTables(DWGTarget& target);
-    bool readLayouts(DWGTarget& target);
+    bool readTables(DWGTarget& to);
+    bool readLayers(DWGTarget& to) const;
+    bool readTextStyles(DWGTarget& to) const;
+    void readViews(DWGTarget& to);
+    bool readSun(DWGTarget& to) const;
+    bool readLayouts(DWGTarget& to);
+    void dump(const DbEntity& entity, DWGTarget& to) const;
     BlockContext modelSpaceContext() const;
     BlockContext paperSpaceContext() const;
     std::wstring imagePath(ObjectId definition, DWGTarget& target);
@@ -212,8 +225,9 @@ private:
     const bool separateDimensions;
     std::unique_ptr<DrawingDatabase> database;
     const DbEntity* current = nullptr;
+    std::unique_ptr<DbEntity> changedAttribute;
     int hatchLoop = -1;
-    std::set<ObjectId> visitedBlocks;
+    std::set<ObjectId> visitedBlocks;  // which the target has got
     std::map<ObjectId, std::wstring> imagePaths;
 };
 

@@ -31,7 +31,7 @@ constexpr Kind kinds[] = {
     {L"fbx", true, [](File file, Options, Reporter& r) { return ReadModelFbx(file, r); }},
     {L"dxf", true,
      [](File file, Options o, Reporter& r) {
-         return readDrawing(file, r, o.dxfSmoothing, o.facetLoops, o.leftOut);
+         return readDrawing(file, r, o.dxfSmoothing, o.facetLoops, false, o.leftOut);
      }},
     {L"skp", false,
      [](File file, Options o, Reporter& r) {

@@ -32,7 +32,7 @@ struct ModelFileOptions {
 // What reads drawings stands above this library: each program hands it in when it starts. Until then they are
 // no models.
 using DrawingReader = Handle<SmoothModel> (*)(const std::filesystem::path&, Reporter&, Angle smoothing,
-                                              bool facetLoops, LeftOut* leftOut);
+                                              bool facetLoops, bool useDrawingUnits, LeftOut* leftOut);
 void InstallDrawingReader(DrawingReader reader);
 
 bool IsModelFile(const std::filesystem::path& file);  // of a kind that can be read

@@ -83,6 +83,12 @@ const EntityClass* FindEntityClass(const char* name) {
     return found == byName.end() ? nullptr : found->second;
 }
 
+bool IsConverted(const char* className) {
+    const EntityClass* one = FindEntityClass(className);
+    while (one && one->parent && !one->dumper) one = FindEntityClass(one->parent);
+    return one && one->parent;
+}
+
 Dumper DumperOf(const DbEntity& entity, bool separateDimensions) {
     for (const EntityClass* one = FindEntityClass(entity.className); one;
          one = one->parent ? FindEntityClass(one->parent) : nullptr)

@@ -19,6 +19,9 @@ struct EntityClass {
 
 const EntityClass* FindEntityClass(const char* name);
 
+// Whether it, or a class above it, has a dumper of its own.
+bool IsConverted(const char* className);
+
 // Of the entity's class, or of the nearest one above it.
 Dumper DumperOf(const DbEntity& entity, bool separateDimensions = false);
 

@@ -1,6 +1,7 @@
 #include "dwg/database/database.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "dwg/database/binarydxf.h"
 #include "dwg/database/databasereader.h"
@@ -38,7 +39,7 @@ void DrawingDatabase::read(const std::filesystem::path& file, Damage damage, con
     try {
         source = textOf(file);
     } catch (const OSError& error) {
-        throw DrawingError(error.wideWhat());
+        throw DrawingError(MultibyteToWide(std::strerror(error.number())));
     }
     DatabaseReader reader(*this, source, damage, progress);
     reader.read();

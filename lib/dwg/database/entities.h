@@ -20,33 +20,35 @@ struct DbEntity : DbObject {
     std::vector<HyperLinkInfo> hyperlinks;
 };
 
-// ---- Curves and points
-
-struct DbLine : DbEntity {
-    DbLine() { className = "AcDbLine"; }
-    Point<3> start, end;
+// What is drawn in a plane of its own.
+struct DbPlanarEntity : DbEntity {
     double thickness = 0;
     Vector<3> normal{0, 0, 1};
 };
 
-struct DbArc : DbEntity {
+// ---- Curves and points
+
+struct DbLine : DbPlanarEntity {
+    DbLine() { className = "AcDbLine"; }
+    Point<3> start, end;
+};
+
+struct DbArc : DbPlanarEntity {
     DbArc() { className = "AcDbArc"; }
     Point<3> centre;
-    double radius = 0, startAngle = 0, endAngle = 0, thickness = 0;
-    Vector<3> normal{0, 0, 1};
+    double radius = 0, startAngle = 0, endAngle = 0;
 };
 
-struct DbCircle : DbEntity {
+struct DbCircle : DbPlanarEntity {
     DbCircle() { className = "AcDbCircle"; }
     Point<3> centre;
-    double radius = 0, thickness = 0;
-    Vector<3> normal{0, 0, 1};
+    double radius = 0;
 };
 
-struct DbEllipse : DbEntity {
+struct DbEllipse : DbPlanarEntity {
     DbEllipse() { className = "AcDbEllipse"; }
     Point<3> centre;
-    Vector<3> majorAxis{1, 0, 0}, normal{0, 0, 1};
+    Vector<3> majorAxis{1, 0, 0};
     double ratio = 1;
     double startAngle = 0, endAngle = 0;  // geometric, from the major axis
 };
@@ -67,14 +69,13 @@ struct DbSpline : DbEntity {
 
 // ---- Polylines and meshes
 
-struct DbPolyline : DbEntity {  // the lightweight one
+struct DbPolyline : DbPlanarEntity {  // the lightweight one
     struct Vertex {
         Point<2> position;
         double bulge = 0, startWidth = 0, endWidth = 0;
     };
     DbPolyline() { className = "AcDbPolyline"; }
-    double constantWidth = 0, elevation = 0, thickness = 0;
-    Vector<3> normal{0, 0, 1};
+    double constantWidth = 0, elevation = 0;
     bool closed = false, hasBulges = false, hasWidths = false;
     std::vector<Vertex> vertices;
 };
@@ -86,10 +87,9 @@ struct DbVertex {
     bool isControlPoint = false;  // only steers a curve
 };
 
-struct Db2dPolyline : DbEntity {
+struct Db2dPolyline : DbPlanarEntity {
     Db2dPolyline() { className = "AcDb2dPolyline"; }
-    double startWidth = 0, endWidth = 0, elevation = 0, thickness = 0;
-    Vector<3> normal{0, 0, 1};
+    double startWidth = 0, endWidth = 0, elevation = 0;
     bool closed = false;
     std::vector<DbVertex> vertices;
 };
@@ -130,11 +130,9 @@ struct DbFace : DbEntity {
     std::array<bool, 4> edgeVisible{true, true, true, true};
 };
 
-struct DbSolid : DbEntity {
+struct DbSolid : DbPlanarEntity {
     DbSolid() { className = "AcDbSolid"; }
     std::array<Point<3>, 4> corners;  // the last two cross over
-    double thickness = 0;
-    Vector<3> normal{0, 0, 1};
 };
 
 struct DbTrace : DbSolid {
@@ -170,13 +168,12 @@ struct DbMText : DbEntity {
     DbColour background{0, {}};
 };
 
-struct DbText : DbEntity {
+struct DbText : DbPlanarEntity {
     DbText() { className = "AcDbText"; }
     Point<3> position, alignment;
-    double height = 0, rotation = 0, widthFactor = 1, thickness = 0;
+    double height = 0, rotation = 0, widthFactor = 1;
     int horizontalMode = 0, verticalMode = 0;
     bool mirroredInX = false, mirroredInY = false;
-    Vector<3> normal{0, 0, 1};
     std::wstring text;
     ObjectId style = 0;
 };
@@ -193,11 +190,10 @@ struct DbAttributeDefinition : DbAttribute {
     std::wstring prompt;
 };
 
-struct DbDimension : DbEntity {
+struct DbDimension : DbPlanarEntity {
     DbDimension() { className = "AcDbDimension"; }
     ObjectId block = 0;  // holds how it was drawn
     Point<3> blockPosition, textPosition;
-    Vector<3> normal{0, 0, 1};
     std::wstring text;  // instead of the measurement, which "<>" stands for
     double textRotation = 0;
     DimensionVariables variables;  // of its style, with its own changes
@@ -238,12 +234,11 @@ struct DbMline : DbEntity {
 
 // ---- References, windows and lights
 
-struct DbBlockReference : DbEntity {
+struct DbBlockReference : DbPlanarEntity {
     DbBlockReference() { className = "AcDbBlockReference"; }
     ObjectId block = 0;
     Point<3> position;
     double rotation = 0, scaleX = 1, scaleY = 1, scaleZ = 1;
-    Vector<3> normal{0, 0, 1};
     std::vector<std::unique_ptr<DbAttribute>> attributes;
     ObjectId extensions = 0;  // the dictionary that leads to its clip filter
 };

@@ -298,9 +298,12 @@ void Read(DbPolyline& polyline, const DxfRecord& record, DrawingNames&) {
     polyline.thickness = record.number(39);
     polyline.normal = record.normal();
     polyline.closed = record.integer(70) & 1;
+    polyline.hasWidths = polyline.constantWidth != 0;
     for (std::size_t i = record.first; i < record.groups.size(); ++i) {
         const DxfGroup& group = record.groups[i];
-        if (group.code == 10) polyline.vertices.push_back({{group.number(), 0}});
+        if (group.code == 10)
+            polyline.vertices.push_back(
+                {{group.number(), 0}, 0, polyline.constantWidth, polyline.constantWidth});
         if (polyline.vertices.empty()) continue;
         DbPolyline::Vertex& vertex = polyline.vertices.back();
         switch (group.code) {

@@ -13,7 +13,7 @@ namespace {
 
 Handle<SmoothModel> Read(const std::string& text) {
     SilentReporter reporter;
-    return ReadModelDwg(WrittenFile(text).path, reporter, Angle::fromDegrees(30), true);
+    return ReadModelDwg(WrittenFile(text).path, reporter, Angle::fromDegrees(30), true, false);
 }
 
 const std::string Square = "10 0|20 0|30 0|11 2|21 0|31 0|12 2|22 2|32 0|13 0|23 2|33 0|";
@@ -75,7 +75,7 @@ TEST(ReadModelDwg, EntitiesGiveTheirSurfaces) {
          {{0, 0, 0}, {1, 1, 1}}},
         {"ellipse",
          "0 ELLIPSE|8 a|10 5|20 5|30 1|11 0|21 4|31 0|40 0.5|41 0|42 6.283185307179586|",
-         10,
+         14,
          {{3, 1, 1}, {7, 9, 1}}},
         {"block about its base, turned and mirrored",
          "0 INSERT|8 a|2 CHAIR|10 10|20 0|41 -1|42 2|50 90|",
@@ -104,8 +104,8 @@ TEST(ReadModelDwg, TextAndBinaryFilesOfAllReleasesSayTheSame) {
     for (const char* name : {"r12.dxf", "r12-binary.dxf", "r2000-binary.dxf"}) {
         SCOPED_TRACE(name);
         SilentReporter reporter;
-        const auto model =
-            ReadModelDwg(std::filesystem::path(TEST_DATA) / name, reporter, Angle::fromDegrees(30), true);
+        const auto model = ReadModelDwg(std::filesystem::path(TEST_DATA) / name, reporter,
+                                        Angle::fromDegrees(30), true, false);
         EXPECT_EQ(model->statistics().triangles, 522u);
         EXPECT_LT(model->extent().max.distance({10.15, 8.15, 3}), 1e-6);
         EXPECT_TRUE(model->materials().contains(L"B\u00F6x"));
@@ -151,7 +151,7 @@ TEST(ReadModelDwg, DamagedFilesEndInErrorsAndDamagedEntitiesAreSkipped) {
     for (const char* other : {"AC1015 and more", "AutoCAD Binary DXF\r\n\x1A", "Dear Sir,\nhow are you?"})
         EXPECT_THROW(Read(other), BadFile) << other;
     SilentReporter reporter;
-    EXPECT_THROW(ReadModelDwg("/nowhere/a.dxf", reporter, {}, true), OSError);
+    EXPECT_THROW(ReadModelDwg("/nowhere/a.dxf", reporter, {}, true, false), BadFile);
 
     for (const std::string damaged :
          {"0 3DFACE|8 a|10 nan|20 0|", "0 3DFACE|8 a|10 1e300|20 0|11 5|21 5|12 7|22 0|",
@@ -164,7 +164,7 @@ TEST(ReadModelDwg, DamagedFilesEndInErrorsAndDamagedEntitiesAreSkipped) {
     EXPECT_THROW(Read(DxfDrawing("0 3DSOLID|8 a|")), BadFile);  // rather than an empty model
     LeftOut missing;
     const std::string some = "0 3DSOLID|8 a|0 BODY|8 a|0 3DFACE|8 a|10 nan|0 3DFACE|8 a|" + Square;
-    ReadModelDwg(WrittenFile(DxfDrawing(some)).path, reporter, {}, true, &missing);
+    ReadModelDwg(WrittenFile(DxfDrawing(some)).path, reporter, {}, true, false, &missing);
     EXPECT_EQ(missing.solids, 2);
     EXPECT_EQ(missing.damaged, 1);
 }
@@ -177,5 +177,5 @@ TEST(ReadModelDwg, BlocksThatHoldThemselvesCanBeEnded) {
     const std::string self = "0 INSERT|8 a|2 Chair|70 32767|71 32767|";
     const WrittenFile file(
         DxfDrawing(self, "0 SECTION|2 BLOCKS|0 BLOCK|2 Chair|" + self + "0 ENDBLK|0 ENDSEC|"));
-    EXPECT_THROW(ReadModelDwg(file.path, reporter, {}, true), Reporter::Abandoned);
+    EXPECT_THROW(ReadModelDwg(file.path, reporter, {}, true, false), Reporter::Abandoned);
 }

@@ -1,0 +1,247 @@
+#include "dwg/reader/zuvtarvedwgreader.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "dwg/database/classes.h"
+#include "dwg/entityaxes.h"
+#include "dwg/readmodeldwg.h"
+#include "zuvcore/drawinggeometry.h"
+#include "zuvtarve/errors.h"
+
+// The way through the drawing: layers, materials, and blocks in their places. How entities become surfaces is
+// in surfaces.cpp, outlines.cpp and polylines.cpp.
+namespace Zuv {
+namespace {
+
+constexpr double Scale = 0.0001;  // a unit of the solids, in the drawing's units
+constexpr int DeepestBlock = 18;
+constexpr std::uint64_t MostSteps = 50'000'000;  // entities, each as often as it is placed
+
+constexpr double PartOfReading = 0.3, PartOfEntities = 0.6;  // the rest is for the end
+
+// Chords for a full circle.
+unsigned segmentsFor(double angle) {
+    if (angle < 0.063) return 100;
+    return unsigned(std::clamp(std::round(2 * std::numbers::pi / angle), 3.0, 32.0));
+}
+
+BadFile unreadable(const std::filesystem::path& file, const std::wstring& reason) {
+    return {1, L"could not read - %ls", reason, file};
+}
+
+}  // namespace
+
+ZuvTarveDWGReader::ZuvTarveDWGReader(const std::filesystem::path& itsFile, Reporter& itsReporter, bool facets,
+                                     Angle smoothing, bool drawingUnits)
+    : file(itsFile),
+      reporter(itsReporter),
+      smoothingAngle(smoothing.radians()),
+      circleSegments(segmentsFor(smoothingAngle)),
+      facetLoops(facets),
+      useDrawingUnits(drawingUnits),
+      drawing(DWGHandler::create(this, false)),
+      transform(NonUniformTransform<3>::makeScaling(1 / Scale, 1 / Scale, 1 / Scale)) {}
+
+Handle<SmoothModel> ZuvTarveDWGReader::read() {
+    std::wstring error;
+    if (!drawing->openDrawing(file, error)) throw unreadable(file, error);
+    leftOut_.damaged = drawing->damagedRecords();
+    if (!drawing->readDrawing(*this)) throw BadFile(1, L"could not read", file);
+    if (model->statistics().triangles == 0 && leftOut_.solids > 0)
+        throw unreadable(file, L"its solids are of a kind that isn’t known here");
+    model->finishModel();
+    return model;
+}
+
+// ---- Progress
+
+void ZuvTarveDWGReader::report(double part) {
+    done = part;
+    reporter.report(0, 0, done);
+}
+
+void ZuvTarveDWGReader::setProgressLimit(int limit) {
+    meterLimit = limit;
+    meterCount = 0;
+}
+
+void ZuvTarveDWGReader::meterProgress() {
+    ++meterCount;
+    report(meterLimit > 0 ? PartOfReading * meterCount / meterLimit : 0);
+}
+
+void ZuvTarveDWGReader::stopProgress() { report(PartOfReading); }
+
+void ZuvTarveDWGReader::countStep() {
+    if (++steps > MostSteps) throw unreadable(file, L"its blocks hold too many entities");
+    if (steps % 256 == 0)
+        report(PartOfReading +
+               PartOfEntities * double(entitiesDone) / double(std::max<std::size_t>(entities, 1)));
+}
+
+void ZuvTarveDWGReader::entityStep() {
+    if (blockDepth == 0) ++entitiesDone;
+    countStep();
+}
+
+void ZuvTarveDWGReader::otherEntity(const char* className) {
+    const std::string_view name = className;
+    const bool isSolid =
+        name == "AcDb3dSolid" || name == "AcDbBody" || name == "AcDbRegion" || name.ends_with("Surface");
+    if (isSolid)
+        ++leftOut_.solids;
+    else if (IsConverted(className))
+        ++leftOut_.damaged;
+}
+
+// ---- Layers and materials
+
+bool ZuvTarveDWGReader::layer(const Layer& layer) {
+    layers[layer.key] = {layer.name, layer.material, layer.hidden || layer.colourIndex < 0};
+    return true;
+}
+
+// What lies on layer 0 of a block lies on that of the reference.
+const AutoLay& ZuvTarveDWGReader::CurrentLayer() {
+    std::wstring plotStyle, material;
+    const std::wstring key = drawing->layerInfo(plotStyle, material);
+    const auto found = layers.find(key);
+    if (found == layers.end()) return layers[key] = {key, material, true};
+    return insertLayer && found->second.name == L"0" ? *insertLayer : found->second;
+}
+
+std::wstring ZuvTarveDWGReader::ResolveMaterial(const AutoLay& layer) const {
+    std::wstring own = drawing->materialName();
+    if (own == L"ByLayer" && !wholeMaterials.empty()) own = wholeMaterials.back();
+    if (!own.empty() && own != L"ByLayer")
+        return own == L"ByBlock" && !blockMaterials.empty() ? blockMaterials.back() : own;
+    return layer.material.empty() || layer.material == L"Global" ? layer.name : layer.material;
+}
+
+void ZuvTarveDWGReader::pushMaterial(const std::wstring& name) {
+    wholeMaterials.push_back(name == L"ByLayer" && !wholeMaterials.empty() ? wholeMaterials.back() : name);
+}
+
+ZuvTarveDWGReader::Placed ZuvTarveDWGReader::placed(double thickness, const Vector<3>& normal) {
+    return {Quark(ResolveMaterial(CurrentLayer())), thickness, transform.preMultiply(normal * thickness)};
+}
+
+ZuvTarveDWGReader::Placed ZuvTarveDWGReader::placed() {
+    double thickness = 0;
+    drawing->thickness(thickness);
+    return placed(thickness, drawing->normal());
+}
+
+Point<3> ZuvTarveDWGReader::modelPoint(const Point<3>& p, const AffineTransform<3>& by) const {
+    const Point<3> result = by.preMultiply(p);
+    if (!InCoordinateRange(result)) throw DWGException("it is too far away");
+    return result;
+}
+
+// ---- Layouts and blocks
+
+bool ZuvTarveDWGReader::layout(const DWGHandler::BlockContext& block, const Layout& layout) {
+    if (!layout.isModel) return true;
+    entities = block.entityCount();
+    const bool read = drawing->readBlock(*this, block);
+    flushFaces();
+    return read;
+}
+
+bool ZuvTarveDWGReader::blockReference(const BlockReference& reference) {
+    const AutoLay& layer = CurrentLayer();
+    if (blockDepth >= DeepestBlock || isHidden(layer)) return true;
+    const DWGHandler::BlockContext block = drawing->openBlockContext(drawing->blockOf());
+    if (!block) return false;
+    if (const std::wstring other = block.xrefPath(); !other.empty())
+        throw unreadable(file, L"parts of it are in another drawing, " + other);
+
+    double x = reference.scaleX, y = reference.scaleY, z = reference.scaleZ;
+    const auto none = [](double scale) { return std::abs(scale) < 1e-17; };
+    if (none(x)) x = none(y) ? 1 : y;
+    if (none(y)) y = x;
+    if (none(z)) z = x;
+    const auto rotation =
+        UniformTransform<3>::makeRotation(Angle::fromRadians(reference.rotation), {0, 0, 1});
+    const Vector<3> across{reference.columnSpacing, 0, 0}, up{0, reference.rowSpacing, 0};
+    const NonUniformTransform<3> axes = EntityAxes(drawing->normal());
+
+    // Everything is as before when the cells end, however they end.
+    struct Placing {
+        Placing(ZuvTarveDWGReader& itsReader, const std::wstring& material)
+            : reader(itsReader),
+              transform(reader.transform),
+              layer(reader.insertLayer),
+              decomposing(reader.decomposing) {
+            ++reader.blockDepth;
+            reader.blockMaterials.push_back(material);
+            reader.decomposing = false;
+        }
+        ~Placing() {
+            --reader.blockDepth;
+            reader.blockMaterials.pop_back();
+            reader.transform = transform;
+            reader.insertLayer = layer;
+            reader.decomposing = decomposing;
+        }
+        ZuvTarveDWGReader& reader;
+        const NonUniformTransform<3> transform;
+        const AutoLay* const layer;
+        const bool decomposing;
+    };
+    const Placing placing(*this, ResolveMaterial(layer));
+    if (blockDepth == 1) insertLayer = &layer;
+    bool read = true;
+    for (int column = 0; column < reference.columns; ++column)
+        for (int row = 0; row < reference.rows; ++row) {
+            countStep();
+            const Vector<3> cell = rotation.preMultiply(across * column + up * row);
+            transform =
+                NonUniformTransform<3>(UniformTransform<3>::makeTranslation(-ToVector(block.origin())));
+            transform.postMultiply(NonUniformTransform<3>::makeScaling(x, y, z));
+            transform.postMultiply(rotation);
+            transform.postMultiply(UniformTransform<3>::makeTranslation(ToVector(reference.position) + cell));
+            transform.postMultiply(axes);
+            transform.postMultiply(placing.transform);
+            read = drawing->readBlock(*this, block);
+            flushFaces();
+        }
+    return read;
+}
+
+// ---- The end
+
+void ZuvTarveDWGReader::flushFaces() {
+    if (surface->faceCount() == 0) return;
+    FlushSurface(*surface);
+    surface = KSTNSurface::create();
+    locator.clear();
+}
+
+void ZuvTarveDWGReader::FlushSurface(KSTNSurface& finished) {
+    finished.clump().checkpoint = [this] { report(done); };
+    finished.consolidate();
+    finished.pairEdges();
+    // Edges that the drawing hides stay smooth, whatever their angle.
+    for (const Clump::Face& face : finished.faces())
+        for (const Clump::Loop& loop : face.loops())
+            for (Clump::Edge& edge : loop.edges()) {
+                if (!edge.partner || edge.isSmooth()) continue;
+                const Vector<3>& a = face.plane().normal();
+                const Vector<3>& b = edge.partnerFace()->plane().normal();
+                if (std::atan2(a.cross(b).length(), dot(a, b)) < smoothingAngle) edge.setSmooth(true);
+            }
+    model->addClump(finished.clump(), false, {}, Scale, TextureHelper());
+}
+
+Handle<SmoothModel> ReadModelDwg(const std::filesystem::path& file, Reporter& reporter, Angle smoothing,
+                                 bool facetLoops, bool useDrawingUnits, LeftOut* leftOut) {
+    ZuvTarveDWGReader reader(file, reporter, facetLoops, smoothing, useDrawingUnits);
+    const Handle<SmoothModel> model = reader.read();
+    if (leftOut) *leftOut = reader.leftOut();
+    return model;
+}
+
+}  // namespace Zuv
