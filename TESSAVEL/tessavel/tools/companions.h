@@ -7,10 +7,11 @@ void ShowCutoutManager();
 void ResetCutoutManager();    // what all cutouts share: light, shadows and mixing
 void RefreshCutoutManager();  // its list
 
+// What the cutout tool places: texts, or pictures and models (cutout/setcutout.cpp).
+void SetCutoutKind(bool text);
+bool IsTextCutout();
+
 // Windows that the toolbox brings up or keeps in step, beside those that watch it (ToolboxWatcher in
 // toolbox.h). The program doesn't have them yet.
 
 inline void ShowHelpAssistantPage(int /*page*/) {}  // a ToolMode, or EffectRow::page
-inline void SetCutoutKind(bool /*text*/) {}         // what the cutout tool places: texts or images
-inline bool IsTextCutout() { return false; }
-inline bool CanPlaceTexts() { return false; }

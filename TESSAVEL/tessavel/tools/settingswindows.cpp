@@ -4,6 +4,7 @@
 #include "platform/workspace.h"
 #include "tessavel/colourpicker/colourpickerwindow.h"
 #include "tessavel/palettes.h"
+#include "tessavel/tools/companions.h"
 #include "tessavel/tools/toolbarcontainer.h"
 #include "tessavel/tools/toolbarcontainer2.h"
 #include "toolkit/tabwindows.h"
@@ -166,6 +167,13 @@ void AdvancedSettings::saveState() {
     SetPrefAdvancedSettingsPosition(ContentCorner(window()));
 }
 
+namespace {
+std::wstring titleOf(const ToolRow& tool) {
+    constexpr std::uint32_t textCutout = 1126;
+    return Zuv::MessageText(tool.mode == ToolMode::Cutout && IsTextCutout() ? textCutout : tool.name);
+}
+}  // namespace
+
 void AdvancedSettings::toolboxChanged() {
     const ToolboxState& toolbox = Toolbox();
     if (!window().exists() || toolbox.toolMode == ToolMode::ColourPick) return;  // for the moment
@@ -174,7 +182,7 @@ void AdvancedSettings::toolboxChanged() {
         return found == map.end() ? View() : found->second;
     };
     const ToolRow* tool = FindTool(toolbox.toolMode);
-    std::wstring title = tool ? Zuv::MessageText(tool->name) : std::wstring();
+    std::wstring title = tool ? titleOf(*tool) : std::wstring();
     View upper, lower;
     if (toolbox.effectType == EffectType::Paint) {
         lower = paneIn(panes, ToolPanel(toolbox.toolMode));
@@ -185,7 +193,7 @@ void AdvancedSettings::toolboxChanged() {
         title = Zuv::MessageText(FindEffect(toolbox.effectType)->name);
         setHalfTitle(Upper, title);
     }
-    if (tool) setHalfTitle(Lower, Zuv::MessageText(tool->name));
+    if (tool) setHalfTitle(Lower, titleOf(*tool));
     arrange(upper, lower, TabWindows::isDocked(window()) ? title : std::wstring());
 }
 
@@ -218,7 +226,9 @@ void GrainFade::toolboxChanged() {
     constexpr std::uint32_t grainAlone = 1109, fadeAlone = 1110, both = 1127;
     const bool hasGrain = Toolbox().grainOn, hasFade = Toolbox().fogOn;
     arrange(hasGrain ? grain : View(), hasFade ? fade : View(),
-            Zuv::MessageText(hasGrain == hasFade ? both : hasGrain ? grainAlone : fadeAlone));
+            Zuv::MessageText(hasGrain == hasFade ? both
+                             : hasGrain          ? grainAlone
+                                                 : fadeAlone));
 }
 
 // ---- Colour and texture

@@ -70,7 +70,6 @@ CToolUI* markMaker() { return ToolPanel(Toolbox().toolMode); }
 std::span<const ToolChoice> ToolChoices() { return choices; }
 
 bool ToolChoice::isAvailable() const {
-    if (isText && !CanPlaceTexts()) return false;
     return effect == EffectType::Paint ? IsAvailable(tool) : IsAvailable(effect);
 }
 

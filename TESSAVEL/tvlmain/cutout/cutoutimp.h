@@ -73,7 +73,7 @@ private:
 
     bool placedInStroke = false;
     Zuv::Handle<CFloatingCutoutItemImp> held;  // that the mouse moves; it is hidden meanwhile
-    SurfaceFrame frame;  // its axes are those where the mouse was pressed
+    SurfaceFrame frame;                        // its axes are those where the mouse was pressed
     bool anchored = false;
     PixelPoint anchor, current;
     bool noDepth = false;  // at the anchor

@@ -166,26 +166,20 @@ public:
     // False when the cutout isn't there afterwards.
     bool restore(TsvStyle& style) {
         SettingsStore store(&style);
-        if (store.getInt(Section, L"Version", 0) != Version || style.toolMode() != ToolMode::Cutout ||
-            !HoldsPictureCutout(store))
+        if (store.getInt(Section, L"Version", 0) != Version || style.toolMode() != ToolMode::Cutout)
             return false;
+        const bool isText = HoldsTextCutout(store);
         const CutoutStyleLoading loading;
         const ProgressRange range(0.2);
         CutoutSettings settings;
-        LoadCutoutSettings(store, settings);
+        LoadCutoutSettings(store, settings, isText);
         settings.name = store.getString(Section, L"Name", L"");
         const bool wantedShadows = settings.shadows;
         settings.shadows = store.getInt(Section, L"CastShadow", 0) != 0;
 
-        const std::wstring stored = settings.fileName;
-        if (const auto moved = files.find(stored); moved != files.end()) settings.fileName = moved->second;
-        const CutoutSource source = LoadCutoutSource(settings, &document, missing.contains(stored));
-        if (!source) {
-            missing.insert(stored);
-            return false;
-        }
-        files[stored] = settings.fileName;
-        foundElsewhere |= stored != settings.fileName;
+        const CutoutSource source = isText ? MakeTextSource(settings) : loadPicture(settings);
+        if (!source) return false;
+        FitCutoutSettings(settings, source, isText);
         if (IsCutoutLoadingStopped() || UserCancelled()) return false;
 
         store.loadTools();
@@ -194,7 +188,7 @@ public:
         SurfaceFrame frame = readFrame(store, settings);
         mapping.apply(frame, settings, start);
 
-        const auto cutout = Cutout::createFor(source, settings, false);
+        const auto cutout = Cutout::createFor(source, settings, isText);
         SetCurrentApplicator(cutout);
         if (BeginApplicatorRun(document.paintingState, first, view) != 0) return false;
         SetPseudoCursor(nullptr);
@@ -220,6 +214,19 @@ public:
     bool foundElsewhere = false;
 
 private:
+    CutoutSource loadPicture(CutoutSettings& settings) {
+        const std::wstring stored = settings.fileName;
+        if (const auto moved = files.find(stored); moved != files.end()) settings.fileName = moved->second;
+        CutoutSource source = LoadCutoutSource(settings, &document, missing.contains(stored));
+        if (source) {
+            files[stored] = settings.fileName;
+            foundElsewhere |= stored != settings.fileName;
+        } else {
+            missing.insert(stored);
+        }
+        return source;
+    }
+
     VumoDocument& document;
     VumoViewBase& view;
     CFloatingCutoutImp& placed;

@@ -2,9 +2,12 @@
 
 #include <algorithm>
 
+#include "tvlmain/cutout/cutouthook.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
+#include "tvlmain/cutout/textsource.h"
 #include "tvlmain/import/rasterimport.h"
 #include "tvlmain/styles/settingstable.h"
+#include "zuvcore/rounding.h"
 #include "zuvtarve/smoothmodel.h"
 
 namespace {
@@ -16,12 +19,14 @@ using Row = Setting<CutoutSettings>;
 bool hasOutline(const CutoutSettings& s) { return s.cutoutStyle == CutoutSettings::Outline; }
 bool isBlurred(const CutoutSettings& s) { return s.cutoutStyle == CutoutSettings::Blur; }
 
-constexpr double Longest = 1e9, MostScale = 1e6;  // a thousand kilometres
+constexpr double LeastScale = 1e-10, MostScale = 1e9;
+constexpr double LeastSize = 1e-10, Longest = 1e12;  // millimetres
+constexpr int UnknownHook = -1;
 
-constexpr Row Table[] = {
-    {L"HScale", &CutoutSettings::hScale, -MostScale, MostScale},
-    {L"DScale", &CutoutSettings::dScale, -MostScale, MostScale},
-    {L"VScale", &CutoutSettings::vScale, -MostScale, MostScale},
+constexpr Row PictureTable[] = {
+    {L"HScale", &CutoutSettings::hScale, LeastScale, MostScale},
+    {L"DScale", &CutoutSettings::dScale, LeastScale, MostScale},
+    {L"VScale", &CutoutSettings::vScale, LeastScale, MostScale},
     {L"LinkScales", &CutoutSettings::linkScales},
     {L"Frontal", &CutoutSettings::frontal},
     {L"Vertical", &CutoutSettings::vertical},
@@ -29,21 +34,54 @@ constexpr Row Table[] = {
     {L"ReflectX", &CutoutSettings::reflectX},
     {L"ReflectY", &CutoutSettings::reflectY},
     {L"Angle", &CutoutSettings::angle},
-    {L"HookType", &CutoutSettings::hookType, 0, 16},
-    {L"Size", &CutoutSettings::size, 0, Longest},
+    Row{L"HookType", &CutoutSettings::hookType, UnknownHook, BoxCentre}.ifMissing(UnknownHook),
+    {L"Size", &CutoutSettings::size, LeastSize, Longest},
     Row{L"Measure", &CutoutSettings::measure, 0, 4}.orIgnored(),
-    {L"Twist", &CutoutSettings::twist},
     {L"RPCAlphaThreshold", &CutoutSettings::alphaThreshold, 0, 1},
-    {L"Materials", &CutoutSettings::materials},
+    {L"Materials", &CutoutSettings::materials, 0, 2},
     {L"White", &CutoutSettings::white},
     {L"Smooth", &CutoutSettings::smooth},
+};
+
+constexpr Row TextTable[] = {
+    {L"TextThickness", &CutoutSettings::thickness, 0, Longest},
+    {L"TextHScale", &CutoutSettings::hScale, LeastScale, MostScale},
+    {L"TextVScale", &CutoutSettings::vScale, LeastScale, MostScale},
+    {L"TextDScale", &CutoutSettings::dScale, LeastScale, MostScale},
+    {L"TextTwist", &CutoutSettings::twist},
+    {L"TextLinkScales", &CutoutSettings::linkScales},
+    {L"TextFrontal", &CutoutSettings::frontal},
+    {L"TextVertical", &CutoutSettings::vertical},
+    {L"TextAxisAligned", &CutoutSettings::axisAligned},
+    {L"TextReflectX", &CutoutSettings::reflectX},
+    {L"TextReflectY", &CutoutSettings::reflectY},
+    {L"TextAngle", &CutoutSettings::angle},
+    {L"Text", &CutoutSettings::text},
+    Row{L"TextHookType", &CutoutSettings::hookType, UnknownHook, BoxCentre}.ifMissing(UnknownHook),
+    {L"TextSize", &CutoutSettings::size, LeastSize, Longest},
+    Row{L"TextMeasure", &CutoutSettings::measure, 0, 1}.orIgnored().ifMissing(CutoutSettings::Width),
+};
+
+constexpr double HighestType = 5000;  // points
+constexpr Setting<CutoutFont> FontTable[] = {
+    {L"Face", &CutoutFont::face},
+    Setting<CutoutFont>{L"Platform", &CutoutFont::platform}.ifMissing(-1),
+    Setting<CutoutFont>{L"Script", &CutoutFont::script}.ifMissing(-1),
+    Setting<CutoutFont>{L"Language", &CutoutFont::language}.ifMissing(-1),
+    Setting<CutoutFont>{L"PointHeight", &CutoutFont::pointHeight, -1, HighestType}.ifMissing(-1),
+    {L"Italic", &CutoutFont::italic},
+    {L"Bold", &CutoutFont::bold},
+};
+
+// Texts and pictures have these in common.
+constexpr Row SharedTable[] = {
     {L"Shadows", &CutoutSettings::shadows},
     {L"Offset", &CutoutSettings::offset, -Longest, Longest},
-    Row{L"CutoutStyle", &CutoutSettings::cutoutStyle, 0, 2}.orIgnored(),
-    {L"OutlineWidth", &CutoutSettings::outlineWidth, 1, 100, hasOutline},
+    Row{L"CutoutStyle", &CutoutSettings::cutoutStyle, 0, 2}.orIgnored().ifMissing(CutoutSettings::Plain),
+    {L"OutlineWidth", &CutoutSettings::outlineWidth, 1, 20, hasOutline},
     {L"BlurAngle", &CutoutSettings::blurAngle, isBlurred},
-    {L"BlurDistance", &CutoutSettings::blurDistance, 0, 1000, isBlurred},
-    {L"UseThumbBg", &CutoutSettings::useThumbBg},
+    {L"BlurDistance", &CutoutSettings::blurDistance, 1, 20, isBlurred},
+    Row{L"UseThumbBg", &CutoutSettings::useThumbBg}.ifMissing(false),
 };
 
 struct ColourRow {
@@ -68,31 +106,116 @@ void forEachColourPart(const SettingsStore& store, Settings& settings, Each each
 
 }  // namespace
 
-bool HoldsPictureCutout(const SettingsStore& store) { return store.getInt(Section, L"Type", 0) != 1; }
+bool HoldsTextCutout(const SettingsStore& store, bool standard) {
+    return store.getInt(Section, L"Type", standard) == 1;
+}
 
-void SaveCutoutSettings(const SettingsStore& store, const CutoutSettings& settings) {
-    store.putInt(Section, L"Type", 0);
-    SaveSettings(store, Section, Table, settings);
+void SaveCutoutSettings(const SettingsStore& store, const CutoutSettings& settings, bool isText) {
+    store.putInt(Section, L"Type", isText);
+    if (isText) {
+        CutoutSettings own = settings;
+        if (own.thickness == 0) {  // what only models have
+            own.dScale = 1;
+            own.twist = {};
+        }
+        SaveSettings(store, Section, TextTable, own);
+        SaveSettings(store, Section, FontTable, own.font);
+    } else {
+        SaveSettings(store, Section, PictureTable, settings);
+        store.putDouble(Section, L"Twist", settings.twist.degrees());
+        store.putPath(Section, L"Filename", settings.fileName);
+    }
+    const std::wstring prefix = isText ? L"Text" : L"";
+    store.putDouble(Section, prefix + L"HookX", settings.hookPoint.x);
+    store.putDouble(Section, prefix + L"HookY", settings.hookPoint.y);
+    store.putDouble(Section, prefix + L"HookZ", settings.hookPoint.z);
+    if (store.isPreferenceMode()) store.putString(Section, prefix + L"Name", settings.name);
+
+    SaveSettings(store, Section, SharedTable, settings);
     forEachColourPart(store, settings, [&](const std::wstring& key, std::uint8_t value) {
         store.putInt(Section, key, value);
     });
-    store.putPath(Section, L"Filename", settings.fileName);
-    store.putDouble(Section, L"HookX", settings.hookPoint.x);
-    store.putDouble(Section, L"HookY", settings.hookPoint.y);
-    store.putDouble(Section, L"HookZ", settings.hookPoint.z);
-    if (store.isPreferenceMode()) store.putString(Section, L"Name", settings.name);
 }
 
-void LoadCutoutSettings(const SettingsStore& store, CutoutSettings& settings) {
-    LoadSettings(store, Section, Table, settings);
+namespace {
+
+void loadPictureSettings(const SettingsStore& store, CutoutSettings& settings) {
+    const int version = store.settingsVersion();
+    if (version == 1) {
+        settings.vertical = settings.reflectX = settings.reflectY = false;
+        if (const double scale = store.getDouble(Section, L"Scale", 0); scale > 0)
+            settings.hScale = settings.vScale = settings.dScale = std::clamp(scale, LeastScale, MostScale);
+    } else if (version == 2) {
+        // Models were turned from behind, and as deep as wide.
+        const int before = 180 + Zuv::RoundToPixel(settings.twist.degrees());
+        if (const int turned = store.getInt(Section, L"RPCImage", before); turned != before)
+            settings.twist = Zuv::Angle::fromDegrees(turned - 180);
+    }
+    LoadSettings(store, Section, PictureTable, settings);
+    if (version == 2) settings.dScale = settings.hScale;
+    const double twist = store.getDouble(Section, L"Twist", settings.twist.degrees());
+    if (twist != settings.twist.degrees()) settings.twist = Zuv::Angle::fromDegrees(twist);
+    settings.fileName = store.getPath(Section, L"Filename", {});
+}
+
+void loadTextSettings(const SettingsStore& store, CutoutSettings& settings) {
+    LoadSettings(store, Section, TextTable, settings);
+    LoadSettings(store, Section, FontTable, settings.font);
+    settings.font.fontId = 0;
+    settings.white = true;
+    settings.sourceInfo = {.is3D = settings.thickness != 0};
+    if (settings.thickness != 0) return;
+    settings.dScale = 1;
+    settings.twist = {};
+}
+
+}  // namespace
+
+void LoadCutoutSettings(const SettingsStore& store, CutoutSettings& settings, bool isText) {
+    constexpr int lastOldVersion = 2;
+    const bool isOld = store.settingsVersion() <= lastOldVersion;
+    if (isOld) {
+        settings.axisAligned = false;
+        settings.hookPoint = {};
+        settings.offset = 0;
+        settings.thickness = 0;
+        if (store.settingsVersion() == 1) settings.shadows = false;
+    }
+    isText ? loadTextSettings(store, settings) : loadPictureSettings(store, settings);
+    const std::wstring prefix = isText ? L"Text" : L"";
+    settings.hookPoint = {store.getDouble(Section, prefix + L"HookX", settings.hookPoint.x),
+                          store.getDouble(Section, prefix + L"HookY", settings.hookPoint.y),
+                          store.getDouble(Section, prefix + L"HookZ", settings.hookPoint.z)};
+    settings.name =
+        store.isPreferenceMode() ? store.getString(Section, prefix + L"Name", {}) : store.style()->name();
+
+    LoadSettings(store, Section, SharedTable, settings);
     forEachColourPart(store, settings, [&](const std::wstring& key, std::uint8_t& value) {
         value = std::uint8_t(std::clamp(store.getInt(Section, key, value), 0, 255));
     });
-    settings.fileName = store.getPath(Section, L"Filename", {});
-    settings.hookPoint = {store.getDouble(Section, L"HookX", settings.hookPoint.x),
-                          store.getDouble(Section, L"HookY", settings.hookPoint.y),
-                          store.getDouble(Section, L"HookZ", 0)};
-    settings.name = store.isPreferenceMode() ? store.getString(Section, L"Name", {}) : store.style()->name();
+}
+
+void FitCutoutSettings(CutoutSettings& settings, const CutoutSource& source, bool isText) {
+    using Settings = CutoutSettings;
+    const CutoutSourceInfo& info = settings.sourceInfo;
+    if (!info.is3D) settings.axisAligned = false;
+    const bool isMissing = settings.measure == Settings::OwnSize
+                               ? info.kind == CutoutSourceInfo::Unknown
+                               : settings.measure > Settings::Height && !info.is3D;
+    if (isMissing) settings.measure = Settings::Width;
+    if (settings.hookType == UnknownHook) settings.hookType = MatchHookType(settings, source, isText);
+    if (source) SetHookType(settings, source, isText, settings.hookType);
+}
+
+CutoutSource MakeTextSource(CutoutSettings& settings) {
+    const Zuv::Point<3> hook = settings.hookPoint;
+    const int type = settings.hookType;
+    CutoutSource source;
+    RebuildText(settings, source);
+    if (!source) return source;
+    settings.hookPoint = hook;
+    settings.hookType = type;
+    return source;
 }
 
 CutoutSource LoadCutoutSource(CutoutSettings& settings, const VumoDocument* document, bool quiet) {

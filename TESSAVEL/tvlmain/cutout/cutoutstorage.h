@@ -3,14 +3,19 @@
 #include "tvlmain/cutout/floatingcutoutitem.h"
 #include "tvlmain/styles/settingsstore.h"
 
-// The settings of the cutout tool for pictures, as preferences and styles hold them.
-void SaveCutoutSettings(const SettingsStore& store, const CutoutSettings& settings);
-void LoadCutoutSettings(const SettingsStore& store, CutoutSettings& settings);
+// The settings of the cutout tool, as preferences and styles hold them: those for texts have keys of their
+// own.
+void SaveCutoutSettings(const SettingsStore& store, const CutoutSettings& settings, bool isText);
+void LoadCutoutSettings(const SettingsStore& store, CutoutSettings& settings, bool isText);
 
-// Whether the store's cutout is a picture or model; else it is a text.
-bool HoldsPictureCutout(const SettingsStore& store);
+// Whether the store's cutout is a text; else it is a picture or model.
+bool HoldsTextCutout(const SettingsStore& store, bool standard = false);
 
 // The picture of the settings' file, from a cutout of the document when one has it already. None when it
 // can't be loaded, which the user is told unless it is to be quiet. fileName becomes the file that was really
 // used.
 CutoutSource LoadCutoutSource(CutoutSettings& settings, const VumoDocument* document, bool quiet);
+CutoutSource MakeTextSource(CutoutSettings& settings);
+
+// After settings were loaded and then their source: leaves nothing that it can't have.
+void FitCutoutSettings(CutoutSettings& settings, const CutoutSource& source, bool isText);

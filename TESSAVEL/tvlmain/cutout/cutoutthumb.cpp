@@ -1,9 +1,9 @@
-// The small picture of a cutout, for the list of cutouts and for styles.
 #include <algorithm>
 #include <cmath>
 
 #include "tvlmain/brush/paint.h"
 #include "tvlmain/cutout/cutoutimp.h"
+#include "tvlmain/cutout/cutoutpreview.h"
 #include "tvlmain/cutout/modellight.h"
 #include "zuvcore/rounding.h"
 #include "zuvtarve/buffer.h"
@@ -20,13 +20,17 @@ std::uint16_t packed(RgbPixel c) {
 
 using Samples = std::vector<TextureSample>;  // the top row first
 
-Samples samplesOf(const RasterTexture& image, const CutoutSettings& settings, int w, int h) {
-    // The turned image fits into the thumb.
+// So that the image just fits in as it is turned.
+double tightStep(const RasterTexture& image, const CutoutSettings& settings, int w, int h) {
+    const double c = std::abs(settings.angle.cos()), s = std::abs(settings.angle.sin());
+    const double width = image.width() * std::abs(settings.hScale);
+    const double height = image.height() * std::abs(settings.vScale);
+    return std::max((c * width + s * height) / w, (s * width + c * height) / h);
+}
+
+Samples samplesOf(const RasterTexture& image, const CutoutSettings& settings, int w, int h, double step) {
     const double c = settings.angle.cos(), s = settings.angle.sin();
     const double across = std::abs(settings.hScale), down = std::abs(settings.vScale);
-    const double width = image.width() * across, height = image.height() * down;
-    const double step = std::max((std::abs(c) * width + std::abs(s) * height) / w,
-                                 (std::abs(s) * width + std::abs(c) * height) / h);
     const double stepX = step / across * (settings.reflectX ? -1 : 1),
                  stepY = step / down * (settings.reflectY ? -1 : 1);
     if (!std::isfinite(stepX) || !std::isfinite(stepY)) return {};
@@ -83,49 +87,77 @@ Samples samplesOf(Zuv::Model& model, const CutoutSettings& settings, int w, int 
     return std::move(buffer.samples);
 }
 
-}  // namespace
+bool hasColour(const CutoutSource& source) {
+    return source.model || (source.image->channels() & Texture2d::HasColour);
+}
 
-Zuv::Handle<Thumb> CutoutImp::makeMark(ThumbInfo& info) {
-    info.size = 0;
-    const auto& image = source_.image;
-    const int w = info.width, h = info.height;
-    if (!source_ || w <= 0 || h <= 0) return {};
-
-    const Samples samples =
-        source_.model ? samplesOf(*source_.model, settings_, w, h) : samplesOf(*image, settings_, w, h);
-    if (samples.empty()) return {};
-
-    const RgbPixel background = settings_.useThumbBg ? settings_.thumbBgColour : White;
-    const bool hasColour = source_.model || (image->channels() & Texture2d::HasColour);
-    const bool isOutline = settings_.cutoutStyle == CutoutSettings::Outline;
-    if (!isOutline && !hasColour && background == White) {
-        const auto thumb = Zuv::MakeHandle<VectorThumb<std::uint8_t>>(w, h);
-        for (int y = 0; y < h; ++y)
-            for (int x = 0; x < w; ++x)
-                thumb->pixels[std::size_t(h - 1 - y) * w + x] =
-                    Zuv::RoundToByte(samples[std::size_t(y) * w + x].alpha * 255);
-        info.colourType = ThumbInfo::Grey;
-        return thumb;
-    }
-
+std::vector<RgbPixel> coloured(const Samples& samples, const CutoutSource& source,
+                               const CutoutSettings& settings, int w, int h, RgbPixel background) {
+    const bool isOutline = settings.cutoutStyle == CutoutSettings::Outline, ownColour = hasColour(source);
     const auto isInside = [&](int x, int y) {
         return x >= 0 && y >= 0 && x < w && y < h && samples[std::size_t(y) * w + x].alpha >= Inside;
     };
-    const auto thumb = Zuv::MakeHandle<VectorThumb<std::uint16_t>>(w, h);
-    info.colourType = ThumbInfo::Colour;
+    std::vector<RgbPixel> colours;
+    colours.reserve(samples.size());
     for (int y = 0; y < h; ++y)
         for (int x = 0; x < w; ++x) {
             const TextureSample& sample = samples[std::size_t(y) * w + x];
-            RgbPixel colour;
             if (!isOutline)
-                colour = ColourTowards(background, hasColour ? sample.colour : Black, sample.alpha);
+                colours.push_back(ColourTowards(background, ownColour ? sample.colour : Black, sample.alpha));
             else if (!isInside(x, y))
-                colour = ColourTowards(background, settings_.outlineColour, sample.alpha);
+                colours.push_back(ColourTowards(background, settings.outlineColour, sample.alpha));
             else if (isInside(x - 1, y) && isInside(x + 1, y) && isInside(x, y - 1) && isInside(x, y + 1))
-                colour = settings_.solidColour;
+                colours.push_back(settings.solidColour);
             else
-                colour = settings_.outlineColour;
-            thumb->pixels[std::size_t(h - 1 - y) * w + x] = packed(colour);
+                colours.push_back(settings.outlineColour);
         }
+    return colours;
+}
+
+}  // namespace
+
+double CutoutPreviewStep(const RasterTexture& image, const CutoutSettings& settings, int width, int height) {
+    return std::hypot(image.width() * settings.hScale, image.height() * settings.vScale) /
+           std::max(1, std::min(width, height));
+}
+
+std::vector<RgbPixel> DrawCutoutPreview(const CutoutSource& source, const CutoutSettings& settings, int width,
+                                        int height, RgbPixel background) {
+    if (!source || width <= 0 || height <= 0) return {};
+    const Samples samples = source.model
+                                ? samplesOf(*source.model, settings, width, height)
+                                : samplesOf(*source.image, settings, width, height,
+                                            CutoutPreviewStep(*source.image, settings, width, height));
+    if (samples.empty()) return {};
+    return coloured(samples, source, settings, width, height, background);
+}
+
+// For the list of cutouts and for styles.
+Zuv::Handle<Thumb> CutoutImp::makeMark(ThumbInfo& info) {
+    info.size = 0;
+    const int w = info.width, h = info.height;
+    if (!source_ || w <= 0 || h <= 0) return {};
+    const Samples samples = source_.model ? samplesOf(*source_.model, settings_, w, h)
+                                          : samplesOf(*source_.image, settings_, w, h,
+                                                      tightStep(*source_.image, settings_, w, h));
+    if (samples.empty()) return {};
+
+    // Thumbs have their bottom row first.
+    const auto fill = [w, h](auto& pixels, auto pixelAt) {
+        for (int y = 0; y < h; ++y)
+            for (int x = 0; x < w; ++x)
+                pixels[std::size_t(h - 1 - y) * w + x] = pixelAt(std::size_t(y) * w + x);
+    };
+    const RgbPixel background = settings_.useThumbBg ? settings_.thumbBgColour : White;
+    if (settings_.cutoutStyle != CutoutSettings::Outline && !hasColour(source_) && background == White) {
+        const auto thumb = Zuv::MakeHandle<VectorThumb<std::uint8_t>>(w, h);
+        fill(thumb->pixels, [&](std::size_t i) { return Zuv::RoundToByte(samples[i].alpha * 255); });
+        info.colourType = ThumbInfo::Grey;
+        return thumb;
+    }
+    const std::vector<RgbPixel> colours = coloured(samples, source_, settings_, w, h, background);
+    const auto thumb = Zuv::MakeHandle<VectorThumb<std::uint16_t>>(w, h);
+    fill(thumb->pixels, [&](std::size_t i) { return packed(colours[i]); });
+    info.colourType = ThumbInfo::Colour;
     return thumb;
 }

@@ -82,7 +82,7 @@ void CFloatingCutoutItemImp::keepTools() {
     const std::wstring state = store.getString(L"Toolbox", L"ToolState", L"");
     const std::size_t comma = std::min(state.find(L','), state.size());
     store.putString(L"Toolbox", L"ToolState", std::to_wstring(int(ToolMode::Cutout)) + state.substr(comma));
-    if (!isText) SaveCutoutSettings(store, settings);
+    SaveCutoutSettings(store, settings, isText);
     style_->forgetToolState();
 }
 

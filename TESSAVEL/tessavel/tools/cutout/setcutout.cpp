@@ -1,303 +1,245 @@
 #include "tessavel/tools/cutout/setcutout.h"
 
 #include <algorithm>
-#include <array>
+#include <cmath>
+#include <utility>
 
-#include "platform/files.h"
-#include "platform/interfacefile.h"
 #include "tessavel/documentwindow/vumoview.h"
-#include "tessavel/import/rasterimportdialog.h"
 #include "tessavel/tessavelapp.h"
+#include "tessavel/tools/companions.h"
+#include "tessavel/tools/toolbox.h"
+#include "toolkit/progress.h"
+#include "tvlmain/cutout/cutouthook.h"
 #include "tvlmain/cutout/cutoutloading.h"
 #include "tvlmain/cutout/cutoutstorage.h"
-#include "tvlmain/cutout/modelstages.h"
-#include "tvlmain/document/displayunit.h"
+#include "tvlmain/cutout/textsource.h"
 #include "tvlmain/document/enginecontext.h"
-#include "tvlmain/toolboxstate.h"
-#include "zuvcore/messages.h"
-#include "zuvcore/units.h"
 #include "zuvtarve/smoothmodel.h"
 
-using namespace Platform;
-
-// ---- The settings
+using Platform::FontChoice;
 
 void CSetCutout::apply() {
     if (Toolbox().toolMode != ToolMode::Cutout) return;
-    SetCurrentApplicator(Cutout::createFor(source, settings, false));
+    SetCurrentApplicator(Cutout::createFor(source(), current(), isText));
+    RefreshCurrentPlacing(current(), isText);
 }
 
-void CSetCutout::reset() {
-    settings = {};
-    source = {};
+void CSetCutout::reset(bool all) {
+    if (all) isText = false;
+    imageSettings = textSettings = {};
+    textSettings.white = true;
+    imageSource = textSource = {};
 }
+
+void CSetCutout::shareFrom(const CutoutSettings& from) {
+    using S = CutoutSettings;
+    const auto share = [&](auto... members) { (setShared(members, from.*members), ...); };
+    share(&S::offset, &S::shadows, &S::cutoutStyle, &S::outlineWidth, &S::outlineColour, &S::solidColour,
+          &S::blurAngle, &S::blurDistance);
+}
+
+// ---- Preferences and styles
 
 void CSetCutout::load() {
+    constexpr std::uint32_t loadingMessage = 11133;
+    const ProgressLevel progress(loadingMessage);
+    const SettingsStore& store = GlobalSettingsStore();
+    isText = HoldsTextCutout(store, isText);
+    if (!store.hasStyle()) {
+        loadRecord(!isText);
+        (isText ? imageSettings : textSettings).useThumbBg = false;  // that is only kept of one
+    }
+    loadRecord(isText);
+    shareFrom(current());
+    if (!IsLoadingCutoutStyle()) RefreshCurrentPlacing(current(), isText);
+}
+
+void CSetCutout::loadRecord(bool text) {
+    CutoutSettings& settings = text ? textSettings : imageSettings;
+    CutoutSource& itsSource = text ? textSource : imageSource;
     const CutoutSettings before = settings;
-    LoadCutoutSettings(GlobalSettingsStore(), settings);
-    // Whoever reads a file of cutouts loads their pictures himself.
+    LoadCutoutSettings(GlobalSettingsStore(), settings, text);
+    // Whoever reads a file of cutouts makes their sources himself.
     if (IsLoadingCutoutStyle()) return;
     const bool isSame =
-        source && settings.fileName == before.fileName && settings.alphaThreshold == before.alphaThreshold;
-    if (isSame) return;
-    const VumoView* view = TheApp().frontDocumentView();
-    const bool atStart = GlobalSettingsStore().isPreferenceMode();  // a file that has gone since is no news
-    source = LoadCutoutSource(settings, view ? &view->document() : nullptr, atStart);
-}
-
-void CSetCutout::save() const { SaveCutoutSettings(GlobalSettingsStore(), settings); }
-
-void CSetCutout::setHookType(HookType type) {
-    settings.hookType = int(type);
-    if (source.model) return hookModel(type);
-    if (type == HookType::ByHand || !source.image) return;
-    // In the mirrored picture left is right.
-    HookType own = type;
-    const auto swap = [&](std::initializer_list<std::pair<HookType, HookType>> pairs) {
-        for (const auto& [a, b] : pairs)
-            if (own == a || own == b) {
-                own = own == a ? b : a;
-                return;
-            }
-    };
-    using enum HookType;
-    if (settings.reflectX) swap({{TopLeft, TopRight}, {BottomLeft, BottomRight}, {Left, Right}});
-    if (settings.reflectY) swap({{TopLeft, BottomLeft}, {TopRight, BottomRight}, {Top, Bottom}});
-    source.image->hookPoint(own, settings.hookPoint, false);
-}
-
-void CSetCutout::setMeasure(int measure) {
-    if (measure == settings.measure) return;
-    // The sides by which the measures go; a model's unit is a side of length 1.
-    std::array<double, 4> sides{};
-    if (source.model) {
-        const Zuv::Vector<3> box = source.modelBox().max - source.modelBox().min;
-        sides = {box.x, box.z, box.y, 1};
-    } else if (source.image) {
-        sides = {double(source.image->width()), double(source.image->height())};
+        itsSource && settings.fileName == before.fileName && settings.alphaThreshold == before.alphaThreshold;
+    if (text) {
+        itsSource = MakeTextSource(settings);
+    } else if (!isSame) {
+        const VumoView* view = TheApp().frontDocumentView();
+        const bool atStart =
+            GlobalSettingsStore().isPreferenceMode();  // a file that has gone since is no news
+        settings.sourceInfo = {};
+        itsSource = LoadCutoutSource(settings, view ? &view->document() : nullptr, atStart);
     }
-    const bool wasOwn = settings.measure == CutoutSettings::OwnSize;
-    const double before = wasOwn ? (source.model ? 1 : sides[1]) : sides[settings.measure];
-    if (measure != CutoutSettings::OwnSize && before > 0 && sides[measure] > 0)
-        settings.size = (wasOwn ? settings.sourceInfo.value : settings.size) / before * sides[measure];
-    settings.measure = measure;
+    FitCutoutSettings(settings, itsSource, text);
 }
 
-void CSetCutout::hookModel(HookType type) {
-    if (type == HookType::ByHand) return;
-    using enum HookType;
-    const Zuv::Extent<3> box = source.modelBox();
-    const auto isOneOf = [type](std::initializer_list<HookType> types) {
-        return std::ranges::find(types, type) != types.end();
-    };
-    const auto place = [](double least, double most, bool atLeast, bool atMost) {
-        return atLeast ? least : atMost ? most : (least + most) / 2;
-    };
-    settings.hookPoint = {place(box.min.x, box.max.x, isOneOf({Left, TopLeft, BottomLeft}),
-                                isOneOf({Right, TopRight, BottomRight})),
-                          (box.min.y + box.max.y) / 2,
-                          place(box.min.z, box.max.z, isOneOf({Bottom, BottomLeft, BottomRight}),
-                                isOneOf({Top, TopLeft, TopRight}))};
+// What is written last says which kind it was.
+void CSetCutout::save() const {
+    const SettingsStore& store = GlobalSettingsStore();
+    if (!store.hasStyle()) SaveCutoutSettings(store, isText ? imageSettings : textSettings, !isText);
+    SaveCutoutSettings(store, current(), isText);
 }
+
+void CSetCutout::takeSettings(const CutoutSettings& settings, bool text, const CutoutSource& itsSource) {
+    isText = text;
+    current() = settings;
+    (text ? textSource : imageSource) = itsSource;
+    shareFrom(settings);
+    if (text) RebuildText(textSettings, textSource);
+}
+
+void CSetCutout::settingsFromStyle(StyleItem& style, CutoutSettings& settings, bool& text,
+                                   CutoutSource& itsSource) {
+    SettingsStore(&style).loadCutoutPanel();
+    settings = current();
+    text = isText;
+    itsSource = source();
+}
+
+// ---- Texts
+
+void CSetCutout::setTextMode(bool text) {
+    if (isText == text) return;
+    isText = text;
+    if (text)
+        RebuildText(textSettings, textSource);
+    else
+        setHookType(imageSettings.hookType);
+}
+
+void CSetCutout::setText(const std::wstring& text) {
+    if (text == textSettings.text) return;
+    textSettings.text = text;
+    textSettings.name.clear();
+    RebuildText(textSettings, textSource);
+}
+
+FontChoice CSetCutout::font() const {
+    const CutoutFont& font = textSettings.font;
+    constexpr double standardHeight = 72;
+    return {font.face, font.pointHeight < 1 ? standardHeight : font.pointHeight, font.italic, font.bold};
+}
+
+void CSetCutout::setFont(const FontChoice& choice) {
+    if (choice == font()) return;
+    textSettings.font = {.face = choice.name,
+                         .pointHeight = int(std::lround(choice.size)),
+                         .italic = choice.italic,
+                         .bold = choice.bold};
+    RebuildText(textSettings, textSource);
+}
+
+void CSetCutout::setThickness(double millimetres) {
+    constexpr double least = 1e-10, most = 1e12;
+    const double thickness = std::abs(millimetres) < least ? 0 : std::clamp(millimetres, 0.0, most);
+    if (thickness == textSettings.thickness) return;
+    textSettings.thickness = thickness;
+    textSettings.sourceInfo.is3D = thickness != 0;
+    if (thickness == 0) textSettings.axisAligned = false;
+    RebuildText(textSettings, textSource);
+}
+
+// ---- Pictures and models
 
 void CSetCutout::installSource(const std::wstring& file, const CutoutSource& itsSource,
                                const CutoutSourceInfo& info) {
-    if (file != settings.fileName) {
-        settings.name.clear();
-        settings.hScale = settings.vScale = settings.dScale = 1;
-        if (info.kind != CutoutSourceInfo::Unknown)
-            settings.measure = CutoutSettings::OwnSize;
-        else if (settings.measure == CutoutSettings::OwnSize || !itsSource.model)
-            setMeasure(settings.measure == CutoutSettings::Width ? CutoutSettings::Width
-                                                                 : CutoutSettings::Height);
+    const bool isOther = file != imageSettings.fileName;
+    const CutoutSourceInfo infoBefore = std::exchange(imageSettings.sourceInfo, info);
+    const CutoutSource before = std::exchange(imageSource, itsSource);
+    imageSettings.fileName = file;
+    imageSettings.twist = {};
+    if (isOther) {
+        imageSettings.name.clear();
+        CarryCutoutSizeOver(imageSettings, imageSource, infoBefore, before.modelBox());
     }
-    settings.fileName = file;
-    settings.sourceInfo = info;
-    settings.twist = {};
-    source = itsSource;
-    if (source.model) settings.materials = Cutout3dEffect::ItsOwn;
-    HookType hook = HookType(settings.hookType);
-    if (hook == HookType::ByHand || hook > HookType::Right)
-        hook = settings.frontal || source.model ? HookType::Bottom : HookType::Centre;
-    setHookType(hook);
+    if (!info.is3D) imageSettings.axisAligned = false;
+    ConvertHookTypeForSource(imageSettings, imageSource, false);
 }
 
-// ---- The panel
-
-namespace {
-
-using Row = ControlRow<SetCutout>;
-using Settings = CutoutSettings;
-
-template <auto Member, class Value>
-void change(SetCutout& panel, Value value) {
-    panel.settings.settings.*Member = value;
-    panel.apply();
-}
-template <auto Member>
-auto valueOf(SetCutout& panel) {
-    return panel.settings.settings.*Member;
+void CSetCutout::setAlphaThreshold(float threshold) {
+    constexpr std::uint32_t loadingMessage = 11131;
+    if (threshold == imageSettings.alphaThreshold) return;
+    imageSettings.alphaThreshold = threshold;
+    if (imageSettings.fileName.empty()) return;
+    const ProgressLevel progress(loadingMessage, imageSettings.fileName);
+    const CutoutSource again = LoadCutoutSource(imageSettings, nullptr, false);
+    if (!again) return;
+    imageSource = again;
+    if (imageSettings.hookType != 0) SetHookType(imageSettings, imageSource, false, imageSettings.hookType);
 }
 
-int displayUnit() {
-    const VumoView* view = TheApp().frontDocumentView();
-    return GetDisplayUnitType(view ? &view->document() : nullptr);
-}
-std::wstring unitText(SetCutout&) { return Zuv::MessageText(Zuv::UnitSymbolMessage(displayUnit())); }
-void showLength(DistanceControl& field, double millimetres) {
-    field.setUnit(displayUnit());
-    field.setValue(millimetres);
-}
-template <auto Member>
-Row length(int id, double least, double most) {
-    return Row::make<DistanceControl, double>(
-        id, [] { return std::make_unique<DistanceControl>(); }, showLength, &DistanceControl::getValue,
-        valueOf<Member>,
-        [=](SetCutout& panel, double value) { change<Member>(panel, std::clamp(value, least, most)); });
+// ---- Both
+
+void CSetCutout::setSize(double millimetres) {
+    constexpr double least = 1e-10, most = 1e12;
+    current().size = std::clamp(millimetres, least, most);
+    if (isText && textSettings.thickness != 0) RebuildText(textSettings, textSource);  // keeps its thickness
 }
 
-constexpr double Smallest = 0.01, Longest = 1e9;  // millimetres
+void CSetCutout::setMeasure(int measure) { SetCutoutMeasure(current(), source(), measure); }
 
-bool isModel(SetCutout& panel) { return bool(panel.settings.source.model); }
-bool knowsOwnSize(SetCutout& panel) {
-    return panel.settings.settings.sourceInfo.kind != CutoutSourceInfo::Unknown;
+void CSetCutout::setScale(double CutoutSettings::*scale, double value) {
+    constexpr double least = 1e-10, most = 1e9;
+    CutoutSettings& settings = current();
+    value = std::clamp(value, least, most);
+    const double before = settings.*scale;
+    if (std::round(value * 100) == std::round(before * 100)) return;  // as the panel shows it
+    if (settings.linkScales)
+        for (double CutoutSettings::*linked :
+             {&CutoutSettings::hScale, &CutoutSettings::vScale, &CutoutSettings::dScale})
+            settings.*linked = std::clamp(settings.*linked * value / before, least, most);
+    settings.*scale = value;
 }
 
-Row measures(int id, int items, bool (*condition)(SetCutout&)) {
-    return Row::list(
-               id, items, [](SetCutout& p) { return p.settings.settings.measure + 1; },
-               [](SetCutout& p, int item) {
-                   p.settings.setMeasure(item - 1);
-                   p.apply();
-               })
-        .shownWhen(condition);
-}
-
-template <auto Member>
-Row scale(int id) {
-    return Row::decimal(id, {.minimum = 0.01, .maximum = 100}, valueOf<Member>,
-                        [](SetCutout& panel, double value) {
-                            Settings& s = panel.settings.settings;
-                            const double factor = value / (s.*Member);
-                            if (s.linkScales && factor > 0)
-                                for (double* linked : {&s.hScale, &s.vScale, &s.dScale})
-                                    *linked = std::clamp(*linked * factor, 0.01, 100.0);
-                            change<Member>(panel, value);
-                        });
-}
-
-template <auto Member>
-Row degrees(int id) {
-    return Row::integer(
-        id, {-180, 180},
-        [](SetCutout& p) { return Zuv::RoundToPixel((p.settings.settings.*Member).degrees()); },
-        [](SetCutout& p, int value) { change<Member>(p, Zuv::Angle::fromDegrees(value)); });
-}
-
-template <auto Member>
-void reflect(SetCutout& panel, bool on) {
-    panel.settings.settings.*Member = on;
-    panel.settings.setHookType(HookType(panel.settings.settings.hookType));
-    panel.apply();
-}
-
-// The list begins with the sides.
-constexpr HookType hookItems[] = {HookType::Top,        HookType::Bottom,      HookType::Left,
-                                  HookType::Right,      HookType::TopLeft,     HookType::TopRight,
-                                  HookType::BottomLeft, HookType::BottomRight, HookType::Centre};
-
-}  // namespace
-
-std::span<const Row> SetCutout::toolbarRows() {
-    static const Row rows[] = {
-        Row::text(
-            201,
-            [](SetCutout& p) {
-                const std::wstring& file = p.settings.settings.fileName;
-                return file.empty() ? std::wstring() : displayName(pathFromText(file));
-            },
-            [](SetCutout&, const std::wstring&) {}),
-        Row::list(
-            302, 2, [](SetCutout& p) { return p.settings.settings.frontal ? 1 : 2; },
-            [](SetCutout& p, int item) { change<&Settings::frontal>(p, item == 1); }),
-        Row::check(312, valueOf<&Settings::vertical>, change<&Settings::vertical, bool>),
-        measures(309, 2, [](SetCutout& p) { return !isModel(p); }),
-        measures(318, 4, [](SetCutout& p) { return isModel(p) && !knowsOwnSize(p); }),
-        measures(319, 5, [](SetCutout& p) { return isModel(p) && knowsOwnSize(p); }),
-        length<&Settings::size>(310, Smallest, Longest).enabledWhen([](SetCutout& p) {
-            return p.settings.settings.measure != Settings::OwnSize;
-        }),
-        Row::text(311, unitText, [](SetCutout&, const std::wstring&) {}),
-        Row::check(317, valueOf<&Settings::shadows>, change<&Settings::shadows, bool>),
-    };
-    return rows;
-}
-
-std::span<const Row> SetCutout::advancedRows() {
-    static const Row rows[] = {
-        scale<&Settings::hScale>(303),
-        scale<&Settings::vScale>(304),
-        Row::plain(323).shownWhen(isModel),
-        scale<&Settings::dScale>(306).shownWhen(isModel),
-        Row::plain(324).shownWhen(isModel),
-        degrees<&Settings::twist>(307).shownWhen(isModel),
-        Row::check(305, valueOf<&Settings::linkScales>, change<&Settings::linkScales, bool>),
-        degrees<&Settings::angle>(308),
-        Row::check(313, valueOf<&Settings::reflectX>, reflect<&Settings::reflectX>),
-        Row::check(314, valueOf<&Settings::reflectY>, reflect<&Settings::reflectY>),
-        Row::list(
-            315, 9,
-            [](SetCutout& p) {
-                const auto type = HookType(p.settings.settings.hookType);
-                return int(std::ranges::find(hookItems, type) - std::begin(hookItems)) + 1;
-            },
-            [](SetCutout& p, int item) {
-                p.settings.setHookType(hookItems[item - 1]);
-                p.apply();
-            }),
-        length<&Settings::offset>(321, -Longest, Longest),
-        Row::text(322, unitText, [](SetCutout&, const std::wstring&) {}),
-    };
-    return rows;
-}
-
-SetCutout::~SetCutout() {
-    toolbar.dispose();
-    advanced.dispose();
-}
-
-void SetCutout::apply() {
-    settings.apply();
-    updateControls();
-}
-
-Window SetCutout::createWindows() {
-    InterfaceFile file;
-    if (InterfaceFile::open("montagesettings", file)) return {};
-    file.createWindow("CutoutToolbar", toolbar);
-    file.createWindow("CutoutAdvanced", advanced);
-    controls.bind(toolbar, toolbarRows());
-    controls.bind(advanced, advancedRows());
-    updateControls();
-    return advanced;
-}
-
-Status SetCutout::handleEvent(HandlerCall&, const Event& event) {
-    if (event.is(KindOf(ProgramEvent::ViewChanged))) {
-        updateControls();
-        return NoError;
+void CSetCutout::setReflected(bool CutoutSettings::*axis, bool on) {
+    using enum HookType;
+    CutoutSettings& settings = current();
+    if (settings.*axis == on) return;
+    settings.*axis = on;
+    const bool across = axis == &CutoutSettings::reflectX;
+    if (settings.hookType == 0 && source().image) {
+        const RasterTexture& image = *source().image;
+        double& at = across ? settings.hookPoint.x : settings.hookPoint.y;
+        at = (across ? image.width() : image.height()) - at;
+        return;
     }
-    if (!event.is(Events::CommandProcess) || event.valueOr(Params::Command, {}).id != "MBro"_code)
-        return EventNotHandled;
-    chooseFile();
-    return NoError;
+    if (settings.hookType < int(TopLeft) || settings.hookType > int(Right)) return;
+    constexpr HookType overAcross[] = {ByHand, TopRight, TopLeft, BottomRight, BottomLeft,
+                                       Centre, Top,      Bottom,  Right,       Left};
+    constexpr HookType overDown[] = {ByHand, BottomLeft, BottomRight, TopLeft, TopRight,
+                                     Centre, Bottom,     Top,         Left,    Right};
+    setHookType(int((across ? overAcross : overDown)[settings.hookType]));
 }
 
-void SetCutout::chooseFile() {
-    const auto chosen = Zuv::MakeHandle<RasterImportDialog>("MoRa"_code, ImportPurpose::Cutout);
-    if (!chosen->run()) return;
-    const CutoutSource source{chosen->makeTexture(TextureKind::Single), chosen->model()};
-    if (!source) return;
-    settings.installSource(chosen->path(), source, chosen->info());
-    apply();
+void CSetCutout::setHookType(int type) { SetHookType(current(), source(), isText, type); }
+
+void CSetCutout::setHookPoint(const Zuv::Point<3>& hook) {
+    const auto within = [](double coordinate) {
+        constexpr double farthest = 1e8;
+        return std::clamp(coordinate, -farthest, farthest);
+    };
+    current().hookType = 0;
+    current().hookPoint = {within(hook.x), within(hook.y), source().model ? within(hook.z) : 0};
+}
+
+void CSetCutout::setName(const std::wstring& text) {
+    current().name = text;
+    if (auto* cutout = dynamic_cast<Cutout*>(GetCurrentApplicator().get())) cutout->setName(text);
+}
+
+// ---- For the toolbox
+
+void SetCutoutKind(bool text) {
+    SetCutout* panel = CutoutPanel();
+    if (!panel || panel->settings.isText == text) return;
+    panel->settings.setTextMode(text);
+    panel->apply();
+    NotifyToolboxWatchers();
+}
+
+bool IsTextCutout() {
+    const SetCutout* panel = CutoutPanel();
+    return panel && panel->settings.isText;
 }

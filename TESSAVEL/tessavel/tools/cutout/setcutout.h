@@ -1,56 +1,104 @@
 #pragma once
 
+#include "platform/textblock.h"
 #include "tessavel/tools/toolpanels.h"
 #include "toolkit/controltable.h"
 #include "tvlmain/cutout/cutout.h"
+#include "tvlmain/import/rasterimport.h"
 
-// The settings of the cutout tool, and the picture that it places.
+// The settings of the cutout tool, and what it places: pictures and models or, with settings of their own,
+// texts. Both kinds share shadow, offset and style.
 class CSetCutout final : public CToolStyle {
 public:
-    CSetCutout() : CToolStyle(L"Cutout") {}
+    CSetCutout() : CToolStyle(L"Cutout") { reset(true); }
     ~CSetCutout() override { save(); }
 
     void apply();
-    void reset();
+    void reset(bool all);  // all: also which kind it places
     void load();
     void save() const;
 
-    // Another picture keeps the size, and stands on its lower edge or lies around its middle.
+    bool isText = false;
+    CutoutSettings imageSettings, textSettings;
+    CutoutSource imageSource, textSource;
+
+    bool showsFrame = false;  // the preview, around the picture
+
+    // Of the kind that it places now.
+    CutoutSettings& current() { return isText ? textSettings : imageSettings; }
+    const CutoutSettings& current() const { return isText ? textSettings : imageSettings; }
+    const CutoutSource& source() const { return isText ? textSource : imageSource; }
+
+    // Those of a placed cutout. What is placed next is like it.
+    void takeSettings(const CutoutSettings& settings, bool text, const CutoutSource& source);
+    // Has the tool take over a style, and leaves it so.
+    void settingsFromStyle(StyleItem& style, CutoutSettings& settings, bool& text, CutoutSource& source);
+
+    // ---- Single settings. Each is in force after apply
+
+    void setTextMode(bool text);
+    void setText(const std::wstring& text);
+    void setFont(const Platform::FontChoice& font);
+    Platform::FontChoice font() const;
+    void setThickness(double millimetres);  // of a text; 0 is flat
+
+    // Another file's picture takes on the size of the one before.
     void installSource(const std::wstring& file, const CutoutSource& source, const CutoutSourceInfo& info);
-    void setHookType(HookType type);  // a place of the picture: it is what the user points with
+    void setAlphaThreshold(float threshold);
 
-    void setMeasure(int measure);  // a CutoutSettings::Measure; what is to be placed keeps its size
+    void setSize(double millimetres);
+    void setMeasure(int measure);                                // CutoutSettings::Measure
+    void setScale(double CutoutSettings::*scale, double value);  // and the linked ones
+    void setReflected(bool CutoutSettings::*axis, bool on);      // the hook stays on what it shows
+    void setHookType(int type);                                  // cutouthook.h
+    void setHookPoint(const Zuv::Point<3>& hook);                // pixels, or units of the model
+    void setName(const std::wstring& text);
 
-    CutoutSettings settings;
-    CutoutSource source;
+    // Has both kinds take on what they share.
+    template <class Value>
+    void setShared(Value CutoutSettings::*member, Value value) {
+        imageSettings.*member = textSettings.*member = value;
+    }
 
 private:
-    void hookModel(HookType type);
+    void loadRecord(bool text);
+    void shareFrom(const CutoutSettings& settings);
 };
 
+// The tool's panel.
 class SetCutout final : public CToolUI {
 public:
+    static void registerViews();
+
     SetCutout() : CToolUI(L"Cutout", PanelKind::Tool) {}
     ~SetCutout() override;
 
     void apply() override;
-    void reset(bool) override { settings.reset(); }
+    void reset(bool all) override { settings.reset(all); }
     void load() override { settings.load(); }
     void save() override { settings.save(); }
-    void updateControls() override { controls.refresh(); }
-    Zuv::Handle<RasterTexture> image() override { return settings.source.image; }
+    void updateControls() override;
+    Zuv::Handle<RasterTexture> image() override { return settings.source().image; }
 
     Platform::Window createWindows() override;
     Platform::Window toolbarWindow() override { return toolbar; }
+    void attachAdvancedPane(Platform::View pane) override;
+    void attachToolbar(Platform::View toolbar) override;
 
-    static std::span<const ControlRow<SetCutout>> toolbarRows();
+    static std::span<const ControlRow<SetCutout>> toolbarRows();  // these two in cutoutrows.cpp
     static std::span<const ControlRow<SetCutout>> advancedRows();
+
+    void pickColour(RgbPixel CutoutSettings::*colour);
+    void showBackgroundMenu(Platform::Point where);  // of the preview
 
     CSetCutout settings;
 
 private:
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
     void chooseFile();
+    bool takeDropped(const std::wstring& path);
+    void takeImport(RasterImport& import);
+    void chooseFont();
 
     BoundControls<SetCutout> controls{*this};
     Platform::Window toolbar, advanced;

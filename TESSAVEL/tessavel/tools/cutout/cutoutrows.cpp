@@ -1,0 +1,311 @@
+#include <algorithm>
+
+#include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/tessavelapp.h"
+#include "tessavel/tools/cutout/setcutout.h"
+#include "toolkit/swatchbuttons.h"
+#include "toolkit/viewcontrols.h"
+#include "tvlmain/cutout/cutouthook.h"
+#include "tvlmain/document/displayunit.h"
+#include "zuvcore/messages.h"
+#include "zuvcore/rounding.h"
+#include "zuvcore/units.h"
+
+namespace {
+
+using Row = ControlRow<SetCutout>;
+using Settings = CutoutSettings;
+
+template <auto Member>
+auto valueOf(SetCutout& panel) {
+    return panel.settings.current().*Member;
+}
+template <auto Member, class Value>
+void change(SetCutout& panel, Value value) {
+    panel.settings.current().*Member = value;
+    panel.apply();
+}
+template <auto Member, class Value>
+void share(SetCutout& panel, Value value) {
+    panel.settings.setShared(Member, value);
+    panel.apply();
+}
+template <auto Set, class Value>
+void call(SetCutout& panel, Value value) {
+    (panel.settings.*Set)(value);
+    panel.apply();
+}
+
+// ---- What is placed
+
+bool isText(SetCutout& p) { return p.settings.isText; }
+bool isFile(SetCutout& p) { return !isText(p); }
+bool is3D(SetCutout& p) { return p.settings.current().sourceInfo.is3D; }
+bool isFlat(SetCutout& p) { return !is3D(p); }
+bool isModelFile(SetCutout& p) { return is3D(p) && isFile(p); }
+bool knowsOwnSize(SetCutout& p) { return p.settings.current().sourceInfo.kind != CutoutSourceInfo::Unknown; }
+template <int style>
+bool hasStyle(SetCutout& p) {
+    return p.settings.current().cutoutStyle == style;
+}
+
+// ---- Lengths
+
+int displayUnit() {
+    const VumoView* view = TheApp().frontDocumentView();
+    return GetDisplayUnitType(view ? &view->document() : nullptr);
+}
+Row unit(int id) {
+    return Row::text(
+        id, [](SetCutout&) { return Zuv::MessageText(Zuv::UnitSymbolMessage(displayUnit())); },
+        [](SetCutout&, const std::wstring&) {});
+}
+template <class Set>
+Row length(int id, double (*get)(SetCutout&), Set set) {
+    return Row::make<DistanceControl, double>(
+        id, [] { return std::make_unique<DistanceControl>(); },
+        [](DistanceControl& field, double millimetres) {
+            field.setUnit(displayUnit());
+            field.setValue(millimetres);
+        },
+        &DistanceControl::getValue, get, set);
+}
+
+bool hasOwnSize(SetCutout& p) { return p.settings.current().measure == Settings::OwnSize; }
+bool hasChosenSize(SetCutout& p) { return !hasOwnSize(p); }
+
+// Lists that leave out Depth and Unit end with the own size all the same.
+Row measures(int id, int items, bool (*condition)(SetCutout&)) {
+    const int last = items;
+    return Row::list(
+               id, items, [last](SetCutout& p) { return std::min(p.settings.current().measure + 1, last); },
+               [last](SetCutout& p, int item) {
+                   const bool isOwn = item == last && (last == 3 || last == 5);
+                   call<&CSetCutout::setMeasure>(p, isOwn ? int(Settings::OwnSize) : item - 1);
+               })
+        .shownWhen(condition);
+}
+
+// ---- Form
+
+constexpr FieldRange scaleRange{0.01, 100, 0.01, 100, SliderScale::Logarithmic, 2, 2};
+
+template <auto Member>
+Row scale(int id) {
+    return Row::decimal(id, scaleRange, valueOf<Member>, [](SetCutout& p, double value) {
+        p.settings.setScale(Member, value);
+        p.apply();
+    });
+}
+template <auto Member>
+Row reflection(int id) {
+    return Row::check(id, valueOf<Member>, [](SetCutout& p, bool on) {
+        p.settings.setReflected(Member, on);
+        p.apply();
+    });
+}
+template <auto Member>
+int degrees(SetCutout& p) {
+    return Zuv::RoundToPixel((p.settings.current().*Member).degrees());
+}
+template <auto Member>
+void turn(SetCutout& p, int value) {
+    if (value != degrees<Member>(p)) change<Member>(p, Zuv::Angle::fromDegrees(value));
+}
+
+// ---- The hook
+
+constexpr int flatHooks[] = {int(HookType::Top),        int(HookType::Bottom),      int(HookType::Left),
+                             int(HookType::Right),      int(HookType::TopLeft),     int(HookType::TopRight),
+                             int(HookType::BottomLeft), int(HookType::BottomRight), int(HookType::Centre)};
+constexpr int modelHooks[] = {TopFace, BottomFace, LeftFace, RightFace, FrontFace, BackFace, BoxCentre};
+
+template <const auto& Places>
+Row hooks(int id) {
+    constexpr int free = int(std::size(Places)) + 1;
+    return Row::list(
+        id, free,
+        [](SetCutout& p) {
+            return int(std::ranges::find(Places, p.settings.current().hookType) - std::begin(Places)) + 1;
+        },
+        [](SetCutout& p, int item) {
+            call<&CSetCutout::setHookType>(p, item < free ? Places[item - 1] : 0);
+        });
+}
+bool isHookFree(SetCutout& p) { return p.settings.current().hookType == 0; }
+
+// The length of a model's unit in units of the panel.
+double shownModelUnit(SetCutout& p) {
+    return MillimetresPerModelUnit(p.settings.current(), p.settings.source().modelBox()) /
+           Zuv::MillimetresPerUnit(displayUnit());
+}
+
+template <auto Member>
+Row colour(int id) {
+    return Row::make<ColourButton, RgbPixel>(
+        id, [] { return std::make_unique<ColourButton>(); },
+        [](ColourButton& button, RgbPixel c) { button.setColour(c.red, c.green, c.blue); },
+        [](ColourButton&) { return RgbPixel(); }, valueOf<Member>,
+        [](SetCutout& p, RgbPixel) { p.pickColour(Member); });
+}
+
+// ---- In both windows
+
+Row textField() {
+    return Row::make<TextControl, std::wstring>(
+        101,
+        [] {
+            auto field = std::make_unique<TextControl>();
+            field->setMultiLine();
+            return field;
+        },
+        &TextControl::setText, &TextControl::getText,
+        [](SetCutout& p) { return p.settings.textSettings.text; },
+        call<&CSetCutout::setText, const std::wstring&>);
+}
+Row fileName() {
+    return Row::make<FilenameControl, std::wstring>(
+        201, [] { return std::make_unique<FilenameControl>(); }, &FilenameControl::setPath,
+        [](FilenameControl&) { return std::wstring(); },
+        [](SetCutout& p) { return p.settings.imageSettings.fileName; },
+        [](SetCutout&, const std::wstring&) {});
+}
+
+}  // namespace
+
+std::span<const Row> SetCutout::toolbarRows() {
+    static const Row rows[] = {
+        Row::preview(3, &SetCutout::apply),
+        Row::plain(100).shownWhen(isText),
+        textField(),
+        Row::plain(200).shownWhen(isFile),
+        fileName(),
+        Row::list(
+            302, 2, [](SetCutout& p) { return valueOf<&Settings::frontal>(p) ? 1 : 2; },
+            [](SetCutout& p, int item) { change<&Settings::frontal>(p, item == 1); })
+            .shownWhen(isFlat),
+        Row::list(
+            331, 3,
+            [](SetCutout& p) {
+                return valueOf<&Settings::axisAligned>(p) ? 3 : valueOf<&Settings::frontal>(p) ? 1 : 2;
+            },
+            [](SetCutout& p, int item) {
+                p.settings.current().axisAligned = item == 3;
+                change<&Settings::frontal>(p, item == 1);
+            })
+            .shownWhen(is3D),
+        Row::check(312, valueOf<&Settings::vertical>, change<&Settings::vertical, bool>)
+            .enabledWhen([](SetCutout& p) { return !valueOf<&Settings::axisAligned>(p); }),
+        measures(309, 2, [](SetCutout& p) { return isText(p) || (isFlat(p) && !knowsOwnSize(p)); }),
+        measures(325, 3, [](SetCutout& p) { return isFile(p) && isFlat(p) && knowsOwnSize(p); }),
+        measures(326, 4, [](SetCutout& p) { return isModelFile(p) && !knowsOwnSize(p); }),
+        measures(327, 5, [](SetCutout& p) { return isModelFile(p) && knowsOwnSize(p); }),
+        length(310, valueOf<&Settings::size>, call<&CSetCutout::setSize, double>).shownWhen(hasChosenSize),
+        unit(311).shownWhen(hasChosenSize),
+        Row::check(317, valueOf<&Settings::shadows>, share<&Settings::shadows, bool>),
+    };
+    return rows;
+}
+
+std::span<const Row> SetCutout::advancedRows() {
+    static const Row rows[] = {
+        Row::preview(306, &SetCutout::apply),
+        Row::check(
+            307, [](SetCutout& p) { return p.settings.showsFrame; },
+            [](SetCutout& p, bool on) { p.settings.showsFrame = on; })
+            .shownWhen(isFlat),
+
+        Row::plain(100).shownWhen(isText),
+        textField(),
+        length(
+            102, [](SetCutout& p) { return p.settings.textSettings.thickness; },
+            call<&CSetCutout::setThickness, double>),
+        unit(103),
+
+        Row::plain(200).shownWhen(isFile),
+        fileName(),
+        Row::plain(202).shownWhen(isFlat),
+        Row::decimal(
+            203, {0, 1, 0, 1, SliderScale::Linear, 2, 2}, valueOf<&Settings::alphaThreshold>,
+            [](SetCutout& p, double value) { call<&CSetCutout::setAlphaThreshold>(p, float(value)); })
+            .shownWhen(isFlat),
+        Row::plain(204).enabledWhen([](SetCutout&) { return false; }),  // nothing can be loaded from there
+        Row::plain(206).shownWhen(isModelFile),
+        Row::list(
+            207, 3, [](SetCutout& p) { return valueOf<&Settings::materials>(p) + 1; },
+            [](SetCutout& p, int item) { change<&Settings::materials>(p, item - 1); })
+            .shownWhen(isModelFile),
+        Row::check(208, valueOf<&Settings::smooth>, change<&Settings::smooth, bool>).shownWhen(isModelFile),
+        Row::check(
+            209, [](SetCutout& p) { return !valueOf<&Settings::white>(p); },
+            [](SetCutout& p, bool on) { change<&Settings::white>(p, !on); })
+            .shownWhen(isModelFile),
+
+        scale<&Settings::hScale>(303),
+        scale<&Settings::vScale>(304),
+        scale<&Settings::dScale>(318).enabledWhen(is3D),
+        Row::check(305, valueOf<&Settings::linkScales>,
+                   [](SetCutout& p, bool on) { p.settings.current().linkScales = on; }),
+        Row::integer(308, {-180, 180}, degrees<&Settings::angle>, turn<&Settings::angle>),
+        Row::plain(319).shownWhen(is3D),
+        Row::integer(
+            320, {0, 360}, [](SetCutout& p) { return (degrees<&Settings::twist>(p) + 360) % 360; },
+            [](SetCutout& p, int value) { change<&Settings::twist>(p, Zuv::Angle::fromDegrees(value)); })
+            .shownWhen(is3D),
+        reflection<&Settings::reflectX>(313),
+        reflection<&Settings::reflectY>(314),
+
+        hooks<flatHooks>(315).shownWhen(isFlat),
+        Row::make<Point2Control, Zuv::Point<2>>(
+            316, [] { return std::make_unique<Point2Control>(); }, &Point2Control::setValue,
+            &Point2Control::getValue,
+            [](SetCutout& p) {
+                const Zuv::Point<3> hook = valueOf<&Settings::hookPoint>(p);
+                return Zuv::Point<2>{hook.x, hook.y};
+            },
+            [](SetCutout& p, const Zuv::Point<2>& hook) {
+                call<&CSetCutout::setHookPoint>(p, Zuv::Point<3>{hook.x, hook.y, 0});
+            })
+            .shownWhen(isFlat)
+            .enabledWhen(isHookFree),
+        hooks<modelHooks>(328).shownWhen(is3D),
+        Row::make<Point3Control, Zuv::Point<3>>(
+            329, [] { return std::make_unique<Point3Control>(); }, &Point3Control::setValue,
+            &Point3Control::getValue,
+            [](SetCutout& p) {
+                const Zuv::Point<3> hook = valueOf<&Settings::hookPoint>(p);
+                const double length = shownModelUnit(p);
+                return Zuv::Point<3>{hook.x * length, hook.y * length, hook.z * length};
+            },
+            [](SetCutout& p, const Zuv::Point<3>& hook) {
+                const double length = shownModelUnit(p);
+                call<&CSetCutout::setHookPoint>(
+                    p, Zuv::Point<3>{hook.x / length, hook.y / length, hook.z / length});
+            })
+            .shownWhen(is3D)
+            .enabledWhen(isHookFree),
+        length(321, valueOf<&Settings::offset>,
+               [](SetCutout& p, double offset) {
+                   constexpr double farthest = 1e12;
+                   share<&Settings::offset>(p, std::clamp(offset, -farthest, farthest));
+               }),
+        unit(322),
+        unit(323).shownWhen(is3D),
+
+        Row::list(
+            210, 3, [](SetCutout& p) { return valueOf<&Settings::cutoutStyle>(p) + 1; },
+            [](SetCutout& p, int item) { share<&Settings::cutoutStyle>(p, item - 1); }),
+        Row::plain(400).shownWhen(hasStyle<Settings::Outline>),
+        colour<&Settings::solidColour>(401),
+        colour<&Settings::outlineColour>(402),
+        Row::integer(403, {1, 20, 1, 10}, valueOf<&Settings::outlineWidth>,
+                     share<&Settings::outlineWidth, int>),
+        Row::plain(500).shownWhen(hasStyle<Settings::Blur>),
+        Row::integer(
+            501, {-90, 90}, degrees<&Settings::blurAngle>,
+            [](SetCutout& p, int value) { share<&Settings::blurAngle>(p, Zuv::Angle::fromDegrees(value)); }),
+        Row::integer(502, {1, 20, 1, 10}, valueOf<&Settings::blurDistance>,
+                     share<&Settings::blurDistance, int>),
+    };
+    return rows;
+}

@@ -1,0 +1,163 @@
+#include <gtest/gtest.h>
+
+#include "tvlmain/cutout/cutouthook.h"
+#include "tvlmain/cutout/cutoutstorage.h"
+#include "tvlmain/cutout/textsource.h"
+#include "tvlmain/styles/stylelib.h"
+
+namespace {
+
+using Settings = CutoutSettings;
+
+CutoutSource picture(int width, int height) {
+    return {MakeTextPicture(width, height, std::vector<std::uint8_t>(std::size_t(width) * height, 255)), {}};
+}
+
+CutoutSettings textOf(const wchar_t* text) {
+    CutoutSettings settings;
+    settings.text = text;
+    settings.white = true;
+    return settings;
+}
+
+void makeThick(CutoutSettings& settings, double thickness) {
+    settings.thickness = thickness;
+    settings.sourceInfo.is3D = thickness != 0;
+}
+
+TEST(CutoutHook, IsTheSamePlaceOfAMirroredPicture) {
+    std::vector<std::uint8_t> covered(100 * 50);
+    for (int y = 10; y < 20; ++y)
+        for (int x = 10; x < 30; ++x) covered[std::size_t(y) * 100 + x] = 255;
+    const CutoutSource source{Zuv::MakeHandle<RasterTexture>(Zuv::MakeHandle<MipMap>(
+                                  std::vector<RgbPixel>(), covered, false, 100, 50, false)),
+                              {}};
+    const struct {
+        bool x, y;
+        HookType type;
+        Zuv::Point<3> expected;
+    } cases[] = {{false, false, HookType::TopLeft, {10, 10, 0}},
+                 {true, false, HookType::TopLeft, {70, 10, 0}},
+                 {false, true, HookType::TopLeft, {10, 30, 0}},
+                 {true, true, HookType::BottomRight, {90, 40, 0}},
+                 {true, false, HookType::Bottom, {80, 20, 0}}};
+    for (const auto& c : cases) {
+        CutoutSettings settings;
+        settings.reflectX = c.x;
+        settings.reflectY = c.y;
+        SetHookType(settings, source, false, int(c.type));
+        EXPECT_EQ(settings.hookPoint, c.expected) << int(c.type) << c.x << c.y;
+        EXPECT_EQ(MatchHookType(settings, source, false), int(c.type));
+    }
+}
+
+TEST(CutoutHook, AnotherMeasureKeepsTheSize) {
+    CutoutSettings settings;
+    settings.measure = Settings::Width;
+    settings.size = 1000;
+    const CutoutSource source = picture(100, 50);
+    SetCutoutMeasure(settings, source, Settings::Height);
+    EXPECT_EQ(settings.size, 500);
+    for (const int measure : {int(Settings::Depth), int(Settings::ModelUnit), int(Settings::OwnSize)}) {
+        SetCutoutMeasure(settings, source, measure);
+        EXPECT_EQ(settings.measure, Settings::Height) << "a picture has no other";
+    }
+    settings.measure = Settings::OwnSize;
+    CarryCutoutSizeOver(settings, source, {.value = 700, .kind = CutoutSourceInfo::HasHeight}, {});
+    EXPECT_EQ(settings.measure, Settings::Height);
+    EXPECT_EQ(settings.size, 700);
+}
+
+TEST(TextCutout, KeepsItsHookWhenItGetsThick) {
+    CutoutSettings settings = textOf(L"Text");
+    CutoutSource source;
+    RebuildText(settings, source);
+    ASSERT_TRUE(source.image);
+    EXPECT_EQ(settings.hookType, int(HookType::Bottom));
+    settings.hookPoint = {source.image->width() * 0.25, source.image->height() * 0.75, 0};
+    settings.hookType = 0;
+
+    makeThick(settings, 20);
+    settings.measure = Settings::Width;
+    RebuildText(settings, source);
+    ASSERT_TRUE(source.model && !source.image);
+    const Zuv::Extent<3> box = source.modelBox();
+    const Zuv::Vector<3> size = box.max - box.min;
+    EXPECT_NEAR((settings.hookPoint.x - box.min.x) / size.x, 0.25, 1e-6);
+    EXPECT_NEAR((settings.hookPoint.z - box.min.z) / size.z, 0.25, 1e-6);
+    EXPECT_NEAR(size.y / size.x, 20 / settings.size, 0.002) << "as thick as it is to be";
+
+    settings.text.clear();
+    RebuildText(settings, source);
+    EXPECT_FALSE(source);
+    EXPECT_EQ(settings.hookPoint, Zuv::Point<3>());
+}
+
+TEST(TextCutout, TooLargeForAPictureKeepsTheOldOne) {
+    CutoutSettings settings = textOf(L"Text");
+    CutoutSource source;
+    RebuildText(settings, source);
+    const auto before = source.image;
+    settings.font.pointHeight = 5000;
+    settings.text = std::wstring(100, L'W');
+    RebuildText(settings, source);
+    EXPECT_EQ(source.image, before);
+}
+
+class CutoutStyles : public testing::Test {
+protected:
+    const Zuv::Handle<StyleLib> library = Zuv::MakeHandle<StyleLib>(L"*test");
+    const Zuv::Handle<TsvStyle> style = library->addCategory(nullptr, L"c")->addStyle(L"s");
+    const SettingsStore store{style.get()};
+};
+
+TEST_F(CutoutStyles, HoldTheSettingsOfTheirKindAlone) {
+    CutoutSettings settings = textOf(L"Zeile 1\nZeile 2");
+    settings.font = {.face = L"DejaVu Serif", .pointHeight = 30, .italic = true};
+    settings.size = 450;
+    settings.dScale = 3;
+    settings.twist = Zuv::Angle::fromDegrees(40);
+    settings.cutoutStyle = Settings::Blur;
+    settings.blurDistance = 5;
+    SaveCutoutSettings(store, settings, true);
+    EXPECT_TRUE(HoldsTextCutout(store));
+    EXPECT_EQ(store.getPath(L"Cutout", L"Filename", L"none"), L"none");
+    EXPECT_EQ(store.getString(L"Cutout", L"TextName", L"none"), L"none");
+
+    CutoutSettings loaded;
+    LoadCutoutSettings(store, loaded, true);
+    EXPECT_EQ(loaded.text, settings.text);
+    EXPECT_EQ(loaded.font.face, settings.font.face);
+    EXPECT_EQ(loaded.font.pointHeight, 30);
+    EXPECT_TRUE(loaded.font.italic);
+    EXPECT_EQ(loaded.size, 450);
+    EXPECT_EQ(loaded.blurDistance, 5);
+    EXPECT_EQ(loaded.dScale, 1) << "what only thick texts have";
+    EXPECT_EQ(loaded.twist.degrees(), 0);
+}
+
+TEST_F(CutoutStyles, OfOlderVersionsAndOfStrangersAreRead) {
+    CutoutSettings settings;
+    style->setVersion(1);
+    store.putDouble(L"Cutout", L"Scale", 2.5);
+    LoadCutoutSettings(store, settings, false);
+    EXPECT_EQ(settings.hScale, 2.5);
+    EXPECT_EQ(settings.dScale, 2.5);
+    EXPECT_FALSE(settings.vertical);
+
+    style->setVersion(2);
+    store.putInt(L"Cutout", L"RPCImage", 270);
+    LoadCutoutSettings(store, settings, false);
+    EXPECT_NEAR(settings.twist.degrees(), 90, 1e-9);
+
+    store.putInt(L"Cutout", L"Measure", Settings::ModelUnit);
+    store.putDouble(L"Cutout", L"Size", -1e300);
+    store.putDouble(L"Cutout", L"HScale", 0);
+    LoadCutoutSettings(store, settings, false);
+    FitCutoutSettings(settings, picture(4, 4), false);
+    EXPECT_EQ(settings.measure, Settings::Width) << "a picture has no units";
+    EXPECT_GT(settings.size, 0);
+    EXPECT_GT(settings.hScale, 0);
+}
+
+}  // namespace

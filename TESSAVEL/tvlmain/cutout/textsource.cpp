@@ -1,0 +1,143 @@
+#include "tvlmain/cutout/textsource.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "platform/textblock.h"
+#include "solids/glyphsolids.h"
+#include "toolkit/progress.h"
+#include "tvlmain/cutout/cutouthook.h"
+#include "zuvcore/rounding.h"
+#include "zuvtarve/smoothmodel.h"
+#include "zuvtarve/texture.h"
+
+using Platform::TextBlock;
+
+namespace {
+
+constexpr std::uint32_t LayingOutMessage = 11141;
+constexpr int StandardHeight = 72, ModelHeight = 1000;  // of the type, in points
+constexpr double PixelsPerPoint = 2;
+
+Platform::FontChoice fontOf(const CutoutSettings& settings, int height) {
+    const CutoutFont& font = settings.font;
+    return {font.face, double(height), font.italic, font.bold};
+}
+
+// None when it is too large.
+Zuv::Handle<RasterTexture> flatText(const CutoutSettings& settings) {
+    const int height = settings.font.pointHeight < 1 ? StandardHeight : settings.font.pointHeight;
+    const TextBlock text(settings.text, fontOf(settings, height));
+    const double x = std::round(text.xWidth());
+    const Platform::Rect ink = text.ink();
+    constexpr double edge = 2;
+    const Platform::Point origin{std::ceil(std::max(x, -ink.x)) + edge,
+                                 ink.y < 0 ? std::ceil(-ink.y) + edge : 0};
+
+    const double wide = std::max(text.width() + x + 5.5, origin.x + ink.right() + edge) * PixelsPerPoint;
+    const double high = std::max(text.height() + edge, ink.bottom() + edge) + origin.y;
+    constexpr double mostSide = 30000, mostPixels = 1e8;
+    if (!(wide < mostSide && high * PixelsPerPoint < mostSide && wide * high * PixelsPerPoint < mostPixels))
+        return {};
+    const int pixelsWide = int(wide) & ~3, pixelsHigh = int(std::ceil(high * PixelsPerPoint));
+    return MakeTextPicture(pixelsWide, pixelsHigh,
+                           text.coverage(pixelsWide, pixelsHigh, PixelsPerPoint, origin));
+}
+
+// None when nothing of it can be seen.
+Zuv::Handle<Zuv::Model> thickText(const CutoutSettings& settings) {
+    const TextBlock text(settings.text, fontOf(settings, ModelHeight));
+    const double measured = settings.measure == CutoutSettings::Width ? text.width() : text.height();
+    const double scale = settings.size / (measured < 1 ? 1 : measured);
+    const Zuv::Quark material(L"DEFAULT");
+    const auto letters =
+        Zuv::GlyphOutlinesToPolygons(material, material, scale, settings.thickness, text.outlines());
+    if (letters->faceCount() == 0) return {};
+    const Zuv::Handle<Zuv::SmoothModel> model = Zuv::NewSmoothModel();
+    model->addClump(letters->clump(), false, {}, 1, Zuv::TextureHelper());
+    model->finishModel();
+    return model->extent().isEmpty() ? Zuv::Handle<Zuv::Model>() : Zuv::Handle<Zuv::Model>(model.get());
+}
+
+// Where the hook lies in the text: from the left, the front and the bottom, 1 being the whole side.
+std::optional<Zuv::Vector<3>> placeOfHook(const CutoutSettings& settings, const CutoutSource& source) {
+    const Zuv::Point<3>& hook = settings.hookPoint;
+    if (source.image)
+        return Zuv::Vector<3>{hook.x / source.image->width(), 0.5, 1 - hook.y / source.image->height()};
+    const Zuv::Extent<3> box = source.modelBox();
+    if (!source.model || box.isEmpty()) return {};
+    const Zuv::Vector<3> from = hook - box.min, size = box.max - box.min;
+    const auto share = [](double part, double whole) { return whole > 0 ? part / whole : 0.5; };
+    return Zuv::Vector<3>{share(from.x, size.x), share(from.y, size.y), share(from.z, size.z)};
+}
+
+void putHook(CutoutSettings& settings, const CutoutSource& source, const Zuv::Vector<3>& place) {
+    const int type = settings.hookType;
+    if (source.image && (type == 0 || type >= TopFace)) {
+        settings.hookPoint = {source.image->width() * place.x, source.image->height() * (1 - place.z), 0};
+        settings.hookType = MatchHookType(settings, source, true);
+    } else if (source.model && type < TopFace) {
+        const Zuv::Extent<3> box = source.modelBox();
+        const Zuv::Vector<3> size = box.max - box.min;
+        settings.hookPoint = box.min + Zuv::Vector<3>{size.x * place.x, size.y * place.y, size.z * place.z};
+        settings.hookType = MatchHookType(settings, source, true);
+    } else {
+        SetHookType(settings, source, true, type);
+    }
+}
+
+}  // namespace
+
+Zuv::Handle<RasterTexture> MakeTextPicture(int width, int height, const std::vector<std::uint8_t>& coverage) {
+    const auto isInk = [](std::uint8_t covered) { return covered != 0; };
+    int left = width, right = -1, top = height, bottom = -1;
+    for (int y = 0; y < height; ++y) {
+        const auto row = coverage.begin() + std::ptrdiff_t(y) * width;
+        const auto first = std::find_if(row, row + width, isInk);
+        if (first == row + width) continue;
+        top = std::min(top, y);
+        bottom = y;
+        left = std::min(left, int(first - row));
+        int last = width - 1;
+        while (last > right && !row[last]) --last;
+        right = std::max(right, last);
+    }
+    constexpr int before = 2, after = 20;  // pixels that stay around it
+    if (bottom < 0) {
+        left = top = 0;
+    } else {
+        left = std::max(0, left - before);
+        top = std::max(0, top - before);
+        right = std::min(width, right + 1 + after);
+        bottom = std::min(height, bottom + 1 + after);
+    }
+    const int wide = std::max(1, right - left), high = std::max(1, bottom - top);
+    std::vector<std::uint8_t> alpha(std::size_t(wide) * high);
+    for (int y = top; y < bottom; ++y)
+        std::copy_n(coverage.begin() + std::ptrdiff_t(y) * width + left, wide,
+                    alpha.begin() + std::ptrdiff_t(y - top) * wide);
+    return Zuv::MakeHandle<RasterTexture>(
+        Zuv::MakeHandle<MipMap>(std::vector<RgbPixel>(), std::move(alpha), false, wide, high, false));
+}
+
+void RebuildText(CutoutSettings& settings, CutoutSource& source) {
+    if (settings.text.empty()) {
+        source = {};
+        settings.hookPoint = {};
+        settings.hookType = 0;
+        return;
+    }
+    const auto place = placeOfHook(settings, source);
+    const ProgressLevel progress(LayingOutMessage);
+    if (settings.thickness != 0)
+        source = {{}, thickText(settings)};
+    else if (const auto picture = flatText(settings))
+        source = {picture, {}};
+    else
+        source.model = {};
+    if (place)
+        putHook(settings, source, *place);
+    else
+        ConvertHookTypeForSource(settings, source, true);
+}

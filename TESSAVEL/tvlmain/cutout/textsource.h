@@ -1,0 +1,12 @@
+#pragma once
+
+#include <vector>
+
+#include "tvlmain/cutout/floatingcutoutitem.h"
+
+// Lays the text of a cutout out again: as a picture or, with a thickness, as a model. The hook keeps its
+// place in it. A text too large for a picture leaves the old one.
+void RebuildText(CutoutSettings& settings, CutoutSource& source);
+
+// A text's picture from how much it covers of each pixel, without what is empty around it.
+Zuv::Handle<RasterTexture> MakeTextPicture(int width, int height, const std::vector<std::uint8_t>& coverage);

@@ -1,0 +1,39 @@
+#include "platform/fontdialog.h"
+
+#include <QFontDialog>
+#include <QLayout>
+
+#include "platform/errors.h"
+#include "platform/internal/fontnames.h"
+#include "platform/internal/settingswindow.h"
+#include "platform/internal/view.h"
+
+namespace Platform {
+
+Status showFontDialog(Window parent, const FontChoice& initial,
+                      std::function<void(const FontChoice&)> chosen) {
+    if (!parent.exists()) return InvalidWindow;
+    const Internal::SettingsWindow sheet(L"Choose a font", {}, parent, L"OK");
+    auto* host = Internal::find<Internal::ViewBody>(sheet.room())->widget();
+    QFont font = Internal::fontNamed(initial);
+    font.setPointSize(font.pixelSize());
+    auto* dialog = new QFontDialog(font, host);
+    dialog->setWindowFlags(Qt::Widget);
+    dialog->setOptions(QFontDialog::DontUseNativeDialog | QFontDialog::NoButtons);
+    dialog->setSizeGripEnabled(false);
+    if (dialog->layout()) dialog->layout()->setContentsMargins(0, 0, 0, 0);
+    auto* guest = new Internal::ViewBody(dialog, {}, true);
+    const Size size{double(dialog->sizeHint().width()), double(dialog->sizeHint().height())};
+    guest->setFrame({0, 0, size.width, size.height});
+    sheet.resizeRoom(size);
+    dialog->show();
+
+    const auto choice = std::make_shared<FontChoice>(initial);  // the dialog may go first
+    QObject::connect(dialog, &QFontDialog::currentFontChanged, dialog,
+                     [choice](const QFont& now) { *choice = Internal::choiceOf(now); });
+    return sheet.ask([choice, chosen = std::move(chosen)](bool accepted) {
+        if (accepted) chosen(*choice);
+    });
+}
+
+}  // namespace Platform

@@ -1,0 +1,70 @@
+#include <QFontDatabase>
+#include <QStringList>
+#include <algorithm>
+#include <cmath>
+
+#include "platform/internal/fontnames.h"
+
+namespace Platform::Internal {
+
+namespace {
+
+// What the other fields of a choice say, or what goes without saying.
+constexpr QLatin1String plainStyles[] = {
+    QLatin1String("Regular"), QLatin1String("Normal"), QLatin1String("Book"),   QLatin1String("Roman"),
+    QLatin1String("Medium"),  QLatin1String("Bold"),   QLatin1String("Italic"), QLatin1String("Oblique")};
+
+QString styleBeside(const QString& style) {
+    QStringList words = style.split(u' ', Qt::SkipEmptyParts);
+    words.removeIf(
+        [](const QString& word) { return std::ranges::find(plainStyles, word) != std::end(plainStyles); });
+    return words.join(u' ');
+}
+
+struct Named {
+    QString family, style;
+};
+
+// The family is the longest one with which the name begins; the rest tells the style.
+Named find(const QString& name) {
+    Named best;
+    for (const QString& family : QFontDatabase::families()) {
+        if (family.size() <= best.family.size() || !name.startsWith(family, Qt::CaseInsensitive)) continue;
+        const QString rest = name.mid(family.size());
+        if (rest.isEmpty() || rest.startsWith(u' ')) best = {family, rest.trimmed()};
+    }
+    return best;
+}
+
+}  // namespace
+
+QFont fontNamed(const FontChoice& choice) {
+    const auto [family, style] = find(QString::fromStdWString(choice.name));
+    QFont font = family.isEmpty() ? QFont(QStringLiteral("DejaVu Sans")) : QFont(family);
+    if (!style.isEmpty()) {
+        const QStringList styles = QFontDatabase::styles(family);
+        QStringList wanted{style};
+        if (choice.bold) wanted[0] += QStringLiteral(" Bold");
+        if (choice.italic) wanted = {wanted[0] + QStringLiteral(" Italic"), wanted[0] + " Oblique"};
+        for (const QString& name : wanted + QStringList{style})
+            if (styles.contains(name)) {
+                font = QFontDatabase::font(family, name, 12);
+                break;
+            }
+    }
+    if (choice.bold) font.setBold(true);
+    if (choice.italic) font.setItalic(true);
+    font.setPixelSize(std::max(1, int(std::lround(choice.size))));
+    font.setHintingPreference(QFont::PreferNoHinting);
+    font.setStyleStrategy(QFont::StyleStrategy(QFont::PreferAntialias | QFont::NoSubpixelAntialias));
+    return font;
+}
+
+FontChoice choiceOf(const QFont& font) {
+    const QString style = styleBeside(font.styleName());
+    const QString name = style.isEmpty() ? font.family() : font.family() + u' ' + style;
+    return {name.toStdWString(), font.pointSizeF() > 0 ? font.pointSizeF() : font.pixelSize(), font.italic(),
+            font.bold()};
+}
+
+}  // namespace Platform::Internal

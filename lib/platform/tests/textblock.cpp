@@ -1,0 +1,78 @@
+#include "platform/textblock.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+namespace Platform {
+namespace {
+
+const FontChoice plain{L"DejaVu Sans", 40};
+
+// The first and last row with ink.
+std::pair<int, int> inkedRows(const std::wstring& text) {
+    const TextBlock block(text, plain);
+    constexpr int width = 200, height = 300;
+    const auto pixels = block.coverage(width, height, 1, {4, 0});
+    int first = height, last = -1;
+    for (int y = 0; y < height; ++y)
+        if (std::any_of(&pixels[y * width], &pixels[y * width] + width, [](int c) { return c > 0; })) {
+            first = std::min(first, y);
+            last = y;
+        }
+    return {first, last};
+}
+
+TEST(TextBlock, LinesFollowOneAnotherAlsoWhenTheyAreEmpty) {
+    const double line = TextBlock(L"x", plain).height();
+    const struct {
+        const wchar_t* text;
+        int lines;
+    } cases[] = {{L"x\ny", 2},
+                 {L"A\r\nB", 3},
+                 {L"A\n", 2},
+                 {L"a\x2028"
+                  L"b\x85"
+                  L"c",
+                  3}};
+    for (const auto& c : cases)
+        EXPECT_NEAR(TextBlock(c.text, plain).height(), c.lines * line, 0.01) << c.text;
+    EXPECT_NEAR(inkedRows(L"\n\nE").first - inkedRows(L"E").first, 2 * line, 1.5);
+}
+
+TEST(TextBlock, AccentsAndSignsOfOtherFontsAreThere) {
+    EXPECT_LT(inkedRows(L"É").first, inkedRows(L"E").first);
+    const FontChoice withoutGreek{L"C059", 40};
+    const auto shape = [](const std::wstring& text, const FontChoice& font) {
+        const auto outlines = TextBlock(text, font).outlines();
+        return outlines.empty() ? std::size_t(0) : outlines.back().contours.size();
+    };
+    EXPECT_EQ(shape(L"♔", withoutGreek), shape(L"♔", plain)) << "not the box of a missing sign";
+}
+
+TEST(TextBlock, FontsGoByTheirFullNames) {
+    const auto width = [](const FontChoice& font) { return TextBlock(L"Hamburg", font).width(); };
+    EXPECT_LT(width({L"DejaVu Sans Condensed", 40}), width(plain));
+    EXPECT_GT(width({L"DejaVu Sans", 40, false, true}), width(plain));
+    EXPECT_EQ(width({L"DejaVu Sans Bold", 40}), width({L"DejaVu Sans", 40, false, true}));
+    EXPECT_EQ(width({L"No Such Font", 40}), width(plain));
+}
+
+TEST(TextBlock, OutlinesLieWhereTheTextIsDrawn) {
+    const TextBlock block(L"\nO", plain);
+    const auto outlines = block.outlines();
+    ASSERT_EQ(outlines.size(), 1u);
+    ASSERT_EQ(outlines[0].contours.size(), 2u);
+    double top = 1e9, bottom = 0;
+    for (const auto& contour : outlines[0].contours)
+        for (const auto& curve : contour.curves) {
+            top = std::min(top, curve.end.y + outlines[0].origin.y);
+            bottom = std::max(bottom, curve.end.y + outlines[0].origin.y);
+        }
+    const auto [first, last] = inkedRows(L"\nO");
+    EXPECT_NEAR(top, first, 1.5);
+    EXPECT_NEAR(bottom, last + 1, 1.5);
+}
+
+}  // namespace
+}  // namespace Platform

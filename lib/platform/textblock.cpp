@@ -1,0 +1,138 @@
+#include "platform/textblock.h"
+
+#include <QFontDatabase>
+#include <QFontMetricsF>
+#include <QGlyphRun>
+#include <QPainter>
+#include <QPainterPath>
+#include <QRawFont>
+#include <QTextLayout>
+#include <cmath>
+
+#include "platform/internal/fontnames.h"
+
+namespace Platform {
+
+namespace {
+
+constexpr QChar breaks[] = {u'\n', u'\r', QChar(0x2028), QChar(0x85)};
+
+QStringList linesOf(const QString& text) {
+    QStringList lines{QString()};
+    for (const QChar c : text)
+        if (std::ranges::find(breaks, c) != std::end(breaks))
+            lines.append(QString());
+        else
+            lines.back().append(c);
+    return lines;
+}
+
+Zuv::Point<2> point(const QPointF& p) { return {p.x(), p.y()}; }
+
+// Fonts have quadratic curves, which arrive as cubic ones, or cubic ones: those are halved until the
+// difference can't be seen.
+void addCurve(Zuv::GlyphOutline::Contour& contour, const QPointF& from, const QPointF& control1,
+              const QPointF& control2, const QPointF& to, int halvings = 3) {
+    const QPointF own1 = (3 * control1 - from) / 2, own2 = (3 * control2 - to) / 2;
+    const double size = (to - from).manhattanLength() + (control1 - from).manhattanLength();
+    if (halvings == 0 || (own1 - own2).manhattanLength() <= size / 100) {
+        contour.curves.push_back({point((own1 + own2) / 2), point(to)});
+        return;
+    }
+    const QPointF a = (from + control1) / 2, b = (control1 + control2) / 2, c = (control2 + to) / 2;
+    const QPointF ab = (a + b) / 2, bc = (b + c) / 2, middle = (ab + bc) / 2;
+    addCurve(contour, from, a, ab, middle, halvings - 1);
+    addCurve(contour, middle, bc, c, to, halvings - 1);
+}
+
+std::vector<Zuv::GlyphOutline::Contour> contoursOf(const QPainterPath& path) {
+    std::vector<Zuv::GlyphOutline::Contour> contours;
+    QPointF last;
+    for (int i = 0; i < path.elementCount(); ++i) {
+        const QPainterPath::Element at = path.elementAt(i);
+        if (at.isMoveTo()) {
+            contours.push_back({point(at), {}});
+        } else if (at.isLineTo()) {
+            contours.back().curves.push_back({point((last + QPointF(at)) / 2), point(at)});
+        } else {
+            const QPointF control2 = path.elementAt(i + 1), to = path.elementAt(i + 2);
+            addCurve(contours.back(), last, at, control2, to);
+            i += 2;
+        }
+        last = path.elementAt(i);
+    }
+    return contours;
+}
+
+}  // namespace
+
+struct TextBlock::Lines {
+    QFont font;
+    std::vector<std::unique_ptr<QTextLayout>> layouts;
+};
+
+TextBlock::TextBlock(const std::wstring& text, const FontChoice& font) : lines(std::make_unique<Lines>()) {
+    lines->font = Internal::fontNamed(font);
+    QTextOption option(Qt::AlignLeft | Qt::AlignAbsolute);
+    option.setWrapMode(QTextOption::NoWrap);
+    for (const QString& line : linesOf(QString::fromStdWString(text))) {
+        auto layout = std::make_unique<QTextLayout>(line, lines->font);
+        layout->setTextOption(option);
+        layout->beginLayout();
+        QTextLine only = layout->createLine();
+        only.setPosition({0, size.height});
+        layout->endLayout();
+        size.width = std::max(size.width, only.naturalTextWidth());
+        size.height += only.height();
+        lines->layouts.push_back(std::move(layout));
+    }
+}
+
+TextBlock::~TextBlock() = default;
+
+double TextBlock::xWidth() const { return QFontMetricsF(lines->font).horizontalAdvance(u'x'); }
+
+Rect TextBlock::ink() const {
+    QRectF all;
+    for (const auto& layout : lines->layouts)
+        for (const QGlyphRun& run : layout->glyphRuns()) all |= run.boundingRect();
+    return {all.x(), all.y(), all.width(), all.height()};
+}
+
+std::vector<std::uint8_t> TextBlock::coverage(int pixelsWide, int pixelsHigh, double pixelsPerPoint,
+                                              Point origin) const {
+    std::vector<std::uint8_t> result(std::size_t(pixelsWide) * pixelsHigh);
+    QImage image(pixelsWide, pixelsHigh, QImage::Format_ARGB32_Premultiplied);
+    if (image.isNull()) return result;
+    image.fill(Qt::transparent);
+    QPainter painter(&image);
+    painter.setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing);
+    painter.setPen(Qt::white);
+    painter.scale(pixelsPerPoint, pixelsPerPoint);
+    for (const auto& layout : lines->layouts) layout->draw(&painter, {origin.x, origin.y});
+    painter.end();
+    for (int y = 0; y < pixelsHigh; ++y) {
+        const auto* row = reinterpret_cast<const QRgb*>(image.constScanLine(y));
+        std::uint8_t* const to = &result[std::size_t(y) * pixelsWide];
+        for (int x = 0; x < pixelsWide; ++x) to[x] = std::uint8_t(qAlpha(row[x]));
+    }
+    return result;
+}
+
+std::vector<Zuv::GlyphOutline> TextBlock::outlines() const {
+    std::vector<Zuv::GlyphOutline> outlines;
+    for (const auto& layout : lines->layouts)
+        for (const QGlyphRun& run : layout->glyphRuns()) {
+            const QList<quint32> glyphs = run.glyphIndexes();
+            const QList<QPointF> positions = run.positions();
+            for (qsizetype i = 0; i < glyphs.size(); ++i) {
+                const QPainterPath path = run.rawFont().pathForGlyph(glyphs[i]);
+                const QRectF box = path.controlPointRect();
+                outlines.push_back(
+                    {point(positions[i]), std::hypot(box.width(), box.height()), contoursOf(path)});
+            }
+        }
+    return outlines;
+}
+
+}  // namespace Platform

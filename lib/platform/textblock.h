@@ -1,0 +1,44 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "platform/geometry.h"
+#include "zuvcore/glyphoutline.h"
+
+namespace Platform {
+
+struct FontChoice {
+    std::wstring name;  // in full: "DejaVu Sans Condensed". One that isn't there gives the standard font
+    double size = 12;   // points, which are pixels at scale 1
+    bool italic = false, bold = false;
+
+    friend bool operator==(const FontChoice&, const FontChoice&) = default;
+};
+
+// Lines of text in any font, as pictures and shapes. Characters that the font lacks come from others. Each
+// line begins at the left, where the one before it ends; without characters it is as high as its font.
+class TextBlock {
+public:
+    TextBlock(const std::wstring& text, const FontChoice& font);
+    ~TextBlock();
+
+    double width() const { return size.width; }  // of the longest line
+    double height() const { return size.height; }
+    Rect ink() const;       // where it paints: some letters reach out of their lines
+    double xWidth() const;  // of the letter x
+
+    // How much of each pixel it covers, the top row first. The block begins at the origin, in points.
+    std::vector<std::uint8_t> coverage(int pixelsWide, int pixelsHigh, double pixelsPerPoint,
+                                       Point origin) const;
+    std::vector<Zuv::GlyphOutline> outlines() const;
+
+private:
+    struct Lines;
+    const std::unique_ptr<Lines> lines;
+    Size size;
+};
+
+}  // namespace Platform
