@@ -230,7 +230,9 @@ void CCutoutManager::loadCutoutSettings(CFloatingCutoutItemImp& cutout) {
     SettingsStore(&cutout.style()).loadTools();
     SetCutout* const panel = CutoutPanel();
     if (!panel || Toolbox().toolMode != ToolMode::Cutout) return;
-    panel->settings.settings.name = cutout.settings.name;
+    CutoutSettings settings = cutout.settings;
+    settings.shadows = cutout.castsShadow();
+    panel->settings.takeSettings(settings, cutout.isText, cutout.source);
     panel->apply();
 }
 

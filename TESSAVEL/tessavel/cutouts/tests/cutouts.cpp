@@ -32,7 +32,7 @@ protected:
                                              "../../../../samples/screenshots/tessavel.png");
             const CutoutSource source = LoadCutoutSource(settings, nullptr, false);
             CutoutPanel()->settings.installSource(settings.fileName, source, settings.sourceInfo);
-            CutoutPanel()->settings.settings.size = 300;
+            CutoutPanel()->settings.imageSettings.size = 300;
             CutoutPanel()->apply();
             for (const double x : {0.3, 0.5, 0.7}) click(at(x));
             ASSERT_EQ(placed().cutoutCount(), 3);
@@ -138,7 +138,7 @@ TEST_F(Cutouts, ADoubleClickHandsItToTheToolWhichPlacesItAnew) {
         EXPECT_EQ(Toolbox().toolMode, ToolMode::Cutout);
         const PixelPoint above{room->width() / 2, int(room->height() * 0.7)};
         const RgbaPixel empty = room->compositeColourAt(above.x, above.y);
-        CutoutPanel()->settings.settings.size = 1500;
+        CutoutPanel()->settings.imageSettings.size = 1500;
         CutoutPanel()->apply();
         app.frontDocumentView()->reapplyLastOperation();
         EXPECT_EQ(placed().cutoutCount(), 3);
