@@ -27,6 +27,13 @@ Status setHelp(View view, const HelpContent& help) {
     return NoError;
 }
 
+Status setHelp(View view, std::function<HelpContent(Point, Rect&)> helpAt) {
+    auto* body = Internal::onMainThread() ? Internal::find<Internal::ViewBody>(view) : nullptr;
+    if (!body) return InvalidControl;
+    body->helpAt = std::move(helpAt);
+    return NoError;
+}
+
 Status getHelp(View view, HelpContent& help) {
     const auto* body = Internal::onMainThread() ? Internal::find<Internal::ViewBody>(view) : nullptr;
     if (!body) return InvalidControl;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 
 #include "platform/menu.h"
@@ -21,6 +22,9 @@ struct HelpContent {
 // Empty content means no tag, which is no error.
 Status setHelp(View view, const HelpContent& help);
 Status getHelp(View view, HelpContent& help);
+// For a view that shows many things: asked when the mouse rests at a point of it. The tag goes when the mouse
+// leaves the rectangle, at first the whole view.
+Status setHelp(View view, std::function<HelpContent(Point where, Rect& about)> helpAt);
 Status setHelp(MenuItem item, const HelpContent& help);
 Status getHelp(MenuItem item, HelpContent& help);
 

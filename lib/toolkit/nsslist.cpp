@@ -6,6 +6,7 @@
 #include "platform/input.h"
 #include "platform/program.h"
 #include "toolkit/eventhandler.h"
+#include "toolkit/focusview.h"
 #include "toolkit/scrollview.h"
 #include "zuvcore/rounding.h"
 
@@ -13,26 +14,12 @@ using namespace Platform;
 
 namespace {
 
-constexpr const char* ClassId = "tessavel.nsslist";
 constexpr std::uint32_t AnyShift = ShiftKey | RightShiftKey;
-const Colour Background(1, 1, 1), Highlight(0.80, 0.88, 0.97), TextColour(0.13, 0.14, 0.16),
-    Accent(0.18, 0.45, 0.75);
-
-// A plain view that can have the focus.
-Status runClass(HandlerCall& call, const Event& event, void*) {
-    if (event.is(Events::ObjectInitialize)) return call.callNext(event);
-    if (event.is(Events::ObjectConstruct))
-        Handler::install(event.valueOr(Params::ConstructedObject, {}), {Events::ControlInitialize},
-                         [](HandlerCall& rest, const Event& initialise) {
-                             const Status status = rest.callNext(initialise);
-                             initialise.set(Params::Features, ControlFeature::SupportsFocus |
-                                                                  ControlFeature::SupportsEmbedding);
-                             return status;
-                         });
-    return NoError;
-}
+const Colour Background(1, 1, 1), Highlight(0.80, 0.88, 0.97), Accent(0.18, 0.45, 0.75);
 
 }  // namespace
+
+const Colour NSSList::TextColour(0.13, 0.14, 0.16);
 
 NSSList::NSSList(bool regularSize)
     : rowHeight(regularSize ? 22 : 18),
@@ -41,18 +28,16 @@ NSSList::NSSList(bool regularSize)
 NSSList::~NSSList() { handler.remove(); }
 
 Status NSSList::create() {
-    registerClass(ClassId, PlainViewClass, runClass);  // once: it stays
     scroller = CreateScrollView();
     View made;
-    if (const Status status = View::create(ClassId, made)) return status;
+    if (const Status status = CreateFocusView(made)) return status;
     view = Control(made);
-    handler = Handler::install(
-        view,
-        {Events::ControlDraw, Events::ControlGetPartRegion, Events::ControlClick,
-         Events::ControlContextualClick, Events::ControlSetFocusPart, Events::ControlBoundsChanged,
-         Events::ScrollableGetInfo, Events::ScrollableScrollTo, Events::KeyDown, Events::KeyRepeat,
-         Events::CommandProcess, Events::CommandUpdateStatus},
-        [this](HandlerCall&, const Event& event) { return handleEvent(event); });
+    handler = Handler::install(view,
+                               {Events::ControlDraw, Events::ControlGetPartRegion, Events::ControlClick,
+                                Events::ControlContextualClick, Events::ControlBoundsChanged,
+                                Events::ScrollableGetInfo, Events::ScrollableScrollTo, Events::KeyDown,
+                                Events::KeyRepeat, Events::CommandProcess, Events::CommandUpdateStatus},
+                               [this](HandlerCall&, const Event& event) { return handleEvent(event); });
     scroller.addSubview(view);
     Control(scroller).setData(0, ScrollViewData::AutoHide, true);
     view.setVisible(true);
@@ -65,12 +50,7 @@ Status NSSList::attach(Window window, int placeholderId) {
     const View placeholder = window.findControl({program().signature, placeholderId});
     if (!placeholder) return InvalidControl;
     if (const Status status = create()) return status;
-    placeholder.parent().addSubview(scroller);
-    scroller.placeInFrontOf(placeholder);
-    scroller.setFrame(placeholder.frame());
-    scroller.setLayout(placeholder.layout());
-    scroller.setControlId(placeholder.controlId());
-    placeholder.dispose();
+    TakePlaceOf(placeholder, outerView());
     setOwner(window);
     return NoError;
 }
@@ -132,6 +112,17 @@ void NSSList::selectItem(int item, bool clearFirst) {
     rowSelected(row);
     anchor = row;
     anchorValid = true;
+    view.invalidate();
+}
+
+void NSSList::selectItems(const Items& items) {
+    rebuildRows(rowItems);
+    const std::set<int> wanted(items.begin(), items.end());
+    selection.clear();
+    for (int row = 1; row <= int(rowItems.size()); row++)
+        if (wanted.contains(rowItems[std::size_t(row) - 1])) selection.insert(row);
+    anchorValid = !selection.empty();
+    if (anchorValid) anchor = *selection.rbegin();
     view.invalidate();
 }
 
@@ -235,15 +226,6 @@ Status NSSList::handleEvent(const Event& event) {
         event.set(Params::DrawArea, view.bounds());
         return NoError;
     }
-    if (event.is(Events::ControlSetFocusPart)) {
-        // Nothing is typed into a list: single keys still choose tools.
-        const Window window = view.window();
-        if (event.valueOr(Params::Part, 0) == Window::FocusNone)
-            window.removeProperty(program().signature, KeepsPlainKeys);
-        else
-            window.setProperty(program().signature, KeepsPlainKeys, true);
-        return EventNotHandled;
-    }
     if (event.eventClass() == Events::CommandClass) return handleCommand(event);
     if (event.eventClass() == Events::KeyboardClass) return handleKey(event);
 
@@ -261,9 +243,12 @@ Status NSSList::handleEvent(const Event& event) {
                         view.convert(where, Coordinates::View, Coordinates::Workspace));
 }
 
+Status NSSList::command(const Event&) { return EventNotHandled; }
+
 Status NSSList::handleCommand(const Event& event) {
-    if (event.valueOr(Params::Command, {}).id != "sall"_code || view.window().focus() != view)
-        return EventNotHandled;
+    if (view.window().focus() != view) return EventNotHandled;
+    if (const Status status = command(event); status != EventNotHandled) return status;
+    if (event.valueOr(Params::Command, {}).id != "sall"_code) return EventNotHandled;
     if (event.is(Events::CommandUpdateStatus)) return CommandStatus(event).enable(rowTotal > 0 && multiple);
     if (!selectAll()) return EventNotHandled;
     tellOwner(false);
@@ -306,11 +291,21 @@ Status NSSList::handleKey(const Event& event) {
 void NSSList::moveSelection(bool up) {
     updateRows();
     if (rowTotal == 0) return;
-    const int row = std::clamp(anchor + (up ? -1 : 1), 1, rowTotal);
+    chooseRow(std::clamp(anchor + (up ? -1 : 1), 1, rowTotal));
+}
+
+void NSSList::chooseRow(int row) {
     showRow(row);
     selectOnly(row);
     view.invalidate();
     tellOwner(false);
+}
+
+void NSSList::chooseNone() {
+    selection.clear();
+    anchorValid = false;
+    view.invalidate();
+    selectionChanged();
 }
 
 void NSSList::tellOwner(bool byMouse, std::uint32_t modifiers, Point where, bool drop) {
@@ -351,11 +346,7 @@ struct NSSList::Drag {
 void NSSList::track(Point where, std::uint32_t modifiers, Hit hit) {
     bool deferred = false;  // rows that are selected already may be about to be dragged together
     if (!hit.part) {
-        if (!(modifiers & (CommandKey | AnyShift))) {
-            selection.clear();
-            anchorValid = false;
-            selectionChanged();
-        }
+        if (!(modifiers & (CommandKey | AnyShift))) chooseNone();
         tellOwner(true, modifiers, where);
     } else {
         if (modifiers & AnyShift && anchorValid && multiple) {
@@ -454,10 +445,16 @@ void NSSList::draw(Context& context, const Area& part) {
 
 void NSSList::drawRow(Context& context, int row) {
     const int item = rowItems[std::size_t(row) - 1];
-    Rect rect = rowRect(row);
+    const Rect rect = rowRect(row);
     const Colour& background = selection.contains(row) ? Highlight : Background;
     context.setFillColour(background);
     context.fillRect(rect);
+    context.save();
+    drawRowContent(context, rect, item, background);
+    context.restore();
+}
+
+void NSSList::drawRowContent(Context& context, Rect rect, int item, const Colour& background) {
     context.save();
     drawRowLead(rect, context, item, background);
     context.restore();
@@ -465,11 +462,9 @@ void NSSList::drawRow(Context& context, int row) {
     const SystemFont font = rowIsEmphasised(item) ? SystemFont::EmphasizedSystem : plainFont;
     const std::wstring text = cutInMiddle(rowText(item), font, rect.width - 4);
     const double textHeight = measureText(text, font).height;
-    context.save();
     context.setFillColour(TextColour);
     setRowTextColour(context, item);
     drawText(context, text, font,
              {rect.x + 2, rect.y + std::max(0.0, std::floor((rect.height - textHeight) / 2)), rect.width - 2,
               rect.height});
-    context.restore();
 }

@@ -18,7 +18,7 @@
 //         std::wstring rowText(int item) override { return fruits[item]; }
 //         void rebuildRows(Items& items) override { … }
 //     };
-//     list.attach(window, 12);             // or create(), and put list.scrollView() somewhere
+//     list.attach(window, 12);             // or create(), and put list.outerView() somewhere
 //     list.setRowCount(int(fruits.size()), true);
 //
 // The window that is set as the list's owner hears of what the user does there: ProgramEvent::ListUpdate.
@@ -33,8 +33,9 @@ public:
 
     // Takes the place of that view in the window, which becomes the list's owner.
     Platform::Status attach(Platform::Window window, int placeholderId);
-    Platform::Status create();
+    virtual Platform::Status create();
     Platform::View scrollView() const { return scroller; }
+    virtual Platform::View outerView() const { return scroller; }  // with all that belongs to the list
     Platform::Control listView() const { return view; }
     void setOwner(Platform::EventTarget target) { owner = target; }
 
@@ -54,6 +55,7 @@ public:
     bool isItemSelected(int item) const;
     // This one says nothing to anybody: the program itself selects.
     void selectItem(int item, bool clearFirst);
+    void selectItems(const Items& items);  // these alone, which saves looking each of them up
     void selectRow(int row);
     void selectRange(int a, int b);
     bool selectAll();
@@ -71,6 +73,9 @@ protected:
     virtual bool clickChangesSelection(Platform::Point) { return true; }
     virtual bool dragSelects() { return true; }
     virtual bool dragReorders() { return false; }
+    // The whole row, over its background: first what the next one draws, then the text.
+    virtual void drawRowContent(Platform::Context& context, Platform::Rect row, int item,
+                                const Platform::Colour& background);
     // Draws what stands before the text and takes its width off the rectangle.
     virtual void drawRowLead(Platform::Rect& /*row*/, Platform::Context&, int /*item*/,
                              const Platform::Colour& /*background*/) {}
@@ -83,8 +88,14 @@ protected:
     virtual Platform::Status doubleClick(int part, int item);
     virtual Platform::Status keyDown(const Platform::Event&, char32_t character, std::uint32_t modifiers);
     virtual Platform::Status contextClick(int part, std::optional<int> item, Platform::Point inWorkspace);
-    virtual void rebuildRows(Items& items) = 0;  // called at each redraw: keep it cheap
+    virtual Platform::Status command(const Platform::Event&);  // or its status, while the list has the focus
+    virtual void rebuildRows(Items& items) = 0;                // called at each redraw: keep it cheap
     virtual void rowSelected(int) {}
+
+    void chooseRow(int row);  // alone, as a click does
+    void chooseNone();
+    Platform::SystemFont font() const { return plainFont; }
+    static const Platform::Colour TextColour;
 
     void setRowHeight(int height) { rowHeight = height; }  // before create
     int getRowHeight() const { return rowHeight; }

@@ -1,5 +1,7 @@
 #include "tvlmain/styles/stylelisting.h"
 
+#include <bit>
+
 #include "platform/files.h"
 #include "platform/locale.h"
 #include "tvlmain/styles/settingsstore.h"
@@ -16,18 +18,14 @@ std::wstring ShownPath(const std::wstring& path, const std::wstring& library) {
 }
 
 void WriteFields(TsvStyle& style, const LineOutput& line) {
-    constexpr struct {
-        std::uint32_t field;
-        int label;  // 0: speaks for itself
-    } Parts[] = {{ToolField, 10602},  {MatteField, 10604}, {TextureField, 10605},
-                 {GrainField, 10606}, {BlendField, 0},     {FogField, 10608}};
+    constexpr std::uint32_t Parts[] = {ToolField, MatteField, TextureField, GrainField, BlendField, FogField};
     if (style.isCommand()) return;
     std::wstring list;
-    for (const auto& part : Parts) {
-        if (!(style.activeFields & part.field)) continue;
-        std::wstring label;
-        if (part.label && Zuv::GetResourceString(part.label, label)) label += L' ';
-        list += (list.empty() ? L"" : L", ") + label + StyleFieldSummary(style, part.field);
+    for (const std::uint32_t field : Parts) {
+        if (!(style.activeFields & field)) continue;
+        const bool speaksForItself = field == BlendField;
+        const std::wstring label = speaksForItself ? L"" : StyleFieldName(field) + L": ";
+        list += (list.empty() ? L"" : L", ") + label + StyleFieldSummary(style, field);
     }
     if (!list.empty()) line(list);
 
@@ -61,6 +59,17 @@ void WriteCategories(const std::vector<Zuv::Handle<StyleCat>>& categories, const
 }
 
 }  // namespace
+
+std::wstring StyleFieldName(std::uint32_t field) {
+    constexpr std::uint32_t FirstName = 10601;
+    return Zuv::MessageText(FirstName + std::countr_zero(field));
+}
+
+std::wstring StyleCommandText(int command) {
+    constexpr std::uint32_t BeforeFirst = 10760;
+    constexpr int Last = 13;
+    return command < 1 || command > Last ? std::wstring() : Zuv::MessageText(BeforeFirst + command);
+}
 
 std::wstring StyleFieldSummary(TsvStyle& style, std::uint32_t field) {
     const ToolState& state = style.toolState();

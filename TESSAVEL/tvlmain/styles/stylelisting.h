@@ -18,3 +18,6 @@ std::wstring StyleInfoText(TsvStyle& style);  // what it sets, in lines of one t
 
 // What a style sets for one of its fields, "Brush : Edge" for the tool.
 std::wstring StyleFieldSummary(TsvStyle& style, std::uint32_t field);
+
+std::wstring StyleFieldName(std::uint32_t field);  // "Tool"
+std::wstring StyleCommandText(int command);        // what a command style does

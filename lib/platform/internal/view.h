@@ -59,6 +59,7 @@ public:
 
     ControlId controlId;
     HelpContent help;
+    std::function<HelpContent(Point where, Rect& about)> helpAt;
     View::Layout layout;
     std::uint32_t features = 0;
 

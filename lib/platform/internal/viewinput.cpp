@@ -4,6 +4,7 @@
 
 #include "platform/control.h"
 #include "platform/input.h"
+#include "platform/internal/canvas.h"
 #include "platform/internal/dispatch.h"
 #include "platform/internal/focus.h"
 #include "platform/internal/input.h"
@@ -73,17 +74,20 @@ bool ViewBody::eventFilter(QObject* watched, QEvent* event) {
             case QEvent::Leave:
                 if (part == ownWidget) mouseIsAt({});
                 break;
-            case QEvent::ToolTip:
-                if (!help.empty()) {
-                    const bool longer = !help.extended.empty() && (currentModifiers() & CommandKey);
-                    QString text = QString::fromStdWString(longer ? help.extended : help.text);
-                    const MenuItem item = help.keyOf ? Menu::bar().findCommand(help.keyOf) : MenuItem();
-                    if (const std::wstring key = item.keyText(); !key.empty())
-                        text += QLatin1String(" (") + QString::fromStdWString(key) + QLatin1Char(')');
-                    QToolTip::showText(static_cast<QHelpEvent*>(event)->globalPos(), text, part);
-                    taken = true;
-                }
+            case QEvent::ToolTip: {
+                const auto& rest = *static_cast<QHelpEvent*>(event);
+                Rect about;
+                const HelpContent tag = helpAt ? helpAt(position(rest.pos()), about) : help;
+                if (tag.empty()) break;
+                const bool longer = !tag.extended.empty() && (currentModifiers() & CommandKey);
+                QString text = QString::fromStdWString(longer ? tag.extended : tag.text);
+                const MenuItem item = tag.keyOf ? Menu::bar().findCommand(tag.keyOf) : MenuItem();
+                if (const std::wstring key = item.keyText(); !key.empty())
+                    text += QLatin1String(" (") + QString::fromStdWString(key) + QLatin1Char(')');
+                QToolTip::showText(rest.globalPos(), text, part, toQt(about).toAlignedRect());
+                taken = true;
                 break;
+            }
             case QEvent::Move:
             case QEvent::Resize:
                 if (part == ownWidget) frameMayHaveChanged();
