@@ -19,9 +19,8 @@ std::uint32_t fieldToShow(TsvStyle& style) {
     const std::uint32_t shown = style.activeFields & style.thumbnailFields;
     for (const std::uint32_t field : {TextureField, ToolField, GrainField})
         if (shown & field) return field;
-    for (const std::uint32_t field : {ColourField, ToolField})
-        if (style.activeFields & field) return field;
-    return 0;
+    if (style.activeFields & ColourField) return ColourField;
+    return style.activeFields & (ToolField | EffectField) ? +ToolField : 0;
 }
 
 }  // namespace
@@ -46,6 +45,8 @@ void ItemPicture::draw(Context& context, const Rect& in) const {
 Image StyleIconImage(TsvStyle& style, std::uint32_t field) {
     ThumbInfo info;
     if (const Image image = imageOf(StyleThumbnail(style, field, info, false))) return image;
+    if (field == ToolField && !(style.activeFields & ToolField) && style.activeFields & EffectField)
+        return imageOf(EffectIcon(style.toolState().effectType, info));
     return style.thumbnailFields & field ? imageOf(DefaultStyleThumb(info)) : Image();
 }
 

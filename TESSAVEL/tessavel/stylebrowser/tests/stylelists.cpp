@@ -229,6 +229,8 @@ TEST_F(StyleLists, ColumnsLast) {
     EXPECT_EQ(third.columnsText(), L"0,1,2,4,5,6,7,8");
     EXPECT_EQ(third.columnWidth(Tool), 120);
     EXPECT_EQ(third.columnWidth(Locks), 85);
+    SetPrefStyleBrowserFields({});
+    SetPrefStyleBrowserColumns({});
 }
 
 // ---- What styles show
