@@ -8,6 +8,7 @@
 #include "tessavel/cutouts/cutoutoperations.h"
 #include "tessavel/cutouts/cutoutrename.h"
 #include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/layers/layermanager.h"
 #include "tessavel/palettes.h"
 #include "tessavel/tools/companions.h"
 #include "tessavel/tools/toolbarcontainer2.h"
@@ -154,12 +155,16 @@ void CutoutManager::place() {
     const Bounds usable = Workspace::usableBounds();
     const Bounds frame = window().bounds(WindowPart::Structure),
                  content = window().bounds(WindowPart::Content);
-    int top = usable.top;
+    int top = usable.top, right = usable.right;
     if (const auto* toolbar = TheApp().ifMade<CToolbarContainer2>(); toolbar && toolbar->isVisible()) {
         const Bounds above = toolbar->window().bounds(WindowPart::Structure);
         if (above.right > usable.right - frame.width()) top = above.bottom + 1;
     }
-    window().move(usable.right - (frame.right - content.left), top + (content.top - frame.top));
+    if (const auto* layers = TheApp().ifMade<LayerManager>(); layers && layers->isVisible()) {
+        const Bounds beside = layers->window().bounds(WindowPart::Structure);
+        if (beside.right > usable.right - frame.width()) right = beside.left;
+    }
+    window().move(right - (frame.right - content.left), top + (content.top - frame.top));
 }
 
 void CutoutManager::saveState() {

@@ -14,7 +14,7 @@ public:
     CutoutManager();
     ~CutoutManager() override;
 
-    void place();  // at the upper right of the workspace, below a toolbar there
+    void place();  // at the upper right of the workspace, below a toolbar and beside the layers there
     void saveState();
 
     void refresh();                             // list and controls, as the front document has them now

@@ -116,32 +116,37 @@ void CCutoutManager::resetDefaults() {
     refreshPalette();
 }
 
-void CCutoutManager::setShadowDirection(const Zuv::Vector<3>& direction) {
-    const double length = direction.length();
-    if (!(length > 0) || !std::isfinite(length)) return;
-    CurrentCutoutDefaults().lightDirection = direction.unit();
+namespace {
+
+// Light and colour of the shadows go into files of cutouts, and so into documents. True when it is another.
+template <class Value>
+bool setShadows(Value CutoutDefaults::*member, const Value& value) {
+    Value& now = CurrentCutoutDefaults().*member;
+    if (now == value) return false;
+    now = value;
     markFrontModified();
     refreshPalette();
+    return true;
+}
+
+}  // namespace
+
+void CCutoutManager::setShadowDirection(const Zuv::Vector<3>& direction) {
+    const double length = direction.length();
+    if (length > 0 && std::isfinite(length)) setShadows(&CutoutDefaults::lightDirection, direction.unit());
 }
 
 void CCutoutManager::setShadowSpread(double spread) {
-    CurrentCutoutDefaults().lightSpread = float(std::clamp(spread, 0.0, 1.0));
-    markFrontModified();
-    refreshPalette();
+    setShadows(&CutoutDefaults::lightSpread, float(std::clamp(spread, 0.0, 1.0)));
 }
 
 void CCutoutManager::setShadowStrength(int percent) {
-    CurrentCutoutDefaults().shadowStrength = float(std::clamp(percent, 1, 100)) / 100;
-    markFrontModified();
-    RefreshAllCutoutLayers();
-    refreshPalette();
+    if (setShadows(&CutoutDefaults::shadowStrength, float(std::clamp(percent, 1, 100)) / 100))
+        RefreshAllCutoutLayers();
 }
 
 void CCutoutManager::setShadowColour(RgbPixel colour) {
-    CurrentCutoutDefaults().shadowColour = colour;
-    markFrontModified();
-    RefreshAllCutoutLayers();
-    refreshPalette();
+    if (setShadows(&CutoutDefaults::shadowColour, colour)) RefreshAllCutoutLayers();
 }
 
 void CCutoutManager::setGeneratesShadows(bool generates) {
@@ -366,6 +371,7 @@ bool CCutoutManager::selectedPosition(Zuv::Vector<3>& position) const {
 }
 
 void CCutoutManager::moveSelectedCutout(const Zuv::Vector<3>& position) {
+    EndPointPick(0);
     CFloatingCutoutImp* const cutouts = FrontCutouts();
     const Zuv::Handle<CFloatingCutoutItemImp> cutout = cutouts ? cutouts->singleSelectedCutout() : nullptr;
     if (!cutout || CutoutHost::current().isBusy()) return;
@@ -390,6 +396,7 @@ void CCutoutManager::moveSelectedCutout(const Zuv::Vector<3>& position) {
 // ---- Light and shadows
 
 void CCutoutManager::regenerateSet(const CutoutSet& set) {
+    EndPointPick(0);
     VumoView* const view = TheApp().frontDocumentView();
     if (!view || set.empty()) return;
     const WaitCursorShown waiting;

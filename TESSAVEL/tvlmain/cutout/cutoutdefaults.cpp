@@ -21,7 +21,9 @@ void LoadCutoutDefaults() {
     GetPrefShadowStrength(defaults.shadowStrength);
     GetPrefCMBlendAlpha(defaults.blendOpacity);
     GetPrefCMBlend(defaults.blendType);
-    GetPrefShadowDir(defaults.lightDirection);
+    Zuv::Vector<3> light = defaults.lightDirection;
+    GetPrefShadowDir(light);
+    if (light.length() > 0) defaults.lightDirection = light.unit();
     GetPrefShadowSpread(defaults.lightSpread);
     GetPrefGenerateShadows(defaults.generatesShadows);
 }

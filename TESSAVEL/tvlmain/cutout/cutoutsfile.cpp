@@ -260,6 +260,7 @@ Styles ReadCutoutsFile(VumoDocument& document, StyleLib& library, bool* foundEls
         const ToolsKept tools;
         CutoutsReader reader(document, *view, library.frontal());
         const ShadowsDeferred deferred;
+        const StyleRecordingPaused unrecorded;
         ProgressRange range(0);
         ClearUserCancel();
         const Styles all = std::move(left);

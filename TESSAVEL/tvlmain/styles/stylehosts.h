@@ -29,6 +29,20 @@ public:
     virtual void fileReplaced(const std::filesystem::path&) {}
 };
 
-inline void RecordStyle(VumoDocument& document) { StyleRecorder::current().record(document); }
+// While it lives the program paints by itself: no style is recorded.
+class StyleRecordingPaused {
+public:
+    StyleRecordingPaused() { ++count; }
+    ~StyleRecordingPaused() { --count; }
+    StyleRecordingPaused(const StyleRecordingPaused&) = delete;
+    StyleRecordingPaused& operator=(const StyleRecordingPaused&) = delete;
+    static bool isPaused() { return count > 0; }
+
+private:
+    static inline int count = 0;
+};
+inline void RecordStyle(VumoDocument& document) {
+    if (!StyleRecordingPaused::isPaused()) StyleRecorder::current().record(document);
+}
 inline Zuv::Handle<StyleItem> StyleRecordingCategory() { return StyleRecorder::current().category(); }
 inline void RefreshStyleRecorder() { StyleRecorder::current().refresh(); }
