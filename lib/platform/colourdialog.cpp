@@ -27,9 +27,13 @@ Status showColourDialog(Window parent, ChosenColour initial, std::function<void(
     const auto colour = std::make_shared<QColor>(dialog->currentColor());  // the dialog may go first
     QObject::connect(dialog, &QColorDialog::currentColorChanged, dialog,
                      [colour](const QColor& now) { *colour = now; });
+    // Escape in one of its fields is for the whole sheet.
+    QObject::connect(
+        dialog, &QDialog::rejected, dialog, [sheet] { sheet.answer(false); }, Qt::QueuedConnection);
     return sheet.ask([colour, chosen = std::move(chosen)](bool accepted) {
         if (accepted)
-            chosen({std::uint8_t(colour->red()), std::uint8_t(colour->green()), std::uint8_t(colour->blue())});
+            chosen(
+                {std::uint8_t(colour->red()), std::uint8_t(colour->green()), std::uint8_t(colour->blue())});
     });
 }
 

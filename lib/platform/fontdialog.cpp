@@ -31,6 +31,9 @@ Status showFontDialog(Window parent, const FontChoice& initial,
     const auto choice = std::make_shared<FontChoice>(initial);  // the dialog may go first
     QObject::connect(dialog, &QFontDialog::currentFontChanged, dialog,
                      [choice](const QFont& now) { *choice = Internal::choiceOf(now); });
+    // Escape in one of its fields is for the whole sheet.
+    QObject::connect(
+        dialog, &QDialog::rejected, dialog, [sheet] { sheet.answer(false); }, Qt::QueuedConnection);
     return sheet.ask([choice, chosen = std::move(chosen)](bool accepted) {
         if (accepted) chosen(*choice);
     });

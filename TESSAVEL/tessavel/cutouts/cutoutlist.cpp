@@ -4,7 +4,6 @@
 
 #include "platform/files.h"
 #include "platform/input.h"
-#include "platform/program.h"
 #include "tessavel/cutouts/cutoutoperations.h"
 
 using namespace Platform;
@@ -59,20 +58,6 @@ CutoutListControl::CutoutListControl()
       shadow(Icon::numbered(ShadowIcon)),
       missing(Icon::stock("nfil"_code)) {
     setRowHeight(RowHeight);
-}
-
-Status CutoutListControl::attach(Window window, int controlId) {
-    const View placeholder = window.findControl({program().signature, controlId});
-    if (!placeholder) return InvalidControl;
-    if (const Status status = create()) return status;
-    placeholder.parent().addSubview(scrollView());
-    scrollView().placeInFrontOf(placeholder);
-    scrollView().setFrame(placeholder.frame());
-    scrollView().setLayout(placeholder.layout());
-    scrollView().setControlId(placeholder.controlId());
-    placeholder.dispose();
-    setOwner(window);
-    return NoError;
 }
 
 // ---- In step with the document
@@ -152,6 +137,10 @@ Status CutoutListControl::clickPart(int part, int item) {
     }
     const Zuv::Handle<CFloatingCutoutItemImp> cutout = dynamic_cast<CFloatingCutoutItemImp*>(row.get());
     if (!cutout) return EventNotHandled;
+    if (selectedCount() == 0) {
+        selectItem(item, true);
+        takeSelection();
+    }
     if (part == VisiblePart)
         cutout->isSelected() ? manager.setSelectedVisible(!cutout->isVisible())
                              : manager.setCutoutVisible(cutout, !cutout->isVisible());
@@ -206,8 +195,9 @@ void CutoutListControl::drawRowLead(Rect& row, Context& context, int item, const
     row.width -= lead;
 }
 
-std::wstring CutoutListControl::rowText(int item) {
-    const CutoutListItem& row = *rows[std::size_t(item)];
+std::wstring CutoutListControl::rowText(int item) { return nameOf(*rows[std::size_t(item)]); }
+
+std::wstring CutoutListControl::nameOf(const CutoutListItem& row) {
     std::wstring text = row.displayName();
     const auto* cutout = dynamic_cast<const CFloatingCutoutItemImp*>(&row);
     if (cutout && cutout->settings.name.empty() && !cutout->isText)

@@ -14,8 +14,6 @@ class CutoutListControl final : public NSSList {
 public:
     CutoutListControl();
 
-    Platform::Status attach(Platform::Window window, int controlId);  // takes the placeholder's place
-
     void setCutouts(CFloatingCutoutImp* cutouts);  // null: none. To be told before they go.
     const CFloatingCutoutImp* shownCutouts() const { return shown; }
     void refresh();  // after any change of the tree or the selection
@@ -24,6 +22,7 @@ public:
 
     CutoutListItem* itemAt(Platform::Point where);  // null beside all rows
     std::vector<CutoutListItem*> selectedItems();   // in the order of their rows
+    static std::wstring nameOf(const CutoutListItem& item);  // as its row has it
 
 private:
     enum Part { VisiblePart = 1, ShadowPart, OpenPart };

@@ -105,7 +105,9 @@ std::span<const Row> CutoutManager::controlRows() {
         Row::plain(1).enabledWhen(enabled("UpAl"_code)),
 
         modeButton<&CCutoutManager::isPickingSelection>(17).enabledWhen(enabled("sCut"_code)),
-        Row::plain(19).enabledWhen(enabled("tCut"_code)),
+        Row::check(
+            19, [](CutoutManager&) { return TheCutoutTweaker().isActive(); }, [](CutoutManager&, bool) {})
+            .enabledWhen(enabled("tCut"_code)),
         Row::plain(15).enabledWhen(enabled("iCut"_code)),
         Row::plain(16).enabledWhen(enabled("eCut"_code)),
         Row::check(
@@ -207,8 +209,9 @@ void CutoutManager::renameSelected() {
     const auto selected = cutouts.selectedItems();
     if (selected.size() != 1) return;
     const Zuv::Handle<CutoutListItem> item = selected.front();
-    CutoutRename dialog(item->displayName());
-    if (!dialog.run()) return;
+    const std::wstring name = cutouts.nameOf(*item);
+    CutoutRename dialog(name);
+    if (!dialog.run() || dialog.name() == name) return;
     item->setName(dialog.name());
     if (VumoDocument* document = frontDocument()) document->setModified(true);
     refresh();
@@ -276,9 +279,18 @@ const CutoutCommand CutoutCommand::all[] = {
     {"rCut"_code, [](CutoutManager& p) { p.renameSelected(); },
      [](CutoutManager& p) { return p.cutouts.selectedCount() == 1; }},
     {"sCut"_code, operate<&CCutoutManager::pickSelection>, hasRows},
-    {"tCut"_code, [](CutoutManager&) { TheCutoutTweaker().startSelected(); }, hasSelection},
+    {"tCut"_code,
+     [](CutoutManager&) {
+         CutoutTweaker& tweaker = TheCutoutTweaker();
+         tweaker.isActive() ? tweaker.finish() : tweaker.startSelected();
+     },
+     [](CutoutManager&) {
+         const CCutoutManager::Selection s = TheCutoutManager().selectionState();
+         return TheCutoutTweaker().isActive() || (s.someVisible && !s.someHidden && !s.someWithoutSource);
+     }},
     {"uCut"_code, operate<&CCutoutManager::ungroupSelected>, canUngroup},
-    {"vCut"_code, operate<&CCutoutManager::toggleSelectedVisible>, hasSelection},
+    {"vCut"_code, operate<&CCutoutManager::toggleSelectedVisible>,
+     [](CutoutManager& p) { return hasSelection(p) && !TheCutoutTweaker().isActive(); }},
 };
 
 namespace {

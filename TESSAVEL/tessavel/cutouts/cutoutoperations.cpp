@@ -174,6 +174,7 @@ void CCutoutManager::setCutoutVisible(const Item& cutout, bool visible) {
     cutout->setVisible(visible);
     markFrontModified();
     cutouts->invalidateCutouts({cutout});
+    TheCutoutTweaker().followSelection();  // only visible ones are tweaked
     refreshPalette();
 }
 
@@ -293,6 +294,7 @@ void CCutoutManager::setSelectedVisible(bool visible) {
     for (const auto& cutout : selected) cutout->setVisible(visible);
     markFrontModified();
     cutouts->invalidateCutouts(selected);
+    TheCutoutTweaker().followSelection();
     refreshPalette();
 }
 

@@ -5,6 +5,7 @@
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
+#include "tessavel/tools/companions.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/preferences/preferences.h"
@@ -49,6 +50,7 @@ void CutoutTweaker::start(const CutoutSet& cutouts) {
     tool = Toolbox().toolMode;
     effect = Toolbox().effectType;
     goOn();
+    RefreshCutoutManager();
 }
 
 namespace {
@@ -98,8 +100,10 @@ void CutoutTweaker::finish() {
     cursor = nullptr;
     VumoViewBase* const view = FrontDocumentView();
     if (view && &view->document() == &ending->document()) ending->castShadows(*view);
+    ending->recordStyles();
     HideProgressWindow();
     if (const auto applicator = GetCurrentApplicator()) applicator->activate();
+    RefreshCutoutManager();
 }
 
 void CutoutTweaker::forget(const VumoDocument& document) {

@@ -12,6 +12,7 @@
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/program.h"
 #include "tvlmain/pseudocursor/hiding.h"
+#include "tvlmain/styles/stylehosts.h"
 #include "tvlmain/styles/toolskept.h"
 
 using Zuv::Vector;
@@ -152,4 +153,14 @@ void CutoutTweak::undo() {
 
 void CutoutTweak::castShadows(VumoViewBase& view) {
     PlacedCutouts(document())->refreshStaleCutouts(view, {cutouts_.begin(), cutouts_.end()});
+}
+
+void CutoutTweak::recordStyles() {
+    if (!canUndo() || !StyleRecordingCategory()) return;
+    const PseudoCursorHidden hidden;
+    const ToolsKept tools;
+    for (const Item& cutout : cutouts_) {
+        SettingsStore(&cutout->style()).loadTools();
+        RecordStyle(document());
+    }
 }

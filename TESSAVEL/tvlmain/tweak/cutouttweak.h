@@ -34,6 +34,7 @@ public:
     void undo();  // all since the start
 
     void castShadows(VumoViewBase& view);  // that are missing since
+    void recordStyles();                   // one for each changed cutout, while styles are recorded
 
 private:
     using Item = Zuv::Handle<CFloatingCutoutItemImp>;
