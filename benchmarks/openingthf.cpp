@@ -1,10 +1,10 @@
 // Opening a text model of a million triangles, against a loop that reads the file and parses its numbers.
-#include <charconv>
 #include <cmath>
 #include <filesystem>
 #include <fstream>
 
 #include "ratio.h"
+#include "sumofnumbers.h"
 #include "zuvtarve/thf/readthf.h"
 
 using namespace Zuv;
@@ -32,22 +32,6 @@ std::filesystem::path WrittenFile() {
             file << "1 clay\n3 " << low + i << " " << high + next << " " << high + i << "\n";
         }
     return path;
-}
-
-double SumOfNumbers(const std::filesystem::path& path) {
-    std::string text(std::filesystem::file_size(path), ' ');
-    std::ifstream(path, std::ios::binary).read(text.data(), static_cast<std::streamsize>(text.size()));
-    double sum = 0, number = 0;
-    for (const char *at = text.data(), *end = at + text.size(); at != end;) {
-        const char* const stop = std::from_chars(at, end, number).ptr;
-        if (stop == at) {
-            ++at;
-        } else {
-            sum += number;
-            at = stop;
-        }
-    }
-    return sum;
 }
 
 void OpeningThf(benchmark::State& state) {

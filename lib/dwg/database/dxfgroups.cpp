@@ -11,10 +11,10 @@ namespace Zuv {
 namespace {
 
 std::string_view trimmed(std::string_view text) {
-    constexpr std::string_view spaces = " \t\r";
-    const std::size_t first = text.find_first_not_of(spaces);
-    if (first == text.npos) return {};
-    return text.substr(first, text.find_last_not_of(spaces) - first + 1);
+    const auto isSpace = [](char c) { return c == ' ' || c == '\t' || c == '\r'; };
+    while (!text.empty() && isSpace(text.front())) text.remove_prefix(1);
+    while (!text.empty() && isSpace(text.back())) text.remove_suffix(1);
+    return text;
 }
 
 template <class Number>
@@ -132,14 +132,22 @@ std::uint64_t DxfValues::handle(int code) const {
     return group ? group->handle() : 0;
 }
 
+// The other coordinates mostly follow the first.
+double DxfValues::numberAfter(const DxfGroup* group, std::size_t steps, int code) const {
+    const bool isThere =
+        std::size_t(groups.data() + groups.size() - group) > steps && group[steps].code == code;
+    return isThere ? group[steps].number() : number(code);
+}
+
 Point<3> DxfValues::point(int code, const Point<3>& otherwise) const {
-    if (!find(code)) return otherwise;
-    return {number(code), number(code + 10), number(code + 20)};
+    const DxfGroup* x = find(code);
+    if (!x) return otherwise;
+    return {x->number(), numberAfter(x, 1, code + 10), numberAfter(x, 2, code + 20)};
 }
 
 Point<2> DxfValues::point2(int code, const Point<2>& otherwise) const {
-    if (!find(code)) return otherwise;
-    return {number(code), number(code + 10)};
+    const DxfGroup* x = find(code);
+    return x ? Point<2>{x->number(), numberAfter(x, 1, code + 10)} : otherwise;
 }
 
 Vector<3> DxfValues::normal() const {

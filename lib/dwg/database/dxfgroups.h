@@ -71,6 +71,9 @@ struct DxfValues {
     std::vector<double> numbers(int code) const;
 
     DxfValues subclass(std::string_view name) const;  // what one class of the object's ancestry says
+
+private:
+    double numberAfter(const DxfGroup* group, std::size_t steps, int code) const;
 };
 
 // A group with the number 0, which names the kind, and all that belong to it.
