@@ -14,6 +14,10 @@ void EngineToolbox::loadCutoutPanel(const SettingsStore& store) { LoadCutoutPane
 void EngineToolbox::saveCutoutPanel(const SettingsStore& store) { SaveCutoutPanel(store); }
 std::uint32_t EngineToolbox::styleFields() { return StyleFieldsForCurrentMode(); }
 TextureTool* EngineToolbox::texture() { return GetCurrentTextureTool().get(); }
+std::wstring EngineToolbox::texturePath(const std::wstring& text) {
+    SetTexture* panel = TexturePanel();
+    return panel ? panel->settings.pathForStyle(text) : text;
+}
 
 void ToolDocuments::releaseTextureDocument(const VumoDocument* document) {
     SetTexture* panel = TexturePanel();

@@ -16,6 +16,7 @@ public:
     void saveCutoutPanel(const SettingsStore& store) override;
     std::uint32_t styleFields() override;
     TextureTool* texture() override;
+    std::wstring texturePath(const std::wstring& text) override;
 };
 
 // Has the tools let go of documents.

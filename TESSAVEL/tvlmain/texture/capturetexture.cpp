@@ -65,6 +65,6 @@ TextureCapture CaptureTexture(VumoDocument& document, PixelPoint at, const Textu
                                 planes.height, false),
         document.xResolution, document.yResolution);
     result.texelSize = 1.0 / document.width();
-    result.hook = {double(-seen.min.x), double(-seen.min.y)};
+    result.hook = {0.5 - seen.min.x, 0.5 - seen.min.y};
     return result;
 }

@@ -6,36 +6,16 @@
 #include "tvlmain/document/document.h"
 #include "tvlmain/program.h"
 #include "tvlmain/texture/capturetexture.h"
+#include "tvlmain/texture/surfacerect.h"
 #include "zuvcore/rounding.h"
 #include "zuvvumo/tilebitmapaccess.h"
-#include "zuvvumo/worldplane.h"
 
 using Zuv::Point;
-using Zuv::Vector;
 
 namespace {
 
 constexpr std::uint32_t CloningMessage = 11135;
 constexpr int LargestSide = 8192;  // what reaches to the horizon becomes coarser
-
-// On the surface, with the rows of an image running along it from the upper left corner.
-struct SurfaceRect {
-    SurfaceRect(const Vector<3>& normal, const Point<3>& a, const Point<3>& b) {
-        constexpr double vertical = 1e-5;
-        Vector<3> level = normal.cross({0, 0, 1});
-        if (level.length() < vertical) level = normal.cross({0, 1, 0});
-        right = level.unit();
-        down = normal.cross(right).unit();
-        width = std::abs(dot(b - a, right));
-        height = std::abs(dot(b - a, down));
-        corner = a + (b - a) * 0.5 - right * (width / 2) - down * (height / 2);
-    }
-    Point<3> at(double across, double along) const { return corner + right * across + down * along; }
-
-    Point<3> corner;
-    Vector<3> right, down;
-    double width, height;  // in world units
-};
 
 bool isBeforeEye(const ViewProj& projection, const Point<3>& world) {
     return projection.kind() != ViewProj::Kind::Perspective ||
@@ -62,14 +42,9 @@ double finestPixel(const ViewProj& projection, const SurfaceRect& rect) {
 std::optional<TextureClone> CloneTexture(VumoDocument& document, PixelPoint first, PixelPoint second) {
     const auto projection = document.projection();
     if (!projection) return {};
-    const WorldPlane surface(document.surfacePlaneAt(first.x, first.y), *projection, 0);
-    bool showsFirst = false, showsSecond = false;
-    const Point<3> from = surface.pointAt(first.x, first.y, showsFirst);
-    const Point<3> to = surface.pointAt(second.x, second.y, showsSecond);
-    if (!showsFirst || !showsSecond) return {};
-    const SurfaceRect rect(surface.plane().normal(), projection->pixelToWorld(from),
-                           projection->pixelToWorld(to));
-
+    const std::optional<SurfaceRect> found = RectOnSurface(document, first).to(second);
+    if (!found) return {};
+    const SurfaceRect& rect = *found;
     const double texel =
         std::max(finestPixel(*projection, rect), std::max(rect.width, rect.height) / LargestSide);
     const int width = Zuv::RoundToPixel(rect.width / texel), height = Zuv::RoundToPixel(rect.height / texel);

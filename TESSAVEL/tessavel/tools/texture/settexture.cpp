@@ -12,6 +12,7 @@
 #include "toolkit/progress.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/styles/settingsstore.h"
+#include "tvlmain/texture/capturetexture.h"
 
 using namespace Platform;
 
@@ -39,6 +40,7 @@ void CSetTexture::reset(bool all) {
     loaded = {};
     rasterFile.clear();
     cubeFile.clear();
+    capturePath.clear();
     forgetPlacement();
 }
 
@@ -56,14 +58,16 @@ const TextureImages& CSetTexture::images() {
         if (path == lastPath) return;
         lastPath = path;
         image = {};
-        if (path.empty()) return;
+        if (path.empty() || CapturedTextures::isId(path)) return;
         const ProgressLevel progress(LoadingMessage, path);
         RasterImport import(purpose(), reportsFailures);
         if (import.load(path)) take(import);
     };
-    if (texture.type == TextureSettings::Image)
+    if (texture.type == TextureSettings::Image) {
         read(texture.filename, rasterFile, loaded.raster,
              [&](RasterImport& import) { loaded.raster = import.makeTexture(TextureKind::Tiled); });
+        if (!loaded.raster) loaded.raster = clones.image(texture.filename);
+    }
     if (takesCube())
         read(texture.cubeFilename, cubeFile, loaded.cube, [&](RasterImport& import) {
             if (import.raster()) loaded.cube = MakeCubeTexture(*import.raster());
@@ -82,6 +86,61 @@ void CSetTexture::takeImage(RasterImport& import) {
         forgetPlacement();
     }
 }
+
+// ---- Taken from the picture
+
+void CSetTexture::capture(VumoDocument& document, PixelPoint mirror) {
+    loaded.captured = CaptureTexture(document, mirror, texture);
+    capturePath.clear();
+    apply();
+}
+
+void CSetTexture::saveCapture() {
+    const TextureCapture& now = captured();
+    if (now.isEmpty()) return;
+    capturePath = now.cube ? SaveTexture(*now.cube) : SaveTexture(*now.image);
+}
+
+// Lies where it was captured.
+void CSetTexture::useCapture() {
+    if (captured().isEmpty() || !isCaptureSaved()) return;
+    if (captured().cube) {
+        texture.type = TextureSettings::CubeMap;
+        texture.cubeFilename = cubeFile = capturePath;
+        loaded.cube = captured().cube;
+        texture.cubeAxis = {0, 1, 0};
+        texture.cubeAngle = {};
+    } else {
+        const TextureCapture& now = captured();
+        texture.type = TextureSettings::Image;
+        texture.mode = TextureSettings::TwoD;
+        texture.filename = rasterFile = capturePath;
+        loaded.raster = now.image;
+        texture.angle = {};
+        texture.repeatX = texture.repeatY = texture.reflectX = texture.reflectY = false;
+        texture.tiled = texture.hookFloat = false;
+        texture.hScale = texture.vScale = float(now.image->width() * now.texelSize);
+        texture.hookX = float(now.hook.x);
+        texture.hookY = float(now.hook.y);
+        forgetPlacement();
+    }
+    apply();
+}
+
+void CSetTexture::clone(VumoDocument& document, PixelPoint first, PixelPoint second) {
+    const auto cut = CloneTexture(document, first, second);
+    if (!cut) return;
+    texture.filename = rasterFile = clones.add(cut->image);
+    loaded.raster = cut->image;
+    texture.measure = 0;
+    texture.size = float(cut->size);
+    texture.hookX = float(cut->image->width()) / 2;
+    texture.hookY = float(cut->image->height()) / 2;
+    forgetPlacement();
+    apply();
+}
+
+// ---- Changes with consequences
 
 void CSetTexture::setHScale(double scale) {
     if (texture.linkScales) texture.vScale = float(texture.vScale * scale / texture.hScale);
@@ -129,7 +188,7 @@ Zuv::Handle<RasterTexture> SetTexture::image() {
 void SetTexture::updateControls() {
     controls.refresh();
     if (!brightnessPane) return;
-    constexpr double heights[] = {134, 252, 188, 112, 140};  // by the type; what goes by brightness is below
+    constexpr double heights[] = {134, 252, 188, 140, 140};  // by the type; what goes by brightness is below
     const double height = heights[settings.texture.type];
     Rect frame = brightnessPane.frame();
     frame.y = height;
@@ -161,11 +220,21 @@ Status SetTexture::handleEvent(HandlerCall&, const Event& event) {
         const auto path = DroppedImage(event, settings.purpose());
         return path && takeDropped(*path) ? NoError : EventNotHandled;
     }
-    if (event.valueOr(Params::Command, {}).id == "Brws"_code) {
-        chooseImage();
-        return NoError;
+    switch (event.valueOr(Params::Command, {}).id) {
+        case "Brws"_code:
+            chooseImage();
+            return NoError;
+        case "CpSa"_code:
+            settings.saveCapture();
+            updateControls();
+            return NoError;
+        case "CpUs"_code:
+            settings.useCapture();
+            updateControls();
+            return NoError;
+        default:
+            return EventNotHandled;
     }
-    return EventNotHandled;
 }
 
 void SetTexture::chooseImage() {

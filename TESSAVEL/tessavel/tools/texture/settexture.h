@@ -1,5 +1,7 @@
 #pragma once
 
+#include "tessavel/tools/texture/capturedtextures.h"
+#include "tessavel/tools/texture/texturecapture.h"
 #include "tessavel/tools/toolpanels.h"
 #include "toolkit/controltable.h"
 #include "tvlmain/import/rasterimport.h"
@@ -28,6 +30,17 @@ public:
         return takesCube() ? ImportPurpose::CubeTexture : ImportPurpose::Texture;
     }
 
+    // Take a texture from a document's picture (tvlmain/texture/capturetexture.h).
+    void capture(VumoDocument& document, PixelPoint mirror);
+    void clone(VumoDocument& document, PixelPoint first, PixelPoint second);
+    const TextureCapture& captured() const { return loaded.captured; }
+    void saveCapture();
+    bool isCaptureSaved() const { return !capturePath.empty(); }
+    void useCapture();  // the saved one as a picture or panorama
+
+    // A clone that has no file yet: see CapturedTextures.
+    std::wstring pathForStyle(const std::wstring& path) { return clones.pathForStyle(path); }
+
     void setHScale(double scale);  // these two change the other one too, if they are linked
     void setVScale(double scale);
     void setReflectX(bool on);  // these two keep the hook on what it shows
@@ -44,6 +57,8 @@ public:
 private:
     TextureImages loaded;
     std::wstring rasterFile, cubeFile;  // what the images were loaded from, or should have been
+    std::wstring capturePath;           // where the last capture was saved, if it was
+    CapturedTextures clones;
     bool reportsFailures = true;
 
     const VumoDocument* placedOn = nullptr;  // forgotten when it closes
@@ -68,6 +83,8 @@ public:
     static std::span<const ControlRow<SetTexture>> controlRows();  // texturerows.cpp
 
     CSetTexture settings;
+    ReflectionPicker reflectionPicker{*this};
+    ClonePicker clonePicker{*this};
 
 private:
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;

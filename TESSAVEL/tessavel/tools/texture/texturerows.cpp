@@ -52,6 +52,7 @@ bool isOneOf(SetTexture& panel) {
 }
 bool isImage(SetTexture& panel) { return isOneOf<Settings::Image>(panel); }
 bool liesOnSurfaces(SetTexture& panel) { return !panel.settings.texture.isFlat(); }
+bool isUneven(SetTexture& panel) { return panel.settings.texture.captureDist > 0; }
 bool hasThreshold(SetTexture& panel) { return panel.settings.texture.threshold; }
 
 template <auto Member>
@@ -60,7 +61,8 @@ int degrees(SetTexture& panel) {
 }
 
 // In the order of their lists.
-constexpr int types[] = {Settings::Image, Settings::Noise, Settings::PlaneNoise, Settings::CubeMap};
+constexpr int types[] = {Settings::Image, Settings::Noise, Settings::PlaneNoise, Settings::Captured,
+                         Settings::CubeMap};
 constexpr int modes[] = {Settings::TwoD,    Settings::StretchedTwoD, Settings::Front,      Settings::Tangent,
                          Settings::Wrapped, Settings::Autoplane,     Settings::Autowrapped};
 
@@ -94,6 +96,20 @@ void setPlane(SetTexture& panel, const Zuv::Plane& plane) {
         panel, std::clamp(plane.offset() * Zuv::MillimetresPerUnit(displayUnit()), -farthest, farthest));
 }
 
+std::wstring shownFile(SetTexture& panel) {
+    constexpr std::uint32_t notSaved = 10733;
+    const std::wstring path = panel.settings.takesCube() ? valueOf<&Settings::cubeFilename>(panel)
+                                                         : valueOf<&Settings::filename>(panel);
+    return CapturedTextures::isId(path) ? Zuv::MessageText(notSaved) : path;
+}
+
+template <auto Picker>
+Row pickButton(int id) {
+    return Row::check(
+        id, [](SetTexture& panel) { return (panel.*Picker).isPicking(); },
+        [](SetTexture& panel, bool) { (panel.*Picker).toggle(); });
+}
+
 constexpr double smallest = 1e-10, largest = 1e9, farthest = 1e8;
 constexpr FieldRange anyScale{smallest, largest, 0.001, 1000, SliderScale::Logarithmic, 3, 3};
 constexpr FieldRange share{0, 1, 0, 1, SliderScale::Linear, 2, 2};
@@ -120,13 +136,24 @@ std::span<const Row> SetTexture::controlRows() {
         Row::plain(500).shownWhen(isOneOf<Settings::Image, Settings::CubeMap>),
         Row::make<FilenameControl, std::wstring>(
             501, [] { return std::make_unique<FilenameControl>(); }, &FilenameControl::setPath,
-            [](FilenameControl&) { return std::wstring(); },
-            [](SetTexture& p) {
-                return p.settings.takesCube() ? valueOf<&Settings::cubeFilename>(p)
-                                              : valueOf<&Settings::filename>(p);
-            },
+            [](FilenameControl&) { return std::wstring(); }, shownFile,
             [](SetTexture&, const std::wstring&) {}),
         Row::plain(503).enabledWhen([](SetTexture&) { return false; }),  // nothing can be loaded from there
+
+        pickButton<&SetTexture::clonePicker>(502).enabledWhen(
+            [](SetTexture& p) { return TheApp().frontDocumentView() && isImage(p) && liesOnSurfaces(p); }),
+
+        Row::plain(100).shownWhen(isOneOf<Settings::Captured>),
+        pickButton<&SetTexture::reflectionPicker>(101).enabledWhen(
+            [](SetTexture&) { return bool(TheApp().frontDocumentView()); }),
+        Row::decimal(102, {0.1, largest, 1, 10, SliderScale::Linear, 2, 2}, valueOf<&Settings::captureNoise>,
+                     change<&Settings::captureNoise, double>)
+            .enabledWhen(isUneven),
+        Row::plain(103).enabledWhen(isUneven),
+        Row::decimal(104, {0, 10, 0, 1, SliderScale::Linear, 2, 2}, valueOf<&Settings::captureDist>,
+                     change<&Settings::captureDist, double>),
+        Row::plain(105).enabledWhen([](SetTexture& p) { return !p.settings.captured().isEmpty(); }),
+        Row::plain(106).enabledWhen([](SetTexture& p) { return p.settings.isCaptureSaved(); }),
 
         Row::plain(600).shownWhen(isImage),
         codes<&Settings::mode, modes>(601),

@@ -75,7 +75,8 @@ void TextureThumb::render(const TextureSettings& s, const TextureImages& images)
     const Shown now(width, height, s.type,
                     Noise(s.complexity, s.bias, s.invert, s.frequency, s.amplitude, s.symmetric),
                     Threshold(s.threshold, s.dark, s.light, s.thresholdSoft), s.angle.degrees(), s.repeatX,
-                    s.repeatY, s.reflectX, s.reflectY, s.tiled, images.raster, images.cube);
+                    s.repeatY, s.reflectX, s.reflectY, s.tiled, images.raster, images.cube,
+                    images.captured.image, images.captured.cube);
     if (picture && now == shown) return;
     shown = now;
 
@@ -98,11 +99,19 @@ void TextureThumb::render(const TextureSettings& s, const TextureImages& images)
                          middle.y + (y * cos - x * sin) * scale, scale);
             return sample;
         });
-    } else if (s.type == TextureSettings::CubeMap && images.cube) {
+    } else if (s.type == TextureSettings::Captured && images.captured.image) {
+        const RasterTexture& image = *images.captured.image;
+        const double scale = std::max(image.width() / double(width), image.height() / double(height));
+        draw(image.channels(), [&](int column, int row) {
+            image.sample(sample.colour, sample.alpha, (column - width / 2.0) * scale + image.width() / 2.0,
+                         (row - height / 2.0) * scale + image.height() / 2.0, scale);
+            return sample;
+        });
+    } else if (const auto& cube = s.type == TextureSettings::Captured ? images.captured.cube : images.cube;
+               cube && !s.isNoise()) {
         const double ahead = std::min(width, height) / 3.0;
-        draw(images.cube->channels(), [&](int column, int row) {
-            images.cube->sample(sample.colour, sample.alpha, column - width / 2.0, ahead, height / 2.0 - row,
-                                1);
+        draw(cube->channels(), [&](int column, int row) {
+            cube->sample(sample.colour, sample.alpha, column - width / 2.0, ahead, height / 2.0 - row, 1);
             return sample;
         });
     } else if (s.isNoise()) {

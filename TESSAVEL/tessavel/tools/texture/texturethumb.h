@@ -30,7 +30,8 @@ private:
     using Noise = std::tuple<float, float, bool, float, float, bool>;
     using Threshold = std::tuple<bool, float, float, float>;
     using Shown = std::tuple<int, int, int, Noise, Threshold, double, bool, bool, bool, bool, bool,
-                             Zuv::Handle<RasterTexture>, Zuv::Handle<CubeTexture>>;
+                             Zuv::Handle<RasterTexture>, Zuv::Handle<CubeTexture>, Zuv::Handle<RasterTexture>,
+                             Zuv::Handle<CubeTexture>>;
     Shown shown;
     Platform::Image picture;
 };

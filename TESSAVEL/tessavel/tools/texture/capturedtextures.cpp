@@ -1,0 +1,68 @@
+#include "tessavel/tools/texture/capturedtextures.h"
+
+#include <cwchar>
+#include <optional>
+
+#include "platform/files.h"
+#include "tessavel/exportdialog/exportdialog.h"
+#include "toolkit/alerts.h"
+#include "tvlmain/program.h"
+#include "tvlmain/rastexpo/rasterexport.h"
+#include "zuvcore/format.h"
+#include "zuvcore/messages.h"
+
+namespace {
+
+constexpr std::uint32_t CantBeSaved = 90016;
+
+std::optional<std::size_t> numberIn(const std::wstring& id) {
+    unsigned long long number = 0;
+    if (std::swscanf(id.c_str(), L"<<%llu", &number) != 1) return {};
+    return std::size_t(number);
+}
+
+}  // namespace
+
+std::wstring SaveTexture(const ExportTexture& texture) {
+    std::wstring path;
+    ShowExportDialog([&](const ExportRequest& request) {
+        const int status = [&] {
+            const WaitCursorShown waiting;
+            return CreateRasterExport(request.path, request.format)->exportTexture(texture);
+        }();
+        if (status == 0)
+            path = Platform::textFromPath(request.path);
+        else if (status != Cancelled)
+            AlertText(
+                Zuv::FormatWideString(Zuv::MessageText(CantBeSaved), Platform::displayName(request.path)),
+                Zuv::ErrorText(status), AlertKind::Caution);
+        return status;
+    });
+    return path;
+}
+
+std::wstring CapturedTextures::add(const Zuv::Handle<RasterTexture>& image) {
+    textures.push_back({image, {}});
+    return L"<<" + std::to_wstring(textures.size() - 1) + L">>";
+}
+
+bool CapturedTextures::isId(const std::wstring& path) { return numberIn(path).has_value(); }
+
+auto CapturedTextures::find(const std::wstring& id) const -> const CapturedTexture* {
+    const auto number = numberIn(id);
+    return number && *number < textures.size() ? &textures[*number] : nullptr;
+}
+
+Zuv::Handle<RasterTexture> CapturedTextures::image(const std::wstring& id) const {
+    const CapturedTexture* texture = find(id);
+    return texture ? texture->image : nullptr;
+}
+
+std::wstring CapturedTextures::pathForStyle(const std::wstring& path) {
+    if (!isId(path)) return path;
+    const CapturedTexture* const found = find(path);
+    if (!found) return {};
+    CapturedTexture& texture = textures[std::size_t(found - textures.data())];
+    if (texture.path.empty()) texture.path = SaveTexture(*texture.image);
+    return texture.path;
+}

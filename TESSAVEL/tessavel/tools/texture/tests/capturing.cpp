@@ -1,0 +1,92 @@
+#include <gtest/gtest.h>
+
+#include "platform/files.h"
+#include "platform/testing/driver.h"
+#include "tessavel/testing/opendocument.h"
+#include "tessavel/testing/session.h"
+#include "tessavel/tools/texture/settexture.h"
+#include "tessavel/tools/toolbox.h"
+#include "tvlmain/document/enginecontext.h"
+
+using namespace Platform;
+using namespace Platform::Testing;
+
+namespace {
+
+class CapturingTextures : public testing::Test, protected ::Testing::Session {
+protected:
+    ~CapturingTextures() override { std::filesystem::remove(file); }
+
+    void openRoomWithTexture(int type) {
+        document = ::Testing::openRoom();
+        EnableTexture(true);
+        TexturePanel()->settings.texture.type = type;
+        TexturePanel()->apply();
+    }
+    static Point at(double x, double y) {
+        return ::Testing::onWorkspace(*TheApp().frontDocumentView(), x, y);
+    }
+
+    const std::filesystem::path file = std::filesystem::temp_directory_path() / "taken.png";
+    Zuv::Handle<MacVumoDocument> document;
+};
+
+TEST_F(CapturingTextures, ReflectionIsSavedAndUsedFromItsFile) {
+    runProgram([&] {
+        openRoomWithTexture(TextureSettings::Captured);
+        EXPECT_FALSE(GetCurrentTextureTool());
+        SetTexture& panel = *TexturePanel();
+        CSetTexture& settings = panel.settings;
+
+        panel.reflectionPicker.toggle();
+        moveTo(at(320, 440));
+        key(KeyChar::Escape);
+        EXPECT_FALSE(panel.reflectionPicker.isPicking());
+        EXPECT_TRUE(settings.captured().isEmpty()) << "broken off";
+
+        panel.reflectionPicker.toggle();
+        click(at(320, 440));
+        ASSERT_TRUE(settings.captured().image);
+        EXPECT_TRUE(GetCurrentTextureTool());
+
+        whenAsked([&] { answer({file}); });
+        settings.saveCapture();
+        ASSERT_TRUE(settings.isCaptureSaved());
+        EXPECT_TRUE(std::filesystem::exists(file));
+        settings.useCapture();
+        EXPECT_EQ(settings.texture.type, TextureSettings::Image);
+        EXPECT_EQ(settings.texture.filename, textFromPath(file));
+
+        ToggleTexture();
+        settings.texture.type = TextureSettings::Captured;
+        settings.capture(*document, {320, 440});
+        EXPECT_FALSE(GetCurrentTextureTool()) << "while the switch is off";
+        ResetAllTools();
+    });
+}
+
+TEST_F(CapturingTextures, StylesAskOnceForTheFileOfWhatWasCutOut) {
+    runProgram([&] {
+        openRoomWithTexture(TextureSettings::Image);
+        SetTexture& panel = *TexturePanel();
+        CSetTexture& settings = panel.settings;
+        panel.clonePicker.toggle();
+        drag(at(100, 100), at(200, 180));
+        const std::wstring id = settings.texture.filename;
+        ASSERT_TRUE(CapturedTextures::isId(id));
+        ASSERT_TRUE(panel.image());
+        EXPECT_EQ(settings.texture.hookX, float(panel.image()->width()) / 2);
+
+        EXPECT_EQ(settings.pathForStyle(L"<<7>>"), L"") << "of an earlier run";
+        EXPECT_EQ(settings.pathForStyle(L"/<<0>>.png"), L"/<<0>>.png");
+        whenAsked([] { answer(2); });
+        EXPECT_EQ(settings.pathForStyle(id), L"");
+        whenAsked([&] { answer({file}); });
+        EXPECT_EQ(settings.pathForStyle(id), textFromPath(file));
+        EXPECT_EQ(settings.pathForStyle(id), textFromPath(file));
+        EXPECT_TRUE(std::filesystem::exists(file));
+        ResetAllTools();
+    });
+}
+
+}  // namespace
