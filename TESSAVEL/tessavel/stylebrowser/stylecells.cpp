@@ -70,15 +70,17 @@ std::wstring StyleCellText(StyleItem& item, Code column) {
     return column == StyleColumns::Tool ? toolText(style) : StyleFieldSummary(style, fieldOf(column));
 }
 
-std::optional<ItemPicture> StyleCellPicture(StyleItem& item, Code column) {
-    if (column == StyleColumns::Name && item.kind == StyleItem::Category)
-        return ItemPicture{.image = Icon::stock("fldr"_code).image(32)};
+bool HasStyleCellPicture(StyleItem& item, Code column) {
+    if (item.kind != StyleItem::Style)
+        return column == StyleColumns::Name && item.kind == StyleItem::Category;
     const bool hasOne = column == StyleColumns::Tool || column == StyleColumns::Colour ||
                         column == StyleColumns::Texture || column == StyleColumns::Grain;
-    if (!hasOne || item.kind != StyleItem::Style) return {};
-    auto& style = static_cast<TsvStyle&>(item);
-    if (!fills(style, column)) return {};
-    return pictureOf(style, fieldOf(column));
+    return hasOne && fills(static_cast<TsvStyle&>(item), column);
+}
+
+ItemPicture StyleCellPicture(StyleItem& item, Code column) {
+    if (item.kind != StyleItem::Style) return {.image = Icon::stock("fldr"_code).image(32)};
+    return pictureOf(static_cast<TsvStyle&>(item), fieldOf(column));
 }
 
 ItemPicture StyleNamePicture(StyleItem& item, int filter) {

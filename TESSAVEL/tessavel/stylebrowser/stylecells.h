@@ -1,7 +1,5 @@
 #pragma once
 
-#include <array>
-#include <optional>
 #include <span>
 #include <string>
 #include <vector>
@@ -30,7 +28,8 @@ std::span<const StyleColumn> BrowserColumns();   // by their order
 std::span<const StyleColumn> SelectorColumns();  // of the recorder, too
 
 std::wstring StyleCellText(StyleItem& item, Platform::Code column);
-std::optional<ItemPicture> StyleCellPicture(StyleItem& item, Platform::Code column);
+bool HasStyleCellPicture(StyleItem& item, Platform::Code column);
+ItemPicture StyleCellPicture(StyleItem& item, Platform::Code column);
 // For the name where it is all that tells of the style. Of a list of textures or grain it shows these.
 ItemPicture StyleNamePicture(StyleItem& item, int filter);
 

@@ -196,15 +196,14 @@ std::wstring StyleDataBrowserControl::cellText(int row, Code column) {
 }
 
 bool StyleDataBrowserControl::hasCellPicture(int row, Code column) {
-    if (mode == StyleListMode::Styles) return StyleCellPicture(itemOf(row), column).has_value();
+    if (mode == StyleListMode::Styles) return HasStyleCellPicture(itemOf(row), column);
     return mode != StyleListMode::Tree && column == StyleColumns::Name;
 }
 
 void StyleDataBrowserControl::drawCellPicture(Context& context, const Rect& in, int row, Code column) {
-    if (mode != StyleListMode::Styles)
-        StyleNamePicture(itemOf(row), filter).draw(context, in);
-    else if (const auto picture = StyleCellPicture(itemOf(row), column))
-        picture->draw(context, in);
+    const ItemPicture picture = mode == StyleListMode::Styles ? StyleCellPicture(itemOf(row), column)
+                                                              : StyleNamePicture(itemOf(row), filter);
+    picture.draw(context, in);
 }
 
 std::wstring StyleDataBrowserControl::cellNote(int row, Code column) {
