@@ -84,14 +84,11 @@ ItemPicture StyleCellPicture(StyleItem& item, Code column) {
 }
 
 ItemPicture StyleNamePicture(StyleItem& item, int filter) {
-    if (item.kind != StyleItem::Style) return {};
-    auto& style = static_cast<TsvStyle&>(item);
-    if (filter == GrainFilter) return pictureOf(style, GrainField);
-    if (filter == TextureFilter) return pictureOf(style, TextureField);
-    if (!style.isCommand())
-        for (const std::uint32_t field : {TextureField, ToolField, GrainField, ColourField})
-            if (style.activeFields & field) return pictureOf(style, field);
-    return pictureOf(style, ToolField);
+    const std::uint32_t field = filter == GrainFilter     ? +GrainField
+                                : filter == TextureFilter ? +TextureField
+                                                          : 0;
+    return field && item.kind == StyleItem::Style ? pictureOf(static_cast<TsvStyle&>(item), field)
+                                                  : PictureOfItem(item);
 }
 
 std::vector<int> NumbersFromText(const std::wstring& text) {

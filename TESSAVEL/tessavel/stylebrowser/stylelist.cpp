@@ -33,6 +33,13 @@ StyleDataBrowserControl::StyleDataBrowserControl(StyleListMode itsMode, StyleLis
         setColumns({{.id = StyleColumns::Name, .minimumWidth = TreeMinimum}});
     else
         readColumns();
+    header.showSorted(StyleColumns::Name, descending);
+    header.titleClicked = [this](Code column) {
+        if (column != StyleColumns::Name) return;
+        descending = !descending;
+        header.showSorted(column, descending);
+        refresh();
+    };
 }
 
 // ---- What it shows
@@ -56,6 +63,12 @@ void StyleDataBrowserControl::refresh() {
     } else if (container) {
         const Listed what = mode == StyleListMode::Styles ? Listed::Both : Listed::Styles;
         for (auto& item : CollectItems(*container, what, filter)) rows.push_back({std::move(item), {}});
+        if (descending) {  // categories stay in front all the same
+            const auto isCategory = [](const Row& row) { return row.item->kind == StyleItem::Category; };
+            const auto styles = std::ranges::find_if_not(rows, isCategory);
+            std::reverse(rows.begin(), styles);
+            std::reverse(styles, rows.end());
+        }
     }
     setRowCount(int(rows.size()), true);
     selectShown();

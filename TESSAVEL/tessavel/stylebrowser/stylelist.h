@@ -78,6 +78,7 @@ private:
     StyleListOwner& window;
     Zuv::Handle<StyleItem> container;  // of the tree: what is selected there
     int filter = 0;
+    bool descending = false;  // by name: a click on its title turns the order round
     std::vector<Row> rows;
     StyleItems open;      // of the tree
     StyleItems selected;  // as the window last heard

@@ -159,6 +159,11 @@ TEST_F(StyleLists, ListAndIconsShareOneSelection) {
     EXPECT_EQ(rows(list), L"Old Brick Clay Granite Marble ");
     EXPECT_EQ(list.selectedCount(), 2);
 
+    const Point title = View::convert({20, 8}, list.outerView(), {});
+    click(title);
+    EXPECT_EQ(rows(list), L"Old Marble Granite Clay Brick ");
+    click(title);
+
     click(row(list, 3), 2);
     click(icon(0), 2);
     EXPECT_EQ(owner.opened, L"Clay Old ");
