@@ -1,15 +1,16 @@
 // Makes the sample model: the room of the sample pictures, open to the side from which one looks in.
 //
-//     makeroommodel FOLDER     writes room.thf and room.3ds there
+//     makeroommodel FOLDER     writes room.thf, room.3ds and room.dxf there
 
 #include <cmath>
 #include <cstdio>
 #include <exception>
 #include <filesystem>
 #include <fstream>
-#include <numbers>
 
+#include "meshes.h"
 #include "room/room.h"
+#include "roomdrawing.h"
 #include "zuvcore/widestring.h"
 #include "zuvtarve/smoothmodelimp.h"
 #include "zuvtarve/thf/readthf.h"
@@ -19,66 +20,20 @@ using namespace SampleRoom;
 namespace {
 
 // One object of a text model.
-class Solid {
-public:
-    explicit Solid(Material material) : name(Zuv::WideToUtf8(looks[material].name)) {}
-
-    int point(const Point<3>& p) {
+void write(std::ostream& out, const Mesh& mesh, Material material) {
+    const std::string name = Zuv::WideToUtf8(looks[material].name);
+    out << "Y " << mesh.points.size() << "\n";
+    for (const Point<3>& p : mesh.points) {
         char text[64];
         std::snprintf(text, sizeof text, "%.6g %.6g %.6g\n", p.x, p.y, p.z);
-        points += text;
-        return ++pointCount;
+        out << text;
     }
-    void face(std::initializer_list<int> corners) {
-        faces += "1 " + name + "\n" + std::to_string(corners.size());
-        for (const int corner : corners) faces += " " + std::to_string(corner);
-        faces += "\n";
-        ++faceCount;
+    out << "0\n" << mesh.faces.size() << "\n";
+    for (const std::vector<int>& face : mesh.faces) {
+        out << "1 " << name << "\n" << face.size();
+        for (const int corner : face) out << " " << corner;
+        out << "\n";
     }
-    void write(std::ostream& out) const {
-        out << "Y " << pointCount << "\n" << points << "0\n" << faceCount << "\n" << faces;
-    }
-
-private:
-    std::string name, points, faces;
-    int pointCount = 0, faceCount = 0;
-};
-
-void write(std::ostream& out, const Box& box) {
-    Solid solid(box.material);
-    for (int i = 0; i < 8; ++i) solid.point(box.extent.corner(i));
-    for (const auto& side : {std::initializer_list<int>{1, 3, 4, 2},
-                             {5, 6, 8, 7},
-                             {1, 2, 6, 5},
-                             {3, 7, 8, 4},
-                             {1, 5, 7, 3},
-                             {2, 4, 8, 6}})
-        solid.face(side);
-    solid.write(out);
-}
-
-// Its corners lie as far outside the ball as the middles of its sides lie inside.
-void write(std::ostream& out, const Ball& ball) {
-    constexpr int around = 24, up = 12;
-    const double step = std::numbers::pi / up, middle = std::pow(std::cos(step / 2), 2);
-    const double radius = ball.radius / ((1 + middle) / 2);
-    Solid solid(ball.material);
-    const int bottom = solid.point(ball.centre - Vector<3>{0, 0, radius});
-    for (int j = 1; j < up; ++j)
-        for (int i = 0; i < around; ++i) {
-            const double turn = i * step, rise = j * step - std::numbers::pi / 2;
-            solid.point(ball.centre + Vector<3>{std::cos(turn) * std::cos(rise),
-                                                std::sin(turn) * std::cos(rise), std::sin(rise)} *
-                                          radius);
-        }
-    const int top = solid.point(ball.centre + Vector<3>{0, 0, radius});
-    for (int i = 0; i < around; ++i) {
-        const auto at = [&](int ring, int place) { return 2 + ring * around + place % around; };
-        solid.face({bottom, at(0, i + 1), at(0, i)});
-        for (int j = 0; j + 2 < up; ++j) solid.face({at(j, i), at(j, i + 1), at(j + 1, i + 1), at(j + 1, i)});
-        solid.face({top, at(up - 2, i), at(up - 2, i + 1)});
-    }
-    solid.write(out);
 }
 
 // The same with colours. Each corner gets a normal: faces without any would count as parts of something
@@ -133,9 +88,12 @@ int main(int argc, char** argv) {
         out.exceptions(std::ios::failbit | std::ios::badbit);
         out.open(folder / "room.thf");
         for (const Thing& thing : Room(true).things) {
-            for (const Box& box : thing.boxes) write(out, box);
-            for (const Ball& ball : thing.balls) write(out, ball);
+            for (const Box& box : thing.boxes) write(out, MeshOf(box), box.material);
+            for (const Ball& ball : thing.balls) write(out, MeshOf(ball), ball.material);
         }
+        out.close();
+        out.open(folder / "room.dxf");
+        WriteDrawing(out);
         out.close();
         out.open(folder / "room.tvp");
         writeView(out);

@@ -48,7 +48,7 @@ bool ZuvTarveDWGReader::beginDrawing() {
 }
 
 bool ZuvTarveDWGReader::activeViewport(const View& view) {
-    addView(view, L"*ACTIVE");
+    if (model->views.empty()) addView(view, L"*ACTIVE");  // a window in parts has several
     return true;
 }
 

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "dwg/readmodeldwg.h"
 #include "room/room.h"
 #include "zuvtarve/cameras.h"
 #include "zuvtarve/lights.h"
@@ -10,12 +11,11 @@
 
 using namespace SampleRoom;
 
-// The model and the pictures of the room must show the same things in the same places, or a picture rendered
-// from the one would not fit the other.
-TEST(SampleRoom, ModelAndPicturesAreOfTheSameRoom) {
+namespace {
+
+void compareWithRoom(Zuv::SmoothModel& model) {
     constexpr int width = 450, height = 300;
     Zuv::SilentReporter reporter;
-    const auto model = Zuv::ReadModelThf(TEST_DATA "/../../room.thf", Zuv::Angle::fromDegrees(30), reporter);
 
     const Point<3> eye{1000, 150, 1520};
     const Zuv::Handle<Zuv::PerspectiveCamera> camera = new Zuv::PerspectiveCamera(
@@ -24,7 +24,7 @@ TEST(SampleRoom, ModelAndPicturesAreOfTheSameRoom) {
     const Zuv::Handle<Zuv::LightSet> lights = new Zuv::LightSet;
     lights->light(0) = new Zuv::AmbientLight({1, 1, 1}, {1, 1, 1});
     const Zuv::Handle<Zuv::Picture> picture = new Zuv::Picture(width, height);
-    model->render(*camera, *lights, *picture, reporter, {});
+    model.render(*camera, *lights, *picture, reporter, {});
 
     const Room room;
     std::vector<Hit> hits;
@@ -51,4 +51,19 @@ TEST(SampleRoom, ModelAndPicturesAreOfTheSameRoom) {
             ASSERT_LT(seen.distance(hit.at), 10) << x << " " << y;
         }
     EXPECT_GT(compared, width * height / 2);
+}
+
+}  // namespace
+
+// Models and pictures of the room must show the same things in the same places, or a picture rendered from
+// the one would not fit the other.
+TEST(SampleRoom, ModelsAndPicturesAreOfTheSameRoom) {
+    Zuv::SilentReporter reporter;
+    const Zuv::Angle smoothing = Zuv::Angle::fromDegrees(30);
+    {
+        SCOPED_TRACE("text model");
+        compareWithRoom(*Zuv::ReadModelThf(TEST_DATA "/../../room.thf", smoothing, reporter));
+    }
+    SCOPED_TRACE("drawing");
+    compareWithRoom(*Zuv::ReadModelDwg(TEST_DATA "/../../room.dxf", reporter, smoothing, true, false));
 }
