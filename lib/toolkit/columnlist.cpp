@@ -25,7 +25,9 @@ ColumnList::ColumnList(Titles itsTitles) : NSSList(false), titles(itsTitles) {
     };
 }
 
-ColumnList::~ColumnList() { handler.remove(); }
+ColumnList::~ColumnList() {
+    for (Handler& each : handlers) each.remove();
+}
 
 Status ColumnList::create() {
     if (const Status status = NSSList::create()) return status;
@@ -44,10 +46,13 @@ Status ColumnList::create() {
     });
     for (const View part : {header.view(), scrollView(), View(sideways)}) outer.addSubview(part);
     header.view().setVisible(titles == Titles::Shown);
-    handler = Handler::install(outer, {Events::ControlBoundsChanged}, [this](HandlerCall&, const Event&) {
-        layOut();
-        return EventNotHandled;
-    });
+    // The rows get narrower, too, when their scroll bar comes.
+    for (int i = 0; const View sized : {outer, View(listView())})
+        handlers[i++] =
+            Handler::install(sized, {Events::ControlBoundsChanged}, [this](HandlerCall&, const Event&) {
+                layOut();
+                return EventNotHandled;
+            });
     setHelp(listView(), [this](Point where, Rect& about) { return helpAt(where, about); });
     outer.setVisible(true);
     return NoError;

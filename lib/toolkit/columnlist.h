@@ -62,5 +62,5 @@ private:
     const Titles titles;
     Platform::View outer;
     Platform::Control sideways;  // the scroll bar, while the columns are wider than the list
-    Platform::Handler handler;
+    Platform::Handler handlers[2];
 };

@@ -44,8 +44,8 @@ Status StyleCatTableControl::attach(Window window, int controlId) {
 // ---- What it shows
 
 void StyleCatTableControl::show(StyleItem* item) {
+    if (container != item) origin = 0;
     container = item;
-    origin = 0;
     refresh();
 }
 
@@ -57,8 +57,13 @@ void StyleCatTableControl::refresh() {
     const Listed what = mode == StyleListMode::Styles ? Listed::Both : Listed::Styles;
     icons.fill(container ? CollectItems(*container, what, filter) : StyleItems());
     for (IconCells::Cell& cell : icons.cells) cell.isSelected = owner.isItemSelected(*cell.item);
-    selected = selection();
+    const StyleItems before = std::exchange(selected, selection());
     scrollTo(origin);
+    // What was selected elsewhere comes into sight.
+    if (const StyleItem* const latest = LatestOf(selected, before))
+        showIcon(int(std::ranges::find(icons.cells, latest,
+                                       [](const IconCells::Cell& cell) { return cell.item.get(); }) -
+                     icons.cells.begin()));
     send(Event(Events::ScrollableInfoChanged), control());
     view.invalidate();
 }

@@ -13,7 +13,7 @@ public:
 
     Platform::Status attach(Platform::Window window, int controlId) override;  // in the placeholder's place
 
-    void show(StyleItem* container);  // a library or category, from the top; null: nothing
+    void show(StyleItem* container);  // a library or category: from the top, when it is another one
     StyleItem* shown() const { return container.get(); }
     void refresh();  // after any change of what it shows, and of the selection
     void setFilter(int tool);

@@ -48,8 +48,11 @@ void StyleDataBrowserControl::show(StyleItem* item) {
     const bool isOther = container != item;
     container = item;
     if (mode == StyleListMode::Tree && item) reveal(*item);
+    if (mode != StyleListMode::Tree) {
+        if (isOther) scrollToRow(0);
+        return refresh();
+    }
     refresh();
-    if (mode != StyleListMode::Tree) return scrollToRow(0);
     updateRows();
     if (const auto row = std::ranges::find(rows, container, &Row::item); row != rows.end())
         showRow(int(row - rows.begin()) + 1);
@@ -75,7 +78,7 @@ void StyleDataBrowserControl::refresh() {
 }
 
 void StyleDataBrowserControl::selectShown() {
-    selected.clear();
+    const StyleItems before = std::exchange(selected, {});
     Items chosen;
     for (int i = 0; i < int(rows.size()); i++)
         if (mode == StyleListMode::Tree ? &itemOf(i) == container.get() : window.isItemSelected(itemOf(i))) {
@@ -83,6 +86,13 @@ void StyleDataBrowserControl::selectShown() {
             selected.push_back(rows[std::size_t(i)].item);
         }
     selectItems(chosen);
+    // What was selected elsewhere comes into sight.
+    if (const StyleItem* const latest = LatestOf(selected, before)) showRow(rowOf(*latest));
+}
+
+int StyleDataBrowserControl::rowOf(const StyleItem& item) const {
+    return int(std::ranges::find(rows, &item, [](const Row& row) { return row.item.get(); }) - rows.begin()) +
+           1;
 }
 
 void StyleDataBrowserControl::clear() {

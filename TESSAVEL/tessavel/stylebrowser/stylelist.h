@@ -16,7 +16,7 @@ public:
     void setVisible(bool visible) { outerView().setVisible(visible); }
 
     // The tree selects that library or category as a click does, with all around it open; null selects none.
-    // The others list what it holds, from the top.
+    // The others list what it holds: from the top, when it is another one.
     void show(StyleItem* container);
     StyleItem* shown() const { return container.get(); }
     // After any change of what it shows: names, marks, items that came or went. The tree lists the open
@@ -54,6 +54,7 @@ private:
     bool isOpen(const StyleItem& item) const;
     void reveal(const StyleItem& item);
     void selectShown();
+    int rowOf(const StyleItem& item) const;
 
     StyleItems selectedStyleItems();
 

@@ -174,6 +174,23 @@ TEST_F(StyleLists, ListAndIconsShareOneSelection) {
     EXPECT_EQ(owner.names(), L"Marble ");
 }
 
+TEST_F(StyleLists, WhatIsSelectedElsewhereComesIntoSight) {
+    for (int i = 0; i < 40; i++) old->addStyle(std::to_wstring(100 + i));
+    list.show(old);
+    icons.show(old);
+    owner.selected = {Zuv::Handle<StyleItem>(old->findChild(L"130"))};
+    list.show(old);
+    icons.refresh();
+    const int top = list.topRow();
+    EXPECT_TRUE(list.listView().bounds().contains(list.rowRect(31).inset(0, 1)));
+    EXPECT_TRUE(icons.iconView().bounds().contains(icons.iconFrame(30)));
+    list.scrollToRow(top + 3);
+    list.refresh();
+    EXPECT_EQ(list.topRow(), top + 3);
+    list.show(walls);
+    EXPECT_EQ(list.topRow(), 0);
+}
+
 TEST_F(StyleLists, MarqueeSelectsWhatItTouches) {
     icons.show(walls);  // two cells side by side
     const Point below = View::convert({195, 198}, icons.iconView(), {}),
