@@ -17,8 +17,8 @@ Handle<SmoothModel> Read(const std::string& text) {
 }
 
 const std::string Square = "10 0|20 0|30 0|11 2|21 0|31 0|12 2|22 2|32 0|13 0|23 2|33 0|";
-const std::string Block =
-    "0 SECTION|2 BLOCKS|0 BLOCK|2 Chair|70 0|10 1|20 0|30 0|0 3DFACE|8 0|" + Square + "0 ENDBLK|0 ENDSEC|";
+const std::string Block = "0 SECTION|2 BLOCKS|0 BLOCK|2 Chair|70 0|10 1|20 0|30 0|0 3DFACE|8 0|" + Square +
+                          "0 ENDBLK|0 BLOCK|2 Post|0 CIRCLE|8 0|40 1|39 3|0 ENDBLK|0 ENDSEC|";
 
 std::string vertex(const std::string& flags, const std::string& at, const std::string& more = "") {
     const auto space = at.find(' '), last = at.rfind(' ');
@@ -77,6 +77,7 @@ TEST(ReadModelDwg, EntitiesGiveTheirSurfaces) {
          "0 ELLIPSE|8 a|10 5|20 5|30 1|11 0|21 4|31 0|40 0.5|41 0|42 6.283185307179586|",
          14,
          {{3, 1, 1}, {7, 9, 1}}},
+        {"post in a stretched block", "0 INSERT|8 a|2 Post|10 10|20 0|41 4|", 76, {{6, -1, 0}, {14, 1, 3}}},
         {"block about its base, turned and mirrored",
          "0 INSERT|8 a|2 CHAIR|10 10|20 0|41 -1|42 2|50 90|",
          2,
@@ -124,6 +125,55 @@ TEST(ReadModelDwg, LayersAreMaterialsAndHideWhatLiesOnThem) {
     std::vector<std::wstring> names;
     for (const auto& [name, entry] : model->materials()) names.push_back(name);
     EXPECT_EQ(names, (std::vector<std::wstring>{L"Seats", L"Walls"}));
+}
+
+TEST(ReadModelDwg, MaterialsOfEntitiesComeBeforeThoseOfLayers) {
+    const std::string before =
+        "0 SECTION|2 TABLES|0 LAYER|2 Plain|0 LAYER|2 Tiled|347 A|0 LAYER|2 Other|347 D|0 ENDSEC|"
+        "0 SECTION|2 OBJECTS|0 MATERIAL|5 A|1 Tiles|0 MATERIAL|5 B|1 Oak|0 MATERIAL|5 C|1 ByBlock|"
+        "0 MATERIAL|5 D|1 Global|0 MATERIAL|5 E|1 ByLayer|0 ENDSEC|"
+        "0 SECTION|2 BLOCKS|0 BLOCK|2 Seat|0 3DFACE|8 0|347 C|" +
+        Square + "0 ENDBLK|0 ENDSEC|";
+    const struct {
+        const char* entity;
+        std::wstring material;
+    } cases[] = {
+        {"0 3DFACE|8 Plain|", L"Plain"},         {"0 3DFACE|8 Tiled|347 E|", L"Tiles"},
+        {"0 3DFACE|8 Other|", L"Other"},         {"0 3DFACE|8 Tiled|347 B|", L"Oak"},
+        {"0 3DFACE|8 Tiled|347 C|", L"ByBlock"}, {"0 INSERT|8 Tiled|2 Seat|347 B|", L"Oak"},
+        {"0 INSERT|8 Tiled|2 Seat|", L"Tiles"},
+    };
+    for (const auto& c : cases) {
+        const bool isFace = std::string(c.entity).starts_with("0 3DFACE");
+        const auto model = Read(DxfDrawing(c.entity + (isFace ? Square : ""), before));
+        ASSERT_EQ(model->materials().size(), 1u) << c.entity;
+        EXPECT_EQ(model->materials().begin()->first, c.material) << c.entity;
+    }
+}
+
+// At noon of a summer's day in London, and a lamp that shines straight down.
+TEST(ReadModelDwg, BringsTheSunAndDistantLights) {
+    const std::string before =
+        "0 SECTION|2 HEADER|9 $LATITUDE|40 51.5|9 $LONGITUDE|40 0|9 $TIMEZONE|70 0|0 ENDSEC|"
+        "0 SECTION|2 TABLES|0 VPORT|2 *Active|40 1|361 F|0 ENDSEC|"
+        "0 SECTION|2 OBJECTS|0 SUN|5 F|290 1|63 7|421 16711680|40 0.5|291 0|91 2460482|92 43200000|292 0|0 "
+        "ENDSEC|";
+    const auto model =
+        Read(DxfDrawing("0 LIGHT|8 a|70 1|290 0|10 0|20 0|30 9|11 0|21 0|31 0|"
+                        "0 LIGHT|8 a|70 2|0 3DFACE|8 a|" +
+                            Square,
+                        before));
+    ASSERT_EQ(model->lights.size(), 2u);
+    const ModelLight &sun = model->lights[0], &lamp = model->lights[1];
+    EXPECT_NEAR(std::abs(sun.azimuth.degrees()), 180, 2);
+    EXPECT_NEAR(sun.elevation.degrees(), -61.9, 0.2);
+    EXPECT_EQ(sun.colour.red, 1);
+    EXPECT_EQ(sun.colour.blue, 0);
+    EXPECT_EQ(sun.intensity, 0.5);
+    EXPECT_FALSE(sun.castsShadows);
+    EXPECT_NEAR(lamp.elevation.degrees(), -90, 1e-9);
+    EXPECT_EQ(lamp.azimuth.degrees(), 0);
+    EXPECT_FALSE(lamp.on);
 }
 
 TEST(ReadModelDwg, KeepsTheViewsOfTheModel) {
