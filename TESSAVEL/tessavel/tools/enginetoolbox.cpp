@@ -16,7 +16,7 @@ std::uint32_t EngineToolbox::styleFields() { return StyleFieldsForCurrentMode();
 TextureTool* EngineToolbox::texture() { return GetCurrentTextureTool().get(); }
 std::wstring EngineToolbox::texturePath(const std::wstring& text) {
     SetTexture* panel = TexturePanel();
-    return panel ? panel->settings.pathForStyle(text) : text;
+    return panel ? panel->settings.cloned().pathForStyle(text) : text;
 }
 
 void ToolDocuments::releaseTextureDocument(const VumoDocument* document) {

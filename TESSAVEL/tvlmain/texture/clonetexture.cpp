@@ -37,6 +37,22 @@ double finestPixel(const ViewProj& projection, const SurfaceRect& rect) {
     return finest;
 }
 
+// Of the four pixels around a place; clear outside the picture.
+WeightedTexel between(TileBitmapAccess<RgbaPixel>& picture, double x, double y) {
+    if (!(x > -1 && x < picture.bitmap()->width() && y > -1 && y < picture.bitmap()->height())) return {};
+    const int left = int(std::floor(x)), top = int(std::floor(y));
+    const auto right = float(x - left), below = float(y - top);
+    WeightedTexel sum;
+    for (const int j : {0, 1})
+        for (const int i : {0, 1}) {
+            const float weight = (i ? right : 1 - right) * (j ? below : 1 - below);
+            const RgbaPixel pixel = weight > 0 ? picture.read(left + i, top + j) : RgbaPixel();
+            const float alpha = weight * float(pixel.alpha) / 255;
+            sum = sum + WeightedTexel{alpha, alpha * pixel.red, alpha * pixel.green, alpha * pixel.blue};
+        }
+    return sum;
+}
+
 }  // namespace
 
 std::optional<TextureClone> CloneTexture(VumoDocument& document, PixelPoint first, PixelPoint second) {
@@ -60,13 +76,13 @@ std::optional<TextureClone> CloneTexture(VumoDocument& document, PixelPoint firs
     for (int row = 0; row < height; ++row) {
         if (!SetProgress(double(row) / height)) return {};
         for (int column = 0; column < width; ++column, ++i) {
-            const Point<3> point = rect.at(column * rect.width / width, row * rect.height / height);
+            const Point<3> point =
+                rect.at((column + 0.5) * rect.width / width, (row + 0.5) * rect.height / height);
             if (!isBeforeEye(*projection, point)) continue;
             const Point<3> pixel = projection->worldToPixel(point);
-            const int x = Zuv::RoundToPixel(pixel.x), y = Zuv::RoundToPixel(pixel.y);
-            const RgbaPixel colour = picture.read(x, y);  // clear outside
-            colours[i] = {colour.red, colour.green, colour.blue};
-            alphas[i] = colour.alpha;
+            const WeightedTexel seen = between(picture, pixel.x, pixel.y);
+            colours[i] = seen.colour();
+            alphas[i] = Zuv::RoundToByte(double(seen.alpha) * 255);
         }
     }
     const auto image =

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr std::uint32_t CantBeSaved = 90016;
+constexpr std::uint32_t CantBeSaved = 90016, NotSaved = 10733;
 
 std::optional<std::size_t> numberIn(const std::wstring& id) {
     unsigned long long number = 0;
@@ -56,6 +56,13 @@ auto CapturedTextures::find(const std::wstring& id) const -> const CapturedTextu
 Zuv::Handle<RasterTexture> CapturedTextures::image(const std::wstring& id) const {
     const CapturedTexture* texture = find(id);
     return texture ? texture->image : nullptr;
+}
+
+std::wstring CapturedTextures::shownPath(const std::wstring& path) const {
+    if (!isId(path)) return path;
+    const CapturedTexture* texture = find(path);
+    if (!texture) return {};
+    return texture->path.empty() ? Zuv::MessageText(NotSaved) : texture->path;
 }
 
 std::wstring CapturedTextures::pathForStyle(const std::wstring& path) {

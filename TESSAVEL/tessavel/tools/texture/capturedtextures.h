@@ -13,6 +13,7 @@ public:
 
     static bool isId(const std::wstring& path);
     Zuv::Handle<RasterTexture> image(const std::wstring& id) const;  // null for one of an earlier run
+    std::wstring shownPath(const std::wstring& path) const;          // says so when there is no file yet
 
     // What a style names for the path. An image without a file is saved where the user wants it; he is asked
     // until he has answered once.

@@ -127,7 +127,7 @@ void CSetTexture::useCapture() {
     apply();
 }
 
-void CSetTexture::clone(VumoDocument& document, PixelPoint first, PixelPoint second) {
+void CSetTexture::cloneTexture(VumoDocument& document, PixelPoint first, PixelPoint second) {
     const auto cut = CloneTexture(document, first, second);
     if (!cut) return;
     texture.filename = rasterFile = clones.add(cut->image);

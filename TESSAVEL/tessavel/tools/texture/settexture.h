@@ -32,14 +32,13 @@ public:
 
     // Take a texture from a document's picture (tvlmain/texture/capturetexture.h).
     void capture(VumoDocument& document, PixelPoint mirror);
-    void clone(VumoDocument& document, PixelPoint first, PixelPoint second);
+    void cloneTexture(VumoDocument& document, PixelPoint first, PixelPoint second);
     const TextureCapture& captured() const { return loaded.captured; }
     void saveCapture();
     bool isCaptureSaved() const { return !capturePath.empty(); }
     void useCapture();  // the saved one as a picture or panorama
 
-    // A clone that has no file yet: see CapturedTextures.
-    std::wstring pathForStyle(const std::wstring& path) { return clones.pathForStyle(path); }
+    CapturedTextures& cloned() { return clones; }
 
     void setHScale(double scale);  // these two change the other one too, if they are linked
     void setVScale(double scale);

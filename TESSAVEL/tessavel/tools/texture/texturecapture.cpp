@@ -59,5 +59,5 @@ void ClonePicker::pressed(const PickPlace& place) {
 
 void ClonePicker::take(const PickPlace& place, Pick how) {
     if (how == Pick::Drag && place.document == pressedAt().document)
-        panel.settings.clone(*place.document, pressedAt().pixel, place.pixel);
+        panel.settings.cloneTexture(*place.document, pressedAt().pixel, place.pixel);
 }

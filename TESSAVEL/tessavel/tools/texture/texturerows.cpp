@@ -97,10 +97,9 @@ void setPlane(SetTexture& panel, const Zuv::Plane& plane) {
 }
 
 std::wstring shownFile(SetTexture& panel) {
-    constexpr std::uint32_t notSaved = 10733;
-    const std::wstring path = panel.settings.takesCube() ? valueOf<&Settings::cubeFilename>(panel)
-                                                         : valueOf<&Settings::filename>(panel);
-    return CapturedTextures::isId(path) ? Zuv::MessageText(notSaved) : path;
+    return panel.settings.takesCube()
+               ? valueOf<&Settings::cubeFilename>(panel)
+               : panel.settings.cloned().shownPath(valueOf<&Settings::filename>(panel));
 }
 
 template <auto Picker>

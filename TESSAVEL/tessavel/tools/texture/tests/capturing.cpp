@@ -77,13 +77,13 @@ TEST_F(CapturingTextures, StylesAskOnceForTheFileOfWhatWasCutOut) {
         ASSERT_TRUE(panel.image());
         EXPECT_EQ(settings.texture.hookX, float(panel.image()->width()) / 2);
 
-        EXPECT_EQ(settings.pathForStyle(L"<<7>>"), L"") << "of an earlier run";
-        EXPECT_EQ(settings.pathForStyle(L"/<<0>>.png"), L"/<<0>>.png");
+        EXPECT_EQ(settings.cloned().pathForStyle(L"<<7>>"), L"") << "of an earlier run";
+        EXPECT_EQ(settings.cloned().pathForStyle(L"/<<0>>.png"), L"/<<0>>.png");
         whenAsked([] { answer(2); });
-        EXPECT_EQ(settings.pathForStyle(id), L"");
+        EXPECT_EQ(settings.cloned().pathForStyle(id), L"");
         whenAsked([&] { answer({file}); });
-        EXPECT_EQ(settings.pathForStyle(id), textFromPath(file));
-        EXPECT_EQ(settings.pathForStyle(id), textFromPath(file));
+        EXPECT_EQ(settings.cloned().pathForStyle(id), textFromPath(file));
+        EXPECT_EQ(settings.cloned().pathForStyle(id), textFromPath(file));
         EXPECT_TRUE(std::filesystem::exists(file));
         ResetAllTools();
     });
