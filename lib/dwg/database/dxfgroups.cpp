@@ -39,6 +39,11 @@ int DxfGroup::integer() const {
     return result;
 }
 
+int DxfGroup::colourIndex() const {
+    constexpr int last = 257;
+    return std::abs(std::clamp(integer(), -last, last));
+}
+
 std::uint64_t DxfGroup::handle() const {
     const std::string_view digits = trimmed(value);
     std::uint64_t result = 0;

@@ -29,6 +29,7 @@ struct DxfGroup {
     // Throw a BadRecord for what isn't a finite number.
     double number() const;
     int integer() const;
+    int colourIndex() const;        // layers that are off have it negative
     std::uint64_t handle() const;   // 0 for none
     std::string_view text() const;  // without the spaces around it
     std::string bytes() const;      // of a value in hexadecimal

@@ -70,7 +70,7 @@ void Read(DbMText& text, const DxfRecord& record, DrawingNames& names) {
 // ---- Dimensions and leaders
 
 void Set(DimensionVariables& variables, int code, const DxfGroup& value, const DrawingNames& names) {
-    const auto colour = [&] { return DbColour{std::abs(value.integer()), {}}; };
+    const auto colour = [&] { return DbColour{value.colourIndex(), {}}; };
     const auto flag = [&] { return value.integer() != 0; };
     switch (code) {
         case 3:

@@ -179,7 +179,7 @@ void readCommon(DbEntity& entity, DxfRecord& record, DrawingNames& names) {
                 entity.invisible = group.integer() == 1;
                 break;
             case 62:
-                entity.colour.index = std::abs(group.integer());
+                entity.colour.index = group.colourIndex();
                 break;
             case 347:
                 entity.material = group.handle();
@@ -433,7 +433,7 @@ void Read(DbSection& section, const DxfRecord& record, DrawingNames&) {
 
 DbColour ReadColour(const DxfValues& values, int index, int trueColour, DbColour otherwise) {
     DbColour colour = otherwise;
-    if (values.find(index)) colour.index = std::abs(values.integer(index));
+    if (const DxfGroup* group = values.find(index)) colour.index = group->colourIndex();
     if (values.find(trueColour)) colour.rgb = std::uint32_t(values.integer(trueColour)) & 0xFFFFFF;
     return colour;
 }

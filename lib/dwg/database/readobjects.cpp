@@ -182,7 +182,7 @@ std::unique_ptr<DbObject> readMlineStyle(const DxfRecord& record, DrawingNames& 
         if (group.code == 49) style->elements.push_back({group.number(), {}, 0});
         if (style->elements.empty()) continue;
         DbMlineStyle::Element& element = style->elements.back();
-        if (group.code == 62) element.colour.index = std::abs(group.integer());
+        if (group.code == 62) element.colour.index = group.colourIndex();
         if (group.code == 420) element.colour.rgb = std::uint32_t(group.integer()) & 0xFFFFFF;
         if (group.code == 6) element.linetype = names.linetype(group.text());
     }

@@ -23,6 +23,7 @@ bool DWGHandler::readDrawing(DWGTarget& to) {
 }
 
 bool DWGHandler::readBlock(DWGTarget& to, const BlockContext& context) {
+    if (!context) return false;
     for (const auto& entity : context.block->entities) {
         to.entityStep();
         if (entity->invisible) continue;

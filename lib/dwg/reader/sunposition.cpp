@@ -1,12 +1,13 @@
 #include "dwg/reader/sunposition.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdlib>
 
 namespace Zuv {
 
 double UniversalTime(const DWGTarget::Sun& sun) {
-    const int code = std::abs(sun.timeZone), wholeHours = code / 1000;
+    const int code = std::abs(std::clamp(sun.timeZone, -24000, 24000)), wholeHours = code / 1000;
     const double hours = wholeHours + (code / 10 - wholeHours * 100) / 60.0;
     const double behind = (sun.timeZone < 0 ? hours : -hours) - (sun.daylightSaving ? 1 : 0);
     return (behind + sun.milliseconds / 3600000.0) / 24 + sun.julianDay - 0.5;

@@ -5,18 +5,15 @@
 #include <numbers>
 
 #include "dwg/database/classes.h"
-#include "dwg/entityaxes.h"
 #include "dwg/readmodeldwg.h"
 #include "zuvcore/drawinggeometry.h"
-#include "zuvtarve/errors.h"
 
-// The way through the drawing: layers, materials, and blocks in their places. How entities become surfaces is
-// in surfaces.cpp, outlines.cpp and polylines.cpp.
+// The way through the drawing, and its layers and materials. How entities become surfaces is in surfaces.cpp,
+// outlines.cpp and polylines.cpp.
 namespace Zuv {
 namespace {
 
-constexpr double Scale = 0.0001;  // a unit of the solids, in the drawing's units
-constexpr int DeepestBlock = 18;
+constexpr double Scale = 0.0001;                 // a unit of the solids, in the drawing's units
 constexpr std::uint64_t MostSteps = 50'000'000;  // entities, each as often as it is placed
 
 constexpr double PartOfReading = 0.3, PartOfEntities = 0.6;  // the rest is for the end
@@ -25,10 +22,6 @@ constexpr double PartOfReading = 0.3, PartOfEntities = 0.6;  // the rest is for 
 unsigned segmentsFor(double angle) {
     if (angle < 0.063) return 100;
     return unsigned(std::clamp(std::round(2 * std::numbers::pi / angle), 3.0, 32.0));
-}
-
-BadFile unreadable(const std::filesystem::path& file, const std::wstring& reason) {
-    return {1, L"could not read - %ls", reason, file};
 }
 
 }  // namespace
@@ -46,13 +39,17 @@ ZuvTarveDWGReader::ZuvTarveDWGReader(const std::filesystem::path& itsFile, Repor
 
 Handle<SmoothModel> ZuvTarveDWGReader::read() {
     std::wstring error;
-    if (!drawing->openDrawing(file, error)) throw unreadable(file, error);
+    if (!drawing->openDrawing(file, error)) throw unreadable(error);
     leftOut_.damaged = drawing->damagedRecords();
     if (!drawing->readDrawing(*this)) throw BadFile(1, L"could not read", file);
     if (model->statistics().triangles == 0 && leftOut_.solids > 0)
-        throw unreadable(file, L"its solids are of a kind that isn’t known here");
+        throw unreadable(L"its solids are of a kind that isn’t known here");
     model->finishModel();
     return model;
+}
+
+BadFile ZuvTarveDWGReader::unreadable(const std::wstring& reason) const {
+    return {1, L"could not read - %ls", reason, file};
 }
 
 // ---- Progress
@@ -75,7 +72,7 @@ void ZuvTarveDWGReader::meterProgress() {
 void ZuvTarveDWGReader::stopProgress() { report(PartOfReading); }
 
 void ZuvTarveDWGReader::countStep() {
-    if (++steps > MostSteps) throw unreadable(file, L"its blocks hold too many entities");
+    if (++steps > MostSteps) throw unreadable(L"its blocks hold too many entities");
     if (steps % 256 == 0)
         report(PartOfReading +
                PartOfEntities * double(entitiesDone) / double(std::max<std::size_t>(entities, 1)));
@@ -140,74 +137,13 @@ Point<3> ZuvTarveDWGReader::modelPoint(const Point<3>& p, const AffineTransform<
     return result;
 }
 
-// ---- Layouts and blocks
+// ---- Layouts
 
 bool ZuvTarveDWGReader::layout(const DWGHandler::BlockContext& block, const Layout& layout) {
     if (!layout.isModel) return true;
     entities = block.entityCount();
     const bool read = drawing->readBlock(*this, block);
     flushFaces();
-    return read;
-}
-
-bool ZuvTarveDWGReader::blockReference(const BlockReference& reference) {
-    const AutoLay& layer = CurrentLayer();
-    if (blockDepth >= DeepestBlock || isHidden(layer)) return true;
-    const DWGHandler::BlockContext block = drawing->openBlockContext(drawing->blockOf());
-    if (!block) return false;
-    if (const std::wstring other = block.xrefPath(); !other.empty())
-        throw unreadable(file, L"parts of it are in another drawing, " + other);
-
-    double x = reference.scaleX, y = reference.scaleY, z = reference.scaleZ;
-    const auto none = [](double scale) { return std::abs(scale) < 1e-17; };
-    if (none(x)) x = none(y) ? 1 : y;
-    if (none(y)) y = x;
-    if (none(z)) z = x;
-    const auto rotation =
-        UniformTransform<3>::makeRotation(Angle::fromRadians(reference.rotation), {0, 0, 1});
-    const Vector<3> across{reference.columnSpacing, 0, 0}, up{0, reference.rowSpacing, 0};
-    const NonUniformTransform<3> axes = EntityAxes(drawing->normal());
-
-    // Everything is as before when the cells end, however they end.
-    struct Placing {
-        Placing(ZuvTarveDWGReader& itsReader, const std::wstring& material)
-            : reader(itsReader),
-              transform(reader.transform),
-              layer(reader.insertLayer),
-              decomposing(reader.decomposing) {
-            ++reader.blockDepth;
-            reader.blockMaterials.push_back(material);
-            reader.decomposing = false;
-        }
-        ~Placing() {
-            --reader.blockDepth;
-            reader.blockMaterials.pop_back();
-            reader.transform = transform;
-            reader.insertLayer = layer;
-            reader.decomposing = decomposing;
-        }
-        ZuvTarveDWGReader& reader;
-        const NonUniformTransform<3> transform;
-        const AutoLay* const layer;
-        const bool decomposing;
-    };
-    const Placing placing(*this, ResolveMaterial(layer));
-    if (blockDepth == 1) insertLayer = &layer;
-    bool read = true;
-    for (int column = 0; column < reference.columns; ++column)
-        for (int row = 0; row < reference.rows; ++row) {
-            countStep();
-            const Vector<3> cell = rotation.preMultiply(across * column + up * row);
-            transform =
-                NonUniformTransform<3>(UniformTransform<3>::makeTranslation(-ToVector(block.origin())));
-            transform.postMultiply(NonUniformTransform<3>::makeScaling(x, y, z));
-            transform.postMultiply(rotation);
-            transform.postMultiply(UniformTransform<3>::makeTranslation(ToVector(reference.position) + cell));
-            transform.postMultiply(axes);
-            transform.postMultiply(placing.transform);
-            read = drawing->readBlock(*this, block);
-            flushFaces();
-        }
     return read;
 }
 

@@ -4,6 +4,7 @@
 #include "solids/surface.h"
 #include "zuvcore/bulgesegment.h"
 #include "zuvcore/transform.h"
+#include "zuvtarve/errors.h"
 #include "zuvtarve/modelfiles.h"
 
 namespace Zuv {
@@ -138,7 +139,9 @@ private:
         std::vector<Clump::PointRef> points;  // of meshes
     };
     struct WideSegment;
+    struct Placing;
 
+    BadFile unreadable(const std::wstring& reason) const;
     void report(double part);
     void countStep();
 
