@@ -80,7 +80,9 @@ bool CutoutImp::usesColourStrength() const {
 // A cutout draws with stages of its own in place of the toolbox's.
 void CutoutImp::setEffectTool(const Zuv::Handle<EffectTool>&) {
     if (source_.model)
-        effect = model3dEffect = Zuv::MakeHandle<Cutout3dEffect>(settings_.materials);
+        effect = model3dEffect = Zuv::MakeHandle<Cutout3dEffect>(
+            settings_.cutoutStyle == CutoutSettings::Outline ? int(Cutout3dEffect::OneForAll)
+                                                             : settings_.materials);
     else
         effect = cutoutEffect = Zuv::MakeHandle<CutoutEffect>();
 }

@@ -77,7 +77,7 @@ FaceRects CutoutImp::screenRects(const VumoDocument& document, const Placement& 
     const auto seen = [&](const Point<3>& corner) {
         return projection->toProjection().preMultiply(placement.preMultiply(corner));
     };
-    const double softEdge = 1;
+    const double softEdge = 1 + (settings_.cutoutStyle == CutoutSettings::Blur ? settings_.blurDistance : 0);
     if (source_.model) {
         const Zuv::Extent<3> box = source_.modelBox();
         for (const auto& side : BoxSides)
@@ -88,8 +88,7 @@ FaceRects CutoutImp::screenRects(const VumoDocument& document, const Placement& 
     }
     const double w = source_.image->width(), h = source_.image->height();
     const ViewPolygon outline{seen({0, 0, 0}), seen({w, 0, 0}), seen({w, h, 0}), seen({0, h, 0})};
-    rects.addPolygon(outline,
-                     softEdge + (settings_.cutoutStyle == CutoutSettings::Blur ? settings_.blurDistance : 0));
+    rects.addPolygon(outline, softEdge);
     return rects;
 }
 

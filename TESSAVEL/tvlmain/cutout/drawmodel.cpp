@@ -2,52 +2,12 @@
 #include "toolkit/progress.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/cutoutimp.h"
+#include "tvlmain/cutout/modelbuffers.h"
 #include "tvlmain/cutout/modelcamera.h"
 #include "tvlmain/cutout/modellight.h"
 #include "tvlmain/cutout/tessavelreporter.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/program.h"
-#include "zuvtarve/buffer.h"
-
-namespace {
-
-// Has each row painted as soon as it is drawn.
-class TessavelBuffer final : public Zuv::Buffer {
-public:
-    using Paint =
-        std::function<void(int row, const ModelRow& drawn, int first, int end, const float* coverage)>;
-    TessavelBuffer(int left, int itsWidth, const Zuv::Camera& itsCamera, Paint itsPaint)
-        : Buffer(itsWidth),
-          x(left),
-          camera(itsCamera),
-          paint(std::move(itsPaint)),
-          codes(itsWidth),
-          coverage(itsWidth) {}
-
-    bool takesPackedColour() const override { return true; }
-    void putLine(int row, const Line& line) override {
-        int first = width, end = 0;
-        for (int i = 0; i < width; ++i) {
-            coverage[i] = line.materials[i] ? 1 : 0;
-            if (!line.materials[i]) continue;
-            codes[i] = camera.depthCode(line.depths[i]);
-            first = std::min(first, i);
-            end = i + 1;
-        }
-        if (first < end)
-            paint(row, {x, codes.data(), line.materials.data(), line.colours.data()}, first, end,
-                  coverage.data());
-    }
-
-private:
-    const int x;
-    const Zuv::Camera& camera;
-    const Paint paint;
-    std::vector<std::uint32_t> codes;
-    std::vector<float> coverage;
-};
-
-}  // namespace
 
 bool CutoutImp::drawModel(VumoDocument& document, VumoViewBase& view, const SurfaceFrame& at,
                           const Zuv::NonUniformTransform<3>& placement, const FaceRects& region) {
@@ -62,14 +22,25 @@ bool CutoutImp::drawModel(VumoDocument& document, VumoViewBase& view, const Surf
     ProgressRange range;
     try {
         TessavelReporter reporter;
+        // Shadows that are cast afterwards leave out what shows the model itself.
+        ModelShadow shadow;
+        const CutoutDefaults& defaults = CurrentCutoutDefaults();
+        if (settings_.cutoutStyle == CutoutSettings::Blur && settings_.shadows &&
+            defaults.castsShadowsNow()) {
+            source_.model->buildShadows(*ShadowLightOfPlacedModel(placement, defaults.lightDirection),
+                                        reporter, at.extent);
+            shadow = [&](int x, int y, std::uint32_t code) {
+                return source_.model->shadowed(placement.preDivide(projection->pixelToWorld(x, y, code)), 0);
+            };
+        }
         for (int face = 0; face < region.count(); ++face) {
             const Zuv::IntExtent& area = region[face];
             range.step(double(face + 1) / region.count());
             if (area.isEmpty()) continue;
             const TessavelCamera camera(placement, *projection, area);
             FaceRects changed(document);
-            TessavelBuffer buffer(
-                area.min.x, area.max.x - area.min.x + 1, camera,
+            const auto buffer = MakeModelBuffer(
+                settings_, area, camera,
                 [&](int row, const ModelRow& drawn, int first, int end, const float* coverage) {
                     model3dEffect->drawn = model3dTexture->drawn = drawn;
                     const int y = area.min.y + row;
@@ -77,8 +48,9 @@ bool CutoutImp::drawModel(VumoDocument& document, VumoViewBase& view, const Surf
                     if ((y + 1) % document.tiles.tileHeight != 0) return;
                     if (!changed.isEmpty()) view.invalidate(changed, false);
                     changed = FaceRects(document);
-                });
-            source_.model->render(camera, *lights, buffer, reporter, options);
+                },
+                shadow);
+            source_.model->render(camera, *lights, *buffer, reporter, options);
             if (!changed.isEmpty()) view.invalidate(changed, false);
         }
     } catch (const Zuv::Reporter::Abandoned&) {

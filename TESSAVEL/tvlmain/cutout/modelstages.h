@@ -6,6 +6,7 @@
 #include "tvlmain/cutout/floatingcutoutdata.h"
 #include "tvlmain/stages/pipelinetool.h"
 #include "zuvtarve/material.h"
+#include "zuvvumo/thumb.h"
 
 // The stages with which a model is drawn into the planes of a placed cutout.
 

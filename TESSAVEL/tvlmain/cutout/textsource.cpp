@@ -72,19 +72,17 @@ std::optional<Zuv::Vector<3>> placeOfHook(const CutoutSettings& settings, const 
     return Zuv::Vector<3>{share(from.x, size.x), share(from.y, size.y), share(from.z, size.z)};
 }
 
+// A free point keeps its place in the text, a named one its name.
 void putHook(CutoutSettings& settings, const CutoutSource& source, const Zuv::Vector<3>& place) {
-    const int type = settings.hookType;
-    if (source.image && (type == 0 || type >= TopFace)) {
+    if (settings.hookType != 0) return ConvertHookTypeForSource(settings, source, true);
+    if (source.image) {
         settings.hookPoint = {source.image->width() * place.x, source.image->height() * (1 - place.z), 0};
-        settings.hookType = MatchHookType(settings, source, true);
-    } else if (source.model && type < TopFace) {
+    } else if (source.model) {
         const Zuv::Extent<3> box = source.modelBox();
         const Zuv::Vector<3> size = box.max - box.min;
         settings.hookPoint = box.min + Zuv::Vector<3>{size.x * place.x, size.y * place.y, size.z * place.z};
-        settings.hookType = MatchHookType(settings, source, true);
-    } else {
-        SetHookType(settings, source, true, type);
     }
+    settings.hookType = MatchHookType(settings, source, true);
 }
 
 }  // namespace

@@ -110,6 +110,46 @@ TEST_F(PlacedModelsTest, AModelStandsOnTheFloorWithItsDepthsAndMaterials) {
               255);
 }
 
+TEST_F(PlacedModelsTest, AnOutlineGoesAroundItAndBlurGoesBeyondItsEdges) {
+    const PixelPoint middle = pixelOf({Floor.x, Floor.y, 300});
+    const auto across = [&] {  // the colours to the left of the middle, outwards
+        std::vector<RgbaPixel> row;
+        for (int x = middle.x; x > 0; --x) row.push_back(document.compositeColourAt(x, middle.y));
+        return row;
+    };
+    const auto isOf = [](const RgbaPixel& p, RgbPixel c) {
+        return p.red == c.red && p.green == c.green && p.blue == c.blue;
+    };
+    const std::vector<RgbaPixel> before = across();
+    const auto reach = [&](const std::vector<RgbaPixel>& row) {
+        std::size_t end = row.size();
+        while (end > 0 && row[end - 1] == before[end - 1]) --end;
+        return int(end);
+    };
+
+    settings.cutoutStyle = CutoutSettings::Outline;
+    settings.outlineWidth = 3;
+    settings.outlineColour = {0, 0, 200};
+    settings.solidColour = {200, 200, 0};
+    const int materials = document.materialCount();
+    const auto outlined = placeAt(Floor);
+    EXPECT_EQ(document.materialCount(), materials + 1);
+    const auto silhouette = across();
+    const int edge = reach(silhouette);
+    EXPECT_TRUE(isOf(silhouette[0], settings.solidColour));
+    EXPECT_TRUE(isOf(silhouette[std::size_t(edge - 4)], settings.solidColour));
+    for (int i = edge - 3; i < edge; ++i)
+        EXPECT_TRUE(isOf(silhouette[std::size_t(i)], settings.outlineColour)) << i << " of " << edge;
+    PlacedCutouts(document)->removeCutout(outlined, false);
+    ASSERT_TRUE(PlacedCutouts(document)->isEmpty());
+
+    settings.cutoutStyle = CutoutSettings::Blur;
+    settings.blurAngle = {};
+    settings.blurDistance = 10;
+    placeAt(Floor);
+    EXPECT_NEAR(reach(across()), edge + 10, 1);
+}
+
 TEST_F(PlacedModelsTest, ItsShadowFallsOnTheFloorAwayFromTheLight) {
     settings.shadows = true;
     CurrentCutoutDefaults().lightDirection = Zuv::Vector<3>{0.6, -1.2, 1}.unit();

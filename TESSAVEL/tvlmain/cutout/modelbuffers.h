@@ -1,0 +1,21 @@
+#pragma once
+
+#include <functional>
+
+#include "tvlmain/cutout/modelstages.h"
+#include "zuvtarve/buffer.h"
+#include "zuvtarve/cameras.h"
+
+// What a model is drawn into on its way to the planes of a cutout. Each finished row is painted.
+
+// The row, counted from the area's top, and what part of it there is to paint.
+using PaintModelRow =
+    std::function<void(int row, const ModelRow& drawn, int first, int end, const float* coverage)>;
+
+// Whether the light is kept from a pixel, by the depth that shows there. None: there are no shadows.
+using ModelShadow = std::function<bool(int x, int y, std::uint32_t depthCode)>;
+
+// In the style of the settings: as it is, as a silhouette with a line along its edges, or blurred, which
+// alone asks for shadows.
+Zuv::Handle<Zuv::Buffer> MakeModelBuffer(const CutoutSettings& settings, const Zuv::IntExtent& area,
+                                         const Zuv::Camera& camera, PaintModelRow paint, ModelShadow shadow);
