@@ -1,6 +1,8 @@
 #include "platform/fontdialog.h"
 
 #include <QFontDialog>
+#include <QFontInfo>
+#include <QGroupBox>
 #include <QLayout>
 
 #include "platform/errors.h"
@@ -17,11 +19,18 @@ Status showFontDialog(Window parent, const FontChoice& initial,
     auto* host = Internal::find<Internal::ViewBody>(sheet.room())->widget();
     QFont font = Internal::fontNamed(initial);
     font.setPointSize(font.pixelSize());
+    font.setStyleName(QFontInfo(font).styleName());  // or the dialog takes the first style that there is
     auto* dialog = new QFontDialog(font, host);
     dialog->setWindowFlags(Qt::Widget);
     dialog->setOptions(QFontDialog::DontUseNativeDialog | QFontDialog::NoButtons);
     dialog->setSizeGripEnabled(false);
     if (dialog->layout()) dialog->layout()->setContentsMargins(0, 0, 0, 0);
+    const QList<QGroupBox*> groups = dialog->findChildren<QGroupBox*>();
+    if (groups.size() == 2) {  // effects, which are lines under or through the text, and the sample
+        constexpr int sampleHeight = 110;
+        groups[0]->hide();
+        groups[1]->setMinimumHeight(sampleHeight);
+    }
     auto* guest = new Internal::ViewBody(dialog, {}, true);
     const Size size{double(dialog->sizeHint().width()), double(dialog->sizeHint().height())};
     guest->setFrame({0, 0, size.width, size.height});

@@ -48,6 +48,13 @@ public:
         if (!working_.colour.empty()) smaller.colour.resize(count);
         if (!working_.alpha.empty()) smaller.alpha.resize(count);
 
+        if (!repeats_ && working_.colour.empty()) {
+            halveMask(smaller, std::min(smaller.width, result.width + 1),
+                      std::min(smaller.height, result.height + 1), rowDone);
+            working_ = std::move(smaller);
+            copyPart(working_.alpha, result, result.alpha);
+            return result;
+        }
         HalvingFilter filter(working_.width, !working_.colour.empty(), !working_.alpha.empty());
         for (int y = 0; y < smaller.height; ++y) {
             filter.clear();
@@ -74,6 +81,28 @@ public:
     }
 
 private:
+    // The same filter for what only covers, as texts do. Nothing lies beyond these columns and rows.
+    template <class RowDone>
+    void halveMask(Raster& smaller, int columns, int rows, RowDone rowDone) const {
+        const std::vector<std::uint8_t> clear(std::size_t(working_.width));
+        const auto row = [&](int y) {
+            const bool isThere = y >= 0 && y < working_.height;
+            return isThere ? &working_.alpha[std::size_t(y) * working_.width] : clear.data();
+        };
+        std::vector<std::uint32_t> sums(std::size_t(working_.width) + 3);  // from the column before the first
+        const int used = std::min(working_.width, 2 * columns + 1);
+        for (int y = 0; y < rows; ++y) {
+            const std::uint8_t *a = row(2 * y - 1), *b = row(2 * y), *c = row(2 * y + 1), *d = row(2 * y + 2);
+            for (int x = 0; x < used; ++x) sums[std::size_t(x) + 1] = a[x] + 7 * (b[x] + c[x]) + d[x];
+            std::uint8_t* const to = &smaller.alpha[std::size_t(y) * smaller.width];
+            for (int x = 0; x < columns; ++x) {
+                const std::uint32_t* const s = &sums[std::size_t(2) * x];
+                to[x] = std::uint8_t((s[0] + 7 * (s[1] + s[2]) + s[3] + 128) / 256);
+            }
+            rowDone(smaller.width);
+        }
+    }
+
     template <class T>
     void fill(std::vector<T>& to, const std::vector<T>& from) const {
         if (from.empty()) return;
