@@ -53,6 +53,15 @@ TEST_F(CapturingTextures, ReflectionIsSavedAndUsedFromItsFile) {
         settings.saveCapture();
         ASSERT_TRUE(settings.isCaptureSaved());
         EXPECT_TRUE(std::filesystem::exists(file));
+        RasterImport saved(ImportPurpose::Texture);
+        ASSERT_TRUE(saved.load(textFromPath(file)));
+        const auto again = saved.makeTexture(TextureKind::Tiled);
+        ASSERT_EQ(again->width(), settings.captured().image->width());
+        ASSERT_TRUE(again->alphaPixels());
+        const int count = again->width() * again->height();
+        EXPECT_TRUE(std::equal(again->alphaPixels(), again->alphaPixels() + count,
+                               settings.captured().image->alphaPixels()));
+
         settings.useCapture();
         EXPECT_EQ(settings.texture.type, TextureSettings::Image);
         EXPECT_EQ(settings.texture.filename, textFromPath(file));
