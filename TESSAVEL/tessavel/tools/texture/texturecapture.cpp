@@ -43,8 +43,8 @@ void CapturePicker::toggle() {
 void CapturePicker::moved(const PickPlace&) { ShowStatusMessage(prompt); }
 
 void CapturePicker::ended(const PickPlace& place, Pick how) {
-    HideProgressWindow();
     if (how != Pick::Cancelled && place.hit && place.document) take(place, how);
+    HideProgressWindow();  // after whatever it said last
     panel.updateControls();
 }
 
