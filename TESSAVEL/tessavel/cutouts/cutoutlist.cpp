@@ -71,10 +71,17 @@ void CutoutListControl::setCutouts(CFloatingCutoutImp* cutouts) {
 void CutoutListControl::refresh() {
     std::vector<CutoutListItem*> tree;
     if (shown) shown->root().appendRows(tree);
+    Items selected;
+    for (int i = 0; i < int(tree.size()); ++i)
+        if (tree[std::size_t(i)]->isSelected()) selected.push_back(i);
+    // Otherwise the user would lose the row from which Shift selects.
+    const bool isSame = std::ranges::equal(rows, tree, {}, &Zuv::Handle<CutoutListItem>::get);
+    if (isSame && selected == getSelectedItems()) return void(listView().invalidate());
+
     rows.assign(tree.begin(), tree.end());
     setRowCount(int(rows.size()), true);
-    for (int i = 0; i < int(rows.size()); ++i)
-        if (rows[std::size_t(i)]->isSelected()) selectItem(i, false);
+    for (const int item : selected) selectItem(item, false);
+    if (selected.size() == 1) showRow(selected.front() + 1);
 }
 
 void CutoutListControl::rebuildRows(Items& items) {

@@ -296,6 +296,7 @@ bool RestoreStoredCutouts(VumoDocument& document) {
     if (!library) return false;
     bool differs = false;
     const Styles left = ReadCutoutsFile(document, *library, &differs);
+    if (CFloatingCutoutImp* placed = PlacedCutouts(document)) placed->deselectAll();
     differs |= UserCancelled() || IsCutoutLoadingStopped();
     if (left.size() == stylesOf(*library).size()) return differs;
     document.storedCutouts = nullptr;

@@ -3,6 +3,7 @@
 #include "platform/files.h"
 #include "platform/input.h"
 #include "platform/program.h"
+#include "platform/safefile.h"
 #include "platform/testing/driver.h"
 #include "tessavel/cutouts/cutoutmanager.h"
 #include "tessavel/cutouts/cutoutoperations.h"
@@ -12,6 +13,7 @@
 #include "tessavel/tools/toolbox.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/cutoutstorage.h"
+#include "tvlmain/document/documentoperation.h"
 
 using namespace Platform;
 using namespace Platform::Testing;
@@ -29,7 +31,7 @@ protected:
             ChooseTool(ToolMode::Cutout);
             CutoutSettings settings;
             settings.fileName = textFromPath(std::filesystem::path(TEST_DATA) /
-                                             "../../../../samples/screenshots/tessavel.png");
+                                             "../../../../samples/screenshots/channels.png");
             const CutoutSource source = LoadCutoutSource(settings, nullptr, false);
             CutoutPanel()->settings.installSource(settings.fileName, source, settings.sourceInfo);
             CutoutPanel()->settings.imageSettings.size = 300;
@@ -219,6 +221,42 @@ TEST_F(Cutouts, ExportedOnesStandInAnotherDocumentAtTheirPlace) {
         EXPECT_EQ(Toolbox().toolMode, tool);
         EXPECT_EQ(list().rowCount(), 1);
         std::filesystem::remove(file);
+    });
+}
+
+TEST_F(Cutouts, AnotherDocumentGivesItsCutoutsAndADamagedOneOnlyAMessage) {
+    withThree([&] {
+        const auto folder = std::filesystem::temp_directory_path();
+        const auto whole = folder / "room with cutouts.vmx", damaged = folder / "damaged.vmx";
+        ASSERT_EQ(DoDocumentOperation(room->paintingState, DocumentOperation::SaveAs, whole), 0);
+        ASSERT_EQ(replaceFile(damaged, "not a picture"), NoError);
+        room = ::Testing::openRoom({.width = 640, .height = 480});
+        ImportCutoutFiles({whole}, *room);
+        EXPECT_EQ(placed().cutoutCount(), 3);
+        EXPECT_EQ(room->layers.size(), app.documents().front()->layers.size());
+
+        bool told = false;
+        whenAsked([&] { told = answer(1); });
+        ImportCutoutFiles({damaged, whole}, *room);
+        EXPECT_TRUE(told);
+        EXPECT_EQ(placed().cutoutCount(), 3) << "what comes after it is left out";
+        for (const auto& file : {whole, damaged}) std::filesystem::remove(file);
+    });
+}
+
+TEST_F(Cutouts, ThePicturesMenuActsOnTheOneUnderTheMouse) {
+    withThree([&] {
+        const auto choose = [&](const wchar_t* item) {
+            whenAsked([=] { EXPECT_TRUE(chooseFromOpenMenu(item)); });
+            click(at(0.3, 0.88), 1, 0, 2);
+        };
+        choose(L"Select Cutout");
+        EXPECT_EQ(list().selectedCount(), 2) << "besides the one that was placed last";
+        choose(L"Delete Cutout");
+        EXPECT_EQ(placed().cutoutCount(), 2);
+        Zuv::Handle<CFloatingCutoutItem> there;
+        placed().cutoutAt(there, {int(room->width() * 0.3), int(room->height() * 0.88)}, 0, true);
+        EXPECT_FALSE(there);
     });
 }
 
