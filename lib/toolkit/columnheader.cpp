@@ -15,7 +15,7 @@ using namespace Platform;
 namespace {
 
 constexpr double EdgeReach = 4;  // to both sides
-constexpr int WidestColumn = 4000;
+constexpr int NarrowestColumn = 10, WidestColumn = 4000;
 constexpr int SideArrows = 17;
 const Colour Ground(0.955, 0.957, 0.963), Line(0.78, 0.79, 0.81), TitleColour(0.25, 0.27, 0.30);
 
@@ -105,38 +105,39 @@ Status ColumnHeader::handleEvent(const Event& event) {
     return NoError;
 }
 
+Code ColumnHeader::titleAt(Point where) const {
+    for (std::size_t i = 0; i < all.size(); i++)
+        if (cell(i, bar.bounds()).contains(where)) return all[i].id;
+    return 0;
+}
+
 Status ColumnHeader::track(Point from) {
     const View self = bar;
     const int edge = edgeAt(from.x);
     const int before = edge < 0 ? 0 : all[std::size_t(edge)].width;
-    for (;;) {
-        const TrackedMouse mouse = trackMouse();
+    TrackedMouse mouse{.step = MouseStep::Down};
+    while (mouse.step != MouseStep::Up && mouse.step != MouseStep::Cancelled) {
+        mouse = trackMouse();
         if (!self.exists()) return NoError;
         const Point here = View::convert(mouse.where, {}, self);
-        if (edge >= 0 && std::size_t(edge) < all.size()) {
-            ListColumn& column = all[std::size_t(edge)];
-            const int wanted =
-                mouse.step == MouseStep::Cancelled ? before : before + Zuv::RoundToPixel(here.x - from.x);
-            const int width = std::clamp(wanted, std::max(column.minimumWidth, 10), WidestColumn);
-            if (width != std::exchange(column.width, width)) {
-                changed();
-                if (widthsChanged) widthsChanged();
-            }
-        }
-        if (mouse.step == MouseStep::Cancelled) break;
-        if (mouse.step != MouseStep::Up) continue;
-        if (edge < 0 && titleClicked && self.bounds().contains(here))
-            for (std::size_t i = 0; i < all.size(); i++) {
-                const Rect title = cell(i, self.bounds());
-                if (title.contains(from) && title.contains(here)) {
-                    titleClicked(all[i].id);
-                    break;
-                }
-            }
-        break;
+        const bool isCancelled = mouse.step == MouseStep::Cancelled;
+        if (edge >= 0)
+            drag(edge, isCancelled ? before : before + Zuv::RoundToPixel(here.x - from.x));
+        else if (const Code title = titleAt(from);
+                 mouse.step == MouseStep::Up && title && title == titleAt(here) && titleClicked)
+            titleClicked(title);
     }
-    if (edge >= 0) showThemeCursor(0);
+    if (edge >= 0) showThemeCursor(0);  // the mouse may have left the edge long ago
     return NoError;
+}
+
+void ColumnHeader::drag(int edge, int wanted) {
+    if (std::size_t(edge) >= all.size()) return;  // another choice of columns came meanwhile
+    ListColumn& column = all[std::size_t(edge)];
+    const int width = std::clamp(wanted, std::max(column.minimumWidth, NarrowestColumn), WidestColumn);
+    if (width == std::exchange(column.width, width)) return;
+    changed();
+    if (widthsChanged) widthsChanged();
 }
 
 // ---- Drawing

@@ -44,9 +44,11 @@ public:
 private:
     Platform::Status handleEvent(const Platform::Event& event);
     Platform::Status track(Platform::Point from);
+    void drag(int edge, int wanted);  // to that width, within limits
     void draw(Platform::Context& context) const;
-    int edgeAt(double x) const;  // the column whose right edge it is, or -1
-    void changed();              // places where the cursor tells of an edge
+    Platform::Code titleAt(Platform::Point where) const;  // 0 beside all
+    int edgeAt(double x) const;                           // the column whose right edge it is, or -1
+    void changed();                                       // places where the cursor tells of an edge
 
     Platform::View bar;
     Platform::Handler handler;

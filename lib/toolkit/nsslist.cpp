@@ -281,17 +281,25 @@ Status NSSList::handleKey(const Event& event) {
             return NoError;
         case KeyChar::Up:
         case KeyChar::Down:
-            moveSelection(character == KeyChar::Up);
+            moveSelection(character == KeyChar::Up, modifiers & AnyShift);
             return NoError;
         default:
             return EventNotHandled;
     }
 }
 
-void NSSList::moveSelection(bool up) {
+void NSSList::moveSelection(bool up, bool extends) {
     updateRows();
     if (rowTotal == 0) return;
-    chooseRow(std::clamp(anchor + (up ? -1 : 1), 1, rowTotal));
+    const int step = up ? -1 : 1;
+    if (!extends || !multiple || !anchorValid || selection.empty())
+        return chooseRow(std::clamp(anchor + step, 1, rowTotal));
+    const int end = *selection.begin() < anchor ? *selection.begin() : *selection.rbegin();
+    const int row = std::clamp(end + step, 1, rowTotal);
+    showRow(row);
+    selectRange(anchor, row);
+    view.invalidate();
+    tellOwner(false);
 }
 
 void NSSList::chooseRow(int row) {
@@ -399,7 +407,7 @@ void NSSList::dragTo(Drag& drag, Point where, std::uint32_t modifiers) {
         if (drag.reorders) {
             if (!insertionLine) insertionLine = 0;
         } else if (dragSelects()) {
-            if (modifiers & AnyShift && anchorValid && multiple) {
+            if ((modifiers & AnyShift || dragExtends()) && anchorValid && multiple) {
                 selectRange(drag.anchor, row);
             } else {
                 selection.clear();

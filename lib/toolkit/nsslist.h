@@ -71,7 +71,8 @@ public:
 protected:
     virtual void selectionChanged() {}
     virtual bool clickChangesSelection(Platform::Point) { return true; }
-    virtual bool dragSelects() { return true; }
+    virtual bool dragSelects() { return true; }   // the row under the mouse,
+    virtual bool dragExtends() { return false; }  // or all on the way there
     virtual bool dragReorders() { return false; }
     // The whole row, over its background: first what the next one draws, then the text.
     virtual void drawRowContent(Platform::Context& context, Platform::Rect row, int item,
@@ -110,7 +111,7 @@ private:
     struct Drag;
     void dragTo(Drag& drag, Platform::Point where, std::uint32_t modifiers);
     void selectOnly(int row);
-    void moveSelection(bool up);
+    void moveSelection(bool up, bool extends);
     void scrollTo(double y);
     void tellOwner(bool byMouse, std::uint32_t modifiers = 0, Platform::Point where = {}, bool drop = false);
     void draw(Platform::Context& context, const Platform::Area& part);

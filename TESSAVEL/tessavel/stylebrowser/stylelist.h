@@ -69,6 +69,7 @@ private:
     void rebuildRows(Items& items) override;
     void selectionChanged() override;
     bool dragSelects() override { return mode == StyleListMode::Selector || mode == StyleListMode::Recorder; }
+    bool dragExtends() override { return mode == StyleListMode::Recorder; }
     Platform::Status doubleClick(int part, int item) override;
     Platform::Status keyDown(const Platform::Event& event, char32_t character,
                              std::uint32_t modifiers) override;

@@ -93,6 +93,16 @@ TEST_F(Lists, KeysMoveTheSelectionAndScrollNoFartherThanNeeded) {
     EXPECT_EQ(list.topRow(), 11);
     key(KeyChar::Home);
     EXPECT_EQ(list.topRow(), 0);
+
+    click(row(3));
+    for (const char* const extended : {"2 3 ", "1 2 3 ", "1 2 3 "}) {
+        key(KeyChar::Up, ShiftKey);
+        EXPECT_EQ(selected(), extended);
+    }
+    for (const char* const shrunk : {"2 3 ", "3 ", "3 4 "}) {
+        key(KeyChar::Down, ShiftKey);
+        EXPECT_EQ(selected(), shrunk);
+    }
 }
 
 TEST_F(Lists, DraggingSelectsAndScrolls) {

@@ -174,6 +174,24 @@ TEST_F(StyleLists, ListAndIconsShareOneSelection) {
     EXPECT_EQ(owner.names(), L"Marble ");
 }
 
+TEST_F(StyleLists, DraggingSelectsSeveralRecordedStylesAndOneOfTheSelector) {
+    const struct {
+        StyleListMode mode;
+        const wchar_t* selected;
+    } cases[] = {{StyleListMode::Recorder, L"Brick Granite Marble "}, {StyleListMode::Selector, L"Marble "}};
+    for (const auto& c : cases) {
+        StyleDataBrowserControl other{c.mode, owner};
+        other.create();
+        window.contentView().addSubview(other.outerView());
+        other.outerView().setFrame({10, 10, 250, 200});
+        other.show(walls);
+        drag(row(other, 1), row(other, 3));
+        EXPECT_EQ(owner.names(), c.selected);
+        other.outerView().dispose();
+        owner.selected.clear();
+    }
+}
+
 TEST_F(StyleLists, WhatIsSelectedElsewhereComesIntoSight) {
     for (int i = 0; i < 40; i++) old->addStyle(std::to_wstring(100 + i));
     list.show(old);
