@@ -3,7 +3,7 @@
 #include <filesystem>
 #include <set>
 
-#include "dwg/database/objects.h"
+#include "dwg/database/entities.h"
 #include "zuvcore/drawingcolour.h"
 #include "zuvcore/handle.h"
 
@@ -11,7 +11,6 @@ namespace Zuv {
 
 class DWGTarget;
 class DrawingDatabase;
-struct DbBlockReference;
 
 // A conversion can't go on with an entity. It is left out, and reading goes on.
 struct DWGException : std::runtime_error {
@@ -219,15 +218,17 @@ private:
     void dump(const DbEntity& entity, DWGTarget& to) const;
     BlockContext modelSpaceContext() const;
     BlockContext paperSpaceContext() const;
-    std::wstring imagePath(ObjectId definition, DWGTarget& target);
+    std::wstring imagePath(ObjectId definition, DWGTarget& to);
+    template <class Edge>
+    const Edge* hatchEdge(unsigned edge) const;
 
     DWGTarget* const target;
     const bool separateDimensions;
     std::unique_ptr<DrawingDatabase> database;
     const DbEntity* current = nullptr;
     std::unique_ptr<DbEntity> changedAttribute;
-    int hatchLoop = -1;
-    std::set<ObjectId> visitedBlocks;  // which the target has got
+    std::vector<DbHatch::Edge> hatchEdges;  // of the loop that was begun last
+    std::set<ObjectId> visitedBlocks;       // which the target has got
     std::map<ObjectId, std::wstring> imagePaths;
 };
 

@@ -2,8 +2,6 @@
 
 namespace Zuv {
 
-std::vector<std::unique_ptr<DbEntity>> Explode(const DbSpline&) { return {}; }
-
 std::vector<std::unique_ptr<DbEntity>> Explode(const DbModelerGeometry&) { return {}; }
 
 }  // namespace Zuv
