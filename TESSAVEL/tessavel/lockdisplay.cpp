@@ -26,7 +26,7 @@ constexpr int rowsBetweenLooks = 64;  // at the mouse
 LockDisplay::LockDisplay(PixelPoint pixel, const VumoView& view) : mouse(mouseLocation()) {
     const Zuv::Handle<MattingTool> matte = GetCurrentMattingTool();
     if (!matte || !LockDisplayState::instance().isOn() || GetActiveView()) return;
-    if (CutoutHost::current().isBusy() || ViewTools::current().isTweakingTexture()) return;
+    if (AreToolsBusy()) return;
     VumoDocument& document = view.document();
     if (!document.tiles.contains(pixel.x, pixel.y) ||
         view.pixelAt(View::convert(mouse, {}, view.contentView())) != pixel)

@@ -159,7 +159,9 @@ private:
 template <class Panel>
 class BoundControls {
 public:
-    explicit BoundControls(Panel& itsPanel) : panel(itsPanel) {}
+    // Settings whose row doesn't say when they can be changed go by the panel's own rule, if it has one.
+    explicit BoundControls(Panel& itsPanel, bool (*itsRule)(Panel&) = nullptr)
+        : panel(itsPanel), rule(itsRule) {}
 
     // Of those rows whose number the window has. What a change calls needs no event: the controls may move to
     // another window.
@@ -181,7 +183,10 @@ public:
         for (const auto& [row, control] : bound) {
             if (row->show) row->show(*control, panel);
             if (row->visible) control->setVisible(row->visible(panel));
-            if (row->enabled) control->setEnabled(row->enabled(panel));
+            if (row->enabled)
+                control->setEnabled(row->enabled(panel));
+            else if (rule && row->changed)
+                control->setEnabled(rule(panel));
         }
     }
 
@@ -191,6 +196,7 @@ private:
         std::unique_ptr<AnyControl> control;
     };
     Panel& panel;
+    bool (*const rule)(Panel&);
     std::vector<Bound> bound;
 };
 

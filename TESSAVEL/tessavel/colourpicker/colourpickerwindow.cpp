@@ -78,6 +78,15 @@ void ColourPickerWindow::attachToHost(View pane) {
     menuButton.control().setCommand("cpMn"_code);
 }
 
+void ColourPickerWindow::setPaletteHeight(double height) {
+    View list = palette.control(), pane = list.parent();
+    Rect frame = list.frame(), around = pane.frame();
+    around.height += height - frame.height;
+    frame.height = height;
+    list.setFrame(frame);
+    pane.setFrame(around);
+}
+
 // ---- The colour
 
 void ColourPickerWindow::showColour(RgbPixel colour) {

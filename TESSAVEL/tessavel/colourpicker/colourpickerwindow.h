@@ -23,6 +23,7 @@ public:
 
     Platform::Window contents() const { return made; }  // until the other window has taken it in
     void attachToHost(Platform::View pane);
+    void setPaletteHeight(double height);  // in the pane, whose height follows
 
 private:
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;

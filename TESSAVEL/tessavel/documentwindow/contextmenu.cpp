@@ -5,6 +5,7 @@
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/fade/setfade.h"
+#include "tessavel/tools/texture/settexture.h"
 #include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/preferences/preferences.h"
@@ -35,20 +36,33 @@ void prepareChannelMenu(Menu menu) {
     if (!TheApp().debug) hideItems(menu, channels + 1, menu.itemCount());
 }
 
-// What the present kind of fade has of them, while paint fades.
-void prepareFadeItems(Menu menu) {
-    const SetFog* panel = IsToolPanelActive(PanelIndex::Fog) ? FogPanel() : nullptr;
-    const int type = panel ? panel->settings.fog.fogType : -1;
-    const bool isLinear = panel && !panel->settings.fog.isCentred();
-    const bool isLine = type == FogSettings::FogLine || type == FogSettings::FogImageLine;
-    const auto show = [&](Code command, bool shows) { menu.findCommand(command).setHidden(!shows); };
+// What fade and texture take from the picture, as far as their present kinds have use for it.
+void preparePicks(Menu menu) {
+    bool any = false;
+    const auto show = [&](Code command, bool shows) {
+        menu.findCommand(command).setHidden(!shows);
+        any = any || shows;
+    };
+    SetFog* fade = IsToolPanelActive(PanelIndex::Fog) ? FogPanel() : nullptr;
+    const FogSettings fog = fade ? fade->settings.fog : FogSettings();
+    const bool isLinear = fade && !fog.isCentred();
+    const bool isLine =
+        fade && (fog.fogType == FogSettings::FogLine || fog.fogType == FogSettings::FogImageLine);
     show("NnPk"_code, isLinear);
     show("FuPk"_code, isLinear);
     show("StPk"_code, isLine);
     show("EnPk"_code, isLine);
-    show("CnPk"_code, panel && !isLinear && !isLine);
-    show("RaPk"_code, panel && !isLinear);
-    if (!panel) menu.item(menu.findCommand("NnPk"_code).index() - 1).setHidden(true);  // the separator
+    show("CnPk"_code, fade && !isLinear && !isLine);
+    show("RaPk"_code, fade && !isLinear);
+    show("AxPk"_code, fade && fade->hasAxis());
+
+    SetTexture* panel = IsToolPanelActive(PanelIndex::Texture) ? TexturePanel() : nullptr;
+    const TextureSettings texture = panel ? panel->settings.texture : TextureSettings();
+    show("PkPl"_code, texture.type == TextureSettings::PlaneNoise);
+    show("PkAx"_code, texture.type == TextureSettings::CubeMap);
+    show("PkDk"_code, texture.threshold);
+    show("PkLt"_code, texture.threshold);
+    if (!any) menu.item(menu.findCommand("NnPk"_code).index() - 1).setHidden(true);  // the separator
 }
 
 }  // namespace
@@ -70,7 +84,7 @@ void VumoView::preparePictureMenu(Menu menu, Point where) const {
     }
     menu.findCommand(document().isCubeMap() ? "zOfi"_code : "zOiv"_code).setHidden(true);
     if (Views().statusBarShows) hideItems(menu, menu.findCommand("cRGB"_code).index(), channelItems);
-    prepareFadeItems(menu);
+    preparePicks(menu);
     nameUndo(menu);
 }
 

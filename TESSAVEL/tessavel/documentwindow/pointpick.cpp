@@ -58,7 +58,8 @@ void PointPicker::finish(const PickPlace& place, bool withClick) {
     picking = false;
     SetToolCursor(toolCursor);
     SetPseudoCursor(std::exchange(outline, {}));
-    ended(place, !withClick ? Pick::Cancelled : isDragging() ? Pick::Drag : Pick::Click);
+    if (!withClick) return ended({}, Pick::Cancelled);
+    ended(place, isDragging() ? Pick::Drag : Pick::Click);
 }
 
 // ---- PointPick

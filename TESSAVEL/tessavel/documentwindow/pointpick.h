@@ -43,8 +43,8 @@ protected:
     enum class Pick { Cancelled, Click, Drag };
 
     virtual void pressed(const PickPlace&) {}
-    virtual void moved(const PickPlace&) {}  // outside documents, too
-    virtual void ended(const PickPlace&, Pick) {}
+    virtual void moved(const PickPlace&) {}        // outside documents, too
+    virtual void ended(const PickPlace&, Pick) {}  // a pick that was cancelled has no place
     virtual bool arrowKey(char32_t /*key*/, std::uint32_t /*modifiers*/) { return false; }  // true: used
 
     const PickPlace& pressedAt() const { return start; }  // where a drag began

@@ -33,15 +33,15 @@ void operate(VumoView& view, DocumentOperation operation, const DocumentArgument
 void undo(VumoView& view) {
     if (CutoutHost::current().isBusy())
         CutoutHost::current().undo();
-    else if (ViewTools::current().isTweakingTexture())
-        ViewTools::current().cancelTweak();
+    else if (TextureHandles::current().areShown())
+        TextureHandles::current().undo();
     else
         operate(view, DocumentOperation::Undo);
 }
 
 bool canUndo(VumoView& view) {
     if (CutoutHost::current().isBusy()) return CutoutHost::current().canUndo();
-    if (ViewTools::current().isTweakingTexture()) return ViewTools::current().canCancelTweak();
+    if (TextureHandles::current().areShown()) return TextureHandles::current().canUndo();
     return view.document().paintingState.canUndo();
 }
 

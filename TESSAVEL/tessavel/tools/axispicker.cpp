@@ -10,7 +10,6 @@
 
 namespace {
 
-constexpr int PickCursor = 752;
 constexpr std::uint32_t AskForAxis = 10443, AxisThere = 10444;
 
 }  // namespace
@@ -18,7 +17,7 @@ constexpr std::uint32_t AskForAxis = 10443, AxisThere = 10444;
 void AxisPicker::toggle() {
     if (isPicking()) return cancel();
     EndPointPick(0);
-    if (FrontDocumentView() && begin(PickCursor)) ShowStatusMessage(AskForAxis);
+    if (FrontDocumentView() && begin(cursor)) ShowStatusMessage(AskForAxis);
 }
 
 void AxisPicker::pressed(const PickPlace& place) {

@@ -12,8 +12,8 @@ public:
     // Told a unit vector or, when nothing was picked, none.
     using Ended = std::function<void(const std::optional<Zuv::Vector<3>>& axis)>;
     enum class Drag { FromPress, ToPress };  // which way a drag points
-    explicit AxisPicker(Ended tell, Drag itsWay = Drag::FromPress)
-        : whenEnded(std::move(tell)), way(itsWay) {}
+    explicit AxisPicker(Ended tell, Drag itsWay = Drag::FromPress, int itsCursor = 752)
+        : whenEnded(std::move(tell)), way(itsWay), cursor(itsCursor) {}
 
     // What the button for it does: the second click ends it without a result.
     void toggle();
@@ -26,5 +26,6 @@ private:
 
     const Ended whenEnded;
     const Drag way;
+    const int cursor;
     std::optional<Zuv::Point<3>> start;  // of a drag, in millimetres
 };

@@ -21,5 +21,7 @@ std::wstring EngineToolbox::texturePath(const std::wstring& text) {
 
 void ToolDocuments::releaseTextureDocument(const VumoDocument* document) {
     SetTexture* panel = TexturePanel();
-    if (panel && (!document || panel->settings.document() == document)) panel->settings.forgetPlacement();
+    if (!panel || (document && panel->settings.document() != document)) return;
+    panel->settings.forgetPlacement();
+    panel->picks.placementForgotten();
 }

@@ -3,6 +3,7 @@
 #include "platform/interfacefile.h"
 #include "platform/workspace.h"
 #include "tessavel/colourpicker/colourpickerwindow.h"
+#include "tessavel/layers/layermanager.h"
 #include "tessavel/palettes.h"
 #include "tessavel/tools/companions.h"
 #include "tessavel/tools/toolbarcontainer.h"
@@ -34,6 +35,26 @@ void toggle() {
     NotifyToolboxWatchers();
 }
 
+// Moves a window's place to the left until it covers none of the palettes that show. Stays where there is no
+// such place.
+template <class... Palettes>
+int leftBeside(const Window& window, const Bounds& wanted) {
+    Bounds place = wanted;
+    const auto avoid = [&](const DraggableWindow* palette) {
+        if (!palette || !palette->isVisible() || palette->window() == window) return false;
+        const Bounds other = TabWindows::shownWindow(palette->window()).bounds(WindowPart::Structure);
+        if (other.left >= place.right || other.right <= place.left || other.top >= place.bottom ||
+            other.bottom <= place.top)
+            return false;
+        place = place.offset(other.left - place.right, 0);
+        return true;
+    };
+    while ((avoid(TheApp().ifMade<Palettes>()) || ...)) {
+        if (place.left < Workspace::usableBounds().left) return wanted.left;
+    }
+    return place.left;
+}
+
 // Below a toolbar, at its left or its right end; without one at the upper left of the workspace.
 template <class Toolbar>
 void placeBelow(Window window, bool alignRight) {
@@ -45,6 +66,8 @@ void placeBelow(Window window, bool alignRight) {
         left = alignRight ? above.right - frame.width() : above.left;
         top = above.bottom + 1;
     }
+    left = leftBeside<LayerManager, ColourTexture, GrainFade, AdvancedSettings>(
+        window, {left, top, left + frame.width(), top + frame.height()});
     window.move(left + (content.left - frame.left), top + (content.top - frame.top));
     window.constrain();
 }
@@ -256,6 +279,8 @@ void ColourTexture::saveState() {
 void ColourTexture::toolboxChanged() {
     if (!window().exists()) return;
     constexpr std::uint32_t colourAlone = 1010, withTexture = 1128;
+    constexpr double palette = 138, besideTexture = 52;  // so that both fit on a small screen
+    TheApp().lasting<ColourPickerWindow>().setPaletteHeight(Toolbox().textureOn ? besideTexture : palette);
     arrange(colour, Toolbox().textureOn ? texture : View(),
             Zuv::MessageText(Toolbox().textureOn ? withTexture : colourAlone));
 }

@@ -111,25 +111,12 @@ std::unique_ptr<FogMeasure> aroundImageLine(const FogSettings& s, const Zuv::Han
 
     // The line lies on the plane that touches the sphere around the eye at the line's middle. When that
     // moves, it keeps its length and the way it leans.
-    const double half = (view->faceSize() - 1) / 2.0;
-    const Vector<3> front = view->viewingRay(half, half).unit();
-    const Vector<3> up = view->viewingRay(4 * view->faceSize() + half, half).unit();
-    struct Axes {
-        Vector<3> ahead, across, down;
-        Axes(const Vector<3>& middle, const Vector<3>& up, const Vector<3>& front) : ahead(middle.unit()) {
-            across = up.cross(ahead);
-            if (across.length() < 0.01) across = front.cross(ahead);
-            across = across.unit();
-            down = across.cross(ahead).unit();
-        }
-    };
     const Vector<3> full = view->viewingRay(s.full2D.x, s.full2D.y).unit(),
                     none = view->viewingRay(s.none2D.x, s.none2D.y).unit();
-    const Axes own(full + none, up, front);
-    const double ahead = dot(full, own.ahead);
-    const double across = dot(full, own.across) / ahead, down = dot(full, own.down) / ahead;
-    const Axes placed = s.dynamicCentre ? Axes(view->viewingRay(start.x, start.y), up, front) : own;
-    const Segment line({0, 0, 0}, placed.across * across + placed.down * down, s.infiniteLine);
+    const PanoramaAxes own(*view, full + none);
+    const PanoramaAxes placed =
+        s.dynamicCentre ? PanoramaAxes(*view, view->viewingRay(start.x, start.y)) : own;
+    const Segment line({0, 0, 0}, placed.along(own.at(full)), s.infiniteLine);
     const PanoramaPlane plane(view, placed.ahead);
     return MakePixelFog([=](int x, int y) {
         Vector<3> offset;

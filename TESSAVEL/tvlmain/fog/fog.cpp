@@ -6,6 +6,10 @@
 #include "tvlmain/document/document.h"
 #include "tvlmain/fog/fogmeasure.h"
 
+bool FogSettings::isOnScreen() const {
+    return fogType == FogImageGradient || fogType == FogImageCentre || fogType == FogImageLine;
+}
+
 bool FogSettings::isCentred() const {
     return fogType == FogCentre || fogType == FogImageCentre || fogType == FogImageLine || fogType == FogLine;
 }

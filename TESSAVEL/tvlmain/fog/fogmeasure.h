@@ -72,6 +72,30 @@ std::unique_ptr<FogMeasure> MakeDepthFog(Strength strength) {
 }
 
 // In a panorama, positions on the screen are judged on a plane that touches the sphere around the eye.
+//
+// Two directions on it: to the right and down, as long as the way from the eye to the plane.
+struct PanoramaAxes {
+    Zuv::Vector<3> ahead, across, down;
+
+    PanoramaAxes(const ViewProj& view, const Zuv::Vector<3>& towards) : ahead(towards.unit()) {
+        const auto towardsFace = [&](int face) {
+            const double half = (view.faceSize() - 1) / 2.0;
+            return view.viewingRay(face * view.faceSize() + half, half).unit();
+        };
+        const Zuv::Vector<3> front = towardsFace(0), right = towardsFace(1), up = towardsFace(4);
+        const double hand = dot(up.cross(front), right) < 0 ? -1 : 1;  // of the world's axes
+        across = up.cross(ahead) * hand;
+        if (across.length() < 0.01) across = front.cross(ahead) * hand;
+        across = across.unit();
+        down = across.cross(ahead).unit() * hand;
+    }
+    Zuv::Vector<2> at(const Zuv::Vector<3>& ray) const {
+        const double depth = dot(ray, ahead);
+        return {dot(ray, across) / depth, dot(ray, down) / depth};
+    }
+    Zuv::Vector<3> along(const Zuv::Vector<2>& way) const { return across * way.x + down * way.y; }
+};
+
 class PanoramaPlane {
 public:
     PanoramaPlane(const Zuv::Handle<ViewProj>& view, const Zuv::Vector<3>& ahead)

@@ -4,6 +4,7 @@
 
 #include "tvlmain/document/document.h"
 #include "tvlmain/fog/fogmeasure.h"
+#include "zuvcore/rounding.h"
 
 using Zuv::Point;
 using Zuv::Vector;
@@ -96,6 +97,29 @@ void reach(Settings& s, VumoDocument& document, const FogPlace& place) {
         s.range = float(s.centre.distance(place.surface));
 }
 
+void moveLine(Settings& s, VumoDocument& document, const FogPlace& from, const FogPlace& to) {
+    if (s.fogType == Settings::FogLine) {
+        const Vector<3> way = raised(s, to) - from.surface;
+        s.fullPoint = s.fullPoint + way;
+        s.nonePoint = s.nonePoint + way;
+        return;
+    }
+    const Zuv::Handle<ViewProj> view = document.projection();
+    if (!view->isCubeMap()) {
+        const int x = to.pixel.x - from.pixel.x, y = to.pixel.y - from.pixel.y;
+        s.full2D = {s.full2D.x + x, s.full2D.y + y};
+        s.none2D = {s.none2D.x + x, s.none2D.y + y};
+        return;
+    }
+    const auto ray = [&](PixelPoint p) { return view->viewingRay(p.x, p.y); };
+    const PanoramaAxes before(*view, ray(from.pixel)), now(*view, ray(to.pixel));
+    for (PixelPoint* end : {&s.full2D, &s.none2D}) {
+        const Vector<3> there = now.ahead + now.along(before.at(ray(*end)));
+        const Point<3> pixel = view->worldToPixel(document.camera.eye + there);
+        *end = {Zuv::RoundToPixel(pixel.x), Zuv::RoundToPixel(pixel.y)};
+    }
+}
+
 }  // namespace
 
 void PlaceFog(FogSettings& settings, FogPart part, VumoDocument& document, const FogPlace& place,
@@ -120,6 +144,9 @@ void PlaceFog(FogSettings& settings, FogPart part, VumoDocument& document, const
             break;
         case FogPart::Range:
             reach(settings, document, end ? *end : place);
+            break;
+        case FogPart::Line:
+            if (end) moveLine(settings, document, place, *end);
             break;
     }
 }

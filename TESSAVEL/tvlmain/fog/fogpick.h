@@ -4,8 +4,8 @@
 
 #include "tvlmain/fog/fogsettings.h"
 
-// What the user can show in the picture. The ends of a line are none and full, too.
-enum class FogPart { None, Full, Centre, Range };
+// What the user can show in the picture. The ends of a line are none and full, too; line moves both of them.
+enum class FogPart { None, Full, Centre, Range, Line };
 
 // What is at a pixel. Lengths in millimetres.
 struct FogPlace {
@@ -16,6 +16,6 @@ struct FogPlace {
 };
 
 // Puts a part of the fog there. With an end, the user has dragged from one place to another: the opposite
-// end, or the range, goes there.
+// end, or the range, goes there. A line moves by the same way, from a place on the line itself.
 void PlaceFog(FogSettings& settings, FogPart part, VumoDocument& document, const FogPlace& place,
               const FogPlace* end = nullptr);

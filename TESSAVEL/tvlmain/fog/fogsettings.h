@@ -31,6 +31,7 @@ struct FogSettings {
     int twoD = FogCentre;       // and that around a centre or line
 
     bool isCentred() const;
+    bool isOnScreen() const;        // goes by pixels, not by the world
     void selectFamily(int family);  // 0: back to linearMode, 1: to twoD
 
     bool transparent = true;  // fades the coverage; else the colour, towards this one

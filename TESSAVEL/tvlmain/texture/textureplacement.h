@@ -18,12 +18,22 @@ struct TexturePlacement {
     bool planeValid = false;              // it is known
 };
 
+// Unit vectors along an image that lies on a surface.
+struct TextureAxes {
+    Zuv::Vector<3> across, down;
+
+    // On a surface that faces there, turned clockwise.
+    static TextureAxes on(const Zuv::Vector<3>& normal, const TexturePlacement& placement, Zuv::Angle angle);
+};
+
 // The texture panel's settings: they keep the placement from stroke to stroke, so that a texture goes on
 // where it has begun, and let the user move it.
 class TexturePlacements : public ProgramPart<TexturePlacements> {
 public:
     virtual const VumoDocument* document() { return nullptr; }  // that it belongs to; null when there is none
     virtual TexturePlacement placement() { return {}; }
+    // A pixel that shows the copy of the image that was laid first.
+    virtual PixelPoint start() { return {}; }
     // A stroke that starts at this pixel has laid the texture anew.
     virtual void setPlacement(const TexturePlacement&, VumoDocument&, PixelPoint /*start*/) {}
 };

@@ -182,27 +182,38 @@ int surfaceMode(int mode) {
     }
 }
 
+}  // namespace
+
+TexelSize TexelSizeOf(const Settings& s, const RasterTexture& image, int documentWidth, int documentHeight) {
+    const double width = image.width(), height = image.height();
+    if (!s.isFlat()) {
+        const double texel = s.size / (s.measure == 0 ? width : height);
+        return {s.hScale * texel, s.vScale * texel};
+    }
+    const bool stretched = s.mode == Settings::StretchedTwoD;
+    return {s.hScale * documentWidth / width,
+            stretched ? s.vScale * documentHeight / height : s.vScale * documentWidth / width};
+}
+
+namespace {
+
 Zuv::Handle<TextureTool> layImage(const Settings& s, const Zuv::Handle<RasterTexture>& image) {
     PrepareImage(s, *image);
-    const double width = image->width(), height = image->height();
     const Zuv::Point<2> hook{s.hookX, s.hookY};
-    if (s.isFlat()) {
-        const bool stretched = s.mode == Settings::StretchedTwoD;
-        return Zuv::MakeHandle<TextureTool2d>(
-            image,
-            FlatTexture{.horizontalScale = s.hScale / width,
-                        .verticalScale = s.vScale / (stretched ? height : width),
-                        .stretched = stretched,
-                        .angle = s.angle,
-                        .hook = hook,
-                        .hookFloats = s.hookFloat},
-            s.thresholdValues());
-    }
-    const double texel = s.size / (s.measure == 0 ? width : height);
+    const TexelSize texel = TexelSizeOf(s, *image, 1, 1);
+    if (s.isFlat())
+        return Zuv::MakeHandle<TextureTool2d>(image,
+                                              FlatTexture{.horizontalScale = texel.width,
+                                                          .verticalScale = texel.height,
+                                                          .stretched = s.mode == Settings::StretchedTwoD,
+                                                          .angle = s.angle,
+                                                          .hook = hook,
+                                                          .hookFloats = s.hookFloat},
+                                              s.thresholdValues());
     return Zuv::MakeHandle<TextureToolPlane>(image,
                                              SurfaceTexture{.mode = surfaceMode(s.mode),
-                                                            .texelWidth = s.hScale * texel,
-                                                            .texelHeight = s.vScale * texel,
+                                                            .texelWidth = texel.width,
+                                                            .texelHeight = texel.height,
                                                             .angle = s.angle,
                                                             .hook = hook,
                                                             .hookFloats = s.hookFloat},

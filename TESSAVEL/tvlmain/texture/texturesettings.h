@@ -85,5 +85,11 @@ Zuv::Handle<CubeTexture> MakeCubeTexture(const RasterArray& panorama);
 Zuv::Handle<Texture3d> MakeNoiseTexture(const TextureSettings& settings);
 // Has the image mirrored, repeated and tiled as the settings want it.
 void PrepareImage(const TextureSettings& settings, RasterTexture& image);
+// How big a pixel of the image lies there: on surfaces in millimetres, flat in pixels of the document.
+struct TexelSize {
+    double width, height;
+};
+TexelSize TexelSizeOf(const TextureSettings& settings, const RasterTexture& image, int documentWidth,
+                      int documentHeight);
 // What strokes are laid with. Null for a type whose image is missing.
 Zuv::Handle<TextureTool> MakeTextureTool(const TextureSettings& settings, const TextureImages& images);

@@ -53,6 +53,8 @@ void TextureTool2d::beginStroke(int x, int y, VumoDocument& document) {
     TexturePlacements& placements = TexturePlacements::current();
     if (placements.document() == &document) {
         placement = placements.placement();
+        x = placements.start().x;
+        y = placements.start().y;
     } else {
         placement = {};
         if (settings.hookFloats) placement.imageOrigin = {double(x), double(y)};

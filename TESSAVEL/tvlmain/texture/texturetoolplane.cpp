@@ -13,8 +13,7 @@ using Zuv::Vector;
 
 namespace {
 
-constexpr double Parallel = 0.0001;  // planes whose normals' cross product is shorter
-constexpr double LevelSurface = 0.01;
+constexpr double Parallel = 0.0001;        // planes whose normals' cross product is shorter
 constexpr double SameDirection = 0.99;     // of two normals, as a cosine
 constexpr double Alike = 0.9999;           // the same, when there is no need to look for a better one
 constexpr double SurfaceTolerance = 0.05;  // in diagonals of a pixel
@@ -75,12 +74,8 @@ TexturePlacement TextureToolPlane::placementFor(VumoDocument& document, PixelPoi
 }
 
 TextureFrame TextureToolPlane::frameOn(const Vector<3>& normal) const {
-    Vector<3> across = normal.cross(placement.primaryUp);
-    if (across.length() < LevelSurface) across = normal.cross(placement.secondaryUp);
-    across = across.unit();
-    const Vector<3> down = normal.cross(across).unit();
-    const double c = settings.angle.cos(), s = settings.angle.sin();
-    TextureFrame result{(across * c + down * s) / texelWidth, (down * c - across * s) / texelHeight, {}};
+    const TextureAxes axes = TextureAxes::on(normal, placement, settings.angle);
+    TextureFrame result{axes.across / texelWidth, axes.down / texelHeight, {}};
     const Point<2> origin = result.at(placement.origin);
     result.offset = {settings.hook.x - origin.x, settings.hook.y - origin.y};
     return result;
@@ -117,6 +112,9 @@ void TextureToolPlane::beginStroke(int x, int y, VumoDocument& document) {
     projection = document.projection();
     if (!projection) return;
     start = {x, y};
+    TexturePlacements& kept = TexturePlacements::current();
+    const bool isCurrent = GetCurrentTextureTool() == this;
+    if (isCurrent && kept.document() == &document) start = kept.start();
     onlyPlane.reset();
     surfaces.clear();
     const double millimetres = MillimetresPerWorldUnit(document.camera);
@@ -137,10 +135,9 @@ void TextureToolPlane::beginStroke(int x, int y, VumoDocument& document) {
             document.isCubeMap() ? projection->viewingRay(x, y) : document.backgroundPlaneAt(x).normal();
         surface = {ahead, surface.point()};
     }
-    placement = placementFor(document, start, surface);
+    placement = placementFor(document, {x, y}, surface);
     placedDocument = document.serialNumber;
-    if (GetCurrentTextureTool() == this)
-        TexturePlacements::current().setPlacement(placement, document, start);
+    if (isCurrent) kept.setPlacement(placement, document, start);
 
     const TextureFrame frame = frameOn(surface.normal());
     surfaces.push_back(

@@ -85,7 +85,7 @@ TEST_F(PickingAPoint, EndsWithoutAHit) {
     ASSERT_TRUE(picker.begin(pickCursor));
     moveTo(at(10, 20));
     key(KeyChar::Escape);
-    EXPECT_TRUE(picker.last.hit && picker.log.back() == 'x');
+    EXPECT_TRUE(!picker.last.hit && picker.log.back() == 'x') << "what is cancelled counts for nothing";
 
     ASSERT_TRUE(picker.begin(pickCursor));
     moveTo(at(10, 20));

@@ -253,25 +253,42 @@ Status SetConstruct::handleEvent(HandlerCall&, const Event& event) {
 
 // ---- Taking planes and materials from the picture
 
-SetConstruct::SetConstruct() : CToolUI(L"Construct", PanelKind::Effect) {
-    for (const Sample what : {Sample::Plane, Sample::Material, Sample::BaseMaterial})
-        pickers.push_back(std::make_unique<Picker>(*this, what));
-}
+SetConstruct::SetConstruct()
+    : CToolUI(L"Construct", PanelKind::Effect),
+      planePicker(725, [this](const std::optional<Zuv::Plane>& plane) { takePlane(plane); }),
+      materialPicker(std::make_unique<MaterialPicker>(*this, Sample::Material)),
+      basePicker(std::make_unique<MaterialPicker>(*this, Sample::BaseMaterial)) {}
 
 SetConstruct::~SetConstruct() {
     toolbar.dispose();
     advanced.dispose();
 }
 
-bool SetConstruct::isPicking(Sample what) const { return pickers[std::size_t(what)]->isPicking(); }
+bool SetConstruct::isPicking(Sample what) const {
+    if (what == Sample::Plane) return planePicker.isPicking();
+    return (what == Sample::Material ? materialPicker : basePicker)->isPicking();
+}
 bool SetConstruct::isPicking() const {
-    return std::ranges::any_of(pickers, [](const auto& picker) { return picker->isPicking(); });
+    return isPicking(Sample::Plane) || isPicking(Sample::Material) || isPicking(Sample::BaseMaterial);
 }
 
 void SetConstruct::togglePick(Sample what) {
     const bool wasPicking = isPicking(what);
     EndPointPick(0);
-    if (!wasPicking && frontDocument()) pickers[std::size_t(what)]->start();
+    if (!wasPicking && frontDocument()) {
+        if (what == Sample::Plane)
+            planePicker.start();
+        else
+            (what == Sample::Material ? materialPicker : basePicker)->start();
+    }
+    updateControls();
+}
+
+void SetConstruct::takePlane(const std::optional<Zuv::Plane>& plane) {
+    if (plane) {
+        settings.construct.plane = *plane;
+        settings.apply();
+    }
     updateControls();
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "tessavel/tools/effectmode.h"
+#include "tessavel/tools/planepicker.h"
 #include "tessavel/tools/toolpanels.h"
 #include "toolkit/controltable.h"
 #include "tvlmain/construct/constructsettings.h"
@@ -51,8 +52,11 @@ public:
 private:
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
 
-    class Picker;
-    std::vector<std::unique_ptr<Picker>> pickers;  // by Sample
+    void takePlane(const std::optional<Zuv::Plane>& plane);
+
+    class MaterialPicker;
+    PlanePicker planePicker;
+    std::unique_ptr<MaterialPicker> materialPicker, basePicker;
     BoundControls<SetConstruct> controls{*this};
     Platform::Window toolbar, advanced;
 };

@@ -3,10 +3,12 @@
 
 #include "platform/input.h"
 #include "tessavel/documentwindow/documentviews.h"
+#include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/fade/setfade.h"
 #include "toolkit/numbertext.h"
 #include "tvlmain/document/displayunit.h"
+#include "tvlmain/document/document.h"
 #include "tvlmain/pseudocursor/dragpc.h"
 #include "zuvcore/format.h"
 #include "zuvcore/messages.h"
@@ -16,34 +18,25 @@ using namespace Platform;
 
 namespace {
 
-FogPlace fogPlace(const PickPlace& place) {
-    const auto sample = GetPickedSample(true);
-    return {place.pixel, sample ? sample->depth : NoDepth, place.inMillimetres(), GetPickedPlane().normal()};
+bool isLine(const FogSettings& fog) {
+    return fog.fogType == FogSettings::FogLine || fog.fogType == FogSettings::FogImageLine;
 }
 
-bool isOnScreen(const FogSettings& fog) {
-    return fog.fogType == FogSettings::FogImageGradient || fog.fogType == FogSettings::FogImageCentre ||
-           fog.fogType == FogSettings::FogImageLine;
-}
-
-int cursorFor(FogPart part, bool dense) {
+// While a place is asked for, and while the mouse is dragged from there to the opposite one.
+int cursorFor(FogPart part, const FogSettings& fog) {
     switch (part) {
-        case FogPart::None:
-            return 516;
-        case FogPart::Full:
-            return 517;
         case FogPart::Centre:
-            return dense ? 723 : 730;
+            return fog.dense ? 723 : 730;
+        case FogPart::Range:
+            return fog.dense ? 724 : 731;
         default:
-            return dense ? 724 : 731;
+            return isLine(fog) ? 769 : part == FogPart::None ? 516 : 517;
     }
 }
 
-void explain(FogPart part, bool isLine) {
-    if (part == FogPart::Centre) return ShowStatusMessage(10437);
-    if (part == FogPart::Range) return ShowStatusMessage(10439);
-    if (isLine) return ShowStatusMessage(10457);
-    ShowStatusMessage(part == FogPart::Full ? 10433 : 10435);
+FogPart draggedPart(FogPart part) {
+    if (part == FogPart::None) return FogPart::Full;
+    return part == FogPart::Full ? FogPart::None : FogPart::Range;
 }
 
 // With Shift, lines in the picture run straight across or down.
@@ -61,10 +54,10 @@ std::wstring textOf(const FogSettings& fog, FogPart part, const VumoDocument* do
     };
     const auto point = [&](const Zuv::Point<3>& p) { return lengths({p.x, p.y, p.z}); };
     const auto pixel = [](PixelPoint p) { return std::to_wstring(p.x) + L'/' + std::to_wstring(p.y); };
-    if (part == FogPart::Range) return isOnScreen(fog) ? NumberToText(fog.range2D, 0) : lengths({fog.range});
-    if (part == FogPart::Centre) return isOnScreen(fog) ? pixel(fog.centre2D) : point(fog.centre);
+    if (part == FogPart::Range) return fog.isOnScreen() ? NumberToText(fog.range2D, 0) : lengths({fog.range});
+    if (part == FogPart::Centre) return fog.isOnScreen() ? pixel(fog.centre2D) : point(fog.centre);
     const bool full = part == FogPart::Full;
-    if (isOnScreen(fog)) return pixel(full ? fog.full2D : fog.none2D);
+    if (fog.isOnScreen()) return pixel(full ? fog.full2D : fog.none2D);
     if (fog.fogType == FogSettings::FogElevation) return NumberToText(full ? fog.fullElev : fog.noneElev, 3);
     if (fog.fogType == FogSettings::FogPoints || fog.fogType == FogSettings::FogLine)
         return point(full ? fog.fullPoint : fog.nonePoint);
@@ -78,9 +71,8 @@ std::uint32_t readOut(FogPart part, bool isLine) {
     return part == FogPart::Full ? 10434 : 10436;
 }
 
-FogPart draggedPart(FogPart part) {
-    if (part == FogPart::None) return FogPart::Full;
-    return part == FogPart::Full ? FogPart::None : FogPart::Range;
+void showReadOut(std::uint32_t message, const std::wstring& text) {
+    Views().showStatusMessage(Zuv::FormatWideString(Zuv::MessageText(message), text));
 }
 
 }  // namespace
@@ -90,35 +82,56 @@ void SetFog::Picker::start(FogPart what) {
     EndPointPick(0);
     from.reset();
     part = what;
-    if (FrontDocumentView() && begin(cursorFor(part, fog.dense))) explain(part, fog.isCentred());
+    if (FrontDocumentView() && begin(cursorFor(part, fog))) explain();
+}
+
+void SetFog::Picker::explain() const {
+    const FogPart wanted = from ? draggedPart(part) : part;
+    if (wanted == FogPart::Centre) return ShowStatusMessage(10437);
+    if (wanted == FogPart::Range) return ShowStatusMessage(10439);
+    if (isLine(panel.settings.fog)) return ShowStatusMessage(10457);
+    ShowStatusMessage(wanted == FogPart::Full ? 10433 : 10435);
 }
 
 bool SetFog::Picker::isUseful(const PickPlace& place) const {
-    return place.document && (place.hit || isOnScreen(panel.settings.fog));
+    return place.document && (place.hit || panel.settings.fog.isOnScreen());
 }
 
 void SetFog::Picker::pressed(const PickPlace& place) {
     if (!isUseful(place)) return cancel();
-    from = fogPlace(place);
-    if (part != FogPart::Range) SetPseudoCursor(DragLinePC::create(place.pixel));
+    from = PickedFogPlace(*place.document);
+    const FogSettings& fog = panel.settings.fog;
+    if (part != FogPart::Range) SetToolCursor(cursorFor(draggedPart(part), fog));
+    if (part == FogPart::Range) {
+        if (fog.fogType == FogSettings::FogImageCentre) SetPseudoCursor(DragLinePC::create(fog.centre2D));
+        return;
+    }
+    // A place in the world may lie before the surface.
+    const double offset = fog.centrePickOffset / MillimetresPerWorldUnit(place.document->camera);
+    const bool isRaised = (part == FogPart::Centre || isLine(fog)) && !fog.isOnScreen() && offset > 0;
+    const Zuv::Point<3> start = GetPickedPoint().world - from->normal * offset;
+    const auto pixel = isRaised ? HandleSpace(*place.document, HandleSpace::World).pixelOf(start)
+                                : std::optional(place.pixel);
+    const bool endsRaised = isRaised && isLine(fog);
+    SetPseudoCursor(endsRaised ? DragOffsetLinePC::create(pixel.value_or(place.pixel), offset)
+                               : DragLinePC::create(pixel.value_or(place.pixel)));
 }
 
 void SetFog::Picker::place(FogSettings& fog, const PickPlace& at, bool isDrag) const {
-    FogPlace to = fogPlace(at);
-    const bool isLine = part == FogPart::None || part == FogPart::Full;
-    if (from && isLine && isOnScreen(fog) && (currentModifiers() & ShiftKey))
+    FogPlace to = PickedFogPlace(*at.document);
+    const bool isEnd = part == FogPart::None || part == FogPart::Full;
+    if (from && isEnd && fog.isOnScreen() && (currentModifiers() & ShiftKey))
         to.pixel = straightened(from->pixel, to.pixel);
     PlaceFog(fog, part, *at.document, from ? *from : to, isDrag ? &to : nullptr);
 }
 
 void SetFog::Picker::moved(const PickPlace& at) {
     FogSettings fog = panel.settings.fog;
-    if (!isUseful(at)) return explain(part, fog.isCentred());
+    if (!isUseful(at)) return explain();
     const bool isDrag = from && isDragging();
     place(fog, at, isDrag);
     const FogPart shown = isDrag ? draggedPart(part) : part;
-    Views().showStatusMessage(Zuv::FormatWideString(Zuv::MessageText(readOut(shown, fog.isCentred())),
-                                                    textOf(fog, shown, at.document)));
+    showReadOut(readOut(shown, fog.isCentred()), textOf(fog, shown, at.document));
 }
 
 void SetFog::Picker::ended(const PickPlace& at, Pick how) {
@@ -136,6 +149,82 @@ void SetFog::togglePick(FogPart part) {
     picker.start(part);
     updateControls();
 }
+
+// ---- By its handles
+
+void SetFog::Handles::start() {
+    EndPointPick(0);
+    grabbed.reset();
+    if (!FrontDocumentView() || !begin(523)) return;
+    ShowStatusMessage(10447);
+    outline = Zuv::MakeHandle<FadeHandle>(panel.settings.fog);
+    SetPseudoCursor(outline);
+}
+
+void SetFog::Handles::pressed(const PickPlace& place) {
+    const VumoView* view = Views().pick.view;
+    grabbed = outline->partAt(*view, place.pixel);
+    if (grabbed) outline->grab(*grabbed, *view, place.pixel);
+}
+
+// A click on the centre or line leaves it where it is.
+bool SetFog::Handles::drag(const PickPlace& at) {
+    VumoView* view = Views().pick.view;
+    if (!grabbed || !view || (*grabbed != FogPart::Range && at.pixel == pressedAt().pixel)) return false;
+    return outline->drag(*view);
+}
+
+void SetFog::Handles::explain(FogPart part) const {
+    switch (part) {
+        case FogPart::Centre:
+            SetToolCursor(768);
+            return ShowStatusMessage(10450);
+        case FogPart::Range:
+            SetToolCursor(772);
+            return ShowStatusMessage(10452);
+        case FogPart::Line:
+            SetToolCursor(770);
+            return ShowStatusMessage(10455);
+        default:
+            SetToolCursor(769);
+            return ShowStatusMessage(10454);
+    }
+}
+
+void SetFog::Handles::moved(const PickPlace& at) {
+    const VumoView* view = Views().pick.view;
+    if (!view) return;
+    if (!grabbed) {
+        if (const auto part = outline->partAt(*view, at.pixel)) explain(*part);
+        return;
+    }
+    if (!drag(at)) return explain(*grabbed);
+    const FogSettings& fog = outline->settings();
+    if (*grabbed != FogPart::Line)
+        return showReadOut(readOut(*grabbed, true), textOf(fog, *grabbed, at.document));
+    showReadOut(10458, textOf(fog, FogPart::Full, at.document));
+}
+
+void SetFog::Handles::ended(const PickPlace& at, Pick how) {
+    HideProgressWindow();
+    if (how != Pick::Cancelled) {
+        if (drag(at)) {
+            panel.settings.fog = outline->settings();
+            panel.settings.apply();
+        }
+        start();
+    }
+    if (!isPicking()) outline = nullptr;
+    panel.updateControls();
+}
+
+void SetFog::toggleHandles() {
+    if (showsHandles()) return handles.cancel();
+    handles.start();
+    updateControls();
+}
+
+// ---- The panel
 
 void SetFog::takeAxis(const std::optional<Zuv::Vector<3>>& axis) {
     FogSettings& fog = settings.fog;
@@ -160,8 +249,11 @@ bool SetFog::beginPick(Code command) {
         case "RaPk"_code:
             if (centred) togglePick(FogPart::Range);
             return true;
+        case "Twek"_code:
+            if (centred) toggleHandles();
+            return true;
         case "AxPk"_code:
-            if (!centred) toggleAxisPick();
+            if (hasAxis()) toggleAxisPick();
             return true;
     }
     return false;

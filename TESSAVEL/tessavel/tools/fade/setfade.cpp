@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "platform/colourdialog.h"
 #include "platform/interfacefile.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
@@ -112,7 +113,7 @@ constexpr auto isElevation = isOneOf<Fade::FogElevation>;
 constexpr auto isGradient = isOneOf<Fade::FogImageGradient>;
 constexpr auto isAroundPlace = isOneOf<Fade::FogCentre, Fade::FogLine>;
 constexpr auto isLine = isOneOf<Fade::FogLine, Fade::FogImageLine>;
-constexpr auto isOnScreen = isOneOf<Fade::FogImageGradient, Fade::FogImageCentre, Fade::FogImageLine>;
+bool isOnScreen(SetFog& panel) { return panel.settings.fog.isOnScreen(); }
 constexpr auto goesByNumber = isOneOf<Fade::FogDepth, Fade::FogHeight, Fade::FogElevation>;
 bool isCentred(SetFog& panel) { return panel.settings.fog.isCentred(); }
 bool isLinear(SetFog& panel) { return !isCentred(panel); }
@@ -148,8 +149,7 @@ Row typeList(int id) {
                    return int(std::ranges::find(types, p.settings.fog.*Chosen) - types.begin()) + 1;
                },
                [](SetFog& p, int item) { change<Chosen>(p, types[std::size_t(item - 1)]); })
-        .shownWhen([](SetFog& p) { return isCentred(p) == centred; })
-        .enabledWhen(isIdle);
+        .shownWhen([](SetFog& p) { return isCentred(p) == centred; });
 }
 
 // Lengths and points show in the unit of the document's.
@@ -227,7 +227,6 @@ void setAxis(SetFog& panel, const Zuv::Vector<3>& axis) {
     (isElevation(panel) ? panel.settings.fog.elevAxis : panel.settings.fog.axis) = direction;
     panel.apply();
 }
-bool hasAxis(SetFog& panel) { return isElevation(panel) || panel.settings.fog.fixed; }
 
 int percent(SetFog& panel) { return Zuv::RoundToPixel(panel.settings.fog.amount * 100); }
 
@@ -245,11 +244,8 @@ std::span<const Row> SetFog::controlRows() {
         Row::make<ColourButton, RgbPixel>(
             404, [] { return std::make_unique<ColourButton>(); },
             [](ColourButton& button, RgbPixel c) { button.setColour(c.red, c.green, c.blue); },
-            [](ColourButton&) { return Toolbox().recolourColour; }, valueOf<&Fade::colour>,
-            [](SetFog& p, RgbPixel colour) {
-                p.settings.fog.transparent = false;
-                change<&Fade::colour>(p, colour);
-            }),
+            [](ColourButton&) { return RgbPixel(); }, valueOf<&Fade::colour>,
+            [](SetFog& p, RgbPixel) { p.chooseColour(); }),
         Row::make<IntSliderControl, int>(
             401, [] { return std::make_unique<IntSliderControl>(0, 100); }, &IntSliderControl::setValue,
             &IntSliderControl::getValue, percent,
@@ -271,9 +267,11 @@ std::span<const Row> SetFog::controlRows() {
 
         check<&Fade::fixed>(331).shownWhen(isPoints),
         Row::plain(334).shownWhen(isElevation),
-        Row::vector(332, true, shownAxis, setAxis).enabledWhen(hasAxis),
+        Row::vector(332, true, shownAxis, setAxis).enabledWhen([](SetFog& p) {
+            return isIdle(p) && p.hasAxis();
+        }),
         Row::check(333, &SetFog::isPickingAxis, [](SetFog& p, bool) { p.toggleAxisPick(); })
-            .enabledWhen([](SetFog& p) { return frontDocument() && hasAxis(p); }),
+            .enabledWhen([](SetFog& p) { return frontDocument() && p.hasAxis(); }),
 
         point<&Fade::centre>(111).shownWhen(isNot<isOnScreen>),
         pixel<&Fade::centre2D>(114).shownWhen(isOnScreen),
@@ -301,6 +299,9 @@ std::span<const Row> SetFog::controlRows() {
             202, [](SetFog& p) { return !p.settings.fog.dense; },
             [](SetFog& p, bool clear) { change<&Fade::dense>(p, !clear); }),
         check<&Fade::dynamicCentre>(124),
+        Row::check(102, &SetFog::showsHandles, [](SetFog& p, bool) { p.toggleHandles(); })
+            .shownWhen(isCentred)
+            .enabledWhen([](SetFog& p) { return frontDocument() && !p.settings.fog.dynamicCentre; }),
         check<&Fade::atmospheric>(203).shownWhen(isAroundPlace),
         check<&Fade::infiniteLine>(101).shownWhen(isLine),
         number<&Fade::centrePickOffset>(141),
@@ -311,14 +312,30 @@ std::span<const Row> SetFog::controlRows() {
 
 SetFog::SetFog()
     : CToolUI(L"Fog", PanelKind::Fog),
-      axisPicker([this](const std::optional<Zuv::Vector<3>>& axis) { takeAxis(axis); }) {}
+      axisPicker([this](const std::optional<Zuv::Vector<3>>& axis) { takeAxis(axis); },
+                 AxisPicker::Drag::FromPress, 721) {}
 SetFog::~SetFog() { window.dispose(); }
+
+bool SetFog::hasAxis() const {
+    const Fade& fog = settings.fog;
+    return fog.fogType == Fade::FogElevation || (fog.fogType == Fade::FogPoints && fog.fixed);
+}
 
 void SetFog::apply() {
     // The toolbox has a switch for each family, and each remembers its type.
     settings.fog.selectFamily(Toolbox().fogGroup);
     settings.apply();
     updateControls();
+}
+
+void SetFog::chooseColour() {
+    EndPointPick(0);
+    const RgbPixel now = settings.fog.colour;
+    showColourDialog(paneWindow(), {now.red, now.green, now.blue}, [this](ChosenColour chosen) {
+        settings.fog.colour = {chosen.red, chosen.green, chosen.blue};
+        settings.fog.transparent = false;
+        apply();
+    });
 }
 
 void SetFog::load() {

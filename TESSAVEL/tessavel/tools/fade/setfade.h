@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "tessavel/tools/axispicker.h"
+#include "tessavel/tools/fade/fadehandle.h"
 #include "tessavel/tools/toolpanels.h"
 #include "toolkit/controltable.h"
 #include "tvlmain/fog/fogpick.h"
@@ -43,10 +44,14 @@ public:
 
     // What the user shows in the picture. The same again ends it, another takes its place.
     void togglePick(FogPart part);
+    bool hasAxis() const;  // of its own, along which paint fades
     void toggleAxisPick() { axisPicker.toggle(); }
+    void toggleHandles();  // the fade's outline, to be dragged
+    void chooseColour();
     bool isPicking(FogPart part) const { return picker.isPicking() && picker.part == part; }
     bool isPickingAxis() const { return axisPicker.isPicking(); }
-    bool isPicking() const { return picker.isPicking() || isPickingAxis(); }
+    bool showsHandles() const { return handles.isPicking(); }
+    bool isPicking() const { return picker.isPicking() || isPickingAxis() || showsHandles(); }
 
     CSetFog settings;
 
@@ -66,15 +71,35 @@ private:
         void moved(const PickPlace& at) override;
         void ended(const PickPlace& at, Pick how) override;
         bool isUseful(const PickPlace& place) const;
+        void explain() const;                                                  // what to click now
         void place(FogSettings& fog, const PickPlace& at, bool isDrag) const;  // as a click there would
 
         SetFog& panel;
         std::optional<FogPlace> from;  // where the mouse was pressed
     };
 
+    // Goes on from drag to drag until the user ends it.
+    class Handles final : public PointPicker {
+    public:
+        explicit Handles(SetFog& itsPanel) : panel(itsPanel) {}
+        void start();
+
+    private:
+        void pressed(const PickPlace& place) override;
+        void moved(const PickPlace& at) override;
+        void ended(const PickPlace& at, Pick how) override;
+        bool drag(const PickPlace& at);
+        void explain(FogPart part) const;
+
+        SetFog& panel;
+        Zuv::Handle<FadeHandle> outline;
+        std::optional<FogPart> grabbed;
+    };
+
     Picker picker{*this};
+    Handles handles{*this};
     AxisPicker axisPicker;
-    BoundControls<SetFog> controls{*this};
+    BoundControls<SetFog> controls{*this, [](SetFog& panel) { return !panel.isPicking(); }};
     std::vector<AnyControl> sections;  // lie below each other, those that the type has
     Platform::Window window;
 };

@@ -165,9 +165,19 @@ void CSetTexture::setTiled(bool on) {
     texture.tiled = on;
 }
 
-void CSetTexture::setPlacement(const TexturePlacement& placement, VumoDocument& document, PixelPoint) {
+void CSetTexture::setPlacement(const TexturePlacement& placement, VumoDocument& document, PixelPoint start) {
     placed = placement;
-    placedOn = &document;
+    placedAt = start;
+    const bool isNew = std::exchange(placedOn, &document) != &document;
+    if (SetTexture* panel = TexturePanel(); panel && isNew) panel->updateControls();
+}
+
+void CSetTexture::lay(const LaidTexture& as) {
+    texture = as.texture;
+    placed = as.placement;
+    placedOn = as.document;
+    placedAt = as.start;
+    apply();
 }
 
 // ---- The panel
@@ -214,7 +224,33 @@ void SetTexture::attachAdvancedPane(View itsPane) {
     addEventTypes({{Events::ControlDragEnter, Events::ControlDragReceive}});
 }
 
+bool SetTexture::beginPick(Code command) {
+    const TextureSettings& texture = settings.texture;
+    const auto ask = [&](TexturePicks::Sample what, bool isUseful) {
+        if (isUseful) picks.toggle(what);
+        return isUseful;
+    };
+    using enum TexturePicks::Sample;
+    switch (command) {
+        case "PkPl"_code:
+            return ask(Plane, texture.type == TextureSettings::PlaneNoise);
+        case "PkAx"_code:
+            return ask(Axis, texture.type == TextureSettings::CubeMap);
+        case "PkDk"_code:
+            return ask(Dark, texture.threshold);
+        case "PkLt"_code:
+            return ask(Light, texture.threshold);
+        case "Ttwe"_code:
+            return ask(Handles, picks.canShowHandles());
+    }
+    return false;
+}
+
 Status SetTexture::handleEvent(HandlerCall&, const Event& event) {
+    if (event.is(KindOf(ProgramEvent::ViewChanged))) {
+        updateControls();
+        return NoError;
+    }
     if (event.is(Events::ControlDragEnter)) return AcceptImageDrag(event, settings.purpose());
     if (event.is(Events::ControlDragReceive)) {
         const auto path = DroppedImage(event, settings.purpose());

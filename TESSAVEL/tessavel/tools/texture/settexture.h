@@ -2,6 +2,7 @@
 
 #include "tessavel/tools/texture/capturedtextures.h"
 #include "tessavel/tools/texture/texturecapture.h"
+#include "tessavel/tools/texture/texturepicks.h"
 #include "tessavel/tools/toolpanels.h"
 #include "toolkit/controltable.h"
 #include "tvlmain/import/rasterimport.h"
@@ -51,7 +52,11 @@ public:
 
     const VumoDocument* document() override { return placedOn; }
     TexturePlacement placement() override { return placed; }
+    PixelPoint start() override { return placedAt; }
     void setPlacement(const TexturePlacement& placement, VumoDocument& document, PixelPoint start) override;
+
+    LaidTexture laid() const { return {texture, placed, placedOn, placedAt}; }
+    void lay(const LaidTexture& as);  // and applies it
 
 private:
     TextureImages loaded;
@@ -62,6 +67,7 @@ private:
 
     const VumoDocument* placedOn = nullptr;  // forgotten when it closes
     TexturePlacement placed;
+    PixelPoint placedAt;
 };
 
 class SetTexture final : public CToolUI {
@@ -74,6 +80,7 @@ public:
     void load() override { settings.load(); }
     void save() override { settings.save(); }
     void updateControls() override;
+    bool beginPick(Platform::Code command) override;
     Zuv::Handle<RasterTexture> image() override;
 
     Platform::Window createWindows() override;
@@ -84,13 +91,17 @@ public:
     CSetTexture settings;
     ReflectionPicker reflectionPicker{*this};
     ClonePicker clonePicker{*this};
+    TexturePicks picks{*this};
+    bool isPicking() const {
+        return picks.isPicking() || reflectionPicker.isPicking() || clonePicker.isPicking();
+    }
 
 private:
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
     bool takeDropped(const std::wstring& path);
     void chooseImage();
 
-    BoundControls<SetTexture> controls{*this};
+    BoundControls<SetTexture> controls{*this, [](SetTexture& panel) { return !panel.isPicking(); }};
     Platform::Window window;
     Platform::View brightnessPane;  // which stands below the others
 };

@@ -53,6 +53,7 @@ bool isOneOf(SetTexture& panel) {
 bool isImage(SetTexture& panel) { return isOneOf<Settings::Image>(panel); }
 bool liesOnSurfaces(SetTexture& panel) { return !panel.settings.texture.isFlat(); }
 bool isUneven(SetTexture& panel) { return panel.settings.texture.captureDist > 0; }
+bool canBeSized(SetTexture& panel) { return liesOnSurfaces(panel) && !panel.isPicking(); }
 bool hasThreshold(SetTexture& panel) { return panel.settings.texture.threshold; }
 
 template <auto Member>
@@ -115,6 +116,15 @@ constexpr FieldRange share{0, 1, 0, 1, SliderScale::Linear, 2, 2};
 constexpr FieldRange brightness{-1e6, 1e6, -0.25, 1.25, SliderScale::Linear, 2, 2};
 constexpr FieldRange turn{-farthest, farthest, -180, 180};
 
+Row pickButton(int id, TexturePicks::Sample what) {
+    return Row::check(
+               id, [what](SetTexture& p) { return p.picks.isPicking(what); },
+               [what](SetTexture& p, bool) { p.picks.toggle(what); })
+        .enabledWhen([what](SetTexture& p) {
+            return p.picks.isPicking(what) || (TheApp().frontDocumentView() && !p.isPicking());
+        });
+}
+
 }  // namespace
 
 std::span<const Row> SetTexture::controlRows() {
@@ -131,6 +141,9 @@ std::span<const Row> SetTexture::controlRows() {
         Row::decimal(702, share, valueOf<&Settings::thresholdSoft>, change<&Settings::thresholdSoft, double>),
         Row::decimal(703, brightness, valueOf<&Settings::dark>, change<&Settings::dark, double>),
         Row::decimal(704, brightness, valueOf<&Settings::light>, change<&Settings::light, double>),
+
+        pickButton(705, TexturePicks::Sample::Dark),
+        pickButton(706, TexturePicks::Sample::Light),
 
         Row::plain(500).shownWhen(isOneOf<Settings::Image, Settings::CubeMap>),
         Row::make<FilenameControl, std::wstring>(
@@ -180,11 +193,15 @@ std::span<const Row> SetTexture::controlRows() {
                          if (angle != degrees<&Settings::angle>(p))
                              lay<&Settings::angle>(p, Zuv::Angle::fromDegrees(angle));
                      }),
-        Row::plain(614).enabledWhen(liesOnSurfaces),
+        Row::check(
+            607, [](SetTexture& p) { return p.picks.areShown(); },
+            [](SetTexture& p, bool) { p.picks.toggle(TexturePicks::Sample::Handles); })
+            .enabledWhen([](SetTexture& p) { return p.picks.canShowHandles(); }),
+        Row::plain(614).enabledWhen(canBeSized),
         Row::list(
             615, 2, [](SetTexture& p) { return valueOf<&Settings::measure>(p) + 1; },
             [](SetTexture& p, int item) { lay<&Settings::measure>(p, item - 1); })
-            .enabledWhen(liesOnSurfaces),
+            .enabledWhen(canBeSized),
         Row::make<DistanceControl, double>(
             617, [] { return std::make_unique<DistanceControl>(); },
             [](DistanceControl& field, double millimetres) {
@@ -196,7 +213,7 @@ std::span<const Row> SetTexture::controlRows() {
                 constexpr double largestSize = 1e12;
                 lay<&Settings::size>(p, std::clamp(size, smallest, largestSize));
             })
-            .enabledWhen(liesOnSurfaces),
+            .enabledWhen(canBeSized),
         Row::text(
             618, [](SetTexture&) { return Zuv::MessageText(Zuv::UnitSymbolMessage(displayUnit())); },
             [](SetTexture&, const std::wstring&) {}),
@@ -211,6 +228,7 @@ std::span<const Row> SetTexture::controlRows() {
                         if (std::isfinite(length) && length > 0)
                             change<&Settings::cubeAxis>(p, axis * (1 / length));
                     }),
+        pickButton(402, TexturePicks::Sample::Axis),
         Row::integer(403, turn, degrees<&Settings::cubeAngle>,
                      [](SetTexture& p, int angle) {
                          change<&Settings::cubeAngle>(p, Zuv::Angle::fromDegrees(angle));
@@ -227,6 +245,7 @@ std::span<const Row> SetTexture::controlRows() {
         Row::make<PlaneControl, Zuv::Plane>(
             301, [] { return std::make_unique<PlaneControl>(); }, &PlaneControl::setValue,
             &PlaneControl::getValue, shownPlane, setPlane),
+        pickButton(305, TexturePicks::Sample::Plane),
         Row::decimal(302, {0, 1000, 0, 8, SliderScale::Linear, 2, 2}, valueOf<&Settings::frequency>,
                      change<&Settings::frequency, double>),
         Row::decimal(303, {0, 1e6, 0, 4, SliderScale::Linear, 2, 2}, valueOf<&Settings::amplitude>,

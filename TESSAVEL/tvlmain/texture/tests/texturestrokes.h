@@ -15,7 +15,9 @@ public:
     KeptPlacements() { install(); }
     const VumoDocument* document() override { return document_; }
     TexturePlacement placement() override { return placement_; }
-    void setPlacement(const TexturePlacement& placement, VumoDocument& document, PixelPoint) override {
+    PixelPoint start() override { return start_; }
+    void setPlacement(const TexturePlacement& placement, VumoDocument& document, PixelPoint start) override {
+        start_ = start;
         placement_ = placement;
         document_ = &document;
     }
@@ -23,6 +25,7 @@ public:
 private:
     const VumoDocument* document_ = nullptr;
     TexturePlacement placement_;
+    PixelPoint start_;
 };
 
 // For people to look at, in the folder GALLERY.

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "platform/input.h"
 #include "platform/testing/driver.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
@@ -60,6 +61,53 @@ TEST_F(FadeTool, DragInThePictureSaysWherePaintFadesAndIsRemembered) {
     next.load();
     EXPECT_EQ(next.fog.fogType, FogSettings::FogImageGradient);
     EXPECT_EQ(next.fog.full2D, dragged);
+}
+
+TEST_F(FadeTool, ItsHandlesMoveAndSizeIt) {
+    runProgram([&] {
+        const auto room = ::Testing::openRoom();
+        const VumoView& view = *app.frontDocumentView();
+        const auto at = [&](PixelPoint p) { return ::Testing::onWorkspace(view, p.x, p.y); };
+        ToggleFog(1);
+        SetFog& panel = *FogPanel();
+        FogSettings& fog = panel.settings.fog;
+        fog.twoD = FogSettings::FogImageLine;
+        fog.full2D = {100, 100};
+        fog.none2D = {200, 100};
+        fog.range2D = 30;
+        panel.apply();
+
+        ASSERT_TRUE(panel.beginPick("Twek"_code));
+        drag(at({100, 100}), at({100, 200}));
+        EXPECT_NEAR(fog.full2D.y, 200, 1);
+        drag(at({150, 150}), at({180, 150}));  // the line itself
+        EXPECT_NEAR(fog.full2D.x, 130, 1);
+        EXPECT_NEAR(fog.none2D.x, 230, 1);
+        EXPECT_EQ(fog.range2D, 30);
+        drag(at({330, 60}), at({280, 150}));  // anything else
+        EXPECT_NEAR(fog.range2D, 70.7, 1.5);
+        const FogSettings before = fog;
+
+        press(at(fog.none2D));
+        moveTo(at({300, 300}));
+        key(KeyChar::Escape);
+        release(at({300, 300}));
+        EXPECT_EQ(fog.none2D, before.none2D);
+        EXPECT_FALSE(panel.isPicking());
+
+        // In the scene, the middle lies on the surface that is there.
+        fog.twoD = FogSettings::FogCentre;
+        panel.apply();
+        fog.centre = {};
+        ASSERT_TRUE(panel.beginPick("Twek"_code));
+        const auto corner = room->projection()->worldToPixel({});
+        const PixelPoint middle{int(corner.x + 0.5), int(corner.y + 0.5)}, to{middle.x - 100, middle.y};
+        drag(at(middle), at(to));
+        const Zuv::Point<3> there = room->pixelToWorld(to.x, to.y, room->compositeDepthAt(to.x, to.y));
+        EXPECT_LT(fog.centre.distance(there), 20);
+        panel.beginPick("Twek"_code);
+        room->setModified(false);
+    });
 }
 
 }  // namespace

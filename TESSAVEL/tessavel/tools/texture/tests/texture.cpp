@@ -3,11 +3,14 @@
 #include "platform/context.h"
 #include "platform/files.h"
 #include "platform/imagefile.h"
+#include "platform/input.h"
 #include "platform/program.h"
 #include "platform/testing/driver.h"
+#include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 #include "tessavel/tools/settingswindows.h"
 #include "tessavel/tools/texture/settexture.h"
+#include "tessavel/tools/toolbox.h"
 #include "tvlmain/document/enginecontext.h"
 
 using namespace Platform;
@@ -67,6 +70,59 @@ TEST_F(TexturePane, DroppedPictureIsPaintedAsThePanelSays) {
         ToggleTexture();
         panel.apply();
         EXPECT_FALSE(GetCurrentTextureTool()) << "a change while the switch is off";
+    });
+}
+
+TEST_F(TexturePane, HandlesMoveWhatWasPaintedLast) {
+    runProgram([&] {
+        EnableTexture(false);
+        SetTexture& panel = *TexturePanel();
+        panel.reset(true);
+        panel.settings.texture.type = TextureSettings::Image;
+        panel.settings.texture.filename = textFromPath(file);
+        panel.settings.texture.mode = TextureSettings::TwoD;
+        panel.settings.texture.hScale = panel.settings.texture.vScale = 0.5f;  // 320 pixels wide
+        panel.apply();
+        EXPECT_FALSE(panel.picks.canShowHandles()) << "there is nothing yet";
+
+        const auto room = ::Testing::openRoom();
+        const VumoView& view = *app.frontDocumentView();
+        const auto at = [&](int x, int y) { return ::Testing::onWorkspace(view, x, y); };
+        const auto isRed = [&](int x) { return room->compositeColourAt(x, 100).red > 128; };
+        ChooseTool(ToolMode::Fill);
+        click(at(80, 100));
+        ASSERT_TRUE(isRed(150) && !isRed(170));
+        const auto steps = [&] { return room->paintingState.undoBuffer()->undoLabel(); };
+        const int label = steps();
+
+        ASSERT_TRUE(panel.beginPick("Ttwe"_code));
+        EXPECT_FALSE(TextureHandles::current().canUndo());
+        drag(at(220, 40), at(260, 40));
+        EXPECT_TRUE(isRed(190) && !isRed(30)) << "the stroke follows";
+        EXPECT_TRUE(panel.picks.areShown()) << "for the next drag";
+        key(KeyChar::Right);
+        EXPECT_TRUE(isRed(205) && !isRed(215));
+        EXPECT_EQ(steps(), label);
+
+        // Undo takes back all that they have done, and only that.
+        ASSERT_TRUE(chooseFromMenuBar("undo"_code));
+        EXPECT_TRUE(isRed(150) && !isRed(170));
+
+        // What is broken off counts for nothing.
+        press(at(220, 40));
+        moveTo(at(300, 40));
+        key(KeyChar::Escape);
+        release(at(300, 40));
+        EXPECT_FALSE(panel.picks.areShown());
+        EXPECT_TRUE(isRed(150) && !isRed(170));
+
+        // Nor does a handle take back other work.
+        ASSERT_TRUE(chooseFromMenuBar("auCo"_code));
+        const int levels = steps();
+        ASSERT_TRUE(panel.beginPick("Ttwe"_code));
+        drag(at(220, 40), at(260, 40));
+        EXPECT_EQ(steps(), levels);
+        room->setModified(false);
     });
 }
 
