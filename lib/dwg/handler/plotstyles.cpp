@@ -61,15 +61,16 @@ std::wstring nameOf(const wchar_t* const (&names)[Count], int index) {
 // A signature in text, a checksum, both sizes, and then the packed text.
 std::string unpacked(const std::string& file) {
     constexpr std::size_t sizeAt = 52, packedAt = 60, most = 1 << 26;
+    const auto unknown = [] { return DrawingError(L"it holds no plot styles"); };
+    if (!file.starts_with("PIAFILEVERSION") || file.size() <= packedAt) throw unknown();
     std::uint32_t size = 0;
-    if (file.size() > packedAt) std::memcpy(&size, &file[sizeAt], sizeof size);
+    std::memcpy(&size, &file[sizeAt], sizeof size);
     std::string text(std::min<std::size_t>(size, most), '\0');
     uLongf length = uLongf(text.size());
     const auto* packed = reinterpret_cast<const Bytef*>(file.data()) + packedAt;
-    if (!file.starts_with("PIAFILEVERSION") || size == 0 ||
-        uncompress(reinterpret_cast<Bytef*>(text.data()), &length, packed, uLong(file.size() - packedAt)) !=
-            Z_OK)
-        throw DrawingError(L"it holds no plot styles");
+    if (uncompress(reinterpret_cast<Bytef*>(text.data()), &length, packed, uLong(file.size() - packedAt)) !=
+        Z_OK)
+        throw unknown();
     text.resize(length);
     return text;
 }
