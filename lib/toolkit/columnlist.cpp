@@ -145,6 +145,7 @@ void ColumnList::drawRowContent(Context& context, Rect row, int item, const Colo
     if (here.opens) drawTriangle(context, row, here);
     context.setFillColour(NSSList::TextColour);
     setRowTextColour(context, item);
+    const double height = measureText(L"A", font()).height;
     for (std::size_t i = 0; i < header.columns().size(); i++) {
         const Code column = header.columns()[i].id;
         Rect cell = cellContent(i, row, here);
@@ -159,7 +160,6 @@ void ColumnList::drawRowContent(Context& context, Rect row, int item, const Colo
         }
         const std::wstring text = cutAtEnd(cellText(item, column), font(), cell.width);
         if (text.empty()) continue;
-        const double height = measureText(text, font()).height;
         drawText(context, text, font(),
                  {cell.x, cell.y + std::max(0.0, std::floor((cell.height - height) / 2)), cell.width + 2,
                   cell.height});
