@@ -7,6 +7,7 @@
 #include "tvlmain/program.h"
 #include "tvlmain/texture/capturetexture.h"
 #include "tvlmain/texture/surfacerect.h"
+#include "zuvcore/parallel.h"
 #include "zuvcore/rounding.h"
 #include "zuvvumo/tilebitmapaccess.h"
 
@@ -53,6 +54,35 @@ WeightedTexel between(TileBitmapAccess<RgbaPixel>& picture, double x, double y) 
     return sum;
 }
 
+// What the document shows of the rectangle. False when the user cancels.
+bool takePixels(VumoDocument& document, const SurfaceRect& rect, Raster& image) {
+    document.flattenAll();
+    const ViewProj& projection = *document.projection();
+    constexpr int band = 64;  // rows that are made at a time
+    const auto makeRows = [&](int top) {
+        TileBitmapAccess<RgbaPixel> picture(document.compositeColour);
+        std::size_t i = std::size_t(top) * std::size_t(image.width);
+        for (int row = top; row < std::min(top + band, image.height); ++row)
+            for (int column = 0; column < image.width; ++column, ++i) {
+                const Point<3> point = rect.at((column + 0.5) * rect.width / image.width,
+                                               (row + 0.5) * rect.height / image.height);
+                if (!isBeforeEye(projection, point)) continue;
+                const Point<3> pixel = projection.worldToPixel(point);
+                const WeightedTexel seen = between(picture, pixel.x, pixel.y);
+                image.colour[i] = seen.colour();
+                image.alpha[i] = Zuv::RoundToByte(double(seen.alpha) * 255);
+            }
+        return top;
+    };
+    bool cancelled = false;
+    RunInOrder((image.height + band - 1) / band,
+               [&](int i) {
+                   return [&makeRows, top = cancelled ? image.height : i * band] { return makeRows(top); };
+               },
+               [&](int, int top) { cancelled = cancelled || !SetProgress(double(top) / image.height); });
+    return !cancelled;
+}
+
 }  // namespace
 
 std::optional<TextureClone> CloneTexture(VumoDocument& document, PixelPoint first, PixelPoint second) {
@@ -68,25 +98,11 @@ std::optional<TextureClone> CloneTexture(VumoDocument& document, PixelPoint firs
 
     const WaitCursorShown waiting;
     const ProgressLevel level(CloningMessage);
-    std::vector<RgbPixel> colours(std::size_t(width) * std::size_t(height));
-    std::vector<std::uint8_t> alphas(colours.size());
-    document.flattenAll();
-    TileBitmapAccess<RgbaPixel> picture(document.compositeColour);
-    std::size_t i = 0;
-    for (int row = 0; row < height; ++row) {
-        if (!SetProgress(double(row) / height)) return {};
-        for (int column = 0; column < width; ++column, ++i) {
-            const Point<3> point =
-                rect.at((column + 0.5) * rect.width / width, (row + 0.5) * rect.height / height);
-            if (!isBeforeEye(*projection, point)) continue;
-            const Point<3> pixel = projection->worldToPixel(point);
-            const WeightedTexel seen = between(picture, pixel.x, pixel.y);
-            colours[i] = seen.colour();
-            alphas[i] = Zuv::RoundToByte(double(seen.alpha) * 255);
-        }
-    }
-    const auto image =
-        Zuv::MakeHandle<MipMap>(std::move(colours), std::move(alphas), false, width, height, true);
-    return TextureClone{Zuv::MakeHandle<RasterTexture>(image),
+    const std::size_t count = std::size_t(width) * std::size_t(height);
+    Raster image{width, height, std::vector<RgbPixel>(count), std::vector<std::uint8_t>(count)};
+    if (!takePixels(document, rect, image)) return {};
+    const auto texels =
+        Zuv::MakeHandle<MipMap>(std::move(image.colour), std::move(image.alpha), false, width, height, true);
+    return TextureClone{Zuv::MakeHandle<RasterTexture>(texels),
                         rect.width * MillimetresPerWorldUnit(document.camera)};
 }

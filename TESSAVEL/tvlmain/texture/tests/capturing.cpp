@@ -169,15 +169,16 @@ TEST_F(Capturing, ClonedWallIsSeenFromStraightAhead) {
 TEST_F(Capturing, ClonesReachAsFarAsTheHorizonAndNoFarther) {
     makeRoom({CameraKind::Perspective, 200, 160});
     const PixelPoint floor = somewhereOnFloor();
+    const int column = 30;
     const auto horizon = [&] {
         int y = floor.y;
-        while (document.projection()->viewingRay(30, y).z < 0) --y;
+        while (document.projection()->viewingRay(column, y).z < 0) --y;
         return y;
     }();
-    const auto clone = CloneTexture(document, floor, {30, horizon + 1});
+    const auto clone = CloneTexture(document, floor, {column, horizon + 1});
     ASSERT_TRUE(clone);
     EXPECT_LE(std::max(clone->image->width(), clone->image->height()), 8192);
-    EXPECT_FALSE(CloneTexture(document, floor, {30, horizon - 1}));
+    EXPECT_FALSE(CloneTexture(document, floor, {column, horizon - 1}));
     EXPECT_FALSE(CloneTexture(document, floor, floor));
 }
 
