@@ -121,22 +121,17 @@ bool CutoutTweaker::isGone() const { return !tweak || !tweak->isPlaced(); }
 
 // ---- The mouse
 
-VumoViewBase* CutoutTweaker::viewOf(const PickPlace& place) const {
-    VumoView* const view = Views().pick.view;
-    return tweak && view && place.document == &tweak->document() ? view : nullptr;
-}
-
 void CutoutTweaker::pressed(const PickPlace& place) {
     if (isGone()) return finish();
-    VumoViewBase* const view = viewOf(place);
+    VumoView* const view = Views().pick.view;
     if (!view) return;
     cursor->setKeys(keysOf(currentModifiers()));
     grabbed = cursor->grab(*view, place.pixel);
 }
 
 void CutoutTweaker::moved(const PickPlace& place) {
-    VumoViewBase* const view = viewOf(place);
-    if (!view || !cursor) return;
+    VumoView* const view = Views().pick.view;
+    if (!tweak || !view || !place.document) return;
     cursor->setKeys(keysOf(currentModifiers()));
     cursor->feedback(*view, place.pixel);
 }
@@ -144,8 +139,9 @@ void CutoutTweaker::moved(const PickPlace& place) {
 void CutoutTweaker::ended(const PickPlace& place, Pick how) {
     if (!tweak || changing) return;
     const bool isHandle = grabbed > TweakHandle::None && grabbed <= TweakHandle::Inside;
-    VumoViewBase* const view = viewOf(place);
-    if (how == Pick::Cancelled || !view || isGone() || (!isHandle && grabbed >= TweakHandle::None))
+    VumoView* const view = Views().pick.view;
+    const bool isHere = view && place.document == &tweak->document();
+    if (how == Pick::Cancelled || !isHere || isGone() || (!isHandle && grabbed >= TweakHandle::None))
         return finish();
     if (!isHandle) {
         tweak->chooseOther(~grabbed);

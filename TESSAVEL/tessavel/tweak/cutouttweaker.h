@@ -39,7 +39,6 @@ private:
     void goOn();
     void showHandles();
     bool isGone() const;  // something else has taken the cutouts away
-    VumoViewBase* viewOf(const PickPlace& place) const;
 
     std::optional<CutoutTweak> tweak;
     CTweakCursor* cursor = nullptr;  // while the pick lasts

@@ -233,19 +233,19 @@ class OutOfSight {
 public:
     OutOfSight(CFloatingCutoutImp& in, const Zuv::Handle<CFloatingCutoutItemImp>& which)
         : wasVisible(which->isVisible()), placed(in), item(which) {
-        show(false);
+        item->setVisible(false);
+        placed.outdateCutouts({item});
     }
-    ~OutOfSight() { show(wasVisible); }
+    ~OutOfSight() {
+        item->setVisible(wasVisible);
+        if (item->parentGroup()) placed.invalidateCutouts({item});  // it stays
+    }
     OutOfSight(const OutOfSight&) = delete;
     OutOfSight& operator=(const OutOfSight&) = delete;
 
     const bool wasVisible;
 
 private:
-    void show(bool visible) {
-        item->setVisible(visible);
-        placed.invalidateCutouts({item});
-    }
     CFloatingCutoutImp& placed;
     const Zuv::Handle<CFloatingCutoutItemImp> item;
 };
@@ -287,6 +287,7 @@ Zuv::Handle<CFloatingCutoutItem> MoveCutout(const Zuv::Handle<CFloatingCutoutIte
     cutout->endStroke(document, view);
     if (whole) {
         placed->removeCutout(item, false);
+        placed->invalidateCutouts({item});
         return moved;
     }
     if (moved) {

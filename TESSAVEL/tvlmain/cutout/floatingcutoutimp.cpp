@@ -259,11 +259,14 @@ void CFloatingCutoutImp::refreshIfChanged() {
     UpdateMaterialsWindow(&document_, false);
 }
 
+void CFloatingCutoutImp::outdateCutouts(const CutoutSet& set) {
+    for (int tile = 0; tile < document_.tiles.tileCount(); ++tile)
+        if (std::ranges::any_of(set, [&](const auto& cutout) { return touches(*cutout, tile); }))
+            document_.markTileDirty(tile);
+}
+
 void CFloatingCutoutImp::invalidateCutouts(const CutoutSet& set) {
-    if (!set.empty())
-        for (int tile = 0; tile < document_.tiles.tileCount(); ++tile)
-            if (std::ranges::any_of(set, [&](const auto& cutout) { return touches(*cutout, tile); }))
-                document_.markTileDirty(tile);
+    outdateCutouts(set);
     constexpr int shown = CompositeColour | CompositeDepth | CompositeMaterial | CutoutColour | CutoutDepth |
                           CutoutMaterial | CutoutCoverage | CutoutShadow;
     DocumentWindows::current().invalidateViews(document_, shown);

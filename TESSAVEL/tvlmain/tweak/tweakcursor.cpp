@@ -78,6 +78,8 @@ int CTweakCursorImp::updateHover(const VumoViewBase& view, PixelPoint& pixel) co
 void CTweakCursorImp::feedback(VumoViewBase& view, PixelPoint pixel) {
     if (!drag_) {
         updateHover(view, pixel);
+    } else if (&view.document() != &cutout_.document()) {
+        SetToolCursor(NoEntry);
     } else if (TweakHandle::isAxis(drag_->handle)) {
         SetToolCursor(TweakAxisCursor(drag_->handle, keys_));
     } else if (TweakHandle::moves(drag_->handle)) {

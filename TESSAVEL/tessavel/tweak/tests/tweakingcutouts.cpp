@@ -102,6 +102,36 @@ TEST_F(TweakingCutouts, GoBackToTheStartWithUndo) {
     EXPECT_NEAR(height(), 1800, 20);
 }
 
+TEST_F(TweakingCutouts, ThatAreSelectedGoTogetherByTheHandlesOfEither) {
+    const Zuv::Point<3> beside{-2000, -1000, 0};
+    place(Floor);
+    place(beside);
+    CFloatingCutoutImp& placed = *PlacedCutouts(*document);
+    const auto origins = [&] {
+        std::vector<Zuv::Point<3>> all;
+        placed.root().forEachCutout([&](CFloatingCutoutItem& cutout) {
+            cutout.setSelected(true);
+            all.push_back(dynamic_cast<CFloatingCutoutItemImp&>(cutout).data().frame.origin);
+        });
+        return all;
+    };
+    const auto before = origins();
+    tweaker().startSelected();
+    click(at(beside));  // the mark of the second one
+    ASSERT_TRUE(tweaker().isActive());
+    const Zuv::Point<3> target{-2000, -1600, 0};
+    drag(at(beside), at(target));  // by its hook
+    const auto now = origins();
+    ASSERT_EQ(now.size(), 2u);
+    EXPECT_LT(now[1].distance(target), 10);
+    EXPECT_LT((now[0] - before[0] - (now[1] - before[1])).length(), 1);
+
+    // The palette's selection counts.
+    placed.deselectAll();
+    tweaker().followSelection();
+    EXPECT_FALSE(tweaker().isActive());
+}
+
 TEST_F(TweakingCutouts, EndWithoutAChangeByEscapeAToolOrTheirDocument) {
     place(Floor);
     const auto start = shown();
