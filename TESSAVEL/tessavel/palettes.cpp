@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/workspace.h"
 #include "tessavel/cutouts/cutoutmanager.h"
 #include "tessavel/layers/layermanager.h"
 #include "tessavel/navigator/navigator.h"
@@ -88,6 +89,24 @@ bool CountsAsVisible(Window window) {
 Zuv::IntPoint ContentCorner(Window window) {
     const Bounds content = window.bounds(WindowPart::Content);
     return {content.left, content.top};
+}
+
+void PlaceAtUpperRight(DraggableWindow& palette, const DraggableWindow* leftOf) {
+    palette.setCollapsed(false, false);
+    const Window window = palette.window();
+    const Bounds usable = Workspace::usableBounds();
+    const Bounds frame = window.bounds(WindowPart::Structure), content = window.bounds(WindowPart::Content);
+    const auto isInTheWay = [&](const Bounds& other) { return other.right > usable.right - frame.width(); };
+    int top = usable.top, right = usable.right;
+    if (const auto* toolbar = TheApp().ifMade<CToolbarContainer2>(); toolbar && toolbar->isVisible()) {
+        const Bounds above = toolbar->window().bounds(WindowPart::Structure);
+        if (isInTheWay(above)) top = above.bottom + 1;
+    }
+    if (leftOf && leftOf->isVisible()) {
+        const Bounds beside = leftOf->window().bounds(WindowPart::Structure);
+        if (isInTheWay(beside)) right = beside.left;
+    }
+    window.move(right - (frame.right - content.left), top + (content.top - frame.top));
 }
 
 void RestorePalettes() {

@@ -76,6 +76,9 @@ void PlaceAsStored(Window& palette, bool (*stored)(Zuv::IntPoint&)) {
     RestorePalettePlace(palette.window(), corner.x, corner.y);
 }
 
+// At the upper right of the workspace, below a toolbar there; left of another palette when it is given.
+void PlaceAtUpperRight(DraggableWindow& palette, const DraggableWindow* leftOf = nullptr);
+
 void RestorePalettes();     // as the last run has left them
 void ResetPaletteLayout();  // as at the very first start
 void SavePaletteStates();

@@ -20,8 +20,8 @@ public:
     // The user has selected other rows.
     void takeSelection();
 
-    CutoutListItem* itemAt(Platform::Point where);  // null beside all rows
-    std::vector<CutoutListItem*> selectedItems();   // in the order of their rows
+    CutoutListItem* itemAt(Platform::Point where);           // null beside all rows
+    std::vector<CutoutListItem*> selectedItems();            // in the order of their rows
     static std::wstring nameOf(const CutoutListItem& item);  // as its row has it
 
 private:

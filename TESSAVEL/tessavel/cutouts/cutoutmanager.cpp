@@ -1,23 +1,18 @@
 #include "tessavel/cutouts/cutoutmanager.h"
 
-#include "platform/colourdialog.h"
 #include "platform/input.h"
 #include "platform/interfacefile.h"
-#include "platform/workspace.h"
 #include "tessavel/controls/blendmodelist.h"
 #include "tessavel/cutouts/cutoutoperations.h"
-#include "tessavel/cutouts/cutoutrename.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/layers/layermanager.h"
 #include "tessavel/palettes.h"
 #include "tessavel/tools/companions.h"
-#include "tessavel/tools/toolbarcontainer2.h"
 #include "tessavel/tweak/cutouttweaker.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/document/displayunit.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/preferences/preferences.h"
-#include "tvlmain/stages/blendtype.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/rounding.h"
 #include "zuvcore/units.h"
@@ -44,12 +39,6 @@ VumoDocument* frontDocument() {
     return view ? &view->document() : nullptr;
 }
 bool hasDocument(CutoutManager&) { return frontDocument(); }
-
-bool areStale(const CutoutSet& set) {
-    return std::ranges::any_of(set, [](const auto& cutout) {
-        return cutout->shadingStatus() != CFloatingCutoutItem::Shading::UpToDate;
-    });
-}
 
 // Buttons that stay down while something is under way. Their commands start and end it.
 template <bool (CCutoutManager::*IsOn)() const>
@@ -152,22 +141,7 @@ CutoutManager::~CutoutManager() {
     window().dispose();
 }
 
-void CutoutManager::place() {
-    setCollapsed(false, false);
-    const Bounds usable = Workspace::usableBounds();
-    const Bounds frame = window().bounds(WindowPart::Structure),
-                 content = window().bounds(WindowPart::Content);
-    int top = usable.top, right = usable.right;
-    if (const auto* toolbar = TheApp().ifMade<CToolbarContainer2>(); toolbar && toolbar->isVisible()) {
-        const Bounds above = toolbar->window().bounds(WindowPart::Structure);
-        if (above.right > usable.right - frame.width()) top = above.bottom + 1;
-    }
-    if (const auto* layers = TheApp().ifMade<LayerManager>(); layers && layers->isVisible()) {
-        const Bounds beside = layers->window().bounds(WindowPart::Structure);
-        if (beside.right > usable.right - frame.width()) right = beside.left;
-    }
-    window().move(right - (frame.right - content.left), top + (content.top - frame.top));
-}
+void CutoutManager::place() { PlaceAtUpperRight(*this, TheApp().ifMade<LayerManager>()); }
 
 void CutoutManager::saveState() {
     if (!window().exists()) return;
@@ -198,121 +172,6 @@ void CutoutManager::setShadowColourSwatch(RgbPixel colour) {
     shadowColour.setColour(colour.red, colour.green, colour.blue);
 }
 
-void CutoutManager::chooseShadowColour() {
-    const RgbPixel now = shared().shadowColour;
-    showColourDialog(window(), {now.red, now.green, now.blue}, [](ChosenColour chosen) {
-        TheCutoutManager().setShadowColour({chosen.red, chosen.green, chosen.blue});
-    });
-}
-
-void CutoutManager::renameSelected() {
-    const auto selected = cutouts.selectedItems();
-    if (selected.size() != 1) return;
-    const Zuv::Handle<CutoutListItem> item = selected.front();
-    const std::wstring name = cutouts.nameOf(*item);
-    CutoutRename dialog(name);
-    if (!dialog.run() || dialog.name() == name) return;
-    item->setName(dialog.name());
-    if (VumoDocument* document = frontDocument()) document->setModified(true);
-    refresh();
-}
-
-// ---- Commands
-
-struct CutoutCommand {
-    Code id;
-    void (*run)(CutoutManager& palette);
-    bool (*canRun)(CutoutManager& palette);
-
-    static bool hasSelection(CutoutManager& p) { return p.cutouts.selectedCount() > 0; }
-    static bool hasRows(CutoutManager& p) { return p.cutouts.rowCount() > 0; }
-    static bool hasOneCutout(CutoutManager& p) {
-        const auto selected = p.cutouts.selectedItems();
-        return selected.size() == 1 && selected.front()->isItem();
-    }
-    static bool canUngroup(CutoutManager& p) {
-        const auto selected = p.cutouts.selectedItems();
-        return !selected.empty() && std::ranges::all_of(selected, &CutoutListItem::allowsUngroup);
-    }
-    static bool hasStaleSelection(CutoutManager&) {
-        CutoutSet selected;
-        if (const CFloatingCutoutImp* placed = FrontCutouts()) placed->selectedCutouts(selected);
-        return areStale(selected);
-    }
-    static bool hasStale(CutoutManager&) {
-        const CFloatingCutoutImp* placed = FrontCutouts();
-        return placed && placed->hasStaleCutouts();
-    }
-    template <void (CCutoutManager::*Operation)()>
-    static void operate(CutoutManager&) {
-        (TheCutoutManager().*Operation)();
-    }
-    template <bool Selected>
-    static void select(CutoutManager& p) {
-        Selected ? void(p.cutouts.selectAll()) : p.cutouts.setRowCount(p.cutouts.rowCount(), true);
-        p.cutouts.takeSelection();
-        p.refresh();
-    }
-    static const CutoutCommand all[];
-};
-
-const CutoutCommand CutoutCommand::all[] = {
-    {"PkCl"_code, operate<&CCutoutManager::pickShadowColour>, hasDocument},
-    {"PkDr"_code, operate<&CCutoutManager::pickShadowDirection>, hasDocument},
-    {"ShCl"_code, [](CutoutManager& p) { p.chooseShadowColour(); }, nullptr},
-    {"UpAl"_code, operate<&CCutoutManager::regenerateAll>, hasStale},
-    {"UpSe"_code, operate<&CCutoutManager::regenerateSelected>, hasStaleSelection},
-    {"bCtl"_code, [](CutoutManager&) { TheCutoutManager().mergeSelected(false); }, hasSelection},
-    {"bCut"_code, [](CutoutManager&) { TheCutoutManager().mergeSelected(true); }, hasSelection},
-    {"cCut"_code, operate<&CCutoutManager::editSelectedCutout>, hasOneCutout},
-    {"pCut"_code, operate<&CCutoutManager::editSelectedCutout>, hasOneCutout},
-    {"dCut"_code, operate<&CCutoutManager::deleteSelected>, hasSelection},
-    {"eCut"_code, [](CutoutManager&) { TheCutoutManager().exportCutouts(false); }, hasRows},
-    {"eScu"_code, [](CutoutManager&) { TheCutoutManager().exportCutouts(true); }, hasSelection},
-    {"gCut"_code, operate<&CCutoutManager::groupSelected>, hasSelection},
-    {"hCut"_code, [](CutoutManager&) { TheCutoutManager().setGeneratesShadows(!shared().generatesShadows); },
-     nullptr},
-    {"iCut"_code, operate<&CCutoutManager::importCutouts>, hasDocument},
-    {"lCut"_code, select<true>,
-     [](CutoutManager& p) { return p.cutouts.selectedCount() < p.cutouts.rowCount(); }},
-    {"nCut"_code, select<false>, hasSelection},
-    {"rCut"_code, [](CutoutManager& p) { p.renameSelected(); },
-     [](CutoutManager& p) { return p.cutouts.selectedCount() == 1; }},
-    {"sCut"_code, operate<&CCutoutManager::pickSelection>, hasRows},
-    {"tCut"_code,
-     [](CutoutManager&) {
-         CutoutTweaker& tweaker = TheCutoutTweaker();
-         tweaker.isActive() ? tweaker.finish() : tweaker.startSelected();
-     },
-     [](CutoutManager&) {
-         const CCutoutManager::Selection s = TheCutoutManager().selectionState();
-         return TheCutoutTweaker().isActive() || (s.someVisible && !s.someHidden && !s.someWithoutSource);
-     }},
-    {"uCut"_code, operate<&CCutoutManager::ungroupSelected>, canUngroup},
-    {"vCut"_code, operate<&CCutoutManager::toggleSelectedVisible>,
-     [](CutoutManager& p) { return hasSelection(p) && !TheCutoutTweaker().isActive(); }},
-};
-
-namespace {
-const CutoutCommand* find(Code id) {
-    const auto* found = std::ranges::find(CutoutCommand::all, id, &CutoutCommand::id);
-    return found == std::end(CutoutCommand::all) ? nullptr : found;
-}
-}  // namespace
-
-bool CutoutManager::isCommandEnabled(Code command) {
-    const CutoutCommand* known = find(command);
-    return known && (!known->canRun || known->canRun(*this));
-}
-
-Status CutoutManager::processCommand(Code command) {
-    const CutoutCommand* known = find(command);
-    if (!known) return EventNotHandled;
-    if (isCommandEnabled(command)) known->run(*this);
-    controls.refresh();
-    return NoError;
-}
-
 // ---- Events
 
 Status CutoutManager::handleEvent(HandlerCall&, const Event& event) {
@@ -328,10 +187,7 @@ Status CutoutManager::handleEvent(HandlerCall&, const Event& event) {
         return NoError;
     }
     if (event.is(Events::ControlContextualClick)) return showContextMenu(event);
-    if (event.is(Events::CommandUpdateStatus)) {
-        const Code id = event.valueOr(Params::Command, {}).id;
-        return find(id) ? CommandStatus(event).enable(isCommandEnabled(id)) : EventNotHandled;
-    }
+    if (event.is(Events::CommandUpdateStatus)) return updateCommand(event);
     if (event.is(Events::CommandProcess)) return processCommand(event.valueOr(Params::Command, {}).id);
     if (event.is(Events::WindowClose)) {
         hide();
@@ -339,25 +195,4 @@ Status CutoutManager::handleEvent(HandlerCall&, const Event& event) {
     }
     if (event.is(Events::WindowConstrain)) return window().constrain(Window::Fit::Partial);
     return handleWindowEvent(event);
-}
-
-Status CutoutManager::showContextMenu(const Event& event) {
-    if (event.valueOr(Params::View, {}) != cutouts.listView()) return handleWindowEvent(event);
-    const Point where = event.valueOr(Params::ViewPoint, {});
-    if (const NSSList::Hit hit = cutouts.hitTestRow(where); !hit.part) {
-        CutoutCommand::select<false>(*this);
-    } else if (const int item = cutouts.itemAtRow(hit.row).value_or(0); !cutouts.isItemSelected(item)) {
-        cutouts.selectItem(item, true);
-        cutouts.takeSelection();
-        refresh();
-    }
-
-    InterfaceFile file;
-    Menu menu;
-    if (InterfaceFile::open("cutoutmanager", file) || file.createMenu("rightbuttonmenu", menu))
-        return EventNotHandled;
-    menu.findCommand("vCut"_code).setChecked(TheCutoutManager().selectionState().someVisible);
-    menu.popUp(View::convert(where, cutouts.listView(), {}));
-    menu.dispose();
-    return NoError;
 }

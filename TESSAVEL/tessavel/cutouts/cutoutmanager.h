@@ -14,7 +14,7 @@ public:
     CutoutManager();
     ~CutoutManager() override;
 
-    void place();  // at the upper right of the workspace, below a toolbar and beside the layers there
+    void place();
     void saveState();
 
     void refresh();                             // list and controls, as the front document has them now
@@ -30,10 +30,12 @@ private:
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
     Platform::Status showContextMenu(const Platform::Event& event);
     bool isCommandEnabled(Platform::Code command);
+    Platform::Status updateCommand(const Platform::Event& event);
     Platform::Status processCommand(Platform::Code command);
     void showCutoutPosition();
     void chooseShadowColour();
     void renameSelected();
+    void selectAll(bool all);  // else none
 
     friend struct CutoutCommand;
 

@@ -34,7 +34,7 @@ public:
 
     using Item = Zuv::Handle<CFloatingCutoutItem>;
     void setCutoutVisible(const Item& cutout, bool visible);
-    void toggleCutoutShadows(const Zuv::Handle<CFloatingCutoutItemImp>& cutout);
+    void toggleCutoutShadows(const Item& cutout);
     void selectCutout(const Item& cutout, bool selected, bool exclusive);
     void deleteCutout(const Item& cutout);
     // The cutout tool takes over its settings; doing the last stroke again then places it anew.
@@ -83,7 +83,7 @@ private:
     void refreshList(VumoDocument& document) override;
     void selectionChanged(VumoDocument* document) override;
 
-    void deleteMarked(VumoDocument& document, CFloatingCutoutImp& cutouts);
+    void regroupSelected(void (CFloatingCutoutImp::*regroup)());
     void loadCutoutSettings(CFloatingCutoutItemImp& cutout);
     void liftCutout(const Zuv::Handle<CFloatingCutoutItemImp>& cutout);
     void regenerateSet(const CutoutSet& set);
@@ -94,6 +94,11 @@ private:
 CCutoutManager& TheCutoutManager();
 
 CFloatingCutoutImp* FrontCutouts();  // those of the front document, or null
+CutoutSet SelectedCutouts();         // of them
+
+// After a change that undo takes back, and after one that it doesn't.
+void RecordCutoutStep(VumoDocument& document, int label);
+void KeepCutoutChange(VumoDocument& document);
 
 // Its picture, text or model is there. False for one that only its row is left of, and for groups.
 bool HasCutoutSource(const CutoutListItem& item);

@@ -2,11 +2,9 @@
 
 #include "platform/input.h"
 #include "platform/interfacefile.h"
-#include "platform/workspace.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/palettes.h"
 #include "tessavel/tessavelapp.h"
-#include "tessavel/tools/toolbarcontainer2.h"
 #include "tvlmain/preferences/preferences.h"
 #include "zuvcore/messages.h"
 
@@ -58,18 +56,7 @@ LayerManager::~LayerManager() {
     window().dispose();
 }
 
-void LayerManager::place() {
-    setCollapsed(false, false);
-    const Bounds usable = Workspace::usableBounds();
-    const Bounds frame = window().bounds(WindowPart::Structure),
-                 content = window().bounds(WindowPart::Content);
-    int top = usable.top;
-    if (const auto* toolbar = TheApp().ifMade<CToolbarContainer2>(); toolbar && toolbar->isVisible()) {
-        const Bounds above = toolbar->window().bounds(WindowPart::Structure);
-        if (above.right > usable.right - frame.width()) top = above.bottom + 1;
-    }
-    window().move(usable.right - (frame.right - content.left), top + (content.top - frame.top));
-}
+void LayerManager::place() { PlaceAtUpperRight(*this); }
 
 void LayerManager::saveState() {
     SetPrefLayerManagerVisible(CountsAsVisible(window()));

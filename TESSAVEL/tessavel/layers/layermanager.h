@@ -19,7 +19,7 @@ public:
     LayerManager();
     ~LayerManager() override;
 
-    void place();  // at the upper right of the workspace, below a toolbar there
+    void place();
     void saveState();
 
     void refresh();  // the document's layers have changed

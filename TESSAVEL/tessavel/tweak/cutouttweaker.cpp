@@ -53,17 +53,7 @@ void CutoutTweaker::start(const CutoutSet& cutouts) {
     RefreshCutoutManager();
 }
 
-namespace {
-
-CutoutSet selectedCutouts() {
-    CutoutSet selected;
-    if (const CFloatingCutoutImp* placed = FrontCutouts()) placed->selectedCutouts(selected);
-    return selected;
-}
-
-}  // namespace
-
-void CutoutTweaker::startSelected() { start(selectedCutouts()); }
+void CutoutTweaker::startSelected() { start(SelectedCutouts()); }
 
 void CutoutTweaker::startWith(CFloatingCutoutItem& cutout) {
     CFloatingCutoutImp* const placed = FrontCutouts();
@@ -77,7 +67,7 @@ void CutoutTweaker::startWith(CFloatingCutoutItem& cutout) {
 
 void CutoutTweaker::followSelection() {
     if (!tweak || changing) return;
-    const CutoutTweak now(selectedCutouts());
+    const CutoutTweak now(SelectedCutouts());
     if (!tweak->isSameAs(now)) startSelected();
 }
 

@@ -13,6 +13,7 @@ public:
     explicit CFloatingCutoutImp(VumoDocument& document);
     ~CFloatingCutoutImp() override;
 
+    VumoDocument& document() const { return document_; }
     CutoutGroup& root() const { return *root_; }
     bool isEmpty() const override { return root_->isEmpty(); }
     int cutoutCount() const;

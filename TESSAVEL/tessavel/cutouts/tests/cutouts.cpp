@@ -77,6 +77,7 @@ TEST_F(Cutouts, ABoxInARowChangesThatCutoutOrAllSelectedOnes) {
         EXPECT_EQ(state(), L"v-v-v-");
         click(inRow(3, Eye));
         EXPECT_EQ(state(), L"v-v---");
+        EXPECT_TRUE(room->changedBeyondUndo) << "closing must ask, whatever is undone";
         click(inRow(1, Eye));
         EXPECT_EQ(state(), L"------");
         click(inRow(2, Eye));

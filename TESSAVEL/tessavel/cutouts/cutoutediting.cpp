@@ -1,0 +1,107 @@
+// One placed cutout goes back to its tool, or to another place.
+#include <cmath>
+
+#include "tessavel/cutouts/cutoutoperations.h"
+#include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/tessavelapp.h"
+#include "tessavel/tools/companions.h"
+#include "tessavel/tools/cutout/setcutout.h"
+#include "tessavel/tools/toolbox.h"
+#include "toolkit/progress.h"
+#include "tvlmain/document/displayunit.h"
+#include "tvlmain/document/document.h"
+#include "tvlmain/pseudocursor/hiding.h"
+#include "zuvcore/units.h"
+
+namespace {
+enum Message : std::uint32_t { CutoutLabel = 1101, MoveLabel = 10062, Moving = 10299 };
+}
+
+// ---- Its settings
+
+void CCutoutManager::loadCutoutSettings(CFloatingCutoutItemImp& cutout) {
+    const PseudoCursorHidden hidden;
+    const QuietApp quiet;
+    SettingsStore(&cutout.style()).loadTools();
+    SetCutout* const panel = CutoutPanel();
+    if (!panel || Toolbox().toolMode != ToolMode::Cutout) return;
+    CutoutSettings settings = cutout.settings;
+    settings.shadows = cutout.castsShadow();
+    panel->settings.takeSettings(settings, cutout.isText, cutout.source);
+    panel->apply();
+}
+
+// From now on it is what the last stroke has placed.
+void CCutoutManager::liftCutout(const Zuv::Handle<CFloatingCutoutItemImp>& cutout) {
+    VumoDocument& document = cutout->data().mutableDocument();
+    PlacedCutouts(document)->addCutout(cutout);
+    RecordCutoutStep(document, CutoutLabel);
+    PaintingState& state = document.paintingState;
+    if (const auto undo = state.undoBuffer()) undo->forgetCutout(cutout.get());
+    state.setStrokePoints({cutout->data().strokePoint});
+    state.setLastRunWasCutout(true);
+    state.setPending(true);
+    MakeCurrentCutoutItem(cutout);
+}
+
+void CCutoutManager::editCutoutFromView(const Item& cutout) {
+    selectCutout(cutout, true, true);
+    editSelectedCutout();
+}
+
+void CCutoutManager::editSelectedCutout() {
+    EndPointPick(0);
+    CFloatingCutoutImp* const cutouts = FrontCutouts();
+    const Zuv::Handle<CFloatingCutoutItemImp> cutout = cutouts ? cutouts->singleSelectedCutout() : nullptr;
+    if (!cutout || !cutout->isVisible() || !cutout->source) return;
+    loadCutoutSettings(*cutout);
+    liftCutout(cutout);
+}
+
+// ---- Its place
+
+namespace {
+
+// From the world to what the user reads.
+double shownUnits(const VumoDocument& document) {
+    return MillimetresPerWorldUnit(document.camera) / Zuv::MillimetresPerUnit(GetDisplayUnitType(&document));
+}
+
+// How far it hangs from the point on which it was placed, in the world.
+Zuv::Vector<3> offsetOf(const CFloatingCutoutItemImp& cutout) {
+    const double millimetres = MillimetresPerWorldUnit(cutout.data().document()->camera);
+    return cutout.data().frame.normal * (cutout.settings.offset / millimetres);
+}
+
+}  // namespace
+
+bool CCutoutManager::selectedPosition(Zuv::Vector<3>& position) const {
+    const CFloatingCutoutImp* const cutouts = FrontCutouts();
+    const CFloatingCutoutItemImp* const cutout = cutouts ? cutouts->singleSelectedCutout() : nullptr;
+    if (!cutout) return false;
+    position = (ToVector(cutout->data().frame.origin) - offsetOf(*cutout)) * shownUnits(cutouts->document());
+    return true;
+}
+
+void CCutoutManager::moveSelectedCutout(const Zuv::Vector<3>& position) {
+    EndPointPick(0);
+    CFloatingCutoutImp* const cutouts = FrontCutouts();
+    const Zuv::Handle<CFloatingCutoutItemImp> cutout = cutouts ? cutouts->singleSelectedCutout() : nullptr;
+    if (!cutout || CutoutHost::current().isBusy()) return;
+    VumoView& view = *TheApp().frontDocumentView();
+    SurfaceFrame frame = cutout->data().frame;
+    const Zuv::Point<3> before = frame.origin;
+    frame.origin = ToPoint(position / shownUnits(view.document()) + offsetOf(*cutout));
+    const auto isMoved = [](double a, double b) {
+        constexpr double rounding = 0.0005;
+        return std::abs(a - b) > rounding;
+    };
+    if (isMoved(before.x, frame.origin.x) || isMoved(before.y, frame.origin.y) ||
+        isMoved(before.z, frame.origin.z)) {
+        const ProgressLevel progress(Moving);
+        if (!(MoveCutout(cutout, frame, view) == cutout)) RecordCutoutStep(view.document(), MoveLabel);
+        view.document().paintingState.setPending(false);
+    }
+    HideProgressWindow();
+    RefreshCutoutManager();
+}
