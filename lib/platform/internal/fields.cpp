@@ -105,7 +105,13 @@ Status FieldBody::type(const Event& event) {
 }
 
 LineBody::LineBody(QLineEdit* itsLine, QWidget* outer, Code controlKind)
-    : FieldBody(outer ? outer : itsLine, controlKind), line(*itsLine) {}
+    : FieldBody(outer ? outer : itsLine, controlKind), line(*itsLine) {
+    line.setAcceptDrops(false);  // files that are dropped on a field are its window's
+}
+LinesBody::LinesBody(QPlainTextEdit* itsLines)
+    : FieldBody(itsLines, ControlKind::UnicodeEditText), lines(*itsLines) {
+    lines.setAcceptDrops(false);
+}
 
 void LineBody::setText(const std::wstring& text) {
     const QString now = QString::fromStdWString(text);

@@ -80,8 +80,7 @@ private:
 
 class LinesBody : public FieldBody {
 public:
-    explicit LinesBody(QPlainTextEdit* itsLines)
-        : FieldBody(itsLines, ControlKind::UnicodeEditText), lines(*itsLines) {}
+    explicit LinesBody(QPlainTextEdit* itsLines);
 
     std::wstring text() const override { return lines.toPlainText().toStdWString(); }
     void setText(const std::wstring& text) override;

@@ -6,6 +6,7 @@
 #include "tessavel/import/rasterimportdialog.h"
 #include "tessavel/tools/cutout/cutoutthumb.h"
 #include "tessavel/tools/cutout/setcutout.h"
+#include "tessavel/tools/toolbox.h"
 #include "tessavel/tools/toolimage.h"
 #include "toolkit/filenameview.h"
 #include "toolkit/progress.h"
@@ -33,6 +34,12 @@ SetCutout::~SetCutout() {
 void SetCutout::apply() {
     settings.apply();
     updateControls();
+}
+
+void SetCutout::load() {
+    const bool wasText = settings.isText;
+    settings.load();
+    if (settings.isText != wasText) NotifyToolboxWatchers();  // it has a button for each
 }
 
 void SetCutout::updateControls() {

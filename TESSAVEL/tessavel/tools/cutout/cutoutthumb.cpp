@@ -57,6 +57,8 @@ Zuv::Point<2> CutoutThumb::toImage(Point where) const {
 int CutoutThumb::hitTest(Point where) { return flatSource() && view().bounds().contains(where) ? 1 : 0; }
 
 void CutoutThumb::beginTracking(Point where) {
+    pressed = where;
+    hasMoved = false;
     constexpr double near = 5;
     const CutoutSettings& settings = shownSettings()->current();
     const Point cross = toView({settings.hookPoint.x, settings.hookPoint.y});
@@ -67,8 +69,20 @@ void CutoutThumb::beginTracking(Point where) {
 }
 
 bool CutoutThumb::track(int, Point where) {
+    hasMoved |= where.x != pressed.x || where.y != pressed.y;
+    return hasMoved && view().bounds().contains(where) && moveHook(where);
+}
+
+// A mere click puts the cross there.
+void CutoutThumb::endTracking(Point where, bool cancelled) {
+    if (cancelled || hasMoved) return;
+    movesAcross = movesDown = true;
+    moveHook(where);
+}
+
+bool CutoutThumb::moveHook(Point where) {
     CSetCutout* settings = shownSettings();
-    if (!flatSource() || !view().bounds().contains(where)) return false;
+    if (!flatSource()) return false;
     const Zuv::Point<3> before = settings->current().hookPoint;
     const Zuv::Point<2> there = toImage(where);
     const Zuv::Point<3> hook{movesAcross ? there.x : before.x, movesDown ? there.y : before.y, 0};

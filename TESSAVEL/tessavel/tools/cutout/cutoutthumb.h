@@ -22,13 +22,17 @@ private:
     int hitTest(Platform::Point where) override;
     void beginTracking(Platform::Point where) override;
     bool track(int part, Platform::Point where) override;
+    void endTracking(Platform::Point where, bool cancelled) override;
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
 
     void render(Platform::Rect bounds);
     Platform::Point toView(const Zuv::Point<2>& pixel) const;  // pixels of the image
     Zuv::Point<2> toImage(Platform::Point where) const;
 
-    bool movesAcross = true, movesDown = true;
+    bool moveHook(Platform::Point where);
+
+    Platform::Point pressed;
+    bool hasMoved = false, movesAcross = true, movesDown = true;
 
     // What the picture shows.
     using Form = std::tuple<int, int, double, double, double, double, double, bool, bool>;

@@ -75,7 +75,7 @@ public:
 
     void apply() override;
     void reset(bool all) override { settings.reset(all); }
-    void load() override { settings.load(); }
+    void load() override;
     void save() override { settings.save(); }
     void updateControls() override;
     Zuv::Handle<RasterTexture> image() override { return settings.source().image; }

@@ -11,6 +11,7 @@
 #include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/document/documentoperation.h"
+#include "tvlmain/document/enginecontext.h"
 
 using namespace Platform;
 using namespace Platform::Testing;
@@ -19,10 +20,12 @@ namespace {
 
 class CutoutTool : public testing::Test, protected ::Testing::Session {
 protected:
+    static std::filesystem::path picture() {
+        return std::filesystem::path(TEST_DATA) / "../../../../../samples/screenshots/tessavel.png";
+    }
     static void usePicture() {
         CutoutSettings settings;
-        settings.fileName = textFromPath(std::filesystem::path(TEST_DATA) /
-                                         "../../../../../samples/screenshots/tessavel.png");
+        settings.fileName = textFromPath(picture());
         const CutoutSource source = LoadCutoutSource(settings, nullptr, false);
         CutoutPanel()->settings.installSource(settings.fileName, source, settings.sourceInfo);
         CutoutPanel()->apply();
@@ -78,6 +81,60 @@ TEST_F(CutoutTool, TypedTextStandsInThePictureAndIsThereAgainAfterSaving) {
         EXPECT_FALSE(settings.isText) << "the tool is as it was left";
     });
     std::filesystem::remove(file);
+}
+
+TEST_F(CutoutTool, TakesADroppedPictureInPlaceOfTheText) {
+    runProgram([&] {
+        ChooseTool(ToolMode::Cutout);
+        SetCutoutKind(true);
+        CSetCutout& settings = CutoutPanel()->settings;
+        settings.setText(L"Text");
+        const CutoutSettings before = settings.textSettings;
+        const View toolbar = TheApp().lasting<CToolbarContainer>().window().contentView();
+        dropFiles(View::convert({40, 10}, shownControl(toolbar, 101), {}), {picture()});
+        EXPECT_FALSE(IsTextCutout());
+        EXPECT_EQ(settings.imageSettings.fileName, textFromPath(picture()));
+        EXPECT_EQ(settings.textSettings.hookPoint, before.hookPoint);
+        EXPECT_EQ(settings.imageSettings.hookType, int(HookType::Bottom));
+
+        // A press near one line of the cross moves it in one direction; a click puts the cross there.
+        const View thumb = shownControl(shownControl(toolbar, 310).parent(), 3);
+        const Zuv::Point<3> hook = settings.imageSettings.hookPoint;
+        drag(View::convert({16, 3}, thumb, {}), View::convert({9, 12}, thumb, {}));
+        EXPECT_LT(settings.imageSettings.hookPoint.x, hook.x);
+        EXPECT_EQ(settings.imageSettings.hookPoint.y, hook.y);
+        EXPECT_EQ(settings.imageSettings.hookType, 0);
+        click(View::convert({16, 16}, thumb, {}));
+        EXPECT_NEAR(settings.imageSettings.hookPoint.y, settings.imageSource.image->height() / 2.0, 1);
+        const auto* placing = dynamic_cast<const Cutout*>(GetCurrentApplicator().get());
+        ASSERT_TRUE(placing);
+        EXPECT_EQ(placing->settings().hookPoint, settings.imageSettings.hookPoint) << "at once";
+    });
+}
+
+TEST_F(CutoutTool, IsThereAgainAfterARestart) {
+    runProgram([&] {
+        ResetAllTools();
+        usePicture();
+        CSetCutout& settings = CutoutPanel()->settings;
+        settings.setScale(&CutoutSettings::hScale, 2);
+        SetCutoutKind(true);
+        settings.setText(L"Noch da");
+        settings.setThickness(30);
+    });
+    endSession();
+    struct NextRun : ::Testing::Session {
+        using Session::runProgram;
+    };
+    NextRun().runProgram([&] {
+        const CSetCutout& settings = CutoutPanel()->settings;
+        EXPECT_TRUE(settings.isText);
+        EXPECT_EQ(settings.textSettings.text, L"Noch da");
+        EXPECT_TRUE(settings.textSource.model);
+        EXPECT_EQ(settings.imageSettings.vScale, 2) << "the scales are linked";
+        EXPECT_TRUE(settings.imageSource.image);
+        ResetAllTools();
+    });
 }
 
 }  // namespace
