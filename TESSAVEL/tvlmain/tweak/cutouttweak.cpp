@@ -6,6 +6,7 @@
 #include "toolkit/progress.h"
 #include "tvlmain/cutout/cutout.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
+#include "tvlmain/cutout/cutouthook.h"
 #include "tvlmain/cutout/cutoutplacement.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/document/document.h"
@@ -34,6 +35,15 @@ public:
 bool isFinite(const SurfaceFrame& frame) {
     return std::isfinite(ToVector(frame.origin).length()) &&
            std::isfinite(frame.u.length() + frame.v.length() + frame.w.length());
+}
+
+void settle(CutoutChange& change, const CFloatingCutoutItemImp& cutout) {
+    CutoutSettings& settings = change.settings;
+    SettleInSettings(change, cutout.source, MillimetresPerWorldUnit(cutout.data().document()->camera));
+    const bool isMirrored =
+        settings.reflectX != cutout.settings.reflectX || settings.reflectY != cutout.settings.reflectY;
+    if (isMirrored && settings.hookType != 0)  // it hangs by the same point, which is elsewhere now
+        settings.hookType = MatchHookType(settings, cutout.source, cutout.isText);
 }
 
 }  // namespace
@@ -102,13 +112,12 @@ void CutoutTweak::nudge(Axis axis, double millimetres, VumoViewBase& view) {
 }
 
 void CutoutTweak::changeAll(const ChangeOf& change, VumoViewBase& view) {
-    const double millimetres = MillimetresPerWorldUnit(document().camera);
     std::vector<CutoutChange> changes;
     for (std::size_t i = 0; i < cutouts_.size(); ++i) {
         const CFloatingCutoutItemImp& cutout = *cutouts_[placeOf(i)];
         changes.push_back(change(cutout, i));
         if (!isFinite(changes.back().frame)) return;
-        SettleInSettings(changes.back(), cutout.source, millimetres);
+        settle(changes.back(), cutout);
     }
     const PseudoCursorHidden hidden;
     const ProgressLevel level(Changing);

@@ -67,6 +67,15 @@ void SettleInSettings(CutoutChange& change, const CutoutSource& source, double m
         settings.reflectX = !settings.reflectX;
         axes.across = -axes.across;
     }
+    // A slanted one has no turn in its settings: that would leave axes of other lengths.
+    constexpr double square = 1e-9;
+    if (std::abs(dot(axes.across, axes.second)) + std::abs(dot(axes.second, axes.third)) +
+            std::abs(dot(axes.third, axes.across)) >
+        square) {
+        settings.angle = {};
+        if (isModel) settings.twist = {};
+        turn = {};
+    }
     axes = mapped(axes, turn.inverse());
     frame.u = axes.across;
     frame.v = isModel ? -axes.third : axes.second;

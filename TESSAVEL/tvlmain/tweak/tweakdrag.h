@@ -31,6 +31,6 @@ struct TweakDrag {
 // What the drag makes of the cutout when the mouse is at the pixel. crops: it changes the part that shows.
 CutoutChange SolveTweakTransform(TweakDrag& drag, PixelPoint pixel, bool& crops);
 
-// Leaves the cutout where the change puts it, but with scales of 1 and, unless it is slanted, axes of unit
-// length in the frame: the settings tell its size, and whether it is mirrored.
+// Leaves the cutout where the change puts it, but with scales of 1 and axes of unit length in the frame: the
+// settings tell its size, and whether it is mirrored.
 void SettleInSettings(CutoutChange& change, const CutoutSource& source, double millimetresPerWorldUnit);

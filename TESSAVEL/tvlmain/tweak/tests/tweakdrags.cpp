@@ -2,6 +2,8 @@
 
 #include "tvlmain/cutout/cutout.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
+#include "tvlmain/cutout/cutouthook.h"
+#include "tvlmain/cutout/cutoutsfile.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/testing/strokes.h"
 #include "tvlmain/testing/testroom.h"
@@ -58,6 +60,7 @@ protected:
         CutoutSettings settings;
         settings.sourceInfo.is3D = isModel;
         settings.size = 1000;
+        settings.fileName = L"/picture.png";
         settings.angle = Zuv::Angle::fromDegrees(degrees);
         settings.hookPoint = isModel ? Point<3>{0.1, 0.2, 0.3} : Point<3>{25, 90, 0};
         settings.reflectX = degrees != 0;
@@ -165,7 +168,7 @@ TEST_F(TweakDrags, AreSettledWithoutMovingTheCutout) {
                             << isModel << " handle " << handle << " keys " << keys.option << keys.control
                             << keys.shift;
                     EXPECT_EQ(change.frame.scale, (Vector<3>{1, 1, 1}));
-                    EXPECT_NEAR(change.frame.u.length() + change.frame.v.length(), 2, keys.option ? 1 : 1e-9);
+                    EXPECT_NEAR(change.frame.u.length() + change.frame.v.length(), 2, 1e-9);
                     EXPECT_GT(std::min(change.settings.hScale, change.settings.vScale), 0);
                 }
             }
@@ -306,6 +309,36 @@ TEST_F(SeveralCutouts, GoTogetherAndComeBackInOneStep) {
     undo->undo();
     EXPECT_EQ(all(), (std::vector<const CFloatingCutoutItemImp*>{first.get(), second.get()}));
     EXPECT_EQ(undo->undoLabel(), labelBefore);
+}
+
+TEST_F(SeveralCutouts, StandWhereTheyStoodAfterStoringThem) {
+    SetHookType(second->settings, second->source, false, int(HookType::BottomLeft));
+    CutoutTweak tweak({second});
+    CTweakCursor& cursor = tweak.showHandles();
+    const TweakedCutout before(second);
+    cursor.setKeys(Option);  // slants it
+    ASSERT_EQ(cursor.grab(view, pixelOf(before.toWorld.preMultiply(before.hook) + before.axes[1] * 1500)),
+              UpAxis);
+    CutoutChange change = cursor.placementAt(pixelOf({-1500, -1000, 1500}));
+    change.frame.scale.x = -1.5;  // as by a drag through the opposite side
+    change.frame.extent = {{0.25, 0, 0}, {1, 1, 1}};
+    tweak.apply(change, view);
+    const CFloatingCutoutItemImp& placed = *all()[1];
+    ASSERT_TRUE(placed.settings.reflectX);
+    EXPECT_EQ(placed.settings.hookType, int(HookType::BottomRight));
+
+    const auto library = Zuv::MakeHandle<StyleLib>(L"*");
+    ASSERT_TRUE(PlacedCutouts(document)->WriteCutoutsFile(*library, false, true));
+    ReadCutoutsFile(document, *library);
+    const CFloatingCutoutItemImp& read = *all().back();
+    ASSERT_NE(&read, &placed);
+    const TweakedCutout stored(&const_cast<CFloatingCutoutItemImp&>(placed)),
+        now(&const_cast<CFloatingCutoutItemImp&>(read));
+    for (int corner = 0; corner < 8; ++corner)
+        EXPECT_LT(now.toWorld.preMultiply(now.box.corner(corner))
+                      .distance(stored.toWorld.preMultiply(stored.box.corner(corner))),
+                  0.01);
+    EXPECT_EQ(read.data().frame.extent, placed.data().frame.extent);
 }
 
 TEST_F(SeveralCutouts, ThatAreHiddenStayOut) {
