@@ -19,7 +19,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr std::uint32_t Reading = 11159, ProposedName = 10058;
+constexpr std::uint32_t Import = 10049, Export = 10057, ProposedName = 10058, Reading = 11159;
 constexpr Code FolderKey = "Cuto"_code;
 
 bool hasExtension(const fs::path& file, std::initializer_list<std::wstring_view> extensions) {
@@ -49,6 +49,7 @@ void CCutoutManager::importCutouts() {
     VumoView* const view = TheApp().frontDocumentView();
     if (!view) return;
     FileDialogOptions options;
+    options.title = Zuv::MessageText(Import);
     options.preferenceKey = FolderKey;
     options.multiple = true;
     options.filter = [](const fs::path& file) { return isDocument(file) || hasExtension(file, {L".xml"}); };
@@ -74,6 +75,7 @@ void ImportCutoutFiles(const std::vector<fs::path>& files, VumoDocument& into) {
 void CCutoutManager::exportCutouts(bool selectedOnly) {
     if (!FrontCutouts()) return;
     FileDialogOptions options;
+    options.title = Zuv::MessageText(Export);
     options.preferenceKey = FolderKey;
     options.fileName = Zuv::MessageText(ProposedName);
     options.extensions = {L".xml"};
