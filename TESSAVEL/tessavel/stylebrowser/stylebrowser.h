@@ -6,6 +6,8 @@
 // The open style libraries and their window, for the rest of the program. Which libraries are open tells
 // StyleBrowser::openLibraries (tvlmain/styles/stylehosts.h).
 
+class StyleCat;
+class StyleItem;
 class StyleLib;
 
 // ---- Libraries
@@ -19,6 +21,10 @@ StyleLib* FindStyleLibraryByName(const std::wstring& name);  // the first of tha
 bool FindStyleLibraryNameByLocation(std::wstring& name, const std::wstring& path);
 
 // ---- The window
+
+// Selects it in its category. Nothing for null.
+void RevealStyleItem(StyleItem* item);
+void RenameInStyleHistory(const StyleCat& category, const std::wstring& newName);  // before it takes the name
 
 // After any change of a library that the window may show: of names, marks and pictures, of items that came or
 // went. What was selected is found again by its name.

@@ -2,3 +2,5 @@
 
 void RefreshStyleBrowser() {}
 void RefreshStyleBrowserSoon() {}
+void RevealStyleItem(StyleItem*) {}
+void RenameInStyleHistory(const StyleCat&, const std::wstring&) {}

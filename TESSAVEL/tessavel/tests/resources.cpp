@@ -20,6 +20,8 @@
 #include "tessavel/preferences/preferencesdialog.h"
 #include "tessavel/splashwindow.h"
 #include "tessavel/stereo/stereopairdialog.h"
+#include "tessavel/stylebrowser/newitemdialogs.h"
+#include "tessavel/stylebrowser/propertiesdialogs.h"
 #include "tessavel/testing/session.h"
 #include "tessavel/tools/brush/setbrush.h"
 #include "tessavel/tools/construct/setconstruct.h"
@@ -127,6 +129,12 @@ const WindowRow windows[] = {
     {"settings", "EnterURL", UrlDialogControlIds},
     {"splash", "SplashWindow", SplashWindow::controlIds},
     {"stereo", "StereoPair", StereoPairDialog::controlIds},
+    {"stylebrowser", "CategoryProperties", CatPropertiesDialogImp::controlIds},
+    {"stylebrowser", "LibraryProperties", LibPropertiesDialogImp::controlIds,
+     LibPropertiesDialogImp::registerViews},
+    {"stylebrowser", "NewCategory", AddCategoryDialogImp::controlIds},
+    {"stylebrowser", "NewStyle", AddStyleDialogImp::controlIds()},
+    {"stylebrowser", "StyleProperties", StylePropertiesDialogImp::controlIds()},
     {"tessavel", "RasterExport", ExportDialogControlIds},
     {"tessavel", "VumoWindow", VumoView::controlIds},
     {"texturesettings", "TextureSettings", ControlIds(SetTexture::controlRows()), registerTextureViews},
