@@ -5,6 +5,7 @@
 #include "toolkit/progress.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/cutoutimp.h"
+#include "tvlmain/cutout/cutoutloading.h"
 #include "tvlmain/cutout/cutoutplacement.h"
 #include "tvlmain/cutout/cutoutshadow.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
@@ -259,7 +260,10 @@ StrokePoint startOf(const CFloatingCutoutItemImp& item) {
 
 // The cutout's applicator with the stages that it was placed with, for as long as the tools are those.
 Zuv::Handle<Cutout> withItsStages(const Zuv::Handle<Cutout>& cutout, CFloatingCutoutItemImp& item) {
-    SettingsStore(&item.style()).loadTools();
+    {
+        const CutoutStyleLoading loading;
+        SettingsStore(&item.style()).loadTools();
+    }
     cutout->setMatteTool(GetCurrentMattingTool());
     cutout->setFogTool(GetCurrentFogTool());
     cutout->setRecolourTool(GetCurrentRecolourTool());

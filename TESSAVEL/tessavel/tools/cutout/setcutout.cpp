@@ -41,6 +41,7 @@ void CSetCutout::shareFrom(const CutoutSettings& from) {
 // ---- Preferences and styles
 
 void CSetCutout::load() {
+    if (IsLoadingCutoutStyle()) return;  // a cutout that is drawn again brings its own settings
     constexpr std::uint32_t loadingMessage = 11133;
     const ProgressLevel progress(loadingMessage);
     const SettingsStore& store = GlobalSettingsStore();
@@ -51,7 +52,7 @@ void CSetCutout::load() {
     }
     loadRecord(isText);
     shareFrom(current());
-    if (!IsLoadingCutoutStyle()) RefreshCurrentPlacing(current(), isText);
+    RefreshCurrentPlacing(current(), isText);
 }
 
 void CSetCutout::loadRecord(bool text) {
@@ -59,8 +60,6 @@ void CSetCutout::loadRecord(bool text) {
     CutoutSource& itsSource = text ? textSource : imageSource;
     const CutoutSettings before = settings;
     LoadCutoutSettings(GlobalSettingsStore(), settings, text);
-    // Whoever reads a file of cutouts makes their sources himself.
-    if (IsLoadingCutoutStyle()) return;
     const bool isSame =
         itsSource && settings.fileName == before.fileName && settings.alphaThreshold == before.alphaThreshold;
     if (text) {

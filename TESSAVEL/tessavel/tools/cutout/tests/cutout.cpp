@@ -74,11 +74,13 @@ TEST_F(CutoutTool, TypedTextStandsInThePictureAndIsThereAgainAfterSaving) {
 
         ASSERT_EQ(DoDocumentOperation(room->paintingState, DocumentOperation::SaveAs, file), 0);
         room->close();
+        settings.setText(L"Next");
         SetCutoutKind(false);
         ASSERT_TRUE(app.openDocumentFile(file));
         const CFloatingCutoutImp& placed = *PlacedCutouts(*app.documents()[0]);
         ASSERT_EQ(placed.cutoutCount(), 1);
         EXPECT_FALSE(settings.isText) << "the tool is as it was left";
+        EXPECT_EQ(settings.textSettings.text, L"Next");
     });
     std::filesystem::remove(file);
 }
