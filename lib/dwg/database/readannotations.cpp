@@ -1,5 +1,4 @@
 #include <cmath>
-#include <numbers>
 
 #include "dwg/database/readentities.h"
 #include "dwg/entityaxes.h"
@@ -69,62 +68,52 @@ void Read(DbMText& text, const DxfRecord& record, DrawingNames& names) {
 
 // ---- Dimensions and leaders
 
+namespace {
+
+template <auto member>
+void take(DimensionVariables& variables, const DxfGroup& value, const DrawingNames&) {
+    auto& to = variables.*member;
+    using Value = std::remove_reference_t<decltype(to)>;
+    if constexpr (std::is_same_v<Value, double>)
+        to = value.number();
+    else if constexpr (std::is_same_v<Value, DbColour>)
+        to = {value.colourIndex(), {}};
+    else if constexpr (std::is_same_v<Value, ObjectId>)
+        to = value.handle();
+    else
+        to = static_cast<Value>(value.integer());
+}
+
+using Variables = DimensionVariables;
+constexpr struct {
+    int code;
+    void (*take)(Variables&, const DxfGroup&, const DrawingNames&);
+} dimensionVariables[] = {
+    {3, [](Variables& variables, const DxfGroup& value,
+           const DrawingNames& names) { variables.suffix = names.text(value.value); }},
+    {40, take<&Variables::scale>},
+    {42, take<&Variables::extensionOffset>},
+    {44, take<&Variables::extensionBeyond>},
+    {73, take<&Variables::insideHorizontal>},
+    {74, take<&Variables::outsideHorizontal>},
+    {75, take<&Variables::noFirstExtension>},
+    {76, take<&Variables::noSecondExtension>},
+    {140, take<&Variables::textHeight>},
+    {143, take<&Variables::alternateFactor>},
+    {144, take<&Variables::lengthFactor>},
+    {171, take<&Variables::alternateDecimals>},
+    {176, take<&Variables::dimensionLines>},
+    {177, take<&Variables::extensionLines>},
+    {178, take<&Variables::text>},
+    {271, take<&Variables::decimals>},
+    {340, take<&Variables::textStyle>},
+};
+
+}  // namespace
+
 void Set(DimensionVariables& variables, int code, const DxfGroup& value, const DrawingNames& names) {
-    const auto colour = [&] { return DbColour{value.colourIndex(), {}}; };
-    const auto flag = [&] { return value.integer() != 0; };
-    switch (code) {
-        case 3:
-            variables.suffix = names.text(value.value);
-            break;
-        case 40:
-            variables.scale = value.number();
-            break;
-        case 42:
-            variables.extensionOffset = value.number();
-            break;
-        case 44:
-            variables.extensionBeyond = value.number();
-            break;
-        case 73:
-            variables.insideHorizontal = flag();
-            break;
-        case 74:
-            variables.outsideHorizontal = flag();
-            break;
-        case 75:
-            variables.noFirstExtension = flag();
-            break;
-        case 76:
-            variables.noSecondExtension = flag();
-            break;
-        case 140:
-            variables.textHeight = value.number();
-            break;
-        case 143:
-            variables.alternateFactor = value.number();
-            break;
-        case 144:
-            variables.lengthFactor = value.number();
-            break;
-        case 171:
-            variables.alternateDecimals = value.integer();
-            break;
-        case 176:
-            variables.dimensionLines = colour();
-            break;
-        case 177:
-            variables.extensionLines = colour();
-            break;
-        case 178:
-            variables.text = colour();
-            break;
-        case 271:
-            variables.decimals = value.integer();
-            break;
-        case 340:
-            variables.textStyle = value.handle();
-            break;
-    }
+    for (const auto& one : dimensionVariables)
+        if (one.code == code) one.take(variables, value, names);
 }
 
 namespace {
