@@ -9,8 +9,8 @@ namespace {
 
 bool dumpParts(const DbEntity& whole, const std::vector<std::unique_ptr<DbEntity>>& parts, bool isSpline,
                DWGTarget& target) {
-    if (parts.empty()) return false;
     BeginEntity(whole, target);
+    if (parts.empty()) return false;
     const Handle<DWGHandler> handler = target.handler();
 
     // Everything is as before when the parts end, however they end.

@@ -85,6 +85,8 @@ void ZuvTarveDWGReader::entityStep() {
 
 void ZuvTarveDWGReader::otherEntity(const char* className) {
     const std::string_view name = className;
+    const DbEntity* entity = drawing->currentEntity();
+    if (entity && entity->className == name && isHidden(CurrentLayer())) return;
     const bool isSolid =
         name == "AcDb3dSolid" || name == "AcDbBody" || name == "AcDbRegion" || name.ends_with("Surface");
     if (isSolid)

@@ -213,8 +213,10 @@ TEST(ReadModelDwg, DamagedFilesEndInErrorsAndDamagedEntitiesAreSkipped) {
             << damaged;
     EXPECT_THROW(Read(DxfDrawing("0 3DSOLID|8 a|")), BadFile);  // rather than an empty model
     LeftOut missing;
-    const std::string some = "0 3DSOLID|8 a|0 BODY|8 a|0 3DFACE|8 a|10 nan|0 3DFACE|8 a|" + Square;
-    ReadModelDwg(WrittenFile(DxfDrawing(some)).path, reporter, {}, true, false, &missing);
+    const std::string hidden = "0 SECTION|2 TABLES|0 LAYER|2 off|62 -3|0 ENDSEC|";
+    const std::string some =
+        "0 3DSOLID|8 off|0 3DSOLID|8 a|0 BODY|8 a|0 3DFACE|8 a|10 nan|0 3DFACE|8 a|" + Square;
+    ReadModelDwg(WrittenFile(DxfDrawing(some, hidden)).path, reporter, {}, true, false, &missing);
     EXPECT_EQ(missing.solids, 2);
     EXPECT_EQ(missing.damaged, 1);
 }
