@@ -13,10 +13,14 @@ Zuv::Point<2> PreviewedPicture::pixelAt(Point where) const {
     return {middle.x + dx * angle.cos() + dy * angle.sin(), middle.y + dy * angle.cos() - dx * angle.sin()};
 }
 
-void PreviewedPicture::drawCross(Context& context, const Zuv::Point<2>& pixel) const {
+Point PreviewedPicture::placeOf(const Zuv::Point<2>& pixel) const {
     const double x = (pixel.x - middle.x) / scale, y = (pixel.y - middle.y) / scale;
-    const double across = bounds.width / 2 + angle.cos() * x - angle.sin() * y;
-    const double down = bounds.height / 2 + angle.sin() * x + angle.cos() * y;
+    return {bounds.width / 2 + angle.cos() * x - angle.sin() * y,
+            bounds.height / 2 + angle.sin() * x + angle.cos() * y};
+}
+
+void PreviewedPicture::drawCross(Context& context, const Zuv::Point<2>& pixel) const {
+    const auto [across, down] = placeOf(pixel);
     context.setStrokeColour(Colour(0.8, 0.1, 0.1));
     context.beginPath();
     context.moveTo({across, 0});

@@ -9,6 +9,7 @@ struct PreviewedPicture {
     static Zuv::Point<2> middleOf(const RasterTexture& picture);  // which lies in the preview's middle
 
     Zuv::Point<2> pixelAt(Platform::Point where) const;
+    Platform::Point placeOf(const Zuv::Point<2>& pixel) const;
     void drawCross(Platform::Context& context, const Zuv::Point<2>& pixel) const;
 
     Platform::Rect bounds;  // of the preview

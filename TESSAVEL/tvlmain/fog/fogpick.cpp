@@ -5,6 +5,7 @@
 #include "tvlmain/document/document.h"
 #include "tvlmain/fog/fogmeasure.h"
 #include "zuvcore/rounding.h"
+#include "zuvvumo/cubemap.h"
 
 using Zuv::Point;
 using Zuv::Vector;
@@ -149,4 +150,11 @@ void PlaceFog(FogSettings& settings, FogPart part, VumoDocument& document, const
             if (end) moveLine(settings, document, place, *end);
             break;
     }
+}
+
+PixelPoint MiddleOfFogLine(const FogSettings& s, const VumoDocument& document) {
+    const Zuv::Handle<ViewProj> view = document.projection();
+    if (!view || !view->isCubeMap()) return {(s.full2D.x + s.none2D.x) / 2, (s.full2D.y + s.none2D.y) / 2};
+    const auto ray = [&](PixelPoint p) { return CubePixelToDirection(view->faceSize(), p).unit(); };
+    return CubeDirectionToFacePixel(view->faceSize(), Point<3>() + ray(s.full2D) + ray(s.none2D));
 }

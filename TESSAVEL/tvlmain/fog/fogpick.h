@@ -19,3 +19,6 @@ struct FogPlace {
 // end, or the range, goes there. A line moves by the same way, from a place on the line itself.
 void PlaceFog(FogSettings& settings, FogPart part, VumoDocument& document, const FogPlace& place,
               const FogPlace* end = nullptr);
+
+// The pixel half way between the ends of the picture's line.
+PixelPoint MiddleOfFogLine(const FogSettings& settings, const VumoDocument& document);

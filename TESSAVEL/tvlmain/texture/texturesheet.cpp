@@ -200,10 +200,12 @@ void TextureSheet::draw(Platform::Context& context, VumoViewBase& view, bool wit
             for (int right = -1; right <= 1; ++right)
                 if (right != 0 || down != 0) drawMarker(handle(right, down));
 
+    // Short ones while it is dragged: all that a line passes must be drawn anew for each step.
+    const double beside = std::max(std::abs(width.size()), std::abs(height.size()));
     const auto drawAxis = [&](const Vector<3>& way, RgbPixel colour) {
         const auto from = space.pixelOf(hook);
         if (!from) return;
-        Point<3> start, end = axisEnd(way);
+        Point<3> start, end = withHandles ? axisEnd(way) : hook + way * beside;
         if (space.isWorld() &&
             projection->projectSegment(start, end, hook, Point<3>(end), false) == SegmentClip::Nothing)
             return;

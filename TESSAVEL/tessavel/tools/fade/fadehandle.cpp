@@ -139,17 +139,12 @@ void FadeHandle::drawOnPicture(Context& context, VumoViewBase& view) const {
         return outline.draw(context, view, fade.centre2D);
     }
 
-    const HandleSpace space = spaceIn(view.document());
-    PixelPoint middle{(fade.full2D.x + fade.none2D.x) / 2, (fade.full2D.y + fade.none2D.y) / 2};
     Vector<2> half{(double(fade.full2D.x) - fade.none2D.x) / 2, (double(fade.full2D.y) - fade.none2D.y) / 2};
-    if (space.isSphere()) {
-        const auto projection = view.document().projection();
+    if (const auto projection = view.document().projection(); projection && projection->isCubeMap()) {
         const auto ray = [&](PixelPoint p) { return projection->viewingRay(p.x, p.y).unit(); };
         const PanoramaAxes axes(*projection, ray(fade.full2D) + ray(fade.none2D));
         if (!isFinite(axes.ahead)) return;  // they lie opposite each other
         half = axes.at(ray(fade.full2D)) * (projection->faceSize() / 2.0);
-        middle = *space.pixelOf(Point<3>() + (space.pointAt(fade.full2D) - Point<3>()) +
-                                (space.pointAt(fade.none2D) - Point<3>()));
     }
     const Vector<2> along = half.length() > 0 ? half.unit() * range : Vector<2>{range, 0};
     for (const double side : {1.0, -1.0}) {
@@ -161,7 +156,7 @@ void FadeHandle::drawOnPicture(Context& context, VumoViewBase& view) const {
             rim.add(quarter(Point<2>() + end, beside, ahead));
             rim.add(quarter(Point<2>() + end, ahead, -beside));
         }
-        rim.draw(context, view, middle);
+        rim.draw(context, view, MiddleOfFogLine(fade, view.document()));
     }
     view.drawLine(context, fade.full2D, fade.none2D);
     view.drawSquareMarker(context, fade.full2D);

@@ -50,7 +50,7 @@ std::wstring textOf(const FogSettings& fog, FogPart part, const VumoDocument* do
     const int unit = GetDisplayUnitType(document);
     const auto lengths = [&](std::vector<double> numbers) {
         for (double& number : numbers) number /= Zuv::MillimetresPerUnit(unit);
-        return Zuv::FormatWideString(Zuv::MessageText(Zuv::UnitNameMessage(unit)), NumbersToText(numbers, 2));
+        return Zuv::FormatWideString(Zuv::MessageText(Zuv::UnitNameMessage(unit)), NumbersToText(numbers, 3));
     };
     const auto point = [&](const Zuv::Point<3>& p) { return lengths({p.x, p.y, p.z}); };
     const auto pixel = [](PixelPoint p) { return std::to_wstring(p.x) + L'/' + std::to_wstring(p.y); };

@@ -69,16 +69,12 @@ void CSetFog::followBrush(const Zuv::Point<3>& point, PixelPoint pixel) {
     if (!fog.dynamicCentre) return;
     if (fog.fogType == Fade::FogCentre) fog.centre = point;
     if (fog.fogType == Fade::FogImageCentre) fog.centre2D = pixel;
-    if (fog.fogType == Fade::FogLine) {
-        const Zuv::Vector<3> way = point - Zuv::Point<3>::midPoint(fog.fullPoint, fog.nonePoint);
-        fog.fullPoint = fog.fullPoint + way;
-        fog.nonePoint = fog.nonePoint + way;
-    }
-    if (fog.fogType == Fade::FogImageLine) {
-        const int x = pixel.x - (fog.full2D.x + fog.none2D.x) / 2,
-                  y = pixel.y - (fog.full2D.y + fog.none2D.y) / 2;
-        fog.full2D = {fog.full2D.x + x, fog.full2D.y + y};
-        fog.none2D = {fog.none2D.x + x, fog.none2D.y + y};
+    VumoView* view = TheApp().frontDocumentView();
+    if (view && (fog.fogType == Fade::FogLine || fog.fogType == Fade::FogImageLine)) {
+        const FogPlace middle{.pixel = MiddleOfFogLine(fog, view->document()),
+                              .surface = Zuv::Point<3>::midPoint(fog.fullPoint, fog.nonePoint)},
+            brush{.pixel = pixel, .surface = point};
+        PlaceFog(fog, FogPart::Line, view->document(), middle, &brush);
     }
     if (SetFog* panel = FogPanel()) panel->updateControls();
 }

@@ -21,9 +21,11 @@ public:
     void save() const;
 
     TextureSettings texture;
+    bool previewsOutline = false;  // the preview shows where the picture ends
 
     // What the present settings name, read when it is first asked for. One that can't be read stays away.
     const TextureImages& images();
+    const TextureImages& presentImages() const { return loaded; }  // while drawing nothing may be read
     // Takes what was loaded for the present type of texture.
     void takeImage(RasterImport& loaded);
     bool takesCube() const { return texture.type == TextureSettings::CubeMap; }

@@ -192,11 +192,15 @@ void TexturePicks::HandlePicker::start() {
 void TexturePicks::HandlePicker::pressed(const PickPlace& place) {
     if (place.document != outline->document) return cancel();
     isPressed = true;
+    keys = currentModifiers();
     outline->grip = outline->sheet.gripAt(*Views().pick.view, place.pixel);
 }
 
 void TexturePicks::HandlePicker::moved(const PickPlace& place) {
-    if (isPressed) return Views().pick.view->redrawOverlay();  // keys may have changed
+    if (isPressed) {  // the outline follows the mouse by itself, but not the keys
+        if (std::exchange(keys, currentModifiers()) != currentModifiers()) Views().pick.view->redrawOverlay();
+        return;
+    }
     const bool isHere = place.document == outline->document;
     const Hint hint = isHere ? hintFor(outline->sheet.gripAt(*Views().pick.view, place.pixel))
                              : Hint{NotAllowed, AskForHandle};

@@ -80,6 +80,7 @@ private:
         TexturePicks& picks;
         Zuv::Handle<SheetOutline> outline;
         bool isPressed = false, isGoingOn = false;
+        std::uint32_t keys = 0;  // held at the last step
     };
 
     void lay(const TextureSheet& from, const TextureSheet& to);

@@ -178,6 +178,9 @@ std::span<const Row> SetTexture::controlRows() {
         Row::check(608, valueOf<&Settings::repeatY>, lay<&Settings::repeatY, bool>),
         Row::check(609, valueOf<&Settings::reflectY>, layBy<&CSetTexture::setReflectY>),
         Row::check(610, valueOf<&Settings::tiled>, layBy<&CSetTexture::setTiled>),
+        Row::check(
+            611, [](SetTexture& p) { return p.settings.previewsOutline; },
+            [](SetTexture& p, bool on) { p.settings.previewsOutline = on; }),
         Row::make<Point2Control, Zuv::Point<2>>(
             612, [] { return std::make_unique<Point2Control>(); }, &Point2Control::setValue,
             &Point2Control::getValue,
@@ -246,9 +249,9 @@ std::span<const Row> SetTexture::controlRows() {
             301, [] { return std::make_unique<PlaneControl>(); }, &PlaneControl::setValue,
             &PlaneControl::getValue, shownPlane, setPlane),
         pickButton(305, TexturePicks::Sample::Plane),
-        Row::decimal(302, {0, 1000, 0, 8, SliderScale::Linear, 2, 2}, valueOf<&Settings::frequency>,
+        Row::decimal(302, {0, 1000, 0, 8, SliderScale::SquareRoot, 2, 2}, valueOf<&Settings::frequency>,
                      change<&Settings::frequency, double>),
-        Row::decimal(303, {0, 1e6, 0, 4, SliderScale::Linear, 2, 2}, valueOf<&Settings::amplitude>,
+        Row::decimal(303, {0, 1e6, 0, 4, SliderScale::SquareRoot, 2, 2}, valueOf<&Settings::amplitude>,
                      change<&Settings::amplitude, double>),
         Row::check(304, valueOf<&Settings::symmetric>, change<&Settings::symmetric, bool>),
     };

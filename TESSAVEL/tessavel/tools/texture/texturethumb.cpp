@@ -14,7 +14,7 @@ namespace {
 RasterTexture* shownImage() {
     SetTexture* panel = TexturePanel();
     return panel && panel->settings.texture.type == TextureSettings::Image
-               ? panel->settings.images().raster.get()
+               ? panel->settings.presentImages().raster.get()
                : nullptr;
 }
 
@@ -60,10 +60,23 @@ void TextureThumb::draw(Context& context) {
     SetTexture* panel = TexturePanel();
     if (!panel) return;
     const TextureSettings& texture = panel->settings.texture;
-    render(texture, panel->settings.images());
+    render(texture, panel->settings.presentImages());
     const Rect bounds = view().bounds();
     context.drawImage(bounds, picture);
-    if (const RasterTexture* image = shownImage()) placed(*image).drawCross(context, hookPoint());
+    if (const RasterTexture* image = shownImage()) {
+        const PreviewedPicture place = placed(*image);
+        place.drawCross(context, hookPoint());
+        if (panel->settings.previewsOutline) {
+            const double across = image->width(), down = image->height();
+            context.beginPath();
+            context.moveTo(place.placeOf({0, 0}));
+            for (const Zuv::Point<2>& corner :
+                 {Zuv::Point<2>{0, down}, Zuv::Point<2>{across, down}, Zuv::Point<2>{across, 0}})
+                context.lineTo(place.placeOf(corner));
+            context.closePath();
+            context.strokePath();
+        }
+    }
     context.setStrokeColour(Colour(0.6, 0.61, 0.63));
     context.strokeRect(bounds.inset(0.5, 0.5));
 }
