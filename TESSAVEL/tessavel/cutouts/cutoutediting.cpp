@@ -31,13 +31,15 @@ void CCutoutManager::loadCutoutSettings(CFloatingCutoutItemImp& cutout) {
     panel->apply();
 }
 
-// From now on it is what the last stroke has placed.
-void CCutoutManager::liftCutout(const Zuv::Handle<CFloatingCutoutItemImp>& cutout) {
-    VumoDocument& document = cutout->data().mutableDocument();
-    PlacedCutouts(document)->addCutout(cutout);
+// From now on it is what the last stroke has placed. A copy stands for it, so that undo finds it as it was.
+void CCutoutManager::liftCutout(const Zuv::Handle<CFloatingCutoutItemImp>& original) {
+    VumoDocument& document = original->data().mutableDocument();
+    CFloatingCutoutImp& placed = *PlacedCutouts(document);
+    placed.removeCutout(original, false);
+    const Zuv::Handle<CFloatingCutoutItemImp> cutout = original->clone();
+    placed.addCutout(cutout);
     RecordCutoutStep(document, CutoutLabel);
     PaintingState& state = document.paintingState;
-    if (const auto undo = state.undoBuffer()) undo->forgetCutout(cutout.get());
     state.setStrokePoints({cutout->data().strokePoint});
     state.setLastRunWasCutout(true);
     state.setPending(true);

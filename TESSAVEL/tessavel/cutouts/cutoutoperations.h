@@ -85,7 +85,7 @@ private:
 
     void regroupSelected(void (CFloatingCutoutImp::*regroup)());
     void loadCutoutSettings(CFloatingCutoutItemImp& cutout);
-    void liftCutout(const Zuv::Handle<CFloatingCutoutItemImp>& cutout);
+    void liftCutout(const Zuv::Handle<CFloatingCutoutItemImp>& original);
     void regenerateSet(const CutoutSet& set);
 
     const std::unique_ptr<CutoutPicks> picks;

@@ -257,7 +257,12 @@ void CutoutImp::applyStroke(VumoDocument& document, VumoViewBase& view,
     if (document.paintingState.lastRunWasCutout()) {
         deselectCutouts(document);
         const auto undo = document.paintingState.undoBuffer();
-        place(document, view, GetCurrentCutoutFrame(), {.path = undo ? undo->redoCutoutPath() : L""});
+        const Zuv::Handle<CFloatingCutoutItemImp> replaced =
+            undo ? dynamic_cast<CFloatingCutoutItemImp*>(undo->redoReplacedCutout().get()) : nullptr;
+        if (replaced)
+            PlaceInstead(*this, replaced, GetCurrentCutoutFrame(), view);
+        else
+            place(document, view, GetCurrentCutoutFrame(), {.path = undo ? undo->redoCutoutPath() : L""});
     } else {
         for (const StrokePoint& point : points) addPoint(document, view, point);
     }

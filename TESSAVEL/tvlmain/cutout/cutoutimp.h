@@ -79,3 +79,8 @@ private:
     bool noDepth = false;  // at the anchor
     WorldPlane anchorPlane;
 };
+
+// Places a cutout in the stead of another one, which undo brings back. Between beginStroke and endStroke.
+// Returns what stands there: the old one when the user cancels.
+Zuv::Handle<CFloatingCutoutItem> PlaceInstead(Cutout& cutout, const Zuv::Handle<CFloatingCutoutItemImp>& old,
+                                              const SurfaceFrame& frame, VumoViewBase& view);

@@ -273,6 +273,25 @@ Zuv::Handle<Cutout> withItsStages(const Zuv::Handle<Cutout>& cutout, CFloatingCu
 
 }  // namespace
 
+Zuv::Handle<CFloatingCutoutItem> PlaceInstead(Cutout& cutout, const Zuv::Handle<CFloatingCutoutItemImp>& old,
+                                              const SurfaceFrame& frame, VumoViewBase& view) {
+    VumoDocument& document = old->data().mutableDocument();
+    CFloatingCutoutImp& placed = *PlacedCutouts(document);
+    const OutOfSight hidden(placed, old);
+    const auto now = cutout.place(document, view, frame,
+                                  {.path = old->path(), .visible = hidden.wasVisible, .previous = old});
+    const bool whole = now && !UserCancelled();
+    const Zuv::Handle<CFloatingCutoutItem> gone = whole ? old : now;
+    if (gone) {
+        placed.removeCutout(gone, false);
+        placed.invalidateCutouts({gone});
+    }
+    if (whole) return now;
+    placed.addedCutouts().erase(gone);
+    placed.removedCutouts().erase(gone);
+    return old;
+}
+
 Zuv::Handle<CFloatingCutoutItem> MoveCutout(const Zuv::Handle<CFloatingCutoutItemImp>& item,
                                             const SurfaceFrame& frame, VumoViewBase& view) {
     VumoDocument& document = item->data().mutableDocument();
@@ -281,26 +300,12 @@ Zuv::Handle<CFloatingCutoutItem> MoveCutout(const Zuv::Handle<CFloatingCutoutIte
     const ToolsKept tools;
     const auto cutout = withItsStages(Cutout::createFor(*item), *item);
     const PseudoCursorHidden hidden;
-    const OutOfSight old(*placed, item);
     ClearUserCancel();
     EnsureDocumentBuffers(document.paintingState);
     cutout->beginStroke(document, view, startOf(*item));
-    const auto moved = cutout->place(document, view, frame,
-                                     {.path = item->path(), .visible = old.wasVisible, .previous = item});
-    const bool whole = moved && !UserCancelled();
+    const auto result = PlaceInstead(*cutout, item, frame, view);
     cutout->endStroke(document, view);
-    if (whole) {
-        placed->removeCutout(item, false);
-        placed->invalidateCutouts({item});
-        return moved;
-    }
-    if (moved) {
-        placed->removeCutout(moved, false);
-        placed->invalidateCutouts({moved});
-        placed->addedCutouts().erase(moved);
-        placed->removedCutouts().erase(moved);
-    }
-    return item;
+    return result;
 }
 
 Zuv::Handle<CFloatingCutoutItem> RenderCutoutAgain(const Zuv::Handle<CFloatingCutoutItemImp>& item,

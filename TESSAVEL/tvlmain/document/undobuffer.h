@@ -34,6 +34,8 @@ public:
     virtual int undoForReapply() = 0;
     virtual bool canReapply() const = 0;
     virtual std::wstring redoCutoutPath() const = 0;  // the group of the cutout that the next record added
+    // The one that the next record took out, if it was one: what was added stood in its place.
+    virtual Zuv::Handle<CFloatingCutoutItem> redoReplacedCutout() const = 0;
 
     // Whether the document is as its file was when markSavedState was last called.
     virtual bool isAtSavedState() const = 0;

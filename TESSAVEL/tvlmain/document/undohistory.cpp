@@ -101,6 +101,11 @@ std::wstring UndoBufferImp::redoCutoutPath() const {
     return added ? (*added->begin())->path() : std::wstring();
 }
 
+Zuv::Handle<CFloatingCutoutItem> UndoBufferImp::redoReplacedCutout() const {
+    const auto removed = canRedo() ? records[current + 1].removedCutouts : nullptr;
+    return removed && removed->size() == 1 ? *removed->begin() : nullptr;
+}
+
 void UndoBufferImp::replaceCutout(const Zuv::Handle<CFloatingCutoutItem>& now,
                                   const CFloatingCutoutItem* before) {
     for (int i = 0; i <= current; ++i)

@@ -80,6 +80,7 @@ public:
     int undoForReapply() override;
     bool canReapply() const override { return undoneOperations() < 2; }
     std::wstring redoCutoutPath() const override;
+    Zuv::Handle<CFloatingCutoutItem> redoReplacedCutout() const override;
 
     bool isAtSavedState() const override { return records[current].number == savedRecord; }
     void markSavedState() override { savedRecord = records[current].number; }

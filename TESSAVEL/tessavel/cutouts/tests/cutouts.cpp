@@ -145,7 +145,11 @@ TEST_F(Cutouts, ADoubleClickHandsItToTheToolWhichPlacesItAnew) {
         CutoutPanel()->apply();
         app.frontDocumentView()->reapplyLastOperation();
         EXPECT_EQ(placed().cutoutCount(), 3);
+        EXPECT_TRUE(list().isItemSelected(1)) << "it keeps its place in the list";
         EXPECT_NE(room->compositeColourAt(above.x, above.y), empty);
+        room->paintingState.undoBuffer()->undo();
+        EXPECT_EQ(placed().cutoutCount(), 3) << "as it was before";
+        EXPECT_EQ(room->compositeColourAt(above.x, above.y), empty);
     });
 }
 
