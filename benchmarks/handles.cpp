@@ -74,20 +74,23 @@ View control(const DualViewDialog& palette, int id) {
     return found;
 }
 
-void dragAcross(benchmark::State& state, View across) {
-    const Rect bounds = across.bounds();
-    dragging(state, View::convert({bounds.width * 0.2, bounds.height / 2}, across, {}),
-             View::convert({bounds.width * 0.8, bounds.height / 2}, across, {}));
+Point within(View view, double part) {
+    const Rect bounds = view.bounds();
+    return View::convert({bounds.width * part, bounds.height / 2}, view, {});
 }
 void FadeSlider(benchmark::State& state) {
     ShowGrainFade();
     settle();
-    dragAcross(state, control(TheApp().lasting<GrainFade>(), 401));
+    const View slider = control(TheApp().lasting<GrainFade>(), 401);
+    dragging(state, within(slider, 0.2), within(slider, 0.8));
 }
+// Whole drags: eight steps each, and the end, which applies the texture.
 void TextureThumbnail(benchmark::State& state) {
     ShowColourTexture();
     settle();
-    dragAcross(state, control(TheApp().lasting<ColourTexture>(), 3));
+    const View preview = control(TheApp().lasting<ColourTexture>(), 3);
+    Steps steps(state, 9 / 60.0);
+    for (auto _ : state) steps.time([&] { drag(within(preview, 0.2), within(preview, 0.8)); });
 }
 
 struct Program : ::Testing::Session {
