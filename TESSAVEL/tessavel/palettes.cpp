@@ -6,6 +6,7 @@
 #include "tessavel/cutouts/cutoutmanager.h"
 #include "tessavel/layers/layermanager.h"
 #include "tessavel/navigator/navigator.h"
+#include "tessavel/stylerecorder/stylerecorderimp.h"
 #include "tessavel/tools/dynamics/brushdynamics.h"
 #include "tessavel/tools/matte/lockpalette.h"
 #include "tessavel/tools/settingswindows.h"
@@ -36,7 +37,7 @@ constexpr Palette palettes[] = {
     {"cmOn"_code, 10531, 10530, &PaletteOf<CutoutManager>, wasOn<GetPrefCutoutManagerVisible>, false},
     {"lmOn"_code, 10541, 10540, &PaletteOf<LayerManager>, wasOn<GetPrefLayerManagerVisible>, true},
     {"mtOn"_code, 10533, 10532, nullptr, wasOn<GetPrefMaterialsVisible>, false},
-    {"sSre"_code, 10523, 10522, nullptr, wasOn<GetPrefStyleRecorderVisible>, false},
+    {"sSre"_code, 10523, 10522, &PaletteOf<StyleRecorderImp>, wasOn<GetPrefStyleRecorderVisible>, false},
     {"sAdv"_code, 10504, 10503, &PaletteOf<AdvancedSettings>, wasOn<GetPrefAdvancedSettingsVisible>, false},
     {"sLse"_code, 10527, 10526, &PaletteOf<LockPalette>, wasOn<GetPrefLockSettingsVisible>, false},
     {"sDyn"_code, 10537, 10536, &PaletteOf<CSetBrushDynamics>, wasOn<GetPrefDynamicSettingsVisible>, false},
@@ -57,7 +58,7 @@ constexpr Window (*dockable[PaletteTabCount])() = {
     WindowOf<ColourTexture>,
     WindowOf<GrainFade>,
     WindowOf<LockPalette>,
-    nullptr,
+    WindowOf<StyleRecorderImp>,
     nullptr,
     WindowOf<Navigator>,
 };

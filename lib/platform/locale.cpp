@@ -39,17 +39,27 @@ wchar_t decimalSeparator() {
     return separator.size() == 1 ? separator[0] : L'.';
 }
 
-std::wstring modificationDateText(const std::filesystem::path& file) {
-    struct stat about = {};
+namespace {
+
+std::wstring dateText(std::time_t date, const char* format, const char* plainFormat) {
     std::tm parts = {};
-    if (stat(file.c_str(), &about) != 0 || !localtime_r(&about.st_mtime, &parts)) return {};
+    if (!localtime_r(&date, &parts)) return {};
     const locale_t user = newlocale(LC_TIME_MASK | LC_CTYPE_MASK, "", nullptr);
     char text[200];
-    const std::size_t length = user ? strftime_l(text, sizeof text, "%x %R", &parts, user)
-                                    : std::strftime(text, sizeof text, "%F %R", &parts);
+    const std::size_t length = user ? strftime_l(text, sizeof text, format, &parts, user)
+                                    : std::strftime(text, sizeof text, plainFormat, &parts);
     if (user) freelocale(user);
     return Zuv::Utf8ToWide({text, length});
 }
+
+}  // namespace
+
+std::wstring modificationDateText(const std::filesystem::path& file) {
+    struct stat about = {};
+    return stat(file.c_str(), &about) == 0 ? dateText(about.st_mtime, "%x %R", "%F %R") : std::wstring();
+}
+
+std::wstring presentDateText() { return dateText(std::time(nullptr), "%x %X", "%F %T"); }
 
 std::wstring systemName() {
     std::ifstream file("/etc/os-release");

@@ -15,6 +15,8 @@ wchar_t decimalSeparator();
 // When the file was last changed, as people write it here. Empty when there is none.
 std::wstring modificationDateText(const std::filesystem::path& file);
 
+std::wstring presentDateText();  // in the same way, with seconds
+
 // The system's name and version, as in "Debian GNU/Linux 12 (bookworm)". May be empty.
 std::wstring systemName();
 

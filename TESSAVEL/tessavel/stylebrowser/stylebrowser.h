@@ -22,6 +22,7 @@ bool FindStyleLibraryNameByLocation(std::wstring& name, const std::wstring& path
 
 // ---- The window
 
+StyleItem* CurrentStyleContainer();  // the library or category that it shows, or null
 // Selects it in its category. Nothing for null.
 void RevealStyleItem(StyleItem* item);
 void RenameInStyleHistory(const StyleCat& category, const std::wstring& newName);  // before it takes the name

@@ -2,5 +2,6 @@
 
 void RefreshStyleBrowser() {}
 void RefreshStyleBrowserSoon() {}
+StyleItem* CurrentStyleContainer() { return nullptr; }
 void RevealStyleItem(StyleItem*) {}
 void RenameInStyleHistory(const StyleCat&, const std::wstring&) {}

@@ -22,6 +22,8 @@
 #include "tessavel/stereo/stereopairdialog.h"
 #include "tessavel/stylebrowser/newitemdialogs.h"
 #include "tessavel/stylebrowser/propertiesdialogs.h"
+#include "tessavel/stylerecorder/saverecordedstyles.h"
+#include "tessavel/stylerecorder/stylerecorderimp.h"
 #include "tessavel/testing/session.h"
 #include "tessavel/tools/brush/setbrush.h"
 #include "tessavel/tools/construct/setconstruct.h"
@@ -135,6 +137,8 @@ const WindowRow windows[] = {
     {"stylebrowser", "NewCategory", AddCategoryDialogImp::controlIds},
     {"stylebrowser", "NewStyle", AddStyleDialogImp::controlIds()},
     {"stylebrowser", "StyleProperties", StylePropertiesDialogImp::controlIds()},
+    {"stylerecorder", "SaveRecordedStyles", SaveRecordedStylesDialogImp::controlIds},
+    {"stylerecorder", "StyleRecorder", StyleRecorderImp::controlIds},
     {"tessavel", "RasterExport", ExportDialogControlIds},
     {"tessavel", "VumoWindow", VumoView::controlIds},
     {"texturesettings", "TextureSettings", ControlIds(SetTexture::controlRows()), registerTextureViews},

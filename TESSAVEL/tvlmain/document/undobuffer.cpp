@@ -7,7 +7,6 @@
 #include "tvlmain/document/undorecord.h"
 #include "tvlmain/preferences/preferences.h"
 #include "tvlmain/program.h"
-#include "tvlmain/styles/stylehosts.h"
 
 namespace {
 
@@ -64,9 +63,7 @@ UndoRecord::UndoRecord(int ofLabel, VumoDocument& document)
     for (const DocumentLayer& layer : document.layers) layers.emplace_back(layer);
     for (const std::uint16_t id : document.newMaterialIds)
         if (document.hasMaterial(id)) materials.push_back({id, document.materials.at(id)});
-    const Zuv::Handle<StyleItem> category = StyleRecordingCategory();
-    recordingCategory = category;
-    if (category) recordedStyle = category->childCount() - 1;
+    recordedStrokes = StyleRecorder::current().takeNewStrokes();
 
     // Last, since nothing may fail once the pending cutouts are taken over.
     CFloatingCutout* cutouts = document.floatingCutouts.get();

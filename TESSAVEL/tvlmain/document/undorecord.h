@@ -8,6 +8,8 @@
 #include "tvlmain/cutout/cutoutset.h"
 #include "tvlmain/document/documentlayer.h"
 #include "tvlmain/document/undobuffer.h"
+#include "tvlmain/styles/stylehosts.h"
+#include "tvlmain/styles/tsvstyle.h"
 #include "zuvvumo/material.h"
 
 // A layer's planes in a fixed order, so that what is done to one is done to all.
@@ -58,8 +60,7 @@ struct UndoRecord {
     Zuv::Handle<CCutoutSet> addedCutouts, removedCutouts;  // null, never empty
     bool hadCutoutChanges;                                 // also after they were forgotten
     std::vector<UndoMaterial> materials;                   // that the operation made the document's own
-    Zuv::Handle<Zuv::Handlable> recordingCategory;         // a StyleItem, the recorder's business
-    int recordedStyle = 0;                                 // its position there
+    std::vector<RecordedStroke> recordedStrokes;
 
     static std::uint64_t newNumber();
 };
@@ -105,7 +106,7 @@ private:
     void redrawComposites();
     void refreshMaterials(UndoRecord& record);
     void bringBack(const std::vector<UndoMaterial>& materials);
-    void markRecordedStyle(const UndoRecord& record, bool undone);
+    void markRecordedStrokes(const UndoRecord& record, bool undone);
     void takeOperationOut(int position, int newest);
 
     VumoDocument& document;           // which owns the buffer

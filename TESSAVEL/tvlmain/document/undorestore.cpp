@@ -127,12 +127,9 @@ void UndoBufferImp::bringBack(const std::vector<UndoMaterial>& materials) {
     updateMaterialsOfFrontDocument();
 }
 
-void UndoBufferImp::markRecordedStyle(const UndoRecord& record, bool undone) {
-    const auto category = static_cast<StyleItem*>(record.recordingCategory.get());
-    if (!category) return;
-    if (record.recordedStyle >= 0 && record.recordedStyle < category->childCount())
-        category->setChildUndone(record.recordedStyle, undone);
-    RefreshStyleRecorder();
+void UndoBufferImp::markRecordedStrokes(const UndoRecord& record, bool undone) {
+    for (const auto& [style, position] : record.recordedStrokes) style->setStrokeUndone(position, undone);
+    if (!record.recordedStrokes.empty()) RefreshStyleRecorder();
 }
 
 int UndoBufferImp::undo() {
@@ -148,7 +145,7 @@ int UndoBufferImp::undo() {
         for (const UndoMaterial& material : undone.materials) document.removeMaterial(material.id);
         updateMaterialsOfFrontDocument();
     }
-    markRecordedStyle(undone, true);
+    markRecordedStrokes(undone, true);
     if (isArrangedAnew) redrawComposites();
     RefreshLayerManager();
     return 0;
@@ -166,7 +163,7 @@ int UndoBufferImp::redo() {
     document.newMaterialIds = notRecorded;  // these have their record, and go only with it
     if (document.floatingCutouts)
         document.floatingCutouts->applyChange(redone.addedCutouts.get(), redone.removedCutouts.get());
-    markRecordedStyle(redone, false);
+    markRecordedStrokes(redone, false);
     if (isArrangedAnew) redrawComposites();
     RefreshLayerManager();
     return 0;

@@ -9,4 +9,6 @@ struct StrokeRecord {
     std::vector<StrokePoint> points;
     int width = 1, height = 1;  // of the document that it was painted in
     bool undone = false;        // not saved then
+
+    std::vector<StrokePoint> pointsIn(int otherWidth, int otherHeight) const;  // scaled to another document
 };

@@ -10,13 +10,20 @@
 // What styles need of the program's windows.
 
 class StyleLib;
+class TsvStyle;
 class VumoDocument;
+
+struct RecordedStroke {
+    Zuv::Handle<TsvStyle> style;
+    int position = 0;  // among its strokes
+};
 
 // Records the tool settings of each stroke as a style.
 class StyleRecorder : public ProgramPart<StyleRecorder> {
 public:
+    virtual bool isRecording() { return false; }
     virtual void record(VumoDocument&) {}
-    virtual Zuv::Handle<StyleItem> category() { return {}; }  // into which it records; null when it doesn't
+    virtual std::vector<RecordedStroke> takeNewStrokes();  // since the last call: undo takes them back
     virtual void refresh() {}
 };
 
@@ -44,5 +51,7 @@ private:
 inline void RecordStyle(VumoDocument& document) {
     if (!StyleRecordingPaused::isPaused()) StyleRecorder::current().record(document);
 }
-inline Zuv::Handle<StyleItem> StyleRecordingCategory() { return StyleRecorder::current().category(); }
+inline bool IsStyleRecording() {
+    return !StyleRecordingPaused::isPaused() && StyleRecorder::current().isRecording();
+}
 inline void RefreshStyleRecorder() { StyleRecorder::current().refresh(); }

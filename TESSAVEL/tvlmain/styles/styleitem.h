@@ -103,10 +103,6 @@ public:
     // Into the dictionary, as a file is to hold them: the keys that all items have.
     void writeOwnKeys();
 
-    // For undo: the strokes that a recorded style holds.
-    virtual int childCount() const { return 0; }
-    virtual void setChildUndone(int /*position*/, bool /*undone*/) {}
-
 protected:
     StyleItem(Kind kind, StyleItem* owner, Platform::PropertyDictionaryRef dictionary);
 

@@ -49,8 +49,8 @@ void TsvStyle::readStyleKeys() {
     stale_ = true;
 }
 
-void TsvStyle::setChildUndone(int position, bool undone) {
-    if (position >= 0 && position < childCount()) strokes[position].undone = undone;
+void TsvStyle::setStrokeUndone(int position, bool undone) {
+    if (position >= 0 && position < int(strokes.size())) strokes[std::size_t(position)].undone = undone;
 }
 
 const ToolState& TsvStyle::toolState() {

@@ -55,8 +55,7 @@ public:
     int grainMode() { return toolState().grainMode; }
     void forgetToolState() { stale_ = true; }  // after its settings were written
 
-    int childCount() const override { return static_cast<int>(strokes.size()); }
-    void setChildUndone(int position, bool undone) override;
+    void setStrokeUndone(int position, bool undone);
 
 private:
     TsvStyle(StyleCat& category, int id, Platform::PropertyDictionaryRef dictionary);

@@ -165,7 +165,7 @@ void CutoutTweak::castShadows(VumoViewBase& view) {
 }
 
 void CutoutTweak::recordStyles() {
-    if (!canUndo() || !StyleRecordingCategory()) return;
+    if (!canUndo() || !IsStyleRecording()) return;
     const PseudoCursorHidden hidden;
     const ToolsKept tools;
     for (const Item& cutout : cutouts_) {

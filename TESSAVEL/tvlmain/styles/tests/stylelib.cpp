@@ -296,11 +296,11 @@ TEST_F(StyleLibrary, StrokesComeBackWithoutTheUndoneOnes) {
     auto library = withStyles({L"Brick"});
     TsvStyle* style = library->categories()[0]->findChild(L"Brick");
     style->strokes = {{{{1, -2, 0.5f, 256}, {3, 4}}, 640, 480}, {{{5, 6}}, 10, 10}};
-    style->setChildUndone(1, true);
-    style->setChildUndone(2, true);
+    style->setStrokeUndone(1, true);
+    style->setStrokeUndone(2, true);
     ASSERT_TRUE(style->setStrokes(L"Stroke", style->strokes));
     style->readStyleKeys();
-    ASSERT_EQ(style->childCount(), 1);
+    ASSERT_EQ(style->strokes.size(), 1);
     EXPECT_EQ(style->strokes[0].width, 640);
     EXPECT_EQ(style->strokes[0].points, (std::vector<StrokePoint>{{1, -2, 0.5f, 256}, {3, 4}}));
 }

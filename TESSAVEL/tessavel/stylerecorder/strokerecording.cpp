@@ -1,0 +1,118 @@
+#include "tessavel/stylerecorder/strokerecording.h"
+
+#include <cwchar>
+
+#include "platform/locale.h"
+#include "tessavel/stylerecorder/stylerecorder.h"
+#include "tessavel/tools/toolbox.h"
+#include "toolkit/alerts.h"
+#include "toolkit/progress.h"
+#include "tvlmain/document/applicatorrun.h"
+#include "tvlmain/document/document.h"
+#include "tvlmain/program.h"
+#include "tvlmain/styles/settingsstore.h"
+#include "tvlmain/styles/toolskept.h"
+#include "zuvcore/format.h"
+#include "zuvcore/messages.h"
+
+namespace {
+
+constexpr std::uint32_t BaseName = 10366, RecordedOn = 4770, NoStyleAdded = 10261;
+
+bool isLive(const StrokeRecord& stroke) { return !stroke.undone && !stroke.points.empty(); }
+
+const TsvStyle* asStyle(const Zuv::Handle<StyleItem>& item) {
+    return item && item->kind == StyleItem::Style ? static_cast<const TsvStyle*>(item.get()) : nullptr;
+}
+
+// False when the rest is to stay undone.
+bool paintAgain(TsvStyle& style, VumoViewBase& view) {
+    ApplyStyle(style);
+    const std::vector<StrokeRecord> strokes = style.strokes;
+    for (const StrokeRecord& stroke : strokes) {
+        if (!isLive(stroke)) continue;
+        const VumoDocument& document = view.document();
+        const int status = ReportReapply(view.document().paintingState,
+                                         stroke.pointsIn(document.width(), document.height()), view);
+        if (UserCancelled() || FrontDocumentView() != &view) return false;
+        if (status) break;
+    }
+    return true;
+}
+
+}  // namespace
+
+StrokeRecording::StrokeRecording(std::function<void()> whenChanged)
+    : changed(std::move(whenChanged)),
+      baseName(Zuv::MessageText(BaseName)),
+      library(Zuv::MakeHandle<StyleLib>(L"<<StyleRecordingLibrary>>")),
+      category(library->addCategory(nullptr, L"<<StyleRecordingCategory>>")) {
+    install();
+}
+
+TsvStyle* StrokeRecording::latest(int& number) const {
+    TsvStyle* found = nullptr;
+    number = 0;
+    for (const auto& style : category->styles()) {
+        int its = 0;
+        const std::wstring name = style->name();
+        if (!name.starts_with(baseName + L' ') ||
+            std::swscanf(name.c_str() + baseName.size(), L" %d", &its) != 1 || its <= number)
+            continue;
+        number = its;
+        found = style.get();
+    }
+    return found;
+}
+
+void StrokeRecording::record(VumoDocument& document) {
+    if (!recording) return;
+    int number = 0;
+    Zuv::Handle<TsvStyle> style(latest(number));
+    const Zuv::Handle<TsvStyle> fresh(
+        category->addStyle(Zuv::FormatWideString(L"%ls %04d", baseName, number + 1)));
+    if (!fresh) {
+        AlertMessage(NoStyleAdded, AlertKind::Caution);
+        return;
+    }
+    fresh->setDesc(Zuv::FormatWideString(Zuv::MessageText(RecordedOn), Platform::presentDateText()));
+    for (const auto* key : {L"FldAvail", L"FldActive"})
+        fresh->setInt(key, std::int32_t(StyleFieldsForCurrentMode()));
+    fresh->setInt(L"Command", 0);
+    fresh->readStyleKeys();
+    SaveToolsWithoutPictures(*fresh);
+
+    SettingsStore store(fresh.get());
+    const bool isSame = store.sameSettings(style.get());
+    if (isSame) {
+        category->removeStyle(*fresh);
+    } else {
+        store.saveTools();
+        style = fresh;
+    }
+    style->strokes.push_back({document.paintingState.strokePoints(), document.width(), document.height()});
+    newStrokes.push_back({style, int(style->strokes.size()) - 1});
+    changed();
+}
+
+// ---- Painting again
+
+bool CanReapplyStrokes(const StyleItems& styles) {
+    return FrontDocumentView() && std::ranges::any_of(styles, [](const auto& item) {
+               const TsvStyle* const style = asStyle(item);
+               return style && std::ranges::any_of(style->strokes, isLive);
+           });
+}
+
+void ReapplyRecordedStyles(const StyleItems& styles) {
+    if (!CanReapplyStrokes(styles)) return;
+    VumoViewBase& view = *FrontDocumentView();
+    const QuietToolbox quiet;
+    const ToolsKept tools;
+    const StyleRecordingPaused paused;
+    view.document().paintingState.setLastRunWasCutout(false);
+    ClearUserCancel();
+    const StyleItems wanted = styles;  // the list may be one that changes meanwhile
+    for (const auto& item : wanted)
+        if (CanReapplyStrokes({item}) && !paintAgain(static_cast<TsvStyle&>(*item), view)) return;
+}

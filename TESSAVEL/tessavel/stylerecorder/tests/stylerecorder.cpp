@@ -1,0 +1,148 @@
+#include "tessavel/stylerecorder/stylerecorder.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/control.h"
+#include "platform/program.h"
+#include "platform/testing/driver.h"
+#include "tessavel/stylebrowser/stylelibraries.h"
+#include "tessavel/stylerecorder/saverecordedstyles.h"
+#include "tessavel/stylerecorder/stylerecorderimp.h"
+#include "tessavel/testing/opendocument.h"
+#include "tessavel/testing/session.h"
+#include "tessavel/tools/toolbox.h"
+#include "tvlmain/document/documentoperation.h"
+
+using namespace Platform;
+using namespace Platform::Testing;
+namespace fs = std::filesystem;
+
+namespace {
+
+class StrokeRecorder : public testing::Test, protected ::Testing::Session {
+protected:
+    static Zuv::Handle<MacVumoDocument> blank(int width, int height, int kind = NewDocumentParams::Plan) {
+        const auto document = Zuv::MakeHandle<MacVumoDocument>();
+        document->createNew(BlankParams(width, height, kind));
+        document->layers.clear();
+        document->prepareForEditing();
+        ::Testing::openInWindow(document);
+        return document;
+    }
+    RgbaPixel colourAt(const Zuv::Handle<MacVumoDocument>& document, int x, int y) {
+        return *document->compositeColourPixel(x, y, tile);
+    }
+    void stroke(double x1, double y1, double x2, double y2) {
+        const VumoView& view = *app.frontDocumentView();
+        drag(::Testing::onWorkspace(view, x1, y1), ::Testing::onWorkspace(view, x2, y2));
+    }
+    std::wstring recorded() {
+        std::wstring all;
+        for (const auto& style : recorder().recording().recorded().styles())
+            all += style->name().substr(style->name().size() - 4) + L':' +
+                   std::to_wstring(style->strokes.size()) + L' ';
+        return all;
+    }
+    StyleRecorderImp& recorder() { return app.lasting<StyleRecorderImp>(); }
+    void press(int button) { click(recorder().window().findControl({program().signature, button})); }
+    static void keepPicture(const char* name) {
+        if (const char* folder = std::getenv("PICTURES")) savePicture(fs::path(folder) / name);
+    }
+
+    TileHandle tile;
+};
+
+constexpr RgbaPixel Red{255, 0, 0, 255}, Blue{0, 0, 255, 255};
+
+TEST_F(StrokeRecorder, StrokesArePaintedAgainInPicturesOfOtherSizes) {
+    runProgram([&] {
+        const auto first = blank(200, 100);
+        recorder().show();
+        press(2);
+        ASSERT_TRUE(IsStyleRecording());
+        ChooseTool(ToolMode::Brush);
+        stroke(20, 20, 60, 20);
+        stroke(20, 40, 60, 40);
+        EXPECT_EQ(recorded(), L"0001:2 ") << "the same settings";
+        SetRecolourColour({0, 0, 255});
+        stroke(20, 60, 60, 60);
+        stroke(20, 80, 60, 80);
+        EXPECT_EQ(recorded(), L"0001:2 0002:2 ");
+        ASSERT_TRUE(chooseFromMenuBar("undo"_code));
+        keepPicture("recorder.png");
+
+        for (const int kind : {+NewDocumentParams::Plan, +NewDocumentParams::CubeMap}) {
+            const auto other = blank(kind == NewDocumentParams::CubeMap ? 1200 : 400, 200, kind);
+            const double x = other->width() / 200.0, y = other->height() / 100.0;
+            const RgbaPixel before = colourAt(other, int(40 * x), int(80 * y));
+            press(8);
+            EXPECT_EQ(colourAt(other, int(40 * x), int(20 * y)), Red);
+            EXPECT_EQ(colourAt(other, int(40 * x), int(60 * y)), Blue);
+            EXPECT_EQ(colourAt(other, int(40 * x), int(80 * y)), before) << "was undone";
+            keepPicture(kind == NewDocumentParams::Plan ? "flat.png" : "panorama.png");
+        }
+        EXPECT_EQ(recorded(), L"0001:2 0002:2 ");
+        EXPECT_TRUE(IsStyleRecording());
+        EXPECT_EQ(Toolbox().recolourColour.blue, 255) << "the tools are as before";
+    });
+}
+
+TEST_F(StrokeRecorder, UndoOfSomethingElseLeavesTheStrokeRecorded) {
+    runProgram([&] {
+        const auto document = blank(200, 100);
+        SetStyleRecording(true);
+        ChooseTool(ToolMode::Brush);
+        stroke(20, 20, 60, 20);
+        const auto& strokes = recorder().recording().recorded().styles()[0]->strokes;
+        DoDocumentOperation(document->paintingState, DocumentOperation::AutoLevels);
+        ASSERT_TRUE(chooseFromMenuBar("undo"_code));
+        EXPECT_FALSE(strokes[0].undone);
+        ASSERT_TRUE(chooseFromMenuBar("undo"_code));
+        EXPECT_TRUE(strokes[0].undone);
+        ASSERT_TRUE(chooseFromMenuBar("redo"_code));
+        EXPECT_FALSE(strokes[0].undone);
+    });
+}
+
+TEST_F(StrokeRecorder, SavedStylesTakeFreeNumbersAndLeaveTheRecorder) {
+    const fs::path file = fs::temp_directory_path() / "recorded.xml";
+    runProgram([&] {
+        auto& libraries = app.lasting<StyleLibraries>();
+        for (StyleLib* const other : libraries.openLibraries()) libraries.close(*other);
+        StyleLib& library = *libraries.create(file);
+        StyleCat& category = *library.categories()[0];
+        category.addStyle(L"take 0002");
+        blank(200, 100);
+        SetStyleRecording(true);
+        ChooseTool(ToolMode::Brush);
+        recorder().show();
+        for (const int opacity : {100, 60, 30}) {
+            SetFade(opacity);
+            stroke(20, opacity / 2, 60, opacity / 2);
+        }
+        ASSERT_TRUE(chooseFromMenuBar("undo"_code));
+        whenAsked([&] {
+            type(L"Take");
+            keepPicture("saving.png");
+            key(KeyChar::Return);
+        });
+        press(4);
+        std::wstring names;
+        for (const auto& style : category.styles())
+            names += style->name() + L':' + std::to_wstring(style->strokes.size()) + L' ';
+        EXPECT_EQ(names, L"take 0002:0 Take 0001:1 Take 0003:1 Take 0004:0 ");
+        EXPECT_EQ(recorded(), L"");
+        library.save();
+        EXPECT_EQ(StyleLib(file, StyleLib::Quiet).categories()[0]->styles()[1]->strokes.size(), 1);
+    });
+    fs::remove(file);
+}
+
+TEST(StrokeRecords, AreScaledToTheOtherDocument) {
+    StrokeRecord stroke{{{0, 0}, {99, 99}, {2000000000, -7}}, 100, 100};
+    EXPECT_EQ(stroke.pointsIn(200, 200), (std::vector<StrokePoint>{{1, 1}, {199, 199}, {199, 0}}));
+    stroke.width = 0;  // from a file
+    EXPECT_TRUE(stroke.pointsIn(200, 200).empty());
+}
+
+}  // namespace
