@@ -37,7 +37,7 @@ Zuv::Handle<RasterTexture> flatText(const CutoutSettings& settings) {
 
     const double wide = std::max(text.width() + x + 5.5, origin.x + ink.right() + edge) * PixelsPerPoint;
     const double high = std::max(text.height() + edge, ink.bottom() + edge) + origin.y;
-    constexpr double mostSide = 30000, mostPixels = 1e8;
+    constexpr double mostSide = 3e4, mostPixels = 1e8;
     if (!(wide < mostSide && high * PixelsPerPoint < mostSide && wide * high * PixelsPerPoint < mostPixels))
         return {};
     const int pixelsWide = int(wide) & ~3, pixelsHigh = int(std::ceil(high * PixelsPerPoint));

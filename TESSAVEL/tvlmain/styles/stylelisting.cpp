@@ -66,9 +66,9 @@ std::wstring StyleFieldName(std::uint32_t field) {
 }
 
 std::wstring StyleCommandText(int command) {
-    constexpr std::uint32_t BeforeFirst = 10760;
-    constexpr int Last = 13;
-    return command < 1 || command > Last ? std::wstring() : Zuv::MessageText(BeforeFirst + command);
+    constexpr std::uint32_t FirstCommand = 10761;
+    constexpr int Count = 13;
+    return command < 1 || command > Count ? std::wstring() : Zuv::MessageText(FirstCommand + command - 1);
 }
 
 std::wstring StyleFieldSummary(TsvStyle& style, std::uint32_t field) {
