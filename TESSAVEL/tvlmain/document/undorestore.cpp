@@ -145,6 +145,9 @@ int UndoBufferImp::undo() {
         for (const UndoMaterial& material : undone.materials) document.removeMaterial(material.id);
         updateMaterialsOfFrontDocument();
     }
+    // Also those that were recorded after the step, as when its texture was moved.
+    for (const RecordedStroke& late : StyleRecorder::current().takeNewStrokes())
+        undone.recordedStrokes.push_back(late);
     markRecordedStrokes(undone, true);
     if (isArrangedAnew) redrawComposites();
     RefreshLayerManager();
