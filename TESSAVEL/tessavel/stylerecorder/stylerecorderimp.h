@@ -15,7 +15,7 @@ public:
     StyleRecorderImp();
     ~StyleRecorderImp() override;
 
-    void place();  // at the upper right of the workspace
+    void place();  // at the right of the workspace, below toolbar and layers there
     void saveState();
 
     StrokeRecording& recording() { return strokes; }

@@ -83,6 +83,11 @@ TEST_F(StrokeRecorder, StrokesArePaintedAgainInPicturesOfOtherSizes) {
         }
         EXPECT_EQ(recorded(), L"0001:2 0002:2 ");
         EXPECT_TRUE(IsStyleRecording());
+        const View again = recorder().window().findControl({program().signature, 8});
+        EXPECT_TRUE(Control(again).isEnabled());
+        for (const auto& document : app.documents()) document->setModified(false);
+        ASSERT_TRUE(chooseFromMenuBar("cloA"_code));
+        EXPECT_FALSE(Control(again).isEnabled()) << "there is no picture left";
         EXPECT_EQ(Toolbox().recolourColour.blue, 255) << "the tools are as before";
     });
 }
