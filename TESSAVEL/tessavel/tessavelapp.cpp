@@ -64,6 +64,7 @@ CTessavelApp::CTessavelApp()
     lasting<Panels>();
     lasting<EngineToolbox>();
     lasting<ToolDocuments>();
+    lasting<PickerColours>();
     lasting<StyleLibraries>();
     Zuv::InstallDrawingReader(Zuv::ReadModelDwg);
     typingRules().toolKey = ToolKeyInField;

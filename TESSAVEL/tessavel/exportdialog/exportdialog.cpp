@@ -12,11 +12,14 @@
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
+#include "toolkit/alerts.h"
 #include "toolkit/checkcontrol.h"
 #include "toolkit/numberfields.h"
 #include "tvlmain/document/documentoperation.h"
+#include "tvlmain/program.h"
 #include "tvlmain/rastexpo/exportrows.h"
 #include "tvlmain/rastexpo/rasterexport.h"
+#include "zuvcore/format.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/rounding.h"
 #include "zuvcore/widestring.h"
@@ -284,6 +287,20 @@ void ShowExportDialog(const Zuv::Handle<VumoView>& view) {
     show(std::make_shared<ExportData>(view, nullptr));
 }
 
-void ShowExportDialog(std::function<int(const ExportRequest&)> writePicture) {
-    show(std::make_shared<ExportData>(nullptr, std::move(writePicture)));
+std::wstring ExportPicture(const std::function<int(RasterExport&)>& write) {
+    constexpr std::uint32_t CantBeSaved = 90016;
+    std::wstring path;
+    show(std::make_shared<ExportData>(nullptr, [&](const ExportRequest& request) {
+        const int status = [&] {
+            const WaitCursorShown waiting;
+            return write(*CreateRasterExport(request.path, request.format));
+        }();
+        if (status == 0)
+            path = textFromPath(request.path);
+        else if (status != Cancelled)
+            AlertText(Zuv::FormatWideString(Zuv::MessageText(CantBeSaved), displayName(request.path)),
+                      Zuv::ErrorText(status), AlertKind::Caution);
+        return status;
+    }));
+    return path;
 }

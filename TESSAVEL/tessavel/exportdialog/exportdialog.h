@@ -2,19 +2,20 @@
 
 #include <functional>
 #include <span>
+#include <string>
 
 #include "zuvcore/handle.h"
 
 class VumoView;
-struct ExportRequest;
+class RasterExport;
 
 // Asks for a file name, a format and its options, and has the picture written. Returns at once: the dialog is
 // a sheet of the view's window.
 void ShowExportDialog(const Zuv::Handle<VumoView>& view);
 
-// The same for a tool's picture, in formats that textures can be read from. The function writes it, reports
-// its own failures and returns its status. Waits until the dialog is gone.
-void ShowExportDialog(std::function<int(const ExportRequest&)> writePicture);
+// The same for a tool's picture, in formats that textures can be read from. The function has it written and
+// returns the status. Waits until the dialog is gone. Returns the file's path; empty when there is none.
+std::wstring ExportPicture(const std::function<int(RasterExport&)>& write);
 
 // The controls of the window "RasterExport", for the test that looks for them.
 extern const std::span<const int> ExportDialogControlIds;

@@ -47,6 +47,7 @@
 #include "tessavel/tools/toolbarcontainer2.h"
 #include "tessavel/tools/toolboxwindows.h"
 #include "tessavel/tools/urldialog.h"
+#include "tessavel/tools/water/setwater.h"
 #include "toolkit/filenameview.h"
 #include "tvlmain/styles/stylethumb.h"
 #include "zuvcore/messages.h"
@@ -129,6 +130,8 @@ const WindowRow windows[] = {
     {"settings", "ColourAndTexture", DualViewDialog::controlIds},
     {"settings", "GrainAndFade", DualViewDialog::controlIds},
     {"settings", "EnterURL", UrlDialogControlIds},
+    {"smudgesettings", "SmudgeAdvanced", ControlIds(SetWater::advancedRows())},
+    {"smudgesettings", "SmudgeToolbar", ControlIds(SetWater::toolbarRows())},
     {"splash", "SplashWindow", SplashWindow::controlIds},
     {"stereo", "StereoPair", StereoPairDialog::controlIds},
     {"stylebrowser", "CategoryProperties", CatPropertiesDialogImp::controlIds},

@@ -1,9 +1,14 @@
 #include "tessavel/tools/enginetoolbox.h"
 
+#include "tessavel/colourpicker/pickerpalette.h"
+#include "tessavel/tessavelapp.h"
+#include "tessavel/tools/filter/setfilter.h"
 #include "tessavel/tools/texture/settexture.h"
 #include "tessavel/tools/toolbox.h"
 #include "tessavel/tools/toolpanels.h"
+#include "tvlmain/document/document.h"
 #include "tvlmain/document/enginecontext.h"
+#include "tvlmain/segment/picturepalette.h"
 
 void EngineToolbox::loadToolboxState(const SettingsStore& store) { LoadToolboxState(store); }
 void EngineToolbox::saveToolboxState(const SettingsStore& store) { SaveToolboxState(store); }
@@ -25,3 +30,13 @@ void ToolDocuments::releaseTextureDocument(const VumoDocument* document) {
     panel->settings.forgetPlacement();
     panel->picks.placementForgotten();
 }
+
+void ToolDocuments::dropFilterPreview(const VumoDocument& document) {
+    ForgetSegmentationPalette(document);
+    SetFilter* panel = FilterPanel();
+    if (!panel || panel->settings.filter.classification.document != document.serialNumber) return;
+    panel->settings.filter.classification = {};
+    panel->updateControls();
+}
+
+ColourPalette PickerColours::palette() { return TheApp().lasting<PickerPalette>().colours; }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "tvlmain/program.h"
+#include "tvlmain/segment/usercolours.h"
 
 // Passes on to toolbox and panels what the engine asks of them.
 class EngineToolbox final : public ToolboxHost {
@@ -25,4 +26,13 @@ public:
     ToolDocuments() { install(); }
 
     void releaseTextureDocument(const VumoDocument* document) override;
+    void dropFilterPreview(const VumoDocument& document) override;
+};
+
+// Lends the colours of the colour picker to filters.
+class PickerColours final : public UserColours {
+public:
+    PickerColours() { install(); }
+
+    ColourPalette palette() override;
 };

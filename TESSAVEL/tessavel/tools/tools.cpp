@@ -14,6 +14,7 @@
 #include "tessavel/tools/pen/setpen.h"
 #include "tessavel/tools/restore/setrestore.h"
 #include "tessavel/tools/texture/settexture.h"
+#include "tessavel/tools/water/setwater.h"
 
 namespace {
 
@@ -39,7 +40,7 @@ constexpr PanelRow panels[] = {
     {PanelIndex::Construct, New<SetConstruct>},
     {PanelIndex::Restore, New<SetRestore>},
     {PanelIndex::Filter, New<SetFilter>},
-    {PanelIndex::Water, nullptr},
+    {PanelIndex::Water, New<SetWater>},
     {PanelIndex::Fog, New<SetFog>},
     {PanelIndex::Grain, New<SetGrain>},
     {PanelIndex::Texture, New<SetTexture>},

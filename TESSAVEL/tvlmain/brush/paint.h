@@ -1,5 +1,8 @@
 #pragma once
 
+#include <algorithm>
+#include <cmath>
+
 #include "tvlmain/stages/pipelinetool.h"
 #include "zuvcore/rounding.h"
 
@@ -11,10 +14,13 @@ public:
     void processRow(StageRow& row, int first, int end) override;
 };
 
-// The share of the way from one colour to the other: 0 is the first, 1 the second.
+// The share of the way from one colour to the other: 0 is the first, 1 the second. More than 1 goes on beyond
+// it, as far as there are colours.
 inline RgbPixel ColourTowards(RgbPixel from, RgbPixel to, float share) {
-    const auto channel = [&](std::uint8_t a, std::uint8_t b) {
-        return static_cast<std::uint8_t>(a + Zuv::RoundToPixel(static_cast<float>(b - a) * share));
+    const auto channel = [&](int a, int b) {
+        const float way = static_cast<float>(b - a) * share;
+        const int steps = static_cast<int>(way + std::copysign(0x1.fffffep-2f, way));
+        return static_cast<std::uint8_t>(std::clamp(a + steps, 0, 255));
     };
     return {channel(from.red, to.red), channel(from.green, to.green), channel(from.blue, to.blue)};
 }

@@ -11,6 +11,8 @@
 #include "tvlmain/filters/majorityfilter.h"
 #include "tvlmain/filters/pointfilters.h"
 #include "tvlmain/filters/randomfilter.h"
+#include "tvlmain/segment/classifytool.h"
+#include "tvlmain/segment/segmentationfilter.h"
 
 using Zuv::MakeHandle;
 
@@ -65,11 +67,32 @@ double slopeOf(float percent) {
 }  // namespace
 
 Zuv::Handle<EffectTool> MakePosteriseFilter(const FilterSettings& s) {
-    if (s.posteriseType != FilterSettings::Channels &&
-        s.posteriseType != FilterSettings::HueLightnessSaturation)
-        return nullptr;
-    return MakeHandle<PosteriseFilter>(std::clamp(s.levels, 2, 30),
-                                       s.posteriseType == FilterSettings::HueLightnessSaturation, s.restore);
+    switch (s.posteriseType) {
+        case FilterSettings::Channels:
+        case FilterSettings::HueLightnessSaturation:
+            return MakeHandle<PosteriseFilter>(std::clamp(s.levels, 2, 30),
+                                               s.posteriseType == FilterSettings::HueLightnessSaturation,
+                                               s.restore);
+        case FilterSettings::PickerPalette:
+            return MakeUserPaletteFilter(s.restore);
+        case FilterSettings::PaletteOfSize:
+        case FilterSettings::PaletteOfError:
+            return MakePicturePaletteFilter(PaletteWantedBy(s));
+        default:
+            return nullptr;
+    }
+}
+
+PaletteWanted PaletteWantedBy(const FilterSettings& s) {
+    if (s.posteriseType == FilterSettings::PaletteOfSize)
+        return {.size = std::clamp(s.paletteSize, 2, 1024), .restore = s.restore};
+    return {.error = std::max(s.paletteError, 0.02f), .restore = s.restore};
+}
+
+ClassifySettings RegionsWantedBy(const FilterSettings& s) {
+    ClassifySettings wanted = s.classify;
+    wanted.restore = s.restore;
+    return wanted;
 }
 
 Zuv::Handle<EffectTool> MakeFilter(const FilterSettings& s) {
@@ -101,6 +124,8 @@ Zuv::Handle<EffectTool> MakeFilter(const FilterSettings& s) {
         }
         case FilterSettings::Sharpen:
             return makeSharpen(s.sharpness, s.restore);
+        case FilterSettings::Classify:
+            return MakeClassifyTool(RegionsWantedBy(s), s.classification);
         case FilterSettings::Edges: {
             EdgeSettings edges;
             edges.type = s.edgeType;

@@ -81,6 +81,7 @@ struct FilterSettings {
     int kernel = 2;        // radius of the window that votes, 1 to 12
 
     ClassifySettings classify;
+    Classification classification;  // the regions that were last found ahead of strokes
 
     // Edges: smooths along the edges in the picture.
     int edgeType = EdgeSettings::Depth;

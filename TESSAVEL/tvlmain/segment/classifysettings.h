@@ -9,7 +9,18 @@ struct ClassifySettings {
     int colourLevels = 2;       // in each channel, 1 to 30
     float delta = 30;           // degrees by which one surface may turn, 0 to 180
     bool useMaterial = true;    // materials are kept apart
+    bool restore = false;       // in the picture as it was loaded instead of as it is
 
-    // What these values last gave, with each region in its mean colour. Whoever changes one lets go of it.
-    Zuv::Handle<RgbaBitmap> classification;
+    friend bool operator==(const ClassifySettings&, const ClassifySettings&) = default;
+};
+
+// A picture in which each region has its mean colour, kept for the next strokes.
+struct Classification {
+    Zuv::Handle<RgbaBitmap> regions;  // null: none
+    int document = 0;                 // the serial number of the one that was divided, which may be closed
+    ClassifySettings settings;
+
+    bool isOf(int serialNumber, const ClassifySettings& wanted) const {
+        return regions && document == serialNumber && settings == wanted;
+    }
 };

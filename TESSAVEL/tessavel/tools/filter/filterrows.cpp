@@ -47,6 +47,17 @@ template <auto Member>
 Row check(int id) {
     return Row::check(id, valueOf<Member>, change<Member, bool>);
 }
+// The same for how the picture is divided into regions.
+template <auto Member, class Value>
+void changeRegions(SetFilter& panel, Value value) {
+    panel.settings.filter.classify.*Member = value;
+    panel.apply();
+}
+template <auto Member>
+auto valueOfRegions(SetFilter& panel) {
+    return panel.settings.filter.classify.*Member;
+}
+
 template <auto Member>
 Row percentSlider(int id) {
     return Row::make<IntSliderControl, int>(
@@ -98,6 +109,11 @@ constexpr std::pair<int, int> lights[] = {{308, 0}, {301, 1}, {302, 2}, {303, 4}
 bool hasLevels(SetFilter& p) {
     return p.settings.filter.posteriseType <= FilterSettings::HueLightnessSaturation;
 }
+bool findsPalette(SetFilter& p) {
+    return p.settings.filter.kind == Filter::Posterise &&
+           p.settings.filter.posteriseType >= FilterSettings::PaletteOfSize;
+}
+bool hasPicture(SetFilter&) { return TheApp().frontDocumentView() != nullptr; }
 bool hasOutlines(SetFilter& p) { return p.settings.filter.edgeOrder < 1; }
 bool hasBends(SetFilter& p) { return p.settings.filter.edgeOrder > 0; }
 
@@ -208,7 +224,23 @@ std::vector<Row> makeAdvancedRows() {
         check<&Filter::crosshatch>(906),
 
         pane<Filter::Brightness>(1110),
-        Row::plain(1104).enabledWhen([](SetFilter&) { return TheApp().frontDocumentView() != nullptr; }),
+        Row::plain(1104).enabledWhen(hasPicture),
+
+        Row::plain(1310).shownWhen(findsPalette),
+        Row::plain(1309).enabledWhen(hasPicture),
+
+        pane<Filter::Classify>(1600),
+        Row::integer(1601, {1, 30}, valueOfRegions<&ClassifySettings::colourLevels>,
+                     changeRegions<&ClassifySettings::colourLevels, int>),
+        Row::decimal(
+            1602, {0, 180, 0, 180, SliderScale::Linear, 0, 0}, valueOfRegions<&ClassifySettings::delta>,
+            [](SetFilter& p, double degrees) { changeRegions<&ClassifySettings::delta>(p, float(degrees)); }),
+        Row::check(1603, valueOfRegions<&ClassifySettings::mergeIsolated>,
+                   changeRegions<&ClassifySettings::mergeIsolated, bool>),
+        Row::check(1604, valueOfRegions<&ClassifySettings::useMaterial>,
+                   changeRegions<&ClassifySettings::useMaterial, bool>),
+        Row::plain(1605).enabledWhen(hasPicture),
+        Row::plain(1606).enabledWhen([](SetFilter& p) { return p.hasRegionsOfFrontDocument(); }),
 
         edgePane<EdgeSettings::Depth>(1800),
         percentSlider<&Filter::edgeOrder>(1801),

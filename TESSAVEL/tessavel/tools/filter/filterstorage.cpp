@@ -118,7 +118,6 @@ void CSetFilter::loadKind() {
 }
 
 void CSetFilter::load() {
-    const bool restoredBefore = filter.restore;
     filter.restore = getInt(L"Restore", filter.restore) != 0;
     loadKind();
     const double scale = filter.scale;
@@ -135,16 +134,7 @@ void CSetFilter::load() {
     }
     loadTable(edgeTable, filter);
 
-    if (holds(Filter::Classify, filter)) {
-        ClassifySettings& classify = filter.classify;
-        const auto values = [&] {
-            return std::tuple(classify.mergeIsolated, classify.colourLevels, classify.delta,
-                              classify.useMaterial);
-        };
-        const auto before = values();
-        loadTable(classifyTable, classify);
-        if (values() != before || filter.restore != restoredBefore) classify.classification = {};
-    }
+    if (holds(Filter::Classify, filter)) loadTable(classifyTable, filter.classify);
 }
 
 void CSetFilter::save() const {

@@ -5,6 +5,7 @@
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/filter/histogramdialog.h"
+#include "tessavel/tools/filter/pictureanalysis.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/filters/filters.h"
@@ -15,6 +16,7 @@ using Filter = FilterSettings;
 
 void CSetFilter::apply() {
     mode.choose();
+    if (filter.classification.settings != RegionsWantedBy(filter)) filter.classification = {};
     Zuv::Handle<EffectTool> effect = MakeFilter(filter);
     // A style may ask for a filter that the program doesn't have: the picture stays as it is.
     if (!effect) effect = MakeFilter({.kind = Filter::Custom, .restore = filter.restore});
@@ -30,6 +32,9 @@ void CSetFilter::reset(bool all) {
     else
         filter.kind = kind;
 }
+
+SetFilter::SetFilter()
+    : CToolUI(L"Filter", PanelKind::Effect), regionPicker(std::make_unique<RegionPicker>(*this)) {}
 
 SetFilter::~SetFilter() {
     toolbar.dispose();
@@ -55,6 +60,10 @@ double SetFilter::advancedHeight() const {
             constexpr double heights[] = {126, 60, 88, 88, 190};  // by the screen
             return heights[filter.halfType];
         }
+        case Filter::Posterise:
+            return filter.posteriseType >= Filter::PaletteOfSize ? 62 : amountAlone;
+        case Filter::Classify:
+            return 164;
         case Filter::Edges:
             return filter.edgeType == EdgeSettings::Depth    ? 140
                    : filter.edgeType == EdgeSettings::Colour ? 104
@@ -76,13 +85,6 @@ Window SetFilter::createWindows() {
     file.createWindow("FilterAdvanced", advanced);
     controls.bind(toolbar, toolbarRows());
     controls.bind(advanced, advancedRows());
-    const auto disable = [&](int listId, int item) {
-        const Control list(toolbar.findControl({program().signature, listId}));
-        list.menu().item(item + 1).setEnabled(false);
-    };
-    disable(1, Filter::Classify);
-    for (const int type : {Filter::PickerPalette, Filter::PaletteOfSize, Filter::PaletteOfError})
-        disable(1304, type);
     updateControls();
     return advanced;
 }
@@ -92,9 +94,17 @@ Status SetFilter::handleEvent(HandlerCall&, const Event& event) {
         updateControls();
         return NoError;
     }
-    if (event.valueOr(Params::Command, {}).id != "fHis"_code) return EventNotHandled;
+    constexpr std::pair<Code, void (SetFilter::*)()> buttons[] = {
+        {"fHis"_code, &SetFilter::setByHistogram},
+        {"ClSt"_code, &SetFilter::pickRegions},
+        {"ClSv"_code, &SetFilter::exportRegions},
+        {"RCCp"_code, &SetFilter::copyPaletteToPicker},
+    };
+    const auto* const button = std::ranges::find(buttons, event.valueOr(Params::Command, {}).id,
+                                                 &std::pair<Code, void (SetFilter::*)()>::first);
+    if (button == std::end(buttons)) return EventNotHandled;
     paneWindow().clearFocus();  // what is being typed counts
-    setByHistogram();
+    (this->*button->second)();
     return NoError;
 }
 

@@ -25,7 +25,7 @@ private:
 
 class SetFilter final : public CToolUI {
 public:
-    SetFilter() : CToolUI(L"Filter", PanelKind::Effect) {}
+    SetFilter();
     ~SetFilter() override;
 
     void apply() override;
@@ -42,13 +42,22 @@ public:
     static std::span<const ControlRow<SetFilter>> toolbarRows();  // filterrows.cpp
     static std::span<const ControlRow<SetFilter>> advancedRows();
 
+    // What its buttons do (pictureanalysis.cpp).
+    void pickRegions();
+    bool hasRegionsOfFrontDocument() const;
+    void exportRegions();
+    void copyPaletteToPicker();
+
     CSetFilter settings;
 
 private:
+    class RegionPicker;
+
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
     double advancedHeight() const;
     void setByHistogram();
 
+    const std::unique_ptr<RegionPicker> regionPicker;
     BoundControls<SetFilter> controls{*this};
     Platform::Window toolbar, advanced;
 };

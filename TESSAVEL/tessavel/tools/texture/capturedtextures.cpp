@@ -3,17 +3,13 @@
 #include <cwchar>
 #include <optional>
 
-#include "platform/files.h"
 #include "tessavel/exportdialog/exportdialog.h"
-#include "toolkit/alerts.h"
-#include "tvlmain/program.h"
 #include "tvlmain/rastexpo/rasterexport.h"
-#include "zuvcore/format.h"
 #include "zuvcore/messages.h"
 
 namespace {
 
-constexpr std::uint32_t CantBeSaved = 90016, NotSaved = 10733;
+constexpr std::uint32_t NotSaved = 10733;
 
 std::optional<std::size_t> numberIn(const std::wstring& id) {
     unsigned long long number = 0;
@@ -24,21 +20,7 @@ std::optional<std::size_t> numberIn(const std::wstring& id) {
 }  // namespace
 
 std::wstring SaveTexture(const ExportTexture& texture) {
-    std::wstring path;
-    ShowExportDialog([&](const ExportRequest& request) {
-        const int status = [&] {
-            const WaitCursorShown waiting;
-            return CreateRasterExport(request.path, request.format)->exportTexture(texture);
-        }();
-        if (status == 0)
-            path = Platform::textFromPath(request.path);
-        else if (status != Cancelled)
-            AlertText(
-                Zuv::FormatWideString(Zuv::MessageText(CantBeSaved), Platform::displayName(request.path)),
-                Zuv::ErrorText(status), AlertKind::Caution);
-        return status;
-    });
-    return path;
+    return ExportPicture([&](RasterExport& exporter) { return exporter.exportTexture(texture); });
 }
 
 std::wstring CapturedTextures::add(const Zuv::Handle<RasterTexture>& image) {

@@ -1,0 +1,47 @@
+#include "tvlmain/segment/classifytool.h"
+
+#include "tvlmain/document/document.h"
+#include "tvlmain/document/enginecontext.h"
+#include "tvlmain/filters/blockfilter.h"
+#include "tvlmain/segment/regionclassifier.h"
+#include "tvlmain/stages/depthrow.h"
+
+namespace {
+
+class ClassifyToolImp final : public EffectTool {
+public:
+    ClassifyToolImp(const ClassifySettings& itsSettings, const Classification& itsKept)
+        : settings(itsSettings), kept(itsKept) {}
+
+    void beginStroke(int, int, VumoDocument& document) override {
+        regions = kept.isOf(document.serialNumber, settings) ? kept.regions
+                                                             : ComputeClassification(document, settings);
+        if (regions) return;
+        if (const auto running = GetActiveApplicator()) running->stop();
+    }
+    void endStroke() override { regions = nullptr; }
+
+    void processRow(StageRow& row, int first, int end) override {
+        HandOnDepth(row, first, end);
+        TileHandle tile;
+        const RgbaPixel* const pixels = regions ? regions->pixelForRead(row.x, row.y, tile) : nullptr;
+        if (!pixels) return;
+        for (int i = first; i < end; ++i) {
+            row.colour[i] = {pixels[i].red, pixels[i].green, pixels[i].blue};
+            if (pixels[i].alpha == 0) row.coverage[i] = 0;  // there is nothing that has a colour
+        }
+    }
+
+    int undoMessage() const override { return FilterUndoMessage; }
+
+private:
+    const ClassifySettings settings;
+    const Classification kept;
+    Zuv::Handle<RgbaBitmap> regions;  // during a stroke
+};
+
+}  // namespace
+
+Zuv::Handle<EffectTool> MakeClassifyTool(const ClassifySettings& settings, const Classification& kept) {
+    return Zuv::MakeHandle<ClassifyToolImp>(settings, kept);
+}

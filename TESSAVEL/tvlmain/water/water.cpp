@@ -1,0 +1,147 @@
+#include "tvlmain/water/water.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "tvlmain/brush/paint.h"
+#include "tvlmain/brush/strokeway.h"
+#include "tvlmain/document/document.h"
+#include "tvlmain/filters/blockfilter.h"
+#include "tvlmain/penmask/penmask.h"
+#include "tvlmain/stages/depthrow.h"
+#include "tvlmain/toolboxstate.h"
+#include "zuvvumo/cubemap.h"
+
+using Zuv::MakeHandle;
+using Zuv::Vector;
+
+void WaterCell::add(RgbPixel painted) {
+    const float share = 1 / float(samples + 1);
+    const auto mean = [&](int of, int with) {
+        return std::uint8_t(float(of) * (1 - share) + float(with) * share + 0.5f);
+    };
+    colour = {mean(colour.red, painted.red), mean(colour.green, painted.green),
+              mean(colour.blue, painted.blue)};
+    if (samples < 255) ++samples;
+}
+
+Water::Water(const WaterSettings& s)
+    : wetness(std::max(s.wetness / 100, 0.0f)),
+      smear(std::max(s.smear / 100, 0.0f)),
+      pigment(s.pigment / 100),
+      restore(s.restore),
+      pigmentRestore(s.pigmentRestore) {}
+
+// ---- The stroke
+
+void Water::beginStroke(int x, int y, VumoDocument& document) {
+    endStroke();
+    source = FilterSource(document, restore);
+    faceSize = document.isCubeMap() ? document.projection()->faceSize() : 0;
+    pigmentColour = pigmentRestore ? OverWhite(document.baseColourAt(x, y)) : Toolbox().recolourColour;
+}
+
+void Water::endStroke() {
+    before.attach(nullptr);
+    cells = nullptr;
+    source = nullptr;
+    isFirstMark = true;
+}
+
+// ---- A mark
+
+void Water::beginMark(const StrokePoint& at, PenMask& mask, VumoDocument& document) {
+    isFirstMark = !cells;
+    if (!cells) cells = MakeHandle<WetLayerBitmap>(document);
+    followMark(PixelOf(at));
+    wet(mask, mask.dabRegion(PixelOf(at), document));
+    before.attach(MakeHandle<WetLayerBitmap>(*cells));
+}
+
+void Water::followMark(PixelPoint to) {
+    const PixelPoint from = isFirstMark ? to : lastMark;
+    lastMark = to;
+    drag = {from.x - to.x, from.y - to.y};
+    if (faceSize == 0) return;
+    const Vector<3> here = CubePixelToDirection(faceSize, to), there = CubePixelToDirection(faceSize, from);
+    const Vector<3> axis = here.cross(there);
+    const double sine = axis.length();
+    turn = sine > 0 ? Zuv::UniformTransform<3>::makeRotation(Zuv::Angle::fromXY(dot(here, there), sine),
+                                                             axis.unit())
+                    : Zuv::UniformTransform<3>();
+}
+
+void Water::wet(PenMask& mask, const FaceRects& region) {
+    double sum = 0;
+    int count = 0;
+    std::vector<float> coverage;
+    for (int face = 0; face < region.count(); ++face) {
+        const Zuv::IntExtent& area = region[face];
+        if (area.isEmpty()) continue;
+        const int left = area.min.x, width = area.max.x - left + 1;
+        for (int y = area.min.y; y <= area.max.y; ++y) {
+            coverage.assign(std::size_t(width), 1.0f);
+            mask.coverageRow(left, y, coverage.data(), 0, width);
+            int x = left;
+            cells->changeRow(left, y, width, [&](std::span<WaterCell> row) {
+                for (WaterCell& cell : row) {
+                    const float covered = coverage[std::size_t(x - left)];
+                    cell.wetness = std::max(cell.wetness, covered);
+                    // Of a pixel with copies on several faces of a cube map, one counts.
+                    const bool counts =
+                        covered > 0 &&
+                        (faceSize == 0 || CanonicalCubePixel(faceSize, {x, y}) == PixelPoint{x, y});
+                    sum += counts ? cell.wetness : 0;
+                    count += counts;
+                    ++x;
+                }
+            });
+        }
+    }
+    meanWetness = count > 0 ? float(sum / count) : 1;
+}
+
+// ---- Its pixels
+
+PixelPoint Water::draggedFrom(PixelPoint pixel) const {
+    if (faceSize != 0)
+        return CubeDirectionToFacePixel(
+            faceSize, Zuv::ToPoint(turn.preMultiply(CubePixelToDirection(faceSize, pixel))));
+    const PixelPoint from{pixel.x + drag.x, pixel.y + drag.y};
+    return source->geometry().contains(from.x, from.y) ? from : pixel;
+}
+
+RgbPixel Water::mixed(RgbPixel colour, PixelPoint pixel, float itsWetness) {
+    if (smear > 0 && !isFirstMark) {
+        const PixelPoint from = draggedFrom(pixel);
+        if (const WaterCell left = before.read(from.x, from.y); left.samples > 0)
+            colour = ColourTowards(colour, left.colour, smear);
+    }
+    const float drying = wetness > 0 ? 1 + wetness * (meanWetness - itsWetness) : 1;
+    return ColourTowards(colour, pigmentColour, std::clamp(drying * pigment, 0.0f, 1.0f));
+}
+
+void Water::processRow(StageRow& row, int first, int end) {
+    HandOnDepth(row, first, end);
+    const RgbaPixel* const under = restore ? row.base : row.composite;
+    if (!cells) {
+        for (int i = first; i < end; ++i) row.colour[i] = restore ? OverWhite(under[i]) : pigmentColour;
+        return;
+    }
+    const int y = row.y, s = faceSize;
+    TileHandle tile, other;
+    WaterCell* const painted = cells->pixelForWrite(row.x, y, tile);
+    for (int i = first; i < end; ++i) {
+        const int x = row.x + i;
+        if (s != 0 && (y == 0 || y == s - 1 || x % s == 0 || x % s == s - 1)) {
+            // All copies of a pixel on a cube's edges get the colour of the same one, so that no seam shows.
+            const PixelPoint p = CanonicalCubePixel(s, {x, y});
+            row.colour[i] =
+                mixed(OverWhite(*source->pixelForRead(p.x, p.y, other)), p, before.read(p.x, p.y).wetness);
+        } else {
+            row.colour[i] = mixed(OverWhite(under[i]), {x, y}, painted[i].wetness);
+        }
+        painted[i].add(row.colour[i]);
+    }
+}

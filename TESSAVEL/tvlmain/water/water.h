@@ -1,0 +1,47 @@
+#pragma once
+
+#include "tvlmain/stages/pipelinetool.h"
+#include "tvlmain/water/watersettings.h"
+#include "tvlmain/water/wetlayer.h"
+#include "zuvcore/transform.h"
+#include "zuvvumo/tilebitmapaccess.h"
+
+class FaceRects;
+
+// Makes marks behave like wet paint: each drags along what the one before has left, and mixes in a colour.
+// Tools that don't announce their marks, pen and fill, lay that colour alone.
+class Water final : public EffectTool {
+public:
+    explicit Water(const WaterSettings& settings);
+
+    void beginStroke(int x, int y, VumoDocument& document) override;
+    void restart(int x, int y, VumoDocument& document) override { beginStroke(x, y, document); }
+    void endStroke() override;
+    void beginMark(const StrokePoint& at, PenMask& mask, VumoDocument& document) override;
+    void processRow(StageRow& row, int first, int end) override;
+
+    bool producesColour() const override { return true; }
+    bool reprocessDabs() const override { return smear > 0 || wetness > 0; }
+    int undoMessage() const override { return 1214; }
+
+private:
+    void wet(PenMask& mask, const FaceRects& region);
+    void followMark(PixelPoint to);
+    PixelPoint draggedFrom(PixelPoint pixel) const;
+    RgbPixel mixed(RgbPixel under, PixelPoint pixel, float itsWetness);
+
+    const float wetness, smear, pigment;  // 1 is all
+    const bool restore, pigmentRestore;
+
+    RgbPixel pigmentColour;
+    Zuv::Handle<RgbaBitmap> source;     // the picture that is painted on
+    Zuv::Handle<WetLayerBitmap> cells;  // null until the first mark
+    // As they were before the present mark, so that it doesn't matter in which order its pixels come.
+    TileBitmapAccess<WaterCell> before;
+    float meanWetness = 1;  // under the mark
+
+    int faceSize = 0;  // of a cube map
+    bool isFirstMark = true;
+    PixelPoint lastMark, drag;      // drag: from this mark to the last one
+    Zuv::UniformTransform<3> turn;  // the same on a cube map, for directions
+};
