@@ -6,6 +6,7 @@
 #include "platform/runloop.h"
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/stylebrowser/stylelibraries.h"
 #include "tessavel/tessavelapp.h"
 #include "toolkit/alerts.h"
 #include "toolkit/progress.h"
@@ -125,7 +126,7 @@ void CTessavelApp::quit() {
         quitting = true;
         const Status status = dialog.run();
         quitting = false;
-        if (status == NoError && dialog.action() == FileAction::Discard) return quitApplicationLoop();
+        if (status == NoError && dialog.action() == FileAction::Discard) return endLoop();
         if (status != NoError || dialog.action() != FileAction::Review) return;
     }
     quitting = true;
@@ -137,11 +138,19 @@ void CTessavelApp::quit() {
 void CTessavelApp::quitNext() {
     const auto document = nextModified(openDocuments, givenUp);
     if (!document)
-        quitApplicationLoop();
+        endLoop();
     else if (document->isClosing())
         document->showWindow();  // it has asked already
     else
         document->close();
+}
+
+// The last chance to stay: a library may not be writable.
+void CTessavelApp::endLoop() {
+    if (lasting<StyleLibraries>().saveBeforeQuitting())
+        quitApplicationLoop();
+    else
+        cancelQuit();
 }
 
 void CTessavelApp::closeAll() {

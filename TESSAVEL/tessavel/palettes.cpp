@@ -6,6 +6,7 @@
 #include "tessavel/cutouts/cutoutmanager.h"
 #include "tessavel/layers/layermanager.h"
 #include "tessavel/navigator/navigator.h"
+#include "tessavel/stylebrowser/stylebrowserimp.h"
 #include "tessavel/stylerecorder/stylerecorderimp.h"
 #include "tessavel/tools/dynamics/brushdynamics.h"
 #include "tessavel/tools/matte/lockpalette.h"
@@ -41,7 +42,7 @@ constexpr Palette palettes[] = {
     {"sAdv"_code, 10504, 10503, &PaletteOf<AdvancedSettings>, wasOn<GetPrefAdvancedSettingsVisible>, false},
     {"sLse"_code, 10527, 10526, &PaletteOf<LockPalette>, wasOn<GetPrefLockSettingsVisible>, false},
     {"sDyn"_code, 10537, 10536, &PaletteOf<CSetBrushDynamics>, wasOn<GetPrefDynamicSettingsVisible>, false},
-    {"sbOn"_code, 10502, 10501, nullptr, wasOn<GetPrefStyleBrowserVisible>, false},
+    {"sbOn"_code, 10502, 10501, &PaletteOf<StyleBrowserImp>, wasOn<GetPrefStyleBrowserVisible>, false},
     {"sNav"_code, 10539, 10538, &PaletteOf<Navigator>, wasOn<GetPrefNavigateVisible>, false},
 };
 
@@ -52,14 +53,8 @@ Window WindowOf() {
     return TheApp().lasting<Palette>().window();
 }
 constexpr Window (*dockable[PaletteTabCount])() = {
-    WindowOf<AdvancedSettings>,
-    WindowOf<CutoutManager>,
-    WindowOf<CSetBrushDynamics>,
-    WindowOf<ColourTexture>,
-    WindowOf<GrainFade>,
-    WindowOf<LockPalette>,
-    WindowOf<StyleRecorderImp>,
-    nullptr,
+    WindowOf<AdvancedSettings>, WindowOf<CutoutManager>, WindowOf<CSetBrushDynamics>, WindowOf<ColourTexture>,
+    WindowOf<GrainFade>,        WindowOf<LockPalette>,   WindowOf<StyleRecorderImp>,  nullptr,
     WindowOf<Navigator>,
 };
 

@@ -98,6 +98,7 @@ private:
     void printFiles(const std::vector<std::filesystem::path>& files);
 
     void quitNext();
+    void endLoop();
 
     void endDocumentsAndParts();
 

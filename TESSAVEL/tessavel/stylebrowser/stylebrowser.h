@@ -9,6 +9,7 @@
 class StyleCat;
 class StyleItem;
 class StyleLib;
+class TsvStyle;
 
 // ---- Libraries
 
@@ -22,12 +23,28 @@ bool FindStyleLibraryNameByLocation(std::wstring& name, const std::wstring& path
 
 // ---- The window
 
+void ShowStyleBrowser();
+void HideStyleBrowser();
+bool IsStyleBrowserVisible();
+// One of its file dialogs is open: its commands wait, and documents leave the keys to it.
+bool IsStyleBrowserSheetOpen();
+// Has the user choose library files, and opens them. The last one, or null.
+StyleLib* RunOpenStyleLibraryDialog();
+
 StyleItem* CurrentStyleContainer();  // the library or category that it shows, or null
-// Selects it in its category. Nothing for null.
+// Selects it in its category, if the window has been used. Nothing for null.
 void RevealStyleItem(StyleItem* item);
 void RenameInStyleHistory(const StyleCat& category, const std::wstring& newName);  // before it takes the name
+// Asks first, and then whoever shows styles should look again.
+void DeleteStyleFromSelector(TsvStyle& style);
 
 // After any change of a library that the window may show: of names, marks and pictures, of items that came or
 // went. What was selected is found again by its name.
 void RefreshStyleBrowser();
 void RefreshStyleBrowserSoon();  // once the present event is done
+
+// ---- Pictures of styles that are being made anew (stylepictures.h)
+
+bool IsUpdatingStyleThumbnails();  // tools are loaded for them: panels needn't follow
+bool IsRenderingStyleThumbnail();
+void StopThumbnailUpdate();

@@ -118,9 +118,9 @@ bool StyleLibraries::close(StyleLib& library) {
 
 bool StyleLibraries::saveBeforeQuitting() {
     return std::ranges::all_of(libraries, [](const auto& library) {
-        if (!library->isModified() || !isEditable(*library) || library->save() == 0) return true;
-        return AlertText(Zuv::FormatWideString(Zuv::MessageText(90101), library->name()), {},
-                         AlertKind::CautionWithCancel);
+        const int status = library->isModified() && isEditable(*library) ? WriteStyleLibrary(*library) : 0;
+        return status == 0 || AlertText(Zuv::FormatWideString(Zuv::MessageText(90101), library->name()),
+                                        Zuv::ErrorText(status), AlertKind::CautionWithCancel);
     });
 }
 

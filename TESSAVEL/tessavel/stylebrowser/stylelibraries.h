@@ -24,7 +24,8 @@ public:
     // False when its changes can't be written: it stays open, and the user knows.
     bool close(StyleLib& library);
 
-    // Writes all changes. False when a library can't be written, and the user doesn't want to lose its changes.
+    // Writes all changes. False when a library can't be written, and the user doesn't want to lose its
+    // changes.
     bool saveBeforeQuitting();
     void saveState(const StyleItem* current) const;  // for the next start
 

@@ -24,6 +24,8 @@
 #include "tessavel/stylebrowser/propertiesdialogs.h"
 #include "tessavel/stylerecorder/saverecordedstyles.h"
 #include "tessavel/stylerecorder/stylerecorderimp.h"
+#include "tessavel/stylebrowser/stylebrowserimp.h"
+#include "tessavel/stylebrowser/stylepictures.h"
 #include "tessavel/testing/session.h"
 #include "tessavel/tools/brush/setbrush.h"
 #include "tessavel/tools/construct/setconstruct.h"
@@ -142,6 +144,8 @@ const WindowRow windows[] = {
     {"stylebrowser", "StyleProperties", StylePropertiesDialogImp::controlIds()},
     {"stylerecorder", "SaveRecordedStyles", SaveRecordedStylesDialogImp::controlIds},
     {"stylerecorder", "StyleRecorder", StyleRecorderImp::controlIds},
+    {"stylebrowser", "BrowserWindow", StyleBrowserImp::controlIds(), StyleBrowserImp::registerViews},
+    {"stylebrowser", "UpdatingBitmaps", UpdateThumbnailsProgressImp::controlIds},
     {"tessavel", "RasterExport", ExportDialogControlIds},
     {"tessavel", "VumoWindow", VumoView::controlIds},
     {"texturesettings", "TextureSettings", ControlIds(SetTexture::controlRows()), registerTextureViews},

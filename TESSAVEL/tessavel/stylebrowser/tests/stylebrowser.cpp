@@ -1,0 +1,230 @@
+#include "tessavel/stylebrowser/stylebrowser.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <optional>
+
+#include "platform/files.h"
+#include "platform/input.h"
+#include "platform/program.h"
+#include "platform/safefile.h"
+#include "platform/testing/driver.h"
+#include "tessavel/stylebrowser/stylebrowserimp.h"
+#include "tessavel/stylebrowser/stylelibraries.h"
+#include "tessavel/stylebrowser/stylepictures.h"
+#include "tessavel/testing/session.h"
+#include "tvlmain/preferences/preferences.h"
+#include "tvlmain/styles/settingsstore.h"
+#include "tvlmain/toolboxstate.h"
+
+using namespace Platform;
+using namespace Platform::Testing;
+namespace fs = std::filesystem;
+
+namespace {
+
+// A start of the program with the browser and, in it, a library of two categories with two styles each.
+struct Start : ::Testing::Session {
+    using Session::app;
+    using Session::runProgram;
+
+    StyleLib& open() {
+        StyleLib* const library =
+            fs::exists(file()) ? OpenStyleLibrary(file()) : app.lasting<StyleLibraries>().create(file());
+        EXPECT_NE(library, nullptr);
+        browser().showContainer(library);
+        return *library;
+    }
+    StyleLib& fill() {
+        StyleLib& library = open();
+        for (const wchar_t* name : {L"Walls", L"Roofs"}) {
+            StyleCat* const category = library.addCategory(nullptr, name);
+            for (const wchar_t* style : {L"Old", L"New"}) category->addStyle(style);
+        }
+        browser().refresh();
+        return library;
+    }
+    StyleBrowserImp& browser() {
+        auto& made = app.lasting<StyleBrowserImp>();
+        if (!made.isVisible()) made.show();
+        return made;
+    }
+    static fs::path file() { return fs::path(std::getenv("HOME")) / "browser.xml"; }
+
+    void command(Code id) {
+        send(Event(Events::CommandProcess).set(Params::Command, {.id = id}), browser().window());
+    }
+    bool can(Code id) {
+        const Menu menu = Menu::create(0);
+        const MenuItem item = menu.append(L"x", id);
+        Event event(Events::CommandUpdateStatus);
+        event.set(Params::Command, {.id = id, .menu = menu, .item = 1, .fromMenu = true});
+        send(event.set(Params::MenuContext, 0), browser().window());
+        const bool enabled = item.isEnabled();
+        menu.dispose();
+        return enabled;
+    }
+    void typeInto(int id, const std::wstring& text) {
+        const View field = browser().window().findControl({program().signature, id});
+        click(field);
+        key('a', CommandKey);
+        type(text);
+        key(KeyChar::Return);
+    }
+};
+
+class Browser : public testing::Test {
+protected:
+    Browser() { fs::remove(Start::file()); }
+    // The next test would be asked about a library that is gone.
+    ~Browser() override { SetPrefStyleLibraries({}); }
+};
+
+}  // namespace
+
+TEST_F(Browser, WhatTheUserDidIsThereAfterARestart) {
+    {
+        Start run;
+        run.runProgram([&] {
+            StyleLib& library = run.fill();
+            RevealStyleItem(library.findCategory(L"Walls")->findChild(L"Old"));
+            run.typeInto(201, L"  Ancient ");
+            EXPECT_NE(library.findCategory(L"Walls")->findChild(L"Ancient"), nullptr);
+            whenAsked([] { answer(1); });
+            run.typeInto(201, L"new");
+            EXPECT_EQ(run.browser().onlyStyle()->name(), L"Ancient") << "its neighbour is called so";
+            run.command("lIco"_code);
+            run.browser().saveState();
+        });
+    }
+    Start run;
+    run.runProgram([&] {
+        StyleBrowserImp& browser = run.browser();
+        ASSERT_NE(browser.category(), nullptr);
+        EXPECT_EQ(browser.category()->fullPath(), L"Walls");
+        EXPECT_TRUE(browser.isIconView());
+        EXPECT_NE(browser.category()->findChild(L"Ancient"), nullptr);
+        EXPECT_EQ(FindStyleLibraryByName(L"browser"), browser.library());
+        EXPECT_EQ(FindStyleLibraryByName(L"Browser"), nullptr);
+    });
+}
+
+TEST_F(Browser, GoesBackAndForwardAndForgetsWhatIsGone) {
+    Start run;
+    run.runProgram([&] {
+        StyleLib& library = run.fill();
+        StyleBrowserImp& browser = run.browser();
+        StyleCat* const walls = library.findCategory(L"Walls");
+        StyleCat* const roofs = library.findCategory(L"Roofs");
+        RevealStyleItem(walls->findChild(L"Old"));
+        browser.showContainer(roofs);
+        run.command("caBk"_code);
+        EXPECT_EQ(browser.category(), walls);
+        EXPECT_EQ(browser.onlyStyle(), walls->findChild(L"Old"));
+        EXPECT_TRUE(run.can("caNx"_code));
+        run.command("caNx"_code);
+        EXPECT_EQ(browser.category(), roofs);
+        EXPECT_FALSE(run.can("caNx"_code));
+
+        // Read anew, everything is found by its name again.
+        RevealStyleItem(roofs->findChild(L"New"));
+        ASSERT_EQ(library.save(), 0);
+        run.command("lbRv"_code);
+        ASSERT_NE(browser.onlyStyle(), nullptr);
+        EXPECT_EQ(browser.onlyStyle()->name(), L"New");
+        EXPECT_EQ(browser.onlyStyle()->library(), &library);
+        run.command("caBk"_code);
+        EXPECT_EQ(browser.category()->name(), L"Walls");
+
+        CloseStyleLibrary(&library);
+        EXPECT_EQ(browser.container(), nullptr);
+        EXPECT_FALSE(run.can("caNx"_code));
+    });
+}
+
+TEST_F(Browser, CopiesPastesAndDeletesAfterAsking) {
+    Start run;
+    run.runProgram([&] {
+        StyleLib& library = run.fill();
+        StyleBrowserImp& browser = run.browser();
+        StyleCat* const walls = library.findCategory(L"Walls");
+        browser.showContainer(walls);
+        browser.selectAll();
+        browser.copySelection();
+        browser.paste();
+        EXPECT_EQ(walls->styles().size(), 4u);
+        EXPECT_EQ(browser.selectedStyles().size(), 2u);
+
+        whenAsked([] { answer(2); });
+        run.command("sDel"_code);
+        EXPECT_EQ(walls->styles().size(), 4u);
+        whenAsked([] { answer(1); });
+        run.command("sDel"_code);
+        EXPECT_EQ(walls->styles().size(), 2u);
+        EXPECT_TRUE(browser.selectedStyles().empty());
+
+        whenAsked([] { answer(1); });
+        run.command("caDe"_code);
+        EXPECT_EQ(library.findCategory(L"Walls"), nullptr);
+        EXPECT_EQ(browser.container(), &library);
+        browser.selectAll();
+        EXPECT_FALSE(run.can("csDe"_code)) << "a library keeps a category";
+
+        ASSERT_EQ(library.setLocked(true), 0);
+        browser.refresh();
+        browser.showContainer(library.findCategory(L"Roofs"));
+        for (const Code id : {"caDe"_code, "lbSa"_code, "lcTh"_code, "caTh"_code}) EXPECT_FALSE(run.can(id));
+    });
+}
+
+// Whoever loses the library's file mustn't lose its changes, too.
+TEST_F(Browser, ALibraryThatCantBeWrittenStaysOpen) {
+    Start run;
+    run.runProgram([&] {
+        StyleLib& library = run.fill();
+        fs::remove(Start::file());
+        fs::create_directory(Start::file());
+        whenAsked([] { answer(1); });
+        EXPECT_FALSE(CloseStyleLibrary(&library));
+        EXPECT_EQ(FindStyleLibraryByName(L"browser"), &library);
+        whenAsked([] { answer(2); });
+        EXPECT_FALSE(run.app.lasting<StyleLibraries>().saveBeforeQuitting());
+        fs::remove(Start::file());
+        EXPECT_TRUE(run.app.lasting<StyleLibraries>().saveBeforeQuitting());
+        EXPECT_TRUE(fs::is_regular_file(Start::file()));
+    });
+}
+
+TEST_F(Browser, ANewLibraryReplacesAnOldFileOnlyOnceItIsWritten) {
+    Start run;
+    run.runProgram([&] {
+        StyleLib& library = run.fill();
+        auto& libraries = run.app.lasting<StyleLibraries>();
+        StyleLib* const fresh = libraries.create(Start::file());
+        ASSERT_NE(fresh, nullptr);
+        EXPECT_NE(fresh, &library);
+        EXPECT_EQ(fresh->categories().size(), 1u);
+        whenAsked([] { answer(1); });
+        EXPECT_EQ(libraries.create("/proc/none.xml"), nullptr);
+    });
+}
+
+TEST_F(Browser, PicturesAreMadeWithoutChangingTheTools) {
+    Start run;
+    run.runProgram([&] {
+        StyleLib& library = run.fill();
+        TsvStyle* const style = library.findCategory(L"Walls")->findChild(L"Old");
+        Toolbox().fade = 40;
+        SaveToolsInStyle(*style);
+        EXPECT_TRUE(style->hasKey(L"thumb_1")) << "a brush shows its mark";
+        Toolbox().fade = 70;
+        style->removeKey(L"thumb_1");
+        UpdatePictures({&library});
+        EXPECT_TRUE(style->hasKey(L"thumb_1"));
+        EXPECT_EQ(Toolbox().fade, 70);
+        EXPECT_FALSE(IsUpdatingStyleThumbnails());
+        run.browser().apply(*style);
+        EXPECT_EQ(Toolbox().fade, 40);
+    });
+}
