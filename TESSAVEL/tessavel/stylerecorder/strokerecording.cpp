@@ -1,5 +1,6 @@
 #include "tessavel/stylerecorder/strokerecording.h"
 
+#include <algorithm>
 #include <cwchar>
 
 #include "platform/locale.h"
