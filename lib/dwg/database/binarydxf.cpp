@@ -130,12 +130,13 @@ DxfType DxfTypeOf(int code) {
 
 bool IsBinaryDxf(std::string_view contents) { return contents.starts_with(Signature); }
 
-std::string TextFromBinaryDxf(std::string_view contents) {
+std::string TextFromBinaryDxf(std::string_view contents, const std::function<void()>& checkpoint) {
     // The first number is 0. Old files have a single byte for it, and 255 ahead of the greater ones.
     const bool old = contents.size() > Signature.size() + 1 && contents[Signature.size() + 1] != '\0';
     Source source(contents.substr(Signature.size()));
     std::string text, group;
-    for (;;) {
+    for (std::size_t count = 1;; ++count) {
+        if (count % 0x10000 == 0) checkpoint();
         std::int16_t code = 0;
         std::uint8_t shortCode = 0;
         if (old ? !source.read(shortCode) : !source.read(code)) return text;

@@ -19,9 +19,9 @@ constexpr struct {
     {"AC1021", L"2007"}, {"AC1024", L"2010"}, {"AC1027", L"2013"}, {"AC1032", L"2018"},
 };
 
-std::string textOf(const std::filesystem::path& file) {
-    std::string contents = FileContents(file);
-    if (IsBinaryDxf(contents)) return TextFromBinaryDxf(contents);
+std::string textOf(const std::filesystem::path& file, const std::function<void()>& checkpoint) {
+    std::string contents = FileContents(file, checkpoint);
+    if (IsBinaryDxf(contents)) return TextFromBinaryDxf(contents, checkpoint);
     for (const auto& one : releases)
         if (contents.starts_with(one.version))
             throw DrawingError(
@@ -37,7 +37,7 @@ DrawingDatabase::~DrawingDatabase() = default;
 
 void DrawingDatabase::read(const std::filesystem::path& file, Damage damage, const Progress& progress) {
     try {
-        source = textOf(file);
+        source = textOf(file, [&] { progress(0); });
     } catch (const OSError& error) {
         throw DrawingError(MultibyteToWide(std::strerror(error.number())));
     }

@@ -12,7 +12,9 @@ constexpr double Scale = 0.0001;  // a unit of the solids, in the file's units
 class ThfReader {
 public:
     ThfReader(const std::filesystem::path& file, Angle smoothing, Reporter& itsReporter)
-        : text(file), smoothingAngle(smoothing.radians()), reporter(itsReporter) {}
+        : text(file, [&] { itsReporter.report(0, 0, 0); }),
+          smoothingAngle(smoothing.radians()),
+          reporter(itsReporter) {}
 
     Handle<SmoothModel> read() {
         while (!text.atEnd()) {

@@ -17,8 +17,8 @@ bool IsSeparator(char c) { return c == ' ' || (c >= '\t' && c <= '\r') || c == '
 
 }  // namespace
 
-ThfText::ThfText(std::filesystem::path file)
-    : file_(std::move(file)), text(FileContents(file_)), at(text.data()), end(at + text.size()) {}
+ThfText::ThfText(std::filesystem::path file, const std::function<void()>& checkpoint)
+    : file_(std::move(file)), text(FileContents(file_, checkpoint)), at(text.data()), end(at + text.size()) {}
 
 bool ThfText::atEnd() {
     while (at != end && IsSeparator(*at)) ++at;

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -11,7 +12,8 @@ namespace Zuv {
 // reads the next one, and throws a BadFile when it isn't there.
 class ThfText {
 public:
-    explicit ThfText(std::filesystem::path file);  // throws an OSError when it can't be read
+    // Throws an OSError when the file can't be read. Calls the checkpoint now and then meanwhile.
+    ThfText(std::filesystem::path file, const std::function<void()>& checkpoint);
 
     bool atEnd();  // nothing but separators follows
     double fractionRead() const { return text.empty() ? 1 : 1 - double(end - at) / text.size(); }
