@@ -1,4 +1,5 @@
-// The filters' brush on a picture of 4000 × 3000 pixels, and what fog adds to a mark.
+// The filters' brush and a wet one on a picture of 4000 × 3000 pixels, what filters take that look at all of
+// it first, and what fog adds to a mark.
 #include <cmath>
 
 #include "ratio.h"
@@ -6,10 +7,13 @@
 #include "tvlmain/brush/brushapplicator.h"
 #include "tvlmain/document/applicatorrun.h"
 #include "tvlmain/document/enginecontext.h"
+#include "tvlmain/filler/filler.h"
 #include "tvlmain/filters/filters.h"
 #include "tvlmain/fog/fog.h"
 #include "tvlmain/program.h"
+#include "tvlmain/segment/regionclassifier.h"
 #include "tvlmain/testing/testdocument.h"
+#include "tvlmain/water/water.h"
 #include "zuvvumo/tilebitmapaccess.h"
 
 namespace {
@@ -29,7 +33,7 @@ private:
 // A picture with many colours and depths.
 class Picture {
 public:
-    Picture() {
+    explicit Picture(bool continuous = true) {
         document.createNew(BlankParams(Width, Height));
         TileBitmapAccess<RgbaPixel> colours(document.baseColour);
         TileBitmapAccess<std::uint32_t> depths(document.baseDepth);
@@ -46,7 +50,8 @@ public:
         ResetToolPipeline();
         BrushSettings brush;
         brush.size = 2 * Radius;
-        brush.continuous = true;
+        brush.continuous = continuous;
+        brush.spaced = !continuous;
         SetCurrentApplicator(BrushApplicator::create(brush));
     }
     ~Picture() { ResetToolPipeline(); }
@@ -98,13 +103,7 @@ constexpr Filter filters[] = {
 
 // The moves of quick strokes, with all that the view needs to show them. One must be done in 16 ms on
 // average.
-void MouseMove(benchmark::State& state) {
-    const Filter& filter = filters[state.range(0)];
-    Picture picture;
-    FilterSettings settings;
-    filter.widen(settings);
-    SetCurrentEffectTool(MakeFilter(settings));
-    state.SetLabel(filter.name);
+void timeMoves(benchmark::State& state, Picture& picture) {
     constexpr int Moves = 30;
     PaintingState& painting = picture.document.paintingState;
     Steps steps(state, 0.016);
@@ -118,11 +117,62 @@ void MouseMove(benchmark::State& state) {
     }
     if (move != 0) FinishApplicatorStroke(painting, false);
 }
+
+void MouseMove(benchmark::State& state) {
+    const Filter& filter = filters[state.range(0)];
+    Picture picture;
+    FilterSettings settings;
+    filter.widen(settings);
+    SetCurrentEffectTool(MakeFilter(settings));
+    state.SetLabel(filter.name);
+    timeMoves(state, picture);
+}
 BENCHMARK(MouseMove)
     ->DenseRange(0, std::size(filters) - 1)
     ->Iterations(90)
     ->UseManualTime()
     ->Unit(benchmark::kMillisecond);
+
+// With marks that lie apart, as the program comes.
+void MoveOfWetBrush(benchmark::State& state) {
+    Picture picture(false);
+    SetCurrentEffectTool(Zuv::MakeHandle<Water>(WaterSettings{.wetness = 50}));
+    timeMoves(state, picture);
+}
+BENCHMARK(MoveOfWetBrush)->Iterations(90)->UseManualTime()->Unit(benchmark::kMillisecond);
+
+// Against a plain loop that asks for each pixel's surface.
+void FindingRegions(benchmark::State& state) {
+    Picture picture;
+    VumoDocument& document = picture.document;
+    EnsureDocumentBuffers(document.paintingState);
+    CompareWithPlain(
+        state, [&] { benchmark::DoNotOptimize(ComputeClassification(document, {})); },
+        [&] {
+            for (int y = 0; y < Height; ++y)
+                for (int x = 0; x < Width; ++x) benchmark::DoNotOptimize(document.fittedPlaneAt(x, y));
+        });
+}
+BENCHMARK(FindingRegions)->Iterations(3)->UseManualTime()->Unit(benchmark::kMillisecond);
+
+// Against the same fill with few levels of red, green and blue.
+void FillWith32Colours(benchmark::State& state) {
+    Picture picture;
+    SetCurrentApplicator(Zuv::MakeHandle<Filler>(false));
+    const auto fill = [&](int type) {
+        FilterSettings settings;
+        settings.kind = FilterSettings::Posterise;
+        settings.posteriseType = type;
+        settings.paletteSize = 32;
+        SetCurrentEffectTool(MakeFilter(settings));
+        BeginApplicatorRun(picture.document.paintingState, {1000, 1000}, picture.view);
+        AddStrokePoint(picture.document.paintingState, {1000, 1000});
+        FinishApplicatorStroke(picture.document.paintingState, false);
+    };
+    CompareWithPlain(
+        state, [&] { fill(FilterSettings::PaletteOfSize); }, [&] { fill(FilterSettings::Channels); });
+}
+BENCHMARK(FillWith32Colours)->Iterations(5)->UseManualTime()->Unit(benchmark::kMillisecond);
 
 // Against the same mark without fog.
 void MarkInFog(benchmark::State& state) {

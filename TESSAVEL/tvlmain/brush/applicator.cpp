@@ -46,7 +46,7 @@ void Applicator::beginStroke(VumoDocument& document, VumoViewBase&, const Stroke
         stage.beginStroke(point.x, point.y, document);
         requirements |= static_cast<std::uint8_t>(stage.requirements());
     });
-    reprocessDabs = effect && effect->reprocessDabs();
+    reprocessDabs = mixesMarks = effect && effect->reprocessDabs();
 
     Zuv::Plane plane;
     if (!(effect && effect->strokePlane(plane)) && !(matte && matte->strokePlane(plane))) return;

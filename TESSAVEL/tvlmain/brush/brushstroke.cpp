@@ -68,7 +68,7 @@ void BrushStroke::beginStroke(VumoDocument& document, VumoViewBase& view, const 
             strokePlane ? strokePlane->plane().normal() : document.surfacePlaneAt(point.x, point.y).normal();
     tip.beginStroke(document, normal, strokePlane);
 
-    reprocessDabs = mixesMarks = tip.isColoured() || settings.colourSpread > 0;
+    if (tip.isColoured() || settings.colourSpread > 0) reprocessDabs = mixesMarks = true;
     usesCache = !reprocessDabs && !(effect && effect->producesColour());
     constraint = Zuv::MakeHandle<Constraint>(Constraint::Type(settings.constraintType),
                                              settings.constraintAxis, document, strokePlane, true);

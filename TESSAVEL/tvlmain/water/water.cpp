@@ -4,10 +4,10 @@
 #include <cmath>
 #include <vector>
 
-#include "tvlmain/brush/paint.h"
 #include "tvlmain/brush/strokeway.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/filters/blockfilter.h"
+#include "tvlmain/filters/fourfloats.h"
 #include "tvlmain/penmask/penmask.h"
 #include "tvlmain/stages/depthrow.h"
 #include "tvlmain/toolboxstate.h"
@@ -16,15 +16,27 @@
 using Zuv::MakeHandle;
 using Zuv::Vector;
 
-void WaterCell::add(RgbPixel painted) {
-    const float share = 1 / float(samples + 1);
-    const auto mean = [&](int of, int with) {
-        return std::uint8_t(float(of) * (1 - share) + float(with) * share + 0.5f);
-    };
-    colour = {mean(colour.red, painted.red), mean(colour.green, painted.green),
-              mean(colour.blue, painted.blue)};
-    if (samples < 255) ++samples;
+namespace {
+
+FourFloats channelsOf(RgbPixel p) { return FourFloats{float(p.red), float(p.green), float(p.blue), 0}; }
+RgbPixel pixelOf(FourFloats channels) {
+    const RgbaPixel p = ToOpaquePixel(channels);
+    return {p.red, p.green, p.blue};
 }
+FourFloats withinColours(FourFloats channels) {
+    const FourFloats low = {}, high = {255, 255, 255, 255};
+    channels = channels > low ? channels : low;
+    return channels < high ? channels : high;
+}
+
+// Takes a colour into the mean of those that were painted there.
+void add(WaterCell& cell, RgbPixel colour) {
+    const FourFloats mean = channelsOf(cell.colour);
+    cell.colour = pixelOf(mean + (channelsOf(colour) - mean) / float(cell.samples + 1));
+    if (cell.samples < 255) ++cell.samples;
+}
+
+}  // namespace
 
 Water::Water(const WaterSettings& s)
     : wetness(std::max(s.wetness / 100, 0.0f)),
@@ -43,8 +55,10 @@ void Water::beginStroke(int x, int y, VumoDocument& document) {
 }
 
 void Water::endStroke() {
-    before.attach(nullptr);
+    wetLayer.attach(nullptr);
     cells = nullptr;
+    runs.clear();
+    painted.clear();
     source = nullptr;
     isFirstMark = true;
 }
@@ -54,9 +68,21 @@ void Water::endStroke() {
 void Water::beginMark(const StrokePoint& at, PenMask& mask, VumoDocument& document) {
     isFirstMark = !cells;
     if (!cells) cells = MakeHandle<WetLayerBitmap>(document);
+    wetLayer.attach(nullptr);  // it would keep tiles from being written
+    rememberLastMark();
     followMark(PixelOf(at));
     wet(mask, mask.dabRegion(PixelOf(at), document));
-    before.attach(MakeHandle<WetLayerBitmap>(*cells));
+    wetLayer.attach(cells);
+}
+
+void Water::rememberLastMark() {
+    const RgbPixel* colour = painted.data();
+    for (const Run& run : runs)
+        cells->changeRow(run.x, run.y, run.count, [&](std::span<WaterCell> row) {
+            for (WaterCell& cell : row) add(cell, *colour++);
+        });
+    runs.clear();
+    painted.clear();
 }
 
 void Water::followMark(PixelPoint to) {
@@ -112,14 +138,16 @@ PixelPoint Water::draggedFrom(PixelPoint pixel) const {
     return source->geometry().contains(from.x, from.y) ? from : pixel;
 }
 
-RgbPixel Water::mixed(RgbPixel colour, PixelPoint pixel, float itsWetness) {
+RgbPixel Water::mixed(RgbPixel under, PixelPoint pixel, float itsWetness) {
+    FourFloats colour = channelsOf(under);
     if (smear > 0 && !isFirstMark) {
         const PixelPoint from = draggedFrom(pixel);
-        if (const WaterCell left = before.read(from.x, from.y); left.samples > 0)
-            colour = ColourTowards(colour, left.colour, smear);
+        if (const WaterCell left = wetLayer.read(from.x, from.y); left.samples > 0)
+            colour = withinColours(colour + (channelsOf(left.colour) - colour) * smear);
     }
     const float drying = wetness > 0 ? 1 + wetness * (meanWetness - itsWetness) : 1;
-    return ColourTowards(colour, pigmentColour, std::clamp(drying * pigment, 0.0f, 1.0f));
+    const float share = std::clamp(drying * pigment, 0.0f, 1.0f);
+    return pixelOf(colour + (channelsOf(pigmentColour) - colour) * share);
 }
 
 void Water::processRow(StageRow& row, int first, int end) {
@@ -130,18 +158,19 @@ void Water::processRow(StageRow& row, int first, int end) {
         return;
     }
     const int y = row.y, s = faceSize;
-    TileHandle tile, other;
-    WaterCell* const painted = cells->pixelForWrite(row.x, y, tile);
+    const std::span<const WaterCell> wetRow = wetLayer.run(row.x, y);
+    TileHandle tile;
     for (int i = first; i < end; ++i) {
         const int x = row.x + i;
         if (s != 0 && (y == 0 || y == s - 1 || x % s == 0 || x % s == s - 1)) {
             // All copies of a pixel on a cube's edges get the colour of the same one, so that no seam shows.
             const PixelPoint p = CanonicalCubePixel(s, {x, y});
             row.colour[i] =
-                mixed(OverWhite(*source->pixelForRead(p.x, p.y, other)), p, before.read(p.x, p.y).wetness);
+                mixed(OverWhite(*source->pixelForRead(p.x, p.y, tile)), p, wetLayer.read(p.x, p.y).wetness);
         } else {
-            row.colour[i] = mixed(OverWhite(under[i]), {x, y}, painted[i].wetness);
+            row.colour[i] = mixed(OverWhite(under[i]), {x, y}, wetRow[std::size_t(i)].wetness);
         }
-        painted[i].add(row.colour[i]);
     }
+    runs.push_back({row.x + first, y, end - first});
+    painted.insert(painted.end(), row.colour + first, row.colour + end);
 }

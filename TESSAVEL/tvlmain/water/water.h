@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "tvlmain/stages/pipelinetool.h"
 #include "tvlmain/water/watersettings.h"
 #include "tvlmain/water/wetlayer.h"
@@ -25,8 +27,9 @@ public:
     int undoMessage() const override { return 1214; }
 
 private:
-    void wet(PenMask& mask, const FaceRects& region);
+    void rememberLastMark();
     void followMark(PixelPoint to);
+    void wet(PenMask& mask, const FaceRects& region);
     PixelPoint draggedFrom(PixelPoint pixel) const;
     RgbPixel mixed(RgbPixel under, PixelPoint pixel, float itsWetness);
 
@@ -36,9 +39,16 @@ private:
     RgbPixel pigmentColour;
     Zuv::Handle<RgbaBitmap> source;     // the picture that is painted on
     Zuv::Handle<WetLayerBitmap> cells;  // null until the first mark
-    // As they were before the present mark, so that it doesn't matter in which order its pixels come.
-    TileBitmapAccess<WaterCell> before;
+    TileBitmapAccess<WaterCell> wetLayer;
     float meanWetness = 1;  // under the mark
+
+    // What the present mark has painted. The cells get it when the next one comes, so that it doesn't matter
+    // in which order a mark's pixels are painted.
+    struct Run {
+        int x, y, count;
+    };
+    std::vector<Run> runs;
+    std::vector<RgbPixel> painted;  // of all runs
 
     int faceSize = 0;  // of a cube map
     bool isFirstMark = true;

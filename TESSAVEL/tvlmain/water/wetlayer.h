@@ -10,8 +10,6 @@ struct WaterCell {
     RgbPixel colour;    // the mean of what was painted there
     std::uint8_t samples =
         0;  // that it is the mean of. It stops at 255, and later colours count as much as the last
-
-    void add(RgbPixel painted);
 };
 static_assert(sizeof(WaterCell) == 8);
 
