@@ -1,5 +1,7 @@
 #include "tvlmain/segment/classifytool.h"
 
+#include <algorithm>
+
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/filters/blockfilter.h"
@@ -25,7 +27,10 @@ public:
         HandOnDepth(row, first, end);
         TileHandle tile;
         const RgbaPixel* const pixels = regions ? regions->pixelForRead(row.x, row.y, tile) : nullptr;
-        if (!pixels) return;
+        if (!pixels) {
+            std::fill(row.coverage + first, row.coverage + end, 0.0f);
+            return;
+        }
         for (int i = first; i < end; ++i) {
             row.colour[i] = {pixels[i].red, pixels[i].green, pixels[i].blue};
             if (pixels[i].alpha == 0) row.coverage[i] = 0;  // there is nothing that has a colour

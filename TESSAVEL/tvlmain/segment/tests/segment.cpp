@@ -1,5 +1,10 @@
 #include <set>
 
+#include "platform/input.h"
+#include "platform/testing/driver.h"
+#include "platform/window.h"
+#include "toolkit/progress.h"
+#include "tvlmain/filler/filler.h"
 #include "tvlmain/filters/filters.h"
 #include "tvlmain/segment/regionclassifier.h"
 #include "tvlmain/segment/usercolours.h"
@@ -108,6 +113,37 @@ TEST_F(Regions, ArePaintedAndKeptOnesAreUsed) {
         cover();
         EXPECT_EQ(painted(10, 10), isOfThisOne ? White : Red);
     }
+}
+
+TEST_F(Regions, AreNotPaintedWhenTheUserCancelsAndTheNextStrokeLooksForThemAnew) {
+    struct Impatient final : ProgressDisplay {
+        Impatient() { SetProgressDisplay(this), window.show(); }
+        ~Impatient() override { SetProgressDisplay(nullptr), window.dispose(); }
+        void begin(const std::wstring&) override { Platform::Testing::keyAhead(Platform::KeyChar::Escape); }
+        void show(int) override {}
+        void end() override {}
+        Platform::Window window =
+            Platform::Window::create(Platform::WindowClass::Document, {}, {100, 100, 400, 300});
+    };
+    makePicture(900, 600, [](int x, int) { return x < 20 ? Red : Blue; });
+    FilterSettings settings;
+    settings.kind = FilterSettings::Classify;
+    SetCurrentEffectTool(MakeFilter(settings));
+    const auto fill = [&] {
+        SetCurrentApplicator(Zuv::MakeHandle<Filler>(true));
+        const int status = BeginApplicatorRun(document.paintingState, {5, 5}, view);
+        if (status == 0) drag({5, 5});
+        if (GetActiveView()) finish();
+        return status;
+    };
+    {
+        const Impatient user;
+        EXPECT_NE(fill(), 0);
+    }
+    EXPECT_EQ(painted(10, 10).alpha, 0);
+    EXPECT_FALSE(GetActiveView());
+    EXPECT_EQ(fill(), 0);
+    EXPECT_EQ(painted(10, 10), Red);
 }
 
 // ---- Palettes
