@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <span>
 #include <string>
 #include <vector>
@@ -21,6 +22,7 @@
 
 namespace Platform {
 class Context;
+class Image;
 }
 class SettingsStore;
 class TextureTool;
@@ -81,6 +83,10 @@ public:
     virtual void drawDashedLine(Platform::Context&, PixelPoint, PixelPoint) {}
     virtual void drawDashedLine3d(Platform::Context&, const Zuv::Point<3>&, const Zuv::Point<3>&) {}
     virtual void drawDashedBezier3d(Platform::Context&, const std::array<Zuv::Point<3>, 4>&) {}
+
+    // An image over a part of the view, in its points. It is asked for when it is really needed.
+    virtual void drawPicture(Platform::Context&, const Zuv::IntExtent& /*part*/,
+                             const std::function<Platform::Image()>& /*picture*/) {}
 
     // For drawing solid things over the view: from the world to the eye, from there to the window (in
     // perspective after the division that PerspectiveTransform<3>() does), and how many times as deep as the

@@ -40,7 +40,9 @@ void VumoView::redrawOverlay() {
         // Draws it nowhere, to learn where it will be.
         BitmapContext nowhere(1, 1, PixelForm::RgbaPremultiplied);
         overlayClip = aroundRect(content.bounds(), ClipMargin);
+        onlyMeasures = true;
         drawOverlay(nowhere);
+        onlyMeasures = false;
     }
     Zuv::IntExtent changed = overlayExtent;
     changed |= before;
@@ -110,6 +112,15 @@ void VumoView::drawOverlayImage(Context& context, const Zuv::IntExtent& pixels, 
     const Zuv::IntExtent bounds = contentBounds();
     context.drawImage(rectOf(bounds), image);
     overlayExtent |= Zuv::IntExtent(pixels.min, {pixels.max.x + 1, pixels.max.y + 1});
+}
+
+// Below all lines, which come with their halo first.
+void VumoView::drawPicture(Context& context, const Zuv::IntExtent& part,
+                           const std::function<Image()>& picture) {
+    strokeOverlayPath(context);
+    overlayExtent |= part;
+    if (!drawsHalo || onlyMeasures) return;
+    if (const Image image = picture()) context.drawImage(rectOf(part), image);
 }
 
 // ---- Marks that are drawn at once

@@ -102,6 +102,8 @@ public:
     void drawDashedLine(Platform::Context&, PixelPoint, PixelPoint) final;
     void drawDashedLine3d(Platform::Context&, const Zuv::Point<3>&, const Zuv::Point<3>&) final;
     void drawDashedBezier3d(Platform::Context&, const std::array<Zuv::Point<3>, 4>&) final;
+    void drawPicture(Platform::Context&, const Zuv::IntExtent& part,
+                     const std::function<Platform::Image()>& picture) final;
     // Over the whole content view; the pixels say which part of it isn't transparent.
     void drawOverlayImage(Platform::Context&, const Zuv::IntExtent& pixels, const Platform::Image& image);
     void strokeOverlayPath(Platform::Context&);
@@ -231,7 +233,7 @@ private:
     void drawOverlayPart(Platform::Context& context, const Platform::Area& part);
     void drawOverlay(Platform::Context& context);
     void drawOutlines(Platform::Context& context);
-    bool drawsHalo = false;
+    bool drawsHalo = false, onlyMeasures = false;
     bool markerPlace(Platform::Context& context, PixelPoint pixel, PixelPoint& place);
     template <class Draw>
     void drawApart(Platform::Context& context, Draw draw);

@@ -58,7 +58,7 @@ DlgPreferences::DlgPreferences() : ModalDialog("preferences", "Preferences") {
 }
 
 void DlgPreferences::load() {
-    cutoutCursor.setValue(stored(GetPrefCutoutCursor) == 0 ? 1 : 2);
+    cutoutCursor.setValue(stored(GetPrefCutoutCursor) + 1);
     brushOutline.setChecked(stored(GetPrefBrushOutline));
     lockToggles.setValue(stored(GetPrefDisplayLockToggles) ? 2 : 1);
     antiAlias.setValue(!stored(GetPrefAntiAlias) ? 1 : stored(GetPrefAntiAliasOptimise) ? 3 : 2);
@@ -90,12 +90,8 @@ void DlgPreferences::pickBackgroundColour() {
 }
 
 bool DlgPreferences::accept() {
-    // Another stored value than 0 also means the outline.
-    const bool outlinesCutouts = cutoutCursor.getValue() == 2;
-    if (outlinesCutouts != (stored(GetPrefCutoutCursor) != 0)) {
-        SetPrefCutoutCursor(outlinesCutouts ? 2 : 0);
+    if (store(GetPrefCutoutCursor, SetPrefCutoutCursor, cutoutCursor.getValue() - 1))
         applyAgain(ToolMode::Cutout);
-    }
     if (store(GetPrefBrushOutline, SetPrefBrushOutline, brushOutline.isOn())) applyAgain(ToolMode::Brush);
     const bool toggles = lockToggles.getValue() == 2;
     if (store(GetPrefDisplayLockToggles, SetPrefDisplayLockToggles, toggles))

@@ -19,7 +19,7 @@ private:
     bool accept() override;
     void pickBackgroundColour();
 
-    DropListControl cutoutCursor{2}, lockToggles{2}, antiAlias{3}, unit{8};
+    DropListControl cutoutCursor{3}, lockToggles{2}, antiAlias{3}, unit{8};
     CheckControl brushOutline, loadSettings;
     ColourButton background;
     TextControl artist, copyright, undoUsed;

@@ -85,6 +85,7 @@ void CutoutTweaker::showHandles() {
 void CutoutTweaker::finish() {
     if (!tweak) return;
     if (isPicking()) return cancel();  // and comes back
+    if (cursor) cursor->putBack();
     auto ending = std::move(tweak);
     tweak.reset();
     cursor = nullptr;
@@ -99,6 +100,7 @@ void CutoutTweaker::finish() {
 void CutoutTweaker::forget(const VumoDocument& document) {
     if (!tweak || &tweak->document() != &document) return;
     tweak.reset();
+    cursor = nullptr;
     cancel();
 }
 
@@ -137,6 +139,7 @@ void CutoutTweaker::ended(const PickPlace& place, Pick how) {
         tweak->chooseOther(~grabbed);
     } else if (!(place.pixel == pressedAt().pixel)) {
         const Holds now(changing);
+        cursor->putBack();
         tweak->apply(cursor->placementAt(place.pixel), *view);
     }
     goOn();

@@ -101,9 +101,7 @@ void CutoutImp::setBlendTool(const Zuv::Handle<BlendTool>&) {
 void CutoutImp::activate() {
     const Cursors& cursors = isText_ ? TextCursors : CutoutCursors;
     SetToolCursor(Toolbox().lockMask ? cursors.confined : cursors.free);
-    SetPseudoCursor(source_ ? Poly3dPC::create(CutoutOutlineOf(source_.image.get()), settings_, isText_,
-                                               source_.imageRect(), source_.modelBox())
-                            : nullptr);
+    SetPseudoCursor(source_ ? Poly3dPC::create(ShapeOfCutout(source_), settings_, isText_) : nullptr);
 }
 
 // What is under the pixel: on the anchor's plane or, while Shift lets the cutout go, on whatever shows there.
@@ -134,11 +132,9 @@ void CutoutImp::anchorAt(VumoDocument& document, PixelPoint pixel, bool anchors)
     if (source_ && anchors && noDepth)
         cursor = DragLinePC::create(pixel);
     else if (source_ && anchors)
-        cursor = PolyPlaneHook3dPC::create(CutoutOutlineOf(source_.image.get()), source_.imageRect(),
-                                           settings_, frame, anchor, anchorPlane, source_.modelBox());
+        cursor = PolyPlaneHook3dPC::create(ShapeOfCutout(source_), settings_, frame, anchor, anchorPlane);
     else if (source_)
-        cursor = PolyOriented3dPC::create(CutoutOutlineOf(source_.image.get()), settings_, frame,
-                                          source_.imageRect(), source_.modelBox());
+        cursor = PolyOriented3dPC::create(ShapeOfCutout(source_), settings_, frame);
     SetPseudoCursor(cursor);
 }
 
@@ -173,9 +169,7 @@ bool CutoutImp::takeHold(VumoDocument& document) {
     anchor = current;
     held->setVisible(false);
     PlacedCutouts(document)->invalidateCutouts({held});
-    const CutoutSource& source = held->source;
-    SetPseudoCursor(Poly3dPC::create(CutoutOutlineOf(source.image.get()), held->settings, held->isText,
-                                     source.imageRect(), source.modelBox()));
+    SetPseudoCursor(Poly3dPC::create(ShapeOfCutout(held->source), held->settings, held->isText));
     return true;
 }
 

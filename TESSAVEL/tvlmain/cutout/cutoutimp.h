@@ -3,11 +3,15 @@
 #include "tvlmain/cutout/cutout.h"
 #include "tvlmain/cutout/cutoutstages.h"
 #include "tvlmain/cutout/modelstages.h"
+#include "tvlmain/pseudocursor/cutoutpc.h"
 #include "zuvcore/transform.h"
 #include "zuvvumo/facerects.h"
 
 // In pixels of the image: along its edges, or around all of it, as the user wants it.
 std::vector<std::vector<PixelPoint>> CutoutOutlineOf(const RasterTexture* image);
+
+// What shows of it while the user places it.
+CutoutShape ShapeOfCutout(const CutoutSource& source);
 
 class CutoutImp final : public Cutout {
 public:

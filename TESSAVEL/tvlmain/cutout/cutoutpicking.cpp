@@ -105,6 +105,11 @@ CutoutOutline CutoutOutlineOf(const RasterTexture* image) {
     return {{{0, 0}, {w, 0}, {w, h}, {0, h}, {0, 0}}};
 }
 
+CutoutShape ShapeOfCutout(const CutoutSource& source) {
+    return {CutoutOutlineOf(source.image.get()), source.imageRect(), source.modelBox(),
+            ImageCutoutCursor(source)};
+}
+
 void CFloatingCutoutImp::showOutlines(const CutoutSet& set) {
     clearOutlines();
     VumoViewBase* const view = FrontDocumentView();

@@ -48,21 +48,21 @@ void PolyOutline3dPC::draw(Platform::Context& context, PixelPoint, VumoViewBase&
     for (const auto& polyline : polylines_) drawPolyline(polyline, context, view);
 }
 
-void PlacedCutoutPC::drawAt(const SurfaceFrame& frame, Platform::Context& context, VumoViewBase& view) const {
+void DrawCutoutAt(const SurfaceFrame& frame, const CutoutShape& shape, const CutoutSettings& settings,
+                  Platform::Context& context, VumoViewBase& view) {
     const double millimetres = MillimetresPerWorldUnit(view.document().camera);
-    if (!modelBox_.isEmpty()) {
-        const auto placement = CutoutModelTransform(frame, modelBox_, settings_, millimetres);
-        for (const auto& edge : boxInWorld(modelBox_, placement)) drawPolyline(edge, context, view);
-        return;
-    }
-    const auto placement = CutoutImageTransform(frame, imageRect_, settings_, millimetres);
-    for (const auto& polyline : outline_) drawPolyline(toWorld(polyline, placement), context, view);
+    const bool isModel = !shape.modelBox.isEmpty();
+    const auto placement = isModel ? CutoutModelTransform(frame, shape.modelBox, settings, millimetres)
+                                   : CutoutImageTransform(frame, shape.imageRect, settings, millimetres);
+    if (shape.picture.draw(context, placement, view, settings, frame.extent)) return;
+    if (isModel)
+        for (const auto& edge : boxInWorld(shape.modelBox, placement)) drawPolyline(edge, context, view);
+    else
+        for (const auto& polyline : shape.outline) drawPolyline(toWorld(polyline, placement), context, view);
 }
 
-Zuv::Handle<PseudoCursor> Poly3dPC::create(CutoutOutline outline, CutoutSettings settings, bool isText,
-                                           const Zuv::IntExtent& imageRect, const Zuv::Extent<3>& modelBox) {
-    const Zuv::Handle<Poly3dPC> cursor =
-        new Poly3dPC(std::move(outline), std::move(settings), imageRect, modelBox);
+Zuv::Handle<PseudoCursor> Poly3dPC::create(CutoutShape shape, CutoutSettings settings, bool isText) {
+    const Zuv::Handle<Poly3dPC> cursor = new Poly3dPC(std::move(shape), std::move(settings));
     cursor->isText_ = isText;
     return cursor;
 }
@@ -70,19 +70,18 @@ Zuv::Handle<PseudoCursor> Poly3dPC::create(CutoutOutline outline, CutoutSettings
 void Poly3dPC::draw(Platform::Context& context, PixelPoint mouse, VumoViewBase& view) {
     VumoDocument& document = view.document();
     const Zuv::Handle<ViewProj> projection = document.projection();
-    if (isEmpty() || !projection || !document.tiles.contains(mouse.x, mouse.y)) return;
+    if (shape_.isEmpty() || !projection || !document.tiles.contains(mouse.x, mouse.y)) return;
     if (projection->kind() != ViewProj::Kind::Parallel &&
         document.compositeDepthAt(mouse.x, mouse.y) == NoDepth)
         return;
     drawAt(document.surfaceFrameAt(mouse, settings_.frameOptions(), isText_, nullptr), context, view);
 }
 
-Zuv::Handle<PseudoCursor> PolyPlaneHook3dPC::create(CutoutOutline outline, const Zuv::IntExtent& imageRect,
-                                                    CutoutSettings settings, const SurfaceFrame& frame,
-                                                    PixelPoint hookPixel, const WorldPlane& hookPlane,
-                                                    const Zuv::Extent<3>& modelBox) {
+Zuv::Handle<PseudoCursor> PolyPlaneHook3dPC::create(CutoutShape shape, CutoutSettings settings,
+                                                    const SurfaceFrame& frame, PixelPoint hookPixel,
+                                                    const WorldPlane& hookPlane) {
     const Zuv::Handle<PolyPlaneHook3dPC> cursor =
-        new PolyPlaneHook3dPC(std::move(outline), std::move(settings), imageRect, modelBox);
+        new PolyPlaneHook3dPC(std::move(shape), std::move(settings));
     cursor->frame_ = frame;
     cursor->frame_.normal = hookPlane.plane().normal();
     cursor->hookPixel_ = hookPixel;
@@ -100,18 +99,16 @@ void PolyPlaneHook3dPC::draw(Platform::Context& context, PixelPoint mouse, VumoV
     view.drawLine(context, hookPixel_, mouse);
 }
 
-Zuv::Handle<PseudoCursor> PolyOriented3dPC::create(CutoutOutline outline, CutoutSettings settings,
-                                                   const SurfaceFrame& frame, const Zuv::IntExtent& imageRect,
-                                                   const Zuv::Extent<3>& modelBox) {
-    const Zuv::Handle<PolyOriented3dPC> cursor =
-        new PolyOriented3dPC(std::move(outline), std::move(settings), imageRect, modelBox);
+Zuv::Handle<PseudoCursor> PolyOriented3dPC::create(CutoutShape shape, CutoutSettings settings,
+                                                   const SurfaceFrame& frame) {
+    const Zuv::Handle<PolyOriented3dPC> cursor = new PolyOriented3dPC(std::move(shape), std::move(settings));
     cursor->frame_ = frame;
     return cursor;
 }
 
 void PolyOriented3dPC::draw(Platform::Context& context, PixelPoint mouse, VumoViewBase& view) {
     VumoDocument& document = view.document();
-    if (isEmpty() || !document.projection() || !document.tiles.contains(mouse.x, mouse.y)) return;
+    if (shape_.isEmpty() || !document.projection() || !document.tiles.contains(mouse.x, mouse.y)) return;
     const std::uint32_t depth = document.compositeDepthAt(mouse.x, mouse.y);
     if (depth == NoDepth) return;
     bool noDepth = false;

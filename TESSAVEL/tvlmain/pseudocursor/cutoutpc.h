@@ -3,16 +3,27 @@
 #include <vector>
 
 #include "tvlmain/cutout/cutoutsettings.h"
+#include "tvlmain/cutoutscene/imagecutoutcursor.h"
 #include "tvlmain/pseudocursor/pseudocursor.h"
 #include "zuvcore/extent.h"
 #include "zuvcore/transform.h"
 #include "zuvvumo/surfaceframe.h"
 #include "zuvvumo/worldplane.h"
 
-// The outlines of flat cutouts, in perspective. They are made from that of the cutout's image, in its pixels:
-// open lines, each of which ends where it began if it is to be closed. The image's rectangle goes from (0, 0)
-// to its width and height. Of a model, whose box isn't empty, that box shows.
+// The outline of a flat cutout's image, in its pixels: open lines, each of which ends where it began if it is
+// to be closed.
 using CutoutOutline = std::vector<std::vector<PixelPoint>>;
+
+// What shows of a cutout that isn't placed yet: itself, where that can be drawn, or else its outline in
+// perspective. Of a model that is its box.
+struct CutoutShape {
+    CutoutOutline outline;
+    Zuv::IntExtent imageRect;  // from (0, 0) to the image's width and height
+    Zuv::Extent<3> modelBox;
+    ImageCutoutCursor picture;
+
+    bool isEmpty() const { return outline.empty() && modelBox.isEmpty(); }
+};
 
 // A cutout that stays where it is in the world.
 class PolyOutline3dPC final : public PseudoCursor {
@@ -26,30 +37,26 @@ private:
     std::vector<std::vector<Zuv::Point<3>>> polylines_;
 };
 
+void DrawCutoutAt(const SurfaceFrame& frame, const CutoutShape& shape, const CutoutSettings& settings,
+                  Platform::Context& context, VumoViewBase& view);
+
 // What the three cutouts that follow the mouse have in common.
 class PlacedCutoutPC : public PseudoCursor {
 protected:
-    PlacedCutoutPC(CutoutOutline outline, CutoutSettings settings, const Zuv::IntExtent& imageRect,
-                   const Zuv::Extent<3>& modelBox)
-        : outline_(std::move(outline)),
-          settings_(std::move(settings)),
-          imageRect_(imageRect),
-          modelBox_(modelBox) {}
-    bool isEmpty() const { return outline_.empty() && modelBox_.isEmpty(); }
-    void drawAt(const SurfaceFrame& frame, Platform::Context& context, VumoViewBase& view) const;
+    PlacedCutoutPC(CutoutShape shape, CutoutSettings settings)
+        : shape_(std::move(shape)), settings_(std::move(settings)) {}
+    void drawAt(const SurfaceFrame& frame, Platform::Context& context, VumoViewBase& view) const {
+        DrawCutoutAt(frame, shape_, settings_, context, view);
+    }
 
-    const CutoutOutline outline_;
+    const CutoutShape shape_;
     const CutoutSettings settings_;
-    const Zuv::IntExtent imageRect_;
-    const Zuv::Extent<3> modelBox_;
 };
 
 // One that lies on whatever surface is under the mouse.
 class Poly3dPC final : public PlacedCutoutPC {
 public:
-    static Zuv::Handle<PseudoCursor> create(CutoutOutline outline, CutoutSettings settings, bool isText,
-                                            const Zuv::IntExtent& imageRect,
-                                            const Zuv::Extent<3>& modelBox = {});
+    static Zuv::Handle<PseudoCursor> create(CutoutShape shape, CutoutSettings settings, bool isText);
     void draw(Platform::Context& context, PixelPoint mouse, VumoViewBase& view) override;
 
 private:
@@ -60,10 +67,9 @@ private:
 // One that slides over the plane on which it was put down, with a line from there to the mouse.
 class PolyPlaneHook3dPC final : public PlacedCutoutPC {
 public:
-    static Zuv::Handle<PseudoCursor> create(CutoutOutline outline, const Zuv::IntExtent& imageRect,
-                                            CutoutSettings settings, const SurfaceFrame& frame,
-                                            PixelPoint hookPixel, const WorldPlane& hookPlane,
-                                            const Zuv::Extent<3>& modelBox = {});
+    static Zuv::Handle<PseudoCursor> create(CutoutShape shape, CutoutSettings settings,
+                                            const SurfaceFrame& frame, PixelPoint hookPixel,
+                                            const WorldPlane& hookPlane);
     void draw(Platform::Context& context, PixelPoint mouse, VumoViewBase& view) override;
 
 private:
@@ -76,9 +82,8 @@ private:
 // One that moves from surface to surface but keeps the axes that it has.
 class PolyOriented3dPC final : public PlacedCutoutPC {
 public:
-    static Zuv::Handle<PseudoCursor> create(CutoutOutline outline, CutoutSettings settings,
-                                            const SurfaceFrame& frame, const Zuv::IntExtent& imageRect,
-                                            const Zuv::Extent<3>& modelBox = {});
+    static Zuv::Handle<PseudoCursor> create(CutoutShape shape, CutoutSettings settings,
+                                            const SurfaceFrame& frame);
     void draw(Platform::Context& context, PixelPoint mouse, VumoViewBase& view) override;
 
 private:

@@ -1,6 +1,8 @@
 #include "tvlmain/tweak/tweakcursor.h"
 
 #include "tvlmain/cutout/cutout.h"
+#include "tvlmain/cutout/floatingcutoutimp.h"
+#include "tvlmain/cutoutscene/imagecutoutcursor.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/program.h"
 #include "tvlmain/tweak/tweakhandles.h"
@@ -30,6 +32,21 @@ std::uint32_t messageFor(int handle) {
     return TweakHandle::isSide(handle) ? SideHandle : BesideHandles;
 }
 
+class OutOfPicture {
+public:
+    explicit OutOfPicture(const Zuv::Handle<CFloatingCutoutItemImp>& which) : item(which) { show(false); }
+    ~OutOfPicture() { show(true); }
+    OutOfPicture(const OutOfPicture&) = delete;
+    OutOfPicture& operator=(const OutOfPicture&) = delete;
+
+private:
+    void show(bool visible) {
+        item->setVisible(visible);
+        if (item->parentGroup()) PlacedCutouts(item->data().mutableDocument())->invalidateCutouts({item});
+    }
+    const Zuv::Handle<CFloatingCutoutItemImp> item;
+};
+
 class CTweakCursorImp final : public CTweakCursor {
 public:
     CTweakCursorImp(const Zuv::Handle<CFloatingCutoutItemImp>& cutout, std::vector<Zuv::Point<3>> others)
@@ -42,6 +59,7 @@ public:
     void feedback(VumoViewBase& view, PixelPoint pixel) override;
     int grab(VumoViewBase& view, PixelPoint pixel) override;
     bool isDragging() const override { return drag_.has_value(); }
+    void putBack() override { taken_.reset(); }
     CutoutChange placementAt(PixelPoint pixel) override {
         bool crops = false;
         return drag_ ? SolveTweakTransform(*drag_, pixel, crops) : cutout_.before;
@@ -60,6 +78,7 @@ private:
     const std::vector<Zuv::Point<3>> others_;
     TweakKeys keys_;
     std::optional<TweakDrag> drag_;
+    std::optional<OutOfPicture> taken_;
 };
 
 int CTweakCursorImp::updateHover(const VumoViewBase& view, PixelPoint& pixel) const {
@@ -76,6 +95,8 @@ int CTweakCursorImp::updateHover(const VumoViewBase& view, PixelPoint& pixel) co
 }
 
 void CTweakCursorImp::feedback(VumoViewBase& view, PixelPoint pixel) {
+    if (drag_ && !taken_ && !(pixel == drag_->start) && ImageCutoutCursor(cutout_.item->source).isShown())
+        taken_.emplace(cutout_.item);
     if (!drag_) {
         updateHover(view, pixel);
     } else if (&view.document() != &cutout_.document()) {

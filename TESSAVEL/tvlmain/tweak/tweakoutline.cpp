@@ -10,7 +10,7 @@ using Zuv::Point;
 
 TweakCutoutPC::TweakCutoutPC(const Zuv::Handle<Zuv::Handlable>& owner, TweakDrag& drag,
                              const std::vector<Point<3>>& others)
-    : owner_(owner), drag_(drag) {
+    : owner_(owner), drag_(drag), picture_(drag.cutout.item->source) {
     const CFloatingCutoutItemImp& item = *drag.cutout.item;
     const auto& image = item.data().imageSource ? item.data().imageSource : item.source.image;
     if (!drag.cutout.isModel)
@@ -29,14 +29,8 @@ void TweakCutoutPC::draw(Platform::Context& context, PixelPoint mouse, VumoViewB
     bool crops = false;
     const CutoutChange change = SolveTweakTransform(drag_, mouse, crops);
     const Placement placement = cutout.placement(change);
-    for (const auto& polyline : outline_) {
-        Point<3> before = placement.preMultiply(polyline.front());
-        for (std::size_t i = 1; i < polyline.size(); ++i) {
-            const Point<3> next = placement.preMultiply(polyline[i]);
-            view.drawLine3d(context, before, next);
-            before = next;
-        }
-    }
+    if (!picture_.draw(context, placement, view, change.settings, change.frame.extent))
+        drawOutline(context, view, placement);
     drawBox(context, view, placement);
     if (crops && !change.frame.extent.isEmpty()) drawCrop(context, view, placement, change.frame.extent);
     if (drag_.slide) view.drawLine(context, drag_.slide->from, mouse);
@@ -46,6 +40,18 @@ void TweakCutoutPC::draw(Platform::Context& context, PixelPoint mouse, VumoViewB
         Point<3> pixel, same;
         if (projection->projectSegment(pixel, same, world, world, false) == SegmentClip::Whole)
             view.drawDiamondMarker(context, {Zuv::RoundToPixel(pixel.x), Zuv::RoundToPixel(pixel.y)});
+    }
+}
+
+void TweakCutoutPC::drawOutline(Platform::Context& context, VumoViewBase& view,
+                                const Placement& placement) const {
+    for (const auto& polyline : outline_) {
+        Point<3> before = placement.preMultiply(polyline.front());
+        for (std::size_t i = 1; i < polyline.size(); ++i) {
+            const Point<3> next = placement.preMultiply(polyline[i]);
+            view.drawLine3d(context, before, next);
+            before = next;
+        }
     }
 }
 

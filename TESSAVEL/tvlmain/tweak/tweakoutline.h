@@ -3,11 +3,12 @@
 #include <functional>
 #include <vector>
 
+#include "tvlmain/cutoutscene/imagecutoutcursor.h"
 #include "tvlmain/pseudocursor/pseudocursor.h"
 #include "tvlmain/tweak/tweakdrag.h"
 
-// The outline of a cutout that the user drags by a handle, as it would stand when he let it go, with those of
-// the others that go with it. It has a copy of all that it draws, and a hold on the cutout.
+// A cutout that the user drags by a handle, or its outline, as it would stand when he let it go, with marks
+// for the others that go with it. It has a copy of all that it draws, and a hold on the cutout.
 class TweakCutoutPC final : public PseudoCursor {
 public:
     // `owner` keeps cutout and drag for as long as the outline shows.
@@ -19,6 +20,7 @@ public:
 
 private:
     using Placement = Zuv::NonUniformTransform<3>;
+    void drawOutline(Platform::Context& context, VumoViewBase& view, const Placement& placement) const;
     void drawBox(Platform::Context& context, VumoViewBase& view, const Placement& placement) const;
     void drawCrop(Platform::Context& context, VumoViewBase& view, const Placement& placement,
                   const Zuv::Extent<3>& shown) const;
@@ -26,6 +28,7 @@ private:
 
     const Zuv::Handle<Zuv::Handlable> owner_;
     TweakDrag& drag_;
+    const ImageCutoutCursor picture_;
     std::vector<std::vector<Zuv::Point<3>>> outline_;  // these in the cutout's own coordinates
     std::vector<Zuv::Point<3>> others_;
 };

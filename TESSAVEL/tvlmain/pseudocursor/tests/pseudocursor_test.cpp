@@ -125,7 +125,7 @@ TEST_P(PseudoCursors, TheBandOfAnOpenLineShowsInItsOwnPictureOnly) {
 TEST_P(PseudoCursors, ACutoutLiesOnTheSurfaceUnderTheMouse) {
     const Point<3> middle{-1000, -1000, 0};
     const PixelPoint mouse = view.pixelOf(middle);
-    const auto cursor = Poly3dPC::create(Triangle, hungByItsMiddle(), false, Image);
+    const auto cursor = Poly3dPC::create({Triangle, Image}, hungByItsMiddle(), false);
     const SurfaceFrame frame =
         document.surfaceFrameAt(mouse, hungByItsMiddle().frameOptions(), false, nullptr);
     const auto at = [&](double u, double v) { return frame.origin + frame.u * u + frame.v * v; };
@@ -141,8 +141,8 @@ TEST_P(PseudoCursors, NothingLiesWhereThereIsNoDepth) {
     *document.layerDepthPixel(10, 20, holder) = NoDepth;
     *document.layerDepthAlphaPixel(10, 20, holder) = 255;
     ASSERT_EQ(document.compositeDepthAt(10, 20), NoDepth);
-    const auto moving = Poly3dPC::create(Triangle, hungByItsMiddle(), false, Image);
-    const auto oriented = PolyOriented3dPC::create(Triangle, hungByItsMiddle(), {}, Image);
+    const auto moving = Poly3dPC::create({Triangle, Image}, hungByItsMiddle(), false);
+    const auto oriented = PolyOriented3dPC::create({Triangle, Image}, hungByItsMiddle(), {});
     // A parallel camera has a picture plane to put it on.
     EXPECT_EQ(view.drawn(*moving, {10, 20}).empty(), GetParam() != CameraKind::Parallel);
     EXPECT_EQ(view.drawn(*oriented, {10, 20}), "");
@@ -156,13 +156,13 @@ TEST_P(PseudoCursors, APressedCutoutSlidesOverItsPlaneAndKeepsItsAxes) {
     const PixelPoint hook = view.pixelOf({0, -1000, 1000}), mouse = view.pixelOf({0, -1500, 800});
     const WorldPlane wall(Zuv::Plane({-1, 0, 0}, {0, 0, 0}), document, 0);
     CutoutSettings settings = hungByItsMiddle();
-    const auto cursor = PolyPlaneHook3dPC::create({{{0, 25}, {100, 25}}}, Image, settings, frame, hook, wall);
+    const auto cursor = PolyPlaneHook3dPC::create({{{{0, 25}, {100, 25}}}, Image}, settings, frame, hook, wall);
     bool inFront = false;
     const Point<3> at = document.projection()->pixelToWorld(wall.pointAt(mouse.x, mouse.y, inFront));
     const std::string line = "line " + std::to_string(hook.x) + "," + std::to_string(hook.y) + " " +
                              std::to_string(mouse.x) + "," + std::to_string(mouse.y) + "; ";
     EXPECT_EQ(view.drawn(*cursor, mouse), edge(at - frame.u * 500, at + frame.u * 500) + line);
-    EXPECT_EQ(view.drawn(*PolyPlaneHook3dPC::create({}, Image, settings, frame, hook, wall), mouse), line);
+    EXPECT_EQ(view.drawn(*PolyPlaneHook3dPC::create({{}, Image}, settings, frame, hook, wall), mouse), line);
 
     // Let go of the plane, it stands 100 mm off the surface under the mouse.
     settings.offset = -100;
@@ -171,7 +171,7 @@ TEST_P(PseudoCursors, APressedCutoutSlidesOverItsPlaneAndKeepsItsAxes) {
     const Point<3> above =
         document.pixelToWorld(floor.x, floor.y, document.compositeDepthAt(floor.x, floor.y)) +
         document.surfacePlaneWithCutouts(floor, nullptr, noDepth).normal() * 100;
-    EXPECT_EQ(view.drawn(*PolyOriented3dPC::create({{{0, 25}, {100, 25}}}, settings, frame, Image), floor),
+    EXPECT_EQ(view.drawn(*PolyOriented3dPC::create({{{{0, 25}, {100, 25}}}, Image}, settings, frame), floor),
               edge(above - frame.u * 500, above + frame.u * 500));
 }
 

@@ -1,0 +1,364 @@
+#define GL_GLEXT_PROTOTYPES
+#include "tvlmain/cutoutscene/cutoutscene.h"
+
+#include <GL/gl.h>
+#include <GL/glext.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <limits>
+
+#include "platform/offscreengl.h"
+#include "toolkit/colourmanagement.h"
+#include "tvlmain/cutout/cutoutdefaults.h"
+#include "tvlmain/cutout/modellight.h"
+#include "tvlmain/cutoutscene/openglcapabilities.h"
+#include "tvlmain/cutoutscene/shownsurface.h"
+#include "zuvcore/errors.h"
+#include "zuvcore/format.h"
+#include "zuvcore/rounding.h"
+
+using Zuv::Point;
+using Zuv::Vector;
+using Placement = Zuv::NonUniformTransform<3>;
+using Matrix = Zuv::Matrix<4>;
+
+namespace {
+
+void throwIfFailed() {
+    if (const GLenum error = glGetError())
+        throw Zuv::ZuvError(Zuv::FormatWideString(L"OpenGL error 0x%x", unsigned(error)));
+}
+
+// From the eye to the view, whose top row comes first in memory.
+Matrix projectionOf(const VumoViewBase::Camera& camera) {
+    const Matrix window = camera.eyeToWindow.homogeneousMatrix();
+    return camera.perspective ? Zuv::PerspectiveTransform<3>().getMatrix() * window : window;
+}
+
+void load(GLenum which, const Matrix& matrix) {
+    glMatrixMode(which);
+    glLoadMatrixd(&matrix[0][0]);
+}
+
+// The depths of a window are more than a depth buffer can tell apart. So they are drawn in slabs, from far to
+// near, each of which reaches so many times as deep as it begins.
+constexpr double DeepestSlab = 3276.8;
+std::vector<double> slabBounds(const VumoViewBase::Camera& camera) {
+    if (!camera.perspective) return {0, 1};
+    const double ratio = std::max(camera.depthRatio, 2.0);
+    const int slabs = std::max(1, int(std::ceil(std::log(ratio) / std::log(DeepestSlab))));
+    std::vector<double> bounds;
+    for (int i = 0; i < slabs; ++i) bounds.push_back(1 - std::pow(ratio, -double(i) / slabs));
+    bounds.push_back(1);
+    return bounds;
+}
+
+Zuv::Extent<3> boxOf(const CutoutSource& source) {
+    if (source.model) return source.modelBox();
+    return {{0, 0, 0}, {double(source.image->width()), double(source.image->height()), 0}};
+}
+
+Zuv::Extent<3> shownPart(const Zuv::Extent<3>& box, const Zuv::Extent<3>& fractions) {
+    if (fractions.isEmpty()) return box;
+    Zuv::Extent<3> part = box;
+    for (int axis = 0; axis < 3; ++axis) {
+        const double size = box.max[axis] - box.min[axis];
+        part.min[axis] = box.min[axis] + size * std::clamp(fractions.min[axis], 0.0, 1.0);
+        part.max[axis] = box.min[axis] + size * std::clamp(fractions.max[axis], 0.0, 1.0);
+    }
+    return part;
+}
+
+// Surfaces are lit on the side that one sees, which OpenGL tells by the order of a triangle's corners: seen
+// from where its normals point, they go to the left around it.
+std::unique_ptr<const Zuv::DirectXModel> meshOf(const CutoutSource& source) {
+    auto mesh = source.model ? source.model->DxModel() : nullptr;
+    if (!mesh || mesh->triangles.empty()) return nullptr;
+    for (auto& [material, corners] : mesh->triangles)
+        for (std::size_t i = 0; i + 2 < corners.size(); i += 3) {
+            const auto &a = corners[i], &b = corners[i + 1], &c = corners[i + 2];
+            const Vector<3> ab{b.x - a.x, b.y - a.y, b.z - a.z}, ac{c.x - a.x, c.y - a.y, c.z - a.z};
+            const Vector<3> normal{double(a.nx) + b.nx + c.nx, double(a.ny) + b.ny + c.ny,
+                                   double(a.nz) + b.nz + c.nz};
+            if (dot(ab.cross(ac), normal) < 0) std::swap(corners[i + 1], corners[i + 2]);
+        }
+    return mesh;
+}
+
+GLuint makeTexture(int width, int height, GLint edge) {
+    GLuint texture = 0;
+    glGenTextures(1, &texture);
+    glBindTexture(GL_TEXTURE_2D, texture);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR_MIPMAP_LINEAR);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, edge);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, edge);
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE, nullptr);
+    return texture;
+}
+
+void fillTexture(int width, int height, const void* pixels) {
+    glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, pixels);
+    glGenerateMipmap(GL_TEXTURE_2D);
+}
+
+void useUnit(GLenum unit, GLuint texture, GLint mode) {
+    glActiveTexture(unit);
+    texture ? glEnable(GL_TEXTURE_2D) : glDisable(GL_TEXTURE_2D);
+    glBindTexture(GL_TEXTURE_2D, texture);
+    glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, mode);
+}
+
+// Where the part of the view begins in memory, for reading and drawing pixels.
+struct Corner {
+    int x, y, width, height;
+    explicit Corner(const Zuv::IntExtent& part)
+        : x(part.min.x),
+          y(part.min.y),
+          width(part.max.x - part.min.x + 1),
+          height(part.max.y - part.min.y + 1) {}
+};
+
+void drawDepths(const Corner& corner, const std::vector<float>& depths) {
+    glColorMask(false, false, false, false);
+    glDepthFunc(GL_ALWAYS);
+    glWindowPos2i(corner.x, corner.y);
+    glDrawPixels(corner.width, corner.height, GL_DEPTH_COMPONENT, GL_FLOAT, depths.data());
+    glDepthFunc(GL_LESS);
+    glColorMask(true, true, true, true);
+}
+
+Platform::Image readPixels(const Corner& corner) {
+    std::vector<std::uint8_t> pixels(std::size_t(4) * corner.width * corner.height);
+    glReadPixels(corner.x, corner.y, corner.width, corner.height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
+    throwIfFailed();
+    const ColourManagement& colours = ColourManagement::instance();
+    return colours.convertImage(Platform::Image::owning(
+        std::move(pixels), {corner.width, corner.height, Platform::PixelForm::RgbaPremultiplied},
+        colours.createWorkingColourSpace(), colours.renderingIntent()));
+}
+
+}  // namespace
+
+CutoutScene::CutoutScene(const CutoutSource& itsSource)
+    : source(itsSource), box(boxOf(source)), mesh(meshOf(source)) {}
+
+CutoutScene::~CutoutScene() {
+    try {
+        const Platform::OffscreenGL::Current current(CutoutOpenGL());
+        glDeleteTextures(1, &picture);
+        glDeleteTextures(1, &tint);
+        for (const auto& [image, texture] : materialTextures) glDeleteTextures(1, &texture);
+    } catch (const Zuv::ZuvError&) {
+        // Then they are gone already.
+    }
+}
+
+bool CutoutScene::isFor(const CutoutSource& other) const {
+    return source.image == other.image && source.model == other.model;
+}
+
+// In the window's coordinates, with its depth.
+Zuv::Extent<3> CutoutScene::extentInWindow(const VumoViewBase::Camera& camera, const Placing& placing) const {
+    const Zuv::Extent<3> part = shownPart(box, placing.shown);
+    Zuv::Extent<3> seen;
+    for (int corner = 0; corner < 8; ++corner) {
+        Point<3> p = camera.worldToEye.preMultiply(placing.toWorld.preMultiply(part.corner(corner)));
+        if (camera.perspective) {
+            if (!(p.z > 0)) return {{-1, -1, 0}, {1, 1, 1}};  // reaches behind the eye: it may be anywhere
+            p = Zuv::PerspectiveTransform<3>().preMultiply(p);
+        }
+        seen |= camera.eyeToWindow.preMultiply(p);
+    }
+    return seen;
+}
+
+Zuv::IntExtent CutoutScene::footprint(const VumoViewBase& view, const Placing& placing) const {
+    const Zuv::Extent<3> seen = extentInWindow(view.cameraTransform(), placing);
+    const Zuv::IntExtent content = view.contentBounds();
+    const double halfWidth = (content.max.x + 1) / 2.0, halfHeight = (content.max.y + 1) / 2.0;
+    const auto pixel = [](double position) { return Zuv::ToPixel(std::floor(position)); };
+    return Zuv::IntExtent({pixel((1 + seen.min.x) * halfWidth), pixel((1 - seen.max.y) * halfHeight)},
+                          {pixel((1 + seen.max.x) * halfWidth), pixel((1 - seen.min.y) * halfHeight)}) &
+           content;
+}
+
+Platform::Image CutoutScene::render(const VumoViewBase& view, const Zuv::IntExtent& part,
+                                    const Placing& placing, const CutoutSettings& settings) {
+    const VumoViewBase::Camera camera = view.cameraTransform();
+    const Zuv::IntExtent content = view.contentBounds();
+    const ShownSurface surface(view, camera, part);
+    const CutoutLook look = LookOfCutout(settings, bool(source.model),
+                                         source.image && source.image->channels() & Texture2d::HasColour);
+
+    Platform::OffscreenGL& gl = CutoutOpenGL();
+    gl.resize(content.max.x + 1, content.max.y + 1);
+    const Platform::OffscreenGL::Current current(gl);
+    const Corner corner(part);
+    glViewport(0, 0, gl.width(), gl.height());
+    glEnable(GL_SCISSOR_TEST);
+    glScissor(corner.x, corner.y, corner.width, corner.height);
+    glClearColor(0, 0, 0, 0);
+    glClear(GL_COLOR_BUFFER_BIT);
+    glPixelStorei(GL_PACK_ALIGNMENT, 4);
+    glEnable(GL_DEPTH_TEST);
+    glEnable(GL_BLEND);
+    glEnable(GL_POLYGON_OFFSET_FILL);
+    glPolygonOffset(0, -4);  // for the rounding of depths
+    if (source.image) usePicture(look);
+
+    load(GL_MODELVIEW, camera.worldToEye.homogeneousMatrix());
+    if (look.isLit) light(placing.toWorld);
+    load(GL_MODELVIEW, placing.toWorld.homogeneousMatrix() * Matrix(camera.worldToEye.homogeneousMatrix()));
+    const Matrix projection = projectionOf(camera);
+    const Zuv::Extent<3> seen = extentInWindow(camera, placing);
+    const std::vector<double> slabs = slabBounds(camera);
+    for (std::size_t i = slabs.size() - 1; i > 0; --i) {
+        const double lower = slabs[i - 1], depth = slabs[i] - lower;
+        if (seen.min.z > slabs[i] || seen.max.z < lower) continue;
+        Placement toBuffer = Placement::makeScaling(1, -1, 2 / depth);
+        toBuffer.postMultiply(Zuv::UniformTransform<3>::makeTranslation({0, 0, -2 * lower / depth - 1}));
+        load(GL_PROJECTION, projection * toBuffer.homogeneousMatrix());
+        drawDepths(corner, surface.depths(lower, slabs[i]));
+        source.image ? drawPicture(placing.shown) : drawModel(look, placing);
+    }
+    glDisable(GL_LIGHTING);
+    return readPixels(corner);
+}
+
+// ---- Pictures
+
+// Its colours have alpha multiplied in, so that soft edges blend without taking in what is clear.
+void CutoutScene::usePicture(const CutoutLook& look) {
+    if (pictureLook == look) return;
+    const RasterTexture& image = *source.image;
+    const CutoutTextureSize size = ChooseCutoutTextureSize(CurrentOpenGL(), image.width(), image.height());
+    const double across = double(image.width()) / size.imageWidth,
+                 down = double(image.height()) / size.imageHeight;
+    std::vector<std::array<std::uint8_t, 4>> texels;
+    texels.reserve(std::size_t(size.imageWidth) * std::size_t(size.imageHeight));
+    for (int y = 0; y < size.imageHeight; ++y)
+        for (int x = 0; x < size.imageWidth; ++x) {
+            RgbPixel colour;
+            float alpha = 1;
+            image.sample(colour, alpha, (x + 0.5) * across, (y + 0.5) * down, std::max(across, down));
+            const auto mixed = [&](int own, int tinted) {
+                return Zuv::RoundToByte(double(alpha) * (own + (tinted - own) * double(look.tintStrength)));
+            };
+            texels.push_back({mixed(colour.red, look.tint.red), mixed(colour.green, look.tint.green),
+                              mixed(colour.blue, look.tint.blue), Zuv::RoundToByte(255.0 * double(alpha))});
+        }
+    if (!picture) picture = makeTexture(size.width, size.height, GL_CLAMP_TO_EDGE);
+    glBindTexture(GL_TEXTURE_2D, picture);
+    fillTexture(size.imageWidth, size.imageHeight, texels.data());
+    pictureRight = double(size.imageWidth) / size.width;
+    pictureBottom = double(size.imageHeight) / size.height;
+    pictureLook = look;
+}
+
+void CutoutScene::drawPicture(const Zuv::Extent<3>& shown) const {
+    const Zuv::Extent<3> part = shownPart(box, shown);
+    useUnit(GL_TEXTURE1, 0, GL_REPLACE);
+    useUnit(GL_TEXTURE0, picture, GL_REPLACE);
+    glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+    glBegin(GL_TRIANGLE_FAN);
+    for (const Point<2>& p : {Point<2>{part.min.x, part.min.y}, Point<2>{part.max.x, part.min.y},
+                              Point<2>{part.max.x, part.max.y}, Point<2>{part.min.x, part.max.y}}) {
+        glTexCoord2d(p.x / box.max.x * pictureRight, p.y / box.max.y * pictureBottom);
+        glVertex2d(p.x, p.y);
+    }
+    glEnd();
+}
+
+// ---- Models
+
+// The same light that a placed model gets, whose brightest surface shows its full colour.
+void CutoutScene::light(const Placement& toWorld) const {
+    const Vector<3>& towards = CurrentCutoutDefaults().lightDirection;
+    const auto lights = LightOfPlacedModel(toWorld, towards);
+    double brightest = 0;
+    for (const auto& [material, corners] : mesh->triangles)
+        for (const auto& corner : corners) {
+            const Vector<3> normal{corner.nx, corner.ny, corner.nz};
+            brightest = std::max({brightest, lights->colour(normal).green, lights->colour(-normal).green});
+        }
+    const auto shine = [&](GLenum which, const Vector<3>& from, double strength) {
+        const float share = float(strength / brightest);
+        const float diffuse[] = {share, share, share, 1}, none[] = {0, 0, 0, 1},
+                    position[] = {float(from.x), float(from.y), float(from.z), 0};
+        glLightfv(which, GL_DIFFUSE, diffuse);
+        glLightfv(which, GL_AMBIENT, none);
+        glLightfv(which, GL_SPECULAR, none);
+        glLightfv(which, GL_POSITION, position);
+        strength != 0 ? glEnable(which) : glDisable(which);
+    };
+    shine(GL_LIGHT0, {0, 0, 1}, 0.1);
+    shine(GL_LIGHT1, {0, 0, -1}, -0.1);  // what faces downwards gets as much less
+    shine(GL_LIGHT2, towards, towards.length() > 0 ? 1 : 0);
+    const float allAround = float(0.5 / brightest), ambient[] = {allAround, allAround, allAround, 1};
+    glLightModelfv(GL_LIGHT_MODEL_AMBIENT, ambient);
+    glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, 1);
+    glColorMaterial(GL_FRONT_AND_BACK, GL_AMBIENT_AND_DIFFUSE);
+    glEnable(GL_COLOR_MATERIAL);
+    glEnable(GL_NORMALIZE);
+    glEnable(GL_LIGHTING);
+    glFrontFace(toWorld.isReflection() ? GL_CCW : GL_CW);  // the rows are upside down
+}
+
+GLuint CutoutScene::textureOf(const Zuv::RasterData& image) {
+    GLuint& texture = materialTextures[&image];
+    if (!texture) {
+        glActiveTexture(GL_TEXTURE0);
+        texture = makeTexture(image.width(), image.height(), GL_REPEAT);
+        fillTexture(image.width(), image.height(), image.pixels().data());
+    }
+    return texture;
+}
+
+void CutoutScene::drawModel(const CutoutLook& look, const Placing& placing) {
+    if (look.ownMaterials && look.tintStrength > 0 && tintLook != look) {
+        const std::array<std::uint8_t, 4> texel{look.tint.red, look.tint.green, look.tint.blue,
+                                                Zuv::RoundToByte(255.0 * double(look.tintStrength))};
+        if (!tint) tint = makeTexture(1, 1, GL_REPEAT);
+        glBindTexture(GL_TEXTURE_2D, tint);
+        fillTexture(1, 1, texel.data());
+        tintLook = look;
+    }
+    const Zuv::Extent<3> part = shownPart(box, placing.shown);
+    for (int axis = 0; axis < 3; ++axis)
+        for (const bool upper : {false, true}) {
+            const GLenum plane = GLenum(GL_CLIP_PLANE0 + 2 * axis + upper);
+            double equation[4] = {0, 0, 0, upper ? part.max[axis] : -part.min[axis]};
+            equation[axis] = upper ? -1 : 1;
+            glClipPlane(plane, equation);
+            placing.shown.isEmpty() ? glDisable(plane) : glEnable(plane);
+        }
+
+    useUnit(GL_TEXTURE1, look.ownMaterials && look.tintStrength > 0 ? tint : 0, GL_DECAL);
+    glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+    glEnable(GL_ALPHA_TEST);
+    glAlphaFunc(GL_GREATER, 0);
+    glEnableClientState(GL_VERTEX_ARRAY);
+    glEnableClientState(GL_NORMAL_ARRAY);
+    glEnableClientState(GL_TEXTURE_COORD_ARRAY);
+    for (const auto& [material, corners] : mesh->triangles) {
+        const bool isTextured = look.ownMaterials && material.texture && !material.texture->isEmpty();
+        useUnit(GL_TEXTURE0, isTextured ? textureOf(*material.texture) : 0, GL_MODULATE);
+        if (isTextured)
+            glColor3d(material.filterColour.red(), material.filterColour.green(),
+                      material.filterColour.blue());
+        else if (look.ownMaterials)
+            glColor3d(material.colour.red, material.colour.green, material.colour.blue);
+        else
+            glColor3ub(look.tint.red, look.tint.green, look.tint.blue);
+        constexpr GLsizei step = sizeof(Zuv::DirectXModel::Vertex);
+        glVertexPointer(3, GL_FLOAT, step, &corners.front().x);
+        glNormalPointer(GL_FLOAT, step, &corners.front().nx);
+        glTexCoordPointer(2, GL_FLOAT, step, &corners.front().u);
+        glDrawArrays(GL_TRIANGLES, 0, GLsizei(corners.size()));
+    }
+    glDisable(GL_ALPHA_TEST);
+    for (int plane = 0; plane < 6; ++plane) glDisable(GLenum(GL_CLIP_PLANE0 + plane));
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <map>
+#include <memory>
+#include <optional>
+
+#include "platform/image.h"
+#include "tvlmain/cutout/floatingcutoutitem.h"
+#include "tvlmain/cutoutscene/cutoutlook.h"
+#include "tvlmain/program.h"
+#include "zuvtarve/directxmodel.h"
+
+// A picture or a model that is drawn over a view as it would stand in the picture. Throws Zuv::ZuvError where
+// OpenGL fails. Main thread only.
+class CutoutScene : public Zuv::Handlable {
+public:
+    explicit CutoutScene(const CutoutSource& source);
+    ~CutoutScene() override;
+
+    bool isFor(const CutoutSource& other) const;
+    bool isEmpty() const { return !source.image && !mesh; }  // a model may have nothing to draw
+
+    struct Placing {
+        Zuv::NonUniformTransform<3> toWorld;  // from the cutout's own coordinates
+        Zuv::Extent<3> shown;                 // as in a SurfaceFrame
+    };
+    // The part of the view in which it can be seen.
+    Zuv::IntExtent footprint(const VumoViewBase& view, const Placing& placing) const;
+    // That part of the view: clear where there is nothing of the cutout.
+    Platform::Image render(const VumoViewBase& view, const Zuv::IntExtent& part, const Placing& placing,
+                           const CutoutSettings& settings);
+
+private:
+    Zuv::Extent<3> extentInWindow(const VumoViewBase::Camera& camera, const Placing& placing) const;
+    void usePicture(const CutoutLook& look);
+    void drawPicture(const Zuv::Extent<3>& shown) const;
+    void drawModel(const CutoutLook& look, const Placing& placing);
+    void light(const Zuv::NonUniformTransform<3>& toWorld) const;
+    unsigned textureOf(const Zuv::RasterData& image);
+
+    const CutoutSource source;
+    const Zuv::Extent<3> box;  // in its own coordinates; a picture's is flat
+    const std::unique_ptr<const Zuv::DirectXModel> mesh;
+
+    unsigned picture = 0, tint = 0;  // textures, 0 for none
+    std::optional<CutoutLook> pictureLook, tintLook;
+    double pictureRight = 1, pictureBottom = 1;  // the part of its texture that the picture takes
+    std::map<const Zuv::RasterData*, unsigned> materialTextures;
+};

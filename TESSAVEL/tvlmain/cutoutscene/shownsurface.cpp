@@ -1,0 +1,164 @@
+#include "tvlmain/cutoutscene/shownsurface.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "tvlmain/document/document.h"
+#include "zuvcore/rounding.h"
+#include "zuvvumo/cubicdrawable.h"
+#include "zuvvumo/tilebitmapaccess.h"
+
+using Zuv::Point;
+using Zuv::Vector;
+
+namespace {
+
+constexpr float Farthest = 4294967295.0f;
+constexpr float NotThere = -1;  // beside the picture, where nothing can be put
+
+constexpr float Endless = 1e30f;
+
+float codeOf(std::uint32_t depth) { return depth == NoDepth ? Endless : float(depth); }
+
+// Tells which pixels of a panorama show in the rows of a view.
+class Panorama final : public CubicDrawable {
+public:
+    Panorama(const ViewProj& projection, const VumoViewBase::Camera& camera, const Zuv::IntExtent& content) {
+        const auto inCube = [&](const Vector<3>& inEye) {
+            return projection.toProjection().preMultiply(camera.worldToEye.preDivide(inEye)).unit();
+        };
+        const double halfWidth = (content.max.x - content.min.x + 1) / 2.0,
+                     halfHeight = (content.max.y - content.min.y + 1) / 2.0;
+        const Vector<3> across = camera.eyeToWindow.preMultiply(Vector<3>{1, 0, 0}),
+                        upwards = camera.eyeToWindow.preMultiply(Vector<3>{0, 1, 0});
+        const Point<3> ahead = camera.eyeToWindow.preMultiply(Point<3>{});
+        forward = inCube({0, 0, 1});
+        right = inCube({1, 0, 0});
+        up = inCube({0, upwards.y < 0 ? -1.0 : 1.0, 0});
+        faceSize = projection.faceSize();
+        focalLength = across.x * halfWidth;
+        centre = {(1 + ahead.x) * halfWidth - 0.5, (1 - ahead.y) * halfHeight - 0.5};
+        updateFaceTransforms();
+    }
+    void drawRun(int, int, int, const RgbaPixel*, const TileHandle&) override {}
+    double focus() const { return focalLength; }
+};
+
+}  // namespace
+
+ShownSurface::ShownSurface(const VumoViewBase& view, const VumoViewBase::Camera& camera,
+                           const Zuv::IntExtent& itsPart)
+    : part(itsPart), isPerspective(camera.perspective) {
+    VumoDocument& document = view.document();
+    const auto projection = document.projection();
+    if (isPerspective) {
+        perStep = camera.eyeToWindow.preMultiply(Vector<3>{0, 0, 1}).z;
+        atStart = camera.eyeToWindow.preMultiply(Point<3>{}).z;
+        depthUnit = float(DepthUnit(document.camera));
+        depthOffset = float(projection->depthOffset());
+    } else {
+        perStep = 1;
+    }
+    // What lies on a surface isn't hidden by it.
+    depthOffset += float(document.depthTolerance);
+    document.flattenAll();
+    places.resize(std::size_t(part.max.x - part.min.x + 1) * std::size_t(part.max.y - part.min.y + 1));
+    projection->isCubeMap() ? readPanorama(view, camera) : readFlat(view);
+    const ZoomRatio zoom = view.zoom();
+    giveWay((zoom.num + zoom.den - 1) / zoom.den);  // or more, so that it is another pixel
+}
+
+// A pixel of the document has one depth all over, also on a surface that one sees from the side. What lies on
+// that isn't to sink in: so the surface goes back by a little more than it does within half a pixel.
+void ShownSurface::giveWay(int pixel) {
+    const int width = part.max.x - part.min.x + 1, height = part.max.y - part.min.y + 1;
+    if (width <= pixel || height <= pixel) return;
+    const std::vector<float> before = places;
+    const auto smaller = [](float a, float b) { return std::min(std::abs(a), std::abs(b)); };
+    for (int y = 0; y < height; ++y) {
+        const float* const row = before.data() + std::ptrdiff_t(y) * width;
+        const std::ptrdiff_t step = std::ptrdiff_t(pixel) * width;
+        const float *const above = row + (y >= pixel ? -step : step), *const below =
+                                                                          row +
+                                                                          (y + pixel < height ? step : -step);
+        float* const to = places.data() + std::ptrdiff_t(y) * width;
+        const auto move = [&](int first, int end, int left, int right) {
+            for (int i = first; i < end; ++i)
+                to[i] += 0.6f * (smaller(row[i] - row[i + left], row[i] - row[i + right]) +
+                                 smaller(row[i] - above[i], row[i] - below[i]));
+        };
+        const int middle = std::max(pixel, width - pixel);
+        move(0, pixel, pixel, pixel);
+        move(pixel, middle, -pixel, pixel);
+        move(middle, width, -pixel, -pixel);
+    }
+}
+
+// The distance is that of a point at depth 1, in depth units.
+void ShownSurface::measure(float* codes, int count, float distance) const {
+    const float offset = depthOffset, nothing = -Endless;
+    if (isPerspective) {
+        const float scale = -1 / (depthUnit * distance);
+        for (int i = 0; i < count; ++i) codes[i] = codes[i] < 0 ? nothing : scale / (codes[i] + offset);
+    } else {
+        for (int i = 0; i < count; ++i) codes[i] = codes[i] < 0 ? nothing : (codes[i] + offset) / Farthest;
+    }
+}
+
+void ShownSurface::readFlat(const VumoViewBase& view) {
+    VumoDocument& document = view.document();
+    const int width = part.max.x - part.min.x + 1;
+    std::vector<int> columns(std::size_t(width), 0);
+    for (int i = 0; i < width; ++i)
+        columns[std::size_t(i)] = Zuv::RoundToPixel(view.viewToPixel({part.min.x + i + 0.5, 0}).x);
+
+    TileBitmapAccess<std::uint32_t> depths(document.compositeDepth);
+    float* row = places.data();
+    int before = std::numeric_limits<int>::min();
+    for (int y = part.min.y; y <= part.max.y; ++y, row += width) {
+        const int pixelRow = Zuv::RoundToPixel(view.viewToPixel({0, y + 0.5}).y);
+        if (pixelRow == before) {  // enlarged
+            std::copy_n(row - width, width, row);
+            continue;
+        }
+        before = pixelRow;
+        std::span<const std::uint32_t> run;
+        int start = 0;
+        for (int i = 0; i < width; ++i) {
+            const int x = columns[std::size_t(i)];
+            if (x < start || x >= start + int(run.size())) {
+                run = depths.run(x, pixelRow);
+                start = x;
+            }
+            row[i] = run.empty() ? NotThere : codeOf(run[std::size_t(x - start)]);
+        }
+        measure(row, width, 1);
+    }
+}
+
+void ShownSurface::readPanorama(const VumoViewBase& view, const VumoViewBase::Camera& camera) {
+    VumoDocument& document = view.document();
+    const Panorama panorama(*document.projection(), camera, view.contentBounds());
+    TileBitmapAccess<std::uint32_t> depths(document.compositeDepth);
+    float* to = places.data();
+    for (int y = part.min.y; y <= part.max.y; ++y)
+        for (int x = part.min.x, last; x <= part.max.x; x = last + 1) {
+            int face = 0;
+            Point<3> at;
+            Vector<3> step;
+            last = panorama.faceSpan(x, y, face, part.max.x, at, step);
+            for (int i = x; i <= last; ++i, at += step) {
+                *to = codeOf(depths.read(Zuv::ToPixel(at.x / at.z + 0.5), Zuv::ToPixel(at.y / at.z + 0.5)));
+                measure(to++, 1, float(panorama.focus() / at.z));
+            }
+        }
+}
+
+std::vector<float> ShownSurface::depths(double lower, double upper) const {
+    const float scale = float(perStep / (upper - lower)), offset = float((atStart - lower) / (upper - lower));
+    std::vector<float> result(places.size());
+    for (std::size_t i = 0; i < places.size(); ++i)
+        result[i] = std::clamp(places[i] * scale + offset, 0.0f, 1.0f);
+    return result;
+}

@@ -1,0 +1,45 @@
+#include <gtest/gtest.h>
+
+#include "tvlmain/cutoutscene/cutoutlook.h"
+#include "tvlmain/cutoutscene/openglcapabilities.h"
+#include "tvlmain/toolboxstate.h"
+
+TEST(OpenGLCapabilities, TexturesOfCutoutsKeepTheirShapeWithinTheLimit) {
+    OpenGLCapabilities plain{0x130, 2048, 2, false}, any = plain;
+    any.hasNonPowerOfTwo = true;
+    const struct {
+        const OpenGLCapabilities& machine;
+        int width, height;
+        CutoutTextureSize size;
+    } cases[] = {
+        {plain, 1000, 500, {256, 128, 256, 128}}, {plain, 1000, 600, {256, 256, 256, 154}},
+        {plain, 200, 100, {256, 128, 200, 100}},  {any, 200, 100, {200, 100, 200, 100}},
+        {any, 5000, 3, {256, 1, 256, 1}},
+    };
+    for (const auto& c : cases) {
+        const CutoutTextureSize size = ChooseCutoutTextureSize(c.machine, c.width, c.height);
+        EXPECT_EQ(size.width, c.size.width);
+        EXPECT_EQ(size.height, c.size.height);
+        EXPECT_EQ(size.imageWidth, c.size.imageWidth);
+        EXPECT_EQ(size.imageHeight, c.size.imageHeight);
+    }
+    EXPECT_EQ(PackOpenGLVersion("2.1.12 Mesa"), 0x211);
+    EXPECT_EQ(PackOpenGLVersion("1.5.8 NVIDIA"), 0x158);
+    EXPECT_EQ(PackOpenGLVersion(""), 0);
+}
+
+// Opacity 0 shows the toolbox's colour, 100 the cutout's own.
+TEST(CutoutLook, MixesTheColoursOfToolboxAndCutout) {
+    Toolbox().recolourColour = {200, 0, 0};
+    Toolbox().cutoutOpacity = 25;
+    CutoutSettings settings;
+    settings.solidColour = {0, 100, 0};
+    EXPECT_EQ(LookOfCutout(settings, false, true), (CutoutLook{{200, 0, 0}, 0.75f, false, false}));
+    EXPECT_EQ(LookOfCutout(settings, false, false), (CutoutLook{{200, 0, 0}, 1, false, false}));
+    EXPECT_EQ(LookOfCutout(settings, true, false), (CutoutLook{{200, 0, 0}, 0.75f, true, true}));
+    settings.white = true;
+    EXPECT_EQ(LookOfCutout(settings, true, false), (CutoutLook{{200, 0, 0}, 1, true, false}));
+    settings.cutoutStyle = CutoutSettings::Outline;
+    EXPECT_EQ(LookOfCutout(settings, true, false), (CutoutLook{{150, 25, 0}, 1, false, false}));
+    Toolbox() = {};
+}
