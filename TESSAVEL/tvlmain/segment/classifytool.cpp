@@ -16,8 +16,9 @@ public:
         : settings(itsSettings), kept(itsKept) {}
 
     void beginStroke(int, int, VumoDocument& document) override {
-        regions = kept.isOf(document.serialNumber, settings) ? kept.regions
-                                                             : ComputeClassification(document, settings);
+        const bool fits =
+            kept.isOf(document.serialNumber, settings) && kept.regions->geometry() == document.tileGeometry();
+        regions = fits ? kept.regions : ComputeClassification(document, settings);
         if (regions) return;
         if (const auto running = GetActiveApplicator()) running->stop();
     }
