@@ -65,6 +65,7 @@ CTessavelApp::CTessavelApp()
     lasting<EngineToolbox>();
     lasting<ToolDocuments>();
     lasting<PickerColours>();
+    lasting<LentTools>();
     lasting<StyleLibraries>();
     Zuv::InstallDrawingReader(Zuv::ReadModelDwg);
     typingRules().toolKey = ToolKeyInField;

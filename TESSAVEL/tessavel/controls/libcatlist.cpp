@@ -48,8 +48,8 @@ void LibCatList::select(const StyleItem* item) {
 }
 
 void LibCatList::show(const StyleItem* item) {
-    const auto found = std::ranges::find_if(entries, [=](const Entry& entry) {
-        return item && (entry.library == item || entry.category.get() == item);
+    const auto found = std::ranges::find_if(entries, [this, item](const Entry& entry) {
+        return item ? entry.library == item || entry.category.get() == item : blankItem;
     });
     if (found != entries.end()) setValue(int(found - entries.begin()) + 1);
 }

@@ -16,8 +16,8 @@ public:
     Platform::Status attach(Platform::Window window, int controlId) override;
 
     void setLibrary(const StyleLib* library);  // whose categories it lists
-    void select(const StyleItem* item);        // stays as it is when the item isn't listed
-    StyleItem* selectedItem() const;           // null for none, also when its library was closed since
+    void select(const StyleItem* item);  // null: the blank one. Stays as it is when the item isn't listed
+    StyleItem* selectedItem() const;     // null for none, also when its library was closed since
 
 private:
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;

@@ -39,6 +39,7 @@
 #include "tessavel/tools/grain/grainthumb.h"
 #include "tessavel/tools/grain/setgrain.h"
 #include "tessavel/tools/matte/lockpalette.h"
+#include "tessavel/tools/multifill/setmultifill.h"
 #include "tessavel/tools/painter/marksdialog.h"
 #include "tessavel/tools/painter/setpainter.h"
 #include "tessavel/tools/pen/setpen.h"
@@ -118,6 +119,7 @@ const WindowRow windows[] = {
     {"mattesettings", "MatteSettings", LockPalette::controlIds()},
     {"montagesettings", "CutoutAdvanced", ControlIds(SetCutout::advancedRows()), SetCutout::registerViews},
     {"montagesettings", "CutoutToolbar", ControlIds(SetCutout::toolbarRows()), SetCutout::registerViews},
+    {"multifillsettings", "MultiFillToolbar", ControlIds(SetMultiFill::controlRows())},
     {"multiplemarks", "MultipleMarks", ControlIds(SetMultiMark::controlRows()), SetMultiMark::registerViews},
     {"navigator", "NavigateAdvanced", Navigator::controlIds(), Navigator::registerViews},
     {"newfile", "NewFile", NewVumoFile::controlIds},

@@ -5,6 +5,7 @@
 #include "tessavel/tools/filter/setfilter.h"
 #include "tessavel/tools/texture/settexture.h"
 #include "tessavel/tools/toolbox.h"
+#include "tessavel/tools/toolboxstages.h"
 #include "tessavel/tools/toolpanels.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/enginecontext.h"
@@ -40,3 +41,24 @@ void ToolDocuments::dropFilterPreview(const VumoDocument& document) {
 }
 
 ColourPalette PickerColours::palette() { return TheApp().lasting<PickerPalette>().colours; }
+
+std::function<void()> LentTools::copyTools() {
+    std::vector<std::function<void()>> panels;
+    for (int index = 0; index < PanelCount; ++index)
+        if (CToolUI* panel = ToolPanel(PanelIndex(index)))
+            if (auto putBack = panel->copySettings()) panels.push_back(std::move(putBack));
+    return [panels = std::move(panels), toolbox = Toolbox()] {
+        const ToolboxChange change;
+        for (const auto& putBack : panels) putBack();
+        Toolbox() = toolbox;
+        SetToolboxMode(false);
+    };
+}
+
+bool LentTools::isAvailable(ToolMode mode, EffectType effect) {
+    return IsAvailable(mode) && (effect == EffectType::None || IsAvailable(effect));
+}
+
+void LentTools::captureTexture(VumoDocument& document, PixelPoint at) {
+    if (SetTexture* panel = TexturePanel()) panel->settings.capture(document, at);
+}

@@ -1,7 +1,9 @@
 #pragma once
 
+#include "tvlmain/multifill/multifill.h"
 #include "tvlmain/program.h"
 #include "tvlmain/segment/usercolours.h"
+#include "tvlmain/styles/toolskept.h"
 
 // Passes on to toolbox and panels what the engine asks of them.
 class EngineToolbox final : public ToolboxHost {
@@ -35,4 +37,17 @@ public:
     PickerColours() { install(); }
 
     ColourPalette palette() override;
+};
+
+// Lends the tools to runs that load styles into them.
+class LentTools final : public ToolsKeeper, public MultiFillTools {
+public:
+    LentTools() {
+        ToolsKeeper::install();
+        MultiFillTools::install();
+    }
+
+    std::function<void()> copyTools() override;
+    bool isAvailable(ToolMode mode, EffectType effect) override;
+    void captureTexture(VumoDocument& document, PixelPoint at) override;
 };

@@ -10,6 +10,7 @@
 #include "tessavel/tools/toolpanels.h"
 #include "tvlmain/cutout/cutouthost.h"
 #include "tvlmain/document/enginecontext.h"
+#include "tvlmain/multifill/runflags.h"
 #include "tvlmain/preferences/preferences.h"
 #include "tvlmain/program.h"
 
@@ -27,7 +28,7 @@ ToolboxWatcher::ToolboxWatcher() { watchers.push_back(this); }
 ToolboxWatcher::~ToolboxWatcher() { std::erase(watchers, this); }
 
 void NotifyToolboxWatchers() {
-    if (changesUnderWay || quiet) return;
+    if (changesUnderWay || quiet || MultiFillRunning) return;
     for (std::size_t i = 0; i < watchers.size(); ++i) watchers[i]->toolboxChanged();
 }
 

@@ -9,6 +9,7 @@
 #include "tessavel/tools/filter/setfilter.h"
 #include "tessavel/tools/grain/setgrain.h"
 #include "tessavel/tools/matte/setmatte.h"
+#include "tessavel/tools/multifill/setmultifill.h"
 #include "tessavel/tools/paint/setpaint.h"
 #include "tessavel/tools/painter/setpainter.h"
 #include "tessavel/tools/pen/setpen.h"
@@ -29,7 +30,7 @@ constexpr PanelRow panels[] = {
     {PanelIndex::Stamp, nullptr},
     {PanelIndex::Pen, New<SetPen>},
     {PanelIndex::Fill, New<SetFill>},
-    {PanelIndex::MultiFill, nullptr},
+    {PanelIndex::MultiFill, New<SetMultiFill>},
     {PanelIndex::Cutout, New<SetCutout>},
     {PanelIndex::Painter, New<SetPainter>},
     {PanelIndex::Light, nullptr},

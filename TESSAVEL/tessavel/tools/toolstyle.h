@@ -1,7 +1,9 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
+#include <tuple>
 
 #include "tvlmain/styles/settingstable.h"
 #include "zuvcore/geometry.h"
@@ -46,3 +48,9 @@ public:
 private:
     const std::wstring name;
 };
+
+// Copies records. What it returns puts the copies back, as often as it is called: CToolUI::copySettings.
+template <class... Records>
+std::function<void()> CopyOf(Records&... records) {
+    return [&records..., copies = std::tuple<Records...>(records...)] { std::tie(records...) = copies; };
+}

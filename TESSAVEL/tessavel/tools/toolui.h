@@ -32,11 +32,13 @@ public:
 
     // ---- The settings
 
-    virtual void apply() = 0;                    // has the engine work with them, and shows them
-    virtual void reset(bool /*all*/) {}          // all: also what selects the tool's type or mode
-    virtual void load() {}                       // from the global settings store; apply comes after it
-    virtual void save() {}                       // into it
-    virtual void updateControls() {}             // shows them; without windows it does nothing
+    virtual void apply() = 0;            // has the engine work with them, and shows them
+    virtual void reset(bool /*all*/) {}  // all: also what selects the tool's type or mode
+    virtual void load() {}               // from the global settings store; apply comes after it
+    virtual void save() {}               // into it
+    virtual void updateControls() {}     // shows them; without windows it does nothing
+    // Of all settings, for tools that use others (ToolsKept): CopyOf(the records). Nothing without any.
+    virtual std::function<void()> copySettings() { return {}; }
     virtual Zuv::Handle<RasterTexture> image();  // that they have loaded, or null
 
     // The tool that an effect is painted with: brush, fill, pen or stamp.

@@ -29,11 +29,15 @@ bool settleRunningApplicator(const VumoViewBase& view) {
     return true;
 }
 
-void prepareRun(PaintingState& state, VumoViewBase& view, std::vector<StrokePoint> points) {
-    BindActiveView(view, state);
+void clearRunPlanes(PaintingState& state) {
     state.coverageBitmap()->clearAll();
     state.cacheAlphaBitmap()->clearAll();
     state.rgbCacheBitmap()->clearAll();
+}
+
+void prepareRun(PaintingState& state, VumoViewBase& view, std::vector<StrokePoint> points) {
+    BindActiveView(view, state);
+    clearRunPlanes(state);
     state.setPending(false);
     state.setStrokePoints(std::move(points));
 }
@@ -100,6 +104,12 @@ int EndApplicatorRun(PaintingState& state, bool recordUndo) {
     }
     state.setPending(true);
     return 0;
+}
+
+void PrepareStroke(PaintingState& state, Applicator& applicator) {
+    HandStagesTo(applicator);
+    clearRunPlanes(state);
+    EnsureDocumentBuffers(state);
 }
 
 int CloseApplicatorRun(PaintingState& state) {

@@ -4,6 +4,7 @@
 
 #include "tvlmain/document/paintingstate.h"
 
+class Applicator;
 class VumoViewBase;
 
 // A run of the current applicator in a view: mouse down, drags, up, perhaps several strokes. All return 0, or
@@ -13,6 +14,9 @@ int AddStrokePoint(PaintingState& state, const StrokePoint& point);
 int FinishApplicatorStroke(PaintingState& state,
                            bool recordUndo);  // ends the run too when the applicator has
 int EndApplicatorRun(PaintingState& state, bool recordUndo);
+
+// For a run that has other applicators do strokes: this one lies on what the picture is by now.
+void PrepareStroke(PaintingState& state, Applicator& applicator);
 
 // Before a document closes or becomes another, or the view closes in which a run is under way: what was
 // painted is finished and can be undone. Runs in other documents go on.

@@ -91,14 +91,18 @@ void BindActiveView(VumoViewBase& view, PaintingState& state) {
     c.activeState = &state;
     PaintingState::setRunUnderWay(true);
     c.activeApplicator = c.applicator;
-    if (!c.applicator) return;
-    c.applicator->setMatteTool(c.matting);
-    c.applicator->setEffectTool(c.effect);
-    c.applicator->setFogTool(c.fog);
-    c.applicator->setTextureTool(c.texture);
-    c.applicator->setRecolourTool(c.recolour);
-    c.applicator->setGrainTool(c.grain);
-    c.applicator->setBlendTool(c.blend);
+    if (c.applicator) HandStagesTo(*c.applicator);
+}
+
+void HandStagesTo(Applicator& applicator) {
+    const EngineContext& c = context();
+    applicator.setMatteTool(c.matting);
+    applicator.setEffectTool(c.effect);
+    applicator.setFogTool(c.fog);
+    applicator.setTextureTool(c.texture);
+    applicator.setRecolourTool(c.recolour);
+    applicator.setGrainTool(c.grain);
+    applicator.setBlendTool(c.blend);
 }
 
 void ReleaseActiveView() {

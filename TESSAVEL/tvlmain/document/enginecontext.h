@@ -39,4 +39,5 @@ Zuv::Handle<Applicator> GetActiveApplicator();
 
 // For the runs themselves (applicatorrun.h).
 void BindActiveView(VumoViewBase& view, PaintingState& state);  // hands the current applicator its stages
+void HandStagesTo(Applicator& applicator);
 void ReleaseActiveView();

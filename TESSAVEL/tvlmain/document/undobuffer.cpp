@@ -141,10 +141,10 @@ bool UndoBufferImp::hasNews() const {
     if (cutouts && !(cutouts->addedCutouts().empty() && cutouts->removedCutouts().empty())) return true;
     if (!document.newMaterialIds.empty()) return true;
     const Zuv::SharedInterlock reading(document.layerInterlock);
-    return !std::ranges::equal(records[current].layers, document.layers,
-                               [](const UndoLayer& before, const DocumentLayer& now) {
-                                   return before.id == now.id && before.hasSamePixels(now);
-                               });
+    return !std::ranges::equal(
+        records[current].layers, document.layers, [](const UndoLayer& before, const DocumentLayer& now) {
+            return before.id == now.id && before.hasSameLook(now) && before.hasSamePixels(now);
+        });
 }
 
 void UndoBufferImp::discardRedo() {

@@ -29,6 +29,9 @@ struct UndoLayer {
 
     bool hasSamePlanes(const DocumentLayer& layer) const;
     bool hasSamePixels(const DocumentLayer& layer) const;
+    bool hasSameLook(const DocumentLayer& layer) const {
+        return opacity == layer.opacity && blendType == layer.blendType && visible == layer.visible;
+    }
     void giveProperties(DocumentLayer& layer) const;  // all but planes and id
 
     int id;

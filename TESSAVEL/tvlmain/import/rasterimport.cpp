@@ -11,6 +11,7 @@
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/import/importdocument.h"
 #include "tvlmain/import/psdreader.h"
+#include "tvlmain/multifill/runflags.h"
 #include "tvlmain/program.h"
 #include "tvlmain/rastexpo/panoramamovie.h"
 #include "tvlmain/texture/cubetexture.h"
@@ -111,9 +112,8 @@ bool RasterImport::load(const std::wstring& pathOrUrl) {
 
 void RasterImport::report(const std::filesystem::path& file) const {
     const std::wstring reason = failure_.empty() ? Zuv::ErrorText(status_) : failure_;
-    UserDialogue::current().alertText(
-        Zuv::FormatWideString(Zuv::MessageText(ReadFailedMessage), Platform::displayName(file), reason), {},
-        AlertKind::Caution);
+    AlertInMultiFill(
+        Zuv::FormatWideString(Zuv::MessageText(ReadFailedMessage), Platform::displayName(file), reason));
 }
 
 int RasterImport::read(const std::filesystem::path& file) {

@@ -35,6 +35,7 @@ public:
     void reset(bool all) override { settings.reset(all); }
     void load() override { settings.load(); }
     void save() override { settings.save(); }
+    std::function<void()> copySettings() override { return CopyOf(settings.brush); }
     void updateControls() override;
     Zuv::Handle<RasterTexture> image() override { return settings.brush.image; }
     std::optional<StrokeDynamics> dynamics() override;

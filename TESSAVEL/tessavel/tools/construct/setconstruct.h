@@ -30,6 +30,7 @@ public:
     void reset(bool all) override { settings.reset(all); }
     void load() override { settings.load(); }
     void save() override { settings.save(); }
+    std::function<void()> copySettings() override { return CopyOf(settings.construct, settings.mode); }
     void updateControls() override;
     void setMode(ToolMode tool) override { settings.mode.set(tool); }
     ToolMode getMode() override { return settings.mode.get(); }

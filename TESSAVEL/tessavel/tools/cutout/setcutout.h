@@ -77,6 +77,10 @@ public:
     void reset(bool all) override { settings.reset(all); }
     void load() override;
     void save() override { settings.save(); }
+    std::function<void()> copySettings() override {
+        return CopyOf(settings.isText, settings.imageSettings, settings.textSettings, settings.imageSource,
+                      settings.textSource);
+    }
     void updateControls() override;
     Zuv::Handle<RasterTexture> image() override { return settings.source().image; }
 

@@ -35,6 +35,7 @@ public:
     void reset(bool all) override { settings.reset(all); }
     void load() override;
     void save() override { settings.save(); }
+    std::function<void()> copySettings() override { return CopyOf(settings.fog); }
     void updateControls() override;
     bool beginPick(Platform::Code command) override;
 

@@ -66,6 +66,10 @@ void CSetGrain::load() {
 
 void CSetGrain::save() const { SaveGrainSettings(GlobalSettingsStore(), grain); }
 
+std::function<void()> CSetGrain::copy() {
+    return CopyOf(grain, loaded, rasterFile, cubeFile, styleGrain, grainLibrary, grainCategory);
+}
+
 const GrainImages& CSetGrain::images() {
     const auto read = [&](const std::wstring& path, std::wstring& lastPath, auto& image, auto take) {
         if (path == lastPath) return;

@@ -19,6 +19,7 @@ public:
     void save() const;
 
     GrainSettings grain;
+    std::function<void()> copy();
 
     // What the present settings name, read when it is first asked for. One that can't be read stays away.
     const GrainImages& images();
@@ -52,6 +53,7 @@ public:
     void reset(bool all) override { settings.reset(all); }
     void load() override { settings.load(); }
     void save() override { settings.save(); }
+    std::function<void()> copySettings() override { return settings.copy(); }
     void updateControls() override;
     Zuv::Handle<RasterTexture> image() override;
 

@@ -34,6 +34,7 @@ public:
     void reset(bool) override { settings.reset(); }
     void load() override { settings.load(); }
     void save() override { settings.save(); }
+    std::function<void()> copySettings() override { return CopyOf(settings.matte); }
     void updateControls() override;
 
     CSetMatte settings;

@@ -47,6 +47,7 @@ public:
     void reset(bool all) override { settings.reset(all); }
     void load() override { settings.load(); }
     void save() override { settings.save(); }
+    std::function<void()> copySettings() override { return CopyOf(settings.painter); }
     void updateControls() override;
     std::optional<StrokeDynamics> dynamics() override { return DynamicsOf(settings.painter); }
     void resetDynamics() override { ResetDynamics(settings.painter); }

@@ -54,6 +54,9 @@ public:
     void reset(bool) override { settings.reset(); }
     void load() override { settings.load(); }
     void save() override { settings.save(); }
+    std::function<void()> copySettings() override {
+        return CopyOf(settings.drawsShapes, settings.pen, settings.shape);
+    }
     void updateControls() override { controls.refresh(); }
     void rotateUp() override { settings.turn(1); }
     void rotateDown() override { settings.turn(-1); }

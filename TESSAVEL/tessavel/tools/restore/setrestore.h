@@ -10,6 +10,7 @@ public:
     ~SetRestore() override { toolbar.dispose(); }
 
     void apply() override;
+    std::function<void()> copySettings() override { return CopyOf(mode); }
     void setMode(ToolMode tool) override { mode.set(tool); }
     ToolMode getMode() override { return mode.get(); }
 

@@ -53,6 +53,10 @@ void CSetTexture::load() {
 
 void CSetTexture::save() const { SaveTextureSettings(GlobalSettingsStore(), texture); }
 
+std::function<void()> CSetTexture::copy() {
+    return CopyOf(texture, loaded.raster, loaded.cube, rasterFile, cubeFile, placedOn, placed, placedAt);
+}
+
 const TextureImages& CSetTexture::images() {
     const auto read = [&](const std::wstring& path, std::wstring& lastPath, auto& image, auto take) {
         if (path == lastPath) return;

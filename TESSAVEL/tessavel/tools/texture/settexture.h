@@ -21,6 +21,7 @@ public:
     void save() const;
 
     TextureSettings texture;
+    std::function<void()> copy();  // without what was captured
     bool previewsOutline = false;  // the preview shows where the picture ends
 
     // What the present settings name, read when it is first asked for. One that can't be read stays away.
@@ -81,6 +82,7 @@ public:
     void reset(bool all) override { settings.reset(all); }
     void load() override { settings.load(); }
     void save() override { settings.save(); }
+    std::function<void()> copySettings() override { return settings.copy(); }
     void updateControls() override;
     bool beginPick(Platform::Code command) override;
     Zuv::Handle<RasterTexture> image() override;

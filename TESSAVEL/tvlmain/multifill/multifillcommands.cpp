@@ -1,0 +1,71 @@
+#include <algorithm>
+#include <iterator>
+
+#include "tvlmain/compositing/compositing.h"
+#include "tvlmain/compositing/currentlayer.h"
+#include "tvlmain/cutout/floatingcutout.h"
+#include "tvlmain/document/document.h"
+#include "tvlmain/multifill/multifill.h"
+#include "tvlmain/multifill/multifillrun.h"
+#include "tvlmain/program.h"
+#include "tvlmain/stages/blendtype.h"
+#include "tvlmain/stereo/stereopair.h"
+#include "zuvvumo/channel.h"
+
+namespace {
+
+using Command = void (*)(const TsvStyle&, VumoDocument&, PixelPoint);
+
+void showPicture(VumoDocument& document) {
+    DocumentWindows::current().invalidateViews(
+        document, Channel::CompositeColour | Channel::CompositeDepth | Channel::CompositeMaterial);
+    InvalidateNavigator();
+}
+
+void bakeAllCutouts(const TsvStyle&, VumoDocument& document, PixelPoint) {
+    if (!document.floatingCutouts) return;
+    document.floatingCutouts->markAll();
+    BakeCutouts(document, false);
+    showPicture(document);
+}
+
+void blendLayer(const TsvStyle& style, VumoDocument& document, PixelPoint) {
+    const bool isKnown = style.layerBlendType >= 0 && style.layerBlendType < BlendTypeCount;
+    SetCurrentLayerBlend(document, isKnown ? style.layerBlendType : 0,
+                         float(std::clamp(style.layerBlendAmount, 0, 100)) / 100);
+}
+
+void captureView(const TsvStyle&, VumoDocument& document, PixelPoint at) {
+    CaptureStereoPair(document, StereoSettings::TwoLayers, Zuv::Angle::fromDegrees(0.25),
+                      document.compositeDepthAt(at.x, at.y));
+    showPicture(document);
+}
+
+// By the numbers that styles store, from 1.
+constexpr Command commands[] = {
+    [](const TsvStyle&, VumoDocument& document, PixelPoint) { document.flattenAll(); },
+    [](const TsvStyle&, VumoDocument& document, PixelPoint) {
+        document.autoLevels();
+        showPicture(document);
+    },
+    [](const TsvStyle&, VumoDocument& document, PixelPoint at) {
+        MultiFillTools::current().captureTexture(document, at);
+    },
+    bakeAllCutouts,
+    [](const TsvStyle&, VumoDocument& document, PixelPoint) { AppendNewLayer(document); },
+    [](const TsvStyle&, VumoDocument& document, PixelPoint) { SelectEndLayer(document, true); },
+    [](const TsvStyle&, VumoDocument& document, PixelPoint) { SelectEndLayer(document, false); },
+    [](const TsvStyle&, VumoDocument& document, PixelPoint) { SelectLayerAbove(document); },
+    [](const TsvStyle&, VumoDocument& document, PixelPoint) { SelectLayerBelow(document); },
+    [](const TsvStyle&, VumoDocument& document, PixelPoint) { SetCurrentLayerVisible(document, true); },
+    [](const TsvStyle&, VumoDocument& document, PixelPoint) { SetCurrentLayerVisible(document, false); },
+    blendLayer,
+    captureView,
+};
+
+}  // namespace
+
+void DoStyleCommand(const TsvStyle& style, VumoDocument& document, PixelPoint at) {
+    if (style.command >= 1 && style.command <= int(std::size(commands)))
+        commands[style.command - 1](style, document, at);
+}

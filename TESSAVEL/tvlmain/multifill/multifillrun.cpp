@@ -1,0 +1,168 @@
+#include "tvlmain/multifill/multifillrun.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "toolkit/progress.h"
+#include "tvlmain/cutout/floatingcutout.h"
+#include "tvlmain/document/applicatorrun.h"
+#include "tvlmain/document/document.h"
+#include "tvlmain/document/enginecontext.h"
+#include "tvlmain/multifill/multifill.h"
+#include "tvlmain/multifill/runflags.h"
+#include "tvlmain/program.h"
+#include "tvlmain/styles/settingsstore.h"
+#include "tvlmain/styles/stylehosts.h"
+#include "tvlmain/styles/toolskept.h"
+#include "zuvcore/messages.h"
+
+namespace {
+
+constexpr std::uint32_t RunningMessage = 11138, GoOnMessage = 10405, LeftOutMessage = 10490;
+
+// Another value for as long as it lives.
+template <class Value>
+class Meanwhile {
+public:
+    Meanwhile(Value& itsVariable, Value value)
+        : variable(itsVariable), before(std::exchange(variable, std::move(value))) {}
+    ~Meanwhile() { variable = std::move(before); }
+    Meanwhile(const Meanwhile&) = delete;
+    Meanwhile& operator=(const Meanwhile&) = delete;
+
+private:
+    Value& variable;
+    Value before;
+};
+
+// What is done meanwhile makes no steps of its own in the document's history.
+class OneStepForUndo {
+public:
+    explicit OneStepForUndo(VumoDocument& itsDocument)
+        : document(itsDocument), history(document.paintingState.undoBuffer()) {
+        document.paintingState.setUndoBuffer(nullptr);
+    }
+    ~OneStepForUndo() {
+        document.paintingState.setUndoBuffer(history);
+        if (document.floatingCutouts) forgetPassingCutouts(*document.floatingCutouts);
+    }
+    OneStepForUndo(const OneStepForUndo&) = delete;
+    OneStepForUndo& operator=(const OneStepForUndo&) = delete;
+
+private:
+    // Those that came and went within the step.
+    static void forgetPassingCutouts(CFloatingCutout& cutouts) {
+        CutoutSet& removed = cutouts.removedCutouts();
+        std::erase_if(cutouts.addedCutouts(), [&](const auto& cutout) { return removed.erase(cutout) > 0; });
+    }
+
+    VumoDocument& document;
+    const Zuv::Handle<UndoBuffer> history;
+};
+
+class DrawingSuspended {
+public:
+    DrawingSuspended(VumoDocument& itsDocument, bool suspends) : document(itsDocument) {
+        MultiFillSuspendDrawing |= suspends;
+    }
+    ~DrawingSuspended() {
+        if (std::exchange(MultiFillSuspendDrawing, before) && !before)
+            DocumentWindows::current().updateViews(document, false);
+    }
+    DrawingSuspended(const DrawingSuspended&) = delete;
+    DrawingSuspended& operator=(const DrawingSuspended&) = delete;
+
+private:
+    VumoDocument& document;
+    const bool before = MultiFillSuspendDrawing;
+};
+
+// From a document of another size.
+std::vector<StrokePoint> fitted(const StrokeRecord& stroke, const VumoDocument& document) {
+    std::vector<StrokePoint> points = stroke.points;
+    if (stroke.width == document.width() && stroke.height == document.height()) return points;
+    const auto fit = [](int place, int from, int to) {
+        return std::clamp(int(std::lround((place + 1.0) / from * to)) - 1, 0, to - 1);
+    };
+    for (StrokePoint& point : points) {
+        point.x = fit(point.x, stroke.width, document.width());
+        point.y = fit(point.y, stroke.height, document.height());
+    }
+    return points;
+}
+
+bool hasEnded() { return MultiFillStopRequested || UserCancelled(); }
+
+}  // namespace
+
+bool MultiFillRun::apply(const MultiFillList& list, bool suspendsDrawing) {
+    const ToolsKept tools;  // the windows follow when it has put them back
+    const Meanwhile running(MultiFillRunning, true), cancellable(MultiFillAlertsCancellable, true);
+    const StyleRecordingPaused unrecorded;
+    const OneStepForUndo step(document);
+    const DrawingSuspended drawing(document, suspendsDrawing);
+    const ProgressLevel progress(RunningMessage);
+    ClearUserCancel();
+    MultiFillStopRequested = false;
+    const bool isWhole = applyAll(list, tools);
+    if (leftOut) UserDialogue::current().showStatusText(Zuv::MessageText(LeftOutMessage));
+    return isWhole;
+}
+
+bool MultiFillRun::applyAll(const MultiFillList& list, const ToolsKept& tools) {
+    ProgressRange range;
+    int done = 0;
+    for (const Zuv::Handle<TsvStyle>& style : list.styles) {
+        if (!IsAppliedStyle(*style)) continue;
+        range.step(double(++done) / list.applied);
+        apply(*style, tools);
+        if (hasEnded() && !goesOn(list.applied - done)) return false;
+    }
+    return true;
+}
+
+bool MultiFillRun::goesOn(int left) {
+    DocumentWindows::current().updateViews(document, false);
+    if (left == 0 || !UserDialogue::current().alertMessage(GoOnMessage, AlertKind::CautionWithCancel))
+        return false;
+    MultiFillStopRequested = false;
+    ClearUserCancel();
+    return true;
+}
+
+void MultiFillRun::apply(TsvStyle& style, const ToolsKept& tools) {
+    if (style.isCommand()) return DoStyleCommand(style, document, {point.x, point.y});
+    const ToolState& wanted = style.toolState();
+    const EffectType effect = style.activeFields & EffectField ? wanted.effectType : EffectType::None;
+    if (!MultiFillTools::current().isAvailable(wanted.toolMode, effect)) {
+        leftOut = true;
+        return;
+    }
+    {
+        ProgressRange loading(0.05);
+        SettingsStore(&style).loadTools();
+        loading.step(1);
+        if (!MultiFillStopRequested) paint(style);
+    }
+    tools.putBack();
+}
+
+void MultiFillRun::paint(TsvStyle& style) {
+    const Zuv::Handle<Applicator> tool = GetCurrentApplicator();
+    if (!tool) return;
+    if (!style.strokes.empty()) return replay(style.strokes);
+    PrepareStroke(document.paintingState, *tool);
+    tool->beginStroke(document, view, point);
+    tool->endStroke(document, view);
+}
+
+void MultiFillRun::replay(const std::vector<StrokeRecord>& strokes) {
+    for (const StrokeRecord& stroke : strokes) {
+        if (stroke.undone || stroke.points.empty() || stroke.width <= 0 || stroke.height <= 0) continue;
+        const Zuv::Handle<Applicator> tool = GetCurrentApplicator();
+        PrepareStroke(document.paintingState, *tool);
+        tool->applyStroke(document, view, fitted(stroke, document));
+        if (hasEnded()) return;
+    }
+}
