@@ -25,7 +25,7 @@ constexpr int PenCursor = 520, ConfinedPenCursor = 526;
 
 Zuv::Handle<Pen> Pen::create(const PenSettings& settings) { return Zuv::MakeHandle<PenImp>(settings); }
 
-VumoViewBase* PenImp::view() const { return GetActiveApplicator() == this ? GetActiveView() : nullptr; }
+VumoViewBase* Pen::view() const { return GetActiveApplicator() == this ? GetActiveView() : nullptr; }
 
 void PenImp::beginStroke(VumoDocument& document, VumoViewBase& view, const StrokePoint& point) {
     plane_.reset();
@@ -139,12 +139,14 @@ void PenImp::applyStroke(VumoDocument& document, VumoViewBase& view, const std::
     endRun(document, view);
 }
 
-void PenImp::activate() {
+void Pen::activate() {
     SetToolCursor(Toolbox().lockMask ? ConfinedPenCursor : PenCursor);
     SetPseudoCursor(nullptr);
 }
 
-int PenImp::undoMessage() const {
+Zuv::Handle<Thumb> Pen::makeMark(ThumbInfo&) { return {}; }
+
+int Pen::undoMessage() const {
     const int own = effect ? effect->undoMessage() : 0;
     return own != 0 ? own : PenMessage;
 }

@@ -98,10 +98,10 @@ void PenImp::fillShape(VumoDocument& document, const Corners& corners, const std
 
 // The pixels on a cube's edges exist on two or three faces. The first of them paints for all, so that none is
 // covered twice.
-void PenImp::paintRow(VumoDocument& document, int x0, int y, int start, int end, float* row,
-                      FaceRects& changed) {
+void Pen::paintRow(VumoDocument& document, int x0, int y, int start, int end, float* row,
+                   FaceRects& changed) {
     if (document.isCubeMap()) {
-        const int size = projection_->faceSize(), last = size - 1;
+        const int size = document.projection()->faceSize(), last = size - 1;
         for (int i = start; i < end; ++i) {
             const PixelPoint pixel{x0 + i, y};
             const int column = pixel.x % size;

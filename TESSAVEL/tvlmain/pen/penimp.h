@@ -24,11 +24,7 @@ public:
     void stop() override;
     void applyStroke(VumoDocument&, VumoViewBase&, const std::vector<StrokePoint>&) override;
 
-    bool stopsOnReselect() const override { return true; }
     bool handleEnterKey() override;
-    void activate() override;
-    int undoMessage() const override;
-    Zuv::Handle<Thumb> makeMark(ThumbInfo&) override { return {}; }
 
 private:
     // One end of a band: its middle, and the way from there to its left rim. In the world or, for lines on a
@@ -44,7 +40,6 @@ private:
     void setStrokePlane(const WorldPlane& plane) override { plane_ = plane; }
 
     // ---- The run (pen.cpp)
-    VumoViewBase* view() const;  // of the run; null when there is none
     void takeVertex(VumoDocument&, VumoViewBase&, bool mayBeNear);
     void holdFromLastVertex(VumoDocument&);
     void showRubberBand();
@@ -68,7 +63,6 @@ private:
     void fillBand(VumoDocument&, const Band&, FaceRects& changed);
     void fillJoint(VumoDocument&, const Band&, const Band& next, FaceRects& changed);
     void fillShape(VumoDocument&, const Corners&, const std::vector<ShapeSide>&, FaceRects& changed);
-    void paintRow(VumoDocument&, int x0, int y, int start, int end, float* row, FaceRects& changed);
     // Fills the joint at which a polyline closes, and its inside. With a view it shows the work as it goes
     // on.
     void closePolygon(VumoDocument&, VumoViewBase* progressive, FaceRects& changed);

@@ -57,13 +57,12 @@ int constraintItem(SetPen& panel) {
 }  // namespace
 
 std::span<const Row> SetPen::typeRows() {
-    const auto never = [](SetPen&) { return false; };  // the engine can't draw them
     static const Row rows[] = {
         Row::check(10, isInScene, change<SetPenThreed>).enabledWhen(isIdle),
         typeButton(20, PenLines),
         typeButton(21, PenPolyline),
-        typeButton(22, PenRectangle).enabledWhen(never),
-        typeButton(23, PenEllipse).enabledWhen(never),
+        typeButton(22, PenRectangle),
+        typeButton(23, PenEllipse),
     };
     return rows;
 }
@@ -130,6 +129,11 @@ SetPen::~SetPen() {
 
 void SetPen::apply() {
     settings.apply();
+    updateControls();
+}
+
+void SetPen::turn(int degrees) {
+    settings.turn(degrees);
     updateControls();
 }
 

@@ -38,9 +38,10 @@ constexpr Constraint::Type constraintTypes[] = {Constraint::HorizontalVertical, 
 
 void CSetPen::apply() const {
     if (Toolbox().toolMode != ToolMode::Pen) return;
-    PenSettings lines = pen;
-    if (drawsShapes) lines.polyline = true;  // the engine has no shapes: the user draws their corners
-    SetCurrentApplicator(Pen::create(lines));
+    if (drawsShapes)
+        SetCurrentApplicator(Shape::create(shape));
+    else
+        SetCurrentApplicator(Pen::create(pen));
 }
 
 void CSetPen::reset() {
@@ -82,7 +83,9 @@ void CSetPen::save() const {
 }
 
 void CSetPen::turn(int degrees) {
-    if (drawsShapes) SetPenAngle(*this, Zuv::Angle::fromDegrees(std::round(shape.angle.degrees()) + degrees));
+    if (!drawsShapes) return;
+    shape.angle = Zuv::Angle::fromDegrees(std::round(shape.angle.degrees()) + degrees);
+    if (!Shape::updateSettings(shape, GetActiveApplicator())) apply();
 }
 
 int CSetPen::type() const {

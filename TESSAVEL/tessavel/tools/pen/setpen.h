@@ -4,7 +4,7 @@
 #include "tessavel/tools/toolpanels.h"
 #include "toolkit/controltable.h"
 #include "tvlmain/pen/pen.h"
-#include "tvlmain/pen/shapesettings.h"
+#include "tvlmain/shape/shape.h"
 
 // What the pen draws. Styles store these numbers.
 enum PenType { PenLines = 0, PenRectangle = 1, PenEllipse = 2, PenPolyline = 3 };
@@ -58,8 +58,8 @@ public:
         return CopyOf(settings.drawsShapes, settings.pen, settings.shape);
     }
     void updateControls() override { controls.refresh(); }
-    void rotateUp() override { settings.turn(1); }
-    void rotateDown() override { settings.turn(-1); }
+    void rotateUp() override { turn(1); }
+    void rotateDown() override { turn(-1); }
     bool beginPick(Platform::Code command) override;
 
     Platform::Window createWindows() override;
@@ -76,6 +76,7 @@ public:
 
 private:
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
+    void turn(int degrees);
     static bool isIdle(SetPen& panel) { return !panel.axisPicker.isPicking(); }
 
     BoundControls<SetPen> controls{*this};

@@ -1,7 +1,7 @@
 #include "tvlmain/pen/pen.h"
 
-#include "penrun.h"
 #include "tvlmain/document/documentoperation.h"
+#include "tvlmain/testing/penrun.h"
 #include "zuvcore/rounding.h"
 #include "zuvvumo/cubemap.h"
 

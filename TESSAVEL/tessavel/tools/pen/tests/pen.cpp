@@ -56,6 +56,48 @@ TEST_F(PenTool, DrawsLinesAndFilledShapesByMouse) {
     });
 }
 
+TEST_F(PenTool, DrawsRectanglesAndEllipsesFromCornerToCorner) {
+    runProgram([&] {
+        const auto room = ::Testing::openRoom();
+        VumoView& view = *app.frontDocumentView();
+        const auto at = [&](int x, int y) { return ::Testing::onWorkspace(view, x, y); };
+        const auto isPainted = [&](int x, int y) {
+            TileHandle tile;
+            return room->compositeColourPixel(x, y, tile)->green < 128;
+        };
+        ChooseTool(ToolMode::Pen);
+        click(inToolbar(22));
+        drag(at(100, 100), at(200, 140));
+        EXPECT_TRUE(isPainted(104, 104));
+        EXPECT_TRUE(isPainted(196, 136));
+        EXPECT_FALSE(isPainted(150, 145));
+
+        click(inToolbar(23));
+        press(at(300, 100));
+        moveTo(at(400, 140));
+        PenPanel()->rotateUp();
+        EXPECT_EQ(inToolbar(102).text(), L"1");
+        EXPECT_EQ(GetActiveView(), &view) << "it turns while it is drawn";
+        PenPanel()->rotateDown();
+        release(at(400, 140));
+        EXPECT_TRUE(isPainted(350, 120));
+        EXPECT_FALSE(isPainted(304, 104));
+
+        holdModifiers(ShiftKey);
+        drag(at(400, 200), at(500, 220), ShiftKey);
+        holdModifiers(0);
+        EXPECT_TRUE(isPainted(450, 290)) << "it is round";
+
+        // A click leaves the shape open; Escape ends it.
+        click(at(300, 300));
+        EXPECT_EQ(GetActiveView(), &view);
+        key(KeyChar::Escape);
+        EXPECT_EQ(GetActiveView(), nullptr);
+        EXPECT_EQ(Views().pseudoCursor(), nullptr);
+        PenPanel()->reset(true);  // the next run starts with what this one ends with
+    });
+}
+
 TEST_F(PenTool, TakesItsDirectionFromThePicture) {
     runProgram([&] {
         ::Testing::openRoom();

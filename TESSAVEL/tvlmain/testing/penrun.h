@@ -9,7 +9,7 @@
 #include "tvlmain/program.h"
 #include "tvlmain/testing/testroom.h"
 
-class ZoomedView final : public VumoViewBase {
+class ZoomedView : public VumoViewBase {
 public:
     explicit ZoomedView(VumoDocument& shown) : shown_(shown) {}
     VumoDocument& document() const override { return shown_; }
