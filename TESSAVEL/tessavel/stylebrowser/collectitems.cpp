@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "tvlmain/brush/stampstorage.h"
 #include "tvlmain/styles/settingsstore.h"
 #include "tvlmain/styles/stylelib.h"
 #include "zuvcore/widestring.h"
@@ -17,10 +18,7 @@ int storedType(TsvStyle& style, const wchar_t* tool, int standard) {
 }
 
 // Brushes that put down stamps show with the stamp.
-bool isStampBrush(TsvStyle& style) {
-    const int type = storedType(style, L"Brush", -1);
-    return type == 6 || type == 7;
-}
+bool isStampBrush(TsvStyle& style) { return IsStampAsBrush(SettingsStore(&style)); }
 
 bool passes(TsvStyle& style, int filter) {
     if (filter == 0) return true;

@@ -44,6 +44,7 @@
 #include "tessavel/tools/painter/setpainter.h"
 #include "tessavel/tools/pen/setpen.h"
 #include "tessavel/tools/settingswindows.h"
+#include "tessavel/tools/stamp/setstamp.h"
 #include "tessavel/tools/texture/settexture.h"
 #include "tessavel/tools/texture/texturethumb.h"
 #include "tessavel/tools/toolbarcontainer.h"
@@ -137,6 +138,11 @@ const WindowRow windows[] = {
     {"smudgesettings", "SmudgeAdvanced", ControlIds(SetWater::advancedRows())},
     {"smudgesettings", "SmudgeToolbar", ControlIds(SetWater::toolbarRows())},
     {"splash", "SplashWindow", SplashWindow::controlIds},
+    {"stampsettings", "EffectAdvanced", controlsOfBoth(SetStamp::sizeRows(), SetStamp::strokeRows())},
+    {"stampsettings", "StampAdvanced", ControlIds(SetStamp::strokeRows())},
+    {"stampsettings", "StampEffect", ControlIds(SetStamp::imageRows()), SetStamp::registerViews},
+    {"stampsettings", "StampToolbar", controlsOfBoth(SetStamp::imageRows(), SetStamp::sizeRows()),
+     SetStamp::registerViews},
     {"stereo", "StereoPair", StereoPairDialog::controlIds},
     {"stylebrowser", "CategoryProperties", CatPropertiesDialogImp::controlIds},
     {"stylebrowser", "LibraryProperties", LibPropertiesDialogImp::controlIds,

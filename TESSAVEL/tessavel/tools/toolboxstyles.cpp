@@ -5,6 +5,7 @@
 #include "tessavel/tools/toolbox.h"
 #include "tessavel/tools/toolboxstages.h"
 #include "tessavel/tools/toolpanels.h"
+#include "tvlmain/brush/stampstorage.h"
 #include "tvlmain/cutout/cutouthost.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/preferences/preferences.h"
@@ -87,6 +88,7 @@ void LoadToolboxState(const SettingsStore& store) {
     if (hasTool) {
         if (!CutoutHost::current().isBusy()) EndPointPick(0);
         if (IsAvailable(ToolMode(stored.tool))) toolbox.toolMode = ToolMode(stored.tool);
+        if (toolbox.toolMode == ToolMode::Brush && IsStampAsBrush(store)) toolbox.toolMode = ToolMode::Stamp;
         toolbox.effectType = EffectType::Paint;
     }
     if ((fields & MatteField) && stored.locks != StoredState::Absent)

@@ -14,6 +14,7 @@
 #include "tessavel/tools/painter/setpainter.h"
 #include "tessavel/tools/pen/setpen.h"
 #include "tessavel/tools/restore/setrestore.h"
+#include "tessavel/tools/stamp/setstamp.h"
 #include "tessavel/tools/texture/settexture.h"
 #include "tessavel/tools/water/setwater.h"
 
@@ -27,7 +28,7 @@ template <class Panel>
 // In the order in which they are made. Whoever builds a tool puts New<ItsPanel> into its row.
 constexpr PanelRow panels[] = {
     {PanelIndex::Brush, New<SetBrush>},
-    {PanelIndex::Stamp, nullptr},
+    {PanelIndex::Stamp, New<SetStamp>},
     {PanelIndex::Pen, New<SetPen>},
     {PanelIndex::Fill, New<SetFill>},
     {PanelIndex::MultiFill, New<SetMultiFill>},

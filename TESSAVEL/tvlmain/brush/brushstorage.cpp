@@ -5,6 +5,7 @@
 #include <type_traits>
 
 #include "tvlmain/brush/brushimage.h"
+#include "tvlmain/brush/strokestorage.h"
 #include "tvlmain/styles/settingstable.h"
 
 namespace {
@@ -17,7 +18,6 @@ bool isDrawn(const BrushSettings& brush) {
 bool isRectangular(const BrushSettings& brush) { return IsRectangularBrush(brush.type); }
 bool isImage(const BrushSettings& brush) { return IsImageBrush(brush.type); }
 bool hasBristles(const BrushSettings& brush) { return brush.type == BristleBrush; }
-bool followsAxis(const BrushSettings& brush) { return brush.constraintType == 1; }
 
 using Row = Setting<BrushSettings>;
 
@@ -49,29 +49,12 @@ constexpr Row hook[] = {
     {L"RasterAspect", &BrushSettings::rasterAspect, 0.1, 10, isImage},
 };
 
-constexpr Row axis[] = {{L"ConstraintAxis", &BrushSettings::constraintAxis, followsAxis}};
-
-constexpr Row dynamics[] = {
-    {L"UseDynamics", &BrushSettings::useDynamics},
-    {L"SpreadPercent", &BrushSettings::spreadPercent, 0, 10000},
-    {L"Twist", &BrushSettings::twist, 0, 180},
-    {L"ColourSpread", &BrushSettings::colourSpread, 0, 255},
-    Row{L"ColourSpreadType", &BrushSettings::colourSpreadType, 0, 4}.orIgnored(),
-    {L"SizeSpread", &BrushSettings::sizeSpread, 0, 1000},
-    {L"DynamicOpacity", &BrushSettings::dynamicOpacity, 0, 100},
-    {L"Fade", &BrushSettings::fade, -10000, 10000},
-    Row{L"FadeType", &BrushSettings::fadeType, 0, 2}.orIgnored(),
-};
-
 // What stands in files for a kind of mark. Those with several images belong to the stamp.
 constexpr struct {
     int stored;
     BrushKind kind;
 } kinds[] = {{1, RoundBrush},   {0, RectangularBrush},   {2, ImageBrush},  {8, BristleBrush},
              {3, RoundBrush3d}, {4, RectangularBrush3d}, {5, ImageBrush3d}};
-
-// These two have changed places in files.
-constexpr int exchanged(int constraint) { return constraint == 1 ? 2 : constraint == 2 ? 1 : constraint; }
 
 // False when the settings are the stamp's.
 bool loadKind(const SettingsStore& store, const std::wstring& tool, BrushSettings& brush) {
@@ -90,15 +73,6 @@ void loadImage(const SettingsStore& store, const std::wstring& tool, BrushSettin
     // Nobody misses the image of a brush that has no use for it now.
     if (!path.empty()) LoadBrushImage(brush, path, store.hasStyle() || !isImage(brush));
     LoadSettings(store, tool, hook, brush);
-}
-
-void loadConstraint(const SettingsStore& store, const std::wstring& tool, BrushSettings& brush) {
-    int stored = store.getInt(tool, L"ConstraintType", -1);
-    if (stored == -1) stored = store.getInt(tool, L"WorldConstraint", 0) ? 1 : 0;  // an older key
-    if (stored >= 0 && stored <= 2) brush.constraintType = exchanged(stored);
-    LoadSettings(store, tool, axis, brush);
-    const double length = brush.constraintAxis.length();
-    if (!(length > 0)) brush.constraintAxis = BrushSettings().constraintAxis;
 }
 
 }  // namespace
@@ -121,14 +95,7 @@ void LoadBrushSettings(const SettingsStore& store, const std::wstring& tool, Bru
         brush.aspect = std::clamp(percent, 1, 100) / 100.0;
     }
     loadImage(store, tool, brush);
-    loadConstraint(store, tool, brush);
-    if (version >= 4) {
-        LoadSettings(store, tool, dynamics, brush);
-    } else {
-        brush.useDynamics = false;
-        brush.spreadPercent = brush.twist = brush.colourSpread = brush.colourSpreadType = 0;
-        brush.sizeSpread = brush.dynamicOpacity = brush.fade = brush.fadeType = 0;
-    }
+    LoadStrokeSettings(store, tool, version >= 4, brush);
 }
 
 void SaveBrushSettings(const SettingsStore& store, const std::wstring& tool, const BrushSettings& brush) {
@@ -141,9 +108,7 @@ void SaveBrushSettings(const SettingsStore& store, const std::wstring& tool, con
     }
     if (!store.hasStyle() || isImage(brush)) store.putPath(tool, L"Filename", brush.filename);
     SaveSettings(store, tool, hook, brush);
-    store.putInt(tool, L"ConstraintType", exchanged(brush.constraintType));
-    SaveSettings(store, tool, axis, brush);
-    SaveSettings(store, tool, dynamics, brush);
+    SaveStrokeSettings(store, tool, brush);
 }
 
 BrushSettings BrushSettings::withinLimits() const {
@@ -174,7 +139,7 @@ BrushSettings BrushSettings::withinLimits() const {
         real(mark.aspect, 0.01, 100, 1);
         for (double* at : {&mark.hookX, &mark.hookY}) real(*at, -1e8, 1e8, 0);
     }
-    real(s.multiScale, 0.01, 1, 1);
+    real(s.multiScale, 0.01, LargestMarkScale, 1);
     whole(s.bristles, 1, 1'000'000);
     whole(s.spreadPercent, 0, 10000);
     whole(s.twist, -180, 180);

@@ -16,4 +16,5 @@ struct MultiMarkSettings {
     double modelSize = 1000;      // the same in millimetres, for the surface kind
     double docPercent = 0;        // its size in percent of the document's width; 0: size counts
     double aspect = 1;
+    bool forceAlpha = true;  // the image says only where paint goes; else it keeps its own colours
 };

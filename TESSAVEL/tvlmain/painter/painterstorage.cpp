@@ -2,12 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
-#include "toolkit/progress.h"
-#include "tvlmain/import/rasterimport.h"
+#include "tvlmain/brush/marklist.h"
 #include "tvlmain/styles/settingstable.h"
-#include "zuvcore/format.h"
 
 namespace {
 
@@ -52,57 +49,6 @@ constexpr Row dynamics[] = {
     {L"Opacity", &Record::opacity},
 };
 
-std::wstring numbered(const wchar_t* key, int number) { return key + std::to_wstring(number); }
-
-constexpr double NoHook = 4294967295.0;
-
-void loadMarks(const SettingsStore& store, const std::wstring& tool, PainterSettings& painter) {
-    const std::vector<MultiMarkSettings> before = std::exchange(painter.multiMarks, {});
-    for (int i = 0;; ++i) {
-        MultiMarkSettings mark;
-        const std::wstring path = store.getPath(tool, numbered(L"MultiFilename", i), {});
-        mark.size = store.getInt(tool, numbered(L"MultiSize", i), -1);
-        const int angle = store.getInt(tool, numbered(L"MultiAngle", i), 1000);
-        const double hookX = store.getDouble(tool, numbered(L"MultiHookX", i), NoHook);
-        const double hookY = store.getDouble(tool, numbered(L"MultiHookY", i), NoHook);
-        if (path.empty() || mark.size < 1 || angle > 360 || hookX == NoHook || hookY == NoHook) break;
-
-        const auto known = std::ranges::find_if(
-            before, [&](const MultiMarkSettings& old) { return old.image && old.filename == path; });
-        if (known != before.end()) {
-            mark.filename = path;
-            mark.image = known->image;
-        } else if (!LoadMarkImage(mark, path, store.hasStyle() || painter.shape != PainterSettings::Images)) {
-            mark.filename = path;
-        }
-        mark.angle = Zuv::Angle::fromDegrees(angle);
-        mark.hookX = hookX;
-        mark.hookY = hookY;
-        mark.docPercent = store.getDouble(tool, numbered(L"MultiDocPercent", i), 0);
-        mark.aspect = store.getDouble(tool, numbered(L"MultiDocRasterAspect", i), 1);
-        painter.multiMarks.push_back(mark);
-    }
-    const double scale = store.getDouble(tool, L"MultiScale", -1);
-    if (scale > 0) painter.multiScale = scale;
-}
-
-void saveMarks(const SettingsStore& store, const std::wstring& tool, const PainterSettings& painter) {
-    int i = 0;
-    for (const MultiMarkSettings& mark : painter.multiMarks) {
-        if (mark.filename.empty()) continue;  // it would end the list
-        store.putPath(tool, numbered(L"MultiFilename", i), mark.filename);
-        store.putInt(tool, numbered(L"MultiSize", i), std::max(mark.size, 1));
-        store.putInt(tool, numbered(L"MultiAngle", i), Zuv::RoundToPixel(mark.angle.degrees()));
-        store.putDouble(tool, numbered(L"MultiHookX", i), mark.hookX);
-        store.putDouble(tool, numbered(L"MultiHookY", i), mark.hookY);
-        store.putDouble(tool, numbered(L"MultiDocPercent", i), mark.docPercent);
-        store.putDouble(tool, numbered(L"MultiDocRasterAspect", i), mark.aspect);
-        ++i;
-    }
-    store.putPath(tool, numbered(L"MultiFilename", i), {});
-    store.putDouble(tool, L"MultiScale", painter.multiScale);
-}
-
 bool holdsMarks(const SettingsStore& store, const PainterSettings& painter) {
     return !store.hasStyle() || painter.shape == PainterSettings::Images;
 }
@@ -146,7 +92,12 @@ void LoadPainterSettings(const SettingsStore& store, const std::wstring& tool, P
         painter.colourSpread = painter.colourSpreadType = 0;
         painter.dynamicOpacity = painter.fade = painter.fadeType = 0;
     }
-    if (holdsMarks(store, painter)) loadMarks(store, tool, painter);
+    if (holdsMarks(store, painter)) {
+        const bool quiet = store.hasStyle() || painter.shape != PainterSettings::Images;
+        LoadMarks(store, tool, MarksOf::Painter, quiet, painter.multiMarks);
+        if (const double scale = store.getDouble(tool, L"MultiScale", -1); scale > 0)
+            painter.multiScale = scale;
+    }
     painter = painter.withinLimits();
     if (version >= 3)
         painter.spreadPercent = store.getInt(tool, L"SpreadPercent", painter.spreadPercent);
@@ -164,18 +115,7 @@ void SavePainterSettings(const SettingsStore& store, const std::wstring& tool,
     store.putInt(tool, L"Type", painter.markFrame);
     store.putInt(tool, L"Shape", painter.shape);
     store.putInt(tool, L"SpreadPercent", painter.spreadPercent);
-    if (holdsMarks(store, painter)) saveMarks(store, tool, painter);
-}
-
-bool LoadMarkImage(MultiMarkSettings& mark, const std::wstring& path, bool quiet) {
-    const ProgressLevel level(11131, path);
-    const auto file = Zuv::MakeHandle<RasterImport>(ImportPurpose::Mark, !quiet);
-    if (path.empty() || !file->load(path)) return false;
-    const Zuv::Handle<RasterTexture> image = file->makeTexture(TextureKind::SingleMask);
-    if (!image) return false;
-    mark.filename = file->path();
-    mark.image = image;
-    mark.hookX = image->width() / 2.0;
-    mark.hookY = image->height() / 2.0;
-    return true;
+    if (!holdsMarks(store, painter)) return;
+    SaveMarks(store, tool, MarksOf::Painter, painter.multiMarks);
+    store.putDouble(tool, L"MultiScale", painter.multiScale);
 }

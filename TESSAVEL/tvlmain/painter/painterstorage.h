@@ -11,7 +11,3 @@ class SettingsStore;
 void LoadPainterSettings(const SettingsStore& store, const std::wstring& tool, PainterSettings& painter);
 void SavePainterSettings(const SettingsStore& store, const std::wstring& tool,
                          const PainterSettings& painter);
-
-// Takes the image as the mark, with its middle on the stroke. One that can't be read leaves the mark as it
-// is; a quiet load doesn't tell the user.
-bool LoadMarkImage(MultiMarkSettings& mark, const std::wstring& path, bool quiet);

@@ -5,6 +5,7 @@
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/tools/brush/brushthumb.h"
 #include "tessavel/tools/brush/setbrush.h"
+#include "tessavel/tools/brush/strokerows.h"
 #include "tessavel/tools/dynamics/brushdynamics.h"
 #include "tessavel/tools/toolimage.h"
 #include "toolkit/filenameview.h"
@@ -43,12 +44,7 @@ Row shape(int id, int flat, int onSurface) {
         [=](SetBrush& panel, bool) { SetBrushType(panel.settings, isSurface(panel) ? onSurface : flat); });
 }
 
-template <auto Member>
-Row flag(int id) {
-    return Row::check(
-        id, [](SetBrush& panel) { return brushOf(panel).*Member; },
-        [](SetBrush& panel, bool on) { panel.settings.change(Member, on); });
-}
+using Shared = StrokeRows<SetBrush>;
 
 // A number or, with a percent sign, a part of something.
 struct Amount {
@@ -113,9 +109,7 @@ std::span<const ControlRow<SetBrush>> SetBrush::sizeRows() {
             [](SetBrush&, const std::wstring&) {})
             .shownWhen(
                 [](SetBrush& panel) { return isSurface(panel) || brushOf(panel).sizeDocPercent == 0; }),
-        Row::check(
-            9, [](SetBrush& panel) { return brushOf(panel).useDynamics; },
-            [](SetBrush& panel, bool use) { SetBrushUseDynamics(panel.settings, use); }),
+        Shared::useDynamics(9),
     };
     return rows;
 }
@@ -162,36 +156,15 @@ std::span<const ControlRow<SetBrush>> SetBrush::shapeRows() {
 }
 
 std::span<const ControlRow<SetBrush>> SetBrush::advancedRows() {
-    const auto isSpaced = [](SetBrush& panel) { return brushOf(panel).spaced; };
-    const auto hasAxis = [](SetBrush& panel) { return brushOf(panel).constraintType == 1; };
-    // The list has the world's axes before the own one.
-    constexpr auto exchanged = [](int type) { return type == 1 ? 2 : type == 2 ? 1 : type; };
     static const Row rows[] = {
-        Row::list(
-            4, 3,
-            [](SetBrush& panel) { return brushOf(panel).spaced       ? 2
-                                         : brushOf(panel).continuous ? 3
-                                                                     : 1; },
-            [](SetBrush& panel, int item) { SetBrushSpacingMode(panel.settings, item - 1); }),
-        Row::integer(
-            5, {1, 1000, 1, 200},
-            [](SetBrush& panel) { return Zuv::RoundToPixel(brushOf(panel).spacing * 100); },
-            [](SetBrush& panel, int percent) { SetBrushSpacing(panel.settings, percent / 100.0); })
-            .enabledWhen(isSpaced),
-        Row::plain(12).enabledWhen(isSpaced),
-        Row::list(
-            6, 3, [=](SetBrush& panel) { return exchanged(brushOf(panel).constraintType) + 1; },
-            [=](SetBrush& panel, int item) {
-                panel.settings.change(&BrushSettings::constraintType, exchanged(item - 1));
-            }),
-        Row::vector(
-            7, true, [](SetBrush& panel) { return brushOf(panel).constraintAxis; },
-            [](SetBrush& panel, const Zuv::Vector<3>& axis) { SetBrushConstraintAxis(panel.settings, axis); })
-            .enabledWhen(hasAxis),
-        Row::plain(8).enabledWhen(
-            [](SetBrush& panel) { return brushOf(panel).constraintType == 1 && FrontDocumentView(); }),
-        flag<&BrushSettings::vertical>(13).shownWhen(isSurface),
-        flag<&BrushSettings::follows>(102).shownWhen(
+        Shared::spacingMode(4),
+        Shared::spacing(5),
+        Shared::spacingLabel(12),
+        Shared::constraint(6),
+        Shared::axis(7),
+        Shared::pickAxis(8),
+        Shared::flag<&BrushSettings::vertical>(13).shownWhen(isSurface),
+        Shared::flag<&BrushSettings::follows>(102).shownWhen(
             [](SetBrush& panel) { return brushOf(panel).type == ImageBrush; }),
         Row::integer(
             14, {1, 100}, [](SetBrush& panel) { return Zuv::RoundToPixel(brushOf(panel).aspect * 100); },
@@ -211,8 +184,8 @@ std::span<const ControlRow<SetBrush>> SetBrush::advancedRows() {
         Row::list(
             202, 3, [](SetBrush& panel) { return brushOf(panel).profileType + 1; },
             [](SetBrush& panel, int item) { panel.settings.change(&BrushSettings::profileType, item - 1); }),
-        flag<&BrushSettings::ramp>(204),
-        flag<&BrushSettings::rect2Way>(205).shownWhen(
+        Shared::flag<&BrushSettings::ramp>(204),
+        Shared::flag<&BrushSettings::rect2Way>(205).shownWhen(
             [](SetBrush& panel) { return IsRectangularBrush(brushOf(panel).type); }),
     };
     return rows;

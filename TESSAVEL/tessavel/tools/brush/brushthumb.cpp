@@ -52,7 +52,7 @@ void BrushThumb::draw(Context& context) {
         picture = MakeBrushPicture(*brush, width, height);
     drawn = *brush;
     if (picture.image) context.drawImage(bounds, picture.image);
-    if (!hovered) return;
+    if (!hovered || IsMultiImageBrush(brush->type)) return;  // each of several images has its own angle
     context.save();
     context.clip(bounds);
     context.setStrokeColour(Colour(0.15, 0.45, 0.85));  // shows on white and on the mark
@@ -62,7 +62,7 @@ void BrushThumb::draw(Context& context) {
 
 void BrushThumb::drawHandles(Context& context, const BrushSettings& brush) {
     const Point middle = centre();
-    if (IsImageBrush(brush.type) || IsMultiImageBrush(brush.type)) {
+    if (IsImageBrush(brush.type)) {
         Mark mark;
         if (brush.image) mark.image = Size{double(brush.image->width()), double(brush.image->height())};
         mark.hook = {brush.hookX, brush.hookY};

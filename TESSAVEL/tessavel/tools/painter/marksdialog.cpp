@@ -8,17 +8,26 @@
 #include "platform/interfacefile.h"
 #include "platform/runloop.h"
 #include "tessavel/tessavelapp.h"
+#include "tvlmain/document/displayunit.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/import/rasterimport.h"
-#include "tvlmain/painter/painterstorage.h"
 #include "tvlmain/program.h"
+#include "zuvcore/format.h"
+#include "zuvcore/messages.h"
 #include "zuvcore/pathtext.h"
 #include "zuvcore/rounding.h"
+#include "zuvcore/units.h"
 
 using namespace Platform;
 
-bool EditMultipleMarks(std::vector<MultiMarkSettings>& marks) {
-    return TheApp().lasting<SetMultiMark>().run(marks);
+bool EditMultipleMarks(std::vector<MultiMarkSettings>& marks, MarksOf kind) {
+    return TheApp().lasting<SetMultiMark>().run(marks, kind);
+}
+
+std::wstring ImageCountText(const std::vector<MultiMarkSettings>& marks) {
+    constexpr std::uint32_t none = 12048, one = 12049, several = 12045;
+    if (marks.size() > 1) return Zuv::FormatWideString(Zuv::MessageText(several), int(marks.size()));
+    return Zuv::MessageText(marks.empty() ? none : one);
 }
 
 BrushSettings* MultiMarkThumb::brushSettings() { return &TheApp().lasting<SetMultiMark>().shown; }
@@ -35,11 +44,19 @@ struct MarkSize {
     double percent = 0;
 };
 
+int shownUnit() {
+    const VumoViewBase* front = FrontDocumentView();
+    return GetDisplayUnitType(front ? &front->document() : nullptr);
+}
+double millimetresPerShownUnit() { return Zuv::MillimetresPerUnit(shownUnit()); }
+
 }  // namespace
 
 std::span<const Row> SetMultiMark::controlRows() {
     static const std::vector<Row> rows = [] {
         const auto hasMark = [](SetMultiMark& d) { return !d.marks.empty(); };
+        const auto isOnSurface = [](SetMultiMark& d) { return d.kind == MarksOf::SurfaceStamp; };
+        const auto isFlat = [](SetMultiMark& d) { return d.kind != MarksOf::SurfaceStamp; };
         std::vector<Row> all;
         constexpr int firstTab = 701;
         for (int i = 0; i < MostMarks; ++i)
@@ -55,7 +72,7 @@ std::span<const Row> SetMultiMark::controlRows() {
         all.push_back(Row::plain(5).enabledWhen([](SetMultiMark& d) { return d.current > 0; }));
         all.push_back(
             Row::plain(6).enabledWhen([](SetMultiMark& d) { return d.current + 1 < int(d.marks.size()); }));
-        all.push_back(Row::plain(2).enabledWhen(hasMark));
+        for (const int remove : {2, 3}) all.push_back(Row::plain(remove).enabledWhen(hasMark));
         all.push_back(Row::plain(102).enabledWhen(hasMark));
         all.push_back(Row::preview(101, [](SetMultiMark&) {}));
         all.push_back(Row::text(
@@ -84,6 +101,42 @@ std::span<const Row> SetMultiMark::controlRows() {
                               d.shown.sizeDocPercent = size.percent;
                               if (size.percent == 0) d.shown.size = std::clamp(size.pixels, 1, 1000);
                           })
+                          .shownWhen(isFlat)
+                          .enabledWhen(hasMark));
+        all.push_back(Row::decimal(
+                          110, {0.001, LargestModelSize, 0.001, 1000, SliderScale::Logarithmic, 3},
+                          [](SetMultiMark& d) { return d.shown.modelSize / millimetresPerShownUnit(); },
+                          [](SetMultiMark& d, double size) {
+                              d.shown.modelSize = std::clamp(size * millimetresPerShownUnit(), LeastModelSize,
+                                                             LargestModelSize);
+                          })
+                          .shownWhen(isOnSurface)
+                          .enabledWhen(hasMark));
+        all.push_back(Row::text(
+            107,
+            [](SetMultiMark& d) {
+                if (d.kind == MarksOf::SurfaceStamp)
+                    return Zuv::MessageText(Zuv::UnitSymbolMessage(shownUnit()));
+                return d.shown.sizeDocPercent == 0 ? Zuv::MessageText(10136) : std::wstring();
+            },
+            [](SetMultiMark&, const std::wstring&) {}));
+        all.push_back(
+            Row::make<IVector2Control, Zuv::IntPoint>(
+                108, [] { return std::make_unique<IVector2Control>(); }, &IVector2Control::setValue,
+                &IVector2Control::getValue,
+                [](SetMultiMark& d) {
+                    return Zuv::IntPoint{Zuv::RoundToPixel(d.shown.hookX), Zuv::RoundToPixel(d.shown.hookY)};
+                },
+                [](SetMultiMark& d, Zuv::IntPoint hook) {
+                    d.shown.hookX = std::clamp(double(hook.x), -1e8, 1e8);
+                    d.shown.hookY = std::clamp(double(hook.y), -1e8, 1e8);
+                })
+                .enabledWhen(hasMark));
+        all.push_back(Row::check(
+                          112,
+                          [](SetMultiMark& d) { return !d.marks.empty() && d.marks[d.current].forceAlpha; },
+                          &SetMultiMark::setForceAlpha)
+                          .shownWhen([](SetMultiMark& d) { return d.kind != MarksOf::Painter; })
                           .enabledWhen(hasMark));
         all.push_back(
             Row::integer(
@@ -116,14 +169,16 @@ bool SetMultiMark::makeWindow() {
     if (InterfaceFile::open("multiplemarks", file) || file.createWindow("MultipleMarks", window))
         return false;
     controls.bind(window, controlRows());
-    return installHandler(window, {Events::WindowClose, Events::CommandProcess});
+    return installHandler(window, {Events::WindowClose, Events::CommandProcess, Events::ControlDragEnter,
+                                   Events::ControlDragReceive});
 }
 
-bool SetMultiMark::run(std::vector<MultiMarkSettings>& itsMarks) {
+bool SetMultiMark::run(std::vector<MultiMarkSettings>& itsMarks, MarksOf itsKind) {
     if (!makeWindow()) return false;
     marks = itsMarks;
+    kind = itsKind;
     agreed = false;
-    if (marks.empty()) marks.emplace_back();
+    if (marks.empty()) marks.push_back(newMark());
     select(0);
     controls.refresh();
     window.show();
@@ -146,8 +201,19 @@ Status SetMultiMark::handleEvent(HandlerCall&, const Event& event) {
         quitModalLoop(window);
         return NoError;
     }
-    if (!event.is(Events::CommandProcess)) return EventNotHandled;
-    return processCommand(event.valueOr(Params::Command, {}).id) ? NoError : EventNotHandled;
+    if (event.is(Events::CommandProcess))
+        return processCommand(event.valueOr(Params::Command, {}).id) ? NoError : EventNotHandled;
+    const auto files = event.valueOr(Params::Files, {});
+    if (files.empty() || !CanImportDrag(files, true, ImportPurpose::Mark)) return EventNotHandled;
+    if (event.is(Events::ControlDragEnter)) {
+        event.set(Params::AcceptsDrop, true);
+        return NoError;
+    }
+    window.clearFocus();
+    if (!shown.filename.empty()) add();
+    takeImages(files);
+    controls.refresh();
+    return NoError;
 }
 
 bool SetMultiMark::processCommand(Code command) {
@@ -164,6 +230,10 @@ bool SetMultiMark::processCommand(Code command) {
             break;
         case "mmRe"_code:
             remove();
+            break;
+        case "mmRa"_code:
+            marks.clear();
+            select(0);
             break;
         case "mmPr"_code:
             move(-1);
@@ -193,6 +263,7 @@ void SetMultiMark::keep() {
     mark.hookY = shown.hookY;
     mark.size = shown.size;
     mark.docPercent = shown.sizeDocPercent;
+    mark.modelSize = shown.modelSize;
     mark.aspect = shown.rasterAspect;
 }
 
@@ -209,14 +280,30 @@ void SetMultiMark::select(int mark) {
     shown.hookY = from.hookY;
     shown.size = from.size;
     shown.sizeDocPercent = from.docPercent;
+    shown.modelSize = from.modelSize;
     shown.rasterAspect = from.aspect;
+}
+
+// Stamps bring their own colours along.
+MultiMarkSettings SetMultiMark::newMark() const {
+    MultiMarkSettings mark;
+    mark.forceAlpha = kind == MarksOf::Painter;
+    return mark;
+}
+
+void SetMultiMark::setForceAlpha(bool on) {
+    marks[current].forceAlpha = on;
+    MultiMarkSettings loaded = marks[current];
+    loaded.image = nullptr;
+    LoadMarkImage(loaded, shown.filename, true);
+    shown.image = loaded.image;
 }
 
 void SetMultiMark::add() {
     if (int(marks.size()) >= MostMarks) return;
     keep();
     const int at = marks.empty() ? 0 : current + 1;
-    marks.insert(marks.begin() + at, MultiMarkSettings());
+    marks.insert(marks.begin() + at, newMark());
     select(at);
 }
 
@@ -234,21 +321,25 @@ void SetMultiMark::move(int by) {
     select(to);
 }
 
-// The first for the current mark; others follow it.
 void SetMultiMark::chooseImages() {
-    if (marks.empty()) return;
+    if (marks.empty()) add();
     FileDialogOptions options;
     options.preferenceKey = "BrMm"_code;
     options.multiple = true;
     options.filter = [](const std::filesystem::path& file) { return CanImport(file, ImportPurpose::Mark); };
     FileDialog dialog = FileDialog::chooseFiles(options);
-    if (dialog.run() || dialog.action() != FileAction::Open) return;
+    if (!dialog.run() && dialog.action() == FileAction::Open) takeImages(dialog.files());
+}
+
+// The first for the current mark; others follow it.
+void SetMultiMark::takeImages(const std::vector<std::filesystem::path>& files) {
     bool isFirst = true;
-    for (const std::filesystem::path& file : dialog.files()) {
+    for (const std::filesystem::path& file : files) {
         if (!isFirst && int(marks.size()) >= MostMarks) break;
-        MultiMarkSettings loaded;
+        MultiMarkSettings loaded = newMark();
         if (!LoadMarkImage(loaded, Zuv::TextFromPath(file), false)) continue;
-        if (!std::exchange(isFirst, false)) add();
+        if (!std::exchange(isFirst, false) || marks.empty()) add();
+        marks[current].forceAlpha = loaded.forceAlpha;
         shown.filename = loaded.filename;
         shown.image = loaded.image;
         shown.hookX = loaded.hookX;

@@ -1,15 +1,20 @@
 #pragma once
 
+#include <filesystem>
 #include <vector>
 
 #include "tessavel/tools/brush/brushthumb.h"
 #include "toolkit/controltable.h"
 #include "toolkit/eventhandler.h"
 #include "tvlmain/brush/brushsettings.h"
+#include "tvlmain/brush/marklist.h"
 
 // The dialog in which the user makes up the list of images that a tool lays in turn. False when he cancels:
 // then the list is as it was.
-bool EditMultipleMarks(std::vector<MultiMarkSettings>& marks);
+bool EditMultipleMarks(std::vector<MultiMarkSettings>& marks, MarksOf kind);
+
+// "3 images", for the panel.
+std::wstring ImageCountText(const std::vector<MultiMarkSettings>& marks);
 
 // One for the program.
 class SetMultiMark final : public EventHandler {
@@ -17,7 +22,7 @@ public:
     static constexpr int MostMarks = 12;
 
     ~SetMultiMark() override;
-    bool run(std::vector<MultiMarkSettings>& itsMarks);
+    bool run(std::vector<MultiMarkSettings>& itsMarks, MarksOf itsKind);
 
     static void registerViews();
     static std::span<const ControlRow<SetMultiMark>> controlRows();
@@ -32,10 +37,14 @@ private:
     void remove();
     void move(int by);
     void chooseImages();
+    void takeImages(const std::vector<std::filesystem::path>& files);
+    void setForceAlpha(bool on);
+    MultiMarkSettings newMark() const;
     void keep();            // what is shown, in the list
     void select(int mark);  // shows it
 
     std::vector<MultiMarkSettings> marks;
+    MarksOf kind = MarksOf::Painter;
     int current = 0;
     bool agreed = false;
     Platform::Window window;

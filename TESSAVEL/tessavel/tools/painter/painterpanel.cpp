@@ -22,8 +22,6 @@ namespace {
 using Row = ControlRow<SetPainter>;
 using Record = PainterSettings;
 
-constexpr std::uint32_t NoImages = 12048, OneImage = 12049, SeveralImages = 12045;
-
 PainterSettings& painterOf(SetPainter& panel) { return panel.settings.painter; }
 bool laysImages(SetPainter& panel) { return painterOf(panel).shape == Record::Images; }
 bool laysLines(SetPainter& panel) { return !laysImages(panel); }
@@ -51,11 +49,7 @@ struct Length {
     double percent = 0;  // 0: the pixels count
 };
 
-std::wstring imageCount(SetPainter& panel) {
-    const int count = int(painterOf(panel).multiMarks.size());
-    if (count > 1) return Zuv::FormatWideString(Zuv::MessageText(SeveralImages), count);
-    return Zuv::MessageText(count == 1 ? OneImage : NoImages);
-}
+std::wstring imageCount(SetPainter& panel) { return ImageCountText(painterOf(panel).multiMarks); }
 
 // The list has the surface that is met first before the one that faces the viewer.
 constexpr int exchanged(int frame) { return frame == 1 ? 2 : frame == 2 ? 1 : frame; }
@@ -233,7 +227,7 @@ Status SetPainter::handleEvent(HandlerCall&, const Event& event) {
 // ---- Its images
 
 void SetPainter::editImages() {
-    if (EditMultipleMarks(settings.painter.multiMarks)) settings.apply();
+    if (EditMultipleMarks(settings.painter.multiMarks, MarksOf::Painter)) settings.apply();
 }
 
 // In place of those before, unless none of them can be read.

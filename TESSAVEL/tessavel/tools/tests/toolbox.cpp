@@ -159,8 +159,6 @@ TEST_F(ToolboxTest, AnEffectTakesPartWithTheToolThatItIsPaintedWith) {
     EXPECT_EQ(active(), "1 16 ");
     ChooseEffect(EffectType::Edge);
     EXPECT_EQ(Toolbox().toolMode, ToolMode::Pen) << "remembered";
-    ChooseTool(ToolMode::Stamp);
-    EXPECT_EQ(Toolbox().toolMode, ToolMode::Pen) << "there is no stamp";
 }
 
 TEST_F(ToolboxTest, PanelsLoadAndSaveByFieldsAndLeaveThePreferencesBound) {

@@ -124,7 +124,7 @@ TEST_F(PainterTool, ImagesAreSetUpEachByItself) {
             click(field(5));  // what was typed belongs to the image that moves
             key(KeyChar::Return);
         });
-        EXPECT_TRUE(EditMultipleMarks(marks));
+        EXPECT_TRUE(EditMultipleMarks(marks, MarksOf::Painter));
         ASSERT_EQ(marks.size(), 2u);
         EXPECT_EQ(marks[0].size, 77);
         EXPECT_EQ(marks[1].size, 120);

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "tessavel/tools/brush/brushsetters.h"
+#include "toolkit/controltable.h"
+#include "tvlmain/program.h"
+#include "zuvcore/rounding.h"
+
+// The controls that the panels of brush and stamp have in common: how marks lie along a stroke. The panel's
+// settings are a CBrushStyle.
+template <class Panel>
+struct StrokeRows {
+    using Row = ControlRow<Panel>;
+
+    template <auto Member>
+    static Row flag(int id) {
+        return Row::check(
+            id, [](Panel& panel) { return panel.settings.brush.*Member; },
+            [](Panel& panel, bool on) { panel.settings.change(Member, on); });
+    }
+
+    static Row useDynamics(int id) {
+        return Row::check(
+            id, [](Panel& panel) { return panel.settings.brush.useDynamics; },
+            [](Panel& panel, bool use) { SetBrushUseDynamics(panel.settings, use); });
+    }
+
+    static Row spacingMode(int id) {
+        return Row::list(
+            id, 3,
+            [](Panel& panel) {
+                const BrushSettings& brush = panel.settings.brush;
+                return brush.spaced ? 2 : brush.continuous ? 3 : 1;
+            },
+            [](Panel& panel, int item) { SetBrushSpacingMode(panel.settings, item - 1); });
+    }
+    static Row spacing(int id) {
+        return Row::integer(
+                   id, {1, 1000, 1, 200},
+                   [](Panel& panel) { return Zuv::RoundToPixel(panel.settings.brush.spacing * 100); },
+                   [](Panel& panel, int percent) { SetBrushSpacing(panel.settings, percent / 100.0); })
+            .enabledWhen(isSpaced);
+    }
+    static Row spacingLabel(int id) { return Row::plain(id).enabledWhen(isSpaced); }
+
+    // What straight strokes keep to.
+    static Row constraint(int id) {
+        return Row::list(
+            id, 3, [](Panel& panel) { return exchanged(panel.settings.brush.constraintType) + 1; },
+            [](Panel& panel, int item) {
+                panel.settings.change(&BrushSettings::constraintType, exchanged(item - 1));
+            });
+    }
+    static Row axis(int id) {
+        return Row::vector(
+                   id, true, [](Panel& panel) { return panel.settings.brush.constraintAxis; },
+                   [](Panel& panel, const Zuv::Vector<3>& axis) {
+                       SetBrushConstraintAxis(panel.settings, axis);
+                   })
+            .enabledWhen(hasAxis);
+    }
+    static Row pickAxis(int id) {
+        return Row::plain(id).enabledWhen([](Panel& panel) { return hasAxis(panel) && FrontDocumentView(); });
+    }
+
+private:
+    static bool isSpaced(Panel& panel) { return panel.settings.brush.spaced; }
+    static bool hasAxis(Panel& panel) { return panel.settings.brush.constraintType == 1; }
+    // The list has the world's axes before the own one.
+    static constexpr int exchanged(int type) { return type == 1 ? 2 : type == 2 ? 1 : type; }
+};

@@ -1,0 +1,29 @@
+#include "tessavel/tools/stamp/setstamp.h"
+
+#include "tessavel/tools/painter/marksdialog.h"
+#include "tvlmain/brush/brushapplicator.h"
+#include "tvlmain/brush/stampstorage.h"
+#include "tvlmain/document/enginecontext.h"
+#include "tvlmain/toolboxstate.h"
+
+CSetStamp::CSetStamp() : CBrushStyle(L"Stamp") { reset(true); }
+
+void CSetStamp::reset(bool all) {
+    const int kind = brush.type;
+    brush = BrushSettings();
+    brush.type = all ? int(MultiImageBrush) : kind;
+}
+
+void CSetStamp::load() { LoadStampSettings(GlobalSettingsStore(), brush); }
+void CSetStamp::save() const { SaveStampSettings(GlobalSettingsStore(), brush); }
+
+void CSetStamp::apply() {
+    UpdateBrushSizes(brush);
+    if (SetStamp* panel = StampPanel()) panel->updateControls();
+    if (Toolbox().toolMode == ToolMode::Stamp) SetCurrentApplicator(BrushApplicator::create(brush));
+}
+
+void CSetStamp::editMarks() {
+    const MarksOf kind = IsSurfaceBrush(brush.type) ? MarksOf::SurfaceStamp : MarksOf::FlatStamp;
+    if (EditMultipleMarks(brush.marks, kind)) apply();
+}

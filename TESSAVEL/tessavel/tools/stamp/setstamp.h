@@ -1,0 +1,66 @@
+#pragma once
+
+#include "tessavel/tools/axispicker.h"
+#include "tessavel/tools/brush/brushsetters.h"
+#include "tessavel/tools/brush/brushthumb.h"
+#include "tessavel/tools/toolpanels.h"
+#include "toolkit/controltable.h"
+
+class CSetStamp final : public CBrushStyle {
+public:
+    CSetStamp();
+    ~CSetStamp() override { save(); }
+
+    void apply() override;
+    void reset(bool all);  // all: also whether the images lie on the surfaces
+    void load();
+    void save() const;
+    void editMarks();
+};
+
+// Its panel: the images and their size in the toolbar, how they lie along the stroke among the settings.
+class SetStamp final : public CToolUI {
+public:
+    SetStamp();
+    ~SetStamp() override;
+
+    void apply() override { settings.apply(); }
+    void reset(bool all) override { settings.reset(all); }
+    void load() override { settings.load(); }
+    void save() override { settings.save(); }
+    void updateControls() override;
+    std::optional<StrokeDynamics> dynamics() override;
+    void resetDynamics() override { ResetDynamics(settings.brush); }
+    bool beginPick(Platform::Code command) override;
+
+    Platform::Window createWindows() override;
+    Platform::Window toolbarWindow() override { return toolbar; }
+    Platform::Window effectToolbarWindow() override { return effectToolbar; }
+    Platform::Window effectAdvancedWindow() override { return effectAdvanced; }
+
+    static void registerViews();
+    static std::span<const ControlRow<SetStamp>> imageRows();   // in both toolbars
+    static std::span<const ControlRow<SetStamp>> sizeRows();    // in the stamp's own, and among the settings
+    static std::span<const ControlRow<SetStamp>> strokeRows();  // of effects; these always among the settings
+
+    CSetStamp settings;
+
+private:
+    Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
+
+    BoundControls<SetStamp> controls{*this};
+    AxisPicker axisPicker;  // of constrained strokes
+    Platform::Window advanced, toolbar, effectToolbar, effectAdvanced;
+};
+
+// The first of its images.
+class StampThumb final : public BrushThumb {
+public:
+    static constexpr const char* ClassId = "tessavel.stamp.thumb";
+    using BrushThumb::BrushThumb;
+
+private:
+    BrushSettings* brushSettings() override;
+};
+
+inline SetStamp* StampPanel() { return PanelAs<SetStamp>(PanelIndex::Stamp); }

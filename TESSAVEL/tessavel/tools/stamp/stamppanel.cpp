@@ -1,0 +1,133 @@
+#include <algorithm>
+
+#include "platform/eventkinds.h"
+#include "platform/interfacefile.h"
+#include "tessavel/documentwindow/documentviews.h"
+#include "tessavel/tools/brush/strokerows.h"
+#include "tessavel/tools/dynamics/brushdynamics.h"
+#include "tessavel/tools/painter/marksdialog.h"
+#include "tessavel/tools/stamp/setstamp.h"
+
+using namespace Platform;
+
+// ---- Controls
+
+namespace {
+
+using Row = ControlRow<SetStamp>;
+using Shared = StrokeRows<SetStamp>;
+
+bool isOnSurface(SetStamp& panel) { return IsSurfaceBrush(panel.settings.brush.type); }
+bool isFlat(SetStamp& panel) { return !isOnSurface(panel); }
+
+}  // namespace
+
+std::span<const Row> SetStamp::imageRows() {
+    static const Row rows[] = {
+        Row::preview(3, &SetStamp::apply),
+        Row::check(12, isOnSurface,
+                   [](SetStamp& panel, bool on) {
+                       SetBrushType(panel.settings, on ? MultiImageBrush3d : MultiImageBrush);
+                   }),
+        Shared::useDynamics(15),
+    };
+    return rows;
+}
+
+std::span<const Row> SetStamp::sizeRows() {
+    static const Row rows[] = {
+        Row::text(
+            10, [](SetStamp& panel) { return ImageCountText(panel.settings.brush.marks); },
+            [](SetStamp&, const std::wstring&) {}),
+        Row::decimal(
+            11, {0.01, LargestMarkScale, 0.1, 2},
+            [](SetStamp& panel) { return panel.settings.brush.multiScale; },
+            [](SetStamp& panel, double scale) {
+                panel.settings.change(&BrushSettings::multiScale, std::clamp(scale, 0.01, LargestMarkScale));
+            }),
+        Shared::flag<&BrushSettings::follows>(13).shownWhen(isFlat),
+        Shared::flag<&BrushSettings::vertical>(14).shownWhen(isOnSurface),
+    };
+    return rows;
+}
+
+std::span<const Row> SetStamp::strokeRows() {
+    static const Row rows[] = {
+        Shared::spacingMode(1), Shared::spacing(2), Shared::spacingLabel(7),
+        Shared::constraint(4),  Shared::axis(5),    Shared::pickAxis(6),
+    };
+    return rows;
+}
+
+void SetStamp::updateControls() {
+    controls.refresh();
+    UpdateBrushDynamics();
+}
+
+BrushSettings* StampThumb::brushSettings() {
+    SetStamp* panel = StampPanel();
+    return panel ? &panel->settings.brush : nullptr;
+}
+
+// ---- Windows
+
+void SetStamp::registerViews() { ZuvHIObject::registerSubclass<StampThumb>(StampThumb::ClassId); }
+
+SetStamp::SetStamp()
+    : CToolUI(L"Stamp", PanelKind::Tool), axisPicker([this](const std::optional<Zuv::Vector<3>>& axis) {
+          if (axis) SetBrushConstraintAxis(settings, *axis);
+          updateControls();
+      }) {}
+
+SetStamp::~SetStamp() {
+    for (const Window& window : {advanced, toolbar, effectToolbar, effectAdvanced}) window.dispose();
+}
+
+Window SetStamp::createWindows() {
+    registerViews();
+    InterfaceFile file;
+    if (InterfaceFile::open("stampsettings", file)) return {};
+    file.createWindow("StampAdvanced", advanced);
+    file.createWindow("StampToolbar", toolbar);
+    file.createWindow("StampEffect", effectToolbar);
+    file.createWindow("EffectAdvanced", effectAdvanced);
+    for (const Window& window : {toolbar, effectToolbar}) controls.bind(window, imageRows());
+    for (const Window& window : {toolbar, effectAdvanced}) controls.bind(window, sizeRows());
+    for (const Window& window : {advanced, effectAdvanced}) controls.bind(window, strokeRows());
+    updateControls();
+    return advanced;
+}
+
+std::optional<StrokeDynamics> SetStamp::dynamics() {
+    StrokeDynamics all = DynamicsOf(settings.brush);
+    all.canSpread = !(settings.brush.type == MultiImageBrush && settings.brush.follows);
+    return all;
+}
+
+// ---- Commands
+
+bool SetStamp::beginPick(Code command) {
+    if (command != "StCo"_code) return false;
+    if (axisPicker.isPicking() || settings.brush.constraintType == 1) axisPicker.toggle();
+    return true;
+}
+
+Status SetStamp::handleEvent(HandlerCall&, const Event& event) {
+    if (event.is(Events::CommandProcess)) {
+        const Code command = event.valueOr(Params::Command, {}).id;
+        if (command == "StDf"_code) {
+            settings.editMarks();
+            return NoError;
+        }
+        return beginPick(command) ? NoError : EventNotHandled;
+    }
+    if (event.is(KindOf(ProgramEvent::ViewChanged))) {
+        // Sizes that go by the document are others now.
+        const auto goesByDocument = [](const MultiMarkSettings& mark) { return mark.docPercent != 0; };
+        if (isFlat(*this) && std::ranges::any_of(settings.brush.marks, goesByDocument))
+            settings.apply();
+        else
+            updateControls();
+    }
+    return EventNotHandled;
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "tvlmain/brush/multimarksettings.h"
+
+class SettingsStore;
+
+// The images that a tool lays in turn, as its preferences and styles hold them.
+
+// Whose they are. The painter has one size for each, and paints with all of them in its own colour.
+enum class MarksOf { Painter, FlatStamp, SurfaceStamp };
+
+// Those up to the first that is broken. Images that were there before aren't loaded again; a quiet load
+// doesn't tell the user which can't be read.
+void LoadMarks(const SettingsStore& store, const std::wstring& tool, MarksOf kind, bool quiet,
+               std::vector<MultiMarkSettings>& marks);
+// Without those that have no file.
+void SaveMarks(const SettingsStore& store, const std::wstring& tool, MarksOf kind,
+               const std::vector<MultiMarkSettings>& marks);
+
+// Takes the image as the mark's, with its middle on the stroke. False leaves the mark alone.
+bool LoadMarkImage(MultiMarkSettings& mark, const std::wstring& path, bool quiet);
