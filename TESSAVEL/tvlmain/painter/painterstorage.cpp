@@ -57,10 +57,13 @@ bool holdsMarks(const SettingsStore& store, const PainterSettings& painter) {
 void loadOldSpread(const SettingsStore& store, const std::wstring& tool, PainterSettings& painter) {
     const int pixels = store.getInt(tool, L"Spread", -1);
     if (pixels < 0) return;
-    double size = painter.length;
-    if (painter.shape == PainterSettings::Images)
-        size = painter.multiMarks.empty() ? 0 : painter.multiMarks[0].size * painter.multiScale;
-    if (size > 0) painter.spreadPercent = Zuv::RoundToPixel(pixels * 100.0 / size);
+    const bool laysImages = painter.shape == PainterSettings::Images;
+    const int size = !laysImages                  ? painter.length
+                     : painter.multiMarks.empty() ? 0
+                                                  : painter.multiMarks[0].size;
+    if (size < 1) return;
+    const double percent = std::floor(pixels * 100.0 / size);
+    painter.spreadPercent = Zuv::RoundToPixel(laysImages ? percent / painter.multiScale : percent);
 }
 
 }  // namespace

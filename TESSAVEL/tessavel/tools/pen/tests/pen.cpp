@@ -56,6 +56,35 @@ TEST_F(PenTool, DrawsLinesAndFilledShapesByMouse) {
     });
 }
 
+TEST_F(PenTool, TakesItsDirectionFromThePicture) {
+    runProgram([&] {
+        ::Testing::openRoom();
+        VumoView& view = *app.frontDocumentView();
+        ChooseTool(ToolMode::Pen);
+        CSetPen& settings = PenPanel()->settings;
+        const auto cursor = Views().toolCursor();
+        EXPECT_FALSE(inToolbar(201).isEnabled());
+        SetPenConstraintType(settings, 2);
+        PenPanel()->updateControls();
+
+        const Point floor = ::Testing::onWorkspace(view, 320, 470);
+        click(inToolbar(201));
+        EXPECT_NE(Views().toolCursor(), cursor);
+        click(floor);
+        expectNear(settings.pen.constraintAxis, {0, 0, 1});
+        EXPECT_EQ(Views().toolCursor(), cursor);
+
+        click(inToolbar(201));
+        drag(floor, {floor.x, floor.y - 40});  // away from the eye, on the floor
+        expectNear(settings.pen.constraintAxis, {0.6, 0.8, 0});
+
+        click(inToolbar(201));
+        key(KeyChar::Escape);
+        EXPECT_EQ(Views().toolCursor(), cursor);
+        expectNear(settings.pen.constraintAxis, {0.6, 0.8, 0});
+    });
+}
+
 TEST_F(PenTool, DrawsRectanglesAndEllipsesFromCornerToCorner) {
     runProgram([&] {
         const auto room = ::Testing::openRoom();
@@ -95,35 +124,6 @@ TEST_F(PenTool, DrawsRectanglesAndEllipsesFromCornerToCorner) {
         EXPECT_EQ(GetActiveView(), nullptr);
         EXPECT_EQ(Views().pseudoCursor(), nullptr);
         PenPanel()->reset(true);  // the next run starts with what this one ends with
-    });
-}
-
-TEST_F(PenTool, TakesItsDirectionFromThePicture) {
-    runProgram([&] {
-        ::Testing::openRoom();
-        VumoView& view = *app.frontDocumentView();
-        ChooseTool(ToolMode::Pen);
-        CSetPen& settings = PenPanel()->settings;
-        const auto cursor = Views().toolCursor();
-        EXPECT_FALSE(inToolbar(201).isEnabled());
-        SetPenConstraintType(settings, 2);
-        PenPanel()->updateControls();
-
-        const Point floor = ::Testing::onWorkspace(view, 320, 470);
-        click(inToolbar(201));
-        EXPECT_NE(Views().toolCursor(), cursor);
-        click(floor);
-        expectNear(settings.pen.constraintAxis, {0, 0, 1});
-        EXPECT_EQ(Views().toolCursor(), cursor);
-
-        click(inToolbar(201));
-        drag(floor, {floor.x, floor.y - 40});  // away from the eye, on the floor
-        expectNear(settings.pen.constraintAxis, {0.6, 0.8, 0});
-
-        click(inToolbar(201));
-        key(KeyChar::Escape);
-        EXPECT_EQ(Views().toolCursor(), cursor);
-        expectNear(settings.pen.constraintAxis, {0.6, 0.8, 0});
     });
 }
 
