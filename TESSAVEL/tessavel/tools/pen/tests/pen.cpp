@@ -67,7 +67,7 @@ TEST_F(PenTool, TakesItsDirectionFromThePicture) {
         SetPenConstraintType(settings, 2);
         PenPanel()->updateControls();
 
-        const Point floor = ::Testing::onWorkspace(view, 320, 470);
+        const Point floor = ::Testing::onWorkspace(view, 320, 350);
         click(inToolbar(201));
         EXPECT_NE(Views().toolCursor(), cursor);
         click(floor);
