@@ -149,8 +149,6 @@ public:
 class DocumentUsers : public ProgramPart<DocumentUsers> {
 public:
     virtual void releaseTextureDocument(const VumoDocument*) {}  // null: whichever it is
-    virtual const VumoDocument* lightingDocument() { return nullptr; }
-    virtual void clearLightingDocument() {}
     virtual void dropFilterPreview(const VumoDocument&) {}
 };
 
@@ -225,8 +223,6 @@ inline void UpdateMaterialsWindow(const VumoDocument* document, bool force) {
 inline void ReleaseTextureDocument(const VumoDocument* document) {
     DocumentUsers::current().releaseTextureDocument(document);
 }
-inline const VumoDocument* GetLightingDocument() { return DocumentUsers::current().lightingDocument(); }
-inline void ClearLightingDocument() { DocumentUsers::current().clearLightingDocument(); }
 inline void DropFilterPreview(const VumoDocument& document) {
     DocumentUsers::current().dropFilterPreview(document);
 }

@@ -38,6 +38,7 @@
 #include "tessavel/tools/filter/setfilter.h"
 #include "tessavel/tools/grain/grainthumb.h"
 #include "tessavel/tools/grain/setgrain.h"
+#include "tessavel/tools/light/setlight.h"
 #include "tessavel/tools/matte/lockpalette.h"
 #include "tessavel/tools/multifill/setmultifill.h"
 #include "tessavel/tools/painter/marksdialog.h"
@@ -117,6 +118,8 @@ const WindowRow windows[] = {
     {"grain", "GrainSettings", ControlIds(SetGrain::controlRows()), registerGrainViews},
     {"layermanager", "Layermanager", LayerManager::controlIds},
     {"layermanager", "Layerproperties", LayerPropertiesDialog::controlIds},
+    {"lightsettings", "LightAdvanced", ControlIds(SetLight::advancedRows())},
+    {"lightsettings", "LightToolbar", ControlIds(SetLight::toolbarRows())},
     {"mattesettings", "MatteSettings", LockPalette::controlIds()},
     {"montagesettings", "CutoutAdvanced", ControlIds(SetCutout::advancedRows()), SetCutout::registerViews},
     {"montagesettings", "CutoutToolbar", ControlIds(SetCutout::toolbarRows()), SetCutout::registerViews},

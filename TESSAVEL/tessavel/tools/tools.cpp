@@ -8,6 +8,7 @@
 #include "tessavel/tools/fill/setfill.h"
 #include "tessavel/tools/filter/setfilter.h"
 #include "tessavel/tools/grain/setgrain.h"
+#include "tessavel/tools/light/setlight.h"
 #include "tessavel/tools/matte/setmatte.h"
 #include "tessavel/tools/multifill/setmultifill.h"
 #include "tessavel/tools/paint/setpaint.h"
@@ -34,7 +35,7 @@ constexpr PanelRow panels[] = {
     {PanelIndex::MultiFill, New<SetMultiFill>},
     {PanelIndex::Cutout, New<SetCutout>},
     {PanelIndex::Painter, New<SetPainter>},
-    {PanelIndex::Light, nullptr},
+    {PanelIndex::Light, New<SetLight>},
     {PanelIndex::MultiCutout, nullptr},
     {PanelIndex::Matte, New<SetMatte>},
     {PanelIndex::Paint, New<SetPaint>},

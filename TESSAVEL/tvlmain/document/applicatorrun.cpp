@@ -3,6 +3,7 @@
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/document/operationtiming.h"
+#include "tvlmain/light/lastlight.h"
 #include "tvlmain/program.h"
 #include "tvlmain/styles/stylehosts.h"
 #include "zuvvumo/documentstatus.h"
@@ -40,6 +41,7 @@ void prepareRun(PaintingState& state, VumoViewBase& view, std::vector<StrokePoin
     clearRunPlanes(state);
     state.setPending(false);
     state.setStrokePoints(std::move(points));
+    ForgetLastLight();
 }
 
 }  // namespace
@@ -49,7 +51,6 @@ int BeginApplicatorRun(PaintingState& state, const StrokePoint& first, VumoViewB
     if (!settleRunningApplicator(view)) return 0;
     prepareRun(state, view, {first});
     ReleaseTextureDocument(nullptr);
-    ClearLightingDocument();
     EnsureDocumentBuffers(state);
 
     const auto applicator = GetActiveApplicator();

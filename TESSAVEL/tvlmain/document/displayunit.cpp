@@ -1,7 +1,13 @@
 #include "tvlmain/document/displayunit.h"
 
+#include <vector>
+
+#include "toolkit/numbertext.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/preferences/preferences.h"
+#include "zuvcore/format.h"
+#include "zuvcore/messages.h"
+#include "zuvcore/units.h"
 
 int GetDisplayUnitType(const VumoDocument* document) {
     bool documentsOwn = true;
@@ -10,4 +16,11 @@ int GetDisplayUnitType(const VumoDocument* document) {
     std::int32_t unit = 2;
     GetPrefDisplayUnitType(unit);
     return unit;
+}
+
+std::wstring LengthsText(std::span<const double> millimetres, const VumoDocument* document) {
+    const int unit = GetDisplayUnitType(document);
+    std::vector<double> numbers(millimetres.begin(), millimetres.end());
+    for (double& number : numbers) number /= Zuv::MillimetresPerUnit(unit);
+    return Zuv::FormatWideString(Zuv::MessageText(Zuv::UnitNameMessage(unit)), NumbersToText(numbers, 3));
 }

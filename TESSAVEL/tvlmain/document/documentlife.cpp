@@ -8,6 +8,7 @@
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/import/rasterimport.h"
+#include "tvlmain/light/lastlight.h"
 #include "tvlmain/program.h"
 #include "zuvcore/errors.h"
 #include "zuvvumo/documentstatus.h"
@@ -90,7 +91,7 @@ VumoDocument::~VumoDocument() {
 
 void VumoDocument::detachTools() {
     ReleaseTextureDocument(this);
-    if (GetLightingDocument() == this) ClearLightingDocument();
+    if (GetLastLightDocument() == this) ForgetLastLight();
     DropFilterPreview(*this);
 }
 

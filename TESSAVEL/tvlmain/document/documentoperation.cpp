@@ -7,6 +7,7 @@
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/document/operationbodies.h"
+#include "tvlmain/light/lastlight.h"
 #include "tvlmain/program.h"
 #include "tvlmain/styles/stylehosts.h"
 #include "tvlmain/vumofile/tessavelvumofile.h"
@@ -163,7 +164,7 @@ int DoDocumentOperation(PaintingState& state, DocumentOperation operation, const
         CloseApplicatorRun(state);
     if (entry.effect & ForgetsPictures) {
         ReleaseTextureDocument(&document);
-        if (GetLightingDocument() == &document) ClearLightingDocument();
+        if (GetLastLightDocument() == &document) ForgetLastLight();
         if (operation == DocumentOperation::Revert) DropFilterPreview(document);
     }
     const int status = entry.run(state, argument);

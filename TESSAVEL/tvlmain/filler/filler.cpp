@@ -2,6 +2,7 @@
 
 #include "toolkit/progress.h"
 #include "tvlmain/document/document.h"
+#include "tvlmain/filler/coverpicture.h"
 #include "tvlmain/program.h"
 #include "tvlmain/toolboxstate.h"
 #include "zuvvumo/thumb.h"
@@ -34,40 +35,24 @@ void Filler::endStroke(VumoDocument& document, VumoViewBase& view) {
 void Filler::fill(VumoDocument& document, VumoViewBase& view) {
     const WaitCursorShown waiting;
     ShowStatusMessage(FillMessage);
-    coverageRow.assign(document.width(), 1.0f);
     if (flood && matte)
         fillRegion(document, view);
     else
-        fillAll(document, view);
-    coverageRow = {};
+        CoverPicture(*this, document, view, FillAllMessage);
     HideProgressWindow();
 }
 
 void Filler::fillRegion(VumoDocument& document, VumoViewBase& view) {
     changedRects = FaceRects(document);
+    coverageRow.assign(document.width(), 1.0f);
     if (!LocalFill::fill({seed.x, seed.y}, document, *matte, *this)) stop();
+    coverageRow = {};
     if (!changedRects.isEmpty()) view.invalidate(changedRects, false);
 }
 
 bool Filler::process(int first, int end, int y, VumoDocument& document) {
     changedRects.unite(applyCoverageRow(document, 0, y, first, end, coverageRow.data()));
     return !PollUserCancel();
-}
-
-void Filler::fillAll(VumoDocument& document, VumoViewBase& view) {
-    const ProgressLevel progress(FillAllMessage);
-    const int height = document.height();
-    const int rowsAtATime = document.tiles.tilesDown > 1 ? document.tiles.tileHeight : height;
-    FaceRects pending(document);
-    for (int y = 0; y < height && !hasStopped(); ++y) {
-        pending.unite(applyCoverageRow(document, 0, y, 0, document.width(), coverageRow.data()));
-        if ((y + 1) % rowsAtATime == 0 && !pending.isEmpty()) {
-            view.invalidate(pending, true);
-            pending = FaceRects(document);
-        }
-        if (!SetProgress(double(y) / height)) stop();
-    }
-    if (!pending.isEmpty()) view.invalidate(pending, false);
 }
 
 // In flood mode the matte has chosen the pixels already.

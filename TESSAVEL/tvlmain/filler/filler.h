@@ -30,10 +30,9 @@ protected:
 private:
     void fill(VumoDocument&, VumoViewBase&);
     void fillRegion(VumoDocument&, VumoViewBase&);
-    void fillAll(VumoDocument&, VumoViewBase&);
 
     const bool flood;
     StrokePoint seed;
-    std::vector<float> coverageRow;  // all 1, while it fills
+    std::vector<float> coverageRow;  // all 1, while it fills a region
     FaceRects changedRects;
 };

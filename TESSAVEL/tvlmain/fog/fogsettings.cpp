@@ -132,7 +132,7 @@ std::span<const int> FogSettings::typesOf(bool centred) {
 
 void LoadFogSettings(const SettingsStore& store, FogSettings& s, const VumoDocument* document) {
     const int version = store.settingsVersion(), family = store.getInt(Section, L"FogType", -1);
-    constexpr int light = 2;  // was a kind of fog once
+    constexpr int light = 2;  // was a kind of fog once (light/lightparameters.h)
     if (family == light) return;
     const bool centred = family == 1 || (family != 0 && s.isCentred());
     if (version == 1) loadFirstVersion(store, s, document);

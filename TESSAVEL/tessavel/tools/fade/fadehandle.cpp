@@ -6,6 +6,7 @@
 #include "tvlmain/document/document.h"
 #include "tvlmain/fog/fogmeasure.h"
 #include "tvlmain/program.h"
+#include "tvlmain/pseudocursor/worldoutline.h"
 #include "zuvcore/rounding.h"
 
 using Platform::Context;
@@ -13,13 +14,6 @@ using Zuv::Point;
 using Zuv::Vector;
 
 namespace {
-
-// A quarter of the ellipse around a centre, from one half axis to the other, as a Bézier curve.
-template <int N>
-std::array<Point<N>, 4> quarter(const Point<N>& centre, const Vector<N>& from, const Vector<N>& to) {
-    constexpr double k = 0.55;
-    return {centre + from, centre + from + to * k, centre + from * k + to, centre + to};
-}
 
 // Curves that follow each other, in whole pixels.
 class Chain {
@@ -35,8 +29,6 @@ public:
 private:
     std::vector<PixelPoint> points;
 };
-
-bool isFinite(const Vector<3>& v) { return std::isfinite(v.x + v.y + v.z); }
 
 }  // namespace
 
@@ -134,7 +126,7 @@ void FadeHandle::drawOnPicture(Context& context, VumoViewBase& view) const {
     Chain outline;
     if (!isLine()) {
         Vector<2> from{range, 0}, to{0, range};
-        for (int i = 0; i < 4; ++i, to = -std::exchange(from, to)) outline.add(quarter({}, from, to));
+        for (int i = 0; i < 4; ++i, to = -std::exchange(from, to)) outline.add(QuarterEllipse({}, from, to));
         view.drawSquareMarker(context, fade.centre2D);
         return outline.draw(context, view, fade.centre2D);
     }
@@ -143,7 +135,7 @@ void FadeHandle::drawOnPicture(Context& context, VumoViewBase& view) const {
     if (const auto projection = view.document().projection(); projection && projection->isCubeMap()) {
         const auto ray = [&](PixelPoint p) { return projection->viewingRay(p.x, p.y).unit(); };
         const PanoramaAxes axes(*projection, ray(fade.full2D) + ray(fade.none2D));
-        if (!isFinite(axes.ahead)) return;  // they lie opposite each other
+        if (!std::isfinite(axes.ahead.x)) return;  // they lie opposite each other
         half = axes.at(ray(fade.full2D)) * (projection->faceSize() / 2.0);
     }
     const Vector<2> along = half.length() > 0 ? half.unit() * range : Vector<2>{range, 0};
@@ -153,8 +145,8 @@ void FadeHandle::drawOnPicture(Context& context, VumoViewBase& view) const {
         Chain rim;
         rim.add({from, from, to, to});
         if (!fade.infiniteLine) {
-            rim.add(quarter(Point<2>() + end, beside, ahead));
-            rim.add(quarter(Point<2>() + end, ahead, -beside));
+            rim.add(QuarterEllipse(Point<2>() + end, beside, ahead));
+            rim.add(QuarterEllipse(Point<2>() + end, ahead, -beside));
         }
         rim.draw(context, view, MiddleOfFogLine(fade, view.document()));
     }
@@ -163,36 +155,27 @@ void FadeHandle::drawOnPicture(Context& context, VumoViewBase& view) const {
     view.drawSquareMarker(context, fade.none2D);
 }
 
-// Around a line, with its range as radius. One of its half axes lies across the view, the other one points
-// towards the viewer.
+// Around a line, with its range as radius.
 struct FadeHandle::Tube {
     Point<3> full, none;
-    Vector<3> across, nearer;  // unit vectors
+    Vector<3> along;
+    FacingAxes axes;
     double radius;
 };
 
 FadeHandle::Tube FadeHandle::tubeIn(const VumoDocument& document) const {
-    Tube tube{placeOf(FogPart::Full, document),
-              placeOf(FogPart::None, document),
-              {},
-              {},
-              fade.range / MillimetresPerWorldUnit(document.camera)};
-    Vector<3> along = (tube.none - tube.full).unit();
-    if (!isFinite(along)) along = {1, 0, 0};
-    const Vector<3> sight = spaceIn(document).sightTo(Point<3>::midPoint(tube.full, tube.none));
-    for (const Vector<3>& hint : {sight, Vector<3>{0, 0, 1}, Vector<3>{0, 1, 0}}) {
-        tube.across = along.cross(hint).unit();
-        if (isFinite(tube.across)) break;
-    }
-    tube.nearer = along.cross(tube.across).unit();
-    return tube;
+    const Point<3> full = placeOf(FogPart::Full, document), none = placeOf(FogPart::None, document);
+    const Vector<3> sight = spaceIn(document).sightTo(Point<3>::midPoint(full, none));
+    const Vector<3> along = full == none ? Vector<3>{1, 0, 0} : (none - full).unit();
+    return {full, none, along, FacingAxes(along, sight),
+            fade.range / MillimetresPerWorldUnit(document.camera)};
 }
 
 // Faces the viewer, and holds the centre or the line.
 Zuv::Plane FadeHandle::planeForRange(const VumoDocument& document) const {
     if (isLine()) {
         const Tube tube = tubeIn(document);
-        return {tube.nearer, tube.full};
+        return {tube.axes.nearer, tube.full};
     }
     const Point<3> centre = placeOf(FogPart::Centre, document);
     return {spaceIn(document).sightTo(centre), centre};
@@ -206,35 +189,23 @@ void FadeHandle::drawInWorld(Context& context, VumoViewBase& view) const {
     };
     if (!isLine()) {
         const Zuv::Plane plane = planeForRange(document);
-        const double radius = fade.range / MillimetresPerWorldUnit(document.camera);
-        Vector<3> from = Vector<3>{0, 0, 1}.cross(plane.normal()).unit();
-        if (!isFinite(from)) from = Vector<3>{0, 1, 0}.cross(plane.normal()).unit();
-        from = from * radius;
-        Vector<3> to = plane.normal().cross(from);
-        for (int i = 0; i < 4; ++i, to = -std::exchange(from, to))
-            view.drawBezier3d(context, quarter(plane.point(), from, to));
+        DrawFacingCircle(context, view, plane.point(), plane.normal(),
+                         fade.range / MillimetresPerWorldUnit(document.camera));
         return drawMarker(plane.point());
     }
 
     const Tube tube = tubeIn(document);
-    const Vector<3> across = tube.across * tube.radius, nearer = tube.nearer * tube.radius;
+    const Vector<3> across = tube.axes.across * tube.radius;
     view.drawLine3d(context, tube.full, tube.none);
     view.drawLine3d(context, tube.full + across, tube.none + across);
     view.drawLine3d(context, tube.full - across, tube.none - across);
     if (!fade.infiniteLine) {  // it goes on round the ends
-        const Vector<3> beyond = tube.across.cross(tube.nearer) * tube.radius;
+        const Vector<3> beyond = tube.along * tube.radius;
         for (const auto& [end, way] : {std::pair(tube.full, -beyond), std::pair(tube.none, beyond)}) {
-            view.drawBezier3d(context, quarter(end, across, way));
-            view.drawBezier3d(context, quarter(end, way, -across));
+            view.drawBezier3d(context, QuarterEllipse(end, across, way));
+            view.drawBezier3d(context, QuarterEllipse(end, way, -across));
         }
     }
-    for (const Point<3>& end : {tube.full, tube.none}) {
-        view.drawBezier3d(context, quarter(end, across, nearer));
-        view.drawBezier3d(context, quarter(end, nearer, -across));
-    }
-    for (const Point<3>& end : {tube.full, tube.none}) {
-        view.drawDashedBezier3d(context, quarter(end, -across, -nearer));
-        view.drawDashedBezier3d(context, quarter(end, -nearer, across));
-        drawMarker(end);
-    }
+    for (const Point<3>& end : {tube.full, tube.none}) DrawRim(context, view, end, tube.axes, tube.radius);
+    for (const Point<3>& end : {tube.full, tube.none}) drawMarker(end);
 }

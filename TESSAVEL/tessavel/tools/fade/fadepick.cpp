@@ -47,11 +47,7 @@ PixelPoint straightened(PixelPoint from, PixelPoint to) {
 
 // What the settings say of a part.
 std::wstring textOf(const FogSettings& fog, FogPart part, const VumoDocument* document) {
-    const int unit = GetDisplayUnitType(document);
-    const auto lengths = [&](std::vector<double> numbers) {
-        for (double& number : numbers) number /= Zuv::MillimetresPerUnit(unit);
-        return Zuv::FormatWideString(Zuv::MessageText(Zuv::UnitNameMessage(unit)), NumbersToText(numbers, 3));
-    };
+    const auto lengths = [&](std::vector<double> numbers) { return LengthsText(numbers, document); };
     const auto point = [&](const Zuv::Point<3>& p) { return lengths({p.x, p.y, p.z}); };
     const auto pixel = [](PixelPoint p) { return std::to_wstring(p.x) + L'/' + std::to_wstring(p.y); };
     if (part == FogPart::Range) return fog.isOnScreen() ? NumberToText(fog.range2D, 0) : lengths({fog.range});

@@ -6,6 +6,8 @@
 #include "platform/interfacefile.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
+#include "tessavel/tools/light/setlight.h"
+#include "tessavel/tools/scenerows.h"
 #include "tessavel/tools/toolbox.h"
 #include "toolkit/swatchbuttons.h"
 #include "tvlmain/document/displayunit.h"
@@ -19,15 +21,6 @@
 using namespace Platform;
 
 using Fade = FogSettings;
-
-namespace {
-
-const VumoDocument* frontDocument() {
-    const VumoView* view = TheApp().frontDocumentView();
-    return view ? &view->document() : nullptr;
-}
-
-}  // namespace
 
 // ---- The settings
 
@@ -49,7 +42,13 @@ void CSetFog::reset(bool all) {
     fog.selectFamily(before.isCentred());
 }
 
-void CSetFog::load() { LoadFogSettings(GlobalSettingsStore(), fog, frontDocument()); }
+void CSetFog::load() {
+    LoadFogSettings(GlobalSettingsStore(), fog, FrontDocument());
+    SetLight* panel = LightPanel();
+    if (!panel || !LoadLightOfFog(GlobalSettingsStore(), panel->settings.light)) return;
+    ForgetLastLight();
+    if (Toolbox().toolMode != ToolMode::Light) SetToolState(ToolMode::Light);
+}
 void CSetFog::save() const { SaveFogSettings(GlobalSettingsStore(), fog); }
 
 void CSetFog::swapEnds() {
@@ -120,12 +119,7 @@ bool isNot(SetFog& panel) {
 }
 
 // Below the controls that all types have.
-struct Section {
-    int id;
-    double height;
-    bool (*isShown)(SetFog&);
-};
-constexpr Section sectionRows[] = {
+constexpr PaneSection<SetFog> sectionRows[] = {
     {300, 54, isLinear},
     {330, 27, isOneOf<Fade::FogPoints, Fade::FogElevation>},
     {110, 27, isOneOf<Fade::FogCentre, Fade::FogImageCentre>},
@@ -148,9 +142,6 @@ Row typeList(int id) {
         .shownWhen([](SetFog& p) { return isCentred(p) == centred; });
 }
 
-// Lengths and points show in the unit of the document's.
-double unit() { return Zuv::MillimetresPerUnit(GetDisplayUnitType(frontDocument())); }
-
 struct Number {
     double value;
     int unit;
@@ -170,7 +161,7 @@ Row number(int id) {
         [](SetFog& p) {
             if constexpr (Direction != nullptr)
                 if (isElevation(p)) return Number{valueOf<Direction>(p), plain};
-            return Number{valueOf<Length>(p), GetDisplayUnitType(frontDocument())};
+            return Number{valueOf<Length>(p), GetDisplayUnitType(FrontDocument())};
         },
         [](SetFog& p, const Number& number) {
             if constexpr (Direction != nullptr)
@@ -182,10 +173,7 @@ Row number(int id) {
 
 template <Zuv::Point<3> Fade::*Member>
 Row point(int id) {
-    return Row::make<Point3Control, Zuv::Point<3>>(
-        id, [] { return std::make_unique<Point3Control>(); }, &Point3Control::setValue,
-        &Point3Control::getValue, [](SetFog& p) { return ToPoint(ToVector(valueOf<Member>(p)) / unit()); },
-        [](SetFog& p, const Zuv::Point<3>& shown) { change<Member>(p, ToPoint(ToVector(shown) * unit())); });
+    return PointRow<SetFog>(id, valueOf<Member>, change<Member, Zuv::Point<3>>);
 }
 
 template <PixelPoint Fade::*Member>
@@ -201,7 +189,7 @@ Row unitLabel(int id) {
                [](SetFog& p) {
                    constexpr std::uint32_t pixels = 10136;
                    return Zuv::MessageText(
-                       isOnScreen(p) ? pixels : Zuv::UnitSymbolMessage(GetDisplayUnitType(frontDocument())));
+                       isOnScreen(p) ? pixels : Zuv::UnitSymbolMessage(GetDisplayUnitType(FrontDocument())));
                },
                [](SetFog&, const std::wstring&) {})
         .shownWhen(isNot<isElevation>);
@@ -211,7 +199,7 @@ template <FogPart part>
 Row pickButton(int id) {
     return Row::check(
                id, [](SetFog& p) { return p.isPicking(part); }, [](SetFog& p, bool) { p.togglePick(part); })
-        .enabledWhen([](SetFog&) { return frontDocument() != nullptr; });
+        .enabledWhen([](SetFog&) { return FrontDocument() != nullptr; });
 }
 
 Zuv::Vector<3> shownAxis(SetFog& panel) {
@@ -267,7 +255,7 @@ std::span<const Row> SetFog::controlRows() {
             return isIdle(p) && p.hasAxis();
         }),
         Row::check(333, &SetFog::isPickingAxis, [](SetFog& p, bool) { p.toggleAxisPick(); })
-            .enabledWhen([](SetFog& p) { return frontDocument() && p.hasAxis(); }),
+            .enabledWhen([](SetFog& p) { return FrontDocument() && p.hasAxis(); }),
 
         point<&Fade::centre>(111).shownWhen(isNot<isOnScreen>),
         pixel<&Fade::centre2D>(114).shownWhen(isOnScreen),
@@ -297,7 +285,7 @@ std::span<const Row> SetFog::controlRows() {
         check<&Fade::dynamicCentre>(124),
         Row::check(102, &SetFog::showsHandles, [](SetFog& p, bool) { p.toggleHandles(); })
             .shownWhen(isCentred)
-            .enabledWhen([](SetFog& p) { return frontDocument() && !p.settings.fog.dynamicCentre; }),
+            .enabledWhen([](SetFog& p) { return FrontDocument() && !p.settings.fog.dynamicCentre; }),
         check<&Fade::atmospheric>(203).shownWhen(isAroundPlace),
         check<&Fade::infiniteLine>(101).shownWhen(isLine),
         number<&Fade::centrePickOffset>(141),
@@ -340,29 +328,16 @@ void SetFog::load() {
 }
 
 void SetFog::updateControls() {
-    if (!window.exists() && sections.empty()) return;
+    if (!sections.areAttached()) return;
     controls.refresh();
-    double top = 110;
-    for (std::size_t i = 0; i < sections.size(); ++i) {
-        const Section& row = sectionRows[i];
-        const bool isShown = row.isShown(*this);
-        sections[i].setVisible(isShown);
-        if (!isShown) continue;
-        View view = sections[i].control();
-        Rect frame = view.frame();
-        frame.y = top;
-        view.setFrame(frame);
-        top += row.height;
-    }
-    setPaneHeight(top + 4);
+    setPaneHeight(sections.arrange(*this, 110) + 4);
 }
 
 Window SetFog::createWindows() {
     InterfaceFile file;
     if (InterfaceFile::open("fadesettings", file) || file.createWindow("FadeSettings", window)) return {};
     controls.bind(window, controlRows());
-    sections = std::vector<AnyControl>(std::size(sectionRows));
-    for (std::size_t i = 0; i < sections.size(); ++i) sections[i].attach(window, sectionRows[i].id);
+    sections.attach(window, sectionRows);
     updateControls();
     return window;
 }

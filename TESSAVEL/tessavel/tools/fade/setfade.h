@@ -4,6 +4,7 @@
 
 #include "tessavel/tools/axispicker.h"
 #include "tessavel/tools/fade/fadehandle.h"
+#include "tessavel/tools/panesections.h"
 #include "tessavel/tools/toolpanels.h"
 #include "toolkit/controltable.h"
 #include "tvlmain/fog/fogpick.h"
@@ -101,7 +102,7 @@ private:
     Handles handles{*this};
     AxisPicker axisPicker;
     BoundControls<SetFog> controls{*this, [](SetFog& panel) { return !panel.isPicking(); }};
-    std::vector<AnyControl> sections;  // lie below each other, those that the type has
+    PaneSections<SetFog> sections;
     Platform::Window window;
 };
 
