@@ -168,7 +168,10 @@ int DoDocumentOperation(PaintingState& state, DocumentOperation operation, const
         if (operation == DocumentOperation::Revert) DropFilterPreview(document);
     }
     const int status = entry.run(state, argument);
-    if (!leavesStroke(operation)) state.setPending(false);
+    if (!leavesStroke(operation)) {
+        state.setPending(false);
+        if (GetLastLightDocument() == &document) ForgetLastLight();
+    }
 
     if (entry.effect & (Changes | ChangesForGood)) {
         const bool isStep = operation == DocumentOperation::Undo || operation == DocumentOperation::Redo;

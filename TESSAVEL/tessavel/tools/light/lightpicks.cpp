@@ -121,9 +121,8 @@ void SetLight::togglePick(LightPart part) {
 // ---- By its handles
 
 bool SetLight::canTweak() const {
-    const VumoView* view = TheApp().frontDocumentView();
-    return view && &view->document() == GetLastLightDocument() && GetLastLightParameters().hasPlace() &&
-           view->canReapply();
+    const VumoViewBase* view = FrontDocumentView();
+    return view && &view->document() == GetLastLightDocument() && GetLastLightParameters().hasPlace();
 }
 
 void SetLight::toggleTweak() {
@@ -135,8 +134,8 @@ void SetLight::toggleTweak() {
 
 void SetLight::Handles::start() {
     isPressed = false;
-    outline = panel.canTweak() ? CreateLightTweakCursor(GetLastLightParameters()) : nullptr;
-    if (!outline || !begin(522)) return;
+    if (!panel.canTweak() || !TheApp().frontDocumentView()->canReapply() || !begin(522)) return;
+    outline = CreateLightTweakCursor(GetLastLightParameters());
     SetPseudoCursor(outline);
     ShowStatusMessage(10447);
 }
@@ -160,7 +159,7 @@ void SetLight::Handles::ended(const PickPlace&, Pick how) {
     const Zuv::Handle<TweakLightPC> dragged = std::exchange(outline, {});
     const VumoView* view = Views().pick.view;
     if (how != Pick::Cancelled) {
-        if (view && panel.canTweak() && dragged->dragUpdate(*view, false)) {
+        if (view && panel.canTweak() && view->canReapply() && dragged->dragUpdate(*view, false)) {
             panel.relight(dragged->light());
             hasChanged = true;
         }

@@ -2,6 +2,7 @@
 
 #include "platform/input.h"
 #include "platform/testing/driver.h"
+#include "tessavel/stylebrowser/stylebrowser.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 #include "tessavel/tools/light/setlight.h"
@@ -20,6 +21,7 @@ class LightTool : public testing::Test, protected ::Testing::Session {
 protected:
     void work(const std::function<void()>& steps) {
         runProgram([&] {
+            HideStyleBrowser();  // it may lie over the picture
             room = ::Testing::openRoom();
             ChooseTool(ToolMode::Light);
             SetRecolourColour({0, 0, 0});
