@@ -4,6 +4,7 @@
 
 #include "platform/workspace.h"
 #include "tessavel/cutouts/cutoutmanager.h"
+#include "tessavel/helpassistant/helpassistant.h"
 #include "tessavel/layers/layermanager.h"
 #include "tessavel/navigator/navigator.h"
 #include "tessavel/stylebrowser/stylebrowserimp.h"
@@ -32,7 +33,7 @@ constexpr Palette palettes[] = {
     {"sTop"_code, 10529, 10528, &PaletteOf<CToolbarContainer>, wasOn<GetPrefToolOptionsVisible>, true},
     {"sTbx"_code, 10500, 10499, &PaletteOf<CWndToolbox>, wasOn<GetPrefToolboxVisible>, true},
     {"sLok"_code, 10525, 10524, &PaletteOf<CWndToolboxLocks>, wasOn<GetPrefToolboxLocksVisible>, true},
-    {"hAss"_code, 10535, 10534, nullptr, wasOn<GetPrefHelpVisible>, false},
+    {"hAss"_code, 10535, 10534, &PaletteOf<HelpAssistant>, wasOn<GetPrefHelpVisible>, false},
     {"sCtg"_code, 10513, 10512, &PaletteOf<CToolbarContainer2>, wasOn<GetPrefColourTextureGrainVisible>,
      true},
     {"cmOn"_code, 10531, 10530, &PaletteOf<CutoutManager>, wasOn<GetPrefCutoutManagerVisible>, false},

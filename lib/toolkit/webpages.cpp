@@ -10,18 +10,20 @@
 using namespace Platform;
 namespace fs = std::filesystem;
 
-static fs::path pageOf(const std::string& book) { return resource("help") / book / "index.html"; }
+static fs::path pageOf(const std::string& book, const std::string& page = "index.html") {
+    return resource("help") / book / page;
+}
 
 bool HasHelpBook(const std::string& name) {
     std::error_code error;
     return fs::is_regular_file(pageOf(name), error);
 }
 
-void ShowHelpBook(const std::string& name) {
-    const Status status = openFile(pageOf(name));
+void ShowHelpBook(const std::string& name, const std::string& page) {
+    const fs::path file = pageOf(name, page);
+    const Status status = openFile(file);
     if (status)
-        AlertText(Zuv::FormatWideString(Zuv::MessageText(11130), status), pageOf(name).wstring(),
-                  AlertKind::Caution);
+        AlertText(Zuv::FormatWideString(Zuv::MessageText(11130), status), file.wstring(), AlertKind::Caution);
 }
 
 std::wstring WebAddress(std::uint32_t message) {

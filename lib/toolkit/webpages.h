@@ -8,7 +8,7 @@
 // What Help menus open outside the program.
 
 bool HasHelpBook(const std::string& name);  // a folder of pages among the program's resources
-void ShowHelpBook(const std::string& name);
+void ShowHelpBook(const std::string& name, const std::string& page = "index.html");
 
 // An address among the texts; empty while there is none.
 std::wstring WebAddress(std::uint32_t message);

@@ -11,6 +11,7 @@
 #include "platform/internal/popup.h"
 #include "platform/internal/ranges.h"
 #include "platform/internal/tabs.h"
+#include "platform/internal/webview.h"
 
 namespace Platform::Internal {
 
@@ -178,6 +179,7 @@ const KindOfControl Kinds[] = {
     {ControlKind::ComboBox, "ComboBox", makeCombo, bodyOfComboBox},
     {ControlKind::PopUpArrow, "PopUpArrow", make<ArrowWidget>, bodyOfArrow},
     {ControlKind::Tabs, "Tabs", make<TabsWidget>, body<TabsBody, TabsWidget>},
+    {ControlKind::WebView, "QTextBrowser", make<QTextBrowser>, body<WebViewBody, QTextBrowser>},
     {ControlKind::Separator, "Line", makeLine, bodyOfPane<ControlKind::Separator>},
 };
 

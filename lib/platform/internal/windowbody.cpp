@@ -292,6 +292,9 @@ void WindowBody::setCollapsed(bool now) {
 Bounds WindowBody::zoomed(const Bounds& usable) const {
     constexpr int near = 10;  // as far from an edge as a palette may stand that belongs there
     const QMargins margins = ownFrame->margins();
+    if (isPalette())  // keeps its width
+        return {contentBounds.left, usable.top + margins.top(), contentBounds.right,
+                usable.bottom - margins.bottom()};
     std::vector<std::pair<Bounds, bool>> palettes;  // and whether it is a bar
     for (const WindowBody* window : WindowBody::all()) {
         if (!window->isPalette() || !window->isVisible()) continue;
