@@ -1,50 +1,113 @@
-// Makes the sample styles: papers and other grounds that paint breaks up on.
+// Makes the library that is open at the first start. It works the program as its user does: sets the tools
+// up, paints with them in the sample room, and keeps them as a style with a picture of that. The same way it
+// makes the pictures of the help assistant.
 //
-//     makestyles FOLDER     writes papers.xml there
+//     tools/run-test makestyles samples     from room.vmx there
 
 #include <cstdio>
-#include <filesystem>
 
+#include "firststyles.h"
+#include "helppictures.h"
 #include "platform/application.h"
-#include "tvlmain/grain/grainsettings.h"
+#include "platform/testing/driver.h"
+#include "roompainter.h"
+#include "tessavel/testing/session.h"
+#include "tessavel/tools/toolbox.h"
+#include "tessavel/tools/toolpanels.h"
 #include "tvlmain/styles/settingsstore.h"
 #include "tvlmain/styles/stylelib.h"
-#include "tvlmain/tools.h"
+
+using namespace Platform;
+namespace fs = std::filesystem;
 
 namespace {
 
-struct Ground {
-    const wchar_t *category, *name;
-    GrainSettings grain;
-};
-const Ground grounds[] = {
-    {L"Paper", L"Smooth", {.bias = 0.75f, .scale = 2, .fractality = 1}},
-    {L"Paper", L"Rough", {.bias = 0.5f, .scale = 4, .fractality = 0.6f}},
-    {L"Paper", L"Handmade", {.bias = 0.6f, .scale = 10, .fractality = 0.4f}},
-    {L"Walls", L"Plaster", {.bias = 0.65f, .scale = 24, .fractality = 0.5f}},
-    {L"Walls", L"Weathered", {.invert = true, .bias = 0.45f, .scale = 40, .fractality = 0.3f}},
-    {L"The picture", L"Light places", {.type = GrainSettings::Rgb}},
-    {L"The picture", L"Dark places", {.type = GrainSettings::Rgb, .invert = true}},
+constexpr int Side = 120;  // of the styles' pictures
+
+PixelPoint cornerOf(FirstStyle::Place place) {
+    constexpr PixelPoint corners[] = {{290, 170}, {160, 440}, {680, 260}, {430, 130}, {400, 300}};
+    return corners[int(place)];
+}
+
+void paint(const RoomPainter& painter, FirstStyle::Way way) {
+    switch (way) {
+        case FirstStyle::Way::Stroke:
+            return painter.wave();
+        case FirstStyle::Way::Cover:
+            return painter.cover();
+        case FirstStyle::Way::Click:
+            return painter.click({0.5, 0.5});
+        case FirstStyle::Way::Lines:
+            painter.stroke({{0.15, 0.8}, {0.5, 0.2}});
+            painter.stroke({{0.5, 0.2}, {0.85, 0.8}});
+            return painter.stroke({{0.2, 0.6}, {0.8, 0.6}});
+        case FirstStyle::Way::None:
+            return;
+    }
+}
+
+class Maker : ::Testing::Session {
+public:
+    explicit Maker(fs::path itsFolder) : folder(std::move(itsFolder)) {}
+
+    bool run() {
+        bool written = false;
+        runProgram([&] {
+            view = TheApp().openDocumentFile(folder / "room.vmx");
+            if (!view) return;
+            Platform::Testing::settle();
+            written = makeLibrary();
+            MakeHelpPictures(*view, folder);
+        });
+        return written;
+    }
+
+private:
+    bool makeLibrary() const {
+        fs::create_directories(folder / "styles");
+        const fs::path file = folder / "styles.xml";
+        fs::remove(file);
+        const auto library = Zuv::MakeHandle<StyleLib>(file, StyleLib::Create | StyleLib::Quiet);
+        library->setName(L"First Styles");
+        library->setDesc(L"Settings to begin with, for all tools");
+        library->setInt(L"LibID", 1);  // the selector's first state names it
+        for (const FirstStyle& row : FirstStyles()) make(*library, row);
+        return library->close() == 0;
+    }
+
+    void make(StyleLib& library, const FirstStyle& row) const {
+        ResetAllTools();
+        ClearLocks();
+        SetRecolourColour({214, 84, 40});
+        row.setUp();
+        ApplyToolPanels();
+
+        StyleCat* category = library.findCategory(row.category);
+        if (!category) category = library.addCategory(nullptr, row.category);
+        TsvStyle* const style = category->addStyle(row.name);
+        style->setDesc(row.description);
+        for (const wchar_t* fields : {L"FldActive", L"FldAvail"}) style->setInt(fields, int(row.fields));
+        if (row.way != FirstStyle::Way::None) {
+            const std::wstring picture = L"styles/" + std::wstring(row.category) + L" " + row.name + L".png";
+            const RoomPainter painter(*view, cornerOf(row.place), Side, Side);
+            paint(painter, row.way);
+            painter.savePicture(folder / picture);
+            style->setString(L"ThumbFile", picture);
+        }
+        style->readStyleKeys();
+        SettingsStore(style).saveTools();
+    }
+
+    const fs::path folder;
+    VumoView* view = nullptr;
 };
 
 }  // namespace
 
 int main(int argc, char** argv) {
-    const Platform::Application application(argc, argv);
+    int own = 1;  // the folder is no file to open
+    const Application application(own, argv, Starts::Unseen);
     if (argc != 2) return std::fputs("makestyles FOLDER\n", stderr), 2;
-    const std::filesystem::path file = std::filesystem::path(argv[1]) / "papers.xml";
-    std::filesystem::remove(file);
-    const auto library = Zuv::MakeHandle<StyleLib>(file, StyleLib::Create | StyleLib::Quiet);
-    library->setName(L"Papers");
-    for (const Ground& ground : grounds) {
-        StyleCat* category = library->findCategory(ground.category);
-        if (!category) category = library->addCategory(nullptr, ground.category);
-        TsvStyle* style = category->addStyle(ground.name);
-        SettingsStore store(style);
-        store.putString(L"Toolbox", L"ToolState", L"2001,0,1,0,1,0");  // the brush, with grain
-        for (const wchar_t* fields : {L"FldActive", L"FldAvail"}) style->setInt(fields, GrainField);
-        style->forgetToolState();
-        SaveGrainSettings(store, ground.grain);
-    }
-    return library->close() ? 1 : 0;
+    Platform::Testing::setWorkspaceSize(1900, 1200);
+    return Maker(fs::absolute(argv[1])).run() ? 0 : 1;
 }

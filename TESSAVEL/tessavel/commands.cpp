@@ -12,6 +12,7 @@
 #include "tessavel/preferences/preferencesdialog.h"
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/companions.h"
+#include "tessavel/tools/toolbarcontainer.h"
 #include "tessavel/tools/toolbox.h"
 #include "tessavel/tools/toolcommands.h"
 #include "toolkit/colourmanagement.h"
@@ -56,7 +57,7 @@ constexpr CommandRow commands[] = {
     {"cMan"_code, [](CTessavelApp&) { RunColourManagementDialog(); }},
     {"pref"_code, [](CTessavelApp&) { RunPreferencesDialog(); }},
 
-    {"sSel"_code},
+    {"sSel"_code, [](CTessavelApp& app) { app.lasting<CToolbarContainer>().showStyles(); }},
     {"rTbx"_code, [](CTessavelApp&) { ResetAllTools(); }},
     {"seSh"_code},
     {"sCmg"_code, [](CTessavelApp&) { ShowCutoutManager(); }},

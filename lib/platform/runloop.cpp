@@ -8,6 +8,7 @@
 #include <mutex>
 
 #include "platform/clock.h"
+#include "platform/dropdown.h"
 #include "platform/eventkinds.h"
 #include "platform/input.h"
 #include "platform/internal/dispatch.h"
@@ -59,21 +60,36 @@ PostedEvents& postedEvents = *new PostedEvents;
 
 // The modal loops that run, the innermost last.
 struct ModalLoop {
-    explicit ModalLoop(Window itsWindow) : window(itsWindow) {}
+    ModalLoop(Window itsWindow, PressOutside function)
+        : window(itsWindow), pressedOutside(std::move(function)) {}
     Window window;
+    PressOutside pressedOutside;  // of one that drops down
     QEventLoop loop;
     bool ended = false;
 };
 std::vector<ModalLoop*> modalLoops;
+
+// The innermost that hasn't been told to end; null when there is none.
+ModalLoop* currentLoop() {
+    for (auto loop = modalLoops.rbegin(); loop != modalLoops.rend(); ++loop)
+        if ((*loop)->window.exists() && !(*loop)->ended) return *loop;
+    return nullptr;
+}
 
 bool quitting = false;
 
 }  // namespace
 
 WindowBody* modalWindow() {
-    for (auto loop = modalLoops.rbegin(); loop != modalLoops.rend(); ++loop)
-        if (auto* window = find<WindowBody>((*loop)->window); window && !(*loop)->ended) return window;
-    return nullptr;
+    const ModalLoop* const loop = currentLoop();
+    return loop ? find<WindowBody>(loop->window) : nullptr;
+}
+
+bool endsDropDown(Point press) {
+    const ModalLoop* const loop = currentLoop();
+    if (!loop || !loop->pressedOutside) return false;
+    const PressOutside function = loop->pressedOutside;  // the loop may be gone when it returns
+    return function(press);
 }
 
 bool isQuitting() { return quitting; }
@@ -111,10 +127,12 @@ void quitApplicationLoop() {
     noteMouse({});
 }
 
-Status runModalLoop(Window window) {
+Status runModalLoop(Window window) { return runDropDown(window, {}); }
+
+Status runDropDown(Window window, PressOutside pressedOutside) {
     if (!window.exists()) return InvalidWindow;
     if (const Status status = window.show()) return status;
-    ModalLoop run(window);
+    ModalLoop run(window, std::move(pressedOutside));
     modalLoops.push_back(&run);
     struct Ends {
         ~Ends() {
@@ -123,6 +141,7 @@ Status runModalLoop(Window window) {
         }
     } ends;
     window.select();
+    if (Window::userFocus() != window) Window::setUserFocus(window);  // a palette leaves it to the document
     if (auto* body = find<WindowBody>(window)) startInFirstField(*body);
     if (window.exists() && !run.ended && !quitting) run.loop.exec();
     return NoError;

@@ -13,6 +13,7 @@
 #include "tessavel/cutouts/cutoutrename.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/exportdialog/exportdialog.h"
+#include "tessavel/helpassistant/helpassistant.h"
 #include "tessavel/layers/layermanager.h"
 #include "tessavel/layers/layerproperties.h"
 #include "tessavel/navigator/navigator.h"
@@ -22,10 +23,11 @@
 #include "tessavel/stereo/stereopairdialog.h"
 #include "tessavel/stylebrowser/newitemdialogs.h"
 #include "tessavel/stylebrowser/propertiesdialogs.h"
-#include "tessavel/stylerecorder/saverecordedstyles.h"
-#include "tessavel/stylerecorder/stylerecorderimp.h"
 #include "tessavel/stylebrowser/stylebrowserimp.h"
 #include "tessavel/stylebrowser/stylepictures.h"
+#include "tessavel/stylebrowser/styleselector.h"
+#include "tessavel/stylerecorder/saverecordedstyles.h"
+#include "tessavel/stylerecorder/stylerecorderimp.h"
 #include "tessavel/testing/session.h"
 #include "tessavel/tools/brush/setbrush.h"
 #include "tessavel/tools/construct/setconstruct.h"
@@ -116,6 +118,7 @@ const WindowRow windows[] = {
     {"filtersettings", "FilterToolbar", ControlIds(SetFilter::toolbarRows())},
     {"filtersettings", "Histogram", HistogramDialog::controlIds, HistogramDialog::registerViews},
     {"grain", "GrainSettings", ControlIds(SetGrain::controlRows()), registerGrainViews},
+    {"helpassistant", "HelpAssistant", HelpAssistant::controlIds},
     {"layermanager", "Layermanager", LayerManager::controlIds},
     {"layermanager", "Layerproperties", LayerPropertiesDialog::controlIds},
     {"lightsettings", "LightAdvanced", ControlIds(SetLight::advancedRows())},
@@ -157,6 +160,7 @@ const WindowRow windows[] = {
     {"stylerecorder", "StyleRecorder", StyleRecorderImp::controlIds},
     {"stylebrowser", "BrowserWindow", StyleBrowserImp::controlIds(), StyleBrowserImp::registerViews},
     {"stylebrowser", "UpdatingBitmaps", UpdateThumbnailsProgressImp::controlIds},
+    {"styleselector", "StyleSelector", StyleSelector::controlIds()},
     {"tessavel", "RasterExport", ExportDialogControlIds},
     {"tessavel", "VumoWindow", VumoView::controlIds},
     {"texturesettings", "TextureSettings", ControlIds(SetTexture::controlRows()), registerTextureViews},

@@ -5,6 +5,7 @@
 #include "tessavel/colourpicker/colourpickerwindow.h"
 #include "tessavel/layers/layermanager.h"
 #include "tessavel/palettes.h"
+#include "tessavel/stylebrowser/styleselector.h"
 #include "tessavel/tools/companions.h"
 #include "tessavel/tools/toolbarcontainer.h"
 #include "tessavel/tools/toolbarcontainer2.h"
@@ -113,6 +114,11 @@ View DualViewDialog::addPane(Half, Window contents) {
     return pane;
 }
 
+void DualViewDialog::bindStyles(Half half, Code tool) {
+    AnyControl& button = halves[std::size_t(half)].styles;
+    if (!button.attach(window(), 100 * half + 103)) BindStyleButton(button.control(), tool);
+}
+
 void DualViewDialog::arrange(View upper, View lower, const std::wstring& title) {
     const View wanted[] = {upper, lower};
     double bottom = 0;
@@ -123,6 +129,7 @@ void DualViewDialog::arrange(View upper, View lower, const std::wstring& title) 
         view.shown = pane;
         view.title.setVisible(bool(pane));
         view.separator.setVisible(bool(pane));
+        view.styles.setVisible(bool(pane));
         if (!pane) continue;
         const auto putAt = [&](View moved, double top) {
             Rect frame = moved.frame();
@@ -130,6 +137,7 @@ void DualViewDialog::arrange(View upper, View lower, const std::wstring& title) 
             moved.setFrame(frame);
             return top + frame.height;
         };
+        if (view.styles) putAt(view.styles.control(), bottom + 4);
         double top = putAt(view.title.control(), bottom + 6);
         top = putAt(view.separator.control(), top);
         bottom = putAt(pane, top + 2);
@@ -225,6 +233,7 @@ void AdvancedSettings::toolboxChanged() {
 GrainFade::GrainFade() : DualViewDialog("GrainAndFade") {
     if (!window().exists()) return;
     setTab(GrainFadeTab);
+    bindStyles(Upper, "aGra"_code);
     const auto take = [this](Half half, PanelIndex index) {
         CToolUI* panel = ToolPanel(index);
         if (!panel) return View();
@@ -259,6 +268,7 @@ void GrainFade::toolboxChanged() {
 ColourTexture::ColourTexture() : DualViewDialog("ColourAndTexture") {
     if (!window().exists()) return;
     setTab(ColourTextureTab);
+    bindStyles(Lower, "aTxu"_code);
     auto& picker = TheApp().lasting<ColourPickerWindow>();
     colour = addPane(Upper, picker.contents());
     picker.attachToHost(colour);

@@ -22,8 +22,8 @@ bool IsColourTextureVisible();
 void ToggleGrainFade();
 void ToggleColourTexture();
 
-// A palette of two halves, one above the other. Each has a title and shows one pane at a time, or nothing; the
-// window is as high as what it shows.
+// A palette of two halves, one above the other. Each has a title and shows one pane at a time, or nothing;
+// the window is as high as what it shows.
 class DualViewDialog : public DraggableWindow, protected ToolboxWatcher {
 public:
     static constexpr int controlIds[] = {1, 101, 102, 201, 202};  // of its interface file
@@ -38,6 +38,9 @@ protected:
     Platform::View addPane(Half half, Platform::Window contents);
     // Each none for a half that shows nothing; an empty title leaves it as it is.
     void arrange(Platform::View upper, Platform::View lower, const std::wstring& title = {});
+    // The button beside the half's title, for styles of that tool (styleselector.h). Before panes come, whose
+    // controls may have its number.
+    void bindStyles(Half half, Platform::Code tool);
     void setHalfTitle(Half half, const std::wstring& title) { halves[half].title.setText(title); }
 
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
@@ -45,7 +48,7 @@ protected:
 private:
     struct HalfView {
         TextControl title;
-        AnyControl separator;
+        AnyControl separator, styles;
         Platform::View shown;
     };
     std::array<HalfView, 2> halves;

@@ -4,7 +4,9 @@
 #include "platform/program.h"
 #include "platform/workspace.h"
 #include "tessavel/palettes.h"
+#include "tessavel/stylebrowser/styleselector.h"
 #include "tessavel/tools/fixedthumb.h"
+#include "tessavel/tools/toolcommands.h"
 #include "tvlmain/preferences/preferences.h"
 
 using namespace Platform;
@@ -34,6 +36,8 @@ CToolbarContainer::CToolbarContainer()
     reset.attach(made, 1);
     advanced.attach(made, 2);
     thumb.attach(made, 4);
+    styles.attach(made, 5);
+    BindStyleButton(styles.control(), 0);
     for (EffectWay& way : effectWays) {
         way.button.attach(made, way.controlId);
         way.button.whenChanged([this, mode = way.mode](int) { choose(mode); });
@@ -86,6 +90,11 @@ void CToolbarContainer::saveState() {
     SetPrefToolOptionsPosition(ContentCorner(window()));
 }
 
+void CToolbarContainer::showStyles() {
+    if (!isVisible()) show();
+    ShowStyleSelector(styles.control());
+}
+
 void CToolbarContainer::choose(ToolMode mode) const {
     CToolUI* effect = CurrentToolPanel();
     if (!effect) return;
@@ -98,6 +107,8 @@ void CToolbarContainer::toolboxChanged() {
     if (toolbox.toolMode == ToolMode::ColourPick) return;  // for the moment
     const CToolUI* const current = CurrentToolPanel();
     for (const auto& [panel, toolbar] : toolbars) toolbar.setVisible(panel == current);
+    for (const ToolChoice& choice : ToolChoices())
+        if (choice.isChosen()) SetStyleButtonTool(styles.control(), choice.command);
 
     const bool laysEffect = toolbox.effectType != EffectType::Paint;
     const ToolMode mode = toolbox.toolMode;

@@ -14,7 +14,7 @@
 // there.
 class CToolbarContainer final : public DraggableWindow, private ToolboxWatcher {
 public:
-    static constexpr int controlIds[] = {1, 2, 3, 4, 1001, 1002, 1003, 1004};  // of its interface file
+    static constexpr int controlIds[] = {1, 2, 3, 4, 5, 1001, 1002, 1003, 1004};  // of its interface file
     static void registerViews();
 
     CToolbarContainer();
@@ -22,6 +22,7 @@ public:
 
     void place();  // at the upper left of the workspace
     void saveState();
+    void showStyles();  // as its style button does
 
 private:
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
@@ -37,7 +38,7 @@ private:
     };
     std::array<EffectWay, 4> effectWays;
     std::map<const CToolUI*, Platform::View> toolbars;
-    IconButtonControl reset;
+    IconButtonControl styles, reset;
     CheckControl advanced;
     AnyControl thumb;
 };

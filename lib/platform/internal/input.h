@@ -63,6 +63,10 @@ bool holdsBack(QObject* receiver, QEvent* event);
 bool isTracking();
 void noteMouse(const TrackedMouse& mouse);
 
+// A press outside of all that takes input, in the workspace's coordinates: true when it only ended what had
+// dropped down (dropdown.h).
+bool endsDropDown(Point press);
+
 // The user has done something: idle timers start anew.
 void noteActivity();
 

@@ -166,7 +166,8 @@ bool takesMouse(QWidget& widget, QMouseEvent& event) {
                                : kind == Events::MouseUp      ? MouseStep::Up
                                : kind == Events::MouseDragged ? MouseStep::Dragged
                                                               : MouseStep::Moved;
-        const TrackedMouse mouse{step, inWorkspace(event.globalPosition()), mouseModifiersOf(event.modifiers())};
+        const TrackedMouse mouse{step, inWorkspace(event.globalPosition()),
+                                 mouseModifiersOf(event.modifiers())};
         if (isTracking())
             noteMouse(mouse);
         else if (const auto function = capture)  // lives on when the call ends the capture
@@ -177,6 +178,9 @@ bool takesMouse(QWidget& widget, QMouseEvent& event) {
     WindowBody* window = kind == Events::MouseDown || kind == Events::MouseMoved
                              ? WindowBody::around(&widget)
                              : find<WindowBody>(Window(lastPress.window));
+    const bool isOutside = window ? !window->takesInput() : &widget == &workspaceArea();
+    if (kind == Events::MouseDown && isOutside && endsDropDown(inWorkspace(event.globalPosition())))
+        return true;
     if (!window) return false;
     const Route route(window);
     const Running running(route);
