@@ -26,7 +26,7 @@ protected:
 
 TEST_F(HelpPages, FollowTheToolAndEachHasOne) {
     runProgram([&] {
-        chooseFromMenuBar("hAss"_code);
+        TheApp().lasting<HelpAssistant>().show();
         ASSERT_TRUE(page().isVisible());
         for (const ToolChoice& choice : ToolChoices()) {
             if (!choice.isAvailable()) continue;
@@ -63,7 +63,7 @@ TEST_F(HelpPages, HaveNoLinkThatLeadsNowhere) {
 
 TEST_F(HelpPages, LinksOpenInPlaceByAClick) {
     runProgram([&] {
-        chooseFromMenuBar("hAss"_code);
+        TheApp().lasting<HelpAssistant>().show();
         ChooseTool(ToolMode::Pan);
         ASSERT_EQ(shown(), "applicator_2005.htm");
         // Its last words are a link.

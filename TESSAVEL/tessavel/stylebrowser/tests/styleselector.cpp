@@ -12,6 +12,7 @@
 #include "tessavel/tools/settingswindows.h"
 #include "tessavel/tools/toolbarcontainer.h"
 #include "tvlmain/preferences/preferences.h"
+#include "zuvcore/messages.h"
 
 using namespace Platform;
 using namespace Platform::Testing;
@@ -26,6 +27,8 @@ protected:
         const fs::path file = fs::temp_directory_path() / "styles.xml";
         fs::copy_file(fs::path(TEST_DATA) / "../../../../samples/styles.xml", file,
                       fs::copy_options::overwrite_existing);
+        SetPrefStyleLibraries({});
+        SetPrefStyleSelectorLibraries(Zuv::MessageText(2051));
         runProgram([&] {
             StyleLib* const library = OpenStyleLibrary(file);
             ASSERT_TRUE(library);
