@@ -80,9 +80,6 @@ constexpr CommandRow commands[] = {
     {"abou"_code, [](CTessavelApp&) { AboutWindow().run(); }},
 };
 
-// What these open isn't part of the program yet.
-constexpr Code missingCommands[] = {"imEx"_code, "mSiz"_code, "pRop"_code, "vPar"_code};
-
 const CommandRow* find(Code id) {
     const auto* found = std::ranges::find(commands, id, &CommandRow::id);
     return found == std::end(commands) ? nullptr : found;
@@ -203,8 +200,7 @@ Status CTessavelApp::updateCommand(const Event& event) {
     if (const Palette* palette = FindPalette(status.id())) return status.enable(palette->window);
     if (const CommandRow* row = find(status.id())) return status.enable(canCarryOut(*row, *this));
     if (IsToolCommand(status.id())) return status.enable(CanDoToolCommand(status.id()));
-    if (IsViewCommand(status.id()) || std::ranges::count(missingCommands, status.id()))
-        return status.enable(false);
+    if (IsViewCommand(status.id())) return status.enable(false);
     return EventNotHandled;
 }
 

@@ -1,6 +1,7 @@
 #include "tessavel/dialogue.h"
 
 #include "tessavel/documentwindow/documentviews.h"
+#include "tessavel/properties/extentdialog.h"
 #include "tessavel/tessavelapp.h"
 #include "toolkit/alerts.h"
 #include "toolkit/progress.h"
@@ -10,6 +11,10 @@ bool Dialogue::isQuiet() { return TheApp().quiet; }
 
 bool Dialogue::alertText(const std::wstring& message, const std::wstring& explanation, AlertKind kind) {
     return AlertText(message, explanation, kind);
+}
+
+bool Dialogue::askImageExtent(VumoDocument& document, CanvasMargins& margins) {
+    return RunImageExtentDialog(document, margins);
 }
 
 void Dialogue::showStatusMessage(std::uint32_t message) {

@@ -12,6 +12,7 @@ public:
 
     bool isQuiet() override;
     bool alertText(const std::wstring& message, const std::wstring& explanation, AlertKind kind) override;
+    bool askImageExtent(VumoDocument& document, CanvasMargins& margins) override;
     void showStatusMessage(std::uint32_t message) override;
     void showStatusText(const std::wstring& text) override;
     void hideProgressWindow() override;

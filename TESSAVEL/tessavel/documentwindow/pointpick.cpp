@@ -1,10 +1,12 @@
 #include "tessavel/documentwindow/pointpick.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "platform/eventkinds.h"
 #include "platform/helptag.h"
 #include "platform/input.h"
+#include "platform/workspace.h"
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
@@ -60,6 +62,36 @@ void PointPicker::finish(const PickPlace& place, bool withClick) {
     SetPseudoCursor(std::exchange(outline, {}));
     if (!withClick) return ended({}, Pick::Cancelled);
     ended(place, isDragging() ? Pick::Drag : Pick::Click);
+}
+
+void LetPick(PointPicker& picker) {
+    const VumoView* front = TheApp().frontDocumentView();
+    if (!front) return picker.cancel();
+    const Window documentWindow = front->window();
+    while (picker.isPicking()) {
+        const TrackedMouse mouse = trackMouse();
+        if (mouse.step == MouseStep::Cancelled) return picker.cancel();
+        Event event(mouse.step == MouseStep::Down    ? Events::MouseDown
+                    : mouse.step == MouseStep::Up    ? Events::MouseUp
+                    : mouse.step == MouseStep::Moved ? Events::MouseMoved
+                                                     : Events::MouseDragged);
+        event.set(Params::MouseLocation, mouse.where);
+        event.set(Params::KeyModifiers, mouse.modifiers);
+        event.set(Params::MouseButton, 1);
+        send(event, documentWindow);
+    }
+}
+
+void MoveBesidePicture(Window dialog) {
+    const VumoView* front = TheApp().frontDocumentView();
+    if (!front || !dialog) return;
+    const Bounds usable = Workspace::usableBounds(), picture = front->window().bounds(WindowPart::Structure);
+    const Bounds frame = dialog.bounds(WindowPart::Structure), content = dialog.bounds(WindowPart::Content);
+    const bool atLeft = picture.left - usable.left > usable.right - picture.right;
+    const int left = atLeft ? std::max(usable.left, picture.left - frame.width())
+                            : std::min(usable.right - frame.width(), picture.right);
+    dialog.move(left + (content.left - frame.left), content.top);
+    dialog.constrain();
 }
 
 // ---- PointPick

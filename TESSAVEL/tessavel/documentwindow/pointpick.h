@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "platform/geometry.h"
+#include "platform/window.h"
 #include "tvlmain/program.h"
 #include "zuvcore/geometry.h"
 #include "zuvcore/handle.h"
@@ -61,6 +62,12 @@ private:
     std::optional<Platform::Point> pressPoint;
     PickPlace start;
 };
+
+// For a dialog that blocks the document, once it has begun a pick: lets the mouse through to the front
+// document, and returns when the pick has ended.
+void LetPick(PointPicker& picker);
+// Where it covers as little of that document as it can.
+void MoveBesidePicture(Platform::Window dialog);
 
 struct PickedSample {
     bool hit = false;  // else the pixel is outside the picture: black, without depth or material

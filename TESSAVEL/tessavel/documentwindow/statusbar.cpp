@@ -162,14 +162,13 @@ void VumoView::setDisplayMode(int itsChannel) {
     channelField.setText(Zuv::MessageText(channelMessage(channel)));
 }
 
-void VumoView::refreshZoomStatus() {
-    const auto [num, den] = currentZoom;
-    std::wstring text;
-    if (num == 1 || den == 1)
-        text = Zuv::FormatWideString(Zuv::MessageText(33300), num, den);
-    else if (den < num)
-        text = TheApp().localiseNumberText(Zuv::FormatWideString(Zuv::MessageText(11152), double(num) / den));
-    else
-        text = TheApp().localiseNumberText(Zuv::FormatWideString(Zuv::MessageText(11151), double(den) / num));
-    zoomField.setText(text);
+std::wstring ZoomText(ZoomRatio zoom) {
+    const auto [num, den] = zoom;
+    if (num == 1 || den == 1) return Zuv::FormatWideString(Zuv::MessageText(33300), num, den);
+    const bool enlarges = den < num;
+    const std::wstring text = enlarges ? Zuv::FormatWideString(Zuv::MessageText(11152), double(num) / den)
+                                       : Zuv::FormatWideString(Zuv::MessageText(11151), double(den) / num);
+    return TheApp().localiseNumberText(text);
 }
+
+void VumoView::refreshZoomStatus() { zoomField.setText(ZoomText(currentZoom)); }

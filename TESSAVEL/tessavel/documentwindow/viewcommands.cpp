@@ -11,7 +11,11 @@
 #include "tessavel/documentwindow/viewtools.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/exportdialog/exportdialog.h"
+#include "tessavel/properties/fileproperties.h"
+#include "tessavel/properties/modelsizedialog.h"
+#include "tessavel/properties/viewparameters.h"
 #include "tessavel/stereo/stereocommand.h"
+#include "tessavel/tessavelapp.h"
 #include "toolkit/alerts.h"
 #include "tvlmain/cutout/cutouthost.h"
 #include "tvlmain/document/documentoperation.h"
@@ -69,8 +73,7 @@ void showMaterials(bool show) {
 
 bool always(VumoView&) { return true; }
 
-// Commands of dialogs that the program doesn't have yet stay out, and so are greyed out. One without a
-// function is carried out elsewhere, but needs a document.
+// One without a function is carried out elsewhere, but needs a document.
 struct ViewCommand {
     Code code;
     void (*run)(VumoView&);
@@ -94,6 +97,13 @@ const ViewCommand commands[] = {
     {"stIm"_code, [](VumoView& v) { StereoPairCommand(v.macDocument()); }, always},
     {"page"_code, [](VumoView& v) { v.pageSetup(); }, always},
     {"prnt"_code, [](VumoView& v) { v.print(); }, always},
+
+    {"pRop"_code, [](VumoView& v) { ShowDocumentDialog<FileProperties>(v); }, always},
+    {"mSiz"_code, [](VumoView& v) { RunModelSizeDialog(v.document()); }, always},
+    {"imEx"_code, [](VumoView& v) { v.document().changeImageExtent(); },
+     [](VumoView& v) { return !v.document().isCubeMap(); }},
+    {"vPar"_code, [](VumoView& v) { ShowDocumentDialog<ViewParameters>(v); },
+     [](VumoView&) { return TheApp().debug; }},
 
     // These the application or the desktop layer carries out.
     {"clos"_code, nullptr, always},

@@ -260,5 +260,7 @@ VumoView* GetWindowView(Platform::Window window);
 // made.
 Zuv::Handle<VumoView> CreateDocumentView(MacVumoDocument& document);
 
+std::wstring ZoomText(ZoomRatio zoom);  // for people to read
+
 // Has all document windows show what the user wants to see in the status bar now.
 void BroadcastStatusChange();

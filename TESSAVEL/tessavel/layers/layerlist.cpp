@@ -7,6 +7,7 @@
 #include "platform/program.h"
 #include "tessavel/documentwindow/cutoutsof.h"
 #include "tessavel/layers/layermanager.h"
+#include "tessavel/tools/toolboxwindows.h"
 #include "tvlmain/document/document.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/rounding.h"
@@ -17,7 +18,7 @@ namespace {
 
 constexpr int RowHeight = 36;
 constexpr double EyeColumn = 26, ThumbLeft = EyeColumn + 4, ThumbSide = RowHeight - 4, MarkSide = 16;
-constexpr int EyeIcon = 701, CurrentLayerIcon = 711;
+constexpr int EyeIcon = 701;
 
 const Colour CheckLight(1, 1, 1), CheckDark(0.80, 0.80, 0.82), Line(0.86, 0.87, 0.89);
 
@@ -33,8 +34,7 @@ void drawChecks(Context& context, const Rect& in) {
 
 }  // namespace
 
-LayerListControl::LayerListControl()
-    : NSSList(true), eye(Icon::numbered(EyeIcon)), currentMark(Icon::numbered(CurrentLayerIcon)) {
+LayerListControl::LayerListControl() : NSSList(true), eye(Icon::numbered(EyeIcon)) {
     setRowHeight(RowHeight);
 }
 
@@ -206,7 +206,7 @@ bool LayerListControl::isVisible(int item) const {
     return item ? shown->layers[std::size_t(item) - 1].visible : shown->showsCutouts;
 }
 
-void LayerListControl::drawRowLead(Rect& row, Context& context, int item, const Colour&) {
+void LayerListControl::drawRowLead(Rect& row, Context& context, int item, const Colour& background) {
     if (!shown || item > int(shown->layers.size())) return;
     const Zuv::SharedInterlock reading(shown->layerInterlock);
     context.setFillColour(Colour(0.965, 0.965, 0.97));
@@ -219,9 +219,15 @@ void LayerListControl::drawRowLead(Rect& row, Context& context, int item, const 
     if (item > 0)
         drawThumbnail(context, {row.x + ThumbLeft, row.y + 1.5, ThumbSide, ThumbSide},
                       shown->layers[std::size_t(item) - 1]);
-    if (item > 0 && item == shown->currentLayer + 1)
-        currentMark.draw(context, {row.x + ThumbLeft + ThumbSide + 2, row.y + (row.height - MarkSide) / 2,
-                                   MarkSide, MarkSide});
+    if (const Icon tool = item > 0 && item == shown->currentLayer + 1 ? PaintingToolIcon() : Icon()) {
+        const Rect mark{row.x + ThumbLeft + ThumbSide + 2, row.y + (row.height - MarkSide) / 2, MarkSide,
+                        MarkSide};
+        tool.draw(context, mark);
+        if (!isVisible(item)) {  // what would be painted there doesn't show
+            context.setFillColour(Colour(background.red(), background.green(), background.blue(), 0.6));
+            context.fillRect(mark);
+        }
+    }
     const double lead = ThumbLeft + ThumbSide + MarkSide + 5;
     row.x += lead;
     row.width -= lead;

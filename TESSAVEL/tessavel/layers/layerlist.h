@@ -87,6 +87,6 @@ private:
     bool rowsStale = false;
     std::vector<int> layerIds;  // of the layers as the rows show them, from the bottom
     int currentId = 0;          // of the current layer then
-    const Platform::Icon eye, currentMark;
+    const Platform::Icon eye;
     RenameField renameField;
 };

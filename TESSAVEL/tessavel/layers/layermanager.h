@@ -4,6 +4,7 @@
 
 #include "tessavel/controls/blendmodelist.h"
 #include "tessavel/layers/layerlist.h"
+#include "tessavel/tools/toolbox.h"
 #include "toolkit/draggablewindow.h"
 #include "toolkit/iconcontrols.h"
 #include "toolkit/numberfields.h"
@@ -11,7 +12,7 @@
 class VumoDocument;
 
 // The palette with the layers of the front document.
-class LayerManager : public DraggableWindow {
+class LayerManager : public DraggableWindow, private ToolboxWatcher {
 public:
     static constexpr int controlIds[] = {1,  2,  4,  15, 16, 17,
                                          18, 19, 20, 21, 22, 23};  // of its interface file
@@ -30,6 +31,7 @@ public:
 
 private:
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
+    void toolboxChanged() override { layers.listView().invalidate(); }  // the current layer shows the tool
     Platform::Status controlChanged(const Platform::Event& event);
     Platform::Status listChanged(const Platform::Event& event);
     Platform::Status showContextMenu(const Platform::Event& event);

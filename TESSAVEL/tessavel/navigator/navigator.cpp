@@ -10,6 +10,7 @@
 #include "tessavel/palettes.h"
 #include "tessavel/tools/companions.h"
 #include "tvlmain/preferences/preferences.h"
+#include "zuvcore/rounding.h"
 #include "zuvvumo/channel.h"
 
 using namespace Platform;
@@ -32,6 +33,19 @@ bool canZoomIn(const VumoView& view) { return IsLarger(view.maxZoom(), view.zoom
 bool canZoomOut(const VumoView& view) { return IsLarger(view.zoom(), view.minZoom()); }
 bool isScaled(const VumoView& view) { return view.zoom().num != view.zoom().den; }
 bool isFlat(const VumoView& view) { return !view.document().isCubeMap(); }
+bool isPanorama(const VumoView& view) { return view.document().isCubeMap(); }
+bool canGoBack(const VumoView& view) { return view.zoomHistory().canGoBack(); }
+bool canGoForward(const VumoView& view) { return view.zoomHistory().canGoForward(); }
+
+// 16:1, 15:1, …, 2:1, 1:1, 1:2, 1:3, …: the items of the list of zooms, from 1.
+constexpr int LargestZoom = 16;
+ZoomRatio zoomOfItem(int item) {
+    return item <= LargestZoom ? ZoomRatio{LargestZoom + 1 - item, 1} : ZoomRatio{1, item - LargestZoom + 1};
+}
+int itemNearest(ZoomRatio zoom) {
+    return zoom.num >= zoom.den ? LargestZoom + 1 - Zuv::RoundToPixel(double(zoom.num) / zoom.den)
+                                : LargestZoom - 1 + Zuv::RoundToPixel(double(zoom.den) / zoom.num);
+}
 
 }  // namespace
 
@@ -54,16 +68,17 @@ std::span<const Row> Navigator::controlRows() {
         Row::plain(4).enabledWhen(canZoom<canZoomIn>),
         Row::plain(5).enabledWhen(canZoom<canZoomOut>),
         Row::plain(9).enabledWhen(canZoom<isScaled>),
-        Row::plain(10).enabledWhen(canZoom<isFlat>),
+        Row::plain(10).enabledWhen(canZoom<isFlat>).shownWhen([](Navigator& n) {
+            return !canZoom<isPanorama>(n);
+        }),
+        Row::plain(6).enabledWhen(canZoom<canGoBack>),
+        Row::plain(7).enabledWhen(canZoom<canGoForward>),
+        Row::plain(8).enabledWhen(canZoom<isPanorama>).shownWhen(canZoom<isPanorama>),
     };
     return rows;
 }
 
-std::vector<int> Navigator::controlIds() {
-    std::vector<int> ids = ControlIds(controlRows());
-    ids.push_back(1);
-    return ids;
-}
+std::vector<int> Navigator::controlIds() { return {1, 2, 4, 5, 9, 10}; }
 
 void Navigator::registerViews() { ZuvHIObject::registerSubclass<OverviewView>(OverviewView::ClassId); }
 
@@ -74,6 +89,7 @@ Navigator::Navigator() {
     if (InterfaceFile::open("navigator", file) || file.createWindow("NavigateAdvanced", made)) return;
     picture = made.findControl({program().signature, 1});
     controls.bind(made, controlRows());
+    makeToolbar(file);
     installHandler(made, {Events::WindowClose, KindOf(ProgramEvent::ViewChanged)});
     setWindow(made);
     setTab(NavigatorTab);
@@ -85,8 +101,42 @@ Navigator::Navigator() {
 
 Navigator::~Navigator() {
     removeHandler();
+    toolbar.dispose();
     window().dispose();
 }
+
+// ---- The toolbar
+
+void Navigator::makeToolbar(const InterfaceFile& file) {
+    if (file.createWindow("NavigateToolbar", toolbar)) return;
+    controls.bind(toolbar, controlRows());
+    zooms.attach(toolbar, 11);
+    zooms.whenChanged([this](int) { chooseZoom(zooms.getValue()); });
+    installSecondHandler(zooms.control(), {Events::MenuEndTracking});
+}
+
+void Navigator::fillZooms(Menu menu) const {
+    menu.removeItems(1, menu.itemCount());
+    const VumoView* front = TheApp().frontDocumentView();
+    if (!front) return;
+    if (!listsZooms) {
+        menu.append(ZoomText(front->zoom()));
+        return;
+    }
+    const int present = itemNearest(front->zoom());
+    for (int item = 1; !IsLarger(front->minZoom(), zoomOfItem(item)); ++item)
+        menu.append(ZoomText(zoomOfItem(item)));
+    zooms.control().setRange(1, menu.itemCount());
+    zooms.control().setValue(present);
+}
+
+void Navigator::chooseZoom(int item) {
+    if (VumoView* front = TheApp().frontDocumentView())
+        front->setZoom(zoomOfItem(item), nullptr, false, true);
+    updateControls();
+}
+
+// ---- In step with the front document
 
 OverviewView* Navigator::overview() const {
     return picture.exists() ? ZuvHIObject::of<OverviewView>(picture, OverviewView::ClassId) : nullptr;
@@ -114,13 +164,24 @@ void Navigator::invalidate() {
 }
 
 void Navigator::updateControls() {
-    if (window().exists()) controls.refresh();
+    if (!window().exists()) return;
+    controls.refresh();
+    listsZooms = false;
+    zooms.rebuildMenu();
+    zooms.setValue(1);
+    listsZooms = true;
+    zooms.setEnabled(TheApp().frontDocumentView());
 }
 
 Status Navigator::handleEvent(HandlerCall&, const Event& event) {
     if (event.is(KindOf(ProgramEvent::ViewChanged))) {
         updateControls();
         invalidate();
+        return EventNotHandled;
+    }
+    if (event.is(Events::MenuEndTracking)) {
+        constexpr int chosen = 1;
+        if (event.valueOr(Params::MenuDismissed, 0) != chosen) updateControls();
         return EventNotHandled;
     }
     if (event.is(Events::WindowClose)) {

@@ -131,22 +131,8 @@ private:
 
 void StereoPairDialog::pickDepth() {
     constexpr int pickCursor = 523;
-    const VumoView* front = TheApp().frontDocumentView();
-    if (!front) return;
+    if (!TheApp().frontDocumentView()) return;
     readFields();
     DepthPicker picker(*this);
-    if (!picker.begin(pickCursor)) return;
-    const Window documentWindow = front->window();
-    for (TrackedMouse mouse; mouse.step != MouseStep::Up;) {
-        mouse = trackMouse();
-        if (mouse.step == MouseStep::Cancelled) break;
-        Event event(mouse.step == MouseStep::Down    ? Events::MouseDown
-                    : mouse.step == MouseStep::Up    ? Events::MouseUp
-                    : mouse.step == MouseStep::Moved ? Events::MouseMoved
-                                                     : Events::MouseDragged);
-        event.set(Params::MouseLocation, mouse.where);
-        event.set(Params::KeyModifiers, mouse.modifiers);
-        event.set(Params::MouseButton, 1);
-        send(event, documentWindow);
-    }
+    if (picker.begin(pickCursor)) LetPick(picker);
 }

@@ -19,6 +19,10 @@
 #include "tessavel/navigator/navigator.h"
 #include "tessavel/newdocument/newvumofile.h"
 #include "tessavel/preferences/preferencesdialog.h"
+#include "tessavel/properties/extentdialog.h"
+#include "tessavel/properties/fileproperties.h"
+#include "tessavel/properties/modelsizedialog.h"
+#include "tessavel/properties/viewparameters.h"
 #include "tessavel/splashwindow.h"
 #include "tessavel/stereo/stereopairdialog.h"
 #include "tessavel/stylebrowser/newitemdialogs.h"
@@ -112,6 +116,9 @@ const WindowRow windows[] = {
     {"edgesettings", "EdgeAdvanced", ControlIds(SetEdge::advancedRows())},
     {"edgesettings", "EdgeToolbar", ControlIds(SetEdge::toolbarRows())},
     {"fadesettings", "FadeSettings", ControlIds(SetFog::controlRows())},
+    {"fileproperties", "FileProperties", FileProperties::controlIds, [] { RegisterFilenameView(); }},
+    {"fileproperties", "SetModelSize", ModelSizeDialog::controlIds},
+    {"fileproperties", "ViewParam", ViewParameters::controlIds},
     {"fillsettings", "FillEffect", ControlIds(SetFill::controlRows())},
     {"fillsettings", "FillToolbar", ControlIds(SetFill::controlRows())},
     {"filtersettings", "FilterAdvanced", ControlIds(SetFilter::advancedRows())},
@@ -119,6 +126,7 @@ const WindowRow windows[] = {
     {"filtersettings", "Histogram", HistogramDialog::controlIds, HistogramDialog::registerViews},
     {"grain", "GrainSettings", ControlIds(SetGrain::controlRows()), registerGrainViews},
     {"helpassistant", "HelpAssistant", HelpAssistant::controlIds},
+    {"imageextent", "ImageExtent", CExtentDlg::controlIds},
     {"layermanager", "Layermanager", LayerManager::controlIds},
     {"layermanager", "Layerproperties", LayerPropertiesDialog::controlIds},
     {"lightsettings", "LightAdvanced", ControlIds(SetLight::advancedRows())},
@@ -129,6 +137,7 @@ const WindowRow windows[] = {
     {"multifillsettings", "MultiFillToolbar", ControlIds(SetMultiFill::controlRows())},
     {"multiplemarks", "MultipleMarks", ControlIds(SetMultiMark::controlRows()), SetMultiMark::registerViews},
     {"navigator", "NavigateAdvanced", Navigator::controlIds(), Navigator::registerViews},
+    {"navigator", "NavigateToolbar", Navigator::toolbarIds},
     {"newfile", "NewFile", NewVumoFile::controlIds},
     {"paintersettings", "PainterAdvanced", ControlIds(SetPainter::advancedRows())},
     {"paintersettings", "PainterToolbar", ControlIds(SetPainter::toolbarRows()), SetPainter::registerViews},

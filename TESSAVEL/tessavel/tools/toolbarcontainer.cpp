@@ -3,6 +3,7 @@
 #include "platform/interfacefile.h"
 #include "platform/program.h"
 #include "platform/workspace.h"
+#include "tessavel/navigator/navigator.h"
 #include "tessavel/palettes.h"
 #include "tessavel/stylebrowser/styleselector.h"
 #include "tessavel/tools/fixedthumb.h"
@@ -67,6 +68,8 @@ void CToolbarContainer::takeToolbars() {
         panel->attachToolbar(toolbar);
         toolbars[panel] = toolbar;
     }
+    zoomToolbar = EmbedWindowContent(TheApp().lasting<Navigator>().toolbarWindow(), content);
+    zoomToolbar.placeBehind(thumb.control());
     for (EffectWay& way : effectWays) {
         CToolUI* panel = ToolPanel(way.mode);
         if (!panel) continue;
@@ -114,6 +117,7 @@ void CToolbarContainer::toolboxChanged() {
     const ToolMode mode = toolbox.toolMode;
     const bool onlyLooks = !laysEffect && (mode == ToolMode::Pan || mode == ToolMode::Zoom);
     const bool isFill = !laysEffect && mode == ToolMode::Fill;
+    zoomToolbar.setVisible(onlyLooks);
     reset.setVisible(!onlyLooks && !isFill);
     advanced.setVisible(!onlyLooks && !isFill &&
                         (laysEffect || (mode != ToolMode::Pen && mode != ToolMode::MultiFill)));

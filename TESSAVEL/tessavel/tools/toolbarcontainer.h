@@ -38,6 +38,7 @@ private:
     };
     std::array<EffectWay, 4> effectWays;
     std::map<const CToolUI*, Platform::View> toolbars;
+    Platform::View zoomToolbar;  // of the tools that only look
     IconButtonControl styles, reset;
     CheckControl advanced;
     AnyControl thumb;

@@ -18,7 +18,8 @@ struct LockButton {
     bool forMaterialList;
 };
 constexpr LockButton lockButtons[] = {
-    {8, PlaneLock, false}, {9, OrientationLock, false}, {10, MaterialLock, false}, {43, MaterialLock, true}, {11, ColourLock, false},
+    {8, PlaneLock, false},    {9, OrientationLock, false}, {10, MaterialLock, false},
+    {43, MaterialLock, true}, {11, ColourLock, false},
 };
 constexpr int LockSettingsButton = 12;
 
@@ -69,6 +70,23 @@ CWndToolbox::CWndToolbox() : DraggableWindow(false) {
 CWndToolbox::~CWndToolbox() {
     removeHandler();
     window().dispose();
+}
+
+Icon CWndToolbox::iconInUse() const {
+    const auto choices = ToolChoices();
+    const auto chosen = std::ranges::find_if(choices, &ToolChoice::isChosen);
+    if (chosen == choices.end() || buttons.empty()) return {};
+    return Icon::numbered(buttons[std::size_t(chosen - choices.begin())]->control().content().resource);
+}
+
+Icon PaintingToolIcon() {
+    const ToolboxState& toolbox = Toolbox();
+    const bool placesCutouts =
+        toolbox.toolMode == ToolMode::Cutout || toolbox.toolMode == ToolMode::MultiCutout;
+    const bool paints =
+        toolbox.effectType != EffectType::Paint || (IsPaintingTool(toolbox.toolMode) && !placesCutouts);
+    const CWndToolbox* window = paints ? TheApp().ifMade<CWndToolbox>() : nullptr;
+    return window ? window->iconInUse() : Icon();
 }
 
 void CWndToolbox::place() { placeUnder<CToolbarContainer>(window()); }

@@ -8,6 +8,10 @@
 #include "toolkit/draggablewindow.h"
 #include "toolkit/iconcontrols.h"
 
+// The picture of the tool or effect with which a stroke in a layer would be painted; none for tools that
+// paint in none.
+Platform::Icon PaintingToolIcon();
+
 // The palette with a button for each tool and effect. A double click also opens the window with all settings.
 class CWndToolbox final : public DraggableWindow, private ToolboxWatcher {
 public:
@@ -18,6 +22,7 @@ public:
 
     void place();  // at the left, below the toolbars
     void saveState();
+    Platform::Icon iconInUse() const;  // of the pressed button
 
 private:
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;

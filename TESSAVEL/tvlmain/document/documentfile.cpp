@@ -84,6 +84,7 @@ int VumoDocument::readFile(const std::filesystem::path& file, StreamImage& forma
         status = prepareForEditing();
     }
     if (status == 0) {
+        saveOption = compression;
         setProjectionParams(camera);
         computePicturePlane();
     } else {

@@ -1,0 +1,131 @@
+#include "tessavel/properties/modelsizedialog.h"
+
+#include <cmath>
+#include <utility>
+
+#include "tessavel/properties/documentdialog.h"
+#include "toolkit/numbertext.h"
+#include "tvlmain/document/displayunit.h"
+#include "tvlmain/document/document.h"
+#include "tvlmain/pseudocursor/constraintpc.h"
+#include "zuvcore/format.h"
+#include "zuvcore/messages.h"
+#include "zuvcore/units.h"
+
+using namespace Platform;
+
+namespace {
+
+constexpr int MeasureCursor = 760;
+constexpr Constraint::Type constraints[] = {Constraint::HorizontalVertical, Constraint::WorldAxes,
+                                            Constraint::Axis};  // in the order of the list
+constexpr int AlongDirection = 3;                               // its item
+
+}  // namespace
+
+// From where the mouse is pressed to where it is let go.
+class ModelSizeDialog::LengthPicker final : public PointPicker {
+public:
+    explicit LengthPicker(ModelSizeDialog& itsDialog)
+        : dialog(itsDialog), before(itsDialog.measuredDistance) {}
+
+private:
+    void pressed(const PickPlace& place) override {
+        if (!place.hit || place.document != &dialog.document) return cancel();
+        start = GetPickedPoint().world;
+        line = Zuv::MakeHandle<Constraint>(constraints[dialog.constraint.getValue() - 1],
+                                           dialog.direction.getValue(), dialog.document, std::nullopt, false);
+        line->start(place.pixel);
+        SetPseudoCursor(ConstraintPC::create(*line, place.pixel));
+    }
+    void moved(const PickPlace& place) override {
+        if (!line || !isDragging() || place.document != &dialog.document) return;
+        Zuv::Point<3> end = GetPickedPoint().world;
+        if (line->isActive()) {
+            line->apply(place.pixel, true);
+            if (!line->worldPoint(end)) return;
+        } else if (!place.hit) {
+            return;
+        }
+        if (const double distance = (end - start).length(); std::isfinite(distance))
+            dialog.showMeasured(distance);
+    }
+    void ended(const PickPlace&, Pick how) override {
+        line = nullptr;
+        if (how == Pick::Cancelled) dialog.showMeasured(before);
+    }
+
+    ModelSizeDialog& dialog;
+    const double before;
+    Zuv::Point<3> start;
+    Zuv::Handle<Constraint> line;  // null until the mouse is pressed
+};
+
+ModelSizeDialog::ModelSizeDialog(VumoDocument& about)
+    : ModalDialog("fileproperties", "SetModelSize"), document(about) {
+    const std::pair<int, AnyControl*> controls[] = {
+        {1, &length}, {2, &unit}, {3, &constraint}, {4, &direction}, {5, &pick}, {7, &measured}, {8, &ok}};
+    for (const auto& [id, control] : controls) control->attach(window, id);
+    constraint.whenChanged([this](int) { update(); });
+    length.setValue(1);
+    unit.setValue(document.camera.lengthUnit + 1);
+    constraint.setValue(1);
+    direction.setValue({0, 0, 1});
+    showMeasured(0);
+    MoveBesidePicture(window);
+}
+
+void ModelSizeDialog::showMeasured(double distance) {
+    measuredDistance = distance;
+    const int shownUnit = GetDisplayUnitType(&document);
+    const double shown =
+        distance * MillimetresPerWorldUnit(document.camera) / Zuv::MillimetresPerUnit(shownUnit);
+    measured.setText(
+        Zuv::FormatWideString(Zuv::MessageText(Zuv::UnitNameMessage(shownUnit)), NumberToText(shown, 3)));
+    update();
+}
+
+void ModelSizeDialog::update() {
+    const bool alongDirection = constraint.getValue() == AlongDirection;
+    direction.setEnabled(alongDirection);
+    pick.setEnabled(alongDirection);
+    ok.setEnabled(measuredDistance > 0);
+}
+
+Status ModelSizeDialog::handleEvent(HandlerCall& call, const Event& event) {
+    const Code command = event.is(Events::CommandProcess) ? event.valueOr(Params::Command, {}).id : 0;
+    if (command == "pMod"_code)
+        measure();
+    else if (command == "pCon"_code)
+        pickDirection();
+    else
+        return ModalDialog::handleEvent(call, event);
+    return NoError;
+}
+
+void ModelSizeDialog::measure() {
+    window.clearFocus();
+    LengthPicker picker(*this);
+    if (picker.begin(MeasureCursor)) LetPick(picker);
+}
+
+void ModelSizeDialog::pickDirection() {
+    window.clearFocus();
+    axisPicker.toggle();
+    LetPick(axisPicker);
+}
+
+bool ModelSizeDialog::accept() {
+    if (!(measuredDistance > 0)) return false;
+    const double scale = length.getValue() / measuredDistance;
+    const int newUnit = unit.getValue() - 1;
+    ProjectionParams& camera = document.camera;
+    const bool changesScale = scale > 0 && std::isfinite(scale) && scale != camera.lengthScale;
+    if (!changesScale && newUnit == camera.lengthUnit) return true;
+    if (changesScale) camera.lengthScale = scale;
+    camera.lengthUnit = newUnit;
+    NoteLastingChange(document);
+    return true;
+}
+
+bool RunModelSizeDialog(VumoDocument& document) { return ModelSizeDialog(document).run(); }
