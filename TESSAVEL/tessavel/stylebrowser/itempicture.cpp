@@ -17,6 +17,7 @@ std::uint32_t fieldToShow(TsvStyle& style) {
     if (style.isCommand()) return ToolField;
     style.toolState();  // knows what there are pictures of
     const std::uint32_t shown = style.activeFields & style.thumbnailFields;
+    if (style.thumbnailFields & ThumbnailFileField) return ThumbnailFileField;  // the style's own
     for (const std::uint32_t field : {TextureField, ToolField, GrainField})
         if (shown & field) return field;
     if (style.activeFields & ColourField) return ColourField;
