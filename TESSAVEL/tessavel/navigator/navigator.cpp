@@ -64,7 +64,7 @@ std::span<const Row> Navigator::controlRows() {
                 n.overview()->channel = channels[std::clamp(item, 1, int(std::size(channels))) - 1];
                 n.invalidate();
             })
-            .enabledWhen(canZoom<always>),
+            .shownWhen(canZoom<always>),
         Row::plain(4).enabledWhen(canZoom<canZoomIn>),
         Row::plain(5).enabledWhen(canZoom<canZoomOut>),
         Row::plain(9).enabledWhen(canZoom<isScaled>),
@@ -93,8 +93,9 @@ Navigator::Navigator() {
     installHandler(made, {Events::WindowClose, KindOf(ProgramEvent::ViewChanged)});
     setWindow(made);
     setTab(NavigatorTab);
-    Zuv::IntPoint size;
-    if (GetPrefNavigateSize(size) && size.x >= 232 && size.y >= 100) made.resize(size.x, size.y);
+    const Bounds smallest = made.bounds(WindowPart::Content);
+    made.setSizeLimits({double(smallest.width()), double(smallest.height())}, {1e5, 1e5});
+    if (Zuv::IntPoint size; GetPrefNavigateSize(size)) made.resize(size.x, size.y);
     PlaceAsStored(*this, GetPrefNavigatePosition);
     updateControls();
 }

@@ -33,7 +33,7 @@ void OverviewView::changed() {
     isStale = true;
     coming.reset();
     timer.fireIn(Rest);
-    view().invalidate();  // the frame follows at once
+    if (!GetActiveView()) view().invalidate();  // the frame follows at once; a stroke doesn't move it
 }
 
 void OverviewView::drawSome() {
