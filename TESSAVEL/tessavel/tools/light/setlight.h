@@ -36,6 +36,7 @@ public:
     void reset(bool all) override { settings.reset(all); }
     void load() override { settings.load(); }
     void save() override { settings.save(); }
+    std::function<void()> copySettings() override { return CopyOf(settings.light); }
     void updateControls() override;
     bool beginPick(Platform::Code command) override;
     void lastLightChanged() override { updateControls(); }

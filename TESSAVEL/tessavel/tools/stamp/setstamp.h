@@ -28,6 +28,7 @@ public:
     void reset(bool all) override { settings.reset(all); }
     void load() override { settings.load(); }
     void save() override { settings.save(); }
+    std::function<void()> copySettings() override { return CopyOf(settings.brush); }
     void updateControls() override;
     std::optional<StrokeDynamics> dynamics() override;
     void resetDynamics() override { ResetDynamics(settings.brush); }
