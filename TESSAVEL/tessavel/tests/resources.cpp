@@ -46,6 +46,7 @@
 #include "tessavel/tools/grain/setgrain.h"
 #include "tessavel/tools/light/setlight.h"
 #include "tessavel/tools/matte/lockpalette.h"
+#include "tessavel/tools/multicutout/setmulticutout.h"
 #include "tessavel/tools/multifill/setmultifill.h"
 #include "tessavel/tools/painter/marksdialog.h"
 #include "tessavel/tools/painter/setpainter.h"
@@ -135,6 +136,8 @@ const WindowRow windows[] = {
     {"montagesettings", "CutoutAdvanced", ControlIds(SetCutout::advancedRows()), SetCutout::registerViews},
     {"montagesettings", "CutoutToolbar", ControlIds(SetCutout::toolbarRows()), SetCutout::registerViews},
     {"multifillsettings", "MultiFillToolbar", ControlIds(SetMultiFill::controlRows())},
+    {"multicutout", "MultiCutoutAdvanced", ControlIds(SetMultiCutout::advancedRows())},
+    {"multicutout", "MultiCutoutToolbar", ControlIds(SetMultiCutout::toolbarRows())},
     {"multiplemarks", "MultipleMarks", ControlIds(SetMultiMark::controlRows()), SetMultiMark::registerViews},
     {"navigator", "NavigateAdvanced", Navigator::controlIds(), Navigator::registerViews},
     {"navigator", "NavigateToolbar", Navigator::toolbarIds},

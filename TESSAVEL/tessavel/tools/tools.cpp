@@ -10,6 +10,7 @@
 #include "tessavel/tools/grain/setgrain.h"
 #include "tessavel/tools/light/setlight.h"
 #include "tessavel/tools/matte/setmatte.h"
+#include "tessavel/tools/multicutout/setmulticutout.h"
 #include "tessavel/tools/multifill/setmultifill.h"
 #include "tessavel/tools/paint/setpaint.h"
 #include "tessavel/tools/painter/setpainter.h"
@@ -36,7 +37,7 @@ constexpr PanelRow panels[] = {
     {PanelIndex::Cutout, New<SetCutout>},
     {PanelIndex::Painter, New<SetPainter>},
     {PanelIndex::Light, New<SetLight>},
-    {PanelIndex::MultiCutout, nullptr},
+    {PanelIndex::MultiCutout, New<SetMultiCutout>},
     {PanelIndex::Matte, New<SetMatte>},
     {PanelIndex::Paint, New<SetPaint>},
     {PanelIndex::Edge, New<SetEdge>},

@@ -144,8 +144,8 @@ void CutoutImp::showPosition(const VumoDocument& document, const SurfacePoint& p
     ShowCutoutPosition(document, {.origin = point.world, .normal = point.normal}, settings_);
 }
 
-void ShowCutoutPosition(const VumoDocument& document, const SurfaceFrame& frame,
-                        const CutoutSettings& settings) {
+std::wstring CutoutPositionText(const VumoDocument& document, const SurfaceFrame& frame,
+                                const CutoutSettings& settings) {
     const int unit = GetDisplayUnitType(&document);
     const double millimetres = MillimetresPerWorldUnit(document.camera);
     const Zuv::Point<3> at = frame.origin - frame.normal * (settings.offset / millimetres);
@@ -153,8 +153,13 @@ void ShowCutoutPosition(const VumoDocument& document, const SurfaceFrame& frame,
     const std::wstring numbers = Zuv::LocaliseNumberText(
         Zuv::FormatWideString(L"%.3f/%.3f/%.3f", at.x * scale, at.y * scale, at.z * scale), L",",
         Platform::decimalSeparator());
-    const std::wstring lengths = Zuv::FormatWideString(Zuv::MessageText(Zuv::UnitNameMessage(unit)), numbers);
-    UserDialogue::current().showStatusText(Zuv::FormatWideString(Zuv::MessageText(Position), lengths));
+    return Zuv::FormatWideString(Zuv::MessageText(Zuv::UnitNameMessage(unit)), numbers);
+}
+
+void ShowCutoutPosition(const VumoDocument& document, const SurfaceFrame& frame,
+                        const CutoutSettings& settings) {
+    UserDialogue::current().showStatusText(
+        Zuv::FormatWideString(Zuv::MessageText(Position), CutoutPositionText(document, frame, settings)));
 }
 
 // Of the placed cutout under the mouse.

@@ -58,6 +58,9 @@ bool RecastCutoutShadow(const Zuv::Handle<CFloatingCutoutItemImp>& item, VumoVie
 // The cutout that is being drawn now, before it has joined its document. Null when there is none.
 Zuv::Handle<CFloatingCutoutItemImp> CurrentCutoutItem();
 
-// Tells in the status bar where a cutout hangs that the user moves.
+// Where a cutout hangs that the user moves, in the units that he sees lengths in; and tells it in the status
+// bar.
+std::wstring CutoutPositionText(const VumoDocument& document, const SurfaceFrame& frame,
+                                const CutoutSettings& settings);
 void ShowCutoutPosition(const VumoDocument& document, const SurfaceFrame& frame,
                         const CutoutSettings& settings);

@@ -1,0 +1,168 @@
+// The controls of the tool that places many cutouts.
+#include <algorithm>
+
+#include "platform/menu.h"
+#include "tessavel/tools/multicutout/setmulticutout.h"
+#include "toolkit/swatchbuttons.h"
+#include "tvlmain/multicutout/cutoutsources.h"
+#include "zuvcore/rounding.h"
+
+namespace {
+
+using Row = ControlRow<SetMultiCutout>;
+using S = MultiCutoutSettings;
+
+template <auto Member>
+auto valueOf(SetMultiCutout& p) {
+    return p.settings.record.*Member;
+}
+template <auto Member, class Value>
+void change(SetMultiCutout& p, Value value) {
+    p.settings.record.*Member = value;
+    p.apply();
+}
+
+template <auto Member>
+Row check(int id) {
+    return Row::check(id, valueOf<Member>, change<Member, bool>);
+}
+// Its items stand for the numbers from 0.
+template <auto Member>
+Row list(int id, int items) {
+    return Row::list(
+        id, items, [](SetMultiCutout& p) { return valueOf<Member>(p) + 1; },
+        [](SetMultiCutout& p, int item) { change<Member>(p, item - 1); });
+}
+template <auto Member>
+Row degrees(int id, FieldRange range) {
+    return Row::integer(
+        id, range, [](SetMultiCutout& p) { return Zuv::RoundToPixel(valueOf<Member>(p).degrees()); },
+        [](SetMultiCutout& p, int angle) { change<Member>(p, Zuv::Angle::fromDegrees(angle)); });
+}
+template <auto Member>
+Row colour(int id) {
+    return Row::make<ColourButton, RgbPixel>(
+        id, [] { return std::make_unique<ColourButton>(); },
+        [](ColourButton& button, RgbPixel c) { button.setColour(c.red, c.green, c.blue); },
+        [](ColourButton&) { return RgbPixel(); }, valueOf<Member>,
+        [](SetMultiCutout& p, RgbPixel) { p.pickColour(Member); });
+}
+
+bool usesPlaced(SetMultiCutout& p) { return !p.settings.record.usesStyles(); }
+bool usesLibrary(SetMultiCutout& p) { return p.settings.record.usesStyles(); }
+bool usesGroup(SetMultiCutout& p) { return usesPlaced(p) && p.settings.record.managerType == S::OfGroup; }
+bool usesCategory(SetMultiCutout& p) { return usesLibrary(p) && !p.settings.record.category.empty(); }
+bool placesSeveral(SetMultiCutout& p) { return p.settings.record.mode != S::Single; }
+bool placesGrid(SetMultiCutout& p) { return p.settings.record.mode == S::Grid; }
+bool makesGroup(SetMultiCutout& p) { return p.settings.record.group; }
+bool overridesStyle(SetMultiCutout& p) { return p.settings.record.overrideStyle; }
+template <int Style>
+bool hasStyle(SetMultiCutout& p) {
+    return overridesStyle(p) && p.settings.record.cutoutStyle == Style;
+}
+
+// A library or one of its categories.
+Row libraries() {
+    return Row::make<LibCatList, const StyleItem*>(
+               15,
+               [] { return std::make_unique<LibCatList>(LibCatList::LibrariesAndCategories, true, true); },
+               &LibCatList::select, &LibCatList::selectedItem,
+               [](SetMultiCutout& p) -> const StyleItem* {
+                   const S& record = p.settings.record;
+                   const StyleLib* const library = FindOpenLibrary(record.library);
+                   if (!library || record.category.empty()) return library;
+                   return library->findCategory(record.category);
+               },
+               [](SetMultiCutout& p, const StyleItem* item) {
+                   p.settings.selectLibraryItem(item);
+                   p.apply();
+               })
+        .shownWhen(usesLibrary);
+}
+
+// The category's styles for cutouts, after a blank item for all of them.
+class StyleNames final : public DropListControl {
+public:
+    StyleNames() : DropListControl(0, [this](Platform::Menu menu) { fill(menu); }) {}
+    void show(const std::wstring& style) {
+        if (!std::ranges::count(names, style)) rebuildMenu();
+        const auto found = std::ranges::find(names, style);
+        setValue(found == names.end() ? 1 : int(found - names.begin()) + 1);
+    }
+    std::wstring chosen() const {
+        const std::size_t index = std::size_t(getValue()) - 1;
+        return index < names.size() ? names[index] : L"";
+    }
+
+private:
+    void fill(Platform::Menu menu) {
+        menu.removeItems(1, menu.itemCount());
+        if (const SetMultiCutout* panel = MultiCutoutPanel())
+            names = NamesOfCutoutStyles(panel->settings.record.library, panel->settings.record.category);
+        names.insert(names.begin(), L"");
+        for (const std::wstring& name : names) menu.append(name);
+    }
+    std::vector<std::wstring> names;
+};
+
+}  // namespace
+
+std::span<const Row> SetMultiCutout::toolbarRows() {
+    static const Row rows[] = {
+        list<&S::source>(10, 2),
+        list<&S::mode>(11, 3),
+        Row::plain(12).shownWhen(usesPlaced),
+        list<&S::managerType>(13, 2).shownWhen(usesPlaced),
+        Row::plain(14).shownWhen(usesLibrary),
+        libraries(),
+        Row::plain(16).shownWhen(usesGroup),
+        Row::text(17, valueOf<&S::groupPath>, change<&S::groupPath, std::wstring>).shownWhen(usesGroup),
+        Row::plain(18).shownWhen(usesCategory),
+        Row::make<StyleNames, std::wstring>(
+            19, [] { return std::make_unique<StyleNames>(); }, &StyleNames::show, &StyleNames::chosen,
+            valueOf<&S::style>,
+            [](SetMultiCutout& p, const std::wstring& name) {
+                p.settings.selectStyle(name);
+                p.apply();
+            })
+            .shownWhen(usesCategory),
+    };
+    return rows;
+}
+
+std::span<const Row> SetMultiCutout::advancedRows() {
+    static const Row rows[] = {
+        Row::plain(100),
+        check<&S::group>(101),
+        Row::text(102, valueOf<&S::targetGroup>,
+                  [](SetMultiCutout& p, const std::wstring& name) {
+                      if (!name.empty()) change<&S::targetGroup>(p, name);
+                  })
+            .enabledWhen(makesGroup),
+        check<&S::newGroup>(103).shownWhen(placesSeveral).enabledWhen(makesGroup),
+
+        Row::plain(200).shownWhen(placesSeveral),
+        Row::plain(201),
+        Row::integer(202, {2, 100, 2, 10}, valueOf<&S::repeatX>, change<&S::repeatX, int>),
+        Row::plain(203).shownWhen(placesGrid),
+        Row::integer(204, {2, 100, 2, 10}, valueOf<&S::repeatY>, change<&S::repeatY, int>)
+            .shownWhen(placesGrid),
+        check<&S::random>(205),
+        Row::plain(206).shownWhen(placesGrid),
+        degrees<&S::angle>(207, {-180, 180}).shownWhen(placesGrid),
+
+        Row::plain(300),
+        check<&S::overrideColour>(301),
+        check<&S::overrideStyle>(302),
+        Row::plain(601).shownWhen(overridesStyle),
+        list<&S::cutoutStyle>(602, 3).shownWhen(overridesStyle),
+        Row::plain(400).shownWhen(hasStyle<CutoutSettings::Outline>),
+        colour<&S::solidColour>(401),
+        colour<&S::outlineColour>(402),
+        Row::integer(403, {1, 20, 1, 10}, valueOf<&S::outlineWidth>, change<&S::outlineWidth, int>),
+        Row::plain(500).shownWhen(hasStyle<CutoutSettings::Blur>),
+        degrees<&S::blurAngle>(501, {-90, 90}),
+        Row::integer(502, {1, 20, 1, 10}, valueOf<&S::blurDistance>, change<&S::blurDistance, int>),
+    };
+    return rows;
+}

@@ -1,0 +1,148 @@
+#include <gtest/gtest.h>
+
+#include "platform/testing/driver.h"
+#include "tessavel/testing/opendocument.h"
+#include "tessavel/testing/session.h"
+#include "tessavel/tools/companions.h"
+#include "tessavel/tools/cutout/setcutout.h"
+#include "tessavel/tools/multicutout/setmulticutout.h"
+#include "tessavel/tools/toolbox.h"
+#include "tvlmain/cutout/cutoutstorage.h"
+#include "tvlmain/cutout/floatingcutoutimp.h"
+#include "tvlmain/multicutout/cutoutsources.h"
+#include "tvlmain/styles/stylehosts.h"
+
+using namespace Platform;
+using namespace Platform::Testing;
+
+namespace {
+
+using S = MultiCutoutSettings;
+
+class ManyCutouts : public testing::Test, protected ::Testing::Session {
+protected:
+    // The user, in a room on whose floor two texts stand.
+    void withTwo(const std::function<void()>& user) {
+        setWorkspaceSize(1280, 800);
+        runProgram([&] {
+            room = ::Testing::openRoom({.width = 640, .height = 480});
+            ChooseTool(ToolMode::Cutout);
+            SetCutoutKind(true);
+            CSetCutout& texts = CutoutPanel()->settings;
+            texts.textSettings.size = 300;
+            for (const auto& [text, x] : {std::pair{L"One", 0.4}, {L"Two", 0.5}}) {
+                texts.setText(text);
+                CutoutPanel()->apply();
+                click(at(x, 0.65));
+            }
+            ASSERT_EQ(placed().cutoutCount(), 2);
+            ChooseTool(ToolMode::MultiCutout);
+            user();
+            room = nullptr;
+        });
+    }
+    CFloatingCutoutImp& placed() const { return *PlacedCutouts(*room); }
+    S& settings() const { return MultiCutoutPanel()->settings.record; }
+    void apply() const { MultiCutoutPanel()->apply(); }
+    Point at(double x, double y) const {
+        return ::Testing::onWorkspace(*app.frontDocumentView(), room->width() * x, room->height() * y);
+    }
+    std::vector<CFloatingCutoutItemImp*> cutouts() const {
+        std::vector<CFloatingCutoutItemImp*> all;
+        placed().root().forEachCutout(
+            [&](CFloatingCutoutItem& item) { all.push_back(dynamic_cast<CFloatingCutoutItemImp*>(&item)); });
+        return all;
+    }
+
+    Zuv::Handle<MacVumoDocument> room;
+};
+
+TEST_F(ManyCutouts, ADragPlacesThemInARowOrAGridAndOneUndoTakesThemBack) {
+    withTwo([&] {
+        placed().deselectAll();
+        cutouts()[0]->setSelected(true);
+        const struct { int mode, count; } cases[] = {{S::Line, 3}, {S::Grid, 6}};
+        for (const auto& [mode, count] : cases) {
+            SCOPED_TRACE(mode);
+            settings().mode = mode;
+            settings().repeatX = 3;
+            settings().group = settings().newGroup = true;
+            settings().targetGroup = L"Row";
+            apply();
+            drag(at(0.3, 0.55), at(0.6, 0.65));
+            ASSERT_EQ(placed().cutoutCount(), 2 + count);
+            CutoutGroup* const row = placed().root().childGroupNamed(L"Row 1");
+            ASSERT_TRUE(row);
+            EXPECT_EQ(int(row->cutouts().size()), count);
+            EXPECT_TRUE(cutouts()[0]->isSelected()) << "the next drag takes the same one";
+            key(U'z', CommandKey);
+            EXPECT_EQ(placed().cutoutCount(), 2);
+        }
+    });
+}
+
+// A browser with one library, which has a text and a brush.
+struct OneLibrary final : StyleBrowser {
+    OneLibrary() { install(); }
+    std::vector<StyleLib*> openLibraries() override { return {library.get()}; }
+    const Zuv::Handle<StyleLib> library = Zuv::MakeHandle<StyleLib>(L"Trees");
+};
+
+TEST_F(ManyCutouts, StylesAreScatteredAndTheUsersToolsStayAsTheyWere) {
+    withTwo([&] {
+        const OneLibrary browser;
+        StyleCat* const category = browser.library->addCategory(nullptr, L"Wood");
+        ChooseTool(ToolMode::Cutout);
+        CSetCutout& texts = CutoutPanel()->settings;
+        for (const wchar_t* name : {L"Oak", L"Elm"}) {
+            texts.setText(name);
+            SettingsStore(category->addStyle(name)).saveTools();
+        }
+        ChooseTool(ToolMode::Brush);
+        SettingsStore(category->addStyle(L"Moss")).saveTools();
+        texts.setText(L"Mine");
+        ChooseTool(ToolMode::MultiCutout);
+        settings().source = S::Library;
+        settings().library = L"Trees";
+        settings().category = L"Wood";
+        settings().mode = S::Single;
+        apply();
+        EXPECT_EQ(NamesOfCutoutStyles(L"Trees", L"Wood"), (std::vector<std::wstring>{L"Elm", L"Oak"}));
+
+        moveTo(at(0.3, 0.6));
+        EXPECT_EQ(texts.textSettings.text, L"Mine") << "hovering shows another one";
+        click(at(0.3, 0.6));
+        click(at(0.6, 0.6));
+        ASSERT_EQ(placed().cutoutCount(), 4);
+        std::set<std::wstring> scattered;
+        for (const auto* cutout : cutouts()) scattered.insert(cutout->settings.text);
+        EXPECT_EQ(scattered, (std::set<std::wstring>{L"One", L"Two", L"Oak", L"Elm"}));
+        EXPECT_EQ(texts.textSettings.text, L"Mine");
+        EXPECT_EQ(Toolbox().toolMode, ToolMode::MultiCutout);
+        EXPECT_EQ(settings().library, L"Trees");
+    });
+}
+
+// What a style or the preferences say goes through the limits that the controls have.
+TEST_F(ManyCutouts, SettingsFromStylesKeepTheirLimits) {
+    const auto library = Zuv::MakeHandle<StyleLib>(L"L");
+    TsvStyle* const style = library->addCategory(nullptr, L"c")->addStyle(L"s");
+    const SettingsStore store(style);
+    const wchar_t* const section = L"MultiCutout";
+    store.putInt(section, L"Source", 5);
+    store.putInt(section, L"RepeatX", 0);
+    store.putInt(section, L"RepeatY", 1 << 30);
+    store.putString(section, L"Category", L"Wood");
+    store.putString(section, L"Style", L"Oak");
+    store.putInt(section, L"BlurDistance", 3);
+    S loaded;
+    loaded.source = S::Library;
+    LoadMultiCutoutSettings(store, loaded);
+    EXPECT_EQ(loaded.source, S::Library);
+    EXPECT_EQ(loaded.repeatX, 2);
+    EXPECT_EQ(loaded.repeatY, 100);
+    EXPECT_EQ(loaded.category + loaded.style, L"") << "there is no library";
+    EXPECT_EQ(loaded.blurDistance, 8) << "not in use";
+}
+
+}  // namespace
