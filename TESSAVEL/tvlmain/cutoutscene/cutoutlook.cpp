@@ -5,8 +5,7 @@
 #include "tvlmain/brush/paint.h"
 #include "tvlmain/toolboxstate.h"
 
-CutoutLook LookOfCutout(const CutoutSettings& settings, bool isModel, bool hasColours) {
-    const RgbPixel colour = Toolbox().recolourColour;
+CutoutLook LookOfCutout(const CutoutSettings& settings, RgbPixel colour, bool isModel, bool hasColours) {
     const float own = std::clamp(Toolbox().cutoutOpacityFactor(), 0.0f, 1.0f);
     if (settings.cutoutStyle == CutoutSettings::Outline)
         return {ColourTowards(colour, settings.solidColour, own), 1, false, false};

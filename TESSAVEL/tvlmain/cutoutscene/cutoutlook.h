@@ -14,4 +14,5 @@ struct CutoutLook {
 };
 
 // hasColours: the image has some, and not only a shape. All models do.
-CutoutLook LookOfCutout(const CutoutSettings& settings, bool isModel, bool hasColours);
+CutoutLook LookOfCutout(const CutoutSettings& settings, RgbPixel toolboxColour, bool isModel,
+                        bool hasColours);

@@ -190,7 +190,7 @@ Platform::Image CutoutScene::render(const VumoViewBase& view, const Zuv::IntExte
     const VumoViewBase::Camera camera = view.cameraTransform();
     const Zuv::IntExtent content = view.contentBounds();
     const ShownSurface surface(view, camera, part);
-    const CutoutLook look = LookOfCutout(settings, bool(source.model),
+    const CutoutLook look = LookOfCutout(settings, placing.colour, bool(source.model),
                                          source.image && source.image->channels() & Texture2d::HasColour);
 
     Platform::OffscreenGL& gl = CutoutOpenGL();

@@ -56,6 +56,7 @@ public:
 private:
     void takeTools(const Loaded& loaded, std::size_t source) {
         if (loaded.from == toolsOf) return;
+        if (toolsOf) tools.putBack();  // a style may hold only some of them
         const CutoutSources& sources = tool.drag_->sources;
         {
             const CutoutStyleLoading loading;

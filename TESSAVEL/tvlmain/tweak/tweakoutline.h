@@ -28,7 +28,7 @@ private:
 
     const Zuv::Handle<Zuv::Handlable> owner_;
     TweakDrag& drag_;
-    const ImageCutoutCursor picture_;
+    ImageCutoutCursor picture_;
     std::vector<std::vector<Zuv::Point<3>>> outline_;  // these in the cutout's own coordinates
     std::vector<Zuv::Point<3>> others_;
 };

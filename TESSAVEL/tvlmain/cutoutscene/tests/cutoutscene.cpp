@@ -30,16 +30,16 @@ TEST(OpenGLCapabilities, TexturesOfCutoutsKeepTheirShapeWithinTheLimit) {
 
 // Opacity 0 shows the toolbox's colour, 100 the cutout's own.
 TEST(CutoutLook, MixesTheColoursOfToolboxAndCutout) {
-    Toolbox().recolourColour = {200, 0, 0};
+    const RgbPixel red{200, 0, 0};
     Toolbox().cutoutOpacity = 25;
     CutoutSettings settings;
     settings.solidColour = {0, 100, 0};
-    EXPECT_EQ(LookOfCutout(settings, false, true), (CutoutLook{{200, 0, 0}, 0.75f, false, false}));
-    EXPECT_EQ(LookOfCutout(settings, false, false), (CutoutLook{{200, 0, 0}, 1, false, false}));
-    EXPECT_EQ(LookOfCutout(settings, true, false), (CutoutLook{{200, 0, 0}, 0.75f, true, true}));
+    EXPECT_EQ(LookOfCutout(settings, red, false, true), (CutoutLook{{200, 0, 0}, 0.75f, false, false}));
+    EXPECT_EQ(LookOfCutout(settings, red, false, false), (CutoutLook{{200, 0, 0}, 1, false, false}));
+    EXPECT_EQ(LookOfCutout(settings, red, true, false), (CutoutLook{{200, 0, 0}, 0.75f, true, true}));
     settings.white = true;
-    EXPECT_EQ(LookOfCutout(settings, true, false), (CutoutLook{{200, 0, 0}, 1, true, false}));
+    EXPECT_EQ(LookOfCutout(settings, red, true, false), (CutoutLook{{200, 0, 0}, 1, true, false}));
     settings.cutoutStyle = CutoutSettings::Outline;
-    EXPECT_EQ(LookOfCutout(settings, true, false), (CutoutLook{{150, 25, 0}, 1, false, false}));
+    EXPECT_EQ(LookOfCutout(settings, red, true, false), (CutoutLook{{150, 25, 0}, 1, false, false}));
     Toolbox() = {};
 }
