@@ -6,6 +6,7 @@
 #include "tessavel/cutouts/cutoutmanager.h"
 #include "tessavel/helpassistant/helpassistant.h"
 #include "tessavel/layers/layermanager.h"
+#include "tessavel/materials/materialswindow.h"
 #include "tessavel/navigator/navigator.h"
 #include "tessavel/stylebrowser/stylebrowserimp.h"
 #include "tessavel/stylerecorder/stylerecorderimp.h"
@@ -38,7 +39,7 @@ constexpr Palette palettes[] = {
      true},
     {"cmOn"_code, 10531, 10530, &PaletteOf<CutoutManager>, wasOn<GetPrefCutoutManagerVisible>, false},
     {"lmOn"_code, 10541, 10540, &PaletteOf<LayerManager>, wasOn<GetPrefLayerManagerVisible>, true},
-    {"mtOn"_code, 10533, 10532, nullptr, wasOn<GetPrefMaterialsVisible>, false},
+    {"mtOn"_code, 10533, 10532, &PaletteOf<CWndMatInfo>, wasOn<GetPrefMaterialsVisible>, false},
     {"sSre"_code, 10523, 10522, &PaletteOf<StyleRecorderImp>, wasOn<GetPrefStyleRecorderVisible>, false},
     {"sAdv"_code, 10504, 10503, &PaletteOf<AdvancedSettings>, wasOn<GetPrefAdvancedSettingsVisible>, false},
     {"sLse"_code, 10527, 10526, &PaletteOf<LockPalette>, wasOn<GetPrefLockSettingsVisible>, false},
@@ -54,9 +55,9 @@ Window WindowOf() {
     return TheApp().lasting<Palette>().window();
 }
 constexpr Window (*dockable[PaletteTabCount])() = {
-    WindowOf<AdvancedSettings>, WindowOf<CutoutManager>, WindowOf<CSetBrushDynamics>, WindowOf<ColourTexture>,
-    WindowOf<GrainFade>,        WindowOf<LockPalette>,   WindowOf<StyleRecorderImp>,  nullptr,
-    WindowOf<Navigator>,
+    WindowOf<AdvancedSettings>, WindowOf<CutoutManager>, WindowOf<CSetBrushDynamics>,
+    WindowOf<ColourTexture>,    WindowOf<GrainFade>,     WindowOf<LockPalette>,
+    WindowOf<StyleRecorderImp>, WindowOf<CWndMatInfo>,   WindowOf<Navigator>,
 };
 
 struct PaletteDocking : TabWindows {
@@ -104,6 +105,24 @@ void PlaceAtUpperRight(DraggableWindow& palette, const DraggableWindow* leftOf) 
         if (isInTheWay(beside)) right = beside.left;
     }
     window.move(right - (frame.right - content.left), top + (content.top - frame.top));
+}
+
+void PlaceBelowLayers(DraggableWindow& palette) {
+    palette.setCollapsed(false, false);
+    const Window window = palette.window();
+    const Bounds usable = Workspace::usableBounds(), frame = window.bounds(WindowPart::Structure);
+    const int left = usable.right - frame.width();
+    int top = usable.top;
+    for (const DraggableWindow* above :
+         {static_cast<const DraggableWindow*>(TheApp().ifMade<CToolbarContainer2>()),
+          static_cast<const DraggableWindow*>(TheApp().ifMade<LayerManager>())}) {
+        if (!above || !above->isVisible()) continue;
+        const Bounds taken = TabWindows::shownWindow(above->window()).bounds(WindowPart::Structure);
+        if (taken.right > left) top = std::max(top, taken.bottom + 1);
+    }
+    const Bounds content = window.bounds(WindowPart::Content);  // goes by its corner
+    window.move(left + content.left - frame.left, top + content.top - frame.top);
+    window.constrain();
 }
 
 void RestorePalettes() {

@@ -79,6 +79,9 @@ void PlaceAsStored(Window& palette, bool (*stored)(Zuv::IntPoint&)) {
 // At the upper right of the workspace, below a toolbar there; left of another palette when it is given.
 void PlaceAtUpperRight(DraggableWindow& palette, const DraggableWindow* leftOf = nullptr);
 
+// At the right of the workspace, below toolbar and layers there.
+void PlaceBelowLayers(DraggableWindow& palette);
+
 void RestorePalettes();     // as the last run has left them
 void ResetPaletteLayout();  // as at the very first start
 void SavePaletteStates();

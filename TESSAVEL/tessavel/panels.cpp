@@ -1,6 +1,7 @@
 #include "tessavel/panels.h"
 
 #include "tessavel/layers/layermanager.h"
+#include "tessavel/materials/materialswindow.h"
 #include "tessavel/navigator/navigator.h"
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/matte/lockpalette.h"
@@ -17,6 +18,12 @@ void Panels::updateNavigatorControls() {
     if (Navigator* navigator = TheApp().ifMade<Navigator>()) navigator->updateControls();
 }
 
+void Panels::updateMaterials(const VumoDocument* document, bool force) {
+    CWndMatInfo* materials = TheApp().ifMade<CWndMatInfo>();
+    if (materials && document) materials->materialsChanged(*document, force);
+}
+
 void Panels::materialsChanged(const VumoDocument& document) {
+    updateMaterials(&document, false);
     if (LockPalette* locks = TheApp().ifMade<LockPalette>()) locks->materialsChanged(document);
 }

@@ -10,5 +10,6 @@ public:
     void refreshLayers() override;
     void invalidateNavigator() override;
     void updateNavigatorControls() override;
+    void updateMaterials(const VumoDocument* document, bool force) override;
     void materialsChanged(const VumoDocument& document) override;
 };

@@ -32,7 +32,7 @@ std::wstring preferenceName(Code key) {
 }  // namespace
 
 struct FileDialog::Parts : std::enable_shared_from_this<Parts> {
-    enum class Kind { Open, Save, AskSave, AskReview };
+    enum class Kind { Open, Folders, Save, AskSave, AskReview };
 
     Parts(Kind itsKind, const FileDialogOptions& itsOptions)
         : kind(itsKind), options(itsOptions), name(itsOptions.fileName), format(itsOptions.format) {}
@@ -90,6 +90,7 @@ struct FileDialog::Parts : std::enable_shared_from_this<Parts> {
     void build();
     void decide(bool agrees);
     bool takeFiles();
+    Paths selectedFolders() const;
     std::wstring extension() const;
     void rememberFolder() const;
 };
@@ -130,6 +131,18 @@ void FileDialog::Parts::rememberFolder() const {
     preferences().set(preferenceName(options.preferenceKey), textFromPath(files.front().parent_path()));
 }
 
+Paths FileDialog::Parts::selectedFolders() const {
+    Paths folders;
+    for (const QString& selected : panel->selectedFiles()) {
+        const std::filesystem::path file = pathFromText(selected.toStdWString());
+        std::error_code error;
+        if (std::filesystem::is_directory(file, error)) folders.push_back(file);
+    }
+    if (folders.empty() && panel->name().empty())
+        folders.push_back(pathFromText(panel->directory().absolutePath().toStdWString()));
+    return folders;
+}
+
 // Reads what the user chose. False when the dialog stays open.
 bool FileDialog::Parts::takeFiles() {
     Paths chosen;
@@ -159,6 +172,13 @@ bool FileDialog::Parts::takeFiles() {
         if (std::filesystem::exists(file, error) && !Internal::mayReplace(file)) return false;
         name = textFromPath(file.filename());
         chosen.push_back(file);
+    } else if (kind == Kind::Folders) {
+        chosen = selectedFolders();
+        if (chosen.empty()) {
+            runAlert({.kind = Alert::Kind::Caution,
+                      .message = L"There is no folder “" + panel->name() + L"” here."});
+            return false;
+        }
     } else {
         const QStringList all = panel->selectedFiles();
         // While a path is typed, its folders are selected one after the other, and stay so.
@@ -229,7 +249,10 @@ void FileDialog::Parts::build() {
                        : options.multiple ? QFileDialog::ExistingFiles
                                           : QFileDialog::ExistingFile);
     panel->setLabelText(QFileDialog::LookIn, QStringLiteral("Folder:"));
-    if (options.filter) panel->showOnly(options.filter);
+    if (kind == Kind::Folders)
+        panel->showOnly([](const std::filesystem::path&) { return false; });
+    else if (options.filter)
+        panel->showOnly(options.filter);
     if (const auto* folder = preferences().get<std::wstring>(preferenceName(options.preferenceKey)))
         panel->setDirectory(QString::fromStdWString(*folder));
     else if (!options.folder.empty())
@@ -264,7 +287,10 @@ void FileDialog::Parts::build() {
         content.addSubview(button);
         return button;
     };
-    const std::wstring agree = !options.action.empty() ? options.action : saves ? L"Save" : L"Open";
+    const std::wstring agree = !options.action.empty() ? options.action
+                               : saves                 ? L"Save"
+                               : kind == Kind::Folders ? L"Choose"
+                                                       : L"Open";
     window.setDefaultButton(addButton(1, agree, Margin));
     window.setCancelButton(addButton(2, L"Cancel", Margin + 90 + Gap));
 }
@@ -296,6 +322,10 @@ Status FileDialog::Parts::choose() {
 
 FileDialog FileDialog::chooseFiles(const FileDialogOptions& options) {
     return FileDialog(std::make_shared<Parts>(Parts::Kind::Open, options));
+}
+
+FileDialog FileDialog::chooseFolders(const FileDialogOptions& options) {
+    return FileDialog(std::make_shared<Parts>(Parts::Kind::Folders, options));
 }
 
 FileDialog FileDialog::saveFile(const FileDialogOptions& options) {

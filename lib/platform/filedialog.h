@@ -53,6 +53,8 @@ struct FileDialogOptions {
 class FileDialog {
 public:
     static FileDialog chooseFiles(const FileDialogOptions& options);
+    // The one that it shows counts when none in it is selected.
+    static FileDialog chooseFolders(const FileDialogOptions& options);
     static FileDialog saveFile(const FileDialogOptions& options);
     // "Save changes to the document “name” before closing?" - SaveChanges, DontSaveChanges or Cancel.
     static FileDialog askSaveChanges(const FileDialogOptions& options, bool quitting);

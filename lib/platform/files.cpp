@@ -59,6 +59,12 @@ void setFileType(const fs::path& file, Code type, Code creator) {
     note("user.creator", creator);
 }
 
+Code fileType(const fs::path& file) {
+    unsigned char text[4];
+    if (getxattr(file.c_str(), "user.type", text, sizeof text) != sizeof text) return 0;
+    return Code(text[0]) << 24 | Code(text[1]) << 16 | Code(text[2]) << 8 | Code(text[3]);
+}
+
 Status deleteFile(const fs::path& file) {
     return unlink(file.c_str()) == 0 ? NoError : statusFromErrno(errno);
 }

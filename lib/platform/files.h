@@ -24,6 +24,7 @@ Status testWritable(const std::filesystem::path& file);
 
 // Notes on the file what it holds and which program made it, where its file system can keep that.
 void setFileType(const std::filesystem::path& file, Code type, Code creator);
+Code fileType(const std::filesystem::path& file);  // 0 when nothing is noted
 
 Status deleteFile(const std::filesystem::path& file);
 Status renameFile(const std::filesystem::path& from,

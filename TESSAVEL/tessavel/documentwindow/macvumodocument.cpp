@@ -6,6 +6,7 @@
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/layers/layermanager.h"
+#include "tessavel/materials/materialswindow.h"
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tweak/cutouttweaker.h"
 #include "zuvvumo/channel.h"
@@ -20,6 +21,7 @@ MacVumoDocument::~MacVumoDocument() {
     Views().pick.forget(*this);
     if (LayerManager* palette = TheApp().ifMade<LayerManager>()) palette->forget(*this);
     if (CutoutManager* palette = TheApp().ifMade<CutoutManager>()) palette->forget(*this);
+    if (CWndMatInfo* palette = TheApp().ifMade<CWndMatInfo>()) palette->forget(*this);
 }
 
 void MacVumoDocument::setModified(bool isModified) {

@@ -54,7 +54,11 @@ public:
     // To its file. Where that isn't possible it asks for another one, and says so.
     Platform::Status save(bool* startedSaveAs);
     Platform::Status saveAs();
+    // Asks nothing. The document goes by that file from now on. Returns the status: the user knows of a
+    // failure, and the document is as before.
+    int saveTo(const std::filesystem::path& file);
     void importRaster();  // a picture or another document as new layers, from a file to be chosen
+    void addImported(RasterImport& loaded);
 
 private:
     int changedChannels();
@@ -65,8 +69,6 @@ private:
     void saveAsAnswered(Platform::FileDialog& dialog);
     void goOn();    // the changes are saved, or may go
     void cancel();  // the user has thought better of it, or it can't be done
-    int saveTo(const std::filesystem::path& file);
-    void addImported(RasterImport& loaded);
 
     std::vector<Zuv::Handle<VumoView>> openViews;
     bool modified = false;

@@ -3,14 +3,10 @@
 #include <algorithm>
 
 #include "platform/interfacefile.h"
-#include "platform/workspace.h"
-#include "tessavel/layers/layermanager.h"
 #include "tessavel/palettes.h"
 #include "tessavel/stylerecorder/saverecordedstyles.h"
 #include "tessavel/stylerecorder/stylerecorder.h"
-#include "tessavel/tools/toolbarcontainer2.h"
 #include "toolkit/alerts.h"
-#include "toolkit/tabwindows.h"
 #include "tvlmain/preferences/preferences.h"
 #include "tvlmain/program.h"
 
@@ -67,22 +63,7 @@ StyleRecorderImp::~StyleRecorderImp() {
     window().dispose();
 }
 
-void StyleRecorderImp::place() {
-    setCollapsed(false, false);
-    const Bounds usable = Workspace::usableBounds(), frame = window().bounds(WindowPart::Structure);
-    const int left = usable.right - frame.width();
-    int top = usable.top;
-    for (const DraggableWindow* above :
-         {static_cast<const DraggableWindow*>(TheApp().ifMade<CToolbarContainer2>()),
-          static_cast<const DraggableWindow*>(TheApp().ifMade<LayerManager>())}) {
-        if (!above || !above->isVisible()) continue;
-        const Bounds taken = TabWindows::shownWindow(above->window()).bounds(WindowPart::Structure);
-        if (taken.right > left) top = std::max(top, taken.bottom + 1);
-    }
-    const Bounds content = window().bounds(WindowPart::Content);  // goes by its corner
-    window().move(left + content.left - frame.left, top + content.top - frame.top);
-    window().constrain();
-}
+void StyleRecorderImp::place() { PlaceBelowLayers(*this); }
 
 void StyleRecorderImp::saveState() {
     if (!window().exists()) return;

@@ -16,6 +16,8 @@
 #include "tessavel/helpassistant/helpassistant.h"
 #include "tessavel/layers/layermanager.h"
 #include "tessavel/layers/layerproperties.h"
+#include "tessavel/materials/hotspotlink.h"
+#include "tessavel/materials/materialswindow.h"
 #include "tessavel/navigator/navigator.h"
 #include "tessavel/newdocument/newvumofile.h"
 #include "tessavel/preferences/preferencesdialog.h"
@@ -132,6 +134,8 @@ const WindowRow windows[] = {
     {"layermanager", "Layerproperties", LayerPropertiesDialog::controlIds},
     {"lightsettings", "LightAdvanced", ControlIds(SetLight::advancedRows())},
     {"lightsettings", "LightToolbar", ControlIds(SetLight::toolbarRows())},
+    {"materials", "MatHotspotLink", CDlgMatHotLink::controlIds},
+    {"materials", "MatWindow", CWndMatInfo::controlIds},
     {"mattesettings", "MatteSettings", LockPalette::controlIds()},
     {"montagesettings", "CutoutAdvanced", ControlIds(SetCutout::advancedRows()), SetCutout::registerViews},
     {"montagesettings", "CutoutToolbar", ControlIds(SetCutout::toolbarRows()), SetCutout::registerViews},

@@ -154,7 +154,7 @@ int AddLayersOfDocument(PaintingState& state, VumoDocument& other) {
 }
 
 int ExportDocument(PaintingState& state, const ExportRequest& request) {
-    const auto exporter = CreateRasterExport(request.path, request.format);  // may ask the user something
+    const auto exporter = CreateRasterExport(request.path, request.format, request.asksSettings);
     const WaitCursorShown waiting;
     if (request.resize) exporter->setOutputSize(request.width, request.height);
     VumoDocument& document = state.document();

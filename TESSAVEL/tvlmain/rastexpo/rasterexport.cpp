@@ -43,11 +43,11 @@ private:
 // A panorama as a movie, looking where its view does.
 class RasterExportQTVR final : public RasterExport {
 public:
-    explicit RasterExportQTVR(const std::filesystem::path& file)
+    RasterExportQTVR(const std::filesystem::path& file, bool asksSettings)
         : RasterExport(file), jpeg("JPEG"_code, file) {
         static int lastQuality = 90;  // of this run
         jpeg.setQuality(lastQuality);
-        status = MacErrorToStatus(jpeg.askSettings(), NotStorable);
+        if (asksSettings) status = MacErrorToStatus(jpeg.askSettings(), NotStorable);
         lastQuality = jpeg.quality();
     }
 
@@ -98,15 +98,16 @@ void RasterExport::setOutputSize(int width, int height) {
     outputHeight = sensible ? height : 0;
 }
 
-Zuv::Handle<RasterExport> CreateRasterExport(const std::filesystem::path& path, Platform::Code format) {
+Zuv::Handle<RasterExport> CreateRasterExport(const std::filesystem::path& path, Platform::Code format,
+                                             bool asksSettings) {
     switch (format) {
         case RasterFormat::Psd:
             return Zuv::MakeHandle<RasterExportPSD>(path);
         case RasterFormat::DepthImage:
             return Zuv::MakeHandle<RasterExportVumoV5>(path);
         case RasterFormat::PanoramaMovie:
-            return Zuv::MakeHandle<RasterExportQTVR>(path);
+            return Zuv::MakeHandle<RasterExportQTVR>(path, asksSettings);
         default:
-            return Zuv::MakeHandle<RasterExportImp>(path, format);
+            return Zuv::MakeHandle<RasterExportImp>(path, format, asksSettings);
     }
 }

@@ -24,8 +24,9 @@ struct ExportRequest {
     int channel = 1;               // a Channel
     std::filesystem::path path;
     Platform::Code format = 0;
-    bool viewOnly = false;  // only what shows of it
-    bool resize = false;    // to the next two
+    bool asksSettings = true;  // if the format has some; else they are the usual ones
+    bool viewOnly = false;     // only what shows of it
+    bool resize = false;       // to the next two
     int width = 0, height = 0;
 
     // PSD
@@ -61,5 +62,6 @@ private:
     bool used = false;
 };
 
-// Formats with settings of their own ask for them at once.
-Zuv::Handle<RasterExport> CreateRasterExport(const std::filesystem::path& path, Platform::Code format);
+// Formats with settings of their own ask for them at once, or take the usual ones.
+Zuv::Handle<RasterExport> CreateRasterExport(const std::filesystem::path& path, Platform::Code format,
+                                             bool asksSettings = true);

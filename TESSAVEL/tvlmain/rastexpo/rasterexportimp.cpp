@@ -31,11 +31,11 @@ Image resized(const Image& image, int width, int height) {
 
 }  // namespace
 
-RasterExportImp::RasterExportImp(const std::filesystem::path& file, Code format)
+RasterExportImp::RasterExportImp(const std::filesystem::path& file, Code format, bool asksSettings)
     : RasterExport(file), exporter(format, file) {
     if (!exporter.exists())
         status = NotStorable;
-    else if (exporter.hasSettings())
+    else if (asksSettings && exporter.hasSettings())
         status = MacErrorToStatus(exporter.askSettings(), NotStorable);
 }
 

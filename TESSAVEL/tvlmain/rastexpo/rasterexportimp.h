@@ -8,7 +8,7 @@ class ExportRows;
 // Still images of all common formats.
 class RasterExportImp final : public RasterExport {
 public:
-    RasterExportImp(const std::filesystem::path& file, Platform::Code format);
+    RasterExportImp(const std::filesystem::path& file, Platform::Code format, bool asksSettings);
 
 private:
     int writeImage(const Zuv::Handle<RgbaBitmap>& image, const VumoDocument& document) override;

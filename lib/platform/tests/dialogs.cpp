@@ -117,6 +117,20 @@ TEST_F(FileDialogs, CallInTheOrderThatCustomAreasRelyOn) {
     EXPECT_FALSE(box.exists());
 }
 
+TEST_F(FileDialogs, ChooseFolders) {
+    options.multiple = true;
+    std::filesystem::create_directories(folder / "newer");
+    FileDialog dialog = FileDialog::chooseFolders(options);
+    whenAsked([&] { answer({folder / "newer", folder / "older"}); });
+    ASSERT_EQ(dialog.run(), NoError);
+    EXPECT_EQ(dialog.files(), (std::vector{folder / "newer", folder / "older"}));
+
+    dialog = FileDialog::chooseFolders(options);
+    whenAsked([&] { answer(1); });
+    ASSERT_EQ(dialog.run(), NoError);
+    EXPECT_EQ(dialog.files(), std::vector{folder}) << "the one that it shows";
+}
+
 TEST_F(FileDialogs, KeepTheExtensionAndAskBeforeReplacing) {
     options.extensions = {L".vmx"};
     FileDialog dialog = FileDialog::saveFile(options);

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "platform/runloop.h"
+#include "tessavel/materials/materiallist.h"
+#include "toolkit/draggablewindow.h"
+#include "toolkit/textcontrol.h"
+#include "zuvcore/handle.h"
+
+class MacVumoDocument;
+
+// The palette with the materials of the front document.
+class CWndMatInfo final : public DraggableWindow {
+public:
+    static constexpr int controlIds[] = {1, 2, 3, 4, 5, 6};  // of its interface file
+
+    CWndMatInfo();
+    ~CWndMatInfo() override;
+
+    void place();
+    void saveState();
+
+    // The document's materials have changed. Others than the front one don't matter. Once the present event
+    // is done, the list follows: many can change in one.
+    void materialsChanged(const VumoDocument& document, bool clearSelection);
+    void forget(const VumoDocument& document);  // it is going
+
+    CMatListBox& list() { return materials; }
+
+private:
+    Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
+    bool doCommand(Platform::Code command);  // false for those that aren't its own
+    void updateControls();
+    void refreshNow();
+
+    Zuv::Handle<MacVumoDocument> shownDocument() const;  // null: none
+    void rename();
+    void recolour();
+    void merge();
+    void editLink();
+    void edited(MacVumoDocument& document);
+
+    CMatListBox materials;
+    AnyControl nameLabel, colourButton, mergeButton, linkButton;
+    TextControl name;
+    bool clearsSelection = false;  // with the next refresh
+    Platform::Timer refreshSoon{[this] { refreshNow(); }};
+};
