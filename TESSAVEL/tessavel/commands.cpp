@@ -10,6 +10,7 @@
 #include "tessavel/newdocument/newvumofile.h"
 #include "tessavel/palettes.h"
 #include "tessavel/preferences/preferencesdialog.h"
+#include "tessavel/scripts/runscripts.h"
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/companions.h"
 #include "tessavel/tools/toolbarcontainer.h"
@@ -50,8 +51,8 @@ constexpr CommandRow commands[] = {
     {"cloA"_code, [](CTessavelApp& app) { app.closeAll(); },
      [](CTessavelApp& app) { return !app.documents().empty(); }},
     {"savA"_code, [](CTessavelApp& app) { app.saveAll(); }, hasUnsavedDocument},
-    {"rCom"_code},
-    {"rCmf"_code},
+    {"rCom"_code, [](CTessavelApp&) { RunScriptCommand(); }},
+    {"rCmf"_code, [](CTessavelApp&) { RunScriptOnFolderCommand(); }},
 
     {"kbSh"_code},
     {"cMan"_code, [](CTessavelApp&) { RunColourManagementDialog(); }},

@@ -1,0 +1,181 @@
+#include "tessavel/scripts/scriptcommands.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "platform/files.h"
+#include "platform/imagefile.h"
+#include "tessavel/cutouts/cutoutoperations.h"
+#include "tessavel/documentwindow/macvumodocument.h"
+#include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/scripts/stylecommands.h"
+#include "tessavel/stylebrowser/stylebrowser.h"
+#include "tessavel/tessavelapp.h"
+#include "toolkit/alerts.h"
+#include "tvlmain/document/documentoperation.h"
+#include "tvlmain/import/rasterimport.h"
+#include "tvlmain/rastexpo/rasterexport.h"
+#include "tvlmain/styles/stylelib.h"
+#include "zuvcore/messages.h"
+#include "zuvcore/widestring.h"
+
+namespace fs = std::filesystem;
+using enum ScriptStep;
+
+namespace {
+
+constexpr std::uint32_t CantBeSaved = 90016, HasNoFile = 90060;
+
+// Writing over another open document's file would lose what that one is.
+bool mayWrite(const fs::path& file, const MacVumoDocument* by) {
+    const std::wstring refusal = TheApp().whyNotToOverwrite(file, by);
+    if (!refusal.empty()) AlertText(refusal, {}, AlertKind::Caution);
+    return refusal.empty();
+}
+
+// ---- Commands that a file belongs to
+
+ScriptStep openFile(const fs::path& file) { return TheApp().openDocumentFile(file) ? Done : EndsScript; }
+
+ScriptStep openLibrary(const fs::path& file) {
+    OpenStyleLibrary(file);
+    return Done;
+}
+
+ScriptStep closeLibrary(const fs::path& file) {
+    if (StyleLib* library = FindOpenStyleLibrary(file)) CloseStyleLibrary(library);
+    return Done;
+}
+
+// ---- Commands for the front document
+
+ScriptStep saveAs(VumoView& view, const fs::path& file) {
+    MacVumoDocument& document = view.macDocument();
+    return mayWrite(file, &document) && document.saveTo(file) == 0 ? Done : StopsAll;
+}
+
+ScriptStep save(VumoView& view) { return SaveUnasked(view.macDocument()) ? Done : StopsAll; }
+
+ScriptStep close(VumoView& view) {
+    const Zuv::Handle<MacVumoDocument> document(&view.macDocument());
+    document->setModified(false);
+    document->close();
+    return Done;
+}
+
+ScriptStep rerender(VumoView& view) {
+    const Zuv::Handle<MacVumoDocument> document(&view.macDocument());
+    DoDocumentOperation(document->paintingState, DocumentOperation::Bake);
+    document->updateViews(nullptr, false, false);
+    return Done;
+}
+
+ScriptStep import(VumoView& view, const fs::path& file) {
+    MacVumoDocument& document = view.macDocument();
+    const auto image = Zuv::MakeHandle<RasterImport>(
+        document.isCubeMap() ? ImportPurpose::IntoPanorama : ImportPurpose::IntoPicture, false);
+    image->setRequestedSize(document.width(), document.height());
+    if (image->load(Platform::textFromPath(file))) document.addImported(*image);
+    return Done;
+}
+
+ScriptStep importCutouts(VumoView& view, const fs::path& file) {
+    ImportCutoutFiles({file}, view.document());
+    return Done;
+}
+
+// 0 for an extension that no format has.
+Platform::Code exportFormatFor(const fs::path& file, const VumoDocument& document) {
+    const std::wstring extension = Zuv::ToLower(Platform::textFromPath(file.extension()));
+    if (extension == L".vmx" || (extension == L".vmp" && document.isCubeMap()))
+        return RasterFormat::DepthImage;
+    if (extension == L".psd") return RasterFormat::Psd;
+    const auto formats = Platform::exportFormats();
+    const auto found = std::ranges::find(formats, extension, &Platform::ExportFormat::extension);
+    return found == formats.end() ? 0 : found->code;
+}
+
+ScriptStep exportTo(VumoView& view, const fs::path& file) {
+    ExportRequest request;
+    request.view = &view;
+    request.path = file;
+    request.format = exportFormatFor(file, view.document());
+    request.asksSettings = false;
+    if (!request.format) return Done;
+    if (!mayWrite(file, nullptr)) return StopsAll;
+    const int status =
+        DoDocumentOperation(view.document().paintingState, DocumentOperation::Export, &request);
+    return status == 0 ? Done : StopsAll;
+}
+
+// ---- Which there are
+
+using Arguments = std::span<const std::wstring>;
+
+constexpr std::size_t AnyNumber = std::numeric_limits<std::size_t>::max();
+struct DocumentCommand {
+    const wchar_t* name;
+    std::size_t least, most;  // arguments
+    ScriptStep (*act)(VumoView& view, Arguments arguments, const fs::path& file);
+};
+
+template <ScriptStep (*Act)(VumoView&)>
+ScriptStep plain(VumoView& view, Arguments, const fs::path&) {
+    return Act(view);
+}
+template <ScriptStep (*Act)(VumoView&, const fs::path&)>
+ScriptStep withFile(VumoView& view, Arguments, const fs::path& file) {
+    return Act(view, file);
+}
+template <void (*Act)(VumoView&, Arguments)>
+ScriptStep withStyles(VumoView& view, Arguments arguments, const fs::path&) {
+    return Act(view, arguments), Done;
+}
+ScriptStep replay(VumoView&, Arguments, const fs::path& file) { return ReplayLibrary(file), Done; }
+
+constexpr DocumentCommand documentCommands[] = {
+    {L"save", 0, 0, plain<save>},
+    {L"close", 0, 0, plain<close>},
+    {L"rerender", 0, 0, plain<rerender>},
+    {L"saveas", 1, 1, withFile<saveAs>},
+    {L"import", 1, 1, withFile<import>},
+    {L"export", 1, 1, withFile<exportTo>},
+    {L"cutoutimport", 1, 1, withFile<importCutouts>},
+    {L"replay", 1, 1, replay},
+    {L"applystyle", 2, AnyNumber, withStyles<ApplyStylesToPicture>},
+    {L"replaystyle", 2, AnyNumber, withStyles<ReplayStyles>},
+    {L"material", 4, AnyNumber, withStyles<ApplyStyleToMaterials>},
+};
+
+constexpr struct {
+    const wchar_t* name;
+    ScriptStep (*act)(const fs::path& file);
+} fileCommands[] = {{L"open", openFile}, {L"openlibrary", openLibrary}, {L"closelibrary", closeLibrary}};
+
+}  // namespace
+
+bool SaveUnasked(MacVumoDocument& document) {
+    if (!document.isModified()) return true;
+    if (!document.filePath.empty()) return document.saveTo(Platform::pathFromText(document.filePath)) == 0;
+    const std::wstring title = document.views().empty() ? L"" : document.views()[0]->window().title();
+    AlertText(Zuv::FormatWideString(Zuv::MessageText(CantBeSaved), title), Zuv::MessageText(HasNoFile),
+              AlertKind::Caution);
+    return false;
+}
+
+ScriptStep DoScriptCommand(std::span<const std::wstring> words, const fs::path& folder) {
+    if (words.empty()) return Done;
+    const std::wstring name = Zuv::ToLower(words[0]);
+    const Arguments arguments = words.subspan(1);
+    fs::path file;
+    if (!arguments.empty()) file = (folder / Platform::pathFromText(arguments[0])).lexically_normal();
+
+    for (const auto& command : fileCommands)
+        if (name == command.name) return arguments.size() == 1 ? command.act(file) : Done;
+    VumoView* const view = TheApp().frontDocumentView();
+    for (const DocumentCommand& command : documentCommands)
+        if (view && name == command.name && arguments.size() >= command.least &&
+            arguments.size() <= command.most)
+            return command.act(*view, arguments, file);
+    return Done;
+}

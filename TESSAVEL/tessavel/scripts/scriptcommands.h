@@ -1,0 +1,19 @@
+#pragma once
+
+#include <filesystem>
+#include <span>
+#include <string>
+
+class MacVumoDocument;
+
+enum class ScriptStep {
+    Done,        // or it is no command, and nothing happened
+    EndsScript,  // what follows would be done to another document than it is meant for
+    StopsAll,    // the user knows why
+};
+
+// The words of one line. Files that it names are looked for from the folder on.
+ScriptStep DoScriptCommand(std::span<const std::wstring> words, const std::filesystem::path& folder);
+
+// Its changes go to its file, if there are some. False when they can't: the user knows, and is asked nothing.
+bool SaveUnasked(MacVumoDocument& document);

@@ -1,0 +1,140 @@
+#include "tessavel/scripts/stylecommands.h"
+
+#include <cwchar>
+#include <map>
+#include <set>
+
+#include "tessavel/documentwindow/macvumodocument.h"
+#include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/stylebrowser/stylebrowser.h"
+#include "tessavel/stylerecorder/stylerecorder.h"
+#include "tessavel/tessavelapp.h"
+#include "tessavel/tools/toolbox.h"
+#include "toolkit/progress.h"
+#include "tvlmain/document/applicatorrun.h"
+#include "tvlmain/document/enginecontext.h"
+#include "tvlmain/styles/settingsstore.h"
+#include "tvlmain/styles/stylehosts.h"
+#include "tvlmain/styles/stylelib.h"
+#include "tvlmain/styles/stylepath.h"
+#include "tvlmain/styles/toolskept.h"
+#include "tvlmain/toolboxstate.h"
+#include "zuvcore/format.h"
+
+namespace {
+
+using Names = std::span<const std::wstring>;
+
+StyleCat* findCategory(Names libraryAndCategories) {
+    StyleLib* const library = FindStyleLibraryByName(libraryAndCategories[0]);
+    std::wstring path;
+    for (const std::wstring& name : libraryAndCategories.subspan(1)) path = JoinStylePath(path, name);
+    return library ? library->findCategory(path) : nullptr;
+}
+
+// By name.
+StyleItems findStyles(Names names) {
+    StyleItems found;
+    StyleCat* const category = findCategory(names.first(names.size() - 1));
+    if (!category) return found;
+    if (names.back() != L"*") {
+        if (TsvStyle* const style = category->findChild(names.back())) found.emplace_back(style);
+        return found;
+    }
+    std::map<std::wstring, Zuv::Handle<TsvStyle>> byName;
+    for (const auto& style : category->styles()) byName[style->name()] = style;
+    for (const auto& each : byName) found.emplace_back(each.second);
+    return found;
+}
+
+void addStyles(const std::vector<Zuv::Handle<StyleCat>>& categories, StyleItems& to) {
+    for (const auto& category : categories) {
+        to.insert(to.end(), category->styles().begin(), category->styles().end());
+        addStyles(category->categories(), to);
+    }
+}
+
+bool fillsPictures(TsvStyle& style) {
+    if (style.isCommand() || !(style.activeFields & ToolField)) return false;
+    const ToolMode tool = style.toolMode();
+    return tool == ToolMode::Fill || tool == ToolMode::MultiFill;
+}
+
+// What the user has chosen stays so, and nothing is recorded.
+struct ToolsLent {
+    const QuietToolbox quiet;
+    const ToolsKept tools;
+    const StyleRecordingPaused unrecorded;
+};
+
+void paintFromFirstPixel(VumoView& view) {
+    PaintingState& state = view.document().paintingState;
+    state.setLastRunWasCutout(false);
+    ReportReapply(state, {StrokePoint{}}, view);
+}
+
+// A copy of the style that keeps to these materials. Locks of its own go.
+void lockToMaterials(TsvStyle& style, const std::wstring& materials) {
+    const bool isCommand = style.isCommand();
+    style.setInt(L"FldAvail", std::int32_t(isCommand ? +MatteField : style.availableFields | MatteField));
+    style.setInt(L"FldActive", std::int32_t(isCommand ? +MatteField : style.activeFields | MatteField));
+    style.setInt(L"Command", 0);
+    style.readStyleKeys();
+
+    const SettingsStore store(&style);
+    for (const auto* off : {L"UseRestore", L"Invert", L"IncludeBackground"}) store.putInt(L"Matte", off, 0);
+    for (const auto* one : {L"MaterialList", L"MaterialCount"}) store.putInt(L"Matte", one, 1);
+    store.putString(L"Matte", L"Material0", materials);
+    store.putInt(L"Fill", L"Flood", 0);  // all places with the material, not only the one that is clicked
+
+    // Numbers below 0 leave alone what they stand for.
+    int tool = -1, locks = -1, effect = -1, texture = -1, grain = -1, blend = -1;
+    std::swscanf(store.getString(L"Toolbox", L"ToolState", L"").c_str(), L"%d,%d,%d,%d,%d,%d", &tool, &locks,
+                 &effect, &texture, &grain, &blend);
+    store.putString(
+        L"Toolbox", L"ToolState",
+        Zuv::FormatWideString(L"%d,%d,%d,%d,%d,%d", tool, int(MaterialLock), effect, texture, grain, blend));
+    style.forgetToolState();
+}
+
+}  // namespace
+
+void ApplyStylesToPicture(VumoView& view, Names names) {
+    const StyleItems styles = findStyles(names);
+    const Zuv::Handle<MacVumoDocument> document(&view.macDocument());
+    const ToolsLent lent;
+    for (const auto& item : styles) {
+        TsvStyle& style = static_cast<TsvStyle&>(*item);
+        if (!fillsPictures(style)) continue;
+        ApplyStyle(style);
+        SetCurrentMattingTool(nullptr);
+        paintFromFirstPixel(view);
+        if (UserCancelled() || TheApp().frontDocumentView() != &view) return;
+    }
+}
+
+void ReplayStyles(VumoView&, Names names) { ReapplyRecordedStyles(findStyles(names)); }
+
+void ReplayLibrary(const std::filesystem::path& file) {
+    const auto library = StyleLibraryAt(file, StyleLib::Lock | StyleLib::Quiet);
+    StyleItems styles;
+    addStyles(library->categories(), styles);
+    ReapplyRecordedStyles(styles);
+}
+
+void ApplyStyleToMaterials(VumoView& view, Names names) {
+    const std::wstring& materials = names[0];
+    std::set<std::uint16_t> there;
+    if (!view.document().findMaterialsMatching(there, materials, 0)) return;
+    const Names place = names.subspan(1);
+    StyleCat* const category = findCategory(place.first(place.size() - 1));
+    TsvStyle* const style = category ? category->findChild(place.back()) : nullptr;
+    if (!style) return;
+
+    const auto library = Zuv::MakeHandle<StyleLib>(L"temp");
+    TsvStyle& copy = *library->addCategory(nullptr, L"temp")->pasteStyle(*style->dictionary());
+    lockToMaterials(copy, materials);
+    const ToolsLent lent;
+    ApplyStyle(copy);
+    paintFromFirstPixel(view);
+}
