@@ -121,12 +121,12 @@ TEST_F(FileDialogs, ChooseFolders) {
     options.multiple = true;
     std::filesystem::create_directories(folder / "newer");
     FileDialog dialog = FileDialog::chooseFolders(options);
-    whenAsked([&] { answer({folder / "newer", folder / "older"}); });
+    whenAsked([&] { Platform::Testing::answer(std::vector{folder / "newer", folder / "older"}); });
     ASSERT_EQ(dialog.run(), NoError);
     EXPECT_EQ(dialog.files(), (std::vector{folder / "newer", folder / "older"}));
 
     dialog = FileDialog::chooseFolders(options);
-    whenAsked([&] { answer(1); });
+    whenAsked([&] { Platform::Testing::answer(1); });
     ASSERT_EQ(dialog.run(), NoError);
     EXPECT_EQ(dialog.files(), std::vector{folder}) << "the one that it shows";
 }
