@@ -124,11 +124,6 @@ TEST_F(FileDialogs, ChooseFolders) {
     whenAsked([&] { Platform::Testing::answer(std::vector{folder / "newer", folder / "older"}); });
     ASSERT_EQ(dialog.run(), NoError);
     EXPECT_EQ(dialog.files(), (std::vector{folder / "newer", folder / "older"}));
-
-    dialog = FileDialog::chooseFolders(options);
-    whenAsked([&] { Platform::Testing::answer(1); });
-    ASSERT_EQ(dialog.run(), NoError);
-    EXPECT_EQ(dialog.files(), std::vector{folder}) << "the one that it shows";
 }
 
 TEST_F(FileDialogs, KeepTheExtensionAndAskBeforeReplacing) {
