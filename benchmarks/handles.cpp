@@ -1,6 +1,6 @@
 // Dragging under a real mouse over a picture of 4000 by 3000 pixels in a full window: the handles of a fade
-// and of a texture that was painted, and in the palettes a slider and a thumbnail. Each step is timed until
-// it is on the screen; the next one comes a 60th of a second later.
+// and of a texture that was painted, and in the palettes two sliders and a thumbnail. Each step is timed
+// until it is on the screen; the next one comes a 60th of a second later.
 #include <cstdlib>
 #include <filesystem>
 
@@ -14,6 +14,7 @@
 #include "tessavel/tools/fade/setfade.h"
 #include "tessavel/tools/settingswindows.h"
 #include "tessavel/tools/texture/settexture.h"
+#include "tessavel/tools/toolbarcontainer.h"
 #include "tessavel/tools/toolbox.h"
 
 using namespace Platform;
@@ -63,7 +64,7 @@ void DragTexture(benchmark::State& state) {
     dragging(state, inPicture(900, 900), inPicture(2000, 1500));
 }
 
-View control(const DualViewDialog& palette, int id) {
+View control(const DraggableWindow& palette, int id) {
     View found;
     for (const View pane : palette.window().contentView().subviews())
         for (const View outer : pane.subviews()) {
@@ -91,6 +92,17 @@ void TextureThumbnail(benchmark::State& state) {
     const View preview = control(TheApp().lasting<ColourTexture>(), 3);
     Steps steps(state, 9 / 60.0);
     for (auto _ : state) steps.time([&] { drag(within(preview, 0.2), within(preview, 0.8)); });
+}
+
+// The same with the slider that pops up beside the brush's size.
+void BrushSize(benchmark::State& state) {
+    ChooseTool(ToolMode::Brush);
+    settle();
+    const View size = control(TheApp().lasting<CToolbarContainer>(), 301);
+    const Point arrow = View::convert({size.bounds().width + 14, 12}, size, {});
+    Steps steps(state, 9 * 0.016);
+    int step = 0;
+    for (auto _ : state) steps.time([&] { drag(arrow, {arrow.x + (++step % 2 ? 100 : -100), arrow.y}); });
 }
 
 struct Program : ::Testing::Session {
@@ -139,6 +151,7 @@ BENCHMARK(DragTexture)
     ->UseManualTime();
 BENCHMARK(FadeSlider)->Unit(benchmark::kMillisecond)->UseManualTime();
 BENCHMARK(TextureThumbnail)->Unit(benchmark::kMillisecond)->UseManualTime();
+BENCHMARK(BrushSize)->Unit(benchmark::kMillisecond)->UseManualTime();
 
 int main(int argc, char** argv) {
     setenv("QT_QPA_PLATFORM", "offscreen", 1);

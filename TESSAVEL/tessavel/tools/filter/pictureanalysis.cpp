@@ -24,6 +24,7 @@ VumoDocument* frontDocument() {
 
 void SetFilter::RegionPicker::start() {
     constexpr int regionCursor = 780;
+    EndPointPick(0);
     if (begin(regionCursor)) ShowStatusMessage(10691);
 }
 

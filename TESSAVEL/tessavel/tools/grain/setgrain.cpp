@@ -77,7 +77,7 @@ const GrainImages& CSetGrain::images() {
         image = {};
         if (path.empty()) return;
         const ProgressLevel progress(LoadingMessage, path);
-        RasterImport import(purpose(), reportsFailures);
+        RasterImport import(purpose(), reportsFailures || takesCube());
         if (import.load(path)) take(import);
     };
     if (grain.type == Grain::Raster)

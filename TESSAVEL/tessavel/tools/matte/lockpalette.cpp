@@ -30,6 +30,11 @@ template <int Locks>
 bool isLocked(LockPalette&) {
     return (Toolbox().lockMask & Locks) != 0;
 }
+// Whether its settings can be changed: while materials are picked they stay.
+template <int Locks>
+bool isOpen(LockPalette& palette) {
+    return isLocked<Locks>(palette) && !palette.isPicking();
+}
 constexpr int AnyLock = PlaneLock | MaterialLock | ColourLock | OrientationLock;
 
 template <int Mode>
@@ -49,14 +54,14 @@ Row flag(int id, Get member) {
     return Row::check(
                id, [=](LockPalette&) { return member(matte()); },
                [=](LockPalette&, bool on) { set(member, on); })
-        .enabledWhen(isLocked<Lock>);
+        .enabledWhen(isOpen<Lock>);
 }
 template <int Lock, class Get>
 Row number(int id, int least, int most, Get member) {
     return Row::integer(
                id, {double(least), double(most)}, [=](LockPalette&) { return int(member(matte())); },
                [=](LockPalette&, int value) { set(member, value); })
-        .enabledWhen(isLocked<Lock>);
+        .enabledWhen(isOpen<Lock>);
 }
 
 std::uint16_t pickedMaterial() {
@@ -95,22 +100,22 @@ void MatteMaterialList::rebuildRows(Items& items) {
 std::span<const Row> LockPalette::controlRows() {
     using Settings = MatteSettings;
     static const Row rows[] = {
-        Row::plain(1).enabledWhen(isLocked<PlaneLock>),
+        Row::plain(1).enabledWhen(isOpen<PlaneLock>),
         number<PlaneLock>(
             2, 1, 100, [](auto& m) -> auto& { return m.planeTolerance; }),
-        Row::plain(3).enabledWhen(isLocked<OrientationLock>),
+        Row::plain(3).enabledWhen(isOpen<OrientationLock>),
         number<OrientationLock>(
             4, 1, 90, [](auto& m) -> auto& { return m.angle; }),
-        Row::plain(5).enabledWhen(isLocked<ColourLock>),
+        Row::plain(5).enabledWhen(isOpen<ColourLock>),
         Row::list(
             6, 3, [](LockPalette&) { return matte().colourMode + 1; },
             [](LockPalette&, int item) {
                 set(
                     [](auto& m) -> auto& { return m.colourMode; }, item - 1);
             })
-            .enabledWhen(isLocked<ColourLock>),
+            .enabledWhen(isOpen<ColourLock>),
 
-        Row::plain(22).shownWhen(hasMode<Settings::OneTolerance>).enabledWhen(isLocked<ColourLock>),
+        Row::plain(22).shownWhen(hasMode<Settings::OneTolerance>).enabledWhen(isOpen<ColourLock>),
         number<ColourLock>(
             23, 0, 255, [](auto& m) -> auto& { return m.colourTolerance; })
             .shownWhen(hasMode<Settings::OneTolerance>),
@@ -160,10 +165,10 @@ std::span<const Row> LockPalette::controlRows() {
                     [](auto& m) -> auto& { return m.useMaterialList; }, on);
                 NotifyToolboxWatchers();  // the lock's button tells it
             })
-            .enabledWhen(isLocked<MaterialLock>),
+            .enabledWhen(isOpen<MaterialLock>),
         flag<MaterialLock>(
             15, [](auto& m) -> auto& { return m.includeBackground; })
-            .enabledWhen([](LockPalette& p) { return isLocked<MaterialLock>(p) && matte().useMaterialList; }),
+            .enabledWhen([](LockPalette& p) { return isOpen<MaterialLock>(p) && matte().useMaterialList; }),
         flag<AnyLock>(
             13, [](auto& m) -> auto& { return m.useRestore; }),
         flag<AnyLock>(
@@ -237,7 +242,7 @@ void LockPalette::updateControls() {
 void LockPalette::enableList() {
     const bool hasList = isLocked<MaterialLock>(*this) && matte().useMaterialList;
     materials.listView().setEnabled(hasList);
-    add.setEnabled(hasList);
+    add.setEnabled(hasList && !isPicking());
     remove.setEnabled(hasList && materials.selectedCount() > 0);
     pick.setEnabled(hasList && FrontDocumentView());
     name.setEnabled(hasList);
@@ -310,7 +315,9 @@ void LockPalette::togglePick() {
 }
 
 void LockPalette::MaterialPicker::start() {
-    if (begin(PickCursor)) ShowStatusMessage(AskForMaterial);
+    if (!begin(PickCursor)) return;
+    ShowStatusMessage(AskForMaterial);
+    palette.updateControls();
 }
 
 void LockPalette::MaterialPicker::pressed(const PickPlace& place) {

@@ -29,6 +29,7 @@ public:
     void saveState();
 
     void updateControls();
+    bool isPicking() const { return picker.isPicking(); }  // materials, from the picture
     void materialsChanged(const VumoDocument& document);  // of the one in front, perhaps
 
     static std::span<const ControlRow<LockPalette>> controlRows();
