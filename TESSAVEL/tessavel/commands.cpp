@@ -11,6 +11,7 @@
 #include "tessavel/palettes.h"
 #include "tessavel/preferences/preferencesdialog.h"
 #include "tessavel/scripts/runscripts.h"
+#include "tessavel/shortcuts/shortcutsdialog.h"
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/companions.h"
 #include "tessavel/tools/toolbarcontainer.h"
@@ -54,13 +55,13 @@ constexpr CommandRow commands[] = {
     {"rCom"_code, [](CTessavelApp&) { RunScriptCommand(); }},
     {"rCmf"_code, [](CTessavelApp&) { RunScriptOnFolderCommand(); }},
 
-    {"kbSh"_code},
+    {"kbSh"_code, [](CTessavelApp&) { RunShortcutsDialog(); }},
     {"cMan"_code, [](CTessavelApp&) { RunColourManagementDialog(); }},
     {"pref"_code, [](CTessavelApp&) { RunPreferencesDialog(); }},
 
     {"sSel"_code, [](CTessavelApp& app) { app.lasting<CToolbarContainer>().showStyles(); }},
     {"rTbx"_code, [](CTessavelApp&) { ResetAllTools(); }},
-    {"seSh"_code},
+    {"seSh"_code, [](CTessavelApp&) { FindPalette("sAdv"_code)->window->show(); }},
     {"sCmg"_code, [](CTessavelApp&) { ShowCutoutManager(); }},
     {"rPal"_code, [](CTessavelApp&) { ResetPaletteLayout(); },
      [](CTessavelApp&) {
@@ -94,11 +95,6 @@ bool isBlockedByDialog() {
 
 bool canCarryOut(const CommandRow& row, CTessavelApp& app) {
     return row.act && (row.inDialogs || !isBlockedByDialog()) && (!row.canAct || row.canAct(app));
-}
-
-bool isTextField(View view) {
-    const Code kind = Control(view).kind();
-    return kind == ControlKind::EditText || kind == ControlKind::UnicodeEditText;
 }
 
 // The document's view when it can do its last stroke again, else null.
@@ -175,16 +171,16 @@ Status CTessavelApp::processCommand(const Event& event) {
     }
     if (command.id == "reAp"_code) {
         VumoView* view = viewToReapply(documentBehindFields());
-        if (!view || isTextField(Window::userFocus().focus())) return EventNotHandled;
+        if (!view || isTyping()) return EventNotHandled;
         view->reapplyLastOperation();
         return NoError;
     }
     if (const Palette* palette = FindPalette(command.id); palette && palette->window) {
-        palette->toggle();
+        if (!isBlockedByDialog()) palette->toggle();
         return NoError;
     }
     if (IsToolCommand(command.id)) {
-        if (CanDoToolCommand(command.id)) DoToolCommand(command.id);
+        if (!isBlockedByDialog() && CanDoToolCommand(command.id)) DoToolCommand(command.id);
         return NoError;
     }
     const CommandRow* row = find(command.id);
@@ -198,9 +194,11 @@ Status CTessavelApp::updateCommand(const Event& event) {
     if (status.isDisabled) return NoError;
     if (!status.id()) return EventNotHandled;
     if (status.id() == "reAp"_code) return status.enable(viewToReapply(documentBehindFields()));
-    if (const Palette* palette = FindPalette(status.id())) return status.enable(palette->window);
+    if (const Palette* palette = FindPalette(status.id()))
+        return status.enable(palette->window && !isBlockedByDialog());
     if (const CommandRow* row = find(status.id())) return status.enable(canCarryOut(*row, *this));
-    if (IsToolCommand(status.id())) return status.enable(CanDoToolCommand(status.id()));
+    if (IsToolCommand(status.id()))
+        return status.enable(!isBlockedByDialog() && CanDoToolCommand(status.id()));
     if (IsViewCommand(status.id())) return status.enable(false);
     return EventNotHandled;
 }

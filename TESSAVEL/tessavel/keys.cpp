@@ -1,3 +1,4 @@
+#include "platform/control.h"
 #include "platform/eventkinds.h"
 #include "platform/input.h"
 #include "tessavel/cutouts/cutoutoperations.h"
@@ -34,6 +35,11 @@ Window CTessavelApp::documentBehindFields() const {
     return front && !blocksDocuments(Window::userFocus()) ? front->window() : Window();
 }
 
+bool CTessavelApp::isTyping() {
+    const Code kind = Control(Window::userFocus().focus()).kind();
+    return kind == ControlKind::EditText || kind == ControlKind::UnicodeEditText;
+}
+
 void CTessavelApp::noteModifiers(std::uint32_t modifiers) {
     noteHeldKeys(modifiers);
     VumoView* const view = typedInto(frontDocumentView());
@@ -63,7 +69,7 @@ Status CTessavelApp::handleKey(const Event& event) {
 
     if (!event.is(Events::KeyRepeat)) {
         const bool isSpace = character == KeyChar::Space || character == KeyChar::OptionSpace;
-        const bool locksDisplay = matchesShortcut(character, modifiers, LockDisplayKey);
+        const bool locksDisplay = !isTyping() && matchesShortcut(character, modifiers, LockDisplayKey, code);
         if (isSpace) spaceHeld = down;
         if (locksDisplay) LockDisplayState::instance().press(down);
         if ((isSpace || locksDisplay) && view) view->modifiersChanged(modifiers);

@@ -14,6 +14,7 @@
 #include "tessavel/colourpicker/pickerpalette.h"
 #include "tessavel/cutouts/cutoutoperations.h"
 #include "tessavel/palettes.h"
+#include "tessavel/shortcuts/shortcutlist.h"
 #include "tessavel/splashwindow.h"
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/dynamics/brushdynamics.h"
@@ -77,6 +78,7 @@ int CTessavelApp::run() {
         std::cerr << "tessavel: its menus are missing in " << resource("interface") << std::endl;
         return 1;
     }
+    LoadCustomShortcuts();
     refreshShortcuts();
     listen();
     quiet = true;
@@ -85,6 +87,7 @@ int CTessavelApp::run() {
         const SplashWindow splash;
         runApplicationLoop();
     }
+    SaveCustomShortcuts();
     SaveToolboxOnQuit();
     ResetToolPipeline();  // the present tools may hold on to documents and windows
     SavePaletteStates();

@@ -16,6 +16,7 @@
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/identity.h"
 #include "tessavel/panels.h"
+#include "tessavel/shortcuts/shortcutlist.h"
 #include "tessavel/stylebrowser/stylelibraries.h"
 #include "tessavel/tools/enginetoolbox.h"
 #include "tessavel/tools/toolcommands.h"
@@ -49,13 +50,13 @@ CTessavelApp::CTessavelApp()
       systemText(systemName()),
       debug(std::getenv("TESSAVELDEBUG")),
       timing(std::getenv("TESSAVELTIMING")),
-      shortcuts{{{'z', CommandKey},
-                 {'z', CommandKey | ShiftKey},
-                 {'[', 0},
-                 {']', 0},
-                 {'<', ShiftKey},
-                 {'>', ShiftKey},
-                 {'q', 0}}} {
+      shortcuts{{{'z', 0},
+                 {'z', MenuKey::Shift},
+                 {'[', MenuKey::NoCommand},
+                 {']', MenuKey::NoCommand},
+                 {'<', MenuKey::NoCommand | MenuKey::Shift},
+                 {'>', MenuKey::NoCommand | MenuKey::Shift},
+                 {'q', MenuKey::NoCommand}}} {
     theApp = this;
     // The engine and the tools rely on these.
     lasting<DocumentViews>();
@@ -139,27 +140,13 @@ bool CTessavelApp::isTemporarilyHidden(Window window) const {
 
 // ---- Keys
 
-bool CTessavelApp::matchesShortcut(char32_t character, std::uint32_t modifiers, Key key) const {
-    std::uint32_t held = modifiers & CommandKey;
-    if (modifiers & (ShiftKey | RightShiftKey)) held |= ShiftKey;
-    if (modifiers & (OptionKey | RightOptionKey)) held |= OptionKey;
-    if (modifiers & (ControlKey | RightControlKey)) held |= ControlKey;
-    return shortcuts[key].character == std::towlower(static_cast<wint_t>(character)) &&
-           shortcuts[key].modifiers == held;
+bool CTessavelApp::matchesShortcut(char32_t character, std::uint32_t modifiers, Key key,
+                                   std::uint32_t keyCode) const {
+    return shortcuts[key].matches(character, modifiers, keyCode);
 }
 
 void CTessavelApp::refreshShortcuts() {
     static constexpr Code commands[KeyCount] = {"undo"_code, "redo"_code, "aDec"_code, "aInc"_code,
                                                 "aAdc"_code, "aAin"_code, "dLoc"_code};
-    for (int key = 0; key < KeyCount; ++key) {
-        const MenuItem item = Menu::bar().findCommand(commands[key]);
-        if (!item || !item.keyCharacter()) continue;
-        const std::uint8_t with = item.keyModifiers();
-        std::uint32_t modifiers = with & MenuKey::NoCommand ? 0 : CommandKey;
-        if (with & MenuKey::Shift) modifiers |= ShiftKey;
-        if (with & MenuKey::Option) modifiers |= OptionKey;
-        if (with & MenuKey::Control) modifiers |= ControlKey;
-        shortcuts[std::size_t(key)] = {
-            static_cast<char32_t>(std::towlower(static_cast<wint_t>(item.keyCharacter()))), modifiers};
-    }
+    for (std::size_t key = 0; key < KeyCount; ++key) LookupCommandShortcut(commands[key], shortcuts[key]);
 }

@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "platform/menu.h"
 #include "platform/window.h"
 #include "toolkit/programapp.h"
 #include "zuvcore/handle.h"
@@ -75,7 +76,8 @@ public:
         LockDisplayKey,
         KeyCount
     };
-    bool matchesShortcut(char32_t character, std::uint32_t modifiers, Key key) const;
+    bool matchesShortcut(char32_t character, std::uint32_t modifiers, Key key,
+                         std::uint32_t keyCode = 0) const;
     void refreshShortcuts();  // takes them from the menus, where the user may have changed them
 
     // ---- State that others read
@@ -93,6 +95,7 @@ private:
     Platform::Status updateCommand(const Platform::Event& event);
     Platform::Status handleKey(const Platform::Event& event);
     void noteModifiers(std::uint32_t modifiers);
+    static bool isTyping();                         // the keys go to a text field
     Platform::Window documentBehindFields() const;  // gets the commands chosen while somebody types
     void relabelMenu(Platform::Menu menu);
     void printFiles(const std::vector<std::filesystem::path>& files);
@@ -102,16 +105,11 @@ private:
 
     void endDocumentsAndParts();
 
-    struct Shortcut {
-        char32_t character;
-        std::uint32_t modifiers;
-    };
-
     Documents openDocuments;
     Documents givenUp;  // their changes go when the program quits: the user has said so
     bool running = false, started = false;
     bool quitting = false, closingAll = false, savingAll = false;
-    std::array<Shortcut, KeyCount> shortcuts;
+    std::array<Platform::MenuShortcut, KeyCount> shortcuts;
     std::vector<Platform::Window> hiddenPalettes;
 };
 

@@ -248,7 +248,7 @@ std::uint8_t MenuItem::keyModifiers() const {
 
 std::wstring MenuItem::keyText() const {
     const MenuEntry* entry = entryOf(*this);
-    return entry ? Internal::keyText(*entry).toStdWString() : std::wstring();
+    return entry ? MenuShortcut{entry->key, entry->modifiers}.text() : std::wstring();
 }
 
 Status MenuItem::setKey(char32_t character, std::uint8_t modifiers) const {

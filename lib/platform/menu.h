@@ -54,6 +54,21 @@ namespace MenuKey {
 inline constexpr std::uint8_t Shift = 1, Option = 2, Control = 4, NoCommand = 8;
 }
 
+// The key of a menu's item.
+struct MenuShortcut {
+    char32_t character = 0;  // none
+    std::uint8_t modifiers = 0;
+
+    std::wstring text() const;  // as it stands beside the item, "Ctrl+Shift+S"
+    // Whether that key press is the shortcut. Signs that need Shift on the user's keyboard don't ask for it
+    // besides. The key's code tells that ! is also Shift+1.
+    bool matches(char32_t pressed, std::uint32_t held, std::uint32_t keyCode = 0) const;
+
+    bool clashesWith(const MenuShortcut& other) const;  // one key press would be both
+
+    friend bool operator==(const MenuShortcut&, const MenuShortcut&) = default;
+};
+
 // An item by its present place in its menu: good until the menu's items change.
 class MenuItem {
 public:
@@ -82,8 +97,8 @@ public:
     char32_t keyCharacter() const;  // 0: no shortcut
     std::uint8_t keyModifiers() const;
     Status setKey(char32_t character, std::uint8_t modifiers) const;
-    std::wstring keyText() const;  // as it stands beside the item, "Ctrl+Shift+S"; empty without one
-    bool hasVirtualKey() const;  // a key without a sign, such as F5 or an arrow
+    std::wstring keyText() const;  // see MenuShortcut::text
+    bool hasVirtualKey() const;    // a key without a sign, such as F5 or an arrow
 
 private:
     Menu ownMenu;

@@ -123,8 +123,10 @@ Status TextControl::typed(HandlerCall& call, const Event& event) {
             if (c == KeyChar::Up || c == KeyChar::Down)
                 stepper->nudge(c == KeyChar::Up, modifiers & (ShiftKey | RightShiftKey));
 
-    if (singleCharacter && !text.empty() && Zuv::IsPrintable(text.back())) {
-        showText(text.substr(text.size() - 1));
+    const bool empties =
+        text == std::wstring(1, KeyChar::Backspace) || text == std::wstring(1, KeyChar::Delete);
+    if (singleCharacter && !text.empty() && (empties || Zuv::IsPrintable(text.back()))) {
+        showText(empties ? std::wstring() : text.substr(text.size() - 1));
         notifyChanged(0);
         return NoError;
     }

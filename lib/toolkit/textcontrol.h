@@ -22,7 +22,8 @@ public:
 
     // Return breaks the line. The window hears of each change of the focus; one with part 0 ends the edit.
     void setMultiLine();
-    // Holds one character, the last that was typed, and reports each.
+    // Holds one character, the last that was typed, and reports each. Backspace empties it, whatever it
+    // shows.
     void setSingleCharacter();
 
 protected:

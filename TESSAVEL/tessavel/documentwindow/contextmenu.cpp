@@ -3,6 +3,7 @@
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/documentwindow/viewcommands.h"
 #include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/shortcuts/shortcutlist.h"
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/fade/setfade.h"
 #include "tessavel/tools/texture/settexture.h"
@@ -106,6 +107,7 @@ void VumoView::showContextMenu(Point where) {
     if (field == StatusField::Material) prepareMaterialMenu(menu);
     if (field == StatusField::None) preparePictureMenu(menu, where);
 
+    ApplyCustomShortcuts(menu);
     menuIsOpen = true;
     menu.popUp(View::convert(where, content, {}));
     menuIsOpen = false;

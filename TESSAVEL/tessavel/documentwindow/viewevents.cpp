@@ -23,15 +23,6 @@ std::vector<Window> allWindows() {  // a handler may change their order
     return windows;
 }
 
-// Tells every window which document is in front now.
-void broadcastFrontView(VumoView* view) {
-    for (const Window window : allWindows()) {
-        Event event(KindOf(ProgramEvent::ViewChanged));
-        event.set(ViewParam, view);
-        send(event, window);
-    }
-}
-
 // A window without its menu bar must not leave the user without it.
 void bringBackMenuBar() {
     const VumoView* front = TheApp().frontDocumentView();
@@ -48,6 +39,14 @@ bool onlyPalettesBefore(Window document) {
 }
 
 }  // namespace
+
+void BroadcastFrontView(VumoView* view) {
+    for (const Window window : allWindows()) {
+        Event event(KindOf(ProgramEvent::ViewChanged));
+        event.set(ViewParam, view);
+        send(event, window);
+    }
+}
 
 void BroadcastStatusChange() {
     for (const Window window : allWindows()) send(Event(KindOf(ProgramEvent::StatusSettingsChanged)), window);
@@ -166,13 +165,13 @@ Status VumoView::handleWindow(const Event& event) {
     if (event.is(Events::WindowDeactivated)) {
         // A document that comes to the front with a sheet on it isn't activated, but the palettes show it.
         VumoView* front = TheApp().frontDocumentView();
-        if (front && front != this) broadcastFrontView(front);
+        if (front && front != this) BroadcastFrontView(front);
         return EventNotHandled;
     }
     if (event.is(Events::WindowActivated)) {
         VumoView* front = TheApp().frontDocumentView();
         if (!front) front = this;
-        broadcastFrontView(front);
+        BroadcastFrontView(front);
         SetViewScreenMode(front, front->mode);
         UpdateMaterialsWindow(&front->document(), false);
         refreshStatus(nullptr);
@@ -193,7 +192,7 @@ void VumoView::windowClosed() {
     forgetWindow();
     document->removeView(*this);
     VumoView* front = TheApp().frontDocumentView();
-    broadcastFrontView(front);
+    BroadcastFrontView(front);
     SetViewScreenMode(front, front ? front->mode : Normal);
     if (!front) UpdateMaterialsWindow(nullptr, false);
     LoadCursorTable(CursorId());

@@ -109,8 +109,8 @@ public:
     void strokeOverlayPath(Platform::Context&);
 
 protected:
-    // While several points of a stroke are painted: takes note of what they change, for one drawing at the end.
-    // True then, and the view draws nothing yet.
+    // While several points of a stroke are painted: takes note of what they change, for one drawing at the
+    // end. True then, and the view draws nothing yet.
     bool gathersChange(const FaceRects& changed);
 
     // The window is one made from the interface file, without handlers yet.
@@ -195,7 +195,7 @@ private:
 
     std::optional<Platform::Point> hand;         // drags the picture; where it was last
     std::optional<Zuv::Point<2>> zoomDragStart;  // the pixel from which the zoom tool draws its rectangle
-    std::vector<StrokePoint> waitingPoints;  // of moves that came in a row
+    std::vector<StrokePoint> waitingPoints;      // of moves that came in a row
     FaceRects* gathersChanges = nullptr;
     Platform::Timer paintTimer{[this] { paintWaitingPoints(); }};
     StrokePoint lastPoint;
@@ -252,6 +252,9 @@ private:
 
 // With ProgramEvent::ViewChanged: the view of the document that is in front now, or null.
 inline constexpr Platform::Param<VumoView*> ViewParam{Platform::operator""_code("View", 4)};
+
+// Tells every window which document is in front now. They look at it anew, and at the unit for lengths.
+void BroadcastFrontView(VumoView* view);
 
 // The view of a document window; null for any other window.
 VumoView* GetWindowView(Platform::Window window);

@@ -10,6 +10,8 @@
 #include "tvlmain/document/undobuffer.h"
 #include "tvlmain/preferences/preferences.h"
 #include "tvlmain/toolboxstate.h"
+#include "zuvcore/messages.h"
+#include "zuvcore/units.h"
 
 using namespace Platform;
 
@@ -46,14 +48,15 @@ void redrawAllDocuments() {
 }  // namespace
 
 DlgPreferences::DlgPreferences() : ModalDialog("preferences", "Preferences") {
-    AnyControl* const controls[] = {&cutoutCursor, &brushOutline,  &lockToggles,   &antiAlias, &background,
-                                    &loadSettings, &artist,        &copyright,     &undoUsedLabel,
-                                    &undoUsed,     &undoUsedUnit,  &undoLimit,     &documentUnits,
-                                    &unit};
+    AnyControl* const controls[] = {&cutoutCursor, &brushOutline, &lockToggles,   &antiAlias,     &background,
+                                    &loadSettings, &artist,       &copyright,     &undoUsedLabel, &undoUsed,
+                                    &undoUsedUnit, &undoLimit,    &documentUnits, &unit,          &step,
+                                    &stepUnit,     &shiftStep,    &shiftStepUnit};
     static_assert(std::size(controls) == std::size(controlIds));
     for (std::size_t i = 0; i < std::size(controls); ++i) controls[i]->attach(window, controlIds[i]);
     background.whenChanged([this](int) { pickBackgroundColour(); });
-    documentUnits.whenChanged([this](int) { unit.setEnabled(documentUnits.getValue() == 2); });
+    documentUnits.whenChanged([this](int) { showLengths(); });
+    unit.whenChanged([this](int) { showLengths(); });
     load();
 }
 
@@ -76,10 +79,27 @@ void DlgPreferences::load() {
     undoUsedLabel.setEnabled(front);
     undoUsedUnit.setEnabled(front);
 
-    const bool documentsOwn = stored(GetPrefDisplayDocUnits);
-    documentUnits.setValue(documentsOwn ? 1 : 2);
+    documentUnits.setValue(stored(GetPrefDisplayDocUnits) ? 1 : 2);
     unit.setValue(stored(GetPrefDisplayUnitType));
+    step.setValue(stored(GetPrefTweakNormalDistance));
+    shiftStep.setValue(stored(GetPrefTweakShiftDistance));
+    showLengths();
+}
+
+void DlgPreferences::showLengths() {
+    const bool documentsOwn = documentUnits.getValue() == 1;
     unit.setEnabled(!documentsOwn);
+    const VumoView* front = TheApp().frontDocumentView();
+    const std::int32_t shown = !documentsOwn ? unit.getValue()
+                               : front       ? front->document().camera.lengthUnit
+                                             : std::int32_t(Zuv::Millimetre);
+    for (DistanceControl* field : {&step, &shiftStep}) {
+        const double typed = field->getValue();
+        field->setUnit(shown);
+        field->setValue(typed);
+    }
+    for (TextControl* label : {&stepUnit, &shiftStepUnit})
+        label->setText(Zuv::MessageText(Zuv::UnitSymbolMessage(shown)));
 }
 
 void DlgPreferences::pickBackgroundColour() {
@@ -105,13 +125,17 @@ bool DlgPreferences::accept() {
     store(GetPrefLoadSettings, SetPrefLoadSettings, loadSettings.isOn());
     store(GetPrefDefaultArtist, SetPrefDefaultArtist, artist.getText());
     store(GetPrefDefaultCopyright, SetPrefDefaultCopyright, copyright.getText());
-    SetUndoBufferLimit(
-        std::uint64_t(std::clamp(std::int64_t(undoLimit.getValue()) * 1024, std::int64_t(0), MostUndoMemory)));
+    SetUndoBufferLimit(std::uint64_t(
+        std::clamp(std::int64_t(undoLimit.getValue()) * 1024, std::int64_t(0), MostUndoMemory)));
 
     store(GetPrefDisplayDocUnits, SetPrefDisplayDocUnits, documentUnits.getValue() == 1);
     store(GetPrefDisplayUnitType, SetPrefDisplayUnitType, std::int32_t(unit.getValue()));
 
+    store(GetPrefTweakNormalDistance, SetPrefTweakNormalDistance, step.getValue());
+    store(GetPrefTweakShiftDistance, SetPrefTweakShiftDistance, shiftStep.getValue());
+
     if (looksChange) redrawAllDocuments();
+    BroadcastFrontView(TheApp().frontDocumentView());
     BroadcastStatusChange();
     return true;
 }

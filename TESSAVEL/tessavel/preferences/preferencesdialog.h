@@ -3,6 +3,7 @@
 #include "platform/colourdialog.h"
 #include "toolkit/checkcontrol.h"
 #include "toolkit/droplistcontrol.h"
+#include "toolkit/measurefields.h"
 #include "toolkit/modaldialog.h"
 #include "toolkit/numberfields.h"
 #include "toolkit/swatchbuttons.h"
@@ -10,7 +11,7 @@
 // What the user has chosen for the whole program. Nothing is stored, or changes, before OK.
 class DlgPreferences final : public ModalDialog {
 public:
-    static constexpr int controlIds[] = {1, 2, 18, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13};
+    static constexpr int controlIds[] = {1, 2, 18, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17};
 
     DlgPreferences();
 
@@ -18,6 +19,7 @@ private:
     void load();
     bool accept() override;
     void pickBackgroundColour();
+    void showLengths();  // in the unit that is chosen here
 
     DropListControl cutoutCursor{3}, lockToggles{2}, antiAlias{3}, unit{8};
     CheckControl brushOutline, loadSettings;
@@ -26,6 +28,8 @@ private:
     AnyControl undoUsedLabel, undoUsedUnit;
     IntegerControl undoLimit;
     RadioControl documentUnits;
+    DistanceControl step, shiftStep;  // of the arrow keys
+    TextControl stepUnit, shiftStepUnit;
 
     Platform::ChosenColour colour;  // as the button shows it
 };

@@ -2,6 +2,7 @@
 
 #include "platform/colourdialog.h"
 #include "platform/interfacefile.h"
+#include "tessavel/shortcuts/shortcutlist.h"
 #include "tessavel/stylebrowser/browserfiles.h"
 #include "tessavel/stylebrowser/collectitems.h"
 #include "tessavel/stylebrowser/stylebrowser.h"
@@ -332,6 +333,7 @@ Menu StyleBrowserImp::buildContextMenu(StyleListMode mode, const StyleItems&) {
         if (command && command->isListed && !command->isListed(*this, inTree)) menu.removeItem(i);
     }
     removeSpareSeparators(menu);
+    ApplyCustomShortcuts(menu);
     return menu;
 }
 

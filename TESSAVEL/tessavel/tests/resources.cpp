@@ -25,6 +25,7 @@
 #include "tessavel/properties/fileproperties.h"
 #include "tessavel/properties/modelsizedialog.h"
 #include "tessavel/properties/viewparameters.h"
+#include "tessavel/shortcuts/shortcutsdialog.h"
 #include "tessavel/splashwindow.h"
 #include "tessavel/stereo/stereopairdialog.h"
 #include "tessavel/stylebrowser/newitemdialogs.h"
@@ -152,6 +153,7 @@ const WindowRow windows[] = {
     {"pensettings", "PenEffect", ControlIds(SetPen::typeRows())},
     {"pensettings", "PenToolbar", ControlIds(SetPen::detailRows())},
     {"preferences", "Preferences", DlgPreferences::controlIds},
+    {"preferences", "Shortcuts", DlgShortcuts::controlIds},
     {"restoresettings", "RestoreToolbar", std::vector<int>()},
     {"settings", "AdvancedSettings", DualViewDialog::controlIds},
     {"settings", "ColourAndTexture", DualViewDialog::controlIds},

@@ -41,7 +41,7 @@ Status sendCommand(const Command& command, std::uint32_t menuContext = 0,
                    EventTarget from = EventTarget::userFocus());
 
 // Chooses the item of a menu whose key it is.
-bool chooseByKey(char32_t character, std::uint32_t modifiers);
+bool chooseByKey(char32_t character, std::uint32_t modifiers, std::uint32_t keyCode);
 // Alt and the first letter of its title open a menu of the menu bar.
 bool openMenuByKey(char32_t character, std::uint32_t modifiers);
 int qtKeyOf(char32_t character);

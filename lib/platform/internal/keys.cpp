@@ -162,7 +162,8 @@ Status standardOfKey(const Event& event) {
     if (!event.is(Events::KeyDown) && !event.is(Events::KeyRepeat)) return EventNotHandled;
     const char32_t character = event.valueOr(Params::KeyCharacter, 0);
     const std::uint32_t with = event.valueOr(Params::KeyModifiers, 0);
-    if (chooseByKey(character, with) || openMenuByKey(character, with)) return NoError;
+    if (chooseByKey(character, with, event.valueOr(Params::KeyCode, 0)) || openMenuByKey(character, with))
+        return NoError;
 
     Event text(Events::TextInput);
     text.set(Params::KeyModifiers, with).set(QtKey, event.valueOr(QtKey, nullptr));

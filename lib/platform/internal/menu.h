@@ -21,10 +21,6 @@ struct MenuEntry {
     HelpContent help;
 };
 
-// As it stands at the right of an item, "Ctrl+Shift+S". Qt isn't given the key itself: the program's handlers see
-// keys before the menus do.
-QString keyText(const MenuEntry& entry);
-
 // The body of a menu: what is in it. Qt's menu is filled from that whenever it opens.
 class MenuBody final : public ObjectBody {
 public:

@@ -43,31 +43,7 @@ void leaveMenuBar() {
     showGuestFocus();  // a click on the bar, too, has taken it
 }
 
-// Hidden items still answer their keys.
-bool matches(const MenuEntry& entry, char32_t character, std::uint32_t modifiers) {
-    if (!entry.key || entry.separator) return false;
-    const bool letter = QChar::isLetter(entry.key);
-    if (QChar::toLower(entry.key) != QChar::toLower(character)) return false;
-    const auto same = [&](std::uint32_t held, std::uint8_t wanted) {
-        return bool(modifiers & held) == bool(entry.modifiers & wanted);
-    };
-    // Signs such as + need Shift on some keyboards and not on others.
-    return (same(ShiftKey, MenuKey::Shift) || (!letter && entry.key > ' ' && entry.key < 0xF700)) &&
-           same(OptionKey, MenuKey::Option) && same(ControlKey, MenuKey::Control) &&
-           !same(CommandKey, MenuKey::NoCommand);
-}
-
 }  // namespace
-
-QString keyText(const MenuEntry& entry) {
-    if (!entry.key) return {};
-    int key = qtKeyOf(entry.key);
-    if (!(entry.modifiers & MenuKey::NoCommand)) key |= Qt::CTRL;
-    if (entry.modifiers & MenuKey::Shift) key |= Qt::SHIFT;
-    if (entry.modifiers & MenuKey::Option) key |= Qt::ALT;
-    if (entry.modifiers & MenuKey::Control) key |= Qt::META;
-    return QKeySequence(key).toString(QKeySequence::NativeText);
-}
 
 MenuBody::MenuBody(int itsMenuId, std::wstring itsTitle)
     : ObjectBody("platform.menu"), menuId(itsMenuId), title(std::move(itsTitle)) {}
@@ -148,7 +124,9 @@ void MenuBody::fill() {
         QString text = labelOf(entry.text);
         const bool hasKey = entry.enabled && !text.isEmpty() && text[0].isLetterOrNumber();
         if (hasKey) text.prepend(QLatin1Char('&'));
-        if (const QString key = keyText(entry); !key.isEmpty()) text += QLatin1Char('\t') + key;
+        // Qt isn't given the key itself: the program's handlers see keys before the menus do.
+        if (const std::wstring key = MenuShortcut{entry.key, entry.modifiers}.text(); !key.empty())
+            text += QLatin1Char('\t') + QString::fromStdWString(key);
         action->setText(text);
         action->setSeparator(entry.separator);
         action->setEnabled(entry.enabled);
@@ -239,14 +217,17 @@ int MenuBody::popUp(QPoint where, int over) {
 
 namespace {
 
-bool chooseIn(MenuBody& menu, char32_t character, std::uint32_t modifiers) {
+// Hidden items still answer their keys.
+bool chooseIn(MenuBody& menu, char32_t character, std::uint32_t modifiers, std::uint32_t keyCode) {
     const Menu self = menu.reference();
     menu.populate(KeyMatching);
     for (int i = 1; self.exists() && menu.entry(i); i++) {
         const MenuEntry item = *menu.entry(i);
         if (auto* submenu = find<MenuBody>(Menu(item.submenu))) {
-            if (chooseIn(*submenu, character, modifiers)) return true;
-        } else if (matches(item, character, modifiers) && menu.updateStatus(i, KeyMatching)) {
+            if (chooseIn(*submenu, character, modifiers, keyCode)) return true;
+        } else if (!item.separator &&
+                   MenuShortcut{item.key, item.modifiers}.matches(character, modifiers, keyCode) &&
+                   menu.updateStatus(i, KeyMatching)) {
             menu.choose(i, KeyMatching);
             return true;
         }
@@ -256,9 +237,9 @@ bool chooseIn(MenuBody& menu, char32_t character, std::uint32_t modifiers) {
 
 }  // namespace
 
-bool chooseByKey(char32_t character, std::uint32_t modifiers) {
+bool chooseByKey(char32_t character, std::uint32_t modifiers, std::uint32_t keyCode) {
     auto* bar = find<MenuBody>(Menu(barId));
-    return character && bar && chooseIn(*bar, character, modifiers);
+    return character && bar && chooseIn(*bar, character, modifiers, keyCode);
 }
 
 bool openMenuByKey(char32_t character, std::uint32_t modifiers) {
@@ -291,3 +272,45 @@ void setMenuBar(MenuBody& body) {
 }
 
 }  // namespace Platform::Internal
+
+namespace Platform {
+
+namespace {
+
+bool isDigit(char32_t c) { return QChar::isDigit(c); }
+bool isSign(char32_t c) { return !QChar::isLetter(c) && c > KeyChar::Space && c < KeyChar::F1; }
+
+}  // namespace
+
+std::wstring MenuShortcut::text() const {
+    if (!character) return {};
+    int key = Internal::qtKeyOf(character);
+    if (!(modifiers & MenuKey::NoCommand)) key |= Qt::CTRL;
+    if (modifiers & MenuKey::Shift) key |= Qt::SHIFT;
+    if (modifiers & MenuKey::Option) key |= Qt::ALT;
+    if (modifiers & MenuKey::Control) key |= Qt::META;
+    return QKeySequence(key).toString(QKeySequence::NativeText).toStdWString();
+}
+
+bool MenuShortcut::matches(char32_t pressed, std::uint32_t held, std::uint32_t keyCode) const {
+    const auto same = [&](std::uint32_t keys, std::uint8_t wanted) {
+        return bool(held & keys) == bool(modifiers & wanted);
+    };
+    const auto writes = [&](char32_t key) { return QChar::toLower(key) == QChar::toLower(character); };
+    if (!character || !same(OptionKey | RightOptionKey, MenuKey::Option) ||
+        !same(ControlKey | RightControlKey, MenuKey::Control) || same(CommandKey, MenuKey::NoCommand))
+        return false;
+    const bool sameShift = same(ShiftKey | RightShiftKey, MenuKey::Shift);
+    if (writes(pressed))
+        return sameShift || (isSign(character) && !(modifiers & MenuKey::Shift && isDigit(character)));
+    return isSign(character) && sameShift && modifiers & MenuKey::Shift && keyCode &&
+           writes(translateKey(keyCode, 0));
+}
+
+bool MenuShortcut::clashesWith(const MenuShortcut& other) const {
+    const int ignored = isSign(character) && !isDigit(character) ? MenuKey::Shift : 0;
+    return character && QChar::toLower(character) == QChar::toLower(other.character) &&
+           !((modifiers ^ other.modifiers) & ~ignored);
+}
+
+}  // namespace Platform

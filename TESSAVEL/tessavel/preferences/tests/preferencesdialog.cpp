@@ -40,7 +40,7 @@ protected:
     Window dialog;
 };
 
-enum { BrushOutlineId = 2, ArtistId = 6, UndoLimitId = 11 };
+enum { BrushOutlineId = 2, ArtistId = 6, UndoLimitId = 11, DocumentUnitsId, UnitId, StepId, StepUnitId };
 
 TEST_F(Preferences, AreStoredOnlyWhenTheUserAgrees) {
     SetPrefBrushOutline(true);
@@ -75,13 +75,29 @@ TEST_F(Preferences, KeepTheMemoryForUndoInItsRange) {
     const struct {
         const wchar_t* entry;
         std::uint64_t bytes;
-    } cases[] = {
-        {L"2048", 2048 * 1024}, {L"4194304", 1 << 30}, {L"99999999999", 1 << 30}, {L"-5", 0}};
+    } cases[] = {{L"2048", 2048 * 1024}, {L"4194304", 1 << 30}, {L"99999999999", 1 << 30}, {L"-5", 0}};
     for (const auto& [entry, bytes] : cases) {
         EXPECT_TRUE(answer(KeyChar::Return, [&, text = entry] { enter(UndoLimitId, text); }));
         EXPECT_EQ(GetUndoBufferLimit(), bytes) << entry;
     }
     SetUndoBufferLimit(before);
+}
+
+TEST_F(Preferences, ShowTheStepsOfTheArrowKeysInTheChosenUnit) {
+    SetPrefDisplayDocUnits(false);
+    SetPrefDisplayUnitType(3);
+    SetPrefTweakNormalDistance(10);
+    EXPECT_TRUE(answer(KeyChar::Return, [this] {
+        EXPECT_EQ(control(StepUnitId).text(), L"cm");
+        enter(StepId, L"2.5");
+        click(
+            View::convert({20, 14}, control(DocumentUnitsId), {}));  // without a document that is millimetres
+        EXPECT_EQ(control(StepUnitId).text(), L"mm");
+        EXPECT_EQ(std::stod(control(StepId).text()), 25);
+    }));
+    double step = 0;
+    GetPrefTweakNormalDistance(step);
+    EXPECT_DOUBLE_EQ(step, 25);
 }
 
 }  // namespace
