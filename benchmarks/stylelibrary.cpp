@@ -42,14 +42,15 @@ struct LibraryFile {
 
 void Opening(benchmark::State& state) {
     static const LibraryFile file;
+    const auto readOnly = [] {
+        std::string xml;
+        Platform::readFile(file.path, xml);
+        Platform::PropertyValue root;
+        benchmark::DoNotOptimize(Platform::readPropertyList(xml, root));
+    };
+    readOnly();  // whoever comes first waits for memory from the system
     CompareWithPlain(
-        state, [&] { benchmark::DoNotOptimize(Zuv::MakeHandle<StyleLib>(file.path, 0)->status()); },
-        [&] {
-            std::string xml;
-            Platform::readFile(file.path, xml);
-            Platform::PropertyValue root;
-            benchmark::DoNotOptimize(Platform::readPropertyList(xml, root));
-        });
+        state, [] { benchmark::DoNotOptimize(Zuv::MakeHandle<StyleLib>(file.path, 0)->status()); }, readOnly);
 }
 
 }  // namespace
