@@ -363,7 +363,8 @@ Status FileDialog::run() {
     if (parts->running) return BadParameter;
     if (parts->options.sheetParent && !parts->options.sheetParent.exists()) return InvalidWindow;
     const auto kept = parts;
-    return kept->kind == Parts::Kind::Open || kept->kind == Parts::Kind::Save ? kept->choose() : kept->ask();
+    const bool asks = kept->kind == Parts::Kind::AskSave || kept->kind == Parts::Kind::AskReview;
+    return asks ? kept->ask() : kept->choose();
 }
 
 void FileDialog::close() {

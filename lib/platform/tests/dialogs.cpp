@@ -118,12 +118,18 @@ TEST_F(FileDialogs, CallInTheOrderThatCustomAreasRelyOn) {
 }
 
 TEST_F(FileDialogs, ChooseFolders) {
+    options.preferenceKey = 0;  // the others begin where they left off
     options.multiple = true;
     std::filesystem::create_directories(folder / "newer");
     FileDialog dialog = FileDialog::chooseFolders(options);
     whenAsked([&] { Platform::Testing::answer(std::vector{folder / "newer", folder / "older"}); });
     ASSERT_EQ(dialog.run(), NoError);
     EXPECT_EQ(dialog.files(), (std::vector{folder / "newer", folder / "older"}));
+
+    dialog = FileDialog::chooseFolders(options);
+    whenAsked([&] { Platform::Testing::answer(1); });
+    ASSERT_EQ(dialog.run(), NoError);
+    EXPECT_EQ(dialog.files(), std::vector{folder}) << "the one that it shows";
 }
 
 TEST_F(FileDialogs, KeepTheExtensionAndAskBeforeReplacing) {
