@@ -52,6 +52,7 @@ std::function<void()> LentTools::copyTools() {
         for (const auto& putBack : panels) putBack();
         Toolbox() = toolbox;
         SetToolboxMode(false);
+        ShowToolboxColour(toolbox.recolourColour);
     };
 }
 

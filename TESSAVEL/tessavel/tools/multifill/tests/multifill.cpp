@@ -11,6 +11,11 @@ using namespace Platform::Testing;
 
 namespace {
 
+struct ColourShown final : ToolboxWatcher {
+    void showColour(RgbPixel now) override { colour = now; }
+    RgbPixel colour;
+};
+
 TEST_F(MultiFillTool, OneClickAppliesTheCategoryAndOneUndoTakesItBack) {
     runProgram([&] {
         openLibrary();
@@ -32,6 +37,7 @@ TEST_F(MultiFillTool, OneClickAppliesTheCategoryAndOneUndoTakesItBack) {
         FilterPanel()->settings.filter.levels = 9;
         choose(L"Walls");
         const ToolboxState before = Toolbox();
+        const ColourShown shown;
         clickMiddle(view);
 
         EXPECT_EQ(room->compositeColourAt(5, 300), (RgbaPixel{255, 0, 0, 255}));
@@ -39,6 +45,7 @@ TEST_F(MultiFillTool, OneClickAppliesTheCategoryAndOneUndoTakesItBack) {
         EXPECT_EQ(room->layers.size(), layers + 1);
         EXPECT_EQ(Toolbox().toolMode, ToolMode::MultiFill);
         EXPECT_EQ(Toolbox().recolourColour, before.recolourColour);
+        EXPECT_EQ(shown.colour, before.recolourColour);
         EXPECT_EQ(BrushPanel()->settings.brush.size, 33);
         EXPECT_EQ(BrushPanel()->settings.brush.bristles, 77);
         EXPECT_EQ(FilterPanel()->settings.filter.levels, 9);
