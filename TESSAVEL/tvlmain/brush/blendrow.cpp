@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <cstdlib>
 #include <numbers>
@@ -8,6 +9,7 @@
 #include "tvlmain/stages/blendtype.h"
 #include "tvlmain/texture/noisetexture.h"
 #include "zuvcore/colour.h"
+#include "zuvcore/newerprocessors.h"
 #include "zuvvumo/cubemap.h"
 
 using Zuv::Colour;
@@ -122,13 +124,6 @@ void blendRgba(RgbaPixel* destination, const RgbaPixel* source, float opacity, i
     for (int i = first; i < end; ++i) {
         const RgbaPixel s = source[i];
         RgbaPixel& d = destination[i];
-        if constexpr (type == BlendType::Normal) {
-            if (s.alpha == 255 && opacity == 1.0f) {
-                d = s;
-                continue;
-            }
-            if (s.alpha == 0 && d.alpha != 0) continue;
-        }
         const RgbPixel under = colourOf(d), colour = colourOf(s);
         if (!takesPart<type>(d, colour)) continue;
         const int underAlpha = d.alpha;
@@ -142,6 +137,32 @@ void blendRgba(RgbaPixel* destination, const RgbaPixel* source, float opacity, i
         }
         const RgbPixel mix = underAlpha == 0 ? colour : blendColour<type>(under, colour, f);
         d.red = mix.red, d.green = mix.green, d.blue = mix.blue;
+    }
+}
+
+// What most layers ask for: the same as blendRgba<Normal>, without a branch, and with whole pixels in each
+// number, so that the compiler makes vector code of it.
+FOR_NEWER_PROCESSORS void blendNormal(RgbaPixel* destination, const RgbaPixel* source, float opacity,
+                                      int count) {
+    for (int i = 0; i < count; ++i) {
+        const auto s = std::bit_cast<std::uint32_t>(source[i]),
+                   d = std::bit_cast<std::uint32_t>(destination[i]);
+        const int alpha = static_cast<int>(s >> 24), underAlpha = static_cast<int>(d >> 24);
+        const float strength = static_cast<float>(alpha) * opacity,
+                    rest = static_cast<float>(255 - underAlpha);
+        const float f =
+            underAlpha == 0 ? 1.0f : 255 / (rest + 255 * static_cast<float>(underAlpha) / strength);
+        const auto channel = [&](int shift) {
+            const int under = static_cast<int>(d >> shift & 255), target = static_cast<int>(s >> shift & 255);
+            return static_cast<std::uint32_t>(under + roundAway(static_cast<float>(target - under) * f))
+                   << shift;
+        };
+        // raisedAlpha, with a ceiling that old processors have, too
+        const float rise = opacity * static_cast<float>(alpha * (255 - underAlpha)) / 255 - 0.5f;
+        const int whole = static_cast<int>(rise);
+        const int raised = std::min(255, underAlpha + whole + (rise > static_cast<float>(whole)));
+        destination[i] = std::bit_cast<RgbaPixel>(channel(0) | channel(8) | channel(16) |
+                                                  static_cast<std::uint32_t>(raised) << 24);
     }
 }
 
@@ -221,6 +242,8 @@ void BlendRgbaRow(RgbaPixel* destination, const RgbaPixel* source, int type, flo
                 if (dissolves(static_cast<float>(s.alpha) * opacity / 255, x + i, y, cubeFace))
                     destination[i] = {s.red, s.green, s.blue, 255};
             }
+        } else if constexpr (known == BlendType::Normal) {
+            blendNormal(destination + first, source + first, opacity, end - first);
         } else {
             blendRgba<known>(destination, source, opacity, first, end);
         }

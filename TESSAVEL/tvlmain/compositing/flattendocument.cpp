@@ -7,8 +7,8 @@
 #include "tvlmain/compositing/compositing.h"
 #include "tvlmain/compositing/cutouttile.h"
 #include "tvlmain/compositing/layertile.h"
-#include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/cutout.h"
+#include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/program.h"
 #include "tvlmain/stages/blendtype.h"
@@ -33,7 +33,7 @@ public:
         planes.colour.clearTile(tile);
         planes.material.clearTile(tile);
         colour = planes.colour.tileForWrite(tile, colourTile);
-        depth = planes.depth.tileForWrite(tile, depthTile);
+        depth = static_cast<std::uint32_t*>(planes.depth.tileForOverwrite(tile, depthTile));
         material = planes.material.tileForWrite(tile, materialTile);
         std::fill_n(depth, area.width * area.height, NoDepth);
     }

@@ -55,6 +55,26 @@ TEST(BlendRgbaRow, GivesTheColoursOfEachType) {
             << "type " << static_cast<int>(c.type);
 }
 
+// Long rows take another way through the processor than single pixels.
+TEST(BlendRgbaRow, MixesAllPixelsOfARowAlike) {
+    constexpr int size = 256;
+    for (const float opacity : {1.0f, 0.37f, 0.0f})
+        for (int underAlpha = 0; underAlpha < 256; underAlpha += 15) {
+            std::vector<RgbaPixel> source, row;
+            for (int i = 0; i < size; ++i) {
+                const auto byte = [&](int v) { return static_cast<std::uint8_t>(v); };
+                source.push_back({byte(i * 7), byte(255 - i), byte(i * 3), byte(i)});
+                row.push_back({byte(i * 5), byte(i), byte(200 - i), byte(underAlpha)});
+            }
+            std::vector<RgbaPixel> expected;
+            for (int i = 0; i < size; ++i)
+                expected.push_back(blended(row[i], source[i], BlendType::Normal, opacity));
+            BlendRgbaRow(row.data(), source.data(), static_cast<int>(BlendType::Normal), opacity, 0, size, 0,
+                         0);
+            EXPECT_EQ(row, expected) << opacity << ", " << underAlpha;
+        }
+}
+
 TEST(BlendRgbaRow, MixesHuesTheShorterWayRound) {
     // 350° and 10°: half way lies red, not cyan.
     const RgbaPixel mix = blended({255, 43, 0, 255}, {255, 0, 43, 255}, Hue, 0.5f);
