@@ -4,6 +4,7 @@
 
 #include "platform/files.h"
 #include "tessavel/tessavelapp.h"
+#include "tessavel/web/downloadurl.h"
 #include "toolkit/alerts.h"
 #include "zuvcore/errors.h"
 #include "zuvcore/messages.h"
@@ -78,6 +79,3 @@ void ReportUpdates(const fs::path& file) {
     else
         AlertText(Zuv::FormatWideString(Zuv::MessageText(33241), TheApp().productName), {}, AlertKind::Note);
 }
-
-// The program can't fetch anything yet.
-bool DownloadURL(const std::wstring&, fs::path&, bool, bool) { return false; }

@@ -15,6 +15,3 @@ void LookForUpdates(CTessavelApp& app);
 //
 //     Tessavel 6.1 – https://example.org/tessavel-6.1
 void ReportUpdates(const std::filesystem::path& file);
-
-// Fetches a file from the web into one of its own. False when that failed, which the user knows then.
-bool DownloadURL(const std::wstring& address, std::filesystem::path& file, bool showDetails, bool useCache);

@@ -20,6 +20,7 @@
 #include "tessavel/stylebrowser/stylelibraries.h"
 #include "tessavel/tools/enginetoolbox.h"
 #include "tessavel/tools/toolcommands.h"
+#include "tessavel/web/downloadurl.h"
 #include "toolkit/progresswindow.h"
 #include "toolkit/textcontrol.h"
 #include "tvlmain/preferences/preferences.h"
@@ -68,6 +69,7 @@ CTessavelApp::CTessavelApp()
     lasting<PickerColours>();
     lasting<LentTools>();
     lasting<StyleLibraries>();
+    lasting<FetchedFiles>();
     Zuv::InstallDrawingReader(Zuv::ReadModelDwg);
     typingRules().toolKey = ToolKeyInField;
     typingRules().documentWindow = [this] { return documentBehindFields(); };

@@ -24,6 +24,8 @@ namespace Platform {
 namespace Internal {
 
 bool QtApplication::notify(QObject* receiver, QEvent* event) {
+    // Qt fetches files from the web in a thread of its own, whose events come by here, too.
+    if (!onMainThread()) return QApplication::notify(receiver, event);
     bool done = false;
     try {
         if (holdsBack(receiver, event)) return true;

@@ -62,6 +62,7 @@
 #include "tessavel/tools/toolbarcontainer2.h"
 #include "tessavel/tools/toolboxwindows.h"
 #include "tessavel/tools/urldialog.h"
+#include "tessavel/web/downloadprogress.h"
 #include "tessavel/tools/water/setwater.h"
 #include "toolkit/filenameview.h"
 #include "tvlmain/styles/stylethumb.h"
@@ -186,6 +187,7 @@ const WindowRow windows[] = {
     {"toolbarcontainer", "toolbarcontainer2", ControlIds(CToolbarContainer2::controlRows())},
     {"toolbox", "Locks", CWndToolboxLocks::controlIds()},
     {"toolbox", "Toolbox", CWndToolbox::controlIds()},
+    {"urldownload", "Progress", URLDownloadProgress::controlIds},
 };
 
 std::string contentsOf(const fs::path& file) {

@@ -44,7 +44,8 @@ std::wstring withoutEscapes(const std::wstring& address) {
 }  // namespace
 
 bool AskForURL(std::wstring& address) {
-    CEnterURL dialog(address);
+    const bool isAddress = address.find(L"://") != address.npos;
+    CEnterURL dialog(isAddress ? address : std::wstring());
     if (!dialog.run()) return false;
     address = dialog.address();
     if (address.find(L"://") == address.npos) address = L"http://" + address;

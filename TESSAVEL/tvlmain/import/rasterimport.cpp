@@ -11,6 +11,7 @@
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/import/importdocument.h"
 #include "tvlmain/import/psdreader.h"
+#include "tvlmain/import/webfiles.h"
 #include "tvlmain/multifill/runflags.h"
 #include "tvlmain/program.h"
 #include "tvlmain/rastexpo/panoramamovie.h"
@@ -81,9 +82,11 @@ bool RasterImport::load(const std::wstring& pathOrUrl) {
     model_ = nullptr;
     info_ = {};
 
-    const std::filesystem::path file = Platform::pathFromText(pathOrUrl);
+    std::filesystem::path file;
     std::error_code error;
-    if (!std::filesystem::exists(file, error))
+    if (!find(pathOrUrl, file))
+        status_ = Unreadable;
+    else if (!std::filesystem::exists(file, error))
         status_ = NotThere;
     else if (std::filesystem::is_directory(file, error))
         status_ = Unreadable;
@@ -108,6 +111,21 @@ bool RasterImport::load(const std::wstring& pathOrUrl) {
     if (reportFailures_ && !userKnows_ && status_ != Cancelled && !UserDialogue::current().isQuiet())
         report(file);
     return false;
+}
+
+// On this computer. A text that is no path is an address on the web, or that of a file here.
+bool RasterImport::find(const std::wstring& pathOrUrl, std::filesystem::path& file) {
+    constexpr std::wstring_view here = L"file://";
+    if (Zuv::AsciiToLower(pathOrUrl.substr(0, here.size())) == here)
+        file = Platform::pathFromText(
+            pathOrUrl.substr(std::min(pathOrUrl.find(L'/', here.size()), pathOrUrl.size())));
+    else if (pathOrUrl.find(L"://") == pathOrUrl.npos)
+        file = Platform::pathFromText(pathOrUrl);
+    else if (!WebFiles::current().fetch(pathOrUrl, file)) {
+        userKnows_ = true;
+        return false;
+    }
+    return true;
 }
 
 void RasterImport::report(const std::filesystem::path& file) const {

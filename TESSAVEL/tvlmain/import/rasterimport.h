@@ -73,6 +73,7 @@ public:
     };
 
 private:
+    bool find(const std::wstring& pathOrUrl, std::filesystem::path& file);
     int read(const std::filesystem::path& file);
     int readDepthImage(const std::filesystem::path& file);
     int readLayeredFile(const std::filesystem::path& file);

@@ -8,6 +8,7 @@
 #include "tessavel/tools/brush/strokerows.h"
 #include "tessavel/tools/dynamics/brushdynamics.h"
 #include "tessavel/tools/toolimage.h"
+#include "tessavel/tools/urldialog.h"
 #include "toolkit/filenameview.h"
 #include "toolkit/viewcontrols.h"
 #include "tvlmain/brush/brushimage.h"
@@ -264,6 +265,11 @@ Status SetBrush::handleEvent(HandlerCall&, const Event& event) {
         const Code command = event.valueOr(Params::Command, {}).id;
         if (command == "BrFi"_code) {
             chooseImage();
+            return NoError;
+        }
+        if (command == "BrUr"_code) {
+            std::wstring address = settings.brush.filename;
+            if (AskForURL(address)) takeImage(address);
             return NoError;
         }
         return beginPick(command) ? NoError : EventNotHandled;

@@ -65,7 +65,7 @@ public:
 private:
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
     void chooseImage();
-    void takeImage(const std::wstring& path);
+    void takeImage(const std::wstring& pathOrUrl);
 
     BoundControls<SetBrush> controls{*this};
     struct Group {

@@ -8,6 +8,8 @@
 #include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tools/toolbox.h"
 #include "tessavel/tools/toolimage.h"
+#include "tessavel/tools/urldialog.h"
+#include "tessavel/web/modelwarehouse.h"
 #include "toolkit/filenameview.h"
 #include "toolkit/progress.h"
 #include "tvlmain/cutout/cutouthost.h"
@@ -76,11 +78,15 @@ Status SetCutout::handleEvent(HandlerCall&, const Event& event) {
     if (event.is(Events::ControlDragEnter)) return AcceptImageDrag(event, ImportPurpose::Cutout);
     if (event.is(Events::ControlDragReceive)) {
         const auto path = DroppedImage(event, ImportPurpose::Cutout);
-        return path && takeDropped(*path) ? NoError : EventNotHandled;
+        return path && takeFile(*path) ? NoError : EventNotHandled;
     }
     const Code command = event.valueOr(Params::Command, {}).id;
     if (command == "MBro"_code)
         chooseFile();
+    else if (command == "mUrl"_code)
+        fetchFile();
+    else if (command == "mGoo"_code)
+        fetchModel();
     else if (command == "MFnt"_code)
         chooseFont();
     else
@@ -103,7 +109,16 @@ void SetCutout::chooseFile() {
     if (chosen->run()) takeImport(*chosen);
 }
 
-bool SetCutout::takeDropped(const std::wstring& path) {
+void SetCutout::fetchFile() {
+    std::wstring address = settings.imageSettings.fileName;
+    if (AskForURL(address)) takeFile(address);
+}
+
+void SetCutout::fetchModel() {
+    if (const std::wstring path = BrowseModelWarehouse(); !path.empty()) takeFile(path);
+}
+
+bool SetCutout::takeFile(const std::wstring& path) {
     const ProgressLevel progress(LoadingMessage, path);
     RasterImport import(ImportPurpose::Cutout);
     if (!import.load(path)) return false;

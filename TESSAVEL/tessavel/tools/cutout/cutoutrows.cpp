@@ -3,6 +3,7 @@
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/cutout/setcutout.h"
+#include "tessavel/web/modelwarehouse.h"
 #include "toolkit/swatchbuttons.h"
 #include "toolkit/viewcontrols.h"
 #include "tvlmain/cutout/cutouthook.h"
@@ -38,7 +39,6 @@ void call(SetCutout& panel, Value value) {
 
 // ---- What is placed
 
-bool isOnline(SetCutout&) { return false; }  // nothing can be loaded from the web
 bool isText(SetCutout& p) { return p.settings.isText; }
 bool isFile(SetCutout& p) { return !isText(p); }
 bool is3D(SetCutout& p) { return p.settings.current().sourceInfo.is3D; }
@@ -230,8 +230,7 @@ std::span<const Row> SetCutout::advancedRows() {
             203, {0, 1, 0, 1, SliderScale::Linear, 2, 2}, valueOf<&Settings::alphaThreshold>,
             [](SetCutout& p, double value) { call<&CSetCutout::setAlphaThreshold>(p, float(value)); })
             .shownWhen(isFlat),
-        Row::plain(204).enabledWhen(isOnline),
-        Row::plain(205).enabledWhen(isOnline),
+        Row::plain(205).enabledWhen([](SetCutout&) { return ModelWarehouse::current().isThere(); }),
         Row::plain(206).shownWhen(isModelFile),
         Row::list(
             207, 3, [](SetCutout& p) { return valueOf<&Settings::materials>(p) + 1; },

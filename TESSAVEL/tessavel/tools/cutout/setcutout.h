@@ -100,7 +100,9 @@ public:
 private:
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
     void chooseFile();
-    bool takeDropped(const std::wstring& path);
+    void fetchFile();   // from the web
+    void fetchModel();  // from the model warehouse
+    bool takeFile(const std::wstring& pathOrUrl);
     void takeImport(RasterImport& import);
     void chooseFont();
 

@@ -8,6 +8,7 @@
 #include "tessavel/tools/grain/grainthumb.h"
 #include "tessavel/tools/toolbox.h"
 #include "tessavel/tools/toolimage.h"
+#include "tessavel/tools/urldialog.h"
 #include "toolkit/alerts.h"
 #include "toolkit/filenameview.h"
 #include "toolkit/progress.h"
@@ -236,8 +237,6 @@ std::span<const Row> SetGrain::controlRows() {
             [](FilenameControl&) { return std::wstring(); }, shownFile,
             [](SetGrain&, const std::wstring&) {}),
 
-        Row::plain(302).enabledWhen([](SetGrain&) { return false; }),  // nothing can be loaded from there
-
         Row::plain(200).shownWhen(isOneOf<Grain::Raster>),
         Row::list(
             201, 2, [](SetGrain& p) { return valueOf<&Grain::mode>(p) + 1; },
@@ -308,11 +307,14 @@ Status SetGrain::handleEvent(HandlerCall&, const Event& event) {
     if (event.is(Events::ControlDragEnter)) return AcceptImageDrag(event, settings.purpose());
     if (event.is(Events::ControlDragReceive)) {
         const auto path = DroppedImage(event, settings.purpose());
-        return path && takeDropped(*path) ? NoError : EventNotHandled;
+        return path && takeFile(*path) ? NoError : EventNotHandled;
     }
     switch (event.valueOr(Params::Command, {}).id) {
         case "GrBr"_code:
             chooseImage();
+            return NoError;
+        case "GrUr"_code:
+            fetchImage();
             return NoError;
         case "GrRe"_code:
             settings.readStylesAgain();
@@ -330,8 +332,13 @@ void SetGrain::chooseImage() {
     apply();
 }
 
+void SetGrain::fetchImage() {
+    std::wstring address = settings.takesCube() ? settings.grain.cubeFilename : settings.grain.filename;
+    if (AskForURL(address)) takeFile(address);
+}
+
 // A picture that is dropped anywhere on the panel becomes the grain.
-bool SetGrain::takeDropped(const std::wstring& path) {
+bool SetGrain::takeFile(const std::wstring& path) {
     const ProgressLevel progress(LoadingMessage, path);
     RasterImport import(settings.purpose());
     if (!import.load(path)) return false;

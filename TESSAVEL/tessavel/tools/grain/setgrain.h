@@ -66,8 +66,9 @@ public:
 
 private:
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
-    bool takeDropped(const std::wstring& path);
+    bool takeFile(const std::wstring& pathOrUrl);
     void chooseImage();
+    void fetchImage();
 
     BoundControls<SetGrain> controls{*this};
     Platform::Window window;

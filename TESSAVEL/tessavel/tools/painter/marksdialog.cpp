@@ -8,6 +8,7 @@
 #include "platform/interfacefile.h"
 #include "platform/runloop.h"
 #include "tessavel/tessavelapp.h"
+#include "tessavel/tools/urldialog.h"
 #include "tvlmain/document/displayunit.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/import/rasterimport.h"
@@ -73,7 +74,7 @@ std::span<const Row> SetMultiMark::controlRows() {
         all.push_back(
             Row::plain(6).enabledWhen([](SetMultiMark& d) { return d.current + 1 < int(d.marks.size()); }));
         for (const int remove : {2, 3}) all.push_back(Row::plain(remove).enabledWhen(hasMark));
-        all.push_back(Row::plain(102).enabledWhen(hasMark));
+        for (const int choose : {102, 103}) all.push_back(Row::plain(choose).enabledWhen(hasMark));
         all.push_back(Row::preview(101, [](SetMultiMark&) {}));
         all.push_back(Row::text(
             109,
@@ -244,6 +245,9 @@ bool SetMultiMark::processCommand(Code command) {
         case "mmBr"_code:
             chooseImages();
             break;
+        case "mmUr"_code:
+            fetchImage();
+            break;
         default:
             return false;
     }
@@ -331,18 +335,28 @@ void SetMultiMark::chooseImages() {
     if (!dialog.run() && dialog.action() == FileAction::Open) takeImages(dialog.files());
 }
 
+void SetMultiMark::fetchImage() {
+    std::wstring address = shown.filename;
+    if (AskForURL(address)) takeImage(address, false);
+}
+
 // The first for the current mark; others follow it.
 void SetMultiMark::takeImages(const std::vector<std::filesystem::path>& files) {
     bool isFirst = true;
     for (const std::filesystem::path& file : files) {
         if (!isFirst && int(marks.size()) >= MostMarks) break;
-        MultiMarkSettings loaded = newMark();
-        if (!LoadMarkImage(loaded, Zuv::TextFromPath(file), false)) continue;
-        if (!std::exchange(isFirst, false) || marks.empty()) add();
-        marks[current].forceAlpha = loaded.forceAlpha;
-        shown.filename = loaded.filename;
-        shown.image = loaded.image;
-        shown.hookX = loaded.hookX;
-        shown.hookY = loaded.hookY;
+        if (takeImage(Zuv::TextFromPath(file), !isFirst)) isFirst = false;
     }
+}
+
+bool SetMultiMark::takeImage(const std::wstring& pathOrUrl, bool asNewMark) {
+    MultiMarkSettings loaded = newMark();
+    if (!LoadMarkImage(loaded, pathOrUrl, false)) return false;
+    if (asNewMark || marks.empty()) add();
+    marks[current].forceAlpha = loaded.forceAlpha;
+    shown.filename = loaded.filename;
+    shown.image = loaded.image;
+    shown.hookX = loaded.hookX;
+    shown.hookY = loaded.hookY;
+    return true;
 }

@@ -37,7 +37,9 @@ private:
     void remove();
     void move(int by);
     void chooseImages();
+    void fetchImage();
     void takeImages(const std::vector<std::filesystem::path>& files);
+    bool takeImage(const std::wstring& pathOrUrl, bool asNewMark);
     void setForceAlpha(bool on);
     MultiMarkSettings newMark() const;
     void keep();            // what is shown, in the list

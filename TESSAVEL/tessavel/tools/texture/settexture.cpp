@@ -8,6 +8,7 @@
 #include "tessavel/tools/texture/texturethumb.h"
 #include "tessavel/tools/toolbox.h"
 #include "tessavel/tools/toolimage.h"
+#include "tessavel/tools/urldialog.h"
 #include "toolkit/filenameview.h"
 #include "toolkit/progress.h"
 #include "tvlmain/document/enginecontext.h"
@@ -258,11 +259,14 @@ Status SetTexture::handleEvent(HandlerCall&, const Event& event) {
     if (event.is(Events::ControlDragEnter)) return AcceptImageDrag(event, settings.purpose());
     if (event.is(Events::ControlDragReceive)) {
         const auto path = DroppedImage(event, settings.purpose());
-        return path && takeDropped(*path) ? NoError : EventNotHandled;
+        return path && takeFile(*path) ? NoError : EventNotHandled;
     }
     switch (event.valueOr(Params::Command, {}).id) {
         case "Brws"_code:
             chooseImage();
+            return NoError;
+        case "TxUr"_code:
+            fetchImage();
             return NoError;
         case "CpSa"_code:
             settings.saveCapture();
@@ -285,8 +289,13 @@ void SetTexture::chooseImage() {
     apply();
 }
 
+void SetTexture::fetchImage() {
+    std::wstring address = settings.takesCube() ? settings.texture.cubeFilename : settings.texture.filename;
+    if (AskForURL(address)) takeFile(address);
+}
+
 // A picture that is dropped anywhere on the panel becomes the texture.
-bool SetTexture::takeDropped(const std::wstring& path) {
+bool SetTexture::takeFile(const std::wstring& path) {
     const ProgressLevel progress(LoadingMessage, path);
     RasterImport import(settings.purpose());
     if (!import.load(path)) return false;

@@ -102,8 +102,9 @@ public:
 
 private:
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
-    bool takeDropped(const std::wstring& path);
+    bool takeFile(const std::wstring& pathOrUrl);
     void chooseImage();
+    void fetchImage();
 
     BoundControls<SetTexture> controls{*this, [](SetTexture& panel) { return !panel.isPicking(); }};
     Platform::Window window;

@@ -150,7 +150,6 @@ std::span<const Row> SetTexture::controlRows() {
             501, [] { return std::make_unique<FilenameControl>(); }, &FilenameControl::setPath,
             [](FilenameControl&) { return std::wstring(); }, shownFile,
             [](SetTexture&, const std::wstring&) {}),
-        Row::plain(503).enabledWhen([](SetTexture&) { return false; }),  // nothing can be loaded from there
 
         pickButton<&SetTexture::clonePicker>(502).enabledWhen(
             [](SetTexture& p) { return TheApp().frontDocumentView() && isImage(p) && liesOnSurfaces(p); }),

@@ -1,0 +1,143 @@
+#include "tessavel/web/downloadurl.h"
+
+#include <cmath>
+#include <map>
+#include <optional>
+
+#include "platform/download.h"
+#include "platform/files.h"
+#include "platform/folders.h"
+#include "platform/safefile.h"
+#include "tessavel/tessavelapp.h"
+#include "tessavel/web/downloadprogress.h"
+#include "toolkit/alerts.h"
+#include "zuvcore/messages.h"
+#include "zuvvumo/filestatus.h"
+
+using namespace Platform;
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr std::uint32_t FailedMessage = 10425, NoAddressMessage = 10428, TimedOutMessage = 90041;
+
+// What was fetched in this run, in a folder that is the program's alone.
+class DownloadedFiles {
+public:
+    DownloadedFiles() { clear(); }
+    ~DownloadedFiles() { clear(); }
+
+    // A file that somebody has taken away since has to be fetched again.
+    std::optional<fs::path> find(const std::wstring& address) const {
+        const auto known = byAddress.find(address);
+        std::error_code error;
+        if (known == byAddress.end() || !fs::is_regular_file(known->second, error)) return {};
+        return known->second;
+    }
+    void remember(const std::wstring& address, const fs::path& file) { byAddress[address] = file; }
+
+    // Where a file of this name can go, beside others that have it already.
+    fs::path freePath(const std::wstring& proposedName) const {
+        fs::path name = pathFromText(proposedName);
+        if (name.extension() == ".txt") name.replace_extension();  // some servers add it to anything
+        if (name.empty()) name = "download";
+        makeFolder(folder);
+        std::error_code error;
+        fs::path path = folder / name;
+        for (int i = 2; fs::exists(path, error); ++i)
+            path = folder / (name.stem().string() + " " + std::to_string(i) + name.extension().string());
+        return path;
+    }
+
+private:
+    void clear() const {
+        std::error_code error;
+        fs::remove_all(folder, error);
+    }
+
+    const fs::path folder = folderPath(Folder::Cache) / "tessavel" / "downloads";
+    std::map<std::wstring, fs::path> byAddress;
+};
+
+// One file on its way. Nothing stays of one that doesn't come whole.
+class ZuvUrlDownloader {
+public:
+    explicit ZuvUrlDownloader(URLDownloadProgress& itsProgress) : progress(itsProgress) {}
+
+    bool start(const std::wstring& address, bool reload) {
+        return download.start(address, {.reload = reload});
+    }
+    void cancel() { download.cancel(); }
+
+    bool hasEnded = false, complete = false;
+    fs::path file;
+    std::wstring failure;
+
+private:
+    void respond(const Download::Response& response) {
+        length = response.length;
+        file = TheApp().lasting<DownloadedFiles>().freePath(response.fileName);
+        writer.emplace(file);
+    }
+    void receive(std::string_view bytes) {
+        received += std::int64_t(bytes.size());
+        if (length > 0) progress.setPercent(int(std::lround(100.0 * double(received) / double(length))));
+        if (!writer->write(bytes)) {
+            writeStatus = writer->status();
+            download.cancel();
+        }
+    }
+    void end(Download::End how, const std::wstring& reason) {
+        using enum Download::End;
+        if (how == Finished) writeStatus = writer->commit();
+        complete = how == Finished && !writeStatus;
+        if (writeStatus)
+            failure = Zuv::ErrorText(MacErrorToStatus(writeStatus, -6));
+        else if (how == Failed)
+            failure = reason;
+        else if (how == TimedOut)
+            failure = Zuv::MessageText(TimedOutMessage);
+        writer.reset();
+        hasEnded = true;
+        progress.end();
+    }
+
+    URLDownloadProgress& progress;
+    std::optional<SafeFile> writer;
+    Status writeStatus = NoError;
+    std::int64_t length = -1, received = 0;
+    Download download{{
+        .response = [this](const auto& response) { respond(response); },
+        .data = [this](std::string_view bytes) { receive(bytes); },
+        .end = [this](Download::End how, const std::wstring& reason) { end(how, reason); },
+    }};
+};
+
+void report(const std::wstring& text, const std::wstring& address) {
+    if (!TheApp().quiet) AlertText(text, address, AlertKind::Caution);
+}
+
+}  // namespace
+
+bool DownloadURL(const std::wstring& address, fs::path& file, bool showDetails, bool useCache) {
+    auto& files = TheApp().lasting<DownloadedFiles>();
+    if (const auto known = useCache ? files.find(address) : std::nullopt) {
+        file = *known;
+        return true;
+    }
+    auto& progress = TheApp().lasting<URLDownloadProgress>();
+    ZuvUrlDownloader downloader(progress);
+    if (!downloader.start(address, !useCache)) {
+        report(Zuv::MessageText(NoAddressMessage), address);
+        return false;
+    }
+    progress.show(address, showDetails);
+    progress.run([&] { downloader.cancel(); });
+    if (!downloader.hasEnded) downloader.cancel();  // the program quits
+    if (!downloader.failure.empty())
+        report(Zuv::FormatWideString(Zuv::MessageText(FailedMessage), downloader.failure), address);
+    if (!downloader.complete) return false;
+    file = downloader.file;
+    if (useCache) files.remember(address, file);
+    return true;
+}

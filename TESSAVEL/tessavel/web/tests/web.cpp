@@ -1,0 +1,255 @@
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include "platform/context.h"
+#include "platform/files.h"
+#include "platform/folders.h"
+#include "platform/imagefile.h"
+#include "platform/safefile.h"
+#include "platform/testing/driver.h"
+#include "platform/testing/webserver.h"
+#include "tessavel/testing/session.h"
+#include "tessavel/tools/brush/setbrush.h"
+#include "tessavel/tools/cutout/setcutout.h"
+#include "tessavel/tools/grain/setgrain.h"
+#include "tessavel/tools/settingswindows.h"
+#include "tessavel/tools/texture/settexture.h"
+#include "tessavel/tools/toolbarcontainer.h"
+#include "tessavel/web/downloadurl.h"
+#include "tessavel/web/modelwarehouse.h"
+#include "zuvcore/widestring.h"
+
+using namespace Platform;
+using namespace Platform::Testing;
+namespace fs = std::filesystem;
+
+namespace {
+
+class Web : public testing::Test, protected ::Testing::Session {
+protected:
+    Web() {
+        fs::create_directories(folder);
+        setFolderPath(Folder::Cache, folder / "cache");
+    }
+    ~Web() override {
+        setFolderPath(Folder::Cache, {});
+        fs::remove_all(folder);
+    }
+
+    static std::string contentsOf(const fs::path& file) {
+        std::string contents;
+        EXPECT_EQ(readFile(file, contents), NoError) << file;
+        return contents;
+    }
+    std::string picture() const {
+        BitmapContext drawn(40, 20, PixelForm::Rgbx);
+        drawn.setFillColour(Colour(1, 1, 1));
+        drawn.fillRect({0, 0, 20, 20});
+        const fs::path png = folder / "drawn.png";
+        EXPECT_EQ(ImageExporter("PNGf"_code, png).write(drawn.image()), NoError);
+        const std::string contents = contentsOf(png);
+        fs::remove(png);
+        return contents;
+    }
+    std::size_t filesKept() const {
+        std::size_t count = 0;
+        for (const auto& entry : fs::recursive_directory_iterator(folder)) count += entry.is_regular_file();
+        return count;
+    }
+    // Agrees to the next alert, behind whatever windows come before it, and tells what it said.
+    class AlertReader {
+    public:
+        AlertReader() { timer.fireEvery(0.02); }
+        std::wstring said;
+
+    private:
+        void look() {
+            std::wstring text;
+            for (const View view : Window::first().contentView().subviews())
+                text += Control(view).text() + Control(view).title();
+            const bool isAlert = text.find(L"OK") != text.npos || text.find(L"Replace") != text.npos;
+            if (!said.empty() || !isAlert) return;
+            said = text;
+            EXPECT_TRUE(answer(1));
+        }
+        Timer timer{[this] { look(); }};
+    };
+
+    const fs::path folder = fs::temp_directory_path() / ("web" + std::to_string(getpid()));
+    WebServer server;
+    fs::path file;
+};
+
+TEST_F(Web, FetchesAnAddressOnceUnlessItsFileHasGone) {
+    server.answers["/a.png"] = {.body = "picture"};
+    server.answers["/A.png"] = {.body = "another"};
+    ASSERT_TRUE(DownloadURL(server.address("/a.png"), file, true, true));
+    EXPECT_EQ(contentsOf(file), "picture");
+    const fs::path first = file;
+    ASSERT_TRUE(DownloadURL(server.address("/a.png"), file, true, true));
+    EXPECT_EQ(file, first);
+    EXPECT_EQ(server.requests, 1);
+    ASSERT_TRUE(DownloadURL(server.address("/A.png"), file, true, true));
+    EXPECT_EQ(contentsOf(file), "another");
+
+    fs::remove(first);
+    ASSERT_TRUE(DownloadURL(server.address("/a.png"), file, true, true));
+    EXPECT_EQ(contentsOf(file), "picture");
+    EXPECT_EQ(server.requests, 3);
+    // The look for updates always asks the server.
+    ASSERT_TRUE(DownloadURL(server.address("/a.png"), file, false, false));
+    EXPECT_EQ(server.requests, 4);
+    EXPECT_NE(file, first);
+    endSession();
+    EXPECT_EQ(filesKept(), 0u);
+}
+
+TEST_F(Web, FilesGetPlainNamesInTheProgramsOwnFolder) {
+    const struct {
+        const char* proposed;
+        const char* name;
+    } cases[] = {{"../../../wood.jpg", "wood.jpg"},
+                 {"wood.jpg", "wood 2.jpg"},
+                 {"wood.psd.txt", "wood.psd"},
+                 {"notes.txt", "notes"},
+                 {"..", "download"}};
+    for (const auto& c : cases) {
+        server.answers["/file"] = {
+            .headers = "Content-Disposition: attachment; filename=\"" + std::string(c.proposed) + "\"\r\n",
+            .body = c.proposed};
+        ASSERT_TRUE(DownloadURL(server.address("/file"), file, false, false));
+        EXPECT_EQ(file, folder / "cache/tessavel/downloads" / c.name);
+        EXPECT_EQ(contentsOf(file), c.proposed);
+    }
+}
+
+TEST_F(Web, AFailureIsToldAndLeavesNoFile) {
+    server.answers["/half"] = {.body = std::string(50000, 'x'), .breaksOffAfter = 20000};
+    const struct {
+        std::wstring address;
+        const wchar_t* said;
+    } cases[] = {{server.address("/missing"), L"404 Not Found"},
+                 {server.address("/half"), L"can’t be fetched"},
+                 {L"ftp://example.org/a.png", L"no address on the web"}};
+    for (const auto& c : cases) {
+        const AlertReader alert;
+        EXPECT_FALSE(DownloadURL(c.address, file, true, true));
+        EXPECT_NE(alert.said.find(c.said), std::wstring::npos) << Zuv::WideToUtf8(alert.said);
+        EXPECT_EQ(filesKept(), 0u);
+    }
+}
+
+TEST_F(Web, EscapeEndsADownloadAtOnceAndQuietly) {
+    server.answers["/silent"] = {.isSilent = true};
+    bool seen = false;
+    whenAsked([&] {
+        pass(0.1);
+        seen = Window::first().isVisible();
+        key(KeyChar::Escape);
+    });
+    EXPECT_FALSE(DownloadURL(server.address("/silent"), file, true, true));
+    EXPECT_TRUE(seen);
+    EXPECT_EQ(filesKept(), 0u);
+}
+
+View shownButton(View in, Code command) {
+    if (!in.isVisible()) return {};
+    if (Control(in).command() == command) return in;
+    for (const View view : in.subviews())
+        if (const View found = shownButton(view, command); found.exists()) return found;
+    return {};
+}
+
+TEST_F(Web, TexturesGrainsBrushesAndCutoutsComeFromAnAddress) {
+    server.answers["/wood picture.png"] = server.answers["/wood%20picture.png"] = {.body = picture()};
+    const std::wstring address = server.address("/wood picture.png");
+    runProgram([&] {
+        const auto fetchBy = [&](Window window, Code command) {
+            const View button = shownButton(window.contentView(), command);
+            ASSERT_TRUE(button.exists());
+            whenAsked([&] {
+                type(address);
+                key(KeyChar::Return);
+            });
+            click(button);
+        };
+        EnableTexture(true);
+        TexturePanel()->settings.texture.type = TextureSettings::Image;
+        TexturePanel()->apply();
+        fetchBy(app.lasting<ColourTexture>().window(), "TxUr"_code);
+        EXPECT_EQ(TexturePanel()->settings.texture.filename, address);
+        EXPECT_TRUE(TexturePanel()->image());
+
+        EnableGrain(true);
+        GrainPanel()->settings.grain.type = GrainSettings::Raster;
+        GrainPanel()->apply();
+        fetchBy(app.lasting<GrainFade>().window(), "GrUr"_code);
+        EXPECT_EQ(GrainPanel()->settings.grain.filename, address);
+        EXPECT_TRUE(GrainPanel()->image());
+
+        ChooseTool(ToolMode::Brush);
+        BrushPanel()->settings.brush.type = ImageBrush;
+        BrushPanel()->apply();
+        fetchBy(app.lasting<CToolbarContainer>().window(), "BrUr"_code);
+        EXPECT_EQ(BrushPanel()->settings.brush.filename, address);
+        EXPECT_TRUE(BrushPanel()->settings.brush.image);
+
+        ChooseTool(ToolMode::Cutout, true);
+        fetchBy(app.lasting<AdvancedSettings>().window(), "mUrl"_code);
+        EXPECT_EQ(CutoutPanel()->settings.imageSettings.fileName, address);
+        EXPECT_TRUE(CutoutPanel()->image());
+        EXPECT_EQ(server.requests, 1);
+    });
+}
+
+TEST_F(Web, AFileAddressOfAStyleIsReadAsAPath) {
+    const fs::path here = folder / "a b.png";
+    ASSERT_EQ(replaceFile(here, picture()), NoError);
+    EXPECT_TRUE(RasterImport(ImportPurpose::Texture).load(L"file://" + textFromPath(here)));
+    EXPECT_EQ(server.requests, 0);
+}
+
+// ---- The model warehouse
+
+class Warehouse final : public ModelWarehouse {
+public:
+    explicit Warehouse(fs::path itsModel) : model(std::move(itsModel)) { install(); }
+    bool isThere() override { return true; }
+    fs::path browseModal() override { return model; }
+
+    fs::path model;
+};
+
+TEST_F(Web, AModelFromTheWarehouseGoesWhereTheUserSaysAndNothingIsLost) {
+    EXPECT_EQ(BrowseModelWarehouse(), L"");  // without one
+
+    const fs::path model = folder / "house.skp", old = folder / "old.skp";
+    Warehouse warehouse(model);
+    const auto saveAs = [](const fs::path& place) {
+        const AlertReader replacing;
+        whenAsked([place] { EXPECT_TRUE(answer({place})); });
+        return BrowseModelWarehouse();
+    };
+    ASSERT_EQ(replaceFile(model, "model"), NoError);
+    whenAsked([] { EXPECT_TRUE(answer(2)); });
+    EXPECT_EQ(BrowseModelWarehouse(), L"");
+    EXPECT_EQ(contentsOf(model), "model");
+
+    ASSERT_EQ(replaceFile(old, "old"), NoError);
+    EXPECT_EQ(saveAs(old), textFromPath(old));
+    EXPECT_EQ(contentsOf(old), "model");
+    EXPECT_FALSE(fs::exists(model));
+
+    warehouse.model = old;  // the same place again
+    EXPECT_EQ(saveAs(old), textFromPath(old));
+    EXPECT_EQ(contentsOf(old), "model");
+
+    warehouse.model = folder / "gone.skp";
+    const AlertReader alert;
+    whenAsked([&] { EXPECT_TRUE(answer({folder / "new.skp"})); });
+    EXPECT_EQ(BrowseModelWarehouse(), L"");
+    EXPECT_NE(alert.said.find(L"couldn’t be saved"), std::wstring::npos);
+    EXPECT_EQ(contentsOf(old), "model");
+}
+
+}  // namespace
