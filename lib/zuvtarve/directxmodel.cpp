@@ -16,6 +16,7 @@ bool DirectXModel::Matless::operator()(const Material& a, const Material& b) con
 std::unique_ptr<DirectXModel> SmoothModelImp::DxModel() const {
     auto result = std::make_unique<DirectXModel>();
     for (const Triangle& triangle : triangles_) {
+        if (triangle.face->material->hidden) continue;
         const TextureReference* texture = triangle.texture.get();
         DirectXModel::Material look{triangle.face->material->colour, {}};
         if (texture) {

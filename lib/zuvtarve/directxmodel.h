@@ -7,7 +7,8 @@
 
 namespace Zuv {
 
-// A model as graphics cards take it: for each look a list of corners, three for each triangle.
+// A model as graphics cards take it: for each look a list of corners, three for each
+// triangle. Without what is hidden.
 struct DirectXModel {
     struct Material {
         Rgb colour;

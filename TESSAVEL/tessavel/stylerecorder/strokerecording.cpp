@@ -108,7 +108,6 @@ bool CanReapplyStrokes(const StyleItems& styles) {
 void ReapplyRecordedStyles(const StyleItems& styles) {
     if (!CanReapplyStrokes(styles)) return;
     VumoViewBase& view = *FrontDocumentView();
-    const QuietToolbox quiet;
     const ToolsKept tools;
     const StyleRecordingPaused paused;
     view.document().paintingState.setLastRunWasCutout(false);

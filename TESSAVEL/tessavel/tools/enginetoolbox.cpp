@@ -1,5 +1,7 @@
 #include "tessavel/tools/enginetoolbox.h"
 
+#include <memory>
+
 #include "tessavel/colourpicker/pickerpalette.h"
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/filter/setfilter.h"
@@ -47,7 +49,8 @@ std::function<void()> LentTools::copyTools() {
     for (int index = 0; index < PanelCount; ++index)
         if (CToolUI* panel = ToolPanel(PanelIndex(index)))
             if (auto putBack = panel->copySettings()) panels.push_back(std::move(putBack));
-    return [panels = std::move(panels), toolbox = Toolbox()] {
+    // Windows follow when the user's own are back for good.
+    return [quiet = std::make_shared<QuietToolbox>(), panels = std::move(panels), toolbox = Toolbox()] {
         const ToolboxChange change;
         for (const auto& putBack : panels) putBack();
         Toolbox() = toolbox;

@@ -159,7 +159,7 @@ void ShowToolboxColour(RgbPixel colour) {
 void SetRecolourColour(RgbPixel colour) {
     Toolbox().recolourColour = colour;
     ApplyRecolour();
-    if (!CutoutHost::current().isBusy()) ShowToolboxColour(colour);
+    if (!CutoutHost::current().isBusy() && !quiet) ShowToolboxColour(colour);
 }
 
 void SetRecolourAmount(int percent) {

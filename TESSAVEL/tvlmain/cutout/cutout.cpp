@@ -174,7 +174,9 @@ bool CutoutImp::takeHold(VumoDocument& document) {
     anchor = current;
     held->setVisible(false);
     PlacedCutouts(document)->invalidateCutouts({held});
-    SetPseudoCursor(Poly3dPC::create(ShapeOfCutout(held->source), held->settings, held->isText));
+    CutoutShape shape = ShapeOfCutout(held->source);
+    shape.picture.tools = ToolsOfCutout(held->style());
+    SetPseudoCursor(Poly3dPC::create(std::move(shape), held->settings, held->isText));
     return true;
 }
 

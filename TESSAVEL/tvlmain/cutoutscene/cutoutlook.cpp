@@ -3,10 +3,29 @@
 #include <algorithm>
 
 #include "tvlmain/brush/paint.h"
+#include "tvlmain/styles/settingsstore.h"
+#include "tvlmain/styles/tsvstyle.h"
 #include "tvlmain/toolboxstate.h"
 
-CutoutLook LookOfCutout(const CutoutSettings& settings, RgbPixel colour, bool isModel, bool hasColours) {
-    const float own = std::clamp(Toolbox().cutoutOpacityFactor(), 0.0f, 1.0f);
+CutoutTools ToolsForNextCutout() {
+    const ToolboxState& toolbox = Toolbox();
+    return {toolbox.recolourColour, toolbox.cutoutOpacityFactor(), float(toolbox.fade) / 100};
+}
+
+CutoutTools ToolsOfCutout(TsvStyle& style) {
+    CutoutTools tools = ToolsForNextCutout();
+    const ToolState& state = style.toolState();
+    if (style.activeFields & ColourField) tools.colour = state.colour;
+    if (style.activeFields & BlendField) tools.fade = float(std::clamp(state.fade, 1, 100)) / 100;
+    const int own = SettingsStore(&style).getInt(L"Toolbox", L"Cutout", Toolbox().cutoutOpacity);
+    tools.own = own < 0 || own > 100 ? 1 : float(own) / 100;
+    return tools;
+}
+
+CutoutLook LookOfCutout(const CutoutSettings& settings, const CutoutTools& tools, bool isModel,
+                        bool hasColours) {
+    const float own = std::clamp(tools.own, 0.0f, 1.0f);
+    const RgbPixel colour = tools.colour;
     if (settings.cutoutStyle == CutoutSettings::Outline)
         return {ColourTowards(colour, settings.solidColour, own), 1, false, false};
     if (isModel ? settings.white : !hasColours) return {colour, 1, isModel, false};

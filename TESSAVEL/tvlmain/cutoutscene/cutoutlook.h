@@ -3,6 +3,17 @@
 #include "tvlmain/cutout/cutoutsettings.h"
 #include "zuvvumo/pixel.h"
 
+class TsvStyle;
+
+// What of the toolbox shows in a placed cutout.
+struct CutoutTools {
+    RgbPixel colour;
+    float own = 1;   // how much shows of the cutout's own colours
+    float fade = 1;  // its opacity
+};
+CutoutTools ToolsForNextCutout();
+CutoutTools ToolsOfCutout(TsvStyle& style);  // the toolbox's where the style leaves them alone
+
 // How the colours of a cutout mix with the toolbox's.
 struct CutoutLook {
     RgbPixel tint;
@@ -14,5 +25,5 @@ struct CutoutLook {
 };
 
 // hasColours: the image has some, and not only a shape. All models do.
-CutoutLook LookOfCutout(const CutoutSettings& settings, RgbPixel toolboxColour, bool isModel,
+CutoutLook LookOfCutout(const CutoutSettings& settings, const CutoutTools& tools, bool isModel,
                         bool hasColours);

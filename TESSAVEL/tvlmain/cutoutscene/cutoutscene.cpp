@@ -130,10 +130,14 @@ void drawDepths(const Corner& corner, const std::vector<float>& depths) {
     glColorMask(true, true, true, true);
 }
 
-Platform::Image readPixels(const Corner& corner) {
+Platform::Image readPixels(const Corner& corner, float opacity) {
     std::vector<std::uint8_t> pixels(std::size_t(4) * corner.width * corner.height);
     glReadPixels(corner.x, corner.y, corner.width, corner.height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
     throwIfFailed();
+    if (opacity < 1) {
+        const int share = Zuv::RoundToPixel(double(opacity) * 256);
+        for (std::uint8_t& part : pixels) part = std::uint8_t(part * share >> 8);
+    }
     const ColourManagement& colours = ColourManagement::instance();
     return colours.convertImage(Platform::Image::owning(
         std::move(pixels), {corner.width, corner.height, Platform::PixelForm::RgbaPremultiplied},
@@ -190,7 +194,7 @@ Platform::Image CutoutScene::render(const VumoViewBase& view, const Zuv::IntExte
     const VumoViewBase::Camera camera = view.cameraTransform();
     const Zuv::IntExtent content = view.contentBounds();
     const ShownSurface surface(view, camera, part);
-    const CutoutLook look = LookOfCutout(settings, placing.colour, bool(source.model),
+    const CutoutLook look = LookOfCutout(settings, placing.tools, bool(source.model),
                                          source.image && source.image->channels() & Texture2d::HasColour);
 
     Platform::OffscreenGL& gl = CutoutOpenGL();
@@ -225,7 +229,7 @@ Platform::Image CutoutScene::render(const VumoViewBase& view, const Zuv::IntExte
         source.image ? drawPicture(placing.shown) : drawModel(look, placing);
     }
     glDisable(GL_LIGHTING);
-    return readPixels(corner);
+    return readPixels(corner, placing.tools.fade);
 }
 
 // ---- Pictures

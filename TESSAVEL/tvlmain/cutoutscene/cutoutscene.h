@@ -23,7 +23,7 @@ public:
     struct Placing {
         Zuv::NonUniformTransform<3> toWorld;  // from the cutout's own coordinates
         Zuv::Extent<3> shown;                 // as in a SurfaceFrame
-        RgbPixel colour;                      // the toolbox's, with which it is placed
+        CutoutTools tools;                    // with which it is placed
     };
     // The part of the view in which it can be seen.
     Zuv::IntExtent footprint(const VumoViewBase& view, const Placing& placing) const;

@@ -3,7 +3,6 @@
 #include "tvlmain/cutoutscene/cutoutscene.h"
 #include "tvlmain/cutoutscene/openglcapabilities.h"
 #include "tvlmain/preferences/preferences.h"
-#include "tvlmain/toolboxstate.h"
 #include "zuvcore/errors.h"
 
 namespace {
@@ -31,7 +30,7 @@ bool ImageCutoutCursor::draw(Platform::Context& context, const Zuv::NonUniformTr
                              VumoViewBase& view, const CutoutSettings& settings,
                              const Zuv::Extent<3>& shown) const {
     if (!scene || !HasSuitableOpenGL()) return false;
-    const CutoutScene::Placing placing{placement, shown, colour.value_or(Toolbox().recolourColour)};
+    const CutoutScene::Placing placing{placement, shown, tools ? *tools : ToolsForNextCutout()};
     const Zuv::IntExtent part = scene->footprint(view, placing);
     if (!part.isEmpty())
         view.drawPicture(context, part, [&]() -> Platform::Image {

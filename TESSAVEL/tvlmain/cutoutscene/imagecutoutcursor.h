@@ -14,7 +14,7 @@ public:
     bool draw(Platform::Context& context, const Zuv::NonUniformTransform<3>& placement, VumoViewBase& view,
               const CutoutSettings& settings, const Zuv::Extent<3>& shown = {}) const;
 
-    std::optional<RgbPixel> colour;  // with which it is placed, in place of the toolbox's
+    std::optional<CutoutTools> tools;  // with which it is placed, in place of the toolbox's
 
 private:
     Zuv::Handle<CutoutScene> scene;

@@ -68,7 +68,7 @@ const MultiCutout::Loaded& MultiCutout::load(const CutoutSources& sources, std::
     loaded_.shape = loaded_.cutout.source ? ShapeOfCutout(loaded_.cutout.source) : CutoutShape();
     if (!settings_.overrideColour) {
         TsvStyle& tools = sources.placed.empty() ? *sources.styles[index] : sources.placed[index]->style();
-        if (tools.activeFields & ColourField) loaded_.shape.picture.colour = tools.toolState().colour;
+        loaded_.shape.picture.tools = ToolsOfCutout(tools);
     }
     loaded_.from = from;
     return loaded_;

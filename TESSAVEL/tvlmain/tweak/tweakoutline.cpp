@@ -13,7 +13,7 @@ TweakCutoutPC::TweakCutoutPC(const Zuv::Handle<Zuv::Handlable>& owner, TweakDrag
     : owner_(owner), drag_(drag), picture_(drag.cutout.item->source) {
     const CFloatingCutoutItemImp& item = *drag.cutout.item;
     const auto& image = item.data().imageSource ? item.data().imageSource : item.source.image;
-    picture_.colour = item.style().toolState().colour;
+    picture_.tools = ToolsOfCutout(item.style());
     if (!drag.cutout.isModel)
         for (const auto& polyline : CutoutOutlineOf(image.get())) {
             auto& own = outline_.emplace_back();

@@ -194,7 +194,9 @@ TEST(DirectXModel, ListsTrianglesByTheirLook) {
     model->addMaterial(L"a", {1, 0, 0});
     model->addMaterial(L"also red", {1, 0, 0});
     model->addMaterial(L"b", {0, 1, 0});
-    for (const wchar_t* name : {L"a", L"b", L"also red"}) Add(*model, {0, 0, 5}, {1, 0, 5}, {0, 1, 5}, name);
+    model->addMaterial(L"hidden", {0, 0, 1}, true);
+    for (const wchar_t* name : {L"a", L"b", L"also red", L"hidden"})
+        Add(*model, {0, 0, 5}, {1, 0, 5}, {0, 1, 5}, name);
     const auto lists = model->DxModel();
     ASSERT_EQ(lists->triangles.size(), 2u);
     const auto& red = lists->triangles.rbegin()->second;

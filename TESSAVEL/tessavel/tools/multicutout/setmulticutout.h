@@ -33,6 +33,7 @@ public:
     void reset(bool) override { settings.reset(); }
     void load() override { settings.load(); }
     void save() override { settings.save(); }
+    std::function<void()> copySettings() override { return CopyOf(settings.record); }
     void updateControls() override { controls.refresh(); }
 
     Platform::Window createWindows() override;

@@ -2,7 +2,6 @@
 
 #include "tvlmain/cutoutscene/cutoutlook.h"
 #include "tvlmain/cutoutscene/openglcapabilities.h"
-#include "tvlmain/toolboxstate.h"
 
 TEST(OpenGLCapabilities, TexturesOfCutoutsKeepTheirShapeWithinTheLimit) {
     OpenGLCapabilities plain{0x130, 2048, 2, false}, any = plain;
@@ -30,8 +29,7 @@ TEST(OpenGLCapabilities, TexturesOfCutoutsKeepTheirShapeWithinTheLimit) {
 
 // Opacity 0 shows the toolbox's colour, 100 the cutout's own.
 TEST(CutoutLook, MixesTheColoursOfToolboxAndCutout) {
-    const RgbPixel red{200, 0, 0};
-    Toolbox().cutoutOpacity = 25;
+    const CutoutTools red{{200, 0, 0}, 0.25f};
     CutoutSettings settings;
     settings.solidColour = {0, 100, 0};
     EXPECT_EQ(LookOfCutout(settings, red, false, true), (CutoutLook{{200, 0, 0}, 0.75f, false, false}));
@@ -41,5 +39,4 @@ TEST(CutoutLook, MixesTheColoursOfToolboxAndCutout) {
     EXPECT_EQ(LookOfCutout(settings, red, true, false), (CutoutLook{{200, 0, 0}, 1, true, false}));
     settings.cutoutStyle = CutoutSettings::Outline;
     EXPECT_EQ(LookOfCutout(settings, red, true, false), (CutoutLook{{150, 25, 0}, 1, false, false}));
-    Toolbox() = {};
 }

@@ -7,6 +7,7 @@
 #include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tools/multicutout/setmulticutout.h"
 #include "tessavel/tools/toolbox.h"
+#include "toolkit/progress.h"
 #include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/multicutout/cutoutsources.h"
@@ -81,11 +82,55 @@ TEST_F(ManyCutouts, ADragPlacesThemInARowOrAGridAndOneUndoTakesThemBack) {
     });
 }
 
+// Presses Escape as soon as something has been done.
+struct Impatient final : ProgressDisplay {
+    Impatient() { SetProgressDisplay(this); }
+    ~Impatient() override { SetProgressDisplay(nullptr); }
+    void begin(const std::wstring&) override {}
+    void show(int percent) override {
+        if (percent > 0 && !std::exchange(pressed, true)) keyAhead(KeyChar::Escape);
+    }
+    void end() override {}
+    bool pressed = false;
+};
+
+TEST_F(ManyCutouts, EscapeAsksWhetherToGoOn) {
+    withTwo([&] {
+        settings().mode = S::Grid;
+        settings().repeatX = settings().repeatY = 5;
+        apply();
+        for (const bool goesOn : {true, false}) {
+            SCOPED_TRACE(goesOn);
+            int questions = 0;
+            const Impatient user;
+            whenAsked([&] {
+                ++questions;
+                answer(goesOn ? 1 : 2);
+            });
+            drag(at(0.3, 0.55), at(0.6, 0.65));
+            EXPECT_EQ(questions, 1);
+            const int count = placed().cutoutCount() - 2, all = 5 * 5;
+            EXPECT_GT(count, 0);
+            EXPECT_EQ(count == all, goesOn);
+            key(U'z', CommandKey);
+            EXPECT_EQ(placed().cutoutCount(), 2);
+        }
+    });
+}
+
 // A browser with one library, which has a text and a brush.
 struct OneLibrary final : StyleBrowser {
     OneLibrary() { install(); }
     std::vector<StyleLib*> openLibraries() override { return {library.get()}; }
     const Zuv::Handle<StyleLib> library = Zuv::MakeHandle<StyleLib>(L"Trees");
+};
+
+// What windows are told of the toolbox.
+struct Told final : ToolboxWatcher {
+    void toolboxChanged() override { tools.insert(Toolbox().toolMode); }
+    void showColour(RgbPixel) override { ++colours; }
+    std::set<ToolMode> tools;
+    int colours = 0;
 };
 
 TEST_F(ManyCutouts, StylesAreScatteredAndTheUsersToolsStayAsTheyWere) {
@@ -109,6 +154,7 @@ TEST_F(ManyCutouts, StylesAreScatteredAndTheUsersToolsStayAsTheyWere) {
         apply();
         EXPECT_EQ(NamesOfCutoutStyles(L"Trees", L"Wood"), (std::vector<std::wstring>{L"Elm", L"Oak"}));
 
+        const Told told;
         moveTo(at(0.3, 0.6));
         EXPECT_EQ(texts.textSettings.text, L"Mine") << "hovering shows another one";
         click(at(0.3, 0.6));
@@ -119,6 +165,9 @@ TEST_F(ManyCutouts, StylesAreScatteredAndTheUsersToolsStayAsTheyWere) {
         EXPECT_EQ(scattered, (std::set<std::wstring>{L"One", L"Two", L"Oak", L"Elm"}));
         EXPECT_EQ(texts.textSettings.text, L"Mine");
         EXPECT_EQ(Toolbox().toolMode, ToolMode::MultiCutout);
+        EXPECT_EQ(told.tools, std::set{ToolMode::MultiCutout})
+            << "windows don't follow the tools of the styles";
+        EXPECT_EQ(told.colours, 0);
         EXPECT_EQ(settings().library, L"Trees");
     });
 }

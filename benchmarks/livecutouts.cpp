@@ -1,0 +1,119 @@
+// Cutouts that show themselves: a move of the mouse with one as large as its window of 1200 × 800 points. And
+// a grid of a hundred, against placing the same hundred one by one.
+#include <cstdlib>
+
+#include "platform/application.h"
+#include "platform/testing/driver.h"
+#include "ratio.h"
+#include "tessavel/testing/opendocument.h"
+#include "tessavel/testing/session.h"
+#include "tvlmain/cutout/cutout.h"
+#include "tvlmain/cutout/floatingcutoutimp.h"
+#include "tvlmain/document/enginecontext.h"
+#include "tvlmain/multicutout/multicutout.h"
+#include "tvlmain/pseudocursor/hiding.h"
+
+namespace {
+
+VumoView* view = nullptr;
+
+Zuv::Handle<RasterTexture> picture(int side) {
+    std::vector<RgbPixel> colour(std::size_t(side) * side, RgbPixel{200, 60, 40});
+    std::vector<std::uint8_t> alpha(colour.size(), 200);
+    return Zuv::MakeHandle<RasterTexture>(
+        Zuv::MakeHandle<MipMap>(std::move(colour), std::move(alpha), false, side, side, false));
+}
+
+CutoutSettings settingsFor(const RasterTexture& image, int height) {
+    VumoDocument& document = view->document();
+    const PixelPoint middle{document.width() / 2, document.height() / 2};
+    const std::uint32_t depth = document.compositeDepthAt(middle.x, middle.y);
+    CutoutSettings settings;
+    settings.hookPoint = {image.width() / 2.0, image.height() / 2.0, 0};
+    settings.size = document.pixelToWorld(middle.x, middle.y, depth)
+                        .distance(document.pixelToWorld(middle.x, middle.y + height, depth));
+    return settings;
+}
+
+void MoveWhilePlacing(benchmark::State& state) {
+    const auto image = picture(1000);
+    SetCurrentApplicator(Cutout::createForImage(image, settingsFor(*image, 4000), false));
+    const Platform::Rect room = view->contentView().bounds();
+    state.counters["width"] = room.width;
+    state.counters["height"] = room.height;
+    int step = 0;
+    for (auto _ : state)
+        Platform::Testing::moveTo(Platform::View::convert({room.width / 2 + ++step % 40, room.height / 2},
+                                                          view->contentView(), {}));
+    SetPseudoCursor(nullptr);
+}
+
+void Hundred(benchmark::State& state) {
+    VumoDocument& document = view->document();
+    CFloatingCutoutImp& placed = *PlacedCutouts(document);
+    const auto image = picture(300);
+    const CutoutSettings settings = settingsFor(*image, 300);
+    const StrokePoint from{1000, 2300}, to{3000, 2900};
+    const auto place = [&](const SurfaceFrame& frame) {
+        const auto cutout = Cutout::createForImage(image, settings, false);
+        cutout->beginStroke(document, *view, from);
+        const auto item = cutout->place(document, *view, frame, {});
+        cutout->endStroke(document, *view);
+        return item;
+    };
+    std::vector<SurfaceFrame> frames;
+    CompareWithPlain(
+        state,
+        [&] {
+            MultiCutoutSettings many;
+            many.mode = MultiCutoutSettings::Grid;
+            many.repeatX = many.repeatY = 10;
+            const auto tool = Zuv::MakeHandle<MultiCutout>(many);
+            tool->applyStroke(document, *view, {from, to});
+            placed.root().forEachCutout([&](CFloatingCutoutItem& item) {
+                frames.push_back(dynamic_cast<CFloatingCutoutItemImp&>(item).data().frame);
+            });
+        },
+        [&] {
+            placed.removeAll();
+            const PseudoCursorHidden hidden;
+            for (std::size_t i = 1; i < frames.size(); ++i) place(frames[i]);
+        },
+        [&] {
+            placed.removeAll();
+            placed.clearPendingChanges();
+            frames.clear();
+            EnsureDocumentBuffers(document.paintingState);
+            const PixelPoint at{2000, 2600};
+            const auto first = place(document.surfaceFrameAt(at, settings.frameOptions(), false, nullptr));
+            placed.deselectAll();
+            first->setSelected(true);
+        });
+    placed.removeAll();
+}
+
+struct Program : ::Testing::Session {
+    Program() {
+        ResetToolPipeline();
+        document = ::Testing::openRoom({CameraKind::Perspective, 4000, 3000});
+        view = document->views().front().get();
+        view->window().setBounds(Platform::WindowPart::Content, {100, 100, 1300, 900});
+        Platform::Testing::settle();
+    }
+    ~Program() { document->closeWindows(); }
+    Zuv::Handle<MacVumoDocument> document;
+};
+
+}  // namespace
+
+BENCHMARK(MoveWhilePlacing)->Unit(benchmark::kMillisecond);
+BENCHMARK(Hundred)->Unit(benchmark::kMillisecond)->UseManualTime();
+
+int main(int argc, char** argv) {
+    setenv("QT_QPA_PLATFORM", "offscreen", 1);
+    const Platform::Application application(argc, argv, Platform::Starts::Freely);
+    Platform::Testing::setWorkspaceSize(1920, 1080);
+    benchmark::Initialize(&argc, argv);
+    Program program;
+    benchmark::RunSpecifiedBenchmarks();
+}
