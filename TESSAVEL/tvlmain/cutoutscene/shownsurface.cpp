@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "tvlmain/document/document.h"
+#include "zuvcore/parallel.h"
 #include "zuvcore/rounding.h"
 #include "zuvvumo/cubicdrawable.h"
 #include "zuvvumo/tilebitmapaccess.h"
@@ -69,6 +70,23 @@ ShownSurface::ShownSurface(const VumoViewBase& view, const VumoViewBase::Camera&
     giveWay((zoom.num + zoom.den - 1) / zoom.den);  // or more, so that it is another pixel
 }
 
+// Shares the part's rows among the cores.
+template <class Work>
+void ShownSurface::eachBand(Work work) const {
+    constexpr int least = 32;
+    const int height = part.max.y - part.min.y + 1, bands = std::clamp(height / least, 1, 8);
+    const auto edge = [=](int band) { return height * band / bands; };
+    RunInOrder(
+        bands,
+        [&](int band) {
+            return [&work, from = edge(band), to = edge(band + 1)] {
+                work(from, to);
+                return true;
+            };
+        },
+        [](int, bool) {});
+}
+
 // A pixel of the document has one depth all over, also on a surface that one sees from the side. What lies on
 // that isn't to sink in: so the surface goes back by a little more than it does within half a pixel.
 void ShownSurface::giveWay(int pixel) {
@@ -107,19 +125,30 @@ void ShownSurface::measure(float* codes, int count, float distance) const {
 }
 
 void ShownSurface::readFlat(const VumoViewBase& view) {
-    VumoDocument& document = view.document();
     const int width = part.max.x - part.min.x + 1;
     std::vector<int> columns(std::size_t(width), 0);
     for (int i = 0; i < width; ++i)
         columns[std::size_t(i)] = Zuv::RoundToPixel(view.viewToPixel({part.min.x + i + 0.5, 0}).x);
+    std::vector<int> rows;
+    for (int y = part.min.y; y <= part.max.y; ++y)
+        rows.push_back(Zuv::RoundToPixel(view.viewToPixel({0, y + 0.5}).y));
+    // Most of the time goes by waiting for memory, since the picture can be far larger than its window.
+    eachBand([&](int first, int end) {
+        readRows(view.document(), columns,
+                 std::span(rows).subspan(std::size_t(first), std::size_t(end - first)),
+                 places.data() + std::ptrdiff_t(first) * width);
+    });
+}
 
+void ShownSurface::readRows(VumoDocument& document, const std::vector<int>& columns,
+                            std::span<const int> rows, float* row) const {
+    const int width = int(columns.size());
     TileBitmapAccess<std::uint32_t> depths(document.compositeDepth);
-    float* row = places.data();
     int before = std::numeric_limits<int>::min();
-    for (int y = part.min.y; y <= part.max.y; ++y, row += width) {
-        const int pixelRow = Zuv::RoundToPixel(view.viewToPixel({0, y + 0.5}).y);
+    for (const int pixelRow : rows) {
         if (pixelRow == before) {  // enlarged
             std::copy_n(row - width, width, row);
+            row += width;
             continue;
         }
         before = pixelRow;
@@ -134,6 +163,7 @@ void ShownSurface::readFlat(const VumoViewBase& view) {
             row[i] = run.empty() ? NotThere : codeOf(run[std::size_t(x - start)]);
         }
         measure(row, width, 1);
+        row += width;
     }
 }
 

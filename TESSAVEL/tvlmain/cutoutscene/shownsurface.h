@@ -1,5 +1,6 @@
 #pragma once
 
+#include <span>
 #include <vector>
 
 #include "tvlmain/program.h"
@@ -15,7 +16,11 @@ public:
     std::vector<float> depths(double lower, double upper) const;
 
 private:
+    template <class Work>
+    void eachBand(Work work) const;
     void readFlat(const VumoViewBase& view);
+    void readRows(VumoDocument& document, const std::vector<int>& columns, std::span<const int> rows,
+                  float* to) const;
     void readPanorama(const VumoViewBase& view, const VumoViewBase::Camera& camera);
     void measure(float* codes, int count, float distance) const;
     void giveWay(int pixel);

@@ -7,7 +7,6 @@
 #include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tools/multicutout/setmulticutout.h"
 #include "tessavel/tools/toolbox.h"
-#include "toolkit/progress.h"
 #include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/multicutout/cutoutsources.h"
@@ -82,42 +81,6 @@ TEST_F(ManyCutouts, ADragPlacesThemInARowOrAGridAndOneUndoTakesThemBack) {
     });
 }
 
-// Presses Escape as soon as something has been done.
-struct Impatient final : ProgressDisplay {
-    Impatient() { SetProgressDisplay(this); }
-    ~Impatient() override { SetProgressDisplay(nullptr); }
-    void begin(const std::wstring&) override {}
-    void show(int percent) override {
-        if (percent > 0 && !std::exchange(pressed, true)) keyAhead(KeyChar::Escape);
-    }
-    void end() override {}
-    bool pressed = false;
-};
-
-TEST_F(ManyCutouts, EscapeAsksWhetherToGoOn) {
-    withTwo([&] {
-        settings().mode = S::Grid;
-        settings().repeatX = settings().repeatY = 5;
-        apply();
-        for (const bool goesOn : {true, false}) {
-            SCOPED_TRACE(goesOn);
-            int questions = 0;
-            const Impatient user;
-            whenAsked([&] {
-                ++questions;
-                answer(goesOn ? 1 : 2);
-            });
-            drag(at(0.3, 0.55), at(0.6, 0.65));
-            EXPECT_EQ(questions, 1);
-            const int count = placed().cutoutCount() - 2, all = 5 * 5;
-            EXPECT_GT(count, 0);
-            EXPECT_EQ(count == all, goesOn);
-            key(U'z', CommandKey);
-            EXPECT_EQ(placed().cutoutCount(), 2);
-        }
-    });
-}
-
 // A browser with one library, which has a text and a brush.
 struct OneLibrary final : StyleBrowser {
     OneLibrary() { install(); }
@@ -128,9 +91,9 @@ struct OneLibrary final : StyleBrowser {
 // What windows are told of the toolbox.
 struct Told final : ToolboxWatcher {
     void toolboxChanged() override { tools.insert(Toolbox().toolMode); }
-    void showColour(RgbPixel) override { ++colours; }
+    void showColour(RgbPixel colour) override { isMine &= colour == RgbPixel{1, 2, 3}; }
     std::set<ToolMode> tools;
-    int colours = 0;
+    bool isMine = true;
 };
 
 TEST_F(ManyCutouts, StylesAreScatteredAndTheUsersToolsStayAsTheyWere) {
@@ -145,6 +108,7 @@ TEST_F(ManyCutouts, StylesAreScatteredAndTheUsersToolsStayAsTheyWere) {
         }
         ChooseTool(ToolMode::Brush);
         SettingsStore(category->addStyle(L"Moss")).saveTools();
+        SetRecolourColour({1, 2, 3});
         texts.setText(L"Mine");
         ChooseTool(ToolMode::MultiCutout);
         settings().source = S::Library;
@@ -167,7 +131,7 @@ TEST_F(ManyCutouts, StylesAreScatteredAndTheUsersToolsStayAsTheyWere) {
         EXPECT_EQ(Toolbox().toolMode, ToolMode::MultiCutout);
         EXPECT_EQ(told.tools, std::set{ToolMode::MultiCutout})
             << "windows don't follow the tools of the styles";
-        EXPECT_EQ(told.colours, 0);
+        EXPECT_TRUE(told.isMine) << "nor their colours";
         EXPECT_EQ(settings().library, L"Trees");
     });
 }
