@@ -2,6 +2,7 @@
 
 #include "platform/colourdialog.h"
 #include "platform/interfacefile.h"
+#include "tessavel/librarybuilder/libbuilder.h"
 #include "tessavel/shortcuts/shortcutlist.h"
 #include "tessavel/stylebrowser/browserfiles.h"
 #include "tessavel/stylebrowser/collectitems.h"
@@ -262,7 +263,7 @@ constexpr BrowserCommand commands[] = {
     {"lbRv"_code, [](Browser& b) { b.revertLibrary(); }, hasLibrary},
     {"lbSa"_code, [](Browser& b) { b.library()->save(); }, isEditable, nullptr, whenPossible<isEditable>},
     {"lbSs"_code, saveAll, hasChangedLibrary},
-    {"lbBu"_code, nullptr},
+    {"lbBu"_code, [](Browser&) { RunLibraryBuilder(); }},
 
     {"caRp"_code, [](Browser& b) { ReapplyRecordedStyles(recordedIn(b.category())); },
      [](const Browser& b) { return CanReapplyStrokes(recordedIn(b.category())); }, nullptr,

@@ -16,6 +16,8 @@
 #include "tessavel/helpassistant/helpassistant.h"
 #include "tessavel/layers/layermanager.h"
 #include "tessavel/layers/layerproperties.h"
+#include "tessavel/librarybuilder/libbuilder.h"
+#include "tessavel/librarybuilder/libbuilderprogress.h"
 #include "tessavel/materials/hotspotlink.h"
 #include "tessavel/materials/materialswindow.h"
 #include "tessavel/navigator/navigator.h"
@@ -62,8 +64,8 @@
 #include "tessavel/tools/toolbarcontainer2.h"
 #include "tessavel/tools/toolboxwindows.h"
 #include "tessavel/tools/urldialog.h"
-#include "tessavel/web/downloadprogress.h"
 #include "tessavel/tools/water/setwater.h"
+#include "tessavel/web/downloadprogress.h"
 #include "toolkit/filenameview.h"
 #include "tvlmain/styles/stylethumb.h"
 #include "zuvcore/messages.h"
@@ -134,6 +136,8 @@ const WindowRow windows[] = {
     {"imageextent", "ImageExtent", CExtentDlg::controlIds},
     {"layermanager", "Layermanager", LayerManager::controlIds},
     {"layermanager", "Layerproperties", LayerPropertiesDialog::controlIds},
+    {"libbuilder", "LibraryBuilder", LibBuilder::controlIds, LibBuilder::registerViews},
+    {"libbuilder", "Progress", LibBuilderProgress::controlIds},
     {"lightsettings", "LightAdvanced", ControlIds(SetLight::advancedRows())},
     {"lightsettings", "LightToolbar", ControlIds(SetLight::toolbarRows())},
     {"materials", "MatHotspotLink", CDlgMatHotLink::controlIds},

@@ -1,0 +1,112 @@
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include "platform/context.h"
+#include "platform/files.h"
+#include "platform/imagefile.h"
+#include "platform/program.h"
+#include "platform/safefile.h"
+#include "platform/testing/driver.h"
+#include "tessavel/librarybuilder/libbuilder.h"
+#include "tessavel/stylebrowser/stylebrowser.h"
+#include "tessavel/testing/session.h"
+#include "tessavel/tools/brush/setbrush.h"
+#include "tessavel/tools/texture/settexture.h"
+#include "tessavel/tools/toolbox.h"
+#include "tvlmain/styles/settingsstore.h"
+#include "tvlmain/styles/stylelib.h"
+#include "zuvcore/widestring.h"
+
+using namespace Platform;
+using namespace Platform::Testing;
+namespace fs = std::filesystem;
+
+namespace {
+
+class LibraryBuilder : public testing::Test, protected ::Testing::Session {
+protected:
+    LibraryBuilder() {
+        fs::create_directories(pictures / "Walls/Old");
+        fs::create_directories(pictures / "Empty");
+        for (const char* file : {"stone.png", "Walls/brick.png", "Walls/Old/moss.png"})
+            makePicture(pictures / file);
+        fs::copy_file(pictures / "stone.png", pictures / "Stone.PNG");
+        EXPECT_EQ(replaceFile(pictures / "notes.txt", "no picture"), NoError);
+        EXPECT_EQ(replaceFile(pictures / "Empty/damaged.png", "\x89PNG\r\n\x1a\n no more"), NoError);
+        fs::create_directory_symlink(pictures, pictures / "Walls/round");
+    }
+    ~LibraryBuilder() override { fs::remove_all(folder); }
+
+    static void makePicture(const fs::path& file) {
+        BitmapContext drawn(40, 20, PixelForm::Rgbx);
+        drawn.setFillColour(Colour(1, 1, 1));
+        drawn.fillRect({0, 0, 20, 20});
+        EXPECT_EQ(ImageExporter("PNGf"_code, file).write(drawn.image()), NoError);
+    }
+
+    static View button(Code command) {
+        for (const View view : Window::first().contentView().subviews()) {
+            if (view.isVisible() && Control(view).command() == command) return view;
+            for (const View inner : view.subviews())
+                if (inner.isVisible() && Control(inner).command() == command) return inner;
+        }
+        return {};
+    }
+    static void choose(Code command, const fs::path& file) {
+        whenAsked([file] { EXPECT_TRUE(answer({file})); });
+        click(button(command));
+    }
+
+    // As the user does it, up to the last click.
+    bool build(int kind) {
+        whenAsked([&, kind] {
+            const Window dialog = Window::first();
+            const Control list(dialog.findControl({program().signature, 102}));
+            list.setValue(kind);
+            choose("BrIm"_code, pictures);
+            click(button("ok  "_code));
+            if (kind <= 2) click(button("ok  "_code));  // these have options
+            choose("BrLb"_code, library);
+            click(button("ok  "_code));
+        });
+        return RunLibraryBuilder();
+    }
+
+    const fs::path folder = fs::temp_directory_path() / ("builder" + std::to_string(getpid()));
+    const fs::path pictures = folder / "Pictures", library = folder / "made.xml";
+};
+
+TEST_F(LibraryBuilder, MakesEachKindOfNestedFoldersAndLeavesTheToolsAlone) {
+    const struct {
+        int kind;
+        const wchar_t* name;
+        std::uint32_t fields;
+    } cases[] = {{1, L"My Textures", TextureField},
+                 {2, L"My Cutouts", ToolField},
+                 {3, L"My Grains", GrainField},
+                 {4, L"My Brushes", ToolField}};
+    runProgram([&] {
+        ChooseTool(ToolMode::Fill);
+        const auto size = BrushPanel()->settings.brush.size = 123;
+        for (const auto& c : cases) {
+            SCOPED_TRACE(Zuv::WideToUtf8(c.name));
+            ASSERT_TRUE(build(c.kind));
+            StyleLib* const made = FindOpenStyleLibrary(library);
+            ASSERT_TRUE(made);
+            EXPECT_EQ(made->name(), c.name);
+            ASSERT_TRUE(made->findCategory(L"Pictures") && made->findCategory(L"Walls\\\\Old"));
+            EXPECT_EQ(made->findCategory(L"Pictures")->styles().size(), 2u) << "of one name in two cases";
+            EXPECT_EQ(made->findCategory(L"Walls")->styles().size(), 1u);
+            EXPECT_FALSE(made->findCategory(L"Empty"));
+            TsvStyle& moss = *made->findCategory(L"Walls\\\\Old")->styles().at(0);
+            EXPECT_EQ(moss.name(), L"moss");
+            EXPECT_EQ(moss.activeFields, c.fields);
+            EXPECT_EQ(Toolbox().toolMode, ToolMode::Fill);
+            EXPECT_EQ(BrushPanel()->settings.brush.size, size);
+            ASSERT_TRUE(CloseStyleLibrary(made));
+            fs::remove(library);
+        }
+    });
+}
+
+}  // namespace
