@@ -1,14 +1,22 @@
 #include "firststyles.h"
 
+#include "platform/files.h"
 #include "tessavel/tools/brush/setbrush.h"
+#include "tessavel/tools/companions.h"
+#include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tools/edge/setedge.h"
 #include "tessavel/tools/fade/setfade.h"
 #include "tessavel/tools/filter/setfilter.h"
 #include "tessavel/tools/grain/setgrain.h"
+#include "tessavel/tools/light/setlight.h"
+#include "tessavel/tools/multifill/setmultifill.h"
 #include "tessavel/tools/painter/setpainter.h"
 #include "tessavel/tools/pen/setpen.h"
+#include "tessavel/tools/stamp/setstamp.h"
 #include "tessavel/tools/texture/settexture.h"
 #include "tessavel/tools/toolbox.h"
+#include "tessavel/tools/water/setwater.h"
+#include "tvlmain/brush/marklist.h"
 #include "tvlmain/brush/paint.h"
 #include "tvlmain/stages/blendtype.h"
 
@@ -41,6 +49,50 @@ void filter(const FilterSettings& settings) {
 void blend(BlendType type, int opacity = 100) {
     SetBlendMode(int(type));
     SetFade(opacity);
+}
+
+std::filesystem::path pictures;  // that cutouts and stamps take
+
+std::wstring pictureFile(const char* name) { return Platform::textFromPath(pictures / name); }
+
+CutoutSettings& cutout(const char* name, double height) {
+    CSetCutout& settings = CutoutPanel()->settings;
+    const auto picture = Zuv::MakeHandle<RasterImport>(ImportPurpose::Cutout);
+    if (picture->load(pictureFile(name)))
+        settings.installSource(picture->path(), {picture->makeTexture(TextureKind::Single), {}},
+                               picture->info());
+    settings.setSize(height);
+    settings.setHookType(int(HookType::Bottom));
+    ChooseTool(ToolMode::Cutout);
+    SetCutoutKind(false);
+    return settings.imageSettings;
+}
+CutoutSettings& lettering(const wchar_t* text, double height, double thickness = 0) {
+    ChooseTool(ToolMode::Cutout);
+    SetCutoutKind(true);
+    CSetCutout& settings = CutoutPanel()->settings;
+    settings.setText(text);
+    settings.textSettings.frontal = false;
+    settings.setSize(height);
+    settings.setThickness(thickness);
+    return settings.textSettings;
+}
+void stamp(const char* name, int size) {
+    MultiMarkSettings mark;
+    LoadMarkImage(mark, pictureFile(name), false);
+    mark.size = size;
+    StampPanel()->settings.brush.marks = {mark};
+    ChooseTool(ToolMode::Stamp);
+}
+void light(const LightParameters& lamp, RgbPixel colour) {
+    LightPanel()->settings.light = lamp;
+    SetRecolourColour(colour);
+    blend(BlendType::Screen);
+    ChooseTool(ToolMode::Light);
+}
+void water(const WaterSettings& settings) {
+    WaterPanel()->settings.water = settings;
+    ChooseEffect(EffectType::Water);
 }
 
 constexpr FirstStyle styles[] = {
@@ -212,6 +264,78 @@ constexpr FirstStyle styles[] = {
      },
      Place::Room, Way::Click},
 
+    // ---- Stamps
+    {L"Stamps", L"Leaves", L"Scatters leaves in many greens.", ColouredMarks,
+     [] {
+         stamp("leaf.png", 26);
+         BrushSettings& b = StampPanel()->settings.brush;
+         b.useDynamics = true;
+         b.spreadPercent = 120;
+         b.twist = 180;
+         b.sizeSpread = 30;
+         b.colourSpread = 40;
+         b.colourSpreadType = int(JitterMode::Lightness);
+         SetRecolourColour({86, 140, 48});
+     },
+     Place::Wall, Way::Stroke},
+
+    // ---- Cutouts
+    {L"Cutouts", L"Plant", L"Stands on the floor, as large as its place asks for.", ToolField,
+     [] { cutout("plant.png", 420); }, Place::Floor, Way::Put},
+    {L"Cutouts", L"Picture on a wall", L"Hangs flat on the wall that you click.", ToolField,
+     [] { cutout("painting.png", 450).frontal = false; }, Place::Wall, Way::Put},
+
+    // ---- Texts
+    {L"Texts", L"On a surface", L"Lies on the surface that you click. Write your own words in the toolbar.",
+     ToolField, [] { lettering(L"Hello", 260); }, Place::Wall, Way::Put},
+    {L"Texts", L"Solid letters", L"Letters with a thickness, as over a shop.", ToolField,
+     [] { lettering(L"Open", 260, 60); }, Place::Wall, Way::Put},
+
+    // ---- Lights
+    {L"Lights", L"Lamp", L"Lights the surfaces around the place that you click.",
+     ToolField | ColourField | BlendField,
+     [] {
+         light({.dirMode = LightParameters::Point,
+                .centrePickOffset = 300,
+                .fixedRange = true,
+                .dirRange = 900},
+               {255, 214, 140});
+     },
+     Place::Wall, Way::Click},
+    {L"Lights", L"Sunlight", L"Lights all surfaces that face the sun.", ToolField | ColourField | BlendField,
+     [] {
+         light({.dirMode = LightParameters::Directional}, {255, 196, 110});
+     },
+     Place::Room, Way::Click},
+
+    // ---- Water
+    {L"Water", L"Smear", L"Drags colours along, as a finger does.", Effects,
+     [] { water({.smear = 95, .pigment = 0}); }, Place::Painting, Way::Cover},
+    {L"Water", L"Wet paint", L"Mixes your colour with those of the picture.", Effects,
+     [] { water({.smear = 80, .pigment = 35}); }, Place::Painting, Way::Cover},
+
+    // ---- Multiple fill
+    {StepsOfOldPhotograph, L"1 Black and white", L"Takes the colours away.", Effects,
+     [] {
+         FilterPanel()->settings.mode.set(ToolMode::Fill);
+         filter({.kind = FilterSettings::Hue, .saturation = -100});
+     },
+     Place::Room, Way::Click},
+    {StepsOfOldPhotograph, L"2 Brown", L"Tints what is there.", Fills | ColourField,
+     [] {
+         SetRecolourColour({150, 105, 60});
+         blend(BlendType::Tint, 70);
+         ChooseTool(ToolMode::Fill);
+     },
+     Place::Room, Way::Click},
+    {L"Multiple fills", L"Old photograph", L"One click does all steps of a category, one after the other.",
+     ToolField,
+     [] {
+         MultiFillPanel()->settings.fill = {.library = FirstLibraryName, .category = StepsOfOldPhotograph};
+         ChooseTool(ToolMode::MultiFill);
+     },
+     Place::Room, Way::Click},
+
     // ---- Effects
     {L"Effects", L"Soft focus", L"Blurs what you paint over.", Effects,
      [] { filter({.kind = FilterSettings::Smooth, .range = 6}); }, Place::Plant, Way::Cover},
@@ -290,4 +414,7 @@ constexpr FirstStyle styles[] = {
 
 }  // namespace
 
-std::span<const FirstStyle> FirstStyles() { return styles; }
+std::span<const FirstStyle> FirstStyles(const std::filesystem::path& itsPictures) {
+    pictures = itsPictures;
+    return styles;
+}

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <filesystem>
 #include <span>
 
 // The styles of the library that is open at the first start.
@@ -12,6 +13,9 @@ struct FirstStyle {
 
     // What its picture shows: a part of the sample room, and what was done to it there.
     enum class Place { Wall, Floor, Plant, Painting, Room } place;
-    enum class Way { Stroke, Cover, Click, Lines, None } way;
+    enum class Way { Stroke, Cover, Click, Put, Lines, None } way;
 };
-std::span<const FirstStyle> FirstStyles();
+constexpr wchar_t FirstLibraryName[] = L"First Styles", StepsOfOldPhotograph[] = L"Steps of Old photograph";
+
+// Some take pictures from that folder.
+std::span<const FirstStyle> FirstStyles(const std::filesystem::path& pictures);

@@ -1,5 +1,7 @@
 #include "helppictures.h"
 
+#include "firststyles.h"
+#include "platform/files.h"
 #include "platform/testing/driver.h"
 #include "roompainter.h"
 #include "tessavel/tools/brush/setbrush.h"
@@ -8,10 +10,15 @@
 #include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tools/edge/setedge.h"
 #include "tessavel/tools/filter/setfilter.h"
+#include "tessavel/tools/light/setlight.h"
+#include "tessavel/tools/multifill/setmultifill.h"
 #include "tessavel/tools/painter/setpainter.h"
 #include "tessavel/tools/pen/setpen.h"
+#include "tessavel/tools/stamp/setstamp.h"
 #include "tessavel/tools/toolbox.h"
 #include "tessavel/tools/toolpanels.h"
+#include "tessavel/tools/water/setwater.h"
+#include "tvlmain/brush/marklist.h"
 #include "tvlmain/stages/blendtype.h"
 
 namespace {
@@ -24,7 +31,7 @@ struct HelpPicture {
     void (*paint)(const RoomPainter& painter);
 };
 
-std::filesystem::path painting;  // to be placed
+std::filesystem::path painting, leaf;  // to be placed
 
 void use(ToolMode tool) {
     ChooseTool(tool);
@@ -118,6 +125,54 @@ constexpr HelpPicture pictures[] = {
          use(EffectType::Edge);
          coverRightHalf(painter);
      }},
+    {2009, Sofa,
+     [](const RoomPainter& painter) {
+         MultiFillPanel()->settings.fill = {.library = FirstLibraryName, .category = StepsOfOldPhotograph};
+         use(ToolMode::MultiFill);
+         painter.click({0.5, 0.5});
+     }},
+    {2010, Wall,
+     [](const RoomPainter& painter) {
+         MultiMarkSettings mark;
+         LoadMarkImage(mark, Platform::textFromPath(leaf), false);
+         mark.size = 34;
+         BrushSettings& stamp = StampPanel()->settings.brush;
+         stamp.marks = {mark};
+         stamp.useDynamics = true;
+         stamp.twist = 180;
+         stamp.spreadPercent = 60;
+         SetRecolourColour({60, 120, 40});
+         use(ToolMode::Stamp);
+         painter.wave();
+     }},
+    // The wall is carried over the plant: paint then goes on there.
+    {2014, Plant,
+     [](const RoomPainter& painter) {
+         ConstructPanel()->settings.construct.mode = ConstructSettings::Near;
+         use(EffectType::Construct);
+         painter.stroke({{0.05, 0.3}, {0.5, 0.3}, {0.95, 0.3}});
+         SetLocks(PlaneLock);
+         use(ToolMode::Fill);
+         painter.click({0.05, 0.3});
+     }},
+    {2015, Sofa,
+     [](const RoomPainter& painter) {
+         WaterPanel()->settings.water.pigment = 0;
+         BrushPanel()->settings.brush.size = 30;
+         use(EffectType::Water);
+         painter.wave();
+     }},
+    {2016, Wall,
+     [](const RoomPainter& painter) {
+         LightPanel()->settings.light = {.dirMode = LightParameters::Point,
+                                         .centrePickOffset = 300,
+                                         .fixedRange = true,
+                                         .dirRange = 1200};
+         SetBlendMode(int(BlendType::Screen));
+         SetRecolourColour({255, 214, 140});
+         use(ToolMode::Light);
+         painter.click({0.5, 0.5});
+     }},
 };
 
 }  // namespace
@@ -125,7 +180,8 @@ constexpr HelpPicture pictures[] = {
 void MakeHelpPictures(VumoView& room, const std::filesystem::path& samples) {
     const auto folder = samples.parent_path() / "TESSAVEL/resources/help/Help Assistant/pictures";
     std::filesystem::create_directories(folder);
-    painting = samples / "styles/Painters Leaves.png";
+    painting = samples / "styles/painting.png";
+    leaf = samples / "styles/leaf.png";
     for (const HelpPicture& picture : pictures) {
         ResetAllTools();
         ClearLocks();

@@ -11,6 +11,9 @@
 #include "platform/application.h"
 #include "platform/testing/driver.h"
 #include "roompainter.h"
+#include "stylepictures.h"
+#include "tessavel/stylebrowser/stylebrowser.h"
+#include "tessavel/stylebrowser/stylelibraries.h"
 #include "tessavel/testing/session.h"
 #include "tessavel/tools/toolbox.h"
 #include "tessavel/tools/toolpanels.h"
@@ -37,6 +40,8 @@ void paint(const RoomPainter& painter, FirstStyle::Way way) {
             return painter.cover();
         case FirstStyle::Way::Click:
             return painter.click({0.5, 0.5});
+        case FirstStyle::Way::Put:
+            return painter.click({0.5, 0.8});
         case FirstStyle::Way::Lines:
             painter.stroke({{0.15, 0.8}, {0.5, 0.2}});
             painter.stroke({{0.5, 0.2}, {0.85, 0.8}});
@@ -56,23 +61,28 @@ public:
             view = TheApp().openDocumentFile(folder / "room.vmx");
             if (!view) return;
             Platform::Testing::settle();
-            written = makeLibrary();
-            MakeHelpPictures(*view, folder);
+            if (StyleLib* const library = makeLibrary()) {
+                MakeHelpPictures(*view, folder);
+                written = CloseStyleLibrary(library);
+            }
         });
         return written;
     }
 
 private:
-    bool makeLibrary() const {
+    // It is open meanwhile: some of its styles go by others.
+    StyleLib* makeLibrary() const {
         fs::create_directories(folder / "styles");
-        const fs::path file = folder / "styles.xml";
-        fs::remove(file);
-        const auto library = Zuv::MakeHandle<StyleLib>(file, StyleLib::Create | StyleLib::Quiet);
-        library->setName(L"First Styles");
+        MakeStylePictures(view->document(), folder / "styles");
+        StyleLib* const library = TheApp().lasting<StyleLibraries>().create(folder / "styles.xml");
+        if (!library) return nullptr;
+        const Zuv::Handle<StyleCat> given = library->categories().front();
+        library->setName(FirstLibraryName);
         library->setDesc(L"Settings to begin with, for all tools");
         library->setInt(L"LibID", 1);  // the selector's first state names it
-        for (const FirstStyle& row : FirstStyles()) make(*library, row);
-        return library->close() == 0;
+        for (const FirstStyle& row : FirstStyles(folder / "styles")) make(*library, row);
+        library->removeCategory(*given);
+        return library;
     }
 
     void make(StyleLib& library, const FirstStyle& row) const {

@@ -135,6 +135,8 @@ void RestorePalettes() {
     const bool hasState = GetPrefToolOptionsVisible(visible);
     for (const Palette& palette : palettes)
         if (palette.window && (hasState ? palette.wasVisible() : palette.isStandard)) palette.window->show();
+    // Unlike the others it counts as visible until something else is stored. A new user sees his picture first.
+    if (!hasState) SetPrefStyleBrowserVisible(false);
 }
 
 void ResetPaletteLayout() {

@@ -169,20 +169,29 @@ bool isAlone(const VumoView& view) {
     return true;
 }
 
-// The usable part of the workspace that palettes at its edges leave free.
+std::vector<Bounds> visiblePalettes() {
+    std::vector<Bounds> palettes;
+    for (Window window = Window::first(); window; window = window.next())
+        if (window.isVisible() && window.windowClass() == WindowClass::Floating)
+            palettes.push_back(window.bounds(WindowPart::Structure));
+    std::ranges::sort(palettes, {}, &Bounds::left);
+    return palettes;
+}
+
+// The usable part of the workspace that palettes at its edges leave free. At the left a second one may stand
+// beside the first, as the help assistant does beside the toolbox.
 Bounds freeRoom() {
+    constexpr int near = 10;
     const Bounds usable = Workspace::usableBounds();
     Bounds room = usable;
-    for (Window window = Window::first(); window; window = window.next()) {
-        if (!window.isVisible() || window.windowClass() != WindowClass::Floating) continue;
-        const Bounds palette = window.bounds(WindowPart::Structure);
+    for (const Bounds& palette : visiblePalettes()) {
         if (palette.top - usable.top < 50 && palette.height() < usable.height() / 8)
             room.top = std::max(room.top, palette.bottom + 1);
         else if (palette.width() >= usable.width() / 3)
             continue;
-        else if (palette.left - usable.left < 10)
+        else if (palette.left - room.left < near)
             room.left = std::max(room.left, palette.right + 1);
-        else if (usable.right - palette.right < 10)
+        else if (usable.right - palette.right < near)
             room.right = std::min(room.right, palette.left - 1);
     }
     room.right = std::max(room.right, room.left + usable.width() / 2);

@@ -4,6 +4,7 @@
 #include "platform/interfacefile.h"
 #include "tessavel/librarybuilder/libbuilder.h"
 #include "tessavel/shortcuts/shortcutlist.h"
+#include "tessavel/stylebrowser/applystyle.h"
 #include "tessavel/stylebrowser/browserfiles.h"
 #include "tessavel/stylebrowser/collectitems.h"
 #include "tessavel/stylebrowser/stylebrowser.h"
@@ -191,7 +192,8 @@ constexpr BrowserCommand commands[] = {
          return b.library() && b.selectedStyles().size() + b.selectedCategories().size() <= 1;
      }},
 
-    {"sApp"_code, [](Browser& b) { b.apply(*b.onlyStyle()); }, canApply, nullptr, whenPossible<canApply>},
+    {"sApp"_code, [](Browser& b) { ApplyChosenStyle(*b.onlyStyle()); }, canApply, nullptr,
+     whenPossible<canApply>},
     {"gUrl"_code, [](Browser& b) { OpenStyleURL(b.itemInFocus()->url()); }, hasAddress, nullptr,
      whenPossible<hasAddress>},
 

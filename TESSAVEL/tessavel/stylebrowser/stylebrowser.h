@@ -46,5 +46,3 @@ void RefreshStyleBrowserSoon();  // once the present event is done
 // ---- Pictures of styles that are being made anew (stylepictures.h)
 
 bool IsUpdatingStyleThumbnails();  // tools are loaded for them: panels needn't follow
-bool IsRenderingStyleThumbnail();
-void StopThumbnailUpdate();

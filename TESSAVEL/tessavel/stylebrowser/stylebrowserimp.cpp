@@ -7,20 +7,17 @@
 #include "platform/program.h"
 #include "platform/workspace.h"
 #include "tessavel/cutouts/cutoutmanager.h"
+#include "tessavel/helpassistant/helpassistant.h"
 #include "tessavel/palettes.h"
+#include "tessavel/stylebrowser/applystyle.h"
 #include "tessavel/stylebrowser/stylebrowser.h"
 #include "tessavel/stylebrowser/stylelibraries.h"
 #include "tessavel/tessavelapp.h"
-#include "toolkit/progress.h"
+#include "tessavel/tools/toolboxwindows.h"
 #include "toolkit/scrollview.h"
 #include "toolkit/splitter.h"
 #include "tvlmain/preferences/preferences.h"
-#include "tvlmain/program.h"
 #include "tvlmain/styles/stylevalues.h"
-#include "tvlmain/toolboxstate.h"
-#include "zuvcore/format.h"
-#include "zuvcore/messages.h"
-#include "zuvcore/widestring.h"
 
 using namespace Platform;
 
@@ -135,13 +132,19 @@ void StyleBrowserImp::place() {
     constexpr int usualLeft = 228, usualRight = 255, gap = 2;
     if (!window().exists()) return;
     setCollapsed(false, false);
+    const auto widthOf = [](const auto* palette) {
+        return palette->window().bounds(WindowPart::Structure).width();
+    };
+    const auto* tools = TheApp().ifMade<CWndToolbox>();
+    const auto* help = TheApp().ifMade<HelpAssistant>();
     const auto* cutouts = TheApp().ifMade<CutoutManager>();
-    const int right = cutouts ? cutouts->window().bounds(WindowPart::Structure).width() : usualRight;
+    const int left = tools && help ? widthOf(tools) + widthOf(help) : usualLeft;
+    const int right = cutouts ? widthOf(cutouts) : usualRight;
     const Bounds usable = Workspace::usableBounds(), frame = window().bounds(WindowPart::Structure),
                  content = window().bounds(WindowPart::Content);
     const int titleHeight = frame.height() - content.height();
     window().setBounds(WindowPart::Structure,
-                       {usable.left + usualLeft + gap, usable.bottom - titleHeight - DefaultHeight,
+                       {usable.left + left + gap, usable.bottom - titleHeight - DefaultHeight,
                         usable.right - right - gap, usable.bottom});
     detailsSplitter.setRatio(0.8f);
     treeSplitter.setRatio(0.25f);
@@ -246,18 +249,8 @@ void StyleBrowserImp::selectionChanged(const StyleItems& selected, StyleItem* la
 }
 
 void StyleBrowserImp::openItem(StyleItem& item) {
-    if (item.kind == StyleItem::Style) return apply(static_cast<TsvStyle&>(item));
+    if (item.kind == StyleItem::Style) return ApplyChosenStyle(static_cast<TsvStyle&>(item));
     showContainer(&item);
-}
-
-void StyleBrowserImp::apply(TsvStyle& style) {
-    if (style.isCommand()) return;
-    ClearUserCancel();
-    ApplyStyle(style);
-    const ToolMode wanted = style.toolMode();
-    if (wanted != ToolMode::None && wanted != Toolbox().toolMode)
-        UserDialogue::current().showStatusText(
-            Zuv::FormatWideString(Zuv::MessageText(90102), style.toolState().toolText));
 }
 
 // ---- In step with the libraries

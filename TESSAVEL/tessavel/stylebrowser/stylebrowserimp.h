@@ -57,7 +57,6 @@ public:
     bool isToolbarVisible() const { return toolbar != nullptr; }
     bool canGo(int steps) const { return history.canGo(steps); }
     void goInHistory(int steps);
-    void apply(TsvStyle& style);
 
     void copySelection();
     void cutSelection();

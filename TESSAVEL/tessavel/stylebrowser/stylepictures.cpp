@@ -6,7 +6,9 @@
 #include "platform/interfacefile.h"
 #include "tessavel/stylebrowser/stylebrowser.h"
 #include "tessavel/tessavelapp.h"
+#include "tessavel/tools/toolbox.h"
 #include "toolkit/progress.h"
+#include "tvlmain/styles/pictureupdate.h"
 #include "tvlmain/styles/settingsstore.h"
 #include "tvlmain/styles/stylethumb.h"
 #include "tvlmain/styles/toolskept.h"
@@ -15,7 +17,7 @@ using namespace Platform;
 
 namespace {
 
-bool updating = false, rendering = false, stopped = false;
+bool updating = false;
 
 // A flag that is back at its old value on every way out.
 class Raised {
@@ -35,7 +37,7 @@ class UpdateRun {
 public:
     UpdateRun() {
         ClearUserCancel();
-        stopped = false;
+        ThumbnailUpdateStopped = false;
     }
     ~UpdateRun() {
         if (auto* progress = TheApp().ifMade<UpdateThumbnailsProgressImp>()) progress->hide();
@@ -43,17 +45,17 @@ public:
 
 private:
     const Raised busy{updating};
-    const QuietApp quiet;
+    const QuietToolbox quiet;
     const ToolsKept tools;
 };
 
-bool mustStop() { return stopped || ::UserCancelled(); }
+bool mustStop() { return ThumbnailUpdateStopped || ::UserCancelled(); }
 
 void updateStyle(TsvStyle& style) {
     if (style.flags() & StyleItem::NoWrites) return;
     const Zuv::Handle<TsvStyle> kept(&style);
     TheApp().lasting<UpdateThumbnailsProgressImp>().showStyle(style);
-    const Raised busy(rendering);
+    const Raised busy(RenderingStyleThumbnail);
     style.toolState();  // knows which pictures there can be
     const std::uint32_t fields =
         style.isCommand() ? style.thumbnailFields & ThumbnailFileField : style.thumbnailFields;
@@ -106,9 +108,7 @@ void changeBackgrounds(const std::vector<TsvStyle*>& cutouts, Change change) {
 
 }  // namespace
 
-bool IsRenderingStyleThumbnail() { return rendering; }
 bool IsUpdatingStyleThumbnails() { return updating; }
-void StopThumbnailUpdate() { stopped = true; }
 
 void UpdatePictures(const std::vector<StyleItem*>& items) {
     {

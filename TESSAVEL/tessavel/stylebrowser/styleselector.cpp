@@ -8,6 +8,7 @@
 #include "platform/interfacefile.h"
 #include "platform/program.h"
 #include "platform/runloop.h"
+#include "tessavel/stylebrowser/applystyle.h"
 #include "tessavel/stylebrowser/collectitems.h"
 #include "tessavel/stylebrowser/stylebrowser.h"
 #include "tessavel/stylebrowser/styledialogs.h"
@@ -136,9 +137,9 @@ void StyleSelector::use() {
     window.hide();
     if (IsPartContext(context)) {
         const OnlyField only(*style, context == GrainFilter ? GrainField : TextureField);
-        ApplyStyle(*style);
+        ApplyChosenStyle(*style);
     } else {
-        ApplyStyle(*style);
+        ApplyChosenStyle(*style);
     }
     close();
 }

@@ -4,6 +4,7 @@
 
 #include "platform/interfacefile.h"
 #include "tessavel/palettes.h"
+#include "tessavel/stylebrowser/applystyle.h"
 #include "tessavel/stylerecorder/saverecordedstyles.h"
 #include "tessavel/stylerecorder/stylerecorder.h"
 #include "toolkit/alerts.h"
@@ -118,7 +119,7 @@ bool StyleRecorderImp::isItemSelected(const StyleItem& item) const {
 
 void StyleRecorderImp::selectionChanged(const StyleItems& selected, StyleItem*) { selection = selected; }
 
-void StyleRecorderImp::openItem(StyleItem& item) { ApplyStyle(static_cast<TsvStyle&>(item)); }
+void StyleRecorderImp::openItem(StyleItem& item) { ApplyChosenStyle(static_cast<TsvStyle&>(item)); }
 
 Menu StyleRecorderImp::buildContextMenu(StyleListMode, const StyleItems& selected) {
     InterfaceFile file;

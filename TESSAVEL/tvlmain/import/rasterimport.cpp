@@ -7,6 +7,7 @@
 #include "platform/files.h"
 #include "platform/imagefile.h"
 #include "toolkit/progress.h"
+#include "tvlmain/cutout/cutoutloading.h"
 #include "tvlmain/cutout/tessavelreporter.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/import/importdocument.h"
@@ -15,6 +16,7 @@
 #include "tvlmain/multifill/runflags.h"
 #include "tvlmain/program.h"
 #include "tvlmain/rastexpo/panoramamovie.h"
+#include "tvlmain/styles/pictureupdate.h"
 #include "tvlmain/texture/cubetexture.h"
 #include "zuvcore/errors.h"
 #include "zuvcore/messages.h"
@@ -128,10 +130,21 @@ bool RasterImport::find(const std::wstring& pathOrUrl, std::filesystem::path& fi
     return true;
 }
 
+// Where more files are to follow, the user can also end it all.
 void RasterImport::report(const std::filesystem::path& file) const {
     const std::wstring reason = failure_.empty() ? Zuv::ErrorText(status_) : failure_;
-    AlertInMultiFill(
-        Zuv::FormatWideString(Zuv::MessageText(ReadFailedMessage), Platform::displayName(file), reason));
+    const std::wstring message =
+        Zuv::FormatWideString(Zuv::MessageText(ReadFailedMessage), Platform::displayName(file), reason);
+    const auto goesOn = [&] {
+        return UserDialogue::current().alertText(message, {}, AlertKind::CautionWithCancel);
+    };
+    if (IsRenderingStyleThumbnail()) {
+        if (!goesOn()) StopThumbnailUpdate();
+    } else if (IsLoadingCutoutStyle()) {
+        if (!goesOn()) StopCutoutLoading();
+    } else {
+        AlertInMultiFill(message);
+    }
 }
 
 int RasterImport::read(const std::filesystem::path& file) {

@@ -6,6 +6,7 @@
 #include "platform/program.h"
 #include "platform/testing/driver.h"
 #include "platform/webview.h"
+#include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 #include "tessavel/tools/companions.h"
 #include "tessavel/tools/toolcommands.h"
@@ -40,6 +41,17 @@ TEST_F(HelpPages, FollowTheToolAndEachHasOne) {
             EXPECT_EQ(shown(), "applicator_2003.htm") << "the program itself changes tools";
             ChooseTool(ToolMode::Fill);
         }
+    });
+}
+
+TEST_F(HelpPages, StayInSightBesideANewPicture) {
+    runProgram([&] {
+        auto& assistant = TheApp().lasting<HelpAssistant>();
+        assistant.show();
+        ::Testing::openRoom();
+        const Bounds help = assistant.window().bounds(WindowPart::Structure),
+                     picture = app.frontDocumentView()->window().bounds(WindowPart::Structure);
+        EXPECT_GE(picture.left, help.right);
     });
 }
 

@@ -10,10 +10,12 @@
 #include "platform/program.h"
 #include "platform/safefile.h"
 #include "platform/testing/driver.h"
+#include "tessavel/stylebrowser/applystyle.h"
 #include "tessavel/stylebrowser/stylebrowserimp.h"
 #include "tessavel/stylebrowser/stylelibraries.h"
 #include "tessavel/stylebrowser/stylepictures.h"
 #include "tessavel/testing/session.h"
+#include "tessavel/tools/toolbox.h"
 #include "tvlmain/preferences/preferences.h"
 #include "tvlmain/styles/settingsstore.h"
 #include "tvlmain/toolboxstate.h"
@@ -219,12 +221,18 @@ TEST_F(Browser, PicturesAreMadeWithoutChangingTheTools) {
         SaveToolsInStyle(*style);
         EXPECT_TRUE(style->hasKey(L"thumb_1")) << "a brush shows its mark";
         Toolbox().fade = 70;
+        struct : ToolboxWatcher {
+            void showColour(RgbPixel colour) override { shown = colour; }
+            RgbPixel shown;
+        } window;
+        SetRecolourColour({1, 2, 3});
         style->removeKey(L"thumb_1");
         UpdatePictures({&library});
+        EXPECT_EQ(window.shown, (RgbPixel{1, 2, 3}));
         EXPECT_TRUE(style->hasKey(L"thumb_1"));
         EXPECT_EQ(Toolbox().fade, 70);
         EXPECT_FALSE(IsUpdatingStyleThumbnails());
-        run.browser().apply(*style);
+        ApplyChosenStyle(*style);
         EXPECT_EQ(Toolbox().fade, 40);
     });
 }

@@ -10,6 +10,7 @@
 #include "tvlmain/program.h"
 #include "tvlmain/rastexpo/exportrows.h"
 #include "tvlmain/rastexpo/panoramamovie.h"
+#include "tvlmain/styles/pictureupdate.h"
 #include "tvlmain/testing/testdocument.h"
 #include "zuvtarve/smoothmodel.h"
 
@@ -23,9 +24,10 @@ struct Alerts final : UserDialogue {
     Alerts() { install(); }
     bool alertText(const std::wstring& message, const std::wstring&, AlertKind) override {
         texts.push_back(message);
-        return true;
+        return agrees;
     }
     std::vector<std::wstring> texts;
+    bool agrees = true;
 };
 
 const fs::path samples = fs::path(TEST_DATA) / "../../../../samples";
@@ -82,6 +84,18 @@ TEST(RasterImport, FailuresAreNamedOnce) {
     const auto quiet = Zuv::MakeHandle<RasterImport>(ImportPurpose::Texture, false);
     EXPECT_FALSE(quiet->load(Platform::textFromPath(folder / "none.png")));
     EXPECT_EQ(alerts.texts.size(), 1u);
+}
+
+TEST(RasterImport, AMissingFileCanEndTheUpdateOfStylePictures) {
+    UseTestTexts();
+    Alerts alerts;
+    RenderingStyleThumbnail = true;
+    for (const bool agrees : {true, false}) {
+        alerts.agrees = agrees;
+        Zuv::MakeHandle<RasterImport>(ImportPurpose::Texture)->load(L"/none.png");
+        EXPECT_EQ(ThumbnailUpdateStopped, !agrees);
+    }
+    RenderingStyleThumbnail = ThumbnailUpdateStopped = false;
 }
 
 // A depth image comes in the size asked for, with its picture in the middle.
