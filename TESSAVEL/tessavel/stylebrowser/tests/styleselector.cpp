@@ -5,6 +5,7 @@
 #include "platform/program.h"
 #include "platform/testing/driver.h"
 #include "tessavel/stylebrowser/collectitems.h"
+#include "tessavel/stylebrowser/selectormemory.h"
 #include "tessavel/stylebrowser/stylebrowser.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
@@ -61,6 +62,18 @@ protected:
         return View::convert({25.0 + 50 * index, 25}, list, {});
     }
 };
+
+TEST_F(Selector, AtFirstEachToolFindsStyles) {
+    runWithStyles([&](StyleLib& library) {
+        SelectorMemory memory;
+        memory.load();
+        for (const auto& [context, shown] : memory.contexts) {
+            const StyleCat* const category = library.findCategory(shown.category);
+            ASSERT_TRUE(category) << context;
+            EXPECT_FALSE(CollectItems(*category, Listed::Styles, context).empty()) << context;
+        }
+    });
+}
 
 TEST_F(Selector, ADoubleClickGivesTheToolItsStyle) {
     runWithStyles([&](StyleLib&) {
