@@ -8,6 +8,7 @@
 #include "tessavel/stylebrowser/stylebrowser.h"
 #include "tessavel/tessavelapp.h"
 #include "toolkit/alerts.h"
+#include "tvlmain/preferences/papersizes.h"
 #include "tvlmain/preferences/preferences.h"
 #include "zuvcore/format.h"
 #include "zuvcore/messages.h"
@@ -52,6 +53,12 @@ void StyleLibraries::restore() {
         StyleLib* const library = open(Platform::pathFromText(entry.path), entry.share);
         if (++number == starting) startingLibrary = library;
     }
+    // Those that come with the program are locked. A new user also has one of his own to save into.
+    const fs::path own = PaperSizesFile().parent_path() / Platform::pathFromText(Zuv::MessageText(15002));
+    std::error_code error;
+    if (!libraries.empty() && std::ranges::none_of(libraries, [](const auto& l) { return isEditable(*l); }) &&
+        !fs::exists(own, error))
+        create(own);
 }
 
 StyleItem* StyleLibraries::startingPlace() {

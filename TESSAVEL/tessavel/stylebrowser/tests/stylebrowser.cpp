@@ -16,6 +16,7 @@
 #include "tessavel/stylebrowser/stylepictures.h"
 #include "tessavel/testing/session.h"
 #include "tessavel/tools/toolbox.h"
+#include "tvlmain/preferences/papersizes.h"
 #include "tvlmain/preferences/preferences.h"
 #include "tvlmain/styles/settingsstore.h"
 #include "tvlmain/toolboxstate.h"
@@ -209,6 +210,18 @@ TEST_F(Browser, ANewLibraryReplacesAnOldFileOnlyOnceItIsWritten) {
         EXPECT_EQ(fresh->categories().size(), 1u);
         whenAsked([] { answer(1); });
         EXPECT_EQ(libraries.create("/proc/none.xml"), nullptr);
+    });
+}
+
+TEST_F(Browser, ANewUserHasALibraryOfHisOwnToSaveInto) {
+    Start run;
+    fs::remove(PaperSizesFile().parent_path() / "My Styles.xml");
+    SetPrefStyleLibraries({{textFromPath(fs::path(TEST_DATA) / "../../../../samples/styles.xml"), true}});
+    run.runProgram([&] {
+        const auto open = run.app.lasting<StyleLibraries>().openLibraries();
+        ASSERT_EQ(open.size(), 2u);
+        EXPECT_TRUE(open[0]->flags() & StyleItem::NoWrites);
+        EXPECT_FALSE(open[1]->flags() & StyleItem::NoWrites);
     });
 }
 
