@@ -65,7 +65,8 @@ constexpr CommandRow commands[] = {
 // Model windows carry these out. They reach the application when there is none.
 constexpr Code documentCommands[] = {"VUMO"_code, "VUMP"_code, "pVMX"_code, "pVMP"_code, "XPRT"_code,
                                      "aGnd"_code, "eMat"_code, "lCen"_code, "nVue"_code, "pVue"_code,
-                                     "rGnd"_code, "tGnd"_code, "wMod"_code};
+                                     "rGnd"_code, "tGnd"_code, "wMod"_code, "Nfwd"_code, "Nbck"_code,
+                                     "Advm"_code, "tbar"_code};
 
 const CommandRow* find(Code id) {
     const auto* found = std::ranges::find(commands, id, &CommandRow::id);

@@ -10,7 +10,9 @@
 #include "tarvek/document/tarvekdoc.h"
 #include "tarvek/files/exportmodel.h"
 #include "tarvek/files/renderfiles.h"
+#include "tarvek/palette/viewparampanel.h"
 #include "tarvek/view/navigation.h"
+#include "zuvcore/messages.h"
 
 using namespace Platform;
 
@@ -76,11 +78,7 @@ std::span<const CTarvekDoc::CommandRow> CTarvekDoc::commandRows() {
              d.showNewView();
          },
          nullptr, 806, 826, [](const Doc& d) { return d.view.smooth; }},
-        {"wMod"_code,
-         [](Doc& d) {
-             ViewWholeModel(d.view, TheApp().renderSize());
-             d.showNewView();
-         }},
+        {"wMod"_code, [](Doc& d) { PanelViewWholeModel(d); }},
         {"lCen"_code,
          [](Doc& d) {
              d.view.target = {};
@@ -91,6 +89,7 @@ std::span<const CTarvekDoc::CommandRow> CTarvekDoc::commandRows() {
         {"tGnd"_code, [](Doc& d) { d.hasGround ? d.removeGroundPlane() : EditGroundPlane(d); }, nullptr, 820,
          800, hasGround},
         {"eMat"_code, [](Doc& d) { EditMaterials(d); }},
+        {"tbar"_code, [](Doc& d) { d.toggleToolbar(); }},
         {"pVue"_code, [](Doc& d) { goTo(d, d.history.previous()); },
          [](const Doc& d) { return d.history.hasPrevious(); }},
         {"nVue"_code, [](Doc& d) { goTo(d, d.history.next()); },
@@ -120,6 +119,9 @@ Status CTarvekDoc::updateCommand(const Event& event) {
     if (!row) return EventNotHandled;
     if (row->isOn && status.toolbarItem)
         status.toolbarItem.setIcon(Icon::numbered(row->isOn(*this) ? row->onIcon : row->offIcon));
+    if (status.id() == "tbar"_code)
+        MenuItem(status.command.menu, status.command.item)
+            .setText(Zuv::MessageText(showsToolbar() ? 7008 : 7007));
     return status.enable(!row->canAct || row->canAct(*this));
 }
 

@@ -8,6 +8,7 @@
 
 #include "platform/files.h"
 #include "platform/interfacefile.h"
+#include "platform/workspace.h"
 #include "tarvek/app/tarvekapp.h"
 #include "tarvek/app/viewerpreferences.h"
 #include "tarvek/document/modelpicture.h"
@@ -43,6 +44,7 @@ CTarvekDoc::~CTarvekDoc() {
     if (ActiveDocument() == this) SetActiveDocument(nullptr);
     removeHandler();
     picture = {};
+    if (toolbar) toolbar->hiObject().dispose();
     window.dispose();
 }
 
@@ -88,7 +90,8 @@ void CTarvekDoc::takeModelLights() {
     view.lights = suns;
 }
 
-// A bit below and beside the last one, so that all title bars can be reached.
+// A bit below and beside the last one, so that all title bars can be reached. The first one stands beside the
+// palette, as far as there is room.
 void CTarvekDoc::placeWindow() const {
     constexpr int step = 24;
     if (const Window last = Window::activeDocument()) {
@@ -97,6 +100,12 @@ void CTarvekDoc::placeWindow() const {
         window.constrain(Window::Fit::Partial);
     } else {
         window.constrain();
+        const Bounds frame = window.bounds(WindowPart::Structure);
+        const Window palette = Window::firstOfClass(WindowClass::Floating);
+        const int covered = palette ? frame.right - palette.bounds(WindowPart::Structure).left : 0;
+        const int room = frame.left - Workspace::usableBounds().left;
+        if (covered > 0 && covered <= room)
+            window.setBounds(WindowPart::Structure, frame.offset(-covered, 0));
     }
 }
 
@@ -108,13 +117,22 @@ void CTarvekDoc::makeWindow() {
     }
     window.setTitle(displayName(file));
     window.setProxyFile(file);
-    if (Preferences().showToolbar) ModelToolbar::create(window);
+    toolbar = ModelToolbar::create(window);
+    if (toolbar) toolbar->toolbar().setVisible(Preferences().showToolbar);
     placeWindow();
     picture = std::make_unique<ModelPicture>(*this);
     installHandler(window, {Events::WindowBoundsChanged, Events::WindowClosed, Events::WindowActivated,
                             Events::CommandProcess, Events::CommandUpdateStatus});
     window.show();
     window.select();
+}
+
+bool CTarvekDoc::showsToolbar() const { return toolbar && toolbar->toolbar().isVisible(); }
+
+void CTarvekDoc::toggleToolbar() {
+    if (!toolbar) return;
+    toolbar->toolbar().setVisible(!showsToolbar());
+    Preferences().showToolbar = showsToolbar();
 }
 
 Status CTarvekDoc::handleEvent(HandlerCall&, const Event& event) {

@@ -13,6 +13,7 @@
 #include "zuvtarve/smoothmodel.h"
 
 class ModelPicture;
+class ModelToolbar;
 
 // An open model: how it is seen now, and the window that shows it. Whoever changes the view calls applyView.
 // Main thread only.
@@ -55,6 +56,8 @@ public:
 
 private:
     void makeWindow();
+    bool showsToolbar() const;
+    void toggleToolbar();  // the windows opened from now on follow
     void placeWindow() const;
     void chooseFirstView();
     void takeModelLights();
@@ -73,6 +76,7 @@ private:
     void askForFile(const wchar_t* extension, Platform::Code preferenceKey, SaveJob job);
 
     std::unique_ptr<ModelPicture> picture;
+    ModelToolbar* toolbar = nullptr;
     ViewHistory history;
     bool hasGround = false;
 };

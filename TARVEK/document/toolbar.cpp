@@ -23,11 +23,14 @@ constexpr ToolbarRow toolbarRows[] = {
 
 ModelToolbar::ModelToolbar(Object made) : CommandToolbar(made, toolbarClass, toolbarRows) {}
 
-void ModelToolbar::create(Window window) {
+ModelToolbar* ModelToolbar::create(Window window) {
     registerSubclass<ModelToolbar>(toolbarClass, {});
     Object made;
-    if (createObject(toolbarClass, made)) return;
-    if (of<ModelToolbar>(made, toolbarClass)->attachTo(window)) made.dispose();
+    if (createObject(toolbarClass, made)) return nullptr;
+    auto* toolbar = of<ModelToolbar>(made, toolbarClass);
+    if (!toolbar->attachTo(window)) return toolbar;
+    made.dispose();
+    return nullptr;
 }
 
 void ModelToolbar::getDefaultIdentifiers(std::vector<std::string>& identifiers) const {

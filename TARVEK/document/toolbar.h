@@ -5,7 +5,7 @@
 // The toolbar of a model's window.
 class ModelToolbar final : public CommandToolbar {
 public:
-    static void create(Platform::Window window);
+    static ModelToolbar* create(Platform::Window window);  // null when it can't be made
 
     explicit ModelToolbar(Platform::Object made);
 

@@ -150,9 +150,8 @@ void MacViewParam::chooseView(int item) {
     if (!document) return;
     const auto& named = document->model->views;
     const std::size_t place = std::size_t(std::max(item - FirstNamedView, 0));
-    if (item == WholeModel) {
-        ViewWholeModel(document->view, TheApp().renderSize());
-    } else if (item >= FirstNamedView && place < named.size()) {
+    if (item == WholeModel) return PanelViewWholeModel(*document);
+    if (item >= FirstNamedView && place < named.size()) {
         ::PictureSize size = TheApp().renderSize();
         document->view.setFromNamedView(document->place.centre, document->place.size, named[place],
                                         size.width, size.height, Preferences().useAspect);
@@ -269,6 +268,14 @@ void ReloadViewParamPanel() {
     viewChoice = CurrentView;
     if (pickMode != PickMode::None) setPickMode(PickMode::None);
     RefreshViewParamPanel();
+}
+
+void PanelViewWholeModel(CTarvekDoc& document) {
+    ViewWholeModel(document.view, TheApp().renderSize());
+    ReloadViewParamPanel();
+    viewChoice = WholeModel;
+    RefreshViewParamPanel();
+    document.applyView();
 }
 
 void RefreshViewParamPanel() {

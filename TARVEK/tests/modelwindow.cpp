@@ -177,6 +177,25 @@ TEST_F(ModelWindow, EveryCommandIsSafeWithNoModelOneAndTwo) {
     });
 }
 
+TEST_F(ModelWindow, ToolbarStaysHiddenInNewWindows) {
+    ASSERT_TRUE(Preferences().showToolbar);
+    runProgram([&] {
+        const auto height = [](Window window) { return window.bounds(WindowPart::Structure).height(); };
+        const Window first = open().window;
+        const Bounds whole = first.bounds(WindowPart::Structure), content = first.bounds(WindowPart::Content);
+        EXPECT_TRUE(chooseFromMenuBar("tbar"_code));
+        EXPECT_LT(height(first), whole.height() - 40);
+        EXPECT_EQ(first.bounds(WindowPart::Structure).top, whole.top);
+        EXPECT_EQ(first.bounds(WindowPart::Content).height(), content.height());
+
+        const Window second = open("room.3ds").window;
+        EXPECT_EQ(height(second), height(first));
+        EXPECT_TRUE(chooseFromMenuBar("tbar"_code));
+        EXPECT_EQ(height(second), whole.height());
+    });
+    EXPECT_TRUE(Preferences().showToolbar);
+}
+
 TEST_F(ModelWindow, PreferencesLastWhenTheUserAgrees) {
     const auto wheels = [] { return Preferences().showThumbwheels; };
     ASSERT_TRUE(wheels());

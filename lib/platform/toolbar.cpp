@@ -283,4 +283,21 @@ Status Toolbar::attachTo(Window window) const {
     return NoError;
 }
 
+bool Toolbar::isVisible() const {
+    const ToolbarBody* body = bodyOf(*this);
+    return body && View(body->strip).isLatentlyVisible();
+}
+
+Status Toolbar::setVisible(bool visible) const {
+    const ToolbarBody* body = bodyOf(*this);
+    auto* owner = body ? Internal::find<Internal::WindowBody>(body->window) : nullptr;
+    auto* view = body ? Internal::find<Internal::ViewBody>(View(body->strip)) : nullptr;
+    if (!owner || !view) return InvalidWindow;
+    if (visible == isVisible()) return NoError;
+    const Bounds content = owner->bounds(WindowPart::Content);
+    owner->setStrip(*view, visible ? ToolbarStrip::Height : 0);
+    owner->changeContent(content.offset(0, visible ? ToolbarStrip::Height : -ToolbarStrip::Height));
+    return NoError;
+}
+
 }  // namespace Platform

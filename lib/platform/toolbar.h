@@ -46,6 +46,10 @@ public:
     Status setDelegate(Object delegate) const;
     Status attachTo(Window window) const;  // asks the delegate and shows the items
     std::vector<ToolbarItem> items() const;
+
+    // The title bar stays where it is, and the content keeps its size and follows.
+    bool isVisible() const;
+    Status setVisible(bool visible) const;
 };
 
 }  // namespace Platform

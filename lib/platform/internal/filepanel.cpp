@@ -52,6 +52,9 @@ FilePanel::FilePanel(QWidget* parent) : QFileDialog(parent) {
     }
     if (auto* parts = findChild<QSplitter*>(QStringLiteral("splitter"))) parts->setSizes({120, 500});
     nameField = findChild<QLineEdit*>(QStringLiteral("fileNameEdit"));
+    // Qt selects in the list what is being typed. Where no window manager says that the program is active, it
+    // then writes that item's name over a typed path.
+    disconnect(nameField, SIGNAL(textChanged(QString)), this, SLOT(_q_autoCompleteFileName(QString)));
 }
 
 void FilePanel::showOnly(std::function<bool(const std::filesystem::path&)> shown) {

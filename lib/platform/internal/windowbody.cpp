@@ -200,7 +200,7 @@ void WindowBody::place() {
 void WindowBody::setStrip(ViewBody& view, int height) {
     strip = view.id();
     ownFrame->stripHeight = height;
-    view.widget()->show();
+    view.reference().setVisible(height > 0);
     place();
 }
 
