@@ -12,16 +12,16 @@ ImageBuffer::ImageBuffer(int itsWidth, int itsHeight, EventTarget shownBy, bool 
       height(itsHeight),
       target(shownBy),
       snapBuffer(withSnapBuffer ? Zuv::MakeHandle<SnapBuffer>(itsWidth, itsHeight) : nullptr),
-      pixels(std::size_t(itsWidth) * itsHeight * 3) {}
+      pixels(std::make_unique_for_overwrite<std::uint8_t[]>(std::size_t(itsWidth) * itsHeight * 3)) {}
 
 Image ImageBuffer::image(int rows) const {
     if (rows <= 0) return {};
-    return Image::over(pixels.data(), {width, std::min(rows, height), PixelForm::Rgb},
+    return Image::over(pixels.get(), {width, std::min(rows, height), PixelForm::Rgb},
                        [kept = Zuv::Handle<const ImageBuffer>(this)] {});
 }
 
 void ImageBuffer::putLine(int row, const Line& line) {
-    std::ranges::copy(line.colours, pixels.begin() + std::ptrdiff_t(row) * width * 3);
+    std::ranges::copy(line.colours, &pixels[std::size_t(row) * width * 3]);
     if (snapBuffer) snapBuffer->setRow(row, line.hits);
     const bool isAnnounced = row % 4 == 3 && row < height - 1;  // the end announces the last
     if (isAnnounced) announce(row, false, false);

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <cstdint>
-#include <vector>
+#include <memory>
 
 #include "platform/event.h"
 #include "platform/image.h"
@@ -30,7 +30,7 @@ public:
 private:
     void announce(int lastRow, bool ended, bool finished) const;
 
-    std::vector<std::uint8_t> pixels;  // red, green, blue
+    const std::unique_ptr<std::uint8_t[]> pixels;  // red, green, blue; only of the rows that have come
 };
 
 // The event that announces rows, with its parameters. A view ignores those of a buffer that it no longer

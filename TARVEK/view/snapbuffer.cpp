@@ -113,14 +113,19 @@ std::optional<Point<3>> hitEdgeOn(const Line<3>& sight, const Triangle& triangle
 }  // namespace
 
 SnapBuffer::SnapBuffer(int itsWidth, int itsHeight)
-    : width(itsWidth), height(itsHeight), pixels(std::size_t(itsWidth) * itsHeight) {}
+    : width(itsWidth),
+      height(itsHeight),
+      pixels(std::make_unique_for_overwrite<const Triangle*[]>(std::size_t(itsWidth) * itsHeight)),
+      isSet(std::size_t(itsHeight)) {}
 
 void SnapBuffer::setRow(int row, std::span<const Triangle* const> triangles) {
-    std::ranges::copy(triangles, pixels.begin() + std::ptrdiff_t(row) * width);
+    std::ranges::copy(triangles, &pixels[std::size_t(row) * width]);
+    isSet[std::size_t(row)] = true;
 }
 
 const Triangle* SnapBuffer::at(int x, int y) const {
-    return x >= 0 && x < width && y >= 0 && y < height ? pixels[std::size_t(y) * width + x] : nullptr;
+    const bool isKnown = x >= 0 && x < width && y >= 0 && y < height && isSet[std::size_t(y)];
+    return isKnown ? pixels[std::size_t(y) * width + x] : nullptr;
 }
 
 bool SnapBuffer::snap(Point<2> pixel, const Camera& camera, int kinds, int radius, Snap& found) const {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <span>
 #include <vector>
 
@@ -35,5 +36,7 @@ private:
     const Zuv::Triangle* at(int x, int y) const;
 
     const int width, height;
-    std::vector<const Zuv::Triangle*> pixels;
+    // The rows that aren't set are left as they are: to clear them all takes longer than a mouse move may.
+    const std::unique_ptr<const Zuv::Triangle*[]> pixels;
+    std::vector<char> isSet;  // of each row
 };
