@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <deque>
+#include <iterator>
+#include <utility>
 
 #include "platform/filedialog.h"
 #include "platform/files.h"
@@ -21,7 +23,8 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr std::uint32_t ChooseScripts = 10207, ChooseFolders = 10326, NoDocuments = 10327;
+constexpr std::uint32_t ChooseScripts = 10207, ChooseFolders = 10326, NoDocuments = 10327,
+                        LinesFailed = 90061, MoreFailures = 90066;
 
 std::wstring extensionOf(const fs::path& file) { return Zuv::ToLower(textFromPath(file.extension())); }
 
@@ -82,39 +85,59 @@ bool isOpen(const Zuv::Handle<MacVumoDocument>& document) {
     return std::ranges::count(TheApp().documents(), document) > 0;
 }
 
+// Once, when all is done: a folder's pictures are to be worked on without anybody there.
+void tell(const ScriptFailures& failures) {
+    if (failures.empty()) return;
+    constexpr std::size_t MostTold = 10;
+    std::wstring lines;
+    for (std::size_t i = 0; i < std::min(failures.size(), MostTold); ++i) lines += failures[i] + L'\n';
+    if (failures.size() > MostTold)
+        lines += Zuv::FormatWideString(Zuv::MessageText(MoreFailures), int(failures.size() - MostTold));
+    AlertText(Zuv::MessageText(LinesFailed), lines, AlertKind::Caution);
+}
+
 }  // namespace
 
 void RunScriptCommand() {
-    const ScriptFiles scripts = chooseScripts();
-    const WaitCursorShown waiting;
-    for (const fs::path& script : scripts) {
-        ScriptState state;
-        RunScriptFile(state, script);
-        if (state.stop) break;
+    ScriptFailures failures;
+    {
+        const ScriptFiles scripts = chooseScripts();
+        const WaitCursorShown waiting;
+        for (const fs::path& script : scripts) {
+            ScriptState state;
+            RunScriptFile(state, script);
+            std::ranges::move(state.failures, std::back_inserter(failures));
+            if (state.stop) break;
+        }
+        HideProgressWindow();
     }
-    HideProgressWindow();
+    tell(failures);
 }
 
 void RunScriptOnFolderCommand() {
     const ScriptFiles scripts = chooseScripts();
     if (scripts.empty()) return;
     const ScriptFiles folders = chooseFolders();
-    const WaitCursorShown waiting;
-    ClearUserCancel();
-    for (const fs::path& folder : folders)
-        if (RunScriptsOnFolder(scripts, folder)) break;
-    HideProgressWindow();
+    ScriptFailures failures;
+    {
+        const WaitCursorShown waiting;
+        ClearUserCancel();
+        for (const fs::path& folder : folders)
+            if (RunScriptsOnFolder(scripts, folder, failures)) break;
+        HideProgressWindow();
+    }
+    tell(failures);
 }
 
-bool RunScriptsOnFolder(const ScriptFiles& scripts, const fs::path& folder) {
+bool RunScriptsOnFolder(const ScriptFiles& scripts, const fs::path& folder, ScriptFailures& failures) {
     const ScriptFiles documents = documentsIn(folder);
     if (::UserCancelled()) return true;
     if (documents.empty()) AlertText(Zuv::MessageText(NoDocuments), textFromPath(folder), AlertKind::Note);
-    return std::ranges::any_of(documents,
-                               [&](const fs::path& file) { return RunScriptsOnDocument(scripts, file); });
+    return std::ranges::any_of(
+        documents, [&](const fs::path& file) { return RunScriptsOnDocument(scripts, file, failures); });
 }
 
-bool RunScriptsOnDocument(const ScriptFiles& scripts, const fs::path& file) {
+bool RunScriptsOnDocument(const ScriptFiles& scripts, const fs::path& file, ScriptFailures& failures) {
     ScriptState state;
     for (const fs::path& script : scripts) {
         VumoView* const view = TheApp().openDocumentFile(file);
@@ -122,6 +145,8 @@ bool RunScriptsOnDocument(const ScriptFiles& scripts, const fs::path& file) {
         if (!view) return false;  // the user knows why
         const Zuv::Handle<MacVumoDocument> document(&view->macDocument());
         RunScriptFile(state, script);
+        for (const std::wstring& failure : std::exchange(state.failures, {}))
+            failures.push_back(displayName(file) + L" – " + failure);
         if (state.stop) return true;
         if (isOpen(document)) {  // the script may have closed it
             if (!SaveUnasked(*document)) return true;

@@ -24,7 +24,7 @@ using enum ScriptStep;
 
 namespace {
 
-constexpr std::uint32_t CantBeSaved = 90016, HasNoFile = 90060;
+constexpr std::uint32_t CantBeSaved = 90016, HasNoFile = 90060, CantBeRead = 90064;
 
 // Writing over another open document's file would lose what that one is.
 bool mayWrite(const fs::path& file, const MacVumoDocument* by) {
@@ -75,7 +75,10 @@ ScriptStep import(VumoView& view, const fs::path& file) {
     const auto image = Zuv::MakeHandle<RasterImport>(
         document.isCubeMap() ? ImportPurpose::IntoPanorama : ImportPurpose::IntoPicture, false);
     image->setRequestedSize(document.width(), document.height());
-    if (image->load(Platform::textFromPath(file))) document.addImported(*image);
+    if (image->load(Platform::textFromPath(file)))
+        document.addImported(*image);
+    else if (image->status() != RasterImport::Cancelled)
+        throw LineFailed(FailedToRead(file, image->status()));
     return Done;
 }
 
@@ -153,6 +156,11 @@ constexpr struct {
 } fileCommands[] = {{L"open", openFile}, {L"openlibrary", openLibrary}, {L"closelibrary", closeLibrary}};
 
 }  // namespace
+
+std::wstring FailedToRead(const fs::path& file, int status) {
+    return Zuv::FormatWideString(Zuv::MessageText(CantBeRead), Platform::displayName(file),
+                                 Zuv::ErrorText(status));
+}
 
 bool SaveUnasked(MacVumoDocument& document) {
     if (!document.isModified()) return true;

@@ -1,15 +1,32 @@
 #include "tessavel/scripts/scriptfile.h"
 
+#include <functional>
+
 #include "platform/files.h"
 #include "tessavel/scripts/scriptcommands.h"
 #include "toolkit/progress.h"
 #include "zuvcore/errors.h"
+#include "zuvcore/messages.h"
 #include "zuvcore/textfile.h"
 
 namespace {
 
+constexpr std::uint32_t FailedAtLine = 90062, LineTooLong = 90063;
 constexpr std::size_t LongestLine = 500;  // a longer one is no script
 constexpr const wchar_t *Blanks = L" \t", *Quotes = L"\"'";
+
+// An error that only this line suffers from is noted; others end the script.
+ScriptStep doLine(ScriptState& state, const std::wstring& line, const std::filesystem::path& folder,
+                  const std::function<void(const std::wstring&)>& note) {
+    if (line.size() > LongestLine) throw Zuv::ZuvError(Zuv::MessageText(LineTooLong));
+    SplitScriptLine(state, line);
+    try {
+        return DoScriptCommand(state.words, folder);
+    } catch (const LineFailed& failure) {
+        note(failure.wideWhat());
+        return ScriptStep::Done;
+    }
+}
 
 }  // namespace
 
@@ -26,17 +43,25 @@ void SplitScriptLine(ScriptState& state, const std::wstring& line) {
 
 void RunScriptFile(ScriptState& state, const std::filesystem::path& script) {
     ClearUserCancel();
+    int number = 0;  // 0 until it is open
+    const auto note = [&](const std::wstring& reason) {
+        const std::wstring name = Platform::displayName(script);
+        state.failures.push_back(
+            number ? Zuv::FormatWideString(Zuv::MessageText(FailedAtLine), name, number, reason)
+                   : name + L": " + reason);
+    };
     try {
         Zuv::TextReader reader = Zuv::TextReader::open(Platform::textFromPath(script));
         const std::filesystem::path folder = std::filesystem::absolute(script).parent_path();
         std::wstring line;
-        while (!state.stop && reader.readLine(line) && line.size() <= LongestLine) {
-            SplitScriptLine(state, line);
-            const ScriptStep step = DoScriptCommand(state.words, folder);
+        while (!state.stop && reader.readLine(line)) {
+            ++number;
+            const ScriptStep step = doLine(state, line, folder, note);
             state.stop = step == ScriptStep::StopsAll || UserCancelled();
             if (step != ScriptStep::Done) return;
         }
-    } catch (const Zuv::ZuvError&) {
-        // Others go on.
+    } catch (const Zuv::ZuvError& error) {
+        state.stop = UserCancelled();
+        if (!state.stop) note(error.wideWhat());
     }
 }

@@ -6,6 +6,7 @@
 
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/scripts/scriptcommands.h"
 #include "tessavel/stylebrowser/stylebrowser.h"
 #include "tessavel/stylerecorder/stylerecorder.h"
 #include "tessavel/tessavelapp.h"
@@ -20,29 +21,39 @@
 #include "tvlmain/styles/toolskept.h"
 #include "tvlmain/toolboxstate.h"
 #include "zuvcore/format.h"
+#include "zuvcore/messages.h"
 
 namespace {
 
 using Names = std::span<const std::wstring>;
 
-StyleCat* findCategory(Names libraryAndCategories) {
-    StyleLib* const library = FindStyleLibraryByName(libraryAndCategories[0]);
+constexpr std::uint32_t NoSuchStyle = 90065;
+
+[[noreturn]] void throwNotFound(Names names) {
     std::wstring path;
-    for (const std::wstring& name : libraryAndCategories.subspan(1)) path = JoinStylePath(path, name);
-    return library ? library->findCategory(path) : nullptr;
+    for (const std::wstring& name : names) path += (path.empty() ? L"" : L" › ") + name;
+    throw LineFailed(Zuv::FormatWideString(Zuv::MessageText(NoSuchStyle), path));
+}
+
+StyleCat& findCategory(Names names) {
+    StyleLib* const library = FindStyleLibraryByName(names[0]);
+    std::wstring path;
+    for (const std::wstring& name : names.subspan(1, names.size() - 2)) path = JoinStylePath(path, name);
+    if (StyleCat* const category = library ? library->findCategory(path) : nullptr) return *category;
+    throwNotFound(names);
+}
+
+TsvStyle& findStyle(Names names) {
+    if (TsvStyle* const style = findCategory(names).findChild(names.back())) return *style;
+    throwNotFound(names);
 }
 
 // By name.
 StyleItems findStyles(Names names) {
-    StyleItems found;
-    StyleCat* const category = findCategory(names.first(names.size() - 1));
-    if (!category) return found;
-    if (names.back() != L"*") {
-        if (TsvStyle* const style = category->findChild(names.back())) found.emplace_back(style);
-        return found;
-    }
+    if (names.back() != L"*") return {Zuv::Handle<StyleItem>(&findStyle(names))};
     std::map<std::wstring, Zuv::Handle<TsvStyle>> byName;
-    for (const auto& style : category->styles()) byName[style->name()] = style;
+    for (const auto& style : findCategory(names).styles()) byName[style->name()] = style;
+    StyleItems found;
     for (const auto& each : byName) found.emplace_back(each.second);
     return found;
 }
@@ -117,6 +128,7 @@ void ReplayStyles(VumoView&, Names names) { ReapplyRecordedStyles(findStyles(nam
 
 void ReplayLibrary(const std::filesystem::path& file) {
     const auto library = StyleLibraryAt(file, StyleLib::Lock | StyleLib::Quiet);
+    if (library->status() != 0) throw LineFailed(FailedToRead(file, library->status()));
     StyleItems styles;
     addStyles(library->categories(), styles);
     ReapplyRecordedStyles(styles);
@@ -126,13 +138,10 @@ void ApplyStyleToMaterials(VumoView& view, Names names) {
     const std::wstring& materials = names[0];
     std::set<std::uint16_t> there;
     if (!view.document().findMaterialsMatching(there, materials, 0)) return;
-    const Names place = names.subspan(1);
-    StyleCat* const category = findCategory(place.first(place.size() - 1));
-    TsvStyle* const style = category ? category->findChild(place.back()) : nullptr;
-    if (!style) return;
+    const TsvStyle& style = findStyle(names.subspan(1));
 
     const auto library = Zuv::MakeHandle<StyleLib>(L"temp");
-    TsvStyle& copy = *library->addCategory(nullptr, L"temp")->pasteStyle(*style->dictionary());
+    TsvStyle& copy = *library->addCategory(nullptr, L"temp")->pasteStyle(*style.dictionary());
     lockToMaterials(copy, materials);
     const ToolsLent lent;
     ApplyStyle(copy);

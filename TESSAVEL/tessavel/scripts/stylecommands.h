@@ -7,7 +7,8 @@
 class VumoView;
 
 // What scripts paint with styles. These name them by library, categories from the top, and style; "*" stands
-// for all styles there. What can't be found changes nothing. The user's tools stay as they are.
+// for all styles there. What can't be found changes nothing, and is a LineFailed. The user's tools stay as
+// they are.
 
 // Fills the picture with each of them that fills.
 void ApplyStylesToPicture(VumoView& view, std::span<const std::wstring> names);

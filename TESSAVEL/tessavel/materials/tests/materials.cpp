@@ -5,6 +5,7 @@
 #include "platform/control.h"
 #include "platform/files.h"
 #include "platform/program.h"
+#include "platform/safefile.h"
 #include "platform/testing/driver.h"
 #include "tessavel/materials/materialswindow.h"
 #include "tessavel/testing/opendocument.h"
@@ -45,6 +46,15 @@ protected:
         click(View::convert(Point{place.x + 60, place.y + place.height / 2}, palette().list().listView(), {}),
               1, modifiers);
     }
+    static void clickInFrontWindow(double x, double y) {
+        Window front = Window::first();
+        while (!front.isVisible()) front = front.next();
+        const Bounds place = front.bounds(WindowPart::Content);
+        click(Point{place.left + x, place.top + y});
+    }
+    static void keepPicture(const char* name) {
+        if (const char* folder = std::getenv("PICTURES")) savePicture(fs::path(folder) / name);
+    }
     void rename(const std::wstring& name) {
         click(control(NameField), 3);
         type(name);
@@ -52,7 +62,7 @@ protected:
     }
 
     static constexpr std::uint16_t Oak = 3, Wall = 4, Air = 300;
-    static constexpr int NameField = 3, Merge = 5, Link = 6;
+    static constexpr int NameField = 3, Colour = 4, Merge = 5, Link = 6;
 };
 
 TEST_F(MaterialsWindow, NamesAreUniqueAndStayWithUndo) {
@@ -99,6 +109,32 @@ TEST_F(MaterialsWindow, MergesWhatIsSelected) {
     });
 }
 
+TEST_F(MaterialsWindow, AllSelectedOnesTakeThePickedColour) {
+    runProgram([&] {
+        const auto document = openWithMaterials(NewDocumentParams::Plan);
+        palette().show();
+        clickRow(2);
+        clickRow(3, CommandKey);
+        click(control(Colour));
+        settle();
+        keepPicture("colour.png");
+        clickInFrontWindow(40, 60);  // among the basic colours
+        keepPicture("picked.png");
+        ASSERT_TRUE(answer(1));
+        const RgbPixel picked = document->materialColour(Oak);
+        EXPECT_NE(picked, (RgbPixel{120, 80, 40}));
+        EXPECT_EQ(document->materialColour(Wall), picked);
+        EXPECT_EQ(document->materialColour(Air), (RgbPixel{0, 0, 255}));
+        EXPECT_EQ(document->materialNameCopy(Wall), L"wall");
+        EXPECT_TRUE(document->changedBeyondUndo);
+
+        click(control(Colour));
+        ASSERT_TRUE(answer(2));
+        EXPECT_EQ(document->materialColour(Oak), picked);
+        document->setModified(false);
+    });
+}
+
 TEST_F(MaterialsWindow, LinksLeadFromThePanoramasMovie) {
     const fs::path movie = fs::temp_directory_path() / "links.mov";
     runProgram([&] {
@@ -125,6 +161,38 @@ TEST_F(MaterialsWindow, LinksLeadFromThePanoramasMovie) {
         document->setModified(false);
     });
     fs::remove(movie);
+}
+
+TEST_F(MaterialsWindow, BrowsedFilesAreLinkedFromThePicturesFolder) {
+    const fs::path folder = fs::temp_directory_path() / "linked";
+    fs::create_directories(folder / "pages");
+    replaceFile(folder / "pages" / "oak.html", "<p>Oak</p>");
+    runProgram([&] {
+        const auto document = openWithMaterials(NewDocumentParams::CubeMap);
+        ASSERT_EQ(document->saveTo(folder / "room.vmp"), 0);
+        palette().show();
+        clickRow(2);
+        const auto browse = [&](std::function<void()> then) {
+            whenAsked([&, then] {
+                whenAsked([&] { EXPECT_TRUE(answer({folder / "pages" / "oak.html"})); });
+                clickInFrontWindow(400, 32);
+                keepPicture("link.png");
+                then();
+                key(KeyChar::Return);
+            });
+            click(control(Link));
+        };
+        browse([] {});
+        EXPECT_EQ(document->materialLink(Oak).address, L"pages/oak.html");
+        EXPECT_TRUE(document->materialLink(Oak).isFile);
+        browse([] {
+            clickInFrontWindow(200, 32);
+            type(L"x");
+        });
+        EXPECT_FALSE(document->materialLink(Oak).isFile) << "it was typed";
+        document->setModified(false);
+    });
+    fs::remove_all(folder);
 }
 
 }  // namespace

@@ -5,15 +5,20 @@
 
 #include "platform/files.h"
 #include "platform/imagefile.h"
+#include "platform/program.h"
 #include "platform/testing/driver.h"
+#include "tessavel/cutouts/cutoutoperations.h"
 #include "tessavel/scripts/runscripts.h"
 #include "tessavel/scripts/scriptfile.h"
 #include "tessavel/stylebrowser/stylelibraries.h"
 #include "tessavel/stylerecorder/stylerecorder.h"
+#include "tessavel/stylerecorder/stylerecorderimp.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
+#include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tools/toolbox.h"
 #include "toolkit/progress.h"
+#include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/styles/toolskept.h"
@@ -72,26 +77,26 @@ protected:
         EXPECT_EQ(document->saveTo(file), 0);
         document->close();
     }
+    static void addStyle(StyleCat& category, const wchar_t* name, ToolMode tool, RgbPixel colour) {
+        const ToolsKept tools;
+        ChooseTool(tool);
+        SetRecolourColour(colour);
+        SaveToolsWithoutPictures(*category.addStyle(name));
+    }
     // A library with fills in red and blue, and a brush.
     void makeStyles() {
         auto& libraries = app.lasting<StyleLibraries>();
         StyleLib& library = *libraries.create(folder / "paints.xml");
         StyleCat& category = *library.addCategory(library.addCategory(nullptr, L"Walls"), L"Plain colours");
-        const ToolsKept tools;
-        const std::tuple<const wchar_t*, ToolMode, RgbPixel> all[] = {{L"Red", ToolMode::Fill, {255, 0, 0}},
-                                                                      {L"Blue", ToolMode::Fill, {0, 0, 255}},
-                                                                      {L"Zap", ToolMode::Brush, {0, 255, 0}}};
-        for (const auto& [name, tool, colour] : all) {
-            ChooseTool(tool);
-            SetRecolourColour(colour);
-            TsvStyle& style = *category.addStyle(name);
-            SaveToolsWithoutPictures(style);
-        }
+        addStyle(category, L"Red", ToolMode::Fill, {255, 0, 0});
+        addStyle(category, L"Blue", ToolMode::Fill, {0, 0, 255});
+        addStyle(category, L"Zap", ToolMode::Brush, {0, 255, 0});
         ASSERT_TRUE(libraries.close(library));
     }
     RgbaPixel colourAt(int x, int y) { return app.frontDocumentView()->document().compositeColourAt(x, y); }
 
     const fs::path folder = fs::temp_directory_path() / "scripts";
+    ScriptFailures failures;
 };
 
 constexpr RgbaPixel White{255, 255, 255, 255}, Red{255, 0, 0, 255}, Blue{0, 0, 255, 255};
@@ -137,7 +142,7 @@ TEST_F(Scripts, WhatCantBeSavedStaysOpen) {
         const auto paint = "rerender\n";
         const auto bad = script(std::string(paint) + "saveas missing/x.vmx\nclose\n");
         whenAsked([] { answer(1); });
-        EXPECT_TRUE(RunScriptsOnFolder({bad}, folder / "in"));
+        EXPECT_TRUE(RunScriptsOnFolder({bad}, folder / "in", failures));
         ASSERT_EQ(app.documents().size(), 1u) << "the second one isn't begun";
         EXPECT_TRUE(app.documents().front()->isModified());
 
@@ -157,18 +162,153 @@ TEST_F(Scripts, WorkOnAllPicturesOfAFolder) {
         fs::create_directory_symlink(folder / "in", folder / "in" / "deep" / "round");
         const std::vector<fs::path> scripts{script("import none.png\nrerender", "1.txt"),
                                             script("export seen.png\nsave\nclose", "2.txt")};
-        EXPECT_FALSE(RunScriptsOnFolder(scripts, folder / "in"));
+        EXPECT_FALSE(RunScriptsOnFolder(scripts, folder / "in", failures));
+        ASSERT_EQ(failures.size(), 2u) << "one for each picture";
+        EXPECT_TRUE(failures[1].starts_with(L"b.VMX – 1.txt, line 1: “none.png”"));
         EXPECT_TRUE(fs::exists(folder / "seen.png"));
         EXPECT_TRUE(app.documents().empty());
 
         whenAsked([] { answer(1); });
         fs::create_directory(folder / "empty");
-        EXPECT_FALSE(RunScriptsOnFolder(scripts, folder / "empty"));
+        EXPECT_FALSE(RunScriptsOnFolder(scripts, folder / "empty", failures));
 
         fs::remove(folder / "seen.png");
         keyAhead(KeyChar::Escape);
-        EXPECT_TRUE(RunScriptsOnFolder(scripts, folder / "in"));
+        EXPECT_TRUE(RunScriptsOnFolder(scripts, folder / "in", failures));
         EXPECT_FALSE(fs::exists(folder / "seen.png"));
+    });
+}
+
+TEST_F(Scripts, LinesThatFailAreToldAndTheOthersDone) {
+    runProgram([&] {
+        makePicture(folder / "room.vmx");
+        makeStyles();
+        const auto file = script(
+            "open room.vmx\nimport none.png\nopenlibrary paints.xml\n"
+            "applystyle paints Walls Nothing\nmaterial Wall paints Nowhere Red\n"
+            "replay none.xml\nreplaystyle elsewhere Walls Red\nexport seen.png\n" +
+            std::string(501, 'x') + "\nexport late.png\n");
+        ScriptState state;
+        RunScriptFile(state, file);
+        RunScriptFile(state, folder / "missing.txt");
+        EXPECT_FALSE(state.stop);
+        std::vector<std::wstring> places;
+        for (const std::wstring& failure : state.failures)
+            places.push_back(failure.substr(0, failure.find(L':')));
+        EXPECT_EQ(places,
+                  (std::vector<std::wstring>{L"script.txt, line 2", L"script.txt, line 4",
+                                             L"script.txt, line 5", L"script.txt, line 6",
+                                             L"script.txt, line 7", L"script.txt, line 9", L"missing.txt"}));
+        EXPECT_TRUE(fs::exists(folder / "seen.png"));
+        EXPECT_FALSE(fs::exists(folder / "late.png"));
+
+        bool told = false;
+        Timer whenTold([&] {
+            if (const char* pictures = std::getenv("PICTURES")) savePicture(fs::path(pictures) / "told.png");
+            told = answer(1);
+        });
+        whenAsked([&] {
+            answer({file});
+            whenTold.fireIn(0);
+        });
+        ASSERT_TRUE(chooseFromMenuBar("rCom"_code));
+        EXPECT_TRUE(told);
+        for (const auto& document : app.documents()) document->setModified(false);
+    });
+}
+
+TEST_F(Scripts, EscapeEndsThisOneAndTheNext) {
+    runProgram([&] {
+        makePicture(folder / "room.vmx");
+        run("open room.vmx");
+        const std::vector<fs::path> files{script("close\nopen room.vmx", "1.txt"),
+                                          script("open room.vmx", "2.txt")};
+        whenAsked([&] {
+            answer(files);
+            keyAhead(KeyChar::Escape);
+        });
+        ASSERT_TRUE(chooseFromMenuBar("rCom"_code));
+        EXPECT_TRUE(app.documents().empty()) << "only the first line was done";
+    });
+}
+
+TEST_F(Scripts, RecordedStrokesAndCutoutsGoToOtherPictures) {
+    runProgram([&] {
+        makePicture(folder / "room.vmx");
+        auto& libraries = app.lasting<StyleLibraries>();
+        for (StyleLib* const other : libraries.openLibraries()) libraries.close(*other);
+        StyleLib& library = *libraries.create(folder / "strokes.xml");
+        library.categories()[0]->setName(L"Takes");
+        run("open room.vmx");
+        SetStyleRecording(true);
+        ChooseTool(ToolMode::Brush);
+        SetRecolourColour({255, 0, 0});
+        const VumoView& view = *app.frontDocumentView();
+        drag(::Testing::onWorkspace(view, 4, 10), ::Testing::onWorkspace(view, 14, 10));
+        ASSERT_EQ(colourAt(9, 10), Red);
+        auto& recorder = app.lasting<StyleRecorderImp>();
+        recorder.show();
+        whenAsked([] {
+            type(L"Line");
+            key(KeyChar::Return);
+        });
+        click(recorder.window().findControl({program().signature, 4}));
+        SetStyleRecording(false);
+
+        ChooseTool(ToolMode::Cutout);
+        CutoutSettings settings;
+        settings.fileName =
+            textFromPath(fs::path(TEST_DATA) / "../../../../samples/screenshots/channels.png");
+        const CutoutSource source = LoadCutoutSource(settings, nullptr, false);
+        CutoutPanel()->settings.installSource(settings.fileName, source, settings.sourceInfo);
+        CutoutPanel()->settings.imageSettings.size = 30;
+        CutoutPanel()->apply();
+        click(::Testing::onWorkspace(view, 60, 35));
+        ASSERT_EQ(PlacedCutouts(*app.documents()[0])->cutoutCount(), 1);
+        run("saveas 'with cutout.vmx'\nclose\ncloselibrary strokes.xml");
+
+        for (const char* again :
+             {"replay strokes.xml", "openlibrary strokes.xml\nreplaystyle strokes takes *"}) {
+            EXPECT_TRUE(
+                run(std::string("open room.vmx\ncutoutimport 'with cutout.vmx'\n") + again).failures.empty());
+            ASSERT_EQ(app.documents().size(), 1u);
+            EXPECT_EQ(colourAt(9, 10), Red) << again;
+            EXPECT_EQ(PlacedCutouts(*app.documents()[0])->cutoutCount(), 1);
+            run("close");
+        }
+    });
+}
+
+// Word for word: they are what users begin with.
+TEST_F(Scripts, ExamplesOfTheHelpWork) {
+    std::string help;
+    readFile(fs::path(TEST_DATA) / "../../../resources/help/Tessavel Help/index.html", help);
+    std::size_t at = help.find("id=\"scripts\"");
+    const auto example = [&] {
+        const std::size_t begin = help.find("<pre>", at) + 5;
+        at = help.find("</pre>", begin);
+        return help.substr(begin, at - begin);
+    };
+    runProgram([&] {
+        makePicture(folder / "room.vmx");
+        makePicture(folder / "in" / "a.vmx");
+        run("open room.vmx\nexport 'logo with shadow.png'\nclose");
+        EXPECT_TRUE(run(example()).failures.empty());
+        EXPECT_TRUE(app.documents().empty());
+        EXPECT_TRUE(fs::exists(folder / "room.jpg"));
+        run("open 'room with logo.vmx'");
+        EXPECT_EQ(app.documents()[0]->layers.size(), 2u);
+        run("close");
+
+        auto& libraries = app.lasting<StyleLibraries>();
+        StyleLib& library = *libraries.create(folder / "My paints.xml");
+        addStyle(*library.addCategory(nullptr, L"Walls"), L"Light blue", ToolMode::Fill, {0, 0, 255});
+        ASSERT_TRUE(libraries.close(library));
+        EXPECT_FALSE(RunScriptsOnFolder({script(example())}, folder / "in", failures));
+        EXPECT_TRUE(failures.empty());
+        run("open in/a.vmx");
+        EXPECT_EQ(colourAt(70, 10), White);
+        EXPECT_EQ(colourAt(70, 30), Blue);
     });
 }
 
