@@ -185,7 +185,7 @@ void MarkInFog(benchmark::State& state) {
         FinishApplicatorStroke(picture.document.paintingState, false);
     };
     mark(nullptr);
-    CompareWithPlain(
+    CompareWithPlain<ProcessorTime>(
         state, [&] { mark(fog); }, [&] { mark(nullptr); });
 }
 BENCHMARK(MarkInFog)->UseManualTime()->Unit(benchmark::kMicrosecond);

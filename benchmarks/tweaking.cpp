@@ -72,7 +72,7 @@ void DraggedOutline(benchmark::State& state) {
         what.draw(context, {Middle.x + ++step % 40, Middle.y - 10}, *view);
         context.strokePath();
     };
-    CompareWithPlain(
+    CompareWithPlain<ProcessorTime>(
         state, [&] { draw(*dragged); }, [&] { draw(*still); });
     SetPseudoCursor(nullptr);
 }
@@ -85,7 +85,7 @@ void TenCutouts(benchmark::State& state) {
         for (int i = 0; i < 10; ++i)
             cutouts.insert(place(image, {500 + 1000 * (i % 4), 500 + 1000 * (i / 4)}, 1000));
     };
-    CompareWithPlain(
+    CompareWithPlain<ProcessorTime>(
         state,
         [&] {
             CutoutTweak tweak(cutouts);

@@ -75,6 +75,7 @@ public:
     void pickShadowDirection();
     void pickShadowColour();
     void pickSelection();
+    bool isPicking() const;  // any of them
     bool isPickingColour() const;
     bool isPickingSelection() const;
     void selectBehind();  // while the selection is picked: aims at the next cutout under the mouse

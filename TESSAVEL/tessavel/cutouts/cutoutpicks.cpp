@@ -6,6 +6,7 @@
 #include "tessavel/cutouts/cutoutoperations.h"
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/tessavelapp.h"
+#include "tessavel/tools/cutout/setcutout.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/pseudocursor/dragpc.h"
 #include "zuvcore/format.h"
@@ -31,8 +32,9 @@ enum Cursor : int {
 
 bool isShiftDown() { return Platform::currentModifiers() & (Platform::ShiftKey | Platform::RightShiftKey); }
 
-void refreshPalette() {
+void refreshPanels() {
     if (CutoutManager* palette = TheApp().ifMade<CutoutManager>()) palette->refresh();
+    if (SetCutout* tool = CutoutPanel()) tool->updateControls();
 }
 
 // Ends what else is picked, and starts this one unless it was this one.
@@ -41,7 +43,7 @@ void toggle(Picker& picker) {
     const bool wasPicking = picker.isPicking();
     EndPointPick(0);
     if (!wasPicking) picker.start();
-    refreshPalette();
+    refreshPanels();
 }
 
 }  // namespace
@@ -49,6 +51,9 @@ void toggle(Picker& picker) {
 void CCutoutManager::pickShadowDirection() { toggle(picks->light); }
 void CCutoutManager::pickShadowColour() { toggle(picks->colour); }
 void CCutoutManager::pickSelection() { toggle(picks->selection); }
+bool CCutoutManager::isPicking() const {
+    return picks->light.isPicking() || picks->colour.isPicking() || picks->selection.isPicking();
+}
 bool CCutoutManager::isPickingColour() const { return picks->colour.isPicking(); }
 bool CCutoutManager::isPickingSelection() const { return picks->selection.isPicking(); }
 void CCutoutManager::selectBehind() { picks->selection.stepBehind(); }
@@ -89,7 +94,7 @@ void ShadowDirectionPicker::ended(const PickPlace& place, Pick how) {
     HideProgressWindow();
     if (how != Pick::Cancelled && isPressed && place.hit)
         TheCutoutManager().setShadowDirection(directionFrom(how == Pick::Drag));
-    refreshPalette();
+    refreshPanels();
 }
 
 // ---- The shadows' colour
@@ -110,7 +115,7 @@ void ShadowColourPicker::ended(const PickPlace& place, Pick how) {
     HideProgressWindow();
     const auto sample = GetPickedSample(true);
     if (how != Pick::Cancelled && place.hit && sample) TheCutoutManager().setShadowColour(sample->colour);
-    refreshPalette();
+    refreshPanels();
 }
 
 // ---- Selecting by clicks
@@ -154,12 +159,12 @@ void CutoutSelector::ended(const PickPlace& place, Pick how) {
     const Zuv::Handle<CFloatingCutoutItem> chosen = target;
     aimAt(nullptr);
     CFloatingCutoutImp* const cutouts = FrontCutouts();
-    if (how == Pick::Cancelled || !place.hit || !cutouts) return refreshPalette();
+    if (how == Pick::Cancelled || !place.hit || !cutouts) return refreshPanels();
     const bool adds = isShiftDown();
     if (chosen)
         TheCutoutManager().selectCutout(chosen, !adds || !chosen->isSelected(), !adds);
     else if (!adds)
         cutouts->deselectAll();
     start();
-    refreshPalette();
+    refreshPanels();
 }

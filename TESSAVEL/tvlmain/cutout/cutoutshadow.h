@@ -21,8 +21,9 @@ public:
     using Stages = std::function<void(StageRow&, int first, int end)>;
     bool cast(VumoViewBase& view, const Stages& stages);
 
-private:
     FaceRects region() const;  // where it can fall
+
+private:
     void maskRow(StageRow& row, int first, int end);
     void maskModelRow(StageRow& row, int first, int end);
     bool isLit(int x, int y) const;

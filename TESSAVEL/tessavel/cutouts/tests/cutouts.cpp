@@ -9,7 +9,9 @@
 #include "tessavel/cutouts/cutoutoperations.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
+#include "tessavel/testing/shownview.h"
 #include "tessavel/tools/cutout/setcutout.h"
+#include "tessavel/tools/toolbarcontainer.h"
 #include "tessavel/tools/toolbox.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/cutoutstorage.h"
@@ -176,6 +178,9 @@ TEST_F(Cutouts, TheyAreSelectedByClicksUntilEscape) {
         const auto count = [] { return TheCutoutManager().selectionState().count; };
         click(palette().window().findControl({program().signature, 17}));
         ASSERT_TRUE(TheCutoutManager().isPickingSelection());
+        const View size =
+            ::Testing::shownControl(TheApp().lasting<CToolbarContainer>().window().contentView(), 310);
+        EXPECT_FALSE(size.isEnabled());  // what would be placed doesn't matter now
         const double body = 0.88;
         click(at(0.3, body));
         EXPECT_EQ(count(), 1);
@@ -190,6 +195,7 @@ TEST_F(Cutouts, TheyAreSelectedByClicksUntilEscape) {
         EXPECT_TRUE(TheCutoutManager().isPickingSelection());
         key(KeyChar::Escape);
         EXPECT_FALSE(TheCutoutManager().isPickingSelection());
+        EXPECT_TRUE(size.isEnabled());
         EXPECT_EQ(placed().cutoutCount(), 3);
     });
 }

@@ -3,6 +3,7 @@
 #include "platform/interfacefile.h"
 #include "platform/menu.h"
 #include "platform/program.h"
+#include "tessavel/cutouts/cutoutoperations.h"
 #include "tessavel/import/rasterimportdialog.h"
 #include "tessavel/tools/cutout/cutoutthumb.h"
 #include "tessavel/tools/cutout/setcutout.h"
@@ -45,7 +46,12 @@ void SetCutout::load() {
 }
 
 void SetCutout::updateControls() {
-    if (!CutoutHost::current().isBusy()) controls.refresh();
+    if (CutoutHost::current().isBusy()) return;
+    controls.refresh();
+    // A click into the picture now belongs to the cutouts that stand there.
+    const bool isFree = !TheCutoutManager().isPicking();
+    EnableView(shownToolbar, isFree);
+    EnableView(shownPane, isFree);
 }
 
 Window SetCutout::createWindows() {
@@ -62,11 +68,13 @@ Window SetCutout::createWindows() {
 
 void SetCutout::attachAdvancedPane(View itsPane) {
     CToolUI::attachAdvancedPane(itsPane);
+    shownPane = itsPane;
     addEventTypes({{Events::ControlDragEnter, Events::ControlDragReceive}});
 }
 
 void SetCutout::attachToolbar(View itsToolbar) {
     CToolUI::attachToolbar(itsToolbar);
+    shownToolbar = itsToolbar;
     addEventTypes({{Events::ControlDragEnter, Events::ControlDragReceive}});
 }
 

@@ -108,6 +108,7 @@ private:
 
     BoundControls<SetCutout> controls{*this};
     Platform::Window toolbar, advanced;
+    Platform::View shownToolbar, shownPane;  // what holds their controls now
 };
 
 inline SetCutout* CutoutPanel() { return PanelAs<SetCutout>(PanelIndex::Cutout); }

@@ -4,6 +4,7 @@
 #include "platform/testing/driver.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
+#include "tessavel/testing/shownview.h"
 #include "tessavel/tools/companions.h"
 #include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tools/toolbarcontainer.h"
@@ -30,14 +31,6 @@ protected:
         CutoutPanel()->settings.installSource(settings.fileName, source, settings.sourceInfo);
         CutoutPanel()->apply();
     }
-    // Other tools have controls with the same numbers.
-    static View shownControl(View in, int id) {
-        if (!in.isVisible()) return {};
-        if (in.controlId().id == id) return in;
-        for (const View view : in.subviews())
-            if (const View found = shownControl(view, id); found.exists()) return found;
-        return {};
-    }
 };
 
 TEST_F(CutoutTool, APressOnTheFloorStandsThePictureThereAndUndoTakesItAway) {
@@ -63,7 +56,7 @@ TEST_F(CutoutTool, TypedTextStandsInThePictureAndIsThereAgainAfterSaving) {
         ChooseTool(ToolMode::Cutout);
         SetCutoutKind(true);
         CSetCutout& settings = CutoutPanel()->settings;
-        click(shownControl(TheApp().lasting<CToolbarContainer>().window().contentView(), 101));
+        click(::Testing::shownControl(TheApp().lasting<CToolbarContainer>().window().contentView(), 101));
         type(L"Grüße");
         key(KeyChar::Return);
         type(L"aus \u0141\u00f3d\u017a ♔");
@@ -93,14 +86,14 @@ TEST_F(CutoutTool, TakesADroppedPictureInPlaceOfTheText) {
         settings.setText(L"Text");
         const CutoutSettings before = settings.textSettings;
         const View toolbar = TheApp().lasting<CToolbarContainer>().window().contentView();
-        dropFiles(View::convert({40, 10}, shownControl(toolbar, 101), {}), {picture()});
+        dropFiles(View::convert({40, 10}, ::Testing::shownControl(toolbar, 101), {}), {picture()});
         EXPECT_FALSE(IsTextCutout());
         EXPECT_EQ(settings.imageSettings.fileName, textFromPath(picture()));
         EXPECT_EQ(settings.textSettings.hookPoint, before.hookPoint);
         EXPECT_EQ(settings.imageSettings.hookType, int(HookType::Bottom));
 
         // A press near one line of the cross moves it in one direction; a click puts the cross there.
-        const View thumb = shownControl(shownControl(toolbar, 310).parent(), 3);
+        const View thumb = ::Testing::shownControl(::Testing::shownControl(toolbar, 310).parent(), 3);
         const Zuv::Point<3> hook = settings.imageSettings.hookPoint;
         drag(View::convert({16, 3}, thumb, {}), View::convert({9, 12}, thumb, {}));
         EXPECT_LT(settings.imageSettings.hookPoint.x, hook.x);
