@@ -5,6 +5,7 @@
 #include "platform/program.h"
 #include "tessavel/cutouts/cutoutoperations.h"
 #include "tessavel/import/rasterimportdialog.h"
+#include "tessavel/tessavelapp.h"
 #include "tessavel/tools/cutout/cutoutthumb.h"
 #include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tools/toolbox.h"
@@ -49,7 +50,8 @@ void SetCutout::updateControls() {
     if (CutoutHost::current().isBusy()) return;
     controls.refresh();
     // A click into the picture now belongs to the cutouts that stand there.
-    const bool isFree = !TheCutoutManager().isPicking();
+    const CCutoutManager* const manager = TheApp().ifMade<CCutoutManager>();
+    const bool isFree = !manager || !manager->isPicking();
     EnableView(shownToolbar, isFree);
     EnableView(shownPane, isFree);
 }
