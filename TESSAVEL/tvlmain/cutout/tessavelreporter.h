@@ -8,7 +8,10 @@
 // Shows how far reading or drawing a model has come, and stops it when the user cancels.
 class TessavelReporter final : public Zuv::Reporter {
 public:
-    TessavelReporter() { ClearUserCancel(); }
+    // Within other work a cancel that was found before it ends both.
+    TessavelReporter() {
+        if (!IsProgressActive()) ClearUserCancel();
+    }
 
     bool progress(int steps, int step, double fraction) override {
         // Readers don't know how many steps there will be.

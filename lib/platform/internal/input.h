@@ -58,6 +58,8 @@ inline constexpr auto PostedEventType = QEvent::Type(QEvent::User + 1);
 
 // While the program only looks for the cancel key, events wait.
 bool holdsBack(QObject* receiver, QEvent* event);
+// Whether some that waited are on their way now.
+bool releasesEvents();
 
 // True while the program follows the mouse itself. Each step that is noted ends a wait of trackMouse.
 bool isTracking();

@@ -118,6 +118,8 @@ bool holdsBack(QObject* receiver, QEvent* event) {
     return true;
 }
 
+bool releasesEvents() { return !isBlocked() && !heldEvents().empty(); }
+
 bool isTracking() { return trackers > 0; }
 
 void noteMouse(const TrackedMouse& mouse) {

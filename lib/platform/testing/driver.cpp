@@ -431,8 +431,9 @@ bool startAgain(const std::vector<std::filesystem::path>& files,
 }
 
 void settle() {
-    // What is done may cause more: a few rounds reach the end of every ordinary chain.
-    for (int i = 0; i < 12; i++) {
+    // What is done may cause more: a few rounds reach the end of every ordinary chain. Long work leaves as
+    // many events waiting as came in its time, and what the user does next comes after them.
+    for (int i = 0; i < 12 || releasesEvents(); i++) {
         QCoreApplication::processEvents();
         if (!modalLoopCount()) QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     }

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <thread>
+
 #include "platform/testing/driver.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
@@ -7,6 +9,7 @@
 #include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tools/multicutout/setmulticutout.h"
 #include "tessavel/tools/toolbox.h"
+#include "toolkit/progress.h"
 #include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/multicutout/cutoutsources.h"
@@ -75,6 +78,44 @@ TEST_F(ManyCutouts, ADragPlacesThemInARowOrAGridAndOneUndoTakesThemBack) {
             ASSERT_TRUE(row);
             EXPECT_EQ(int(row->cutouts().size()), count);
             EXPECT_TRUE(cutouts()[0]->isSelected()) << "the next drag takes the same one";
+            key(U'z', CommandKey);
+            EXPECT_EQ(placed().cutoutCount(), 2);
+        }
+    });
+}
+
+// Presses Escape when half is done.
+struct Impatient final : ProgressDisplay {
+    Impatient() { SetProgressDisplay(this); }
+    ~Impatient() override { SetProgressDisplay(nullptr); }
+    void begin(const std::wstring&) override {}
+    void show(int percent) override {
+        if (percent < 50 || std::exchange(pressed, true)) return;
+        keyAhead(KeyChar::Escape);
+        std::this_thread::sleep_for(std::chrono::milliseconds(250));  // the program looks now and then
+    }
+    void end() override {}
+    bool pressed = false;
+};
+
+TEST_F(ManyCutouts, EscapeAsksWhetherToGoOn) {
+    withTwo([&] {
+        settings().mode = S::Grid;
+        settings().repeatX = settings().repeatY = 3;
+        apply();
+        for (const bool goesOn : {true, false}) {
+            SCOPED_TRACE(goesOn);
+            int questions = 0;
+            const Impatient user;
+            whenAsked([&] {
+                ++questions;
+                answer(goesOn ? 1 : 2);
+            });
+            drag(at(0.3, 0.55), at(0.6, 0.65));
+            EXPECT_EQ(questions, 1);
+            const int count = placed().cutoutCount() - 2, all = 3 * 3;
+            EXPECT_GT(count, 0);
+            EXPECT_EQ(count == all, goesOn);
             key(U'z', CommandKey);
             EXPECT_EQ(placed().cutoutCount(), 2);
         }
