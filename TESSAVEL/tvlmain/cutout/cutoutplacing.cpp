@@ -110,7 +110,6 @@ std::uint16_t CutoutImp::materialFor(VumoDocument& document, const CFloatingCuto
 
 bool CutoutImp::drawPicture(VumoDocument& document, VumoViewBase& view, const FaceRects& region) {
     document.paintingState.coverageBitmap()->clearAll();  // an earlier cutout of the run doesn't matter
-    const ProgressRange range;
     for (int face = 0; face < region.count(); ++face) {
         const Zuv::IntExtent& area = region[face];
         if (area.isEmpty()) continue;

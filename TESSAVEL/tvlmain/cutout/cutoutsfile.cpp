@@ -186,6 +186,7 @@ public:
         Point<3> start;
         const StrokePoint first = readStart(store, document, start);
         SurfaceFrame frame = readFrame(store, settings);
+        if (frame.u.length() == 0 || frame.v.length() == 0) return false;  // damaged
         mapping.apply(frame, settings, start);
 
         const auto cutout = Cutout::createFor(source, settings, isText);
@@ -258,6 +259,7 @@ Styles ReadCutoutsFile(VumoDocument& document, StyleLib& library, bool* foundEls
         const PseudoCursorHidden hidden;
         const auto applicator = GetCurrentApplicator();
         const ToolsKept tools;
+        const CutoutStyleLoading loading;  // what the user stopped before is over
         CutoutsReader reader(document, *view, library.frontal());
         const ShadowsDeferred deferred;
         const StyleRecordingPaused unrecorded;

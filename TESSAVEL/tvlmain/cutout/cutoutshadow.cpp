@@ -234,7 +234,6 @@ bool ShadowCaster::cast(VumoViewBase& view, const Stages& stages) {
     std::array<RgbPixel, WidestTile> colour;
     std::array<float, WidestTile> coverage;
     std::array<std::uint32_t, WidestTile> depth;
-    const ProgressRange range;
     for (int face = 0; face < region.count(); ++face) {
         const Zuv::IntExtent& area = region[face];
         // The document composes tiles anew that have changed, so it hears of them a row of tiles at a time.

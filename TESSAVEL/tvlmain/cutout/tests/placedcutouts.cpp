@@ -1,8 +1,16 @@
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <filesystem>
+#include <functional>
+#include <thread>
+#include <utility>
 
 #include "platform/files.h"
+#include "platform/input.h"
+#include "platform/testing/driver.h"
+#include "platform/window.h"
+#include "toolkit/progress.h"
 #include "tvlmain/cutout/cutout.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/cutoutsfile.h"
@@ -50,8 +58,9 @@ protected:
         const Zuv::Point<3> p = document.projection()->worldToPixel(world);
         return {Zuv::RoundToPixel(p.x), Zuv::RoundToPixel(p.y)};
     }
-    Zuv::Handle<CFloatingCutoutItem> placeAt(const Zuv::Point<3>& world) {
-        SetCurrentApplicator(Cutout::createForImage(softDisc(100), settings, false));
+    Zuv::Handle<CFloatingCutoutItem> placeAt(const Zuv::Point<3>& world,
+                                             const Zuv::Handle<RasterTexture>& image = softDisc(100)) {
+        SetCurrentApplicator(Cutout::createForImage(image, settings, false));
         const PixelPoint at = pixelOf(world);
         press({at.x, at.y});
         FinishApplicatorStroke(document.paintingState, true);
@@ -172,50 +181,130 @@ TEST_F(PlacedCutoutsTest, ComesBackFromAStyleLibraryAsItWas) {
     EXPECT_EQ(ReadCutoutsFile(document, *library).size(), 1u);
 }
 
-// With its picture missing for a while.
-TEST_F(PlacedCutoutsTest, IsStoredWithTheDocumentEvenWhileItCantBeShown) {
+// The first with all it needs, the second with its picture missing for a while, the third with a damaged
+// place.
+TEST_F(PlacedCutoutsTest, AreStoredWithTheDocumentEvenWhileTheyCantBeShown) {
     namespace fs = std::filesystem;
-    const fs::path folder = fs::temp_directory_path() / "tessavel-placed", picture = folder / "window.png";
+    const fs::path folder = fs::temp_directory_path() / "tessavel-placed", away = folder / "away.png";
     fs::create_directories(folder);
-    fs::copy_file(fs::path(TEST_DATA) / "../../../../samples/screenshots/tessavel.png", picture,
-                  fs::copy_options::overwrite_existing);
-    settings.fileName = Platform::textFromPath(picture);
-    const CutoutSource source = LoadCutoutSource(settings, nullptr, false);
-    ASSERT_TRUE(source);
-    settings.hookPoint = {source.image->width() / 2.0, double(source.image->height()), 0};
-    SetCurrentApplicator(Cutout::createForImage(source.image, settings, false));
-    const PixelPoint at = pixelOf(Floor);
-    press({at.x, at.y});
-    FinishApplicatorStroke(document.paintingState, true);
-    ASSERT_EQ(placed().cutoutCount(), 1);
+    settings.size = 400;
+    const std::pair<const char*, Zuv::Point<3>> pictures[] = {
+        {"first.png", Floor}, {"second.png", {-1800, -1000, 0}}, {"third.png", {-1000, -1800, 0}}};
+    for (const auto& [name, place] : pictures) {
+        fs::copy_file(fs::path(TEST_DATA) / "../../../resources/help/Help Assistant/pictures/2013.png",
+                      folder / name, fs::copy_options::overwrite_existing);
+        settings.fileName = Platform::textFromPath(folder / name);
+        const CutoutSource source = LoadCutoutSource(settings, nullptr, false);
+        ASSERT_TRUE(source);
+        settings.hookPoint = {source.image->width() / 2.0, double(source.image->height()), 0};
+        ASSERT_TRUE(placeAt(place, source.image));
+    }
+    ASSERT_EQ(placed().cutoutCount(), 3);
 
     TessavelVumoFile format;
-    const fs::path first = folder / "first.vmx", second = folder / "second.vmx";
-    ASSERT_EQ(document.save(first, &format), 0);
-    fs::rename(picture, folder / "elsewhere.png");
-    TestDocument without;
-    TestView itsView(without);
-    front = &itsView;
-    ASSERT_EQ(without.readFile(first, format), 0);
-    RestoreStoredCutouts(without);
-    EXPECT_TRUE(PlacedCutouts(without)->isEmpty());
-    ASSERT_EQ(without.save(second, &format), 0);
-
-    fs::rename(folder / "elsewhere.png", picture);
-    TestDocument again;
-    TestView lastView(again);
-    front = &lastView;
-    ASSERT_EQ(again.readFile(second, format), 0);
-    RestoreStoredCutouts(again);
-    EXPECT_FALSE(again.storedCutouts);
-    ASSERT_EQ(PlacedCutouts(again)->cutoutCount(), 1);
-    int different = 0;
-    for (int y = 0; y < document.height(); ++y)
-        for (int x = 0; x < document.width(); ++x)
-            different += !(document.compositeColourAt(x, y) == again.compositeColourAt(x, y));
-    EXPECT_EQ(different, 0);
+    const fs::path file = folder / "room.vmx";
+    ASSERT_EQ(document.save(file, &format), 0);
+    std::wstring place;
+    // Opens the file, damages or mends the last cutout's place, and stores the document again.
+    const auto passOn = [&](bool isDamaged, int shown) {
+        TestDocument opened;
+        TestView itsView(opened);
+        front = &itsView;
+        ASSERT_EQ(opened.readFile(file, format), 0);
+        const auto library = StoredCutoutsOf(opened);
+        ASSERT_TRUE(library);
+        const SettingsStore last(library->categories().back()->styles().back().get());
+        if (place.empty()) place = last.getString(L"CM", L"Axes", L"");
+        last.putString(L"CM", L"Axes", isDamaged ? L"nowhere" : place);
+        opened.storedCutouts = library->dictionary();
+        RestoreStoredCutouts(opened);
+        EXPECT_EQ(PlacedCutouts(opened)->cutoutCount(), shown);
+        EXPECT_EQ(bool(opened.storedCutouts), shown < 3);
+        ASSERT_EQ(opened.save(file, &format), 0);
+        if (shown < 3) return;
+        int different = 0;
+        for (int y = 0; y < document.height(); ++y)
+            for (int x = 0; x < document.width(); ++x)
+                different += !(document.compositeColourAt(x, y) == opened.compositeColourAt(x, y));
+        EXPECT_EQ(different, 0);
+    };
+    fs::rename(folder / "second.png", away);
+    passOn(true, 1);
+    fs::rename(away, folder / "second.png");
+    passOn(true, 2);
+    passOn(false, 3);
     front = nullptr;
     fs::remove_all(folder);
+}
+
+// Presses Escape when a good part of the work is done.
+class Impatient final : public ProgressDisplay {
+public:
+    Impatient() {
+        window.show();  // keys need one
+        SetProgressDisplay(this);
+    }
+    ~Impatient() override {
+        SetProgressDisplay(nullptr);
+        window.dispose();
+        ClearUserCancel();
+    }
+    void begin(const std::wstring&) override { pressed = false; }
+    void show(int percent) override {
+        if (percent < 45 || std::exchange(pressed, true)) return;
+        std::this_thread::sleep_for(std::chrono::milliseconds(250));  // until the key is looked for again
+        Platform::Testing::keyAhead(Platform::KeyChar::Escape);
+    }
+    void end() override {}
+
+private:
+    Platform::Window window =
+        Platform::Window::create(Platform::WindowClass::Document, {}, {100, 100, 400, 300});
+    bool pressed = false;
+};
+
+const Zuv::Point<3> Above{-1000, -1000, 750}, Below{-1000, -1000, 250};
+
+TEST_F(PlacedCutoutsTest, EscapeKeepsWhatWasDrawnOfANewOne) {
+    {
+        const Impatient user;
+        ASSERT_TRUE(placeAt(Floor));
+    }
+    EXPECT_EQ(placed().cutoutCount(), 1);
+    EXPECT_LT(colourAt(Above).green, 130);
+    EXPECT_EQ(colourAt(Below).green, 255);
+    ASSERT_EQ(document.paintingState.undoBuffer()->undo(), 0);
+    EXPECT_TRUE(placed().isEmpty());
+    EXPECT_EQ(colourAt(Above).green, 255);
+}
+
+TEST_F(PlacedCutoutsTest, EscapeKeepsTheOldOneWhenItIsDrawnAgainOrMoved) {
+    const auto item = placeAt(Floor);
+    ASSERT_TRUE(item);
+    const Zuv::Handle<CFloatingCutoutItemImp> old = dynamic_cast<CFloatingCutoutItemImp*>(item.get());
+    const int materials = document.materialCount();
+    CutoutSettings outlined = old->settings;
+    outlined.cutoutStyle = CutoutSettings::Outline;
+    outlined.solidColour = {0, 0, 255};
+    SurfaceFrame aside = old->data().frame;
+    aside.origin.x -= 800;
+    const std::function<Zuv::Handle<CFloatingCutoutItem>()> changes[] = {
+        [&] { return RenderCutoutAgain(old, outlined, old->data().frame, view); },
+        [&] { return MoveCutout(old, aside, view); }};
+    for (const auto& change : changes) {
+        {
+            const Impatient user;
+            EXPECT_EQ(change(), item);
+        }
+        document.flattenAll();
+        EXPECT_EQ(placed().cutoutCount(), 1);
+        EXPECT_TRUE(item->isVisible());
+        EXPECT_EQ(document.materialCount(), materials);
+        EXPECT_NEAR(colourAt(Middle).red, Red.red, 3);
+        EXPECT_EQ(colourAt({-1800, -1000, 750}).green, 255);
+    }
+    ASSERT_EQ(document.paintingState.undoBuffer()->undo(), 0);
+    EXPECT_TRUE(placed().isEmpty());
 }
 
 TEST_F(PlacedCutoutsTest, DrawnAgainItKeepsItsPlaceInListAndHistory) {
