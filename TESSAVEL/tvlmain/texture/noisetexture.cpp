@@ -55,6 +55,20 @@ struct Cell {
 
 int between(int a, int b, int weight) { return a + (b - a) * weight / One; }
 
+// Neighbours in a row that are worked on together. The processor takes eight 16-bit numbers at once.
+constexpr int Together = 32;
+template <class T>
+using Neighbours = std::array<T, Together>;
+
+// As above, for numbers from 0 to One: the product's upper half is the quotient.
+std::int16_t quickBetween(std::int16_t a, std::int16_t b, std::uint16_t weight) {
+    const auto way = static_cast<std::int16_t>(b - a), sign = static_cast<std::int16_t>(way >> 15);
+    const auto length = static_cast<std::uint16_t>(((way ^ sign) - sign) * 4);
+    const auto doubled = static_cast<std::uint16_t>(weight * 2);
+    const auto part = static_cast<std::int16_t>((std::uint32_t{length} * doubled) >> 16);
+    return static_cast<std::int16_t>(a + ((part ^ sign) - sign));
+}
+
 // The noise along a line in x, between the lattice's four rows that run beside it.
 class LatticeLine {
 public:
@@ -74,6 +88,34 @@ public:
             return between(row(of[0]), row(of[1]), cy.weight);
         };
         return between(layer(rows[0]), layer(rows[1]), cz.weight);
+    }
+    // The same for each x, none of which is beyond the range of int.
+    Neighbours<std::int16_t> at(const Neighbours<float>& x) const {
+        Neighbours<int> index, place;
+        for (int i = 0; i < Together; ++i) {
+            int floor = static_cast<int>(x[i]);
+            floor -= x[i] < static_cast<float>(floor);
+            index[i] = floor;
+            place[i] = static_cast<int>((x[i] - static_cast<float>(floor)) * 512 + 0.5f);
+        }
+        Neighbours<std::uint16_t> weight;
+        for (int i = 0; i < Together; ++i) weight[i] = static_cast<std::uint16_t>(t.fade[place[i]]);
+        const auto row = [&](int start) {
+            Neighbours<std::int16_t> from, to;
+            for (int i = 0; i < Together; ++i) {
+                from[i] = t.corners[(start + index[i]) & 255];
+                to[i] = t.corners[(start + index[i] + 1) & 255];
+            }
+            for (int i = 0; i < Together; ++i) from[i] = quickBetween(from[i], to[i], weight[i]);
+            return from;
+        };
+        const auto mix = [](Neighbours<std::int16_t> a, const Neighbours<std::int16_t>& b, int share) {
+            for (int i = 0; i < Together; ++i)
+                a[i] = quickBetween(a[i], b[i], static_cast<std::uint16_t>(share));
+            return a;
+        };
+        return mix(mix(row(rows[0][0]), row(rows[0][1]), cy.weight),
+                   mix(row(rows[1][0]), row(rows[1][1]), cy.weight), cz.weight);
     }
 
 private:
@@ -114,11 +156,23 @@ void AlphaNoiseTexture::values(double x, double y, double z, double sampleSize, 
         const float weight = weights[k] * share;
         const LatticeLine line(t, static_cast<float>(scale * y) * fineness,
                                static_cast<float>(scale * z) * fineness);
-        for (std::size_t i = 0; i < row.size(); ++i) {
-            const auto at = static_cast<float>(scale * (x + static_cast<double>(i))) * fineness;
-            const float part = weight * static_cast<float>(line.at(at));
+        const auto coordinate = [&](std::size_t i) {
+            return static_cast<float>(scale * (x + static_cast<double>(i))) * fineness;
+        };
+        const auto add = [&](std::size_t i, int noise) {
+            const float part = weight * static_cast<float>(noise);
             row[i] = k == 0 ? part : row[i] + part;
-        }
+        };
+        constexpr float farthest = 0x1p30f;
+        std::size_t i = 0;
+        if (std::abs(coordinate(0)) < farthest && std::abs(coordinate(row.size())) < farthest)
+            for (; i + Together <= row.size(); i += Together) {
+                Neighbours<float> at;
+                for (int n = 0; n < Together; ++n) at[n] = coordinate(i + n);
+                const Neighbours<std::int16_t> noise = line.at(at);
+                for (int n = 0; n < Together; ++n) add(i + n, noise[n]);
+            }
+        for (; i < row.size(); ++i) add(i, line.at(coordinate(i)));
         total += weight;
         if (share < 1) break;
     }
