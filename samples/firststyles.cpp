@@ -9,6 +9,7 @@
 #include "tessavel/tools/filter/setfilter.h"
 #include "tessavel/tools/grain/setgrain.h"
 #include "tessavel/tools/light/setlight.h"
+#include "tessavel/tools/multicutout/setmulticutout.h"
 #include "tessavel/tools/multifill/setmultifill.h"
 #include "tessavel/tools/painter/setpainter.h"
 #include "tessavel/tools/pen/setpen.h"
@@ -76,6 +77,17 @@ CutoutSettings& lettering(const wchar_t* text, double height, double thickness =
     settings.setSize(height);
     settings.setThickness(thickness);
     return settings.textSettings;
+}
+// Copies of this style, on a line or in a grid.
+MultiCutoutSettings& many(const wchar_t* style, MultiCutoutSettings::Mode mode) {
+    MultiCutoutSettings& settings = MultiCutoutPanel()->settings.record;
+    settings.source = MultiCutoutSettings::Library;
+    settings.library = FirstLibraryName;
+    settings.category = CutoutStyles;
+    settings.style = style;
+    settings.mode = mode;
+    ChooseTool(ToolMode::MultiCutout);
+    return settings;
 }
 void stamp(const char* name, int size) {
     MultiMarkSettings mark;
@@ -280,10 +292,20 @@ constexpr FirstStyle styles[] = {
      Place::Wall, Way::Stroke},
 
     // ---- Cutouts
-    {L"Cutouts", L"Plant", L"Stands on the floor, as large as its place asks for.", ToolField,
+    {CutoutStyles, L"Plant", L"Stands on the floor, as large as its place asks for.", ToolField,
      [] { cutout("plant.png", 420); }, Place::Floor, Way::Put},
-    {L"Cutouts", L"Picture on a wall", L"Hangs flat on the wall that you click.", ToolField,
+    {CutoutStyles, L"Picture on a wall", L"Hangs flat on the wall that you click.", ToolField,
      [] { cutout("painting.png", 450).frontal = false; }, Place::Wall, Way::Put},
+    {CutoutStyles, L"Row of plants", L"Drag from the last plant to the first.", ToolField,
+     [] { many(L"Plant", MultiCutoutSettings::Line).repeatX = 4; }, Place::Floor, Way::Drag},
+    {CutoutStyles, L"Scattered plants", L"Drag over the floor: they stand here and there in between.",
+     ToolField,
+     [] {
+         MultiCutoutSettings& plants = many(L"Plant", MultiCutoutSettings::Grid);
+         plants.repeatX = plants.repeatY = 3;
+         plants.random = true;
+     },
+     Place::Floor, Way::Drag},
 
     // ---- Texts
     {L"Texts", L"On a surface", L"Lies on the surface that you click. Write your own words in the toolbar.",

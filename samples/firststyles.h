@@ -13,9 +13,10 @@ struct FirstStyle {
 
     // What its picture shows: a part of the sample room, and what was done to it there.
     enum class Place { Wall, Floor, Plant, Painting, Room } place;
-    enum class Way { Stroke, Cover, Click, Put, Lines, None } way;
+    enum class Way { Stroke, Cover, Click, Put, Drag, Lines, None } way;
 };
-constexpr wchar_t FirstLibraryName[] = L"First Styles", StepsOfOldPhotograph[] = L"Steps of Old photograph";
+constexpr wchar_t FirstLibraryName[] = L"First Styles", CutoutStyles[] = L"Cutouts",
+                  StepsOfOldPhotograph[] = L"Steps of Old photograph";
 
 // Some take pictures from that folder.
 std::span<const FirstStyle> FirstStyles(const std::filesystem::path& pictures);

@@ -11,6 +11,7 @@
 #include "tessavel/tools/edge/setedge.h"
 #include "tessavel/tools/filter/setfilter.h"
 #include "tessavel/tools/light/setlight.h"
+#include "tessavel/tools/multicutout/setmulticutout.h"
 #include "tessavel/tools/multifill/setmultifill.h"
 #include "tessavel/tools/painter/setpainter.h"
 #include "tessavel/tools/pen/setpen.h"
@@ -75,6 +76,18 @@ constexpr HelpPicture pictures[] = {
          CutoutPanel()->settings.setSize(600);
          ApplyToolPanels();
          painter.click({0.5, 0.85});
+     }},
+    {2017, Floor,
+     [](const RoomPainter& painter) {
+         MultiCutoutSettings& plants = MultiCutoutPanel()->settings.record;
+         plants.source = MultiCutoutSettings::Library;
+         plants.library = FirstLibraryName;
+         plants.category = CutoutStyles;
+         plants.style = L"Plant";
+         plants.mode = MultiCutoutSettings::Line;
+         plants.repeatX = 4;
+         use(ToolMode::MultiCutout);
+         painter.stroke({{0.85, 0.9}, {0.15, 0.6}});
      }},
     {2018, Wall,
      [](const RoomPainter& painter) {

@@ -42,6 +42,8 @@ void paint(const RoomPainter& painter, FirstStyle::Way way) {
             return painter.click({0.5, 0.5});
         case FirstStyle::Way::Put:
             return painter.click({0.5, 0.8});
+        case FirstStyle::Way::Drag:
+            return painter.stroke({{0.85, 0.9}, {0.2, 0.4}});
         case FirstStyle::Way::Lines:
             painter.stroke({{0.15, 0.8}, {0.5, 0.2}});
             painter.stroke({{0.5, 0.2}, {0.85, 0.8}});
