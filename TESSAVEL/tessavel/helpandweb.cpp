@@ -46,10 +46,7 @@ Offer parse(const std::wstring& line) {
 
 void LookForUpdates(CTessavelApp& app) {
     fs::path file;
-    if (!DownloadURL(Zuv::FormatWideString(WebAddress(33239), app.version), file, false, false)) {
-        AlertMessage(33242, AlertKind::Caution);
-        return;
-    }
+    if (!DownloadURL(Zuv::FormatWideString(WebAddress(33239), app.version), file, false, false)) return;
     ReportUpdates(file);
     deleteFile(file);
 }
