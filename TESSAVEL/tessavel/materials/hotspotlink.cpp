@@ -42,6 +42,7 @@ bool CDlgMatHotLink::accept() {
 void CDlgMatHotLink::browse() {
     const auto dialog = Zuv::MakeHandle<RasterImportDialog>("BrHt"_code, ImportPurpose::Link);
     if (dialog->run()) show({pathFor(document, dialog->path()), label.getText(), true});
+    window.setFocus(target.control());
 }
 
 Status CDlgMatHotLink::handleEvent(HandlerCall& call, const Event& event) {

@@ -185,10 +185,7 @@ TEST_F(MaterialsWindow, BrowsedFilesAreLinkedFromThePicturesFolder) {
         browse([] {});
         EXPECT_EQ(document->materialLink(Oak).address, L"pages/oak.html");
         EXPECT_TRUE(document->materialLink(Oak).isFile);
-        browse([] {
-            clickInFrontWindow(200, 32);
-            type(L"x");
-        });
+        browse([] { type(L"x"); });
         EXPECT_FALSE(document->materialLink(Oak).isFile) << "it was typed";
         document->setModified(false);
     });
