@@ -1,10 +1,14 @@
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <unistd.h>
+
+#include <csignal>
 
 #include "platform/context.h"
 #include "platform/files.h"
 #include "platform/imagefile.h"
 #include "platform/program.h"
+#include "platform/runloop.h"
 #include "platform/safefile.h"
 #include "platform/testing/driver.h"
 #include "tessavel/librarybuilder/libbuilder.h"
@@ -53,24 +57,39 @@ protected:
         return {};
     }
     static void choose(Code command, const fs::path& file) {
-        whenAsked([file] { EXPECT_TRUE(answer({file})); });
+        whenAsked([file] {
+            if (fs::is_regular_file(file)) whenAsked([] { EXPECT_TRUE(answer(1)); });  // may be replaced
+            EXPECT_TRUE(answer({file}));
+        });
         click(button(command));
     }
 
-    // As the user does it, up to the last click.
-    bool build(int kind) {
+    enum Kind { Textures = 1, Cutouts, Grains, Brushes };
+
+    // As the user does it. The function runs before the last click.
+    bool build(int kind, const std::function<void()>& prepare = {}) {
         whenAsked([&, kind] {
             const Window dialog = Window::first();
             const Control list(dialog.findControl({program().signature, 102}));
             list.setValue(kind);
             choose("BrIm"_code, pictures);
             click(button("ok  "_code));
-            if (kind <= 2) click(button("ok  "_code));  // these have options
+            if (kind <= Cutouts) click(button("ok  "_code));  // these have options
             choose("BrLb"_code, library);
+            if (prepare) prepare();
             click(button("ok  "_code));
+            if (dialog.isVisible()) key(KeyChar::Escape);
         });
         return RunLibraryBuilder();
     }
+    static bool showsStyle() {  // in the progress window
+        const Window front = Window::first();
+        const auto find = [&](int id) { return front.findControl({program().signature, id}); };
+        return front.isVisible() && !find(102) && find(2) && !Control(find(2)).text().empty();
+    }
+
+    bool wasTold = false;  // by an alert, once this runs
+    Timer agree{[this] { wasTold = answer(1) || wasTold; }};
 
     const fs::path folder = fs::temp_directory_path() / ("builder" + std::to_string(getpid()));
     const fs::path pictures = folder / "Pictures", library = folder / "made.xml";
@@ -81,10 +100,10 @@ TEST_F(LibraryBuilder, MakesEachKindOfNestedFoldersAndLeavesTheToolsAlone) {
         int kind;
         const wchar_t* name;
         std::uint32_t fields;
-    } cases[] = {{1, L"My Textures", TextureField},
-                 {2, L"My Cutouts", ToolField},
-                 {3, L"My Grains", GrainField},
-                 {4, L"My Brushes", ToolField}};
+    } cases[] = {{Textures, L"My Textures", TextureField},
+                 {Cutouts, L"My Cutouts", ToolField},
+                 {Grains, L"My Grains", GrainField},
+                 {Brushes, L"My Brushes", ToolField}};
     runProgram([&] {
         ChooseTool(ToolMode::Fill);
         const auto size = BrushPanel()->settings.brush.size = 123;
@@ -106,6 +125,54 @@ TEST_F(LibraryBuilder, MakesEachKindOfNestedFoldersAndLeavesTheToolsAlone) {
             ASSERT_TRUE(CloseStyleLibrary(made));
             fs::remove(library);
         }
+    });
+}
+
+TEST_F(LibraryBuilder, EscapeKeepsWhatIsMadeByThen) {
+    constexpr std::size_t many = 40;
+    for (std::size_t i = 0; i < many; ++i)
+        fs::copy_file(pictures / "stone.png", pictures / ("stone" + std::to_string(i) + ".png"));
+    runProgram([&] {
+        Timer giveUp([&] { showsStyle() ? key(KeyChar::Escape) : giveUp.fireIn(0.001); });
+        EXPECT_TRUE(build(Grains, [&] { giveUp.fireIn(0); }));
+        StyleLib* const made = FindOpenStyleLibrary(library);
+        ASSERT_TRUE(made && made->findCategory(L"Pictures"));
+        const std::size_t count = made->findCategory(L"Pictures")->styles().size();
+        EXPECT_GT(count, 0u);
+        EXPECT_LT(count, many);
+    });
+}
+
+TEST_F(LibraryBuilder, AFileThatCantBeWrittenStaysAsItWas) {
+    ASSERT_EQ(replaceFile(library, "old"), NoError);
+    rlimit before{};
+    getrlimit(RLIMIT_FSIZE, &before);
+    const auto ignored = std::signal(SIGXFSZ, SIG_IGN);
+    runProgram([&] {
+        const bool built = build(Grains, [&] {
+            agree.fireEvery(0.01);
+            const rlimit full{0, before.rlim_max};
+            setrlimit(RLIMIT_FSIZE, &full);
+        });
+        setrlimit(RLIMIT_FSIZE, &before);
+        EXPECT_FALSE(built);
+        EXPECT_TRUE(wasTold);
+        EXPECT_FALSE(FindOpenStyleLibrary(library));
+    });
+    std::signal(SIGXFSZ, ignored);
+    std::string contents;
+    EXPECT_EQ(readFile(library, contents), NoError);
+    EXPECT_EQ(contents, "old");
+}
+
+TEST_F(LibraryBuilder, AnOpenLibraryIsNotReplaced) {
+    runProgram([&] {
+        ASSERT_TRUE(build(Grains));
+        StyleLib* const open = FindOpenStyleLibrary(library);
+        EXPECT_FALSE(build(Brushes, [&] { agree.fireEvery(0.01); }));
+        EXPECT_TRUE(wasTold);
+        EXPECT_EQ(FindOpenStyleLibrary(library), open);
+        EXPECT_EQ(open->name(), L"My Grains");
     });
 }
 
