@@ -193,7 +193,7 @@ Platform::Image CutoutScene::render(const VumoViewBase& view, const Zuv::IntExte
                                     const Placing& placing, const CutoutSettings& settings) {
     const VumoViewBase::Camera camera = view.cameraTransform();
     const Zuv::IntExtent content = view.contentBounds();
-    const ShownSurface surface(view, camera, part);
+    const ShownSurface& surface = ShownSurface::of(view, camera);
     const CutoutLook look = LookOfCutout(settings, placing.tools, bool(source.model),
                                          source.image && source.image->channels() & Texture2d::HasColour);
 
@@ -225,7 +225,7 @@ Platform::Image CutoutScene::render(const VumoViewBase& view, const Zuv::IntExte
         Placement toBuffer = Placement::makeScaling(1, -1, 2 / depth);
         toBuffer.postMultiply(Zuv::UniformTransform<3>::makeTranslation({0, 0, -2 * lower / depth - 1}));
         load(GL_PROJECTION, projection * toBuffer.homogeneousMatrix());
-        drawDepths(corner, surface.depths(lower, slabs[i]));
+        drawDepths(corner, surface.depths(part, lower, slabs[i]));
         source.image ? drawPicture(placing.shown) : drawModel(look, placing);
     }
     glDisable(GL_LIGHTING);

@@ -48,9 +48,50 @@ public:
 
 }  // namespace
 
-ShownSurface::ShownSurface(const VumoViewBase& view, const VumoViewBase::Camera& camera,
-                           const Zuv::IntExtent& itsPart)
-    : part(itsPart), isPerspective(camera.perspective) {
+ShownSurface::Origin::Origin(const VumoViewBase& from, const VumoViewBase::Camera& camera)
+    : document(from.document().serialNumber), projection(from.document().projection()) {
+    VumoDocument& itsDocument = from.document();
+    itsDocument.flattenAll();
+    const TileBitmap& depths = *itsDocument.compositeDepth;
+    for (int slot = 0; slot < depths.slotCount(); ++slot) tiles.push_back(depths.tileAt(slot));
+
+    const Zuv::IntExtent content = from.contentBounds();
+    const ZoomRatio zoom = from.zoom();
+    const Point<2> corner = from.viewToPixel({0, 0});
+    view = {double(camera.perspective),
+            double(content.min.x),
+            double(content.min.y),
+            double(content.max.x),
+            double(content.max.y),
+            double(zoom.num),
+            double(zoom.den),
+            corner.x,
+            corner.y,
+            double(itsDocument.depthTolerance),
+            projection->depthOffset(),
+            DepthUnit(itsDocument.camera)};
+    for (const Zuv::Matrix<4>& matrix : {Zuv::Matrix<4>(camera.worldToEye.homogeneousMatrix()),
+                                         Zuv::Matrix<4>(camera.eyeToWindow.homogeneousMatrix())})
+        for (int row = 0; row < 4; ++row) view.insert(view.end(), matrix[row], matrix[row] + 4);
+}
+
+std::unique_ptr<const ShownSurface>& ShownSurface::last() {
+    static auto& surface = *new std::unique_ptr<const ShownSurface>;  // never destroyed
+    return surface;
+}
+
+const ShownSurface& ShownSurface::of(const VumoViewBase& view, const VumoViewBase::Camera& camera) {
+    Origin now(view, camera);
+    if (!last() || !(last()->origin == now)) last().reset(new ShownSurface(view, camera, std::move(now)));
+    return *last();
+}
+
+void ShownSurface::forget(const VumoDocument& document) {
+    if (last() && last()->origin.document == document.serialNumber) last().reset();
+}
+
+ShownSurface::ShownSurface(const VumoViewBase& view, const VumoViewBase::Camera& camera, Origin from)
+    : origin(std::move(from)), part(view.contentBounds()), isPerspective(camera.perspective) {
     VumoDocument& document = view.document();
     const auto projection = document.projection();
     if (isPerspective) {
@@ -63,7 +104,6 @@ ShownSurface::ShownSurface(const VumoViewBase& view, const VumoViewBase::Camera&
     }
     // What lies on a surface isn't hidden by it.
     depthOffset += float(document.depthTolerance);
-    document.flattenAll();
     places.resize(std::size_t(part.max.x - part.min.x + 1) * std::size_t(part.max.y - part.min.y + 1));
     projection->isCubeMap() ? readPanorama(view, camera) : readFlat(view);
     const ZoomRatio zoom = view.zoom();
@@ -185,10 +225,14 @@ void ShownSurface::readPanorama(const VumoViewBase& view, const VumoViewBase::Ca
         }
 }
 
-std::vector<float> ShownSurface::depths(double lower, double upper) const {
+std::vector<float> ShownSurface::depths(const Zuv::IntExtent& of, double lower, double upper) const {
     const float scale = float(perStep / (upper - lower)), offset = float((atStart - lower) / (upper - lower));
-    std::vector<float> result(places.size());
-    for (std::size_t i = 0; i < places.size(); ++i)
-        result[i] = std::clamp(places[i] * scale + offset, 0.0f, 1.0f);
+    const std::ptrdiff_t width = part.max.x - part.min.x + 1, length = of.max.x - of.min.x + 1;
+    std::vector<float> result(std::size_t(length) * std::size_t(of.max.y - of.min.y + 1));
+    float* to = result.data();
+    for (int y = of.min.y; y <= of.max.y; ++y, to += length) {
+        const float* const row = places.data() + (y - part.min.y) * width + (of.min.x - part.min.x);
+        for (std::ptrdiff_t i = 0; i < length; ++i) to[i] = std::clamp(row[i] * scale + offset, 0.0f, 1.0f);
+    }
     return result;
 }

@@ -1,21 +1,39 @@
 #pragma once
 
+#include <memory>
 #include <span>
 #include <vector>
 
 #include "tvlmain/program.h"
+#include "zuvvumo/tilebitmap.h"
+#include "zuvvumo/viewproj.h"
 
-// The surface of a document as a window shows it: how far it is at each point of a part of the view. What is
-// drawn over the view hides behind it.
+// The surface of a document as a window shows it: how far it is at each point of the view. What is drawn over
+// the view hides behind it.
 class ShownSurface {
 public:
-    ShownSurface(const VumoViewBase& view, const VumoViewBase::Camera& camera, const Zuv::IntExtent& part);
+    // The last one is kept, since between two moves of the mouse it mostly stays the same.
+    static const ShownSurface& of(const VumoViewBase& view, const VumoViewBase::Camera& camera);
+    static void forget(const VumoDocument& document);
 
-    // Row by row from the top, the part's depths in the window, of which those from lower to upper become 0
-    // to 1. What is nearer is at 0, what is farther at 1.
-    std::vector<float> depths(double lower, double upper) const;
+    // Row by row from the top, the depths in the window of a part of the view, of which those from lower to
+    // upper become 0 to 1. What is nearer is at 0, what is farther at 1.
+    std::vector<float> depths(const Zuv::IntExtent& of, double lower, double upper) const;
 
 private:
+    // All that it depends on. Nobody writes into a tile that is held here: the document takes another one.
+    struct Origin {
+        int document;
+        Zuv::Handle<ViewProj> projection;
+        std::vector<TileHandle> tiles;
+        std::vector<double> view;
+
+        Origin(const VumoViewBase& from, const VumoViewBase::Camera& camera);
+        bool operator==(const Origin&) const = default;
+    };
+    static std::unique_ptr<const ShownSurface>& last();
+    ShownSurface(const VumoViewBase& view, const VumoViewBase::Camera& camera, Origin from);
+
     template <class Work>
     void eachBand(Work work) const;
     void readFlat(const VumoViewBase& view);
@@ -25,7 +43,8 @@ private:
     void measure(float* codes, int count, float distance) const;
     void giveWay(int pixel);
 
-    const Zuv::IntExtent part;
+    const Origin origin;
+    const Zuv::IntExtent part;  // all of the view
     const bool isPerspective;
     double perStep = 0, atStart = 0;  // from what is kept of a point to its depth in the window
     float depthOffset = 0, depthUnit = 1;

@@ -3,6 +3,7 @@
 
 #include "platform/files.h"
 #include "tvlmain/cutout/floatingcutout.h"
+#include "tvlmain/cutoutscene/shownsurface.h"
 #include "tvlmain/document/applicatorrun.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/documentoperation.h"
@@ -93,6 +94,7 @@ void VumoDocument::detachTools() {
     ReleaseTextureDocument(this);
     if (GetLastLightDocument() == this) ForgetLastLight();
     DropFilterPreview(*this);
+    ShownSurface::forget(*this);
 }
 
 void VumoDocument::reset() {

@@ -2,6 +2,8 @@
 
 #include "tvlmain/cutoutscene/cutoutlook.h"
 #include "tvlmain/cutoutscene/openglcapabilities.h"
+#include "tvlmain/cutoutscene/shownsurface.h"
+#include "tvlmain/testing/testroom.h"
 
 TEST(OpenGLCapabilities, TexturesOfCutoutsKeepTheirShapeWithinTheLimit) {
     OpenGLCapabilities plain{0x130, 2048, 2, false}, any = plain;
@@ -39,4 +41,32 @@ TEST(CutoutLook, MixesTheColoursOfToolboxAndCutout) {
     EXPECT_EQ(LookOfCutout(settings, red, true, false), (CutoutLook{{200, 0, 0}, 1, true, false}));
     settings.cutoutStyle = CutoutSettings::Outline;
     EXPECT_EQ(LookOfCutout(settings, red, true, false), (CutoutLook{{150, 25, 0}, 1, false, false}));
+}
+
+// What moves over the picture with the mouse hides behind what stands there now.
+TEST(ShownSurface, IsReadAnewWhenThePictureOrItsPlaceInTheWindowHasChanged) {
+    struct Window final : VumoViewBase {
+        explicit Window(VumoDocument& shown) : its(shown) {}
+        VumoDocument& document() const override { return its; }
+        Zuv::IntExtent contentBounds() const override { return {{0, 0}, {63, 47}}; }
+        Zuv::Point<2> viewToPixel(const Zuv::Point<2>& point) const override {
+            return {point.x, point.y + scrolled};
+        }
+        VumoDocument& its;
+        int scrolled = 0;
+    };
+    UseTestTexts();
+    TestDocument document;
+    MakeRoom(document, {CameraKind::Parallel, 64, 96});
+    Window view(document);
+    const auto shown = [&] {
+        return ShownSurface::of(view, view.cameraTransform()).depths(view.contentBounds(), 0, 1);
+    };
+    const std::vector<float> atFirst = shown();
+    EXPECT_EQ(shown(), atFirst);
+    view.scrolled = 48;
+    const std::vector<float> below = shown();
+    EXPECT_NE(below, atFirst);
+    document.compositeDepth->fill(0);
+    EXPECT_NE(shown(), below);
 }
