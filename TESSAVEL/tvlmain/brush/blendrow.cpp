@@ -1,7 +1,7 @@
 #include <algorithm>
-#include <bit>
 #include <cmath>
 #include <cstdlib>
+#include <cstring>
 #include <numbers>
 #include <vector>
 
@@ -142,11 +142,12 @@ void blendRgba(RgbaPixel* destination, const RgbaPixel* source, float opacity, i
 
 // What most layers ask for: the same as blendRgba<Normal>, without a branch, and with whole pixels in each
 // number, so that the compiler makes vector code of it.
-FOR_NEWER_PROCESSORS void blendNormal(RgbaPixel* destination, const RgbaPixel* source, float opacity,
-                                      int count) {
+FOR_NEWER_PROCESSORS void blendNormal(RgbaPixel* __restrict destination, const RgbaPixel* __restrict source,
+                                      float opacity, int count) {
     for (int i = 0; i < count; ++i) {
-        const auto s = std::bit_cast<std::uint32_t>(source[i]),
-                   d = std::bit_cast<std::uint32_t>(destination[i]);
+        std::uint32_t s, d;
+        std::memcpy(&s, source + i, sizeof s);
+        std::memcpy(&d, destination + i, sizeof d);
         const int alpha = static_cast<int>(s >> 24), underAlpha = static_cast<int>(d >> 24);
         const float strength = static_cast<float>(alpha) * opacity,
                     rest = static_cast<float>(255 - underAlpha);
@@ -161,8 +162,9 @@ FOR_NEWER_PROCESSORS void blendNormal(RgbaPixel* destination, const RgbaPixel* s
         const float rise = opacity * static_cast<float>(alpha * (255 - underAlpha)) / 255 - 0.5f;
         const int whole = static_cast<int>(rise);
         const int raised = std::min(255, underAlpha + whole + (rise > static_cast<float>(whole)));
-        destination[i] = std::bit_cast<RgbaPixel>(channel(0) | channel(8) | channel(16) |
-                                                  static_cast<std::uint32_t>(raised) << 24);
+        const std::uint32_t mix =
+            channel(0) | channel(8) | channel(16) | static_cast<std::uint32_t>(raised) << 24;
+        std::memcpy(static_cast<void*>(destination + i), &mix, sizeof mix);
     }
 }
 
