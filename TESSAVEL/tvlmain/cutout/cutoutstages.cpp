@@ -112,25 +112,27 @@ void CutoutTexture::processRow(StageRow& row, int first, int end) {
     if (!picture.image) return;
     const float strength = std::clamp(Toolbox().cutoutOpacityFactor(), 0.0f, 1.0f);
     const auto lay = [&](int i, RgbPixel colour) {
-        row.colour[i] = ColourTowards(row.colour[i], colour, strength);
+        row.colour[i] = strength == 1 ? colour : ColourTowards(row.colour[i], colour, strength);
     };
+    constexpr int widestTile = 256;
     if (!silhouette) {
         const unsigned channels = picture.image->channels();
+        std::array<TextureSample, widestTile> samples;
+        picture.mapping.sampleRow(*picture.image, row.x + first, row.y,
+                                  std::span(samples).subspan(first, end - first));
         for (int i = first; i < end; ++i) {
             if (!(row.coverage[i] > 0)) continue;
-            const int x = row.x + i;
-            if (!isShown(x, row.y)) {
+            if (!isShown(row.x + i, row.y)) {
                 row.coverage[i] = 0;
                 continue;
             }
-            const TextureSample sample = picture.mapping.sample(*picture.image, x, row.y);
+            const TextureSample& sample = samples[i];
             row.coverage[i] *= sample.alpha;
             if (row.coverage[i] > 0 && (channels & Texture2d::HasColour)) lay(i, sample.colour);
         }
         return;
     }
 
-    constexpr int widestTile = 256;
     std::array<RgbPixel, widestTile> unused;
     std::array<float, widestTile> onLine;
     std::fill(onLine.begin() + first, onLine.begin() + end, 1.0f);

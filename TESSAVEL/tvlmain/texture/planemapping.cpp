@@ -86,6 +86,7 @@ PlaneMapping::PlaneMapping(const Zuv::Plane& surface, const TextureFrame& frame,
 void PlaneMapping::setSampleQuad(Zuv::Angle angle, int pixels) {
     const Vector<2> along = Vector<2>{angle.cos(), angle.sin()} * (pixels + 0.5);
     const Vector<2> beside = Vector<2>{-angle.sin(), angle.cos()} * 0.5;
+    isPixel_ = false;
     corners_ = {-along - beside, along - beside, along + beside, beside - along};
     mostSamples_ = std::max(samplesByPreference(), pixels / 2);
 }
@@ -104,28 +105,56 @@ Point<2> PlaneMapping::textureAt(double x, double y) const {
     return p.weight > 0 ? Point<2>{p.across / p.weight, p.down / p.weight} : Point<2>{};
 }
 
+PlaneMapping::Corner PlaneMapping::cornerAt(const Form& form, double x, double y, std::size_t which) const {
+    const Homogeneous p = map(form, x + corners_[which].x, y + corners_[which].y);
+    return {p, {p.across / p.weight, p.down / p.weight}};
+}
+
 TextureSample PlaneMapping::sample(const Texture2d& texture, double x, double y) const {
     const Form& form = formAt(x);
-    Quad quad;
-    int visible = 0;
-    for (std::size_t i = 0; i < 4; ++i) {
-        quad[i] = map(form, x + corners_[i].x, y + corners_[i].y);
-        visible += quad[i].weight > 0;
+    return samplePixel(texture, {cornerAt(form, x, y, 0), cornerAt(form, x, y, 1), cornerAt(form, x, y, 2),
+                                 cornerAt(form, x, y, 3)});
+}
+
+void PlaneMapping::sampleRow(const Texture2d& texture, int x, int y, std::span<TextureSample> row) const {
+    const Form* before = nullptr;
+    Corners corners;
+    for (TextureSample& sample : row) {
+        const Form& form = formAt(x);
+        if (isPixel_ && before == &form) {  // a pixel's right side is the next one's left
+            corners[0] = corners[1];
+            corners[3] = corners[2];
+        } else {
+            corners[0] = cornerAt(form, x, y, 0);
+            corners[3] = cornerAt(form, x, y, 3);
+        }
+        corners[1] = cornerAt(form, x, y, 1);
+        corners[2] = cornerAt(form, x, y, 2);
+        sample = samplePixel(texture, corners);
+        before = &form;
+        ++x;
     }
+}
+
+TextureSample PlaneMapping::samplePixel(const Texture2d& texture, const Corners& corners) const {
+    const int visible =
+        int(std::ranges::count_if(corners, [](const Corner& c) { return c.seen.weight > 0; }));
     if (visible == 0) return {{}, 0};
+    const Quad quad{corners[0].seen, corners[1].seen, corners[2].seen, corners[3].seen};
     if (visible < 4) return sampleVisible(texture, quad);
 
-    std::array<Point<2>, 4> at;
-    for (std::size_t i = 0; i < 4; ++i)
-        at[i] = {quad[i].across / quad[i].weight, quad[i].down / quad[i].weight};
     const auto squared = [&](std::size_t a, std::size_t b) {
-        const Vector<2> way = at[b] - at[a];
+        const Vector<2> way = corners[b].at - corners[a].at;
         return dot(way, way);
     };
     const double first = std::max(squared(0, 1), squared(3, 2)),
                  second = std::max(squared(1, 2), squared(0, 3));
     const double longer = std::max(first, second), shorter = std::min(first, second);
-    if (longer <= 4 * shorter) return sampleWhole(texture, quad);
+    if (longer <= 4 * shorter) {
+        Zuv::Extent<2> box;
+        for (const Corner& corner : corners) box |= corner.at;
+        return sampleBox(texture, box);
+    }
 
     // Long and thin: slices across its length.
     const int count = longer > double(mostSamples_) * mostSamples_ * shorter

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <span>
 
 #include "tvlmain/texture/texture.h"
 #include "zuvcore/geometry.h"
@@ -25,6 +26,8 @@ public:
 
     // What shows in a pixel, or between pixels. Clear beyond the plane's horizon.
     TextureSample sample(const Texture2d& texture, double x, double y) const;
+    // The same for neighbours in a row, from x on: quicker than one by one.
+    void sampleRow(const Texture2d& texture, int x, int y, std::span<TextureSample> row) const;
     // The texture's coordinates there; (0, 0) beyond the horizon.
     Zuv::Point<2> textureAt(double x, double y) const;
 
@@ -38,13 +41,20 @@ private:
         double weight = 0, across = 0, down = 0;
     };
     using Quad = std::array<Homogeneous, 4>;
+    struct Corner {
+        Homogeneous seen;
+        Zuv::Point<2> at;  // in the texture, if it is seen
+    };
+    using Corners = std::array<Corner, 4>;
     // Each as a function of x, y and 1, where the picture or a panorama's face is flat.
     struct Form {
         Zuv::Vector<3> weight, across, down;
     };
 
     Homogeneous map(const Form& form, double x, double y) const;
+    Corner cornerAt(const Form& form, double x, double y, std::size_t which) const;
     const Form& formAt(double x) const;
+    TextureSample samplePixel(const Texture2d& texture, const Corners& corners) const;
     static TextureSample sampleWhole(const Texture2d& texture, const Quad& quad);
     static TextureSample sampleVisible(const Texture2d& texture, const Quad& quad);
 
@@ -52,4 +62,5 @@ private:
     int faceSize_ = 0;
     int mostSamples_ = 1;
     std::array<Zuv::Vector<2>, 4> corners_{{{-0.5, -0.5}, {0.5, -0.5}, {0.5, 0.5}, {-0.5, 0.5}}};
+    bool isPixel_ = true;  // not a strip
 };

@@ -66,6 +66,26 @@ TEST(PlaneMapping, ShowsPlanesInTruePerspective) {
     }
 }
 
+// Over the edges of a panorama's faces, too, and for pixels as for strips.
+TEST(PlaneMapping, RowsAreWhatSinglePixelsAre) {
+    TestDocument document;
+    MakeRoom(document, {CameraKind::CubeMap, 0, 60});
+    const auto texture = Bricks();
+    PlaneMapping mapping(Zuv::Plane({0.2, 0.3, 1}, {100, 200, 300}), {{0.1, 0.02, 0}, {0, 0.1, -0.03}, {}},
+                         *document.projection());
+    for (const bool isStrip : {false, true}) {
+        if (isStrip) mapping.setSampleQuad(Zuv::Angle::fromDegrees(30), 3);
+        std::vector<TextureSample> row(document.width() - 5);
+        for (int y = 0; y < document.height(); ++y) {
+            mapping.sampleRow(*texture, 5, y, row);
+            for (std::size_t i = 0; i < row.size(); ++i) {
+                const TextureSample single = mapping.sample(*texture, 5.0 + double(i), y);
+                ASSERT_TRUE(row[i].colour == single.colour && row[i].alpha == single.alpha) << i << ' ' << y;
+            }
+        }
+    }
+}
+
 // A plain colour stays what it is up to the horizon, where it ends softly.
 TEST(PlaneMapping, EndsAtTheHorizon) {
     TestDocument document;
