@@ -74,8 +74,7 @@ UndoRecord::UndoRecord(int ofLabel, VumoDocument& document)
         addedCutouts = pending(cutouts->addedCutouts());
         removedCutouts = pending(cutouts->removedCutouts());
     }
-    hadCutoutChanges = addedCutouts || removedCutouts;
-    if (hadCutoutChanges) cutouts->refreshIfChanged();
+    if (addedCutouts || removedCutouts) cutouts->refreshIfChanged();
     if (addedCutouts) addedCutouts->swap(cutouts->addedCutouts());
     if (removedCutouts) removedCutouts->swap(cutouts->removedCutouts());
 }

@@ -44,7 +44,6 @@ public:
     // Other changes that the records must follow.
     virtual void replaceCutout(const Zuv::Handle<CFloatingCutoutItem>& now,
                                const CFloatingCutoutItem* before) = 0;
-    virtual void forgetCutout(const CFloatingCutoutItem* cutout) = 0;
     virtual void replaceMaterials(const std::set<std::uint16_t>& ids, int target) = 0;
     virtual void keepExistingMaterials() = 0;  // undo won't remove materials that the document has now
 

@@ -16,14 +16,6 @@ auto findCutout(const CutoutSet& set, const CFloatingCutoutItem* cutout) {
     return std::find_if(set.begin(), set.end(), [&](const auto& held) { return held.get() == cutout; });
 }
 
-void forget(Zuv::Handle<CCutoutSet>& set, const CFloatingCutoutItem* cutout) {
-    if (!set) return;
-    const auto found = findCutout(*set, cutout);
-    if (found == set->end()) return;
-    set->erase(found);
-    if (set->empty()) set = nullptr;
-}
-
 // The layer in the document with that id; the given position counts first.
 void selectLayer(VumoDocument& document, int position, int id) {
     const Zuv::SharedInterlock reading(document.layerInterlock);
@@ -116,21 +108,6 @@ void UndoBufferImp::replaceCutout(const Zuv::Handle<CFloatingCutoutItem>& now,
             set->erase(found);
             set->insert(now);
         }
-}
-
-void UndoBufferImp::forgetCutout(const CFloatingCutoutItem* cutout) {
-    for (int i = 0; i < current; ++i) {
-        forget(records[i].addedCutouts, cutout);
-        forget(records[i].removedCutouts, cutout);
-    }
-    // Records that were only about cutouts say nothing any more.
-    for (int i = current - 1; i >= 0 && count() > 2; --i) {
-        const UndoRecord& record = records[i];
-        if (!record.hadCutoutChanges || record.addedCutouts || record.removedCutouts) continue;
-        records.erase(records.begin() + i);
-        --current;
-    }
-    memoryUse();
 }
 
 void UndoBufferImp::replaceMaterials(const std::set<std::uint16_t>& ids, int target) {

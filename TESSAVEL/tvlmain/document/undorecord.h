@@ -61,7 +61,6 @@ struct UndoRecord {
     std::vector<UndoLayer> layers;
     int cutoutLayerPosition;
     Zuv::Handle<CCutoutSet> addedCutouts, removedCutouts;  // null, never empty
-    bool hadCutoutChanges;                                 // also after they were forgotten
     std::vector<UndoMaterial> materials;                   // that the operation made the document's own
     std::vector<RecordedStroke> recordedStrokes;
 
@@ -91,7 +90,6 @@ public:
 
     void replaceCutout(const Zuv::Handle<CFloatingCutoutItem>& now,
                        const CFloatingCutoutItem* before) override;
-    void forgetCutout(const CFloatingCutoutItem* cutout) override;
     void replaceMaterials(const std::set<std::uint16_t>& ids, int target) override;
     void keepExistingMaterials() override;
 
