@@ -2,7 +2,6 @@
 
 #include "platform/files.h"
 #include "tessavel/tools/brush/setbrush.h"
-#include "tessavel/tools/companions.h"
 #include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tools/edge/setedge.h"
 #include "tessavel/tools/fade/setfade.h"

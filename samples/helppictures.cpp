@@ -5,7 +5,6 @@
 #include "platform/testing/driver.h"
 #include "roompainter.h"
 #include "tessavel/tools/brush/setbrush.h"
-#include "tessavel/tools/companions.h"
 #include "tessavel/tools/construct/setconstruct.h"
 #include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tools/edge/setedge.h"

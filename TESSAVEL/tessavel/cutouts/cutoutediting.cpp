@@ -1,10 +1,10 @@
 // One placed cutout goes back to its tool, or to another place.
 #include <cmath>
 
+#include "tessavel/cutouts/cutoutmanager.h"
 #include "tessavel/cutouts/cutoutoperations.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
-#include "tessavel/tools/companions.h"
 #include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tools/toolbox.h"
 #include "toolkit/progress.h"

@@ -2,12 +2,12 @@
 #include <algorithm>
 #include <cmath>
 
+#include "tessavel/cutouts/cutoutmanager.h"
 #include "tessavel/cutouts/cutoutoperations.h"
 #include "tessavel/cutouts/cutoutpicks.h"
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
-#include "tessavel/tools/companions.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/preferences/preferences.h"

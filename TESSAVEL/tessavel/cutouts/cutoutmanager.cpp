@@ -7,7 +7,6 @@
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/layers/layermanager.h"
 #include "tessavel/palettes.h"
-#include "tessavel/tools/companions.h"
 #include "tessavel/tweak/cutouttweaker.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/document/displayunit.h"

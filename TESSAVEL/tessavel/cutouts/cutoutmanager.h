@@ -44,3 +44,7 @@ private:
     VectorControl position{false};
     ColourButton shadowColour;
 };
+
+void ShowCutoutManager();
+void ResetCutoutManager();    // what all cutouts share: light, shadows and mixing
+void RefreshCutoutManager();  // where it shows

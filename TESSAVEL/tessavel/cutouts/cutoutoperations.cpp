@@ -1,8 +1,8 @@
 #include "tessavel/cutouts/cutoutoperations.h"
 
+#include "tessavel/cutouts/cutoutmanager.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
-#include "tessavel/tools/companions.h"
 #include "tessavel/tweak/cutouttweaker.h"
 #include "toolkit/alerts.h"
 #include "tvlmain/document/document.h"

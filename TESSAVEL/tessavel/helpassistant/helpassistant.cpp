@@ -6,7 +6,7 @@
 #include "platform/program.h"
 #include "platform/workspace.h"
 #include "tessavel/palettes.h"
-#include "tessavel/tools/companions.h"
+#include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tools/toolbarcontainer.h"
 #include "tessavel/tools/toolboxwindows.h"
 #include "toolkit/webpages.h"

@@ -8,7 +8,6 @@
 #include "platform/workspace.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/palettes.h"
-#include "tessavel/tools/companions.h"
 #include "tvlmain/preferences/preferences.h"
 #include "zuvcore/rounding.h"
 #include "zuvvumo/channel.h"

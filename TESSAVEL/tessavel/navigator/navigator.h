@@ -37,3 +37,5 @@ private:
     bool listsZooms = true;  // else only the present one, which the closed list shows
     Platform::View picture;
 };
+
+void ShowNavigator();

@@ -6,7 +6,7 @@
 #include "tessavel/layers/layermanager.h"
 #include "tessavel/palettes.h"
 #include "tessavel/stylebrowser/styleselector.h"
-#include "tessavel/tools/companions.h"
+#include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tools/toolbarcontainer.h"
 #include "tessavel/tools/toolbarcontainer2.h"
 #include "toolkit/tabwindows.h"

@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/navigator/navigator.h"
 #include "tessavel/tessavelapp.h"
-#include "tessavel/tools/companions.h"
 #include "tessavel/tools/toolboxstages.h"
 #include "tessavel/tools/toolpanels.h"
 #include "tvlmain/cutout/cutouthost.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "tessavel/tools/companions.h"
+#include "tessavel/cutouts/cutoutmanager.h"
 #include "tessavel/tools/toolbox.h"
 #include "tessavel/tools/toolpanels.h"
 #include "tvlmain/brush/applicator.h"

@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <cwchar>
 
-#include "tessavel/tools/companions.h"
+#include "tessavel/cutouts/cutoutmanager.h"
 #include "tessavel/tools/toolbox.h"
 #include "tessavel/tools/toolboxstages.h"
 #include "tessavel/tools/toolpanels.h"

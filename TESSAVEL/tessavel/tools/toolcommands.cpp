@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "tessavel/tessavelapp.h"
-#include "tessavel/tools/companions.h"
+#include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tools/settingswindows.h"
 #include "tessavel/tools/toolbarcontainer.h"
 #include "tessavel/tools/toolbox.h"

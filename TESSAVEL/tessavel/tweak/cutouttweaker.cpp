@@ -1,11 +1,11 @@
 #include "tessavel/tweak/cutouttweaker.h"
 
 #include "platform/input.h"
+#include "tessavel/cutouts/cutoutmanager.h"
 #include "tessavel/cutouts/cutoutoperations.h"
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
-#include "tessavel/tools/companions.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/preferences/preferences.h"

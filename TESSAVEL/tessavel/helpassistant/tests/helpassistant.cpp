@@ -8,7 +8,6 @@
 #include "platform/webview.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
-#include "tessavel/tools/companions.h"
 #include "tessavel/tools/toolcommands.h"
 
 using namespace Platform;

@@ -6,7 +6,6 @@
 
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
-#include "tessavel/tools/companions.h"
 #include "tessavel/tools/toolbox.h"
 #include "toolkit/progress.h"
 #include "tvlmain/cutout/cutouthook.h"

@@ -112,3 +112,7 @@ private:
 };
 
 inline SetCutout* CutoutPanel() { return PanelAs<SetCutout>(PanelIndex::Cutout); }
+
+// What the tool places: texts, or pictures and models.
+void SetCutoutKind(bool text);
+bool IsTextCutout();

@@ -5,7 +5,6 @@
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 #include "tessavel/testing/shownview.h"
-#include "tessavel/tools/companions.h"
 #include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tools/toolbarcontainer.h"
 #include "tessavel/tools/toolbox.h"

@@ -5,7 +5,6 @@
 #include "platform/testing/driver.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
-#include "tessavel/tools/companions.h"
 #include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tools/multicutout/setmulticutout.h"
 #include "tessavel/tools/toolbox.h"
