@@ -133,13 +133,15 @@ BENCHMARK(MouseMove)
     ->UseManualTime()
     ->Unit(benchmark::kMillisecond);
 
-// With marks that lie apart, as the program comes.
+// With marks that lie apart, as the program comes, and with marks everywhere.
 void MoveOfWetBrush(benchmark::State& state) {
-    Picture picture(false);
+    const bool everywhere = state.range(0);
+    state.SetLabel(everywhere ? "everywhere" : "spaced");
+    Picture picture(everywhere);
     SetCurrentEffectTool(Zuv::MakeHandle<Water>(WaterSettings{.wetness = 50}));
     timeMoves(state, picture);
 }
-BENCHMARK(MoveOfWetBrush)->Iterations(90)->UseManualTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(MoveOfWetBrush)->Arg(0)->Arg(1)->Iterations(90)->UseManualTime()->Unit(benchmark::kMillisecond);
 
 // Against a plain loop that asks for each pixel's surface.
 void FindingRegions(benchmark::State& state) {

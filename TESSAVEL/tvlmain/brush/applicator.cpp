@@ -5,11 +5,11 @@
 #include <tuple>
 
 #include "tvlmain/brush/dab.h"
-#include "tvlmain/brush/paint.h"
 #include "tvlmain/compositing/compositing.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/program.h"
+#include "tvlmain/stages/blendtype.h"
 #include "tvlmain/stages/coverage.h"
 #include "zuvvumo/facerects.h"
 #include "zuvvumo/paintspan.h"
@@ -141,10 +141,11 @@ FaceRects Applicator::applyCoverageRow(VumoDocument& document, int x0, int y, in
             } else {
                 CopyCoverageSpan(covered, from, to, united);
                 runColourStages(row, from, to);
-                if (mixesMarks)
-                    for (int i = from; i < to; ++i)
-                        row.colour[i] = span.colourCache[i] =
-                            ColourTowards(span.colourCache[i], row.colour[i], mark[i] / covered[i]);
+                if (mixesMarks) {
+                    MixMarkRow(span.colourCache + from, row.colour + from, mark + from, covered + from,
+                               to - from);
+                    std::copy(span.colourCache + from, span.colourCache + to, row.colour + from);
+                }
             }
             runEffectFinish(row, from, to);
             runBlend(row, from, to);

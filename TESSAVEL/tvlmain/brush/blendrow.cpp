@@ -267,3 +267,20 @@ void BlendPaintRow(RgbaPixel* destination, const RgbPixel* paint, const RgbaPixe
         }
     });
 }
+
+FOR_NEWER_PROCESSORS void MixMarkRow(RgbPixel* __restrict mixed, const RgbPixel* __restrict paint,
+                                     const float* __restrict mark, const float* __restrict covered,
+                                     int count) {
+    for (int i = 0; i < count; ++i) {
+        const float share = mark[i] / covered[i];
+        const auto channel = [share](int from, int to) {
+            const float way = static_cast<float>(to - from) * share;
+            return static_cast<std::uint8_t>(from +
+                                             static_cast<int>(way + std::copysign(0x1.fffffep-2f, way)));
+        };
+        const RgbPixel from = mixed[i], to = paint[i];
+        mixed[i].red = channel(from.red, to.red);
+        mixed[i].green = channel(from.green, to.green);
+        mixed[i].blue = channel(from.blue, to.blue);
+    }
+}

@@ -39,3 +39,7 @@ void BlendRgbaRow(RgbaPixel* destination, const RgbaPixel* source, int type, flo
 // read from its own row: the layer as it was when the run began.
 void BlendPaintRow(RgbaPixel* destination, const RgbPixel* paint, const RgbaPixel* under, int type,
                    float opacity, const float* coverage, int first, int end, int x, int y, int cubeFace = 0);
+
+// Moves each of the colours towards the paint of one more mark, by the mark's share of all that covers the
+// pixel.
+void MixMarkRow(RgbPixel* mixed, const RgbPixel* paint, const float* mark, const float* covered, int count);

@@ -7,10 +7,10 @@
 #include "tvlmain/brush/strokeway.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/filters/blockfilter.h"
-#include "tvlmain/filters/fourfloats.h"
 #include "tvlmain/penmask/penmask.h"
 #include "tvlmain/stages/depthrow.h"
 #include "tvlmain/toolboxstate.h"
+#include "tvlmain/water/wetrows.h"
 #include "zuvvumo/cubemap.h"
 
 using Zuv::MakeHandle;
@@ -18,22 +18,15 @@ using Zuv::Vector;
 
 namespace {
 
-FourFloats channelsOf(RgbPixel p) { return FourFloats{float(p.red), float(p.green), float(p.blue), 0}; }
-RgbPixel pixelOf(FourFloats channels) {
-    const RgbaPixel p = ToOpaquePixel(channels);
-    return {p.red, p.green, p.blue};
-}
-FourFloats withinColours(FourFloats channels) {
-    const FourFloats low = {}, high = {255, 255, 255, 255};
-    channels = channels > low ? channels : low;
-    return channels < high ? channels : high;
-}
-
-// Takes a colour into the mean of those that were painted there.
-void add(WaterCell& cell, RgbPixel colour) {
-    const FourFloats mean = channelsOf(cell.colour);
-    cell.colour = pixelOf(mean + (channelsOf(colour) - mean) / float(cell.samples + 1));
-    if (cell.samples < 255) ++cell.samples;
+// Calls it with the place in the row of each pixel that has copies on other faces of a cube map.
+template <class Function>
+void forEachOnSeam(int faceSize, PixelPoint start, int count, Function function) {
+    if (faceSize == 0) return;
+    const bool isWhole = start.y == 0 || start.y == faceSize - 1;
+    for (int i = 0; i < count; ++i) {
+        const int column = (start.x + i) % faceSize;
+        if (isWhole || column == 0 || column == faceSize - 1) function(i);
+    }
 }
 
 }  // namespace
@@ -55,7 +48,8 @@ void Water::beginStroke(int x, int y, VumoDocument& document) {
 }
 
 void Water::endStroke() {
-    wetLayer.attach(nullptr);
+    here.attach(nullptr);
+    there.attach(nullptr);
     cells = nullptr;
     runs.clear();
     painted.clear();
@@ -68,18 +62,21 @@ void Water::endStroke() {
 void Water::beginMark(const StrokePoint& at, PenMask& mask, VumoDocument& document) {
     isFirstMark = !cells;
     if (!cells) cells = MakeHandle<WetLayerBitmap>(document);
-    wetLayer.attach(nullptr);  // it would keep tiles from being written
+    here.attach(nullptr);  // they would keep tiles from being written
+    there.attach(nullptr);
     rememberLastMark();
     followMark(PixelOf(at));
-    wet(mask, mask.dabRegion(PixelOf(at), document));
-    wetLayer.attach(cells);
+    if (wetness > 0) wet(mask, mask.dabRegion(PixelOf(at), document));
+    here.attach(cells);
+    there.attach(cells);
 }
 
 void Water::rememberLastMark() {
-    const RgbPixel* colour = painted.data();
+    const RgbaPixel* colour = painted.data();
     for (const Run& run : runs)
         cells->changeRow(run.x, run.y, run.count, [&](std::span<WaterCell> row) {
-            for (WaterCell& cell : row) add(cell, *colour++);
+            PaintCells(row, colour);
+            colour += row.size();
         });
     runs.clear();
     painted.clear();
@@ -90,18 +87,18 @@ void Water::followMark(PixelPoint to) {
     lastMark = to;
     drag = {from.x - to.x, from.y - to.y};
     if (faceSize == 0) return;
-    const Vector<3> here = CubePixelToDirection(faceSize, to), there = CubePixelToDirection(faceSize, from);
-    const Vector<3> axis = here.cross(there);
+    const Vector<3> now = CubePixelToDirection(faceSize, to), before = CubePixelToDirection(faceSize, from);
+    const Vector<3> axis = now.cross(before);
     const double sine = axis.length();
-    turn = sine > 0 ? Zuv::UniformTransform<3>::makeRotation(Zuv::Angle::fromXY(dot(here, there), sine),
+    turn = sine > 0 ? Zuv::UniformTransform<3>::makeRotation(Zuv::Angle::fromXY(dot(now, before), sine),
                                                              axis.unit())
                     : Zuv::UniformTransform<3>();
 }
 
 void Water::wet(PenMask& mask, const FaceRects& region) {
-    double sum = 0;
-    int count = 0;
+    WetSum sum;
     std::vector<float> coverage;
+    TileHandle tile;
     for (int face = 0; face < region.count(); ++face) {
         const Zuv::IntExtent& area = region[face];
         if (area.isEmpty()) continue;
@@ -109,23 +106,22 @@ void Water::wet(PenMask& mask, const FaceRects& region) {
         for (int y = area.min.y; y <= area.max.y; ++y) {
             coverage.assign(std::size_t(width), 1.0f);
             mask.coverageRow(left, y, coverage.data(), 0, width);
-            int x = left;
+            const float* covered = coverage.data();
             cells->changeRow(left, y, width, [&](std::span<WaterCell> row) {
-                for (WaterCell& cell : row) {
-                    const float covered = coverage[std::size_t(x - left)];
-                    cell.wetness = std::max(cell.wetness, covered);
-                    // Of a pixel with copies on several faces of a cube map, one counts.
-                    const bool counts =
-                        covered > 0 &&
-                        (faceSize == 0 || CanonicalCubePixel(faceSize, {x, y}) == PixelPoint{x, y});
-                    sum += counts ? cell.wetness : 0;
-                    count += counts;
-                    ++x;
-                }
+                const WetSum ofRow = WetCells(row, covered);
+                sum.wetness += ofRow.wetness;
+                sum.count += ofRow.count;
+                covered += row.size();
+            });
+            forEachOnSeam(faceSize, {left, y}, width, [&](int i) {
+                const PixelPoint p{left + i, y};
+                if (!(coverage[std::size_t(i)] > 0) || CanonicalCubePixel(faceSize, p) == p) return;
+                sum.wetness -= double(cells->pixelForRead(p.x, p.y, tile)->wetness);
+                --sum.count;
             });
         }
     }
-    meanWetness = count > 0 ? float(sum / count) : 1;
+    meanWetness = sum.count > 0 ? float(sum.wetness / sum.count) : 1;
 }
 
 // ---- Its pixels
@@ -138,39 +134,53 @@ PixelPoint Water::draggedFrom(PixelPoint pixel) const {
     return source->geometry().contains(from.x, from.y) ? from : pixel;
 }
 
-RgbPixel Water::mixed(RgbPixel under, PixelPoint pixel, float itsWetness) {
-    FourFloats colour = channelsOf(under);
-    if (smear > 0 && !isFirstMark) {
+void Water::findDragged(PixelPoint pixel, std::span<WaterCell> to) {
+    while (!to.empty()) {
         const PixelPoint from = draggedFrom(pixel);
-        if (const WaterCell left = wetLayer.read(from.x, from.y); left.samples > 0)
-            colour = withinColours(colour + (channelsOf(left.colour) - colour) * smear);
+        const std::span<const WaterCell> run = there.run(from.x, from.y);
+        const bool goesOn = faceSize == 0 && from == PixelPoint{pixel.x + drag.x, pixel.y + drag.y};
+        const std::size_t count = goesOn ? std::min(run.size(), to.size()) : 1;
+        std::copy_n(run.data(), count, to.data());
+        to = to.subspan(count);
+        pixel.x += int(count);
     }
-    const float drying = wetness > 0 ? 1 + wetness * (meanWetness - itsWetness) : 1;
-    const float share = std::clamp(drying * pigment, 0.0f, 1.0f);
-    return pixelOf(colour + (channelsOf(pigmentColour) - colour) * share);
 }
 
 void Water::processRow(StageRow& row, int first, int end) {
     HandOnDepth(row, first, end);
-    const RgbaPixel* const under = restore ? row.base : row.composite;
+    const RgbaPixel* const under = (restore ? row.base : row.composite) + first;
+    RgbPixel* const result = row.colour + first;
+    const int count = end - first;
     if (!cells) {
-        for (int i = first; i < end; ++i) row.colour[i] = restore ? OverWhite(under[i]) : pigmentColour;
+        for (int i = 0; i < count; ++i) result[i] = restore ? OverWhite(under[i]) : pigmentColour;
         return;
     }
-    const int y = row.y, s = faceSize;
-    const std::span<const WaterCell> wetRow = wetLayer.run(row.x, y);
+    const PixelPoint start{row.x + first, row.y};
+    const std::span<const WaterCell> wet = here.run(start.x, start.y);
+    std::copy_n(under, count, gathered.under.data());
+    for (int i = 0; i < count; ++i) gathered.wetness[std::size_t(i)] = wet[std::size_t(i)].wetness;
+    const bool smears = smear > 0 && !isFirstMark;
+    if (smears) findDragged(start, std::span(gathered.dragged).first(std::size_t(count)));
     TileHandle tile;
-    for (int i = first; i < end; ++i) {
-        const int x = row.x + i;
-        if (s != 0 && (y == 0 || y == s - 1 || x % s == 0 || x % s == s - 1)) {
-            // All copies of a pixel on a cube's edges get the colour of the same one, so that no seam shows.
-            const PixelPoint p = CanonicalCubePixel(s, {x, y});
-            row.colour[i] =
-                mixed(OverWhite(*source->pixelForRead(p.x, p.y, tile)), p, wetLayer.read(p.x, p.y).wetness);
-        } else {
-            row.colour[i] = mixed(OverWhite(under[i]), {x, y}, wetRow[std::size_t(i)].wetness);
-        }
-    }
-    runs.push_back({row.x + first, y, end - first});
-    painted.insert(painted.end(), row.colour + first, row.colour + end);
+    // All copies of a pixel on a cube's edges get the colour of the same one, so that no seam shows.
+    forEachOnSeam(faceSize, start, count, [&](int at) {
+        const PixelPoint p = CanonicalCubePixel(faceSize, {start.x + at, start.y});
+        const std::size_t i = std::size_t(at);
+        gathered.under[i] = *source->pixelForRead(p.x, p.y, tile);
+        gathered.wetness[i] = here.read(p.x, p.y).wetness;
+        if (smears) findDragged(p, std::span(gathered.dragged).subspan(i, 1));
+    });
+
+    const std::size_t before = painted.size();
+    painted.resize(before + std::size_t(count));
+    RgbaPixel* const mixed = painted.data() + before;
+    MixWetRow({.smear = smears ? smear : 0,
+               .pigment = pigmentColour,
+               .share = pigment,
+               .dryness = wetness,
+               .mean = meanWetness},
+              {{gathered.under.data(), std::size_t(count)}, gathered.dragged.data(), gathered.wetness.data()},
+              mixed);
+    for (int i = 0; i < count; ++i) result[i] = {mixed[i].red, mixed[i].green, mixed[i].blue};
+    runs.push_back({start.x, start.y, count});
 }

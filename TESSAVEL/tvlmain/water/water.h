@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+#include <span>
 #include <vector>
 
 #include "tvlmain/stages/pipelinetool.h"
@@ -31,16 +33,16 @@ private:
     void followMark(PixelPoint to);
     void wet(PenMask& mask, const FaceRects& region);
     PixelPoint draggedFrom(PixelPoint pixel) const;
-    RgbPixel mixed(RgbPixel under, PixelPoint pixel, float itsWetness);
+    void findDragged(PixelPoint pixel, std::span<WaterCell> to);
 
     const float wetness, smear, pigment;  // 1 is all
     const bool restore, pigmentRestore;
 
     RgbPixel pigmentColour;
-    Zuv::Handle<RgbaBitmap> source;     // the picture that is painted on
-    Zuv::Handle<WetLayerBitmap> cells;  // null until the first mark
-    TileBitmapAccess<WaterCell> wetLayer;
-    float meanWetness = 1;  // under the mark
+    Zuv::Handle<RgbaBitmap> source;           // the picture that is painted on
+    Zuv::Handle<WetLayerBitmap> cells;        // null until the first mark
+    TileBitmapAccess<WaterCell> here, there;  // both look at them: under the mark, and where it drags from
+    float meanWetness = 1;                    // under the mark
 
     // What the present mark has painted. The cells get it when the next one comes, so that it doesn't matter
     // in which order a mark's pixels are painted.
@@ -48,7 +50,13 @@ private:
         int x, y, count;
     };
     std::vector<Run> runs;
-    std::vector<RgbPixel> painted;  // of all runs
+    std::vector<RgbaPixel> painted;  // of all runs
+
+    struct {
+        std::array<RgbaPixel, 256> under;  // no row of a tile is wider
+        std::array<WaterCell, 256> dragged;
+        std::array<float, 256> wetness;
+    } gathered;  // for the row that is being painted
 
     int faceSize = 0;  // of a cube map
     bool isFirstMark = true;

@@ -1,0 +1,88 @@
+#include "tvlmain/water/wetrows.h"
+
+#include <bit>
+#include <cstring>
+
+#include "zuvcore/newerprocessors.h"
+
+// All of it works on whole pixels and cells in one number each, so that the compiler makes vector code of it.
+namespace {
+
+template <class Number, class From>
+Number load(const From* from) {
+    static_assert(sizeof(Number) == sizeof(From));
+    Number bits;
+    std::memcpy(&bits, from, sizeof bits);
+    return bits;
+}
+std::uint32_t paintedIn(std::uint64_t cell) { return std::uint32_t(cell >> 32); }  // colour, then samples
+float channel(std::uint32_t pixel, int shift) { return float(int(pixel >> shift & 255)); }
+std::uint32_t toChannel(float value, int shift) { return std::uint32_t(int(value + 0.5f)) << shift; }
+float within(float value, float most) {
+    value = value > 0 ? value : 0;
+    return value < most ? value : most;
+}
+
+static_assert(sizeof(WaterCell) == sizeof(std::uint64_t) && std::endian::native == std::endian::little);
+
+}  // namespace
+
+FOR_NEWER_PROCESSORS void MixWetRow(const WetMix& mix, const WetRow& row, RgbaPixel* __restrict result) {
+    const RgbaPixel* const under = row.under.data();
+    const WaterCell* const dragged = row.dragged;
+    const float* const wetness = row.wetness;
+    const RgbaPixel pigmentPixel{mix.pigment.red, mix.pigment.green, mix.pigment.blue, 255};
+    const std::uint32_t pigment = load<std::uint32_t>(&pigmentPixel);
+    const float smear = mix.smear, base = mix.share * (1 + mix.dryness * mix.mean),
+                perWetness = mix.share * mix.dryness;
+    const int count = int(row.under.size());
+    for (int i = 0; i < count; ++i) {
+        const std::uint32_t pixel = load<std::uint32_t>(under + i),
+                            left = paintedIn(load<std::uint64_t>(dragged + i));
+        const int alpha = int(pixel >> 24);
+        const float towards = left >> 24 ? smear : 0;
+        const float share = within(base - perWetness * wetness[i], 1);
+        const auto mixed = [&](int shift) {
+            const float colour = float(int(pixel >> shift & 255) * alpha / 255 + 255 - alpha);  // over white
+            const float smeared = within(colour + (channel(left, shift) - colour) * towards, 255);
+            return toChannel(smeared + (channel(pigment, shift) - smeared) * share, shift);
+        };
+        const std::uint32_t bits = mixed(0) | mixed(8) | mixed(16) | 0xFF000000u;
+        std::memcpy(static_cast<void*>(result + i), &bits, sizeof bits);
+    }
+}
+
+FOR_NEWER_PROCESSORS WetSum WetCells(std::span<WaterCell> cells, const float* __restrict coverage) {
+    constexpr float steps = 1 << 20;  // whole numbers can be summed in any order
+    std::int64_t sum = 0;
+    int covered = 0;
+    WaterCell* const cell = cells.data();
+    const int count = int(cells.size());
+    for (int i = 0; i < count; ++i) {
+        const float wetness = cell[i].wetness > coverage[i] ? cell[i].wetness : coverage[i];
+        cell[i].wetness = wetness;
+        const int counts = coverage[i] > 0;
+        sum += int(wetness * steps) * counts;
+        covered += counts;
+    }
+    return {double(sum) / double(steps), covered};
+}
+
+FOR_NEWER_PROCESSORS void PaintCells(std::span<WaterCell> cells, const RgbaPixel* __restrict colours) {
+    WaterCell* const to = cells.data();
+    const int count = int(cells.size());
+    for (int i = 0; i < count; ++i) {
+        std::uint64_t cell = load<std::uint64_t>(to + i);
+        const std::uint32_t colour = load<std::uint32_t>(colours + i), before = paintedIn(cell),
+                            samples = before >> 24;
+        const float share = 1 / float(int(samples + 1));
+        const auto mean = [&](int shift) {
+            const float old = channel(before, shift);
+            return toChannel(old + (channel(colour, shift) - old) * share, shift);
+        };
+        const std::uint32_t after =
+            mean(0) | mean(8) | mean(16) | (samples < 255 ? samples + 1 : samples) << 24;
+        cell = (cell & 0xFFFFFFFF) | std::uint64_t(after) << 32;
+        std::memcpy(static_cast<void*>(to + i), &cell, sizeof cell);
+    }
+}
