@@ -31,7 +31,7 @@ constexpr int RecentFilesMenu = 1;  // its number in the interface file
 
 struct CommandRow {
     Code id;
-    void (*act)(CTessavelApp& app) = nullptr;     // null: what it opens isn't part of the program yet
+    void (*act)(CTessavelApp& app);
     bool (*canAct)(CTessavelApp& app) = nullptr;  // null: always
     bool inDialogs = false;                       // also while a dialog blocks the program
 };
@@ -61,13 +61,9 @@ constexpr CommandRow commands[] = {
 
     {"sSel"_code, [](CTessavelApp& app) { app.lasting<CToolbarContainer>().showStyles(); }},
     {"rTbx"_code, [](CTessavelApp&) { ResetAllTools(); }},
-    {"seSh"_code, [](CTessavelApp&) { FindPalette("sAdv"_code)->window->show(); }},
+    {"seSh"_code, [](CTessavelApp&) { FindPalette("sAdv"_code)->window.show(); }},
     {"sCmg"_code, [](CTessavelApp&) { ShowCutoutManager(); }},
-    {"rPal"_code, [](CTessavelApp&) { ResetPaletteLayout(); },
-     [](CTessavelApp&) {
-         return std::ranges::any_of(Palettes(),
-                                    [](const Palette& palette) { return palette.window != nullptr; });
-     }},
+    {"rPal"_code, [](CTessavelApp&) { ResetPaletteLayout(); }},
 
     {"aHlp"_code, [](CTessavelApp&) { ShowHelpBook("Tessavel Help"); },
      [](CTessavelApp&) { return HasHelpBook("Tessavel Help"); }, true},
@@ -94,7 +90,7 @@ bool isBlockedByDialog() {
 }
 
 bool canCarryOut(const CommandRow& row, CTessavelApp& app) {
-    return row.act && (row.inDialogs || !isBlockedByDialog()) && (!row.canAct || row.canAct(app));
+    return (row.inDialogs || !isBlockedByDialog()) && (!row.canAct || row.canAct(app));
 }
 
 // The document's view when it can do its last stroke again, else null.
@@ -175,7 +171,7 @@ Status CTessavelApp::processCommand(const Event& event) {
         view->reapplyLastOperation();
         return NoError;
     }
-    if (const Palette* palette = FindPalette(command.id); palette && palette->window) {
+    if (const Palette* palette = FindPalette(command.id)) {
         if (!isBlockedByDialog()) palette->toggle();
         return NoError;
     }
@@ -194,8 +190,7 @@ Status CTessavelApp::updateCommand(const Event& event) {
     if (status.isDisabled) return NoError;
     if (!status.id()) return EventNotHandled;
     if (status.id() == "reAp"_code) return status.enable(viewToReapply(documentBehindFields()));
-    if (const Palette* palette = FindPalette(status.id()))
-        return status.enable(palette->window && !isBlockedByDialog());
+    if (FindPalette(status.id())) return status.enable(!isBlockedByDialog());
     if (const CommandRow* row = find(status.id())) return status.enable(canCarryOut(*row, *this));
     if (IsToolCommand(status.id()))
         return status.enable(!isBlockedByDialog() && CanDoToolCommand(status.id()));
@@ -221,7 +216,7 @@ void CTessavelApp::relabelMenu(Menu menu) {
         setText("redo"_code, 10496);
     }
     for (const Palette& palette : Palettes()) {
-        const bool visible = palette.window && palette.window->isVisible();
+        const bool visible = palette.window.isVisible();
         setText(palette.command, visible ? palette.hideText : palette.showText);
         if (palette.command == "hAss"_code)
             setText("hAs2"_code, visible ? palette.hideText : palette.showText);

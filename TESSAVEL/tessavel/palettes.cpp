@@ -31,25 +31,24 @@ bool wasOn() {
 }
 
 constexpr Palette palettes[] = {
-    {"sTop"_code, 10529, 10528, &PaletteOf<CToolbarContainer>, wasOn<GetPrefToolOptionsVisible>, true},
-    {"sTbx"_code, 10500, 10499, &PaletteOf<CWndToolbox>, wasOn<GetPrefToolboxVisible>, true},
-    {"sLok"_code, 10525, 10524, &PaletteOf<CWndToolboxLocks>, wasOn<GetPrefToolboxLocksVisible>, true},
-    {"hAss"_code, 10535, 10534, &PaletteOf<HelpAssistant>, wasOn<GetPrefHelpVisible>, false},
-    {"sCtg"_code, 10513, 10512, &PaletteOf<CToolbarContainer2>, wasOn<GetPrefColourTextureGrainVisible>,
+    {"sTop"_code, 10529, 10528, PaletteOf<CToolbarContainer>, wasOn<GetPrefToolOptionsVisible>, true},
+    {"sTbx"_code, 10500, 10499, PaletteOf<CWndToolbox>, wasOn<GetPrefToolboxVisible>, true},
+    {"sLok"_code, 10525, 10524, PaletteOf<CWndToolboxLocks>, wasOn<GetPrefToolboxLocksVisible>, true},
+    {"hAss"_code, 10535, 10534, PaletteOf<HelpAssistant>, wasOn<GetPrefHelpVisible>, false},
+    {"sCtg"_code, 10513, 10512, PaletteOf<CToolbarContainer2>, wasOn<GetPrefColourTextureGrainVisible>,
      true},
-    {"cmOn"_code, 10531, 10530, &PaletteOf<CutoutManager>, wasOn<GetPrefCutoutManagerVisible>, false},
-    {"lmOn"_code, 10541, 10540, &PaletteOf<LayerManager>, wasOn<GetPrefLayerManagerVisible>, true},
-    {"mtOn"_code, 10533, 10532, &PaletteOf<CWndMatInfo>, wasOn<GetPrefMaterialsVisible>, false},
-    {"sSre"_code, 10523, 10522, &PaletteOf<StyleRecorderImp>, wasOn<GetPrefStyleRecorderVisible>, false},
-    {"sAdv"_code, 10504, 10503, &PaletteOf<AdvancedSettings>, wasOn<GetPrefAdvancedSettingsVisible>, false},
-    {"sLse"_code, 10527, 10526, &PaletteOf<LockPalette>, wasOn<GetPrefLockSettingsVisible>, false},
-    {"sDyn"_code, 10537, 10536, &PaletteOf<CSetBrushDynamics>, wasOn<GetPrefDynamicSettingsVisible>, false},
-    {"sbOn"_code, 10502, 10501, &PaletteOf<StyleBrowserImp>, wasOn<GetPrefStyleBrowserVisible>, false},
-    {"sNav"_code, 10539, 10538, &PaletteOf<Navigator>, wasOn<GetPrefNavigateVisible>, false},
+    {"cmOn"_code, 10531, 10530, PaletteOf<CutoutManager>, wasOn<GetPrefCutoutManagerVisible>, false},
+    {"lmOn"_code, 10541, 10540, PaletteOf<LayerManager>, wasOn<GetPrefLayerManagerVisible>, true},
+    {"mtOn"_code, 10533, 10532, PaletteOf<CWndMatInfo>, wasOn<GetPrefMaterialsVisible>, false},
+    {"sSre"_code, 10523, 10522, PaletteOf<StyleRecorderImp>, wasOn<GetPrefStyleRecorderVisible>, false},
+    {"sAdv"_code, 10504, 10503, PaletteOf<AdvancedSettings>, wasOn<GetPrefAdvancedSettingsVisible>, false},
+    {"sLse"_code, 10527, 10526, PaletteOf<LockPalette>, wasOn<GetPrefLockSettingsVisible>, false},
+    {"sDyn"_code, 10537, 10536, PaletteOf<CSetBrushDynamics>, wasOn<GetPrefDynamicSettingsVisible>, false},
+    {"sbOn"_code, 10502, 10501, PaletteOf<StyleBrowserImp>, wasOn<GetPrefStyleBrowserVisible>, false},
+    {"sNav"_code, 10539, 10538, PaletteOf<Navigator>, wasOn<GetPrefNavigateVisible>, false},
 };
 
-// The windows of those that can be docked, made on first use; null while the program doesn't have them. Here
-// belongs WindowOf<ItsClass>.
+// The windows of those that can be docked, made on first use.
 template <class Palette>
 Window WindowOf() {
     return TheApp().lasting<Palette>().window();
@@ -77,7 +76,7 @@ const Palette* FindPalette(Code command) {
     return found == std::end(palettes) ? nullptr : found;
 }
 
-void Palette::toggle() const { window->isVisible() ? window->hide() : window->show(); }
+void Palette::toggle() const { window.isVisible() ? window.hide() : window.show(); }
 
 bool CountsAsVisible(Window window) {
     window = TabWindows::shownWindow(window);
@@ -128,32 +127,28 @@ void PlaceBelowLayers(DraggableWindow& palette) {
 void RestorePalettes() {
     std::wstring layout;
     GetPrefTabSettings(layout);
-    TheApp().lasting<PaletteDocking>().loadLayout(
-        layout, [](int tab) { return dockable[tab] ? dockable[tab]() : Window(); });
+    TheApp().lasting<PaletteDocking>().loadLayout(layout, [](int tab) { return dockable[tab](); });
     // Without this key the preferences are those of somebody who has never ended the program.
     bool visible = false;
     const bool hasState = GetPrefToolOptionsVisible(visible);
     for (const Palette& palette : palettes)
-        if (palette.window && (hasState ? palette.wasVisible() : palette.isStandard)) palette.window->show();
+        if (hasState ? palette.wasVisible() : palette.isStandard) palette.window.show();
     // Unlike the others it counts as visible until something else is stored. A new user sees his picture first.
     if (!hasState) SetPrefStyleBrowserVisible(false);
 }
 
 void ResetPaletteLayout() {
     TheApp().lasting<PaletteDocking>().undockAll();
-    for (const Palette& palette : palettes)
-        if (palette.window) palette.window->hide();
+    for (const Palette& palette : palettes) palette.window.hide();
     for (const Palette& palette : palettes) {
-        if (!palette.window) continue;
-        palette.window->place();
-        if (palette.isStandard) palette.window->show();
+        palette.window.place();
+        if (palette.isStandard) palette.window.show();
     }
 }
 
 void SavePaletteStates() {
     if (const auto* docking = TheApp().ifMade<PaletteDocking>()) SetPrefTabSettings(docking->layout());
-    for (const Palette& palette : palettes)
-        if (palette.window) palette.window->saveState();
+    for (const Palette& palette : palettes) palette.window.saveState();
     // These have no menu item: the toolbar opens them.
     if (auto* window = TheApp().ifMade<GrainFade>()) window->saveState();
     if (auto* window = TheApp().ifMade<ColourTexture>()) window->saveState();

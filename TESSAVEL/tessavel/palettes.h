@@ -7,8 +7,7 @@
 #include "tessavel/tessavelapp.h"
 #include "toolkit/draggablewindow.h"
 
-// The palettes, as the menus, the start and the end of the program handle them. The table is in palettes.cpp:
-// whoever builds a palette puts PaletteOf<ItsClass> into its row there.
+// The palettes, as the menus, the start and the end of the program handle them. The table is in palettes.cpp.
 
 struct PaletteWindow {
     bool (*isVisible)();
@@ -39,7 +38,7 @@ inline constexpr PaletteWindow PaletteOf{
 struct Palette {
     Platform::Code command;            // of the menu item that shows and hides it
     std::uint32_t hideText, showText;  // messages: what that item says
-    const PaletteWindow* window;       // null while the program doesn't have it
+    const PaletteWindow& window;
     bool (*wasVisible)();              // at the end of the last run
     bool isStandard;                   // shows until the user decides otherwise
 

@@ -29,7 +29,7 @@ using Browser = StyleBrowserImp;
 
 struct BrowserCommand {
     Code id;
-    void (*act)(Browser& browser);  // null: what it opens isn't part of the program yet
+    void (*act)(Browser& browser);
     bool (*canAct)(const Browser& browser) = nullptr;
     bool (*isOn)(const Browser& browser) = nullptr;
     // Whether the menu of the tree (true) or of the other lists has it. Null: always, grey when it can't act.
@@ -283,7 +283,7 @@ const BrowserCommand* find(Code id) {
 }
 
 bool canDo(const BrowserCommand& command, const Browser& browser) {
-    return command.act && !IsStyleBrowserSheetOpen() && (!command.canAct || command.canAct(browser));
+    return !IsStyleBrowserSheetOpen() && (!command.canAct || command.canAct(browser));
 }
 
 // These are for the window in front, and only reach the browser when its lists have the keys.

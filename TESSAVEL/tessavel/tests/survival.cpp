@@ -105,7 +105,7 @@ TEST_F(Survival, ClosingAllWindowsInAnyOrder) {
             const auto two = ::Testing::openRoom({.kind = CameraKind::CubeMap, .height = 96});
             one->openView();
             for (const Palette& palette : Palettes())
-                if (palette.window && !palette.window->isVisible()) palette.toggle();
+                if (!palette.window.isVisible()) palette.toggle();
             std::vector<Window> windows;
             for (Window window = Window::first(); window; window = window.next())
                 if (window.isVisible() && window.windowClass() != WindowClass::Overlay)

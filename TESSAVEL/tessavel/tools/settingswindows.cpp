@@ -7,6 +7,7 @@
 #include "tessavel/palettes.h"
 #include "tessavel/stylebrowser/styleselector.h"
 #include "tessavel/tools/cutout/setcutout.h"
+#include "tessavel/tools/matte/lockpalette.h"
 #include "tessavel/tools/toolbarcontainer.h"
 #include "tessavel/tools/toolbarcontainer2.h"
 #include "toolkit/tabwindows.h"
@@ -78,9 +79,7 @@ void placeBelow(Window window, bool alignRight) {
 void ShowAdvancedSettings() { bringUp<AdvancedSettings>(); }
 void ShowGrainFade() { bringUp<GrainFade>(); }
 void ShowColourTexture() { bringUp<ColourTexture>(); }
-void ShowMattePalette() {
-    if (const Palette* locks = FindPalette("sLse"_code); locks && locks->window) locks->window->show();
-}
+void ShowMattePalette() { bringUp<LockPalette>(); }
 
 bool IsGrainFadeVisible() { return isUp<GrainFade>(); }
 bool IsColourTextureVisible() { return isUp<ColourTexture>(); }

@@ -121,9 +121,7 @@ void CToolbarContainer::toolboxChanged() {
     reset.setVisible(!onlyLooks && !isFill);
     advanced.setVisible(!onlyLooks && !isFill &&
                         (laysEffect || (mode != ToolMode::Pen && mode != ToolMode::MultiFill)));
-    const Palette* settings = FindPalette("sAdv"_code);
-    advanced.setEnabled(settings && settings->window);
-    advanced.setChecked(settings && settings->window && settings->window->isVisible());
+    advanced.setChecked(FindPalette("sAdv"_code)->window.isVisible());
     thumb.setVisible(FixedThumb::isFor(mode, toolbox.effectType));
     thumb.control().invalidate();
 
@@ -131,7 +129,6 @@ void CToolbarContainer::toolboxChanged() {
     for (EffectWay& each : effectWays) {
         const bool canLay = each.mode != ToolMode::Fill || toolbox.effectType != EffectType::Water;
         each.button.setVisible(laysEffect && canLay);
-        each.button.setEnabled(IsAvailable(each.mode));
         each.button.setChecked(each.mode == way);
         each.pane.setVisible(laysEffect && each.mode == way);
     }

@@ -153,8 +153,6 @@ void CWndToolboxLocks::toolboxChanged() {
         buttons[i]->setChecked(Toolbox().lockMask & row.lock);
         if (row.lock == MaterialLock) buttons[i]->setVisible(row.forMaterialList == usesMaterialList());
     }
-    const Palette* palette = FindPalette("sLse"_code);
-    settings.setEnabled(palette && palette->window);
 }
 
 Status CWndToolboxLocks::handleEvent(HandlerCall&, const Event& event) {
@@ -168,7 +166,7 @@ Status CWndToolboxLocks::handleEvent(HandlerCall&, const Event& event) {
         return NoError;
     }
     if (command == "lSet"_code) {
-        if (const Palette* palette = FindPalette("sLse"_code); palette && palette->window) palette->toggle();
+        FindPalette("sLse"_code)->toggle();
         return NoError;
     }
     return handleWindowEvent(event);

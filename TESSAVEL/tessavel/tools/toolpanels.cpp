@@ -148,8 +148,7 @@ bool BeginToolPick(Platform::Code command) {
 // ---- All of them
 
 void CreateToolPanels() {
-    for (const PanelRow& row : PanelRows())
-        if (row.make) InstallToolPanel(row.index, row.make());
+    for (const PanelRow& row : PanelRows()) InstallToolPanel(row.index, row.make());
 }
 
 void InstallToolPanel(PanelIndex index, std::unique_ptr<CToolUI> made) {

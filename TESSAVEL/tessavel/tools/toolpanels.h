@@ -7,8 +7,7 @@
 
 class SettingsStore;
 
-// The panels of all tools. tools.cpp names them: a tool that the program doesn't have yet has no panel, and
-// can't be chosen.
+// The panels of all tools. tools.cpp names them.
 
 // The places of the panels. Those of the effects are their EffectType.
 enum class PanelIndex : int {

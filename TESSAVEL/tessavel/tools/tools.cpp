@@ -23,11 +23,11 @@
 namespace {
 
 template <class Panel>
-[[maybe_unused]] std::unique_ptr<CToolUI> New() {
+std::unique_ptr<CToolUI> New() {
     return std::make_unique<Panel>();
 }
 
-// In the order in which they are made. Whoever builds a tool puts New<ItsPanel> into its row.
+// In the order in which they are made.
 constexpr PanelRow panels[] = {
     {PanelIndex::Brush, New<SetBrush>},
     {PanelIndex::Stamp, New<SetStamp>},

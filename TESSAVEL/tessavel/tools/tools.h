@@ -7,6 +7,6 @@
 
 struct PanelRow {
     PanelIndex index;
-    std::unique_ptr<CToolUI> (*make)();  // null while the program doesn't have the tool
+    std::unique_ptr<CToolUI> (*make)();
 };
 std::span<const PanelRow> PanelRows();

@@ -47,7 +47,7 @@ TEST_F(LockSettings, ListOfMaterialsKeepsPaintOnWhatWasPicked) {
             return *room->compositeColourPixel(x, y, tile);
         };
         ToggleLock(MaterialLock);
-        FindPalette("sLse"_code)->window->show();
+        FindPalette("sLse"_code)->window.show();
         EXPECT_FALSE(inPalette(19).isEnabled());
         click(inPalette(14));
         click(inPalette(19));
@@ -58,7 +58,7 @@ TEST_F(LockSettings, ListOfMaterialsKeepsPaintOnWhatWasPicked) {
         EXPECT_EQ(matte.materialPatterns, std::vector<std::wstring>{L"Brick"});
         EXPECT_FALSE(matte.includeBackground);
 
-        FindPalette("sLse"_code)->window->hide();
+        FindPalette("sLse"_code)->window.hide();
         ChooseTool(ToolMode::Fill);
         const RgbaPixel before = colourAt(500, 100);
         click(at(500, 100));  // another material: the list counts, not the first pixel
