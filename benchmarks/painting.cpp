@@ -2,34 +2,14 @@
 #include <algorithm>
 #include <vector>
 
+#include "painting.h"
 #include "ratio.h"
 #include "toolkit/progress.h"
-#include "tvlmain/brush/brushapplicator.h"
-#include "tvlmain/document/applicatorrun.h"
-#include "tvlmain/document/enginecontext.h"
 #include "tvlmain/matte/matte.h"
 #include "tvlmain/painter/painter.h"
-#include "tvlmain/program.h"
 #include "tvlmain/stages/blendtype.h"
-#include "tvlmain/testing/testdocument.h"
 
 namespace {
-
-constexpr int Width = 4000, Height = 3000, Radius = 100;
-
-// Brings the composite up to date, as a view does before it shows what has changed.
-class BenchmarkView final : public VumoViewBase {
-public:
-    explicit BenchmarkView(VumoDocument& shown) : shown_(shown) {}
-    VumoDocument& document() const override { return shown_; }
-    void invalidate(const FaceRects&, bool) override {
-        if (composes) shown_.flattenAll();
-    }
-    bool composes = false;
-
-private:
-    VumoDocument& shown_;
-};
 
 // Blends as many pixels as marks cover, in one buffer.
 class PlainMarks {
@@ -48,57 +28,6 @@ private:
     std::vector<RgbPixel> paint = std::vector<RgbPixel>(Pixels);
     std::vector<float> coverage = std::vector<float>(Pixels, 0.5f);
 };
-
-class Painting {
-public:
-    explicit Painting(const BrushSettings& settings) {
-        document.createNew(BlankParams(Width, Height));
-        ResetToolPipeline();
-        SetCurrentApplicator(BrushApplicator::create(settings));
-        begin({});  // the first run makes planes that all others share
-        finish();
-    }
-    ~Painting() {
-        finish();
-        ResetToolPipeline();
-    }
-    void begin(StrokePoint at) { BeginApplicatorRun(document.paintingState, at, view); }
-    void move(StrokePoint to) { AddStrokePoint(document.paintingState, to); }
-    void finish() {
-        if (GetActiveView()) FinishApplicatorStroke(document.paintingState, false);
-    }
-
-    // A run that has laid one mark, so that its tiles are made.
-    void beginAnew() {
-        finish();
-        begin({Middle, Middle});
-        layMark();
-    }
-    void layMark() { move({Middle, Middle}); }
-
-    TestDocument document;
-    BenchmarkView view{document};
-
-private:
-    static constexpr int Middle = 1000;
-};
-
-BrushSettings brush(int type) {
-    BrushSettings settings;
-    settings.type = type;
-    settings.size = 2 * Radius;
-    // As large on the picture, whose pixels are as wide as its units.
-    settings.modelSize = 2 * Radius;
-    return settings;
-}
-
-void Mark(benchmark::State& state) {
-    Painting painting(brush(int(state.range(0))));
-    PlainMarks plain;
-    CompareWithPlain(
-        state, [&] { painting.layMark(); }, [&] { plain.blend(1); }, [&] { painting.beginAnew(); });
-}
-BENCHMARK(Mark)->Arg(RoundBrush)->Arg(RoundBrush3d)->UseManualTime()->Unit(benchmark::kMicrosecond);
 
 // Against the same mark without the matte.
 void MarkWithinMaterial(benchmark::State& state) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <cstddef>
 #include <cstdint>
 
 #include "zuvvumo/pixel.h"
@@ -18,4 +19,10 @@ struct PaintSpan {
     RgbPixel* colourCache = nullptr;
 
     std::array<TileHandle, 7> tiles;  // behind the pointers, in their order
+
+    // Goes on to other pixels of the same tile.
+    void advance(std::ptrdiff_t pixels) {
+        base += pixels, composite += pixels, layer += pixels, depth += pixels, coverage += pixels;
+        if (cacheAlpha) cacheAlpha += pixels, colourCache += pixels;
+    }
 };

@@ -89,4 +89,13 @@ protected:
     bool stopped = false;
     bool strokeEnded = false;
     std::uint8_t requirements = 0;  // of all stages together
+
+private:
+    // The way of marks to the stages: a row, its part in one tile, and there the pixels that are new to the
+    // run.
+    class OpenTiles;
+    void layRow(VumoDocument&, OpenTiles&, PixelPoint at, int first, int end, const float* coverage,
+                FaceRects& changed);
+    void layPart(StageRow, const PaintSpan&, int count, const float* given, FaceRects& changed);
+    void makeNewColours(StageRow& cacheRow, const float* covered, int from, int to);
 };

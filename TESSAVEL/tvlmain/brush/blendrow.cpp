@@ -140,8 +140,26 @@ void blendRgba(RgbaPixel* destination, const RgbaPixel* source, float opacity, i
     }
 }
 
-// What most layers ask for: the same as blendRgba<Normal>, without a branch, and with whole pixels in each
-// number, so that the compiler makes vector code of it.
+// What most layers and marks ask for has loops of its own: the same as blendRgba<Normal> and
+// blendPaint<Normal>, without a branch, and with whole pixels in each number, so that the compiler makes
+// vector code of them.
+
+// All three colours of a pixel, each by blendChannel<Normal>.
+inline std::uint32_t mixedColours(std::uint32_t underPixel, std::uint32_t targetPixel, float f) {
+    const auto channel = [&](int shift) {
+        const int under = static_cast<int>(underPixel >> shift & 255),
+                  target = static_cast<int>(targetPixel >> shift & 255);
+        return static_cast<std::uint32_t>(under + roundAway(static_cast<float>(target - under) * f)) << shift;
+    };
+    return channel(0) | channel(8) | channel(16);
+}
+
+// raisedAlpha, with a ceiling that old processors have, too.
+inline int raisedAlphaPlainly(int alpha, float rise) {
+    const int whole = static_cast<int>(rise - 0.5f);
+    return std::min(255, alpha + whole + (rise - 0.5f > static_cast<float>(whole)));
+}
+
 FOR_NEWER_PROCESSORS void blendNormal(RgbaPixel* __restrict destination, const RgbaPixel* __restrict source,
                                       float opacity, int count) {
     for (int i = 0; i < count; ++i) {
@@ -153,18 +171,38 @@ FOR_NEWER_PROCESSORS void blendNormal(RgbaPixel* __restrict destination, const R
                     rest = static_cast<float>(255 - underAlpha);
         const float f =
             underAlpha == 0 ? 1.0f : 255 / (rest + 255 * static_cast<float>(underAlpha) / strength);
-        const auto channel = [&](int shift) {
-            const int under = static_cast<int>(d >> shift & 255), target = static_cast<int>(s >> shift & 255);
-            return static_cast<std::uint32_t>(under + roundAway(static_cast<float>(target - under) * f))
-                   << shift;
-        };
-        // raisedAlpha, with a ceiling that old processors have, too
-        const float rise = opacity * static_cast<float>(alpha * (255 - underAlpha)) / 255 - 0.5f;
-        const int whole = static_cast<int>(rise);
-        const int raised = std::min(255, underAlpha + whole + (rise > static_cast<float>(whole)));
+        const float rise = opacity * static_cast<float>(alpha * (255 - underAlpha)) / 255;
         const std::uint32_t mix =
-            channel(0) | channel(8) | channel(16) | static_cast<std::uint32_t>(raised) << 24;
+            mixedColours(d, s, f) | static_cast<std::uint32_t>(raisedAlphaPlainly(underAlpha, rise)) << 24;
         std::memcpy(static_cast<void*>(destination + i), &mix, sizeof mix);
+    }
+}
+
+FOR_NEWER_PROCESSORS void blendPaintNormal(RgbaPixel* destination, const RgbPixel* paint,
+                                           const RgbaPixel* underRow, float opacity, const float* coverage,
+                                           int count) {
+    constexpr int Block = 64;
+    std::uint32_t colours[Block];
+    for (int first = 0; first < count; first += Block) {
+        const int size = std::min(Block, count - first);
+        for (int i = 0; i < size; ++i) {
+            const RgbPixel colour = paint[first + i];
+            colours[i] = colour.red | colour.green << 8 | colour.blue << 16;
+        }
+        for (int i = 0; i < size; ++i) {
+            std::uint32_t u, d;
+            std::memcpy(&u, underRow + first + i, sizeof u);
+            std::memcpy(&d, destination + first + i, sizeof d);
+            const int underAlpha = static_cast<int>(u >> 24);
+            const float strength = coverage[first + i] * opacity, rest = static_cast<float>(255 - underAlpha);
+            const float f = underAlpha == 0 ? 1.0f : 255 / (rest + static_cast<float>(underAlpha) / strength);
+            // Where nothing is laid the alpha stays.
+            const int raised = raisedAlphaPlainly(underAlpha, strength * rest), kept = -int(strength == 0);
+            const std::uint32_t mix = mixedColours(u, colours[i], f) |
+                                      static_cast<std::uint32_t>(raised & ~kept) << 24 |
+                                      (d & static_cast<std::uint32_t>(kept) << 24);
+            std::memcpy(static_cast<void*>(destination + first + i), &mix, sizeof mix);
+        }
     }
 }
 
@@ -176,12 +214,6 @@ void blendPaint(RgbaPixel* destination, const RgbPixel* paint, const RgbaPixel* 
         const RgbaPixel u = underRow[i];
         RgbaPixel& d = destination[i];
         const float strength = coverage[i] * opacity;
-        if constexpr (type == BlendType::Normal) {
-            if (strength == 1.0f && opacity == 1.0f) {
-                d = {colour.red, colour.green, colour.blue, 255};
-                continue;
-            }
-        }
         const RgbPixel under = colourOf(u);
         if (!takesPart<type>(u, colour)) {
             d = u;
@@ -262,6 +294,9 @@ void BlendPaintRow(RgbaPixel* destination, const RgbPixel* paint, const RgbaPixe
                                      ? RgbaPixel{p.red, p.green, p.blue, 255}
                                      : under[i];
             }
+        } else if constexpr (known == BlendType::Normal) {
+            blendPaintNormal(destination + first, paint + first, under + first, opacity, coverage + first,
+                             end - first);
         } else {
             blendPaint<known>(destination, paint, under, opacity, coverage, first, end);
         }

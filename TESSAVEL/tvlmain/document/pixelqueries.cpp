@@ -157,7 +157,8 @@ void VumoDocument::resizeTileFlags(int width, int height) {
 }
 
 void VumoDocument::markTileDirty(int tile) {
-    if (tile < 0 || tile >= int(tileFlags.size())) return;
+    if (tile < 0 || tile >= int(tileFlags.size()) || tileFlags[tile])
+        return;  // each row of a mark asks for it
     const Zuv::ExclusiveInterlock writing(tileFlagInterlock);
     tileFlags[tile] = 1;
 }

@@ -1,7 +1,9 @@
 #include "tvlmain/penmask/brushtexture.h"
 
 #include <algorithm>
+#include <cstring>
 
+#include "zuvcore/newerprocessors.h"
 #include "zuvcore/rounding.h"
 
 namespace {
@@ -56,18 +58,46 @@ private:
     }
 };
 
-// What the sums say of box i.
-inline double boxSum(const double* sums, std::ptrdiff_t stride, const Sides& sides, int i) {
-    const double *top = sums + sides.row[0][i] * stride, *bottom = sums + sides.row[1][i] * stride;
-    const double topPart = sides.down[0][i], bottomPart = sides.down[1][i];
-    const auto column = [&](int x) {
-        const double *t = top + x, *b = bottom + x;
-        return (b[0] + (b[stride] - b[0]) * bottomPart) - (t[0] + (t[stride] - t[0]) * topPart);
-    };
-    const int left = sides.column[0][i], right = sides.column[1][i];
-    const double l = column(left), r = column(right);
-    return (r + (column(right + 1) - r) * sides.across[1][i]) -
-           (l + (column(left + 1) - l) * sides.across[0][i]);
+// Two neighbouring sums, which the processor works on at once.
+using Pair = double __attribute__((vector_size(16)));
+
+inline Pair pairAt(const double* sums) {
+    Pair pair;
+    std::memcpy(&pair, sums, sizeof pair);
+    return pair;
+}
+
+// What the sums say of the first boxes.
+inline void sumBoxes(const double* sums, std::ptrdiff_t stride, const Sides& sides, int count, double* to) {
+    double left[2 * Boxes::Capacity], right[2 * Boxes::Capacity];
+    for (int i = 0; i < count; ++i) {
+        const double *top = sums + sides.row[0][i] * stride, *bottom = sums + sides.row[1][i] * stride;
+        const double topPart = sides.down[0][i], bottomPart = sides.down[1][i];
+        // Of all texels between the box's top and bottom, up to the column and up to the next one.
+        const auto columns = [&](int x, double* both) {
+            const Pair t = pairAt(top + x), b = pairAt(bottom + x);
+            const Pair between = (b + (pairAt(bottom + x + stride) - b) * bottomPart) -
+                                 (t + (pairAt(top + x + stride) - t) * topPart);
+            std::memcpy(both, &between, sizeof between);
+        };
+        columns(sides.column[0][i], left + 2 * i);
+        columns(sides.column[1][i], right + 2 * i);
+    }
+    for (int i = 0; i < count; ++i) {
+        const double *l = left + 2 * i, *r = right + 2 * i;
+        to[i] = (r[0] + (r[1] - r[0]) * sides.across[1][i]) - (l[0] + (l[1] - l[0]) * sides.across[0][i]);
+    }
+}
+
+FOR_NEWER_PROCESSORS void scaleByAverage(const double* sums, int width, int height, const Boxes& boxes,
+                                         float* row, int count) {
+    double covered[Boxes::Capacity];
+    sumBoxes(sums, rowLength(width), Sides(boxes, width, height), count, covered);
+    for (int i = 0; i < count; ++i) {
+        const float average = float(covered[i]) / (boxes.width[i] * boxes.height[i]);
+        // Nothing and all are exact: later stages skip the one and take short cuts for the other.
+        row[i] *= average < Nothing ? 0 : average > 1 - Nothing ? 1 : average;
+    }
 }
 
 }  // namespace
@@ -109,14 +139,7 @@ void Brush3DTexture::readImage() const {
 
 void Brush3DTexture::scaleCoverage(const Boxes& boxes, float* row, int count) const {
     readImage();
-    const Sides sides(boxes, width_, height_);
-    for (int i = 0; i < count; ++i) {
-        if (row[i] == 0) continue;
-        const float area = boxes.width[i] * boxes.height[i];
-        const float covered = float(boxSum(coverage_.data(), rowLength(width_), sides, i)) / area;
-        // Nothing and all are exact: later stages skip the one and take short cuts for the other.
-        row[i] *= covered < Nothing ? 0 : covered > 1 - Nothing ? 1 : covered;
-    }
+    scaleByAverage(coverage_.data(), width_, height_, boxes, row, count);
 }
 
 void Brush3DTexture::readColours(const Boxes& boxes, RgbPixel* row, int count) const {
@@ -124,12 +147,17 @@ void Brush3DTexture::readColours(const Boxes& boxes, RgbPixel* row, int count) c
     if (!coloured_) return;
     readImage();
     const Sides sides(boxes, width_, height_);
+    double covered[Boxes::Capacity], colours[3][Boxes::Capacity];
+    const auto sum = [&](const Sums& table, double* to) {
+        sumBoxes(table.data(), rowLength(width_), sides, count, to);
+    };
+    sum(coverage_, covered);
+    sum(red_, colours[0]);
+    sum(green_, colours[1]);
+    sum(blue_, colours[2]);
     for (int i = 0; i < count; ++i) {
-        const auto sum = [&](const Sums& table) { return boxSum(table.data(), rowLength(width_), sides, i); };
-        const double covered = sum(coverage_);
-        if (!(covered > Nothing)) continue;
-        row[i] = {Zuv::RoundToByte(sum(red_) / covered), Zuv::RoundToByte(sum(green_) / covered),
-                  Zuv::RoundToByte(sum(blue_) / covered)};
+        const auto channel = [&](int c) { return Zuv::RoundToByte(colours[c][i] / covered[i]); };
+        if (covered[i] > Nothing) row[i] = {channel(0), channel(1), channel(2)};
     }
 }
 

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "tvlmain/penmask/brushtexture.h"
+#include "zuvcore/newerprocessors.h"
 #include "zuvcore/rounding.h"
 #include "zuvvumo/cubemap.h"
 
@@ -52,7 +53,8 @@ struct Fraction {
           stepY(float(dot(run.stepY, form))) {}
 };
 
-void fillBoxes(const Fraction& numerator, const Fraction& denominator, float* position, float* size) {
+FOR_NEWER_PROCESSORS void fillBoxes(const Fraction& numerator, const Fraction& denominator, float* position,
+                                    float* size) {
     for (int i = 0; i < Boxes::Capacity; ++i) {
         const float w = std::max(denominator.start + float(i) * denominator.stepX, Horizon), inverse = 1 / w;
         const float at = (numerator.start + float(i) * numerator.stepX) * inverse;

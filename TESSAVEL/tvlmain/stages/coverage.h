@@ -35,6 +35,20 @@ inline void UnionCoverageSpanValue(float* to, int first, int end, const float* f
     for (int i = first; i < end; ++i) to[i] = value + (1.0f - value) * from[i];
 }
 
+// Where the run of pixels ends, from the first on, for which the test holds. It is made for many at once,
+// some of them behind that end.
+template <class Test>
+int CoverageRunEnd(int first, int end, const Test& holds) {
+    constexpr int Block = 32;
+    for (; first + Block <= end; first += Block) {
+        int all = 1;
+        for (int i = 0; i < Block; ++i) all &= int(holds(first + i));
+        if (!all) break;
+    }
+    while (first < end && holds(first)) ++first;
+    return first;
+}
+
 namespace CoverageDetail {
 template <typename T>
 bool trim(const T* row, int& first, int& end) {

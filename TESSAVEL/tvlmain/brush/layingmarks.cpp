@@ -1,0 +1,206 @@
+// How marks go through the stages, row by row.
+#include <algorithm>
+#include <array>
+
+#include "tvlmain/brush/applicator.h"
+#include "tvlmain/brush/dab.h"
+#include "tvlmain/document/document.h"
+#include "tvlmain/stages/blendtype.h"
+#include "tvlmain/stages/coverage.h"
+#include "zuvvumo/facerects.h"
+#include "zuvvumo/paintspan.h"
+
+namespace {
+
+// The rows that stages work on. One mark is laid at a time, and none is wider than the widest tile.
+constexpr int WidestTile = 256;
+struct ScratchRows {
+    std::array<RgbPixel, WidestTile> colour;
+    std::array<float, WidestTile> united, mark;
+    std::array<std::uint32_t, WidestTile> depth;
+} scratch;
+
+// How much a dab covers of the pixels from (x, y) on, where its mask has been placed.
+void coverRow(const Dab& dab, int x, int y, int count, float* row) {
+    FillCoverageSpan(row, 0, count, dab.opacity);
+    dab.mask->coverageRow(x, y, row, 0, count);
+    for (int times = dab.times; times > 1; times /= 2) UnionCoverageSpan(row, 0, count, row, row);
+}
+
+}  // namespace
+
+// The tiles that marks are being laid in. Each is looked up once for all of its rows.
+class Applicator::OpenTiles {
+public:
+    OpenTiles(VumoDocument& itsDocument, bool useCaches) : document(itsDocument), withCaches(useCaches) {}
+
+    // The pixels from (x, y) to the end of their tile's row. The count is 0 where there are none.
+    struct Row {
+        PaintSpan* span;
+        int count;
+    };
+    Row from(int x, int y) {
+        const TileGeometry& grid = document.tiles;
+        const int tile = grid.tileAt(x, y), pixel = (y & grid.maskY) * grid.rowLengthAt(x) + (x & grid.maskX);
+        Open& open = tiles[std::size_t(x >> grid.tileShiftX) % tiles.size()];
+        if (tile < 0) return {&open.span, 0};
+        if (open.tile == tile)
+            open.span.advance(pixel - open.pixel);
+        else
+            document.paintSpanPointers(x, y, open.span, withCaches);
+        open.tile = tile;
+        open.pixel = pixel;
+        return {&open.span, grid.rowLengthAt(x) - (x & grid.maskX)};
+    }
+
+private:
+    struct Open {
+        int tile = -1, pixel = 0;  // the span's place in it
+        PaintSpan span;
+    };
+    VumoDocument& document;
+    const bool withCaches;
+    std::array<Open, 4> tiles;  // by their column
+};
+
+FaceRects Applicator::applyCoverageRow(VumoDocument& document, int x0, int y, int first, int end,
+                                       const float* coverage) {
+    FaceRects changed(document);
+    OpenTiles tiles(document, usesCache || mixesMarks);
+    layRow(document, tiles, {x0, y}, first, end, coverage, changed);
+    return changed;
+}
+
+void Applicator::layRow(VumoDocument& document, OpenTiles& tiles, PixelPoint at, int first, int end,
+                        const float* coverage, FaceRects& changed) {
+    if (at.y < 0 || at.y >= document.height()) return;
+    first = std::max(first, -at.x);
+    end = std::min(end, document.width() - at.x);
+    if (!TrimCoverageSpan(coverage, first, end)) return;
+    for (int count = 0; first < end; first += count) {
+        const PixelPoint start{at.x + first, at.y};
+        const auto [span, length] = tiles.from(start.x, start.y);
+        if (length == 0) break;
+        count = std::min(length, end - first);
+        layPart(stageRow(document, start.x, start.y, length, *span), *span, count, coverage + first, changed);
+    }
+}
+
+void Applicator::layPart(StageRow row, const PaintSpan& span, int count, const float* given,
+                         FaceRects& changed) {
+    float* const united = scratch.united.data();
+    float* const mark = scratch.mark.data();
+    row.colour = scratch.colour.data();
+    row.coverage = united;
+    StageRow matteRow = row, cacheRow = row;
+    matteRow.coverage = mark;
+    cacheRow.colour = span.colourCache;
+    cacheRow.coverage = span.cacheAlpha;
+
+    // What the mark can change here: nothing that is fully covered already, unless marks work on it again.
+    float* const covered = span.coverage;
+    const auto untouched = [&](int i) { return given[i] == 0 || (!reprocessDabs && covered[i] == 1.0f); };
+    int low = 0, high = count;
+    while (low < high && untouched(low)) ++low;
+    while (low < high && untouched(high - 1)) --high;
+    if (low == high) return;
+
+    CopyCoverageSpan(mark, low, high, given);
+    runMatte(matteRow, low, high);
+    if (!TrimCoverageSpan(mark, low, high)) return;
+    UnionCoverageSpan(united, low, high, covered, mark);
+
+    const int again = reprocessDabs;
+    const auto changes = [=](int i) { return int(united[i] > covered[i]) | (again & int(mark[i] != 0)); };
+    for (int from = low, to;; from = to) {
+        from = CoverageRunEnd(from, high, [=](int i) { return !changes(i); });
+        to = CoverageRunEnd(from, high, changes);
+        if (from == to) break;
+        if (usesCache) {
+            makeNewColours(cacheRow, covered, from, to);
+            CopyCoverageSpan(covered, from, to, united);
+            std::copy(span.colourCache + from, span.colourCache + to, row.colour + from);
+            MultiplyCoverageSpan(united, from, to, span.cacheAlpha);
+        } else {
+            CopyCoverageSpan(covered, from, to, united);
+            runColourStages(row, from, to);
+            if (mixesMarks) {
+                MixMarkRow(span.colourCache + from, row.colour + from, mark + from, covered + from,
+                           to - from);
+                std::copy(span.colourCache + from, span.colourCache + to, row.colour + from);
+            }
+        }
+        runEffectFinish(row, from, to);
+        runBlend(row, from, to);
+        row.document->markTileDirty(row.document->tiles.tileAt(row.x + from, row.y));
+        changed.addRect({{row.x + from, row.y}, {row.x + to - 1, row.y}});
+    }
+}
+
+// Of pixels that no mark of this run has covered yet.
+void Applicator::makeNewColours(StageRow& cacheRow, const float* covered, int from, int to) {
+    while (from < to) {
+        from = CoverageRunEnd(from, to, [=](int i) { return covered[i] != 0; });
+        const int end = CoverageRunEnd(from, to, [=](int i) { return covered[i] == 0; });
+        if (from == end) return;
+        FillCoverageSpan(cacheRow.coverage, from, end, 1.0f);
+        runColourStages(cacheRow, from, end);
+        from = end;
+    }
+}
+
+StageRow Applicator::stageRow(VumoDocument& document, int x, int y, int count, const PaintSpan& span) const {
+    StageRow row;
+    row.document = &document;
+    row.x = x, row.y = y, row.count = count;
+    row.base = span.base, row.composite = span.composite, row.layer = span.layer, row.depth = span.depth;
+    row.depthRow = scratch.depth.data();
+    row.requirements = requirements;
+    return row;
+}
+
+FaceRects Applicator::applyDabs(VumoDocument& document, std::span<const Dab> dabs, DabOverlap overlap) {
+    FaceRects changed(document), region(document);
+    for (const Dab& dab : dabs) region.unite(dab.region);
+
+    constexpr int BandHeight = 32;  // rows that stay in the processor's cache while all dabs are added
+    OpenTiles tiles(document, usesCache || mixesMarks);
+    std::vector<float> coverage, own;
+    for (int face = 0; face < region.count(); ++face) {
+        const Zuv::IntExtent& area = region[face];
+        if (area.isEmpty()) continue;
+        const int left = area.min.x, width = area.max.x - left + 1;
+        own.resize(std::max(own.size(), std::size_t(width)));
+        if (dabs.size() == 1) {
+            dabs[0].mask->placeAt({dabs[0].at.x, dabs[0].at.y}, document);
+            for (int y = area.min.y; y <= area.max.y; ++y) {
+                coverRow(dabs[0], left, y, width, own.data());
+                layRow(document, tiles, {left, y}, 0, width, own.data(), changed);
+            }
+            continue;
+        }
+        for (int top = area.min.y; top <= area.max.y; top += BandHeight) {
+            const int bottom = std::min(top + BandHeight - 1, area.max.y);
+            coverage.assign(std::size_t(width) * (bottom - top + 1), 0.0f);
+            const auto rowAt = [&](int y) { return coverage.data() + std::size_t(y - top) * width; };
+            for (const Dab& dab : dabs) {
+                const Zuv::IntExtent part =
+                    dab.region[face] & Zuv::IntExtent({left, top}, {area.max.x, bottom});
+                if (part.isEmpty()) continue;
+                const int count = part.max.x - part.min.x + 1;
+                dab.mask->placeAt({dab.at.x, dab.at.y}, document);
+                for (int y = part.min.y; y <= part.max.y; ++y) {
+                    coverRow(dab, part.min.x, y, count, own.data());
+                    float* const row = rowAt(y) + part.min.x - left;
+                    if (overlap == DabOverlap::Unite)
+                        UnionCoverageSpan(row, 0, count, row, own.data());
+                    else
+                        HighestCoverageSpan(row, 0, count, own.data());
+                }
+            }
+            for (int y = top; y <= bottom; ++y)
+                layRow(document, tiles, {left, y}, 0, width, rowAt(y), changed);
+        }
+    }
+    return changed;
+}
