@@ -10,5 +10,6 @@ ProgramIdentity TarvekIdentity() {
             .eventClass = "TARV"_code,
             .signature = "TARV"_code,
             .resources = sharedFolder("tarvek"),
-            .icon = "icons/tarvek.svg"};
+            .icon = "icons/tarvek.svg",
+            .samples = sharedFolder("halvorsine/samples")};
 }

@@ -11,6 +11,7 @@
 #include "platform/interfacefile.h"
 #include "platform/program.h"
 #include "platform/runloop.h"
+#include "platform/workspace.h"
 #include "tarvek/app/aboutwindow.h"
 #include "tarvek/app/preferencesdialog.h"
 #include "tarvek/app/viewerpreferences.h"
@@ -98,6 +99,7 @@ int CTarvekApp::run(const BatchRequest& request) {
         std::cerr << "tarvek: its menus are missing in " << resource("interface") << std::endl;
         return 1;
     }
+    Workspace::setInvitation(Zuv::MessageText(90001));
     installHandler(EventTarget::application(),
                    {Events::ApplicationActivated, Events::ApplicationDeactivated, Events::OpenDocuments,
                     Events::QuitApplication, Events::CommandProcess, Events::CommandUpdateStatus,

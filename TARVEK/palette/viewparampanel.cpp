@@ -190,6 +190,8 @@ std::span<const ControlRow<MacViewParam>> MacViewParam::controlRows() {
     static const Row rows[] = {
         Row::plain(100).shownWhen(hasModel).enabledWhen(canEdit),
         Row::plain(200).shownWhen(hasModel).enabledWhen(canEdit),
+        Row::plain(21).shownWhen(hasModel),
+        Row::plain(22).shownWhen(hasModel),
         coordinate(101, &ViewParameters::eye, 0).enabledWhen(canEdit),
         coordinate(102, &ViewParameters::eye, 1).enabledWhen(canEdit),
         coordinate(103, &ViewParameters::eye, 2).enabledWhen(canEdit),

@@ -10,5 +10,6 @@ ProgramIdentity TessavelIdentity() {
             .eventClass = "TSVL"_code,
             .signature = "TSVL"_code,
             .resources = sharedFolder("tessavel"),
-            .icon = "icons/zuvlogo.svg"};
+            .icon = "icons/zuvlogo.svg",
+            .samples = sharedFolder("halvorsine/samples")};
 }

@@ -76,7 +76,10 @@ const Palette* FindPalette(Code command) {
     return found == std::end(palettes) ? nullptr : found;
 }
 
-void Palette::toggle() const { window.isVisible() ? window.hide() : window.show(); }
+void Palette::toggle() const {
+    window.isVisible() ? window.hide() : window.show();
+    NotifyToolboxWatchers();  // toolbars tell whether it is there
+}
 
 bool CountsAsVisible(Window window) {
     window = TabWindows::shownWindow(window);

@@ -11,6 +11,7 @@
 #include "platform/program.h"
 #include "platform/runloop.h"
 #include "platform/safefile.h"
+#include "platform/workspace.h"
 #include "tessavel/colourpicker/pickerpalette.h"
 #include "tessavel/cutouts/cutoutoperations.h"
 #include "tessavel/palettes.h"
@@ -78,6 +79,7 @@ int CTessavelApp::run() {
         std::cerr << "tessavel: its menus are missing in " << resource("interface") << std::endl;
         return 1;
     }
+    Workspace::setInvitation(Zuv::MessageText(90005));
     LoadCustomShortcuts();
     refreshShortcuts();
     listen();

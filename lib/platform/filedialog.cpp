@@ -12,6 +12,7 @@
 #include "platform/internal/view.h"
 #include "platform/internal/window.h"
 #include "platform/preferences.h"
+#include "platform/program.h"
 #include "platform/runloop.h"
 #include "platform/workspace.h"
 
@@ -248,6 +249,7 @@ void FileDialog::Parts::build() {
     panel->setFileMode(saves              ? QFileDialog::AnyFile
                        : options.multiple ? QFileDialog::ExistingFiles
                                           : QFileDialog::ExistingFile);
+    if (!saves) panel->offerFolder(program().samples);
     panel->setLabelText(QFileDialog::LookIn, QStringLiteral("Folder:"));
     if (kind == Kind::Folders)
         panel->showOnly([](const std::filesystem::path&) { return false; });

@@ -14,6 +14,7 @@ struct ProgramIdentity {
     std::uint32_t signature = 0;      // of its controls and properties
     std::filesystem::path resources;  // the folder with interface/ texts/ cursors/ icons/ help/
     std::filesystem::path icon;       // the program's own, a file of its resources
+    std::filesystem::path samples;    // a folder of files to try it on, which file dialogs offer
 };
 
 // Said once, before anything else of the layer is used.

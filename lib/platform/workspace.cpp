@@ -10,6 +10,7 @@
 #include "platform/internal/dispatch.h"
 #include "platform/internal/drops.h"
 #include "platform/internal/input.h"
+#include "platform/internal/look.h"
 #include "platform/internal/window.h"
 #include "platform/internal/workspace.h"
 #include "platform/preferences.h"
@@ -52,6 +53,12 @@ std::vector<Place> placesOfDocuments(const Bounds& usable) {
         if (window->windowClass() == WindowClass::Document)
             places.push_back({window->reference(), window->zoomed(usable)});
     return places;
+}
+
+bool showsDocument() {
+    return std::ranges::any_of(WindowBody::all(), [](const WindowBody* window) {
+        return window->windowClass() == WindowClass::Document && window->isVisible();
+    });
 }
 
 // A far edge that was inside the room stays inside: the window shrinks, and moves when it would become too
@@ -120,6 +127,7 @@ public:
     }
 
     QMenuBar bar;
+    QString invitation;
     bool barIsVisible = true;
     int widthBefore = 0;
 
@@ -137,6 +145,12 @@ protected:
     void paintEvent(QPaintEvent* event) override {
         QPainter painter(this);
         painter.fillRect(event->rect(), QColor(0x8e, 0x94, 0x9d));
+        if (invitation.isEmpty() || showsDocument()) return;
+        QFont font = fontFor(SystemFont::System);
+        font.setPixelSize(15);
+        painter.setFont(font);
+        painter.setPen(QColor(0x22, 0x26, 0x2d));
+        painter.drawText(rect().adjusted(0, bar.height(), 0, 0), Qt::AlignCenter, invitation);
     }
 
     void resizeEvent(QResizeEvent* event) override {
@@ -221,6 +235,11 @@ namespace Workspace {
 using namespace Internal;
 
 Bounds bounds() { return {0, 0, workspace().width(), workspace().height()}; }
+
+void setInvitation(const std::wstring& text) {
+    workspace().invitation = QString::fromStdWString(text);
+    workspace().update();
+}
 
 void disposeWindows() {
     for (std::vector<WindowBody*> left; !(left = WindowBody::all()).empty();) disposeOf(*left.front());

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "platform/context.h"
 #include "platform/geometry.h"
 #include "platform/status.h"
@@ -17,6 +19,9 @@ bool isFullScreen();
 Status setFullScreen(bool on);
 bool isMenuBarVisible();
 Status setMenuBarVisible(bool visible);
+
+// What the user may do first: it stands in the workspace while no document window shows.
+void setInvitation(const std::wstring& text);
 
 // Redraws all windows.
 void invalidate();

@@ -21,6 +21,7 @@ enum Message : std::uint32_t {
     NoSuchStyle = 10484,
     NoSuchCategory = 10485,
     NoSuchLibrary = 10486,
+    NoLibraryChosen = 90046,
 };
 
 void tell(std::uint32_t message, const std::wstring& what, const std::wstring& where = {}) {
@@ -61,7 +62,7 @@ TsvStyle* findStyle(const StyleCat& category, const std::wstring& name) {
 std::vector<Zuv::Handle<TsvStyle>> collectStyles(const MultiCutoutSettings& settings, bool reports) {
     const StyleLib* const library = FindOpenLibrary(settings.library);
     if (!library) {
-        if (reports) tell(NoSuchLibrary, settings.library);
+        if (reports) tell(settings.library.empty() ? NoLibraryChosen : NoSuchLibrary, settings.library);
         return {};
     }
     std::vector<Zuv::Handle<TsvStyle>> found;
@@ -128,7 +129,7 @@ void CheckCutoutStyle(const MultiCutoutSettings& settings) {
     if (!settings.style.empty()) {
         collectStyles(settings, true);
     } else if (const StyleLib* library = FindOpenLibrary(settings.library); !library) {
-        tell(NoSuchLibrary, settings.library);
+        tell(settings.library.empty() ? NoLibraryChosen : NoSuchLibrary, settings.library);
     } else if (!settings.category.empty() && !findCategory(*library, settings.category)) {
         tell(NoSuchCategory, StylePathLeaf(settings.category),
              StylePathLines(settings.library, settings.category));

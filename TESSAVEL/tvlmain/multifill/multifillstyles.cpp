@@ -87,14 +87,17 @@ MultiFillList::MultiFillList(const MultiFillSettings& settings) {
 }
 
 void ReportMultiFillProblem(const MultiFillSettings& settings, MultiFillList::Problem problem) {
-    constexpr std::uint32_t nothingToApply = 10487, noCategory = 10488, noLibrary = 10489;
+    constexpr std::uint32_t nothingToApply = 10487, noCategory = 10488, noLibrary = 10489,
+                            nothingChosen = 90046;
     const std::wstring place = StylePathLines(settings.library, settings.category);
     switch (problem) {
         case MultiFillList::None:
             return;
         case MultiFillList::NoLibrary:
             UserDialogue::current().alertText(
-                Zuv::FormatWideString(Zuv::MessageText(noLibrary), settings.library), {}, AlertKind::Caution);
+                Zuv::FormatWideString(Zuv::MessageText(settings.library.empty() ? nothingChosen : noLibrary),
+                                      settings.library),
+                {}, AlertKind::Caution);
             return;
         case MultiFillList::NoCategory:
             return AlertInMultiFill(

@@ -8,6 +8,7 @@
 #include <QSortFilterProxyModel>
 #include <QSplitter>
 #include <QTreeView>
+#include <QUrl>
 
 #include "platform/files.h"
 #include "platform/internal/object.h"
@@ -59,6 +60,14 @@ FilePanel::FilePanel(QWidget* parent) : QFileDialog(parent) {
 
 void FilePanel::showOnly(std::function<bool(const std::filesystem::path&)> shown) {
     setProxyModel(new FileFilter(this, std::move(shown)));
+}
+
+void FilePanel::offerFolder(const std::filesystem::path& folder) {
+    std::error_code error;
+    if (folder.empty() || !std::filesystem::is_directory(folder, error)) return;
+    const QUrl place = QUrl::fromLocalFile(QString::fromStdWString(textFromPath(folder)));
+    QList<QUrl> places = sidebarUrls();
+    if (!places.contains(place)) setSidebarUrls(places << place);
 }
 
 std::wstring FilePanel::name() const {

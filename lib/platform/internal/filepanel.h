@@ -17,6 +17,9 @@ public:
     // Folders always show.
     void showOnly(std::function<bool(const std::filesystem::path& file)> shown);
 
+    // A folder that is offered at the left. Nothing when there is none.
+    void offerFolder(const std::filesystem::path& folder);
+
     std::wstring name() const;
     void setName(const std::wstring& name);
     int fieldLeft() const;  // of the name, for fields below it

@@ -83,8 +83,14 @@ void Frame::placeShadow() {
 
 void Frame::moveEvent(QMoveEvent*) { placeShadow(); }
 void Frame::resizeEvent(QResizeEvent*) { placeShadow(); }
-void Frame::showEvent(QShowEvent*) { placeShadow(); }
-void Frame::hideEvent(QHideEvent*) { placeShadow(); }
+void Frame::showEvent(QShowEvent*) { cameOrWent(); }
+void Frame::hideEvent(QHideEvent*) { cameOrWent(); }
+
+void Frame::cameOrWent() {
+    placeShadow();
+    // It invites the user to open a document, or no longer.
+    if (ownWindow && ownWindow->windowClass() == WindowClass::Document) workspaceArea().update();
+}
 
 // Clicks in the title bar are the root view's, which the program's handlers see before the window moves.
 class Frame::View final : public ViewBody {

@@ -43,6 +43,7 @@ private:
     class View;
     class Shadow;
     void placeShadow();
+    void cameOrWent();
     QRect buttonRect(Part part) const;
     void drawButton(QPainter& painter, Part part) const;
     void drag(WindowBody& body, Point from);

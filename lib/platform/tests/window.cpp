@@ -238,6 +238,29 @@ TEST_F(Windows, AnOverlayKeepsItsPictureWhileTheWindowUnderItRedraws) {
     EXPECT_FALSE(overlay.isVisible());
 }
 
+TEST_F(Windows, TheInvitationStandsInTheWorkspaceWhileNoDocumentShows) {
+    Workspace::setInvitation(L"MMMMMMMMMMMMMMMM");
+    for (const Window window : {palette, other}) window.hide();
+    // Letters make a difference between neighbours in the middle.
+    const auto invites = [] {
+        settle();
+        const Bounds room = Workspace::usableBounds();
+        const Point middle{room.left + room.width() / 2.0, room.top + room.height() / 2.0};
+        std::set<double> shades;
+        for (int x = -20; x < 20; ++x) shades.insert(Workspace::colourAt({middle.x + x, middle.y}).red());
+        return shades.size() > 1;
+    };
+    for (const Window window : {front, back}) window.setBounds(WindowPart::Structure, {0, 30, 100, 100});
+    EXPECT_FALSE(invites());
+    front.hide();
+    EXPECT_FALSE(invites());
+    back.dispose();
+    EXPECT_TRUE(invites());
+    front.show();
+    EXPECT_FALSE(invites());
+    Workspace::setInvitation({});
+}
+
 TEST_F(Windows, TheZoomBoxFillsTheWorkspaceAndBringsTheOldSizeBack) {
     const Bounds usable = Workspace::usableBounds(), before{100, 100, 400, 300};
     palette.setBounds(WindowPart::Structure,
