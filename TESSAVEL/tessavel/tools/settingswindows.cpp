@@ -183,6 +183,7 @@ AdvancedSettings::AdvancedSettings() : DualViewDialog("AdvancedSettings") {
         const View effectPane = addPane(Lower, panel->effectAdvancedWindow());
         if (effectPane) effectPanes[panel] = effectPane;
         if (pane || effectPane) panel->attachAdvancedPane(pane ? pane : effectPane);
+        if (pane && effectPane) panel->attachEffectPane(effectPane);
         panel->updateControls();
     }
     toolboxChanged();

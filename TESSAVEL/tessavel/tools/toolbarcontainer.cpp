@@ -76,6 +76,7 @@ void CToolbarContainer::takeToolbars() {
         way.pane = EmbedWindowContent(panel->effectToolbarWindow(), content);
         way.pane.moveBy(effectPlace.x, effectPlace.y);
         way.pane.setVisible(false);
+        panel->attachEffectPane(way.pane);
     }
     for (const auto& [panel, toolbar] : toolbars) const_cast<CToolUI*>(panel)->updateControls();
 }

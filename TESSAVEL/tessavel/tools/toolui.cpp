@@ -8,6 +8,10 @@
 
 using namespace Platform;
 
+CToolUI::~CToolUI() {
+    for (Handler& handler : effectHandlers) handler.remove();
+}
+
 Zuv::Handle<RasterTexture> CToolUI::image() { return {}; }
 
 Window CToolUI::settingsWindow() {
@@ -22,6 +26,14 @@ void CToolUI::attachAdvancedPane(View itsPane) {
 
 void CToolUI::attachToolbar(View toolbar) {
     installSecondHandler(toolbar, {Events::CommandProcess, KindOf(ProgramEvent::ViewChanged)});
+}
+
+void CToolUI::attachEffectPane(View itsPane) {
+    effectHandlers.push_back(Handler::install(
+        itsPane,
+        {Events::CommandProcess, Events::ControlDragEnter, Events::ControlDragReceive,
+         KindOf(ProgramEvent::ViewChanged)},
+        [this](HandlerCall& call, const Event& event) { return handleEvent(call, event); }));
 }
 
 void CToolUI::setPaneHeight(double height) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <vector>
 
 #include "platform/code.h"
 #include "platform/view.h"
@@ -27,6 +28,7 @@ enum class PanelKind : int { Tool = 1, Matte = 2, Effect = 3, Texture = 5, Grain
 class CToolUI : public DraggableWindow, public CToolStyle {
 public:
     CToolUI(const std::wstring& toolName, PanelKind itsKind) : CToolStyle(toolName), kind(itsKind) {}
+    ~CToolUI() override;
 
     const PanelKind kind;
 
@@ -75,6 +77,8 @@ public:
     // the commands of their buttons, and ProgramEvent::ViewChanged.
     virtual void attachAdvancedPane(Platform::View pane);
     virtual void attachToolbar(Platform::View toolbar);
+    // The same for those that show while the tool paints an effect. What is dropped there is the panel's, too.
+    void attachEffectPane(Platform::View pane);
 
 protected:
     // Makes what shows in the settings window so high, and that window with it.
@@ -89,4 +93,5 @@ private:
     bool hasWindows = false;
     Platform::Window ownSettingsWindow;
     Platform::View pane;
+    std::vector<Platform::Handler> effectHandlers;
 };

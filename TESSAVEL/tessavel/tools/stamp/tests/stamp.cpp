@@ -6,6 +6,7 @@
 #include "platform/testing/driver.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
+#include "tessavel/tools/brush/setbrush.h"
 #include "tessavel/tools/dynamics/brushdynamics.h"
 #include "tessavel/tools/painter/marksdialog.h"
 #include "tessavel/tools/stamp/setstamp.h"
@@ -89,6 +90,34 @@ TEST_F(StampTool, LaysItsImagesInTurnWithTheirOwnColoursOrThePaints) {
         click(at(100, 200));
         EXPECT_GT(colourAt(100, 200).red, 200) << "dark images cover most";
         StampPanel()->reset(true);  // the next run starts with what this one ends with
+    });
+}
+
+TEST_F(StampTool, ImagesAreChosenAndDroppedInTheToolbarOfAnEffect) {
+    const std::filesystem::path image = picture("mark.png", {});
+    runProgram([&] {
+        ::Testing::openRoom();
+        ChooseEffect(EffectType::Edge);
+        const auto paintWith = [](int button) {
+            for (const View view : TheApp().lasting<CToolbarContainer>().window().contentView().subviews())
+                if (view.controlId().id == button) click(view);
+        };
+        paintWith(1004);
+        bool isAsked = false;
+        whenAsked([&] {
+            isAsked = true;
+            key(KeyChar::Escape);
+        });
+        const Point mark = middleOf(inToolbar(3));
+        click({mark.x + 59, mark.y});  // the button beside it
+        EXPECT_TRUE(isAsked);
+
+        paintWith(1001);
+        BrushSettings& brush = BrushPanel()->settings.brush;
+        brush = {};
+        dropFiles(middleOf(inToolbar(3)), {image});
+        EXPECT_EQ(brush.type, ImageBrush);
+        BrushPanel()->reset(true);
     });
 }
 
