@@ -37,7 +37,10 @@ CutoutSettings settingsFor(const RasterTexture& image, int height) {
 
 void MoveWhilePlacing(benchmark::State& state) {
     const auto image = picture(1000);
-    SetCurrentApplicator(Cutout::createForImage(image, settingsFor(*image, 4000), false));
+    CutoutSettings settings = settingsFor(*image, 4000);
+    settings.cutoutStyle = int(state.range(0));
+    state.SetLabel(settings.cutoutStyle == CutoutSettings::Blur ? "blurred" : "");
+    SetCurrentApplicator(Cutout::createForImage(image, settings, false));
     const Platform::Rect room = view->contentView().bounds();
     state.counters["width"] = room.width;
     state.counters["height"] = room.height;
@@ -106,7 +109,10 @@ struct Program : ::Testing::Session {
 
 }  // namespace
 
-BENCHMARK(MoveWhilePlacing)->Unit(benchmark::kMillisecond);
+BENCHMARK(MoveWhilePlacing)
+    ->Arg(CutoutSettings::Plain)
+    ->Arg(CutoutSettings::Blur)
+    ->Unit(benchmark::kMillisecond);
 BENCHMARK(Hundred)->Unit(benchmark::kMillisecond)->UseManualTime();
 
 int main(int argc, char** argv) {

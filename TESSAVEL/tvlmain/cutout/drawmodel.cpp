@@ -1,4 +1,6 @@
 // Draws a model into the planes of a cutout.
+#include <algorithm>
+
 #include "toolkit/progress.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/cutoutimp.h"
@@ -29,22 +31,27 @@ bool CutoutImp::drawModel(VumoDocument& document, VumoViewBase& view, const Surf
             defaults.castsShadowsNow()) {
             source_.model->buildShadows(*ShadowLightOfPlacedModel(placement, defaults.lightDirection),
                                         reporter, at.extent);
-            shadow = [&](int x, int y, std::uint32_t code) {
-                return source_.model->shadowed(placement.preDivide(projection->pixelToWorld(x, y, code)), 0);
-            };
+            shadow = [&](const Zuv::Point<3>& p) { return source_.model->shadowed(p, 0); };
         }
+        // What lies beyond the edges of a cube map's face shows in its blur.
+        const int around = document.isCubeMap() ? ReachOfStyle(settings_) : 0;
         for (int face = 0; face < region.count(); ++face) {
             const Zuv::IntExtent& area = region[face];
             range.step(double(face + 1) / region.count());
             if (area.isEmpty()) continue;
-            const TessavelCamera camera(placement, *projection, area);
+            const Zuv::IntExtent drawnArea({area.min.x - around, area.min.y - around},
+                                           {area.max.x + around, area.max.y + around});
+            const TessavelCamera camera(placement, *projection, area, around);
             FaceRects changed(document);
             const auto buffer = MakeModelBuffer(
-                settings_, area, camera,
+                settings_, drawnArea, camera,
                 [&](int row, const ModelRow& drawn, int first, int end, const float* coverage) {
                     model3dEffect->drawn = model3dTexture->drawn = drawn;
-                    const int y = area.min.y + row;
-                    changed.unite(applyCoverageRow(document, area.min.x, y, first, end, coverage));
+                    const int y = drawnArea.min.y + row;
+                    if (y < area.min.y || y > area.max.y) return;
+                    first = std::max(first, around);
+                    end = std::min(end, area.max.x + 1 - drawnArea.min.x);
+                    changed.unite(applyCoverageRow(document, drawnArea.min.x, y, first, end, coverage));
                     if ((y + 1) % document.tiles.tileHeight != 0) return;
                     if (!changed.isEmpty()) view.invalidate(changed, false);
                     changed = FaceRects(document);

@@ -63,7 +63,7 @@ public:
                        float(pixel[3]) / 255,
                        {pixel[0], pixel[1], pixel[2]}};
         }
-        take(row);
+        take(row, line);
         if (row >= reach) finish(row - reach);
         if (row + 1 < height) return;
         for (int rest = std::max(0, height - reach); rest < height; ++rest) finish(rest);
@@ -84,7 +84,7 @@ protected:
           colours(std::size_t(4) * width),
           coverage(width) {}
 
-    virtual void take(int /*row*/) {}  // has just been drawn
+    virtual void take(int /*row*/, const Line&) {}  // has just been drawn
     virtual Hit styled(int x, int row) const = 0;
 
     // Only of the rows within the reach, and no further than the area goes.
@@ -93,6 +93,7 @@ protected:
 
     const Zuv::IntExtent area;
     const int height, reach;
+    const Zuv::Camera& camera;
 
 private:
     void finish(int row) {
@@ -113,7 +114,6 @@ private:
                   coverage.data());
     }
 
-    const Zuv::Camera& camera;
     const PaintModelRow paint;
     std::vector<Hit> rows;
     std::vector<std::uint32_t> codes;
@@ -127,14 +127,14 @@ class SilhouetteBuffer final : public StyledModelBuffer {
 public:
     SilhouetteBuffer(const CutoutSettings& settings, const Zuv::IntExtent& itsArea,
                      const Zuv::Camera& itsCamera, PaintModelRow itsPaint)
-        : StyledModelBuffer(itsArea, itsCamera, std::move(itsPaint), settings.outlineWidth),
+        : StyledModelBuffer(itsArea, itsCamera, std::move(itsPaint), ReachOfStyle(settings)),
           radius(settings.outlineWidth - 1),
           line(settings.outlineColour),
           inside(settings.solidColour),
           onLine(std::size_t(width) * height) {}
 
 private:
-    void take(int row) override {
+    void take(int row, const Line&) override {
         Hit* const hits = rowAt(row);
         for (int i = 0; i < width; ++i)
             if (hits[i].alpha > Covered) hits[i].alpha = 1;
@@ -180,7 +180,7 @@ class BlurredBuffer final : public StyledModelBuffer {
 public:
     BlurredBuffer(const CutoutSettings& settings, const Zuv::IntExtent& itsArea, const Zuv::Camera& itsCamera,
                   PaintModelRow itsPaint, ModelShadow itsShadow)
-        : StyledModelBuffer(itsArea, itsCamera, std::move(itsPaint), settings.blurDistance),
+        : StyledModelBuffer(itsArea, itsCamera, std::move(itsPaint), ReachOfStyle(settings)),
           shadow(std::move(itsShadow)) {
         steps.push_back({0, 0});  // the nearest first
         for (int i = 1; i <= settings.blurDistance; ++i) {
@@ -199,12 +199,12 @@ public:
     }
 
 private:
-    void take(int row) override {
+    void take(int row, const Line& drawn) override {
         if (!shadow) return;
         Hit* const hits = rowAt(row);
         for (int i = 0; i < width; ++i) {
             Hit& hit = hits[i];
-            if (!hit.material || !shadow(area.min.x + i, area.min.y + row, hit.code)) continue;
+            if (!hit.material || !shadow(camera.toWorld({double(i), double(row), drawn.depths[i]}))) continue;
             hit.colour = {Zuv::RoundToByte(hit.colour.red * shade[0]),
                           Zuv::RoundToByte(hit.colour.green * shade[1]),
                           Zuv::RoundToByte(hit.colour.blue * shade[2])};
@@ -242,6 +242,11 @@ private:
 };
 
 }  // namespace
+
+int ReachOfStyle(const CutoutSettings& settings) {
+    if (settings.cutoutStyle == CutoutSettings::Outline) return settings.outlineWidth;
+    return settings.cutoutStyle == CutoutSettings::Blur ? settings.blurDistance : 0;
+}
 
 Zuv::Handle<Zuv::Buffer> MakeModelBuffer(const CutoutSettings& settings, const Zuv::IntExtent& area,
                                          const Zuv::Camera& camera, PaintModelRow paint, ModelShadow shadow) {

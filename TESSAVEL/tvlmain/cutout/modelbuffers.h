@@ -12,8 +12,11 @@
 using PaintModelRow =
     std::function<void(int row, const ModelRow& drawn, int first, int end, const float* coverage)>;
 
-// Whether the light is kept from a pixel, by the depth that shows there. None: there are no shadows.
-using ModelShadow = std::function<bool(int x, int y, std::uint32_t depthCode)>;
+// Whether the light is kept from a point of the model. None: there are no shadows.
+using ModelShadow = std::function<bool(const Zuv::Point<3>& model)>;
+
+// So many pixels around the part that is painted show in it.
+int ReachOfStyle(const CutoutSettings& settings);
 
 // In the style of the settings: as it is, as a silhouette with a line along its edges, or blurred, which
 // alone asks for shadows.

@@ -19,10 +19,10 @@ constexpr double Nearest = 1;  // code steps from the eye
 }  // namespace
 
 TessavelCamera::TessavelCamera(const Transform& placement, const ViewProj& projection,
-                               const Zuv::IntExtent& rect)
+                               const Zuv::IntExtent& rect, int around)
     : isParallel(projection.kind() == ViewProj::Kind::Parallel),
       depthOffset(projection.depthOffset()),
-      rows(rect.max.y - rect.min.y + 1),
+      rows(rect.max.y - rect.min.y + 1 + 2 * around),
       toPixels(placement) {
     toPixels.postMultiply(projection.toProjection());
     double left = rect.min.x;
@@ -36,7 +36,7 @@ TessavelCamera::TessavelCamera(const Transform& placement, const ViewProj& proje
                 .inverse());
         left -= face;
     }
-    const Vector<3> toCorner{-left, -double(rect.min.y), isParallel ? 0.0 : 1.0};
+    const Vector<3> toCorner{around - left, around - double(rect.min.y), isParallel ? 0.0 : 1.0};
     if (isParallel)
         toPixels.postMultiply(Zuv::UniformTransform<3>::makeTranslation(toCorner));
     else

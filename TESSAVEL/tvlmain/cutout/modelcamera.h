@@ -9,9 +9,10 @@
 // has the document's depth codes. It looks at one rectangle of them, which on a cube map lies on one face.
 class TessavelCamera final : public Zuv::Camera {
 public:
-    // The placement takes the model to the world.
+    // The placement takes the model to the world. So many pixels around the rectangle are seen, too, also
+    // beyond the face's edges.
     TessavelCamera(const Zuv::NonUniformTransform<3>& placement, const ViewProj& projection,
-                   const Zuv::IntExtent& rect);
+                   const Zuv::IntExtent& rect, int around = 0);
 
     Zuv::Point<3> toView(const Zuv::Point<3>& model) const override;
     Zuv::Point<3> toWorld(const Zuv::Point<3>& view) const override;  // of the model

@@ -15,6 +15,7 @@
 #include "tvlmain/cutout/modellight.h"
 #include "tvlmain/cutoutscene/openglcapabilities.h"
 #include "tvlmain/cutoutscene/shownsurface.h"
+#include "tvlmain/document/document.h"
 #include "zuvcore/errors.h"
 #include "zuvcore/format.h"
 #include "zuvcore/rounding.h"
@@ -121,6 +122,19 @@ struct Corner {
           height(part.max.y - part.min.y + 1) {}
 };
 
+void beginDrawing(const Platform::OffscreenGL& gl, const Corner& corner) {
+    glViewport(0, 0, gl.width(), gl.height());
+    glEnable(GL_SCISSOR_TEST);
+    glScissor(corner.x, corner.y, corner.width, corner.height);
+    glClearColor(0, 0, 0, 0);
+    glClear(GL_COLOR_BUFFER_BIT);
+    glPixelStorei(GL_PACK_ALIGNMENT, 4);
+    glEnable(GL_DEPTH_TEST);
+    glEnable(GL_BLEND);
+    glEnable(GL_POLYGON_OFFSET_FILL);
+    glPolygonOffset(0, -4);  // for the rounding of depths
+}
+
 void drawDepths(const Corner& corner, const std::vector<float>& depths) {
     glColorMask(false, false, false, false);
     glDepthFunc(GL_ALWAYS);
@@ -130,10 +144,12 @@ void drawDepths(const Corner& corner, const std::vector<float>& depths) {
     glColorMask(true, true, true, true);
 }
 
-Platform::Image readPixels(const Corner& corner, float opacity) {
-    std::vector<std::uint8_t> pixels(std::size_t(4) * corner.width * corner.height);
-    glReadPixels(corner.x, corner.y, corner.width, corner.height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
+void readColours(const Corner& corner, RgbaPixel* pixels) {
+    glReadPixels(corner.x, corner.y, corner.width, corner.height, GL_RGBA, GL_UNSIGNED_BYTE, pixels);
     throwIfFailed();
+}
+
+Platform::Image toImage(std::vector<std::uint8_t> pixels, const Corner& corner, float opacity) {
     if (opacity < 1) {
         const int share = Zuv::RoundToPixel(double(opacity) * 256);
         for (std::uint8_t& part : pixels) part = std::uint8_t(part * share >> 8);
@@ -142,6 +158,18 @@ Platform::Image readPixels(const Corner& corner, float opacity) {
     return colours.convertImage(Platform::Image::owning(
         std::move(pixels), {corner.width, corner.height, Platform::PixelForm::RgbaPremultiplied},
         colours.createWorkingColourSpace(), colours.renderingIntent()));
+}
+
+// How far a blurred cutout reaches in the window, to each side: its length is in pixels of the picture.
+Vector<2> blurInWindow(const VumoViewBase& view, const Zuv::IntExtent& part, const CutoutSettings& settings) {
+    if (settings.cutoutStyle != CutoutSettings::Blur) return {};
+    Point<2> from = view.viewToPixel({(part.min.x + part.max.x) / 2.0, (part.min.y + part.max.y) / 2.0});
+    if (view.document().isCubeMap()) {  // not across the edge of a face
+        const double size = view.document().projection()->faceSize(), face = std::floor(from.x / size) * size;
+        from = {std::clamp(from.x, face + 1, face + size - 2), std::clamp(from.y, 1.0, size - 2)};
+    }
+    const Vector<2> along{settings.blurAngle.cos(), settings.blurAngle.sin()};
+    return (view.pixelToView(from + along) - view.pixelToView(from)) * settings.blurDistance;
 }
 
 }  // namespace
@@ -179,13 +207,18 @@ Zuv::Extent<3> CutoutScene::extentInWindow(const VumoViewBase::Camera& camera, c
     return seen;
 }
 
-Zuv::IntExtent CutoutScene::footprint(const VumoViewBase& view, const Placing& placing) const {
+Zuv::IntExtent CutoutScene::footprint(const VumoViewBase& view, const Placing& placing,
+                                      const CutoutSettings& settings) const {
     const Zuv::Extent<3> seen = extentInWindow(view.cameraTransform(), placing);
     const Zuv::IntExtent content = view.contentBounds();
     const double halfWidth = (content.max.x + 1) / 2.0, halfHeight = (content.max.y + 1) / 2.0;
     const auto pixel = [](double position) { return Zuv::ToPixel(std::floor(position)); };
-    return Zuv::IntExtent({pixel((1 + seen.min.x) * halfWidth), pixel((1 - seen.max.y) * halfHeight)},
-                          {pixel((1 + seen.max.x) * halfWidth), pixel((1 - seen.min.y) * halfHeight)}) &
+    const Zuv::IntExtent part({pixel((1 + seen.min.x) * halfWidth), pixel((1 - seen.max.y) * halfHeight)},
+                              {pixel((1 + seen.max.x) * halfWidth), pixel((1 - seen.min.y) * halfHeight)});
+    const Vector<2> blur = blurInWindow(view, part, settings);
+    const PixelPoint wider{pixel(std::abs(blur.x) + 0.5), pixel(std::abs(blur.y) + 0.5)};
+    return Zuv::IntExtent({part.min.x - wider.x, part.min.y - wider.y},
+                          {part.max.x + wider.x, part.max.y + wider.y}) &
            content;
 }
 
@@ -201,16 +234,7 @@ Platform::Image CutoutScene::render(const VumoViewBase& view, const Zuv::IntExte
     gl.resize(content.max.x + 1, content.max.y + 1);
     const Platform::OffscreenGL::Current current(gl);
     const Corner corner(part);
-    glViewport(0, 0, gl.width(), gl.height());
-    glEnable(GL_SCISSOR_TEST);
-    glScissor(corner.x, corner.y, corner.width, corner.height);
-    glClearColor(0, 0, 0, 0);
-    glClear(GL_COLOR_BUFFER_BIT);
-    glPixelStorei(GL_PACK_ALIGNMENT, 4);
-    glEnable(GL_DEPTH_TEST);
-    glEnable(GL_BLEND);
-    glEnable(GL_POLYGON_OFFSET_FILL);
-    glPolygonOffset(0, -4);  // for the rounding of depths
+    beginDrawing(gl, corner);
     if (source.image) usePicture(look);
 
     load(GL_MODELVIEW, camera.worldToEye.homogeneousMatrix());
@@ -218,6 +242,10 @@ Platform::Image CutoutScene::render(const VumoViewBase& view, const Zuv::IntExte
     load(GL_MODELVIEW, placing.toWorld.homogeneousMatrix() * Matrix(camera.worldToEye.homogeneousMatrix()));
     const Matrix projection = projectionOf(camera);
     const Zuv::Extent<3> seen = extentInWindow(camera, placing);
+    const Vector<2> blur = blurInWindow(view, part, settings);
+    const bool isBlurred = blur.length() >= 0.5;
+    std::vector<std::uint8_t> result(std::size_t(4) * corner.width * corner.height);
+    RgbaPixel* const pixels = reinterpret_cast<RgbaPixel*>(result.data());
     const std::vector<double> slabs = slabBounds(camera);
     for (std::size_t i = slabs.size() - 1; i > 0; --i) {
         const double lower = slabs[i - 1], depth = slabs[i] - lower;
@@ -225,11 +253,26 @@ Platform::Image CutoutScene::render(const VumoViewBase& view, const Zuv::IntExte
         Placement toBuffer = Placement::makeScaling(1, -1, 2 / depth);
         toBuffer.postMultiply(Zuv::UniformTransform<3>::makeTranslation({0, 0, -2 * lower / depth - 1}));
         load(GL_PROJECTION, projection * toBuffer.homogeneousMatrix());
-        drawDepths(corner, surface.depths(part, lower, slabs[i]));
-        source.image ? drawPicture(placing.shown) : drawModel(look, placing);
+        const std::vector<float> before = surface.depths(part, lower, slabs[i]);
+        const auto draw = [&] { source.image ? drawPicture(placing.shown) : drawModel(look, placing); };
+        if (isBlurred) {  // as a whole, and only then hidden
+            glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+            if (source.image) drawPlaneAround();
+            draw();
+            drawn.setSize(corner.width, corner.height);
+            readColours(corner, drawn.colours.data());
+            glReadPixels(corner.x, corner.y, corner.width, corner.height, GL_DEPTH_COMPONENT, GL_FLOAT,
+                         drawn.depths.data());
+            drawn.blur(blur, bool(source.image));
+            drawn.layOver(pixels, before);
+        } else {
+            drawDepths(corner, before);
+            draw();
+        }
     }
     glDisable(GL_LIGHTING);
-    return readPixels(corner, placing.tools.fade);
+    if (!isBlurred) readColours(corner, pixels);
+    return toImage(std::move(result), corner, placing.tools.fade);
 }
 
 // ---- Pictures
@@ -274,6 +317,24 @@ void CutoutScene::drawPicture(const Zuv::Extent<3>& shown) const {
         glVertex2d(p.x, p.y);
     }
     glEnd();
+}
+
+// The depths of the plane that it lies in, as far as a blur may carry it.
+void CutoutScene::drawPlaneAround() const {
+    const Vector<3> wider = (box.max - box.min) * 2;
+    const Point<3> from = box.min - wider, to = box.max + wider;
+    glColorMask(false, false, false, false);
+    glPolygonOffset(0, -4);
+    useUnit(GL_TEXTURE1, 0, GL_REPLACE);
+    useUnit(GL_TEXTURE0, 0, GL_REPLACE);
+    glBegin(GL_TRIANGLE_FAN);
+    glVertex2d(from.x, from.y);
+    glVertex2d(to.x, from.y);
+    glVertex2d(to.x, to.y);
+    glVertex2d(from.x, to.y);
+    glEnd();
+    glPolygonOffset(0, -8);  // so that the picture isn't hidden by it
+    glColorMask(true, true, true, true);
 }
 
 // ---- Models

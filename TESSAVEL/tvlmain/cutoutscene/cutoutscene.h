@@ -6,6 +6,7 @@
 
 #include "platform/image.h"
 #include "tvlmain/cutout/floatingcutoutitem.h"
+#include "tvlmain/cutoutscene/blurredcutout.h"
 #include "tvlmain/cutoutscene/cutoutlook.h"
 #include "tvlmain/program.h"
 #include "zuvtarve/directxmodel.h"
@@ -26,7 +27,8 @@ public:
         CutoutTools tools;                    // with which it is placed
     };
     // The part of the view in which it can be seen.
-    Zuv::IntExtent footprint(const VumoViewBase& view, const Placing& placing) const;
+    Zuv::IntExtent footprint(const VumoViewBase& view, const Placing& placing,
+                             const CutoutSettings& settings) const;
     // That part of the view: clear where there is nothing of the cutout.
     Platform::Image render(const VumoViewBase& view, const Zuv::IntExtent& part, const Placing& placing,
                            const CutoutSettings& settings);
@@ -35,6 +37,7 @@ private:
     Zuv::Extent<3> extentInWindow(const VumoViewBase::Camera& camera, const Placing& placing) const;
     void usePicture(const CutoutLook& look);
     void drawPicture(const Zuv::Extent<3>& shown) const;
+    void drawPlaneAround() const;
     void drawModel(const CutoutLook& look, const Placing& placing);
     void light(const Zuv::NonUniformTransform<3>& toWorld) const;
     unsigned textureOf(const Zuv::RasterData& image);
@@ -47,4 +50,5 @@ private:
     std::optional<CutoutLook> pictureLook, tintLook;
     double pictureRight = 1, pictureBottom = 1;  // the part of its texture that the picture takes
     std::map<const Zuv::RasterData*, unsigned> materialTextures;
+    DrawnCutout drawn;  // for its blur
 };

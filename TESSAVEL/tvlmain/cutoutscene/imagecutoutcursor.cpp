@@ -31,7 +31,7 @@ bool ImageCutoutCursor::draw(Platform::Context& context, const Zuv::NonUniformTr
                              const Zuv::Extent<3>& shown) const {
     if (!scene || !HasSuitableOpenGL()) return false;
     const CutoutScene::Placing placing{placement, shown, tools ? *tools : ToolsForNextCutout()};
-    const Zuv::IntExtent part = scene->footprint(view, placing);
+    const Zuv::IntExtent part = scene->footprint(view, placing, settings);
     if (!part.isEmpty())
         view.drawPicture(context, part, [&]() -> Platform::Image {
             try {

@@ -150,6 +150,25 @@ TEST_F(PlacedModelsTest, AnOutlineGoesAroundItAndBlurGoesBeyondItsEdges) {
     EXPECT_NEAR(reach(across()), edge + 10, 1);
 }
 
+// Near the edge of a panorama's face what lies beyond it counts, too.
+TEST_F(PlacedModelsTest, ItsBlurGoesOnWhereTheFacesOfAPanoramaMeet) {
+    constexpr int s = 200;
+    document.reset();
+    MakeRoom(document, {CameraKind::CubeMap, 6 * s, s});
+    settings.cutoutStyle = CutoutSettings::Blur;
+    settings.blurAngle = {};
+    settings.blurDistance = 10;
+    for (int x = s - 30; x < s + 30; x += 6) {  // with its edges in many places
+        placeAt(worldAt({x, s * 3 / 4}));
+        int steepest = 0;
+        for (int y = 0; y < s; ++y)
+            steepest = std::max(steepest, std::abs(document.compositeColourAt(s - 2, y).green -
+                                                   document.compositeColourAt(s + 1, y).green));
+        EXPECT_LT(steepest, 130) << x;
+        PlacedCutouts(document)->removeAll();
+    }
+}
+
 TEST_F(PlacedModelsTest, ItsShadowFallsOnTheFloorAwayFromTheLight) {
     settings.shadows = true;
     CurrentCutoutDefaults().lightDirection = Zuv::Vector<3>{0.6, -1.2, 1}.unit();

@@ -65,10 +65,14 @@ TEST_F(LivePlacing, ShowsTheCutoutAsItWillLook) {
             const char *name, *file;
             CutoutSource source;
             double size;
+            int style = CutoutSettings::Plain;
+            double tolerance = 0.1;
         } cases[] = {{"picture", "room.vmx", softDisk(), 1500},
                      {"picture in a panorama", "room.vmp", softDisk(), 1500},
-                     {"model", "room.vmx", wholeRoom(), 1200}};
-        for (const auto& [name, file, source, size] : cases) {
+                     {"model", "room.vmx", wholeRoom(), 1200},
+                     {"blurred picture", "room.vmx", softDisk(), 1500, CutoutSettings::Blur},
+                     {"blurred model", "room.vmx", wholeRoom(), 1200, CutoutSettings::Blur, 0.2}};
+        for (const auto& [name, file, source, size, style, tolerance] : cases) {
             SCOPED_TRACE(name);
             ASSERT_TRUE(app.openDocumentFile(Samples / file));
             VumoView& view = *app.frontDocumentView();
@@ -77,6 +81,8 @@ TEST_F(LivePlacing, ShowsTheCutoutAsItWillLook) {
             settings.installSource(L"thing", source, {});
             settings.imageSettings.size = size;
             settings.imageSettings.shadows = false;
+            settings.imageSettings.cutoutStyle = style;
+            settings.imageSettings.blurDistance = 20;
             CutoutPanel()->apply();
             const Rect room = view.contentView().bounds();
             const auto at = [&](double across, double down) {
@@ -98,7 +104,7 @@ TEST_F(LivePlacing, ShowsTheCutoutAsItWillLook) {
             const Image placed = screen();
             EXPECT_EQ(PlacedCutouts(view.document())->cutoutCount(), 1);
             const double added = difference(empty, placed, part);
-            EXPECT_LT(difference(live, placed, part), 0.1 * added);
+            EXPECT_LT(difference(live, placed, part), tolerance * added);
 
             SetPrefCutoutCursor(1);  // only its outline
             key(U'z', CommandKey);

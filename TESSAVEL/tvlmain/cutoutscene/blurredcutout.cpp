@@ -1,0 +1,104 @@
+#include "tvlmain/cutoutscene/blurredcutout.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+
+#include "zuvcore/parallel.h"
+#include "zuvcore/rounding.h"
+
+namespace {
+
+// Of all pixels that a line runs through at once.
+struct Sum {
+    template <int times>
+    void add(RgbaPixel p) {
+        red += unsigned(times * p.red);
+        green += unsigned(times * p.green);
+        blue += unsigned(times * p.blue);
+        alpha += unsigned(times * p.alpha);
+    }
+    RgbaPixel average(int count) const {
+        const unsigned share = (1u << 24) / unsigned(count), half = 1u << 23;
+        const auto channel = [=](unsigned sum) { return std::uint8_t((sum * share + half) >> 24); };
+        return {channel(red), channel(green), channel(blue), channel(alpha)};
+    }
+    unsigned red = 0, green = 0, blue = 0, alpha = 0;
+};
+
+}  // namespace
+
+void DrawnCutout::setSize(int itsWidth, int itsHeight) {
+    width = itsWidth;
+    height = itsHeight;
+    for (auto* plane : {&colours, &sharpColours}) plane->resize(std::size_t(width) * std::size_t(height));
+    for (auto* plane : {&depths, &sharpDepths}) plane->resize(std::size_t(width) * std::size_t(height));
+}
+
+// Along lines that lie beside each other and together meet every pixel once, so that each pixel costs as much
+// for a long blur as for a short one.
+void DrawnCutout::blur(const Zuv::Vector<2>& toEachSide, bool isFlat) {
+    const bool isLevel = std::abs(toEachSide.x) >= std::abs(toEachSide.y);
+    const double forwards = isLevel ? toEachSide.x : toEachSide.y,
+                 aside = isLevel ? toEachSide.y : toEachSide.x;
+    const int reach = Zuv::RoundToPixel(std::abs(forwards));
+    if (reach < 1) return;
+    std::swap(colours, sharpColours);
+    if (!isFlat) std::swap(depths, sharpDepths);
+
+    const int length = isLevel ? width : height, lines = isLevel ? height : width;
+    const std::ptrdiff_t step = isLevel ? 1 : width, toNextLine = isLevel ? width : 1;
+    std::vector<int> shifts;
+    std::vector<std::ptrdiff_t> places;  // of the pixels of line 0
+    for (int i = 0; i < length; ++i) {
+        shifts.push_back(Zuv::RoundToPixel(aside / forwards * i));
+        places.push_back(i * step + shifts.back() * toNextLine);
+    }
+    const auto [lowest, highest] = std::minmax(shifts.front(), shifts.back());
+    const auto blurLine = [&](int line) {
+        const auto isThere = [&](int i) { return unsigned(line + shifts[std::size_t(i)]) < unsigned(lines); };
+        int first = 0, end = length;
+        while (first < end && !isThere(first)) ++first;
+        while (first < end && !isThere(end - 1)) --end;
+        const auto at = [&](int i) { return std::size_t(line * toNextLine + places[std::size_t(i)]); };
+        Sum sum;
+        double depth = 0;
+        const auto add = [&]<int times>(int i) {
+            const RgbaPixel p = sharpColours[at(i)];
+            sum.add<times>(p);
+            if (!isFlat) depth += times * p.alpha * double(sharpDepths[at(i)]);
+        };
+        for (int i = first; i < std::min(first + reach, end); ++i) add.operator()<1>(i);
+        for (int i = first; i < end; ++i) {
+            const int next = i + reach, last = i - reach - 1;
+            if (next < end) add.operator()<1>(next);
+            if (last >= first) add.operator()<-1>(last);
+            colours[at(i)] = sum.average(std::min(next + 1, end) - std::max(last + 1, first));
+            if (!isFlat) depths[at(i)] = sum.alpha ? float(depth / sum.alpha) : 1;
+        }
+    };
+    const int count = lines - lowest + highest, bands = std::clamp(count / 64, 1, 8);
+    RunInOrder(
+        bands,
+        [&](int band) {
+            return [&, band] {
+                for (int i = count * band / bands; i < count * (band + 1) / bands; ++i) blurLine(i - highest);
+                return true;
+            };
+        },
+        [](int, bool) {});
+}
+
+void DrawnCutout::layOver(RgbaPixel* farther, const std::vector<float>& surface) const {
+    for (std::size_t i = 0; i < colours.size(); ++i) {
+        const RgbaPixel over = colours[i];
+        if (over.alpha == 0 || depths[i] >= surface[i]) continue;
+        RgbaPixel& p = farther[i];
+        const auto channel = [&](int near, int far) {
+            return std::uint8_t(std::min(near + far * (255 - over.alpha) / 255, 255));
+        };
+        p = p.alpha == 0 ? over
+                         : RgbaPixel{channel(over.red, p.red), channel(over.green, p.green),
+                                     channel(over.blue, p.blue), channel(over.alpha, p.alpha)};
+    }
+}

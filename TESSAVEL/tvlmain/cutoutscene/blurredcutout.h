@@ -1,0 +1,26 @@
+#pragma once
+
+#include <vector>
+
+#include "zuvcore/point.h"
+#include "zuvvumo/pixel.h"
+
+// A part of a window in which nothing but a cutout was drawn, row by row from the top. Use it again for the
+// next drawing: that saves fresh memory, which costs more than the blur.
+class DrawnCutout {
+public:
+    void setSize(int width, int height);
+    std::vector<RgbaPixel> colours;  // with alpha multiplied in
+    std::vector<float> depths;       // of a depth buffer
+
+    // Makes each pixel the average of those along a line through it, so far to both sides: of their colours
+    // and, unless it is flat, of their depths.
+    void blur(const Zuv::Vector<2>& toEachSide, bool isFlat);
+    // Over what was drawn farther away, as far as no surface hides it.
+    void layOver(RgbaPixel* farther, const std::vector<float>& surface) const;
+
+private:
+    int width = 0, height = 0;
+    std::vector<RgbaPixel> sharpColours;
+    std::vector<float> sharpDepths;
+};
