@@ -49,7 +49,8 @@ std::wstring NumbersToText(std::span<const double> numbers, int decimals) {
     std::wstring text;
     for (const double number : numbers) {
         if (!text.empty()) text += L'/';
-        text += Zuv::FormatWideString(L"%.*f", decimals, number);
+        const bool showsAsZero = std::abs(number) * std::pow(10, decimals) < 0.5;
+        text += Zuv::FormatWideString(L"%.*f", decimals, showsAsZero ? 0 : number);  // never -0.00
     }
     return Zuv::LocaliseNumberText(text, L",", Platform::decimalSeparator());
 }

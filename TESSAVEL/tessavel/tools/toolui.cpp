@@ -29,11 +29,11 @@ void CToolUI::attachToolbar(View toolbar) {
 }
 
 void CToolUI::attachEffectPane(View itsPane) {
-    effectHandlers.push_back(Handler::install(
-        itsPane,
-        {Events::CommandProcess, Events::ControlDragEnter, Events::ControlDragReceive,
-         KindOf(ProgramEvent::ViewChanged)},
-        [this](HandlerCall& call, const Event& event) { return handleEvent(call, event); }));
+    effectHandlers.push_back(
+        Handler::install(itsPane,
+                         {Events::CommandProcess, Events::ControlDragEnter, Events::ControlDragReceive,
+                          KindOf(ProgramEvent::ViewChanged)},
+                         [this](HandlerCall& call, const Event& event) { return handleEvent(call, event); }));
 }
 
 void CToolUI::setPaneHeight(double height) {

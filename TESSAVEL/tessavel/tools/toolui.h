@@ -77,7 +77,7 @@ public:
     // the commands of their buttons, and ProgramEvent::ViewChanged.
     virtual void attachAdvancedPane(Platform::View pane);
     virtual void attachToolbar(Platform::View toolbar);
-    // The same for those that show while the tool paints an effect. What is dropped there is the panel's, too.
+    // The same for those that show while the tool paints an effect. Files can be dropped there.
     void attachEffectPane(Platform::View pane);
 
 protected:
