@@ -12,6 +12,7 @@
 #include "room/room.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/documentoperation.h"
+#include "zuvcore/messages.h"
 #include "zuvcore/rounding.h"
 #include "zuvvumo/tilebitmapaccess.h"
 
@@ -180,6 +181,11 @@ int main(int argc, char** argv) {
         return 2;
     }
     const std::filesystem::path folder = argv[1];
+    Zuv::SetTextLookup([](std::uint32_t number, std::wstring& text) {
+        constexpr std::uint32_t productName = 10000;  // the files say what wrote them
+        if (number == productName) text = L"Tessavel";
+        return number == productName;
+    });
     const Painter painter;
 
     const RoomCamera camera;

@@ -27,12 +27,16 @@ namespace {
 
 using Names = std::span<const std::wstring>;
 
-constexpr std::uint32_t NoSuchStyle = 90065;
+constexpr std::uint32_t NoSuchStyle = 90065, NoStrokes = 90067;
 
-[[noreturn]] void throwNotFound(Names names) {
+std::wstring pathOf(Names names) {
     std::wstring path;
     for (const std::wstring& name : names) path += (path.empty() ? L"" : L" › ") + name;
-    throw LineFailed(Zuv::FormatWideString(Zuv::MessageText(NoSuchStyle), path));
+    return path;
+}
+
+[[noreturn]] void throwNotFound(Names names) {
+    throw LineFailed(Zuv::FormatWideString(Zuv::MessageText(NoSuchStyle), pathOf(names)));
 }
 
 StyleCat& findCategory(Names names) {
@@ -108,6 +112,12 @@ void lockToMaterials(TsvStyle& style, const std::wstring& materials) {
     style.forgetToolState();
 }
 
+void replay(const StyleItems& styles, const std::wstring& place) {
+    if (!CanReapplyStrokes(styles))
+        throw LineFailed(Zuv::FormatWideString(Zuv::MessageText(NoStrokes), place));
+    ReapplyRecordedStyles(styles);
+}
+
 }  // namespace
 
 void ApplyStylesToPicture(VumoView& view, Names names) {
@@ -124,14 +134,14 @@ void ApplyStylesToPicture(VumoView& view, Names names) {
     }
 }
 
-void ReplayStyles(VumoView&, Names names) { ReapplyRecordedStyles(findStyles(names)); }
+void ReplayStyles(VumoView&, Names names) { replay(findStyles(names), pathOf(names)); }
 
 void ReplayLibrary(const std::filesystem::path& file) {
     const auto library = StyleLibraryAt(file, StyleLib::Lock | StyleLib::Quiet);
     if (library->status() != 0) throw LineFailed(FailedToRead(file, library->status()));
     StyleItems styles;
     addStyles(library->categories(), styles);
-    ReapplyRecordedStyles(styles);
+    replay(styles, file.filename().wstring());
 }
 
 void ApplyStyleToMaterials(VumoView& view, Names names) {

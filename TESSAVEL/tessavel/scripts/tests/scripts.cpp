@@ -186,7 +186,7 @@ TEST_F(Scripts, LinesThatFailAreToldAndTheOthersDone) {
         const auto file = script(
             "open room.vmx\nimport none.png\nopenlibrary paints.xml\n"
             "applystyle paints Walls Nothing\nmaterial Wall paints Nowhere Red\n"
-            "replay none.xml\nreplaystyle elsewhere Walls Red\nexport seen.png\n" +
+            "replay none.xml\nreplaystyle elsewhere Walls Red\nreplay paints.xml\nexport seen.png\n" +
             std::string(501, 'x') + "\nexport late.png\n");
         ScriptState state;
         RunScriptFile(state, file);
@@ -195,10 +195,10 @@ TEST_F(Scripts, LinesThatFailAreToldAndTheOthersDone) {
         std::vector<std::wstring> places;
         for (const std::wstring& failure : state.failures)
             places.push_back(failure.substr(0, failure.find(L':')));
-        EXPECT_EQ(places,
-                  (std::vector<std::wstring>{L"script.txt, line 2", L"script.txt, line 4",
-                                             L"script.txt, line 5", L"script.txt, line 6",
-                                             L"script.txt, line 7", L"script.txt, line 9", L"missing.txt"}));
+        EXPECT_EQ(places, (std::vector<std::wstring>{L"script.txt, line 2", L"script.txt, line 4",
+                                                     L"script.txt, line 5", L"script.txt, line 6",
+                                                     L"script.txt, line 7", L"script.txt, line 8",
+                                                     L"script.txt, line 10", L"missing.txt"}));
         EXPECT_TRUE(fs::exists(folder / "seen.png"));
         EXPECT_FALSE(fs::exists(folder / "late.png"));
 
