@@ -29,16 +29,22 @@ OverviewView::OverviewView(Object made) : ThumbSettings(made) {
     addEventTypes(kinds);
 }
 
+void OverviewView::waitForRest() {
+    waits = true;
+    timer.fireIn(Rest);
+}
+
 void OverviewView::changed() {
     isStale = true;
     coming.reset();
-    timer.fireIn(Rest);
+    waitForRest();
     if (!GetActiveView()) view().invalidate();  // the frame follows at once; a stroke doesn't move it
 }
 
 void OverviewView::drawSome() {
+    waits = false;
     if (!view().isVisible()) return;  // the next drawing of the view begins again
-    if (GetActiveView() || IsProgressActive()) return timer.fireIn(Rest);
+    if (GetActiveView() || IsProgressActive()) return waitForRest();
     const VumoView* front = TheApp().frontDocumentView();
     if (!front) {
         shown.reset();
@@ -77,7 +83,7 @@ Rect OverviewView::place() const {
 void OverviewView::draw(Context& context) {
     const Rect room = view().bounds();
     if (int(room.width) != drawnWidth || int(room.height) != drawnHeight) isStale = true;
-    if (isStale) timer.fireIn(Rest);
+    if (isStale && !waits) waitForRest();
     const VumoView* front = shownView();
     if (!front) return;
 

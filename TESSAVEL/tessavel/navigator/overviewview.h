@@ -25,13 +25,14 @@ private:
     void endTracking(Platform::Point where, bool cancelled) override;
     std::function<void()> keepSettings() override;
 
+    void waitForRest();
     void drawSome();
     VumoView* shownView() const;  // the front one, if the overview is of its document
     Platform::Rect place() const;
     Zuv::Point<2> pixelAt(Platform::Point where) const;
 
     std::unique_ptr<Overview> shown, coming;
-    bool isStale = true;
+    bool isStale = true, waits = false;
     int drawnWidth = 0, drawnHeight = 0;  // of the view, when the last overview was begun
     Platform::Timer timer{[this] { drawSome(); }};
 
