@@ -130,8 +130,13 @@ void Context::fillRect(const Rect& rect, const Image& pattern) {
     canvas_->transform(canvas_->state.transform.inverted());
     const std::vector<QImage> tiles = canvas_->inks(Internal::screenImage(pattern), {}, {});
     for (std::size_t i = 0; i < tiles.size(); i++) {
-        canvas_->planes[i]->setRenderHint(QPainter::SmoothPixmapTransform, false);
-        canvas_->planes[i]->fillRect(area, QBrush(tiles[i]));
+        QPainter& painter = *canvas_->planes[i];
+        painter.setRenderHint(QPainter::SmoothPixmapTransform, false);
+        // One by one: Qt would wake threads for all parts together, which takes longer than to fill them.
+        const QTransform fromDevice = painter.deviceTransform().inverted();
+        for (const QRect& part :
+             canvas_->changedPart(painter.deviceTransform().mapRect(area).toAlignedRect()))
+            painter.fillRect(area & fromDevice.mapRect(QRectF(part)), QBrush(tiles[i]));
     }
     restore();
 }

@@ -143,7 +143,7 @@ void MacNormalView::drawLockDisplay(Context& context) {
     context.drawImage(
         {double(origin.x), double(origin.y), document().width() * scale(), document().height() * scale()},
         locks.image());
-    const Rect touched = viewRect(marked).inset(-1, -1);
-    overlayExtent |= {{RoundToPixel(touched.x), RoundToPixel(touched.y)},
-                      {RoundToPixel(touched.right()), RoundToPixel(touched.bottom())}};
+    const Rect place = viewRect(marked).inset(-1, -1);
+    overlayTouches.add({{RoundToPixel(place.x), RoundToPixel(place.y)},
+                        {RoundToPixel(place.right()), RoundToPixel(place.bottom())}});
 }

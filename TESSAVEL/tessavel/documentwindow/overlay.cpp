@@ -1,5 +1,7 @@
+#include <algorithm>
 #include <array>
 #include <cmath>
+#include <iterator>
 #include <limits>
 
 #include "platform/input.h"
@@ -33,7 +35,8 @@ constexpr int ClipMargin = 10;
 }  // namespace
 
 void VumoView::redrawOverlay() {
-    const Zuv::IntExtent before = std::exchange(overlayExtent, {});
+    std::vector<Rect> changed = overlayTouches.rects();
+    overlayTouches = TouchedArea(contentBounds());
     const Point mouse = View::convert(mouseLocation(), {}, content);
     overlayPixel = pixelAt(mouse);
     if (Views().showsPseudoCursor(*this) || Views().showsCutouts(*this)) {
@@ -44,9 +47,8 @@ void VumoView::redrawOverlay() {
         drawOverlay(nowhere);
         onlyMeasures = false;
     }
-    Zuv::IntExtent changed = overlayExtent;
-    changed |= before;
-    if (!changed.isEmpty()) overlay.contentView().invalidate(rectOf(changed).inset(-1, -1));
+    std::ranges::copy(overlayTouches.rects(), std::back_inserter(changed));
+    for (const Rect& part : changed) overlay.contentView().invalidate(part);
 }
 
 void VumoView::pictureMoved() {
@@ -86,10 +88,12 @@ void VumoView::drawOverlay(Context& context) {
     drawOutlines(context);
 
     drawsHalo = false;
-    context.setStrokeColour(Colour());
-    context.setFillColour(Colour());
-    context.setLineWidth(0.5);
-    drawOutlines(context);
+    if (!onlyMeasures) {
+        context.setStrokeColour(Colour());
+        context.setFillColour(Colour());
+        context.setLineWidth(0.5);
+        drawOutlines(context);
+    }
     if (Views().showsPseudoCursor(*this)) drawLockDisplay(context);
 }
 
@@ -103,22 +107,22 @@ void VumoView::drawOutlines(Context& context) {
 
 void VumoView::strokeOverlayPath(Context& context) {
     if (context.pathEmpty()) return;
-    overlayExtent |= aroundRect(context.pathBounds(), 1);
-    context.strokePath();
+    overlayTouches.addPath(context);
+    onlyMeasures ? context.beginPath() : context.strokePath();
 }
 
 void VumoView::drawOverlayImage(Context& context, const Zuv::IntExtent& pixels, const Image& image) {
     strokeOverlayPath(context);
     const Zuv::IntExtent bounds = contentBounds();
     context.drawImage(rectOf(bounds), image);
-    overlayExtent |= Zuv::IntExtent(pixels.min, {pixels.max.x + 1, pixels.max.y + 1});
+    overlayTouches.add({pixels.min, {pixels.max.x + 1, pixels.max.y + 1}});
 }
 
 // Below all lines, which come with their halo first.
 void VumoView::drawPicture(Context& context, const Zuv::IntExtent& part,
                            const std::function<Image()>& picture) {
     strokeOverlayPath(context);
-    overlayExtent |= part;
+    overlayTouches.add(part);
     if (!drawsHalo || onlyMeasures) return;
     if (const Image image = picture()) context.drawImage(rectOf(part), image);
 }
@@ -138,8 +142,8 @@ void VumoView::drawSquareMarker(Context& context, PixelPoint pixel) {
     if (!markerPlace(context, pixel, at)) return;
     const PixelPoint corner{at.x - side / 2, at.y - side / 2};
     context.fillRect(Rect{double(corner.x), double(corner.y), side, side});
-    overlayExtent |= Zuv::IntExtent({corner.x - margin, corner.y - margin},
-                                    {corner.x + side + margin, corner.y + side + margin});
+    overlayTouches.add(
+        {{corner.x - margin, corner.y - margin}, {corner.x + side + margin, corner.y + side + margin}});
 }
 
 void VumoView::drawDiamondMarker(Context& context, PixelPoint pixel) {
@@ -153,7 +157,7 @@ void VumoView::drawDiamondMarker(Context& context, PixelPoint pixel) {
     context.lineTo({x + reach, y});
     context.lineTo({x, y + reach});
     context.closePath();
-    overlayExtent |= aroundRect(context.pathBounds(), 2);
+    overlayTouches.add(aroundRect(context.pathBounds(), 2));
     context.fillPath();
 }
 

@@ -10,6 +10,7 @@
 #include "platform/control.h"
 #include "platform/runloop.h"
 #include "platform/window.h"
+#include "tessavel/documentwindow/touchedarea.h"
 #include "tessavel/documentwindow/zoomhistory.h"
 #include "toolkit/eventhandler.h"
 #include "tvlmain/program.h"
@@ -145,10 +146,9 @@ protected:
     Platform::Control horizontalBar, verticalBar;
     const Platform::Image checkerboard;  // 16 by 16
 
-    // What the overlay shows, in view points: whoever draws there adds to it. And the part that is being
-    // drawn, with a margin: lines may be cut to it.
-    Zuv::IntExtent overlayExtent, overlayClip;
-    PixelPoint overlayPixel;  // under the mouse, when the overlay was last marked for redrawing
+    TouchedArea overlayTouches;  // where the overlay shows something: whoever draws there adds to it
+    Zuv::IntExtent overlayClip;  // the part that is being drawn, with a margin: lines may be cut to it
+    PixelPoint overlayPixel;     // under the mouse, when the overlay was last marked for redrawing
 
     // For cameraTransform: how the view lies in the world, and the world's point behind a view point at a
     // depth code.

@@ -143,6 +143,11 @@ QRectF Context::Canvas::clipBounds() const {
                                  : painter.worldTransform().inverted().mapRect(QRectF(painter.viewport()));
 }
 
+QRegion Context::Canvas::changedPart(const QRect& pixels) const {
+    const QRegion system = planes[0]->paintEngine()->systemClip();
+    return system.isEmpty() ? QRegion(pixels) : system & pixels;
+}
+
 std::vector<QImage> Context::Canvas::inks(QImage pixels, const ColourSpace& from, const Image& image) const {
     const auto conversion = conversionOf(image, from, space, intent);
     if (space.model() == ColourModel::Cmyk) {
@@ -173,17 +178,19 @@ void Context::Canvas::draw(const Rect& rect, const Image& image, bool upsideDown
     const Internal::Placement placement{.on = device.mapRect(Internal::toQt(rect)),
                                         .mirrored = device.m11() < 0,
                                         .upsideDown = (device.m22() < 0) != upsideDown};
-    const QRect part = covered(placement.on, reachable(painter));
-    if (part.isEmpty()) return;
+    const QRegion parts = changedPart(covered(placement.on, reachable(painter)));
+    if (parts.isEmpty()) return;
 
     const ImageReader reader(*image.data(), deviceColour(state.fill).rgba());
-    const std::vector<QImage> pixels =
-        inks(Internal::stretched(reader, placement, part, state.interpolation), reader.space(), image);
-    for (std::size_t i = 0; i < planes.size(); i++) {
-        const QTransform usual = planes[i]->worldTransform();
-        planes[i]->setWorldTransform(planes[i]->deviceTransform().inverted() * usual);
-        planes[i]->drawImage(part.topLeft(), pixels[i]);
-        planes[i]->setWorldTransform(usual);
+    for (const QRect& part : parts) {
+        const std::vector<QImage> pixels =
+            inks(Internal::stretched(reader, placement, part, state.interpolation), reader.space(), image);
+        for (std::size_t i = 0; i < planes.size(); i++) {
+            const QTransform usual = planes[i]->worldTransform();
+            planes[i]->setWorldTransform(planes[i]->deviceTransform().inverted() * usual);
+            planes[i]->drawImage(part.topLeft(), pixels[i]);
+            planes[i]->setWorldTransform(usual);
+        }
     }
 }
 

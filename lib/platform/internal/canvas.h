@@ -37,6 +37,8 @@ struct Context::Canvas {
     // Premultiplied pixels of an image, which have this space now, as each painter takes them.
     std::vector<QImage> inks(QImage pixels, const ColourSpace& from, const Image& image) const;
     QRectF clipBounds() const;  // where anything can show, in the present coordinates
+    // Of these device pixels, what is to be drawn anew. Under a long thin line that is little of its bounds.
+    QRegion changedPart(const QRect& pixels) const;
 
     std::vector<QPainter*> planes;
     ColourSpace space;

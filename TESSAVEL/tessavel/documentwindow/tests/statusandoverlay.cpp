@@ -207,4 +207,49 @@ TEST_F(ShownDocument, DashesTheHiddenEdgesOfABox) {
     EXPECT_EQ(drawn(0, 1), 0);
 }
 
+// Lines and marks of all kinds around the mouse.
+class Outlines final : public PseudoCursor {
+public:
+    bool marksAll = false;  // for redrawing, not only what the lines touch
+    void draw(Context& context, PixelPoint mouse, VumoViewBase& view) override {
+        if (marksAll) view.drawPicture(context, view.contentBounds(), [] { return Image(); });
+        const PixelPoint circle[] = {{90, 0},   {90, 50},  {50, 90},   {0, 90},    {-50, 90},
+                                     {-90, 50}, {-90, 0},  {-90, -50}, {-50, -90}, {0, -90},
+                                     {50, -90}, {90, -50}, {90, 0}};
+        view.drawBezierChain(context, mouse, circle);
+        view.drawLine(context, mouse, {200, 10});
+        view.drawDashedLine(context, {20, 180}, mouse);
+        view.drawSquareMarker(context, mouse);
+        view.drawDiamondMarker(context, {mouse.x + 40, mouse.y});
+    }
+};
+
+// Only squares that lines touch are drawn again. Nothing of the lines may lie beside these.
+TEST_F(ShownDocument, LeavesNoTraceOfOutlinesThatMove) {
+    const auto panorama = ::Testing::openRoom({.kind = CameraKind::CubeMap, .height = 256});
+    for (const Zuv::Handle<VumoView>& shown : {view, panorama->views()[0]})
+        for (const ZoomRatio zoom : {ZoomRatio{1, 1}, {3, 1}, {2, 3}}) {
+            SCOPED_TRACE(testing::Message()
+                         << shown->document().isCubeMap() << ' ' << zoom.num << ':' << zoom.den);
+            shown->window().select();
+            shown->setZoom(zoom, nullptr, false, true);
+            const auto outlines = Zuv::MakeHandle<Outlines>();
+            const Point middle = middleOf(shown->contentView());
+            moveTo(middle);
+            SetPseudoCursor(outlines);
+            for (int step = 0; step < 12; ++step) moveTo({middle.x + 7 * step, middle.y - 5 * step});
+            settle();
+            const auto before = screen().pixels(PixelForm::Rgb);
+            outlines->marksAll = true;
+            shown->redrawOverlay();
+            settle();
+            const auto after = screen().pixels(PixelForm::Rgb);
+            ASSERT_EQ(before.size(), after.size());
+            int different = 0;
+            for (std::size_t i = 0; i < before.size(); ++i) different += before[i] != after[i];
+            EXPECT_EQ(different, 0);
+            SetPseudoCursor(nullptr);
+        }
+}
+
 }  // namespace
