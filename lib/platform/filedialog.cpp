@@ -6,6 +6,7 @@
 #include "platform/control.h"
 #include "platform/eventkinds.h"
 #include "platform/files.h"
+#include "platform/folders.h"
 #include "platform/internal/alertwindow.h"
 #include "platform/internal/dispatch.h"
 #include "platform/internal/filepanel.h"
@@ -250,15 +251,17 @@ void FileDialog::Parts::build() {
                        : options.multiple ? QFileDialog::ExistingFiles
                                           : QFileDialog::ExistingFile);
     if (!saves) panel->offerFolder(program().samples);
+    std::filesystem::path folder = options.folder;
+    if (const auto* last = preferences().get<std::wstring>(preferenceName(options.preferenceKey)))
+        folder = pathFromText(*last);
+    // What becomes of a sample is the user's.
+    if (saves && sameFile(folder, program().samples)) folder = folderPath(Folder::Home);
+    if (!folder.empty()) panel->setDirectory(QString::fromStdWString(textFromPath(folder)));
     panel->setLabelText(QFileDialog::LookIn, QStringLiteral("Folder:"));
     if (kind == Kind::Folders)
         panel->showOnly([](const std::filesystem::path&) { return false; });
     else if (options.filter)
         panel->showOnly(options.filter);
-    if (const auto* folder = preferences().get<std::wstring>(preferenceName(options.preferenceKey)))
-        panel->setDirectory(QString::fromStdWString(*folder));
-    else if (!options.folder.empty())
-        panel->setDirectory(QString::fromStdWString(textFromPath(options.folder)));
     panel->decided = [this](bool agrees) { decide(agrees); };
     panel->show();
 

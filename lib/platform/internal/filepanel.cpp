@@ -58,6 +58,9 @@ FilePanel::FilePanel(QWidget* parent) : QFileDialog(parent) {
     disconnect(nameField, SIGNAL(textChanged(QString)), this, SLOT(_q_autoCompleteFileName(QString)));
 }
 
+// Qt keeps what stands at the left, for other programs too.
+FilePanel::~FilePanel() { setSidebarUrls(usualPlaces); }
+
 void FilePanel::showOnly(std::function<bool(const std::filesystem::path&)> shown) {
     setProxyModel(new FileFilter(this, std::move(shown)));
 }
@@ -66,8 +69,7 @@ void FilePanel::offerFolder(const std::filesystem::path& folder) {
     std::error_code error;
     if (folder.empty() || !std::filesystem::is_directory(folder, error)) return;
     const QUrl place = QUrl::fromLocalFile(QString::fromStdWString(textFromPath(folder)));
-    QList<QUrl> places = sidebarUrls();
-    if (!places.contains(place)) setSidebarUrls(places << place);
+    setSidebarUrls(QList<QUrl>(usualPlaces) << place);
 }
 
 std::wstring FilePanel::name() const {

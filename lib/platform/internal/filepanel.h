@@ -2,6 +2,7 @@
 
 #include <QFileDialog>
 #include <QLineEdit>
+#include <QUrl>
 #include <filesystem>
 #include <functional>
 
@@ -12,6 +13,7 @@ namespace Platform::Internal {
 class FilePanel : public QFileDialog {
 public:
     explicit FilePanel(QWidget* parent);
+    ~FilePanel() override;
 
     std::function<void(bool agrees)> decided;  // a double click, the Return or the Esc key
     // Folders always show.
@@ -30,6 +32,7 @@ public:
 
 private:
     QLineEdit* nameField;
+    const QList<QUrl> usualPlaces = sidebarUrls();
 };
 
 }  // namespace Platform::Internal

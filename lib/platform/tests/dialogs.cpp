@@ -8,6 +8,7 @@
 #include "platform/filedialog.h"
 #include "platform/internal/alertwindow.h"
 #include "platform/menu.h"
+#include "platform/program.h"
 #include "platform/testing/driver.h"
 
 namespace Platform {
@@ -115,6 +116,21 @@ TEST_F(FileDialogs, CallInTheOrderThatCustomAreasRelyOn) {
     EXPECT_EQ(dialog.files(), (std::vector{folder / "view.png"}));
     EXPECT_EQ(dialog.format(), 1);
     EXPECT_FALSE(box.exists());
+}
+
+TEST_F(FileDialogs, SaveSamplesAmongTheUsersOwnFiles) {
+    const ProgramIdentity before = program();
+    ProgramIdentity identity = before;
+    identity.samples = folder;
+    setProgram(identity);
+    options.preferenceKey = 0;
+    options.fileName = L"b.vmx";
+    options.extensions = {L".vmx"};
+    FileDialog dialog = FileDialog::saveFile(options);
+    whenAsked([&] { answer(1); });
+    EXPECT_EQ(dialog.run(), NoError);
+    EXPECT_EQ(dialog.files(), std::vector{folder.parent_path() / "b.vmx"});
+    setProgram(before);
 }
 
 TEST_F(FileDialogs, ChooseFolders) {
