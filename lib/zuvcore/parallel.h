@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <functional>
 #include <future>
 #include <thread>
 #include <utility>
@@ -23,3 +24,7 @@ void RunInOrder(int count, Start start, Take take) {
         take(taken, std::move(result));
     }
 }
+
+// Calls work(i) for each i below the count, in any order and on all cores, this thread's among them. Returns
+// when all are done; an exception ends the work and comes out here.
+void ShareAmongCores(int count, const std::function<void(int)>& work);

@@ -116,10 +116,14 @@ void* TileBitmap::tileForWrite(int slot, TileHandle& tile) {
 
 void* TileBitmap::tileForOverwrite(int slot, TileHandle& tile) {
     if (slot < 0 || slot >= slotCount()) return nullptr;
-    const TileArea area = geometry_.area(slot);
-    tile = Zuv::MakeHandle<TileBitmapTile>(area.width, area.height, bytesPerPixel_, false);
-    nonEmptyCount_ += isEmptyTile(slot);
-    tiles_[slot] = tile;
+    tile = nullptr;
+    if (tiles_[slot]->refCount() != 1) {
+        const TileArea area = geometry_.area(slot);
+        const bool wasEmpty = isEmptyTile(slot);
+        tiles_[slot] = Zuv::MakeHandle<TileBitmapTile>(area.width, area.height, bytesPerPixel_, false);
+        nonEmptyCount_ += wasEmpty;
+    }
+    tile = tiles_[slot];
     changed_ = true;
     return tile->data();
 }
@@ -187,6 +191,25 @@ void TileBitmap::shareTile(const TileBitmap& other, int slot) {
     changed_ = true;
 }
 
+void TileBitmap::copyPart(const TileBitmap& other, int slot, const TileArea& part) {
+    requireSameTiles(other);
+    if (!(tiles_[slot] == other.tiles_[slot])) setPart(slot, part, *other.tiles_[slot]);
+}
+
+void TileBitmap::clearPart(int slot, const TileArea& part) {
+    if (!isEmptyTile(slot)) setPart(slot, part, *emptyTile());
+}
+
+void TileBitmap::setPart(int slot, const TileArea& part, const TileBitmapTile& source) {
+    const std::size_t rowBytes = std::size_t(geometry_.rowLength(slot)) * bytesPerPixel_;
+    int found;
+    const std::size_t first = std::size_t(pixelOffset(part.x, part.y, found)) * bytesPerPixel_;
+    const std::byte* from = source.data() + first;
+    std::byte* to = writableTile(slot).data() + first;
+    for (int row = 0; row < part.height; ++row, from += rowBytes, to += rowBytes)
+        std::memcpy(to, from, std::size_t(part.width) * bytesPerPixel_);
+}
+
 void TileBitmap::shareAllTiles(const TileBitmap& other, bool overwrite) {
     requireSameTiles(other);
     for (int slot = 0; slot < slotCount(); ++slot)
@@ -202,7 +225,7 @@ void TileBitmap::regrid(const TileGeometry& grid, const Zuv::IntExtent& placemen
     TileBitmap fresh(grid, kind_);
     for (int slot = 0; slot < fresh.slotCount(); ++slot) {
         const TileArea area = grid.area(slot);
-        const Zuv::IntExtent tile({area.x, area.y}, {area.x + area.width - 1, area.y + area.height - 1});
+        const Zuv::IntExtent tile = grid.extent(slot);
         const bool filled = fillMargins && !tile.isInside(placement);
         if (filled) {
             TileBitmapTile& margin = fresh.writableTile(slot);

@@ -100,6 +100,9 @@ public:
     // where this plane is empty.
     void shareAllTiles(const TileBitmap& other, bool overwrite);
     void shareTile(const TileBitmap& other, int slot);
+    // The same for a part of the tile, pixel by pixel.
+    void copyPart(const TileBitmap& other, int slot, const TileArea& part);
+    void clearPart(int slot, const TileArea& part);
 
     // Moves the plane to another grid, its old image at placement, which is as large as the old image. The
     // rest becomes zero or, with fillMargins, bytes of 0xFF: opaque white, no depth.
@@ -148,6 +151,7 @@ private:
     static const TileHandle& emptyTile();
     TileBitmapTile& ownTile(int slot);
     void requireSameTiles(const TileBitmap& other) const;
+    void setPart(int slot, const TileArea& part, const TileBitmapTile& source);
     void copyPixel(PixelPoint to, PixelPoint from);
     std::byte* scratchFor(TileHandle& scratch, int bytesPerPixel, TileHandle& tile) const;
 

@@ -37,3 +37,8 @@ TileArea TileGeometry::area(int tile) const {
     return {column << tileShiftX, row << tileShiftY, column == tilesAcross - 1 ? lastColumnWidth : tileWidth,
             row == tilesDown - 1 ? lastRowHeight : tileHeight};
 }
+
+Zuv::IntExtent TileGeometry::extent(int tile) const {
+    const TileArea a = area(tile);
+    return {{a.x, a.y}, {a.x + a.width - 1, a.y + a.height - 1}};
+}

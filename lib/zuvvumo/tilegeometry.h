@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "zuvcore/extent.h"
 #include "zuvcore/geometry.h"
 
 // A tile's part of the image, in pixels.
@@ -25,7 +26,8 @@ struct TileGeometry {
         return contains(x, y) ? (y >> tileShiftY) * tilesAcross + (x >> tileShiftX) : -1;
     }
     TileArea area(int tile) const;
-    TileArea areaAt(int x, int y) const {  // of the tile that holds a pixel of the image
+    Zuv::IntExtent extent(int tile) const;  // the same, corners included
+    TileArea areaAt(int x, int y) const {   // of the tile that holds a pixel of the image
         return {x & ~maskX, y & ~maskY, rowLengthAt(x), y < lastRowStart ? tileHeight : lastRowHeight};
     }
     // How many pixels one row of the tile has; the same for tiles that hold column x.

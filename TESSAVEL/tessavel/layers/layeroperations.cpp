@@ -428,7 +428,7 @@ void LayerListControl::toggleVisibility(int item) {
     finish(VisibilityChanged, true);
 }
 
-// The function returns whether it has changed the layer.
+// The function changes opacity or blend type, and returns whether it did.
 template <class Change>
 void LayerListControl::changeSelected(int label, Change change) {
     if (!shown) return;
@@ -440,7 +440,7 @@ void LayerListControl::changeSelected(int label, Change change) {
             if (!change(layer)) continue;
             changed = true;
             if (!layer.visible) continue;
-            shown->invalidateLayer(layer);
+            shown->invalidateLayer(layer, true);
             pictureChanged = true;
         }
     }

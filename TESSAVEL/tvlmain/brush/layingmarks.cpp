@@ -132,8 +132,10 @@ void Applicator::layPart(StageRow row, const PaintSpan& span, int count, const f
         }
         runEffectFinish(row, from, to);
         runBlend(row, from, to);
-        row.document->markTileDirty(row.document->tiles.tileAt(row.x + from, row.y));
-        changed.addRect({{row.x + from, row.y}, {row.x + to - 1, row.y}});
+        const Zuv::IntExtent pixels({row.x + from, row.y}, {row.x + to - 1, row.y});
+        row.document->markTilePart(row.document->tiles.tileAt(row.x, row.y),
+                                   {.pixels = pixels, .onlyColour = true});
+        changed.addRect(pixels);
     }
 }
 

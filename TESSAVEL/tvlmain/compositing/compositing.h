@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <set>
 
 #include "tvlmain/document/documentlayer.h"
@@ -14,6 +15,9 @@ class VumoDocument;
 // Brings a tile of the document's composite up to date when its flag says that it isn't. Does nothing for a
 // tile that doesn't exist: pass what TileGeometry::tileAt gives.
 void FlattenDocumentLayers(VumoDocument& document, int tile);
+// The same for all tiles that the region meets, on all cores. False when cancelled.
+bool FlattenDocumentLayers(VumoDocument& document, const Zuv::IntExtent& region,
+                           const std::atomic<bool>* cancel = nullptr);
 
 // After painting in a plane of a cube map's layer: makes it the same on both sides of the faces' edges.
 void MatchLayerSeams(VumoDocument& document, TileBitmap& plane);

@@ -7,7 +7,7 @@ namespace {
 
 // What the current layer shows has become another: the channels, as a mask, in which views see it.
 void showChange(VumoDocument& document, const DocumentLayer& layer, int channels) {
-    document.invalidateLayer(layer);
+    document.invalidateLayer(layer, channels == Channel::CompositeColour);
     DocumentWindows::current().invalidateViews(document, channels);
     InvalidateNavigator();
 }

@@ -126,7 +126,9 @@ public:
     void flattenAll();                            // brings the whole composite up to date
     void resizeTileFlags(int width, int height);  // a new size and grid; every plane must follow
     void markTileDirty(int tile);
-    void invalidateLayer(const DocumentLayer& layer);  // every tile that the layer can change
+    void markTilePart(int tile, const OutdatedPart& part);
+    // Every tile that the layer can change; with its opacity or blend type only the colour does.
+    void invalidateLayer(const DocumentLayer& layer, bool onlyColour = false);
 
     // ---- Surfaces (surfacequeries.cpp) ----
 

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "tvlmain/document/documentlayer.h"
+#include "zuvcore/extent.h"
 #include "zuvcore/geometry.h"
 #include "zuvcore/handle.h"
 #include "zuvvumo/material.h"
@@ -35,6 +36,19 @@ struct DocumentTexts {
     std::wstring software, hostComputer, dateTime;  // set by each save
 };
 
+enum TileState : std::uint8_t {
+    TileUpToDate = 0,
+    TileOutdated = 1,
+    TileUnderWay = 2,  // being composed
+    TilePartlyOutdated = 3,
+};
+
+// What must be composed again of a tile that is partly outdated.
+struct OutdatedPart {
+    Zuv::IntExtent pixels;
+    bool onlyColour = false;  // depth and material are as they were
+};
+
 // All that makes up the picture of a document: what its file holds, and what a revert keeps until the file
 // has been read again. Copies share all pixels.
 struct DocumentContent {
@@ -47,8 +61,9 @@ struct DocumentContent {
 
     // Size and tile grid of every plane below.
     TileGeometry tiles;
-    // What the compositing has to do for each tile, row by row: 0 nothing, 1 compose it, 2 it is under way.
+    // What the compositing has to do for each tile, row by row: a TileState.
     std::vector<std::uint8_t> tileFlags;
+    std::vector<OutdatedPart> outdatedParts;  // by tile
 
     // The picture under the layers. Painting never changes it.
     Zuv::Handle<RgbaBitmap> baseColour;

@@ -89,9 +89,9 @@ int VumoDocument::drawFlat(ScaledDrawable& target, int channel, const Zuv::IntEx
     // reuses.
     const bool ownPixels = channel == CompositeColour || channel == BaseColour;
     const Zuv::Handle<TileBitmap> plane = planeOf(*this, channel);
+    if (isComposite(channel) && !FlattenDocumentLayers(*this, region, cancel)) return Cancelled;
     const bool done = ForEachBlock(tiles, region, [&](const TileArea& part, int rowLength) {
         if (cancel && *cancel) return false;
-        if (isComposite(channel)) FlattenDocumentLayers(*this, tiles.tileAt(part.x, part.y));
         TileHandle holder;
         const RgbaPixel* pixels =
             plane ? plane->rgbaBlock(part.x, part.y, part.width, part.height, holder) : nullptr;

@@ -2,6 +2,7 @@
 
 #include "tvlmain/compositing/compositing.h"
 #include "tvlmain/document/document.h"
+#include "zuvvumo/drawable.h"
 #include "zuvvumo/facerects.h"
 
 bool PaintingState::canUndo() const { return !runUnderWay_ && undoBuffer_ && undoBuffer_->canUndo(); }
@@ -100,26 +101,21 @@ void EnsureDocumentBuffers(PaintingState& state) {
         state.layerColour_->clearAll();
 }
 
+// Only the painted pixels are copied: marks are much smaller than tiles.
 void SettlePaint(PaintingState& state, const FaceRects& painted) {
     VumoDocument& document = state.document();
-    const TileGeometry& tiles = document.tiles;
-    for (int face = 0; face < painted.count(); ++face) {
-        if (painted[face].isEmpty()) continue;
-        const int first = tiles.tileAt(painted[face].min.x, painted[face].min.y);
-        const int last = tiles.tileAt(painted[face].max.x, painted[face].max.y);
-        for (int row = first; row <= last; row += tiles.tilesAcross) {
-            const int end = row + (last - first) % tiles.tilesAcross;
-            for (int tile = row; tile <= end; ++tile) {
-                FlattenDocumentLayers(document, tile);
-                state.coverage_->clearTile(tile);
-                state.colour_->shareTile(*document.compositeColour, tile);
-                state.depth_->shareTile(*document.compositeDepth, tile);
-                state.material_->shareTile(*document.compositeMaterial, tile);
-
-                const Zuv::SharedInterlock reading(document.layerInterlock);
-                const DocumentLayer* layer = document.currentLayerRecord();
-                if (layer && layer->colour) state.layerColour_->shareTile(*layer->colour, tile);
-            }
-        }
-    }
+    const Zuv::SharedInterlock reading(document.layerInterlock);
+    const DocumentLayer* layer = document.currentLayerRecord();
+    for (int face = 0; face < painted.count(); ++face)
+        ForEachBlock(document.tiles, painted[face], [&](const TileArea& part, int) {
+            const int tile = document.tiles.tileAt(part.x, part.y);
+            FlattenDocumentLayers(document, tile);
+            state.takeTile(tile);
+            state.coverage_->clearPart(tile, part);
+            state.colour_->copyPart(*document.compositeColour, tile, part);
+            state.depth_->copyPart(*document.compositeDepth, tile, part);
+            state.material_->copyPart(*document.compositeMaterial, tile, part);
+            if (layer && layer->colour) state.layerColour_->copyPart(*layer->colour, tile, part);
+            return true;
+        });
 }

@@ -24,7 +24,9 @@ typename Plane::Pixel* layerPixel(VumoDocument& document, Zuv::Handle<Plane> Doc
     DocumentLayer* layer = document.currentLayerRecord();
     if (!layer || !document.tiles.contains(x, y)) return nullptr;
     if (!(layer->*plane)) layer->*plane = Zuv::MakeHandle<Plane>(document);
-    document.markTileDirty(document.tiles.tileAt(x, y));
+    const int lastOfRow = x - (x & document.tiles.maskX) + document.tiles.rowLengthAt(x) - 1;
+    document.markTilePart(document.tiles.tileAt(x, y), {.pixels = {{x, y}, {lastOfRow, y}},
+                                                        .onlyColour = std::is_same_v<Plane, RgbaBitmap>});
     return (layer->*plane)->pixelForWrite(x, y, holder);
 }
 
@@ -99,9 +101,7 @@ std::uint16_t VumoDocument::compositeMaterialAt(int x, int y) {
     return valueOf(compositeMaterial, x, y);
 }
 
-void VumoDocument::flattenAll() {
-    for (int tile = 0; tile < tiles.tileCount(); ++tile) FlattenDocumentLayers(*this, tile);
-}
+void VumoDocument::flattenAll() { FlattenDocumentLayers(*this, Zuv::IntExtent::wholeSpace); }
 
 // ---- Current layer ----
 
@@ -154,25 +154,39 @@ void VumoDocument::resizeTileFlags(int width, int height) {
     const Zuv::ExclusiveInterlock writing(tileFlagInterlock);
     tiles = geometry;
     tileFlags = std::move(flags);
+    outdatedParts.assign(tileFlags.size(), {});
 }
 
 void VumoDocument::markTileDirty(int tile) {
-    if (tile < 0 || tile >= int(tileFlags.size()) || tileFlags[tile])
-        return;  // each row of a mark asks for it
+    if (tile < 0 || tile >= int(tileFlags.size()) || tileFlags[tile] == TileOutdated) return;
     const Zuv::ExclusiveInterlock writing(tileFlagInterlock);
-    tileFlags[tile] = 1;
+    tileFlags[tile] = TileOutdated;
 }
 
-void VumoDocument::invalidateLayer(const DocumentLayer& layer) {
-    const bool depth = layer.depth && layer.depthMask, material = layer.material && layer.materialMask;
+void VumoDocument::markTilePart(int tile, const OutdatedPart& part) {
+    if (tile < 0 || tile >= int(tileFlags.size()) || tileFlags[tile] == TileOutdated) return;
     const Zuv::ExclusiveInterlock writing(tileFlagInterlock);
+    OutdatedPart& known = outdatedParts[tile];
+    if (tileFlags[tile] == TileUpToDate) {
+        known = part;
+        tileFlags[tile] = TilePartlyOutdated;
+    } else if (tileFlags[tile] == TilePartlyOutdated) {
+        known.pixels |= part.pixels;
+        known.onlyColour &= part.onlyColour;
+    } else {
+        tileFlags[tile] = TileOutdated;
+    }
+}
+
+void VumoDocument::invalidateLayer(const DocumentLayer& layer, bool onlyColour) {
+    const bool depth = layer.depth && layer.depthMask, material = layer.material && layer.materialMask;
     for (int tile = 0; tile < int(tileFlags.size()); ++tile) {
         const auto paints = [tile](const TileBitmap& plane) {
             return tile < plane.slotCount() && !plane.isEmptyTile(tile);
         };
         if ((layer.colour && paints(*layer.colour)) ||
-            (depth && paints(*layer.depth) && paints(*layer.depthMask)) ||
-            (material && paints(*layer.material) && paints(*layer.materialMask)))
-            tileFlags[tile] = 1;
+            (!onlyColour && ((depth && paints(*layer.depth) && paints(*layer.depthMask)) ||
+                             (material && paints(*layer.material) && paints(*layer.materialMask)))))
+            markTilePart(tile, {tiles.extent(tile), onlyColour});
     }
 }

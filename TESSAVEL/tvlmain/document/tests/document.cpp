@@ -32,7 +32,7 @@ protected:
         *document.layerMaterialAlphaPixel(x, y, holder) = 255;
     }
     int dirtyTiles() const {
-        return int(std::count(document.tileFlags.begin(), document.tileFlags.end(), std::uint8_t(1)));
+        return int(document.tileFlags.size()) - int(std::ranges::count(document.tileFlags, TileUpToDate));
     }
 
     TestDocument document;

@@ -43,7 +43,7 @@ protected:
         history().record(LayerAdded);
     }
     int dirtyTiles() const {
-        return int(std::count(document.tileFlags.begin(), document.tileFlags.end(), std::uint8_t(1)));
+        return int(document.tileFlags.size()) - int(std::ranges::count(document.tileFlags, TileUpToDate));
     }
     std::wstring layerNames() const {
         std::wstring names;

@@ -1,0 +1,245 @@
+#include "tvlmain/compositing/tilecomposer.h"
+
+#include <algorithm>
+#include <array>
+#include <cstring>
+
+#include "tvlmain/cutout/cutoutdefaults.h"
+#include "tvlmain/document/document.h"
+#include "tvlmain/stages/blendtype.h"
+#include "zuvcore/newerprocessors.h"
+#include "zuvcore/rounding.h"
+
+namespace {
+
+constexpr int WidestTile = 256;
+
+// What a layer's pixels are, one by one: behind something that lies below the layer, or to be seen.
+constexpr std::uint32_t Hidden = 0, Shown = ~Hidden;
+
+// Tells which of them are shown, and brings the depth to the nearest so far.
+FOR_NEWER_PROCESSORS void addDepthRow(std::uint32_t* __restrict depth, const std::uint32_t* __restrict own,
+                                      const std::uint8_t* __restrict mask, std::uint32_t tolerance,
+                                      std::uint32_t* __restrict shown, int count) {
+    for (int i = 0; i < count; ++i) {
+        const std::uint32_t under = depth[i], code = own[i], strength = mask[i];
+        const bool isHidden = (strength != 0) & (code > under) & (code - under > tolerance);
+        const std::uint32_t nearest = std::min(code, under);
+        shown[i] = isHidden ? Hidden : Shown;
+        depth[i] = !isHidden & (strength >= FullMask) ? nearest : under;
+    }
+}
+
+FOR_NEWER_PROCESSORS void addMaterialRow(std::uint16_t* __restrict material,
+                                         const std::uint16_t* __restrict own,
+                                         const std::uint8_t* __restrict mask,
+                                         const std::uint32_t* __restrict shown, int count) {
+    for (int i = 0; i < count; ++i)
+        material[i] = (shown[i] == Shown) & (mask[i] >= FullMask) ? own[i] : material[i];
+}
+
+FOR_NEWER_PROCESSORS void keepShown(RgbaPixel* __restrict seen, const RgbaPixel* __restrict paint,
+                                    const std::uint32_t* __restrict shown, int count) {
+    for (int i = 0; i < count; ++i) {
+        std::uint32_t pixel;
+        std::memcpy(&pixel, paint + i, sizeof pixel);
+        pixel &= shown[i];
+        std::memcpy(static_cast<void*>(seen + i), &pixel, sizeof pixel);
+    }
+}
+
+}  // namespace
+
+TileComposer::TileComposer(VumoDocument& document, int tile, const OutdatedPart& part)
+    : area(document.tiles.area(tile)),
+      left(part.pixels.min.x - area.x),
+      end(part.pixels.max.x + 1 - area.x),
+      top(part.pixels.min.y - area.y),
+      bottom(part.pixels.max.y + 1 - area.y),
+      tolerance(document.depthTolerance),
+      cubeFace(document.isCubeMap() ? document.height() : 0),
+      defaults(CurrentCutoutDefaults()),
+      planes{*document.compositeColour, *document.compositeDepth, *document.compositeMaterial},
+      index(tile) {
+    const bool isWhole = end - left == area.width && bottom - top == area.height;
+    const auto pixelsOf = [&]<class Plane>(Plane& plane, TileHandle& holder) {
+        return static_cast<typename Plane::Pixel*>(isWhole ? plane.tileForOverwrite(tile, holder)
+                                                           : plane.tileForWrite(tile, holder));
+    };
+    colour = pixelsOf(planes.colour, colourTile);
+    if (part.onlyColour) return;
+    depth = pixelsOf(planes.depth, depthTile);
+    material = pixelsOf(planes.material, materialTile);
+}
+
+bool TileComposer::isCurrent() const {
+    return planes.colour.tileAt(index) == colourTile &&
+           (!depth ||
+            (planes.depth.tileAt(index) == depthTile && planes.material.tileAt(index) == materialTile));
+}
+
+// Row by row, so that what many layers go into stays in the processor's nearest cache.
+void TileComposer::compose(std::span<const LayerTile> below, const CutoutTile& cutouts,
+                           std::span<const LayerTile> above) {
+    const bool isPlain = cutouts.entries.empty(), hasOne = cutouts.entries.size() == 1;
+    const int count = end - left;
+    std::array<std::uint32_t, WidestTile> passing;  // the depth, where it isn't kept
+    for (int y = top; y < bottom; ++y) {
+        std::uint32_t* const depthRow = depth ? depth + at(left, y) : passing.data();
+        std::fill_n(colour + at(left, y), count, RgbaPixel{});
+        std::fill_n(depthRow, count, NoDepth);
+        if (material) std::fill_n(material + at(left, y), count, std::uint16_t(0));
+
+        if (isPlain)
+            for (const LayerTile& layer : below) addRow(layer, depthRow, y);
+        else
+            for (int x = left; x < end; ++x)
+                hasOne ? addWithCutout(below, cutouts.entries.front(), x, y)
+                       : addWithCutouts(below, cutouts.entries, x, y);
+        if (!cutouts.shadow.empty()) addShadow(cutouts.shadow, y);
+        for (const LayerTile& layer : above) addRow(layer, depthRow, y);
+    }
+}
+
+void TileComposer::addRow(const LayerTile& layer, std::uint32_t* depthRow, int y) {
+    const std::size_t row = at(left, y);
+    const int count = end - left;
+    std::array<std::uint32_t, WidestTile> shown;
+    if (layer.depth)
+        addDepthRow(depthRow, layer.depth + row, layer.depthMask + row, tolerance, shown.data(), count);
+    if (layer.material && material) {
+        if (!layer.depth) std::fill_n(shown.data(), count, Shown);
+        addMaterialRow(material + row, layer.material + row, layer.materialMask + row, shown.data(), count);
+    }
+    if (!layer.colour) return;
+    const RgbaPixel* paint = layer.colour + row;
+    std::array<RgbaPixel, WidestTile> seen;
+    if (layer.depth) {
+        keepShown(seen.data(), paint, shown.data(), count);
+        paint = seen.data();
+    }
+    BlendRgbaRow(colour + row, paint, layer.blendType, layer.opacity, 0, count, area.x + left, area.y + y,
+                 cubeFace);
+}
+
+// ---- Pixel by pixel, where cutouts stand between the layers
+
+// False when the layer's pixel is hidden and so writes nothing.
+bool TileComposer::addDepthAndMaterial(const LayerTile& layer, std::size_t p) {
+    if (layer.depth) {
+        if (layer.depthMask[p] != 0 && LiesBehind(layer.depth[p], depth[p], tolerance)) return false;
+        if (layer.depthMask[p] >= FullMask) depth[p] = std::min(depth[p], layer.depth[p]);
+    }
+    addMaterial(layer, p);
+    return true;
+}
+
+void TileComposer::addMaterial(const LayerTile& layer, std::size_t p) {
+    if (layer.material && layer.materialMask[p] >= FullMask) material[p] = layer.material[p];
+}
+
+void TileComposer::blendPixel(const RgbaPixel& paint, int blendType, float opacity, int x, int y) {
+    BlendRgbaRow(colour + at(x, y), &paint, blendType, opacity, 0, 1, area.x + x, area.y + y, cubeFace);
+}
+
+void TileComposer::addColour(const LayerTile& layer, int x, int y) {
+    if (layer.colour) blendPixel(layer.colour[at(x, y)], layer.blendType, layer.opacity, x, y);
+}
+
+void TileComposer::addCutout(RgbaPixel paint, std::uint16_t ofMaterial, int x, int y) {
+    blendPixel(paint, defaults.blendType, defaults.blendOpacity, x, y);
+    if (paint.alpha >= FullMask) material[at(x, y)] = ofMaterial;
+}
+
+// One cutout takes the short way: it is laid when the first layer before it comes, or at the end.
+void TileComposer::addWithCutout(std::span<const LayerTile> below, const CutoutTileEntry& entry, int x,
+                                 int y) {
+    const std::size_t p = at(x, y);
+    const RgbaPixel paint = entry.pixel(p);
+    if (paint.alpha == 0) {
+        for (const LayerTile& layer : below)
+            if (addDepthAndMaterial(layer, p)) addColour(layer, x, y);
+        return;
+    }
+    const FloatingCutoutData& data = entry.cutout->data();
+    const std::uint32_t own = data.depthAt(area.x + x, area.y + y);
+    const std::uint16_t ownMaterial = data.materialAt(area.x + x, area.y + y);
+    for (const LayerTile& layer : below) {
+        if (layer.depth) {
+            if (layer.depthMask[p] != 0 && layer.depth[p] > depth[p]) continue;
+            if (layer.depthMask[p] >= FullMask) {
+                if (!LiesBehind(own, depth[p], tolerance) && LiesBehind(own, layer.depth[p], tolerance))
+                    addCutout(paint, ownMaterial, x, y);
+                depth[p] = layer.depth[p];
+            }
+        }
+        addMaterial(layer, p);
+        addColour(layer, x, y);
+    }
+    if (LiesBehind(own, depth[p], tolerance)) return;
+    addCutout(paint, ownMaterial, x, y);
+    if (paint.alpha >= FullMask) depth[p] = std::min(depth[p], own);
+}
+
+// Several are laid from the farthest to the nearest, in between the layers.
+void TileComposer::addWithCutouts(std::span<const LayerTile> below, std::span<const CutoutTileEntry> entries,
+                                  int x, int y) {
+    const std::size_t p = at(x, y);
+    collectSamples(below, entries, x, y);
+    std::size_t rest = samples.size();
+    const auto layNext = [&](bool raisesDepth) {
+        const CutoutSample& sample = samples[--rest];
+        if (LiesBehind(sample.depth, depth[p], tolerance)) return;
+        addCutout(sample.pixel, sample.material, x, y);
+        if (raisesDepth && sample.pixel.alpha >= FullMask) depth[p] = std::min(depth[p], sample.depth);
+    };
+    for (const LayerTile& layer : below) {
+        if (layer.depth) {
+            if (layer.depthMask[p] != 0 && LiesBehind(layer.depth[p], depth[p], tolerance)) continue;
+            if (layer.depthMask[p] >= FullMask && layer.depth[p] < depth[p]) {
+                while (rest > 0 && LiesBehind(samples[rest - 1].depth, layer.depth[p], tolerance))
+                    layNext(false);
+                depth[p] = layer.depth[p];
+            }
+        }
+        addMaterial(layer, p);
+        addColour(layer, x, y);
+    }
+    while (rest > 0) layNext(true);
+}
+
+// Leaves out what something opaque hides anyway.
+void TileComposer::collectSamples(std::span<const LayerTile> below, std::span<const CutoutTileEntry> entries,
+                                  int x, int y) {
+    const std::size_t p = at(x, y);
+    samples.clear();
+    std::uint32_t front = depth[p];
+    for (const LayerTile& layer : below)
+        if (layer.depth && layer.depthMask[p] >= FullMask && layer.covers(p))
+            front = std::min(front, layer.depth[p]);
+    for (const CutoutTileEntry& entry : entries) {
+        const RgbaPixel paint = entry.pixel(p);
+        if (paint.alpha == 0) continue;
+        const FloatingCutoutData& data = entry.cutout->data();
+        const std::uint32_t own = data.depthAt(area.x + x, area.y + y);
+        if (LiesBehind(own, front, tolerance)) continue;
+        samples.add({own, entry.cutout->order(), data.materialAt(area.x + x, area.y + y), paint});
+        if (defaults.blendOpacity == 1.0f && paint.alpha == 255 && LiesBehind(front, own, tolerance))
+            front = own;
+    }
+}
+
+void TileComposer::addShadow(std::span<const float> shadow, int y) {
+    const float strength = defaults.shadowStrength * defaults.blendOpacity;
+    const auto darkened = [](std::uint8_t c, std::uint8_t towards, float share) {
+        return Zuv::RoundToByte(c * ((static_cast<float>(towards) / 255 - 1) * share + 1));
+    };
+    const RgbPixel& towards = defaults.shadowColour;
+    for (std::size_t p = at(left, y); p < at(end, y); ++p) {
+        if (shadow[p] == 0) continue;
+        RgbaPixel& c = colour[p];
+        const float share = shadow[p] * strength;
+        c = {darkened(c.red, towards.red, share), darkened(c.green, towards.green, share),
+             darkened(c.blue, towards.blue, share), c.alpha};
+    }
+}
