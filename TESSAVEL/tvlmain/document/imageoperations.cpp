@@ -79,6 +79,7 @@ int VumoDocument::autoLevels() {
             if (plane->isEmptyTile(tile)) continue;
             const TileArea area = tiles.area(tile);
             RgbaPixel* pixels = layerColourPixel(area.x, area.y, holder);
+            markTileDirty(tile);
             RgbaPixel known = pixels[0], result = changeLightness(known, change);
             for (int i = 0; i < area.width * area.height; ++i) {
                 if (pixels[i] != known) {
@@ -137,6 +138,7 @@ void VumoDocument::putImageInCurrentLayer(const RasterArray& image) {
         TileHandle holder;
         RgbaPixel* pixels = layerColourPixel(part.x, part.y, holder);
         if (!pixels) return false;
+        markTileDirty(tiles.tileAt(part.x, part.y));
         for (int y = 0; y < part.height; ++y, pixels += rowLength) {
             const RgbPixel* colour = &image.colour[indexOf(y)];
             if (hasAlpha) {
