@@ -128,7 +128,7 @@ std::span<const Row> SetPainter::advancedRows() {
         flag<&Record::reset>(13),
         flag<&Record::strict>(14),
 
-        Row::plain(300).shownWhen(laysLines),
+        Row::plain(300),
         Row::list(
             301, 2, [](SetPainter& panel) { return isRelative(panel) ? 2 : 1; },
             [](SetPainter& panel, int item) { panel.settings.change(&Record::relative, item == 2); }),
@@ -141,7 +141,7 @@ std::span<const Row> SetPainter::advancedRows() {
         number<&Record::skew>(307, {-90, 90}).shownWhen(isSkewed),
         Row::plain(308).shownWhen(isSkewed),
 
-        Row::plain(400).shownWhen(splatters),
+        Row::plain(400),
         number<&Record::cellSize>(401, {1, 256}),
         number<&Record::cellSizeY>(402, {1, 256}),
         flag<&Record::splatRandom>(403),
@@ -150,8 +150,12 @@ std::span<const Row> SetPainter::advancedRows() {
     return rows;
 }
 
+// Of the settings pane, below what all marks have.
+static constexpr PaneSection<SetPainter> sectionRows[] = {{300, 104, laysLines}, {400, 54, splatters}};
+
 void SetPainter::updateControls() {
     controls.refresh();
+    if (sections.areAttached()) setPaneHeight(sections.arrange(*this, 108) + 4);
     UpdateBrushDynamics();
 }
 
@@ -181,6 +185,7 @@ Window SetPainter::createWindows() {
     file.createWindow("PainterToolbar", toolbar);
     controls.bind(advanced, advancedRows());
     controls.bind(toolbar, toolbarRows());
+    sections.attach(advanced, sectionRows);
     updateControls();
     return advanced;
 }

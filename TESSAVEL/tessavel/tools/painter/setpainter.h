@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "tessavel/tools/axispicker.h"
+#include "tessavel/tools/panesections.h"
 #include "tessavel/tools/toolpanels.h"
 #include "toolkit/controltable.h"
 #include "tvlmain/painter/painter.h"
@@ -70,6 +71,7 @@ private:
     void takeImages(const std::vector<std::filesystem::path>& files);
 
     BoundControls<SetPainter> controls{*this};
+    PaneSections<SetPainter> sections;
     AxisPicker referencePicker;
     Platform::Window advanced, toolbar;
 };
