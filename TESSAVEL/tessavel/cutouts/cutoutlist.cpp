@@ -195,6 +195,7 @@ void CutoutListControl::drawRowLead(Rect& row, Context& context, int item, const
         const auto& cutout = static_cast<const CFloatingCutoutItemImp&>(shownItem);
         drawBox(context, row, Eye, eye, cutout.isVisible());
         drawBox(context, row, Shadow, shadow, cutout.castsShadow());
+        context.setFillColour(Colour());  // of one without colours
         if (cutout.thumbnail)
             if (const Image image = cutout.thumbnail->image()) context.drawImage(picture, image);
     }

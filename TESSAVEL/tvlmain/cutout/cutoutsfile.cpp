@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cwchar>
 #include <set>
+#include <utility>
 
 #include "platform/files.h"
 #include "toolkit/progress.h"
@@ -26,6 +27,7 @@
 #include "zuvcore/messages.h"
 #include "zuvcore/rounding.h"
 #include "zuvcore/widestring.h"
+#include "zuvvumo/vumoformat.h"
 
 using Zuv::FormatWideString;
 using Zuv::Point;
@@ -301,12 +303,15 @@ bool RestoreStoredCutouts(VumoDocument& document) {
     if (CFloatingCutoutImp* placed = PlacedCutouts(document)) placed->deselectAll();
     differs |= UserCancelled() || IsCutoutLoadingStopped();
     if (left.size() == stylesOf(*library).size()) return differs;
-    document.storedCutouts = nullptr;
+    const Platform::PropertyDictionaryRef before = std::exchange(document.storedCutouts, nullptr);
+    const auto* const unread = before->get<Platform::PropertyData>(UnreadCutouts);
+    if (left.empty() && !unread) return differs;
+    document.storedCutouts = std::make_shared<Platform::PropertyDictionary>();
+    if (unread) document.storedCutouts->set(UnreadCutouts, *unread);
     if (left.empty()) return differs;
     const auto category = std::make_shared<Platform::PropertyDictionary>();
     category->set(L"Name", Zuv::MessageText(CategoryName));
     for (const auto& style : left) AppendStyleNode(*category, L"Styles", deepCopy(*style->dictionary()));
-    document.storedCutouts = std::make_shared<Platform::PropertyDictionary>();
     AppendStyleNode(*document.storedCutouts, L"Categories", category);
     return differs;
 }

@@ -53,17 +53,22 @@ std::string VumoBlockWriter::cutoutsXml(std::uint16_t& count) const {
     std::string xml;
     Platform::PropertyDictionaryRef root;
     const auto library = Zuv::MakeHandle<StyleLib>(document_.filePath);
+    const auto* const unread = document_.storedCutouts
+                                   ? document_.storedCutouts->get<Platform::PropertyData>(UnreadCutouts)
+                                   : nullptr;
     const auto& layer = document_.floatingCutouts;
     if (layer && !layer->isEmpty()) {
         if (!layer->WriteCutoutsFile(*library, false, false)) throw PStatusSet(NotStorable);
-        // With those that couldn't be placed when the file was opened.
-        if (document_.storedCutouts)
+        // With those that couldn't be placed, or not even read, when the file was opened.
+        if (document_.storedCutouts) {
             for (const auto& category : StyleNodes(*document_.storedCutouts, L"Categories"))
                 if (!library->pasteCategory(nullptr, *category)) throw PStatusSet(NotStorable);
+            if (unread) library->dictionary()->set(UnreadCutouts, *unread);
+        }
         xml = library->xmlData(folder_);
         root = library->dictionary();
     } else if (document_.storedCutouts) {
-        if (const auto* unread = document_.storedCutouts->get<Platform::PropertyData>(UnreadCutouts))
+        if (unread && StyleNodes(*document_.storedCutouts, L"Categories").empty())
             return {unread->begin(), unread->end()};
         root = deepCopy(*document_.storedCutouts);
         MakeFilenamesRelative(*root, folder_);

@@ -19,6 +19,7 @@
 #include "tvlmain/testing/strokes.h"
 #include "tvlmain/testing/testroom.h"
 #include "tvlmain/vumofile/tessavelvumofile.h"
+#include "zuvvumo/vumoformat.h"
 
 namespace {
 
@@ -203,6 +204,9 @@ TEST_F(PlacedCutoutsTest, AreStoredWithTheDocumentEvenWhileTheyCantBeShown) {
 
     TessavelVumoFile format;
     const fs::path file = folder / "room.vmx";
+    const Platform::PropertyData unread{'f', 'u', 't', 'u', 'r', 'e'};  // of a newer program
+    document.storedCutouts = std::make_shared<Platform::PropertyDictionary>();
+    document.storedCutouts->set(UnreadCutouts, unread);
     ASSERT_EQ(document.save(file, &format), 0);
     std::wstring place;
     // Opens the file, damages or mends the last cutout's place, and stores the document again.
@@ -219,7 +223,10 @@ TEST_F(PlacedCutoutsTest, AreStoredWithTheDocumentEvenWhileTheyCantBeShown) {
         opened.storedCutouts = library->dictionary();
         RestoreStoredCutouts(opened);
         EXPECT_EQ(PlacedCutouts(opened)->cutoutCount(), shown);
-        EXPECT_EQ(bool(opened.storedCutouts), shown < 3);
+        ASSERT_TRUE(opened.storedCutouts);
+        EXPECT_EQ(bool(opened.storedCutouts->array(L"Categories")), shown < 3);
+        const auto* kept = opened.storedCutouts->get<Platform::PropertyData>(UnreadCutouts);
+        EXPECT_TRUE(kept && *kept == unread);
         ASSERT_EQ(opened.save(file, &format), 0);
         if (shown < 3) return;
         int different = 0;
