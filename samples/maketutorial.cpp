@@ -50,8 +50,8 @@ fs::path find(const fs::path& folder, const std::string& step) {
 Image cut(const Image& screen, const Part& part) {
     const double scale = std::min(1.0, double(Width) / part.width);
     BitmapContext context(int(part.width * scale), int(part.height * scale), PixelForm::Rgbx);
-    context.drawImage({-part.left * scale, -part.top * scale, screen.width() * scale, screen.height() * scale},
-                      screen);
+    context.drawImage(
+        {-part.left * scale, -part.top * scale, screen.width() * scale, screen.height() * scale}, screen);
     return context.image();
 }
 

@@ -205,8 +205,8 @@ bool ReadRecentFiles(wstring_view section, wstring_view key, RecentAliases& file
         if (const auto* alias = std::get_if<Platform::PropertyData>(&item)) {
             files.push_back(Zuv::MakeHandle<PrefDataItem>(*alias));
         } else if (const auto* path = std::get_if<std::wstring>(&item)) {
-            // The preferences that come with the program name files among its resources.
-            const std::filesystem::path file = Platform::resource(Platform::pathFromText(*path));
+            // The preferences that come with the program name files by their way from its resources.
+            const auto file = Platform::resource(Platform::pathFromText(*path)).lexically_normal();
             std::error_code error;
             if (std::filesystem::exists(file, error))
                 files.push_back(Zuv::MakeHandle<PrefDataItem>(Platform::makeAlias(file)));

@@ -147,9 +147,15 @@ TEST_F(Start, InstalledItRunsFromWhereverItsFolderIsMoved) {
     EXPECT_EQ(program.wait(), 0);
     EXPECT_EQ(latestFile(), room);
     EXPECT_TRUE(fs::exists(PaperSizesFile()));  // made from one of its resources
-    for (const char* file :
-         {"applications/com.halvorsine.tessavel.desktop", "mime/packages/com.halvorsine.tessavel.xml",
-          "icons/hicolor/48x48/apps/com.halvorsine.tessavel.png"})
+    // The styles to begin with are named by their way from the resources.
+    const auto* libraries = settings.get<PropertyArrayRef>(L"StyleLibraries");
+    ASSERT_TRUE(libraries);
+    const std::wstring first = std::get<std::wstring>((*libraries)->items.front());
+    const fs::path way = pathFromText(first.substr(0, first.find(L',')));
+    EXPECT_TRUE(fs::exists((moved / "share/tessavel" / way).lexically_normal())) << way;
+    for (const char* file : {"halvorsine/samples/room.vmx", "applications/com.halvorsine.tessavel.desktop",
+                             "mime/packages/com.halvorsine.tessavel.xml",
+                             "icons/hicolor/48x48/apps/com.halvorsine.tessavel.png"})
         EXPECT_TRUE(fs::exists(moved / "share" / file)) << file;
     fs::remove_all(moved);
 }

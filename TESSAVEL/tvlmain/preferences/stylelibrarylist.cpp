@@ -47,7 +47,8 @@ PrefBool upgraded(L"General", L"StyleLibrariesUpgraded", false);
 void MakeAbsolute(std::wstring& path) {
     const std::wstring own = Platform::textFromPath(Platform::program().resources);
     if (!path.starts_with(L'/')) {
-        path = own + L'/' + path;
+        const auto& resources = Platform::program().resources;
+        path = Platform::textFromPath((resources / Platform::pathFromText(path)).lexically_normal());
         return;
     }
     std::wstring previous = Zuv::ToLower(own + L'/');
