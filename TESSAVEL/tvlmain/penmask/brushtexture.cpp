@@ -40,17 +40,18 @@ struct Sides {
     alignas(16) int column[2][Boxes::Capacity], row[2][Boxes::Capacity];
     alignas(16) float across[2][Boxes::Capacity], down[2][Boxes::Capacity];
 
-    Sides(const Boxes& boxes, int width, int height) {
+    Sides(const Boxes& boxes, int count, int width, int height) {
         for (const int side : {0, 1}) {
-            cut(boxes.x, boxes.width, side - 0.5f, width, column[side], across[side]);
-            cut(boxes.y, boxes.height, side - 0.5f, height, row[side], down[side]);
+            cut(boxes.x, boxes.width, side - 0.5f, count, width, column[side], across[side]);
+            cut(boxes.y, boxes.height, side - 0.5f, count, height, row[side], down[side]);
         }
     }
 
 private:
-    static void cut(const float* centre, const float* size, float side, int texels, int* whole, float* part) {
+    static void cut(const float* centre, const float* size, float side, int count, int texels, int* whole,
+                    float* part) {
         const float last = float(texels);
-        for (int i = 0; i < Boxes::Capacity; ++i) {
+        for (int i = 0; i < count; ++i) {
             const float at = std::max(std::min(last, centre[i] + 0.5f + size[i] * side), 0.0f);
             whole[i] = int(at);
             part[i] = at - float(whole[i]);
@@ -92,7 +93,7 @@ inline void sumBoxes(const double* sums, std::ptrdiff_t stride, const Sides& sid
 FOR_NEWER_PROCESSORS void scaleByAverage(const double* sums, int width, int height, const Boxes& boxes,
                                          float* row, int count) {
     double covered[Boxes::Capacity];
-    sumBoxes(sums, rowLength(width), Sides(boxes, width, height), count, covered);
+    sumBoxes(sums, rowLength(width), Sides(boxes, count, width, height), count, covered);
     for (int i = 0; i < count; ++i) {
         const float average = float(covered[i]) / (boxes.width[i] * boxes.height[i]);
         // Nothing and all are exact: later stages skip the one and take short cuts for the other.
@@ -146,7 +147,7 @@ void Brush3DTexture::readColours(const Boxes& boxes, RgbPixel* row, int count) c
     std::fill_n(row, count, RgbPixel{});
     if (!coloured_) return;
     readImage();
-    const Sides sides(boxes, width_, height_);
+    const Sides sides(boxes, count, width_, height_);
     double covered[Boxes::Capacity], colours[3][Boxes::Capacity];
     const auto sum = [&](const Sums& table, double* to) {
         sumBoxes(table.data(), rowLength(width_), sides, count, to);

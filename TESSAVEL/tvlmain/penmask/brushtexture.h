@@ -21,7 +21,7 @@ public:
 
     // What some pixels see of the texture: boxes around texel positions, at least one texel wide and high.
     struct Boxes {
-        static constexpr int Capacity = 32;
+        static constexpr int Capacity = 256;
         float x[Capacity], y[Capacity], width[Capacity], height[Capacity];
     };
     // Multiplies the average coverage of each box into the row.

@@ -18,6 +18,9 @@ using Boxes = Brush3DTexture::Boxes;
 // r · w_ near the plane's horizon, where texels come to lie far outside every texture.
 constexpr float Horizon = 1e-6f;
 
+// So many pixels are reckoned from one of them.
+constexpr int Step = 32;
+
 // Neighbouring pixels of one row: their rays differ by the same step.
 struct Run {
     Vector<3> ray, stepX, stepY;
@@ -53,16 +56,25 @@ struct Fraction {
           stepY(float(dot(run.stepY, form))) {}
 };
 
-FOR_NEWER_PROCESSORS void fillBoxes(const Fraction& numerator, const Fraction& denominator, float* position,
-                                    float* size) {
-    for (int i = 0; i < Boxes::Capacity; ++i) {
-        const float w = std::max(denominator.start + float(i) * denominator.stepX, Horizon), inverse = 1 / w;
-        const float at = (numerator.start + float(i) * numerator.stepX) * inverse;
-        // How far it is to the pixel on the right and to the one below.
-        const float right = (numerator.stepX - at * denominator.stepX) * inverse;
-        const float below = (numerator.stepY - at * denominator.stepY) * inverse;
-        position[i] = at;
-        size[i] = std::max(std::sqrt(right * right + below * below), 1.0f);
+// The boxes of the run's pixels [first, first + count). u, v and w are SurfacePlacement's.
+FOR_NEWER_PROCESSORS void fillBoxes(const Run& run, int first, int count, const Vector<3>& u,
+                                    const Vector<3>& v, const Vector<3>& w, Boxes& boxes) {
+    for (int start = 0; start < count; start += Step) {
+        const Fraction across(run, first + start, u), down(run, first + start, v),
+            depth(run, first + start, w);
+        for (int i = 0; i < Step; ++i) {
+            const float inverse = 1 / std::max(depth.start + float(i) * depth.stepX, Horizon);
+            const auto fill = [&](const Fraction& numerator, float* position, float* size) {
+                const float at = (numerator.start + float(i) * numerator.stepX) * inverse;
+                // How far it is to the pixel on the right and to the one below.
+                const float right = (numerator.stepX - at * depth.stepX) * inverse;
+                const float below = (numerator.stepY - at * depth.stepY) * inverse;
+                position[start + i] = at;
+                size[start + i] = std::max(std::sqrt(right * right + below * below), 1.0f);
+            };
+            fill(across, boxes.x, boxes.width);
+            fill(down, boxes.y, boxes.height);
+        }
     }
 }
 
@@ -132,10 +144,9 @@ void SurfacePlacement::forBoxes(int x, int y, int first, int end, const Work& wo
         const Run run = projection_->isCubeMap() ? cubeRun(projection_->faceSize(), {x + i, y}, end - i)
                                                  : flatRun(x + i, y, end - i);
         for (int done = 0; done < run.count; done += Boxes::Capacity) {
-            const Fraction w(run, done, w_);
-            fillBoxes(Fraction(run, done, u_), w, boxes.x, boxes.width);
-            fillBoxes(Fraction(run, done, v_), w, boxes.y, boxes.height);
-            work(boxes, i + done, std::min(run.count - done, Boxes::Capacity));
+            const int count = std::min(run.count - done, Boxes::Capacity);
+            fillBoxes(run, done, count, u_, v_, w_, boxes);
+            work(boxes, i + done, count);
         }
         i += run.count;
     }
