@@ -18,20 +18,21 @@ constexpr int Width = 960;  // half as much again as a help page is wide, for fi
 struct Part {
     int left = 0, top = 0, width = 1280, height = 800;
 };
-constexpr Part Viewer{200, 19, 1080, 713}, Window{0, 0, 1280, 765}, Picture{76, 100, 948, 632};
+constexpr Part Viewer{0, 0, 1280, 735}, Window{0, 0, 1280, 765}, Picture{76, 100, 948, 632};
 
 constexpr struct {
     const char *name, *step;
     Part part;
 } pictures[] = {
     {"model", "Model-*-sun.png", Viewer},
+    {"render", "FromAModel-*-render.png", Picture},
     {"colours", "FromAModel-*-surfaces.png", Window},
     {"floor", "FromAModel-*-boards-chosen.png", Window},
     {"things", "FromAModel-*-text.png", Window},
     {"trees", "FromAModel-*-trees.png", {560, 100, 464, 300}},
     {"light", "FromAModel-*-light.png", Window},
     {"restore", "FromAModel-*-mistake.png", Window},
-    {"finished", "FromAModel-*-restored.png", Picture},
+    {"finished", "FromAModel-*-again.png", Window},
 };
 
 // The step's number stands for the asterisk.

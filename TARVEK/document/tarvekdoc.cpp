@@ -90,23 +90,28 @@ void CTarvekDoc::takeModelLights() {
     view.lights = suns;
 }
 
-// A bit below and beside the last one, so that all title bars can be reached. The first one stands beside the
-// palette, as far as there is room.
+// A bit below and beside the last one, so that all title bars can be reached. The first one stands in the
+// middle of what the palette leaves free, and is larger where there is much room.
 void CTarvekDoc::placeWindow() const {
     constexpr int step = 24;
     if (const Window last = Window::activeDocument()) {
         const Bounds beside = last.bounds(WindowPart::Content);
         window.move(beside.left + step, beside.top + step);
         window.constrain(Window::Fit::Partial);
-    } else {
-        window.constrain();
-        const Bounds frame = window.bounds(WindowPart::Structure);
-        const Window palette = Window::firstOfClass(WindowClass::Floating);
-        const int covered = palette ? frame.right - palette.bounds(WindowPart::Structure).left : 0;
-        const int room = frame.left - Workspace::usableBounds().left;
-        if (covered > 0 && covered <= room)
-            window.setBounds(WindowPart::Structure, frame.offset(-covered, 0));
+        return;
     }
+    Bounds room = Workspace::usableBounds();
+    const Bounds frame = window.bounds(WindowPart::Structure);
+    if (const Window palette = Window::firstOfClass(WindowClass::Floating); palette.isVisible())
+        if (const int left = palette.bounds(WindowPart::Structure).left; left - room.left >= frame.width())
+            room.right = std::min(room.right, left);
+    const double scale = std::clamp(
+        0.8 * std::min(double(room.width()) / frame.width(), double(room.height()) / frame.height()), 1.0,
+        2.0);
+    const int width = std::min(int(frame.width() * scale), room.width()),
+              height = std::min(int(frame.height() * scale), room.height());
+    const int left = room.left + (room.width() - width) / 2, top = room.top + (room.height() - height) / 2;
+    window.setBounds(WindowPart::Structure, {left, top, left + width, top + height});
 }
 
 void CTarvekDoc::makeWindow() {
