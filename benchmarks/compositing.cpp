@@ -11,6 +11,7 @@
 #include "ratio.h"
 #include "tvlmain/compositing/compositing.h"
 #include "tvlmain/testing/testdocument.h"
+#include "zuvvumo/tilememory.h"
 
 namespace {
 
@@ -65,6 +66,7 @@ private:
 
 template <class Clock, class Compose>
 void composeLayers(benchmark::State& state, Compose compose) {
+    SetTileFreeListSize(512);  // as the program does
     TestDocument document;
     document.createNew(BlankParams(Width, Height));
     const std::vector<RgbaPixel> pixels = layerPixels();

@@ -9,6 +9,7 @@
 #include "tessavel/layers/layermanager.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
+#include "zuvvumo/tilememory.h"
 
 namespace {
 
@@ -57,6 +58,7 @@ void OpacityStep(benchmark::State& state) {
 
 struct Program : ::Testing::Session {
     Program() {
+        SetTileFreeListSize(512);  // as the program does
         document = ::Testing::openPicture(Width, Height, picture);
         for (int i = 1; i < Layers; ++i) addLayer(*document, i);
         document->cutoutLayerPosition = Layers;

@@ -5,6 +5,7 @@
 
 #include "toolkit/colourmanagement.h"
 #include "zuvcore/errors.h"
+#include "zuvcore/parallel.h"
 
 using namespace Platform;
 
@@ -34,16 +35,30 @@ Image BackingStore::createImage(int halvings) {
 
 void BackingStore::copyPixels(const RgbaPixel* source, int x, int y, int width, int height,
                               int sourceRowLength) {
+    const Zuv::IntExtent changed = copyInside({source, x, y, width, height, sourceRowLength, {}});
+    if (!reduced_.empty()) reduced_[0].sourceChanged(changed);
+}
+
+void BackingStore::copyBlocks(std::span<const Block> blocks) {
+    std::vector<Zuv::IntExtent> changed(blocks.size());
+    ShareAmongCores(int(blocks.size()),
+                    [&](int i) { changed[std::size_t(i)] = copyInside(blocks[std::size_t(i)]); });
+    if (reduced_.empty()) return;
+    for (const Zuv::IntExtent& part : changed) reduced_[0].sourceChanged(part);
+}
+
+Zuv::IntExtent BackingStore::copyInside(const Block& block) {
     // Wide enough for any block.
-    const std::int64_t left = std::max(x, 0), right = std::min<std::int64_t>(std::int64_t(x) + width, width_);
-    const std::int64_t top = std::max(y, 0),
-                       bottom = std::min<std::int64_t>(std::int64_t(y) + height, height_);
-    if (left >= right || top >= bottom) return;
+    const std::int64_t left = std::max(block.x, 0),
+                       right = std::min<std::int64_t>(std::int64_t(block.x) + block.width, width_);
+    const std::int64_t top = std::max(block.y, 0),
+                       bottom = std::min<std::int64_t>(std::int64_t(block.y) + block.height, height_);
+    if (left >= right || top >= bottom) return {};
     for (std::int64_t row = top; row < bottom; ++row)
-        std::memcpy(pixels_.data() + row * width_ + left, source + (row - y) * sourceRowLength + (left - x),
+        std::memcpy(pixels_.data() + row * width_ + left,
+                    block.source + (row - block.y) * block.sourceRowLength + (left - block.x),
                     std::size_t(right - left) * sizeof(RgbaPixel));
-    if (!reduced_.empty())
-        reduced_[0].sourceChanged({{int(left), int(top)}, {int(right) - 1, int(bottom) - 1}});
+    return {{int(left), int(top)}, {int(right) - 1, int(bottom) - 1}};
 }
 
 bool BackingStore::needsCopy(const TileGeometry& document, int x, int y, int width, int height,

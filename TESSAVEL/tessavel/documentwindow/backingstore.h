@@ -1,5 +1,6 @@
 #pragma once
 
+#include <span>
 #include <vector>
 
 #include "platform/image.h"
@@ -26,6 +27,13 @@ public:
 
     // Takes a block whose rows are sourceRowLength pixels apart, as far as it lies inside.
     void copyPixels(const RgbaPixel* source, int x, int y, int width, int height, int sourceRowLength);
+    // The same for blocks that don't overlap, on all cores.
+    struct Block {
+        const RgbaPixel* source;
+        int x, y, width, height, sourceRowLength;
+        TileHandle tile;  // keeps the source
+    };
+    void copyBlocks(std::span<const Block> blocks);
 
     // For stores that hold a document pixel by pixel: false when the block comes from the tile that was last
     // copied there as a whole. Whoever gets true must copy it.
@@ -33,6 +41,7 @@ public:
 
 private:
     BackingStore(int width, int height);
+    Zuv::IntExtent copyInside(const Block& block);  // returns what it has changed
 
     int width_, height_;
     std::vector<std::uint32_t> pixels_;  // each an RgbaPixel

@@ -30,13 +30,17 @@ bool MacNormalView::hasStore() {
 void MacNormalView::drawBlock(int x, int y, int width, int height, int rowLength, const RgbaPixel* pixels,
                               const TileHandle& tile) {
     isBlank = false;
-    if (store->needsCopy(document().tileGeometry(), x, y, width, height, tile))
+    if (!store->needsCopy(document().tileGeometry(), x, y, width, height, tile)) return;
+    if (tile)
+        blocks.push_back({pixels, x, y, width, height, rowLength, tile});
+    else
         store->copyPixels(pixels, x, y, width, height, rowLength);
 }
 
 void MacNormalView::render(const Zuv::IntExtent& region) {
     const bool wasBlank = std::exchange(isBlank, true);
     document().drawFlat(*this, displayMode(), region, region);
+    store->copyBlocks(std::exchange(blocks, {}));
     // The document hasn't got the channel, or no longer: then nothing else is to be seen in its place.
     if (isBlank && !wasBlank) {
         store = BackingStore::create(document().width(), document().height());
@@ -44,9 +48,34 @@ void MacNormalView::render(const Zuv::IntExtent& region) {
     }
 }
 
+// Of large pictures, most may be out of sight: that waits until it is scrolled there.
+void MacNormalView::renderWaiting() {
+    const TileGeometry& grid = document().tileGeometry();
+    Zuv::IntExtent inSight;
+    if (waiting.size() == std::size_t(grid.tileCount()))
+        ForEachBlock(grid, visibleRect(), [&](const TileArea& part, int) {
+            const int tile = grid.tileAt(part.x, part.y);
+            if (waiting[std::size_t(tile)]) inSight |= grid.extent(tile);
+            waiting[std::size_t(tile)] = false;
+            return true;
+        });
+    if (!inSight.isEmpty()) render(inSight);
+}
+
 void MacNormalView::invalidate(const FaceRects& region, bool deferred) {
     if (MultiFillSuspendDrawing || region.isEmpty() || gathersChange(region)) return;
-    if (hasStore()) render(region[0]);  // else the next drawing renders everything
+    if (hasStore()) {  // else the next drawing renders everything
+        if (region[0].isInside(visibleRect())) {
+            render(region[0]);
+        } else {
+            const TileGeometry& grid = document().tileGeometry();
+            waiting.resize(std::size_t(grid.tileCount()));
+            ForEachBlock(grid, region[0], [&](const TileArea& part, int) {
+                return waiting[std::size_t(grid.tileAt(part.x, part.y))] = true;
+            });
+            renderWaiting();
+        }
+    }
     if (deferred)
         contentView().invalidate(viewRect(region[0]));
     else
@@ -84,8 +113,10 @@ void MacNormalView::drawContent(Context& context, const Area& part) {
     if (!hasStore()) {
         store = BackingStore::create(document().width(), document().height());
         isBlank = true;
+        waiting.clear();
         render(wholePicture());
     }
+    renderWaiting();
     const Rect area = part.bounds(),
                picture{double(origin.x), double(origin.y), double(shownLength(document().width())),
                        double(shownLength(document().height()))};

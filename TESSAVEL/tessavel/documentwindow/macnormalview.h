@@ -57,6 +57,7 @@ private:
     void drawBlock(int x, int y, int width, int height, int rowLength, const RgbaPixel* pixels,
                    const TileHandle& tile) override;
     void render(const Zuv::IntExtent& region);
+    void renderWaiting();
     bool hasStore();
     Zuv::IntExtent wholePicture() const;
     Platform::Rect viewRect(const Zuv::IntExtent& pixels) const;  // all points that they have a part in
@@ -69,5 +70,7 @@ private:
 
     PixelPoint origin;  // the picture's upper left corner in the view; negative when scrolled
     Zuv::Handle<BackingStore> store;
-    bool isBlank = true;  // nothing was rendered into the store yet
+    bool isBlank = true;                      // nothing was rendered into the store yet
+    std::vector<BackingStore::Block> blocks;  // on their way there
+    std::vector<bool> waiting;                // by tile: has changed out of sight, and isn't rendered yet
 };

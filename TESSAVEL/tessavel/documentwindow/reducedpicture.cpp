@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "platform/image.h"
+#include "zuvcore/parallel.h"
 
 namespace {
 
@@ -38,18 +39,28 @@ Zuv::IntExtent ReducedPicture::refresh(const Source& source) {
     if (part.isEmpty()) return part;
     const int count = part.max.x - part.min.x + 1, first = 2 * part.min.x;
     const int there = std::min(2 * count, source.width - first);
-    std::vector<std::uint32_t> rows[2];
-    for (auto& row : rows) row.resize(2 * std::size_t(count));
-    for (int y = part.min.y; y <= part.max.y; ++y) {
-        for (int i = 0; i < 2; ++i) {
-            const int from = std::min(2 * y + i, source.height - 1);  // an odd last one counts twice
-            std::uint32_t* row = rows[i].data();
-            std::copy_n(source.pixels + std::size_t(from) * std::size_t(source.width) + first, there, row);
-            if (there < 2 * count) row[there] = row[there - 1];
-            if (!source.multiplied) Platform::multiplyAlphaIn(row, 2 * count);
+    const auto makeRows = [&](int top, int bottom) {
+        std::vector<std::uint32_t> rows[2];
+        for (auto& row : rows) row.resize(2 * std::size_t(count));
+        for (int y = top; y < bottom; ++y) {
+            for (int i = 0; i < 2; ++i) {
+                const int from = std::min(2 * y + i, source.height - 1);  // an odd last one counts twice
+                std::uint32_t* row = rows[i].data();
+                std::copy_n(source.pixels + std::size_t(from) * std::size_t(source.width) + first, there,
+                            row);
+                if (there < 2 * count) row[there] = row[there - 1];
+                if (!source.multiplied) Platform::multiplyAlphaIn(row, 2 * count);
+            }
+            averageRows(rows[0].data(), rows[1].data(),
+                        &pixels_[std::size_t(y) * std::size_t(width_) + std::size_t(part.min.x)], count);
         }
-        averageRows(rows[0].data(), rows[1].data(),
-                    &pixels_[std::size_t(y) * std::size_t(width_) + std::size_t(part.min.x)], count);
-    }
+    };
+    // What a brush changes is too little to share.
+    constexpr int PixelsAtOnce = 1 << 16;
+    const int rowsAtOnce = std::max(PixelsAtOnce / count, 1), end = part.max.y + 1;
+    ShareAmongCores((end - part.min.y + rowsAtOnce - 1) / rowsAtOnce, [&](int i) {
+        const int top = part.min.y + i * rowsAtOnce;
+        makeRows(top, std::min(top + rowsAtOnce, end));
+    });
     return part;
 }

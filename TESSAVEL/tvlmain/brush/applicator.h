@@ -4,6 +4,7 @@
 #include <span>
 #include <vector>
 
+#include "tvlmain/brush/uniteddabs.h"
 #include "tvlmain/stages/pipelinetool.h"
 #include "zuvcore/handle.h"
 
@@ -98,4 +99,5 @@ private:
                 FaceRects& changed);
     void layPart(StageRow, const PaintSpan&, int count, const float* given, FaceRects& changed);
     void makeNewColours(StageRow& cacheRow, const float* covered, int from, int to);
+    UnitedDabs unitedDabs;
 };

@@ -178,6 +178,37 @@ FOR_NEWER_PROCESSORS void blendNormal(RgbaPixel* __restrict destination, const R
     }
 }
 
+enum class Stretch { Empty, Opaque, Mixed };
+
+// What a layer brings there: nothing over what is opaque, only its own pixels, or both mixed.
+FOR_NEWER_PROCESSORS Stretch stretchOf(const RgbaPixel* __restrict below, const RgbaPixel* __restrict layer,
+                                       float opacity, int count) {
+    std::uint32_t any = 0, all = ~any, allBelow = all;
+    for (int i = 0; i < count; ++i) {
+        std::uint32_t s, d;
+        std::memcpy(&s, layer + i, sizeof s);
+        std::memcpy(&d, below + i, sizeof d);
+        any |= s, all &= s, allBelow &= d;
+    }
+    if (any == 0 && allBelow >> 24 == 255) return Stretch::Empty;
+    return all >> 24 == 255 && opacity == 1 ? Stretch::Opaque : Stretch::Mixed;
+}
+
+// The same as blendNormal. Most of most layers is empty or opaque, which is quickly found out.
+void layNormal(RgbaPixel* destination, const RgbaPixel* source, float opacity, int count) {
+    constexpr int Length = 64;
+    int mixed = 0;  // from here on it waits to be blended
+    for (int at = 0; at < count; at += Length) {
+        const int length = std::min(Length, count - at);
+        const Stretch kind = stretchOf(destination + at, source + at, opacity, length);
+        if (kind == Stretch::Mixed) continue;
+        blendNormal(destination + mixed, source + mixed, opacity, at - mixed);
+        if (kind == Stretch::Opaque) std::copy_n(source + at, length, destination + at);
+        mixed = at + length;
+    }
+    blendNormal(destination + mixed, source + mixed, opacity, count - mixed);
+}
+
 FOR_NEWER_PROCESSORS void blendPaintNormal(RgbaPixel* destination, const RgbPixel* paint,
                                            const RgbaPixel* underRow, float opacity, const float* coverage,
                                            int count) {
@@ -277,7 +308,7 @@ void BlendRgbaRow(RgbaPixel* destination, const RgbaPixel* source, int type, flo
                     destination[i] = {s.red, s.green, s.blue, 255};
             }
         } else if constexpr (known == BlendType::Normal) {
-            blendNormal(destination + first, source + first, opacity, end - first);
+            layNormal(destination + first, source + first, opacity, end - first);
         } else {
             blendRgba<known>(destination, source, opacity, first, end);
         }

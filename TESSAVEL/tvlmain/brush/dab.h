@@ -10,8 +10,9 @@ struct Dab {
     StrokePoint at;
     Zuv::Handle<PenMask> mask;
     float opacity = 1;
-    int times = 1;     // as often as it is laid: a power of two
-    FaceRects region;  // what it covers
+    int times = 1;                   // as often as it is laid: a power of two
+    FaceRects region;                // what it covers
+    bool isAlikeEverywhere = false;  // its mask doesn't change with the place
 };
 
 // What becomes of a pixel that several dabs cover.

@@ -20,13 +20,6 @@ struct ScratchRows {
     std::array<std::uint32_t, WidestTile> depth;
 } scratch;
 
-// How much a dab covers of the pixels from (x, y) on, where its mask has been placed.
-void coverRow(const Dab& dab, int x, int y, int count, float* row) {
-    FillCoverageSpan(row, 0, count, dab.opacity);
-    dab.mask->coverageRow(x, y, row, 0, count);
-    for (int times = dab.times; times > 1; times /= 2) UnionCoverageSpan(row, 0, count, row, row);
-}
-
 }  // namespace
 
 // The tiles that marks are being laid in. Each is looked up once for all of its rows.
@@ -165,43 +158,29 @@ FaceRects Applicator::applyDabs(VumoDocument& document, std::span<const Dab> dab
     FaceRects changed(document), region(document);
     for (const Dab& dab : dabs) region.unite(dab.region);
 
-    constexpr int BandHeight = 32;  // rows that stay in the processor's cache while all dabs are added
+    constexpr int PixelsAtOnce = 8192;  // stay in the processor's cache while all dabs are added
     OpenTiles tiles(document, usesCache || mixesMarks);
-    std::vector<float> coverage, own;
+    std::vector<float> own;
     for (int face = 0; face < region.count(); ++face) {
         const Zuv::IntExtent& area = region[face];
         if (area.isEmpty()) continue;
         const int left = area.min.x, width = area.max.x - left + 1;
-        own.resize(std::max(own.size(), std::size_t(width)));
         if (dabs.size() == 1) {
+            own.resize(std::size_t(width));
             dabs[0].mask->placeAt({dabs[0].at.x, dabs[0].at.y}, document);
             for (int y = area.min.y; y <= area.max.y; ++y) {
-                coverRow(dabs[0], left, y, width, own.data());
+                CoverRow(dabs[0], left, y, width, own.data());
                 layRow(document, tiles, {left, y}, 0, width, own.data(), changed);
             }
             continue;
         }
-        for (int top = area.min.y; top <= area.max.y; top += BandHeight) {
-            const int bottom = std::min(top + BandHeight - 1, area.max.y);
-            coverage.assign(std::size_t(width) * (bottom - top + 1), 0.0f);
-            const auto rowAt = [&](int y) { return coverage.data() + std::size_t(y - top) * width; };
-            for (const Dab& dab : dabs) {
-                const Zuv::IntExtent part =
-                    dab.region[face] & Zuv::IntExtent({left, top}, {area.max.x, bottom});
-                if (part.isEmpty()) continue;
-                const int count = part.max.x - part.min.x + 1;
-                dab.mask->placeAt({dab.at.x, dab.at.y}, document);
-                for (int y = part.min.y; y <= part.max.y; ++y) {
-                    coverRow(dab, part.min.x, y, count, own.data());
-                    float* const row = rowAt(y) + part.min.x - left;
-                    if (overlap == DabOverlap::Unite)
-                        UnionCoverageSpan(row, 0, count, row, own.data());
-                    else
-                        HighestCoverageSpan(row, 0, count, own.data());
-                }
-            }
-            for (int y = top; y <= bottom; ++y)
-                layRow(document, tiles, {left, y}, 0, width, rowAt(y), changed);
+        const int rowsAtOnce = std::max(PixelsAtOnce / width, 1);
+        for (int top = area.min.y; top <= area.max.y; top += rowsAtOnce) {
+            const int bottom = std::min(top + rowsAtOnce - 1, area.max.y);
+            const float* row =
+                unitedDabs.cover(document, dabs, overlap, face, {{left, top}, {area.max.x, bottom}});
+            for (int y = top; y <= bottom; ++y, row += width)
+                layRow(document, tiles, {left, y}, 0, width, row, changed);
         }
     }
     return changed;

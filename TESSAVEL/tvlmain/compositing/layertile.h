@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "tvlmain/document/documentlayer.h"
+#include "tvlmain/stages/blendtype.h"
 #include "zuvvumo/pixelkinds.h"
 
 // Whether a depth lies behind another one by more than the tolerance.
@@ -29,6 +30,11 @@ struct LayerTile {
     }
 
     bool isEmpty() const { return !colour && !depth && !material; }
+    // Over nothing: its own pixels are what is to be seen.
+    bool isAsPainted() const {
+        return opacity == 1.0f && blendType >= 0 && blendType < BlendTypeCount &&
+               blendType != int(BlendType::Dissolve);
+    }
     // Opaque paint of the plainest kind, which hides all that lies below it.
     bool covers(std::size_t p) const {
         return colour && colour[p].alpha == 255 && opacity == 1.0f && blendType == 0;

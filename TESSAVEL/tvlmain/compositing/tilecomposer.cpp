@@ -83,29 +83,34 @@ void TileComposer::compose(std::span<const LayerTile> below, const CutoutTile& c
                            std::span<const LayerTile> above) {
     const bool isPlain = cutouts.entries.empty(), hasOne = cutouts.entries.size() == 1;
     const int count = end - left;
+    const LayerTile* const lowest = !isPlain ? nullptr : !below.empty() ? &below[0] : above.data();
+    const auto canBeHidden = [=](const LayerTile& layer) { return layer.depth && &layer != lowest; };
+    const bool needsDepth =
+        depth || std::ranges::any_of(below, canBeHidden) || std::ranges::any_of(above, canBeHidden);
+
     std::array<std::uint32_t, WidestTile> passing;  // the depth, where it isn't kept
     for (int y = top; y < bottom; ++y) {
-        std::uint32_t* const depthRow = depth ? depth + at(left, y) : passing.data();
+        std::uint32_t* const depthRow = depth ? depth + at(left, y) : needsDepth ? passing.data() : nullptr;
         std::fill_n(colour + at(left, y), count, RgbaPixel{});
-        std::fill_n(depthRow, count, NoDepth);
+        if (depthRow) std::fill_n(depthRow, count, NoDepth);
         if (material) std::fill_n(material + at(left, y), count, std::uint16_t(0));
 
         if (isPlain)
-            for (const LayerTile& layer : below) addRow(layer, depthRow, y);
+            for (const LayerTile& layer : below) addRow(layer, &layer == lowest, depthRow, y);
         else
             for (int x = left; x < end; ++x)
                 hasOne ? addWithCutout(below, cutouts.entries.front(), x, y)
                        : addWithCutouts(below, cutouts.entries, x, y);
         if (!cutouts.shadow.empty()) addShadow(cutouts.shadow, y);
-        for (const LayerTile& layer : above) addRow(layer, depthRow, y);
+        for (const LayerTile& layer : above) addRow(layer, &layer == lowest, depthRow, y);
     }
 }
 
-void TileComposer::addRow(const LayerTile& layer, std::uint32_t* depthRow, int y) {
+void TileComposer::addRow(const LayerTile& layer, bool isLowest, std::uint32_t* depthRow, int y) {
     const std::size_t row = at(left, y);
     const int count = end - left;
     std::array<std::uint32_t, WidestTile> shown;
-    if (layer.depth)
+    if (layer.depth && depthRow)
         addDepthRow(depthRow, layer.depth + row, layer.depthMask + row, tolerance, shown.data(), count);
     if (layer.material && material) {
         if (!layer.depth) std::fill_n(shown.data(), count, Shown);
@@ -113,8 +118,12 @@ void TileComposer::addRow(const LayerTile& layer, std::uint32_t* depthRow, int y
     }
     if (!layer.colour) return;
     const RgbaPixel* paint = layer.colour + row;
+    if (isLowest && layer.isAsPainted()) {
+        std::copy_n(paint, count, colour + row);
+        return;
+    }
     std::array<RgbaPixel, WidestTile> seen;
-    if (layer.depth) {
+    if (layer.depth && !isLowest) {
         keepShown(seen.data(), paint, shown.data(), count);
         paint = seen.data();
     }

@@ -25,7 +25,7 @@ public:
 private:
     std::size_t at(int x, int y) const { return static_cast<std::size_t>(y) * area.width + x; }
 
-    void addRow(const LayerTile& layer, std::uint32_t* depthRow, int y);
+    void addRow(const LayerTile& layer, bool isLowest, std::uint32_t* depthRow, int y);
     bool addDepthAndMaterial(const LayerTile& layer, std::size_t p);
     void addMaterial(const LayerTile& layer, std::size_t p);
     void blendPixel(const RgbaPixel& paint, int blendType, float opacity, int x, int y);

@@ -115,7 +115,8 @@ void PainterImp::addDab(VumoDocument& document, PixelPoint at, const Handle<PenM
     dabs_.push_back({.at = {at.x, at.y},
                      .mask = mask,
                      .opacity = isEffects ? mark_.opacity : 1,
-                     .region = mask->dabRegion(at, document)});
+                     .region = mask->dabRegion(at, document),
+                     .isAlikeEverywhere = !document.isCubeMap()});
 }
 
 FaceRects PainterImp::layDabs(VumoDocument& document) {
