@@ -197,8 +197,12 @@ bool FileDialog::Parts::takeFiles() {
                 return false;
             }
             if (!std::filesystem::exists(file, error)) {
+                const std::filesystem::path shown =
+                    pathFromText(panel->directory().absolutePath().toStdWString());
+                const bool isHere = file.parent_path() == shown;  // a path can be typed, too
                 runAlert({.kind = Alert::Kind::Caution,
-                          .message = L"There is no file “" + displayName(file) + L"” here."});
+                          .message = isHere ? L"There is no file “" + displayName(file) + L"” here."
+                                            : L"There is no file “" + textFromPath(file) + L"”."});
                 return false;
             }
             chosen.push_back(file);
