@@ -95,3 +95,9 @@ void ShareAmongCores(int count, const std::function<void(int)>& work) {
     if (count > 1) Helpers::all().withdraw(shared);
     shared->waitForOthers();
 }
+
+void SharePixelsAmongCores(std::int64_t pixels, int count, const std::function<void(int)>& work) {
+    constexpr int WorthSharing = 1 << 17;
+    if (pixels >= WorthSharing) return ShareAmongCores(count, work);
+    for (int i = 0; i < count; ++i) work(i);
+}

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cstdint>
 #include <deque>
 #include <functional>
 #include <future>
@@ -28,3 +29,5 @@ void RunInOrder(int count, Start start, Take take) {
 // Calls work(i) for each i below the count, in any order and on all cores, this thread's among them. Returns
 // when all are done; an exception ends the work and comes out here.
 void ShareAmongCores(int count, const std::function<void(int)>& work);
+// The same for work on so many pixels in all. A few are done here, before others would have woken up.
+void SharePixelsAmongCores(std::int64_t pixels, int count, const std::function<void(int)>& work);

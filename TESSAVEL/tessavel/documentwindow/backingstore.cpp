@@ -41,8 +41,10 @@ void BackingStore::copyPixels(const RgbaPixel* source, int x, int y, int width, 
 
 void BackingStore::copyBlocks(std::span<const Block> blocks) {
     std::vector<Zuv::IntExtent> changed(blocks.size());
-    ShareAmongCores(int(blocks.size()),
-                    [&](int i) { changed[std::size_t(i)] = copyInside(blocks[std::size_t(i)]); });
+    std::int64_t pixels = 0;
+    for (const Block& block : blocks) pixels += std::int64_t(block.width) * block.height;
+    SharePixelsAmongCores(pixels, int(blocks.size()),
+                          [&](int i) { changed[std::size_t(i)] = copyInside(blocks[std::size_t(i)]); });
     if (reduced_.empty()) return;
     for (const Zuv::IntExtent& part : changed) reduced_[0].sourceChanged(part);
 }

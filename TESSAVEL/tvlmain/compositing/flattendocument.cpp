@@ -40,6 +40,7 @@ public:
 
     // What cutouts tell of themselves may only be asked on the main thread.
     bool isForAnyThread() const { return cutouts.entries.empty(); }
+    std::int64_t pixelCount() const { return std::int64_t(layers.size()) * composer.pixelCount(); }
     void compose() {
         const std::span all(layers);
         composer.compose(all.first(below), cutouts, all.subspan(below));
@@ -113,7 +114,9 @@ bool FlattenDocumentLayers(VumoDocument& document, const Zuv::IntExtent& region,
             std::span(outdated).subspan(first).first(std::min(AtATime, outdated.size() - first));
         std::deque<TileUpdate> updates;
         for (const int tile : tiles) updates.emplace_back(document, tile, cutouts);
-        ShareAmongCores(int(updates.size()), [&](int i) {
+        std::int64_t pixels = 0;
+        for (const TileUpdate& update : updates) pixels += update.pixelCount();
+        SharePixelsAmongCores(pixels, int(updates.size()), [&](int i) {
             if (updates[i].isForAnyThread()) updates[i].compose();
         });
         for (TileUpdate& update : updates) {

@@ -16,6 +16,7 @@ public:
     // Where only the colour is outdated, there may be no cutouts.
     TileComposer(VumoDocument& document, int tile, const OutdatedPart& part);
 
+    int pixelCount() const { return (end - left) * (bottom - top); }
     void compose(std::span<const LayerTile> below, const CutoutTile& cutouts,
                  std::span<const LayerTile> above);
 

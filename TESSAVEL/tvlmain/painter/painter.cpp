@@ -1,7 +1,9 @@
 #include "tvlmain/painter/painter.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
+#include <utility>
 
 #include "platform/input.h"
 #include "toolkit/progress.h"
@@ -151,12 +153,22 @@ void PainterImp::splatter(VumoDocument& document, VumoViewBase& view) {
                          .cellHeight = settings_.cellSizeY,
                          .jitterPercent = settings_.splatRandom ? settings_.spreadPercent : 0,
                          .farToNear = settings_.depthSort});
+    // To show a mark takes longer than to lay it, so many are shown together.
+    using Clock = std::chrono::steady_clock;
+    constexpr std::chrono::milliseconds between(250);
+    FaceRects unseen(document);
+    Clock::time_point lastShown;
+    const auto show = [&] {
+        if (!unseen.isEmpty()) view.invalidate(std::exchange(unseen, FaceRects(document)), true);
+        lastShown = Clock::now();
+    };
     for (std::uint32_t i = 0; i < cells.count() && !hasStopped(); ++i) {
         const PixelPoint cell = cells.next();
-        const FaceRects changed = placeMark(document, {cell.x, cell.y});
-        if (!changed.isEmpty()) view.invalidate(changed, true);
+        unseen.unite(placeMark(document, {cell.x, cell.y}));
+        if (Clock::now() - lastShown >= between) show();
         if (!SetProgress(double(i) / cells.count())) stop();
     }
+    show();
 }
 
 void PainterImp::applyStroke(VumoDocument& document, VumoViewBase& view,
