@@ -47,7 +47,8 @@ bool loadMark(const SettingsStore& store, const std::wstring& tool, MarksOf kind
 void LoadMarks(const SettingsStore& store, const std::wstring& tool, MarksOf kind, bool quiet,
                std::vector<MultiMarkSettings>& marks) {
     const std::vector<MultiMarkSettings> before = std::exchange(marks, {});
-    for (MultiMarkSettings mark; loadMark(store, tool, kind, int(marks.size()), mark); mark = {}) {
+    for (MultiMarkSettings mark;
+         int(marks.size()) < MostMarks && loadMark(store, tool, kind, int(marks.size()), mark); mark = {}) {
         const auto known = std::ranges::find_if(before, [&](const MultiMarkSettings& old) {
             return old.image && old.filename == mark.filename && old.forceAlpha == mark.forceAlpha;
         });

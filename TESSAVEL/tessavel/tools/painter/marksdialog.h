@@ -19,8 +19,6 @@ std::wstring ImageCountText(const std::vector<MultiMarkSettings>& marks);
 // One for the program.
 class SetMultiMark final : public EventHandler {
 public:
-    static constexpr int MostMarks = 12;
-
     ~SetMultiMark() override;
     bool run(std::vector<MultiMarkSettings>& itsMarks, MarksOf itsKind);
 

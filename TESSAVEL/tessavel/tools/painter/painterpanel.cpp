@@ -238,9 +238,11 @@ void SetPainter::editImages() {
 // In place of those before, unless none of them can be read.
 void SetPainter::takeImages(const std::vector<std::filesystem::path>& files) {
     std::vector<MultiMarkSettings> marks;
-    for (const std::filesystem::path& file : files)
+    for (const std::filesystem::path& file : files) {
+        if (int(marks.size()) == MostMarks) break;
         if (MultiMarkSettings mark; LoadMarkImage(mark, Zuv::TextFromPath(file), false))
             marks.push_back(mark);
+    }
     if (marks.empty()) return;
     settings.painter.multiMarks = std::move(marks);
     settings.change(&Record::shape, int(Record::Images));

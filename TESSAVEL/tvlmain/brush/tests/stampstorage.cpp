@@ -4,6 +4,7 @@
 
 #include <filesystem>
 
+#include "tvlmain/brush/marklist.h"
 #include "tvlmain/styles/settingsstore.h"
 #include "tvlmain/styles/stylelib.h"
 
@@ -105,6 +106,17 @@ TEST_F(StoredStamp, BrokenOneLoadsWithinTheLimits) {
         EXPECT_EQ(stamp.marks.size(), c.marks) << c.what;
         EXPECT_EQ(stamp.constraintAxis, (Zuv::Vector<3>{0, 0, 1})) << c.what;
     }
+}
+
+TEST_F(StoredStamp, HoldsNoMoreImagesThanCanBeChosen) {
+    for (int i = 0; i < 3 * MostMarks; ++i) {
+        const std::wstring number = std::to_wstring(i);
+        store.putPath(L"Stamp", L"MultiFilename" + number, L"/a.png");
+        store.putInt(L"Stamp", L"MultiSize" + number, 20);
+        store.putInt(L"Stamp", L"MultiAngle" + number, 0);
+    }
+    store.putInt(L"Stamp", L"Type", 1);
+    EXPECT_EQ(load().marks.size(), std::size_t(MostMarks));
 }
 
 }  // namespace
