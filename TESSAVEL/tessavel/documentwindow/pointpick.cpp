@@ -10,7 +10,9 @@
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
+#include "tvlmain/brush/applicator.h"
 #include "tvlmain/document/document.h"
+#include "tvlmain/document/enginecontext.h"
 #include "tvlmain/toolboxstate.h"
 #include "zuvvumo/viewproj.h"
 
@@ -25,6 +27,7 @@ Zuv::Point<3> PickPlace::inMillimetres() const {
 
 // ---- PointPicker
 
+PointPicker::PointPicker() = default;
 PointPicker::~PointPicker() { cancel(); }
 
 bool PointPicker::begin(int cursor) {
@@ -34,6 +37,7 @@ bool PointPicker::begin(int cursor) {
     pressPoint.reset();
     toolCursor = Views().toolCursor();
     outline = GetPseudoCursor();
+    tool = GetCurrentApplicator();
     SetToolCursor(cursor);
     SetPseudoCursor(nullptr);
     return true;
@@ -60,6 +64,8 @@ void PointPicker::finish(const PickPlace& place, bool withClick) {
     picking = false;
     SetToolCursor(toolCursor);
     SetPseudoCursor(std::exchange(outline, {}));
+    const auto toolNow = GetCurrentApplicator();
+    if (std::exchange(tool, {}) != toolNow && toolNow) toolNow->activate();  // its size was changed, perhaps
     if (!withClick) return ended({}, Pick::Cancelled);
     ended(place, isDragging() ? Pick::Drag : Pick::Click);
 }

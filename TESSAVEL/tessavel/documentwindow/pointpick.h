@@ -8,6 +8,8 @@
 #include "zuvcore/geometry.h"
 #include "zuvcore/handle.h"
 
+class Applicator;
+
 // Where the user points while he picks something.
 struct PickPlace {
     bool hit = false;                  // on the picture
@@ -29,7 +31,7 @@ struct PickPlace {
 // mouse.
 class PointPicker {
 public:
-    PointPicker() = default;
+    PointPicker();
     PointPicker(const PointPicker&) = delete;
     PointPicker& operator=(const PointPicker&) = delete;
     virtual ~PointPicker();
@@ -59,6 +61,7 @@ private:
     bool picking = false;
     int toolCursor = 0;
     Zuv::Handle<PseudoCursor> outline;
+    Zuv::Handle<Applicator> tool;  // whose they are
     std::optional<Platform::Point> pressPoint;
     PickPlace start;
 };

@@ -123,9 +123,16 @@ TEST_F(BrushTool, ADirectionIsPickedByClickAndByDrag) {
         EXPECT_NEAR(along.length(), 1, 1e-9);
         EXPECT_NEAR(along.x * normal.x + along.y * normal.y + along.z * normal.z, 0, 1e-2) << "on the wall";
 
+        const auto outline = GetPseudoCursor();
         BrushPanel()->beginPick("BrCo"_code);
         key(KeyChar::Escape);
         EXPECT_EQ(brush().constraintAxis, along);
+        EXPECT_EQ(GetPseudoCursor(), outline);
+
+        BrushPanel()->beginPick("BrCo"_code);
+        BrushPanel()->sizeUp();
+        key(KeyChar::Escape);
+        EXPECT_NE(GetPseudoCursor(), outline) << "the brush is larger now";
     });
 }
 
