@@ -151,8 +151,18 @@ void DualViewDialog::arrange(View upper, View lower, const std::wstring& title) 
     else if (isCollapsed())
         SizeDraggableWindow(window(), width, height);
     else if (height != window().bounds(WindowPart::Content).height())
-        setHeight(height, true);
+        growTo(height);
     if (!title.empty()) TabWindows::setPaletteTitle(window(), title);
+}
+
+// What showed whole does so afterwards, too.
+void DualViewDialog::growTo(int height) {
+    const auto isCut = [this] {
+        return window().bounds(WindowPart::Structure).bottom > Workspace::usableBounds().bottom;
+    };
+    const bool wasCut = isCut();
+    setHeight(height, true);
+    if (!wasCut && isCut()) window().constrain();
 }
 
 Status DualViewDialog::handleEvent(HandlerCall&, const Event& event) {

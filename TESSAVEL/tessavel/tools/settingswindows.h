@@ -46,6 +46,8 @@ protected:
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
 
 private:
+    void growTo(int height);
+
     struct HalfView {
         TextControl title;
         AnyControl separator, styles;
