@@ -42,12 +42,12 @@ void OpacityStep(benchmark::State& state) {
     LayerListControl& layers = TheApp().lasting<LayerManager>().list();
     layers.selectItem(layer, true);
     Platform::Testing::settle();
-    int percent = 50;
     double least = 1e9;
     using Clock = std::chrono::steady_clock;
     for (auto _ : state) {
+        const int percent = layers.commonOpacity().value_or(0) % 90 + 1;
         const auto start = Clock::now();
-        layers.setSelectionOpacity(percent = percent % 90 + 1);
+        layers.setSelectionOpacity(percent);
         Platform::Testing::settle();
         const double seconds = std::chrono::duration<double>(Clock::now() - start).count();
         state.SetIterationTime(seconds);
