@@ -64,6 +64,24 @@ std::vector<Zuv::GlyphOutline::Contour> contoursOf(const QPainterPath& path) {
     return contours;
 }
 
+// As the font has them. Qt fits those of a certain size to the pixels, and does it otherwise once it has
+// loaded the font again: a text must look the same when its file is opened another time.
+QPainterPath lettersOf(const QGlyphRun& run) {
+    QPainterPath letters;
+    letters.setFillRule(Qt::WindingFill);
+    QRawFont font = run.rawFont();
+    const double size = font.pixelSize(), designed = font.unitsPerEm();
+    if (!(designed > 0)) return letters;
+    font.setPixelSize(designed);
+    const QList<quint32> glyphs = run.glyphIndexes();
+    const QList<QPointF> positions = run.positions();
+    for (qsizetype i = 0; i < glyphs.size(); ++i)
+        letters.addPath(QTransform::fromTranslate(positions[i].x(), positions[i].y())
+                            .scale(size / designed, size / designed)
+                            .map(font.pathForGlyph(glyphs[i])));
+    return letters;
+}
+
 }  // namespace
 
 struct TextBlock::Lines {
@@ -109,7 +127,13 @@ std::vector<std::uint8_t> TextBlock::coverage(int pixelsWide, int pixelsHigh, do
     painter.setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing);
     painter.setPen(Qt::white);
     painter.scale(pixelsPerPoint, pixelsPerPoint);
-    for (const auto& layout : lines->layouts) layout->draw(&painter, {origin.x, origin.y});
+    painter.translate(origin.x, origin.y);
+    for (const auto& layout : lines->layouts)
+        for (const QGlyphRun& run : layout->glyphRuns())
+            if (const QPainterPath letters = lettersOf(run); letters.isEmpty())
+                painter.drawGlyphRun({}, run);  // of a font that has only pictures
+            else
+                painter.fillPath(letters, Qt::white);
     painter.end();
     for (int y = 0; y < pixelsHigh; ++y) {
         const auto* row = reinterpret_cast<const QRgb*>(image.constScanLine(y));
