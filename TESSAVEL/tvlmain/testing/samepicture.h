@@ -8,11 +8,18 @@
 
 // What has been stored and read is what it was.
 
-// Both null, or the same pixels.
+inline bool HasPixels(const TileBitmap* plane) {
+    for (int tile = 0; plane && tile < plane->slotCount(); ++tile)
+        if (!plane->isEmptyTile(tile)) return true;
+    return false;
+}
+
+// The same pixels, or none in both.
 inline bool SamePixels(const TileBitmap* a, const TileBitmap* b) {
-    if (!a || !b) return a == b;
+    if (!a || !b) return !HasPixels(a) && !HasPixels(b);
     if (!(a->geometry() == b->geometry()) || a->kind() != b->kind()) return false;
     for (int tile = 0; tile < a->slotCount(); ++tile) {
+        if (a->tileAt(tile) == b->tileAt(tile)) continue;  // shared
         const TileArea area = a->geometry().area(tile);
         if (std::memcmp(a->tileAt(tile)->data(), b->tileAt(tile)->data(),
                         std::size_t(area.width) * area.height * a->bytesPerPixel()) != 0)

@@ -170,6 +170,18 @@ bool clickItem(QMenu& menu, int index) {
     return true;
 }
 
+// Of the menu that is open: the places of the items that can be chosen, from 1.
+std::vector<int> openItems() {
+    std::vector<int> places;
+    if (const auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget())) {
+        const QList<QAction*> actions = menu->actions();
+        for (int i = 0; i < actions.size(); ++i)
+            if (actions[i]->isEnabled() && actions[i]->isVisible() && !actions[i]->isSeparator())
+                places.push_back(i + 1);
+    }
+    return places;
+}
+
 // Which items lead to the command, from the menu bar on.
 bool findPath(MenuBody& menu, Code command, std::vector<std::pair<MenuBody*, int>>& path) {
     for (int i = 1; i <= int(menu.entries.size()); i++) {
@@ -394,6 +406,14 @@ bool chooseFromOpenMenu(const std::wstring& text) {
     }
     return false;
 }
+
+bool chooseFromOpenMenu(int item) {
+    const std::vector<int> places = openItems();
+    return item >= 0 && item < int(places.size()) &&
+           clickItem(*qobject_cast<QMenu*>(QApplication::activePopupWidget()), places[std::size_t(item)]);
+}
+
+int openMenuItems() { return int(openItems().size()); }
 
 void dropFiles(Point where, const std::vector<std::filesystem::path>& files) {
     play({[=] {

@@ -61,6 +61,9 @@ bool answer(const std::vector<std::filesystem::path>& files);
 bool chooseFromMenuBar(Code command);
 // Clicks the item with this text in the menu that is open.
 bool chooseFromOpenMenu(const std::wstring& text);
+// The same by its place among those that can be chosen, from 0.
+bool chooseFromOpenMenu(int item);
+int openMenuItems();  // how many there are; 0 when no menu is open
 
 // Files from another program, dropped there.
 void dropFiles(Point where, const std::vector<std::filesystem::path>& files);

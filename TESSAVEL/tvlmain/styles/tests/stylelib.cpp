@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <signal.h>
 #include <sys/resource.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include "platform/files.h"
@@ -145,6 +146,31 @@ TEST_F(StyleLibrary, AFailedWriteKeepsTheChanges) {
     EXPECT_EQ(library->categories()[0]->description().size(), large.size());
     EXPECT_EQ(library->close(), 0);
     EXPECT_EQ(Zuv::MakeHandle<StyleLib>(file, 0)->categories()[0]->description().size(), large.size());
+}
+
+TEST_F(StyleLibrary, AKilledWriteLeavesAWholeLibrary) {
+    const auto library = withStyles({L"0"});
+    ASSERT_EQ(library->save(), 0);
+    std::size_t most = 1;
+    for (int milliseconds = 5; most == 1 || milliseconds < 200; milliseconds *= 2) {
+        const pid_t writing = fork();
+        if (writing == 0)
+            for (int i = 1;; ++i) {
+                library->categories()[0]->addStyle(std::to_wstring(i));
+                WriteStyleLibrary(*library);
+            }
+        usleep(unsigned(milliseconds) * 1000);
+        kill(writing, SIGKILL);
+        waitpid(writing, nullptr, 0);
+
+        const auto read = Zuv::MakeHandle<StyleLib>(file, StyleLib::Lock);
+        ASSERT_EQ(read->status(), 0);
+        ASSERT_EQ(read->categories().size(), 1u);
+        const auto& styles = read->categories()[0]->styles();
+        ASSERT_FALSE(styles.empty());
+        EXPECT_EQ(styles.back()->name(), std::to_wstring(styles.size() - 1));
+        most = std::max(most, styles.size());
+    }
 }
 
 TEST_F(StyleLibrary, ADuplicateNameDoesNotShiftWhatFollows) {

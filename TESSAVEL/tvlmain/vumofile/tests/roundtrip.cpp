@@ -67,10 +67,8 @@ TEST_F(VumoFileTest, DocumentsComeBackWhole) {
         int kind, width, height, compression;
         bool isBig = false;
     } cases[] = {
-        {NewDocumentParams::Plan, 301, 130, 5},
-        {NewDocumentParams::Plan, 301, 130, 5, true},
-        {NewDocumentParams::Elevation, 64, 3, 1},
-        {NewDocumentParams::CubeMap, 600, 100, 5},
+        {NewDocumentParams::Plan, 301, 130, 5},   {NewDocumentParams::Plan, 301, 130, 5, true},
+        {NewDocumentParams::Elevation, 64, 3, 1}, {NewDocumentParams::CubeMap, 600, 100, 5},
         {NewDocumentParams::Plan, 4200, 70, 5},  // tiles of 256 × 64, in several runs
     };
     for (const auto& c : cases) {
@@ -222,6 +220,10 @@ TEST_F(VumoFileTest, AKilledProcessLeavesAWholeFile) {
     TestDocument small, large;
     MakePicture(small, 64, 64, NewDocumentParams::Plan);
     MakePicture(large, 700, 500, NewDocumentParams::Plan);
+    for (TestDocument* document : {&small, &large}) {
+        document->storedCutouts = std::make_shared<Platform::PropertyDictionary>();
+        document->storedCutouts->set(L"Shadows", std::wstring(document->width(), L'x'));
+    }
     ASSERT_EQ(save(small), 0);
     for (const int microseconds : {2'000, 31'000, 60'000, 87'000, 140'000}) {
         const pid_t saving = fork();
@@ -236,5 +238,7 @@ TEST_F(VumoFileTest, AKilledProcessLeavesAWholeFile) {
         const TestDocument& saved = read.width() == 64 ? small : large;
         EXPECT_TRUE(SamePixels(read.baseDepth.get(), saved.baseDepth.get()));
         EXPECT_TRUE(SamePixels(read.layers[2].colour.get(), saved.layers[2].colour.get()));
+        ASSERT_TRUE(read.storedCutouts);
+        EXPECT_TRUE(sameContents(read.storedCutouts, saved.storedCutouts));
     }
 }

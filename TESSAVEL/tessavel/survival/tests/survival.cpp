@@ -6,6 +6,7 @@
 #include "platform/eventkinds.h"
 #include "platform/input.h"
 #include "platform/menu.h"
+#include "platform/testing/anything.h"
 #include "platform/testing/driver.h"
 #include "tessavel/documentwindow/viewtools.h"
 #include "tessavel/palettes.h"
@@ -44,15 +45,6 @@ protected:
         return item.isEnabled() &&
                !send(Event(Events::CommandProcess).set(Params::Command, chosen), EventTarget::userFocus());
     }
-
-    // Answers whatever asks with its way out, until nothing does.
-    void cancelQuestions() {
-        if (!isAsking()) return;
-        ASSERT_LT(++attempts, 200) << "nothing ends what the command has opened";
-        if (!answer(2)) key(KeyChar::Escape);
-    }
-
-    int attempts = 0;
 };
 
 TEST_F(Survival, EveryCommandOfTheMenus) {
@@ -66,8 +58,7 @@ TEST_F(Survival, EveryCommandOfTheMenus) {
     const std::string path = std::getenv("PATH");
     setenv("PATH", "/nowhere", 1);
     runProgram([&] {
-        Timer canceller([this] { cancelQuestions(); });
-        canceller.fireEvery(0.01);
+        AnyAnswer answers;
         std::vector<Code> commands;
         collect(Menu::bar(), commands);
         std::erase(commands, "quit"_code);
@@ -77,11 +68,9 @@ TEST_F(Survival, EveryCommandOfTheMenus) {
             for (const Code command : commands) {
                 SCOPED_TRACE(std::string(c.name) + ": " + nameOf(command));
                 if (c.room && app.documents().empty()) ::Testing::openRoom(*c.room);
-                attempts = 0;
                 if (!choose(command)) continue;  // greyed out
                 chosen += nameOf(command) + ' ';
-                while (answer(2)) {  // sheets wait for nobody
-                }
+                answers.leaveDialogs();
                 if (VumoView* view = app.frontDocumentView()) {
                     const Point middle = middleOf(view->contentView());
                     drag({middle.x - 10, middle.y}, {middle.x + 10, middle.y});

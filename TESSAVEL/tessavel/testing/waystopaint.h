@@ -1,0 +1,53 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "tessavel/tools/toolbox.h"
+#include "tessavel/tools/toolpanels.h"
+#include "tvlmain/testing/samepicture.h"
+#include "tvlmain/testing/testdocument.h"
+#include "zuvcore/messages.h"
+
+// For tests that paint with everything there is.
+namespace Testing {
+
+struct WayToPaint {
+    std::string name;
+    std::function<void()> choose;
+};
+
+// Each tool, and each effect.
+inline std::vector<WayToPaint> waysToPaint() {
+    std::vector<WayToPaint> ways;
+    const auto add = [&](std::uint32_t message, std::function<void()> choose) {
+        const std::wstring name = Zuv::MessageText(message);
+        ways.push_back({std::string(name.begin(), name.end()), std::move(choose)});
+    };
+    for (const ToolRow& tool : Tools())
+        if (IsAvailable(tool.mode) && tool.mode != ToolMode::ColourPick)
+            add(tool.name, [&] { ChooseTool(tool.mode); });
+    for (const EffectRow& effect : Effects())
+        if (IsAvailable(effect.type) && effect.type != EffectType::Paint)
+            add(effect.name, [&] { ChooseEffect(effect.type); });
+    return ways;
+}
+
+// A document as it was, whatever becomes of it: to see that undo or its file bring back exactly that.
+class KeptPicture {
+public:
+    explicit KeptPicture(VumoDocument& document) {
+        document.flattenAll();
+        static_cast<DocumentContent&>(content) = document;
+    }
+    void expectIn(VumoDocument& document) const {
+        document.flattenAll();
+        ExpectSamePicture(document, content);
+    }
+
+private:
+    TestDocument content;
+};
+
+}  // namespace Testing
