@@ -108,7 +108,11 @@ public:
         setMouseTracking(true);
         bar.setFocusPolicy(Qt::NoFocus);
         const QSize screen = QGuiApplication::primaryScreen()->availableSize();
-        const Memory last = firstSize.isEmpty() ? readMemory() : Memory();
+        Memory last = firstSize.isEmpty() ? readMemory() : Memory();
+        if (firstSize.isEmpty() && last.size.isEmpty() && screen.width() < 1400) {  // no room to give away
+            last.size = screen;
+            last.maximised = true;
+        }
         resize(!firstSize.isEmpty()   ? firstSize
                : !last.size.isEmpty() ? last.size.boundedTo(screen)
                                       : screen.boundedTo({1700, 1100}) * 0.92);
