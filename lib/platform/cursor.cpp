@@ -14,8 +14,7 @@ namespace Platform {
 namespace {
 
 struct Picture {
-    Image image;
-    Icon drawing;  // in place of an image
+    Icon drawing;
     int side = 0;
     Point hotSpot;
 };
@@ -41,10 +40,9 @@ Status show() {
     if (now.waiting) {
         cursor = Qt::WaitCursor;
     } else if (now.picture) {
-        const double scale = now.picture->image ? 1 : qGuiApp->devicePixelRatio();
-        QPixmap pixels = QPixmap::fromImage(Internal::screenImage(
-            now.picture->image ? now.picture->image
-                               : now.picture->drawing.image(qRound(now.picture->side * scale))));
+        const double scale = qGuiApp->devicePixelRatio();
+        QPixmap pixels = QPixmap::fromImage(
+            Internal::screenImage(now.picture->drawing.image(qRound(now.picture->side * scale))));
         pixels.setDevicePixelRatio(scale);
         cursor = QCursor(pixels, qRound(now.picture->hotSpot.x), qRound(now.picture->hotSpot.y));
     }
@@ -87,13 +85,6 @@ Qt::CursorShape themeShape(int number) {
 }
 
 }  // namespace
-
-Status registerCursor(const std::string& name, const Image& image, Point hotSpot) {
-    if (!Internal::onMainThread()) return WrongThread;
-    if (!image) return BadParameter;
-    shown().registered[name] = {.image = image, .hotSpot = hotSpot};
-    return NoError;
-}
 
 Status registerCursor(const std::string& name, const Icon& drawing, int side, Point hotSpot) {
     if (!Internal::onMainThread()) return WrongThread;

@@ -8,10 +8,8 @@
 // The mouse cursor over the program's windows. Main thread only.
 namespace Platform {
 
-// Each gives a picture a name to show it by; one that had the name before goes. The hot spot counts from the
-// upper left corner, in points. Of an image each pixel is a point; a drawing fills a square of so many points
-// and is crisp on every screen.
-Status registerCursor(const std::string& name, const Image& image, Point hotSpot);
+// Gives a drawing a name to show it by; one that had the name before goes. It fills a square of so many
+// points and is crisp on every screen. The hot spot counts from the upper left corner, in points.
 Status registerCursor(const std::string& name, const Icon& drawing, int side, Point hotSpot);
 void unregisterCursor(const std::string& name);  // it goes on showing when it is on the screen
 

@@ -146,6 +146,4 @@ void Download::cancel() {
     kept->end(End::Cancelled, {});
 }
 
-bool isWebAddress(std::wstring_view text) { return !urlOf(text).isEmpty(); }
-
 }  // namespace Platform

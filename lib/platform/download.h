@@ -52,7 +52,4 @@ private:
     std::shared_ptr<Body> body;
 };
 
-// Whether the text begins as the addresses do that can be fetched.
-bool isWebAddress(std::wstring_view text);
-
 }  // namespace Platform

@@ -393,12 +393,6 @@ void FileDialog::setFileName(const std::wstring& name) {
 
 int FileDialog::format() const { return parts->format; }
 
-void FileDialog::selectFormat(int format) {
-    parts->format = format;
-    parts->formats.setValue(format + 1);
-}
-
-Size FileDialog::customArea() const { return parts->area; }
 void FileDialog::setCustomArea(Size size) { parts->area = size; }
 View FileDialog::customView() const { return parts->custom; }
 

@@ -17,7 +17,7 @@ enum class FileAction { None, Cancel, Open, Save, SaveChanges, DontSaveChanges, 
 
 // When the dialog calls. An asking dialog calls only for the last two.
 enum class FileDialogStep {
-    Customize,       // answer with customArea() how much room the program's own controls need
+    Customize,       // tell by setCustomArea how much room the program's own controls need
     Start,           // the dialog is there: move the controls into its area
     AdjustArea,      // the area has its place
     FormatSelected,  // in the pop-up menu
@@ -72,10 +72,8 @@ public:
     std::wstring fileName() const;
     void setFileName(const std::wstring& name);
     int format() const;
-    void selectFormat(int format);
 
     // The program's own controls, between the list of files and the buttons.
-    Size customArea() const;
     void setCustomArea(Size size);
     View customView() const;  // from Start on, to add views to
 

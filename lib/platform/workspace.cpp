@@ -300,8 +300,6 @@ Colour colourAt(Point where) {
     return {colour.redF(), colour.greenF(), colour.blueF()};
 }
 
-bool isProgramActive() { return QGuiApplication::applicationState() == Qt::ApplicationActive; }
-
 void beep() { QApplication::beep(); }
 
 }  // namespace Workspace

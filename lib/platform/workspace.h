@@ -31,7 +31,6 @@ void disposeWindows();
 // colour that was asked for last.
 Colour colourAt(Point where);
 
-bool isProgramActive();  // the user is working with it, not with another one
 void beep();
 
 }  // namespace Platform::Workspace

@@ -34,7 +34,6 @@ public:
 private:
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
     CSliderButton(AnyControl& anyField, const SliderRange& itsRange, int itsDecimals);
-    void placeArrow();
     double fieldValue() const;
     void setField(double value);
 

@@ -41,7 +41,6 @@ public:
                  const std::function<bool()>& goesOn);
 
     std::uint64_t position() const { return file.position(); }
-    bool isGood() const { return file.status() == Platform::NoError; }
 
 private:
     void putAt(std::uint64_t position, std::span<const std::uint8_t> bytes);
