@@ -4,12 +4,11 @@
 #include "platform/interfacefile.h"
 #include "tessavel/controls/blendmodelist.h"
 #include "tessavel/cutouts/cutoutoperations.h"
-#include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/documentwindow/frontdocument.h"
 #include "tessavel/layers/layermanager.h"
 #include "tessavel/palettes.h"
 #include "tessavel/tweak/cutouttweaker.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
-#include "tvlmain/document/displayunit.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/preferences/preferences.h"
 #include "zuvcore/messages.h"
@@ -33,11 +32,7 @@ using Row = ControlRow<CutoutManager>;
 CutoutDefaults& shared() { return CurrentCutoutDefaults(); }
 int percent(float fraction) { return Zuv::RoundToPixel(fraction * 100.0); }
 
-VumoDocument* frontDocument() {
-    const VumoView* view = TheApp().frontDocumentView();
-    return view ? &view->document() : nullptr;
-}
-bool hasDocument(CutoutManager&) { return frontDocument(); }
+bool hasDocument(CutoutManager&) { return FrontDocument(); }
 
 // Buttons that stay down while something is under way. Their commands start and end it.
 template <bool (CCutoutManager::*IsOn)() const>
@@ -65,10 +60,7 @@ std::span<const Row> CutoutManager::controlRows() {
             8, [](CutoutManager&) { return Zuv::FormatWideString(L"%d%%", percent(shared().blendOpacity)); },
             [](CutoutManager&, const std::wstring&) {}),
         Row::text(
-            4,
-            [](CutoutManager&) {
-                return Zuv::MessageText(Zuv::UnitSymbolMessage(GetDisplayUnitType(frontDocument())));
-            },
+            4, [](CutoutManager&) { return Zuv::MessageText(Zuv::UnitSymbolMessage(FrontDisplayUnit())); },
             [](CutoutManager&, const std::wstring&) {})
             .shownWhen(hasDocument),
 

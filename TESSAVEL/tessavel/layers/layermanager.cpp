@@ -2,6 +2,7 @@
 
 #include "platform/input.h"
 #include "platform/interfacefile.h"
+#include "tessavel/documentwindow/frontdocument.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/palettes.h"
 #include "tessavel/tessavelapp.h"
@@ -9,15 +10,6 @@
 #include "zuvcore/messages.h"
 
 using namespace Platform;
-
-namespace {
-
-VumoDocument* frontDocument() {
-    const VumoView* view = TheApp().frontDocumentView();
-    return view ? &view->document() : nullptr;
-}
-
-}  // namespace
 
 void UpdateLayerManagerControls() {
     if (LayerManager* manager = TheApp().ifMade<LayerManager>()) manager->updateControls();
@@ -47,7 +39,7 @@ LayerManager::LayerManager()
     installSecondHandler(EventTarget::application(), {Events::CommandProcess, Events::CommandUpdateStatus});
 
     PlaceAsStored(*this, GetPrefLayerManagerPosition);
-    layers.setDocument(frontDocument());
+    layers.setDocument(FrontDocument());
     updateControls();
 }
 

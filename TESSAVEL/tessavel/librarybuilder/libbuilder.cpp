@@ -6,7 +6,7 @@
 #include "platform/filedialog.h"
 #include "platform/files.h"
 #include "platform/runloop.h"
-#include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/documentwindow/frontdocument.h"
 #include "tessavel/librarybuilder/libbuilderprogress.h"
 #include "tessavel/librarybuilder/stylemakers.h"
 #include "tessavel/librarybuilder/stylescan.h"
@@ -16,7 +16,6 @@
 #include "toolkit/alerts.h"
 #include "toolkit/filenameview.h"
 #include "toolkit/progress.h"
-#include "tvlmain/document/displayunit.h"
 #include "tvlmain/import/rasterimport.h"
 #include "tvlmain/styles/stylehosts.h"
 #include "tvlmain/styles/stylelib.h"
@@ -35,11 +34,6 @@ enum StyleKind : int { TextureStyles = 1, CutoutStyles, GrainStyles, BrushStyles
 constexpr std::array<std::uint32_t, 4> standardNames{10191, 10196, 10214, 10211};
 constexpr ImportPurpose purposes[] = {ImportPurpose::Texture, ImportPurpose::Cutout, ImportPurpose::Grain,
                                       ImportPurpose::Mark};
-
-int displayUnit() {
-    const VumoView* view = TheApp().frontDocumentView();
-    return GetDisplayUnitType(view ? &view->document() : nullptr);
-}
 
 void showFailure(const std::wstring& message, const fs::path& file) {
     AlertText(message, displayName(file), AlertKind::Caution);
@@ -155,7 +149,7 @@ void LibBuilder::showStep() {
     back.setEnabled(step != Step::Kind);
     next.setEnabled(step != Step::Kind || !source.empty());
 
-    const int unit = displayUnit();
+    const int unit = FrontDisplayUnit();
     const std::wstring symbol = Zuv::MessageText(Zuv::UnitSymbolMessage(unit));
     for (TextControl* const label : {&pictureUnit, &modelUnit, &textureUnit}) label->setText(symbol);
     for (DistanceControl* const size : {&pictureSize, &modelSize, &textureSize}) size->setUnit(unit);

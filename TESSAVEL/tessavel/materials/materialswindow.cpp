@@ -4,8 +4,8 @@
 #include "platform/interfacefile.h"
 #include "tessavel/cutouts/cutoutmanager.h"
 #include "tessavel/documentwindow/cutoutsof.h"
+#include "tessavel/documentwindow/frontdocument.h"
 #include "tessavel/documentwindow/macvumodocument.h"
-#include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/materials/hotspotlink.h"
 #include "tessavel/palettes.h"
 #include "toolkit/tabwindows.h"
@@ -18,11 +18,6 @@ using namespace Platform;
 namespace {
 
 constexpr std::size_t LongestName = 31;
-
-const VumoDocument* frontDocument() {
-    const VumoView* view = TheApp().frontDocumentView();
-    return view ? &view->document() : nullptr;
-}
 
 }  // namespace
 
@@ -42,7 +37,7 @@ CWndMatInfo::CWndMatInfo() {
     setWindow(made);
     setTab(MaterialsTab);
     PlaceAsStored(*this, GetPrefMaterialsPosition);
-    materials.setDocument(frontDocument());
+    materials.setDocument(FrontDocument());
     updateControls();
 }
 
@@ -186,7 +181,7 @@ bool CWndMatInfo::doCommand(Code command) {
 
 Status CWndMatInfo::handleEvent(HandlerCall&, const Event& event) {
     if (event.is(KindOf(ProgramEvent::ViewChanged))) {
-        const VumoDocument* document = frontDocument();
+        const VumoDocument* document = FrontDocument();
         if (document == materials.document()) return EventNotHandled;
         window().clearFocus();  // what is being typed is for the document before
         materials.setDocument(document);

@@ -1,25 +1,19 @@
 #pragma once
 
+#include "tessavel/documentwindow/frontdocument.h"
 #include "toolkit/controltable.h"
-#include "tvlmain/document/displayunit.h"
-#include "tvlmain/program.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/units.h"
 
 // Rows for lengths and points of the scene. Panels hold them in millimetres; they show in the unit of the
 // front document.
 
-inline const VumoDocument* FrontDocument() {
-    const VumoViewBase* view = FrontDocumentView();
-    return view ? &view->document() : nullptr;
-}
-
 template <class Panel, class Get, class Set>
 ControlRow<Panel> LengthRow(int id, Get get, Set set) {
     return ControlRow<Panel>::template make<DistanceControl, double>(
         id, [] { return std::make_unique<DistanceControl>(); },
         [](DistanceControl& field, double millimetres) {
-            field.setUnit(GetDisplayUnitType(FrontDocument()));
+            field.setUnit(FrontDisplayUnit());
             field.setValue(millimetres);
         },
         &DistanceControl::getValue, get, set);
@@ -27,7 +21,7 @@ ControlRow<Panel> LengthRow(int id, Get get, Set set) {
 
 template <class Panel, class Get, class Set>
 ControlRow<Panel> PointRow(int id, Get get, Set set) {
-    const auto unit = [] { return Zuv::MillimetresPerUnit(GetDisplayUnitType(FrontDocument())); };
+    const auto unit = [] { return Zuv::MillimetresPerUnit(FrontDisplayUnit()); };
     return ControlRow<Panel>::template make<Point3Control, Zuv::Point<3>>(
         id, [] { return std::make_unique<Point3Control>(); },
         [=](Point3Control& field, const Zuv::Point<3>& point) {
@@ -40,7 +34,6 @@ ControlRow<Panel> PointRow(int id, Get get, Set set) {
 template <class Panel>
 ControlRow<Panel> UnitRow(int id) {
     return ControlRow<Panel>::text(
-        id,
-        [](Panel&) { return Zuv::MessageText(Zuv::UnitSymbolMessage(GetDisplayUnitType(FrontDocument()))); },
+        id, [](Panel&) { return Zuv::MessageText(Zuv::UnitSymbolMessage(FrontDisplayUnit())); },
         [](Panel&, const std::wstring&) {});
 }

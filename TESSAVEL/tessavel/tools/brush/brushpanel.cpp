@@ -3,6 +3,7 @@
 #include "platform/interfacefile.h"
 #include "platform/program.h"
 #include "tessavel/documentwindow/documentviews.h"
+#include "tessavel/documentwindow/frontdocument.h"
 #include "tessavel/tools/brush/brushthumb.h"
 #include "tessavel/tools/brush/setbrush.h"
 #include "tessavel/tools/brush/strokerows.h"
@@ -12,7 +13,6 @@
 #include "toolkit/filenameview.h"
 #include "toolkit/viewcontrols.h"
 #include "tvlmain/brush/brushimage.h"
-#include "tvlmain/document/displayunit.h"
 #include "tvlmain/document/document.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/rounding.h"
@@ -32,11 +32,6 @@ bool isDrawn(int kind) { return !IsImageBrush(kind); }
 bool isBristle(int kind) { return kind == BristleBrush; }
 bool isSurface(SetBrush& panel) { return IsSurfaceBrush(brushOf(panel).type); }
 bool isFlat(SetBrush& panel) { return !isSurface(panel); }
-
-int displayUnit() {
-    VumoViewBase* front = FrontDocumentView();
-    return GetDisplayUnitType(front ? &front->document() : nullptr);
-}
 
 // One of the buttons for the shape of the mark.
 Row shape(int id, int flat, int onSurface) {
@@ -97,14 +92,16 @@ std::span<const ControlRow<SetBrush>> SetBrush::sizeRows() {
             .shownWhen(isFlat),
         Row::decimal(
             304, {0.001, LargestModelSize, 0.001, 1000, SliderScale::Logarithmic, 3},
-            [](SetBrush& panel) { return brushOf(panel).modelSize / Zuv::MillimetresPerUnit(displayUnit()); },
+            [](SetBrush& panel) {
+                return brushOf(panel).modelSize / Zuv::MillimetresPerUnit(FrontDisplayUnit());
+            },
             [](SetBrush& panel, double size) { SetBrushModelSize(panel.settings, size); })
             .shownWhen(isSurface),
         Row::text(
             302,
             [](SetBrush& panel) {
                 if (isFlat(panel)) return Zuv::MessageText(10136);
-                return FrontDocumentView() ? Zuv::MessageText(Zuv::UnitSymbolMessage(displayUnit()))
+                return FrontDocumentView() ? Zuv::MessageText(Zuv::UnitSymbolMessage(FrontDisplayUnit()))
                                            : std::wstring();
             },
             [](SetBrush&, const std::wstring&) {})

@@ -4,10 +4,9 @@
 #include <cmath>
 #include <numbers>
 
+#include "tessavel/documentwindow/frontdocument.h"
 #include "tessavel/tools/dynamics/brushdynamics.h"
-#include "tvlmain/document/displayunit.h"
 #include "tvlmain/document/document.h"
-#include "tvlmain/program.h"
 #include "zuvcore/rounding.h"
 #include "zuvcore/units.h"
 
@@ -16,11 +15,6 @@ namespace {
 double markArea(const BrushSettings& brush) {
     const double radius = std::max(brush.size / 2.0, 1.0);
     return std::numbers::pi * radius * std::max(radius * brush.aspect, 1.0);
-}
-
-VumoDocument* frontDocument() {
-    VumoViewBase* front = FrontDocumentView();
-    return front ? &front->document() : nullptr;
 }
 
 }  // namespace
@@ -39,7 +33,7 @@ void SetBrushDocPercent(CBrushStyle& style, double percent) {
 }
 
 void SetBrushModelSize(CBrushStyle& style, double size) {
-    const double unit = Zuv::MillimetresPerUnit(GetDisplayUnitType(frontDocument()));
+    const double unit = Zuv::MillimetresPerUnit(FrontDisplayUnit());
     style.change(&BrushSettings::modelSize, std::clamp(size * unit, LeastModelSize, LargestModelSize));
 }
 
@@ -94,7 +88,7 @@ void SetBrushUseDynamics(CBrushStyle& style, bool use) {
 int MostBristles(const BrushSettings& brush) { return std::max(Zuv::RoundToPixel(markArea(brush)), 1); }
 
 void UpdateBrushSizes(BrushSettings& brush) {
-    const VumoDocument* document = frontDocument();
+    const VumoDocument* document = FrontDocument();
     const double hundredth = document ? document->width() / 100.0 : 1;
     const auto derive = [&](int& size, double percent) {
         if (percent != 0) size = std::max(Zuv::RoundToPixel(percent * hundredth), 1);

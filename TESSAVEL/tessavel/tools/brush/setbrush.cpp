@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "tessavel/documentwindow/frontdocument.h"
 #include "tvlmain/brush/brushapplicator.h"
 #include "tvlmain/brush/brushstorage.h"
-#include "tvlmain/document/displayunit.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/preferences/preferences.h"
@@ -13,15 +13,6 @@
 #include "tvlmain/toolboxstate.h"
 #include "zuvcore/rounding.h"
 #include "zuvcore/units.h"
-
-namespace {
-
-VumoDocument* frontDocument() {
-    VumoViewBase* front = FrontDocumentView();
-    return front ? &front->document() : nullptr;
-}
-
-}  // namespace
 
 void CSetBrush::reset(bool all) {
     const int type = brush.type;
@@ -56,7 +47,7 @@ void CSetBrush::increaseSize() {
 
 void CSetBrush::decreaseSize() {
     if (IsSurfaceBrush(brush.type)) {
-        const double least = 1 / Zuv::MillimetresPerUnit(GetDisplayUnitType(frontDocument()));
+        const double least = 1 / Zuv::MillimetresPerUnit(FrontDisplayUnit());
         if (brush.modelSize > least) brush.modelSize = std::max(brush.modelSize * 0.95, least);
     } else if (brush.sizeDocPercent != 0) {
         brush.sizeDocPercent = std::max(brush.sizeDocPercent - 5, 1.0);

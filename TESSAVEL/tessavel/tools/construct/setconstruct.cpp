@@ -3,11 +3,10 @@
 #include <cwchar>
 
 #include "platform/interfacefile.h"
-#include "tessavel/documentwindow/vumoview.h"
-#include "tessavel/tessavelapp.h"
+#include "tessavel/documentwindow/frontdocument.h"
 #include "tessavel/tools/construct/constructpick.h"
+#include "tessavel/tools/recordrows.h"
 #include "tvlmain/construct/construct.h"
-#include "tvlmain/document/displayunit.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/styles/settingsstore.h"
 #include "zuvcore/messages.h"
@@ -107,23 +106,8 @@ namespace {
 using Row = ControlRow<SetConstruct>;
 using Sample = SetConstruct::Sample;
 
-template <auto Member, class Value>
-void change(SetConstruct& panel, Value value) {
-    panel.settings.construct.*Member = value;
-    panel.apply();
-}
-template <auto Member>
-auto valueOf(SetConstruct& panel) {
-    return panel.settings.construct.*Member;
-}
-
-const VumoDocument* frontDocument() {
-    const VumoView* view = TheApp().frontDocumentView();
-    return view ? &view->document() : nullptr;
-}
-int displayUnit() { return GetDisplayUnitType(frontDocument()); }
 std::wstring unitText(SetConstruct&) {
-    return frontDocument() ? Zuv::MessageText(Zuv::UnitSymbolMessage(displayUnit())) : std::wstring();
+    return FrontDocument() ? Zuv::MessageText(Zuv::UnitSymbolMessage(FrontDisplayUnit())) : std::wstring();
 }
 
 bool isIdle(SetConstruct& panel) { return !panel.isPicking(); }
@@ -133,14 +117,14 @@ bool buildsEverywhere(SetConstruct& panel) { return panel.settings.construct.mod
 // Shows and reads lengths in the unit in which the document's are shown.
 Zuv::Plane shownPlane(SetConstruct& panel) {
     const Zuv::Plane& plane = panel.settings.construct.plane;
-    return planeOf(plane.normal(), plane.offset() / Zuv::MillimetresPerUnit(displayUnit()));
+    return planeOf(plane.normal(), plane.offset() / Zuv::MillimetresPerUnit(FrontDisplayUnit()));
 }
 void setPlane(SetConstruct& panel, const Zuv::Plane& shown) {
-    const double offset = shown.offset() * Zuv::MillimetresPerUnit(displayUnit());
+    const double offset = shown.offset() * Zuv::MillimetresPerUnit(FrontDisplayUnit());
     change<&Settings::plane>(panel, planeOf(shown.normal(), std::clamp(offset, -Farthest, Farthest)));
 }
 void showOffset(DistanceControl& field, double millimetres) {
-    field.setUnit(displayUnit());
+    field.setUnit(FrontDisplayUnit());
     field.setValue(millimetres);
 }
 void setOffset(SetConstruct& panel, double millimetres) {
@@ -172,7 +156,7 @@ Row pickButton(int id, bool (*isUseful)(SetConstruct&)) {
                id, [](SetConstruct& p) { return p.isPicking(what); },
                [](SetConstruct& p, bool) { p.togglePick(what); })
         .enabledWhen([isUseful](SetConstruct& p) {
-            return frontDocument() && isUseful(p) && (isIdle(p) || p.isPicking(what));
+            return FrontDocument() && isUseful(p) && (isIdle(p) || p.isPicking(what));
         });
 }
 
@@ -196,7 +180,7 @@ std::span<const Row> SetConstruct::advancedRows() {
     const auto always = [](SetConstruct&) { return true; };
     const auto ignored = [](SetConstruct&, const std::wstring&) {};
     static const Row rows[] = {
-        Row::check(104, valueOf<&Settings::fixed>, change<&Settings::fixed, bool>).enabledWhen(isIdle),
+        Row::check(104, valueOf<&Settings::fixed>, change<&Settings::fixed>).enabledWhen(isIdle),
         Row::make<PlaneControl, Zuv::Plane>(
             107, [] { return std::make_unique<PlaneControl>(); }, &PlaneControl::setValue,
             &PlaneControl::getValue, shownPlane, setPlane)
@@ -210,7 +194,7 @@ std::span<const Row> SetConstruct::advancedRows() {
         Row::text(101, unitText, ignored),
         Row::check(
             103, [](SetConstruct& p) { return buildsEverywhere(p) || p.settings.construct.include; },
-            change<&Settings::include, bool>)
+            change<&Settings::include>)
             .enabledWhen([](SetConstruct& p) { return !buildsEverywhere(p) && isIdle(p); }),
         Row::plain(200).shownWhen(
             [](SetConstruct& p) { return p.settings.construct.channel != Settings::DepthOnly; }),
@@ -275,7 +259,7 @@ bool SetConstruct::isPicking() const {
 void SetConstruct::togglePick(Sample what) {
     const bool wasPicking = isPicking(what);
     EndPointPick(0);
-    if (!wasPicking && frontDocument()) {
+    if (!wasPicking && FrontDocument()) {
         if (what == Sample::Plane)
             planePicker.start();
         else

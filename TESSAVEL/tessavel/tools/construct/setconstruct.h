@@ -49,6 +49,7 @@ public:
     void togglePick(Sample what);
 
     CSetConstruct settings;
+    ConstructSettings& record() { return settings.construct; }
 
 private:
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;

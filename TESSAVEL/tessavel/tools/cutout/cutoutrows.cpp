@@ -1,13 +1,12 @@
 #include <algorithm>
 
-#include "tessavel/documentwindow/vumoview.h"
-#include "tessavel/tessavelapp.h"
+#include "tessavel/documentwindow/frontdocument.h"
 #include "tessavel/tools/cutout/setcutout.h"
+#include "tessavel/tools/recordrows.h"
 #include "tessavel/web/modelwarehouse.h"
 #include "toolkit/swatchbuttons.h"
 #include "toolkit/viewcontrols.h"
 #include "tvlmain/cutout/cutouthook.h"
-#include "tvlmain/document/displayunit.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/rounding.h"
 #include "zuvcore/units.h"
@@ -17,15 +16,6 @@ namespace {
 using Row = ControlRow<SetCutout>;
 using Settings = CutoutSettings;
 
-template <auto Member>
-auto valueOf(SetCutout& panel) {
-    return panel.settings.current().*Member;
-}
-template <auto Member, class Value>
-void change(SetCutout& panel, Value value) {
-    panel.settings.current().*Member = value;
-    panel.apply();
-}
 template <auto Member, class Value>
 void share(SetCutout& panel, Value value) {
     panel.settings.setShared(Member, value);
@@ -52,13 +42,9 @@ bool hasStyle(SetCutout& p) {
 
 // ---- Lengths
 
-int displayUnit() {
-    const VumoView* view = TheApp().frontDocumentView();
-    return GetDisplayUnitType(view ? &view->document() : nullptr);
-}
 Row unit(int id) {
     return Row::text(
-        id, [](SetCutout&) { return Zuv::MessageText(Zuv::UnitSymbolMessage(displayUnit())); },
+        id, [](SetCutout&) { return Zuv::MessageText(Zuv::UnitSymbolMessage(FrontDisplayUnit())); },
         [](SetCutout&, const std::wstring&) {});
 }
 template <class Set>
@@ -66,7 +52,7 @@ Row length(int id, double (*get)(SetCutout&), Set set) {
     return Row::make<DistanceControl, double>(
         id, [] { return std::make_unique<DistanceControl>(); },
         [](DistanceControl& field, double millimetres) {
-            field.setUnit(displayUnit());
+            field.setUnit(FrontDisplayUnit());
             field.setValue(millimetres);
         },
         &DistanceControl::getValue, get, set);
@@ -138,7 +124,7 @@ bool isHookFree(SetCutout& p) { return p.settings.current().hookType == 0; }
 // The length of a model's unit in units of the panel.
 double shownModelUnit(SetCutout& p) {
     return MillimetresPerModelUnit(p.settings.current(), p.settings.source().modelBox()) /
-           Zuv::MillimetresPerUnit(displayUnit());
+           Zuv::MillimetresPerUnit(FrontDisplayUnit());
 }
 
 template <auto Member>
@@ -195,7 +181,7 @@ std::span<const Row> SetCutout::toolbarRows() {
                 change<&Settings::frontal>(p, item == 1);
             })
             .shownWhen(is3D),
-        Row::check(312, valueOf<&Settings::vertical>, change<&Settings::vertical, bool>)
+        Row::check(312, valueOf<&Settings::vertical>, change<&Settings::vertical>)
             .enabledWhen([](SetCutout& p) { return !valueOf<&Settings::axisAligned>(p); }),
         measures(309, 2, [](SetCutout& p) { return isText(p) || (isFlat(p) && !knowsOwnSize(p)); }),
         measures(325, 3, [](SetCutout& p) { return isFile(p) && isFlat(p) && knowsOwnSize(p); }),
@@ -236,7 +222,7 @@ std::span<const Row> SetCutout::advancedRows() {
             207, 3, [](SetCutout& p) { return valueOf<&Settings::materials>(p) + 1; },
             [](SetCutout& p, int item) { change<&Settings::materials>(p, item - 1); })
             .shownWhen(isModelFile),
-        Row::check(208, valueOf<&Settings::smooth>, change<&Settings::smooth, bool>).shownWhen(isModelFile),
+        Row::check(208, valueOf<&Settings::smooth>, change<&Settings::smooth>).shownWhen(isModelFile),
         Row::check(
             209, [](SetCutout& p) { return !valueOf<&Settings::white>(p); },
             [](SetCutout& p, bool on) { change<&Settings::white>(p, !on); })

@@ -4,8 +4,7 @@
 #include <cmath>
 #include <utility>
 
-#include "tessavel/documentwindow/vumoview.h"
-#include "tessavel/tessavelapp.h"
+#include "tessavel/documentwindow/frontdocument.h"
 #include "tessavel/tools/toolbox.h"
 #include "toolkit/progress.h"
 #include "tvlmain/cutout/cutouthook.h"
@@ -64,11 +63,10 @@ void CSetCutout::loadRecord(bool text) {
     if (text) {
         itsSource = MakeTextSource(settings);
     } else if (!isSame) {
-        const VumoView* view = TheApp().frontDocumentView();
         const bool atStart =
             GlobalSettingsStore().isPreferenceMode();  // a file that has gone since is no news
         settings.sourceInfo = {};
-        itsSource = LoadCutoutSource(settings, view ? &view->document() : nullptr, atStart);
+        itsSource = LoadCutoutSource(settings, FrontDocument(), atStart);
     }
     FitCutoutSettings(settings, itsSource, text);
 }

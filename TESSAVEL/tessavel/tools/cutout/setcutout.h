@@ -96,6 +96,7 @@ public:
     void showBackgroundMenu(Platform::Point where);  // of the preview
 
     CSetCutout settings;
+    CutoutSettings& record() { return settings.current(); }
 
 private:
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;

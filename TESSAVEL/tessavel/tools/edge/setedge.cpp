@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "platform/interfacefile.h"
+#include "tessavel/tools/recordrows.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/edges/edges.h"
 #include "tvlmain/styles/settingsstore.h"
@@ -79,22 +80,10 @@ void CSetEdge::save() const {
 
 namespace {
 
-// Sets one value, and has the next stroke know.
-template <auto Member, class Value>
-void change(SetEdge& panel, Value value) {
-    panel.settings.edge.*Member =
-        static_cast<std::remove_reference_t<decltype(panel.settings.edge.*Member)>>(value);
-    panel.apply();
-}
 template <auto Member>
 void changeFactor(SetEdge& panel, double value) {
     if (value > 0) change<Member>(panel, value);
 }
-template <auto Member>
-auto valueOf(SetEdge& panel) {
-    return panel.settings.edge.*Member;
-}
-
 constexpr FieldRange factor{0, Most, 0.1, 10, SliderScale::Logarithmic, 2};
 bool hasOutlines(SetEdge& panel) { return panel.settings.edge.order < 1; }
 bool hasBends(SetEdge& panel) { return panel.settings.edge.order > 0; }
@@ -107,8 +96,7 @@ std::span<const ControlRow<SetEdge>> SetEdge::toolbarRows() {
         Row::list(
             1, 3, [](SetEdge& p) { return p.settings.edge.type + 1; },
             [](SetEdge& p, int item) { change<&EdgeSettings::type>(p, item - 1); }),
-        Row::integer(2, {1, WidestLine}, valueOf<&EdgeSettings::lineWidth>,
-                     change<&EdgeSettings::lineWidth, int>),
+        Row::integer(2, {1, WidestLine}, valueOf<&EdgeSettings::lineWidth>, change<&EdgeSettings::lineWidth>),
         Row::make<IntSliderControl, int>(
             101, [] { return std::make_unique<IntSliderControl>(0, 100); }, &IntSliderControl::setValue,
             &IntSliderControl::getValue,
@@ -116,9 +104,9 @@ std::span<const ControlRow<SetEdge>> SetEdge::toolbarRows() {
             [](SetEdge& p, int percent) { change<&EdgeSettings::order>(p, percent / 100.0); }),
         Row::decimal(104, factor, valueOf<&EdgeSettings::k>, changeFactor<&EdgeSettings::k>),
         Row::integer(201, {1, LargestStep}, valueOf<&EdgeSettings::colourStep>,
-                     change<&EdgeSettings::colourStep, int>),
-        Row::check(202, valueOf<&EdgeSettings::useRestore>, change<&EdgeSettings::useRestore, bool>),
-        Row::check(203, valueOf<&EdgeSettings::contours>, change<&EdgeSettings::contours, bool>),
+                     change<&EdgeSettings::colourStep>),
+        Row::check(202, valueOf<&EdgeSettings::useRestore>, change<&EdgeSettings::useRestore>),
+        Row::check(203, valueOf<&EdgeSettings::contours>, change<&EdgeSettings::contours>),
     };
     return rows;
 }

@@ -41,6 +41,7 @@ public:
     static std::span<const ControlRow<SetEdge>> advancedRows();
 
     CSetEdge settings;
+    EdgeSettings& record() { return settings.edge; }
 
 private:
     BoundControls<SetEdge> controls{*this};

@@ -7,10 +7,10 @@
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/light/setlight.h"
+#include "tessavel/tools/recordrows.h"
 #include "tessavel/tools/scenerows.h"
 #include "tessavel/tools/toolbox.h"
 #include "toolkit/swatchbuttons.h"
-#include "tvlmain/document/displayunit.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/fog/fog.h"
 #include "tvlmain/styles/settingsstore.h"
@@ -84,19 +84,9 @@ namespace {
 
 using Row = ControlRow<SetFog>;
 
-template <auto Member, class Value>
-void change(SetFog& panel, Value value) {
-    auto& member = panel.settings.fog.*Member;
-    member = static_cast<std::remove_reference_t<decltype(member)>>(value);
-    panel.apply();
-}
-template <auto Member>
-auto valueOf(SetFog& panel) {
-    return panel.settings.fog.*Member;
-}
 template <auto Member>
 Row check(int id) {
-    return Row::check(id, valueOf<Member>, change<Member, bool>);
+    return Row::check(id, valueOf<Member>, change<Member>);
 }
 
 template <int... types>
@@ -161,7 +151,7 @@ Row number(int id) {
         [](SetFog& p) {
             if constexpr (Direction != nullptr)
                 if (isElevation(p)) return Number{valueOf<Direction>(p), plain};
-            return Number{valueOf<Length>(p), GetDisplayUnitType(FrontDocument())};
+            return Number{valueOf<Length>(p), FrontDisplayUnit()};
         },
         [](SetFog& p, const Number& number) {
             if constexpr (Direction != nullptr)
@@ -173,14 +163,14 @@ Row number(int id) {
 
 template <Zuv::Point<3> Fade::*Member>
 Row point(int id) {
-    return PointRow<SetFog>(id, valueOf<Member>, change<Member, Zuv::Point<3>>);
+    return PointRow<SetFog>(id, valueOf<Member>, change<Member>);
 }
 
 template <PixelPoint Fade::*Member>
 Row pixel(int id) {
     return Row::make<IPoint2Control, PixelPoint>(
         id, [] { return std::make_unique<IPoint2Control>(); }, &IPoint2Control::setValue,
-        &IPoint2Control::getValue, valueOf<Member>, change<Member, PixelPoint>);
+        &IPoint2Control::getValue, valueOf<Member>, change<Member>);
 }
 
 Row unitLabel(int id) {
@@ -188,8 +178,8 @@ Row unitLabel(int id) {
                id,
                [](SetFog& p) {
                    constexpr std::uint32_t pixels = 10136;
-                   return Zuv::MessageText(
-                       isOnScreen(p) ? pixels : Zuv::UnitSymbolMessage(GetDisplayUnitType(FrontDocument())));
+                   return Zuv::MessageText(isOnScreen(p) ? pixels
+                                                         : Zuv::UnitSymbolMessage(FrontDisplayUnit()));
                },
                [](SetFog&, const std::wstring&) {})
         .shownWhen(isNot<isElevation>);
@@ -274,7 +264,7 @@ std::span<const Row> SetFog::controlRows() {
         number<&Fade::range>(121).shownWhen(isNot<isOnScreen>),
         Row::integer(
             125, {0, 1e9, 0, 1000}, [](SetFog& p) { return Zuv::RoundToPixel(valueOf<&Fade::range2D>(p)); },
-            change<&Fade::range2D, int>)
+            change<&Fade::range2D>)
             .shownWhen(isOnScreen),
         unitLabel(122),
         pickButton<FogPart::Range>(123),

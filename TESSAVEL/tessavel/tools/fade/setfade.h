@@ -56,6 +56,7 @@ public:
     bool isPicking() const { return picker.isPicking() || isPickingAxis() || showsHandles(); }
 
     CSetFog settings;
+    FogSettings& record() { return settings.fog; }
 
 private:
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;

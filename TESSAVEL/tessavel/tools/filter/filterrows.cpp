@@ -1,5 +1,6 @@
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/filter/setfilter.h"
+#include "tessavel/tools/recordrows.h"
 #include "toolkit/adjustbuttons.h"
 #include "zuvcore/rounding.h"
 
@@ -8,17 +9,6 @@ namespace {
 using Filter = FilterSettings;
 using Row = ControlRow<SetFilter>;
 
-// Sets one value, and has the next stroke know.
-template <auto Member, class Value>
-void change(SetFilter& panel, Value value) {
-    auto& member = panel.settings.filter.*Member;
-    member = static_cast<std::remove_reference_t<decltype(member)>>(value);
-    panel.apply();
-}
-template <auto Member>
-auto valueOf(SetFilter& panel) {
-    return panel.settings.filter.*Member;
-}
 template <auto Member>
 void changeFactor(SetFilter& panel, double value) {
     if (value > 0) change<Member>(panel, value);
@@ -27,11 +17,11 @@ void changeFactor(SetFilter& panel, double value) {
 template <auto Member>
 Row whole(int id, FieldRange range) {
     return Row::integer(
-        id, range, [](SetFilter& p) { return Zuv::RoundToPixel(valueOf<Member>(p)); }, change<Member, int>);
+        id, range, [](SetFilter& p) { return Zuv::RoundToPixel(valueOf<Member>(p)); }, change<Member>);
 }
 template <auto Member>
 Row decimal(int id, FieldRange range) {
-    return Row::decimal(id, range, valueOf<Member>, change<Member, double>);
+    return Row::decimal(id, range, valueOf<Member>, change<Member>);
 }
 template <auto Member>
 Row factor(int id, FieldRange range) {
@@ -45,7 +35,7 @@ Row list(int id, int items) {
 }
 template <auto Member>
 Row check(int id) {
-    return Row::check(id, valueOf<Member>, change<Member, bool>);
+    return Row::check(id, valueOf<Member>, change<Member>);
 }
 // The same for how the picture is divided into regions.
 template <auto Member, class Value>

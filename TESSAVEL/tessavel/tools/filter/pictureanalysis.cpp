@@ -1,7 +1,7 @@
 #include "tessavel/tools/filter/pictureanalysis.h"
 
 #include "tessavel/colourpicker/pickerpalette.h"
-#include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/documentwindow/frontdocument.h"
 #include "tessavel/exportdialog/exportdialog.h"
 #include "tessavel/tessavelapp.h"
 #include "toolkit/alerts.h"
@@ -10,15 +10,6 @@
 #include "tvlmain/rastexpo/rasterexport.h"
 #include "tvlmain/segment/regionclassifier.h"
 #include "zuvcore/messages.h"
-
-namespace {
-
-VumoDocument* frontDocument() {
-    VumoView* const view = TheApp().frontDocumentView();
-    return view ? &view->document() : nullptr;
-}
-
-}  // namespace
 
 // ---- Regions
 
@@ -51,7 +42,7 @@ void SetFilter::pickRegions() {
 }
 
 bool SetFilter::hasRegionsOfFrontDocument() const {
-    const VumoDocument* const document = frontDocument();
+    const VumoDocument* const document = FrontDocument();
     const FilterSettings& filter = settings.filter;
     return document && !regionPicker->isPicking() &&
            filter.classification.isOf(document->serialNumber, RegionsWantedBy(filter));
@@ -60,7 +51,7 @@ bool SetFilter::hasRegionsOfFrontDocument() const {
 void SetFilter::exportRegions() {
     if (!hasRegionsOfFrontDocument()) return;
     const auto regions = settings.filter.classification.regions;
-    const VumoDocument& document = *frontDocument();
+    const VumoDocument& document = *FrontDocument();
     ExportPicture([&](RasterExport& exporter) { return exporter.exportImage(regions, document); });
 }
 
@@ -68,7 +59,7 @@ void SetFilter::exportRegions() {
 
 void SetFilter::copyPaletteToPicker() {
     constexpr std::uint32_t ReplaceColours = 10427, AddThem = 15025;
-    VumoDocument* const document = frontDocument();
+    VumoDocument* const document = FrontDocument();
     if (!document) return;
     EnsureDocumentBuffers(document->paintingState);
     PrecomputeSegmentationPalette(*document, PaletteWantedBy(settings.filter));

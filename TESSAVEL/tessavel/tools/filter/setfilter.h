@@ -50,6 +50,7 @@ public:
     void copyPaletteToPicker();
 
     CSetFilter settings;
+    FilterSettings& record() { return settings.filter; }
 
 private:
     class RegionPicker;

@@ -6,6 +6,7 @@
 #include "tessavel/import/rasterimportdialog.h"
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/grain/grainthumb.h"
+#include "tessavel/tools/recordrows.h"
 #include "tessavel/tools/toolbox.h"
 #include "tessavel/tools/toolimage.h"
 #include "tessavel/tools/urldialog.h"
@@ -150,19 +151,9 @@ namespace {
 
 using Row = ControlRow<SetGrain>;
 
-template <auto Member, class Value>
-void change(SetGrain& panel, Value value) {
-    auto& member = panel.settings.grain.*Member;
-    member = static_cast<std::remove_reference_t<decltype(member)>>(value);
-    panel.apply();
-}
-template <auto Member>
-auto valueOf(SetGrain& panel) {
-    return panel.settings.grain.*Member;
-}
 template <auto Member>
 Row check(int id) {
-    return Row::check(id, valueOf<Member>, change<Member, bool>);
+    return Row::check(id, valueOf<Member>, change<Member>);
 }
 
 template <int... types>
@@ -202,8 +193,7 @@ std::span<const Row> SetGrain::controlRows() {
     static const Row rows[] = {
         Row::preview(1, &SetGrain::apply).shownWhen(isOneOf<Grain::Noise, Grain::Raster, Grain::Cube>),
         Row::list(2, int(std::size(types)), typeItem, chooseType),
-        Row::decimal(3, {0, 1, 0, 1, SliderScale::Linear, 2, 2}, valueOf<&Grain::bias>,
-                     change<&Grain::bias, double>)
+        Row::decimal(3, {0, 1, 0, 1, SliderScale::Linear, 2, 2}, valueOf<&Grain::bias>, change<&Grain::bias>)
             .shownWhen(hasBias),
         Row::plain(6).shownWhen(hasBias),
         check<&Grain::invert>(4).shownWhen(hasBias),
@@ -211,7 +201,7 @@ std::span<const Row> SetGrain::controlRows() {
 
         Row::plain(100).shownWhen(isOneOf<Grain::Noise>),
         Row::decimal(101, {0, 10, 0, 2, SliderScale::Linear, 2, 2}, valueOf<&Grain::fractality>,
-                     change<&Grain::fractality, double>),
+                     change<&Grain::fractality>),
 
         Row::plain(400).shownWhen(isOneOf<Grain::Noise, Grain::Raster>),
         Row::make<DoubleControl, Scale>(

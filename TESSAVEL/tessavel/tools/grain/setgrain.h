@@ -63,6 +63,7 @@ public:
     static std::span<const ControlRow<SetGrain>> controlRows();
 
     CSetGrain settings;
+    GrainSettings& record() { return settings.grain; }
 
 private:
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;

@@ -4,6 +4,7 @@
 #include "platform/program.h"
 #include "platform/workspace.h"
 #include "tessavel/documentwindow/documentviews.h"
+#include "tessavel/documentwindow/frontdocument.h"
 #include "tessavel/palettes.h"
 #include "tessavel/tools/toolboxwindows.h"
 #include "tvlmain/document/document.h"
@@ -19,11 +20,6 @@ constexpr int PickCursor = 783;
 constexpr std::uint32_t AskForMaterial = 10281, MaterialThere = 10282, BackgroundThere = 10283;
 
 MatteSettings& matte() { return MattePanel()->settings.matte; }
-VumoDocument* frontDocument() {
-    const VumoViewBase* front = FrontDocumentView();
-    return front ? &front->document() : nullptr;
-}
-
 using Row = ControlRow<LockPalette>;
 
 template <int Locks>
@@ -249,13 +245,13 @@ void LockPalette::enableList() {
 }
 
 void LockPalette::materialsChanged(const VumoDocument& document) {
-    if (&document == frontDocument()) isMenuStale = true;
+    if (&document == FrontDocument()) isMenuStale = true;
 }
 
 void LockPalette::fillMaterialMenu() {
     if (!std::exchange(isMenuStale, false)) return;
     name.removeAllItems();
-    const VumoDocument* document = frontDocument();
+    const VumoDocument* document = FrontDocument();
     for (int id = 1; document && id <= document->highestMaterialId(); ++id)
         if (const auto each = document->materialNameCopy(std::uint16_t(id)); !each.empty())
             name.appendItem(each);
@@ -275,7 +271,7 @@ Status LockPalette::handleEvent(HandlerCall&, const Event& event) {
     }
     if (event.is(KindOf(ProgramEvent::ViewChanged))) {
         isMenuStale = true;
-        const VumoDocument* document = frontDocument();
+        const VumoDocument* document = FrontDocument();
         if (!document || !document->findMaterialByName(name.getText())) name.setText({});
         updateControls();
         return EventNotHandled;

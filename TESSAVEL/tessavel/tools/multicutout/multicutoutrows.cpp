@@ -3,6 +3,7 @@
 
 #include "platform/menu.h"
 #include "tessavel/tools/multicutout/setmulticutout.h"
+#include "tessavel/tools/recordrows.h"
 #include "toolkit/swatchbuttons.h"
 #include "tvlmain/multicutout/cutoutsources.h"
 #include "zuvcore/rounding.h"
@@ -13,18 +14,8 @@ using Row = ControlRow<SetMultiCutout>;
 using S = MultiCutoutSettings;
 
 template <auto Member>
-auto valueOf(SetMultiCutout& p) {
-    return p.settings.record.*Member;
-}
-template <auto Member, class Value>
-void change(SetMultiCutout& p, Value value) {
-    p.settings.record.*Member = value;
-    p.apply();
-}
-
-template <auto Member>
 Row check(int id) {
-    return Row::check(id, valueOf<Member>, change<Member, bool>);
+    return Row::check(id, valueOf<Member>, change<Member>);
 }
 // Its items stand for the numbers from 0.
 template <auto Member>
@@ -116,7 +107,7 @@ std::span<const Row> SetMultiCutout::toolbarRows() {
         Row::plain(14).shownWhen(usesLibrary),
         libraries(),
         Row::plain(16).shownWhen(usesGroup),
-        Row::text(17, valueOf<&S::groupPath>, change<&S::groupPath, std::wstring>).shownWhen(usesGroup),
+        Row::text(17, valueOf<&S::groupPath>, change<&S::groupPath>).shownWhen(usesGroup),
         Row::plain(18).shownWhen(usesCategory),
         Row::make<StyleNames, std::wstring>(
             19, [] { return std::make_unique<StyleNames>(); }, &StyleNames::show, &StyleNames::chosen,
@@ -143,10 +134,9 @@ std::span<const Row> SetMultiCutout::advancedRows() {
 
         Row::plain(200).shownWhen(placesSeveral),
         Row::plain(201),
-        Row::integer(202, {2, 100, 2, 10}, valueOf<&S::repeatX>, change<&S::repeatX, int>),
+        Row::integer(202, {2, 100, 2, 10}, valueOf<&S::repeatX>, change<&S::repeatX>),
         Row::plain(203).shownWhen(placesGrid),
-        Row::integer(204, {2, 100, 2, 10}, valueOf<&S::repeatY>, change<&S::repeatY, int>)
-            .shownWhen(placesGrid),
+        Row::integer(204, {2, 100, 2, 10}, valueOf<&S::repeatY>, change<&S::repeatY>).shownWhen(placesGrid),
         check<&S::random>(205),
         Row::plain(206).shownWhen(placesGrid),
         degrees<&S::angle>(207, {-180, 180}).shownWhen(placesGrid),
@@ -159,10 +149,10 @@ std::span<const Row> SetMultiCutout::advancedRows() {
         Row::plain(400).shownWhen(hasStyle<CutoutSettings::Outline>),
         colour<&S::solidColour>(401),
         colour<&S::outlineColour>(402),
-        Row::integer(403, {1, 20, 1, 10}, valueOf<&S::outlineWidth>, change<&S::outlineWidth, int>),
+        Row::integer(403, {1, 20, 1, 10}, valueOf<&S::outlineWidth>, change<&S::outlineWidth>),
         Row::plain(500).shownWhen(hasStyle<CutoutSettings::Blur>),
         degrees<&S::blurAngle>(501, {-90, 90}),
-        Row::integer(502, {1, 20, 1, 10}, valueOf<&S::blurDistance>, change<&S::blurDistance, int>),
+        Row::integer(502, {1, 20, 1, 10}, valueOf<&S::blurDistance>, change<&S::blurDistance>),
     };
     return rows;
 }

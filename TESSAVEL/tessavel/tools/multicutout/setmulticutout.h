@@ -45,6 +45,7 @@ public:
     void pickColour(RgbPixel MultiCutoutSettings::*colour);
 
     CSetMultiCutout settings;
+    MultiCutoutSettings& record() { return settings.record; }
 
 private:
     BoundControls<SetMultiCutout> controls{*this};

@@ -7,9 +7,9 @@
 #include "platform/filedialog.h"
 #include "platform/interfacefile.h"
 #include "platform/runloop.h"
+#include "tessavel/documentwindow/frontdocument.h"
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/urldialog.h"
-#include "tvlmain/document/displayunit.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/import/rasterimport.h"
 #include "tvlmain/program.h"
@@ -45,11 +45,7 @@ struct MarkSize {
     double percent = 0;
 };
 
-int shownUnit() {
-    const VumoViewBase* front = FrontDocumentView();
-    return GetDisplayUnitType(front ? &front->document() : nullptr);
-}
-double millimetresPerShownUnit() { return Zuv::MillimetresPerUnit(shownUnit()); }
+double millimetresPerShownUnit() { return Zuv::MillimetresPerUnit(FrontDisplayUnit()); }
 
 }  // namespace
 
@@ -117,7 +113,7 @@ std::span<const Row> SetMultiMark::controlRows() {
             107,
             [](SetMultiMark& d) {
                 if (d.kind == MarksOf::SurfaceStamp)
-                    return Zuv::MessageText(Zuv::UnitSymbolMessage(shownUnit()));
+                    return Zuv::MessageText(Zuv::UnitSymbolMessage(FrontDisplayUnit()));
                 return d.shown.sizeDocPercent == 0 ? Zuv::MessageText(10136) : std::wstring();
             },
             [](SetMultiMark&, const std::wstring&) {}));

@@ -1,8 +1,7 @@
 #include "platform/eventkinds.h"
 #include "platform/interfacefile.h"
-#include "tessavel/tessavelapp.h"
+#include "tessavel/documentwindow/frontdocument.h"
 #include "tessavel/tools/pen/setpen.h"
-#include "tvlmain/document/displayunit.h"
 #include "tvlmain/program.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/rounding.h"
@@ -23,11 +22,6 @@ bool isOnPicture(SetPen& panel) { return !panel.settings.pen.threed; }
 bool hasAxis(SetPen& panel) { return panel.settings.pen.constraintType == Constraint::Axis; }
 bool hasEdge(SetPen& panel) { return !(panel.settings.drawsShapes && panel.settings.shape.filled); }
 
-int displayUnit() {
-    const VumoViewBase* front = FrontDocumentView();
-    return GetDisplayUnitType(front ? &front->document() : nullptr);
-}
-
 template <auto Set>
 constexpr auto change = [](SetPen& panel, auto value) { Set(panel.settings, value); };
 
@@ -39,7 +33,8 @@ Row typeButton(int id, int type) {
 
 std::wstring unitText(SetPen& panel) {
     if (isOnPicture(panel)) return Zuv::MessageText(Pixels);
-    return FrontDocumentView() ? Zuv::MessageText(Zuv::UnitSymbolMessage(displayUnit())) : std::wstring();
+    return FrontDocumentView() ? Zuv::MessageText(Zuv::UnitSymbolMessage(FrontDisplayUnit()))
+                               : std::wstring();
 }
 
 // The last line of the constraints' list has the direction beside it.
@@ -78,7 +73,7 @@ std::span<const Row> SetPen::detailRows() {
             .enabledWhen([](SetPen& p) { return isIdle(p) && hasEdge(p); }),
         Row::decimal(
             302, {0, 1e15, 0.001, 1000, SliderScale::Logarithmic, 3},
-            [](SetPen& p) { return p.settings.pen.width / Zuv::MillimetresPerUnit(displayUnit()); },
+            [](SetPen& p) { return p.settings.pen.width / Zuv::MillimetresPerUnit(FrontDisplayUnit()); },
             change<SetPenWidth>)
             .shownWhen(isInScene)
             .enabledWhen([](SetPen& p) { return isIdle(p) && hasEdge(p); }),

@@ -3,9 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "tvlmain/document/displayunit.h"
+#include "tessavel/documentwindow/frontdocument.h"
 #include "tvlmain/document/enginecontext.h"
-#include "tvlmain/program.h"
 #include "tvlmain/styles/settingsstore.h"
 #include "tvlmain/toolboxstate.h"
 #include "zuvcore/units.h"
@@ -137,8 +136,7 @@ void SetPenThickness(CSetPen& settings, int pixels) {
 }
 
 void SetPenWidth(CSetPen& settings, double width) {
-    const VumoViewBase* front = FrontDocumentView();
-    const double unit = Zuv::MillimetresPerUnit(GetDisplayUnitType(front ? &front->document() : nullptr));
+    const double unit = Zuv::MillimetresPerUnit(FrontDisplayUnit());
     settings.pen.width = settings.shape.width = float(std::clamp(width * unit, LeastWidth, MostWidth));
     settings.apply();
 }

@@ -93,6 +93,7 @@ public:
     static std::span<const ControlRow<SetTexture>> controlRows();  // texturerows.cpp
 
     CSetTexture settings;
+    TextureSettings& record() { return settings.texture; }
     ReflectionPicker reflectionPicker{*this};
     ClonePicker clonePicker{*this};
     TexturePicks picks{*this};

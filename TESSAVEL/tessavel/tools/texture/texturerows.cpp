@@ -1,11 +1,12 @@
 #include <cmath>
 
+#include "tessavel/documentwindow/frontdocument.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
+#include "tessavel/tools/recordrows.h"
 #include "tessavel/tools/texture/settexture.h"
 #include "toolkit/filenameview.h"
 #include "toolkit/viewcontrols.h"
-#include "tvlmain/document/displayunit.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/rounding.h"
 #include "zuvcore/units.h"
@@ -15,16 +16,6 @@ namespace {
 using Row = ControlRow<SetTexture>;
 using Settings = TextureSettings;
 
-template <auto Member>
-auto valueOf(SetTexture& panel) {
-    return panel.settings.texture.*Member;
-}
-template <auto Member, class Value>
-void change(SetTexture& panel, Value value) {
-    auto& member = panel.settings.texture.*Member;
-    member = static_cast<std::remove_reference_t<decltype(member)>>(value);
-    panel.apply();
-}
 // What changes how an image lies: the next stroke places it anew.
 template <auto Member, class Value>
 void lay(SetTexture& panel, Value value) {
@@ -77,15 +68,10 @@ Row codes(int id) {
         [](SetTexture& panel, int item) { lay<Member>(panel, Codes[item - 1]); });
 }
 
-int displayUnit() {
-    const VumoView* view = TheApp().frontDocumentView();
-    return GetDisplayUnitType(view ? &view->document() : nullptr);
-}
-
 Zuv::Plane shownPlane(SetTexture& panel) {
     const Zuv::Vector<3> normal = valueOf<&Settings::planeNormal>(panel);
     const Zuv::Vector<3> to =
-        normal * (valueOf<&Settings::planeOffset>(panel) / Zuv::MillimetresPerUnit(displayUnit()));
+        normal * (valueOf<&Settings::planeOffset>(panel) / Zuv::MillimetresPerUnit(FrontDisplayUnit()));
     return {normal, {to.x, to.y, to.z}};
 }
 void setPlane(SetTexture& panel, const Zuv::Plane& plane) {
@@ -94,7 +80,7 @@ void setPlane(SetTexture& panel, const Zuv::Plane& plane) {
     panel.settings.texture.planeNormal = normal;
     constexpr double farthest = 1e9;
     change<&Settings::planeOffset>(
-        panel, std::clamp(plane.offset() * Zuv::MillimetresPerUnit(displayUnit()), -farthest, farthest));
+        panel, std::clamp(plane.offset() * Zuv::MillimetresPerUnit(FrontDisplayUnit()), -farthest, farthest));
 }
 
 std::wstring shownFile(SetTexture& panel) {
@@ -130,7 +116,7 @@ Row pickButton(int id, TexturePicks::Sample what) {
 std::span<const Row> SetTexture::controlRows() {
     static const Row rows[] = {
         codes<&Settings::type, types>(1),
-        Row::check(2, valueOf<&Settings::threshold>, change<&Settings::threshold, bool>),
+        Row::check(2, valueOf<&Settings::threshold>, change<&Settings::threshold>),
         Row::preview(3, &SetTexture::apply),
 
         Row::plain(4),
@@ -138,9 +124,9 @@ std::span<const Row> SetTexture::controlRows() {
         Row::check(
             701, [](SetTexture& p) { return !valueOf<&Settings::threshCurrent>(p); },
             [](SetTexture& p, bool on) { change<&Settings::threshCurrent>(p, !on); }),
-        Row::decimal(702, share, valueOf<&Settings::thresholdSoft>, change<&Settings::thresholdSoft, double>),
-        Row::decimal(703, brightness, valueOf<&Settings::dark>, change<&Settings::dark, double>),
-        Row::decimal(704, brightness, valueOf<&Settings::light>, change<&Settings::light, double>),
+        Row::decimal(702, share, valueOf<&Settings::thresholdSoft>, change<&Settings::thresholdSoft>),
+        Row::decimal(703, brightness, valueOf<&Settings::dark>, change<&Settings::dark>),
+        Row::decimal(704, brightness, valueOf<&Settings::light>, change<&Settings::light>),
 
         pickButton(705, TexturePicks::Sample::Dark),
         pickButton(706, TexturePicks::Sample::Light),
@@ -158,11 +144,11 @@ std::span<const Row> SetTexture::controlRows() {
         pickButton<&SetTexture::reflectionPicker>(101).enabledWhen(
             [](SetTexture&) { return bool(TheApp().frontDocumentView()); }),
         Row::decimal(102, {0.1, largest, 1, 10, SliderScale::Linear, 2, 2}, valueOf<&Settings::captureNoise>,
-                     change<&Settings::captureNoise, double>)
+                     change<&Settings::captureNoise>)
             .enabledWhen(isUneven),
         Row::plain(103).enabledWhen(isUneven),
         Row::decimal(104, {0, 10, 0, 1, SliderScale::Linear, 2, 2}, valueOf<&Settings::captureDist>,
-                     change<&Settings::captureDist, double>),
+                     change<&Settings::captureDist>),
         Row::plain(105).enabledWhen([](SetTexture& p) { return !p.settings.captured().isEmpty(); }),
         Row::plain(106).enabledWhen([](SetTexture& p) { return p.settings.isCaptureSaved(); }),
 
@@ -207,7 +193,7 @@ std::span<const Row> SetTexture::controlRows() {
         Row::make<DistanceControl, double>(
             617, [] { return std::make_unique<DistanceControl>(); },
             [](DistanceControl& field, double millimetres) {
-                field.setUnit(displayUnit());
+                field.setUnit(FrontDisplayUnit());
                 field.setValue(millimetres);
             },
             &DistanceControl::getValue, valueOf<&Settings::size>,
@@ -217,7 +203,7 @@ std::span<const Row> SetTexture::controlRows() {
             })
             .enabledWhen(canBeSized),
         Row::text(
-            618, [](SetTexture&) { return Zuv::MessageText(Zuv::UnitSymbolMessage(displayUnit())); },
+            618, [](SetTexture&) { return Zuv::MessageText(Zuv::UnitSymbolMessage(FrontDisplayUnit())); },
             [](SetTexture&, const std::wstring&) {}),
         Row::check(619, valueOf<&Settings::linkScales>,
                    [](SetTexture& p, bool on) { p.settings.texture.linkScales = on; }),
@@ -237,11 +223,11 @@ std::span<const Row> SetTexture::controlRows() {
                      }),
 
         Row::plain(200).shownWhen(isOneOf<Settings::Noise, Settings::PlaneNoise>),
-        Row::decimal(201, anyScale, valueOf<&Settings::scale>, change<&Settings::scale, double>),
-        Row::decimal(202, share, valueOf<&Settings::bias>, change<&Settings::bias, double>),
-        Row::check(203, valueOf<&Settings::invert>, change<&Settings::invert, bool>),
+        Row::decimal(201, anyScale, valueOf<&Settings::scale>, change<&Settings::scale>),
+        Row::decimal(202, share, valueOf<&Settings::bias>, change<&Settings::bias>),
+        Row::check(203, valueOf<&Settings::invert>, change<&Settings::invert>),
         Row::decimal(204, {0, 10, 0, 2, SliderScale::Linear, 2, 2}, valueOf<&Settings::complexity>,
-                     change<&Settings::complexity, double>),
+                     change<&Settings::complexity>),
 
         Row::plain(300).shownWhen(isOneOf<Settings::PlaneNoise>),
         Row::make<PlaneControl, Zuv::Plane>(
@@ -249,10 +235,10 @@ std::span<const Row> SetTexture::controlRows() {
             &PlaneControl::getValue, shownPlane, setPlane),
         pickButton(305, TexturePicks::Sample::Plane),
         Row::decimal(302, {0, 1000, 0, 8, SliderScale::SquareRoot, 2, 2}, valueOf<&Settings::frequency>,
-                     change<&Settings::frequency, double>),
+                     change<&Settings::frequency>),
         Row::decimal(303, {0, 1e6, 0, 4, SliderScale::SquareRoot, 2, 2}, valueOf<&Settings::amplitude>,
-                     change<&Settings::amplitude, double>),
-        Row::check(304, valueOf<&Settings::symmetric>, change<&Settings::symmetric, bool>),
+                     change<&Settings::amplitude>),
+        Row::check(304, valueOf<&Settings::symmetric>, change<&Settings::symmetric>),
     };
     return rows;
 }

@@ -1,6 +1,7 @@
 #include "tessavel/tools/water/setwater.h"
 
 #include "platform/interfacefile.h"
+#include "tessavel/tools/recordrows.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/styles/settingstable.h"
 #include "tvlmain/water/water.h"
@@ -54,21 +55,15 @@ namespace {
 
 using Row = ControlRow<SetWater>;
 
-template <auto Member, class Value>
-void change(SetWater& panel, Value value) {
-    panel.settings.water.*Member = value;
-    panel.apply();
-}
 template <auto Member>
 Row percent(int id) {
     return Row::integer(
-        id, {0, 100}, [](SetWater& p) { return Zuv::RoundToPixel(p.settings.water.*Member); },
+        id, {0, 100}, [](SetWater& p) { return Zuv::RoundToPixel(valueOf<Member>(p)); },
         [](SetWater& p, int value) { change<Member>(p, float(value)); });
 }
 template <auto Member>
 Row check(int id) {
-    return Row::check(
-        id, [](SetWater& p) { return p.settings.water.*Member; }, change<Member, bool>);
+    return Row::check(id, valueOf<Member>, change<Member>);
 }
 
 }  // namespace

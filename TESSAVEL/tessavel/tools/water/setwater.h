@@ -41,6 +41,7 @@ public:
     static std::span<const ControlRow<SetWater>> advancedRows();
 
     CSetWater settings;
+    WaterSettings& record() { return settings.water; }
 
 private:
     BoundControls<SetWater> controls{*this};
