@@ -129,10 +129,11 @@ void paint(VumoDocument& document, const Painter& painter) {
             colours.write(x, y, {toByte(sum.x), toByte(sum.y), toByte(sum.z), 255});
 
             const Hit hit = painter.room.nearest(eye, projection->viewingRay(x, y).unit());
-            // To a hundredth of a millimetre: finer codes would only make the file larger.
+            // To a hundredth of a millimetre, so that a whole wall lies on the plane that is measured at one
+            // end of it. Finer codes would only make the file larger.
             const double code =
-                hit ? std::clamp(projection->worldToPixel(hit.at).z, 0.0, NoDepth - 4096.0) : NoDepth;
-            depths.write(x, y, hit ? static_cast<std::uint32_t>(code) & ~0xFFFu : NoDepth);
+                hit ? std::clamp(projection->worldToPixel(hit.at).z, 0.0, NoDepth - 256.0) : NoDepth;
+            depths.write(x, y, hit ? static_cast<std::uint32_t>(code) & ~0xFFu : NoDepth);
             materials.write(x, y, hit.material);
         }
 }
