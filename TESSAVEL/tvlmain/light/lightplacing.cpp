@@ -19,8 +19,10 @@ bool isDrag(const VumoViewBase& view, PixelPoint first, PixelPoint last) {
     return std::abs(way.x) > clickReach || std::abs(way.y) > clickReach;
 }
 
+// A stroke that ends at the light itself says nothing of its reach.
 void reach(Light& light, double distance) {
-    if (distance > 0) light.dirRange = std::min(distance, Light::Farthest);
+    constexpr double rounding = 1e-6;
+    if (distance > rounding) light.dirRange = std::min(distance, Light::Farthest);
 }
 
 // To the line between the ends, or the endless one.

@@ -152,6 +152,13 @@ TEST_F(LightInRoom, StrokesSetWhatIsntFixed) {
     shine(spot, {{-5, -5}});
     EXPECT_EQ(reported.dirCentre, spot.dirCentre) << "it began outside the picture";
 
+    Light tube;
+    tube.dirMode = Light::Line;
+    shine(tube, stroke(floor, wall));
+    EXPECT_LT(reported.fullPoint.distance(worldAt(wall.x, wall.y)), 1);
+    EXPECT_EQ(reported.dirRange, tube.dirRange) << "both ends lie on surfaces";
+    EXPECT_GT(brightnessAt(floor.x + 20, floor.y), 0.1);
+
     Light sun;
     shine(sun, stroke(floor, floor));
     EXPECT_LT((reported.normal - Vector<3>{0, 0, 1}).length(), 0.001);
