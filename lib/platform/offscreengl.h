@@ -5,8 +5,8 @@
 namespace Platform {
 
 // OpenGL that draws into memory, also without a display or a graphics card: a context of the compatibility
-// profile, with a picture of 8 bits a channel and 24 bits of depth. One sees its work by glReadPixels. Main
-// thread only.
+// profile, with a picture of 8 bits a channel and 24 bits of depth. One sees its work by glReadPixels. For
+// one thread at a time.
 class OffscreenGL {
 public:
     OffscreenGL();  // throws Zuv::ZuvError where there is no OpenGL

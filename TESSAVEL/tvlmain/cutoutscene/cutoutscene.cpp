@@ -144,6 +144,20 @@ void drawDepths(const Corner& corner, const std::vector<float>& depths) {
     glColorMask(true, true, true, true);
 }
 
+// A part of a texture whose colours have alpha multiplied in.
+void drawRectangle(GLuint texture, const Zuv::Extent<3>& part, const Vector<2>& toTexture) {
+    useUnit(GL_TEXTURE1, 0, GL_REPLACE);
+    useUnit(GL_TEXTURE0, texture, GL_REPLACE);
+    glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+    glBegin(GL_TRIANGLE_FAN);
+    for (const Point<2>& p : {Point<2>{part.min.x, part.min.y}, Point<2>{part.max.x, part.min.y},
+                              Point<2>{part.max.x, part.max.y}, Point<2>{part.min.x, part.max.y}}) {
+        glTexCoord2d(p.x * toTexture.x, p.y * toTexture.y);
+        glVertex2d(p.x, p.y);
+    }
+    glEnd();
+}
+
 void readColours(const Corner& corner, RgbaPixel* pixels) {
     glReadPixels(corner.x, corner.y, corner.width, corner.height, GL_RGBA, GL_UNSIGNED_BYTE, pixels);
     throwIfFailed();
@@ -174,10 +188,24 @@ Vector<2> blurInWindow(const VumoViewBase& view, const Zuv::IntExtent& part, con
 
 }  // namespace
 
+void TryCutoutDrawing(const Platform::OffscreenGL& gl) {
+    const Platform::OffscreenGL::Current current(gl);
+    const Corner corner(Zuv::IntExtent({0, 0}, {0, 0}));
+    std::array<RgbaPixel, 4> pixels;
+    const GLuint texture = makeTexture(2, 2, GL_CLAMP_TO_EDGE);
+    fillTexture(2, 2, pixels.data());
+    beginDrawing(gl, corner);
+    drawDepths(corner, {1});
+    drawRectangle(texture, {{0, 0, 0}, {1, 1, 0}}, {1, 1});
+    glDeleteTextures(1, &texture);
+    readColours(corner, pixels.data());
+}
+
 CutoutScene::CutoutScene(const CutoutSource& itsSource)
     : source(itsSource), box(boxOf(source)), mesh(meshOf(source)) {}
 
 CutoutScene::~CutoutScene() {
+    if (!picture && !tint && materialTextures.empty()) return;
     try {
         const Platform::OffscreenGL::Current current(CutoutOpenGL());
         glDeleteTextures(1, &picture);
@@ -306,17 +334,7 @@ void CutoutScene::usePicture(const CutoutLook& look) {
 }
 
 void CutoutScene::drawPicture(const Zuv::Extent<3>& shown) const {
-    const Zuv::Extent<3> part = shownPart(box, shown);
-    useUnit(GL_TEXTURE1, 0, GL_REPLACE);
-    useUnit(GL_TEXTURE0, picture, GL_REPLACE);
-    glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
-    glBegin(GL_TRIANGLE_FAN);
-    for (const Point<2>& p : {Point<2>{part.min.x, part.min.y}, Point<2>{part.max.x, part.min.y},
-                              Point<2>{part.max.x, part.max.y}, Point<2>{part.min.x, part.max.y}}) {
-        glTexCoord2d(p.x / box.max.x * pictureRight, p.y / box.max.y * pictureBottom);
-        glVertex2d(p.x, p.y);
-    }
-    glEnd();
+    drawRectangle(picture, shownPart(box, shown), {pictureRight / box.max.x, pictureBottom / box.max.y});
 }
 
 // The depths of the plane that it lies in, as far as a blur may carry it.

@@ -11,6 +11,12 @@
 #include "tvlmain/program.h"
 #include "zuvtarve/directxmodel.h"
 
+namespace Platform {
+class OffscreenGL;
+}
+// Draws something small the same way. Drivers prepare at the first time what all others need.
+void TryCutoutDrawing(const Platform::OffscreenGL& gl);
+
 // A picture or a model that is drawn over a view as it would stand in the picture. Throws Zuv::ZuvError where
 // OpenGL fails. Main thread only.
 class CutoutScene : public Zuv::Handlable {

@@ -7,7 +7,12 @@
 
 namespace {
 
-constexpr int ShowsCutouts = 2;  // of the preference
+bool wantsPictures() {
+    constexpr std::int32_t pictures = 2;
+    std::int32_t wanted = pictures;
+    GetPrefCutoutCursor(wanted);
+    return wanted == pictures;
+}
 
 // That of the last cutout: hovering, pressing and dragging each make a cursor of their own for it.
 Zuv::Handle<CutoutScene>& sharedScene() {
@@ -18,18 +23,18 @@ Zuv::Handle<CutoutScene>& sharedScene() {
 }  // namespace
 
 ImageCutoutCursor::ImageCutoutCursor(const CutoutSource& source) {
-    std::int32_t wanted = ShowsCutouts;
-    GetPrefCutoutCursor(wanted);
-    if (wanted != ShowsCutouts || !source || !HasSuitableOpenGL()) return;
+    if (!wantsPictures() || !source) return;
     Zuv::Handle<CutoutScene>& last = sharedScene();
     if (!last || !last->isFor(source)) last = Zuv::MakeHandle<CutoutScene>(source);
     if (!last->isEmpty()) scene = last;
 }
 
+bool ImageCutoutCursor::isShown() const { return scene && HasSuitableOpenGL(); }
+
 bool ImageCutoutCursor::draw(Platform::Context& context, const Zuv::NonUniformTransform<3>& placement,
                              VumoViewBase& view, const CutoutSettings& settings,
                              const Zuv::Extent<3>& shown) const {
-    if (!scene || !HasSuitableOpenGL()) return false;
+    if (!isShown()) return false;
     const CutoutScene::Placing placing{placement, shown, tools ? *tools : ToolsForNextCutout()};
     const Zuv::IntExtent part = scene->footprint(view, placing, settings);
     if (!part.isEmpty())
@@ -42,4 +47,8 @@ bool ImageCutoutCursor::draw(Platform::Context& context, const Zuv::NonUniformTr
             }
         });
     return true;
+}
+
+PreparedCutoutCursors::PreparedCutoutCursors() {
+    if (wantsPictures()) preparing = std::async(std::launch::async, HasSuitableOpenGL);
 }

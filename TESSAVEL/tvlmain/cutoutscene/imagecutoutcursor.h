@@ -1,15 +1,17 @@
 #pragma once
 
+#include <future>
+
 #include "tvlmain/cutoutscene/cutoutscene.h"
 
 // A cutout that is being placed or changed, drawn as it will look there.
 class ImageCutoutCursor {
 public:
-    // Without a picture where the user wants outlines, there is nothing to draw, or no OpenGL.
+    // Without a picture where the user wants outlines or there is nothing to draw.
     ImageCutoutCursor() = default;
     explicit ImageCutoutCursor(const CutoutSource& source);
 
-    bool isShown() const { return bool(scene); }
+    bool isShown() const;
     // False where it can't: then an outline must do.
     bool draw(Platform::Context& context, const Zuv::NonUniformTransform<3>& placement, VumoViewBase& view,
               const CutoutSettings& settings, const Zuv::Extent<3>& shown = {}) const;
@@ -18,4 +20,14 @@ public:
 
 private:
     Zuv::Handle<CutoutScene> scene;
+};
+
+// Makes OpenGL ready beside everything else. That takes some tenths of a second, which one would feel when
+// the first cutout shows. Its end waits for that.
+class PreparedCutoutCursors {
+public:
+    PreparedCutoutCursors();
+
+private:
+    std::future<bool> preparing;
 };

@@ -8,6 +8,7 @@
 #include <string>
 
 #include "platform/offscreengl.h"
+#include "tvlmain/cutoutscene/cutoutscene.h"
 #include "zuvcore/errors.h"
 #include "zuvcore/rounding.h"
 
@@ -22,20 +23,26 @@ struct Found {
     Found() {
         try {
             gl = std::make_unique<Platform::OffscreenGL>();
-            const Platform::OffscreenGL::Current current(*gl);
-            const auto textOf = [](GLenum what) {
-                const GLubyte* text = glGetString(what);
-                return std::string(text ? reinterpret_cast<const char*>(text) : "");
-            };
-            capabilities.glVersion = PackOpenGLVersion(textOf(GL_VERSION));
-            capabilities.hasNonPowerOfTwo =
-                textOf(GL_EXTENSIONS).find("GL_ARB_texture_non_power_of_two") != std::string::npos;
-            glGetIntegerv(GL_MAX_TEXTURE_SIZE, &capabilities.maxTextureSize);
-            glGetIntegerv(GL_MAX_TEXTURE_UNITS, &capabilities.textureUnits);
-            suitable = capabilities.suitable();
+            readCapabilities();
+            if (!capabilities.suitable()) return;
+            TryCutoutDrawing(*gl);
+            suitable = true;
         } catch (const Zuv::ZuvError&) {
             // Outlines do without.
         }
+    }
+
+    void readCapabilities() {
+        const Platform::OffscreenGL::Current current(*gl);
+        const auto textOf = [](GLenum what) {
+            const GLubyte* text = glGetString(what);
+            return std::string(text ? reinterpret_cast<const char*>(text) : "");
+        };
+        capabilities.glVersion = PackOpenGLVersion(textOf(GL_VERSION));
+        capabilities.hasNonPowerOfTwo =
+            textOf(GL_EXTENSIONS).find("GL_ARB_texture_non_power_of_two") != std::string::npos;
+        glGetIntegerv(GL_MAX_TEXTURE_SIZE, &capabilities.maxTextureSize);
+        glGetIntegerv(GL_MAX_TEXTURE_UNITS, &capabilities.textureUnits);
     }
 };
 

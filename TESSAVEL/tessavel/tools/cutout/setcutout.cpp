@@ -5,12 +5,14 @@
 #include <utility>
 
 #include "tessavel/documentwindow/frontdocument.h"
+#include "tessavel/tessavelapp.h"
 #include "tessavel/tools/toolbox.h"
 #include "toolkit/progress.h"
 #include "tvlmain/cutout/cutouthook.h"
 #include "tvlmain/cutout/cutoutloading.h"
 #include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/cutout/textsource.h"
+#include "tvlmain/cutoutscene/imagecutoutcursor.h"
 #include "tvlmain/document/enginecontext.h"
 #include "zuvtarve/smoothmodel.h"
 
@@ -18,6 +20,7 @@ using Platform::FontChoice;
 
 void CSetCutout::apply() {
     if (Toolbox().toolMode != ToolMode::Cutout) return;
+    TheApp().lasting<PreparedCutoutCursors>();
     SetCurrentApplicator(Cutout::createFor(source(), current(), isText));
     RefreshCurrentPlacing(current(), isText);
 }

@@ -2,6 +2,8 @@
 
 #include "platform/colourdialog.h"
 #include "platform/interfacefile.h"
+#include "tessavel/tessavelapp.h"
+#include "tvlmain/cutoutscene/imagecutoutcursor.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/multicutout/multicutout.h"
 #include "tvlmain/styles/stylepath.h"
@@ -13,6 +15,7 @@ using namespace Platform;
 
 void CSetMultiCutout::apply() const {
     if (Toolbox().toolMode != ToolMode::MultiCutout) return;
+    TheApp().lasting<PreparedCutoutCursors>();
     auto* const now = dynamic_cast<MultiCutout*>(GetCurrentApplicator().get());
     if (!now || !now->setSettings(record)) SetCurrentApplicator(Zuv::MakeHandle<MultiCutout>(record));
 }
