@@ -6,6 +6,7 @@
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/viewtools.h"
 #include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/stylebrowser/stylebrowser.h"
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/toolbox.h"
 #include "tessavel/tweak/cutouttweaker.h"
@@ -200,7 +201,7 @@ void VumoView::windowClosed() {
 
 void VumoView::mouseEntered() {
     LoadCursorTable(std::uint32_t(Views().toolCursor()));
-    if (ViewTools::current().styleBrowserKeepsFocus() || TheApp().frontDocumentView() != this ||
+    if (IsStyleBrowserSheetOpen() || TheApp().frontDocumentView() != this ||
         !onlyPalettesBefore(ownWindow))
         return;
     const WindowClass focused = Window::userFocus().windowClass();

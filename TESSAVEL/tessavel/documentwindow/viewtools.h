@@ -8,13 +8,6 @@
 
 class VumoView;
 
-// What document windows ask of the toolbox and the tools' panels. Those install it.
-class ViewTools : public ProgramPart<ViewTools> {
-public:
-    virtual bool styleBrowserKeepsFocus() { return false; }
-    // Palettes beside or above which a new window finds its place.
-};
-
 // The handles of a texture that lies in the picture. While they show, undo takes back what they have changed.
 class TextureHandles : public ProgramPart<TextureHandles> {
 public:
