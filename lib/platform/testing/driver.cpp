@@ -18,6 +18,8 @@
 #include <thread>
 
 #include "platform/clock.h"
+#include "platform/control.h"
+#include "platform/helptag.h"
 #include "platform/internal/alertwindow.h"
 #include "platform/internal/filepanel.h"
 #include "platform/internal/input.h"
@@ -195,6 +197,17 @@ bool findPath(MenuBody& menu, Code command, std::vector<std::pair<MenuBody*, int
     return false;
 }
 
+View findNamed(View in, const std::wstring& name) {
+    if (!in.isVisible() || !in.isEnabled()) return {};
+    const Control control(in);
+    HelpContent help;
+    getHelp(in, help);
+    if (control.kind() != ControlKind::StaticText && (help.text == name || control.title() == name)) return in;
+    for (const View view : in.subviews())
+        if (const View found = findNamed(view, name)) return found;
+    return {};
+}
+
 }  // namespace
 
 void click(Point where, int count, std::uint32_t modifiers, int button) {
@@ -250,6 +263,13 @@ Point middleOf(View view) {
     const Rect bounds = view.bounds();
     return view.convert(Point{bounds.width / 2, bounds.height / 2}, Coordinates::View,
                         Coordinates::Workspace);
+}
+
+View named(const std::wstring& name) {
+    for (Window window = Window::first(); window; window = window.next())
+        if (window.isVisible() && !window.isCollapsed())
+            if (const View view = findNamed(window.rootView(), name)) return view;
+    return {};
 }
 
 void holdPen(std::optional<double> pressure, bool eraser) {

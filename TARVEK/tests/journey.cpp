@@ -1,0 +1,112 @@
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <optional>
+
+#include "platform/control.h"
+#include "platform/files.h"
+#include "platform/runloop.h"
+#include "platform/testing/driver.h"
+#include "tarvek/app/tarvekapp.h"
+#include "tarvek/document/tarvekdoc.h"
+#include "tarvek/identity.h"
+#include "toolkit/texts.h"
+
+// From a model to a picture that can be painted. Tessavel's tests take it from there: the picture stays in the
+// home folder, and what the screen showed in the build folder, under journey/.
+
+using namespace Platform;
+using namespace Platform::Testing;
+namespace fs = std::filesystem;
+
+namespace {
+
+const fs::path samples = fs::path(TEST_DATA) / "../../samples";
+
+class Journey : public testing::Test {
+protected:
+    Journey() {
+        setProgram(TarvekIdentity());
+        EXPECT_FALSE(LoadTexts());
+        setWorkspaceSize(1280, 800);
+        app.emplace();
+    }
+
+    void see(const std::string& step) {
+        app->renderQueue().waitIdle();
+        const fs::path folder = fs::path(TARVEK_PROGRAM).parent_path().parent_path() / "journey";
+        fs::create_directories(folder);
+        EXPECT_TRUE(savePicture(folder / ("Model-" + std::to_string(++steps) + "-" + step + ".png")));
+    }
+    static void enter(const std::wstring& field, const std::wstring& text) {
+        click(named(field), 2);
+        type(text);
+        key(KeyChar::Return);
+    }
+    // To a part of the slider's length.
+    static void slide(const std::wstring& slider, double to) {
+        const View view = named(slider);
+        const Rect bounds = view.bounds();
+        const double from = double(Control(view).value()) / Control(view).maximum();
+        const auto at = [&](double part) {
+            return View::convert({8 + (bounds.width - 16) * part, bounds.height / 2}, view, {});
+        };
+        drag(at(from), at(to));
+    }
+
+    // In the picture, as parts of its width and height.
+    Point at(double x, double y) const {
+        const View picture = Window::activeDocument().contentView().subviews().front();
+        const Rect bounds = picture.bounds();
+        return View::convert({std::floor(x * bounds.width), std::floor(y * bounds.height)}, picture, {});
+    }
+
+    std::optional<CTarvekApp> app;
+
+private:
+    int steps = 0;
+};
+
+TEST_F(Journey, FromAModelToADepthImage) {
+    const fs::path picture = fs::path(std::getenv("HOME")) / "Rendered room.vmx";
+    Timer whenStarted([&] {
+        see("start");
+        whenAsked([] { EXPECT_TRUE(answer({samples / "room.3ds"})); });
+        EXPECT_TRUE(chooseFromMenuBar("open"_code));
+        see("model");
+
+        whenAsked([] { EXPECT_TRUE(answer({samples / "room.tvp"})); });
+        click(named(L"Load…"));
+        see("view");
+        for (int i = 0; i < 5; ++i) key(KeyChar::Down, CommandKey);
+        see("step-out");
+        enter(L"From corner to corner of the picture, in degrees", L"70");
+        click(at(0.68, 0.63));
+        see("place");
+        slide(L"Where the light comes from: north, east, south, west", 0.56);
+        slide(L"How high the light stands, from below to overhead", 0.72);
+        slide(L"The light from all around on what faces up", 0.6);
+        slide(L"The light from all around on what faces down", 0.4);
+        see("sun");
+        whenAsked([&] {
+            type(L"5000");  // to the horizon
+            see("ground");
+            key(KeyChar::Return);
+        });
+        EXPECT_TRUE(chooseFromMenuBar("aGnd"_code));
+        enter(L"Width of saved pictures, in pixels", L"1200");
+        enter(L"Height of saved pictures, in pixels", L"800");
+        see("size");
+        EXPECT_TRUE(chooseFromMenuBar("VUMO"_code));
+        see("save-dialog");
+        EXPECT_TRUE(answer({picture}));
+        see("saved");
+        EXPECT_TRUE(fs::exists(picture));
+        quitApplicationLoop();
+    });
+    whenStarted.fireIn(0);
+    EXPECT_EQ(app->run(), 0);
+}
+
+}  // namespace
