@@ -13,8 +13,8 @@
 #include "tarvek/identity.h"
 #include "toolkit/texts.h"
 
-// From a model to a picture that can be painted. Tessavel's tests take it from there: the picture stays in the
-// home folder, and what the screen showed in the build folder, under journey/.
+// From a model to a picture that can be painted. Tessavel's tests take it from there: the picture stays in
+// the home folder, and what the screen showed in the build folder, under journey/.
 
 using namespace Platform;
 using namespace Platform::Testing;
@@ -35,7 +35,7 @@ protected:
 
     void see(const std::string& step) {
         app->renderQueue().waitIdle();
-        const fs::path folder = fs::path(TARVEK_PROGRAM).parent_path().parent_path() / "journey";
+        const fs::path folder = fs::path(BUILD_FOLDER) / "journey";
         fs::create_directories(folder);
         EXPECT_TRUE(savePicture(folder / ("Model-" + std::to_string(++steps) + "-" + step + ".png")));
     }
@@ -87,7 +87,8 @@ TEST_F(Journey, FromAModelToADepthImage) {
         slide(L"Where the light comes from: north, east, south, west", 0.56);
         slide(L"How high the light stands, from below to overhead", 0.72);
         slide(L"The light from all around on what faces up", 0.6);
-        slide(L"The light from all around on what faces down", 0.4);
+        slide(L"The light from all around on what faces down", 0.55);
+        click(named(L"Smooth"));
         see("sun");
         whenAsked([&] {
             type(L"5000");  // to the horizon
@@ -95,6 +96,14 @@ TEST_F(Journey, FromAModelToADepthImage) {
             key(KeyChar::Return);
         });
         EXPECT_TRUE(chooseFromMenuBar("aGnd"_code));
+
+        // Colours come from the painter: light and shadow are all that the render gives.
+        whenAsked([&] {
+            click(named(L"Draw all surfaces white"));
+            see("white");
+            key(KeyChar::Return);
+        });
+        EXPECT_TRUE(chooseFromMenuBar("pref"_code));
         enter(L"Width of saved pictures, in pixels", L"1200");
         enter(L"Height of saved pictures, in pixels", L"800");
         see("size");

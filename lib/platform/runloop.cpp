@@ -138,6 +138,7 @@ Status runDropDown(Window window, PressOutside pressedOutside) {
         ~Ends() {
             modalLoops.pop_back();
             updateActivation();
+            if (!modalLoops.empty()) Window::setUserFocus(modalLoops.back()->window);  // Escape is its again
         }
     } ends;
     window.select();

@@ -39,6 +39,7 @@ void VumoView::redrawOverlay() {
     overlayTouches = TouchedArea(contentBounds());
     const Point mouse = View::convert(mouseLocation(), {}, content);
     overlayPixel = pixelAt(mouse);
+    if (paintedPixel != overlayPixel) paintedPixel.reset();
     if (Views().showsPseudoCursor(*this) || Views().showsCutouts(*this)) {
         // Draws it nowhere, to learn where it will be.
         BitmapContext nowhere(1, 1, PixelForm::RgbaPremultiplied);
@@ -94,7 +95,7 @@ void VumoView::drawOverlay(Context& context) {
         context.setLineWidth(0.5);
         drawOutlines(context);
     }
-    if (Views().showsPseudoCursor(*this)) drawLockDisplay(context);
+    if (Views().showsPseudoCursor(*this) && !paintedPixel) drawLockDisplay(context);
 }
 
 void VumoView::drawOutlines(Context& context) {

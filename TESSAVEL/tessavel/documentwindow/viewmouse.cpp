@@ -283,6 +283,7 @@ void VumoView::paintWaitingPoints() {
 void VumoView::finishStroke() {
     paintWaitingPoints();
     FinishApplicatorStroke(document().paintingState, true);
+    paintedPixel = overlayPixel;
     macDocument().updateViews(this, false, false);
 }
 

@@ -149,6 +149,8 @@ protected:
     TouchedArea overlayTouches;  // where the overlay shows something: whoever draws there adds to it
     Zuv::IntExtent overlayClip;  // the part that is being drawn, with a margin: lines may be cut to it
     PixelPoint overlayPixel;     // under the mouse, when the overlay was last marked for redrawing
+    // Where a stroke has ended: until the mouse moves on, what it painted shows without the locks over it.
+    std::optional<PixelPoint> paintedPixel;
 
     // For cameraTransform: how the view lies in the world, and the world's point behind a view point at a
     // depth code.

@@ -56,9 +56,8 @@ void StyleLibraries::restore() {
     // Those that come with the program are locked. A new user also has one of his own to save into.
     const fs::path own = PaperSizesFile().parent_path() / Platform::pathFromText(Zuv::MessageText(15002));
     std::error_code error;
-    if (!libraries.empty() && std::ranges::none_of(libraries, [](const auto& l) { return isEditable(*l); }) &&
-        !fs::exists(own, error))
-        create(own);
+    if (!libraries.empty() && std::ranges::none_of(libraries, [](const auto& l) { return isEditable(*l); }))
+        fs::exists(own, error) ? open(own) : create(own);
 }
 
 StyleItem* StyleLibraries::startingPlace() {

@@ -76,7 +76,7 @@ std::vector<int> StyleSelector::controlIds() {
 }
 
 StyleSelector::StyleSelector() : window(createWindow()) {
-    window.setLevel(WindowLevel::PopUp);
+    window.setLevel(WindowLevel::Modal);  // the dialogs that it opens come before it
     libraries.attach(window, LibrariesId);
     categories.attach(window, CategoriesId);
     list.attach(window, ListId);
@@ -280,9 +280,12 @@ bool StyleSelector::doCommand(Code command) {
             updateControls();
             return true;
         case "ssNe"_code:
-            if (ShowAddStyleDialog(library ? library->library() : nullptr,
-                                   static_cast<StyleCat*>(category.get())))
+            if (TsvStyle* const made = ShowAddStyleDialog(library ? library->library() : nullptr,
+                                                          static_cast<StyleCat*>(category.get()))) {
+                library = made->library();
+                category = made->parentCategory();
                 updateControls();
+            }
             return true;
         case "ssOp"_code:
             if (StyleLib* const opened = RunOpenStyleLibraryDialog()) {

@@ -154,9 +154,9 @@ struct KindOfControl {
 };
 const KindOfControl Kinds[] = {
     {ControlKind::StaticText, "QLabel", make<Drawn<QLabel>>, body<StaticTextBody, QLabel>},
-    {ControlKind::UnicodeEditText, "QLineEdit", make<Drawn<QLineEdit>>,
+    {ControlKind::UnicodeEditText, "QLineEdit", make<Drawn<LineField>>,
      [](QWidget* w) -> ControlBody* { return new LineBody(static_cast<QLineEdit*>(w)); }},
-    {ControlKind::EditText, "", make<Drawn<QLineEdit>>,
+    {ControlKind::EditText, "", make<Drawn<LineField>>,
      [](QWidget* w) -> ControlBody* {
          return new LineBody(static_cast<QLineEdit*>(w), nullptr, ControlKind::EditText);
      }},

@@ -104,6 +104,13 @@ Status FieldBody::type(const Event& event) {
     return typeIntoWidget(event);
 }
 
+void LineField::mouseDoubleClickEvent(QMouseEvent* event) {
+    QLineEdit::mouseDoubleClickEvent(event);
+    bool isNumber = false;
+    text().toDouble(&isNumber);
+    if (isNumber) selectAll();
+}
+
 LineBody::LineBody(QLineEdit* itsLine, QWidget* outer, Code controlKind)
     : FieldBody(outer ? outer : itsLine, controlKind), line(*itsLine) {
     line.setAcceptDrops(false);  // files that are dropped on a field are its window's

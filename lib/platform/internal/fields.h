@@ -58,6 +58,15 @@ private:
     void openEditMenu(Point where);
 };
 
+// A double click takes a whole number, not just one side of its point.
+class LineField : public QLineEdit {
+public:
+    using QLineEdit::QLineEdit;
+
+protected:
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
+};
+
 class LineBody : public FieldBody {
 public:
     explicit LineBody(QLineEdit* itsLine, QWidget* outer = nullptr,

@@ -191,6 +191,19 @@ TEST_F(Controls, FieldsShowTheStartOfALongTextUntilSomebodyTypes) {
     EXPECT_EQ(typeAtItsLeft(), 0u);
 }
 
+TEST_F(Controls, ADoubleClickTakesAWholeNumberOrAWord) {
+    const Control field = add(ControlKind::UnicodeEditText, {10, 10, 140, 24});
+    const struct {
+        const wchar_t *text, *changed;
+    } cases[] = {{L"12.345", L"7"}, {L"Oak floor", L"7 floor"}};
+    for (const auto& [text, changed] : cases) {
+        field.setText(text);
+        click(at(field, 12, 12), 2);
+        key('7');
+        EXPECT_EQ(field.text(), changed);
+    }
+}
+
 TEST_F(Controls, ComboBoxesSortCompleteAndKeepWhatIsTyped) {
     const Control box = add(ControlKind::ComboBox, {10, 10, 140, 24});
     box.setText(L"own");

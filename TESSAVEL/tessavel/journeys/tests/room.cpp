@@ -1,4 +1,4 @@
-#include "tessavel/tests/journey.h"
+#include "tessavel/journeys/tests/journey.h"
 
 #include <cmath>
 
@@ -170,7 +170,7 @@ TEST_F(Journey, Panorama) {
 
 TEST_F(Journey, ImportedFiles) {
     replaceFile(home / "broken.png", "no picture");
-    const fs::path layered = fs::path(TEST_DATA) / "../../tvlmain/import/tests/gimp.psd";
+    const fs::path layered = fs::path(TEST_DATA) / "../../../tvlmain/import/tests/gimp.psd";
     useProgram([&](CTessavelApp& app) {
         savePicture(home / "picture.png");
         const struct {

@@ -35,7 +35,7 @@ protected:
     Journey() {
         // Nothing that a test does can change the samples themselves.
         for (const char* name : {"room.vmx", "room.vmp"})
-            fs::copy_file(fs::path(TEST_DATA) / "../../../samples" / name, home / name,
+            fs::copy_file(fs::path(TEST_DATA) / "../../../../samples" / name, home / name,
                           fs::copy_options::overwrite_existing);
     }
 
@@ -49,7 +49,7 @@ protected:
     }
 
     void see(const std::string& step) {
-        const fs::path folder = fs::path(TESSAVEL_PROGRAM).parent_path().parent_path() / "journey";
+        const fs::path folder = fs::path(BUILD_FOLDER) / "journey";
         fs::create_directories(folder);
         const std::string name = testing::UnitTest::GetInstance()->current_test_info()->name();
         const std::string number = std::to_string(++steps);
@@ -119,13 +119,14 @@ protected:
         click(view, clicks);
     }
     static void enter(const std::wstring& field, const std::wstring& text) {
-        use(field, 3);
+        use(field, 2);
         type(text);
         key(KeyChar::Return);
     }
     static void choose(const std::wstring& button, const std::wstring& item) {
         whenAsked([&] { EXPECT_TRUE(chooseFromOpenMenu(item)) << Zuv::WideToUtf8(item); });
         use(button);
+        pass(0.05);  // nobody is quicker; the focus goes back by then
     }
 
     const fs::path home = std::getenv("HOME");
