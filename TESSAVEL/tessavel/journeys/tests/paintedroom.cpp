@@ -107,10 +107,10 @@ protected:
         see("tree");
         use(L"Multiple cutout");
         choose(L"How they stand", L"Line");
-        use(L"All settings");
+        use(L"Tool settings");
         enter(L"How many stand in a line, or side by side", L"4");
         see("trees-chosen");
-        use(L"All settings");
+        use(L"Tool settings");
         drag(at(*view, 950, 170), at(*view, 1150, 176));
         see("trees");
     }
