@@ -33,11 +33,45 @@ protected:
         app.emplace();
     }
 
+    void useProgram(std::function<void()> user) {
+        Timer whenStarted([&] {
+            user();
+            quitApplicationLoop();
+        });
+        whenStarted.fireIn(0);
+        EXPECT_EQ(app->run(), 0);
+    }
+    // From the room's door.
+    void openModel(const char* file) {
+        whenAsked([=] { EXPECT_TRUE(answer({samples / file})); });
+        EXPECT_TRUE(chooseFromMenuBar("open"_code));
+        see("model");
+        whenAsked([] { EXPECT_TRUE(answer({samples / "room.tvp"})); });
+        click(named(L"Load…"));
+        see("view");
+    }
+    // Colours come from the painter: light and shadow are all that the render gives.
+    void drawAllWhite() {
+        whenAsked([&] {
+            click(named(L"Draw all surfaces white"));
+            see("white");
+            key(KeyChar::Return);
+        });
+        EXPECT_TRUE(chooseFromMenuBar("pref"_code));
+    }
+    void saveAs(Code command, const fs::path& picture) {
+        EXPECT_TRUE(chooseFromMenuBar(command));
+        see("save-dialog");
+        EXPECT_TRUE(answer({picture}));
+        see("saved");
+        EXPECT_TRUE(fs::exists(picture));
+    }
+
     void see(const std::string& step) {
         app->renderQueue().waitIdle();
         const fs::path folder = fs::path(BUILD_FOLDER) / "journey";
         fs::create_directories(folder);
-        EXPECT_TRUE(savePicture(folder / ("Model-" + std::to_string(++steps) + "-" + step + ".png")));
+        EXPECT_TRUE(savePicture(folder / (name + "-" + std::to_string(++steps) + "-" + step + ".png")));
     }
     static void enter(const std::wstring& field, const std::wstring& text) {
         click(named(field), 2);
@@ -63,22 +97,18 @@ protected:
     }
 
     std::optional<CTarvekApp> app;
+    std::string name;  // of the pictures of the screen
+    const fs::path home = std::getenv("HOME");
 
 private:
     int steps = 0;
 };
 
 TEST_F(Journey, FromAModelToADepthImage) {
-    const fs::path picture = fs::path(std::getenv("HOME")) / "Rendered room.vmx";
-    Timer whenStarted([&] {
+    name = "Model";
+    useProgram([&] {
         see("start");
-        whenAsked([] { EXPECT_TRUE(answer({samples / "room.3ds"})); });
-        EXPECT_TRUE(chooseFromMenuBar("open"_code));
-        see("model");
-
-        whenAsked([] { EXPECT_TRUE(answer({samples / "room.tvp"})); });
-        click(named(L"Load…"));
-        see("view");
+        openModel("room.3ds");
         for (int i = 0; i < 5; ++i) key(KeyChar::Down, CommandKey);
         see("step-out");
         enter(L"From corner to corner of the picture, in degrees", L"70");
@@ -96,26 +126,25 @@ TEST_F(Journey, FromAModelToADepthImage) {
             key(KeyChar::Return);
         });
         EXPECT_TRUE(chooseFromMenuBar("aGnd"_code));
-
-        // Colours come from the painter: light and shadow are all that the render gives.
-        whenAsked([&] {
-            click(named(L"Draw all surfaces white"));
-            see("white");
-            key(KeyChar::Return);
-        });
-        EXPECT_TRUE(chooseFromMenuBar("pref"_code));
-        enter(L"Width of saved pictures, in pixels", L"1200");
-        enter(L"Height of saved pictures, in pixels", L"800");
+        drawAllWhite();
+        enter(L"Width of saved pictures, in pixels", L"780");
+        enter(L"Height of saved pictures, in pixels", L"520");
         see("size");
-        EXPECT_TRUE(chooseFromMenuBar("VUMO"_code));
-        see("save-dialog");
-        EXPECT_TRUE(answer({picture}));
-        see("saved");
-        EXPECT_TRUE(fs::exists(picture));
-        quitApplicationLoop();
+        saveAs("VUMO"_code, home / "Rendered room.vmx");
     });
-    whenStarted.fireIn(0);
-    EXPECT_EQ(app->run(), 0);
+}
+
+TEST_F(Journey, FromADrawingToAPanorama) {
+    name = "Drawing";
+    useProgram([&] {
+        openModel("room.dxf");
+        slide(L"The light from all around on what faces up", 0.6);
+        slide(L"The light from all around on what faces down", 0.55);
+        drawAllWhite();
+        enter(L"Width of each of a panorama's six faces, in pixels", L"400");
+        see("size");
+        saveAs("VUMP"_code, home / "Drawn room.vmp");
+    });
 }
 
 }  // namespace

@@ -1,6 +1,8 @@
 #include "tessavel/journeys/tests/journey.h"
 
 #include "platform/files.h"
+#include "platform/runloop.h"
+#include "platform/safefile.h"
 #include "tessavel/tools/brush/setbrush.h"
 #include "tessavel/tools/settingswindows.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
@@ -12,8 +14,10 @@ namespace {
 
 class PaintedRoom : public Journey {
 protected:
-    // The viewer's own journey, which leaves the picture in the home folder.
-    static void renderModels() { ASSERT_EQ(std::system(TARVEK_TESTS " --gtest_filter=Journey.*"), 0); }
+    // One of the viewer's own journeys, which leaves its picture in the home folder.
+    static void render(const std::string& journey) {
+        ASSERT_EQ(std::system((TARVEK_TESTS " --gtest_filter=Journey." + journey).c_str()), 0);
+    }
 
     static void takeColour(RgbPixel colour) {
         use(L"Colour and texture");
@@ -50,11 +54,11 @@ protected:
             PixelPoint at;
             RgbPixel colour;
         } surfaces[] = {
-            {L"Blue wall", {147, 250}, {112, 160, 152}}, {L"Wall", {1047, 400}, {255, 242, 220}},
-            {L"Sofa", {447, 460}, {214, 196, 166}},      {L"Cushions", {315, 363}, {232, 164, 62}},
-            {L"Walnut", {717, 468}, {140, 92, 60}},      {L"Clay pot", {732, 382}, {204, 116, 78}},
-            {L"Leaves", {742, 280}, {96, 142, 72}},      {L"Lamp shade", {45, 156}, {255, 236, 196}},
-            {L"Books", {590, 490}, {150, 60, 60}},
+            {L"Blue wall", {96, 162}, {112, 160, 152}}, {L"Wall", {681, 260}, {255, 242, 220}},
+            {L"Sofa", {291, 299}, {214, 196, 166}},     {L"Cushions", {205, 236}, {232, 164, 62}},
+            {L"Walnut", {466, 304}, {140, 92, 60}},     {L"Clay pot", {476, 248}, {204, 116, 78}},
+            {L"Leaves", {482, 182}, {96, 142, 72}},     {L"Lamp shade", {29, 101}, {255, 236, 196}},
+            {L"Books", {384, 318}, {150, 60, 60}},
         };
         use(L"Fill");
         use(L"Only what hangs together");
@@ -77,7 +81,7 @@ protected:
             const char* picture;
             const wchar_t* width;
             PixelPoint at;
-        } surfaces[] = {{"boards.png", L"50", {1047, 730}}, {"rug.png", L"17", {597, 700}}};
+        } surfaces[] = {{"boards.png", L"50", {681, 474}}, {"rug.png", L"17", {388, 455}}};
         for (const auto& [picture, width, place] : surfaces) {
             chooseFile(L"Choose the picture", pictures / picture);
             enter(L"In the scene, at scale 1", width);
@@ -94,16 +98,16 @@ protected:
     void plantGarden() {
         newLayer(L"Garden", {});
         takeColour({168, 204, 232});
-        clickAt(957, 85);
+        clickAt(622, 55);
         takeColour({132, 160, 88});
-        clickAt(957, 205);
+        clickAt(622, 133);
         see("garden");
         use(L"Unlock all");  // cutouts would keep to the ground, too
         use(L"Cutout");
         chooseFile(L"Choose the picture or 3D model to be placed", pictures / "tree.png");
         choose(L"What the size measures", L"Height");
         enter(L"Its size in the scene", L"230");
-        clickAt(905, 172);
+        clickAt(588, 112);
         see("tree");
         use(L"Multiple cutout");
         choose(L"How they stand", L"Line");
@@ -111,7 +115,7 @@ protected:
         enter(L"How many stand in a line, or side by side", L"4");
         see("trees-chosen");
         use(L"Tool settings");
-        drag(at(*view, 950, 170), at(*view, 1150, 176));
+        drag(at(*view, 618, 110), at(*view, 748, 114));
         see("trees");
     }
 
@@ -122,7 +126,7 @@ protected:
         choose(L"What the size measures", L"Width");
         enter(L"Its size in the scene", L"39.4");
         see("painting-chosen");
-        clickAt(417, 171);
+        clickAt(271, 111);
         see("painting");
 
         chooseFile(L"Choose the picture or 3D model to be placed", pictures / "palm.png");
@@ -130,7 +134,7 @@ protected:
         choose(L"What the size measures", L"Height");
         enter(L"Its size in the scene", L"66");
         use(L"Cast a shadow");
-        clickAt(177, 475);
+        clickAt(115, 309);
         see("palm");
 
         takeColour({250, 240, 215});
@@ -141,7 +145,7 @@ protected:
         choose(L"How it stands", L"On surface");
         enter(L"Its size in the scene", L"34");
         see("text-chosen");
-        clickAt(655, 150);
+        clickAt(426, 98);
         see("text");
     }
 
@@ -155,7 +159,7 @@ protected:
         enter(L"Where paint doesn’t fade", L"700");
         see("fade");
         use(L"Grain and fade");
-        clickAt(600, 600);
+        clickAt(390, 390);
         use(L"Fade");
         enter(L"How much the selected layers cover, in percent", L"70");
         see("haze");
@@ -174,7 +178,7 @@ protected:
         use(L"Edge");
         use(L"With the fill");
         see("edge-chosen");
-        clickAt(600, 600);
+        clickAt(390, 390);
         see("ink");
     }
 
@@ -186,7 +190,7 @@ protected:
         use(L"Grain", 2);
         see("grain");
         use(L"Grain and fade");
-        drag(at(*view, 925, 70), at(*view, 1150, 90));
+        drag(at(*view, 601, 46), at(*view, 748, 58));
         see("clouds");
         use(L"Grain");
         use(L"Unlock all");
@@ -199,19 +203,19 @@ protected:
         takeColour({255, 206, 130});
         enter(L"How far the lamp hangs before the surface that you click", L"14");
         see("light-chosen");
-        drag(at(*view, 60, 200), at(*view, 260, 330));  // as far as it is to reach
+        drag(at(*view, 39, 130), at(*view, 169, 214));  // as far as it is to reach
         see("light");
     }
 
     void makeMistake() {
         use(L"Brush");
         takeColour({255, 0, 0});
-        drag(at(*view, 400, 450), at(*view, 620, 500));
+        drag(at(*view, 260, 292), at(*view, 403, 325));
         see("mistake");
         use(L"Restore");
         enter(L"Size of the mark", L"70");
         see("restore-chosen");
-        drag(at(*view, 390, 448), at(*view, 630, 502));
+        drag(at(*view, 254, 291), at(*view, 410, 326));
         see("restored");
     }
 
@@ -228,7 +232,7 @@ protected:
             });
             use(L"New style…");
             see("style-kept");
-            key(KeyChar::Escape);
+            use(L"Styles");  // the button closes what it has opened
         });
         use(L"Styles");
         use(L"Reset");
@@ -254,12 +258,12 @@ protected:
         EXPECT_TRUE(fs::exists(file));
     }
 
-    const fs::path pictures = fs::path(TEST_DATA) / "../../../../samples/pictures";
+    const fs::path pictures = fs::path(SAMPLES) / "pictures";
     VumoView* view = nullptr;
 };
 
 TEST_F(PaintedRoom, FromAModel) {
-    renderModels();
+    render("FromAModelToADepthImage");
     const fs::path painted = home / "Painted room.vmx";
     TestDocument saved;
     int cutouts = 0;
@@ -288,6 +292,9 @@ TEST_F(PaintedRoom, FromAModel) {
         EXPECT_EQ(cutouts, 8);
         key('q', CommandKey);
     });
+    // The finished sample is a copy of it.
+    fs::copy_file(painted, fs::path(BUILD_FOLDER) / "journey" / painted.filename(),
+                  fs::copy_options::overwrite_existing);
     for (const char* format : {".png", ".psd", ".pdf"})
         EXPECT_TRUE(fs::exists(fs::path(painted).replace_extension(format))) << format;
     useProgram([&](CTessavelApp& app) {
@@ -300,6 +307,83 @@ TEST_F(PaintedRoom, FromAModel) {
             ExpectSameLayer(document.layers[i], saved.layers[i]);
         EXPECT_EQ(PlacedCutouts(document)->cutoutCount(), cutouts);
         key('q', CommandKey);
+    });
+}
+
+TEST_F(PaintedRoom, FromADrawing) {
+    render("FromADrawingToAPanorama");
+    const fs::path painted = home / "Painted panorama.vmp";
+    TestDocument saved;
+    setWorkspaceSize(1280, 800);
+    useProgram([&](CTessavelApp& app) {
+        view = openFromMenu(app, home / "Drawn room.vmp");
+        ASSERT_TRUE(view);
+        see("render");
+        const Rect room = view->contentView().bounds();
+        const auto in = [&](double x, double y) {
+            return View::convert({std::floor(room.width * x), std::floor(room.height * y)},
+                                 view->contentView(), {});
+        };
+        newLayer(L"Colours", L"Multiply");
+        use(L"Fill");
+        use(L"Lock material");
+        takeColour({226, 190, 140});
+        click(in(0.5, 0.3));
+        see("wall");
+        use(L"Texture");
+        use(L"Colour and texture");
+        choose(L"What the texture is made of", L"Picture");
+        chooseFile(L"Choose the picture", pictures / "boards.png");
+        use(L"Colour and texture");
+        click(in(0.35, 0.93));
+        see("boards");
+        use(L"Texture");
+        use(L"Unlock all");
+
+        saveUnderNewName(painted);
+        keep(view->document(), saved);
+        key('q', CommandKey);
+    });
+    useProgram([&](CTessavelApp& app) {
+        view = openFromMenu(app, painted);
+        ASSERT_TRUE(view);
+        see("again");
+        // Edges of faces have copies on others, which are made alike.
+        const int face = saved.height();
+        int changed = 0;
+        for (int y = 1; y < face - 1; ++y)
+            for (int x = 0; x < saved.width(); ++x)
+                changed += x % face % (face - 1) != 0 &&
+                           !(view->document().compositeColourAt(x, y) == saved.compositeColourAt(x, y));
+        EXPECT_EQ(changed, 0);
+        key('q', CommandKey);
+    });
+}
+
+// What is done to one picture is done to all in a folder.
+TEST_F(PaintedRoom, ScriptPaintsAFolder) {
+    const fs::path album = home / "album", script = home / "walls.txt";
+    fs::create_directory(album);
+    for (const char* name : {"room.vmx", "room.vmp"}) fs::rename(home / name, album / name);
+    ASSERT_EQ(replaceFile(script, "material \"Blue wall\" \"First Styles\" Fills \"Paint a wall\"\n"),
+              NoError);
+    useProgram([&](CTessavelApp& app) {
+        const auto blueAt = [&](const char* name, PixelPoint pixel) {
+            view = openFromMenu(app, album / name);
+            const int blue = view->document().compositeColourAt(pixel.x, pixel.y).blue;
+            key('w', CommandKey);
+            return blue;
+        };
+        const PixelPoint wall{640, 120};
+        const int before = blueAt("room.vmx", wall);
+        Timer whichFolder([&] { EXPECT_TRUE(answer({album})); });
+        whenAsked([&] {
+            EXPECT_TRUE(answer({script}));
+            whichFolder.fireIn(0);
+        });
+        EXPECT_TRUE(chooseFromMenuBar("rCmf"_code));
+        see("done");
+        EXPECT_LT(blueAt("room.vmx", wall), before - 40) << "the colour is red";
     });
 }
 
