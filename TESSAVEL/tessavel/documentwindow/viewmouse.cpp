@@ -113,7 +113,9 @@ void VumoView::mouseDragged(const Mouse& mouse) {
         dragScroll(std::exchange(*hand, mouse.where), mouse.where);
         return;
     }
-    if (!AreToolsBusy() && (mouse.button != 1 || mouse.opensMenu())) return;
+    // Keys that are pressed during a stroke are the tool's.
+    const bool opensMenu = mouse.opensMenu() && !isActiveView();
+    if (!AreToolsBusy() && (mouse.button != 1 || opensMenu)) return;
 
     const PixelPoint pixel = pixelAt(mouse.where);
     PointPick& pick = Views().pick;

@@ -83,6 +83,29 @@ TEST_F(ManyCutouts, ADragPlacesThemInARowOrAGridAndOneUndoTakesThemBack) {
     });
 }
 
+TEST_F(ManyCutouts, ARowBeginsWhereControlIsLetGo) {
+    withTwo([&] {
+        placed().deselectAll();
+        cutouts()[0]->setSelected(true);
+        settings() = {};
+        settings().mode = S::Line;
+        apply();
+        for (const std::uint32_t control : {ControlKey, CommandKey}) {
+            SCOPED_TRACE(control);
+            press(at(0.25, 0.6));
+            moveTo(at(0.35, 0.6), control);
+            moveTo(at(0.45, 0.62));
+            moveTo(at(0.6, 0.65));
+            release(at(0.6, 0.65));
+            ASSERT_EQ(placed().cutoutCount(), 4);
+            for (const auto* cutout : cutouts())
+                EXPECT_GT(room->projection()->worldToPixel(cutout->data().frame.origin).x,
+                          0.38 * room->width());
+            key(U'z', CommandKey);
+        }
+    });
+}
+
 // Presses Escape when half is done.
 struct Impatient final : ProgressDisplay {
     Impatient() { SetProgressDisplay(this); }
