@@ -63,11 +63,13 @@ public:
     }
 
     bool write(const std::filesystem::path& file) const {
+        constexpr double step = 8;  // fewer colours make the files smaller
         std::vector<std::uint8_t> bytes;
         for (std::size_t i = 0; i < pixels.size(); i += 4) {
             const double alpha = pixels[i + 3];
             for (std::size_t channel = 0; channel < 3; ++channel)
-                bytes.push_back(Zuv::RoundToByte(alpha > 0 ? 255 * pixels[i + channel] / alpha : 0));
+                bytes.push_back(Zuv::RoundToByte(
+                    alpha > 0 ? step * std::round(255 / step * pixels[i + channel] / alpha) : 0));
             bytes.push_back(Zuv::RoundToByte(255 * alpha));
         }
         return !Platform::ImageExporter("PNGf"_code, file)
