@@ -26,6 +26,19 @@ struct Sum {
     unsigned red = 0, green = 0, blue = 0, alpha = 0;
 };
 
+// How far the average of the shifts around each one lies from it.
+std::vector<float> middlesOf(const std::vector<int>& shifts, int reach) {
+    std::vector<float> result;
+    const int length = int(shifts.size());
+    for (int i = 0; i < length; ++i) {
+        const int around = std::min({reach, i, length - 1 - i});
+        double sum = 0;
+        for (int k = i - around; k <= i + around; ++k) sum += shifts[std::size_t(k)] - shifts[std::size_t(i)];
+        result.push_back(float(sum / (2 * around + 1)));
+    }
+    return result;
+}
+
 }  // namespace
 
 void DrawnCutout::setSize(int itsWidth, int itsHeight) {
@@ -37,14 +50,19 @@ void DrawnCutout::setSize(int itsWidth, int itsHeight) {
 
 // Along lines that lie beside each other and together meet every pixel once, so that each pixel costs as much
 // for a long blur as for a short one.
-void DrawnCutout::blur(const Zuv::Vector<2>& toEachSide, bool isFlat) {
-    const bool isLevel = std::abs(toEachSide.x) >= std::abs(toEachSide.y);
+void DrawnCutout::blur(const Zuv::Vector<2>& toEachSide, bool isFlat, double endless) {
+    isLevel = std::abs(toEachSide.x) >= std::abs(toEachSide.y);
     const double forwards = isLevel ? toEachSide.x : toEachSide.y,
                  aside = isLevel ? toEachSide.y : toEachSide.x;
     const int reach = Zuv::RoundToPixel(std::abs(forwards));
+    asides.clear();
     if (reach < 1) return;
     std::swap(colours, sharpColours);
-    if (!isFlat) std::swap(depths, sharpDepths);
+    if (!isFlat) {
+        std::swap(depths, sharpDepths);
+        if (endless > 0)
+            for (float& depth : sharpDepths) depth = 1 / (float(endless) - depth);
+    }
 
     const int length = isLevel ? width : height, lines = isLevel ? height : width;
     const std::ptrdiff_t step = isLevel ? 1 : width, toNextLine = isLevel ? width : 1;
@@ -54,6 +72,7 @@ void DrawnCutout::blur(const Zuv::Vector<2>& toEachSide, bool isFlat) {
         shifts.push_back(Zuv::RoundToPixel(aside / forwards * i));
         places.push_back(i * step + shifts.back() * toNextLine);
     }
+    if (!isFlat) asides = middlesOf(shifts, reach);
     const auto [lowest, highest] = std::minmax(shifts.front(), shifts.back());
     const auto blurLine = [&](int line) {
         const auto isThere = [&](int i) { return unsigned(line + shifts[std::size_t(i)]) < unsigned(lines); };
@@ -74,7 +93,10 @@ void DrawnCutout::blur(const Zuv::Vector<2>& toEachSide, bool isFlat) {
             if (next < end) add.operator()<1>(next);
             if (last >= first) add.operator()<-1>(last);
             colours[at(i)] = sum.average(std::min(next + 1, end) - std::max(last + 1, first));
-            if (!isFlat) depths[at(i)] = sum.alpha ? float(depth / sum.alpha) : 1;
+            if (!isFlat)
+                depths[at(i)] = float(sum.alpha == 0 ? 1
+                                      : endless > 0  ? endless - sum.alpha / depth
+                                                     : depth / sum.alpha);
         }
     };
     const int count = lines - lowest + highest, bands = std::clamp(count / 64, 1, 8);
@@ -89,16 +111,30 @@ void DrawnCutout::blur(const Zuv::Vector<2>& toEachSide, bool isFlat) {
         [](int, bool) {});
 }
 
+// Lines go in whole pixels, and so their averages belong a little beside them: on a floor that one sees from the
+// side, that is another depth. The neighbour beyond the pixel makes up for it.
+float DrawnCutout::depthAt(int x, int y) const {
+    const float* const depth = &depths[std::size_t(y) * std::size_t(width) + std::size_t(x)];
+    if (asides.empty()) return *depth;
+    const float aside = asides[std::size_t(isLevel ? x : y)];
+    const int towards = aside > 0 ? -1 : 1, place = (isLevel ? y : x) + towards;
+    if (place < 0 || place >= (isLevel ? height : width)) return *depth;
+    const float neighbour = depth[isLevel ? towards * width : towards];
+    return neighbour < 1 ? *depth + std::abs(aside) * (neighbour - *depth) : *depth;
+}
+
 void DrawnCutout::layOver(RgbaPixel* farther, const std::vector<float>& surface) const {
-    for (std::size_t i = 0; i < colours.size(); ++i) {
-        const RgbaPixel over = colours[i];
-        if (over.alpha == 0 || depths[i] >= surface[i]) continue;
-        RgbaPixel& p = farther[i];
-        const auto channel = [&](int near, int far) {
-            return std::uint8_t(std::min(near + far * (255 - over.alpha) / 255, 255));
-        };
-        p = p.alpha == 0 ? over
-                         : RgbaPixel{channel(over.red, p.red), channel(over.green, p.green),
-                                     channel(over.blue, p.blue), channel(over.alpha, p.alpha)};
-    }
+    std::size_t i = 0;
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x, ++i) {
+            const RgbaPixel over = colours[i];
+            if (over.alpha == 0 || depthAt(x, y) >= surface[i]) continue;
+            RgbaPixel& p = farther[i];
+            const auto channel = [&](int near, int far) {
+                return std::uint8_t(std::min(near + far * (255 - over.alpha) / 255, 255));
+            };
+            p = p.alpha == 0 ? over
+                             : RgbaPixel{channel(over.red, p.red), channel(over.green, p.green),
+                                         channel(over.blue, p.blue), channel(over.alpha, p.alpha)};
+        }
 }

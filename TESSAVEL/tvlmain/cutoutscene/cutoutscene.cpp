@@ -238,7 +238,7 @@ Zuv::Extent<3> CutoutScene::extentInWindow(const VumoViewBase::Camera& camera, c
 Zuv::IntExtent CutoutScene::footprint(const VumoViewBase& view, const Placing& placing,
                                       const CutoutSettings& settings) const {
     const Zuv::Extent<3> seen = extentInWindow(view.cameraTransform(), placing);
-    const Zuv::IntExtent content = view.contentBounds();
+    const Zuv::IntExtent content = PixelsInWindow(view);
     const double halfWidth = (content.max.x + 1) / 2.0, halfHeight = (content.max.y + 1) / 2.0;
     const auto pixel = [](double position) { return Zuv::ToPixel(std::floor(position)); };
     const Zuv::IntExtent part({pixel((1 + seen.min.x) * halfWidth), pixel((1 - seen.max.y) * halfHeight)},
@@ -253,7 +253,7 @@ Zuv::IntExtent CutoutScene::footprint(const VumoViewBase& view, const Placing& p
 Platform::Image CutoutScene::render(const VumoViewBase& view, const Zuv::IntExtent& part,
                                     const Placing& placing, const CutoutSettings& settings) {
     const VumoViewBase::Camera camera = view.cameraTransform();
-    const Zuv::IntExtent content = view.contentBounds();
+    const Zuv::IntExtent content = PixelsInWindow(view);
     const ShownSurface& surface = ShownSurface::of(view, camera);
     const CutoutLook look = LookOfCutout(settings, placing.tools, bool(source.model),
                                          source.image && source.image->channels() & Texture2d::HasColour);
@@ -291,7 +291,7 @@ Platform::Image CutoutScene::render(const VumoViewBase& view, const Zuv::IntExte
             readColours(corner, drawn.colours.data());
             glReadPixels(corner.x, corner.y, corner.width, corner.height, GL_DEPTH_COMPONENT, GL_FLOAT,
                          drawn.depths.data());
-            drawn.blur(blur, bool(source.image));
+            drawn.blur(blur, bool(source.image), surface.endless(lower, slabs[i]));
             drawn.layOver(pixels, before);
         } else {
             drawDepths(corner, before);

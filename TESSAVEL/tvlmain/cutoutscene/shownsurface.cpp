@@ -46,7 +46,18 @@ public:
     double focus() const { return focalLength; }
 };
 
+std::vector<int> pixelsAt(const std::vector<double>& points) {
+    std::vector<int> pixels;
+    for (const double point : points) pixels.push_back(Zuv::RoundToPixel(point));
+    return pixels;
+}
+
 }  // namespace
+
+Zuv::IntExtent PixelsInWindow(const VumoViewBase& view) {
+    const Zuv::IntExtent bounds = view.contentBounds();
+    return {bounds.min, {bounds.max.x - 1, bounds.max.y - 1}};
+}
 
 ShownSurface::Origin::Origin(const VumoViewBase& from, const VumoViewBase::Camera& camera)
     : document(from.document().serialNumber), projection(from.document().projection()) {
@@ -55,7 +66,7 @@ ShownSurface::Origin::Origin(const VumoViewBase& from, const VumoViewBase::Camer
     const TileBitmap& depths = *itsDocument.compositeDepth;
     for (int slot = 0; slot < depths.slotCount(); ++slot) tiles.push_back(depths.tileAt(slot));
 
-    const Zuv::IntExtent content = from.contentBounds();
+    const Zuv::IntExtent content = PixelsInWindow(from);
     const ZoomRatio zoom = from.zoom();
     const Point<2> corner = from.viewToPixel({0, 0});
     view = {double(camera.perspective),
@@ -91,7 +102,7 @@ void ShownSurface::forget(const VumoDocument& document) {
 }
 
 ShownSurface::ShownSurface(const VumoViewBase& view, const VumoViewBase::Camera& camera, Origin from)
-    : origin(std::move(from)), part(view.contentBounds()), isPerspective(camera.perspective) {
+    : origin(std::move(from)), part(PixelsInWindow(view)), isPerspective(camera.perspective) {
     VumoDocument& document = view.document();
     const auto projection = document.projection();
     if (isPerspective) {
@@ -106,8 +117,6 @@ ShownSurface::ShownSurface(const VumoViewBase& view, const VumoViewBase::Camera&
     depthOffset += float(document.depthTolerance);
     places.resize(std::size_t(part.max.x - part.min.x + 1) * std::size_t(part.max.y - part.min.y + 1));
     projection->isCubeMap() ? readPanorama(view, camera) : readFlat(view);
-    const ZoomRatio zoom = view.zoom();
-    giveWay((zoom.num + zoom.den - 1) / zoom.den);  // or more, so that it is another pixel
 }
 
 // Shares the part's rows among the cores.
@@ -127,8 +136,58 @@ void ShownSurface::eachBand(Work work) const {
         [](int, bool) {});
 }
 
-// A pixel of the document has one depth all over, also on a surface that one sees from the side. What lies on
-// that isn't to sink in: so the surface goes back by a little more than it does within half a pixel.
+// A column or row of the view, between others that show the pixels beside its own.
+struct ShownSurface::Place {
+    float beyond;  // the middle of its pixel
+    int last, next;
+    float perLast, perNext;  // 1 / how many pixels away these are, 0 at the view's edge
+};
+
+std::vector<ShownSurface::Place> ShownSurface::placesAt(const std::vector<double>& points,
+                                                        const std::vector<int>& pixels, int step) {
+    std::vector<Place> result;
+    const int count = int(pixels.size());
+    for (int i = 0; i < count; ++i) {
+        const auto at = [&](int other) { return pixels[std::size_t(other)]; };
+        const int last = std::max(i - step, 0), next = std::min(i + step, count - 1);
+        const auto share = [](int distance) { return distance ? 1 / float(distance) : 0.0f; };
+        result.push_back({float(points[std::size_t(i)] - at(i)), last, next, share(at(i) - at(last)),
+                          share(at(next) - at(i))});
+    }
+    return result;
+}
+
+// A pixel of the document has the depth of its middle, also on a surface that one sees from the side. What lies
+// on that isn't to sink in: so each point of the view gets the depth that the surface has right there.
+void ShownSurface::lean(const std::vector<Place>& columns, const std::vector<Place>& rows) {
+    const std::vector<float> before = places;
+    // Along one side of an edge, not across it.
+    const auto slope = [](float here, float last, float next, const Place& at) {
+        const float back = (here - last) * at.perLast, ahead = (next - here) * at.perNext;
+        if (at.perLast == 0) return ahead;
+        if (at.perNext == 0) return back;
+        if ((back < 0) != (ahead < 0)) return 0.0f;
+        return std::abs(back) < std::abs(ahead) ? back : ahead;
+    };
+    const std::ptrdiff_t width = std::ptrdiff_t(columns.size());
+    eachBand([&](int first, int end) {
+        for (int y = first; y < end; ++y) {
+            const Place& row = rows[std::size_t(y)];
+            const float* const here = before.data() + y * width;
+            const float *const above = before.data() + row.last * width,
+                               *const below = before.data() + row.next * width;
+            float* const to = places.data() + y * width;
+            for (std::ptrdiff_t i = 0; i < width; ++i) {
+                const Place& column = columns[std::size_t(i)];
+                to[i] += column.beyond * slope(here[i], here[column.last], here[column.next], column) +
+                         row.beyond * slope(here[i], above[i], below[i], row);
+            }
+        }
+    });
+}
+
+// In a panorama, where pixels lie askew, the surface goes back by a little more than it does within half a
+// pixel.
 void ShownSurface::giveWay(int pixel) {
     const int width = part.max.x - part.min.x + 1, height = part.max.y - part.min.y + 1;
     if (width <= pixel || height <= pixel) return;
@@ -165,19 +224,19 @@ void ShownSurface::measure(float* codes, int count, float distance) const {
 }
 
 void ShownSurface::readFlat(const VumoViewBase& view) {
-    const int width = part.max.x - part.min.x + 1;
-    std::vector<int> columns(std::size_t(width), 0);
-    for (int i = 0; i < width; ++i)
-        columns[std::size_t(i)] = Zuv::RoundToPixel(view.viewToPixel({part.min.x + i + 0.5, 0}).x);
-    std::vector<int> rows;
-    for (int y = part.min.y; y <= part.max.y; ++y)
-        rows.push_back(Zuv::RoundToPixel(view.viewToPixel({0, y + 0.5}).y));
+    std::vector<double> across, down;
+    for (int x = part.min.x; x <= part.max.x; ++x) across.push_back(view.viewToPixel({x + 0.5, 0}).x);
+    for (int y = part.min.y; y <= part.max.y; ++y) down.push_back(view.viewToPixel({0, y + 0.5}).y);
+    const std::vector<int> columns = pixelsAt(across), rows = pixelsAt(down);
     // Most of the time goes by waiting for memory, since the picture can be far larger than its window.
     eachBand([&](int first, int end) {
         readRows(view.document(), columns,
                  std::span(rows).subspan(std::size_t(first), std::size_t(end - first)),
-                 places.data() + std::ptrdiff_t(first) * width);
+                 places.data() + std::ptrdiff_t(first) * std::ptrdiff_t(columns.size()));
     });
+    const ZoomRatio zoom = view.zoom();
+    const int pixel = (zoom.num + zoom.den - 1) / zoom.den;  // or more, so that it is another one
+    lean(placesAt(across, columns, pixel), placesAt(down, rows, pixel));
 }
 
 void ShownSurface::readRows(VumoDocument& document, const std::vector<int>& columns,
@@ -209,7 +268,7 @@ void ShownSurface::readRows(VumoDocument& document, const std::vector<int>& colu
 
 void ShownSurface::readPanorama(const VumoViewBase& view, const VumoViewBase::Camera& camera) {
     VumoDocument& document = view.document();
-    const Panorama panorama(*document.projection(), camera, view.contentBounds());
+    const Panorama panorama(*document.projection(), camera, PixelsInWindow(view));
     TileBitmapAccess<std::uint32_t> depths(document.compositeDepth);
     float* to = places.data();
     for (int y = part.min.y; y <= part.max.y; ++y)
@@ -223,6 +282,8 @@ void ShownSurface::readPanorama(const VumoViewBase& view, const VumoViewBase::Ca
                 measure(to++, 1, float(panorama.focus() / at.z));
             }
         }
+    const ZoomRatio zoom = view.zoom();
+    giveWay((zoom.num + zoom.den - 1) / zoom.den);
 }
 
 std::vector<float> ShownSurface::depths(const Zuv::IntExtent& of, double lower, double upper) const {
@@ -235,4 +296,8 @@ std::vector<float> ShownSurface::depths(const Zuv::IntExtent& of, double lower, 
         for (std::ptrdiff_t i = 0; i < length; ++i) to[i] = std::clamp(row[i] * scale + offset, 0.0f, 1.0f);
     }
     return result;
+}
+
+double ShownSurface::endless(double lower, double upper) const {
+    return isPerspective ? (atStart - lower) / (upper - lower) : 0;
 }

@@ -8,6 +8,9 @@
 #include "zuvvumo/tilebitmap.h"
 #include "zuvvumo/viewproj.h"
 
+// The view's own bounds count its edges, and so one pixel more.
+Zuv::IntExtent PixelsInWindow(const VumoViewBase& view);
+
 // The surface of a document as a window shows it: how far it is at each point of the view. What is drawn over
 // the view hides behind it.
 class ShownSurface {
@@ -16,6 +19,9 @@ public:
     static const ShownSurface& of(const VumoViewBase& view, const VumoViewBase::Camera& camera);
     static void forget(const VumoDocument& document);
 
+    // The depth there of what is endlessly far away. In between, how much is missing to it halves with twice the
+    // distance. Without perspective there is none: 0.
+    double endless(double lower, double upper) const;
     // Row by row from the top, the depths in the window of a part of the view, of which those from lower to
     // upper become 0 to 1. What is nearer is at 0, what is farther at 1.
     std::vector<float> depths(const Zuv::IntExtent& of, double lower, double upper) const;
@@ -41,6 +47,10 @@ private:
                   float* to) const;
     void readPanorama(const VumoViewBase& view, const VumoViewBase::Camera& camera);
     void measure(float* codes, int count, float distance) const;
+    struct Place;
+    static std::vector<Place> placesAt(const std::vector<double>& points, const std::vector<int>& pixels,
+                                       int step);
+    void lean(const std::vector<Place>& columns, const std::vector<Place>& rows);
     void giveWay(int pixel);
 
     const Origin origin;

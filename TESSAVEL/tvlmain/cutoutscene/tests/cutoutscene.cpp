@@ -48,7 +48,7 @@ TEST(ShownSurface, IsReadAnewWhenThePictureOrItsPlaceInTheWindowHasChanged) {
     struct Window final : VumoViewBase {
         explicit Window(VumoDocument& shown) : its(shown) {}
         VumoDocument& document() const override { return its; }
-        Zuv::IntExtent contentBounds() const override { return {{0, 0}, {63, 47}}; }
+        Zuv::IntExtent contentBounds() const override { return {{0, 0}, {64, 48}}; }
         Zuv::Point<2> viewToPixel(const Zuv::Point<2>& point) const override {
             return {point.x, point.y + scrolled};
         }
@@ -60,7 +60,7 @@ TEST(ShownSurface, IsReadAnewWhenThePictureOrItsPlaceInTheWindowHasChanged) {
     MakeRoom(document, {CameraKind::Parallel, 64, 96});
     Window view(document);
     const auto shown = [&] {
-        return ShownSurface::of(view, view.cameraTransform()).depths(view.contentBounds(), 0, 1);
+        return ShownSurface::of(view, view.cameraTransform()).depths(PixelsInWindow(view), 0, 1);
     };
     const std::vector<float> atFirst = shown();
     EXPECT_EQ(shown(), atFirst);

@@ -66,13 +66,12 @@ TEST_F(LivePlacing, ShowsTheCutoutAsItWillLook) {
             CutoutSource source;
             double size;
             int style = CutoutSettings::Plain;
-            double tolerance = 0.1;
         } cases[] = {{"picture", "room.vmx", softDisk(), 1500},
                      {"picture in a panorama", "room.vmp", softDisk(), 1500},
                      {"model", "room.vmx", wholeRoom(), 1200},
                      {"blurred picture", "room.vmx", softDisk(), 1500, CutoutSettings::Blur},
-                     {"blurred model", "room.vmx", wholeRoom(), 1200, CutoutSettings::Blur, 0.2}};
-        for (const auto& [name, file, source, size, style, tolerance] : cases) {
+                     {"blurred model", "room.vmx", wholeRoom(), 1200, CutoutSettings::Blur}};
+        for (const auto& [name, file, source, size, style] : cases) {
             SCOPED_TRACE(name);
             ASSERT_TRUE(app.openDocumentFile(Samples / file));
             VumoView& view = *app.frontDocumentView();
@@ -104,7 +103,7 @@ TEST_F(LivePlacing, ShowsTheCutoutAsItWillLook) {
             const Image placed = screen();
             EXPECT_EQ(PlacedCutouts(view.document())->cutoutCount(), 1);
             const double added = difference(empty, placed, part);
-            EXPECT_LT(difference(live, placed, part), tolerance * added);
+            EXPECT_LT(difference(live, placed, part), 0.05 * added);
 
             SetPrefCutoutCursor(1);  // only its outline
             key(U'z', CommandKey);
