@@ -13,7 +13,6 @@
 #include "tessavel/navigator/navigator.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
-#include "tessavel/tools/companions.h"
 #include "tessavel/tools/toolbox.h"
 #include "tvlmain/compositing/currentlayer.h"
 #include "tvlmain/stages/blendtype.h"
