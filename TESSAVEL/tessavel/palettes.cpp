@@ -35,8 +35,7 @@ constexpr Palette palettes[] = {
     {"sTbx"_code, 10500, 10499, PaletteOf<CWndToolbox>, wasOn<GetPrefToolboxVisible>, true},
     {"sLok"_code, 10525, 10524, PaletteOf<CWndToolboxLocks>, wasOn<GetPrefToolboxLocksVisible>, true},
     {"hAss"_code, 10535, 10534, PaletteOf<HelpAssistant>, wasOn<GetPrefHelpVisible>, false},
-    {"sCtg"_code, 10513, 10512, PaletteOf<CToolbarContainer2>, wasOn<GetPrefColourTextureGrainVisible>,
-     true},
+    {"sCtg"_code, 10513, 10512, PaletteOf<CToolbarContainer2>, wasOn<GetPrefColourTextureGrainVisible>, true},
     {"cmOn"_code, 10531, 10530, PaletteOf<CutoutManager>, wasOn<GetPrefCutoutManagerVisible>, false},
     {"lmOn"_code, 10541, 10540, PaletteOf<LayerManager>, wasOn<GetPrefLayerManagerVisible>, true},
     {"mtOn"_code, 10533, 10532, PaletteOf<CWndMatInfo>, wasOn<GetPrefMaterialsVisible>, false},
@@ -136,7 +135,8 @@ void RestorePalettes() {
     const bool hasState = GetPrefToolOptionsVisible(visible);
     for (const Palette& palette : palettes)
         if (hasState ? palette.wasVisible() : palette.isStandard) palette.window.show();
-    // Unlike the others it counts as visible until something else is stored. A new user sees his picture first.
+    // Unlike the others it counts as visible until something else is stored. A new user sees his picture
+    // first.
     if (!hasState) SetPrefStyleBrowserVisible(false);
 }
 

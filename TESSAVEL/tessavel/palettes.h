@@ -39,8 +39,8 @@ struct Palette {
     Platform::Code command;            // of the menu item that shows and hides it
     std::uint32_t hideText, showText;  // messages: what that item says
     const PaletteWindow& window;
-    bool (*wasVisible)();              // at the end of the last run
-    bool isStandard;                   // shows until the user decides otherwise
+    bool (*wasVisible)();  // at the end of the last run
+    bool isStandard;       // shows until the user decides otherwise
 
     void toggle() const;
 };

@@ -23,7 +23,7 @@
 namespace Platform {
 class Context;
 class Image;
-}
+}  // namespace Platform
 class SettingsStore;
 class TextureTool;
 class VumoDocument;

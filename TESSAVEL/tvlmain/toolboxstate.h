@@ -14,7 +14,7 @@ struct ToolboxState {
 
     // Optional stages. Percentages unless the name says otherwise.
     bool textureOn = false, grainOn = false, fogOn = false;
-    int fogGroup = 0;  // 0 or 1: each remembers the kind of fog last used in it
+    int fogGroup = 0;   // 0 or 1: each remembers the kind of fog last used in it
     bool flood = true;  // the fill tool fills what hangs together around the click, not everything
     int textureOpacity = 100;
     int cutoutOpacity = 100;  // of cutouts that are being placed

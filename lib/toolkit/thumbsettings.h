@@ -48,8 +48,8 @@ protected:
     virtual bool track(int /*part*/, Platform::Point) { return false; }
     virtual void beginTracking(Platform::Point) {}
     virtual void endTracking(Platform::Point, bool /*cancelled*/) {}
-    // Of the drag: 1, or 2 also for a click with Control. The middle one, 3, only where the subclass has added
-    // Events::ControlClick.
+    // Of the drag: 1, or 2 also for a click with Control. The middle one, 3, only where the subclass has
+    // added Events::ControlClick.
     int mouseButton() const { return button; }
 
     // Only after watchMouse, and while the view shows.

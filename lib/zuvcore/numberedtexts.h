@@ -4,8 +4,8 @@
 
 namespace Zuv {
 
-// The drawing model's texts, which have numbers of their own: what NumberedErrorText then looks into. To be called
-// once, before other threads start.
+// The drawing model's texts, which have numbers of their own: what NumberedErrorText then looks into. To be
+// called once, before other threads start.
 void SetNumberedTextLookup(TextLookup lookup);
 
 }  // namespace Zuv

@@ -11,6 +11,6 @@ inline constexpr Code Mark = "Cntx"_code;    // bool
 inline constexpr Code Cutout = "Cuto"_code;  // the cutout on which the menu was opened
 }  // namespace ContextMenu
 
-// Whether document windows answer the command. It reaches the application when there is none, or when the one in
-// front can't carry it out.
+// Whether document windows answer the command. It reaches the application when there is none, or when the one
+// in front can't carry it out.
 bool IsViewCommand(Platform::Code command);

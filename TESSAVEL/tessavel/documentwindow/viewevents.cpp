@@ -201,8 +201,7 @@ void VumoView::windowClosed() {
 
 void VumoView::mouseEntered() {
     LoadCursorTable(std::uint32_t(Views().toolCursor()));
-    if (IsStyleBrowserSheetOpen() || TheApp().frontDocumentView() != this ||
-        !onlyPalettesBefore(ownWindow))
+    if (IsStyleBrowserSheetOpen() || TheApp().frontDocumentView() != this || !onlyPalettesBefore(ownWindow))
         return;
     const WindowClass focused = Window::userFocus().windowClass();
     if (focused == WindowClass::Floating || focused == WindowClass::Utility) Window::setUserFocus({});

@@ -14,8 +14,8 @@ inline constexpr int MostMarks = 12;
 // Whose they are. The painter has one size for each, and paints with all of them in its own colour.
 enum class MarksOf { Painter, FlatStamp, SurfaceStamp };
 
-// Those up to the first that is broken, and no more than the user could choose. Images that were there before aren't loaded again; a quiet load
-// doesn't tell the user which can't be read.
+// Those up to the first that is broken, and no more than the user could choose. Images that were there before
+// aren't loaded again; a quiet load doesn't tell the user which can't be read.
 void LoadMarks(const SettingsStore& store, const std::wstring& tool, MarksOf kind, bool quiet,
                std::vector<MultiMarkSettings>& marks);
 // Without those that have no file.

@@ -57,7 +57,7 @@ public:
     void refreshList();
     void refreshIfChanged() override;
     void invalidateCutouts(const CutoutSet& set);
-    void outdateCutouts(const CutoutSet& set);  // the same, but views show it only when something redraws them
+    void outdateCutouts(const CutoutSet& set);  // the same, but views wait until something redraws them
     void invalidateAllCutouts();
     void invalidateShadows();
     // Draws those anew that the light or the shadows' settings have changed for. Ends when the user cancels.

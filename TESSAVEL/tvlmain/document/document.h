@@ -108,8 +108,8 @@ public:
     std::uint32_t compositeDepthAt(int x, int y);
     std::uint16_t compositeMaterialAt(int x, int y);
 
-    // For painting in the current layer: they make the plane that it lacks, and have the rest of the tile's row
-    // composed anew. Whoever goes on to other rows marks the tile himself.
+    // For painting in the current layer: they make the plane that it lacks, and have the rest of the tile's
+    // row composed anew. Whoever goes on to other rows marks the tile himself.
     RgbaPixel* layerColourPixel(int x, int y, TileHandle& holder);
     std::uint32_t* layerDepthPixel(int x, int y, TileHandle& holder);
     std::uint8_t* layerDepthAlphaPixel(int x, int y, TileHandle& holder);

@@ -21,7 +21,6 @@
 
 namespace {
 
-
 struct Failure {
     int status;
 };

@@ -41,8 +41,7 @@ StyleCat* FindByPath(const std::vector<Zuv::Handle<StyleCat>>& categories, const
     if (StyleCat* found = FindAmong(categories, path)) return found;
     for (const auto& category : categories) {
         const std::wstring above = JoinStylePath(category->name(), L"");
-        if (path.size() <= above.size() ||
-            Zuv::ToLower(path.substr(0, above.size())) != Zuv::ToLower(above))
+        if (path.size() <= above.size() || Zuv::ToLower(path.substr(0, above.size())) != Zuv::ToLower(above))
             continue;
         if (StyleCat* found = FindByPath(category->categories(), path.substr(above.size()))) return found;
     }

@@ -77,15 +77,15 @@ public:
 
     // Writes the changes. When that fails it says so, and returns the status.
     int save();
-    int close();  // the same, and lets go of the file; after a failure the library stays open
+    int close();                 // the same, and lets go of the file; after a failure the library stays open
     int setLocked(bool locked);  // closes it, and reads the file again
     int reload();                // the same without the changes, if the user agrees to lose them
     int reloadWithoutAsking();
 
     const std::vector<Zuv::Handle<StyleCat>>& categories() const { return categories_; }  // the top ones
     StyleCat* findCategory(const std::wstring& path) const;
-    // Under a parent, or null for the top. Null when the library can't be edited or has that path already, and
-    // for a name that would part its path.
+    // Under a parent, or null for the top. Null when the library can't be edited or has that path already,
+    // and for a name that would part its path.
     StyleCat* addCategory(StyleCat* parent, const std::wstring& name);
     StyleCat* pasteCategory(StyleCat* parent, const Platform::PropertyDictionary& category);
     bool removeCategory(StyleCat& category);

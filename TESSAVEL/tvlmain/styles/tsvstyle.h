@@ -6,8 +6,8 @@
 
 #include "tvlmain/styles/strokerecord.h"
 #include "tvlmain/styles/styleitem.h"
-#include "zuvvumo/pixel.h"
 #include "tvlmain/tools.h"
+#include "zuvvumo/pixel.h"
 
 // The state of the toolbox that a style was saved with, for showing it.
 struct ToolState {

@@ -22,7 +22,8 @@ public:
     // for the first of the others, -2 for the next.
     virtual int grab(VumoViewBase& view, PixelPoint pixel) = 0;
     virtual bool isDragging() const = 0;
-    // While the mouse drags the cutout itself, and not an outline, that isn't in the picture. Now it is again.
+    // While the mouse drags the cutout itself, and not an outline, that isn't in the picture. Now it is
+    // again.
     virtual void putBack() = 0;
     // What a drag to there makes of the cutout.
     virtual CutoutChange placementAt(PixelPoint pixel) = 0;

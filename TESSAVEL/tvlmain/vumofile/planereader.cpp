@@ -5,9 +5,9 @@
 
 #include "toolkit/progress.h"
 #include "tvlmain/vumofile/opendirectory.h"
-#include "zuvvumo/vumoformat.h"
 #include "zuvcore/parallel.h"
 #include "zuvvumo/tilebitmap.h"
+#include "zuvvumo/vumoformat.h"
 
 namespace {
 

@@ -7,9 +7,9 @@
 
 #include "platform/tiffstream.h"
 #include "toolkit/progress.h"
-#include "zuvvumo/vumoformat.h"
 #include "zuvcore/parallel.h"
 #include "zuvvumo/tilebitmap.h"
+#include "zuvvumo/vumoformat.h"
 
 namespace {
 

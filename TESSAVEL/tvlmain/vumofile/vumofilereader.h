@@ -9,8 +9,8 @@
 #include "tvlmain/vumofile/planereader.h"
 #include "tvlmain/vumofile/tiffinput.h"
 #include "tvlmain/vumofile/vumoblockreader.h"
-#include "zuvvumo/vumoformat.h"
 #include "zuvcore/handle.h"
+#include "zuvvumo/vumoformat.h"
 
 class OpenDirectory;
 

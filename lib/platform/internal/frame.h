@@ -27,7 +27,7 @@ public:
 
     // The mouse went down on a part of the frame, there in the workspace: follows it until it is up.
     void follow(Part part, Point from);
-    void setHot(Part part);  // the button under the mouse
+    void setHot(Part part);                           // the button under the mouse
     QWidget* shadowWidget() const { return shadow; }  // belongs right behind it; null for none
 
 protected:

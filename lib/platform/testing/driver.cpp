@@ -202,7 +202,8 @@ View findNamed(View in, const std::wstring& name) {
     const Control control(in);
     HelpContent help;
     getHelp(in, help);
-    if (control.kind() != ControlKind::StaticText && (help.text == name || control.title() == name)) return in;
+    if (control.kind() != ControlKind::StaticText && (help.text == name || control.title() == name))
+        return in;
     for (const View view : in.subviews())
         if (const View found = findNamed(view, name)) return found;
     return {};

@@ -34,8 +34,8 @@ void holdPen(std::optional<double> pressure, bool eraser = false);
 
 void click(View view, int count = 1, std::uint32_t modifiers = 0, int button = 1);  // into its middle
 Point middleOf(View view);
-// What shows on the workspace under this name: the title or the first words of the help tag. None when the user
-// couldn't find it, or it is greyed out.
+// What shows on the workspace under this name: the title or the first words of the help tag. None when the
+// user couldn't find it, or it is greyed out.
 View named(const std::wstring& name);
 
 // The keyboard. Characters without a sign are those of KeyChar.

@@ -193,9 +193,7 @@ TEST_F(Controls, FieldsShowTheStartOfALongTextUntilSomebodyTypes) {
 
 TEST_F(Controls, ADoubleClickTakesAWholeNumberOrAWord) {
     const Control field = add(ControlKind::UnicodeEditText, {10, 10, 140, 24});
-    const struct {
-        const wchar_t *text, *changed;
-    } cases[] = {{L"12.345", L"7"}, {L"Oak floor", L"7 floor"}};
+    const struct { const wchar_t *text, *changed; } cases[] = {{L"12.345", L"7"}, {L"Oak floor", L"7 floor"}};
     for (const auto& [text, changed] : cases) {
         field.setText(text);
         click(at(field, 12, 12), 2);

@@ -8,9 +8,7 @@
 
 TEST(ShareAmongCores, DoesEachPartOnceAlsoWithinOthers) {
     std::vector<std::atomic<int>> done(50 * 40);
-    ShareAmongCores(50, [&](int i) {
-        ShareAmongCores(40, [&](int j) { ++done[std::size_t(i * 40 + j)]; });
-    });
+    ShareAmongCores(50, [&](int i) { ShareAmongCores(40, [&](int j) { ++done[std::size_t(i * 40 + j)]; }); });
     for (const auto& times : done) EXPECT_EQ(times, 1);
 }
 

@@ -35,8 +35,7 @@ protected:
     Journey() {
         // Nothing that a test does can change the samples themselves.
         for (const char* name : {"room.vmx", "room.vmp"})
-            fs::copy_file(fs::path(SAMPLES) / name, home / name,
-                          fs::copy_options::overwrite_existing);
+            fs::copy_file(fs::path(SAMPLES) / name, home / name, fs::copy_options::overwrite_existing);
     }
 
     struct Program : ::Testing::Session {

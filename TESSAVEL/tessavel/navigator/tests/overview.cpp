@@ -24,7 +24,8 @@ TEST_F(OverviewTest, ShowsWhereItsPointsLead) {
             ASSERT_TRUE(view);
             const auto overview = Overview::of(*view, 1, 218, 186);
             ASSERT_TRUE(overview);
-            while (!overview->drawSome()) {}
+            while (!overview->drawSome()) {
+            }
             const auto pixels = overview->image().pixels(PixelForm::Rgb);
             const int width = overview->image().width(), height = overview->image().height();
             int alike = 0, all = 0;

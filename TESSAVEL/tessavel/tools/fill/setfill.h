@@ -3,8 +3,8 @@
 #include "tessavel/tools/toolpanels.h"
 #include "toolkit/controltable.h"
 
-// The settings of the fill tool: whether it fills what hangs together around the click, or everything that the
-// locks admit. The value is in ToolboxState, since the display of the locks reads it, too.
+// The settings of the fill tool: whether it fills what hangs together around the click, or everything that
+// the locks admit. The value is in ToolboxState, since the display of the locks reads it, too.
 class CSetFill final : public CToolStyle {
 public:
     CSetFill() : CToolStyle(L"Fill") {}

@@ -30,7 +30,7 @@ public:
 
     void updateControls();
     bool isPicking() const { return picker.isPicking(); }  // materials, from the picture
-    void materialsChanged(const VumoDocument& document);  // of the one in front, perhaps
+    void materialsChanged(const VumoDocument& document);   // of the one in front, perhaps
 
     static std::span<const ControlRow<LockPalette>> controlRows();
     static std::vector<int> controlIds();  // of its interface file

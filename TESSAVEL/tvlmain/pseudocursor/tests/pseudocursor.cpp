@@ -156,7 +156,8 @@ TEST_P(PseudoCursors, APressedCutoutSlidesOverItsPlaneAndKeepsItsAxes) {
     const PixelPoint hook = view.pixelOf({0, -1000, 1000}), mouse = view.pixelOf({0, -1500, 800});
     const WorldPlane wall(Zuv::Plane({-1, 0, 0}, {0, 0, 0}), document, 0);
     CutoutSettings settings = hungByItsMiddle();
-    const auto cursor = PolyPlaneHook3dPC::create({{{{0, 25}, {100, 25}}}, Image}, settings, frame, hook, wall);
+    const auto cursor =
+        PolyPlaneHook3dPC::create({{{{0, 25}, {100, 25}}}, Image}, settings, frame, hook, wall);
     bool inFront = false;
     const Point<3> at = document.projection()->pixelToWorld(wall.pointAt(mouse.x, mouse.y, inFront));
     const std::string line = "line " + std::to_string(hook.x) + "," + std::to_string(hook.y) + " " +

@@ -98,7 +98,7 @@ TEST(InclusionList, NamesThePlaceOfAnError) {
         std::uint32_t number;
         const wchar_t* rest;
     } cases[] = {
-        {L"a (or(1=1))", 103, L"1=1))"},    {L"a (1=1", 104, L""},
+        {L"a (or(1=1))", 103, L"1=1))"}, {L"a (1=1", 104, L""},
         {L"a (1 2)", 105, L"2)"},        {L"a (1=1) b", 107, L"b"},
         {L"a (or((1=1);", 261, L";"},    {L"a (or 1", 262, L"(or 1"},
         {L"a (not(1=2))", 263, L"2))"},  {L"a (or((1=1)", 264, L""},
