@@ -2,16 +2,12 @@
 
 #include <cstdlib>
 #include <filesystem>
-#include <optional>
 
 #include "platform/control.h"
 #include "platform/files.h"
-#include "platform/runloop.h"
 #include "platform/testing/driver.h"
-#include "tarvek/app/tarvekapp.h"
 #include "tarvek/document/tarvekdoc.h"
-#include "tarvek/identity.h"
-#include "toolkit/texts.h"
+#include "tarvek/testing/session.h"
 
 // From a model to a picture that can be painted. Tessavel's tests take it from there: the picture stays in
 // the home folder, and what the screen showed in the build folder, under journey/.
@@ -24,23 +20,10 @@ namespace {
 
 const fs::path samples = fs::path(TEST_DATA) / "../../samples";
 
-class Journey : public testing::Test {
+class Journey : public ::Testing::Session {
 protected:
-    Journey() {
-        setProgram(TarvekIdentity());
-        EXPECT_FALSE(LoadTexts());
-        setWorkspaceSize(1280, 800);
-        app.emplace();
-    }
+    Journey() { setWorkspaceSize(1280, 800); }
 
-    void useProgram(std::function<void()> user) {
-        Timer whenStarted([&] {
-            user();
-            quitApplicationLoop();
-        });
-        whenStarted.fireIn(0);
-        EXPECT_EQ(app->run(), 0);
-    }
     // From the room's door.
     void openModel(const char* file) {
         whenAsked([=] { EXPECT_TRUE(answer({samples / file})); });
@@ -96,7 +79,6 @@ protected:
         return View::convert({std::floor(x * bounds.width), std::floor(y * bounds.height)}, picture, {});
     }
 
-    std::optional<CTarvekApp> app;
     std::string name;  // of the pictures of the screen
     const fs::path home = std::getenv("HOME");
 
@@ -106,7 +88,7 @@ private:
 
 TEST_F(Journey, FromAModelToADepthImage) {
     name = "Model";
-    useProgram([&] {
+    runProgram([&] {
         see("start");
         openModel("room.3ds");
         for (int i = 0; i < 5; ++i) key(KeyChar::Down, CommandKey);
@@ -136,7 +118,7 @@ TEST_F(Journey, FromAModelToADepthImage) {
 
 TEST_F(Journey, FromADrawingToAPanorama) {
     name = "Drawing";
-    useProgram([&] {
+    runProgram([&] {
         openModel("room.dxf");
         slide(L"The light from all around on what faces up", 0.6);
         slide(L"The light from all around on what faces down", 0.55);

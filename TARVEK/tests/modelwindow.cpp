@@ -3,17 +3,13 @@
 #include <array>
 #include <cmath>
 #include <fstream>
-#include <optional>
 
 #include "platform/files.h"
 #include "platform/interfacefile.h"
-#include "platform/runloop.h"
 #include "platform/testing/driver.h"
-#include "tarvek/app/tarvekapp.h"
 #include "tarvek/app/viewerpreferences.h"
 #include "tarvek/document/tarvekdoc.h"
-#include "tarvek/identity.h"
-#include "toolkit/texts.h"
+#include "tarvek/testing/session.h"
 #include "zuvcore/messages.h"
 
 using namespace Platform;
@@ -24,23 +20,8 @@ namespace {
 
 const fs::path samples = fs::path(TEST_DATA) / "../../samples";
 
-class ModelWindow : public testing::Test {
+class ModelWindow : public ::Testing::Session {
 protected:
-    ModelWindow() {
-        setProgram(TarvekIdentity());
-        EXPECT_FALSE(LoadTexts());
-        app.emplace();
-    }
-
-    void runProgram(std::function<void()> user) {
-        Timer whenStarted([&] {
-            user();
-            quitApplicationLoop();
-        });
-        whenStarted.fireIn(0);
-        EXPECT_EQ(app->run(), 0);
-    }
-
     CTarvekDoc& open(const char* name = "room.thf") {
         CTarvekDoc* document = app->openDocumentFile(samples / name);
         if (!document) throw std::runtime_error("the sample can't be opened");
@@ -58,8 +39,6 @@ protected:
         return View::convert({std::floor(x * (bounds.width - 15)), std::floor(y * (bounds.height - 15))},
                              picture, {});
     }
-
-    std::optional<CTarvekApp> app;
 };
 
 TEST_F(ModelWindow, UserWalksThroughTheSampleRoom) {

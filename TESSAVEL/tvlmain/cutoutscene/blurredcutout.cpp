@@ -100,19 +100,13 @@ void DrawnCutout::blur(const Zuv::Vector<2>& toEachSide, bool isFlat, double end
         }
     };
     const int count = lines - lowest + highest, bands = std::clamp(count / 64, 1, 8);
-    RunInOrder(
-        bands,
-        [&](int band) {
-            return [&, band] {
-                for (int i = count * band / bands; i < count * (band + 1) / bands; ++i) blurLine(i - highest);
-                return true;
-            };
-        },
-        [](int, bool) {});
+    ShareAmongCores(bands, [&](int band) {
+        for (int i = count * band / bands; i < count * (band + 1) / bands; ++i) blurLine(i - highest);
+    });
 }
 
-// Lines go in whole pixels, and so their averages belong a little beside them: on a floor that one sees from the
-// side, that is another depth. The neighbour beyond the pixel makes up for it.
+// Lines go in whole pixels, and so their averages belong a little beside them: on a floor that one sees from
+// the side, that is another depth. The neighbour beyond the pixel makes up for it.
 float DrawnCutout::depthAt(int x, int y) const {
     const float* const depth = &depths[std::size_t(y) * std::size_t(width) + std::size_t(x)];
     if (asides.empty()) return *depth;

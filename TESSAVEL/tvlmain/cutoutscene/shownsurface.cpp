@@ -125,15 +125,7 @@ void ShownSurface::eachBand(Work work) const {
     constexpr int least = 32;
     const int height = part.max.y - part.min.y + 1, bands = std::clamp(height / least, 1, 8);
     const auto edge = [=](int band) { return height * band / bands; };
-    RunInOrder(
-        bands,
-        [&](int band) {
-            return [&work, from = edge(band), to = edge(band + 1)] {
-                work(from, to);
-                return true;
-            };
-        },
-        [](int, bool) {});
+    ShareAmongCores(bands, [&](int band) { work(edge(band), edge(band + 1)); });
 }
 
 // A column or row of the view, between others that show the pixels beside its own.
@@ -157,8 +149,8 @@ std::vector<ShownSurface::Place> ShownSurface::placesAt(const std::vector<double
     return result;
 }
 
-// A pixel of the document has the depth of its middle, also on a surface that one sees from the side. What lies
-// on that isn't to sink in: so each point of the view gets the depth that the surface has right there.
+// A pixel of the document has the depth of its middle, also on a surface that one sees from the side. What
+// lies on that isn't to sink in: so each point of the view gets the depth that the surface has right there.
 void ShownSurface::lean(const std::vector<Place>& columns, const std::vector<Place>& rows) {
     const std::vector<float> before = places;
     // Along one side of an edge, not across it.
@@ -174,8 +166,8 @@ void ShownSurface::lean(const std::vector<Place>& columns, const std::vector<Pla
         for (int y = first; y < end; ++y) {
             const Place& row = rows[std::size_t(y)];
             const float* const here = before.data() + y * width;
-            const float *const above = before.data() + row.last * width,
-                               *const below = before.data() + row.next * width;
+            const float *const above = before.data() + row.last * width, *const below =
+                                                                             before.data() + row.next * width;
             float* const to = places.data() + y * width;
             for (std::ptrdiff_t i = 0; i < width; ++i) {
                 const Place& column = columns[std::size_t(i)];
@@ -196,9 +188,8 @@ void ShownSurface::giveWay(int pixel) {
     for (int y = 0; y < height; ++y) {
         const float* const row = before.data() + std::ptrdiff_t(y) * width;
         const std::ptrdiff_t step = std::ptrdiff_t(pixel) * width;
-        const float *const above = row + (y >= pixel ? -step : step), *const below =
-                                                                          row +
-                                                                          (y + pixel < height ? step : -step);
+        const float* const above = row + (y >= pixel ? -step : step);
+        const float* const below = row + (y + pixel < height ? step : -step);
         float* const to = places.data() + std::ptrdiff_t(y) * width;
         const auto move = [&](int first, int end, int left, int right) {
             for (int i = first; i < end; ++i)
