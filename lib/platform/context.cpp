@@ -170,7 +170,6 @@ void Context::fillAxialShading(Point from, Point to, const std::function<Colour(
     }
 }
 
-void Context::drawImage(const Rect& rect, const Image& image) { canvas_->draw(rect, image, false); }
-void Context::drawImageFlipped(const Rect& rect, const Image& image) { canvas_->draw(rect, image, true); }
+void Context::drawImage(const Rect& rect, const Image& image) { canvas_->draw(rect, image); }
 
 }  // namespace Platform

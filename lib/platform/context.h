@@ -62,8 +62,6 @@ public:
 
     // Stretches the image over the rectangle, its top row at the smallest y: upright where y grows downwards.
     void drawImage(const Rect& rect, const Image& image);
-    // The same with its top row at the largest y: upright on a page.
-    void drawImageFlipped(const Rect& rect, const Image& image);
 
     struct Canvas;
     explicit Context(std::unique_ptr<Canvas> canvas);

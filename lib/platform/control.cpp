@@ -188,10 +188,6 @@ Menu Control::menu() const {
     return body ? body->menu : Menu();
 }
 
-Status Control::setMenu(Menu menu) const {
-    return with<Internal::PopUpBody>(*this, [&](Internal::PopUpBody& body) { body.setMenu(menu); });
-}
-
 std::wstring Control::tabTitle(int tab) const {
     const auto* body = bodyOf<Internal::TabsBody>(*this);
     return body && tab >= 1 && tab <= body->maximum() ? body->tabs.tabs[tab - 1].title.toStdWString()

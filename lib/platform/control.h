@@ -96,7 +96,6 @@ public:
 
     // Pop-up buttons: the value is the chosen item's index.
     Menu menu() const;
-    Status setMenu(Menu menu) const;
 
     // Tabs: the maximum is their number, the value the current one, from 1.
     std::wstring tabTitle(int tab) const;

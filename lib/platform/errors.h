@@ -12,7 +12,6 @@ inline constexpr Status NoSuchVolume = -35;
 inline constexpr Status InputOutputError = -36;
 inline constexpr Status BadFileName = -37;  // too long, or not a name
 inline constexpr Status FileNotOpen = -38;
-inline constexpr Status EndOfFile = -39;
 inline constexpr Status TooManyFilesOpen = -42;
 inline constexpr Status FileNotFound = -43;
 inline constexpr Status VolumeLocked = -46;  // a read-only file system

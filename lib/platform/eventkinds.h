@@ -33,7 +33,7 @@ inline constexpr Code ApplicationClass = "appl"_code;
 inline constexpr EventKind ApplicationActivated{ApplicationClass, 1};
 inline constexpr EventKind ApplicationDeactivated{ApplicationClass, 2};
 
-// What the desktop asks of the program: Params::Files with the middle two, Params::ReplyStatus as answer.
+// What the desktop asks of the program: Params::Files with the middle two.
 inline constexpr Code RequestClass = "aevt"_code;
 inline constexpr EventKind OpenApplication{RequestClass, "oapp"_code};
 inline constexpr EventKind OpenDocuments{RequestClass, "odoc"_code};
@@ -55,10 +55,6 @@ inline constexpr EventKind KeyModifiersChanged{KeyboardClass, 4};
 // Params::Text, KeyModifiers: what a key is about to type into the focused control.
 inline constexpr Code TextInputClass = "text"_code;
 inline constexpr EventKind TextInput{TextInputClass, 2};
-
-// Params::FontName, FontSize, FontBold, FontItalic.
-inline constexpr Code FontClass = "font"_code;
-inline constexpr EventKind FontSelected{FontClass, 2};
 
 // Params::Menu; end: MenuDismissed; populate and opening: MenuContext.
 inline constexpr Code MenuClass = "menu"_code;
@@ -176,7 +172,6 @@ inline constexpr Param<Platform::Menu> Menu{"----"_code};
 inline constexpr Param<Platform::Command> Command{"----"_code};
 
 inline constexpr Param<std::vector<std::filesystem::path>> Files{"file"_code};  // paths
-inline constexpr Param<Status> ReplyStatus{"errn"_code};
 
 inline constexpr Param<std::uint32_t> MenuContext{"mctx"_code};
 inline constexpr Param<std::uint32_t> MenuDismissed{"mdis"_code};  // 1: an item was chosen
@@ -185,11 +180,6 @@ inline constexpr Param<char32_t> KeyCharacter{"kchr"_code};  // see input.h for 
 inline constexpr Param<std::uint32_t> KeyCode{"kcod"_code};
 inline constexpr Param<std::uint32_t> KeyModifiers{"kmod"_code};
 inline constexpr Param<std::wstring> Text{"tstx"_code};
-
-inline constexpr Param<std::wstring> FontName{"atfn"_code};
-inline constexpr Param<double> FontSize{"atfs"_code};
-inline constexpr Param<bool> FontBold{"atfb"_code};
-inline constexpr Param<bool> FontItalic{"atfi"_code};
 
 inline constexpr Param<Point> MouseLocation{"mloc"_code};  // in the workspace
 inline constexpr Param<Point> WindowMouseLocation{

@@ -50,15 +50,6 @@ Status setHelp(MenuItem item, const HelpContent& help) {
     return NoError;
 }
 
-Status getHelp(MenuItem item, HelpContent& help) {
-    auto* body = Internal::onMainThread() ? Internal::find<Internal::MenuBody>(item.menu()) : nullptr;
-    if (!body) return InvalidMenu;
-    const Internal::MenuEntry* entry = body->entry(item.index());
-    if (!entry) return MenuItemNotFound;
-    help = entry->help;
-    return NoError;
-}
-
 // Qt's own tool tips go when the mouse moves; this one follows it at the caller's will.
 void showHelpTag(const Rect& beside, const std::wstring& text) {
     if (!Internal::onMainThread()) return;

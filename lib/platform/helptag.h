@@ -26,7 +26,6 @@ Status getHelp(View view, HelpContent& help);
 // leaves the rectangle, at first the whole view.
 Status setHelp(View view, std::function<HelpContent(Point where, Rect& about)> helpAt);
 Status setHelp(MenuItem item, const HelpContent& help);
-Status getHelp(MenuItem item, HelpContent& help);
 
 // Shows a tag below the rectangle of the workspace, left edges aligned, until it is hidden or another is
 // shown.

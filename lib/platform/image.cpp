@@ -78,7 +78,6 @@ std::shared_ptr<Image::Data> Image::Data::sharing(const std::shared_ptr<const Da
     data->intent = other->intent;
     data->pixels = other->pixels;
     data->base = other;
-    data->mask = other->mask;
     data->proof = other->proof;
     data->proofIntent = other->proofIntent;
     return data;
@@ -116,16 +115,9 @@ Image Image::owning(std::vector<std::uint8_t> pixels, const PixelLayout& layout,
 int Image::width() const { return data_ ? data_->layout.width : 0; }
 int Image::height() const { return data_ ? data_->layout.height : 0; }
 PixelForm Image::form() const { return data_ ? data_->layout.form : PixelForm::Rgba; }
-bool Image::hasAlpha() const { return data_ && (data_->mask || Platform::hasAlpha(data_->layout.form)); }
+bool Image::hasAlpha() const { return data_ && Platform::hasAlpha(data_->layout.form); }
 ColourSpace Image::colourSpace() const { return data_ ? data_->space : ColourSpace(); }
 RenderingIntent Image::intent() const { return data_ ? data_->intent : RenderingIntent::Default; }
-
-Image Image::masked(const Image& mask) const {
-    if (!data_ || !mask || mask.form() != PixelForm::Mask) return *this;
-    const auto data = Data::sharing(data_);
-    data->mask = mask.data_;
-    return Image(data);
-}
 
 Image Image::proofed(const ColourSpace& device, RenderingIntent how) const {
     if (!data_) return {};
@@ -141,7 +133,7 @@ std::vector<std::uint8_t> Image::pixels(PixelForm form) const {
     const std::size_t rowBytes = static_cast<std::size_t>(width) * bytesPerPixel(form);
     std::vector<std::uint8_t> bytes(rowBytes * height);
     std::uint8_t* out = bytes.data();
-    if (form == this->form() && !data_->mask) {
+    if (form == this->form()) {
         for (int y = 0; y < height; y++, out += rowBytes) std::copy_n(data_->row(y), rowBytes, out);
         return bytes;
     }
@@ -180,7 +172,7 @@ ImageReader::ImageReader(const Image::Data& image, QRgb maskColour)
     fromCmyk_ = ColourConversion::between(image.space, space_, image.intent);
 }
 
-// The alpha is multiplied in where the form says so. A mask of the image isn't applied yet.
+// The alpha is multiplied in where the form says so.
 void ImageReader::decode(int x, int y, int count, QRgb* pixels) const {
     const PixelForm form = image_.layout.form;
     const std::uint8_t* from = image_.row(y) + static_cast<std::size_t>(x) * bytesPerPixel(form);
@@ -217,15 +209,8 @@ void ImageReader::decode(int x, int y, int count, QRgb* pixels) const {
     }
 }
 
-int ImageReader::maskAlpha(int x, int y) const {
-    const PixelLayout& mask = image_.mask->layout;
-    const auto across = (2 * std::int64_t(x) + 1) * mask.width / (2 * std::int64_t(width()));
-    const auto down = (2 * std::int64_t(y) + 1) * mask.height / (2 * std::int64_t(height()));
-    return 255 - image_.mask->row(static_cast<int>(down))[across];
-}
-
 void ImageReader::readPremultiplied(int x, int y, int count, QRgb* pixels) const {
-    if (image_.mask || (hasAlpha(image_.layout.form) && !premultiplied(image_.layout.form))) {
+    if (hasAlpha(image_.layout.form) && !premultiplied(image_.layout.form)) {
         readStraight(x, y, count, pixels);
         multiplyAlphaIn(pixels, count);
     } else {
@@ -237,11 +222,6 @@ void ImageReader::readStraight(int x, int y, int count, QRgb* pixels) const {
     decode(x, y, count, pixels);
     if (premultiplied(image_.layout.form))
         for (int i = 0; i < count; i++) pixels[i] = qUnpremultiply(pixels[i]);
-    if (!image_.mask) return;
-    for (int i = 0; i < count; i++) {
-        const int alpha = (qAlpha(pixels[i]) * maskAlpha(x + i, y) + 127) / 255;
-        pixels[i] = (pixels[i] & 0xFFFFFF) | QRgb(alpha) << 24;
-    }
 }
 
 }  // namespace Platform::Internal

@@ -52,12 +52,10 @@ public:
     int width() const;
     int height() const;
     PixelForm form() const;
-    bool hasAlpha() const;  // also when it has a mask
+    bool hasAlpha() const;
     ColourSpace colourSpace() const;
     RenderingIntent intent() const;
 
-    // The same pixels, of which only those show where the mask, stretched over them, paints.
-    Image masked(const Image& mask) const;
     // The same image as another device, such as a printer, would show it. Only what is drawn gets converted.
     Image proofed(const ColourSpace& device, RenderingIntent how) const;
 

@@ -160,15 +160,6 @@ Status View::placeBehind(View sibling) const {
     return NoError;
 }
 
-View View::subviewAt(Point where) const {
-    const ViewBody* body = bodyOf(*this);
-    if (!body) return {};
-    const std::vector<ViewBody*> views = body->subviews();
-    for (auto view = views.rbegin(); view != views.rend(); ++view)
-        if (!(*view)->widget()->isHidden() && (*view)->frame().contains(where)) return (*view)->reference();
-    return {};
-}
-
 Rect View::frame() const {
     const ViewBody* body = bodyOf(*this);
     return body ? body->frame() : Rect{};

@@ -39,7 +39,6 @@ public:
     Status placeInFrontOf(View sibling) const;  // in front of all when there is none
     Status placeBehind(View sibling) const;
     Status followInTabOrder(View sibling) const;  // Tab comes to it right after that one
-    View subviewAt(Point where) const;            // the frontmost visible one there, or none
 
     Rect frame() const;   // in the parent's coordinates
     Rect bounds() const;  // in its own: the origin is (0, 0)

@@ -172,12 +172,6 @@ Status Window::bringToFront() const {
     });
 }
 
-Status Window::sendBehind(Window other) const {
-    const WindowBody* behind = bodyOf(other);
-    if (other && !behind) return InvalidWindow;
-    return with(*this, [&](WindowBody& body) { Internal::sendBehind(body, behind); });
-}
-
 bool Window::isActive() const {
     const WindowBody* body = bodyOf(*this);
     return body && (body->active || (body->isVisible() && (body->isPalette() || body->independent)));

@@ -80,7 +80,6 @@ public:
     // something in it is edited.
     Status select() const;
     Status bringToFront() const;
-    Status sendBehind(Window other) const;  // to the back of its level when there is none
     bool isActive() const;
     // An independent window doesn't make others inactive when it becomes active, nor loses to them.
     Status setIndependentActivation(bool independent) const;

@@ -56,11 +56,8 @@ enum class ProgramEvent : std::uint32_t {
     ViewChanged = 6,
     UpdateControl = 7,
     UpdateToolbar = 8,  // to every window, when menus and toolbars may look different now
-    SetCurrentCategory = 9,
-    GetStyleSelection = 10,
     MenuOpening = 11,
     ListUpdate = 12,
-    UpdateSlider = 13,
     StatusSettingsChanged = 15,  // what the status bars of documents show
 };
 Platform::EventKind KindOf(ProgramEvent event);

@@ -159,7 +159,7 @@ std::vector<QImage> Context::Canvas::inks(QImage pixels, const ColourSpace& from
     return {std::move(pixels)};
 }
 
-void Context::Canvas::draw(const Rect& rect, const Image& image, bool upsideDown) {
+void Context::Canvas::draw(const Rect& rect, const Image& image) {
     if (!image || rect.empty()) return;
     QPainter& painter = *planes[0];
     if (painter.paintEngine()->type() != QPaintEngine::Raster) {
@@ -167,9 +167,7 @@ void Context::Canvas::draw(const Rect& rect, const Image& image, bool upsideDown
         painter.save();
         painter.setRenderHint(QPainter::SmoothPixmapTransform, state.interpolation == Interpolation::High);
         painter.setRenderHint(QPainter::LosslessImageRendering);
-        painter.translate(rect.x, upsideDown ? rect.bottom() : rect.y);
-        painter.scale(1, upsideDown ? -1 : 1);
-        painter.drawImage(QRectF(0, 0, rect.width, rect.height), Internal::screenImage(image));
+        painter.drawImage(Internal::toQt(rect), Internal::screenImage(image));
         painter.restore();
         return;
     }
@@ -177,7 +175,7 @@ void Context::Canvas::draw(const Rect& rect, const Image& image, bool upsideDown
     const QTransform device = painter.deviceTransform();
     const Internal::Placement placement{.on = device.mapRect(Internal::toQt(rect)),
                                         .mirrored = device.m11() < 0,
-                                        .upsideDown = (device.m22() < 0) != upsideDown};
+                                        .upsideDown = device.m22() < 0};
     const QRegion parts = changedPart(covered(placement.on, reachable(painter)));
     if (parts.isEmpty()) return;
 

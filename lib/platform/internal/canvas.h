@@ -33,7 +33,7 @@ struct Context::Canvas {
     QColor colour(const Colour& wanted, std::size_t plane) const;
     void fill(const QPainterPath& path, const Colour& with);
     void stroke(const QPainterPath& path);
-    void draw(const Rect& rect, const Image& image, bool upsideDown);
+    void draw(const Rect& rect, const Image& image);
     // Premultiplied pixels of an image, which have this space now, as each painter takes them.
     std::vector<QImage> inks(QImage pixels, const ColourSpace& from, const Image& image) const;
     QRectF clipBounds() const;  // where anything can show, in the present coordinates

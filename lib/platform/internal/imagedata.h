@@ -25,7 +25,6 @@ struct Image::Data {
     const std::uint8_t* pixels = nullptr;
     std::vector<std::uint8_t> owned;
     std::shared_ptr<const Data> base;  // the image whose pixels these are, when it isn't this one
-    std::shared_ptr<const Data> mask;
     std::optional<ColourSpace> proof;  // the device that it is to look like
     RenderingIntent proofIntent = RenderingIntent::Default;
     Release release;
@@ -58,7 +57,6 @@ public:
 
 private:
     void decode(int x, int y, int count, QRgb* pixels) const;
-    int maskAlpha(int x, int y) const;
 
     const Image::Data& image_;
     QRgb maskColour_;

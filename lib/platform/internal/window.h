@@ -81,7 +81,6 @@ private:
 
 // Which window is in front of which. A window's sheets and overlays are right in front of it.
 void bringToFront(WindowBody& window);
-void sendBehind(WindowBody& window, const WindowBody* other);  // to the back of its level when there is none
 
 // Chooses the active window and the user focus anew, after windows have come, gone or changed places.
 void updateActivation();

@@ -363,17 +363,6 @@ void bringToFront(WindowBody& window) {
     applyOrder();
 }
 
-void sendBehind(WindowBody& window, const WindowBody* other) {
-    if (other && &baseOf(window) == &baseOf(*other)) return;
-    const std::vector<WindowBody*> group = liftOut(baseOf(window));
-    auto place = std::find_if(stack().rbegin(), stack().rend(), [&](const WindowBody* at) {
-                     return other ? &baseOf(*at) == &baseOf(*other) : baseOf(*at).level >= window.level;
-                 }).base();
-    stack().insert(place, group.begin(), group.end());
-    applyOrder();
-    updateActivation();
-}
-
 WindowBody* activeWindow() { return find<WindowBody>(Window(activeId)); }
 
 void updateActivation() {

@@ -90,22 +90,15 @@ TEST(Context, ClipsNestAndEndWithRestore) {
 
 TEST(Context, ImagesStandUprightOrUpsideDown) {
     const struct {
-        bool flipped;
         double sx, sy;
         const char* picture;
-    } cases[] = {
-        {false, 1, 1, "rg/bw"}, {true, 1, 1, "bw/rg"},   {false, 1, -1, "bw/rg"},
-        {true, 1, -1, "rg/bw"}, {false, -1, 1, "gr/wb"},
-    };
+    } cases[] = {{1, 1, "rg/bw"}, {1, -1, "bw/rg"}, {-1, 1, "gr/wb"}};
     for (const auto& c : cases) {
         BitmapContext bitmap(2, 2, PixelForm::ArgbPremultiplied);
         bitmap.translate(c.sx < 0 ? 2 : 0, c.sy < 0 ? 2 : 0);
         bitmap.scale(c.sx, c.sy);
-        if (c.flipped)
-            bitmap.drawImageFlipped({0, 0, 2, 2}, fourColours());
-        else
-            bitmap.drawImage({0, 0, 2, 2}, fourColours());
-        EXPECT_EQ(picture(bitmap), c.picture) << c.flipped << c.sx << c.sy;
+        bitmap.drawImage({0, 0, 2, 2}, fourColours());
+        EXPECT_EQ(picture(bitmap), c.picture) << c.sx << c.sy;
     }
 }
 

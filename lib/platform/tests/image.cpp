@@ -52,10 +52,10 @@ TEST(Image, ReleasesTheBufferOnceWhenTheLastCopyHasGone) {
     const std::uint8_t pixels[16] = {};
     {
         Image image = Image::over(pixels, {.width = 2, .height = 2}, release);
-        Image copy = image, masked;
-        masked = copy.masked(Image::owning({0}, {.width = 1, .height = 1, .form = PixelForm::Mask}));
+        Image copy = image, proofed;
+        proofed = copy.proofed({}, RenderingIntent::Default);
         image = copy = {};
-        EXPECT_EQ(released, 0) << "the masked image still shows them";
+        EXPECT_EQ(released, 0) << "the proofed image still shows them";
     }
     EXPECT_EQ(released, 1);
     EXPECT_FALSE(Image::over(pixels, {.width = 0, .height = 2}, release));
@@ -78,13 +78,6 @@ TEST(Image, HandsOutPixelsTopRowFirstInAnyForm) {
     EXPECT_EQ(image.pixels(PixelForm::Argb), (Bytes{128, 4, 5, 6, 255, 1, 2, 3}));
     EXPECT_EQ(image.pixels(PixelForm::Rgb), (Bytes{4, 5, 6, 1, 2, 3}));
     EXPECT_EQ(image.pixels(PixelForm::ArgbPremultiplied), (Bytes{128, 2, 3, 3, 255, 1, 2, 3}));
-}
-
-TEST(Image, MaskHidesWhatItDoesNotPaint) {
-    const Image image = Image::owning({9, 9, 9, 8, 8, 8}, {.width = 2, .height = 1, .form = PixelForm::Rgb});
-    const Image mask = Image::owning({0, 255}, {.width = 2, .height = 1, .form = PixelForm::Mask});
-    EXPECT_TRUE(image.masked(mask).hasAlpha());
-    EXPECT_EQ(image.masked(mask).pixels(PixelForm::Rgba), (Bytes{9, 9, 9, 255, 8, 8, 8, 0}));
 }
 
 // The viewer's worker makes pictures while the main thread shows others.

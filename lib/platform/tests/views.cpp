@@ -61,9 +61,7 @@ TEST_F(Views, KeepTheirOrderAndFractionsInATreeThatTellsItsChanges) {
     c.placeBehind(a);
     EXPECT_EQ(parent.subviews(), (std::vector{b, c, a}));
     b.placeInFrontOf({});
-    EXPECT_EQ(parent.subviewAt({5, 5}), b);
-    b.setVisible(false);
-    EXPECT_EQ(parent.subviewAt({5, 5}), a);
+    EXPECT_EQ(parent.subviews(), (std::vector{c, a, b}));
 
     EXPECT_EQ(a.addSubview(parent), BadParameter) << "a view can't lie in itself";
     a.removeFromParent();

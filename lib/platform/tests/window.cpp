@@ -67,7 +67,7 @@ TEST_F(Windows, PalettesStayInFrontAndAClickBringsAWindowForward) {
     EXPECT_TRUE(back.isActive() && palette.isActive());
     EXPECT_EQ(Window::activeDocument(), back);
 
-    back.sendBehind({});
+    front.bringToFront();
     EXPECT_TRUE(front.isActive());
     other.setLevel(WindowLevel::PopUp);
     palette.bringToFront();
