@@ -127,11 +127,22 @@ void Water::wet(PenMask& mask, const FaceRects& region) {
 // ---- Its pixels
 
 PixelPoint Water::draggedFrom(PixelPoint pixel) const {
-    if (faceSize != 0)
-        return CubeDirectionToFacePixel(
-            faceSize, Zuv::ToPoint(turn.preMultiply(CubePixelToDirection(faceSize, pixel))));
+    if (faceSize != 0) return turnedFrom(CubePixelToDirection(faceSize, pixel));
     const PixelPoint from{pixel.x + drag.x, pixel.y + drag.y};
     return source->geometry().contains(from.x, from.y) ? from : pixel;
+}
+
+PixelPoint Water::turnedFrom(const Vector<3>& direction) const {
+    return CubeDirectionToFacePixel(faceSize, Zuv::ToPoint(turn.preMultiply(direction)));
+}
+
+// Pixels on the rim of a mark may be turned to just beside the last one. Then the colour lies one pixel further
+// in.
+PixelPoint Water::turnedFromFurtherIn(PixelPoint pixel) const {
+    const Vector<3> way = CubePixelToDirection(faceSize, pixel).unit(),
+                    inwards = CubePixelToDirection(faceSize, lastMark).unit() - way;
+    const double onePixel = 2.0 / faceSize;
+    return turnedFrom(way + inwards * std::min(onePixel / inwards.length(), 1.0));
 }
 
 void Water::findDragged(PixelPoint pixel, std::span<WaterCell> to) {
@@ -141,6 +152,10 @@ void Water::findDragged(PixelPoint pixel, std::span<WaterCell> to) {
         const bool goesOn = faceSize == 0 && from == PixelPoint{pixel.x + drag.x, pixel.y + drag.y};
         const std::size_t count = goesOn ? std::min(run.size(), to.size()) : 1;
         std::copy_n(run.data(), count, to.data());
+        if (faceSize != 0 && to[0].samples == 0) {
+            const PixelPoint inside = turnedFromFurtherIn(pixel);
+            to[0] = there.run(inside.x, inside.y)[0];
+        }
         to = to.subspan(count);
         pixel.x += int(count);
     }

@@ -33,6 +33,8 @@ private:
     void followMark(PixelPoint to);
     void wet(PenMask& mask, const FaceRects& region);
     PixelPoint draggedFrom(PixelPoint pixel) const;
+    PixelPoint turnedFrom(const Zuv::Vector<3>& direction) const;  // on a cube map
+    PixelPoint turnedFromFurtherIn(PixelPoint pixel) const;
     void findDragged(PixelPoint pixel, std::span<WaterCell> to);
 
     const float wetness, smear, pigment;  // 1 is all

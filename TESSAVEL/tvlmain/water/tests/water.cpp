@@ -115,4 +115,21 @@ TEST_F(WetPaint, ShowsNoSeamsWhereTheFacesOfAPanoramaMeet) {
     EXPECT_GT(compared, 10);
 }
 
+// Where a mark drags from nothing, the picture beneath shows as a line.
+TEST_F(WetPaint, IsAsSmoothInPanoramasAsOnFlatPictures) {
+    constexpr int s = 160;
+    Toolbox().recolourColour = {255, 0, 0};
+    for (const auto kind : {NewDocumentParams::Plan, NewDocumentParams::CubeMap}) {
+        makePicture(6 * s, s, [](int, int) { return White; }, kind);
+        stroke({}, {{20, 50}, {140, 60}}, 40);
+        int worst = 0;
+        for (int x = 60; x < 130; ++x)
+            for (int y = 45; y < 65; ++y) {
+                const int beside = (painted(x - 1, y).green + painted(x + 1, y).green) / 2;
+                worst = std::max(worst, std::abs(painted(x, y).green - beside));
+            }
+        EXPECT_LT(worst, 6) << kind;
+    }
+}
+
 }  // namespace
