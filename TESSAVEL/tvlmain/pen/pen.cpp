@@ -30,6 +30,7 @@ VumoViewBase* Pen::view() const { return GetActiveApplicator() == this ? GetActi
 void PenImp::beginStroke(VumoDocument& document, VumoViewBase& view, const StrokePoint& point) {
     plane_.reset();
     Applicator::beginStroke(document, view, point);
+    if (stopped) return endRun(document, view);  // the user has cancelled what it takes to begin
     projection_ = document.projection();
     vertices_.clear();
     anchor_ = {point.x, point.y};
@@ -128,6 +129,7 @@ void PenImp::endRun(VumoDocument& document, VumoViewBase& view) {
 void PenImp::applyStroke(VumoDocument& document, VumoViewBase& view, const std::vector<StrokePoint>& points) {
     if (points.empty()) return;
     beginStroke(document, view, points.front());
+    if (stopped) return;
     FaceRects changed(document);
     for (std::size_t i = 1; i < points.size() && !PollUserCancel(); ++i) {
         addPoint(document, view, points[i]);

@@ -59,6 +59,7 @@ bool Shape::updateSettings(const ShapeSettings& settings, const Zuv::Handle<Appl
 
 void ShapeImp::beginStroke(VumoDocument& document, VumoViewBase& view, const StrokePoint& point) {
     Applicator::beginStroke(document, view, point);
+    if (stopped) return endRun(document, view);  // the user has cancelled what it takes to begin
     last = point;
     place = ShapePlace(document, settings, {point.x, point.y});
     SetPseudoCursor(Zuv::MakeHandle<ShapePC>(document, place, settings));
@@ -113,6 +114,7 @@ void ShapeImp::applyStroke(VumoDocument& document, VumoViewBase& view,
                            const std::vector<StrokePoint>& points) {
     if (points.empty()) return;
     beginStroke(document, view, points.front());
+    if (stopped) return;
     last = points.back();
     if (isLongEnough()) paint(document, view);
     endRun(document, view);

@@ -136,8 +136,8 @@ PixelPoint Water::turnedFrom(const Vector<3>& direction) const {
     return CubeDirectionToFacePixel(faceSize, Zuv::ToPoint(turn.preMultiply(direction)));
 }
 
-// Pixels on the rim of a mark may be turned to just beside the last one. Then the colour lies one pixel further
-// in.
+// Pixels on the rim of a mark may be turned to just beside the last one. Then the colour lies one pixel
+// further in.
 PixelPoint Water::turnedFromFurtherIn(PixelPoint pixel) const {
     const Vector<3> way = CubePixelToDirection(faceSize, pixel).unit(),
                     inwards = CubePixelToDirection(faceSize, lastMark).unit() - way;

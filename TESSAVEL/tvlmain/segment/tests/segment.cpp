@@ -8,6 +8,7 @@
 #include "tvlmain/filters/filters.h"
 #include "tvlmain/segment/regionclassifier.h"
 #include "tvlmain/segment/usercolours.h"
+#include "tvlmain/shape/shape.h"
 #include "tvlmain/testing/coverall.h"
 #include "tvlmain/testing/testroom.h"
 #include "zuvvumo/cubemap.h"
@@ -129,20 +130,32 @@ TEST_F(Regions, AreNotPaintedWhenTheUserCancelsAndTheNextStrokeLooksForThemAnew)
     FilterSettings settings;
     settings.kind = FilterSettings::Classify;
     SetCurrentEffectTool(MakeFilter(settings));
-    const auto fill = [&] {
-        SetCurrentApplicator(Zuv::MakeHandle<Filler>(true));
+    const auto stroke = [&](const Zuv::Handle<Applicator>& tool) {
+        SetCurrentApplicator(tool);
         const int status = BeginApplicatorRun(document.paintingState, {5, 5}, view);
-        if (status == 0) drag({5, 5});
+        if (status == 0) drag({45, 45});
         if (GetActiveView()) finish();
         return status;
     };
+    struct Windows final : DocumentWindows {
+        void setPseudoCursor(const Zuv::Handle<PseudoCursor>& shown) override { outline = shown; }
+        Zuv::Handle<PseudoCursor> outline;
+    } windows;
+    windows.install();
+    for (const bool isLine : {false, true}) {
+        const Impatient user;
+        EXPECT_NE(stroke(isLine ? Zuv::Handle<Applicator>(Pen::create({})) : Shape::create({})), 0);
+        EXPECT_FALSE(GetActiveView());
+        EXPECT_FALSE(windows.outline) << "as if the drag went on";
+        ReportReapply(document.paintingState, {{5, 5}, {45, 45, 1, Platform::ShiftKey}}, view);
+    }
     {
         const Impatient user;
-        EXPECT_NE(fill(), 0);
+        EXPECT_NE(stroke(Zuv::MakeHandle<Filler>(true)), 0);
     }
     EXPECT_EQ(painted(10, 10).alpha, 0);
     EXPECT_FALSE(GetActiveView());
-    EXPECT_EQ(fill(), 0);
+    EXPECT_EQ(stroke(Zuv::MakeHandle<Filler>(true)), 0);
     EXPECT_EQ(painted(10, 10), Red);
 }
 
@@ -219,6 +232,21 @@ TEST_F(Palettes, CanBeTheUsersOwn) {
     EXPECT_EQ(painted(5, 5), (RgbaPixel{250, 10, 10, 255}));
     EXPECT_EQ(painted(15, 5), (RgbaPixel{10, 10, 250, 255}));
     EXPECT_EQ(painted(30, 5).alpha, 0) << "nothing is painted where nothing is";
+}
+
+// The panel makes another filter with each change.
+TEST_F(Palettes, StayWithTheStrokeThatIsUnderWay) {
+    makePicture(40, 40, [](int x, int) { return x < 20 ? Red : Blue; });
+    FilterSettings settings;
+    settings.kind = FilterSettings::Posterise;
+    settings.posteriseType = FilterSettings::PaletteOfSize;
+    SetCurrentEffectTool(MakeFilter(settings));
+    SetCurrentApplicator(Zuv::MakeHandle<CoverAll>());
+    ASSERT_EQ(BeginApplicatorRun(document.paintingState, {5, 5}, view), 0);
+    SetCurrentEffectTool(Zuv::MakeHandle<Paint>());
+    drag({5, 5});
+    finish();
+    EXPECT_EQ(painted(30, 10), Blue);
 }
 
 TEST_F(Palettes, AreSharedByStrokesThatWantTheSame) {

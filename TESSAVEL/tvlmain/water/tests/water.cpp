@@ -120,7 +120,8 @@ TEST_F(WetPaint, IsAsSmoothInPanoramasAsOnFlatPictures) {
     constexpr int s = 160;
     Toolbox().recolourColour = {255, 0, 0};
     for (const auto kind : {NewDocumentParams::Plan, NewDocumentParams::CubeMap}) {
-        makePicture(6 * s, s, [](int, int) { return White; }, kind);
+        makePicture(
+            6 * s, s, [](int, int) { return White; }, kind);
         stroke({}, {{20, 50}, {140, 60}}, 40);
         int worst = 0;
         for (int x = 60; x < 130; ++x)

@@ -127,6 +127,37 @@ TEST_F(PenTool, DrawsRectanglesAndEllipsesFromCornerToCorner) {
     });
 }
 
+// A shape and a polyline wait for the next click, while their document closes.
+TEST_F(PenTool, WhatIsHalfDrawnGoesWithItsDocument) {
+    runProgram([&] {
+        const auto staying = ::Testing::openRoom();
+        VumoView& other = *app.frontDocumentView();
+        ChooseTool(ToolMode::Pen);
+        for (const int type : {PenRectangle, PenPolyline}) {
+            SetPenType(PenPanel()->settings, type);
+            auto room = ::Testing::openRoom();
+            const Point where = ::Testing::onWorkspace(*app.frontDocumentView(), 300, 300);
+            click(where);
+            ASSERT_EQ(GetActiveView(), app.frontDocumentView());
+            room->setModified(false);  // else it asks
+            room->close();
+            room = nullptr;
+            EXPECT_EQ(GetActiveView(), nullptr);
+            EXPECT_EQ(Views().pseudoCursor(), nullptr);
+            const auto at = [&](int x, int y) { return ::Testing::onWorkspace(other, x, y); };
+            moveTo(at(200, 200));
+            PenPanel()->rotateUp();
+            drag(at(100, 100), at(200, 140));
+            key(KeyChar::Return);
+            TileHandle tile;
+            EXPECT_LT(staying->compositeColourPixel(100, 100, tile)->green, 200) << type;
+        }
+        click(::Testing::onWorkspace(other, 300, 300));  // the program ends with this one
+        EXPECT_EQ(GetActiveView(), &other);
+        PenPanel()->reset(true);
+    });
+}
+
 class PenStyle : public PenTool {
 protected:
     ~PenStyle() override {
