@@ -15,9 +15,10 @@
 
 namespace {
 
-VumoView* view = nullptr;
+VumoView *picture = nullptr, *panorama = nullptr;
+VumoView* view = nullptr;  // one of them
 
-Zuv::Handle<RasterTexture> picture(int side) {
+Zuv::Handle<RasterTexture> square(int side) {
     std::vector<RgbPixel> colour(std::size_t(side) * side, RgbPixel{200, 60, 40});
     std::vector<std::uint8_t> alpha(colour.size(), 200);
     return Zuv::MakeHandle<RasterTexture>(
@@ -26,7 +27,8 @@ Zuv::Handle<RasterTexture> picture(int side) {
 
 CutoutSettings settingsFor(const RasterTexture& image, int height) {
     VumoDocument& document = view->document();
-    const PixelPoint middle{document.width() / 2, document.height() / 2};
+    const Platform::Rect room = view->contentView().bounds();
+    const PixelPoint middle = view->pixelAt({room.width / 2, room.height / 2});
     const std::uint32_t depth = document.compositeDepthAt(middle.x, middle.y);
     CutoutSettings settings;
     settings.hookPoint = {image.width() / 2.0, image.height() / 2.0, 0};
@@ -36,10 +38,13 @@ CutoutSettings settingsFor(const RasterTexture& image, int height) {
 }
 
 void MoveWhilePlacing(benchmark::State& state) {
-    const auto image = picture(1000);
+    view = state.range(1) ? panorama : picture;
+    view->window().select();
+    const auto image = square(1000);
     CutoutSettings settings = settingsFor(*image, 4000);
     settings.cutoutStyle = int(state.range(0));
-    state.SetLabel(settings.cutoutStyle == CutoutSettings::Blur ? "blurred" : "");
+    state.SetLabel(std::string(settings.cutoutStyle == CutoutSettings::Blur ? "blurred" : "") +
+                   (state.range(1) ? " in a panorama" : ""));
     SetCurrentApplicator(Cutout::createForImage(image, settings, false));
     const Platform::Rect room = view->contentView().bounds();
     state.counters["width"] = room.width;
@@ -52,9 +57,10 @@ void MoveWhilePlacing(benchmark::State& state) {
 }
 
 void Hundred(benchmark::State& state) {
+    view = picture;
     VumoDocument& document = view->document();
     CFloatingCutoutImp& placed = *PlacedCutouts(document);
-    const auto image = picture(300);
+    const auto image = square(300);
     const CutoutSettings settings = settingsFor(*image, 300);
     const StrokePoint from{1000, 2300}, to{3000, 2900};
     const auto place = [&](const SurfaceFrame& frame) {
@@ -98,20 +104,24 @@ void Hundred(benchmark::State& state) {
 struct Program : ::Testing::Session {
     Program() {
         ResetToolPipeline();
-        document = ::Testing::openRoom({CameraKind::Perspective, 4000, 3000});
-        view = document->views().front().get();
-        view->window().setBounds(Platform::WindowPart::Content, {100, 100, 1300, 900});
+        documents = {::Testing::openRoom({CameraKind::CubeMap, 0, 2000}),
+                     ::Testing::openRoom({CameraKind::Perspective, 4000, 3000})};
+        panorama = documents[0]->views().front().get();
+        picture = documents[1]->views().front().get();
+        for (VumoView* one : {panorama, picture})
+            one->window().setBounds(Platform::WindowPart::Content, {100, 100, 1300, 900});
         Platform::Testing::settle();
     }
-    ~Program() { document->closeWindows(); }
-    Zuv::Handle<MacVumoDocument> document;
+    ~Program() {
+        for (const auto& document : documents) document->closeWindows();
+    }
+    std::vector<Zuv::Handle<MacVumoDocument>> documents;
 };
 
 }  // namespace
 
 BENCHMARK(MoveWhilePlacing)
-    ->Arg(CutoutSettings::Plain)
-    ->Arg(CutoutSettings::Blur)
+    ->ArgsProduct({{CutoutSettings::Plain, CutoutSettings::Blur}, {0, 1}})
     ->Unit(benchmark::kMillisecond);
 BENCHMARK(Hundred)->Unit(benchmark::kMillisecond)->UseManualTime();
 

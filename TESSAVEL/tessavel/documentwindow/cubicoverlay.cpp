@@ -4,6 +4,7 @@
 #include "tessavel/documentwindow/maccubicview.h"
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/lockdisplay.h"
+#include "tvlmain/cutoutscene/windowcamera.h"
 #include "zuvvumo/cubemap.h"
 
 // What tools draw over the panorama.
@@ -134,8 +135,10 @@ VumoViewBase::Camera MacCubicView::cameraTransform() const {
     const auto projection = document().projection();
     if (!projection) return {};
     const auto inWorld = [&](const Vector<3>& way) { return projection->toWorld().preMultiply(way).unit(); };
-    Camera result =
-        cameraTowards(inWorld(forward), inWorld(right), inWorld(up), [&](Point where, double code) {
+    const Rect room = contentView().bounds();
+    Camera result = CameraOfWindow(
+        document(), room.width, room.height, {inWorld(forward), inWorld(right), inWorld(up)},
+        [&](Point where, double code) {
             const Vector<3> behind = rayAt(where) / focalLength * (code + projection->depthOffset());
             return projection->toWorld().preMultiply(Zuv::Point<3>{} + behind);
         });

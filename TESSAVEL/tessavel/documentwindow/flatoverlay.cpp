@@ -5,6 +5,7 @@
 #include "tessavel/documentwindow/macnormalview.h"
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/lockdisplay.h"
+#include "tvlmain/cutoutscene/windowcamera.h"
 #include "zuvcore/rounding.h"
 
 // What tools draw over the flat picture, and how solid things are laid over it.
@@ -128,10 +129,12 @@ VumoViewBase::Camera MacNormalView::cameraTransform() const {
     const bool parallel = projection->kind() == ViewProj::Kind::Parallel;
     const Zuv::Vector<3>&a = camera.viewXAxis, &b = camera.viewYAxis, &c = camera.viewDirection,
           &v = camera.projectionDirection;
-    return cameraTowards(parallel ? a * v.x + b * v.y + c * v.z : c, a, b, [&](Point where, double code) {
-        const Zuv::Point<2> pixel = viewToPixel(where);
-        return projection->pixelToWorld(pixel.x, pixel.y, code);
-    });
+    const Rect room = contentView().bounds();
+    return CameraOfWindow(document(), room.width, room.height,
+                          {parallel ? a * v.x + b * v.y + c * v.z : c, a, b}, [&](Point where, double code) {
+                              const Zuv::Point<2> pixel = viewToPixel(where);
+                              return projection->pixelToWorld(pixel.x, pixel.y, code);
+                          });
 }
 
 // ---- What the locks let through

@@ -2,7 +2,6 @@
 #include <array>
 #include <cmath>
 #include <iterator>
-#include <limits>
 
 #include "platform/input.h"
 #include "tessavel/documentwindow/documentviews.h"
@@ -235,44 +234,4 @@ void VumoView::drawBox3d(Context& context, const std::array<Zuv::Point<3>, 8>& c
                 drawDashedLine3d(context, corners[from], corners[from + along]);
         }
     }
-}
-
-// ---- Solid things over the picture
-
-VumoViewBase::Camera VumoView::cameraTowards(
-    const Zuv::Vector<3>& ahead, const Zuv::Vector<3>& right, const Zuv::Vector<3>& up,
-    const std::function<Zuv::Point<3>(Point where, double code)>& behind) const {
-    const Rect bounds = content.bounds();
-    if (bounds.empty()) return {};
-    const ProjectionParams& camera = document().camera;
-    const double farthest = std::numeric_limits<std::uint32_t>::max();
-
-    Camera result;
-    result.perspective = document().projection()->kind() != ViewProj::Kind::Parallel;
-    result.worldToEye = Zuv::UniformTransform<3>::makeTranslation(Zuv::Point<3>{} - camera.eye);
-    result.worldToEye.postDivide(Zuv::UniformTransform<3>::makeAxesFromZ(ahead, right));
-    if (dot(right, up.cross(ahead)) < 0)
-        result.worldToEye.postMultiply(Zuv::UniformTransform<3>::makeReflection({{0, 1, 0}, {}}));
-
-    // The view's corners, far behind it, and one of them near the eye, go to their places in the window.
-    const auto inEye = [&](Point corner, double code) {
-        const Zuv::Point<3> p = result.worldToEye.preMultiply(behind(corner, code));
-        return result.perspective ? Zuv::PerspectiveTransform<3>().preMultiply(p) : p;
-    };
-    // A near depth of 0 is the eye itself, where all corners meet.
-    const double nearest = result.perspective && camera.nearDepth <= 0 ? 1 : 0;
-    const Zuv::Point<3> corner = inEye({0, 0}, farthest);
-    result.eyeToWindow =
-        Zuv::NonUniformTransform<3>(Zuv::UniformTransform<3>::makeTranslation(Zuv::Point<3>{} - corner));
-    result.eyeToWindow.postDivide(Zuv::NonUniformTransform<3>::makeFromRows(
-        inEye({bounds.width, 0}, farthest) - corner, inEye({0, bounds.height}, farthest) - corner,
-        inEye({0, 0}, nearest) - corner));
-    result.eyeToWindow.postMultiply(
-        Zuv::NonUniformTransform<3>::makeFromRows({2, 0, 0}, {0, -2, 0}, {0, 0, -1}));
-    result.eyeToWindow.postMultiply(Zuv::UniformTransform<3>::makeTranslation({-1, 1, 1}));
-
-    result.depthRatio = !result.perspective    ? 0
-                        : camera.nearDepth > 0 ? camera.farDepth / camera.nearDepth
-                                               : farthest;
-    return result;
 }

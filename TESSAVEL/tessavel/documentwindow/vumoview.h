@@ -152,12 +152,6 @@ protected:
     // Where a stroke has ended: until the mouse moves on, what it painted shows without the locks over it.
     std::optional<PixelPoint> paintedPixel;
 
-    // For cameraTransform: how the view lies in the world, and the world's point behind a view point at a
-    // depth code.
-    Camera cameraTowards(
-        const Zuv::Vector<3>& ahead, const Zuv::Vector<3>& right, const Zuv::Vector<3>& up,
-        const std::function<Zuv::Point<3>(Platform::Point where, double code)>& behind) const;
-
 private:
     friend Zuv::Handle<VumoView> CreateDocumentView(MacVumoDocument& document);
     friend class MacVumoDocument;

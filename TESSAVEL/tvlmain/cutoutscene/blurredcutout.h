@@ -14,8 +14,8 @@ public:
     std::vector<float> depths;       // of a depth buffer
 
     // Makes each pixel the average of those along a line through it, so far to both sides: of their colours
-    // and, unless it is flat, of their distances. With perspective these follow from how much is missing to the
-    // depth of what is endlessly far away; otherwise that is 0.
+    // and, unless it is flat, of their distances. With perspective these follow from how much is missing to
+    // the depth of what is endlessly far away; otherwise that is 0.
     void blur(const Zuv::Vector<2>& toEachSide, bool isFlat, double endless);
     // Over what was drawn farther away, as far as no surface hides it.
     void layOver(RgbaPixel* farther, const std::vector<float>& surface) const;

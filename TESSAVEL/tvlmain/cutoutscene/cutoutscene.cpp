@@ -14,10 +14,12 @@
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/modellight.h"
 #include "tvlmain/cutoutscene/openglcapabilities.h"
+#include "tvlmain/cutoutscene/panoramainwindow.h"
 #include "tvlmain/cutoutscene/shownsurface.h"
 #include "tvlmain/document/document.h"
 #include "zuvcore/errors.h"
 #include "zuvcore/format.h"
+#include "zuvcore/parallel.h"
 #include "zuvcore/rounding.h"
 
 using Zuv::Point;
@@ -122,8 +124,9 @@ struct Corner {
           height(part.max.y - part.min.y + 1) {}
 };
 
-void beginDrawing(const Platform::OffscreenGL& gl, const Corner& corner) {
-    glViewport(0, 0, gl.width(), gl.height());
+// A window so large.
+void beginDrawing(const PixelPoint& size, const Corner& corner) {
+    glViewport(0, 0, size.x, size.y);
     glEnable(GL_SCISSOR_TEST);
     glScissor(corner.x, corner.y, corner.width, corner.height);
     glClearColor(0, 0, 0, 0);
@@ -174,16 +177,69 @@ Platform::Image toImage(std::vector<std::uint8_t> pixels, const Corner& corner, 
         colours.createWorkingColourSpace(), colours.renderingIntent()));
 }
 
-// How far a blurred cutout reaches in the window, to each side: its length is in pixels of the picture.
-Vector<2> blurInWindow(const VumoViewBase& view, const Zuv::IntExtent& part, const CutoutSettings& settings) {
+// How far a blurred cutout reaches in a flat view, to each side: its length is in pixels of the picture.
+Vector<2> blurInWindow(const VumoViewBase& view, const CutoutSettings& settings) {
     if (settings.cutoutStyle != CutoutSettings::Blur) return {};
-    Point<2> from = view.viewToPixel({(part.min.x + part.max.x) / 2.0, (part.min.y + part.max.y) / 2.0});
-    if (view.document().isCubeMap()) {  // not across the edge of a face
-        const double size = view.document().projection()->faceSize(), face = std::floor(from.x / size) * size;
-        from = {std::clamp(from.x, face + 1, face + size - 2), std::clamp(from.y, 1.0, size - 2)};
+    const ZoomRatio zoom = view.zoom();
+    return Vector<2>{settings.blurAngle.cos(), settings.blurAngle.sin()} *
+           (double(settings.blurDistance) * zoom.num / zoom.den);
+}
+
+// A panorama is drawn face by face: its pixels lie askew in the view, and blurs go along them.
+bool showsFaces(const VumoViewBase& view) { return view.visibleFaceRects().count() > 1; }
+
+// Pixels around the visible part of a face that show in it.
+int marginOf(const CutoutSettings& settings) {
+    return 1 + (settings.cutoutStyle == CutoutSettings::Blur ? settings.blurDistance : 0);
+}
+
+// What shows at a point between the middles of four pixels. Clear beyond the part.
+RgbaPixel blendedAt(const std::vector<RgbaPixel>& pixels, const Corner& part, const Point<2>& point) {
+    const double x = point.x - part.x - 0.5, y = point.y - part.y - 0.5;
+    const int column = int(std::floor(x)), row = int(std::floor(y));
+    const int right = int(256 * (x - column)), below = int(256 * (y - row));
+    unsigned red = 0, green = 0, blue = 0, alpha = 0;
+    const auto add = [&](int px, int py, int share) {
+        if (unsigned(px) >= unsigned(part.width) || unsigned(py) >= unsigned(part.height)) return;
+        const RgbaPixel p = pixels[std::size_t(py) * std::size_t(part.width) + std::size_t(px)];
+        red += unsigned(share * p.red);
+        green += unsigned(share * p.green);
+        blue += unsigned(share * p.blue);
+        alpha += unsigned(share * p.alpha);
+    };
+    add(column, row, (256 - right) * (256 - below));
+    add(column + 1, row, right * (256 - below));
+    add(column, row + 1, (256 - right) * below);
+    add(column + 1, row + 1, right * below);
+    const auto channel = [](unsigned sum) { return std::uint8_t((sum + (1u << 15)) >> 16); };
+    return {channel(red), channel(green), channel(blue), channel(alpha)};
+}
+
+// In the window's coordinates, with its depth.
+Zuv::Extent<3> extentInWindow(const VumoViewBase::Camera& camera, std::span<const Point<3>> world) {
+    Zuv::Extent<3> seen;
+    for (const Point<3>& point : world) {
+        Point<3> p = camera.worldToEye.preMultiply(point);
+        if (camera.perspective) {
+            if (!(p.z > 0)) return {{-1, -1, 0}, {1, 1, 1}};  // reaches behind the eye: it may be anywhere
+            p = Zuv::PerspectiveTransform<3>().preMultiply(p);
+        }
+        seen |= camera.eyeToWindow.preMultiply(p);
     }
-    const Vector<2> along{settings.blurAngle.cos(), settings.blurAngle.sin()};
-    return (view.pixelToView(from + along) - view.pixelToView(from)) * settings.blurDistance;
+    return seen;
+}
+
+// The view's pixels that it takes, with so many around it.
+Zuv::IntExtent pixelsOf(const Zuv::Extent<3>& seen, const VumoViewBase& view, const Vector<2>& around) {
+    const Zuv::IntExtent content = PixelsInWindow(view);
+    const double halfWidth = (content.max.x + 1) / 2.0, halfHeight = (content.max.y + 1) / 2.0;
+    const auto pixel = [](double position) { return Zuv::ToPixel(std::floor(position)); };
+    const PixelPoint wider{pixel(std::abs(around.x) + 0.5), pixel(std::abs(around.y) + 0.5)};
+    return Zuv::IntExtent({pixel((1 + seen.min.x) * halfWidth) - wider.x,
+                           pixel((1 - seen.max.y) * halfHeight) - wider.y},
+                          {pixel((1 + seen.max.x) * halfWidth) + wider.x,
+                           pixel((1 - seen.min.y) * halfHeight) + wider.y}) &
+           content;
 }
 
 }  // namespace
@@ -194,7 +250,7 @@ void TryCutoutDrawing(const Platform::OffscreenGL& gl) {
     std::array<RgbaPixel, 4> pixels;
     const GLuint texture = makeTexture(2, 2, GL_CLAMP_TO_EDGE);
     fillTexture(2, 2, pixels.data());
-    beginDrawing(gl, corner);
+    beginDrawing({gl.width(), gl.height()}, corner);
     drawDepths(corner, {1});
     drawRectangle(texture, {{0, 0, 0}, {1, 1, 0}}, {1, 1});
     glDeleteTextures(1, &texture);
@@ -220,38 +276,85 @@ bool CutoutScene::isFor(const CutoutSource& other) const {
     return source.image == other.image && source.model == other.model;
 }
 
-// In the window's coordinates, with its depth.
-Zuv::Extent<3> CutoutScene::extentInWindow(const VumoViewBase::Camera& camera, const Placing& placing) const {
+std::array<Point<3>, 8> CutoutScene::cornersInWorld(const Placing& placing) const {
     const Zuv::Extent<3> part = shownPart(box, placing.shown);
-    Zuv::Extent<3> seen;
-    for (int corner = 0; corner < 8; ++corner) {
-        Point<3> p = camera.worldToEye.preMultiply(placing.toWorld.preMultiply(part.corner(corner)));
-        if (camera.perspective) {
-            if (!(p.z > 0)) return {{-1, -1, 0}, {1, 1, 1}};  // reaches behind the eye: it may be anywhere
-            p = Zuv::PerspectiveTransform<3>().preMultiply(p);
-        }
-        seen |= camera.eyeToWindow.preMultiply(p);
-    }
-    return seen;
+    std::array<Point<3>, 8> corners;
+    for (int i = 0; i < 8; ++i) corners[std::size_t(i)] = placing.toWorld.preMultiply(part.corner(i));
+    return corners;
 }
 
 Zuv::IntExtent CutoutScene::footprint(const VumoViewBase& view, const Placing& placing,
                                       const CutoutSettings& settings) const {
-    const Zuv::Extent<3> seen = extentInWindow(view.cameraTransform(), placing);
-    const Zuv::IntExtent content = PixelsInWindow(view);
-    const double halfWidth = (content.max.x + 1) / 2.0, halfHeight = (content.max.y + 1) / 2.0;
-    const auto pixel = [](double position) { return Zuv::ToPixel(std::floor(position)); };
-    const Zuv::IntExtent part({pixel((1 + seen.min.x) * halfWidth), pixel((1 - seen.max.y) * halfHeight)},
-                              {pixel((1 + seen.max.x) * halfWidth), pixel((1 - seen.min.y) * halfHeight)});
-    const Vector<2> blur = blurInWindow(view, part, settings);
-    const PixelPoint wider{pixel(std::abs(blur.x) + 0.5), pixel(std::abs(blur.y) + 0.5)};
-    return Zuv::IntExtent({part.min.x - wider.x, part.min.y - wider.y},
-                          {part.max.x + wider.x, part.max.y + wider.y}) &
-           content;
+    const VumoViewBase::Camera camera = view.cameraTransform();
+    if (!showsFaces(view))
+        return pixelsOf(extentInWindow(camera, cornersInWorld(placing)), view, blurInWindow(view, settings));
+    Zuv::IntExtent all;
+    const auto projection = view.document().projection();
+    for (const FaceWindow& face : FaceWindow::allIn(view, marginOf(settings))) {
+        const Zuv::IntExtent own = footprint(face, placing, settings);
+        if (own.isEmpty()) continue;
+        std::array<Point<3>, 4> corners;
+        for (std::size_t i = 0; i < 4; ++i) {
+            const Point<2> pixel = face.viewToPixel(
+                {double(i & 1 ? own.max.x + 1 : own.min.x), double(i & 2 ? own.max.y + 1 : own.min.y)});
+            corners[i] = projection->pixelToWorld(
+                std::clamp(pixel.x, double(face.part.min.x), double(face.part.max.x)),
+                std::clamp(pixel.y, double(face.part.min.y), double(face.part.max.y)), NoDepth);
+        }
+        all |= pixelsOf(extentInWindow(camera, corners), view, {1, 1});
+    }
+    return all;
 }
 
 Platform::Image CutoutScene::render(const VumoViewBase& view, const Zuv::IntExtent& part,
                                     const Placing& placing, const CutoutSettings& settings) {
+    const Corner corner(part);
+    std::vector<std::uint8_t> result(std::size_t(4) * corner.width * corner.height);
+    RgbaPixel* const pixels = reinterpret_cast<RgbaPixel*>(result.data());
+    showsFaces(view) ? drawOnFaces(view, part, placing, settings, pixels)
+                     : draw(view, part, placing, settings, pixels);
+    return toImage(std::move(result), corner, placing.tools.fade);
+}
+
+void CutoutScene::drawOnFaces(const VumoViewBase& view, const Zuv::IntExtent& part, const Placing& placing,
+                              const CutoutSettings& settings, RgbaPixel* pixels) {
+    struct Drawn {
+        const FaceWindow* window = nullptr;
+        Zuv::IntExtent part;
+        std::vector<RgbaPixel> pixels;
+    };
+    std::array<Drawn, 6> faces;
+    const std::vector<FaceWindow> windows = FaceWindow::allIn(view, marginOf(settings));
+    for (const FaceWindow& window : windows) {
+        const Zuv::IntExtent own = footprint(window, placing, settings);
+        if (own.isEmpty()) continue;
+        Drawn& face = faces[std::size_t(window.face)];
+        const Corner size(own);
+        face = {&window, own, std::vector<RgbaPixel>(std::size_t(size.width) * std::size_t(size.height))};
+        draw(window, own, placing, settings, face.pixels.data());
+    }
+
+    const PanoramaInWindow panorama(*view.document().projection(), view.cameraTransform(),
+                                    PixelsInWindow(view));
+    const int width = part.max.x - part.min.x + 1, height = part.max.y - part.min.y + 1;
+    SharePixelsAmongCores(std::int64_t(width) * height, height, [&](int row) {
+        for (int x = part.min.x, last; x <= part.max.x; x = last + 1) {
+            int which = 0;
+            Point<3> at;
+            Vector<3> step;
+            last = panorama.faceSpan(x, part.min.y + row, which, part.max.x, at, step);
+            const Drawn& face = faces[std::size_t(which)];
+            if (!face.window) continue;
+            const Corner from(face.part);
+            RgbaPixel* to = pixels + std::ptrdiff_t(row) * width + (x - part.min.x);
+            for (int i = x; i <= last; ++i, ++to, at += step)
+                *to = blendedAt(face.pixels, from, face.window->pixelToView({at.x / at.z, at.y / at.z}));
+        }
+    });
+}
+
+void CutoutScene::draw(const VumoViewBase& view, const Zuv::IntExtent& part, const Placing& placing,
+                       const CutoutSettings& settings, RgbaPixel* pixels) {
     const VumoViewBase::Camera camera = view.cameraTransform();
     const Zuv::IntExtent content = PixelsInWindow(view);
     const ShownSurface& surface = ShownSurface::of(view, camera);
@@ -259,21 +362,21 @@ Platform::Image CutoutScene::render(const VumoViewBase& view, const Zuv::IntExte
                                          source.image && source.image->channels() & Texture2d::HasColour);
 
     Platform::OffscreenGL& gl = CutoutOpenGL();
-    gl.resize(content.max.x + 1, content.max.y + 1);
+    const PixelPoint size{content.max.x + 1, content.max.y + 1};
+    if (size.x > gl.width() || size.y > gl.height())  // the faces of a panorama take turns
+        gl.resize(std::max(size.x, gl.width()), std::max(size.y, gl.height()));
     const Platform::OffscreenGL::Current current(gl);
     const Corner corner(part);
-    beginDrawing(gl, corner);
+    beginDrawing(size, corner);
     if (source.image) usePicture(look);
 
     load(GL_MODELVIEW, camera.worldToEye.homogeneousMatrix());
     if (look.isLit) light(placing.toWorld);
     load(GL_MODELVIEW, placing.toWorld.homogeneousMatrix() * Matrix(camera.worldToEye.homogeneousMatrix()));
     const Matrix projection = projectionOf(camera);
-    const Zuv::Extent<3> seen = extentInWindow(camera, placing);
-    const Vector<2> blur = blurInWindow(view, part, settings);
+    const Zuv::Extent<3> seen = extentInWindow(camera, cornersInWorld(placing));
+    const Vector<2> blur = blurInWindow(view, settings);
     const bool isBlurred = blur.length() >= 0.5;
-    std::vector<std::uint8_t> result(std::size_t(4) * corner.width * corner.height);
-    RgbaPixel* const pixels = reinterpret_cast<RgbaPixel*>(result.data());
     const std::vector<double> slabs = slabBounds(camera);
     for (std::size_t i = slabs.size() - 1; i > 0; --i) {
         const double lower = slabs[i - 1], depth = slabs[i] - lower;
@@ -300,7 +403,6 @@ Platform::Image CutoutScene::render(const VumoViewBase& view, const Zuv::IntExte
     }
     glDisable(GL_LIGHTING);
     if (!isBlurred) readColours(corner, pixels);
-    return toImage(std::move(result), corner, placing.tools.fade);
 }
 
 // ---- Pictures

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <map>
 #include <memory>
 #include <optional>
@@ -40,7 +41,11 @@ public:
                            const CutoutSettings& settings);
 
 private:
-    Zuv::Extent<3> extentInWindow(const VumoViewBase::Camera& camera, const Placing& placing) const;
+    std::array<Zuv::Point<3>, 8> cornersInWorld(const Placing& placing) const;
+    void draw(const VumoViewBase& view, const Zuv::IntExtent& part, const Placing& placing,
+              const CutoutSettings& settings, RgbaPixel* pixels);
+    void drawOnFaces(const VumoViewBase& view, const Zuv::IntExtent& part, const Placing& placing,
+                     const CutoutSettings& settings, RgbaPixel* pixels);
     void usePicture(const CutoutLook& look);
     void drawPicture(const Zuv::Extent<3>& shown) const;
     void drawPlaneAround() const;

@@ -7,7 +7,6 @@
 #include "tvlmain/document/document.h"
 #include "zuvcore/parallel.h"
 #include "zuvcore/rounding.h"
-#include "zuvvumo/cubicdrawable.h"
 #include "zuvvumo/tilebitmapaccess.h"
 
 using Zuv::Point;
@@ -21,30 +20,6 @@ constexpr float NotThere = -1;  // beside the picture, where nothing can be put
 constexpr float Endless = 1e30f;
 
 float codeOf(std::uint32_t depth) { return depth == NoDepth ? Endless : float(depth); }
-
-// Tells which pixels of a panorama show in the rows of a view.
-class Panorama final : public CubicDrawable {
-public:
-    Panorama(const ViewProj& projection, const VumoViewBase::Camera& camera, const Zuv::IntExtent& content) {
-        const auto inCube = [&](const Vector<3>& inEye) {
-            return projection.toProjection().preMultiply(camera.worldToEye.preDivide(inEye)).unit();
-        };
-        const double halfWidth = (content.max.x - content.min.x + 1) / 2.0,
-                     halfHeight = (content.max.y - content.min.y + 1) / 2.0;
-        const Vector<3> across = camera.eyeToWindow.preMultiply(Vector<3>{1, 0, 0}),
-                        upwards = camera.eyeToWindow.preMultiply(Vector<3>{0, 1, 0});
-        const Point<3> ahead = camera.eyeToWindow.preMultiply(Point<3>{});
-        forward = inCube({0, 0, 1});
-        right = inCube({1, 0, 0});
-        up = inCube({0, upwards.y < 0 ? -1.0 : 1.0, 0});
-        faceSize = projection.faceSize();
-        focalLength = across.x * halfWidth;
-        centre = {(1 + ahead.x) * halfWidth - 0.5, (1 - ahead.y) * halfHeight - 0.5};
-        updateFaceTransforms();
-    }
-    void drawRun(int, int, int, const RgbaPixel*, const TileHandle&) override {}
-    double focus() const { return focalLength; }
-};
 
 std::vector<int> pixelsAt(const std::vector<double>& points) {
     std::vector<int> pixels;
@@ -86,19 +61,25 @@ ShownSurface::Origin::Origin(const VumoViewBase& from, const VumoViewBase::Camer
         for (int row = 0; row < 4; ++row) view.insert(view.end(), matrix[row], matrix[row] + 4);
 }
 
-std::unique_ptr<const ShownSurface>& ShownSurface::last() {
-    static auto& surface = *new std::unique_ptr<const ShownSurface>;  // never destroyed
-    return surface;
+std::vector<std::unique_ptr<const ShownSurface>>& ShownSurface::kept() {
+    static auto& surfaces = *new std::vector<std::unique_ptr<const ShownSurface>>;  // never destroyed
+    return surfaces;
 }
 
 const ShownSurface& ShownSurface::of(const VumoViewBase& view, const VumoViewBase::Camera& camera) {
     Origin now(view, camera);
-    if (!last() || !(last()->origin == now)) last().reset(new ShownSurface(view, camera, std::move(now)));
-    return *last();
+    auto& surfaces = kept();
+    const auto known = std::ranges::find_if(surfaces, [&](const auto& one) { return one->origin == now; });
+    if (known != surfaces.end()) return **known;
+    std::erase_if(surfaces, [&](const auto& one) { return one->origin.tiles != now.tiles; });
+    const std::size_t most = now.projection->isCubeMap() ? 6 : 1;
+    if (surfaces.size() >= most) surfaces.erase(surfaces.begin());
+    surfaces.emplace_back(new ShownSurface(view, camera, std::move(now)));
+    return *surfaces.back();
 }
 
 void ShownSurface::forget(const VumoDocument& document) {
-    if (last() && last()->origin.document == document.serialNumber) last().reset();
+    std::erase_if(kept(), [&](const auto& one) { return one->origin.document == document.serialNumber; });
 }
 
 ShownSurface::ShownSurface(const VumoViewBase& view, const VumoViewBase::Camera& camera, Origin from)
@@ -116,7 +97,7 @@ ShownSurface::ShownSurface(const VumoViewBase& view, const VumoViewBase::Camera&
     // What lies on a surface isn't hidden by it.
     depthOffset += float(document.depthTolerance);
     places.resize(std::size_t(part.max.x - part.min.x + 1) * std::size_t(part.max.y - part.min.y + 1));
-    projection->isCubeMap() ? readPanorama(view, camera) : readFlat(view);
+    read(view);
 }
 
 // Shares the part's rows among the cores.
@@ -178,47 +159,26 @@ void ShownSurface::lean(const std::vector<Place>& columns, const std::vector<Pla
     });
 }
 
-// In a panorama, where pixels lie askew, the surface goes back by a little more than it does within half a
-// pixel.
-void ShownSurface::giveWay(int pixel) {
-    const int width = part.max.x - part.min.x + 1, height = part.max.y - part.min.y + 1;
-    if (width <= pixel || height <= pixel) return;
-    const std::vector<float> before = places;
-    const auto smaller = [](float a, float b) { return std::min(std::abs(a), std::abs(b)); };
-    for (int y = 0; y < height; ++y) {
-        const float* const row = before.data() + std::ptrdiff_t(y) * width;
-        const std::ptrdiff_t step = std::ptrdiff_t(pixel) * width;
-        const float* const above = row + (y >= pixel ? -step : step);
-        const float* const below = row + (y + pixel < height ? step : -step);
-        float* const to = places.data() + std::ptrdiff_t(y) * width;
-        const auto move = [&](int first, int end, int left, int right) {
-            for (int i = first; i < end; ++i)
-                to[i] += 0.6f * (smaller(row[i] - row[i + left], row[i] - row[i + right]) +
-                                 smaller(row[i] - above[i], row[i] - below[i]));
-        };
-        const int middle = std::max(pixel, width - pixel);
-        move(0, pixel, pixel, pixel);
-        move(pixel, middle, -pixel, pixel);
-        move(middle, width, -pixel, -pixel);
-    }
-}
-
-// The distance is that of a point at depth 1, in depth units.
-void ShownSurface::measure(float* codes, int count, float distance) const {
+void ShownSurface::measure(float* codes, int count) const {
     const float offset = depthOffset, nothing = -Endless;
     if (isPerspective) {
-        const float scale = -1 / (depthUnit * distance);
+        const float scale = -1 / depthUnit;
         for (int i = 0; i < count; ++i) codes[i] = codes[i] < 0 ? nothing : scale / (codes[i] + offset);
     } else {
         for (int i = 0; i < count; ++i) codes[i] = codes[i] < 0 ? nothing : (codes[i] + offset) / Farthest;
     }
 }
 
-void ShownSurface::readFlat(const VumoViewBase& view) {
+void ShownSurface::read(const VumoViewBase& view) {
     std::vector<double> across, down;
     for (int x = part.min.x; x <= part.max.x; ++x) across.push_back(view.viewToPixel({x + 0.5, 0}).x);
     for (int y = part.min.y; y <= part.max.y; ++y) down.push_back(view.viewToPixel({0, y + 0.5}).y);
-    const std::vector<int> columns = pixelsAt(across), rows = pixelsAt(down);
+    std::vector<int> columns = pixelsAt(across), rows = pixelsAt(down);
+    if (const int side = origin.projection->faceSize()) {  // beyond a face's edges it goes on
+        const int left = columns[columns.size() / 2] / side * side;
+        for (int& column : columns) column = std::clamp(column, left, left + side - 1);
+        for (int& row : rows) row = std::clamp(row, 0, side - 1);
+    }
     // Most of the time goes by waiting for memory, since the picture can be far larger than its window.
     eachBand([&](int first, int end) {
         readRows(view.document(), columns,
@@ -252,29 +212,9 @@ void ShownSurface::readRows(VumoDocument& document, const std::vector<int>& colu
             }
             row[i] = run.empty() ? NotThere : codeOf(run[std::size_t(x - start)]);
         }
-        measure(row, width, 1);
+        measure(row, width);
         row += width;
     }
-}
-
-void ShownSurface::readPanorama(const VumoViewBase& view, const VumoViewBase::Camera& camera) {
-    VumoDocument& document = view.document();
-    const Panorama panorama(*document.projection(), camera, PixelsInWindow(view));
-    TileBitmapAccess<std::uint32_t> depths(document.compositeDepth);
-    float* to = places.data();
-    for (int y = part.min.y; y <= part.max.y; ++y)
-        for (int x = part.min.x, last; x <= part.max.x; x = last + 1) {
-            int face = 0;
-            Point<3> at;
-            Vector<3> step;
-            last = panorama.faceSpan(x, y, face, part.max.x, at, step);
-            for (int i = x; i <= last; ++i, at += step) {
-                *to = codeOf(depths.read(Zuv::ToPixel(at.x / at.z + 0.5), Zuv::ToPixel(at.y / at.z + 0.5)));
-                measure(to++, 1, float(panorama.focus() / at.z));
-            }
-        }
-    const ZoomRatio zoom = view.zoom();
-    giveWay((zoom.num + zoom.den - 1) / zoom.den);
 }
 
 std::vector<float> ShownSurface::depths(const Zuv::IntExtent& of, double lower, double upper) const {

@@ -11,16 +11,17 @@
 // The view's own bounds count its edges, and so one pixel more.
 Zuv::IntExtent PixelsInWindow(const VumoViewBase& view);
 
-// The surface of a document as a window shows it: how far it is at each point of the view. What is drawn over
-// the view hides behind it.
+// The surface of a document as a flat window shows it: how far it is at each point of the view. What is drawn
+// over the view hides behind it. A panorama has a window for each face (panoramainwindow.h).
 class ShownSurface {
 public:
-    // The last one is kept, since between two moves of the mouse it mostly stays the same.
+    // It is kept, since between two moves of the mouse it mostly stays the same: the last one, or as many as
+    // a panorama has faces. The reference is good until the next call.
     static const ShownSurface& of(const VumoViewBase& view, const VumoViewBase::Camera& camera);
     static void forget(const VumoDocument& document);
 
-    // The depth there of what is endlessly far away. In between, how much is missing to it halves with twice the
-    // distance. Without perspective there is none: 0.
+    // The depth there of what is endlessly far away. In between, how much is missing to it halves with twice
+    // the distance. Without perspective there is none: 0.
     double endless(double lower, double upper) const;
     // Row by row from the top, the depths in the window of a part of the view, of which those from lower to
     // upper become 0 to 1. What is nearer is at 0, what is farther at 1.
@@ -37,21 +38,19 @@ private:
         Origin(const VumoViewBase& from, const VumoViewBase::Camera& camera);
         bool operator==(const Origin&) const = default;
     };
-    static std::unique_ptr<const ShownSurface>& last();
+    static std::vector<std::unique_ptr<const ShownSurface>>& kept();
     ShownSurface(const VumoViewBase& view, const VumoViewBase::Camera& camera, Origin from);
 
     template <class Work>
     void eachBand(Work work) const;
-    void readFlat(const VumoViewBase& view);
+    void read(const VumoViewBase& view);
     void readRows(VumoDocument& document, const std::vector<int>& columns, std::span<const int> rows,
                   float* to) const;
-    void readPanorama(const VumoViewBase& view, const VumoViewBase::Camera& camera);
-    void measure(float* codes, int count, float distance) const;
+    void measure(float* codes, int count) const;
     struct Place;
     static std::vector<Place> placesAt(const std::vector<double>& points, const std::vector<int>& pixels,
                                        int step);
     void lean(const std::vector<Place>& columns, const std::vector<Place>& rows);
-    void giveWay(int pixel);
 
     const Origin origin;
     const Zuv::IntExtent part;  // all of the view

@@ -70,7 +70,10 @@ TEST_F(LivePlacing, ShowsTheCutoutAsItWillLook) {
                      {"picture in a panorama", "room.vmp", softDisk(), 1500},
                      {"model", "room.vmx", wholeRoom(), 1200},
                      {"blurred picture", "room.vmx", softDisk(), 1500, CutoutSettings::Blur},
-                     {"blurred model", "room.vmx", wholeRoom(), 1200, CutoutSettings::Blur}};
+                     {"blurred model", "room.vmx", wholeRoom(), 1200, CutoutSettings::Blur},
+                     {"model in a panorama", "room.vmp", wholeRoom(), 1200},
+                     {"blurred picture in a panorama", "room.vmp", softDisk(), 1500, CutoutSettings::Blur},
+                     {"blurred model in a panorama", "room.vmp", wholeRoom(), 1200, CutoutSettings::Blur}};
         for (const auto& [name, file, source, size, style] : cases) {
             SCOPED_TRACE(name);
             ASSERT_TRUE(app.openDocumentFile(Samples / file));
@@ -90,6 +93,8 @@ TEST_F(LivePlacing, ShowsTheCutoutAsItWillLook) {
             };
             const Rect part{at(0, 0).x, at(0, 0).y, room.width, room.height};
             moveTo(at(0.1, 0.1));
+            SetPseudoCursor(nullptr);
+            settle();
             const Image empty = screen();
             const Point end = at(0.6, 0.75);
             press(at(0.5, 0.75));
