@@ -40,6 +40,14 @@ public:
     explicit KeptPicture(VumoDocument& document) {
         document.flattenAll();
         static_cast<DocumentContent&>(content) = document;
+        // Copies of the record share its planes, which go on changing.
+        const auto keep = []<class Plane>(Zuv::Handle<Plane>& plane) {
+            plane = Zuv::MakeHandle<Plane>(*plane);
+        };
+        keep(content.baseColour), keep(content.baseDepth), keep(content.baseMaterial);
+        keep(content.compositeColour), keep(content.compositeDepth), keep(content.compositeMaterial);
+        for (std::size_t i = 0; i < content.layers.size(); ++i)
+            content.layers[i].copyInto(document.layers[i], content);
     }
     void expectIn(VumoDocument& document) const {
         document.flattenAll();

@@ -23,6 +23,8 @@ namespace {
 
 class EveryControl : public testing::Test, protected ::Testing::Session {
 protected:
+    void SetUp() override { setenv("PATH", "/nowhere", 1); }  // no web browser opens
+
     void openEmpty(const RoomCamera& camera) {
         room = ::Testing::openRoom(camera);
         room->showWindow()->window().setBounds(WindowPart::Structure, {700, 60, 1150, 400});
@@ -37,6 +39,7 @@ protected:
         key(KeyChar::Escape);  // from a pick
         drag({middle.x - 20, middle.y}, {middle.x + 10, middle.y + 5});
         answers.leaveDialogs();
+        key(KeyChar::Escape);  // from a polygon
         strokes += history.canUndo();
         const ::Testing::KeptPicture painted(*room);
         int steps = 0;
@@ -107,7 +110,6 @@ TEST_F(EveryControl, OfEveryTool) {
 }
 
 TEST_F(EveryControl, OfEveryPalette) {
-    setenv("PATH", "/nowhere", 1);  // no web browser opens
     runProgram([&] {
         const auto workPalettes = [&] {
             for (const Palette& palette : Palettes()) workAll(palette.window);
