@@ -6,6 +6,7 @@
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/document/surfacequeries.h"
+#include "zuvvumo/cubemap.h"
 
 using Zuv::Plane;
 using Zuv::Point;
@@ -255,11 +256,13 @@ const PlaneMapping& TextureToolPlane::mappingAt(VumoDocument& document, int x, i
 
 void TextureToolPlane::processRow(StageRow& row, int first, int end) {
     if (!projection) return;
+    const int faceSize = projection->faceSize();
     for (int i = first; i < end; ++i) {
         if (!(row.coverage[i] > 0)) continue;
-        const int x = row.x + i;
-        const PlaneMapping& mapping = onlyPlane ? *onlyPlane : mappingAt(*row.document, x, row.y);
-        paint.lay(row, i, mapping.sample(*texture, x, row.y));
+        PixelPoint at{row.x + i, row.y};
+        if (faceSize != 0) at = CanonicalCubePixel(faceSize, at);  // so that no seam shows
+        const PlaneMapping& mapping = onlyPlane ? *onlyPlane : mappingAt(*row.document, at.x, at.y);
+        paint.lay(row, i, mapping.sample(*texture, at.x, at.y));
     }
 }
 

@@ -9,6 +9,7 @@
 #include "tvlmain/texture/texturetool2d.h"
 #include "tvlmain/texture/texturetool3d.h"
 #include "tvlmain/texture/texturetoolplane.h"
+#include "zuvvumo/cubemap.h"
 
 namespace {
 
@@ -196,6 +197,41 @@ public:
     }
     unsigned channels() const override { return HasColour; }
 };
+
+// Tells how much of it a pixel sees.
+class Footprints final : public Texture3d {
+public:
+    void sample(RgbPixel& colour, float& alpha, double, double, double, double footprint) const override {
+        colour = {std::uint8_t(std::clamp(footprint * 1000, 0.0, 255.0)), 0, 0};
+        alpha = 1;
+    }
+    unsigned channels() const override { return HasColour; }
+};
+
+// Those on the edges of a panorama's faces, which each face sees from its own side.
+TEST_F(TextureTools, PixelsThatTwoFacesShowGetOneColour) {
+    constexpr int side = 90;
+    std::vector<std::pair<std::string, Zuv::Handle<TextureTool>>> tools{
+        {"flat", Zuv::MakeHandle<TextureTool2d>(Bricks(), FlatTexture(), TextureThreshold())},
+        {"solid", Zuv::MakeHandle<TextureTool3d>(Zuv::MakeHandle<Footprints>(), 500, TextureThreshold())}};
+    for (int mode = SurfaceTexture::Front; mode <= SurfaceTexture::Autoplane; ++mode)
+        tools.emplace_back("mode " + std::to_string(mode),
+                           Zuv::MakeHandle<TextureToolPlane>(Bricks(), twoMetres(mode), TextureThreshold()));
+    for (const auto& [name, tool] : tools) {
+        if (document.width() != 0) document.reset();
+        MakeRoom(document, {CameraKind::CubeMap, 0, side});
+        paintAll(tool, {60, 80});
+        int different = 0;
+        for (int y = 0; y < side; ++y)
+            for (int x = 0; x < 6 * side; ++x) {
+                const PixelPoint same = CanonicalCubePixel(side, {x, y});
+                different +=
+                    !(document.compositeColourAt(x, y) == document.compositeColourAt(same.x, same.y));
+            }
+        // In the very corner of two walls it counts which of them the stroke has met before.
+        EXPECT_LE(different, 1) << name;
+    }
+}
 
 // Each pixel has the box that its point of the world lies in, also across the edges of a panorama's faces.
 TEST_F(TextureTools, SolidTexturesFillSpace) {
