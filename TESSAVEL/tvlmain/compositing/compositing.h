@@ -19,7 +19,8 @@ void FlattenDocumentLayers(VumoDocument& document, int tile);
 bool FlattenDocumentLayers(VumoDocument& document, const Zuv::IntExtent& region,
                            const std::atomic<bool>* cancel = nullptr);
 
-// After painting in a plane of a cube map's layer: makes it the same on both sides of the faces' edges.
+// After painting in a plane of a cube map's layer or cutout: makes it the same on both sides of the faces'
+// edges.
 void MatchLayerSeams(VumoDocument& document, TileBitmap& plane);
 
 // The chosen layers (counted from the bottom, 0) as one new layer, which the caller names and puts in their

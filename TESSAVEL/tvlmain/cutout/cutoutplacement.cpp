@@ -43,6 +43,12 @@ double unitSize(const CutoutSettings& settings, const Vector<3>& box) {
     }
 }
 
+// The frame's axes as those of a model, or of an image, go along them.
+NonUniform axesOf(const SurfaceFrame& frame, bool isModel) {
+    return isModel ? NonUniform::makeFromRows(frame.u, frame.w, -frame.v)
+                   : NonUniform::makeFromRows(frame.u, frame.v, frame.w);
+}
+
 }  // namespace
 
 SurfaceFrameOptions CutoutSettings::frameOptions() const {
@@ -66,8 +72,8 @@ NonUniform CutoutImageTransform(const SurfaceFrame& frame, const Zuv::IntExtent&
 
     NonUniform result(Uniform::makeTranslation(toHook));
     result.postMultiply(NonUniform::makeScaling(scale * across, scale * down, scale * across));
-    result.postMultiply(Uniform::makeRotation(settings.angle, {0, 0, 1}));
-    result.postMultiply(NonUniform::makeFromRows(frame.u, frame.v, frame.w));
+    result.postMultiply(TurnOfCutout(settings, false));
+    result.postMultiply(axesOf(frame, false));
     result.postMultiply(Uniform::makeTranslation(place));
     return result;
 }
@@ -84,9 +90,8 @@ NonUniform CutoutModelTransform(const SurfaceFrame& frame, const Zuv::Extent<3>&
 
     NonUniform result(Uniform::makeTranslation(-ToVector(settings.hookPoint)));
     result.postMultiply(NonUniform::makeScaling(scale * across, scale * deep, scale * up));
-    result.postMultiply(Uniform::makeRotation(settings.twist, {0, 0, 1}));
-    result.postMultiply(Uniform::makeRotation(settings.angle, {0, 1, 0}));
-    result.postMultiply(NonUniform::makeFromRows(frame.u, frame.w, -frame.v));
+    result.postMultiply(TurnOfCutout(settings, true));
+    result.postMultiply(axesOf(frame, true));
     result.postMultiply(Uniform::makeTranslation(place));
     return result;
 }
@@ -97,5 +102,24 @@ SurfaceFrame TransformCutoutPlacement(const SurfaceFrame& frame, const Zuv::Affi
     for (Vector<3> SurfaceFrame::*axis :
          {&SurfaceFrame::normal, &SurfaceFrame::u, &SurfaceFrame::v, &SurfaceFrame::w})
         result.*axis = transform.preMultiply(frame.*axis);
+    return result;
+}
+
+Uniform TurnOfCutout(const CutoutSettings& settings, bool isModel) {
+    if (!isModel) return Uniform::makeRotation(settings.angle, {0, 0, 1});
+    Uniform turn = Uniform::makeRotation(settings.twist, {0, 0, 1});
+    turn.postMultiply(Uniform::makeRotation(settings.angle, {0, 1, 0}));
+    return turn;
+}
+
+SurfaceFrame TurnCutoutFrame(const SurfaceFrame& frame, const Uniform& turn, bool isModel) {
+    NonUniform axes(turn);
+    axes.postMultiply(axesOf(frame, isModel));
+    const Vector<3> second = axes.preMultiply(Vector<3>{0, 1, 0}),
+                    third = axes.preMultiply(Vector<3>{0, 0, 1});
+    SurfaceFrame result = frame;
+    result.u = axes.preMultiply(Vector<3>{1, 0, 0});
+    result.v = isModel ? -third : second;
+    result.w = isModel ? second : third;
     return result;
 }

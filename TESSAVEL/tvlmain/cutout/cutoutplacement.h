@@ -24,3 +24,8 @@ Zuv::NonUniformTransform<3> CutoutModelTransform(const SurfaceFrame& frame, cons
 // The frame of a cutout that is moved, turned or scaled as a whole: its placement is the old one followed by
 // the transform. The axes and the normal get other lengths if that scales.
 SurfaceFrame TransformCutoutPlacement(const SurfaceFrame& frame, const Zuv::AffineTransform<3>& transform);
+
+// What the settings turn, which comes between their scales and the frame. And the frame whose axes have taken
+// in such a turn, so that the settings needn't.
+Zuv::UniformTransform<3> TurnOfCutout(const CutoutSettings& settings, bool isModel);
+SurfaceFrame TurnCutoutFrame(const SurfaceFrame& frame, const Zuv::UniformTransform<3>& turn, bool isModel);

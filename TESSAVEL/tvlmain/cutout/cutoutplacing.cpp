@@ -140,10 +140,12 @@ bool CutoutImp::castShadow(CFloatingCutoutItemImp& item, VumoViewBase& view) {
     ShadowCaster shadow(data, placement, settings_, source_);
     data.lightDirection = defaults.lightDirection;
     data.lightSpread = defaults.lightSpread;
-    return shadow.cast(view, [this](StageRow& row, int first, int end) {
+    const bool finished = shadow.cast(view, [this](StageRow& row, int first, int end) {
         runFog(row, first, end);
         runGrain(row, first, end);
     });
+    data.matchCubeSeams();
+    return finished;
 }
 
 Zuv::Handle<CFloatingCutoutItem> CutoutImp::place(VumoDocument& document, VumoViewBase& view,
@@ -188,12 +190,12 @@ Zuv::Handle<CFloatingCutoutItem> CutoutImp::place(VumoDocument& document, VumoVi
         } else {
             finished = drawPicture(document, view, region);
         }
+        data->matchCubeSeams();
         if (finished && shades) {
             range.step(0.95);
             finished = castShadow(*item, view);
         }
         cutoutBlender->target = nullptr;
-        data->matchCubeSeams();
     }
     if (!finished && placing.replaced) {
         // What was drawn goes again, and with it a material that nobody uses.

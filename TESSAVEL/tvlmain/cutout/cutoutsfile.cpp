@@ -11,6 +11,7 @@
 #include "tvlmain/cutout/cutout.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/cutoutloading.h"
+#include "tvlmain/cutout/cutoutplacement.h"
 #include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/cutout/frontalmapping.h"
@@ -79,7 +80,23 @@ void takeShadows(const std::wstring& text) {
 
 Vector<3> unitOrNone(const Vector<3>& v) { return v.length() > 0 ? v.unit() : Vector<3>{}; }
 
-void writePlace(const SettingsStore& store, const FloatingCutoutDataImp& data) {
+// The settings are stored in whole degrees. The axes take in the rest.
+SurfaceFrame frameBesideStored(const SettingsStore& store, const CFloatingCutoutItemImp& item) {
+    CutoutSettings stored;
+    LoadCutoutSettings(store, stored, item.isText);
+    const SurfaceFrame& frame = item.data().frame;
+    constexpr double same = 1e-12;
+    if (stored.angle.nearlyEqual(item.settings.angle, same) &&
+        stored.twist.nearlyEqual(item.settings.twist, same))
+        return frame;
+    const bool isModel = bool(item.source.model);
+    Zuv::UniformTransform<3> rest = TurnOfCutout(stored, isModel).inverse();
+    rest.postMultiply(TurnOfCutout(item.settings, isModel));
+    return TurnCutoutFrame(frame, rest, isModel);
+}
+
+void writePlace(const SettingsStore& store, const CFloatingCutoutItemImp& item) {
+    const FloatingCutoutDataImp& data = item.data();
     VumoDocument& document = data.mutableDocument();
     const StrokePoint& start = data.strokePoint;
     const Point<3> world =
@@ -87,7 +104,7 @@ void writePlace(const SettingsStore& store, const FloatingCutoutDataImp& data) {
     store.putString(Section, L"Start",
                     FormatWideString(L"%.15g/%.15g/%.15g/%d", world.x, world.y, world.z,
                                      Zuv::RoundToPixel(start.pressure * 100.0)));
-    const SurfaceFrame& f = data.frame;
+    const SurfaceFrame f = frameBesideStored(store, item);
     store.putString(Section, L"Axes",
                     FormatWideString(L"%.15g/%.15g/%.15g %.15g/%.15g/%.15g %.15g/%.15g/%.15g %.15g %.15g",
                                      f.origin.x, f.origin.y, f.origin.z, f.u.x, f.u.y, f.u.z, f.v.x, f.v.y,
@@ -343,7 +360,7 @@ bool CFloatingCutoutImp::WriteCutoutsFile(StyleLib& library, bool showAlerts, bo
         store.addStyleFields(tools.availableFields);
         store.copySettings(tools, true, true);
         store.putInt(Section, L"Version", Version);
-        writePlace(store, item->data());
+        writePlace(store, *item);
         store.putInt(Section, L"Visible", item->isVisible());
         store.putInt(Section, L"CastShadow", item->castsShadow());
         store.putString(Section, L"Name", item->settings.name);

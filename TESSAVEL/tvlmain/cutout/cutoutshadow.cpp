@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <utility>
 
 #include "toolkit/progress.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
@@ -24,6 +25,7 @@ constexpr double Grazing = 1e-4;  // light along the image casts no shadow
 constexpr int WidestTile = 256;
 constexpr float Covered = 0.5f;
 constexpr std::uint32_t Farthest = 4294967295;
+constexpr int SmearSteps = 4;  // to each side
 
 }  // namespace
 
@@ -45,6 +47,10 @@ ShadowCaster::ShadowCaster(FloatingCutoutDataImp& ofCutout, const Zuv::NonUnifor
     light = defaults.lightDirection.unit();
     if (model) {
         slant = defaults.lightDirection.length() > 0 ? 1 : 0;
+        if (settings.cutoutStyle == CutoutSettings::Blur && projection) {
+            smear = smearOf(settings.blurAngle, settings.blurDistance);
+            around = 2 * settings.blurDistance;  // it is wider where it falls nearer to the eye
+        }
         return;
     }
     shown = UsedImageBounds(ofCutout.frame.extent, *image);
@@ -64,6 +70,26 @@ ShadowCaster::ShadowCaster(FloatingCutoutDataImp& ofCutout, const Zuv::NonUnifor
     map = {along(u), along(v), normal, placement.preMultiply(Point<3>{})};
     widening = defaults.lightSpread / std::min(u.length(), v.length()) / slant / 10;
     if (settings.cutoutStyle == CutoutSettings::Blur) leastBlur = settings.blurDistance + 1;
+}
+
+// As far as the blur carries the model's middle to one side.
+Vector<3> ShadowCaster::smearOf(Zuv::Angle angle, int pixels) const {
+    const Zuv::Extent<3> box = model->extent();
+    const Point<3> middle = Point<3>::midPoint(box.min, box.max), world = placement.preMultiply(middle);
+    const Vector<2> way = Vector<2>{angle.cos(), angle.sin()} * pixels;
+    Point<3> aside;
+    if (const int side = projection->faceSize()) {
+        const Vector<3> ray = ToVector(projection->toProjection().preMultiply(world));
+        const double pixel = 2.0 / side * std::max({std::abs(ray.x), std::abs(ray.y), std::abs(ray.z)});
+        const Vector<3> level =
+            ray.y * ray.y < 0.999 * dot(ray, ray) ? Vector<3>{0, 1, 0}.cross(ray).unit() : Vector<3>{1, 0, 0};
+        const Vector<3> down = level.cross(ray.unit());
+        aside = projection->toWorld().preMultiply(Point<3>{} + ray + (level * way.x + down * way.y) * pixel);
+    } else {
+        const Point<3> at = projection->worldToPixel(world);
+        aside = projection->pixelToWorld(at.x + way.x, at.y + way.y, at.z);
+    }
+    return placement.preDivide(aside) - middle;
 }
 
 // What lies between the image and a plane behind all that can be seen.
@@ -97,11 +123,11 @@ FaceRects ShadowCaster::region() const {
                 corner - light * (dot(light, ToVector(corner)) - farthest));
         }
         for (const auto& side : BoxSides) {
-            result.addPolygon({near[side[0]], near[side[1]], near[side[2]], near[side[3]]}, 0);
-            result.addPolygon({far[side[0]], far[side[1]], far[side[2]], far[side[3]]}, 0);
+            result.addPolygon({near[side[0]], near[side[1]], near[side[2]], near[side[3]]}, around);
+            result.addPolygon({far[side[0]], far[side[1]], far[side[2]], far[side[3]]}, around);
             for (int k = 0; k < 4; ++k) {
                 const int from = side[k], to = side[(k + 1) % 4];
-                result.addPolygon({near[from], near[to], far[to], far[from]}, 0);
+                result.addPolygon({near[from], near[to], far[to], far[from]}, around);
             }
         }
         return result;
@@ -134,11 +160,14 @@ FaceRects ShadowCaster::region() const {
     return result;
 }
 
-// Whether the side of the surface that shows is turned to the light.
-bool ShadowCaster::isLit(int x, int y) const {
+// Whether the side of the surface that shows is turned to the light. The cutout itself isn't among the placed
+// ones yet when it is drawn for the first time.
+bool ShadowCaster::isLit(int x, int y, std::uint32_t code, bool onCutout) const {
+    const FloatingCutoutData* seen = onCutout ? &cutout : nullptr;
     Zuv::Handle<CFloatingCutoutItem> over;
-    if (document.floatingCutouts) document.floatingCutouts->cutoutAt(over, {x, y}, 0, true);
-    Vector<3> normal = (over ? over->data().planeAt(x, y) : document.fittedPlaneAt(x, y)).normal();
+    if (!seen && document.floatingCutouts) document.floatingCutouts->cutoutAt(over, {x, y}, 0, true);
+    if (over && over->data().depthAt(x, y) == code) seen = &over->data();
+    Vector<3> normal = (seen ? seen->planeAt(x, y) : document.fittedPlaneAt(x, y)).normal();
     const Vector<3> ray = projection->pixelToWorld(x, y, Farthest) - projection->pixelToWorld(x, y, 0);
     if (dot(ray, normal) < 0) normal = -normal;
     return dot(normal, light) < 0;
@@ -151,18 +180,25 @@ void ShadowCaster::maskModelRow(StageRow& row, int first, int end) {
         float& coverage = row.coverage[i];
         const std::uint32_t code = row.depth[i];
         const int x = row.x + i;
-        const auto isBehindModel = [&](double depth) {
-            return model->shadowed(placement.preDivide(projection->pixelToWorld(x, row.y, depth)), 0);
+        const auto inModel = [&](double depth) {
+            return placement.preDivide(projection->pixelToWorld(x, row.y, depth));
         };
-        if (coverage == 0) continue;
-        if (code == NoDepth || !isBehindModel(code)) {
-            coverage = 0;
-            continue;
-        }
-        // On the model itself, rounded depths must not make a surface its own shadow.
+        const auto isBehindModel = [&](double depth) { return model->shadowed(inModel(depth), 0); };
+        const float before = std::exchange(coverage, 0.0f);
+        if (before == 0 || code == NoDepth) continue;
         const bool onModel = own && own[i] >= Covered && cutout.depthAt(x, row.y) == code;
-        if ((onModel && !(isBehindModel(code - 0.5) && isBehindModel(code + 0.5))) || !isLit(x, row.y))
-            coverage = 0;
+        float share = 0;
+        if (smear) {  // what shows the model has its shadows already
+            const Point<3> at = inModel(code);
+            for (int step = -SmearSteps; !onModel && step <= SmearSteps; ++step)
+                share += model->shadowed(at + *smear * (double(step) / SmearSteps), 0);
+            share /= 2 * SmearSteps + 1;
+        } else {
+            // On the model itself, rounded depths must not make a surface its own shadow.
+            share =
+                isBehindModel(code) && (!onModel || (isBehindModel(code - 0.5) && isBehindModel(code + 0.5)));
+        }
+        if (share > 0 && isLit(x, row.y, code, onModel)) coverage = before * share;
     }
 }
 
@@ -209,7 +245,7 @@ void ShadowCaster::maskRow(StageRow& row, int first, int end) {
         RgbPixel colour;
         float alpha = 1;
         image->sample(colour, alpha, at.x, at.y, width);
-        if (alpha > 0 && isLit(x0 + i, y)) coverage = before * alpha;
+        if (alpha > 0 && isLit(x0 + i, y, code, false)) coverage = before * alpha;
     }
 }
 

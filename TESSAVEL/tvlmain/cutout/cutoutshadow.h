@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 
 #include "tvlmain/cutout/cutoutsettings.h"
 #include "tvlmain/cutout/floatingcutoutitem.h"
@@ -26,7 +27,8 @@ public:
 private:
     void maskRow(StageRow& row, int first, int end);
     void maskModelRow(StageRow& row, int first, int end);
-    bool isLit(int x, int y) const;
+    bool isLit(int x, int y, std::uint32_t code, bool onCutout) const;
+    Zuv::Vector<3> smearOf(Zuv::Angle angle, int pixels) const;
 
     FloatingCutoutDataImp& cutout;
     VumoDocument& document;
@@ -45,6 +47,8 @@ private:
     double widening = 0;   // of the blur, in image pixels for one world unit behind the image
     double leastBlur = 1;  // in footprints of a pixel
     Zuv::Extent<2> shown;
+    std::optional<Zuv::Vector<3>> smear;  // of a blurred model's shadow to each side, in its own coordinates
+    double around = 0;                    // pixels that this takes beside the shadow
     std::vector<Zuv::Point<3>> here, beside;  // the world points of a row and of the pixels next to it
 };
 

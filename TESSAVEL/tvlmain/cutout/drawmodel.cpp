@@ -24,11 +24,10 @@ bool CutoutImp::drawModel(VumoDocument& document, VumoViewBase& view, const Surf
     ProgressRange range;
     try {
         TessavelReporter reporter;
-        // Shadows that are cast afterwards leave out what shows the model itself.
+        // Shadows that are cast afterwards, or later, leave out what shows the model itself.
         ModelShadow shadow;
         const CutoutDefaults& defaults = CurrentCutoutDefaults();
-        if (settings_.cutoutStyle == CutoutSettings::Blur && settings_.shadows &&
-            defaults.castsShadowsNow()) {
+        if (settings_.cutoutStyle == CutoutSettings::Blur && settings_.shadows && defaults.generatesShadows) {
             source_.model->buildShadows(*ShadowLightOfPlacedModel(placement, defaults.lightDirection),
                                         reporter, at.extent);
             shadow = [&](const Zuv::Point<3>& p) { return source_.model->shadowed(p, 0); };

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "tvlmain/compositing/compositing.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/document/document.h"
 #include "zuvvumo/cubemap.h"
@@ -110,7 +111,7 @@ void FloatingCutoutDataImp::matchCubeSeams() {
          {static_cast<TileBitmap*>(coverage_.get()), static_cast<TileBitmap*>(depth_.get()),
           static_cast<TileBitmap*>(material_.get()), static_cast<TileBitmap*>(colour_.get()),
           static_cast<TileBitmap*>(shadow_.get())})
-        if (bitmap) bitmap->copyCubeFaceEdges(document_.height());
+        if (bitmap) MatchLayerSeams(document_, *bitmap);
 }
 
 std::size_t FloatingCutoutDataImp::tallyMemory(MemoryTally& tally) const {

@@ -1,10 +1,10 @@
 #include <cmath>
 
+#include "tvlmain/cutout/cutoutplacement.h"
 #include "tvlmain/tweak/tweakdrag.h"
 
 using Zuv::Vector;
 using Rotation = Zuv::UniformTransform<3>;
-using Rows = Zuv::NonUniformTransform<3>;
 
 namespace {
 
@@ -34,13 +34,6 @@ struct Axes {
     Vector<3> across, second, third;  // of an image: down, away; of a model: away, up
 };
 
-Axes mapped(const Axes& axes, const Rotation& turn) {
-    Rows rows(turn);
-    rows.postMultiply(Rows::makeFromRows(axes.across, axes.second, axes.third));
-    return {rows.preMultiply(Vector<3>{1, 0, 0}), rows.preMultiply(Vector<3>{0, 1, 0}),
-            rows.preMultiply(Vector<3>{0, 0, 1})};
-}
-
 }  // namespace
 
 void SettleInSettings(CutoutChange& change, const CutoutSource& source, double millimetresPerWorldUnit) {
@@ -49,10 +42,9 @@ void SettleInSettings(CutoutChange& change, const CutoutSource& source, double m
     CutoutSettings& settings = change.settings;
     const bool isModel = bool(source.model);
 
-    // What the settings turn lies between their scales and the frame.
-    Rotation turn = Rotation::makeRotation(isModel ? settings.twist : settings.angle, {0, 0, 1});
-    if (isModel) turn.postMultiply(Rotation::makeRotation(settings.angle, {0, 1, 0}));
-    Axes axes = mapped(isModel ? Axes{frame.u, frame.w, -frame.v} : Axes{frame.u, frame.v, frame.w}, turn);
+    Rotation turn = TurnOfCutout(settings, isModel);
+    const SurfaceFrame turned = TurnCutoutFrame(frame, turn, isModel);
+    Axes axes = isModel ? Axes{turned.u, turned.w, -turned.v} : Axes{turned.u, turned.v, turned.w};
     const double across = axes.across.length(), second = axes.second.length(), third = axes.third.length();
     if (!std::isfinite(across * second * third) || across * second * third == 0) return;
     axes = {axes.across / across, axes.second / second, axes.third / third};
@@ -76,10 +68,10 @@ void SettleInSettings(CutoutChange& change, const CutoutSource& source, double m
         if (isModel) settings.twist = {};
         turn = {};
     }
-    axes = mapped(axes, turn.inverse());
     frame.u = axes.across;
     frame.v = isModel ? -axes.third : axes.second;
     frame.w = isModel ? axes.second : axes.third;
+    frame = TurnCutoutFrame(frame, turn.inverse(), isModel);
 
     const Vector<3> normal = frame.normal.unit();
     frame.origin += (normal - frame.normal) * (settings.offset / millimetresPerWorldUnit);

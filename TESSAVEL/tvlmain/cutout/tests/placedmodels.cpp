@@ -4,6 +4,7 @@
 #include "platform/input.h"
 #include "tvlmain/cutout/cutout.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
+#include "tvlmain/cutout/cutouthook.h"
 #include "tvlmain/cutout/cutoutsfile.h"
 #include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
@@ -65,6 +66,26 @@ protected:
         CutoutSet selected;
         PlacedCutouts(document)->selectedCutouts(selected);
         return selected.empty() ? nullptr : *selected.begin();
+    }
+    // Pixels whose colour or depth changes when the document is stored and read again.
+    int differentWhenReopened() {
+        const auto file = std::filesystem::temp_directory_path() / "tessavel-placed-model.vmx";
+        TessavelVumoFile format;
+        EXPECT_EQ(document.save(file, &format), 0);
+        TestDocument again;
+        TestView itsView(again);
+        front = &itsView;
+        EXPECT_EQ(again.readFile(file, format), 0);
+        std::filesystem::remove(file);
+        RestoreStoredCutouts(again);
+        EXPECT_EQ(PlacedCutouts(again)->cutoutCount(), 1);
+        int different = 0;
+        for (int y = 0; y < document.height(); ++y)
+            for (int x = 0; x < document.width(); ++x)
+                different += !(document.compositeColourAt(x, y) == again.compositeColourAt(x, y)) ||
+                             document.compositeDepthAt(x, y) != again.compositeDepthAt(x, y);
+        front = nullptr;
+        return different;
     }
     Point<3> worldAt(PixelPoint p) {
         return document.pixelToWorld(p.x, p.y, document.compositeDepthAt(p.x, p.y));
@@ -182,6 +203,24 @@ TEST_F(PlacedModelsTest, ItsShadowFallsOnTheFloorAwayFromTheLight) {
     EXPECT_EQ(shadowAt({-1000 - 300, -1000 + 600, 0}), 1);
     EXPECT_EQ(shadowAt({-1000 + 300, -1000 - 600, 0}), 0);
     EXPECT_EQ(shadowAt({-1000, -1000, 600}), 0);
+
+    const PixelPoint inside = pixelOf({-1000 - 300, -1000 + 600, 0});
+    const auto halfShadows = [&](const CFloatingCutoutItem& cutout) {
+        int count = 0;
+        for (int x = 0; x < document.width(); ++x) {
+            TileHandle tile;
+            const float shadow = *cutout.data().shadow()->pixelForRead(x, inside.y, tile);
+            count += shadow > 0 && shadow < 1;
+        }
+        return count;
+    };
+    EXPECT_EQ(halfShadows(*item), 0);
+    settings.cutoutStyle = CutoutSettings::Blur;
+    settings.blurAngle = {};
+    settings.blurDistance = 10;
+    const auto blurred = placeAt(Floor);
+    ASSERT_TRUE(blurred && blurred->data().shadow());
+    EXPECT_GT(halfShadows(*blurred), 10);
 }
 
 TEST_F(PlacedModelsTest, TheCommandKeyMovesIt) {
@@ -219,23 +258,35 @@ TEST_F(PlacedModelsTest, IsStoredWithTheDocumentAndLooksTheSameAfterwards) {
     FinishApplicatorStroke(document.paintingState, true);
     ASSERT_EQ(PlacedCutouts(document)->cutoutCount(), 1);
 
-    const auto file = std::filesystem::temp_directory_path() / "tessavel-placed-model.vmx";
-    TessavelVumoFile format;
-    ASSERT_EQ(document.save(file, &format), 0);
-    TestDocument again;
-    TestView itsView(again);
-    front = &itsView;
-    ASSERT_EQ(again.readFile(file, format), 0);
-    RestoreStoredCutouts(again);
-    ASSERT_EQ(PlacedCutouts(again)->cutoutCount(), 1);
-    int different = 0;
-    for (int y = 0; y < document.height(); ++y)
-        for (int x = 0; x < document.width(); ++x)
-            different += !(document.compositeColourAt(x, y) == again.compositeColourAt(x, y)) ||
-                         document.compositeDepthAt(x, y) != again.compositeDepthAt(x, y);
-    EXPECT_EQ(different, 0);
-    front = nullptr;
-    std::filesystem::remove(file);
+    EXPECT_EQ(differentWhenReopened(), 0);
+}
+
+// Letters have many edges, where a slight turn or another shadow shows.
+TEST_F(PlacedModelsTest, TextsLookTheSameWhenTheyAreReopened) {
+    settings = {};
+    settings.text = L"Rail";
+    settings.size = 900;
+    settings.white = settings.shadows = true;
+    settings.angle = Zuv::Angle::fromDegrees(12.4);
+    for (const CameraKind kind : {CameraKind::Perspective, CameraKind::CubeMap})
+        for (const double thickness : {0.0, 40.0})
+            for (const int style : {CutoutSettings::Plain, CutoutSettings::Blur}) {
+                SCOPED_TRACE(testing::Message() << int(kind) << ' ' << thickness << ' ' << style);
+                document.reset();
+                MakeRoom(document, {kind, 640, kind == CameraKind::CubeMap ? 240 : 480});
+                settings.thickness = thickness;
+                settings.sourceInfo.is3D = thickness != 0;
+                settings.twist = Zuv::Angle::fromDegrees(thickness != 0 ? -33.6 : 0);
+                settings.cutoutStyle = style;
+                const CutoutSource source = MakeTextSource(settings);
+                ConvertHookTypeForSource(settings, source, true);  // it stands on the floor
+                SetCurrentApplicator(Cutout::createFor(source, settings, true));
+                const PixelPoint at = pixelOf(Floor);
+                press({at.x, at.y});
+                FinishApplicatorStroke(document.paintingState, true);
+                ASSERT_EQ(PlacedCutouts(document)->cutoutCount(), 1);
+                EXPECT_LE(differentWhenReopened(), 1) << "except where it touches the floor";
+            }
 }
 
 }  // namespace
