@@ -61,6 +61,7 @@ void change(SetLight& panel, Value value) {
     auto& member = panel.settings.light.*Member;
     member = static_cast<std::remove_reference_t<decltype(member)>>(value);
     panel.settings.changed();
+    panel.updateControls();  // other kinds of light have other settings
 }
 template <auto Member>
 auto valueOf(SetLight& panel) {

@@ -6,6 +6,8 @@
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 #include "tessavel/tools/light/setlight.h"
+#include "tessavel/tools/settingswindows.h"
+#include "tessavel/tools/toolbarcontainer.h"
 #include "tessavel/tools/toolbox.h"
 #include "tvlmain/document/documentoperation.h"
 
@@ -136,6 +138,34 @@ TEST_F(LightTool, HandlesOfConesAndTubes) {
         undo();
         undo();
         EXPECT_EQ(greenAt(floor), 255);
+    });
+}
+
+TEST_F(LightTool, ShowsTheSettingsOfTheKindThatIsChosen) {
+    work([&] {
+        ShowAdvancedSettings();
+        choose(Light::Directional);
+        LightPanel()->updateControls();
+        const std::function<View(View, int)> find = [&](View in, int id) {
+            for (const View view : in.subviews()) {
+                if (!view.isVisible()) continue;
+                if (view.controlId().id == id) return view;
+                if (const View inside = find(view, id)) return inside;
+            }
+            return View();
+        };
+        const View pane = app.lasting<AdvancedSettings>().window().contentView(),
+                   toolbar = app.lasting<CToolbarContainer>().window().contentView();
+        constexpr int kinds = 4, centre = 100, direction = 500;
+        EXPECT_FALSE(find(pane, centre));
+        whenAsked([] {
+            key(KeyChar::Down);
+            key(KeyChar::Return);
+        });
+        click(find(toolbar, kinds));
+        EXPECT_EQ(light().dirMode, Light::Point);
+        EXPECT_TRUE(find(pane, centre));
+        EXPECT_FALSE(find(pane, direction));
     });
 }
 
