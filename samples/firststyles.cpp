@@ -27,7 +27,7 @@ using Way = FirstStyle::Way;
 
 // What the styles of a category set. Colour is left to the user, unless the style is about it.
 constexpr std::uint32_t Marks = ToolField | EffectField | GrainField | BlendField,
-                        ColouredMarks = Marks | ColourField, Effects = ToolField | EffectField,
+                        ColouredMarks = Marks | ColourField, Effects = ToolField | EffectField | BlendField,
                         Fills = ToolField | MatteField | EffectField | BlendField;
 
 BrushSettings& brush() { return BrushPanel()->settings.brush; }
