@@ -1,4 +1,5 @@
 #include <set>
+#include <thread>
 
 #include "platform/input.h"
 #include "platform/testing/driver.h"
@@ -232,6 +233,20 @@ TEST_F(Palettes, CanBeTheUsersOwn) {
     EXPECT_EQ(painted(5, 5), (RgbaPixel{250, 10, 10, 255}));
     EXPECT_EQ(painted(15, 5), (RgbaPixel{10, 10, 250, 255}));
     EXPECT_EQ(painted(30, 5).alpha, 0) << "nothing is painted where nothing is";
+}
+
+TEST_F(Palettes, AreTheMeanOfWhatWasSeenWhenTheUserCancels) {
+    makePicture(200, 100, [](int x, int y) { return (x + y) % 2 ? Red : Blue; });
+    Platform::Window window =
+        Platform::Window::create(Platform::WindowClass::Document, {}, {100, 100, 400, 300});
+    window.show();
+    std::this_thread::sleep_for(std::chrono::milliseconds(250));  // the program looks now and then
+    Platform::Testing::keyAhead(Platform::KeyChar::Escape);
+    const ColourPalette found = PaletteOfPicture(document.baseColour, {.error = 1});
+    window.dispose();
+    ASSERT_EQ(found.entries.size(), 1u);
+    EXPECT_NEAR(found.entries[0].colour.labL(),
+                (ColourEx(RgbPixel{255, 0, 0}).labL() + ColourEx(RgbPixel{0, 0, 255}).labL()) / 2, 3);
 }
 
 // The panel makes another filter with each change.
