@@ -63,3 +63,20 @@ void CSetPainter::setAngle(int degrees) {
     }
     apply();
 }
+
+void CSetPainter::stepSize(bool larger) {
+    const auto step = [larger](int& pixels, double* percent = nullptr) {
+        const int by = std::max(pixels / 20, 1);
+        pixels += larger ? by : -by;
+        if (percent) *percent *= larger ? 1.05 : 1 / 1.05;
+    };
+    if (painter.shape == PainterSettings::Images) {
+        for (MultiMarkSettings& mark : painter.multiMarks) step(mark.size, &mark.docPercent);
+    } else {
+        step(painter.length, &painter.lengthDocPercent);
+        if (!painter.relative)
+            for (int* width : {&painter.start, &painter.end}) step(*width);
+    }
+    painter = painter.withinLimits();
+    apply();
+}

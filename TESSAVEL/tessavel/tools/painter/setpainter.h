@@ -33,6 +33,7 @@ public:
     // Of the lines or the first image. The other images turn with it.
     int angle() const;
     void setAngle(int degrees);
+    void stepSize(bool larger);  // of all marks
 
     PainterSettings painter;
 };
@@ -52,6 +53,8 @@ public:
     void updateControls() override;
     std::optional<StrokeDynamics> dynamics() override { return DynamicsOf(settings.painter); }
     void resetDynamics() override { ResetDynamics(settings.painter); }
+    void sizeUp() override { settings.stepSize(true); }
+    void sizeDown() override { settings.stepSize(false); }
     bool beginPick(Platform::Code command) override;
 
     Platform::Window createWindows() override;

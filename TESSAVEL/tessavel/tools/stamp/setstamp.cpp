@@ -1,5 +1,7 @@
 #include "tessavel/tools/stamp/setstamp.h"
 
+#include <algorithm>
+
 #include "tessavel/tools/painter/marksdialog.h"
 #include "tvlmain/brush/brushapplicator.h"
 #include "tvlmain/brush/stampstorage.h"
@@ -26,4 +28,8 @@ void CSetStamp::apply() {
 void CSetStamp::editMarks() {
     const MarksOf kind = IsSurfaceBrush(brush.type) ? MarksOf::SurfaceStamp : MarksOf::FlatStamp;
     if (EditMultipleMarks(brush.marks, kind)) apply();
+}
+
+void CSetStamp::setScale(double scale) {
+    change(&BrushSettings::multiScale, std::clamp(scale, 0.01, LargestMarkScale));
 }

@@ -16,6 +16,7 @@ public:
     void load();
     void save() const;
     void editMarks();
+    void setScale(double scale);  // of all images
 };
 
 // Its panel: the images and their size in the toolbar, how they lie along the stroke among the settings.
@@ -32,6 +33,8 @@ public:
     void updateControls() override;
     std::optional<StrokeDynamics> dynamics() override;
     void resetDynamics() override { ResetDynamics(settings.brush); }
+    void sizeUp() override { settings.setScale(settings.brush.multiScale * 1.05); }
+    void sizeDown() override { settings.setScale(settings.brush.multiScale / 1.05); }
     bool beginPick(Platform::Code command) override;
 
     Platform::Window createWindows() override;

@@ -42,9 +42,7 @@ std::span<const Row> SetStamp::sizeRows() {
         Row::decimal(
             11, {0.01, LargestMarkScale, 0.1, 2},
             [](SetStamp& panel) { return panel.settings.brush.multiScale; },
-            [](SetStamp& panel, double scale) {
-                panel.settings.change(&BrushSettings::multiScale, std::clamp(scale, 0.01, LargestMarkScale));
-            }),
+            [](SetStamp& panel, double scale) { panel.settings.setScale(scale); }),
         Shared::flag<&BrushSettings::follows>(13).shownWhen(isFlat),
         Shared::flag<&BrushSettings::vertical>(14).shownWhen(isOnSurface),
     };

@@ -69,6 +69,12 @@ TEST_F(PainterTool, PaintsLinesAsItsToolbarSays) {
         PainterPanel()->apply();
         SetRecolourColour({0, 0, 0});
 
+        key(']');
+        EXPECT_GT(painter().length, 50);
+        EXPECT_GT(painter().end, 10);
+        key('[');
+        EXPECT_EQ(painter().length, 50);
+        EXPECT_EQ(painter().end, 10);
         enter(inToolbar(101), L"10%");
         EXPECT_EQ(painter().length, 30);
         enter(inToolbar(11), L"90");

@@ -131,6 +131,10 @@ TEST_F(StampTool, ControlsFollowTheKindOfStamp) {
         EXPECT_EQ(stamp().type, MultiImageBrush3d);
         EXPECT_FALSE(inToolbar(13));
         EXPECT_TRUE(inToolbar(14));
+        key(']');
+        EXPECT_EQ(inToolbar(11).text(), L"1.050");
+        key('[');
+        EXPECT_EQ(inToolbar(11).text(), L"1.000");
         click(inToolbar(15));
         EXPECT_TRUE(stamp().useDynamics);
         const Window window = TheApp().lasting<CSetBrushDynamics>().window();
