@@ -56,7 +56,7 @@ constexpr CommandRow commands[] = {
     {"pref"_code, [](CTarvekApp&) { ShowPreferencesDialog(); }},
     {"VPAR"_code, togglePalette},
     {"rPal"_code, resetPalette},
-    {"abou"_code, [](CTarvekApp& app) { app.lasting<AboutWindow>().show(); }},
+    {"abou"_code, [](CTarvekApp& app) { app.lasting<AboutWindow>().run(); }},
     {"aHlp"_code, [](CTarvekApp&) { ShowHelpBook("Tarvek Help"); },
      [](CTarvekApp&) { return HasHelpBook("Tarvek Help"); }},
     {"aWeb"_code, [](CTarvekApp&) { OpenWebPage(WebAddress(homePage)); },

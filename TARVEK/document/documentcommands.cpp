@@ -40,25 +40,25 @@ std::span<const CTarvekDoc::CommandRow> CTarvekDoc::commandRows() {
     static const CommandRow rows[] = {
         {"VUMO"_code,
          [](Doc& d) {
-             d.askForFile(L".vmx", "VUMO"_code,
+             d.askForFile(7009, L".vmx", "VUMO"_code,
                           [](Doc& doc, const auto& path) { RenderDepthImageFile(doc, path, false); });
          }},
         {"pVMX"_code,
          [](Doc& d) {
-             d.askForFile(L".vmx", "VUMO"_code,
+             d.askForFile(7009, L".vmx", "VUMO"_code,
                           [](Doc& doc, const auto& path) { RenderDepthImageFile(doc, path, true); });
          }},
         {"VUMP"_code,
          [](Doc& d) {
-             d.askForFile(L".vmp", "VUMO"_code,
+             d.askForFile(7010, L".vmp", "VUMO"_code,
                           [](Doc& doc, const auto& path) { RenderPanoramaFile(doc, path, false); });
          }},
         {"pVMP"_code,
          [](Doc& d) {
-             d.askForFile(L".vmp", "VUMO"_code,
+             d.askForFile(7010, L".vmp", "VUMO"_code,
                           [](Doc& doc, const auto& path) { RenderPanoramaFile(doc, path, true); });
          }},
-        {"XPRT"_code, [](Doc& d) { d.askForFile(L".xml", "XPRT"_code, ExportModelFiles); }},
+        {"XPRT"_code, [](Doc& d) { d.askForFile(7011, L".xml", "XPRT"_code, ExportModelFiles); }},
         {"Advm"_code,
          [](Doc& d) {
              AdvanceToModel(d.view, TheApp().renderSize());
@@ -125,8 +125,9 @@ Status CTarvekDoc::updateCommand(const Event& event) {
     return status.enable(!row->canAct || row->canAct(*this));
 }
 
-void CTarvekDoc::askForFile(const wchar_t* extension, Code preferenceKey, SaveJob job) {
+void CTarvekDoc::askForFile(std::uint32_t title, const wchar_t* extension, Code preferenceKey, SaveJob job) {
     FileDialogOptions options;
+    options.title = Zuv::MessageText(title);
     options.preferenceKey = preferenceKey;
     options.sheetParent = window;
     options.fileName = baseName + extension;

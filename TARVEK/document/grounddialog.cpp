@@ -12,9 +12,11 @@ namespace {
 class GroundDialog : public ModalDialog {
 public:
     GroundDialog() : ModalDialog("tarvek", "GroundPlane") {
-        modelSize.attach(window, 1);
-        side.attach(window, 2);
-        height.attach(window, 3);
+        int id = 1;
+        for (DoubleControl* field : {&modelSize, &side, &height}) {
+            field->attach(window, id++);
+            field->setDecimals(2);
+        }
         modelSize.setEnabled(false);
     }
 

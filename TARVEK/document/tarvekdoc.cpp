@@ -63,9 +63,14 @@ void CTarvekDoc::takeModelLights() {
     const auto level = [](const Zuv::Rgb& c, double intensity) {
         return std::sqrt((c.red * c.red + c.green * c.green + c.blue * c.blue) / 3) * intensity;
     };
-    constexpr int farAway = 1;
+    constexpr int fromAllAround = 0, farAway = 1;
     std::vector<ViewLight> suns;
     for (const Zuv::ModelLight& light : model->lights) {
+        if (light.kind == fromAllAround) {
+            const Zuv::Point<3>& below = light.position;
+            view.ambientUp = level(light.colour, light.intensity);
+            view.ambientDown = level({below.x, below.y, below.z}, light.intensity);
+        }
         if (light.kind != farAway) continue;
         double azimuth = -light.azimuth.degrees();
         if (!std::isfinite(azimuth)) azimuth = 0;

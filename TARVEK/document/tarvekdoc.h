@@ -73,7 +73,7 @@ private:
 
     // A sheet asks for the file; the job then runs on the main thread while the worker rests.
     using SaveJob = void (*)(CTarvekDoc& document, const std::filesystem::path& file);
-    void askForFile(const wchar_t* extension, Platform::Code preferenceKey, SaveJob job);
+    void askForFile(std::uint32_t title, const wchar_t* extension, Platform::Code preferenceKey, SaveJob job);
 
     std::unique_ptr<ModelPicture> picture;
     ModelToolbar* toolbar = nullptr;

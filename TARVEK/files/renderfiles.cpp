@@ -50,6 +50,19 @@ void drawImage(const CTarvekDoc& document, const fs::path& file, const Zuv::Rend
     buffer->finish(*document.model);
 }
 
+// The faces are the steps of the whole panorama.
+class FaceProgress final : public Zuv::Reporter {
+public:
+    FaceProgress(MacProgress& itsWhole, int itsFace) : whole(itsWhole), face(itsFace) {}
+    bool progress(int steps, int step, double fraction) override {
+        return whole.progress(6, face, (step + fraction) / steps);
+    }
+
+private:
+    MacProgress& whole;
+    const int face;
+};
+
 void drawPanorama(const CTarvekDoc& document, const fs::path& file, const Zuv::RenderOptions& options) {
     const int size = TheApp().panoramaSize();
     const auto cameras = PanoramaCameras(document.place, document.view, size);
@@ -62,9 +75,9 @@ void drawPanorama(const CTarvekDoc& document, const fs::path& file, const Zuv::R
     info.camera.viewTarget = document.place.toModel(document.view.target);
     info.camera.viewAngle = Zuv::Angle::fromRadians(2 * std::atan(document.view.lens));
     const auto buffer = Zuv::MakeHandle<VumoBuff>(file, info, *cameras[0], *lights);
+    MacProgress whole(Zuv::MessageText(DrawingMessage), Zuv::MessageText(FaceMessage));
     for (int face = 0; face < 6; ++face) {
-        const std::wstring stage = Zuv::FormatWideString(Zuv::MessageText(FaceMessage), face + 1);
-        MacProgress progress(Zuv::MessageText(DrawingMessage), stage, stage);
+        FaceProgress progress(whole, face);
         document.model->render(*cameras[std::size_t(face)], *lights, *buffer, progress, options);
     }
     buffer->finish(*document.model);

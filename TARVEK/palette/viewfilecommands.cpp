@@ -7,6 +7,7 @@
 #include "tarvek/view/viewparameterfile.h"
 #include "toolkit/alerts.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/widestring.h"
 
 using namespace Platform;
 
@@ -14,7 +15,12 @@ void LoadViewParametersCommand() {
     const Zuv::Handle<CTarvekDoc> document(ActiveDocument());
     if (!document) return;
     FileDialogOptions options;
+    options.title = Zuv::MessageText(7012);
     options.preferenceKey = "DLoa"_code;
+    options.folder = document->file.parent_path();
+    options.filter = [](const std::filesystem::path& file) {
+        return Zuv::EqualIgnoringCase(textFromPath(file.extension()), L".tvp");
+    };
     FileDialog dialog = FileDialog::chooseFiles(options);
     if (dialog.run() || dialog.action() != FileAction::Open || dialog.files().empty()) return;
     const auto& file = dialog.files().front();
@@ -31,6 +37,7 @@ void SaveViewParametersCommand() {
     const Zuv::Handle<CTarvekDoc> document(ActiveDocument());
     if (!document) return;
     FileDialogOptions options;
+    options.title = Zuv::MessageText(7013);
     options.preferenceKey = "DSav"_code;
     options.fileName = Zuv::MessageText(7006) + L".tvp";
     options.extensions = {L".tvp"};

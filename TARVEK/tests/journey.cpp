@@ -30,7 +30,7 @@ protected:
         EXPECT_TRUE(chooseFromMenuBar("open"_code));
         see("model");
         whenAsked([] { EXPECT_TRUE(answer({samples / "room.tvp"})); });
-        click(named(L"Load…"));
+        click(named(L"Load View…"));
         see("view");
     }
     // Colours come from the painter: light and shadow are all that the render gives.

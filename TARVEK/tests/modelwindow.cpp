@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cmath>
+#include <cstring>
 #include <fstream>
 
 #include "platform/files.h"
@@ -103,6 +104,31 @@ TEST_F(ModelWindow, GroundAndHiddenMaterialsChangeThePicture) {
         });
         EXPECT_EQ(colourAt(0.5, 0.75), black);
     });
+}
+
+TEST_F(ModelWindow, ModelsBringTheirOwnLightFromAllAround) {
+    std::string contents;
+    ASSERT_FALSE(readFile(samples / "room.3ds", contents));
+    // A chunk more at the scene's start: two bytes of kind, four of length, and what it holds.
+    constexpr char grey[] = "\x00\x21\x0F\0\0\0\x11\0\x09\0\0\0\x33\x33\x33";
+    constexpr int length = sizeof grey - 1;
+    const std::size_t scene = contents.find("==");
+    for (const std::size_t around : {std::size_t(0), scene}) {
+        std::uint32_t size;
+        std::memcpy(&size, &contents[around + 2], sizeof size);
+        size += length;
+        std::memcpy(&contents[around + 2], &size, sizeof size);
+    }
+    contents.insert(scene + 6, grey, length);
+    const fs::path file = fs::temp_directory_path() / "lit.3ds";
+    std::ofstream(file) << contents;
+    runProgram([&] {
+        const CTarvekDoc* room = app->openDocumentFile(file);
+        ASSERT_TRUE(room);
+        EXPECT_NEAR(room->view.ambientUp, 0.2, 1e-6);
+        EXPECT_NEAR(room->view.ambientDown, 0.2, 1e-6);
+    });
+    fs::remove(file);
 }
 
 TEST_F(ModelWindow, WhatIsNoModelIsNamedAndTheProgramGoesOn) {

@@ -20,14 +20,8 @@ std::atomic<std::uint32_t> cancelKeys = 0;
 
 }  // namespace
 
-MacProgress::MacProgress(std::wstring itsTitle, std::wstring stageFormat)
-    : title(std::move(itsTitle)), firstStage(std::move(stageFormat)), formatsStage(true) {}
-
-MacProgress::MacProgress(std::wstring itsTitle, std::wstring itsFirstStage, std::wstring itsLaterStages)
-    : title(std::move(itsTitle)),
-      firstStage(std::move(itsFirstStage)),
-      laterStages(std::move(itsLaterStages)),
-      formatsStage(false) {}
+MacProgress::MacProgress(std::wstring itsTitle, std::wstring itsStageFormat)
+    : title(std::move(itsTitle)), stageFormat(std::move(itsStageFormat)) {}
 
 MacProgress::~MacProgress() {
     if (shown) ShowFeedback({.isOver = true}, std::this_thread::get_id() == mainThread);
@@ -36,8 +30,7 @@ MacProgress::~MacProgress() {
 void MacProgress::noteCancelKey() { ++cancelKeys; }
 
 std::wstring MacProgress::stageText(int steps) const {
-    if (formatsStage) return Zuv::FormatWideString(firstStage, stage + 1, std::max(steps, stage + 1));
-    return stage == 0 ? firstStage : laterStages;
+    return Zuv::FormatWideString(stageFormat, stage + 1, std::max(steps, stage + 1));
 }
 
 // The main thread is busy with the work itself: nobody else looks for the key, or redraws the windows.

@@ -10,10 +10,8 @@
 // the user wants it to end. For the main thread and the worker.
 class MacProgress final : public Zuv::Reporter {
 public:
-    // The stage is a format for the number of the step and that of all steps: "Step %d of %d". Or there is a
-    // text for the first step and one for all others.
+    // The stage is a format for the number of the step and that of all steps: "Step %d of %d".
     MacProgress(std::wstring title, std::wstring stageFormat);
-    MacProgress(std::wstring title, std::wstring firstStage, std::wstring laterStages);
     ~MacProgress() override;
 
     bool progress(int steps, int step, double fraction) override;
@@ -26,8 +24,7 @@ private:
     std::wstring stageText(int steps) const;
     static bool pollCancelKey();
 
-    const std::wstring title, firstStage, laterStages;
-    const bool formatsStage;
+    const std::wstring title, stageFormat;
     std::atomic<bool> cancelled = false;
 
     double started = -1, updated = 0, polled = 0;  // eventTime(); -1: not yet

@@ -216,6 +216,10 @@ Status ToolbarItem::setLabel(const std::wstring& label) const {
     return change(*this, [&](ToolbarItemBody& body) { body.label = label; });
 }
 
+Status ToolbarItem::setHelp(const std::wstring& text) const {
+    return change(*this, [&](ToolbarItemBody& body) { body.help = text; });
+}
+
 Status ToolbarItem::setIcon(const Icon& icon) const {
     return change(*this, [&](ToolbarItemBody& body) { body.icon = icon; });
 }

@@ -26,6 +26,7 @@ public:
     std::string identifier() const;
     std::wstring label() const;
     Status setLabel(const std::wstring& label) const;
+    Status setHelp(const std::wstring& text) const;  // its help tag ends with the key that the menus have
     Status setIcon(const Icon& icon) const;
     Code command() const;
     Status setCommand(Code command) const;

@@ -70,9 +70,11 @@ ToolbarItem CommandToolbar::createItem(const std::string& identifier) const {
     const ToolbarRow* row = find(identifier);
     if (!row) return {};
     const ToolbarItem item = ToolbarItem::create(identifier);
-    std::wstring label;
-    Zuv::GetResourceString(std::uint32_t(row->number), label);
-    item.setLabel(label);
+    std::wstring text;
+    Zuv::GetResourceString(std::uint32_t(row->number), text);
+    const std::size_t bar = std::min(text.find(L'|'), text.size());
+    item.setLabel(text.substr(0, bar));
+    item.setHelp(text.substr(std::min(bar + 1, text.size())));
     item.setCommand(row->command);
     Icon icon = Icon::numbered(row->number);
     if (!icon && row->stockIcon) icon = Icon::stock(row->stockIcon);

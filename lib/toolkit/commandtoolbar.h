@@ -9,7 +9,7 @@
 #include "platform/toolbar.h"
 #include "toolkit/zuvhiobject.h"
 
-// A button of a toolbar. Its text and its icon have the same number.
+// A button of a toolbar. Its icon has the same number as its text: "label", or "label|explained at length".
 struct ToolbarRow {
     std::string_view identifier;
     Platform::Code command;

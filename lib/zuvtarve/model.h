@@ -44,11 +44,11 @@ struct NamedView {
 
 // A light that the file describes. The viewer makes lights of them.
 struct ModelLight {
-    std::int32_t kind = 1;  // 1 is far away, as the sun
+    std::int32_t kind = 1;  // 0 comes from all around; 1 is far away, as the sun
     Rgb colour;
     double intensity = 1;
     bool on = true, castsShadows = true;
-    Point<3> position;  // (0, 0, 0) when it is far away
+    Point<3> position;  // from all around: red, green and blue of what faces down
     Angle azimuth, elevation;
 };
 

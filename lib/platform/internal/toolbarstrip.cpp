@@ -4,6 +4,7 @@
 
 #include "platform/eventkinds.h"
 #include "platform/input.h"
+#include "platform/internal/canvas.h"
 #include "platform/internal/dispatch.h"
 #include "platform/internal/look.h"
 #include "platform/internal/painting.h"
@@ -168,6 +169,14 @@ bool ToolbarStrip::takesKey(char32_t key) {
         focused = now == all.begin() ? all.back() : now[-1];
     update();
     return true;
+}
+
+HelpContent ToolbarStrip::helpAt(Point where, Rect& about) const {
+    const int button = buttonAt(QPoint(int(where.x), int(where.y)));
+    const ToolbarItemBody* item = button >= 0 ? itemOf(items[std::size_t(button)]) : nullptr;
+    if (!item || item->help.empty()) return {};
+    about = fromQt(placeOf(button));
+    return {item->help, {}, item->command};
 }
 
 void ToolbarStripBody::focusChanged(int part) {

@@ -13,7 +13,7 @@ public:
         : ObjectBody("platform.toolbaritem"), identifier(itsIdentifier) {}
 
     const std::string identifier;
-    std::wstring label;
+    std::wstring label, help;
     Icon icon;
     Code command = 0;
     bool enabled = true;
@@ -35,6 +35,7 @@ public:
 
     void focusChanged(bool has);
     bool takesKey(char32_t key);
+    HelpContent helpAt(Point where, Rect& about) const;
 
 protected:
     void mousePressEvent(QMouseEvent* event) override;
@@ -64,6 +65,7 @@ public:
     ToolbarStripBody(ToolbarStrip* itsStrip, std::string classId)
         : ViewBody(itsStrip, std::move(classId)), strip(*itsStrip) {
         strip.view = reference();
+        helpAt = [this](Point where, Rect& about) { return strip.helpAt(where, about); };
     }
 
     Focusing focusing() const override { return Focusing::ByTab; }
