@@ -1,6 +1,7 @@
 // The flat view under a real mouse: a document of 4000 by 3000 pixels in a full window, a soft brush of
-// radius 100, with its outline, dragged across it, scrolling and zooming. Each step is timed until it is on
-// the screen; the next one comes a 60th of a second later for the brush, a 30th for the rest.
+// radius 100, with its outline, dragged across it, moves while colours are locked, scrolling and zooming.
+// Each step is timed until it is on the screen; the next one comes a 60th of a second later for the brush, a
+// 30th for the rest.
 #include <cstdlib>
 
 #include "platform/application.h"
@@ -10,6 +11,7 @@
 #include "tessavel/testing/session.h"
 #include "tvlmain/brush/brushapplicator.h"
 #include "tvlmain/document/enginecontext.h"
+#include "tvlmain/matte/matte.h"
 #include "tvlmain/pseudocursor/outlinepc.h"
 
 using namespace Platform;
@@ -65,6 +67,19 @@ void Zooming(benchmark::State& state) {
     for (auto _ : state) steps.time([&] { wheel(where, ++step % 12 < 6 ? 1 : -1); });
 }
 
+// The locks let everything through, which is shown wherever the mouse rests.
+void MoveWithLock(benchmark::State& state) {
+    view->setZoom({int(state.range(0)), int(state.range(1))}, nullptr, false, false);
+    SetCurrentMattingTool(
+        Zuv::MakeHandle<Matte>(MatteSettings{.colourTolerance = 255}, MatteLocks{.colour = true}));
+    {
+        Steps steps(state, 0.016);
+        int step = 0;
+        for (auto _ : state) steps.time([&] { moveTo(place(++step)); });
+    }
+    SetCurrentMattingTool(nullptr);
+}
+
 RgbaPixel picture(int x, int y) {
     return {std::uint8_t(x / 16), std::uint8_t(y / 12), std::uint8_t(x ^ y), 255};
 }
@@ -104,6 +119,7 @@ struct Program : ::Testing::Session {
 }  // namespace
 
 BENCHMARK(Brush)->Args({1, 1})->Args({1, 2})->Args({1, 4})->Unit(benchmark::kMillisecond)->UseManualTime();
+BENCHMARK(MoveWithLock)->Args({1, 1})->Args({1, 4})->Unit(benchmark::kMillisecond)->UseManualTime();
 BENCHMARK(Scrolling)
     ->Args({1, 1})
     ->Args({1, 2})

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "platform/clock.h"
 #include "platform/input.h"
 #include "tessavel/documentwindow/lockdisplaystate.h"
 #include "tessavel/documentwindow/viewtools.h"
@@ -23,7 +24,8 @@ constexpr int rowsBetweenLooks = 64;  // at the mouse
 
 }  // namespace
 
-LockDisplay::LockDisplay(PixelPoint pixel, const VumoView& view) : mouse(mouseLocation()) {
+LockDisplay::LockDisplay(PixelPoint pixel, const VumoView& view, double mostSeconds)
+    : mouse(mouseLocation()), deadline(eventTime() + mostSeconds) {
     const Zuv::Handle<MattingTool> matte = GetCurrentMattingTool();
     if (!matte || !LockDisplayState::instance().isOn() || GetActiveView()) return;
     if (AreToolsBusy()) return;
@@ -39,18 +41,18 @@ LockDisplay::LockDisplay(PixelPoint pixel, const VumoView& view) : mouse(mouseLo
     height = document.height();
     pixels = makePixels(width, height);
     if (!pixels) return;
+    const FaceRects shown = view.visibleFaceRects();
+    for (int face = 0; face < shown.count(); face++) inSight |= shown[face];
 
     EnsureDocumentBuffers(document.paintingState);
     matte->beginStroke(pixel.x, pixel.y, document);
     if (Toolbox().toolMode == ToolMode::Fill && Toolbox().flood) {
         if (!LocalFill::fill(pixel, document, *matte, *this)) marked = {};
-    } else if (document.isCubeMap()) {
-        const FaceRects shown = view.visibleFaceRects();
+    } else {
         for (int face = 0; face < shown.count(); face++)
             if (!scan(document, *matte, shown[face])) break;
-    } else {
-        scan(document, *matte, {{0, 0}, {width - 1, height - 1}});
     }
+    if (isLate) marked = {};
     if (document.isCubeMap() && !marked.isEmpty()) showInPanorama(view);
 }
 
@@ -59,27 +61,33 @@ LockDisplay::Pixels LockDisplay::makePixels(int width, int height) {
             Free()};
 }
 
-bool LockDisplay::mouseMoved(int row) const {
-    if (row % rowsBetweenLooks) return false;
+bool LockDisplay::mustStop(int row) {
+    isLate = eventTime() > deadline;
+    if (isLate || row % rowsBetweenLooks) return isLate;
     const Point now = mouseLocation();
     return now.x != mouse.x || now.y != mouse.y;
 }
 
-bool LockDisplay::process(int first, int end, int y, VumoDocument&) {
-    std::fill_n(pixels.get() + std::size_t(y) * width + first, end - first, mark);
-    marked |= Zuv::IntExtent({first, y}, {end - 1, y});
-    return !mouseMoved(y);
+void LockDisplay::markRun(int first, int end, int y) {
+    const Zuv::IntExtent run = Zuv::IntExtent({first, y}, {end - 1, y}) & inSight;
+    if (run.isEmpty()) return;
+    std::fill_n(pixels.get() + std::size_t(y) * width + run.min.x, run.max.x - run.min.x + 1, mark);
+    marked |= run;
 }
 
-// False when the mouse has moved; what was marked by then stays.
+bool LockDisplay::process(int first, int end, int y, VumoDocument&) {
+    markRun(first, end, y);
+    return !mustStop(y);
+}
+
+// False when the mouse has moved, or it takes too long.
 bool LockDisplay::scan(VumoDocument& document, MattingTool& matte, const Zuv::IntExtent& part) {
     for (int y = part.min.y; y <= part.max.y; y++) {
-        if (mouseMoved(y)) return false;
+        if (mustStop(y)) return false;
         for (int from = part.min.x; from <= part.max.x;) {
             int first = from, end = part.max.x + 1;
             if (!matte.nextSpan(first, end, y, MattingTool::RangeToScan, document)) break;
-            std::fill_n(pixels.get() + std::size_t(y) * width + first, end - first, mark);
-            marked |= Zuv::IntExtent({first, y}, {end - 1, y});
+            markRun(first, end, y);
             from = end + 1;  // the pixel at the end was refused
         }
     }

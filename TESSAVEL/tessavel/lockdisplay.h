@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <cstdlib>
+#include <limits>
 #include <memory>
 
 #include "platform/image.h"
@@ -11,12 +12,16 @@
 
 class VumoView;
 
-// Shows where the locks would let a stroke paint that begins at the pixel under the mouse. It is worked out
-// while the view draws, and given up as soon as the mouse moves on.
+// Shows where the locks would let a stroke paint that begins at the pixel under the mouse. It is given up as
+// soon as the mouse moves on.
 class LockDisplay final : private LocalFill::FillProcessor {
 public:
-    // Marks nothing when the mouse isn't at that pixel any more, nothing is locked, or the display is off.
-    LockDisplay(PixelPoint pixel, const VumoView& view);
+    LockDisplay() = default;  // marks nothing
+    // Nor when the mouse isn't at that pixel any more, nothing is locked, or the display is off. What the
+    // view doesn't show stays unmarked. It is given up after so many seconds: tookTooLong.
+    LockDisplay(PixelPoint pixel, const VumoView& view,
+                double mostSeconds = std::numeric_limits<double>::infinity());
+    bool tookTooLong() const { return isLate; }
 
     // Of the marked pixels; the image is as large as the document. In a panorama both are of the view.
     Zuv::IntExtent extent() const { return marked; }
@@ -32,12 +37,15 @@ private:
 
     bool process(int first, int end, int y, VumoDocument& document) override;
     bool scan(VumoDocument& document, MattingTool& matte, const Zuv::IntExtent& part);
+    void markRun(int first, int end, int y);
     void showInPanorama(const VumoView& view);
-    bool mouseMoved(int row) const;
+    bool mustStop(int row);
 
-    Zuv::IntExtent marked;
+    Zuv::IntExtent inSight, marked;
     Pixels pixels;
     int width = 0, height = 0;
     Zuv::Point<2> mouse;
+    double deadline = 0;
+    bool isLate = false;
     std::uint32_t mark = 0;  // alpha, red, green and blue in memory
 };

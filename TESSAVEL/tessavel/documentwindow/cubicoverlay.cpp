@@ -3,7 +3,6 @@
 #include "tessavel/documentwindow/curve.h"
 #include "tessavel/documentwindow/maccubicview.h"
 #include "tessavel/documentwindow/macvumodocument.h"
-#include "tessavel/lockdisplay.h"
 #include "tvlmain/cutoutscene/windowcamera.h"
 #include "zuvvumo/cubemap.h"
 
@@ -147,6 +146,5 @@ VumoViewBase::Camera MacCubicView::cameraTransform() const {
 }
 
 void MacCubicView::drawLockDisplay(Context& context) {
-    const LockDisplay locks(overlayPixel, *this);
-    if (!locks.extent().isEmpty()) drawOverlayImage(context, locks.extent(), locks.image());
+    drawOverlayImage(context, locks.extent(), locks.image());
 }

@@ -4,7 +4,6 @@
 #include "tessavel/documentwindow/curve.h"
 #include "tessavel/documentwindow/macnormalview.h"
 #include "tessavel/documentwindow/macvumodocument.h"
-#include "tessavel/lockdisplay.h"
 #include "tvlmain/cutoutscene/windowcamera.h"
 #include "zuvcore/rounding.h"
 
@@ -140,13 +139,10 @@ VumoViewBase::Camera MacNormalView::cameraTransform() const {
 // ---- What the locks let through
 
 void MacNormalView::drawLockDisplay(Context& context) {
-    const LockDisplay locks(overlayPixel, *this);
-    const Zuv::IntExtent marked = locks.extent();
-    if (marked.isEmpty()) return;
     context.drawImage(
         {double(origin.x), double(origin.y), document().width() * scale(), document().height() * scale()},
         locks.image());
-    const Rect place = viewRect(marked).inset(-1, -1);
+    const Rect place = viewRect(locks.extent()).inset(-1, -1);
     overlayTouches.add({{RoundToPixel(place.x), RoundToPixel(place.y)},
                         {RoundToPixel(place.right()), RoundToPixel(place.bottom())}});
 }

@@ -31,14 +31,28 @@ Rect rectOf(const Zuv::IntExtent& e) {
 
 constexpr int ClipMargin = 10;
 
+// For the locks while the mouse moves: the rest of a 60th of a second is for drawing. And how long it rests
+// before a longer search begins.
+constexpr double SearchSeconds = 0.006, RestSeconds = 0.03;
+
 }  // namespace
 
 void VumoView::redrawOverlay() {
+    overlayPixel = pixelAt(View::convert(mouseLocation(), {}, content));
+    if (paintedPixel != overlayPixel) paintedPixel.reset();
+    findLocks(SearchSeconds);
+}
+
+void VumoView::findLocksAtRest() { restTimer.fireIn(RestSeconds); }
+
+void VumoView::findLocks(double mostSeconds) {
+    const bool canShow = Views().showsPseudoCursor(*this) && !paintedPixel;
+    locks = canShow ? LockDisplay(overlayPixel, *this, mostSeconds) : LockDisplay();
+    restTimer.stop();
+    if (locks.tookTooLong()) findLocksAtRest();
+
     std::vector<Rect> changed = overlayTouches.rects();
     overlayTouches = TouchedArea(contentBounds());
-    const Point mouse = View::convert(mouseLocation(), {}, content);
-    overlayPixel = pixelAt(mouse);
-    if (paintedPixel != overlayPixel) paintedPixel.reset();
     if (Views().showsPseudoCursor(*this) || Views().showsCutouts(*this)) {
         // Draws it nowhere, to learn where it will be.
         BitmapContext nowhere(1, 1, PixelForm::RgbaPremultiplied);
@@ -94,7 +108,7 @@ void VumoView::drawOverlay(Context& context) {
         context.setLineWidth(0.5);
         drawOutlines(context);
     }
-    if (Views().showsPseudoCursor(*this) && !paintedPixel) drawLockDisplay(context);
+    if (!locks.extent().isEmpty() && !paintedPixel && !GetActiveView()) drawLockDisplay(context);
 }
 
 void VumoView::drawOutlines(Context& context) {

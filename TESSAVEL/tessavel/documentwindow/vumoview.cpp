@@ -135,6 +135,7 @@ void VumoView::invalidateAll() {
 
 void VumoView::invalidateForChange(int channels) {
     if (!(channels & AllChannels) || channels & channel) invalidateAll();
+    findLocksAtRest();
 }
 
 void VumoView::redrawContent() { content.invalidate(); }

@@ -12,6 +12,7 @@
 #include "platform/window.h"
 #include "tessavel/documentwindow/touchedarea.h"
 #include "tessavel/documentwindow/zoomhistory.h"
+#include "tessavel/lockdisplay.h"
 #include "toolkit/eventhandler.h"
 #include "tvlmain/program.h"
 #include "tvlmain/tools.h"
@@ -126,7 +127,7 @@ protected:
 
     // Draws the part of the content view. The background behind transparent pixels is the checkerboard.
     virtual void drawContent(Platform::Context& context, const Platform::Area& part) = 0;
-    virtual void drawLockDisplay(Platform::Context&) {}
+    virtual void drawLockDisplay(Platform::Context&) = 0;
     // A step towards the mouse when that has left the content view.
     virtual void autoScroll(Platform::Point mouse) = 0;
     // The hand has pulled the picture from one point of the view to the other.
@@ -149,6 +150,7 @@ protected:
     TouchedArea overlayTouches;  // where the overlay shows something: whoever draws there adds to it
     Zuv::IntExtent overlayClip;  // the part that is being drawn, with a margin: lines may be cut to it
     PixelPoint overlayPixel;     // under the mouse, when the overlay was last marked for redrawing
+    LockDisplay locks;           // what they let through there
     // Where a stroke has ended: until the mouse moves on, what it painted shows without the locks over it.
     std::optional<PixelPoint> paintedPixel;
 
@@ -224,6 +226,10 @@ private:
     std::wstring materialShown;
 
     // ---- Overlay
+
+    void findLocks(double mostSeconds);
+    void findLocksAtRest();  // of the mouse: for a long search, and after the picture has changed
+    Platform::Timer restTimer{[this] { findLocks(std::numeric_limits<double>::infinity()); }};
 
     void coverContent();  // brings the overlay to the content view's size
     void drawOverlayPart(Platform::Context& context, const Platform::Area& part);

@@ -5,6 +5,7 @@
 #include <cstdlib>
 
 #include "platform/testing/driver.h"
+#include "platform/workspace.h"
 #include "tessavel/documentwindow/lockdisplaystate.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
@@ -75,6 +76,29 @@ TEST_F(Locks, ShowWhereAStrokeCouldPaint) {
     moveTo(at(pixel));
     LockDisplayState::instance().press(false);
     EXPECT_TRUE(LockDisplay(pixel, *view).extent().isEmpty());
+}
+
+TEST_F(Locks, FollowTheMouseAndThePicture) {
+    open({});
+    const auto isMarked = [&] {
+        pass(0.1);
+        const Colour shown = Workspace::colourAt(at({320, 215}));
+        return shown.red() > shown.green() + 0.2;
+    };
+    const PixelPoint pixel{120, 210};
+    moveTo(at({10, 10}));
+    moveTo(at(pixel));
+    EXPECT_TRUE(isMarked());
+    const LockDisplay hurried(pixel, *view, 0);
+    EXPECT_TRUE(hurried.tookTooLong() && hurried.extent().isEmpty());
+
+    TileHandle plane;
+    const std::uint16_t other = document->createMaterial(L"Ash", {120, 90, 60}, false, false);
+    for (int x = 300; x < 350; x++) *document->layerMaterialPixel(x, 215, plane) = other;
+    plane = nullptr;
+    document->flattenAll();
+    document->invalidateViews(0);
+    EXPECT_FALSE(isMarked());
 }
 
 TEST_F(Locks, InAPanoramaTheyLieOnItsView) {
