@@ -123,36 +123,45 @@ std::span<const Row> SetMultiCutout::toolbarRows() {
 
 std::span<const Row> SetMultiCutout::advancedRows() {
     static const Row rows[] = {
-        Row::plain(100),
         check<&S::group>(101),
         Row::text(102, valueOf<&S::targetGroup>,
                   [](SetMultiCutout& p, const std::wstring& name) {
                       if (!name.empty()) change<&S::targetGroup>(p, name);
                   })
             .enabledWhen(makesGroup),
-        check<&S::newGroup>(103).shownWhen(placesSeveral).enabledWhen(makesGroup),
+        check<&S::newGroup>(103).enabledWhen(makesGroup),
 
-        Row::plain(200).shownWhen(placesSeveral),
         Row::plain(201),
         Row::integer(202, {2, 100, 2, 10}, valueOf<&S::repeatX>, change<&S::repeatX>),
         Row::plain(203).shownWhen(placesGrid),
         Row::integer(204, {2, 100, 2, 10}, valueOf<&S::repeatY>, change<&S::repeatY>).shownWhen(placesGrid),
         check<&S::random>(205),
-        Row::plain(206).shownWhen(placesGrid),
-        degrees<&S::angle>(207, {-180, 180}).shownWhen(placesGrid),
+        Row::plain(206),
+        degrees<&S::angle>(207, {-180, 180}),
 
-        Row::plain(300),
         check<&S::overrideColour>(301),
         check<&S::overrideStyle>(302),
-        Row::plain(601).shownWhen(overridesStyle),
-        list<&S::cutoutStyle>(602, 3).shownWhen(overridesStyle),
-        Row::plain(400).shownWhen(hasStyle<CutoutSettings::Outline>),
+        Row::plain(601),
+        list<&S::cutoutStyle>(602, 3),
         colour<&S::solidColour>(401),
         colour<&S::outlineColour>(402),
         Row::integer(403, {1, 20, 1, 10}, valueOf<&S::outlineWidth>, change<&S::outlineWidth>),
-        Row::plain(500).shownWhen(hasStyle<CutoutSettings::Blur>),
         degrees<&S::blurAngle>(501, {-90, 90}),
         Row::integer(502, {1, 20, 1, 10}, valueOf<&S::blurDistance>, change<&S::blurDistance>),
+    };
+    return rows;
+}
+
+std::span<const PaneSection<SetMultiCutout>> SetMultiCutout::sectionRows() {
+    static constexpr PaneSection<SetMultiCutout> rows[] = {
+        {100, 52, [](SetMultiCutout&) { return true; }},
+        {103, 26, placesSeveral},
+        {200, 52, placesSeveral},
+        {210, 28, placesGrid},
+        {300, 50, [](SetMultiCutout&) { return true; }},
+        {600, 26, overridesStyle},
+        {400, 26, hasStyle<CutoutSettings::Outline>},
+        {500, 26, hasStyle<CutoutSettings::Blur>},
     };
     return rows;
 }

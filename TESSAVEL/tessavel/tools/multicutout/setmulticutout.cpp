@@ -52,6 +52,12 @@ void SetMultiCutout::apply() {
     updateControls();
 }
 
+void SetMultiCutout::updateControls() {
+    if (!sections.areAttached()) return;
+    controls.refresh();
+    setPaneHeight(sections.arrange(*this, 6) + 4);
+}
+
 Window SetMultiCutout::createWindows() {
     InterfaceFile file;
     if (InterfaceFile::open("multicutout", file)) return {};
@@ -59,6 +65,7 @@ Window SetMultiCutout::createWindows() {
     file.createWindow("MultiCutoutAdvanced", advanced);
     controls.bind(toolbar, toolbarRows());
     controls.bind(advanced, advancedRows());
+    sections.attach(advanced, sectionRows());
     updateControls();
     return advanced;
 }

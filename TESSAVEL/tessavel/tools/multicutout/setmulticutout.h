@@ -1,6 +1,7 @@
 #pragma once
 
 #include "tessavel/controls/libcatlist.h"
+#include "tessavel/tools/panesections.h"
 #include "tessavel/tools/toolpanels.h"
 #include "toolkit/controltable.h"
 #include "tvlmain/multicutout/multicutoutsettings.h"
@@ -34,13 +35,14 @@ public:
     void load() override { settings.load(); }
     void save() override { settings.save(); }
     std::function<void()> copySettings() override { return CopyOf(settings.record); }
-    void updateControls() override { controls.refresh(); }
+    void updateControls() override;
 
     Platform::Window createWindows() override;
     Platform::Window toolbarWindow() override { return toolbar; }
 
     static std::span<const ControlRow<SetMultiCutout>> toolbarRows();
     static std::span<const ControlRow<SetMultiCutout>> advancedRows();
+    static std::span<const PaneSection<SetMultiCutout>> sectionRows();
 
     void pickColour(RgbPixel MultiCutoutSettings::*colour);
 
@@ -49,6 +51,7 @@ public:
 
 private:
     BoundControls<SetMultiCutout> controls{*this};
+    PaneSections<SetMultiCutout> sections;
     Platform::Window toolbar, advanced;
 };
 
