@@ -8,6 +8,8 @@
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/toolbox.h"
 #include "toolkit/progress.h"
+#include "tvlmain/program.h"
+#include "tvlmain/pseudocursor/hiding.h"
 #include "tvlmain/styles/pictureupdate.h"
 #include "tvlmain/styles/settingsstore.h"
 #include "tvlmain/styles/stylethumb.h"
@@ -45,6 +47,8 @@ public:
 
 private:
     const Raised busy{updating};
+    const WaitCursorShown waiting;
+    const PseudoCursorHidden hidden;
     const QuietToolbox quiet;
     const ToolsKept tools;
 };

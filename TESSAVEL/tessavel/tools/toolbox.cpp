@@ -41,8 +41,10 @@ ToolboxChange::~ToolboxChange() {
 bool IsToolboxQuiet() { return quiet; }
 QuietToolbox::QuietToolbox() { ++quiet; }
 QuietToolbox::~QuietToolbox() {
-    --quiet;
-    NotifyToolboxWatchers();
+    if (--quiet) return;
+    const ToolboxChange change;
+    for (int index = 0; index < PanelCount; ++index)
+        if (CToolUI* panel = ToolPanel(PanelIndex(index))) panel->catchUp();
 }
 
 // ---- Tool, effect and locks

@@ -14,6 +14,11 @@ CToolUI::~CToolUI() {
 
 Zuv::Handle<RasterTexture> CToolUI::image() { return {}; }
 
+void CToolUI::updateControls() {
+    isOutdated = IsToolboxQuiet();
+    if (!isOutdated) showSettings();
+}
+
 Window CToolUI::settingsWindow() {
     if (!std::exchange(hasWindows, true)) ownSettingsWindow = createWindows();
     return ownSettingsWindow;

@@ -38,7 +38,10 @@ public:
     virtual void reset(bool /*all*/) {}  // all: also what selects the tool's type or mode
     virtual void load() {}               // from the global settings store; apply comes after it
     virtual void save() {}               // into it
-    virtual void updateControls() {}     // shows them; without windows it does nothing
+    void updateControls();               // shows them; while the toolbox is quiet, at the end of that
+    void catchUp() {                     // has it been quiet?
+        if (isOutdated) updateControls();
+    }
     // Of all settings, for tools that use others (ToolsKept): CopyOf(the records). Nothing without any.
     virtual std::function<void()> copySettings() { return {}; }
     virtual Zuv::Handle<RasterTexture> image();  // that they have loaded, or null
@@ -81,6 +84,7 @@ public:
     void attachEffectPane(Platform::View pane);
 
 protected:
+    virtual void showSettings() {}  // by the controls; without windows it does nothing
     // Makes what shows in the settings window so high, and that window with it.
     void setPaneHeight(double height);
     Platform::Window paneWindow() const { return pane.window(); }
@@ -90,7 +94,7 @@ protected:
     }
 
 private:
-    bool hasWindows = false;
+    bool hasWindows = false, isOutdated = false;
     Platform::Window ownSettingsWindow;
     Platform::View pane;
     std::vector<Platform::Handler> effectHandlers;

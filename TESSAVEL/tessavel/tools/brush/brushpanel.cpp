@@ -189,7 +189,7 @@ std::span<const ControlRow<SetBrush>> SetBrush::advancedRows() {
     return rows;
 }
 
-void SetBrush::updateControls() {
+void SetBrush::showSettings() {
     for (Group& group : groups) group.views.setVisible(group.isShown(settings.brush.type));
     controls.refresh();
     UpdateBrushDynamics();

@@ -36,7 +36,7 @@ public:
     void load() override { settings.load(); }
     void save() override { settings.save(); }
     std::function<void()> copySettings() override { return CopyOf(settings.brush); }
-    void updateControls() override;
+    void showSettings() override;
     Zuv::Handle<RasterTexture> image() override { return settings.brush.image; }
     std::optional<StrokeDynamics> dynamics() override;
     void resetDynamics() override { ResetDynamics(settings.brush); }

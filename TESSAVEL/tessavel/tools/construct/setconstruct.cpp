@@ -212,7 +212,7 @@ void SetConstruct::apply() {
     updateControls();
 }
 
-void SetConstruct::updateControls() {
+void SetConstruct::showSettings() {
     controls.refresh();
     constexpr double withoutMaterial = 110, withMaterial = 216;
     setPaneHeight(settings.construct.channel == Settings::DepthOnly ? withoutMaterial : withMaterial);

@@ -46,7 +46,7 @@ void SetCutout::load() {
     if (settings.isText != wasText) NotifyToolboxWatchers();  // it has a button for each
 }
 
-void SetCutout::updateControls() {
+void SetCutout::showSettings() {
     if (CutoutHost::current().isBusy()) return;
     controls.refresh();
     // A click into the picture now belongs to the cutouts that stand there.

@@ -81,7 +81,7 @@ public:
         return CopyOf(settings.isText, settings.imageSettings, settings.textSettings, settings.imageSource,
                       settings.textSource);
     }
-    void updateControls() override;
+    void showSettings() override;
     Zuv::Handle<RasterTexture> image() override { return settings.source().image; }
 
     Platform::Window createWindows() override;

@@ -137,7 +137,7 @@ void SetEdge::apply() {
     updateControls();
 }
 
-void SetEdge::updateControls() {
+void SetEdge::showSettings() {
     depthGroup.setVisible(hasDepth(settings.edge));
     colourGroup.setVisible(hasColour(settings.edge));
     controls.refresh();

@@ -317,7 +317,7 @@ void SetFog::load() {
     Toolbox().fogGroup = settings.fog.isCentred();
 }
 
-void SetFog::updateControls() {
+void SetFog::showSettings() {
     if (!sections.areAttached()) return;
     controls.refresh();
     setPaneHeight(sections.arrange(*this, 110) + 4);

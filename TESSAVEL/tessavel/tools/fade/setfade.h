@@ -37,7 +37,7 @@ public:
     void load() override;
     void save() override { settings.save(); }
     std::function<void()> copySettings() override { return CopyOf(settings.fog); }
-    void updateControls() override;
+    void showSettings() override;
     bool beginPick(Platform::Code command) override;
 
     Platform::Window createWindows() override;

@@ -29,7 +29,7 @@ public:
     void reset(bool) override { settings.reset(); }
     void load() override { settings.load(); }
     void save() override { settings.save(); }
-    void updateControls() override { controls.refresh(); }
+    void showSettings() override { controls.refresh(); }
 
     Platform::Window createWindows() override;
     Platform::Window toolbarWindow() override { return toolbar; }

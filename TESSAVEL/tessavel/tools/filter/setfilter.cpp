@@ -73,7 +73,7 @@ double SetFilter::advancedHeight() const {
     }
 }
 
-void SetFilter::updateControls() {
+void SetFilter::showSettings() {
     controls.refresh();
     setPaneHeight(advancedHeight());
 }

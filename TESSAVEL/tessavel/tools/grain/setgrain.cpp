@@ -272,7 +272,7 @@ Zuv::Handle<RasterTexture> SetGrain::image() {
     return settings.grain.type == Grain::Raster ? settings.images().raster : Zuv::Handle<RasterTexture>();
 }
 
-void SetGrain::updateControls() {
+void SetGrain::showSettings() {
     controls.refresh();
     constexpr double heights[] = {142, 230, 146, 114, 68};  // by the type
     setPaneHeight(heights[settings.grain.type]);

@@ -54,7 +54,7 @@ public:
     void load() override { settings.load(); }
     void save() override { settings.save(); }
     std::function<void()> copySettings() override { return settings.copy(); }
-    void updateControls() override;
+    void showSettings() override;
     Zuv::Handle<RasterTexture> image() override;
 
     Platform::Window createWindows() override;

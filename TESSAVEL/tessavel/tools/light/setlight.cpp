@@ -181,7 +181,7 @@ void SetLight::apply() {
     updateControls();
 }
 
-void SetLight::updateControls() {
+void SetLight::showSettings() {
     if (!sections.areAttached()) return;
     controls.refresh();
     setPaneHeight(sections.arrange(*this, 6) + 4);

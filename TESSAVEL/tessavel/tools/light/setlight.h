@@ -37,7 +37,7 @@ public:
     void load() override { settings.load(); }
     void save() override { settings.save(); }
     std::function<void()> copySettings() override { return CopyOf(settings.light); }
-    void updateControls() override;
+    void showSettings() override;
     bool beginPick(Platform::Code command) override;
     void lastLightChanged() override { updateControls(); }
 

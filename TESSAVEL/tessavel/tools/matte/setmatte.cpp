@@ -139,6 +139,6 @@ void SetMatte::apply() {
     updateControls();
 }
 
-void SetMatte::updateControls() {
+void SetMatte::showSettings() {
     if (LockPalette* palette = TheApp().ifMade<LockPalette>()) palette->updateControls();
 }

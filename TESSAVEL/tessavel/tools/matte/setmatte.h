@@ -35,7 +35,7 @@ public:
     void load() override { settings.load(); }
     void save() override { settings.save(); }
     std::function<void()> copySettings() override { return CopyOf(settings.matte); }
-    void updateControls() override;
+    void showSettings() override;
 
     CSetMatte settings;
 };

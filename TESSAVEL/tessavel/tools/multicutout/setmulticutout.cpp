@@ -52,7 +52,7 @@ void SetMultiCutout::apply() {
     updateControls();
 }
 
-void SetMultiCutout::updateControls() {
+void SetMultiCutout::showSettings() {
     if (!sections.areAttached()) return;
     controls.refresh();
     setPaneHeight(sections.arrange(*this, 6) + 4);

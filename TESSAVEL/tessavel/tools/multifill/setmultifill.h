@@ -39,7 +39,7 @@ public:
     void load() override { settings.load(); }
     void save() override { settings.save(); }
     std::function<void()> copySettings() override { return CopyOf(settings.fill); }
-    void updateControls() override { controls.refresh(); }
+    void showSettings() override { controls.refresh(); }
 
     Platform::Window createWindows() override;
     Platform::Window toolbarWindow() override { return toolbar; }

@@ -153,7 +153,7 @@ std::span<const Row> SetPainter::advancedRows() {
 // Of the settings pane, below what all marks have.
 static constexpr PaneSection<SetPainter> sectionRows[] = {{300, 104, laysLines}, {400, 54, splatters}};
 
-void SetPainter::updateControls() {
+void SetPainter::showSettings() {
     controls.refresh();
     if (sections.areAttached()) setPaneHeight(sections.arrange(*this, 108) + 4);
     UpdateBrushDynamics();

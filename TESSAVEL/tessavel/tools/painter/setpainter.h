@@ -50,7 +50,7 @@ public:
     void load() override { settings.load(); }
     void save() override { settings.save(); }
     std::function<void()> copySettings() override { return CopyOf(settings.painter); }
-    void updateControls() override;
+    void showSettings() override;
     std::optional<StrokeDynamics> dynamics() override { return DynamicsOf(settings.painter); }
     void resetDynamics() override { ResetDynamics(settings.painter); }
     void sizeUp() override { settings.stepSize(true); }

@@ -57,7 +57,7 @@ public:
     std::function<void()> copySettings() override {
         return CopyOf(settings.drawsShapes, settings.pen, settings.shape);
     }
-    void updateControls() override { controls.refresh(); }
+    void showSettings() override { controls.refresh(); }
     void rotateUp() override { turn(1); }
     void rotateDown() override { turn(-1); }
     bool beginPick(Platform::Code command) override;

@@ -57,7 +57,7 @@ std::span<const Row> SetStamp::strokeRows() {
     return rows;
 }
 
-void SetStamp::updateControls() {
+void SetStamp::showSettings() {
     controls.refresh();
     UpdateBrushDynamics();
 }

@@ -201,15 +201,25 @@ TEST_F(ToolboxTest, WindowsFollowOnceForEachChange) {
         void toolboxChanged() override { ++changes; }
         int changes = 0;
     } window;
+    struct Panel final : FakePanel {
+        Panel() : FakePanel('t', PanelKind::Tool) {}
+        void apply() override { updateControls(); }
+        void showSettings() override { calls += 's'; }
+    };
+    InstallToolPanel(PanelIndex::Brush, std::make_unique<Panel>());
+    calls.clear();
     ChooseEffect(EffectType::Edge);
     EXPECT_EQ(window.changes, 1);
     {
         const QuietToolbox quiet;
         ChooseTool(ToolMode::Brush);
+        ToolPanel(ToolMode::Brush)->apply();
         SetFade(50);
         EXPECT_EQ(window.changes, 1);
+        EXPECT_EQ(calls, "");
     }
     EXPECT_EQ(window.changes, 2);
+    EXPECT_EQ(calls, "s");
 }
 
 TEST_F(ToolboxTest, TakesAColourFromWhereverTheMouseIs) {

@@ -200,7 +200,7 @@ Zuv::Handle<RasterTexture> SetTexture::image() {
                                                            : Zuv::Handle<RasterTexture>();
 }
 
-void SetTexture::updateControls() {
+void SetTexture::showSettings() {
     controls.refresh();
     if (!brightnessPane) return;
     constexpr double heights[] = {134, 252, 188, 140, 140};  // by the type; what goes by brightness is below

@@ -83,7 +83,7 @@ public:
     void load() override { settings.load(); }
     void save() override { settings.save(); }
     std::function<void()> copySettings() override { return settings.copy(); }
-    void updateControls() override;
+    void showSettings() override;
     bool beginPick(Platform::Code command) override;
     Zuv::Handle<RasterTexture> image() override;
 

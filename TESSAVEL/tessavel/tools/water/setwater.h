@@ -30,7 +30,7 @@ public:
     void load() override { settings.load(); }
     void save() override { settings.save(); }
     std::function<void()> copySettings() override { return CopyOf(settings.water, settings.mode); }
-    void updateControls() override { controls.refresh(); }
+    void showSettings() override { controls.refresh(); }
     void setMode(ToolMode tool) override { settings.mode.set(tool); }
     ToolMode getMode() override { return settings.mode.get(); }
 
