@@ -114,8 +114,9 @@ struct Program : ::Testing::Session {
 
 }  // namespace
 
-BENCHMARK(DraggedOutline)->Unit(benchmark::kMillisecond)->UseManualTime();
-BENCHMARK(TenCutouts)->Unit(benchmark::kMillisecond)->UseManualTime();
+// Few rounds, or the plain ways that they are compared with would take half a minute.
+BENCHMARK(DraggedOutline)->Iterations(100)->Unit(benchmark::kMillisecond)->UseManualTime();
+BENCHMARK(TenCutouts)->Iterations(1)->Unit(benchmark::kMillisecond)->UseManualTime();
 
 int main(int argc, char** argv) {
     setenv("QT_QPA_PLATFORM", "offscreen", 1);

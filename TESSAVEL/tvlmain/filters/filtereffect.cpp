@@ -218,12 +218,14 @@ void SoftDiscFilter::filter(const Area& area, RgbaPixel* to) {
         }
     }
 
-    // And down the columns.
+    // And down the columns: as many at a time as the processor keeps at hand.
     columns.assign(area.width, {});
-    const auto addRow = [&](int y, float sign) {
-        const FourFloats* in = across.data() + std::size_t(y) * area.width * Terms;
+    constexpr int Together = 16;
+    const auto addRow = [&](int first, int end, int y, float sign) {
+        const FourFloats* in = across.data() + (std::size_t(y) * area.width + first) * Terms;
         const Phases& at = phases[y];
-        for (Sliding& sums : columns) {
+        for (int x = first; x < end; ++x) {
+            Sliding& sums = columns[x];
             sums.plain += in[0] * sign;
             for (int n = 1; n < Terms; ++n) {
                 sums.cosine[n - 1] += in[n] * (at.cosine[n - 1] * sign);
@@ -232,17 +234,20 @@ void SoftDiscFilter::filter(const Area& area, RgbaPixel* to) {
             in += Terms;
         }
     };
-    for (int y = 0; y < window - 1; ++y) addRow(y, 1);
-    for (int y = 0; y < area.height; ++y) {
-        addRow(y + window - 1, 1);
-        RgbaPixel* const out = to + std::ptrdiff_t(y) * traits.blockSize;
-        for (int x = 0; x < area.width; ++x) {
-            const Sliding& sums = columns[x];
-            FourFloats colour = sums.plain;
-            for (int n = 0; n < Terms - 1; ++n) colour += sums.around(n, phases[y + reach]);
-            out[x] = ToOpaquePixel(colour);
+    for (int first = 0; first < area.width; first += Together) {
+        const int end = std::min(first + Together, area.width);
+        for (int y = 0; y < window - 1; ++y) addRow(first, end, y, 1);
+        for (int y = 0; y < area.height; ++y) {
+            addRow(first, end, y + window - 1, 1);
+            RgbaPixel* const out = to + std::ptrdiff_t(y) * traits.blockSize;
+            for (int x = first; x < end; ++x) {
+                const Sliding& sums = columns[x];
+                FourFloats colour = sums.plain;
+                for (int n = 0; n < Terms - 1; ++n) colour += sums.around(n, phases[y + reach]);
+                out[x] = ToOpaquePixel(colour);
+            }
+            addRow(first, end, y, -1);
         }
-        addRow(y, -1);
     }
 
     // Where all around is transparent, nothing is painted.

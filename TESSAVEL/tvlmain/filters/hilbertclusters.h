@@ -18,7 +18,7 @@ private:
     struct Block {
         float error = 0, carry = 0;
         int position = 0;
-        std::vector<std::int16_t> levels;  // row by row; empty until the block is done
+        std::vector<std::uint8_t> levels;  // row by row; empty until the block is done
     };
     Block* blockAt(int x, int y);  // null outside the picture
     void work(Block& block, int x, int y);
