@@ -59,7 +59,8 @@ bool setShadows(Value CutoutDefaults::*member, const Value& value) {
 
 void CCutoutManager::setShadowDirection(const Zuv::Vector<3>& direction) {
     const double length = direction.length();
-    if (length > 0 && std::isfinite(length)) setShadows(&CutoutDefaults::lightDirection, direction.unit());
+    if (length > 0 && std::isfinite(length))
+        setShadows(&CutoutDefaults::lightDirection, LightDirectionAsKept(direction));
 }
 
 void CCutoutManager::setShadowSpread(double spread) {

@@ -1,6 +1,17 @@
 #include "tvlmain/cutout/cutoutdefaults.h"
 
+#include <cmath>
+
 #include "tvlmain/preferences/preferences.h"
+
+Zuv::Vector<3> LightDirectionAsKept(const Zuv::Vector<3>& direction) {
+    constexpr double steps = 1e6;
+    // One from a file is a little longer or shorter than 1. To change that would change its last decimal.
+    const bool isUnit = std::abs(direction.length() - 1) < 2 / steps;
+    const Zuv::Vector<3> v = isUnit ? direction : direction.unit();
+    const auto kept = [](double part) { return std::round(part * steps) / steps; };
+    return {kept(v.x), kept(v.y), kept(v.z)};
+}
 
 CutoutDefaults& CurrentCutoutDefaults() {
     static CutoutDefaults defaults;
@@ -23,7 +34,7 @@ void LoadCutoutDefaults() {
     GetPrefCMBlend(defaults.blendType);
     Zuv::Vector<3> light = defaults.lightDirection;
     GetPrefShadowDir(light);
-    if (light.length() > 0) defaults.lightDirection = light.unit();
+    if (light.length() > 0) defaults.lightDirection = LightDirectionAsKept(light);
     GetPrefShadowSpread(defaults.lightSpread);
     GetPrefGenerateShadows(defaults.generatesShadows);
 }

@@ -3,6 +3,10 @@
 #include "zuvcore/geometry.h"
 #include "zuvvumo/pixel.h"
 
+// The direction as files keep it, with six decimals. So it is the very same after a document was opened
+// again, and the shadows that were cast before still hold.
+Zuv::Vector<3> LightDirectionAsKept(const Zuv::Vector<3>& direction);
+
 // How floating cutouts and their shadows meet the picture, for all documents. The user sets it.
 struct CutoutDefaults {
     RgbPixel shadowColour;
@@ -11,8 +15,8 @@ struct CutoutDefaults {
     int blendType = 0;  // a BlendType
 
     // The light that casts the shadows.
-    Zuv::Vector<3> lightDirection = Zuv::Vector<3>{1, 1, 1}.unit();  // towards it; none without a length
-    float lightSpread = 0;                                           // how soft the shadows get, 0 to 1
+    Zuv::Vector<3> lightDirection = LightDirectionAsKept({1, 1, 1});  // towards it; none without a length
+    float lightSpread = 0;                                            // how soft the shadows get, 0 to 1
     bool generatesShadows = true;
     int shadowDeferral = 0;  // while above 0, shadows wait for CFloatingCutoutImp::refreshStaleCutouts
 

@@ -69,7 +69,7 @@ void takeShadows(const std::wstring& text) {
         return;
     LoadCutoutDefaults();
     CutoutDefaults& d = CurrentCutoutDefaults();
-    if (light.length() > 0) d.lightDirection = light.unit();
+    if (light.length() > 0) d.lightDirection = LightDirectionAsKept(light);
     d.shadowStrength = std::clamp(strength, 0.0f, 1.0f);
     d.lightSpread = std::clamp(spread, 0.0f, 1.0f);
     const auto channel = [](unsigned value) { return std::uint8_t(std::min(value, 255u)); };

@@ -163,6 +163,7 @@ TEST_F(PlacedCutoutsTest, ComesBackFromAStyleLibraryAsItWas) {
     // The file is gone, but the placed one still has the picture.
     EXPECT_TRUE(ReadCutoutsFile(document, *library).empty());
     EXPECT_EQ(placed().cutoutCount(), 2);
+    EXPECT_EQ(item->shadingStatus(), CFloatingCutoutItem::Shading::UpToDate) << "the light is the same";
     placed().markAll();
     item->setMarked(false);
     CutoutSet others;
