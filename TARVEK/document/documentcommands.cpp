@@ -90,8 +90,8 @@ std::span<const CTarvekDoc::CommandRow> CTarvekDoc::commandRows() {
          800, hasGround},
         {"eMat"_code, [](Doc& d) { EditMaterials(d); }},
         {"tbar"_code, [](Doc& d) { d.toggleToolbar(); }},
-        {"pVue"_code, [](Doc& d) { goTo(d, d.history.previous()); },
-         [](const Doc& d) { return d.history.hasPrevious(); }},
+        {"pVue"_code, [](Doc& d) { goTo(d, d.history.previous(d.view)); },
+         [](const Doc& d) { return d.history.hasPrevious(d.view); }},
         {"nVue"_code, [](Doc& d) { goTo(d, d.history.next()); },
          [](const Doc& d) { return d.history.hasNext(); }},
     };

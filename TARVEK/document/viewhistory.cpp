@@ -8,7 +8,8 @@ void ViewHistory::record(const ViewParameters& view) {
     if (past.size() > most) past.pop_front();
 }
 
-const ViewParameters& ViewHistory::previous() {
+const ViewParameters& ViewHistory::previous(const ViewParameters& now) {
+    record(now);
     future.push_back(past.back());
     past.pop_back();
     return past.back();

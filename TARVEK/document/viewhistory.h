@@ -9,9 +9,12 @@ class ViewHistory {
 public:
     void record(const ViewParameters& view);  // unless it looks like the last one
 
-    bool hasPrevious() const { return past.size() > 1; }
+    // What shows now may not be recorded yet: a slider has just moved.
+    bool hasPrevious(const ViewParameters& now) const {
+        return past.size() > 1 || (!past.empty() && !past.back().looksLike(now));
+    }
     bool hasNext() const { return !future.empty(); }
-    const ViewParameters& previous();
+    const ViewParameters& previous(const ViewParameters& now);
     const ViewParameters& next();
 
 private:

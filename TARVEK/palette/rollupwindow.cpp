@@ -8,6 +8,7 @@
 #include "tarvek/app/viewerpreferences.h"
 #include "tarvek/palette/sections.h"
 #include "toolkit/anycontrol.h"
+#include "toolkit/draggablewindow.h"
 
 using namespace Platform;
 
@@ -59,8 +60,7 @@ RollupWindowImp::RollupWindowImp() {
     Zuv::IntExtent last;
     if (GetSettingsExtent(last) && !last.isEmpty()) {
         relayout();
-        window.move(last.min.x, last.min.y);
-        window.constrain();
+        RestorePalettePlace(window, last.min.x, last.min.y);
     } else {
         placeAtScreenEdge();
     }

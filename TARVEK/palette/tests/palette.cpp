@@ -198,6 +198,21 @@ TEST_F(SettingsPalette, SkyChartTurnsTheViewAndMovesLights) {
     });
 }
 
+TEST_F(SettingsPalette, LightsCanBeTakenBackAtOnce) {
+    use(PaletteSection::Lights, [&](CTarvekDoc& room) {
+        const ViewParameters first = room.view;
+        const View slider = find(PaletteSection::Lights, 6);
+        const Point left = View::convert({10, slider.bounds().height / 2}, slider, {});
+        drag(Testing::middleOf(slider), left);
+        const ViewParameters darker = room.view;
+        EXPECT_LT(darker.ambientUp, first.ambientUp);
+        key('[', CommandKey);
+        EXPECT_TRUE(room.view.looksLike(first));
+        key(']', CommandKey);
+        EXPECT_TRUE(room.view.looksLike(darker));
+    });
+}
+
 TEST_F(SettingsPalette, IsAsHighAsItsSectionsUnlessTheWorkspaceEnds) {
     use(PaletteSection::Info, [&](CTarvekDoc&) {
         const auto height = [&] { return palette().window.bounds(WindowPart::Content).height(); };
