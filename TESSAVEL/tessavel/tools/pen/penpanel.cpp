@@ -2,6 +2,7 @@
 #include "platform/interfacefile.h"
 #include "tessavel/documentwindow/frontdocument.h"
 #include "tessavel/tools/pen/setpen.h"
+#include "tvlmain/document/enginecontext.h"
 #include "tvlmain/program.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/rounding.h"
@@ -125,6 +126,11 @@ SetPen::~SetPen() {
 void SetPen::apply() {
     settings.apply();
     updateControls();
+}
+
+// Shift makes the sides of a shape equal: its outline tells so before the mouse moves again.
+void SetPen::modifiersChanged() {
+    if (settings.drawsShapes) Shape::updateSettings(settings.shape, GetActiveApplicator());
 }
 
 void SetPen::turn(int degrees) {

@@ -58,6 +58,7 @@ public:
         return CopyOf(settings.drawsShapes, settings.pen, settings.shape);
     }
     void showSettings() override { controls.refresh(); }
+    void modifiersChanged() override;
     void rotateUp() override { turn(1); }
     void rotateDown() override { turn(-1); }
     bool beginPick(Platform::Code command) override;

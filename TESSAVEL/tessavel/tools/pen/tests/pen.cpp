@@ -108,6 +108,10 @@ TEST_F(PenTool, DrawsRectanglesAndEllipsesFromCornerToCorner) {
         EXPECT_EQ(inToolbar(102).text(), L"1");
         EXPECT_EQ(GetActiveView(), &view) << "it turns while it is drawn";
         PenPanel()->rotateDown();
+        const auto outline = screen().pixels(PixelForm::Rgb);
+        holdModifiers(ShiftKey);
+        EXPECT_TRUE(screen().pixels(PixelForm::Rgb) != outline) << "it gets round before the mouse moves";
+        holdModifiers(0);
         release(at(400, 140));
         EXPECT_TRUE(isPainted(350, 120));
         EXPECT_FALSE(isPainted(304, 104));
