@@ -140,10 +140,10 @@ std::span<const Row> SetMultiMark::controlRows() {
                 105, {-180, 180}, [](SetMultiMark& d) { return Zuv::RoundToPixel(d.shown.angle.degrees()); },
                 [](SetMultiMark& d, int degrees) { d.shown.angle = Zuv::Angle::fromDegrees(degrees); })
                 .enabledWhen(hasMark));
-        all.push_back(Row::integer(
-                          111, {10, 1000},
-                          [](SetMultiMark& d) { return Zuv::RoundToPixel(d.shown.rasterAspect * 100); },
-                          [](SetMultiMark& d, int percent) { d.shown.rasterAspect = percent / 100.0; })
+        all.push_back(Row::decimal(
+                          111, {1, 10000, 1, 10000, SliderScale::Logarithmic, 0, 0},
+                          [](SetMultiMark& d) { return d.shown.rasterAspect * 100; },
+                          [](SetMultiMark& d, double percent) { d.shown.rasterAspect = percent / 100; })
                           .enabledWhen(hasMark));
         return all;
     }();
@@ -207,7 +207,10 @@ Status SetMultiMark::handleEvent(HandlerCall&, const Event& event) {
         return NoError;
     }
     window.clearFocus();
-    if (!shown.filename.empty()) add();
+    if (!shown.filename.empty()) {
+        if (int(marks.size()) >= MostMarks) return NoError;  // no room: the image that shows stays
+        add();
+    }
     takeImages(files);
     controls.refresh();
     return NoError;

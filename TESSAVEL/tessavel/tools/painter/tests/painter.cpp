@@ -116,13 +116,14 @@ TEST_F(PainterTool, LaysTheImagesThatAreDroppedAndFindsThemAgain) {
 }
 
 TEST_F(PainterTool, ImagesAreSetUpEachByItself) {
-    const std::filesystem::path file = blackPicture("third.png");
+    const std::filesystem::path file = blackPicture("third.png"), other = blackPicture("fourth.png");
     runProgram([&] {
         std::vector<MultiMarkSettings> marks(2);
         for (MultiMarkSettings& mark : marks) mark.filename = file.wstring();
         const auto field = [](int id) { return visible(Window::userFocus().contentView(), id); };
         whenAsked([&] {
             enter(field(106), L"120");
+            enter(field(111), L"2500");
             click(field(702));
             EXPECT_EQ(field(106).text(), L"40");
             click(field(106), 2);
@@ -134,8 +135,17 @@ TEST_F(PainterTool, ImagesAreSetUpEachByItself) {
         ASSERT_EQ(marks.size(), 2u);
         EXPECT_EQ(marks[0].size, 77);
         EXPECT_EQ(marks[1].size, 120);
+        EXPECT_DOUBLE_EQ(marks[1].aspect, 25);
+
+        marks.resize(MostMarks, marks[0]);
+        whenAsked([&] {
+            dropFiles(middleOf(field(106)), {other});
+            key(KeyChar::Return);
+        });
+        EXPECT_TRUE(EditMultipleMarks(marks, MarksOf::Painter));
+        EXPECT_EQ(marks[0].filename, file.wstring()) << "there is room for no more";
     });
-    std::filesystem::remove(file);
+    for (const auto& picture : {file, other}) std::filesystem::remove(picture);
 }
 
 class PainterStyle : public PainterTool {
