@@ -28,6 +28,10 @@ bool laysLines(SetPainter& panel) { return !laysImages(panel); }
 bool isRelative(SetPainter& panel) { return painterOf(panel).relative; }
 bool isSkewed(SetPainter& panel) { return painterOf(panel).shape == Record::RectangularPen; }
 bool splatters(SetPainter& panel) { return painterOf(panel).splatter; }
+bool sizesGoByDocument(const PainterSettings& painter) {
+    if (painter.shape != Record::Images) return painter.lengthDocPercent != 0;
+    return std::ranges::any_of(painter.multiMarks, [](const auto& mark) { return mark.docPercent != 0; });
+}
 bool hasDirection(SetPainter& panel) { return painterOf(panel).markFrame == Record::FixedDirection; }
 
 template <auto Member>
@@ -225,7 +229,8 @@ Status SetPainter::handleEvent(HandlerCall&, const Event& event) {
             takeImages(files);
         return NoError;
     }
-    if (event.is(KindOf(ProgramEvent::ViewChanged))) settings.apply();  // sizes may go by the document
+    if (event.is(KindOf(ProgramEvent::ViewChanged)))
+        sizesGoByDocument(painterOf(*this)) ? settings.apply() : updateControls();
     return EventNotHandled;
 }
 
