@@ -50,7 +50,7 @@ void CSetBrush::decreaseSize() {
         const double least = 1 / Zuv::MillimetresPerUnit(FrontDisplayUnit());
         if (brush.modelSize > least) brush.modelSize = std::max(brush.modelSize * 0.95, least);
     } else if (brush.sizeDocPercent != 0) {
-        brush.sizeDocPercent = std::max(brush.sizeDocPercent - 5, 1.0);
+        brush.sizeDocPercent = std::max(brush.sizeDocPercent - 5, std::min(brush.sizeDocPercent, 1.0));
     } else {
         brush.size = std::max(brush.size - std::max(Zuv::RoundToPixel(brush.size * 0.05), 5), 1);
     }

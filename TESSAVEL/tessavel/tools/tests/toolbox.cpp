@@ -308,6 +308,9 @@ TEST_F(ToolboxTest, TheBrushStepsWithinItsLimits) {
         (settings.*c.step)();
         EXPECT_EQ(settings.brush.size, c.then);
     }
+    settings.brush.sizeDocPercent = 0.5;
+    settings.decreaseSize();
+    EXPECT_EQ(settings.brush.sizeDocPercent, 0.5) << "smaller isn't larger";
 }
 
 }  // namespace
