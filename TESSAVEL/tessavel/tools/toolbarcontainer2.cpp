@@ -71,11 +71,12 @@ std::span<const ControlRow<CToolbarContainer2>> CToolbarContainer2::controlRows(
         Row::check(18, fades<1>, toggleFade<1>).enabledWhen(blends),
         Row::check(
             6, [](Panel&) { return IsGrainFadeVisible(); }, [](Panel&, bool) { ToggleGrainFade(); }),
-        // Blending
+        // Blending. Restoring and cutouts mix in their own way.
         Row::make<BlendModeList, int>(
             16, [] { return std::make_unique<BlendModeList>(); }, &DropListControl::setValue,
             &DropListControl::getValue, [](Panel&) { return Toolbox().blendMode + 1; },
-            [](Panel&, int item) { SetBlendMode(item - 1); }),
+            [](Panel&, int item) { SetBlendMode(item - 1); })
+            .enabledWhen([](Panel&) { return TextureAvailable(); }),
         Row::integer(101, some, percent<&ToolboxState::fade>, setPercent<SetFade>),
         Row::plain(19),
     };

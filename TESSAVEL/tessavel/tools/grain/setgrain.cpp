@@ -131,7 +131,7 @@ void CSetGrain::setStyles(const StyleItem* item) {
 }
 
 void CSetGrain::reportMissingStyles() {
-    if (grain.library.empty() || TheApp().quiet) return;
+    if (grain.type != Grain::Style || grain.library.empty() || TheApp().quiet) return;
     constexpr std::uint32_t noLibrary = 10519, noCategory = 10520, noGrains = 10521;
     if (!openLibrary(grain.library)) {
         AlertText(Zuv::FormatWideString(Zuv::MessageText(noLibrary), grain.library), {}, AlertKind::Caution);
@@ -141,7 +141,7 @@ void CSetGrain::reportMissingStyles() {
     if (!styles())
         AlertText(Zuv::FormatWideString(Zuv::MessageText(noCategory), StylePathLeaf(grain.category)), place,
                   AlertKind::Caution);
-    else if (styleGrain && styleGrain->isEmpty())
+    else if (makeGrain(); styleGrain->isEmpty())  // apply makes none for tools that only look
         AlertText(Zuv::MessageText(noGrains), place, AlertKind::Caution);
 }
 
