@@ -7,6 +7,7 @@
 #include <QMimeData>
 #include <QPainter>
 #include <QPixmap>
+#include <QPointer>
 #include <QPointingDevice>
 #include <QScreen>
 #include <QTimer>
@@ -14,6 +15,8 @@
 #include <QWheelEvent>
 #include <QWindow>
 #include <atomic>
+#include <cstdio>
+#include <cstdlib>
 #include <deque>
 #include <thread>
 
@@ -27,6 +30,7 @@
 #include "platform/internal/painting.h"
 #include "platform/internal/singlestart.h"
 #include "platform/internal/workspace.h"
+#include "zuvcore/widestring.h"
 
 // Qt's own way in for tests: from there on everything is as with a real mouse and keyboard.
 Q_GUI_EXPORT void qt_handleMouseEvent(QWindow* window, const QPointF& local, const QPointF& global,
@@ -43,22 +47,49 @@ using namespace Internal;
 
 using Step = std::function<void()>;
 std::deque<Step> script;
+int played = 0;  // steps of all scripts
 
 // A step can wait for the next one, as a menu does that has popped up. The rest of the script then comes from
 // a timer inside its loop.
 void playNext() {
+    // Without a window manager nobody gives the workspace its place back after a menu. It has it again when
+    // the event that says so has come.
+    const QWidget* active = QApplication::activeWindow();
+    if (!script.empty() && (!active || !active->isVisible())) {
+        workspaceArea().activateWindow();
+        QCoreApplication::processEvents();
+    }
     if (script.empty()) return;
     const Step step = std::move(script.front());
     script.pop_front();
+    ++played;
     QTimer::singleShot(0, qApp, playNext);
-    // Without a window manager nobody gives the workspace its place back after a menu.
-    const QWidget* active = QApplication::activeWindow();
-    if (!active || !active->isVisible()) workspaceArea().activateWindow();
     step();
+}
+
+int questions();
+std::string textsOf(View view);
+
+// A question that nobody has reckoned with would keep the test waiting for ever: it ends the program instead.
+void watchForQuestions() {
+    static QPointer<QTimer> watch;
+    if (watch) return;
+    constexpr int patience = 60;  // seconds in which the program waits, however busy the machine is
+    watch = new QTimer(qApp);
+    QObject::connect(watch, &QTimer::timeout, watch, [seen = 0, waited = 0]() mutable {
+        const bool waits = questions() > 0 && seen == played;
+        seen = played;
+        waited = waits ? waited + 1 : 0;
+        if (waited < patience) return;
+        std::fprintf(stderr, "Nobody answers:%s\n", textsOf(Window::first().rootView()).c_str());
+        std::abort();
+    });
+    watch->start(1000);
 }
 
 void play(std::vector<Step> steps) {
     showWorkspace();
+    watchForQuestions();
     const std::size_t rest = script.size();
     script.insert(script.begin(), std::make_move_iterator(steps.begin()),
                   std::make_move_iterator(steps.end()));
@@ -207,6 +238,15 @@ View findNamed(View in, const std::wstring& name) {
     for (const View view : in.subviews())
         if (const View found = findNamed(view, name)) return found;
     return {};
+}
+
+// What can be read there.
+std::string textsOf(View view) {
+    if (!view.isVisible()) return {};
+    std::string texts = Zuv::WideToUtf8(Control(view).title());
+    if (!texts.empty()) texts = " \"" + texts + "\"";
+    for (const View inner : view.subviews()) texts += textsOf(inner);
+    return texts;
 }
 
 }  // namespace
