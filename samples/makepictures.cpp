@@ -1,5 +1,5 @@
-// Draws the pictures that the sample room is painted with: surfaces that repeat without a seam, and plants
-// with nothing around them.
+// Draws the pictures that the sample room is painted with: surfaces that repeat without a seam, a tree with
+// nothing around it, and a photo of a palm, to cut it out.
 //
 //     makepictures FOLDER
 
@@ -63,7 +63,8 @@ public:
     }
 
     bool write(const std::filesystem::path& file) const {
-        constexpr double step = 8;  // fewer colours make the files smaller
+        const bool isPhoto = file.extension() == ".jpg";
+        const double step = isPhoto ? 1 : 8;  // fewer colours make the other files smaller
         std::vector<std::uint8_t> bytes;
         for (std::size_t i = 0; i < pixels.size(); i += 4) {
             const double alpha = pixels[i + 3];
@@ -72,7 +73,7 @@ public:
                     alpha > 0 ? step * std::round(255 / step * pixels[i + channel] / alpha) : 0));
             bytes.push_back(Zuv::RoundToByte(255 * alpha));
         }
-        return !Platform::ImageExporter("PNGf"_code, file)
+        return !Platform::ImageExporter(isPhoto ? "JPEG"_code : "PNGf"_code, file)
                     .write(Platform::Image::owning(std::move(bytes), {.width = width, .height = height}));
     }
 
@@ -158,9 +159,16 @@ Canvas rug() {
     return canvas;
 }
 
-// A palm for the room, in a basket.
+// A palm in a basket, as somebody took it before a white wall.
 Canvas palm() {
     Canvas canvas(420, 720);
+    constexpr double floor = 640;
+    canvas.cover([](double x, double y) {
+        const double light = 1 - 0.05 * std::hypot(x - 120, y - 200) / 500 + 0.01 * noise(x / 3, y / 3, 140, 240);
+        if (y < floor) return Colour{0.90, 0.90, 0.88} * light;
+        const double shadow = std::exp(-std::pow((x - 270) / 90, 4) - std::pow((y - 700) / 16, 4));
+        return Colour{0.62, 0.60, 0.62} * (light * (1 - 0.12 * shadow));
+    });
     Zuv::RandomGenerator random(5);
     const Point<2> foot{210, 600};
     for (int i = 0; i < 15; ++i) {
@@ -188,6 +196,23 @@ Canvas palm() {
             canvas.disk({x + 0.5, y + 0.5}, 0.6,
                         Colour{0.76, 0.60, 0.40} * (weave * (0.95 - 0.4 * u * u - 0.1 * u)));
         }
+    return canvas;
+}
+
+// Hills at sunset, in a frame, for the wall.
+Canvas hills() {
+    Canvas canvas(360, 252);
+    canvas.cover([](double x, double y) {
+        const double edge = std::min({x, 360 - x, y, 252 - y});
+        if (edge < 12) return Colour{0.42, 0.28, 0.18} * (edge < 1 ? 0.5 : edge < 3 || edge > 9 ? 0.7 : 1.1);
+        constexpr int ranges = 5;
+        for (int i = ranges; i > 0; --i) {
+            const double ridge = 90 + 24 * i - 55 * noise(x / (90 - 9 * i) + 7 * i, i, 64, 64);
+            if (y > ridge) return Colour{0.88 - 0.14 * i, 0.58 - 0.07 * i, 0.50 - 0.03 * i};
+        }
+        const bool isSun = std::hypot(x - 240, y - 66) < 20;
+        return isSun ? Colour{1, 0.94, 0.74} : Colour{0.97, 0.80 - 0.0012 * y, 0.50 + 0.0008 * y};
+    });
     return canvas;
 }
 
@@ -224,7 +249,7 @@ int main(int argc, char** argv) {
     }
     const std::filesystem::path folder = argv[1];
     for (const auto& [name, draw] :
-         {std::pair{"boards.png", &boards}, {"rug.png", &rug}, {"palm.png", &palm}, {"tree.png", &tree}})
+         {std::pair{"boards.png", &boards}, {"rug.png", &rug}, {"palm.jpg", &palm}, {"hills.png", &hills}, {"tree.png", &tree}})
         if (!draw().write(folder / name)) {
             std::fprintf(stderr, "%s could not be written.\n", name);
             return 1;

@@ -11,7 +11,7 @@
 #include "platform/application.h"
 #include "room/room.h"
 #include "tvlmain/document/document.h"
-#include "tvlmain/document/documentoperation.h"
+#include "tvlmain/rastexpo/rasterexport.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/rounding.h"
 #include "zuvvumo/tilebitmapaccess.h"
@@ -169,9 +169,10 @@ int makePicture(const std::filesystem::path& file, int width, int height, const 
     document.texts.description = L"A small furnished room";
     paint(document, painter);
     if (const int status = document.prepareForEditing()) return status;
-    document.layers[0].name = L"Layer 1";
     document.computePicturePlane();
-    return DoDocumentOperation(document.paintingState, DocumentOperation::SaveAs, file);
+    document.bakeComposite();
+    // As pictures of models come: without layers, which would hold everything once more.
+    return CreateRasterExport(file, RasterFormat::DepthImage, false)->exportDocument(document, {});
 }
 
 }  // namespace

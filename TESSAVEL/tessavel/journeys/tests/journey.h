@@ -125,7 +125,6 @@ protected:
     static void choose(const std::wstring& button, const std::wstring& item) {
         whenAsked([&] { EXPECT_TRUE(chooseFromOpenMenu(item)) << Zuv::WideToUtf8(item); });
         use(button);
-        pass(0.05);  // nobody is quicker; the focus goes back by then
     }
 
     const fs::path home = std::getenv("HOME");

@@ -1,8 +1,11 @@
+#include "tessavel/journeys/painting/tests/exported.h"
 #include "tessavel/journeys/tests/journey.h"
 
 #include "platform/files.h"
 #include "platform/runloop.h"
 #include "platform/safefile.h"
+#include "tessavel/cutouts/cutoutmanager.h"
+#include "tessavel/testing/waystopaint.h"
 #include "tessavel/tools/brush/setbrush.h"
 #include "tessavel/tools/settingswindows.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
@@ -14,6 +17,12 @@ namespace {
 
 class PaintedRoom : public Journey {
 protected:
+    // What hangs and stands in the room lies beside its picture, which then names it without a folder.
+    PaintedRoom() {
+        for (const char* name : {"boards.png", "hills.png", "palm.jpg", "rug.png", "tree.png"})
+            fs::copy_file(fs::path(SAMPLES) / "pictures" / name, home / name);
+    }
+
     // One of the viewer's own journeys, which leaves its picture in the home folder.
     static void render(const std::string& journey) {
         ASSERT_EQ(std::system((TARVEK_TESTS " --gtest_filter=Journey." + journey).c_str()), 0);
@@ -46,6 +55,37 @@ protected:
     }
     void clickAt(int x, int y) const { click(at(*view, x, y)); }
 
+    void makePictureFrom(const fs::path& image) {
+        whenAsked([&] {
+            constexpr int kinds = 101;
+            click(Window::first().findControl({program().signature, kinds}));  // the middle one
+            use(L"Next");
+            chooseFile(L"Choose…", image);
+            see("new-picture");
+            use(L"Create");
+        });
+        EXPECT_TRUE(chooseFromMenuBar("new "_code));
+        view = TheApp().frontDocumentView();
+    }
+
+    // What stands before a wall on a photo becomes a picture with nothing around it.
+    void cutOutOfPhoto(const fs::path& photo, const fs::path& plant) {
+        makePictureFrom(photo);
+        use(L"Fill");
+        use(L"Only what hangs together");
+        use(L"Lock colour");
+        takeColour({255, 255, 255});
+        clickAt(30, 100);
+        see("wall");
+        clickAt(30, 690);
+        see("plant");
+        use(L"Unlock all");
+        exportAs(fileKind(L".png"), plant);
+        key('w', CommandKey);
+        constexpr int dontSave = 3;
+        EXPECT_TRUE(answer(dontSave));
+    }
+
     // White surfaces take colours as they take light: multiplied.
     void paintSurfaces() {
         newLayer(L"Colours", L"Multiply");
@@ -61,7 +101,6 @@ protected:
             {L"Books", {384, 318}, {150, 60, 60}},
         };
         use(L"Fill");
-        use(L"Only what hangs together");
         use(L"Lock material");
         for (const auto& [material, place, colour] : surfaces) {
             EXPECT_EQ(view->document().materialNameCopy(view->document().baseMaterialAt(place.x, place.y)),
@@ -83,7 +122,7 @@ protected:
             PixelPoint at;
         } surfaces[] = {{"boards.png", L"50", {681, 474}}, {"rug.png", L"17", {388, 455}}};
         for (const auto& [picture, width, place] : surfaces) {
-            chooseFile(L"Choose the picture", pictures / picture);
+            chooseFile(L"Choose the picture", home / picture);
             enter(L"In the scene, at scale 1", width);
             see(fs::path(picture).stem().string() + "-chosen");
             use(L"Colour and texture");
@@ -104,9 +143,7 @@ protected:
         see("garden");
         use(L"Unlock all");  // cutouts would keep to the ground, too
         use(L"Cutout");
-        chooseFile(L"Choose the picture or 3D model to be placed", pictures / "tree.png");
-        choose(L"What the size measures", L"Height");
-        enter(L"Its size in the scene", L"230");
+        chooseCutout("tree.png", L"Faces you", L"Height", L"150");
         clickAt(588, 112);
         see("tree");
         use(L"Multiple cutout");
@@ -119,31 +156,34 @@ protected:
         see("trees");
     }
 
-    void furnish() {
-        use(L"Cutout");
-        chooseFile(L"Choose the picture or 3D model to be placed", pictures / "../styles/painting.png");
-        choose(L"How it stands", L"On surface");
-        choose(L"What the size measures", L"Width");
-        enter(L"Its size in the scene", L"39.4");
-        see("painting-chosen");
-        clickAt(271, 111);
-        see("painting");
-
-        chooseFile(L"Choose the picture or 3D model to be placed", pictures / "palm.png");
-        choose(L"How it stands", L"Faces you");
-        choose(L"What the size measures", L"Height");
-        enter(L"Its size in the scene", L"66");
-        use(L"Cast a shadow");
-        clickAt(115, 309);
-        see("palm");
-
+    void chooseCutout(const char* picture, const wchar_t* stands, const wchar_t* measure,
+                      const wchar_t* size) {
+        chooseFile(L"Choose the picture or 3D model to be placed", home / picture);
+        choose(L"How it stands", stands);
+        choose(L"What the size measures", measure);
+        enter(L"Its size in the scene", size);
+        see(fs::path(picture).stem().string() + "-chosen");
+    }
+    static void writeOnWall(const wchar_t* text, const wchar_t* width) {
         takeColour({250, 240, 215});
         use(L"Text");
         use(L"The text");
-        type(L"Sunday");
-        use(L"Cast a shadow");
+        type(text);
         choose(L"How it stands", L"On surface");
-        enter(L"Its size in the scene", L"34");
+        enter(L"Its size in the scene", width);
+    }
+
+    void furnish() {
+        use(L"Cutout");
+        chooseCutout("hills.png", L"On surface", L"Width", L"41.5");
+        clickAt(273, 111);
+        see("hills");
+        chooseCutout("palm.png", L"Faces you", L"Height", L"66");
+        use(L"Cast a shadow");
+        clickAt(115, 309);
+        see("palm");
+        use(L"Cast a shadow");
+        writeOnWall(L"Sunday", L"50");
         see("text-chosen");
         clickAt(426, 98);
         see("text");
@@ -164,9 +204,7 @@ protected:
         enter(L"How much the selected layers cover, in percent", L"70");
         see("haze");
         // The garden has its own sky: it goes above.
-        auto& list = TheApp().lasting<LayerManager>().list();
-        const Rect second = list.rowRect(3);
-        click(View::convert({120, second.y + second.height / 2}, list.listView(), {}));
+        selectLayer(L"Garden");
         use(L"Move up");
         EXPECT_EQ(view->document().layers.back().name, L"Garden");
         see("ordered");
@@ -248,6 +286,58 @@ protected:
         see("style-used");
     }
 
+    // Nothing of what was saved is fixed.
+    void changeAgain() {
+        key(KeyChar::F1 + 7);
+        CutoutListControl& cutouts = TheApp().lasting<CutoutManager>().list();
+        constexpr int last = 8;  // half of it shows
+        click(View::convert({120, cutouts.rowRect(last).y + 4}, cutouts.listView(), {}), 2);
+        see("text-again");
+        use(L"The text");
+        key('a', CommandKey);
+        type(L"Monday");
+        see("other-text");
+        key('r', CommandKey);
+        see("text-changed");
+
+        moveTo(at(*view, 118, 285));
+        key('y');
+        see("palm-handles");
+        drag(at(*view, 118, 285), at(*view, 60, 400));
+        see("palm-moved");
+        clickAt(600, 480);
+        selectLayer(L"Ink");
+        choose(L"How the selected layers mix with what lies below them", L"Normal");
+        see("ink-covers");
+    }
+    static void selectLayer(const std::wstring& name) {
+        LayerListControl& list = TheApp().lasting<LayerManager>().list();
+        const auto& layers = TheApp().frontDocumentView()->document().layers;
+        int row = 2;  // below the cutouts
+        for (auto layer = layers.rbegin(); layer != layers.rend() && layer->name != name; ++layer) ++row;
+        const Rect place = list.rowRect(row);
+        click(View::convert({120, place.y + place.height / 2}, list.listView(), {}));
+    }
+
+    // As a file for other programs keeps them: their names begin with the picture's, and placed cutouts and
+    // their shadows have become layers, too.
+    void expectLayersLike(TestDocument& painted) {
+        const VumoDocument& document = view->document();
+        ASSERT_EQ(document.layers.size(), painted.layers.size() + 2);
+        for (std::size_t i = 0; i < painted.layers.size(); ++i) {
+            const DocumentLayer &layer = document.layers[i], &original = painted.layers[i];
+            EXPECT_TRUE(layer.name.ends_with(original.name)) << Zuv::WideToUtf8(layer.name);
+            EXPECT_EQ(layer.blendType, original.blendType);
+            EXPECT_NEAR(layer.opacity, original.opacity, 1.0 / 255);
+        }
+        const std::string here = ColoursShown(view->document()), there = ColoursShown(painted);
+        ASSERT_EQ(here.size(), there.size());
+        int others = 0;  // where soft edges lie over each other
+        for (std::size_t i = 0; i < here.size(); ++i)
+            others += std::abs(std::uint8_t(here[i]) - std::uint8_t(there[i])) > 2;
+        EXPECT_LT(others, int(here.size()) / 200);
+    }
+
     void printToFile(const fs::path& file) {
         EXPECT_TRUE(chooseFromMenuBar("prnt"_code));
         const Bounds sheet = Window::first().bounds(WindowPart::Content);
@@ -258,7 +348,6 @@ protected:
         EXPECT_TRUE(fs::exists(file));
     }
 
-    const fs::path pictures = fs::path(SAMPLES) / "pictures";
     VumoView* view = nullptr;
 };
 
@@ -269,6 +358,7 @@ TEST_F(PaintedRoom, FromAModel) {
     int cutouts = 0;
     setWorkspaceSize(1280, 800);
     useProgram([&](CTessavelApp& app) {
+        cutOutOfPhoto(home / "palm.jpg", home / "palm.png");
         view = openFromMenu(app, home / "Rendered room.vmx");
         ASSERT_TRUE(view);
         see("render");
@@ -288,15 +378,17 @@ TEST_F(PaintedRoom, FromAModel) {
         exportAs(fileKind(L".psd"), home / "Painted room.psd");
         printToFile(home / "Painted room.pdf");
         keep(view->document(), saved);
+        const std::string shown = ColoursShown(view->document());
+        EXPECT_TRUE(ColoursInImage(home / "Painted room.png") == shown);
+        EXPECT_TRUE(ColoursInPdf(home / "Painted room.pdf") == shown);
         cutouts = PlacedCutouts(view->document())->cutoutCount();
         EXPECT_EQ(cutouts, 8);
         key('q', CommandKey);
     });
-    // The finished sample is a copy of it.
-    fs::copy_file(painted, fs::path(BUILD_FOLDER) / "journey" / painted.filename(),
-                  fs::copy_options::overwrite_existing);
-    for (const char* format : {".png", ".psd", ".pdf"})
-        EXPECT_TRUE(fs::exists(fs::path(painted).replace_extension(format))) << format;
+    // From there they become samples.
+    const fs::path kept = fs::path(BUILD_FOLDER) / "journey";
+    fs::copy_file(painted, kept / "paintedroom.vmx", fs::copy_options::overwrite_existing);
+    fs::copy_file(home / "palm.png", kept / "palm.png", fs::copy_options::overwrite_existing);
     useProgram([&](CTessavelApp& app) {
         view = openFromMenu(app, painted);
         ASSERT_TRUE(view);
@@ -306,6 +398,21 @@ TEST_F(PaintedRoom, FromAModel) {
         for (std::size_t i = 0; i < saved.layers.size(); ++i)
             ExpectSameLayer(document.layers[i], saved.layers[i]);
         EXPECT_EQ(PlacedCutouts(document)->cutoutCount(), cutouts);
+
+        const ::Testing::KeptPicture opened(view->document());
+        changeAgain();
+        const ::Testing::KeptPicture changed(view->document());
+        int undone = 0;
+        for (; view->macDocument().isModified(); ++undone) key('z', CommandKey);
+        opened.expectIn(view->document());
+        while (undone--) key('z', CommandKey | ShiftKey);
+        changed.expectIn(view->document());
+        view->macDocument().closeWindows();
+
+        makePictureFrom(home / "Painted room.psd");
+        see("layers-elsewhere");
+        expectLayersLike(saved);
+        view->macDocument().closeWindows();
         key('q', CommandKey);
     });
 }
@@ -333,12 +440,22 @@ TEST_F(PaintedRoom, FromADrawing) {
         use(L"Texture");
         use(L"Colour and texture");
         choose(L"What the texture is made of", L"Picture");
-        chooseFile(L"Choose the picture", pictures / "boards.png");
+        chooseFile(L"Choose the picture", home / "boards.png");
         use(L"Colour and texture");
         click(in(0.35, 0.93));
         see("boards");
         use(L"Texture");
         use(L"Unlock all");
+        use(L"Cutout");  // a drawing's lengths have no unit: these are its own, millimetres
+        chooseCutout("hills.png", L"On surface", L"Width", L"1054");
+        click(in(0.53, 0.405));
+        see("hills");
+        chooseCutout("tree.png", L"Faces you", L"Height", L"1600");
+        click(in(0.3, 0.8));
+        see("tree");
+        writeOnWall(L"Sunday", L"900");
+        click(in(0.35, 0.3));
+        see("text");
 
         saveUnderNewName(painted);
         keep(view->document(), saved);
