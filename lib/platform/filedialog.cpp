@@ -258,9 +258,11 @@ void FileDialog::Parts::build() {
     std::filesystem::path folder = options.folder;
     if (const auto* last = preferences().get<std::wstring>(preferenceName(options.preferenceKey)))
         folder = pathFromText(*last);
+    if (folder.empty())
+        folder = pathFromText(panel->directory().absolutePath().toStdWString());  // the last one
     // What becomes of a sample is the user's.
     if (saves && sameFile(folder, program().samples)) folder = folderPath(Folder::Home);
-    if (!folder.empty()) panel->setDirectory(QString::fromStdWString(textFromPath(folder)));
+    panel->setDirectory(QString::fromStdWString(textFromPath(folder)));
     panel->setLabelText(QFileDialog::LookIn, QStringLiteral("Folder:"));
     if (kind == Kind::Folders)
         panel->showOnly([](const std::filesystem::path&) { return false; });

@@ -126,10 +126,18 @@ TEST_F(FileDialogs, SaveSamplesAmongTheUsersOwnFiles) {
     options.preferenceKey = 0;
     options.fileName = L"b.vmx";
     options.extensions = {L".vmx"};
-    FileDialog dialog = FileDialog::saveFile(options);
-    whenAsked([&] { answer(1); });
-    EXPECT_EQ(dialog.run(), NoError);
-    EXPECT_EQ(dialog.files(), std::vector{folder.parent_path() / "b.vmx"});
+    for (const bool opensBefore : {false, true}) {
+        if (opensBefore) {
+            FileDialog dialog = FileDialog::chooseFiles(options);
+            whenAsked([&] { answer(2); });
+            dialog.run();
+            options.folder.clear();
+        }
+        FileDialog dialog = FileDialog::saveFile(options);
+        whenAsked([&] { answer(1); });
+        EXPECT_EQ(dialog.run(), NoError);
+        EXPECT_EQ(dialog.files(), std::vector{folder.parent_path() / "b.vmx"});
+    }
     setProgram(before);
 }
 

@@ -33,6 +33,9 @@ constexpr int Agree = 1, Cancel = 2;  // buttons
 class Journey : public testing::Test {
 protected:
     Journey() {
+        // Those of an earlier one would make the program ask whether to replace them.
+        for (const auto& left : fs::directory_iterator(home))
+            if (left.is_regular_file()) fs::remove(left);
         // Nothing that a test does can change the samples themselves.
         for (const char* name : {"room.vmx", "room.vmp"})
             fs::copy_file(fs::path(SAMPLES) / name, home / name, fs::copy_options::overwrite_existing);

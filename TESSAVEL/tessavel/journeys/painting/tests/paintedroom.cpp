@@ -20,7 +20,8 @@ protected:
     // What hangs and stands in the room lies beside its picture, which then names it without a folder.
     PaintedRoom() {
         for (const char* name : {"boards.png", "hills.png", "palm.jpg", "rug.png", "tree.png"})
-            fs::copy_file(fs::path(SAMPLES) / "pictures" / name, home / name);
+            fs::copy_file(fs::path(SAMPLES) / "pictures" / name, home / name,
+                          fs::copy_options::overwrite_existing);
     }
 
     // One of the viewer's own journeys, which leaves its picture in the home folder.
