@@ -28,6 +28,7 @@ constexpr struct {
     {"render", "FromAModel-*-render.png", Picture},
     {"colours", "FromAModel-*-surfaces.png", Window},
     {"floor", "FromAModel-*-boards-chosen.png", Window},
+    {"photo", "FromAModel-*-plant.png", Window},
     {"things", "FromAModel-*-text.png", Window},
     {"trees", "FromAModel-*-trees.png", {560, 100, 464, 300}},
     {"light", "FromAModel-*-light.png", Window},

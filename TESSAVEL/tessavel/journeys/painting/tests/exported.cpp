@@ -2,6 +2,8 @@
 
 #include <zlib.h>
 
+#include <algorithm>
+#include <cstdlib>
 #include <cstring>
 
 #include "platform/files.h"
@@ -48,4 +50,12 @@ std::string ColoursInPdf(const std::filesystem::path& file) {
     const int status = uncompress(reinterpret_cast<Bytef*>(colours.data()), &length, packed,
                                   pdf.size() - data - start.size());
     return status == Z_OK && length == colours.size() ? colours : std::string();
+}
+
+int CountOthers(const std::string& colours, const std::string& from, int levels) {
+    if (colours.size() != from.size()) return int(std::max(colours.size(), from.size()));
+    int count = 0;
+    for (std::size_t i = 0; i < colours.size(); ++i)
+        count += std::abs(std::uint8_t(colours[i]) - std::uint8_t(from[i])) > levels;
+    return count;
 }

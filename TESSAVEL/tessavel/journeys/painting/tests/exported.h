@@ -10,3 +10,6 @@ class VumoDocument;
 std::string ColoursShown(VumoDocument& document);
 std::string ColoursInImage(const std::filesystem::path& file);
 std::string ColoursInPdf(const std::filesystem::path& file);  // of the first image there
+
+// How many parts of colours differ by more levels than that; all, when there aren't as many.
+int CountOthers(const std::string& colours, const std::string& from, int levels);

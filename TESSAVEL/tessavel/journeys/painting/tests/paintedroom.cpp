@@ -331,12 +331,9 @@ protected:
             EXPECT_EQ(layer.blendType, original.blendType);
             EXPECT_NEAR(layer.opacity, original.opacity, 1.0 / 255);
         }
-        const std::string here = ColoursShown(view->document()), there = ColoursShown(painted);
-        ASSERT_EQ(here.size(), there.size());
-        int others = 0;  // where soft edges lie over each other
-        for (std::size_t i = 0; i < here.size(); ++i)
-            others += std::abs(std::uint8_t(here[i]) - std::uint8_t(there[i])) > 2;
-        EXPECT_LT(others, int(here.size()) / 200);
+        const std::string colours = ColoursShown(painted);
+        const int others = CountOthers(ColoursShown(view->document()), colours, 2);
+        EXPECT_LT(others, int(colours.size()) / 200) << "not only where soft edges lie over each other";
     }
 
     void printToFile(const fs::path& file) {
@@ -408,6 +405,12 @@ TEST_F(PaintedRoom, FromAModel) {
         opened.expectIn(view->document());
         while (undone--) key('z', CommandKey | ShiftKey);
         changed.expectIn(view->document());
+        const std::string shown = ColoursShown(view->document());
+        key('s', CommandKey);
+        view->macDocument().closeWindows();
+        view = openFromMenu(app, painted);
+        // The moved palm is drawn anew, and rounds otherwise where it meets the floor.
+        EXPECT_LT(CountOthers(ColoursShown(view->document()), shown, 0), 100);
         view->macDocument().closeWindows();
 
         makePictureFrom(home / "Painted room.psd");
@@ -452,8 +455,10 @@ TEST_F(PaintedRoom, FromADrawing) {
         click(in(0.53, 0.405));
         see("hills");
         chooseCutout("tree.png", L"Faces you", L"Height", L"1600");
+        use(L"Cast a shadow");
         click(in(0.3, 0.8));
         see("tree");
+        use(L"Cast a shadow");
         writeOnWall(L"Sunday", L"900");
         click(in(0.35, 0.3));
         see("text");
@@ -492,6 +497,7 @@ TEST_F(PaintedRoom, ScriptPaintsAFolder) {
             key('w', CommandKey);
             return blue;
         };
+        takeColour({255, 0, 0});
         const PixelPoint wall{640, 120};
         const int before = blueAt("room.vmx", wall);
         Timer whichFolder([&] { EXPECT_TRUE(answer({album})); });
@@ -501,7 +507,7 @@ TEST_F(PaintedRoom, ScriptPaintsAFolder) {
         });
         EXPECT_TRUE(chooseFromMenuBar("rCmf"_code));
         see("done");
-        EXPECT_LT(blueAt("room.vmx", wall), before - 40) << "the colour is red";
+        EXPECT_LT(blueAt("room.vmx", wall), before - 40);
     });
 }
 
