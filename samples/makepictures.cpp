@@ -164,7 +164,8 @@ Canvas palm() {
     Canvas canvas(420, 720);
     constexpr double floor = 640;
     canvas.cover([](double x, double y) {
-        const double light = 1 - 0.05 * std::hypot(x - 120, y - 200) / 500 + 0.01 * noise(x / 3, y / 3, 140, 240);
+        const double light =
+            1 - 0.05 * std::hypot(x - 120, y - 200) / 500 + 0.01 * noise(x / 3, y / 3, 140, 240);
         if (y < floor) return Colour{0.90, 0.90, 0.88} * light;
         const double shadow = std::exp(-std::pow((x - 270) / 90, 4) - std::pow((y - 700) / 16, 4));
         return Colour{0.62, 0.60, 0.62} * (light * (1 - 0.12 * shadow));
@@ -248,8 +249,11 @@ int main(int argc, char** argv) {
         return 2;
     }
     const std::filesystem::path folder = argv[1];
-    for (const auto& [name, draw] :
-         {std::pair{"boards.png", &boards}, {"rug.png", &rug}, {"palm.jpg", &palm}, {"hills.png", &hills}, {"tree.png", &tree}})
+    for (const auto& [name, draw] : {std::pair{"boards.png", &boards},
+                                     {"rug.png", &rug},
+                                     {"palm.jpg", &palm},
+                                     {"hills.png", &hills},
+                                     {"tree.png", &tree}})
         if (!draw().write(folder / name)) {
             std::fprintf(stderr, "%s could not be written.\n", name);
             return 1;

@@ -170,8 +170,8 @@ int makePicture(const std::filesystem::path& file, int width, int height, const 
     paint(document, painter);
     if (const int status = document.prepareForEditing()) return status;
     document.computePicturePlane();
-    document.bakeComposite();
     // As pictures of models come: without layers, which would hold everything once more.
+    document.bakeComposite();
     return CreateRasterExport(file, RasterFormat::DepthImage, false)->exportDocument(document, {});
 }
 

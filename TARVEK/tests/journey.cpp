@@ -43,6 +43,7 @@ protected:
         EXPECT_TRUE(chooseFromMenuBar("pref"_code));
     }
     void saveAs(Code command, const fs::path& picture) {
+        fs::remove(picture);  // of an earlier run
         EXPECT_TRUE(chooseFromMenuBar(command));
         see("save-dialog");
         EXPECT_TRUE(answer({picture}));

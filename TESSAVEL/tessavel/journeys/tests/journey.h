@@ -33,9 +33,6 @@ constexpr int Agree = 1, Cancel = 2;  // buttons
 class Journey : public testing::Test {
 protected:
     Journey() {
-        // Those of an earlier one would make the program ask whether to replace them.
-        for (const auto& left : fs::directory_iterator(home))
-            if (left.is_regular_file()) fs::remove(left);
         // Nothing that a test does can change the samples themselves.
         for (const char* name : {"room.vmx", "room.vmp"})
             fs::copy_file(fs::path(SAMPLES) / name, home / name, fs::copy_options::overwrite_existing);
@@ -79,7 +76,9 @@ protected:
         });
     }
 
+    // Nothing is asked about a file that an earlier run has left.
     void saveUnderNewName(const fs::path& file) {
+        fs::remove(file);
         EXPECT_TRUE(chooseFromMenuBar("svas"_code));
         type(file.stem().wstring());  // the folder and the extension are those of the old one
         see("save-dialog");
@@ -87,6 +86,7 @@ protected:
     }
 
     void exportAs(const std::wstring& format, const fs::path& file) {
+        fs::remove(file);
         EXPECT_TRUE(chooseFromMenuBar("eXpo"_code));
         for (const View& view : Window::firstOfClass(WindowClass::Sheet).contentView().subviews())
             if (Control(view).kind() == ControlKind::PopUpButton) {

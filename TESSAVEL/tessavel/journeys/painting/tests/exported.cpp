@@ -8,7 +8,6 @@
 
 #include "platform/files.h"
 #include "platform/imagefile.h"
-#include "platform/safefile.h"
 #include "tvlmain/document/document.h"
 
 using namespace Platform;

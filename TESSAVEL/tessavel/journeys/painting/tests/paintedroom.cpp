@@ -337,6 +337,7 @@ protected:
     }
 
     void printToFile(const fs::path& file) {
+        fs::remove(file);
         EXPECT_TRUE(chooseFromMenuBar("prnt"_code));
         const Bounds sheet = Window::first().bounds(WindowPart::Content);
         click(Point{sheet.left + 300.0, sheet.top + 129.0}, 3);  // the field with the file's name
