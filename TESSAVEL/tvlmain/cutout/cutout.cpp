@@ -174,8 +174,9 @@ bool CutoutImp::takeHold(VumoDocument& document) {
     anchor = current;
     held->setVisible(false);
     PlacedCutouts(document)->invalidateCutouts({held});
+    EnsureDocumentBuffers(document.paintingState);
     CutoutShape shape = ShapeOfCutout(held->source);
-    shape.picture.tools = ToolsOfCutout(held->style());
+    shape.picture.tools = ToolsOfPlacedCutout(*held);
     SetPseudoCursor(Poly3dPC::create(std::move(shape), held->settings, held->isText));
     return true;
 }

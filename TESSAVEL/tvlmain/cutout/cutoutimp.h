@@ -13,6 +13,9 @@ std::vector<std::vector<PixelPoint>> CutoutOutlineOf(const RasterTexture* image)
 // What shows of it while the user places it.
 CutoutShape ShapeOfCutout(const CutoutSource& source);
 
+// With which it is drawn when it is moved or changed.
+CutoutTools ToolsOfPlacedCutout(CFloatingCutoutItemImp& item);
+
 class CutoutImp final : public Cutout {
 public:
     CutoutImp(CutoutSource source, const CutoutSettings& settings, bool isText);

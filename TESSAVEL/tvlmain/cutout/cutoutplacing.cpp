@@ -274,11 +274,29 @@ Zuv::Handle<Cutout> withItsStages(const Zuv::Handle<Cutout>& cutout, CFloatingCu
 
 }  // namespace
 
-Zuv::Handle<CFloatingCutoutItem> PlaceInstead(Cutout& cutout, const Zuv::Handle<CFloatingCutoutItemImp>& old,
-                                              const SurfaceFrame& frame, VumoViewBase& view) {
+CutoutTools ToolsOfPlacedCutout(CFloatingCutoutItemImp& item) {
+    CutoutTools tools = ToolsOfCutout(item.style());
+    if (!(item.style().activeFields & MatteField)) return tools;
+    tools.locks = nullptr;
+    if (item.style().toolState().lockMask == 0) return tools;
+    const ToolsKept kept;
+    {
+        const CutoutStyleLoading loading;
+        SettingsStore(&item.style()).loadTools();
+    }
+    tools.locks = GetCurrentMattingTool();
+    const StrokePoint start = startOf(item);
+    tools.lockedFrom = {start.x, start.y};
+    return tools;
+}
+
+namespace {
+
+Zuv::Handle<CFloatingCutoutItem> placeInsteadOf(const Zuv::Handle<CFloatingCutoutItemImp>& old,
+                                                const OutOfSight& hidden, Cutout& cutout,
+                                                const SurfaceFrame& frame, VumoViewBase& view) {
     VumoDocument& document = old->data().mutableDocument();
     CFloatingCutoutImp& placed = *PlacedCutouts(document);
-    const OutOfSight hidden(placed, old);
     const auto now = cutout.place(document, view, frame,
                                   {.path = old->path(), .visible = hidden.wasVisible, .previous = old});
     const bool whole = now && !UserCancelled();
@@ -293,6 +311,14 @@ Zuv::Handle<CFloatingCutoutItem> PlaceInstead(Cutout& cutout, const Zuv::Handle<
     return old;
 }
 
+}  // namespace
+
+Zuv::Handle<CFloatingCutoutItem> PlaceInstead(Cutout& cutout, const Zuv::Handle<CFloatingCutoutItemImp>& old,
+                                              const SurfaceFrame& frame, VumoViewBase& view) {
+    const OutOfSight hidden(*PlacedCutouts(old->data().mutableDocument()), old);
+    return placeInsteadOf(old, hidden, cutout, frame, view);
+}
+
 Zuv::Handle<CFloatingCutoutItem> MoveCutout(const Zuv::Handle<CFloatingCutoutItemImp>& item,
                                             const SurfaceFrame& frame, VumoViewBase& view) {
     VumoDocument& document = item->data().mutableDocument();
@@ -302,9 +328,10 @@ Zuv::Handle<CFloatingCutoutItem> MoveCutout(const Zuv::Handle<CFloatingCutoutIte
     const auto cutout = withItsStages(Cutout::createFor(*item), *item);
     const PseudoCursorHidden hidden;
     ClearUserCancel();
+    const OutOfSight old(*placed, item);  // or the locks would keep the new one away from it
     EnsureDocumentBuffers(document.paintingState);
     cutout->beginStroke(document, view, startOf(*item));
-    const auto result = PlaceInstead(*cutout, item, frame, view);
+    const auto result = placeInsteadOf(item, old, *cutout, frame, view);
     cutout->endStroke(document, view);
     return result;
 }

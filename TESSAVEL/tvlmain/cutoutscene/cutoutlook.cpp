@@ -3,13 +3,18 @@
 #include <algorithm>
 
 #include "tvlmain/brush/paint.h"
+#include "tvlmain/document/enginecontext.h"
 #include "tvlmain/styles/settingsstore.h"
 #include "tvlmain/styles/tsvstyle.h"
 #include "tvlmain/toolboxstate.h"
 
 CutoutTools ToolsForNextCutout() {
     const ToolboxState& toolbox = Toolbox();
-    return {toolbox.recolourColour, toolbox.cutoutOpacityFactor(), float(toolbox.fade) / 100};
+    return {toolbox.recolourColour,
+            toolbox.cutoutOpacityFactor(),
+            float(toolbox.fade) / 100,
+            GetCurrentMattingTool(),
+            {}};
 }
 
 CutoutTools ToolsOfCutout(TsvStyle& style) {

@@ -1,6 +1,9 @@
 #pragma once
 
+#include <optional>
+
 #include "tvlmain/cutout/cutoutsettings.h"
+#include "tvlmain/stages/pipelinetool.h"
 #include "zuvvumo/pixel.h"
 
 class TsvStyle;
@@ -10,6 +13,9 @@ struct CutoutTools {
     RgbPixel colour;
     float own = 1;   // how much shows of the cutout's own colours
     float fade = 1;  // its opacity
+
+    Zuv::Handle<MattingTool> locks;        // without them it shows everywhere
+    std::optional<PixelPoint> lockedFrom;  // where their stroke begins, if not as it does for any tool
 };
 CutoutTools ToolsForNextCutout();
 CutoutTools ToolsOfCutout(TsvStyle& style);  // the toolbox's where the style leaves them alone

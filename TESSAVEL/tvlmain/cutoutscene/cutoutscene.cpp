@@ -13,6 +13,7 @@
 #include "toolkit/colourmanagement.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/modellight.h"
+#include "tvlmain/cutoutscene/lockedpart.h"
 #include "tvlmain/cutoutscene/openglcapabilities.h"
 #include "tvlmain/cutoutscene/panoramainwindow.h"
 #include "tvlmain/cutoutscene/shownsurface.h"
@@ -403,6 +404,7 @@ void CutoutScene::draw(const VumoViewBase& view, const Zuv::IntExtent& part, con
     }
     glDisable(GL_LIGHTING);
     if (!isBlurred) readColours(corner, pixels);
+    if (placing.tools.locks) ClearLockedPixels(*placing.tools.locks, view, part, pixels);
 }
 
 // ---- Pictures

@@ -2,6 +2,8 @@
 
 #include "tvlmain/cutoutscene/cutoutscene.h"
 #include "tvlmain/cutoutscene/openglcapabilities.h"
+#include "tvlmain/document/document.h"
+#include "tvlmain/document/enginecontext.h"
 #include "tvlmain/preferences/preferences.h"
 #include "zuvcore/errors.h"
 
@@ -20,6 +22,14 @@ Zuv::Handle<CutoutScene>& sharedScene() {
     return scene;
 }
 
+void beginLocks(const CutoutTools& tools, PixelPoint mouse, VumoDocument& document) {
+    const bool isUnderWay = GetActiveView();
+    if (!tools.locks || (isUnderWay && !tools.lockedFrom)) return;
+    const PixelPoint from = tools.lockedFrom.value_or(mouse);
+    if (!isUnderWay) EnsureDocumentBuffers(document.paintingState);
+    tools.locks->beginStroke(from.x, from.y, document);
+}
+
 }  // namespace
 
 ImageCutoutCursor::ImageCutoutCursor(const CutoutSource& source) {
@@ -32,13 +42,14 @@ ImageCutoutCursor::ImageCutoutCursor(const CutoutSource& source) {
 bool ImageCutoutCursor::isShown() const { return scene && HasSuitableOpenGL(); }
 
 bool ImageCutoutCursor::draw(Platform::Context& context, const Zuv::NonUniformTransform<3>& placement,
-                             VumoViewBase& view, const CutoutSettings& settings,
+                             PixelPoint mouse, VumoViewBase& view, const CutoutSettings& settings,
                              const Zuv::Extent<3>& shown) const {
     if (!isShown()) return false;
     const CutoutScene::Placing placing{placement, shown, tools ? *tools : ToolsForNextCutout()};
     const Zuv::IntExtent part = scene->footprint(view, placing, settings);
     if (!part.isEmpty())
         view.drawPicture(context, part, [&]() -> Platform::Image {
+            beginLocks(placing.tools, mouse, view.document());
             try {
                 return scene->render(view, part, placing, settings);
             } catch (const Zuv::ZuvError&) {

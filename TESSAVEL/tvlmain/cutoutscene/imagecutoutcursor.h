@@ -12,9 +12,10 @@ public:
     explicit ImageCutoutCursor(const CutoutSource& source);
 
     bool isShown() const;
-    // False where it can't: then an outline must do.
-    bool draw(Platform::Context& context, const Zuv::NonUniformTransform<3>& placement, VumoViewBase& view,
-              const CutoutSettings& settings, const Zuv::Extent<3>& shown = {}) const;
+    // False where it can't: then an outline must do. A stroke would begin at the mouse, unless one is under
+    // way.
+    bool draw(Platform::Context& context, const Zuv::NonUniformTransform<3>& placement, PixelPoint mouse,
+              VumoViewBase& view, const CutoutSettings& settings, const Zuv::Extent<3>& shown = {}) const;
 
     std::optional<CutoutTools> tools;  // with which it is placed, in place of the toolbox's
 

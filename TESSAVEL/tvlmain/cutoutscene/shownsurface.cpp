@@ -34,6 +34,19 @@ Zuv::IntExtent PixelsInWindow(const VumoViewBase& view) {
     return {bounds.min, {bounds.max.x - 1, bounds.max.y - 1}};
 }
 
+ShownPixels::ShownPixels(const VumoViewBase& view, const Zuv::IntExtent& part) {
+    for (int x = part.min.x; x <= part.max.x; ++x) across.push_back(view.viewToPixel({x + 0.5, 0}).x);
+    for (int y = part.min.y; y <= part.max.y; ++y) down.push_back(view.viewToPixel({0, y + 0.5}).y);
+    columns = pixelsAt(across);
+    rows = pixelsAt(down);
+    const auto projection = view.document().projection();
+    if (const int side = projection ? projection->faceSize() : 0) {  // beyond a face's edges it goes on
+        const int left = columns[columns.size() / 2] / side * side;
+        for (int& column : columns) column = std::clamp(column, left, left + side - 1);
+        for (int& row : rows) row = std::clamp(row, 0, side - 1);
+    }
+}
+
 ShownSurface::Origin::Origin(const VumoViewBase& from, const VumoViewBase::Camera& camera)
     : document(from.document().serialNumber), projection(from.document().projection()) {
     VumoDocument& itsDocument = from.document();
@@ -170,15 +183,8 @@ void ShownSurface::measure(float* codes, int count) const {
 }
 
 void ShownSurface::read(const VumoViewBase& view) {
-    std::vector<double> across, down;
-    for (int x = part.min.x; x <= part.max.x; ++x) across.push_back(view.viewToPixel({x + 0.5, 0}).x);
-    for (int y = part.min.y; y <= part.max.y; ++y) down.push_back(view.viewToPixel({0, y + 0.5}).y);
-    std::vector<int> columns = pixelsAt(across), rows = pixelsAt(down);
-    if (const int side = origin.projection->faceSize()) {  // beyond a face's edges it goes on
-        const int left = columns[columns.size() / 2] / side * side;
-        for (int& column : columns) column = std::clamp(column, left, left + side - 1);
-        for (int& row : rows) row = std::clamp(row, 0, side - 1);
-    }
+    const ShownPixels shown(view, part);
+    const auto& [across, down, columns, rows] = shown;
     // Most of the time goes by waiting for memory, since the picture can be far larger than its window.
     eachBand([&](int first, int end) {
         readRows(view.document(), columns,

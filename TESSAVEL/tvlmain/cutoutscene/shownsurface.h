@@ -11,6 +11,13 @@
 // The view's own bounds count its edges, and so one pixel more.
 Zuv::IntExtent PixelsInWindow(const VumoViewBase& view);
 
+// The document's pixels in the columns and rows of a flat view's part.
+struct ShownPixels {
+    ShownPixels(const VumoViewBase& view, const Zuv::IntExtent& part);
+    std::vector<double> across, down;  // exactly in the middle of the view's own pixels
+    std::vector<int> columns, rows;
+};
+
 // The surface of a document as a flat window shows it: how far it is at each point of the view. What is drawn
 // over the view hides behind it. A panorama has a window for each face (panoramainwindow.h).
 class ShownSurface {

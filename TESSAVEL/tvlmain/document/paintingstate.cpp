@@ -22,6 +22,7 @@ void PaintingState::takeTile(int tile) {
 
 void PaintingState::takeWaitingTiles() {
     if (!colour_) EnsureDocumentBuffers(*this);
+    if (waiting_.empty()) return;
     for (int tile = 0; tile < int(waiting_.size()); ++tile) takeTile(tile);
     waiting_.clear();  // the next call has nothing to look through: locks ask for each row of a mark
 }

@@ -92,14 +92,14 @@ void MultiCutoutCursor::drawCutouts(Platform::Context& context, PixelPoint mouse
                      : document.surfaceFrameAt(mouse, its.frameOptions(), next.cutout.isText, nullptr);
         frame.origin = at.point;
         frame.normal = at.normal;
-        DrawCutoutAt(frame, next.shape, its, context, view);
+        DrawCutoutAt(frame, next.shape, its, context, mouse, view);
         return;
     }
     frame = sources.placed[index]->data().frame;
     const double raised = its.offset / MillimetresPerWorldUnit(document.camera);
     const Vector<3> way = (at.point - at.normal * raised) - (frame.origin - frame.normal * raised);
     frame.origin += way;
-    DrawCutoutAt(frame, next.shape, its, context, view);
+    DrawCutoutAt(frame, next.shape, its, context, mouse, view);
     if (settings.movesSelection())
         for (std::size_t i = 1; i < sources.count(); ++i)
             markPlace(context, view, sources.placed[i]->data().frame.origin + way);

@@ -49,12 +49,12 @@ void PolyOutline3dPC::draw(Platform::Context& context, PixelPoint, VumoViewBase&
 }
 
 void DrawCutoutAt(const SurfaceFrame& frame, const CutoutShape& shape, const CutoutSettings& settings,
-                  Platform::Context& context, VumoViewBase& view) {
+                  Platform::Context& context, PixelPoint mouse, VumoViewBase& view) {
     const double millimetres = MillimetresPerWorldUnit(view.document().camera);
     const bool isModel = !shape.modelBox.isEmpty();
     const auto placement = isModel ? CutoutModelTransform(frame, shape.modelBox, settings, millimetres)
                                    : CutoutImageTransform(frame, shape.imageRect, settings, millimetres);
-    if (shape.picture.draw(context, placement, view, settings, frame.extent)) return;
+    if (shape.picture.draw(context, placement, mouse, view, settings, frame.extent)) return;
     if (isModel)
         for (const auto& edge : boxInWorld(shape.modelBox, placement)) drawPolyline(edge, context, view);
     else
@@ -74,7 +74,7 @@ void Poly3dPC::draw(Platform::Context& context, PixelPoint mouse, VumoViewBase& 
     if (projection->kind() != ViewProj::Kind::Parallel &&
         document.compositeDepthAt(mouse.x, mouse.y) == NoDepth)
         return;
-    drawAt(document.surfaceFrameAt(mouse, settings_.frameOptions(), isText_, nullptr), context, view);
+    drawAt(document.surfaceFrameAt(mouse, settings_.frameOptions(), isText_, nullptr), context, mouse, view);
 }
 
 Zuv::Handle<PseudoCursor> PolyPlaneHook3dPC::create(CutoutShape shape, CutoutSettings settings,
@@ -95,7 +95,7 @@ void PolyPlaneHook3dPC::draw(Platform::Context& context, PixelPoint mouse, VumoV
     PlanePixel at{mouse.x, mouse.y};
     const double depth = hookPlane_.clippedDepthAt({hookPixel_.x, hookPixel_.y}, at);
     frame_.origin = projection->pixelToWorld(at.x, at.y, depth);
-    drawAt(frame_, context, view);
+    drawAt(frame_, context, mouse, view);
     view.drawLine(context, hookPixel_, mouse);
 }
 
@@ -114,5 +114,5 @@ void PolyOriented3dPC::draw(Platform::Context& context, PixelPoint mouse, VumoVi
     bool noDepth = false;
     frame_.origin = document.pixelToWorld(mouse.x, mouse.y, depth);
     frame_.normal = document.surfacePlaneWithCutouts(mouse, nullptr, noDepth).normal();
-    drawAt(frame_, context, view);
+    drawAt(frame_, context, mouse, view);
 }

@@ -38,15 +38,16 @@ private:
 };
 
 void DrawCutoutAt(const SurfaceFrame& frame, const CutoutShape& shape, const CutoutSettings& settings,
-                  Platform::Context& context, VumoViewBase& view);
+                  Platform::Context& context, PixelPoint mouse, VumoViewBase& view);
 
 // What the three cutouts that follow the mouse have in common.
 class PlacedCutoutPC : public PseudoCursor {
 protected:
     PlacedCutoutPC(CutoutShape shape, CutoutSettings settings)
         : shape_(std::move(shape)), settings_(std::move(settings)) {}
-    void drawAt(const SurfaceFrame& frame, Platform::Context& context, VumoViewBase& view) const {
-        DrawCutoutAt(frame, shape_, settings_, context, view);
+    void drawAt(const SurfaceFrame& frame, Platform::Context& context, PixelPoint mouse,
+                VumoViewBase& view) const {
+        DrawCutoutAt(frame, shape_, settings_, context, mouse, view);
     }
 
     const CutoutShape shape_;

@@ -25,7 +25,8 @@ public:
     virtual int requirements() const { return 0; }  // StageRequirement flags
 };
 
-// Decides where a run may paint: sets the coverage of refused pixels to 0.
+// Decides where a run may paint: sets the coverage of refused pixels to 0. Once its stroke has begun, several
+// threads may call processRow at once.
 class MattingTool : public PipelineTool {
 public:
     // What the fill knows of the pixels that it asks about.

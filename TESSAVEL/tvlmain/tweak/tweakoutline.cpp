@@ -13,7 +13,7 @@ TweakCutoutPC::TweakCutoutPC(const Zuv::Handle<Zuv::Handlable>& owner, TweakDrag
     : owner_(owner), drag_(drag), picture_(drag.cutout.item->source) {
     const CFloatingCutoutItemImp& item = *drag.cutout.item;
     const auto& image = item.data().imageSource ? item.data().imageSource : item.source.image;
-    picture_.tools = ToolsOfCutout(item.style());
+    picture_.tools = ToolsOfPlacedCutout(*drag.cutout.item);
     if (!drag.cutout.isModel)
         for (const auto& polyline : CutoutOutlineOf(image.get())) {
             auto& own = outline_.emplace_back();
@@ -30,7 +30,7 @@ void TweakCutoutPC::draw(Platform::Context& context, PixelPoint mouse, VumoViewB
     bool crops = false;
     const CutoutChange change = SolveTweakTransform(drag_, mouse, crops);
     const Placement placement = cutout.placement(change);
-    if (!picture_.draw(context, placement, view, change.settings, change.frame.extent))
+    if (!picture_.draw(context, placement, mouse, view, change.settings, change.frame.extent))
         drawOutline(context, view, placement);
     drawBox(context, view, placement);
     if (crops && !change.frame.extent.isEmpty()) drawCrop(context, view, placement, change.frame.extent);

@@ -16,6 +16,7 @@
 #include "tvlmain/cutout/cutoutsfile.h"
 #include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
+#include "tvlmain/matte/matte.h"
 #include "tvlmain/testing/strokes.h"
 #include "tvlmain/testing/testroom.h"
 #include "tvlmain/vumofile/tessavelvumofile.h"
@@ -313,6 +314,18 @@ TEST_F(PlacedCutoutsTest, EscapeKeepsTheOldOneWhenItIsDrawnAgainOrMoved) {
     }
     ASSERT_EQ(document.paintingState.undoBuffer()->undo(), 0);
     EXPECT_TRUE(placed().isEmpty());
+}
+
+// The floor is all of one material, the cutout that stood there isn't.
+TEST_F(PlacedCutoutsTest, ItsLocksDontKeepAMovedOneFromWhereItStood) {
+    SetCurrentMattingTool(Zuv::MakeHandle<Matte>(MatteSettings(), MatteLocks{.material = true}));
+    const Zuv::Handle<CFloatingCutoutItemImp> old =
+        dynamic_cast<CFloatingCutoutItemImp*>(placeAt(Floor).get());
+    ASSERT_TRUE(old);
+    SurfaceFrame aside = old->data().frame;
+    aside.origin.x -= 100;
+    EXPECT_NE(MoveCutout(old, aside, view), old);
+    EXPECT_NEAR(colourAt(Middle).red, Red.red, 3);
 }
 
 TEST_F(PlacedCutoutsTest, DrawnAgainItKeepsItsPlaceInListAndHistory) {

@@ -61,20 +61,26 @@ class LivePlacing : public testing::Test, protected ::Testing::Session {};
 TEST_F(LivePlacing, ShowsTheCutoutAsItWillLook) {
     setWorkspaceSize(1280, 800);
     runProgram([&] {
+        using Style = CutoutSettings;
         const struct {
             const char *name, *file;
             CutoutSource source;
             double size;
-            int style = CutoutSettings::Plain;
-        } cases[] = {{"picture", "room.vmx", softDisk(), 1500},
-                     {"picture in a panorama", "room.vmp", softDisk(), 1500},
-                     {"model", "room.vmx", wholeRoom(), 1200},
-                     {"blurred picture", "room.vmx", softDisk(), 1500, CutoutSettings::Blur},
-                     {"blurred model", "room.vmx", wholeRoom(), 1200, CutoutSettings::Blur},
-                     {"model in a panorama", "room.vmp", wholeRoom(), 1200},
-                     {"blurred picture in a panorama", "room.vmp", softDisk(), 1500, CutoutSettings::Blur},
-                     {"blurred model in a panorama", "room.vmp", wholeRoom(), 1200, CutoutSettings::Blur}};
-        for (const auto& [name, file, source, size, style] : cases) {
+            int style = Style::Plain;
+            int locks = 0;
+            Point from{0.5, 0.75};  // as parts of the window
+        } cases[] = {
+            {"picture", "room.vmx", softDisk(), 1500},
+            {"picture in a panorama", "room.vmp", softDisk(), 1500},
+            {"model", "room.vmx", wholeRoom(), 1200},
+            {"model in a panorama", "room.vmp", wholeRoom(), 1200},
+            {"blurred picture", "room.vmx", softDisk(), 1500, Style::Blur},
+            {"blurred picture in a panorama", "room.vmp", softDisk(), 1500, Style::Blur},
+            {"blurred model", "room.vmx", wholeRoom(), 1200, Style::Blur},
+            {"blurred model in a panorama", "room.vmp", wholeRoom(), 1200, Style::Blur},
+            {"on one material", "room.vmx", softDisk(), 1500, Style::Plain, MaterialLock, {0.45, 0.3}},
+            {"on one surface", "room.vmp", softDisk(), 1500, Style::Blur, PlaneLock, {0.2, 0.5}}};
+        for (const auto& [name, file, source, size, style, locks, from] : cases) {
             SCOPED_TRACE(name);
             ASSERT_TRUE(app.openDocumentFile(Samples / file));
             VumoView& view = *app.frontDocumentView();
@@ -83,37 +89,52 @@ TEST_F(LivePlacing, ShowsTheCutoutAsItWillLook) {
             settings.installSource(L"thing", source, {});
             settings.imageSettings.size = size;
             settings.imageSettings.shadows = false;
+            settings.imageSettings.frontal = settings.imageSettings.vertical = !locks;  // or it lies there
             settings.imageSettings.cutoutStyle = style;
             settings.imageSettings.blurDistance = 20;
             CutoutPanel()->apply();
             const Rect room = view.contentView().bounds();
-            const auto at = [&](double across, double down) {
-                return View::convert({std::floor(room.width * across), std::floor(room.height * down)},
+            const auto at = [&](const Point& p) {
+                return View::convert({std::floor(room.width * p.x), std::floor(room.height * p.y)},
                                      view.contentView(), {});
             };
-            const Rect part{at(0, 0).x, at(0, 0).y, room.width, room.height};
-            moveTo(at(0.1, 0.1));
-            SetPseudoCursor(nullptr);
-            settle();
-            const Image empty = screen();
-            const Point end = at(0.6, 0.75);
-            press(at(0.5, 0.75));
-            moveTo(at(0.55, 0.75));
-            moveTo(end);
-            const Image live = screen();
-            release(end);
-            moveTo(at(0.1, 0.1));
-            SetPseudoCursor(nullptr);
-            settle();
-            const Image placed = screen();
-            EXPECT_EQ(PlacedCutouts(view.document())->cutoutCount(), 1);
-            const double added = difference(empty, placed, part);
-            EXPECT_LT(difference(live, placed, part), 0.05 * added);
+            const auto alone = [&] {  // the picture without anything under the mouse
+                moveTo(at({0.1, 0.1}));
+                SetPseudoCursor(nullptr);
+                settle();
+                return screen();
+            };
+            const auto toggleLocks = [&] {
+                for (const LockBits lock : {MaterialLock, PlaneLock})
+                    if (locks & lock) ToggleLock(lock);
+            };
+            const Rect part{at({}).x, at({}).y, room.width, room.height};
+            const Image empty = alone();
+            double added = 0;
+            const auto expectSameAfterDrag = [&](Point start, Point end, std::uint32_t keys) {
+                press(at(start), keys);
+                moveTo(at({(start.x + end.x) / 2, (start.y + end.y) / 2}), keys);
+                moveTo(at(end), keys);
+                const Image live = screen();
+                release(at(end), keys);
+                if (!keys) toggleLocks();  // they show what they let through
+                const Image placed = alone();
+                EXPECT_EQ(PlacedCutouts(view.document())->cutoutCount(), 1);
+                added = difference(empty, placed, part);
+                EXPECT_LT(difference(live, placed, part), 0.05 * added);
+            };
+            toggleLocks();
+            const Point to{from.x + 0.1, from.y};
+            expectSameAfterDrag(from, to, 0);
+            if (locks) {  // those that it was placed with go with it
+                expectSameAfterDrag({from.x + 0.07, from.y - 0.13}, {from.x, from.y + 0.05}, CommandKey);
+                key(U'z', CommandKey);
+            }
 
             SetPrefCutoutCursor(1);  // only its outline
             key(U'z', CommandKey);
             CutoutPanel()->apply();
-            moveTo(end);
+            moveTo(at(to));
             EXPECT_LT(difference(empty, screen(), part), 0.3 * added);
             SetPrefCutoutCursor(2);
             app.documents()[0]->setModified(false);
