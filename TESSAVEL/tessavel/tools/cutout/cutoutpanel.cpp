@@ -47,8 +47,10 @@ void SetCutout::load() {
 }
 
 void SetCutout::showSettings() {
-    if (CutoutHost::current().isBusy()) return;
+    if (CutoutHost::current().isBusy() || !sections.areAttached()) return;
     controls.refresh();
+    constexpr double above = 262;  // what always stands there
+    setPaneHeight(sections.arrange(*this, above) + 4);
     // A click into the picture now belongs to the cutouts that stand there.
     const CCutoutManager* const manager = TheApp().ifMade<CCutoutManager>();
     const bool isFree = !manager || !manager->isPicking();
@@ -64,6 +66,7 @@ Window SetCutout::createWindows() {
     file.createWindow("CutoutAdvanced", advanced);
     controls.bind(toolbar, toolbarRows());
     controls.bind(advanced, advancedRows());
+    sections.attach(advanced, sectionRows());
     updateControls();
     return advanced;
 }

@@ -269,7 +269,6 @@ std::span<const Row> SetCutout::advancedRows() {
                 call<&CSetCutout::setHookPoint>(
                     p, Zuv::Point<3>{hook.x / length, hook.y / length, hook.z / length});
             })
-            .shownWhen(is3D)
             .enabledWhen(isHookFree),
         length(321, valueOf<&Settings::offset>,
                [](SetCutout& p, double offset) {
@@ -277,22 +276,30 @@ std::span<const Row> SetCutout::advancedRows() {
                    share<&Settings::offset>(p, std::clamp(offset, -farthest, farthest));
                }),
         unit(322),
-        unit(323).shownWhen(is3D),
+        unit(323),
 
         Row::list(
             210, 3, [](SetCutout& p) { return valueOf<&Settings::cutoutStyle>(p) + 1; },
             [](SetCutout& p, int item) { share<&Settings::cutoutStyle>(p, item - 1); }),
-        Row::plain(400).shownWhen(hasStyle<Settings::Outline>),
         colour<&Settings::solidColour>(401),
         colour<&Settings::outlineColour>(402),
         Row::integer(403, {1, 20, 1, 10}, valueOf<&Settings::outlineWidth>,
                      share<&Settings::outlineWidth, int>),
-        Row::plain(500).shownWhen(hasStyle<Settings::Blur>),
         Row::integer(
             501, {-90, 90}, degrees<&Settings::blurAngle>,
             [](SetCutout& p, int value) { share<&Settings::blurAngle>(p, Zuv::Angle::fromDegrees(value)); }),
         Row::integer(502, {1, 20, 1, 10}, valueOf<&Settings::blurDistance>,
                      share<&Settings::blurDistance, int>),
+    };
+    return rows;
+}
+
+std::span<const PaneSection<SetCutout>> SetCutout::sectionRows() {
+    static constexpr PaneSection<SetCutout> rows[] = {
+        {600, 24, is3D},
+        {700, 52, [](SetCutout&) { return true; }},
+        {400, 26, hasStyle<Settings::Outline>},
+        {500, 26, hasStyle<Settings::Blur>},
     };
     return rows;
 }

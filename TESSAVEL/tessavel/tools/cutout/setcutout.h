@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/textblock.h"
+#include "tessavel/tools/panesections.h"
 #include "tessavel/tools/toolpanels.h"
 #include "toolkit/controltable.h"
 #include "tvlmain/cutout/cutout.h"
@@ -89,8 +90,9 @@ public:
     void attachAdvancedPane(Platform::View pane) override;
     void attachToolbar(Platform::View toolbar) override;
 
-    static std::span<const ControlRow<SetCutout>> toolbarRows();  // these two in cutoutrows.cpp
+    static std::span<const ControlRow<SetCutout>> toolbarRows();  // these three in cutoutrows.cpp
     static std::span<const ControlRow<SetCutout>> advancedRows();
+    static std::span<const PaneSection<SetCutout>> sectionRows();
 
     void pickColour(RgbPixel CutoutSettings::*colour);
     void showBackgroundMenu(Platform::Point where);  // of the preview
@@ -108,6 +110,7 @@ private:
     void chooseFont();
 
     BoundControls<SetCutout> controls{*this};
+    PaneSections<SetCutout> sections;
     Platform::Window toolbar, advanced;
     Platform::View shownToolbar, shownPane;  // what holds their controls now
 };
