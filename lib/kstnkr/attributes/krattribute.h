@@ -28,8 +28,8 @@ public:
         Volume,
         Date,
         URL,
-        Link,  // clang-format off
-        NoType = 0xBFBF,  // clang-format on
+        Link,
+        NoType = 0xBFBF,
     };
 
     KRAttribute() : KRAttribute({}, {}, NoType) {}
@@ -84,7 +84,6 @@ private:
     T value(std::size_t i) const;
     template <class T>
     void append(const T& value);
-    void setValues(std::vector<std::byte> values);
     Image storedImage() const;
     void checkSuitable(const KRPtrBase& parent) const;
     std::set<KRPtrBase> targetsOfOthers(const KRPtrBase& owner) const;
