@@ -1,27 +1,34 @@
 #include "tessavel/tools/toolimage.h"
 
 #include "platform/eventkinds.h"
-#include "platform/filedialog.h"
-#include "toolkit/progress.h"
+#include "tessavel/import/rasterimportdialog.h"
+#include "tessavel/tools/urldialog.h"
 #include "zuvcore/pathtext.h"
 
 using namespace Platform;
 
-std::optional<ToolImage> LoadToolImage(const std::wstring& path, ImportPurpose purpose, TextureKind kind) {
-    const ProgressLevel level(11131, path);
-    const auto file = Zuv::MakeHandle<RasterImport>(purpose);
-    if (!file->load(path)) return {};
-    if (auto texture = file->makeTexture(kind)) return ToolImage{file->path(), texture};
-    return {};
+void ImagePanel::chooseImage(Code folderKey) {
+    const auto chosen = Zuv::MakeHandle<RasterImportDialog>(folderKey, imagePurpose());
+    if (chosen->run()) takeImage(*chosen);
 }
 
-std::optional<ToolImage> ChooseToolImage(Code folderKey, ImportPurpose purpose, TextureKind kind) {
-    FileDialogOptions options;
-    options.preferenceKey = folderKey;
-    options.filter = [purpose](const std::filesystem::path& file) { return CanImport(file, purpose); };
-    FileDialog dialog = FileDialog::chooseFiles(options);
-    if (dialog.run() || dialog.action() != FileAction::Open || dialog.files().empty()) return {};
-    return LoadToolImage(Zuv::TextFromPath(dialog.files().front()), purpose, kind);
+void ImagePanel::fetchImage(std::wstring address) {
+    if (AskForURL(address)) loadImage(address);
+}
+
+void ImagePanel::loadImage(const std::wstring& pathOrUrl) {
+    const auto image = Zuv::MakeHandle<RasterImport>(imagePurpose());
+    if (image->load(pathOrUrl)) takeImage(*image);
+}
+
+Status ImagePanel::handleEvent(HandlerCall&, const Event& event) {
+    if (event.is(Events::ControlDragEnter)) return AcceptImageDrag(event, imagePurpose());
+    const auto dropped = event.is(Events::ControlDragReceive) ? DroppedImage(event, imagePurpose())
+                                                              : std::optional<std::wstring>();
+    if (!dropped) return EventNotHandled;
+    turnToImages();
+    loadImage(*dropped);
+    return NoError;  // also when it can't be read: else the program would open it as a document
 }
 
 Status AcceptImageDrag(const Event& enter, ImportPurpose purpose) {

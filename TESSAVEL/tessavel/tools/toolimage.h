@@ -1,22 +1,30 @@
 #pragma once
 
-#include <filesystem>
 #include <optional>
 #include <string>
 
-#include "platform/event.h"
+#include "tessavel/tools/toolui.h"
 #include "tvlmain/import/rasterimport.h"
 
-// A picture that the user gives to a tool: from the file dialog or dropped on the tool's settings.
-struct ToolImage {
-    std::wstring path;
-    Zuv::Handle<RasterTexture> texture;
-};
+// The panel of a tool that works with a picture: the user chooses its file, names its address on the web, or
+// drops it on the tool's settings. Whatever can't be read leaves the tool as it is, and the user is told.
+class ImagePanel : public CToolUI {
+protected:
+    using CToolUI::CToolUI;
 
-// Nothing when the file can't be read, which the user is told.
-std::optional<ToolImage> LoadToolImage(const std::wstring& path, ImportPurpose purpose, TextureKind kind);
-// Nothing also when he gives up. The dialog remembers its folder under the key.
-std::optional<ToolImage> ChooseToolImage(Platform::Code folderKey, ImportPurpose purpose, TextureKind kind);
+    virtual ImportPurpose imagePurpose() const = 0;
+    virtual void takeImage(RasterImport& loaded) = 0;
+    // Before a dropped one is loaded: the tool may be of a type that has no use for it.
+    virtual void turnToImages() = 0;
+
+    void chooseImage(Platform::Code folderKey);  // the dialog remembers its folder under the key
+    void fetchImage(std::wstring address);       // offers this one, unless it is a path
+
+    Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
+
+private:
+    void loadImage(const std::wstring& pathOrUrl);
+};
 
 // For the events of the class ControlClass that tell of files dragged there. Accepts a single
 // picture; the file once it has been dropped.

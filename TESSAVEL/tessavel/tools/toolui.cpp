@@ -1,5 +1,6 @@
 #include "tessavel/tools/toolui.h"
 
+#include <array>
 #include <utility>
 
 #include "platform/eventkinds.h"
@@ -24,20 +25,21 @@ Window CToolUI::settingsWindow() {
     return ownSettingsWindow;
 }
 
-void CToolUI::attachAdvancedPane(View itsPane) {
-    pane = itsPane;
-    installHandler(pane, {Events::CommandProcess, KindOf(ProgramEvent::ViewChanged)});
+static std::array<EventKind, 4> paneEvents() {
+    return {Events::CommandProcess, Events::ControlDragEnter, Events::ControlDragReceive,
+            KindOf(ProgramEvent::ViewChanged)};
 }
 
-void CToolUI::attachToolbar(View toolbar) {
-    installSecondHandler(toolbar, {Events::CommandProcess, KindOf(ProgramEvent::ViewChanged)});
+void CToolUI::attachAdvancedPane(View itsPane) {
+    pane = itsPane;
+    installHandler(pane, paneEvents());
 }
+
+void CToolUI::attachToolbar(View toolbar) { installSecondHandler(toolbar, paneEvents()); }
 
 void CToolUI::attachEffectPane(View itsPane) {
     effectHandlers.push_back(
-        Handler::install(itsPane,
-                         {Events::CommandProcess, Events::ControlDragEnter, Events::ControlDragReceive,
-                          KindOf(ProgramEvent::ViewChanged)},
+        Handler::install(itsPane, paneEvents(),
                          [this](HandlerCall& call, const Event& event) { return handleEvent(call, event); }));
 }
 

@@ -77,10 +77,10 @@ public:
     virtual Platform::Window effectAdvancedWindow() { return {}; }
 
     // The view that now holds the contents of the settings window, and that of the toolbar: the panel hears
-    // the commands of their buttons, and ProgramEvent::ViewChanged.
+    // the commands of their buttons, files that are dropped there, and ProgramEvent::ViewChanged.
     virtual void attachAdvancedPane(Platform::View pane);
     virtual void attachToolbar(Platform::View toolbar);
-    // The same for those that show while the tool paints an effect. Files can be dropped there.
+    // The same for those that show while the tool paints an effect.
     void attachEffectPane(Platform::View pane);
 
 protected:

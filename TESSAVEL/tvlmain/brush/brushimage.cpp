@@ -1,11 +1,9 @@
 #include "tvlmain/brush/brushimage.h"
 
-#include "toolkit/progress.h"
 #include "tvlmain/import/rasterimport.h"
 
 void LoadBrushImage(BrushSettings& brush, const std::wstring& path, bool quiet) {
     if (brush.image && brush.filename == path) return;
-    const ProgressLevel level(11131, path);
     const auto file = Zuv::MakeHandle<RasterImport>(ImportPurpose::Mark, !quiet);
     Zuv::Handle<RasterTexture> image;
     if (!path.empty() && file->load(path)) image = file->makeTexture(TextureKind::SingleMask);

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "toolkit/progress.h"
 #include "tvlmain/import/rasterimport.h"
 #include "tvlmain/styles/settingsstore.h"
 #include "zuvcore/rounding.h"
@@ -85,7 +84,6 @@ void SaveMarks(const SettingsStore& store, const std::wstring& tool, MarksOf kin
 }
 
 bool LoadMarkImage(MultiMarkSettings& mark, const std::wstring& path, bool quiet) {
-    const ProgressLevel level(11131, path);
     const auto file = Zuv::MakeHandle<RasterImport>(ImportPurpose::Mark, !quiet);
     if (path.empty() || !file->load(path)) return false;
     const Zuv::Handle<RasterTexture> image =

@@ -27,7 +27,7 @@
 
 namespace {
 
-constexpr std::uint32_t ReadFailedMessage = 10071;
+constexpr std::uint32_t ReadFailedMessage = 10071, LoadingMessage = 11131;
 
 std::wstring extensionOf(const std::filesystem::path& file) {
     return Zuv::AsciiToLower(Platform::textFromPath(file.extension()));
@@ -77,6 +77,7 @@ RasterImport::RasterImport(ImportPurpose purpose, bool reportFailures)
 RasterImport::~RasterImport() = default;
 
 bool RasterImport::load(const std::wstring& pathOrUrl) {
+    const ProgressLevel progress(LoadingMessage, pathOrUrl);
     failure_.clear();
     userKnows_ = false;
     raster_ = nullptr;

@@ -9,7 +9,6 @@
 #include "platform/context.h"
 #include "platform/files.h"
 #include "platform/icon.h"
-#include "toolkit/progress.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/import/rasterimport.h"
 #include "tvlmain/preferences/preferences.h"
@@ -91,13 +90,8 @@ Zuv::Handle<Thumb> FileThumbnail(TsvStyle& style, ThumbInfo& info) {
         const std::wstring library = style.location();
         path = library.substr(0, library.rfind(L'/') + 1) + path;
     }
-    const ProgressLevel progress(11131, path);
     const auto import = Zuv::MakeHandle<RasterImport>(ImportPurpose::Mark, false);
-    {
-        ProgressRange loading(0.8);
-        if (!import->load(path) || !import->raster()) return nullptr;
-        loading.step(1);
-    }
+    if (!import->load(path) || !import->raster()) return nullptr;
     if (import->path() != path) {  // found somewhere else
         style.thumbFile = import->path();
         style.setString(L"ThumbFile", style.thumbFile);

@@ -2,18 +2,14 @@
 #include "platform/input.h"
 #include "platform/interfacefile.h"
 #include "platform/program.h"
-#include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/documentwindow/frontdocument.h"
 #include "tessavel/tools/brush/brushthumb.h"
 #include "tessavel/tools/brush/setbrush.h"
 #include "tessavel/tools/brush/strokerows.h"
 #include "tessavel/tools/dynamics/brushdynamics.h"
-#include "tessavel/tools/toolimage.h"
-#include "tessavel/tools/urldialog.h"
 #include "toolkit/filenameview.h"
 #include "toolkit/viewcontrols.h"
 #include "tvlmain/brush/brushimage.h"
-#include "tvlmain/document/document.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/rounding.h"
 #include "zuvcore/units.h"
@@ -203,7 +199,7 @@ void SetBrush::registerViews() {
 }
 
 SetBrush::SetBrush()
-    : CToolUI(L"Brush", PanelKind::Tool), axisPicker([this](const std::optional<Zuv::Vector<3>>& axis) {
+    : ImagePanel(L"Brush", PanelKind::Tool), axisPicker([this](const std::optional<Zuv::Vector<3>>& axis) {
           if (axis)
               SetBrushConstraintAxis(settings, *axis);
           else
@@ -239,16 +235,6 @@ Window SetBrush::createWindows() {
     return advanced;
 }
 
-void SetBrush::attachAdvancedPane(View itsPane) {
-    CToolUI::attachAdvancedPane(itsPane);
-    addEventTypes({{Events::ControlDragEnter, Events::ControlDragReceive}});
-}
-
-void SetBrush::attachToolbar(View itsToolbar) {
-    CToolUI::attachToolbar(itsToolbar);
-    addEventTypes({{Events::ControlDragEnter, Events::ControlDragReceive}});
-}
-
 std::optional<StrokeDynamics> SetBrush::dynamics() {
     StrokeDynamics all = DynamicsOf(settings.brush);
     const int type = settings.brush.type;
@@ -257,26 +243,18 @@ std::optional<StrokeDynamics> SetBrush::dynamics() {
     return all;
 }
 
-Status SetBrush::handleEvent(HandlerCall&, const Event& event) {
+Status SetBrush::handleEvent(HandlerCall& call, const Event& event) {
     if (event.is(Events::CommandProcess)) {
         const Code command = event.valueOr(Params::Command, {}).id;
         if (command == "BrFi"_code) {
-            chooseImage();
+            chooseImage("BrRa"_code);
             return NoError;
         }
         if (command == "BrUr"_code) {
-            std::wstring address = settings.brush.filename;
-            if (AskForURL(address)) takeImage(address);
+            fetchImage(settings.brush.filename);
             return NoError;
         }
         return beginPick(command) ? NoError : EventNotHandled;
-    }
-    if (event.is(Events::ControlDragEnter)) return AcceptImageDrag(event, ImportPurpose::Mark);
-    if (event.is(Events::ControlDragReceive)) {
-        const auto path = DroppedImage(event, ImportPurpose::Mark);
-        if (!path) return EventNotHandled;
-        takeImage(*path);
-        return NoError;
     }
     if (event.is(KindOf(ProgramEvent::ViewChanged))) {
         // Sizes that go by the document are others now.
@@ -286,23 +264,19 @@ Status SetBrush::handleEvent(HandlerCall&, const Event& event) {
         else
             updateControls();
     }
-    return EventNotHandled;
+    return ImagePanel::handleEvent(call, event);
 }
 
 // ---- Its image
 
-void SetBrush::chooseImage() {
-    const auto image = ChooseToolImage("BrRa"_code, ImportPurpose::Mark, TextureKind::SingleMask);
-    if (!image) return;
-    SetBrushImage(settings.brush, image->path, image->texture);
-    settings.apply();
+void SetBrush::turnToImages() {
+    SetBrushType(settings, IsSurfaceBrush(settings.brush.type) ? ImageBrush3d : ImageBrush);
 }
 
-void SetBrush::takeImage(const std::wstring& path) {
-    SetBrushType(settings, IsSurfaceBrush(settings.brush.type) ? ImageBrush3d : ImageBrush);
-    const auto image = LoadToolImage(path, ImportPurpose::Mark, TextureKind::SingleMask);
+void SetBrush::takeImage(RasterImport& loaded) {
+    const auto image = loaded.makeTexture(TextureKind::SingleMask);
     if (!image) return;
-    SetBrushImage(settings.brush, image->path, image->texture);
+    SetBrushImage(settings.brush, loaded.path(), image);
     settings.apply();
 }
 

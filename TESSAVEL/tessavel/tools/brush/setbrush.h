@@ -2,6 +2,7 @@
 
 #include "tessavel/tools/axispicker.h"
 #include "tessavel/tools/brush/brushsetters.h"
+#include "tessavel/tools/toolimage.h"
 #include "tessavel/tools/toolpanels.h"
 #include "toolkit/controltable.h"
 
@@ -26,7 +27,7 @@ private:
 
 // Its panel: a thumbnail of the mark, its shape and size in the toolbar, the rest among the settings. While
 // the brush lays an effect, the toolbar has room for its size alone.
-class SetBrush final : public CToolUI {
+class SetBrush final : public ImagePanel {
 public:
     SetBrush();
     ~SetBrush() override;
@@ -51,21 +52,20 @@ public:
     Platform::Window toolbarWindow() override { return toolbar; }
     Platform::Window effectToolbarWindow() override { return effectToolbar; }
     Platform::Window effectAdvancedWindow() override { return effectAdvanced; }
-    void attachAdvancedPane(Platform::View pane) override;
-    void attachToolbar(Platform::View toolbar) override;
 
     static void registerViews();
     static std::span<const ControlRow<SetBrush>> sizeRows();   // in both toolbars
     static std::span<const ControlRow<SetBrush>> shapeRows();  // in the brush's own, and among the settings
-    static std::span<const ControlRow<SetBrush>>
-    advancedRows();  // of effects; these always among the settings
+    // Of effects; these always among the settings.
+    static std::span<const ControlRow<SetBrush>> advancedRows();
 
     CSetBrush settings;
 
 private:
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
-    void chooseImage();
-    void takeImage(const std::wstring& pathOrUrl);
+    ImportPurpose imagePurpose() const override { return ImportPurpose::Mark; }
+    void takeImage(RasterImport& loaded) override;
+    void turnToImages() override;
 
     BoundControls<SetBrush> controls{*this};
     struct Group {

@@ -3,16 +3,12 @@
 #include "platform/files.h"
 #include "platform/interfacefile.h"
 #include "tessavel/controls/libcatlist.h"
-#include "tessavel/import/rasterimportdialog.h"
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/grain/grainthumb.h"
 #include "tessavel/tools/recordrows.h"
 #include "tessavel/tools/toolbox.h"
-#include "tessavel/tools/toolimage.h"
-#include "tessavel/tools/urldialog.h"
 #include "toolkit/alerts.h"
 #include "toolkit/filenameview.h"
-#include "toolkit/progress.h"
 #include "toolkit/viewcontrols.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/styles/settingsstore.h"
@@ -35,8 +31,6 @@ StyleLib* openLibrary(const std::wstring& name) {
         if (library && library->name() == name) return library;
     return nullptr;
 }
-
-constexpr std::uint32_t LoadingMessage = 11131;
 
 }  // namespace
 
@@ -78,7 +72,6 @@ const GrainImages& CSetGrain::images() {
         lastPath = path;
         image = {};
         if (path.empty()) return;
-        const ProgressLevel progress(LoadingMessage, path);
         RasterImport import(purpose(), reportsFailures || takesCube());
         if (import.load(path)) take(import);
     };
@@ -260,7 +253,7 @@ std::span<const Row> SetGrain::controlRows() {
     return rows;
 }
 
-SetGrain::SetGrain() : CToolUI(L"Grain", PanelKind::Grain) {}
+SetGrain::SetGrain() : ImagePanel(L"Grain", PanelKind::Grain) {}
 SetGrain::~SetGrain() { window.dispose(); }
 
 void SetGrain::apply() {
@@ -288,52 +281,27 @@ Window SetGrain::createWindows() {
     return window;
 }
 
-void SetGrain::attachAdvancedPane(View itsPane) {
-    CToolUI::attachAdvancedPane(itsPane);
-    addEventTypes({{Events::ControlDragEnter, Events::ControlDragReceive}});
-}
-
-Status SetGrain::handleEvent(HandlerCall&, const Event& event) {
-    if (event.is(Events::ControlDragEnter)) return AcceptImageDrag(event, settings.purpose());
-    if (event.is(Events::ControlDragReceive)) {
-        const auto path = DroppedImage(event, settings.purpose());
-        return path && takeFile(*path) ? NoError : EventNotHandled;
-    }
+Status SetGrain::handleEvent(HandlerCall& call, const Event& event) {
     switch (event.valueOr(Params::Command, {}).id) {
         case "GrBr"_code:
-            chooseImage();
+            chooseImage(settings.takesCube() ? "GcRa"_code : "GrRa"_code);
             return NoError;
         case "GrUr"_code:
-            fetchImage();
+            fetchImage(shownFile(*this));
             return NoError;
         case "GrRe"_code:
             settings.readStylesAgain();
             apply();
             return NoError;
     }
-    return EventNotHandled;
+    return ImagePanel::handleEvent(call, event);
 }
 
-void SetGrain::chooseImage() {
-    const auto chosen = Zuv::MakeHandle<RasterImportDialog>(settings.takesCube() ? "GcRa"_code : "GrRa"_code,
-                                                            settings.purpose());
-    if (!chosen->run()) return;
-    settings.takeImage(*chosen);
+void SetGrain::turnToImages() {
+    if (!settings.takesCube()) change<&Grain::type>(*this, Grain::Raster);
+}
+
+void SetGrain::takeImage(RasterImport& loaded) {
+    settings.takeImage(loaded);
     apply();
-}
-
-void SetGrain::fetchImage() {
-    std::wstring address = settings.takesCube() ? settings.grain.cubeFilename : settings.grain.filename;
-    if (AskForURL(address)) takeFile(address);
-}
-
-// A picture that is dropped anywhere on the panel becomes the grain.
-bool SetGrain::takeFile(const std::wstring& path) {
-    const ProgressLevel progress(LoadingMessage, path);
-    RasterImport import(settings.purpose());
-    if (!import.load(path)) return false;
-    if (!settings.takesCube()) settings.grain.type = Grain::Raster;
-    settings.takeImage(import);
-    apply();
-    return true;
 }

@@ -1,9 +1,9 @@
 #pragma once
 
+#include "tessavel/tools/toolimage.h"
 #include "tessavel/tools/toolpanels.h"
 #include "toolkit/controltable.h"
 #include "tvlmain/grain/stylegrain.h"
-#include "tvlmain/import/rasterimport.h"
 
 class StyleItem;
 
@@ -44,7 +44,7 @@ private:
     std::wstring grainLibrary, grainCategory;  // what that was made from
 };
 
-class SetGrain final : public CToolUI {
+class SetGrain final : public ImagePanel {
 public:
     SetGrain();
     ~SetGrain() override;
@@ -58,7 +58,6 @@ public:
     Zuv::Handle<RasterTexture> image() override;
 
     Platform::Window createWindows() override;
-    void attachAdvancedPane(Platform::View pane) override;
 
     static std::span<const ControlRow<SetGrain>> controlRows();
 
@@ -67,9 +66,9 @@ public:
 
 private:
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
-    bool takeFile(const std::wstring& pathOrUrl);
-    void chooseImage();
-    void fetchImage();
+    ImportPurpose imagePurpose() const override { return settings.purpose(); }
+    void takeImage(RasterImport& loaded) override;
+    void turnToImages() override;
 
     BoundControls<SetGrain> controls{*this};
     Platform::Window window;

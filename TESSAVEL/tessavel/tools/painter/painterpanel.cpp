@@ -8,7 +8,6 @@
 #include "tessavel/tools/painter/painterthumb.h"
 #include "tessavel/tools/painter/setpainter.h"
 #include "tvlmain/import/rasterimport.h"
-#include "tvlmain/painter/painterstorage.h"
 #include "tvlmain/program.h"
 #include "zuvcore/format.h"
 #include "zuvcore/messages.h"
@@ -192,16 +191,6 @@ Window SetPainter::createWindows() {
     sections.attach(advanced, sectionRows);
     updateControls();
     return advanced;
-}
-
-void SetPainter::attachAdvancedPane(View itsPane) {
-    CToolUI::attachAdvancedPane(itsPane);
-    addEventTypes({{Events::ControlDragEnter, Events::ControlDragReceive}});
-}
-
-void SetPainter::attachToolbar(View itsToolbar) {
-    CToolUI::attachToolbar(itsToolbar);
-    addEventTypes({{Events::ControlDragEnter, Events::ControlDragReceive}});
 }
 
 bool SetPainter::beginPick(Code command) {

@@ -59,8 +59,6 @@ public:
 
     Platform::Window createWindows() override;
     Platform::Window toolbarWindow() override { return toolbar; }
-    void attachAdvancedPane(Platform::View pane) override;
-    void attachToolbar(Platform::View toolbar) override;
 
     static void registerViews();
     static std::span<const ControlRow<SetPainter>> toolbarRows();

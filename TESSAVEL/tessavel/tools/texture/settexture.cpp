@@ -3,25 +3,15 @@
 #include "platform/files.h"
 #include "platform/interfacefile.h"
 #include "platform/program.h"
-#include "tessavel/import/rasterimportdialog.h"
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/texture/texturethumb.h"
 #include "tessavel/tools/toolbox.h"
-#include "tessavel/tools/toolimage.h"
-#include "tessavel/tools/urldialog.h"
 #include "toolkit/filenameview.h"
-#include "toolkit/progress.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/styles/settingsstore.h"
 #include "tvlmain/texture/capturetexture.h"
 
 using namespace Platform;
-
-namespace {
-
-constexpr std::uint32_t LoadingMessage = 11131;
-
-}  // namespace
 
 // ---- The settings
 
@@ -64,7 +54,6 @@ const TextureImages& CSetTexture::images() {
         lastPath = path;
         image = {};
         if (path.empty() || CapturedTextures::isId(path)) return;
-        const ProgressLevel progress(LoadingMessage, path);
         RasterImport import(purpose(), reportsFailures);
         if (import.load(path)) take(import);
     };
@@ -187,7 +176,7 @@ void CSetTexture::lay(const LaidTexture& as) {
 
 // ---- The panel
 
-SetTexture::SetTexture() : CToolUI(L"Texture", PanelKind::Texture) {}
+SetTexture::SetTexture() : ImagePanel(L"Texture", PanelKind::Texture) {}
 SetTexture::~SetTexture() { window.dispose(); }
 
 void SetTexture::apply() {
@@ -224,11 +213,6 @@ Window SetTexture::createWindows() {
     return window;
 }
 
-void SetTexture::attachAdvancedPane(View itsPane) {
-    CToolUI::attachAdvancedPane(itsPane);
-    addEventTypes({{Events::ControlDragEnter, Events::ControlDragReceive}});
-}
-
 bool SetTexture::beginPick(Code command) {
     const TextureSettings& texture = settings.texture;
     const auto ask = [&](TexturePicks::Sample what, bool isUseful) {
@@ -251,22 +235,17 @@ bool SetTexture::beginPick(Code command) {
     return false;
 }
 
-Status SetTexture::handleEvent(HandlerCall&, const Event& event) {
+Status SetTexture::handleEvent(HandlerCall& call, const Event& event) {
     if (event.is(KindOf(ProgramEvent::ViewChanged))) {
         updateControls();
         return NoError;
     }
-    if (event.is(Events::ControlDragEnter)) return AcceptImageDrag(event, settings.purpose());
-    if (event.is(Events::ControlDragReceive)) {
-        const auto path = DroppedImage(event, settings.purpose());
-        return path && takeFile(*path) ? NoError : EventNotHandled;
-    }
     switch (event.valueOr(Params::Command, {}).id) {
         case "Brws"_code:
-            chooseImage();
+            chooseImage(settings.takesCube() ? "TcRa"_code : "TxRa"_code);
             return NoError;
         case "TxUr"_code:
-            fetchImage();
+            fetchImage(settings.takesCube() ? settings.texture.cubeFilename : settings.texture.filename);
             return NoError;
         case "CpSa"_code:
             settings.saveCapture();
@@ -277,30 +256,17 @@ Status SetTexture::handleEvent(HandlerCall&, const Event& event) {
             updateControls();
             return NoError;
         default:
-            return EventNotHandled;
+            return ImagePanel::handleEvent(call, event);
     }
 }
 
-void SetTexture::chooseImage() {
-    const auto chosen = Zuv::MakeHandle<RasterImportDialog>(settings.takesCube() ? "TcRa"_code : "TxRa"_code,
-                                                            settings.purpose());
-    if (!chosen->run()) return;
-    settings.takeImage(*chosen);
+void SetTexture::turnToImages() {
+    if (settings.takesCube()) return;
+    settings.texture.type = TextureSettings::Image;
     apply();
 }
 
-void SetTexture::fetchImage() {
-    std::wstring address = settings.takesCube() ? settings.texture.cubeFilename : settings.texture.filename;
-    if (AskForURL(address)) takeFile(address);
-}
-
-// A picture that is dropped anywhere on the panel becomes the texture.
-bool SetTexture::takeFile(const std::wstring& path) {
-    const ProgressLevel progress(LoadingMessage, path);
-    RasterImport import(settings.purpose());
-    if (!import.load(path)) return false;
-    if (!settings.takesCube()) settings.texture.type = TextureSettings::Image;
-    settings.takeImage(import);
+void SetTexture::takeImage(RasterImport& loaded) {
+    settings.takeImage(loaded);
     apply();
-    return true;
 }

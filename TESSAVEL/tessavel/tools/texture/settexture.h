@@ -3,9 +3,9 @@
 #include "tessavel/tools/texture/capturedtextures.h"
 #include "tessavel/tools/texture/texturecapture.h"
 #include "tessavel/tools/texture/texturepicks.h"
+#include "tessavel/tools/toolimage.h"
 #include "tessavel/tools/toolpanels.h"
 #include "toolkit/controltable.h"
-#include "tvlmain/import/rasterimport.h"
 #include "tvlmain/texture/textureplacement.h"
 #include "tvlmain/texture/texturesettings.h"
 
@@ -73,7 +73,7 @@ private:
     PixelPoint placedAt;
 };
 
-class SetTexture final : public CToolUI {
+class SetTexture final : public ImagePanel {
 public:
     SetTexture();
     ~SetTexture() override;
@@ -88,7 +88,6 @@ public:
     Zuv::Handle<RasterTexture> image() override;
 
     Platform::Window createWindows() override;
-    void attachAdvancedPane(Platform::View pane) override;
 
     static std::span<const ControlRow<SetTexture>> controlRows();  // texturerows.cpp
 
@@ -103,9 +102,9 @@ public:
 
 private:
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
-    bool takeFile(const std::wstring& pathOrUrl);
-    void chooseImage();
-    void fetchImage();
+    ImportPurpose imagePurpose() const override { return settings.purpose(); }
+    void takeImage(RasterImport& loaded) override;
+    void turnToImages() override;
 
     BoundControls<SetTexture> controls{*this, [](SetTexture& panel) { return !panel.isPicking(); }};
     Platform::Window window;

@@ -10,7 +10,6 @@
 #include "tvlmain/preferences/preferences.h"
 #include "tvlmain/pseudocursor/dragpc.h"
 #include "tvlmain/styles/stylehosts.h"
-#include "tvlmain/toolboxstate.h"
 #include "zuvcore/format.h"
 #include "zuvcore/messages.h"
 

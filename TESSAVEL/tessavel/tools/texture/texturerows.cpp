@@ -5,7 +5,6 @@
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/recordrows.h"
 #include "tessavel/tools/texture/settexture.h"
-#include "toolkit/filenameview.h"
 #include "toolkit/viewcontrols.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/rounding.h"

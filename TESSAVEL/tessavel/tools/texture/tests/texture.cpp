@@ -5,6 +5,7 @@
 #include "platform/imagefile.h"
 #include "platform/input.h"
 #include "platform/program.h"
+#include "platform/safefile.h"
 #include "platform/testing/driver.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
@@ -123,6 +124,22 @@ TEST_F(TexturePane, HandlesMoveWhatWasPaintedLast) {
         drag(at(220, 40), at(260, 40));
         EXPECT_EQ(steps(), levels);
         room->setModified(false);
+    });
+}
+
+TEST_F(TexturePane, DamagedPictureIsNotOpenedAsADocumentToo) {
+    runProgram([&] {
+        EnableTexture(true);
+        const std::filesystem::path damaged = std::filesystem::temp_directory_path() / "damaged.psd";
+        ASSERT_EQ(replaceFile(damaged, "8BPS"), NoError);
+        int alerts = 0;
+        Timer user([&] { alerts += answer(1); });
+        user.fireEvery(0.01);
+        dropFiles(View::convert({5, 5}, paneControl(1), {}), {damaged});
+        settle();
+        EXPECT_EQ(alerts, 1);
+        std::filesystem::remove(damaged);
+        ResetAllTools();
     });
 }
 
