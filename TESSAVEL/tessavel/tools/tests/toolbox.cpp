@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <filesystem>
 #include <stdexcept>
 
 #include "platform/testing/driver.h"
@@ -14,8 +13,7 @@
 #include "tessavel/tools/toolpanels.h"
 #include "toolkit/textcontrol.h"
 #include "tvlmain/document/enginecontext.h"
-#include "tvlmain/styles/settingsstore.h"
-#include "tvlmain/styles/stylelib.h"
+#include "tvlmain/testing/teststyle.h"
 
 using namespace Platform;
 using namespace Platform::Testing;
@@ -46,7 +44,7 @@ public:
     void apply() override {}
 };
 
-class ToolboxTest : public testing::Test, protected ::Testing::Session {
+class ToolboxTest : public testing::Test, protected ::Testing::Session, protected TestStyle {
 protected:
     ToolboxTest() {
         CreateToolPanels();
@@ -62,12 +60,7 @@ protected:
         ResetToolbox();
         calls.clear();
     }
-    ~ToolboxTest() override {
-        ResetToolPipeline();
-        library = nullptr;
-        endSession();
-        std::filesystem::remove(file);
-    }
+    ~ToolboxTest() override { ResetToolPipeline(); }
 
     // What the toolbox is after it has taken on such a style.
     const ToolboxState& load(const wchar_t* state, std::uint32_t fields = 0xFF) {
@@ -81,10 +74,6 @@ protected:
         SaveToolboxState(store);
         return store.getString(L"Toolbox", L"ToolState", L"");
     }
-
-    const std::filesystem::path file = std::filesystem::temp_directory_path() / "toolbox.xml";
-    Zuv::Handle<StyleLib> library = Zuv::MakeHandle<StyleLib>(file, StyleLib::Create | StyleLib::Quiet);
-    TsvStyle* style = library->addCategory(nullptr, L"C")->addStyle(L"S");
 };
 
 TEST_F(ToolboxTest, TakesFromAStyleWhatMakesSense) {

@@ -7,7 +7,6 @@
 
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/stages/coverage.h"
-#include "tvlmain/styles/stylethumb.h"
 #include "tvlmain/testing/strokes.h"
 
 namespace {

@@ -6,25 +6,17 @@
 
 #include "platform/imagefile.h"
 #include "tvlmain/brush/brushimage.h"
-#include "tvlmain/styles/settingsstore.h"
-#include "tvlmain/styles/stylelib.h"
+#include "tvlmain/testing/teststyle.h"
 
 namespace {
 
-struct StoredBrush : testing::Test {
-    ~StoredBrush() override {
-        library = nullptr;
-        std::filesystem::remove(file);
-    }
+struct StoredBrush : testing::Test, TestStyle {
     BrushSettings load(int version, BrushSettings brush = {}) {
         style->setVersion(version);
         LoadBrushSettings(store, L"Brush", brush);
         return brush;
     }
 
-    const std::filesystem::path file = std::filesystem::temp_directory_path() / "brushes.xml";
-    Zuv::Handle<StyleLib> library = Zuv::MakeHandle<StyleLib>(file, StyleLib::Create | StyleLib::Quiet);
-    TsvStyle* style = library->addCategory(nullptr, L"C")->addStyle(L"S");
     SettingsStore store{style};
 };
 

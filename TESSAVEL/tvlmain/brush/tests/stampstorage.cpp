@@ -2,19 +2,12 @@
 
 #include <gtest/gtest.h>
 
-#include <filesystem>
-
 #include "tvlmain/brush/marklist.h"
-#include "tvlmain/styles/settingsstore.h"
-#include "tvlmain/styles/stylelib.h"
+#include "tvlmain/testing/teststyle.h"
 
 namespace {
 
-struct StoredStamp : testing::Test {
-    ~StoredStamp() override {
-        library = nullptr;
-        std::filesystem::remove(file);
-    }
+struct StoredStamp : testing::Test, TestStyle {
     BrushSettings load() {
         BrushSettings stamp;
         LoadStampSettings(store, stamp);
@@ -26,9 +19,6 @@ struct StoredStamp : testing::Test {
         return mark;
     }
 
-    const std::filesystem::path file = std::filesystem::temp_directory_path() / "stamps.xml";
-    Zuv::Handle<StyleLib> library = Zuv::MakeHandle<StyleLib>(file, StyleLib::Create | StyleLib::Quiet);
-    TsvStyle* style = library->addCategory(nullptr, L"C")->addStyle(L"S");
     SettingsStore store{style};
 };
 

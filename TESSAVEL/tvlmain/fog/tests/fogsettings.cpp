@@ -2,28 +2,11 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/files.h"
-#include "tvlmain/styles/settingsstore.h"
-#include "tvlmain/styles/stylelib.h"
+#include "tvlmain/testing/teststyle.h"
 
 namespace {
 
-class FogStyles : public testing::Test {
-protected:
-    FogStyles() {
-        std::filesystem::create_directories(folder);
-        library = Zuv::MakeHandle<StyleLib>(folder / "fog.xml", StyleLib::Create | StyleLib::Quiet);
-        style = library->addCategory(nullptr, L"C")->addStyle(L"S");
-    }
-    ~FogStyles() override {
-        library = nullptr;
-        std::filesystem::remove_all(folder);
-    }
-
-    const std::filesystem::path folder = std::filesystem::temp_directory_path() / "FogStyles";
-    Zuv::Handle<StyleLib> library;
-    TsvStyle* style;
-};
+struct FogStyles : testing::Test, TestStyle {};
 
 TEST_F(FogStyles, HoldWhatTheirTypeNeedsAndNothingThatCantBe) {
     const SettingsStore store(style);

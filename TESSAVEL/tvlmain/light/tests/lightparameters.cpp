@@ -2,31 +2,13 @@
 
 #include <gtest/gtest.h>
 
-#include <filesystem>
-
-#include "tvlmain/styles/settingsstore.h"
-#include "tvlmain/styles/stylelib.h"
+#include "tvlmain/testing/teststyle.h"
 
 namespace {
 
 using Light = LightParameters;
 
-class LightStyles : public testing::Test {
-protected:
-    LightStyles() {
-        std::filesystem::create_directories(folder);
-        library = Zuv::MakeHandle<StyleLib>(folder / "light.xml", StyleLib::Create | StyleLib::Quiet);
-        style = library->addCategory(nullptr, L"C")->addStyle(L"S");
-    }
-    ~LightStyles() override {
-        library = nullptr;
-        std::filesystem::remove_all(folder);
-    }
-
-    const std::filesystem::path folder = std::filesystem::temp_directory_path() / "LightStyles";
-    Zuv::Handle<StyleLib> library;
-    TsvStyle* style;
-};
+struct LightStyles : testing::Test, TestStyle {};
 
 TEST_F(LightStyles, HoldWhatTheirKindNeedsAndNothingThatCantBe) {
     const SettingsStore store(style);

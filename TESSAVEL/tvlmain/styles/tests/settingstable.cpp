@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "tvlmain/styles/stylelib.h"
+#include "tvlmain/testing/teststyle.h"
 
 namespace {
 
@@ -27,15 +27,7 @@ constexpr Setting<Wash> table[] = {
     {L"Angle", &Wash::angle},
 };
 
-struct SettingsTable : testing::Test {
-    ~SettingsTable() override {
-        library = nullptr;
-        std::filesystem::remove(file);
-    }
-
-    const std::filesystem::path file = std::filesystem::temp_directory_path() / "wash.xml";
-    Zuv::Handle<StyleLib> library = Zuv::MakeHandle<StyleLib>(file, StyleLib::Create | StyleLib::Quiet);
-    TsvStyle* style = library->addCategory(nullptr, L"C")->addStyle(L"S");
+struct SettingsTable : testing::Test, TestStyle {
     SettingsStore store{style};
 };
 

@@ -2,25 +2,13 @@
 
 #include <gtest/gtest.h>
 
-#include <filesystem>
-
 #include "tessavel/testing/session.h"
-#include "tvlmain/styles/settingsstore.h"
-#include "tvlmain/styles/stylelib.h"
+#include "tvlmain/testing/teststyle.h"
 
 namespace {
 
-class EdgeTool : public testing::Test, protected ::Testing::Session {
+class EdgeTool : public testing::Test, protected ::Testing::Session, protected TestStyle {
 protected:
-    ~EdgeTool() override {
-        GlobalSettingsStore() = SettingsStore();
-        library = nullptr;
-        endSession();
-        std::filesystem::remove(file);
-    }
-    const std::filesystem::path file = std::filesystem::temp_directory_path() / "edges.xml";
-    Zuv::Handle<StyleLib> library = Zuv::MakeHandle<StyleLib>(file, StyleLib::Create | StyleLib::Quiet);
-    TsvStyle* style = library->addCategory(nullptr, L"C")->addStyle(L"S");
     CSetEdge edges;
 };
 

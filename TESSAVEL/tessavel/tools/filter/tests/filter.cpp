@@ -1,48 +1,36 @@
 #include <gtest/gtest.h>
 
-#include <filesystem>
-
 #include "tessavel/testing/session.h"
 #include "tessavel/tools/filter/setfilter.h"
 #include "tessavel/tools/filter/transferline.h"
-#include "tvlmain/styles/settingsstore.h"
-#include "tvlmain/styles/stylelib.h"
+#include "tvlmain/testing/teststyle.h"
 #include "zuvvumo/histogram.h"
 
 namespace {
 
-class FilterTool : public testing::Test, protected ::Testing::Session {
+class FilterTool : public testing::Test, protected ::Testing::Session, protected TestStyle {
 protected:
-    ~FilterTool() override {
-        GlobalSettingsStore() = SettingsStore();
-        library = nullptr;
-        endSession();
-        std::filesystem::remove(file);
-    }
     // A new style that settings are written to, and read from.
-    TsvStyle& useStyle(int version = 4) {
-        TsvStyle* style = library->addCategory(nullptr, L"C" + std::to_wstring(++styles))->addStyle(L"S");
+    void useStyle(int version = 4) {
+        style = library->addCategory(nullptr, L"C" + std::to_wstring(++styles))->addStyle(L"S");
         style->setVersion(version);
         GlobalSettingsStore() = SettingsStore(style);
-        return *style;
     }
-    const std::filesystem::path file = std::filesystem::temp_directory_path() / "filters.xml";
-    Zuv::Handle<StyleLib> library = Zuv::MakeHandle<StyleLib>(file, StyleLib::Create | StyleLib::Quiet);
     int styles = 0;
     CSetFilter tool;
 };
 
 TEST_F(FilterTool, EveryFilterComesBackFromAStyleWithItsOwnValuesAlone) {
     for (int kind = FilterSettings::Smooth; kind <= FilterSettings::Edges; ++kind) {
-        const TsvStyle& style = useStyle();
+        useStyle();
         tool.reset(true);
         tool.filter.kind = kind;
         tool.filter.levels = 7;
         tool.filter.weights[3][2] = -1.5;
         tool.filter.edgeType = EdgeSettings::Material;
         tool.save();
-        EXPECT_EQ(style.hasKey(L"Filter\\Levels"), kind == FilterSettings::Posterise);
-        EXPECT_FALSE(style.hasKey(L"Filter\\RGBstep"));
+        EXPECT_EQ(style->hasKey(L"Filter\\Levels"), kind == FilterSettings::Posterise);
+        EXPECT_FALSE(style->hasKey(L"Filter\\RGBstep"));
         tool.reset(true);
         tool.load();
         EXPECT_EQ(tool.filter.kind, kind);

@@ -2,17 +2,13 @@
 
 #include <gtest/gtest.h>
 
-#include <filesystem>
-
 #include "platform/program.h"
 #include "platform/testing/driver.h"
 #include "tessavel/palettes.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 #include "tessavel/tools/matte/lockpalette.h"
-#include "tvlmain/document/enginecontext.h"
-#include "tvlmain/styles/settingsstore.h"
-#include "tvlmain/styles/stylelib.h"
+#include "tvlmain/testing/teststyle.h"
 
 using namespace Platform;
 using namespace Platform::Testing;
@@ -68,18 +64,10 @@ TEST_F(LockSettings, ListOfMaterialsKeepsPaintOnWhatWasPicked) {
     });
 }
 
-class LockStyle : public LockSettings {
+class LockStyle : public LockSettings, protected TestStyle {
 protected:
-    ~LockStyle() override {
-        Toolbox().lockMask = 0;
-        GlobalSettingsStore() = SettingsStore();
-        library = nullptr;
-        endSession();
-        std::filesystem::remove(file);
-    }
-    const std::filesystem::path file = std::filesystem::temp_directory_path() / "locks.xml";
-    Zuv::Handle<StyleLib> library = Zuv::MakeHandle<StyleLib>(file, StyleLib::Create | StyleLib::Quiet);
-    TsvStyle* style = library->addCategory(nullptr, L"C")->addStyle(L"S");
+    ~LockStyle() override { Toolbox().lockMask = 0; }
+
     CSetMatte locks;
 };
 

@@ -9,7 +9,6 @@
 #include "tessavel/tools/multicutout/setmulticutout.h"
 #include "tessavel/tools/toolbox.h"
 #include "toolkit/progress.h"
-#include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/multicutout/cutoutsources.h"
 #include "tvlmain/styles/stylehosts.h"

@@ -12,8 +12,7 @@
 #include "tessavel/tools/toolbarcontainer.h"
 #include "tessavel/tools/toolbox.h"
 #include "tvlmain/document/document.h"
-#include "tvlmain/styles/settingsstore.h"
-#include "tvlmain/styles/stylelib.h"
+#include "tvlmain/testing/teststyle.h"
 
 using namespace Platform;
 using namespace Platform::Testing;
@@ -148,18 +147,7 @@ TEST_F(PainterTool, ImagesAreSetUpEachByItself) {
     for (const auto& picture : {file, other}) std::filesystem::remove(picture);
 }
 
-class PainterStyle : public PainterTool {
-protected:
-    ~PainterStyle() override {
-        GlobalSettingsStore() = SettingsStore();
-        library = nullptr;
-        endSession();
-        std::filesystem::remove(file);
-    }
-    const std::filesystem::path file = std::filesystem::temp_directory_path() / "painters.xml";
-    Zuv::Handle<StyleLib> library = Zuv::MakeHandle<StyleLib>(file, StyleLib::Create | StyleLib::Quiet);
-    TsvStyle* style = library->addCategory(nullptr, L"C")->addStyle(L"S");
-};
+class PainterStyle : public PainterTool, protected TestStyle {};
 
 TEST_F(PainterStyle, BrokenOneLoadsWithinTheLimits) {
     GlobalSettingsStore() = SettingsStore(style);

@@ -1,7 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <filesystem>
-
 #include "platform/testing/driver.h"
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/testing/opendocument.h"
@@ -9,8 +7,7 @@
 #include "tessavel/tools/pen/setpen.h"
 #include "tessavel/tools/toolbarcontainer.h"
 #include "tvlmain/document/enginecontext.h"
-#include "tvlmain/styles/settingsstore.h"
-#include "tvlmain/styles/stylelib.h"
+#include "tvlmain/testing/teststyle.h"
 
 using namespace Platform;
 using namespace Platform::Testing;
@@ -162,17 +159,8 @@ TEST_F(PenTool, WhatIsHalfDrawnGoesWithItsDocument) {
     });
 }
 
-class PenStyle : public PenTool {
+class PenStyle : public PenTool, protected TestStyle {
 protected:
-    ~PenStyle() override {
-        GlobalSettingsStore() = SettingsStore();
-        library = nullptr;
-        endSession();
-        std::filesystem::remove(file);
-    }
-    const std::filesystem::path file = std::filesystem::temp_directory_path() / "pens.xml";
-    Zuv::Handle<StyleLib> library = Zuv::MakeHandle<StyleLib>(file, StyleLib::Create | StyleLib::Quiet);
-    TsvStyle* style = library->addCategory(nullptr, L"C")->addStyle(L"S");
     CSetPen pen;
 };
 

@@ -12,9 +12,7 @@
 #include "tessavel/tools/stamp/setstamp.h"
 #include "tessavel/tools/toolbarcontainer.h"
 #include "tessavel/tools/toolbox.h"
-#include "tvlmain/document/enginecontext.h"
-#include "tvlmain/styles/settingsstore.h"
-#include "tvlmain/styles/stylelib.h"
+#include "tvlmain/testing/teststyle.h"
 
 using namespace Platform;
 using namespace Platform::Testing;
@@ -143,18 +141,7 @@ TEST_F(StampTool, ControlsFollowTheKindOfStamp) {
     });
 }
 
-class StampStyle : public StampTool {
-protected:
-    ~StampStyle() override {
-        GlobalSettingsStore() = SettingsStore();
-        library = nullptr;
-        endSession();
-        std::filesystem::remove(file);
-    }
-    const std::filesystem::path file = std::filesystem::temp_directory_path() / "stamps.xml";
-    Zuv::Handle<StyleLib> library = Zuv::MakeHandle<StyleLib>(file, StyleLib::Create | StyleLib::Quiet);
-    TsvStyle* style = library->addCategory(nullptr, L"C")->addStyle(L"S");
-};
+class StampStyle : public StampTool, protected TestStyle {};
 
 TEST_F(StampStyle, OfTheTimeWhenItWasABrushSelectsAndFillsIt) {
     const std::filesystem::path image = picture("old.png", {});
