@@ -1,12 +1,9 @@
 // A panorama of 6 x 1024 pixels in a full window, under a real mouse: turned by hand, zoomed, and painted on
 // with a soft brush of radius 100. Each step is timed until it is on the screen; the next one comes a 60th of
 // a second later for the brush, a 30th for the rest.
-#include <cstdlib>
-
-#include "platform/application.h"
 #include "platform/testing/driver.h"
+#include "program.h"
 #include "steps.h"
-#include "tessavel/documentwindow/viewtools.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 #include "tvlmain/brush/brushapplicator.h"
@@ -85,11 +82,4 @@ BENCHMARK(Turning)->Args({1, 1})->Args({2, 1})->Unit(benchmark::kMillisecond)->U
 BENCHMARK(Zooming)->Unit(benchmark::kMillisecond)->UseManualTime();
 BENCHMARK(Brush)->Args({1, 1})->Args({2, 1})->Unit(benchmark::kMillisecond)->UseManualTime();
 
-int main(int argc, char** argv) {
-    setenv("QT_QPA_PLATFORM", "offscreen", 1);
-    const Application application(argc, argv, Starts::Freely);
-    setWorkspaceSize(1920, 1080);
-    benchmark::Initialize(&argc, argv);
-    Program program;
-    benchmark::RunSpecifiedBenchmarks();
-}
+int main(int argc, char** argv) { return RunWithProgram<Program>(argc, argv); }

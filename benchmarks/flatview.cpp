@@ -2,10 +2,8 @@
 // radius 100, with its outline, dragged across it, moves while colours are locked, scrolling and zooming.
 // Each step is timed until it is on the screen; the next one comes a 60th of a second later for the brush, a
 // 30th for the rest.
-#include <cstdlib>
-
-#include "platform/application.h"
 #include "platform/testing/driver.h"
+#include "program.h"
 #include "steps.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
@@ -128,11 +126,4 @@ BENCHMARK(Scrolling)
     ->UseManualTime();
 BENCHMARK(Zooming)->Unit(benchmark::kMillisecond)->UseManualTime();
 
-int main(int argc, char** argv) {
-    setenv("QT_QPA_PLATFORM", "offscreen", 1);
-    const Application application(argc, argv, Starts::Freely);
-    setWorkspaceSize(1920, 1080);
-    benchmark::Initialize(&argc, argv);
-    Program program;
-    benchmark::RunSpecifiedBenchmarks();
-}
+int main(int argc, char** argv) { return RunWithProgram<Program>(argc, argv); }

@@ -4,10 +4,10 @@
 #include <cstdlib>
 #include <filesystem>
 
-#include "platform/application.h"
 #include "platform/context.h"
 #include "platform/imagefile.h"
 #include "platform/testing/driver.h"
+#include "program.h"
 #include "steps.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
@@ -153,11 +153,4 @@ BENCHMARK(FadeSlider)->Unit(benchmark::kMillisecond)->UseManualTime();
 BENCHMARK(TextureThumbnail)->Unit(benchmark::kMillisecond)->UseManualTime();
 BENCHMARK(BrushSize)->Unit(benchmark::kMillisecond)->UseManualTime();
 
-int main(int argc, char** argv) {
-    setenv("QT_QPA_PLATFORM", "offscreen", 1);
-    const Application application(argc, argv, Starts::Freely);
-    setWorkspaceSize(1920, 1080);
-    benchmark::Initialize(&argc, argv);
-    Program program;
-    benchmark::RunSpecifiedBenchmarks();
-}
+int main(int argc, char** argv) { return RunWithProgram<Program>(argc, argv); }

@@ -1,10 +1,8 @@
 // The opacity slider of one layer among a hundred, over a picture of 4000 × 3000 pixels that a window shows:
 // each step until it is on the screen. Each layer covers a ninth of the picture, so that some eleven lie on
 // each pixel; the slider belongs to one in the middle, or to the picture below them all.
-#include <cstdlib>
-
-#include "platform/application.h"
 #include "platform/testing/driver.h"
+#include "program.h"
 #include "ratio.h"
 #include "tessavel/layers/layermanager.h"
 #include "tessavel/testing/opendocument.h"
@@ -81,11 +79,4 @@ BENCHMARK(OpacityStep)
     ->Unit(benchmark::kMillisecond)
     ->UseManualTime();
 
-int main(int argc, char** argv) {
-    setenv("QT_QPA_PLATFORM", "offscreen", 1);
-    const Platform::Application application(argc, argv, Platform::Starts::Freely);
-    Platform::Testing::setWorkspaceSize(1920, 1080);
-    benchmark::Initialize(&argc, argv);
-    Program program;
-    benchmark::RunSpecifiedBenchmarks();
-}
+int main(int argc, char** argv) { return RunWithProgram<Program>(argc, argv); }

@@ -1,9 +1,7 @@
 // Cutouts that show themselves: a move of the mouse with one as large as its window of 1200 × 800 points. And
 // a grid of a hundred, against placing the same hundred one by one.
-#include <cstdlib>
-
-#include "platform/application.h"
 #include "platform/testing/driver.h"
+#include "program.h"
 #include "ratio.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
@@ -125,11 +123,4 @@ BENCHMARK(MoveWhilePlacing)
     ->Unit(benchmark::kMillisecond);
 BENCHMARK(Hundred)->Unit(benchmark::kMillisecond)->UseManualTime();
 
-int main(int argc, char** argv) {
-    setenv("QT_QPA_PLATFORM", "offscreen", 1);
-    const Platform::Application application(argc, argv, Platform::Starts::Freely);
-    Platform::Testing::setWorkspaceSize(1920, 1080);
-    benchmark::Initialize(&argc, argv);
-    Program program;
-    benchmark::RunSpecifiedBenchmarks();
-}
+int main(int argc, char** argv) { return RunWithProgram<Program>(argc, argv); }

@@ -1,10 +1,9 @@
 // Ten fills of a picture of 4000 by 3000 pixels by the styles of a category, against the same fills by
 // themselves.
-#include <cstdlib>
 #include <filesystem>
 
-#include "platform/application.h"
 #include "platform/testing/driver.h"
+#include "program.h"
 #include "ratio.h"
 #include "tessavel/stylebrowser/stylebrowser.h"
 #include "tessavel/testing/opendocument.h"
@@ -66,11 +65,4 @@ struct Program : ::Testing::Session {
 
 BENCHMARK(TenFills)->Unit(benchmark::kMillisecond)->UseManualTime();
 
-int main(int argc, char** argv) {
-    setenv("QT_QPA_PLATFORM", "offscreen", 1);
-    const Application application(argc, argv, Starts::Freely);
-    setWorkspaceSize(1920, 1080);
-    benchmark::Initialize(&argc, argv);
-    Program program;
-    benchmark::RunSpecifiedBenchmarks();
-}
+int main(int argc, char** argv) { return RunWithProgram<Program>(argc, argv); }

@@ -3,19 +3,17 @@
 // long after the hand rests the overview shows the last stroke, at worst.
 #include <algorithm>
 #include <chrono>
-#include <cstdlib>
 
-#include "platform/application.h"
 #include "platform/clock.h"
 #include "platform/testing/driver.h"
 #include "platform/workspace.h"
+#include "program.h"
 #include "ratio.h"
 #include "tessavel/navigator/navigator.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 #include "tessavel/tools/toolbox.h"
 #include "tvlmain/compositing/currentlayer.h"
-#include "tvlmain/stages/blendtype.h"
 
 using namespace Platform;
 using namespace Platform::Testing;
@@ -111,11 +109,4 @@ BENCHMARK(Painting)
     ->UseManualTime()
     ->Iterations(16);
 
-int main(int argc, char** argv) {
-    setenv("QT_QPA_PLATFORM", "offscreen", 1);
-    const Application application(argc, argv, Starts::Freely);
-    setWorkspaceSize(1920, 1080);
-    benchmark::Initialize(&argc, argv);
-    const Program program;
-    benchmark::RunSpecifiedBenchmarks();
-}
+int main(int argc, char** argv) { return RunWithProgram<Program>(argc, argv); }

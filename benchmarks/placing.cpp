@@ -5,7 +5,6 @@
 #include "ratio.h"
 #include "tvlmain/cutout/cutout.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
-#include "tvlmain/cutout/cutoutplacement.h"
 #include "tvlmain/cutout/cutoutshadow.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/document/enginecontext.h"
@@ -13,7 +12,6 @@
 #include "tvlmain/testing/testroom.h"
 #include "tvlmain/texture/planemapping.h"
 #include "zuvcore/rounding.h"
-#include "zuvvumo/facerects.h"
 
 namespace {
 

@@ -1,11 +1,10 @@
 // Placed cutouts that the user changes by their handles: a mouse move while an outline
 // of 10,000 points follows it, against drawing that outline where it stands; and ten cutouts of a million
 // pixels that are moved together, against placing them.
-#include <cstdlib>
 
-#include "platform/application.h"
 #include "platform/context.h"
 #include "platform/testing/driver.h"
+#include "program.h"
 #include "ratio.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
@@ -118,11 +117,4 @@ struct Program : ::Testing::Session {
 BENCHMARK(DraggedOutline)->Iterations(100)->Unit(benchmark::kMillisecond)->UseManualTime();
 BENCHMARK(TenCutouts)->Iterations(1)->Unit(benchmark::kMillisecond)->UseManualTime();
 
-int main(int argc, char** argv) {
-    setenv("QT_QPA_PLATFORM", "offscreen", 1);
-    const Platform::Application application(argc, argv, Platform::Starts::Freely);
-    Platform::Testing::setWorkspaceSize(1920, 1080);
-    benchmark::Initialize(&argc, argv);
-    Program program;
-    benchmark::RunSpecifiedBenchmarks();
-}
+int main(int argc, char** argv) { return RunWithProgram<Program>(argc, argv); }
