@@ -7,7 +7,6 @@
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/viewcommands.h"
 #include "tessavel/documentwindow/vumoview.h"
-#include "tessavel/helpandweb.h"
 #include "tessavel/newdocument/newvumofile.h"
 #include "tessavel/palettes.h"
 #include "tessavel/preferences/preferencesdialog.h"
@@ -17,7 +16,9 @@
 #include "tessavel/tools/toolbarcontainer.h"
 #include "tessavel/tools/toolbox.h"
 #include "tessavel/tools/toolcommands.h"
+#include "tessavel/web/lookforupdates.h"
 #include "toolkit/colourmanagement.h"
+#include "toolkit/webpages.h"
 #include "tvlmain/document/enginecontext.h"
 #include "zuvcore/messages.h"
 

@@ -5,9 +5,10 @@
 #include "platform/menu.h"
 #include "platform/safefile.h"
 #include "platform/testing/driver.h"
-#include "tessavel/helpandweb.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
+#include "tessavel/web/lookforupdates.h"
+#include "toolkit/webpages.h"
 #include "tvlmain/document/documentoperation.h"
 
 using namespace Platform;

@@ -1,14 +1,10 @@
 #pragma once
 
 #include <filesystem>
-#include <string>
-
-#include "toolkit/webpages.h"  // IWYU pragma: export
 
 class CTessavelApp;
 
-// The look for a newer version of the program.
-
+// Tells the user whether there is a newer version of the program.
 void LookForUpdates(CTessavelApp& app);
 
 // The second half of that: tells what the file offers. It has lines such as

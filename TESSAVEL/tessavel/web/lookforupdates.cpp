@@ -1,4 +1,4 @@
-#include "tessavel/helpandweb.h"
+#include "tessavel/web/lookforupdates.h"
 
 #include <cwchar>
 
@@ -6,6 +6,7 @@
 #include "tessavel/tessavelapp.h"
 #include "tessavel/web/downloadurl.h"
 #include "toolkit/alerts.h"
+#include "toolkit/webpages.h"
 #include "zuvcore/errors.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/textfile.h"
