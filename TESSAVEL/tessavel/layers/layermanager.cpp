@@ -7,7 +7,6 @@
 #include "tessavel/palettes.h"
 #include "tessavel/tessavelapp.h"
 #include "tvlmain/preferences/preferences.h"
-#include "zuvcore/messages.h"
 
 using namespace Platform;
 

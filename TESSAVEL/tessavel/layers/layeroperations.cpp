@@ -8,6 +8,7 @@
 #include "tessavel/layers/layerproperties.h"
 #include "toolkit/alerts.h"
 #include "tvlmain/compositing/compositing.h"
+#include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/document/undobuffer.h"
 #include "tvlmain/program.h"
 #include "zuvcore/messages.h"
@@ -40,21 +41,6 @@ enum UndoLabel {
 constexpr std::uint32_t CopyName = 12037, LeavesHiddenOut = 10630;
 
 constexpr int AllComposites = Channel::CompositeColour | Channel::CompositeDepth | Channel::CompositeMaterial;
-
-template <class Plane>
-void markPlane(VumoDocument& document, const Zuv::Handle<Plane>& plane) {
-    if (!plane) return;
-    for (int tile = 0; tile < plane->slotCount(); tile++)
-        if (!plane->isEmptyTile(tile)) document.markTileDirty(tile);
-}
-
-// Has composed anew what the floating cutouts and their shadows cover.
-void markCutouts(VumoDocument& document) {
-    for (const auto& cutout : CutoutsOf(document)) {
-        markPlane(document, cutout->data().coverage());
-        markPlane(document, cutout->data().shadow());
-    }
-}
 
 // Keeps the same layer the current one while layers come, go and move. When it goes itself, the one that
 // takes its place is next.
@@ -255,7 +241,7 @@ bool LayerListControl::reorder(const Items& stack, const Items& moved) {
             if (item == 0) {
                 shown->cutoutLayerPosition = int(layers.size());
                 if (!isMoved || !shown->showsCutouts) continue;
-                markCutouts(*shown);
+                OutdateCutouts(*shown, CutoutsOf(*shown));
                 pictureChanged = true;
                 continue;
             }
@@ -406,7 +392,7 @@ void LayerListControl::toggleVisibility(int item) {
     if (!shown) return;
     if (item == 0) {
         shown->showsCutouts = !shown->showsCutouts;
-        markCutouts(*shown);
+        OutdateCutouts(*shown, CutoutsOf(*shown));
         shown->changedBeyondUndo = true;
         shown->setModified(true);
         DocumentWindows::current().invalidateViews(*shown, AllComposites);

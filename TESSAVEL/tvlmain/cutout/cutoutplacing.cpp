@@ -236,7 +236,7 @@ public:
     OutOfSight(CFloatingCutoutImp& in, const Zuv::Handle<CFloatingCutoutItemImp>& which)
         : wasVisible(which->isVisible()), placed(in), item(which) {
         item->setVisible(false);
-        placed.outdateCutouts({item});
+        OutdateCutouts(item->data().mutableDocument(), {item});
     }
     ~OutOfSight() {
         item->setVisible(wasVisible);

@@ -259,14 +259,14 @@ void CFloatingCutoutImp::refreshIfChanged() {
     UpdateMaterialsWindow(&document_, false);
 }
 
-void CFloatingCutoutImp::outdateCutouts(const CutoutSet& set) {
-    for (int tile = 0; tile < document_.tiles.tileCount(); ++tile)
+void OutdateCutouts(VumoDocument& document, const CutoutSet& set) {
+    for (int tile = 0; tile < document.tiles.tileCount(); ++tile)
         if (std::ranges::any_of(set, [&](const auto& cutout) { return touches(*cutout, tile); }))
-            document_.markTileDirty(tile);
+            document.markTileDirty(tile);
 }
 
 void CFloatingCutoutImp::invalidateCutouts(const CutoutSet& set) {
-    outdateCutouts(set);
+    OutdateCutouts(document_, set);
     constexpr int shown = CompositeColour | CompositeDepth | CompositeMaterial | CutoutColour | CutoutDepth |
                           CutoutMaterial | CutoutCoverage | CutoutShadow;
     DocumentWindows::current().invalidateViews(document_, shown);

@@ -57,7 +57,6 @@ public:
     void refreshList();
     void refreshIfChanged() override;
     void invalidateCutouts(const CutoutSet& set);
-    void outdateCutouts(const CutoutSet& set);  // the same, but views wait until something redraws them
     void invalidateAllCutouts();
     void invalidateShadows();
     // Draws those anew that the light or the shadows' settings have changed for. Ends when the user cancels.
@@ -103,3 +102,6 @@ private:
 
 // Those of a document; null while it has no picture.
 CFloatingCutoutImp* PlacedCutouts(const VumoDocument& document);
+
+// Has what they and their shadows cover composed anew, once something redraws it.
+void OutdateCutouts(VumoDocument& document, const CutoutSet& set);
