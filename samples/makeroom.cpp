@@ -8,7 +8,6 @@
 #include <filesystem>
 #include <numbers>
 
-#include "platform/application.h"
 #include "room/room.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/rastexpo/rasterexport.h"

@@ -2,7 +2,6 @@
 
 #include <vector>
 
-#include "platform/window.h"
 #include "toolkit/nsslist.h"
 #include "zuvtarve/material.h"
 

@@ -5,7 +5,6 @@
 #include "tarvek/palette/sections.h"
 #include "tarvek/palette/settingspalette.h"
 #include "toolkit/controltable.h"
-#include "toolkit/cursors.h"
 #include "zuvcore/messages.h"
 
 using namespace Platform;

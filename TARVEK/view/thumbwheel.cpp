@@ -6,7 +6,6 @@
 #include <string>
 
 #include "platform/text.h"
-#include "zuvcore/rounding.h"
 
 using namespace Platform;
 

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "tessavel/logowindow.h"
 #include "toolkit/eventhandler.h"
 
 // Says which program and version this is, until the user closes it.

@@ -203,9 +203,9 @@ public:
     virtual bool activeViewport(const View& view) = 0;
     virtual bool namedView(const View& view, const std::wstring& name, const std::wstring& layout,
                            bool ofPaper) = 0;
+    // Kind 1 is a distant one; the direction is that of its light.
     virtual bool light(bool on, int kind, double intensity, const DrawingColour& colour,
-                       const Vector<3>& direction,
-                       bool castsShadows) = 0;  // 1 is a distant one; the direction is that of its light
+                       const Vector<3>& direction, bool castsShadows) = 0;
     struct Sun {
         bool on = true;
         double intensity = 1;

@@ -34,8 +34,8 @@ public:
     void setFillColour(const Colour& colour);
     void setStrokeColour(const Colour& colour);
     void setLineWidth(double width);
-    void setLineDash(double phase,
-                     std::span<const double> lengths);  // drawn, left out, drawn, …; none: solid
+    // Drawn, left out, drawn, …; none: solid.
+    void setLineDash(double phase, std::span<const double> lengths);
     void setInterpolation(Interpolation interpolation);
 
     // The current path. It isn't part of the state: it grows over save and restore until it is used up by a

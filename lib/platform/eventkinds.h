@@ -91,8 +91,8 @@ inline constexpr EventKind WindowCollapsed{WindowClass, 67};
 inline constexpr EventKind WindowExpanded{WindowClass, 70};
 inline constexpr EventKind WindowClose{WindowClass, 72};   // unhandled, it closes and disposes of the window
 inline constexpr EventKind WindowClosed{WindowClass, 73};  // the window and its properties still exist
-inline constexpr EventKind WindowConstrain{WindowClass,
-                                           83};  // AvailableBounds: the workspace has changed its size
+// The workspace has changed its size: AvailableBounds.
+inline constexpr EventKind WindowConstrain{WindowClass, 83};
 
 // Params::View, the one that the event is about. Hits, clicks and drags go on to the views around it when
 // nobody took them; the others are its own affair, as are those of the class ScrollableClass.
@@ -102,8 +102,8 @@ inline constexpr EventKind ControlHitTest{ControlClass, 3};           // ViewPoi
 inline constexpr EventKind ControlDraw{ControlClass, 4};              // DrawContext, DrawArea
 inline constexpr EventKind ControlSetFocusPart{ControlClass, 7};      // Part, also as answer
 inline constexpr EventKind ControlContextualClick{ControlClass, 12};  // ViewPoint, WindowMouseLocation
-inline constexpr EventKind ControlClick{ControlClass,
-                                        13};  // the same, ClickCount, MouseButton, KeyModifiers, Part
+// The same, ClickCount, MouseButton, KeyModifiers, Part.
+inline constexpr EventKind ControlClick{ControlClass, 13};
 inline constexpr EventKind ControlGetClickActivation{ControlClass, 17};  // the same; answer: ClickActivation
 // Files from elsewhere, in Params::Files. Only a window with automatic drag tracking says when they come and
 // go. What nobody receives is opened like the desktop's own requests.
@@ -123,8 +123,8 @@ inline constexpr EventKind ControlInitialize{ControlClass, 1000};     // answer:
 
 // A view inside a scroll view.
 inline constexpr Code ScrollableClass = "scrl"_code;
-inline constexpr EventKind ScrollableGetInfo{ScrollableClass,
-                                             1};  // answer: ImageSize, ViewSize, LineSize, Origin
+// Answer: ImageSize, ViewSize, LineSize, Origin.
+inline constexpr EventKind ScrollableGetInfo{ScrollableClass, 1};
 inline constexpr EventKind ScrollableInfoChanged{ScrollableClass, 2};
 inline constexpr EventKind ScrollableScrollTo{ScrollableClass, 10};  // Origin
 
@@ -181,9 +181,8 @@ inline constexpr Param<std::uint32_t> KeyCode{"kcod"_code};
 inline constexpr Param<std::uint32_t> KeyModifiers{"kmod"_code};
 inline constexpr Param<std::wstring> Text{"tstx"_code};
 
-inline constexpr Param<Point> MouseLocation{"mloc"_code};  // in the workspace
-inline constexpr Param<Point> WindowMouseLocation{
-    "wmou"_code};  // from the frame's corner, title bar included
+inline constexpr Param<Point> MouseLocation{"mloc"_code};        // in the workspace
+inline constexpr Param<Point> WindowMouseLocation{"wmou"_code};  // from the corner of the title bar
 inline constexpr Param<std::uint32_t> MouseButton{"mbtn"_code};  // 1 left, 2 right, 3 middle
 inline constexpr Param<std::uint32_t> ClickCount{"ccnt"_code};
 inline constexpr Param<int> WheelDelta{"mwdl"_code};          // whole notches, positive away from the user

@@ -36,15 +36,15 @@ struct FileDialogOptions {
 
     // Opening files
     bool multiple = false;
-    std::function<bool(const std::filesystem::path& file)>
-        filter;  // true shows the file; folders always show
+    // True shows the file; folders always show.
+    std::function<bool(const std::filesystem::path& file)> filter;
 
     // Saving a file
     std::wstring fileName;              // proposed
     std::vector<std::wstring> formats;  // the pop-up menu's items, no menu when there are none
     int format = 0;                     // the chosen one
-    std::vector<std::wstring>
-        extensions;  // added to a name without one, with its dot: one for all formats or each
+    // Added to a name without one, with its dot: one for all formats or each.
+    std::vector<std::wstring> extensions;
     // Why the file may not be written, for the user; nothing when it may. The dialog stays for another name.
     std::function<std::wstring(const std::filesystem::path& file)> refusal;
 };
@@ -66,8 +66,8 @@ public:
     void close();  // as Cancel does
 
     FileAction action() const;
-    const std::vector<std::filesystem::path>& files()
-        const;  // the chosen ones; when saving, the one to write
+    // The chosen ones; when saving, the one to write.
+    const std::vector<std::filesystem::path>& files() const;
 
     std::wstring fileName() const;
     void setFileName(const std::wstring& name);

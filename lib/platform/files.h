@@ -27,8 +27,8 @@ void setFileType(const std::filesystem::path& file, Code type, Code creator);
 Code fileType(const std::filesystem::path& file);  // 0 when nothing is noted
 
 Status deleteFile(const std::filesystem::path& file);
-Status renameFile(const std::filesystem::path& from,
-                  const std::filesystem::path& to);  // never over another file
+// Never over another file.
+Status renameFile(const std::filesystem::path& from, const std::filesystem::path& to);
 
 // Whether both name one file now, through links too. A file that was saved anew under its name is still
 // itself.

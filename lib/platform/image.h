@@ -13,14 +13,14 @@ namespace Platform {
 
 // The bytes of a pixel in memory order, 8 bits each. Alpha isn't multiplied in unless the name says so.
 enum class PixelForm {
-    Rgb,                // 3 bytes
-    Rgbx,               // 4 bytes, the last is ignored
-    Rgba,               //
-    Argb,               //
-    RgbaPremultiplied,  //
-    ArgbPremultiplied,  //
-    Cmyk,               // 4 bytes, 0 is no ink
-    Mask,               // 1 byte: 0 paints, 255 leaves the ground alone. Drawn in the context's fill colour.
+    Rgb,   // 3 bytes
+    Rgbx,  // 4 bytes, the last is ignored
+    Rgba,
+    Argb,
+    RgbaPremultiplied,
+    ArgbPremultiplied,
+    Cmyk,  // 4 bytes, 0 is no ink
+    Mask,  // 1 byte: 0 paints, 255 leaves the ground alone. Drawn in the context's fill colour.
 };
 int bytesPerPixel(PixelForm form);
 bool hasAlpha(PixelForm form);

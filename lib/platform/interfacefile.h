@@ -16,8 +16,7 @@ namespace Platform {
 //   commands          the same for each item of a pop-up button
 //   helpTag           "short" or "short|explained at length"
 //   keyOf             a command: the help tag names the key that the menus have for it. The control's own
-//   unless
-//                     said
+//                     command unless said
 //   iconNumber        of the program's icons, on a bevel button, an icon view or an image well
 //   small             true for the small type, also of what lies inside
 //   follows           the edges of the parent that it keeps its distance to: "left right bottom"

@@ -214,8 +214,8 @@ public:
     enum class Smoothing : std::uint8_t { ByInteraction, ByGeneration, ByAngle };
 
     Quark matstyle;
-    bool closed =
-        false;  // as of the last pairEdges or checkClosed: every edge has a partner, so this is a solid
+    // As of the last pairEdges or checkClosed: every edge has a partner, so this is a solid.
+    bool closed = false;
     Smoothing smoothing = Smoothing::ByGeneration;
     double smoothingAngle = 0;
 
@@ -241,7 +241,6 @@ public:
     const Collection<PointNode>& points() const { return points_; }
     Extent<3> extent() const;  // of the points that have edges
     bool hasHoles() const;
-    std::uint32_t highestTag() const { return highestTag_; }
     std::uint32_t newTag() { return ++highestTag_; }
 
     // ---- Building

@@ -22,8 +22,8 @@ std::size_t HashOf(double x, double y, double z) {
 // Few searches reach into a neighbouring cube, and few cubes hold points that aren't searched for.
 double PointLocator::cubeNumber(double coordinate) const {
     constexpr double size = 8;
-    return std::floor(coordinate / (size * tolerance_)) +
-           0.0;  // no negative 0, which would be another number
+    // No negative 0, which would be another number.
+    return std::floor(coordinate / (size * tolerance_)) + 0.0;
 }
 
 Clump::PointRef PointLocator::nearest(const Point<3>& position) const {

@@ -18,9 +18,8 @@ public:
     static ColourManagement& instance();
 
     Platform::RenderingIntent renderingIntent() const { return intent_; }
-    Platform::ColourSpace createWorkingColourSpace() const {
-        return working_;
-    }  // device RGB when none is chosen
+    // Device RGB when none is chosen.
+    Platform::ColourSpace createWorkingColourSpace() const { return working_; }
     // The working profile for embedding in files; nothing when none is chosen.
     std::span<const std::uint8_t> workingProfile() const { return working_.profileBytes(); }
 

@@ -6,7 +6,6 @@
 #include "platform/control.h"
 #include "platform/program.h"
 #include "platform/window.h"
-#include "zuvcore/format.h"
 
 using namespace Platform;
 

@@ -42,7 +42,6 @@ public:
     void setPercent(int percent);
 
     void setRange(int minimum, int maximum);
-    bool hasRange() const { return limited; }
     void setSliderRange(int minimum, int maximum);
     // From now on the field is orange while its value isn't above the threshold.
     void setWarningThreshold(int threshold);

@@ -110,8 +110,8 @@ using PrefVector = PrefEntry<Zuv::Vector<3>, ReadPrefVector, WritePrefVector>;
 using PrefPoint = PrefEntry<Zuv::IntPoint, ReadPrefPoint, WritePrefPoint>;
 using PrefSize = PrefEntry<Zuv::IntPoint, ReadPrefSize, WritePrefPoint>;
 using PrefRect = PrefEntry<Zuv::IntExtent, ReadPrefRect, WritePrefRect>;
-using PrefData =
-    PrefEntry<Zuv::Handle<PrefDataItem>, ReadPrefData, WritePrefData>;  // the same item counts as equal
+// Only the same item counts as equal.
+using PrefData = PrefEntry<Zuv::Handle<PrefDataItem>, ReadPrefData, WritePrefData>;
 
 // ---- The files that were opened last, as aliases, the oldest first. Both programs keep them.
 

@@ -27,8 +27,8 @@ public:
     // ---- For palettes, docked or not. A docked one's tab window stands in for it.
 
     static bool isDocked(Platform::Window palette);
-    static void showPalette(Platform::Window palette,
-                            bool show);  // expanded, in front, its tab the current one
+    // Expanded, in front, its tab the current one.
+    static void showPalette(Platform::Window palette, bool show);
     static bool isPaletteVisible(Platform::Window palette);
     static Platform::Window shownWindow(Platform::Window palette);  // the tab window, or itself
     static void setPaletteTitle(Platform::Window palette, const std::wstring& title);

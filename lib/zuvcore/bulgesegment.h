@@ -25,8 +25,8 @@ class BulgeSegment {
 public:
     Point<3> start;
     double bulge = 0;  // tangent of a quarter of the included angle; above 1 is more than a half circle
-    Vector<3> normal{0, 0,
-                     1};  // of the arc's plane, of unit length; seen from it, a positive bulge turns left
+    // Of the arc's plane, of unit length; seen from it, a positive bulge turns left.
+    Vector<3> normal{0, 0, 1};
     Point<3> end;
 
     BulgeSegment() = default;

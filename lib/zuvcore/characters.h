@@ -22,25 +22,12 @@ std::size_t EncodeUtf8(char32_t c, char* out, std::size_t room);  // 1 to 6 byte
 bool CombineSurrogates(char32_t& out, char32_t high, char32_t low);
 
 // Numbers of the general categories. 0 is unassigned, 17 isn't used.
+// clang-format off
 enum class Category : std::uint8_t {
-    Cn,
-    Lu,
-    Ll,
-    Lt,
-    Mn,
-    Mc,
-    Me,
-    Nd,
-    Nl,
-    No,
-    Zs,
-    Zl,
-    Zp,
-    Cc,
-    Cf,
-    Cs,  // clang-format off
-    Co, Lm = 18, Lo, Pc, Pd, Ps, Pe, Pi, Pf, Po, Sm, Sc, Sk, So,  // clang-format on
+    Cn, Lu, Ll, Lt, Mn, Mc, Me, Nd, Nl, No, Zs, Zl, Zp, Cc, Cf, Cs, Co,
+    Lm = 18, Lo, Pc, Pd, Ps, Pe, Pi, Pf, Po, Sm, Sc, Sk, So,
 };
+// clang-format on
 
 // One byte for each code point, in pages of 256; equal pages are kept once.
 extern const std::uint8_t UnicodeCategoryPages[0x1100];

@@ -22,17 +22,13 @@ public:
     const Point<3>& point() const { return point_; }
     const Vector<3>& normal() const { return normal_; }
 
-    double distance(const Point<3>& q) const {
-        return dot(q - point_, normal_);
-    }                                                                 // negative behind the plane
+    // Negative behind the plane.
+    double distance(const Point<3>& q) const { return dot(q - point_, normal_); }
     double offset() const { return dot(ToVector(point_), normal_); }  // of the plane from the origin
     Plane reversed() const { return {-normal_, point_}; }
-    Point<3> project(const Point<3>& q) const {
-        return q - normalComponent(q);
-    }  // the foot of the perpendicular
-    Vector<3> normalComponent(const Point<3>& q) const {
-        return normal_ * distance(q);
-    }  // from the foot to q
+    // The foot of the perpendicular, and what leads from there to q.
+    Point<3> project(const Point<3>& q) const { return q - normalComponent(q); }
+    Vector<3> normalComponent(const Point<3>& q) const { return normal_ * distance(q); }
 
 private:
     Point<3> point_;

@@ -11,8 +11,8 @@ namespace Zuv {
 
 namespace {
 
-constexpr std::size_t BlockCharacters =
-    8190;  // with a link to the last block, 32764 bytes of 32-bit characters
+// With a link to the last block, 32764 bytes of 32-bit characters.
+constexpr std::size_t BlockCharacters = 8190;
 
 }  // namespace
 

@@ -50,8 +50,8 @@ struct AffineComponents {
     Vector<N> translation;
 };
 
-// p becomes p * matrix + translation; row r of the matrix is the image of the unit vector along axis r. N =
-// 2, 3.
+// p becomes p * matrix + translation, where row r of the matrix is the image of the unit vector along axis r.
+// N = 2, 3.
 template <int N>
 class AffineTransform : public Transform<N> {
 public:
@@ -74,8 +74,7 @@ public:
     Vector<N> preDivide(const Vector<N>& v) const { return v * matrix.inverse(); }
 
     AffineTransform& postMultiply(const AffineTransform& other);  // becomes this followed by the other
-    AffineTransform& postDivide(
-        const AffineTransform& other);  // becomes this followed by the other's inverse
+    AffineTransform& postDivide(const AffineTransform& other);    // … by the other's inverse
 
 protected:
     AffineTransform() = default;
@@ -152,8 +151,8 @@ private:
     NonUniformTransform(const Matrix<N>& m, const Vector<N>& t) : AffineTransform<N>(m, t) {}
 };
 
-// A homogeneous matrix, and a division by the weight that comes out of it: negative for what the eye sees. N
-// = 2, 3.
+// A homogeneous matrix, and a division by the weight that comes out of it: negative for what the eye sees.
+// N = 2, 3.
 template <int N>
 class PerspectiveTransform final : public Transform<N> {
 public:

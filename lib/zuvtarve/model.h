@@ -57,8 +57,8 @@ struct RenderOptions {
     bool shadows = false;
     bool smooth = true;
     bool white = false;  // all surfaces, whatever their materials
-    std::vector<const Material*>
-        materials;      // only these, hidden ones too; when there are none, all that aren't hidden
+    // Only these, hidden ones too; when there are none, all that aren't hidden.
+    std::vector<const Material*> materials;
     Extent<3> section;  // the part of the extent to draw, in fractions of it; empty is all
 };
 

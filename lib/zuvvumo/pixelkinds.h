@@ -81,8 +81,8 @@ using Alpha = float;  // coverage: 0 none, 1 full
 class RgbaBitmap : public PixelBitmap<RgbaPixel> {
 public:
     explicit RgbaBitmap(const DocumentFrame& document) : PixelBitmap(document, PixelKind::Rgba) {}
-    const RgbPixel* rgbBlock(int x, int y, int width, int height,
-                             TileHandle& tile) const override;  // over white
+    // Over white.
+    const RgbPixel* rgbBlock(int x, int y, int width, int height, TileHandle& tile) const override;
 };
 
 class RgbBitmap : public PixelBitmap<RgbPixel> {

@@ -38,7 +38,7 @@ public:
     void setResolution(double x, double y);
 
     std::span<RgbPixel> rgbLine() const;
-    std::span<std::uint32_t> zLine() const;  // depth codes; 0xFFFFFFFF is none
+    std::span<std::uint32_t> zLine() const;  // depth codes; NoDepth is none
     std::span<std::uint16_t> matLine() const;
     void writeLine();
 

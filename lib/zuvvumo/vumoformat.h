@@ -6,7 +6,8 @@
 #include "zuvcore/errors.h"
 #include "zuvvumo/documentstatus.h"
 
-// What the reader and the writer of Vumo files have in common. README.md tells how such a file is built.
+// What the readers and writers of Vumo files have in common. How such a file is built, the README of
+// TESSAVEL/tvlmain/vumofile tells.
 
 // Ends the work on a file with a status.
 class PStatusSet : public Zuv::ZuvError {

@@ -9,7 +9,6 @@
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tweak/cutouttweaker.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
-#include "tvlmain/document/document.h"
 
 using namespace Platform;
 

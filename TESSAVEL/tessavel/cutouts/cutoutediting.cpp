@@ -6,11 +6,11 @@
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/cutout/setcutout.h"
-#include "tessavel/tools/toolbox.h"
 #include "toolkit/progress.h"
 #include "tvlmain/document/displayunit.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/pseudocursor/hiding.h"
+#include "tvlmain/toolboxstate.h"
 #include "zuvcore/units.h"
 
 namespace {

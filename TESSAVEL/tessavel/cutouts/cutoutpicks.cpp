@@ -7,7 +7,6 @@
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/cutout/setcutout.h"
-#include "tvlmain/document/document.h"
 #include "tvlmain/pseudocursor/dragpc.h"
 #include "zuvcore/format.h"
 #include "zuvcore/messages.h"

@@ -232,8 +232,8 @@ void VumoView::nameUndo(Menu menu) const {
             item.setText(Zuv::MessageText(plain));
             return;
         }
-        std::wstring what =
-            Zuv::MessageText(std::uint32_t(label));  // a long form may stand before the short one
+        // A long form may stand before the short one.
+        std::wstring what = Zuv::MessageText(std::uint32_t(label));
         what.erase(0, what.find(L'\n') + 1);
         item.setText(Zuv::FormatWideString(Zuv::MessageText(withName), what));
     };

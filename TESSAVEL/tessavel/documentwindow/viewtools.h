@@ -4,7 +4,6 @@
 
 #include "platform/geometry.h"
 #include "tvlmain/cutout/cutouthost.h"
-#include "tvlmain/program.h"
 
 class VumoView;
 

@@ -22,7 +22,6 @@
 #include "tvlmain/styles/toolskept.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/units.h"
-#include "zuvvumo/filestatus.h"
 
 using namespace Platform;
 namespace fs = std::filesystem;

@@ -3,9 +3,9 @@
 #include "tessavel/stylebrowser/stylebrowser.h"
 #include "tessavel/stylebrowser/styledialogs.h"
 #include "tessavel/tessavelapp.h"
-#include "tessavel/tools/toolbox.h"
 #include "tvlmain/styles/settingsstore.h"
 #include "tvlmain/styles/stylepath.h"
+#include "tvlmain/toolboxstate.h"
 
 namespace {
 

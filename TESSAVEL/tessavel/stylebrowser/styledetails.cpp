@@ -5,7 +5,6 @@
 #include "platform/eventkinds.h"
 #include "tessavel/stylebrowser/stylecells.h"
 #include "toolkit/scrollview.h"
-#include "toolkit/zuvhiobject.h"
 #include "tvlmain/stages/blendtype.h"
 #include "tvlmain/styles/settingsstore.h"
 #include "tvlmain/styles/stylelisting.h"

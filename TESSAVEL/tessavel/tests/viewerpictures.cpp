@@ -3,9 +3,9 @@
 #include <cstdlib>
 #include <filesystem>
 
-#include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/testing/session.h"
+#include "tvlmain/document/document.h"
 
 namespace fs = std::filesystem;
 

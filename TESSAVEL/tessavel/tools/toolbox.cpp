@@ -12,7 +12,6 @@
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/multifill/runflags.h"
 #include "tvlmain/preferences/preferences.h"
-#include "tvlmain/program.h"
 
 // ---- Windows that watch
 

@@ -1,7 +1,5 @@
 #pragma once
 
-#include "tvlmain/tools.h"
-
 // What each part of ToolboxState means for the engine: these build the stages anew and tell the panels
 // whether they take part. The toolbox's operations (toolbox.h) end with them; tools whose settings a stage
 // depends on call them, too. Windows follow when the outermost one is done.

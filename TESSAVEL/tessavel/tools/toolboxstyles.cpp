@@ -7,7 +7,6 @@
 #include "tessavel/tools/toolpanels.h"
 #include "tvlmain/brush/stampstorage.h"
 #include "tvlmain/cutout/cutouthost.h"
-#include "tvlmain/document/enginecontext.h"
 #include "tvlmain/preferences/preferences.h"
 #include "tvlmain/program.h"
 #include "tvlmain/stages/blendtype.h"

@@ -7,7 +7,6 @@
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/program.h"
-#include "zuvvumo/facerects.h"
 #include "zuvvumo/worldplane.h"
 
 namespace {

@@ -22,13 +22,13 @@ public:
     ~Applicator() override;
 
     // The run, as the engine drives it.
-    virtual void beginStroke(VumoDocument&, VumoViewBase&,
-                             const StrokePoint&);  // overriders call the base first
+    // Overriders call the base first.
+    virtual void beginStroke(VumoDocument&, VumoViewBase&, const StrokePoint&);
     virtual bool addPoint(VumoDocument&, VumoViewBase&, const StrokePoint&) = 0;  // true: record the point
     virtual void endStroke(VumoDocument&, VumoViewBase&);
     virtual void stop();
-    virtual void applyStroke(VumoDocument&, VumoViewBase&,
-                             const std::vector<StrokePoint>&) = 0;  // replays a run
+    // Replays a run.
+    virtual void applyStroke(VumoDocument&, VumoViewBase&, const std::vector<StrokePoint>&) = 0;
 
     virtual bool stopsOnReselect() const { return false; }  // selecting another applicator ends the run
     virtual bool handleEnterKey() { return false; }         // true: the key was used

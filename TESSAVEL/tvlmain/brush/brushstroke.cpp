@@ -10,7 +10,6 @@
 #include "tvlmain/document/document.h"
 #include "tvlmain/penmask/facingplane.h"
 #include "tvlmain/program.h"
-#include "tvlmain/stages/coverage.h"
 #include "zuvcore/random.h"
 #include "zuvcore/rounding.h"
 

@@ -38,8 +38,8 @@ public:
     void vary(const MarkVariation& by);  // from now on
     const MarkVariation& variation() const { return varied; }
     bool advance();  // to the next image, after the last one to the first; false when there is but one
-    void resize(
-        const BrushSettings& settings);  // takes on their size and angle; several images have their own
+    // Takes on their size and angle; several images have their own.
+    void resize(const BrushSettings& settings);
 
     // On a surface, all marks of a stroke face the same way.
     void beginStroke(VumoDocument& document, const Zuv::Vector<3>& normal,

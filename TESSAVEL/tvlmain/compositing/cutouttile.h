@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "tvlmain/cutout/floatingcutout.h"
-#include "zuvvumo/pixelkinds.h"
 
 class VumoDocument;
 

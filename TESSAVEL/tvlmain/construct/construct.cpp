@@ -1,7 +1,6 @@
 #include "tvlmain/construct/construct.h"
 
 #include "tvlmain/document/document.h"
-#include "tvlmain/stages/coverage.h"
 #include "tvlmain/toolboxstate.h"
 #include "zuvcore/messages.h"
 

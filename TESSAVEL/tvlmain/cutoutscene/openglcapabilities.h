@@ -2,8 +2,6 @@
 
 #include <string_view>
 
-#include "zuvcore/extent.h"
-
 // What OpenGL can do here.
 struct OpenGLCapabilities {
     int glVersion = 0;  // a digit in each 4 bits: 0x210 is 2.1

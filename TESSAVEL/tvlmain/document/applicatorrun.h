@@ -11,8 +11,8 @@ class VumoViewBase;
 // -13 when there is no document, no run, or the applicator stopped at once.
 int BeginApplicatorRun(PaintingState& state, const StrokePoint& first, VumoViewBase& view);
 int AddStrokePoint(PaintingState& state, const StrokePoint& point);
-int FinishApplicatorStroke(PaintingState& state,
-                           bool recordUndo);  // ends the run too when the applicator has
+// Ends the run too when the applicator has.
+int FinishApplicatorStroke(PaintingState& state, bool recordUndo);
 int EndApplicatorRun(PaintingState& state, bool recordUndo);
 
 // For a run that has other applicators do strokes: this one lies on what the picture is by now.

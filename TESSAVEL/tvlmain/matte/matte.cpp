@@ -97,8 +97,7 @@ void Matte::beginStroke(int x, int y, VumoDocument& document) {
 
     const bool any = locks.material || locks.plane || locks.orientation || (locks.colour && !noColour);
     state = any ? Restricted : Unrestricted;
-    const std::size_t refusing =
-        settings.invert ? document.materials.size() + 1 : 0;  // all materials, or none
+    const std::size_t refusing = settings.invert ? document.materials.size() + 1 : 0;  // all, or none
     if (byList && materials.size() == refusing) state = NothingPasses;
 }
 

@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "tvlmain/cutout/cutoutplacement.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/multicutout/cutoutpositions.h"
 #include "tvlmain/multicutout/multicutout.h"

@@ -21,9 +21,8 @@ struct MultiCutoutSettings {
     std::wstring targetGroup;
     bool newGroup = false;  // another one for each line or grid
 
-    bool overrideColour =
-        false;                   // with the toolbox's colour, grain, fade and blending, in place of their own
-    bool overrideStyle = false;  // and with what follows
+    bool overrideColour = false;  // they get the toolbox's colour, grain, fade and blending
+    bool overrideStyle = false;   // and what follows, in place of their own
     int cutoutStyle = CutoutSettings::Plain;
     int outlineWidth = 1;
     RgbPixel outlineColour, solidColour{255, 255, 255};

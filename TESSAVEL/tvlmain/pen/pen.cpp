@@ -14,8 +14,8 @@
 namespace {
 
 constexpr std::uint32_t ShiftKeys = 0x2200;
-constexpr double NearAnchor =
-    10;  // a click that ends this close to where it began, in the view, draws nothing
+// A click that ends this close to where it began, in the view, draws nothing.
+constexpr double NearAnchor = 10;
 
 constexpr std::uint32_t NextVertexMessage = 10313, FirstSegmentMessage = 10314;
 constexpr int PenMessage = 1219;

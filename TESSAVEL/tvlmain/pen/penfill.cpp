@@ -4,7 +4,6 @@
 #include "tvlmain/document/document.h"
 #include "tvlmain/pen/edgecoverage.h"
 #include "tvlmain/pen/penimp.h"
-#include "tvlmain/stages/coverage.h"
 #include "zuvvumo/cubemap.h"
 
 using Zuv::Point;

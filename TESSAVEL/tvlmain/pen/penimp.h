@@ -48,8 +48,8 @@ private:
     // ---- Segments (pensegment.cpp)
     bool isOnFlatPicture() const { return !settings_.threed && !(projection_ && projection_->isCubeMap()); }
     bool isHairline() const { return !settings_.threed && !settings_.antiAlias && settings_.thickness < 2; }
-    bool drawSegment(VumoDocument&,
-                     FaceRects& changed);  // to the latest point; false when there is none to draw
+    // To the latest point; false when there is none to draw.
+    bool drawSegment(VumoDocument&, FaceRects& changed);
     bool findSegment(VumoDocument&, PixelPoint& from, PixelPoint& to, Band&) const;
     bool findSides(VumoDocument&, Band&) const;
     Zuv::Point<3> surfacePoint(VumoDocument&, PixelPoint) const;

@@ -7,7 +7,6 @@
 #include "toolkit/progress.h"
 #include "tvlmain/document/applicatorrun.h"
 #include "tvlmain/document/document.h"
-#include "tvlmain/document/enginecontext.h"
 #include "tvlmain/program.h"
 #include "tvlmain/shape/shapeboundary.h"
 #include "tvlmain/shape/shapepc.h"

@@ -46,22 +46,18 @@ public:
 // Makes the colour to be laid.
 class EffectTool : public PipelineTool {
 public:
-    virtual void finishRow(StageRow&, int /*first*/, int /*end*/) {
-    }  // a second pass, between grain and blend
+    // A second pass, between grain and blend.
+    virtual void finishRow(StageRow&, int /*first*/, int /*end*/) {}
     virtual bool strokePlane(Zuv::Plane&) { return false; }
     virtual void beginMark(const StrokePoint&, PenMask&, VumoDocument&) {}
 
-    virtual bool producesColour() const {
-        return false;
-    }  // marks keep the effect's own colours, each laid by itself
+    // Marks keep the effect's own colours, each laid by itself.
+    virtual bool producesColour() const { return false; }
     virtual bool reprocessDabs() const { return false; }  // works again on pixels that are covered already
-    virtual bool runUnderPainterColour() const {
-        return false;
-    }  // the painter runs it, then lays its own colour over it
+    // The painter runs it, then lays its own colour over it.
+    virtual bool runUnderPainterColour() const { return false; }
     virtual void restart(int /*x*/, int /*y*/, VumoDocument&) {}  // a new stroke begins within the run
-    virtual int undoMessage() const {
-        return 0;
-    }  // names the operation for undo; 0 leaves that to the applicator
+    virtual int undoMessage() const { return 0; }  // names the operation; 0 leaves that to the applicator
 };
 
 // Mixes the colour with the distance.

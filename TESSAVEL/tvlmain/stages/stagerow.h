@@ -23,8 +23,8 @@ struct StageRow {
     const RgbaPixel* layer = nullptr;      // the current layer as it was when the run began
     const std::uint32_t* depth = nullptr;  // the composite's depth codes when the run began
 
-    RgbPixel* colour =
-        nullptr;  // to be laid: the effect writes it, later stages change it, the blend reads it
+    // To be laid: the effect writes it, later stages change it, the blend reads it.
+    RgbPixel* colour = nullptr;
     float* coverage = nullptr;          // 0 untouched to 1 covered; stages may lower it
     std::uint32_t* depthRow = nullptr;  // see NeedsDepthRow
     std::uint8_t requirements = 0;

@@ -40,6 +40,6 @@ private:
     const double convergence;  // from the eye, in steps of the depth code
     const double tangent;
     std::array<Eye, 2> eyes;
-    std::array<std::array<Zuv::Vector<3>, 2>, 6>
-        faceSteps;  // a pixel across and down, on each face of a cube map
+    // A pixel across and down, on each face of a cube map.
+    std::array<std::array<Zuv::Vector<3>, 2>, 6> faceSteps;
 };

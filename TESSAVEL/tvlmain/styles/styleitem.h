@@ -93,8 +93,7 @@ public:
 
     // Write, and mark the library as modified. False without a dictionary.
     bool setString(std::wstring_view key, const std::wstring& value);
-    bool setStoredPath(std::wstring_view key,
-                       const std::wstring& text);  // references to textures become paths
+    bool setStoredPath(std::wstring_view key, const std::wstring& text);  // textures become paths
     bool setInt(std::wstring_view key, std::int32_t value);
     bool setDouble(std::wstring_view key, double value);
     bool setVector(std::wstring_view key, const Zuv::Vector<3>& value);

@@ -147,8 +147,8 @@ float AlphaNoiseTexture::value(double x, double y, double z, double sampleSize) 
 void AlphaNoiseTexture::values(double x, double y, double z, double sampleSize, std::span<float> row) const {
     const NoiseTables& t = tables();
     const double scale = frequency;
-    const auto resolved =
-        static_cast<float>(-std::log2(scale * sampleSize));  // octaves that the sample can show
+    // Octaves that the sample can show.
+    const auto resolved = static_cast<float>(-std::log2(scale * sampleSize));
     float total = 0, fineness = 1;
     for (int k = 0; k < octaveCount; ++k, fineness *= 2) {
         const float share = k == 0 ? 1 : std::min(resolved + 1 - static_cast<float>(k), 1.0f);

@@ -8,8 +8,8 @@
 struct WaterCell {
     float wetness = 0;  // the highest coverage of any mark; 0 is dry
     RgbPixel colour;    // the mean of what was painted there
-    std::uint8_t samples =
-        0;  // that it is the mean of. It stops at 255, and later colours count as much as the last
+    // That it is the mean of. They stop at 255, and later colours count as much as the last.
+    std::uint8_t samples = 0;
 };
 static_assert(sizeof(WaterCell) == 8);
 

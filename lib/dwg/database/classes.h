@@ -13,8 +13,8 @@ struct EntityClass {
     const char* name;
     const char* parent;
     Dumper dumper;  // none: the parent's
-    bool separateDimensions =
-        false;  // the dumper is only for those who want each kind of dimension by itself
+    // The dumper is only for those who want each kind of dimension by itself.
+    bool separateDimensions = false;
 };
 
 const EntityClass* FindEntityClass(const char* name);

@@ -109,8 +109,8 @@ struct DbPolygonMesh : DbEntity {
 };
 
 struct DbPolyFaceMesh : DbEntity {
-    using Face =
-        std::array<int, 4>;  // numbers of vertices from 1, negative where an edge is hidden, 0 after the last
+    // Numbers of vertices from 1, negative where an edge is hidden, 0 after the last.
+    using Face = std::array<int, 4>;
     DbPolyFaceMesh() { className = "AcDbPolyFaceMesh"; }
     std::vector<Point<3>> vertices;
     std::vector<Face> faces;

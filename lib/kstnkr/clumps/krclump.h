@@ -23,9 +23,8 @@ public:
     void clear() override;
 
     // ---- Building: points in any order, faces one after another, each with all its loops
-    void beginBuild(std::size_t points, std::size_t edges,
-                    std::size_t faces);         // as many as there will be at most
-    std::uint32_t addPoint(const Point<3>& p);  // answers its number
+    void beginBuild(std::size_t points, std::size_t edges, std::size_t faces);  // at most so many
+    std::uint32_t addPoint(const Point<3>& p);                                  // answers its number
     void setPoint(std::size_t i, const Point<3>& p);
     std::uint16_t materialIndex(Quark material);  // adds it when it is new
     void setCachedExtent(const Extent<3>& extent) { ExtentState(extent).store(data_, ExtentAt); }

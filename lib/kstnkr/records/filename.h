@@ -5,8 +5,8 @@
 // Names of other files as drawings keep them: with backslashes, unless they are web addresses.
 namespace Zuv {
 
-bool sameFileName(const std::wstring& a,
-                  const std::wstring& b);  // letters count alike, but not in an address
+// Capitals and small letters count alike, but not in an address.
+bool sameFileName(const std::wstring& a, const std::wstring& b);
 std::wstring toBackslashes(const std::wstring& name);
 std::wstring joinWithBackslash(const std::wstring& folder, const std::wstring& name);
 // Names that begin with "<" stand for something else, and stay.

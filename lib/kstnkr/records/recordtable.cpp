@@ -32,10 +32,7 @@ Handle<Record>& RecordTable::slotToChange(Address address) {
 void RecordTable::setAnnotation(Address address, const Handle<Annotation>& annotation) {
     const ExclusiveInterlock writing(interlock_);
     Handle<Record>& record = slotToChange(address);
-    if (record->refCount() > 1) {
-        copiedBytes_ += static_cast<std::uint32_t>(record->image.size() + 16);
-        record = MakeHandle<Record>(*record);
-    }
+    if (record->refCount() > 1) record = MakeHandle<Record>(*record);
     for (Handle<Annotation>& present : record->annotations) {
         if (present->key() != annotation->key()) continue;
         present = annotation;

@@ -54,8 +54,6 @@ public:
     void replace(Address address, Image image);  // annotations stay
     void remove(Address address);
 
-    std::uint32_t copiedBytes() const { return copiedBytes_; }  // of records that others share
-
 private:
     static constexpr std::size_t SlotsPerBlock = 16382;
 
@@ -70,7 +68,6 @@ private:
 
     mutable InterlockWord interlock_{0};
     Handle<Blocks> blocks_;
-    std::uint32_t copiedBytes_ = 0;
 };
 
 // A record while it is read. It stays as it is, whatever becomes of the table.

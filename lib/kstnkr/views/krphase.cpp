@@ -20,7 +20,7 @@ constexpr Field phaseFields[] = {
     {L"GUID", 628, Field::Identifier, Field::Optional},
     {.name = L"RespectPrimitiveColours", .at = 89, .kind = Field::Flag, .missing = 1},
 };
-constexpr std::size_t StyleNamesAt[] = {76, 80, 84}, LimitedAt = 644, TransientAt = 112;
+constexpr std::size_t StyleNamesAt[] = {76, 80, 84}, LimitedAt = 644;
 
 constexpr Field overrideFields[] = {
     {L"PhaseGUID", 8, Field::Identifier},

@@ -22,8 +22,8 @@ public:
     ViewBody(QWidget* widget, std::string classId, bool guest = false);
     ~ViewBody() override;
 
-    static ViewBody* of(
-        const QWidget* widget);  // the view that the widget is, or null for inner parts of one
+    // The view that the widget is, or null for inner parts of one.
+    static ViewBody* of(const QWidget* widget);
     static ViewBody* around(const QWidget* widget);  // the nearest view that the widget is or lies in
 
     QWidget* widget() const { return ownWidget; }

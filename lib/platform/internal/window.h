@@ -42,10 +42,9 @@ public:
     // The handlers may change what is wanted. The attributes are those of Params::BoundsAttributes; a drag or
     // resize by the user says how it began.
     void changeContent(Bounds wanted, std::uint32_t attributes = 0, const Bounds* original = nullptr);
-    void setStrip(
-        ViewBody& view,
-        int height);  // a toolbar above the content, which keeps its size; hidden with a height of 0
-    void zoom();      // between its own size and all of the workspace
+    // A toolbar above the content, which keeps its size; hidden with a height of 0.
+    void setStrip(ViewBody& view, int height);
+    void zoom();  // between its own size and all of the workspace
     // Its content's place when it fills such a workspace, less the palettes along the edges, which would hide
     // its title bar and scroll bars.
     Bounds zoomed(const Bounds& usable) const;

@@ -10,7 +10,6 @@
 #include "platform/testing/cursor.h"
 #include "platform/testing/driver.h"
 #include "platform/workspace.h"
-#include "toolkit/filenameview.h"
 #include "toolkit/greymap.h"
 #include "toolkit/imageview.h"
 #include "toolkit/splitter.h"

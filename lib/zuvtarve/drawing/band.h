@@ -40,8 +40,8 @@ private:
     std::vector<double> depths;
     std::vector<const Triangle*> hits;
     std::vector<const Material*> materials;
-    std::vector<std::uint8_t>
-        colours;  // 4 bytes to a pixel, of which a row may use only the first 3 for each
+    // 4 bytes to a pixel, of which a row may use only the first 3 for each.
+    std::vector<std::uint8_t> colours;
 };
 
 }  // namespace Zuv

@@ -56,8 +56,8 @@ private:
     // From one stretch of the model's triangles. Nearly all can be made again from their triangle when they
     // are drawn, which is quicker than to keep them all.
     struct Part {
-        std::vector<std::vector<std::uint32_t>>
-            bands;               // numbers of triangles or, from CutPiece on, of cut pieces
+        // Numbers of triangles or, from CutPiece on, of cut pieces.
+        std::vector<std::vector<std::uint32_t>> bands;
         std::vector<Piece> cut;  // by the plane of the eye
     };
     static constexpr std::uint32_t CutPiece = 1u << 31;

@@ -23,8 +23,8 @@ public:
                  const std::function<void(double)>& progress);
 
     bool isFor(const Lighting& lighting) const;  // has the shadows of just these lights
-    void setSections(
-        const std::vector<Plane>& sections);  // of the world; what they cut away throws no shadow
+    // Of the world; what they cut away throws no shadow.
+    void setSections(const std::vector<Plane>& sections);
 
     // The hint is one that this thread alone uses, for this light alone.
     bool covers(const Point<3>& point, int light, ShadowTree::Hint& hint) const;

@@ -78,8 +78,8 @@ public:
     virtual Vector<3> GetFrontUVPoint(int point) const = 0;  // u, v and what to divide them by
     virtual Vector<3> GetBackUVPoint(int point) const = 0;
     virtual int CountPolygonPoints(int polygon) const = 0;
-    virtual int GetPolygonPointIndex(int polygon,
-                                     int corner) const = 0;  // negative: a hidden edge begins there
+    // Negative: a hidden edge begins there.
+    virtual int GetPolygonPointIndex(int polygon, int corner) const = 0;
 };
 
 class ISkpFace : public ISkpDrawingElement {

@@ -21,8 +21,7 @@ std::wstring Numbered(const wchar_t* format, const std::wstring& base, int n) {
 // Pictures keep the names they once got, in whatever model they appear.
 std::wstring ImageMaterialName(const std::wstring& path) {
     static std::mutex oneAtATime;
-    static std::map<std::wstring, std::wstring>& paths =
-        *new std::map<std::wstring, std::wstring>;  // by name
+    static auto& paths = *new std::map<std::wstring, std::wstring>;  // by name
     const std::lock_guard lock(oneAtATime);
     const std::wstring base = L"* " + path.substr(path.find_last_of(L"/\\") + 1);
     std::wstring name = base;

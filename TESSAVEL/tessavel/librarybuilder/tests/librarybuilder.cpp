@@ -17,7 +17,6 @@
 #include "tessavel/tools/brush/setbrush.h"
 #include "tessavel/tools/texture/settexture.h"
 #include "tessavel/tools/toolbox.h"
-#include "tvlmain/styles/settingsstore.h"
 #include "tvlmain/styles/stylelib.h"
 #include "zuvcore/widestring.h"
 

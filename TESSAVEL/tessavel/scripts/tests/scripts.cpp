@@ -7,7 +7,6 @@
 #include "platform/imagefile.h"
 #include "platform/program.h"
 #include "platform/testing/driver.h"
-#include "tessavel/cutouts/cutoutoperations.h"
 #include "tessavel/scripts/runscripts.h"
 #include "tessavel/scripts/scriptfile.h"
 #include "tessavel/stylebrowser/stylelibraries.h"
@@ -19,8 +18,7 @@
 #include "tessavel/tools/toolbox.h"
 #include "toolkit/progress.h"
 #include "tvlmain/cutout/cutoutstorage.h"
-#include "tvlmain/document/documentoperation.h"
-#include "tvlmain/document/enginecontext.h"
+#include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/styles/toolskept.h"
 
 using namespace Platform;

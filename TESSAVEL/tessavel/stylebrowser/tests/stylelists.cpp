@@ -10,7 +10,6 @@
 #include "tvlmain/preferences/preferences.h"
 #include "tvlmain/styles/settingsstore.h"
 #include "tvlmain/styles/stylehosts.h"
-#include "tvlmain/styles/stylethumb.h"
 
 using namespace Platform;
 using namespace Platform::Testing;

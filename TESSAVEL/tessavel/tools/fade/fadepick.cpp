@@ -4,7 +4,6 @@
 #include "platform/input.h"
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/documentwindow/vumoview.h"
-#include "tessavel/tessavelapp.h"
 #include "tessavel/tools/fade/setfade.h"
 #include "toolkit/numbertext.h"
 #include "tvlmain/document/displayunit.h"

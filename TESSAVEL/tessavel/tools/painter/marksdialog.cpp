@@ -10,7 +10,6 @@
 #include "tessavel/documentwindow/frontdocument.h"
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/urldialog.h"
-#include "tvlmain/document/document.h"
 #include "tvlmain/import/rasterimport.h"
 #include "tvlmain/program.h"
 #include "zuvcore/format.h"

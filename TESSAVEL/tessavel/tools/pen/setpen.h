@@ -69,8 +69,8 @@ public:
     Platform::Window effectAdvancedWindow() override { return effectAdvanced; }
 
     static std::span<const ControlRow<SetPen>> typeRows();  // in both toolbars
-    static std::span<const ControlRow<SetPen>>
-    detailRows();  // in the pen's own, and among the settings of effects
+    // In the pen's own, and among the settings of effects.
+    static std::span<const ControlRow<SetPen>> detailRows();
     static std::span<const ControlRow<SetPen>> labelRows();  // only there
 
     CSetPen settings;

@@ -2,7 +2,6 @@
 
 #include "platform/eventkinds.h"
 #include "platform/interfacefile.h"
-#include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/tools/brush/strokerows.h"
 #include "tessavel/tools/dynamics/brushdynamics.h"
 #include "tessavel/tools/painter/marksdialog.h"

@@ -9,7 +9,6 @@
 #include "tvlmain/cutout/cutout.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
-#include "tvlmain/document/applicatorrun.h"
 #include "tvlmain/document/enginecontext.h"
 
 using namespace Platform;

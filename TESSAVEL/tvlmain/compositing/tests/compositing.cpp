@@ -6,7 +6,6 @@
 
 #include "tvlmain/compositing/capturer.h"
 #include "tvlmain/compositing/currentlayer.h"
-#include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/testing/flatcutout.h"
 #include "tvlmain/testing/testdocument.h"

@@ -6,7 +6,6 @@
 #include "platform/window.h"
 #include "toolkit/progress.h"
 #include "tvlmain/painter/splattercells.h"
-#include "zuvvumo/tilebitmapaccess.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 
 #include "dab.h"
 #include "tvlmain/penmask/maskprofile.h"
-#include "tvlmain/testing/testroom.h"
+#include "tvlmain/testing/testdocument.h"
 #include "zuvvumo/cubemap.h"
 
 using Zuv::Angle;

@@ -12,7 +12,6 @@
 #include "tvlmain/shape/shape.h"
 #include "tvlmain/testing/coverall.h"
 #include "tvlmain/testing/testroom.h"
-#include "zuvvumo/cubemap.h"
 
 namespace {
 

@@ -10,7 +10,6 @@
 #include "tvlmain/testing/flatcutout.h"
 #include "tvlmain/testing/testdocument.h"
 #include "tvlmain/testing/testroom.h"
-#include "zuvvumo/cubemap.h"
 
 namespace {
 
