@@ -89,7 +89,6 @@ void watchForQuestions() {
 
 void play(std::vector<Step> steps) {
     showWorkspace();
-    watchForQuestions();
     const std::size_t rest = script.size();
     script.insert(script.begin(), std::make_move_iterator(steps.begin()),
                   std::make_move_iterator(steps.end()));
@@ -330,7 +329,10 @@ void holdPen(std::optional<double> pressure, bool eraser) {
     tellProximity(QEvent::TabletEnterProximity);
 }
 
-void setWorkspaceSize(int width, int height) { setFirstSize({width, height}); }
+void setWorkspaceSize(int width, int height) {
+    watchForQuestions();  // from the start on: it is called first
+    setFirstSize({width, height});
+}
 
 void resizeWorkspace(int width, int height) {
     workspaceArea().resize(width, height);
