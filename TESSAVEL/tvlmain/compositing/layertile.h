@@ -15,7 +15,8 @@ inline bool LiesBehind(std::uint32_t depth, std::uint32_t other, std::uint32_t t
 inline constexpr std::uint8_t FullMask = 128;  // from here on a mask lets depth or material be written
 
 // One tile of a layer, for reading. Planes that have nothing there are null; depth and material count only
-// together with their masks. The pixels stay as they are while this lives, whatever is painted meanwhile.
+// together with their masks. No material is one, too: where the mask says so, it covers what lies below. The
+// pixels stay as they are while this lives, whatever is painted meanwhile.
 struct LayerTile {
     LayerTile(const DocumentLayer& layer, int tile) : opacity(layer.opacity), blendType(layer.blendType) {
         colour = read(layer.colour, tile, colourTile);
@@ -23,8 +24,8 @@ struct LayerTile {
             depth = read(layer.depth, tile, depthTile);
             depthMask = read(layer.depthMask, tile, depthMaskTile);
         }
-        if (hasContent(layer.material, tile) && hasContent(layer.materialMask, tile)) {
-            material = read(layer.material, tile, materialTile);
+        if (layer.material && hasContent(layer.materialMask, tile)) {
+            material = layer.material->tileForRead(tile, materialTile);
             materialMask = read(layer.materialMask, tile, materialMaskTile);
         }
     }

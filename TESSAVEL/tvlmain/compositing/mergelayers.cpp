@@ -151,7 +151,7 @@ private:
     }
 
     void mergeMaterial(const DocumentLayer& layer, const LayerTile& tile, int t) {
-        if (!LayerTile::hasContent(result.material, t) || !LayerTile::hasContent(result.materialMask, t)) {
+        if (!LayerTile::hasContent(result.materialMask, t)) {
             result.material->shareTile(*layer.material, t);
             result.materialMask->shareTile(*layer.materialMask, t);
             return;

@@ -186,7 +186,7 @@ void VumoDocument::invalidateLayer(const DocumentLayer& layer, bool onlyColour) 
         };
         if ((layer.colour && paints(*layer.colour)) ||
             (!onlyColour && ((depth && paints(*layer.depth) && paints(*layer.depthMask)) ||
-                             (material && paints(*layer.material) && paints(*layer.materialMask)))))
+                             (material && paints(*layer.materialMask)))))
             markTilePart(tile, {tiles.extent(tile), onlyColour});
     }
 }

@@ -108,6 +108,22 @@ TEST_F(Compositing, HiddenLayersBringNothingAndTransparentOnesTheirDepth) {
     EXPECT_EQ(document.compositeDepthAt(3, 3), NoDepth);
 }
 
+// Files and undo give up tiles that hold only zeros.
+TEST_F(Compositing, NoMaterialCoversAMaterialWhateverElseTheTileHolds) {
+    document.layers[0].material->fill(7);
+    DocumentLayer& layer = addLayer(3, 3, Red);
+    setDepth(3, 3, 500, 255, 8);
+    TileHandle holder;
+    *document.layerMaterialPixel(3, 3, holder) = 0;
+    holder = nullptr;
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(document.compositeMaterialAt(3, 3), 0);
+        EXPECT_EQ(document.compositeMaterialAt(4, 3), 7);
+        layer.material->releaseZeroTiles();
+        recompose();
+    }
+}
+
 TEST_F(Compositing, CutoutsStandInThePictureAtTheirDepth) {
     addLayer(10, 10, Red);
     setDepth(10, 10, 400, 255);
