@@ -38,9 +38,10 @@ public:
           composer(begin(!cutoutsShown.empty())),
           cutouts(cutoutsShown, document.tiles, tile) {}
 
-    // What cutouts tell of themselves may only be asked on the main thread.
-    bool isForAnyThread() const { return cutouts.entries.empty(); }
-    std::int64_t pixelCount() const { return std::int64_t(layers.size()) * composer.pixelCount(); }
+    // Of all layers. A cutout costs as much as ten: it is laid between them pixel by pixel.
+    std::int64_t pixelCount() const {
+        return std::int64_t(layers.size() + 10 * cutouts.entries.size()) * composer.pixelCount();
+    }
     void compose() {
         const std::span all(layers);
         composer.compose(all.first(below), cutouts, all.subspan(below));
@@ -116,13 +117,8 @@ bool FlattenDocumentLayers(VumoDocument& document, const Zuv::IntExtent& region,
         for (const int tile : tiles) updates.emplace_back(document, tile, cutouts);
         std::int64_t pixels = 0;
         for (const TileUpdate& update : updates) pixels += update.pixelCount();
-        SharePixelsAmongCores(pixels, int(updates.size()), [&](int i) {
-            if (updates[i].isForAnyThread()) updates[i].compose();
-        });
-        for (TileUpdate& update : updates) {
-            if (!update.isForAnyThread()) update.compose();
-            update.finish();
-        }
+        SharePixelsAmongCores(pixels, int(updates.size()), [&](int i) { updates[i].compose(); });
+        for (TileUpdate& update : updates) update.finish();
     }
     for (const int tile : outdated) FlattenDocumentLayers(document, tile);  // those marked meanwhile
     return true;

@@ -227,6 +227,7 @@ void TileComposer::collectSamples(std::span<const LayerTile> below, std::span<co
         if (layer.depth && layer.depthMask[p] >= FullMask && layer.covers(p))
             front = std::min(front, layer.depth[p]);
     for (const CutoutTileEntry& entry : entries) {
+        if (entry.coverage[p] == 0) continue;
         const RgbaPixel paint = entry.pixel(p);
         if (paint.alpha == 0) continue;
         const FloatingCutoutData& data = entry.cutout->data();

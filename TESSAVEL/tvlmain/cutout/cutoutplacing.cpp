@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "toolkit/progress.h"
+#include "tvlmain/compositing/compositing.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/cutoutimp.h"
 #include "tvlmain/cutout/cutoutloading.h"
@@ -113,6 +114,7 @@ bool CutoutImp::drawPicture(VumoDocument& document, VumoViewBase& view, const Fa
     for (int face = 0; face < region.count(); ++face) {
         const Zuv::IntExtent& area = region[face];
         if (area.isEmpty()) continue;
+        FlattenDocumentLayers(document, area);  // on all cores, where the rows would ask for tile after tile
         const std::vector<float> all(std::size_t(area.max.x - area.min.x + 1), 1.0f);
         FaceRects changed(document);
         for (int y = area.min.y; y <= area.max.y; ++y) {

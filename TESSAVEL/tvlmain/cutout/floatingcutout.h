@@ -26,7 +26,8 @@ struct CutoutMaterialEntry {
     RgbPixel colour;
 };
 
-// What a placed cutout was rendered into, as the document asks for it.
+// What a placed cutout was rendered into, as the document asks for it. Several threads may ask at once, as
+// long as nothing changes.
 class FloatingCutoutData : public Zuv::Handlable {
 public:
     virtual std::uint32_t depthAt(int x, int y) const = 0;  // NoDepth where the cutout isn't
