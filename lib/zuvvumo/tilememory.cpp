@@ -1,5 +1,7 @@
 #include "zuvvumo/tilememory.h"
 
+#include <malloc.h>
+
 #include <cstdlib>
 #include <cstring>
 #include <mutex>
@@ -68,7 +70,10 @@ void SetTileFreeListSize(int blocks) {
 void FreeTileMemoryPools(bool switchOff) {
     const std::lock_guard lock(pooling);
     freeAll();
-    if (!switchOff) return;
-    switchedOff = true;
-    blocksToKeep = 0;
+    if (switchOff) {
+        switchedOff = true;
+        blocksToKeep = 0;
+    } else {
+        malloc_trim(0);  // free() keeps what lies between blocks in use
+    }
 }
