@@ -2,9 +2,12 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
+#include <ctime>
 #include <fstream>
 #include <random>
+#include <vector>
 
 #include "platform/clock.h"
 #include "platform/input.h"
@@ -16,6 +19,8 @@
 #include "tessavel/testing/waystopaint.h"
 #include "tessavel/tools/settingswindows.h"
 #include "tessavel/tools/toolbarcontainer.h"
+#include "tvlmain/document/enginecontext.h"
+#include "zuvvumo/tilememory.h"
 
 // Hours of work in minutes: see README.md.
 
@@ -35,11 +40,29 @@ double megabytesInUse() {
     return double(resident) * double(sysconf(_SC_PAGESIZE)) / 1e6;
 }
 
+// How the program is doing.
+struct Sample {
+    double picture, program;     // megabytes: of the picture with its history, and all the rest
+    double stroke, strokeInNew;  // processor time in milliseconds, in the picture and in a new one
+};
+
+// What the picture takes grows with all that is in it. The rest is the same early and late in the day.
+void expectLevel(const std::vector<Sample>& samples, double Sample::*value) {
+    const auto least = [&](std::size_t from, std::size_t to) {
+        double found = samples[from].*value;
+        for (; from < to; ++from) found = std::min(found, samples[from].*value);
+        return found;
+    };
+    const std::size_t count = samples.size();
+    if (count < 8) return;
+    EXPECT_LT(least(count * 3 / 4, count), 1.3 * least(count / 4, count / 2));
+}
+
 class LongDay : public testing::Test, protected ::Testing::Session {
 public:
     int upTo(int count) { return int(random() % unsigned(count)); }  // less than count
-    VumoDocument& document() { return *app.documents().front(); }
-    VumoView& view() { return *app.documents().front()->views().front(); }
+    MacVumoDocument& document() { return *app.documents().front(); }
+    VumoView& view() { return *document().views().front(); }
     UndoBuffer& history() { return *document().paintingState.undoBuffer(); }
 
     Point anywhere() {
@@ -50,12 +73,53 @@ public:
 
     void open(const std::filesystem::path& from) {
         if (!app.openDocumentFile(from)) throw std::runtime_error("can't open what was saved");
-        place();
+        place(view());
     }
-    void place() {
-        view().window().move(700, 60);
-        view().window().resize(800, 700);
-        view().zoomToFit(false);
+    VumoView& openNew() {
+        const int width = numberFrom("WIDTH", 4000), height = numberFrom("HEIGHT", 3000);
+        RoomCamera camera{.width = width, .height = height};
+        if (numberFrom("PANORAMA", 0))  // of as many pixels
+            camera = {.kind = CameraKind::CubeMap, .height = int(std::sqrt(width * height / 6.0))};
+        VumoView& opened = *::Testing::openRoom(camera)->views().front();
+        place(opened);
+        return opened;
+    }
+    static void place(VumoView& view) {
+        view.window().move(700, 60);
+        view.window().resize(800, 700);
+        view.zoomToFit(false);
+    }
+
+    static void hidePalettes() {
+        for (const Palette& palette : Palettes()) palette.window.hide();
+    }
+
+    // What has been composed bit by bit is what the layers make.
+    void expectComposed() {
+        const ::Testing::KeptPicture before(document());
+        for (int tile = 0; tile < document().tiles.tileCount(); ++tile) document().markTileDirty(tile);
+        before.expectIn(document());
+    }
+
+    // What has been drawn bit by bit is what would be drawn now.
+    void expectShown() {
+        moveTo({1, 1});
+        const auto whole = screen();
+        const auto before = whole.pixels(PixelForm::Rgb);
+        view().discardBackingStore();
+        view().invalidateAll();
+        settle();
+        const auto after = screen().pixels(PixelForm::Rgb);
+        const Point corner = View::convert({0, 0}, view().contentView(), {});
+        const Rect room = view().contentView().bounds();
+        int differing = 0;
+        for (int y = 0; y < int(room.height); ++y)
+            for (int x = 0; x < int(room.width); ++x) {
+                const std::size_t at =
+                    3 * (std::size_t(corner.y + y) * std::size_t(whole.width()) + std::size_t(corner.x + x));
+                differing += !std::equal(&before[at], &before[at + 3], &after[at]);
+            }
+        EXPECT_LE(differing, room.width * room.height / 10000);  // single pixels, where two parts met
     }
 
     // ---- What can be done
@@ -63,6 +127,21 @@ public:
     void stroke() {
         view().window().select();
         for (int i = upTo(3); i >= 0; --i) drag(anywhere(), anywhere());
+    }
+    void strokeAndTakeBack() {
+        view().window().select();
+        key(KeyChar::Escape);
+        answers.leaveDialogs();
+        const ::Testing::KeptPicture before(document());
+        history().markSavedState();
+        drag(anywhere(), anywhere());
+        key(KeyChar::Escape);  // ends what takes several clicks
+        int steps = 0;
+        for (; !history().isAtSavedState() && history().canUndo(); ++steps) key('z', CommandKey);
+        said = std::to_string(steps) + " steps";
+        EXPECT_TRUE(history().isAtSavedState());
+        before.expectIn(document());
+        expectShown();
     }
     void chooseTool() {
         static const auto ways = ::Testing::waysToPaint();
@@ -103,30 +182,48 @@ public:
     void zoom() { wheel(anywhere(), upTo(2) ? 1 : -1); }
     void saveAndOpen() {
         answers.patience = 1e9;  // cutouts for which nobody waits stay away
-        ASSERT_EQ(app.documents().front()->saveTo(file), 0);
+        settle();                // an Escape may wait
+        ASSERT_EQ(document().saveTo(file), 0);
+        expectComposed();
         const ::Testing::KeptPicture saved(document());
-        app.documents().front()->closeWindows();
+        document().closeWindows();
         settle();
         open(file);
         saved.expectIn(document());
         answers.patience = 2;
     }
 
-    // The same line each time, with the tools as they are at first.
-    double secondsForStroke() {
-        const auto begun = [&] { return history().canUndo(); };
-        key(KeyChar::Escape);
-        ResetAllTools();
-        view().zoomToFit(false);
-        const Point middle = middleOf(view().contentView());
+    // The same line each time. The least of several: others are busy, too.
+    static double strokeTime(VumoView& in) {
+        in.window().select();
+        in.zoomToFit(false);
+        const Point middle = middleOf(in.contentView());
+        UndoBuffer& history = *in.document().paintingState.undoBuffer();
         double best = 1e9;
-        for (int i = 0; i < 3; ++i) {
-            const double start = eventTime();
+        for (int i = 0; i < 5; ++i) {
+            history.markSavedState();
+            const std::clock_t start = std::clock();
             drag({middle.x - 200, middle.y}, {middle.x + 200, middle.y + 100});
-            best = std::min(best, eventTime() - start);
-            if (begun()) key('z', CommandKey);
+            best = std::min(best, 1000.0 * double(std::clock() - start) / CLOCKS_PER_SEC);
+            EXPECT_FALSE(history.isAtSavedState()) << "nothing was painted";
+            key('z', CommandKey);
         }
         return best;
+    }
+    Sample takeSample() {
+        key(KeyChar::Escape);
+        ResetAllTools();
+        hidePalettes();
+        FreeTileMemoryPools(false);  // as when the user pauses
+        Sample sample;
+        sample.picture = double(document().memoryUse()) / 1e6;
+        sample.program = megabytesInUse() - sample.picture;
+        sample.stroke = strokeTime(view());
+        VumoView& blank = openNew();
+        sample.strokeInNew = strokeTime(blank);
+        blank.macDocument().closeWindows();
+        settle();
+        return sample;
     }
 
     std::minstd_rand random;
@@ -151,19 +248,23 @@ TEST_F(LongDay, WithoutAFault) {
                  {"tool", 12, &LongDay::chooseTool},
                  {"setting", 20, &LongDay::workSetting},
                  {"palette", 6, &LongDay::workAnyPalette},
-                 {"undo", 12, &LongDay::undo},
+                 {"undo", 8, &LongDay::undo},
+                 {"stroke and back", 4, &LongDay::strokeAndTakeBack},
                  {"zoom", 4, &LongDay::zoom},
                  {"save and open", 1, &LongDay::saveAndOpen}};
+    std::vector<Sample> samples;
     runProgram([&] {
         resizeWorkspace(1600, 1000);
         savePicture(picture);
-        for (const Palette& palette : Palettes()) palette.window.hide();
-        ::Testing::openRoom({.width = numberFrom("WIDTH", 4000), .height = numberFrom("HEIGHT", 3000)});
-        place();
+        hidePalettes();
+        openNew();
         for (int step = 0; eventTime() < end && !HasFailure(); ++step) {
-            if (step % 200 == 0)
-                printf("== step %d: %.0f s, %.0f MB in use, a stroke takes %.0f ms\n", step, eventTime(),
-                       megabytesInUse(), 1000 * secondsForStroke());
+            if (step % 200 == 0) {
+                const Sample& now = samples.emplace_back(takeSample());
+                printf("== step %d: %.0f s, %.0f MB and %.0f for the picture; ", step, eventTime(),
+                       now.program, now.picture);
+                printf("a stroke takes %.0f ms, in a new picture %.0f ms\n", now.stroke, now.strokeInNew);
+            }
             int share = upTo(95);
             const auto* deed = deeds;
             while (share >= deed->share) share -= (deed++)->share;
@@ -175,9 +276,13 @@ TEST_F(LongDay, WithoutAFault) {
             printf("%d %s %s: %.0f ms\n", step, deed->name, said.c_str(), 1000 * (eventTime() - start));
             fflush(stdout);
             if (app.documents().empty()) open(file);
+            EXPECT_TRUE(GetActiveView() || !history().hasNews()) << "what was done can't be undone";
         }
+        expectLevel(samples, &Sample::program);
+        expectLevel(samples, &Sample::strokeInNew);
         for (const auto& document : CTessavelApp::Documents(app.documents())) document->closeWindows();
     });
+    EXPECT_FALSE(samples.empty()) << "the program didn't start";
 }
 
 }  // namespace
