@@ -6,6 +6,7 @@
 
 #include "tessavel/tools/toolbox.h"
 #include "tessavel/tools/toolpanels.h"
+#include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/testing/samepicture.h"
 #include "tvlmain/testing/testdocument.h"
 #include "zuvcore/messages.h"
@@ -48,6 +49,7 @@ public:
         keep(content.compositeColour), keep(content.compositeDepth), keep(content.compositeMaterial);
         for (std::size_t i = 0; i < content.layers.size(); ++i)
             content.layers[i].copyInto(document.layers[i], content);
+        content.floatingCutouts = nullptr;  // they go with their document
     }
     void expectIn(VumoDocument& document) const {
         document.flattenAll();
