@@ -27,6 +27,8 @@ protected:
         return !selection.empty();
     }
 
+    MaterialList list;
+
 private:
     Status handleEvent(HandlerCall& call, const Event& event) override {
         const Code command = event.is(Events::CommandProcess) ? event.valueOr(Params::Command, {}).id : 0;
@@ -40,7 +42,6 @@ private:
         return NoError;
     }
 
-    MaterialList list;
     const std::vector<Zuv::Material*> materials;
     std::vector<Zuv::Material*> selection;
 };
@@ -49,6 +50,7 @@ class ExportSelector final : public MaterialSelector {
 public:
     explicit ExportSelector(const std::vector<Zuv::Material*>& shown)
         : MaterialSelector("ExportModel", shown) {
+        list.selectAll();
         oneFile.attach(window, 2);
         oneFile.setChecked(Preferences().exportOneFile);
     }

@@ -142,6 +142,7 @@ void NSSList::selectRange(int a, int b) {
 }
 
 bool NSSList::selectAll() {
+    updateRows();
     if (rowItems.empty() || !multiple) return false;
     selectRange(1, int(rowItems.size()));
     view.invalidate();
