@@ -59,7 +59,7 @@ private:
 
     bool takesInput(const QDropEvent& event) const {
         const WindowBody* window = WindowBody::around(widgetAt(event));
-        return !window || window->takesInput();
+        return window ? window->takesInput() : !modalWindow();
     }
 
     View viewAt(const QDropEvent& event) const {
@@ -96,6 +96,7 @@ private:
         if (files.empty() || refused) return;
         if (view.exists() && send(eventFor(Events::ControlDragReceive, view, files), view) != EventNotHandled)
             return;
+        if (modalWindow()) return;  // nothing opens behind a dialog
         Event open(Events::OpenDocuments);
         open.set(Params::Files, files);
         post(open);

@@ -424,6 +424,9 @@ Window Window::userFocus() {
 
 Status Window::setUserFocus(Window window) {
     if (window && !window.exists()) return InvalidWindow;
+    // What has dropped down from a control keeps the keys until it closes.
+    const Internal::WindowBody* const modal = Internal::modalWindow();
+    if (!window && modal && modal->isPalette() && modal->isVisible()) window = modal->reference();
     const Window old = userFocus();
     Internal::userFocusId = window.id() == Internal::activeId ? 0 : window.id();
     const Window now = userFocus();

@@ -2,6 +2,7 @@
 
 #include "platform/control.h"
 #include "platform/eventkinds.h"
+#include "platform/runloop.h"
 #include "platform/testing/driver.h"
 
 namespace Platform {
@@ -42,6 +43,19 @@ TEST(Drops, GoToTheViewThatReceivesThemOrOpenAsDocuments) {
     log.clear();
     dropFiles(middleOf(well), {"/tmp/c.png"});
     EXPECT_TRUE(log.empty());
+
+    // Nor does it open behind a dialog that blocks the program.
+    const Window dialog = Window::create(WindowClass::MovableModal, {}, {500, 100, 800, 300});
+    dialog.show();
+    whenAsked([&] {
+        dropFiles(middleOf(dialog.contentView()), {"/tmp/d.png"});
+        dropFiles({10, 700}, {"/tmp/d.png"});
+        quitModalLoop(dialog);
+    });
+    runModalLoop(dialog);
+    settle();
+    EXPECT_TRUE(log.empty());
+    dialog.dispose();
     opens.remove();
     window.dispose();
 }

@@ -7,6 +7,7 @@
 
 #include "platform/alert.h"
 #include "platform/control.h"
+#include "platform/dropdown.h"
 #include "platform/eventkinds.h"
 #include "platform/filedialog.h"
 #include "platform/runloop.h"
@@ -227,6 +228,28 @@ TEST_F(Input, SheetsAndDialogsTakeTheKeysFromAPalette) {
     EXPECT_EQ(files.run(), NoError);
     EXPECT_EQ(files.files(), std::vector{typed});
     EXPECT_EQ(inPalette.text(), L"");
+}
+
+TEST_F(Input, WhatHasDroppedDownKeepsTheKeysUntilItCloses) {
+    const Window dropped = Window::create(WindowClass::Utility, {}, {200, 350, 400, 450});
+    const Control field = Control::create(ControlKind::EditText, {10, 10, 100, 24});
+    const Control button = Control::create(ControlKind::BevelButton, {10, 40, 24, 24});
+    for (const Control& control : {field, button}) dropped.contentView().addSubview(control);
+    int escapes = 0;
+    Handler::install(dropped, {Events::KeyDown}, [&](HandlerCall&, const Event& event) {
+        escapes += isCancelKey(event);
+        return NoError;
+    });
+    whenAsked([&] {
+        click(field);
+        click(button);  // which ends the typing
+        key(KeyChar::Escape);
+        quitModalLoop(dropped);
+    });
+    runDropDown(dropped, [](Point) { return false; });
+    EXPECT_EQ(escapes, 1);
+    dropped.dispose();
+    EXPECT_EQ(Window::userFocus(), window);
 }
 
 TEST_F(Input, AMenuCommandGoesFromTheFocusedPaletteToTheDocumentAndTheApplication) {
