@@ -33,6 +33,9 @@ public:
 
     void paintStandard(QPainter& painter) override;
 
+    std::vector<int> buttons() const;  // those that can be pressed, from left to right
+    QRect placeOf(int button) const;
+
     void focusChanged(bool has);
     bool takesKey(char32_t key);
     HelpContent helpAt(Point where, Rect& about) const;
@@ -51,8 +54,6 @@ private:
         QRect more;                 // empty when all have room
     };
     Layout layOut() const;
-    QRect placeOf(int button) const;
-    std::vector<int> buttons() const;  // those that can be pressed, from left to right
     int buttonAt(const QPoint& at) const;
     void press(int button);
     void openMenu();

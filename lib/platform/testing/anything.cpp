@@ -1,8 +1,11 @@
 #include "platform/testing/anything.h"
 
+#include <QApplication>
+#include <QRadioButton>
 #include <algorithm>
 #include <chrono>
 #include <stdexcept>
+#include <tuple>
 #include <utility>
 
 #include "platform/clock.h"
@@ -10,7 +13,10 @@
 #include "platform/input.h"
 #include "platform/internal/alertwindow.h"
 #include "platform/internal/input.h"
+#include "platform/internal/toolbarstrip.h"
+#include "platform/internal/window.h"
 #include "platform/testing/driver.h"
+#include "zuvcore/widestring.h"
 
 namespace Platform::Testing {
 
@@ -51,9 +57,17 @@ Point along(View view, double part) {
                         Coordinates::Workspace);
 }
 
+Point middleOf(const QWidget& widget, QRect part) {
+    const QPoint middle = widget.mapTo(&Internal::workspaceArea(), part.center());
+    return {double(middle.x()), double(middle.y())};
+}
+
+// Also what has dropped down from a control, with a loop of its own.
 bool isDialog(Window window) {
     const WindowClass kind = window.windowClass();
-    return kind < WindowClass::Floating || kind == WindowClass::Sheet || kind == WindowClass::SheetAlert;
+    const Internal::WindowBody* modal = Internal::modalWindow();
+    return kind < WindowClass::Floating || kind == WindowClass::Sheet || kind == WindowClass::SheetAlert ||
+           (modal && modal->reference() == window);
 }
 
 Window frontDialog() {
@@ -62,12 +76,25 @@ Window frontDialog() {
     return {};
 }
 
+bool desktopAsks() {
+    return std::ranges::any_of(QApplication::topLevelWidgets(), [](const QWidget* widget) {
+        return widget->isVisible() && widget->windowType() == Qt::Dialog;
+    });
+}
+
+Internal::ToolbarStrip* toolbarOf(View view) {
+    const auto* body = Internal::find<Internal::ViewBody>(view);
+    return body ? dynamic_cast<Internal::ToolbarStrip*>(body->widget()) : nullptr;
+}
+
 }  // namespace
 
 std::vector<View> viewsToWork(Window window) {
     window.select();
     settle();
     std::vector<View> views;
+    for (const View view : window.rootView().subviews())
+        if (toolbarOf(view)) views.push_back(view);
     collect(window.contentView(), views);
     std::erase_if(views, [&](View view) {
         return view == window.defaultButton() || view == window.cancelButton() ||
@@ -86,6 +113,14 @@ std::vector<Deed> deedsWith(View view, const std::filesystem::path& toDrop) {
     const auto drags = [&](double from, double to) {
         add("drag to " + std::to_string(to), [=] { drag(along(view, from), along(view, to)); });
     };
+    if (const auto* toolbar = toolbarOf(view)) {
+        for (const int button : toolbar->buttons()) {
+            const ToolbarItem item(button < 0 ? 0 : toolbar->items[std::size_t(button)]);
+            add("press " + Zuv::WideToUtf8(item.label()),  // nameless: the one with the rest in a menu
+                [at = middleOf(*toolbar, toolbar->placeOf(button))] { click(at); });
+        }
+        return deeds;
+    }
     const Control control(view);
     switch (control.kind()) {
         case ControlKind::Slider:
@@ -109,8 +144,13 @@ std::vector<Deed> deedsWith(View view, const std::filesystem::path& toDrop) {
                                        Coordinates::Workspace));
                 });
             break;
-        case ControlKind::CheckBox:
         case ControlKind::RadioGroup:
+            for (const QRadioButton* button :
+                 Internal::find<Internal::ViewBody>(view)->widget()->findChildren<QRadioButton*>())
+                add("choose " + button->text().toStdString(),
+                    [at = middleOf(*button, button->rect())] { click(at); });
+            break;
+        case ControlKind::CheckBox:
         case ControlKind::PopUpButton:
         case ControlKind::PushButton:
         case ControlKind::BevelButton:
@@ -144,11 +184,7 @@ std::string describe(View view) {
 }
 
 AnyAnswer::AnyAnswer()
-    : timer([this] {
-          lastHeard = eventTime();
-          answerOne();
-      }),
-      lastHeard(1e9) {  // before the program runs, nobody waits for it
+    : timer([this] { tick(); }), lastHeard(1e9) {  // before the program runs, nobody waits for it
     timer.fireEvery(0.01);
     impatience = std::thread([this] {
         for (; !ends; std::this_thread::sleep_for(std::chrono::milliseconds(50)))
@@ -164,31 +200,64 @@ AnyAnswer::~AnyAnswer() {
     impatience.join();
 }
 
+void AnyAnswer::tick() {
+    lastHeard = eventTime();
+    // A timer doesn't fire before it returns, and the answer may lead to a question that wants one first.
+    Timer meanwhile([this] { tick(); });
+    meanwhile.fireEvery(0.1);
+    answerOne();
+}
+
+void AnyAnswer::tryAllItems(const Deed& deed) {
+    item = 0;
+    do {
+        itemsSeen = 0;
+        deed.act();
+        leaveDialogs();
+    } while (++item < itemsSeen);
+    item = -1;
+}
+
 void AnyAnswer::leaveDialogs() {
     for (attempts = 0; answerOne(); settle())
         if (attempts > 300) throw std::runtime_error("nothing ends " + describe(frontDialog().contentView()));
 }
 
 bool AnyAnswer::answerOne() {
-    ++attempts;
+    std::erase_if(worked, [](Window dialog) { return !dialog.isVisible(); });
     if (const int items = isAsking() ? openMenuItems() : 0) {
         itemsSeen = items;
+        ++attempts;
+        if (!itemNamed.empty() && chooseFromOpenMenu(itemNamed)) return true;
         if (item < 0 || attempts > 100 || !chooseFromOpenMenu(item % items)) key(KeyChar::Escape);
         return true;
     }
+    // Not only until the program has seen that the mouse was let go.
     const bool waitsForMouse = Internal::isTracking() && !isButtonDown();
+    if (std::exchange(waited, waitsForMouse) != waitsForMouse && waitsForMouse) return true;
     const Window dialog = frontDialog();
-    if (!dialog && !isAsking() && !waitsForMouse) return false;
+    const bool waits = (isAsking() && QApplication::activePopupWidget()) || desktopAsks();
+    if (!dialog && !waits && !waitsForMouse) return false;
     if (!waitsForMouse && dialog && inDialog && !std::ranges::count(worked, dialog)) {
         worked.push_back(dialog);
-        const Window around = std::exchange(inWork, dialog);
-        inDialog(dialog);
-        inWork = around;
+        inWork.push_back(dialog);
+        work.emplace_back([this, dialog, before = std::tuple(item, itemsSeen, attempts)] {
+            item = -1;
+            inDialog(dialog);
+            std::tie(item, itemsSeen, attempts) = before;
+            std::erase(inWork, dialog);
+        });
+        work.back().fireIn(0);
         return true;
     }
-    if (!waitsForMouse && dialog && dialog == inWork && attempts % 100)
-        return false;  // unless one of the desktop's lies over it
-    if (waitsForMouse || !answer(2)) key(KeyChar::Escape);
+    const bool isElsewhere = waitsForMouse || desktopAsks();  // than in the dialog
+    const bool isLeft = dialog && (dialog == answering || std::ranges::count(inWork, dialog));
+    if (isLeft && !isElsewhere) return false;
+    ++attempts;
+    const Window before = std::exchange(answering, dialog);
+    const View wayOut = isElsewhere ? View() : dialog.cancelButton();
+    wayOut ? click(wayOut) : key(KeyChar::Escape);
+    answering = before;
     return true;
 }
 

@@ -3,6 +3,7 @@
 #include <atomic>
 #include <filesystem>
 #include <functional>
+#include <list>
 #include <string>
 #include <thread>
 #include <vector>
@@ -15,7 +16,7 @@
 namespace Platform::Testing {
 
 // Brings the window to the front, and lists the controls, and views of the program's own, that the mouse can
-// reach in it. Buttons that end a dialog aren't among them.
+// reach in it; its toolbar, too. Buttons that end a dialog aren't among them.
 std::vector<View> viewsToWork(Window window);
 
 // One thing that can be done with a view: to click it, to bring its slider to an end, to enter a number that
@@ -37,19 +38,26 @@ public:
 
     // From menus that pop up this item is chosen, counted from 0 and round and round; -1: none.
     int item = -1;
-    int itemsSeen = 0;  // in the last one
-    // Works a dialog before it is left. It may ask further questions.
+    int itemsSeen = 0;       // in the last one
+    std::wstring itemNamed;  // this one, when the menu has it
+    // Does it as often as the menu that pops up by it has items, and chooses each once.
+    void tryAllItems(const Deed& deed);
+    // Works a dialog before it is left, or leaves it itself. It may ask further questions.
     std::function<void(Window dialog)> inDialog;
     std::atomic<double> patience = 2;  // seconds
 
     void leaveDialogs();  // those that nobody waits for, too
 
 private:
+    void tick();
     bool answerOne();
 
     int attempts = 0;
+    bool waited = false;  // for the mouse, when it was looked at last
     std::vector<Window> worked;
-    Window inWork;  // its way out comes later
+    std::vector<Window> inWork;  // their way out comes later
+    Window answering;
+    std::list<Timer> work;
     Timer timer;
 
     std::atomic<double> lastHeard;

@@ -50,16 +50,6 @@ protected:
         while (history.canUndo()) history.undo();
     }
 
-    // Also each item of the menus that pop up.
-    void act(const Deed& deed) {
-        answers.item = 0;
-        do {
-            answers.itemsSeen = 0;
-            deed.act();
-            answers.leaveDialogs();
-        } while (++answers.item < answers.itemsSeen);
-    }
-
     // Alone, and where it doesn't cover the picture.
     void workAll(const PaletteWindow& palette) {
         for (const Palette& other : Palettes()) other.window.hide();
@@ -67,6 +57,10 @@ protected:
         Window window = Window::first();
         while (!window.isVisible() || !DraggableWindow::of(window)) window = window.next();
         window.move(0, 60);
+        workAll(window);
+        palette.hide();
+    }
+    void workAll(Window window) {
         for (const View view : viewsToWork(window)) {
             const std::string name = describe(view);
             const std::vector<Deed> deeds = deedsWith(view, picture);
@@ -74,12 +68,11 @@ protected:
             const std::size_t first = deeds.size() > 1 && room && room->isCubeMap();
             for (std::size_t i = first; i < deeds.size(); i += 2) {
                 SCOPED_TRACE(name + ": " + deeds[i].name);
-                act(deeds[i]);
+                answers.tryAllItems(deeds[i]);
             }
             SCOPED_TRACE(name);
             strokeAndTakeBack();
         }
-        palette.hide();
     }
 
     // Dropped wherever a file can be.
@@ -121,6 +114,7 @@ TEST_F(EveryControl, OfEveryPalette) {
             ResetAllTools();
             openEmpty(camera);
             workPalettes();
+            workAll(room->showWindow()->window());
             room->closeWindows();
         }
     });
