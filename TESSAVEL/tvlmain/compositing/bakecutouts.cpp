@@ -191,6 +191,7 @@ int BakeCutouts(VumoDocument& document, bool fold) {
     if (shadowLayer) append(document, *shadowLayer);
     const unsigned made = (cutoutsLayer ? 1 : 0) + (shadowLayer ? 1 : 0);
     if (folds && made > 0) foldIntoCurrentLayer(document, made);
+    if (!document.currentLayerRecord()) document.currentLayer = int(document.layers.size()) - 1;
 
     document.floatingCutouts->deleteMarked(true);
     RefreshLayerManager();

@@ -139,10 +139,12 @@ int AddLayersOfDocument(PaintingState& state, VumoDocument& other) {
     }
     {
         const Zuv::ExclusiveInterlock changing(document.layerInterlock);
+        const int count = static_cast<int>(added.size());
+        if (!document.currentLayerRecord()) document.currentLayer = -1;  // all layers have been deleted
         document.layers.insert(document.layers.begin() + document.currentLayer + 1, added.begin(),
                                added.end());
-        if (document.currentLayer < document.cutoutLayerPosition)
-            document.cutoutLayerPosition += static_cast<int>(added.size());
+        if (document.currentLayer < document.cutoutLayerPosition) document.cutoutLayerPosition += count;
+        if (document.currentLayer < 0) document.currentLayer = count - 1;  // or nobody could paint
     }
     for (const DocumentLayer& layer : added)
         if (layer.visible) document.invalidateLayer(layer);

@@ -185,7 +185,7 @@ TEST_F(Compositing, FoldingLeavesTheCurrentLayerAsStrongAsItWas) {
 // The user may delete them all.
 TEST_F(Compositing, ADocumentWithoutLayersTakesEveryCommand) {
     document.layers.clear();
-    document.currentLayer = 0;
+    document.currentLayer = -1;
     recompose();
     SetCurrentLayerBlend(document, 1, 0.5f);
     SetCurrentLayerVisible(document, false);
@@ -193,6 +193,7 @@ TEST_F(Compositing, ADocumentWithoutLayersTakesEveryCommand) {
     EXPECT_EQ(BakeCutouts(document, true), 0);
     ASSERT_EQ(document.layers.size(), 1u);
     EXPECT_EQ(document.compositeColourAt(11, 10), Green);
+    EXPECT_EQ(document.currentLayer, 0);
 }
 
 TEST_F(Compositing, MergedLayersGiveThePictureOfTheirStack) {

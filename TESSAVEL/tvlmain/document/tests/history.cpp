@@ -318,6 +318,12 @@ TEST_F(History, LayersOfAnotherDocumentGoAboveTheCurrentOne) {
     EXPECT_EQ(layerNames(), L"Layer 1;garden - Layer 1;top;");
     EXPECT_EQ(document.currentLayer, 0);
 
+    document.layers.clear();
+    document.currentLayer = 1;  // as it was before the user deleted them all
+    ASSERT_EQ(DoDocumentOperation(document.paintingState, DocumentOperation::AddDocument, &other), 0);
+    EXPECT_EQ(layerNames(), L"garden - Layer 1;");
+    EXPECT_EQ(document.currentLayer, 0);
+
     TestDocument panorama;
     ASSERT_EQ(panorama.createNew(BlankParams(6 * 32, 32, NewDocumentParams::CubeMap)), 0);
     EXPECT_EQ(DoDocumentOperation(document.paintingState, DocumentOperation::AddDocument, &panorama), -12);
