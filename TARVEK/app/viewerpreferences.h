@@ -24,6 +24,8 @@ struct ViewerPreferences {
     bool showSettings = true;  // the palette
     bool showToolbar = true;
     int progressDelay = 25;  // in tenths of a second
+
+    friend bool operator==(const ViewerPreferences&, const ViewerPreferences&) = default;
 };
 
 ViewerPreferences& Preferences();  // reads them on first use

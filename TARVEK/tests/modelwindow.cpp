@@ -153,15 +153,8 @@ TEST_F(ModelWindow, WhatIsNoModelIsNamedAndTheProgramGoesOn) {
 
 TEST_F(ModelWindow, EveryCommandIsSafeWithNoModelOneAndTwo) {
     runProgram([&] {
-        std::vector<Code> commands;
-        const std::function<void(Menu)> collect = [&](Menu menu) {
-            for (int i = 1; i <= menu.itemCount(); ++i) {
-                if (menu.item(i).submenu()) collect(menu.item(i).submenu());
-                if (menu.item(i).command() && menu.item(i).command() != "quit"_code)
-                    commands.push_back(menu.item(i).command());
-            }
-        };
-        collect(Menu::bar());
+        std::vector<Code> commands = menuBarCommands();
+        std::erase(commands, "quit"_code);
         ASSERT_GT(commands.size(), 15u);
         Timer escape([] {  // from whatever a command asks
             if (isAsking()) key(KeyChar::Escape);

@@ -312,6 +312,15 @@ View named(const std::wstring& name) {
     return {};
 }
 
+std::set<std::string> namesIn(View view) {
+    const auto* body = find<ViewBody>(view);
+    if (!body) return {};
+    std::set<std::string> names{body->widget()->objectName().toStdString()};
+    for (const QWidget* inner : body->widget()->findChildren<QWidget*>())
+        names.insert(inner->objectName().toStdString());
+    return names;
+}
+
 void holdPen(std::optional<double> pressure, bool eraser) {
     const auto tellProximity = [](QEvent::Type type) {
         QTabletEvent event(type, pen, {}, {}, 0, 0, 0, 0, 0, 0, {}, Qt::NoButton, Qt::NoButton);
@@ -435,6 +444,21 @@ bool answer(const std::vector<std::filesystem::path>& files) {
         return answer(1);
     }
     return false;
+}
+
+std::vector<Code> menuBarCommands() {
+    std::vector<Code> commands;
+    const std::function<void(Menu)> collect = [&](Menu menu) {
+        for (int i = 1; i <= menu.itemCount(); ++i) {
+            const MenuItem item = menu.item(i);
+            if (item.submenu())
+                collect(item.submenu());
+            else if (item.command())
+                commands.push_back(item.command());
+        }
+    };
+    collect(Menu::bar());
+    return commands;
 }
 
 bool chooseFromMenuBar(Code command) {

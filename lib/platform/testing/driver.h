@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <functional>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -37,6 +38,8 @@ Point middleOf(View view);
 // What shows on the workspace under this name: the title or the first words of the help tag. None when the
 // user couldn't find it, or it is greyed out.
 View named(const std::wstring& name);
+// What interface files call the view and all that is in it.
+std::set<std::string> namesIn(View view);
 
 // The keyboard. Characters without a sign are those of KeyChar.
 void key(char32_t character, std::uint32_t modifiers = 0);
@@ -59,6 +62,7 @@ bool answer(int button);
 // Names these files of one folder in the file dialog in front, and agrees.
 bool answer(const std::vector<std::filesystem::path>& files);
 
+std::vector<Code> menuBarCommands();  // also those of hidden items
 // Opens the menus that lead to the item and clicks it. False when the menu bar has no such item, or it is
 // disabled by then.
 bool chooseFromMenuBar(Code command);

@@ -28,14 +28,6 @@ std::string nameOf(Code command) {
 
 class Survival : public testing::Test, protected ::Testing::Session {
 protected:
-    static void collect(Menu menu, std::vector<Code>& commands) {
-        for (int i = 1; i <= menu.itemCount(); ++i) {
-            const MenuItem item = menu.item(i);
-            if (item.submenu()) collect(item.submenu(), commands);
-            if (item.command() && !item.submenu()) commands.push_back(item.command());
-        }
-    }
-
     // As the menu bar or the item's key does it; those that are hidden have nothing but their key.
     bool choose(Code command) {
         if (!Menu::bar().findCommand(command).isHidden()) return chooseFromMenuBar(command);
@@ -59,8 +51,7 @@ TEST_F(Survival, EveryCommandOfTheMenus) {
     setenv("PATH", "/nowhere", 1);
     runProgram([&] {
         AnyAnswer answers;
-        std::vector<Code> commands;
-        collect(Menu::bar(), commands);
+        std::vector<Code> commands = menuBarCommands();
         std::erase(commands, "quit"_code);
         ASSERT_GT(commands.size(), 80u);
         for (const auto& c : cases) {
