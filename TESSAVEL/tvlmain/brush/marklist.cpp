@@ -12,6 +12,7 @@ namespace {
 std::wstring numbered(const wchar_t* key, int number) { return key + std::to_wstring(number); }
 
 constexpr double NoHook = 4294967295.0;
+constexpr int LargestSize = 1000;  // in pixels. Those that go by the document are worked out anew.
 
 // False when there is none of this number, or a broken one.
 bool loadMark(const SettingsStore& store, const std::wstring& tool, MarksOf kind, int number,
@@ -33,9 +34,9 @@ bool loadMark(const SettingsStore& store, const std::wstring& tool, MarksOf kind
     if (mark.hookX == NoHook || mark.hookY == NoHook) return false;
 
     mark.angle = Zuv::Angle::fromDegrees(degrees);
-    if (size >= 1) mark.size = size;
+    if (size >= 1) mark.size = std::min(size, LargestSize);
     if (modelSize > 0) mark.modelSize = modelSize;
-    mark.docPercent = real(L"MultiDocPercent", 0);
+    mark.docPercent = std::clamp(real(L"MultiDocPercent", 0), 0.0, 100.0);
     mark.aspect = real(L"MultiDocRasterAspect", 1);
     mark.forceAlpha = whole(L"MultiForceAlpha", 1);
     return true;

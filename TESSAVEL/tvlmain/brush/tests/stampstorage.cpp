@@ -98,6 +98,19 @@ TEST_F(StoredStamp, BrokenOneLoadsWithinTheLimits) {
     }
 }
 
+// Else choosing the tool asks for more memory than there is.
+TEST_F(StoredStamp, HasNoMarkLargerThanTheDocument) {
+    store.putInt(L"Stamp", L"Type", 1);
+    store.putPath(L"Stamp", L"MultiFilename0", L"/a.png");
+    store.putInt(L"Stamp", L"MultiAngle0", 0);
+    store.putInt(L"Stamp", L"MultiSize0", 2'000'000'000);
+    store.putDouble(L"Stamp", L"MultiDocPercent0", 1e9);
+    const BrushSettings stamp = load();
+    ASSERT_EQ(stamp.marks.size(), 1u);
+    EXPECT_EQ(stamp.marks[0].size, 1000);
+    EXPECT_EQ(stamp.marks[0].docPercent, 100);
+}
+
 TEST_F(StoredStamp, HoldsNoMoreImagesThanCanBeChosen) {
     for (int i = 0; i < 3 * MostMarks; ++i) {
         const std::wstring number = std::to_wstring(i);
