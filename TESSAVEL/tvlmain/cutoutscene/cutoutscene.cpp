@@ -235,11 +235,11 @@ Zuv::IntExtent pixelsOf(const Zuv::Extent<3>& seen, const VumoViewBase& view, co
     const Zuv::IntExtent content = PixelsInWindow(view);
     const double halfWidth = (content.max.x + 1) / 2.0, halfHeight = (content.max.y + 1) / 2.0;
     const auto pixel = [](double position) { return Zuv::ToPixel(std::floor(position)); };
-    const PixelPoint wider{pixel(std::abs(around.x) + 0.5), pixel(std::abs(around.y) + 0.5)};
-    return Zuv::IntExtent({pixel((1 + seen.min.x) * halfWidth) - wider.x,
-                           pixel((1 - seen.max.y) * halfHeight) - wider.y},
-                          {pixel((1 + seen.max.x) * halfWidth) + wider.x,
-                           pixel((1 - seen.min.y) * halfHeight) + wider.y}) &
+    const double widerX = std::floor(std::abs(around.x) + 0.5), widerY = std::floor(std::abs(around.y) + 0.5);
+    return Zuv::IntExtent(
+               {pixel((1 + seen.min.x) * halfWidth - widerX), pixel((1 - seen.max.y) * halfHeight - widerY)},
+               {pixel((1 + seen.max.x) * halfWidth + widerX),
+                pixel((1 - seen.min.y) * halfHeight + widerY)}) &
            content;
 }
 

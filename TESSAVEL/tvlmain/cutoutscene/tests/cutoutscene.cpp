@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "tvlmain/cutoutscene/cutoutlook.h"
+#include "tvlmain/cutoutscene/cutoutscene.h"
 #include "tvlmain/cutoutscene/openglcapabilities.h"
 #include "tvlmain/cutoutscene/shownsurface.h"
 #include "tvlmain/testing/testroom.h"
@@ -43,18 +44,23 @@ TEST(CutoutLook, MixesTheColoursOfToolboxAndCutout) {
     EXPECT_EQ(LookOfCutout(settings, red, true, false), (CutoutLook{{150, 25, 0}, 1, false, false}));
 }
 
+namespace {
+
+struct Window final : VumoViewBase {
+    explicit Window(VumoDocument& shown) : its(shown) {}
+    VumoDocument& document() const override { return its; }
+    Zuv::IntExtent contentBounds() const override { return {{0, 0}, {64, 48}}; }
+    Zuv::Point<2> viewToPixel(const Zuv::Point<2>& point) const override {
+        return {point.x, point.y + scrolled};
+    }
+    VumoDocument& its;
+    int scrolled = 0;
+};
+
+}  // namespace
+
 // What moves over the picture with the mouse hides behind what stands there now.
 TEST(ShownSurface, IsReadAnewWhenThePictureOrItsPlaceInTheWindowHasChanged) {
-    struct Window final : VumoViewBase {
-        explicit Window(VumoDocument& shown) : its(shown) {}
-        VumoDocument& document() const override { return its; }
-        Zuv::IntExtent contentBounds() const override { return {{0, 0}, {64, 48}}; }
-        Zuv::Point<2> viewToPixel(const Zuv::Point<2>& point) const override {
-            return {point.x, point.y + scrolled};
-        }
-        VumoDocument& its;
-        int scrolled = 0;
-    };
     UseTestTexts();
     TestDocument document;
     MakeRoom(document, {CameraKind::Parallel, 64, 96});
@@ -69,4 +75,26 @@ TEST(ShownSurface, IsReadAnewWhenThePictureOrItsPlaceInTheWindowHasChanged) {
     EXPECT_NE(below, atFirst);
     document.compositeDepth->fill(0);
     EXPECT_NE(shown(), below);
+}
+
+// One that reaches close to the eye is as large.
+TEST(CutoutScene, IsSeenHoweverFarItReachesBeyondTheWindow) {
+    UseTestTexts();
+    TestDocument document;
+    MakeRoom(document, {CameraKind::Parallel, 64, 96});
+    const Window view(document);
+    CutoutSettings blurred;
+    blurred.cutoutStyle = CutoutSettings::Blur;
+    blurred.blurDistance = 4;
+    const std::vector<std::uint8_t> covered{255};
+    const CutoutScene scene({Zuv::MakeHandle<RasterTexture>(Zuv::MakeHandle<MipMap>(
+                                 std::vector<RgbPixel>(), covered, false, 1, 1, false)),
+                             {}});
+    // From the window's middle to beyond its left and upper edges.
+    const auto seen = [&](double size) {
+        const auto placing = Zuv::NonUniformTransform<3>::makeScaling(-size, size, 1);
+        return scene.footprint(view, {.toWorld = placing}, blurred);
+    };
+    EXPECT_FALSE(seen(10).isEmpty());
+    EXPECT_EQ(seen(1e12), seen(10));
 }
