@@ -59,7 +59,9 @@ Zuv::Handle<Cutout> Cutout::createFor(const CutoutSource& source, const CutoutSe
 }
 
 Zuv::Handle<Cutout> Cutout::createFor(const CFloatingCutoutItemImp& item) {
-    return Zuv::MakeHandle<CutoutImp>(item.source, item.settings, item.isText);
+    CutoutSettings settings = item.settings;
+    settings.shadows = item.castsShadow();
+    return Zuv::MakeHandle<CutoutImp>(item.source, settings, item.isText);
 }
 
 CutoutImp::CutoutImp(CutoutSource source, const CutoutSettings& settings, bool isText)

@@ -10,6 +10,7 @@
 #include "tvlmain/cutout/cutoutplacement.h"
 #include "tvlmain/cutout/cutoutshadow.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
+#include "tvlmain/cutout/modellight.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/preferences/preferences.h"
@@ -167,6 +168,7 @@ Zuv::Handle<CFloatingCutoutItem> CutoutImp::place(VumoDocument& document, VumoVi
     std::int32_t outlines = 0;
     GetPrefCutoutCursor(outlines);
     if (outlines != 0) data->imageSource = source_.image;
+    data->shadowStrength = StrengthOfOwnShadow(settings_, settings_.shadows);
     const auto item = Zuv::MakeHandle<CFloatingCutoutItemImp>(data, source_, settings_, isText_);
     if (placing.previous) item->setOrder(placing.previous->order());
     item->setPath(placing.path);
@@ -350,7 +352,9 @@ Zuv::Handle<CFloatingCutoutItem> RenderCutoutAgain(const Zuv::Handle<CFloatingCu
         const OutOfSight old(*placed, item);
         const ToolsKept tools;
         const PseudoCursorHidden hidden;
-        const auto cutout = withItsStages(Cutout::createFor(item->source, settings, item->isText), *item);
+        CutoutSettings now = settings;
+        now.shadows = item->castsShadow();
+        const auto cutout = withItsStages(Cutout::createFor(item->source, now, item->isText), *item);
         EnsureDocumentBuffers(document.paintingState);
         cutout->beginStroke(document, view, startOf(*item));
         result = cutout->place(document, view, frame, {item->path(), old.wasVisible, item, item});

@@ -27,7 +27,7 @@ bool CutoutImp::drawModel(VumoDocument& document, VumoViewBase& view, const Surf
         // Shadows that are cast afterwards, or later, leave out what shows the model itself.
         ModelShadow shadow;
         const CutoutDefaults& defaults = CurrentCutoutDefaults();
-        if (settings_.cutoutStyle == CutoutSettings::Blur && settings_.shadows && defaults.generatesShadows) {
+        if (StrengthOfOwnShadow(settings_, settings_.shadows) > 0) {
             source_.model->buildShadows(*ShadowLightOfPlacedModel(placement, defaults.lightDirection),
                                         reporter, at.extent);
             shadow = [&](const Zuv::Point<3>& p) { return source_.model->shadowed(p, 0); };

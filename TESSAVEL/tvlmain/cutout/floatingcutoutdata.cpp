@@ -38,7 +38,7 @@ FloatingCutoutDataImp::FloatingCutoutDataImp(VumoDocument& document, const Surfa
     const CutoutDefaults& defaults = CurrentCutoutDefaults();
     lightDirection = defaults.lightDirection;
     shadowColour = defaults.shadowColour;
-    shadowStrength = defaults.shadowStrength;
+    shadowStrength = 0;  // so far it has none on itself
 }
 
 std::uint32_t FloatingCutoutDataImp::depthAt(int x, int y) const {

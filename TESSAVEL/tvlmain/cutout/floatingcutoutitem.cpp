@@ -7,6 +7,7 @@
 #include "tvlmain/cutout/cutoutloading.h"
 #include "tvlmain/cutout/cutoutplacement.h"
 #include "tvlmain/cutout/cutoutstorage.h"
+#include "tvlmain/cutout/modellight.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/styles/toolskept.h"
 #include "tvlmain/toolboxstate.h"
@@ -88,7 +89,14 @@ void CFloatingCutoutItemImp::keepTools() {
 
 CFloatingCutoutItem::Shading CFloatingCutoutItemImp::shadingStatus() const {
     const CutoutDefaults& now = CurrentCutoutDefaults();
-    if (!isVisible() || !castsShadow_ || !now.castsShadowsNow()) return Shading::UpToDate;
+    if (!isVisible()) return Shading::UpToDate;
+    if (source.model) {
+        const float ownShadow = StrengthOfOwnShadow(settings, castsShadow_);
+        if (!(data_->lightDirection == now.lightDirection) || data_->shadowStrength != ownShadow ||
+            (ownShadow > 0 && !(data_->shadowColour == now.shadowColour)))
+            return Shading::RenderAgain;
+    }
+    if (!castsShadow_ || !now.castsShadowsNow()) return Shading::UpToDate;
     const bool isCast = data_->shadow() && data_->lightDirection == now.lightDirection &&
                         data_->lightSpread == now.lightSpread;
     return isCast ? Shading::UpToDate : Shading::CastShadow;

@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "tvlmain/cutout/cutoutdefaults.h"
+#include "tvlmain/cutout/cutoutsettings.h"
+
 using Zuv::Rgb;
 using Zuv::Vector;
 using Placement = Zuv::NonUniformTransform<3>;
@@ -67,6 +70,12 @@ Zuv::Handle<Zuv::LightSet> LightOfPlacedModel(const Placement& placement, const 
     if (towardsLight.length() > 0)
         lights->light(1) = Zuv::MakeHandle<TessavelParallelLight>(placement, towardsLight, false);
     return lights;
+}
+
+float StrengthOfOwnShadow(const CutoutSettings& settings, bool castsShadow) {
+    const CutoutDefaults& now = CurrentCutoutDefaults();
+    const bool isBlurredModel = settings.sourceInfo.is3D && settings.cutoutStyle == CutoutSettings::Blur;
+    return isBlurredModel && castsShadow && now.generatesShadows ? now.shadowStrength : 0;
 }
 
 Zuv::Handle<Zuv::LightSet> ShadowLightOfPlacedModel(const Placement& placement,

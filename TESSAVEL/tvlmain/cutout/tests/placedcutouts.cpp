@@ -147,6 +147,27 @@ TEST_F(PlacedCutoutsTest, ItsShadowFallsOnTheFloorAwayFromTheLight) {
     EXPECT_EQ(shadowAt(Middle), 0);
 }
 
+// The list has a box for it, which may say something else than the settings did when it was placed.
+TEST_F(PlacedCutoutsTest, CastsAShadowOrNoneAfterAChangeAsBefore) {
+    for (const bool casts : {true, false}) {
+        settings.shadows = !casts;
+        const Zuv::Handle<CFloatingCutoutItemImp> item =
+            dynamic_cast<CFloatingCutoutItemImp*>(placeAt(Floor).get());
+        ASSERT_TRUE(item);
+        item->setCastsShadow(casts);
+        SurfaceFrame aside = item->data().frame;
+        aside.origin.x -= 100;
+        const auto drawnAgain = RenderCutoutAgain(item, item->settings, aside, view);
+        EXPECT_EQ(drawnAgain->castsShadow(), casts);
+        EXPECT_EQ(bool(drawnAgain->data().shadow()), casts);
+        const Zuv::Handle<CFloatingCutoutItemImp> old =
+            dynamic_cast<CFloatingCutoutItemImp*>(drawnAgain.get());
+        old->setCastsShadow(!casts);
+        EXPECT_EQ(MoveCutout(old, item->data().frame, view)->castsShadow(), !casts);
+        placed().removeAll();
+    }
+}
+
 TEST_F(PlacedCutoutsTest, ComesBackFromAStyleLibraryAsItWas) {
     const auto folder = std::filesystem::temp_directory_path() / "tessavel-cutouts";
     std::filesystem::create_directories(folder);

@@ -223,6 +223,35 @@ TEST_F(PlacedModelsTest, ItsShadowFallsOnTheFloorAwayFromTheLight) {
     EXPECT_GT(halfShadows(*blurred), 10);
 }
 
+// Its sides are lit when it is drawn. What a blurred one shades of itself is drawn with it.
+TEST_F(PlacedModelsTest, IsDrawnAgainForAnotherLight) {
+    using enum CFloatingCutoutItem::Shading;
+    CutoutDefaults& now = CurrentCutoutDefaults();
+    const PixelPoint top = pixelOf({Floor.x, Floor.y, 600});
+    now.lightDirection = {0, 0, 1};
+    const auto item = placeAt(Floor);
+    ASSERT_TRUE(item);
+    EXPECT_EQ(item->shadingStatus(), UpToDate);
+    const int lit = document.compositeColourAt(top.x, top.y).green;
+    now.lightDirection = {0, 0, -1};
+    EXPECT_EQ(item->shadingStatus(), RenderAgain);
+    PlacedCutouts(document)->refreshStaleCutouts(view, {item});
+    EXPECT_LT(document.compositeColourAt(top.x, top.y).green, lit - 50);
+    EXPECT_FALSE(PlacedCutouts(document)->hasStaleCutouts());
+
+    settings.shadows = true;
+    settings.cutoutStyle = CutoutSettings::Blur;
+    now.lightDirection = {0, 0, 1};
+    PlacedCutouts(document)->removeAll();
+    const auto blurred = placeAt(Floor);
+    ASSERT_TRUE(blurred);
+    EXPECT_EQ(blurred->shadingStatus(), UpToDate);
+    now.shadowStrength = 0.9f;
+    EXPECT_EQ(blurred->shadingStatus(), RenderAgain);
+    PlacedCutouts(document)->refreshStaleCutouts(view, {blurred});
+    EXPECT_FALSE(PlacedCutouts(document)->hasStaleCutouts());
+}
+
 TEST_F(PlacedModelsTest, TheCommandKeyMovesIt) {
     const int materials = document.materialCount();
     ASSERT_TRUE(placeAt(Floor));
