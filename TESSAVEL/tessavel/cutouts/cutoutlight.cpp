@@ -34,10 +34,15 @@ void RefreshAllCutoutLayers() {
         if (CFloatingCutoutImp* cutouts = PlacedCutouts(*document)) cutouts->invalidateAllCutouts();
 }
 
+void CCutoutManager::shadowsChanged() { RefreshAllCutoutLayers(); }
+
 void CCutoutManager::resetDefaults() {
-    const int deferral = CurrentCutoutDefaults().shadowDeferral;
-    CurrentCutoutDefaults() = {};
-    CurrentCutoutDefaults().shadowDeferral = deferral;
+    CutoutDefaults standard;
+    standard.shadowDeferral = CurrentCutoutDefaults().shadowDeferral;
+    if (const CFloatingCutoutImp* cutouts = FrontCutouts())  // the light that its file came with
+        if (const Zuv::Vector<3> light = ToVector(cutouts->document().saveOrigin); light.length() > 0)
+            standard.lightDirection = LightDirectionAsKept(light);
+    CurrentCutoutDefaults() = standard;
     RefreshAllCutoutLayers();
     RefreshCutoutManager();
 }

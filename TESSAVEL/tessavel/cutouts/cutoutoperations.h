@@ -83,6 +83,7 @@ public:
 private:
     void refreshList(VumoDocument& document) override;
     void selectionChanged(VumoDocument* document) override;
+    void shadowsChanged() override;
 
     void regroupSelected(void (CFloatingCutoutImp::*regroup)());
     void loadCutoutSettings(CFloatingCutoutItemImp& cutout);

@@ -10,6 +10,7 @@
 #include "toolkit/progress.h"
 #include "tvlmain/cutout/cutout.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
+#include "tvlmain/cutout/cutouthost.h"
 #include "tvlmain/cutout/cutoutloading.h"
 #include "tvlmain/cutout/cutoutplacement.h"
 #include "tvlmain/cutout/cutoutstorage.h"
@@ -57,6 +58,7 @@ std::wstring shadowsText() {
                             d.shadowColour.green, d.shadowColour.blue);
 }
 
+// Placed cutouts show their shadows' strength and colour at once, in all documents.
 void takeShadows(const std::wstring& text) {
     int version = 0;
     float strength = 0, spread = 0;
@@ -69,11 +71,14 @@ void takeShadows(const std::wstring& text) {
         return;
     LoadCutoutDefaults();
     CutoutDefaults& d = CurrentCutoutDefaults();
+    const CutoutDefaults before = d;
     if (light.length() > 0) d.lightDirection = LightDirectionAsKept(light);
     d.shadowStrength = std::clamp(strength, 0.0f, 1.0f);
     d.lightSpread = std::clamp(spread, 0.0f, 1.0f);
     const auto channel = [](unsigned value) { return std::uint8_t(std::min(value, 255u)); };
     d.shadowColour = {channel(red), channel(green), channel(blue)};
+    if (d.shadowStrength != before.shadowStrength || !(d.shadowColour == before.shadowColour))
+        CutoutLists::current().shadowsChanged();
 }
 
 // ---- The place of a cutout
@@ -270,10 +275,11 @@ Styles ReadCutoutsFile(VumoDocument& document, StyleLib& library, bool* foundEls
     Styles left = stylesOf(library);
     VumoViewBase* const view = FrontDocumentView();
     CFloatingCutoutImp* const placed = PlacedCutouts(document);
-    if (left.empty() || !placed || !view || &view->document() != &document) return left;
+    if (!placed || !view || &view->document() != &document) return left;
+    takeShadows(library.shadows());
     placed->deselectAll();
     placed->unmarkAll();
-    takeShadows(library.shadows());
+    if (left.empty()) return left;
     {
         const PseudoCursorHidden hidden;
         const auto applicator = GetCurrentApplicator();
@@ -318,10 +324,16 @@ bool RestoreStoredCutouts(VumoDocument& document) {
     bool differs = false;
     const Styles left = ReadCutoutsFile(document, *library, &differs);
     if (CFloatingCutoutImp* placed = PlacedCutouts(document)) placed->deselectAll();
+    document.saveOrigin = ToPoint(CurrentCutoutDefaults().lightDirection);
+    const std::size_t count = stylesOf(*library).size();
+    const auto* const unread = document.storedCutouts->get<Platform::PropertyData>(UnreadCutouts);
+    if (count == 0) {  // only the light, which is stored as it is by then
+        if (!unread) document.storedCutouts = std::make_shared<Platform::PropertyDictionary>();
+        return false;
+    }
     differs |= UserCancelled() || IsCutoutLoadingStopped();
-    if (left.size() == stylesOf(*library).size()) return differs;
+    if (left.size() == count) return differs;
     const Platform::PropertyDictionaryRef before = std::exchange(document.storedCutouts, nullptr);
-    const auto* const unread = before->get<Platform::PropertyData>(UnreadCutouts);
     if (left.empty() && !unread) return differs;
     document.storedCutouts = std::make_shared<Platform::PropertyDictionary>();
     if (unread) document.storedCutouts->set(UnreadCutouts, *unread);

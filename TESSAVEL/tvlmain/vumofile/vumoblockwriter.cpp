@@ -48,7 +48,7 @@ void VumoBlockWriter::writeDocumentBody() {
 }
 
 // As an XML property list, empty for none. Those that a file held are stored again as long as nobody has
-// imported them.
+// imported them. A document that came with a light keeps one, even without cutouts.
 std::string VumoBlockWriter::cutoutsXml(std::uint16_t& count) const {
     std::string xml;
     Platform::PropertyDictionaryRef root;
@@ -57,7 +57,8 @@ std::string VumoBlockWriter::cutoutsXml(std::uint16_t& count) const {
                                    ? document_.storedCutouts->get<Platform::PropertyData>(UnreadCutouts)
                                    : nullptr;
     const auto& layer = document_.floatingCutouts;
-    if (layer && !layer->isEmpty()) {
+    const bool hadLight = document_.storedCutouts && document_.storedCutouts->items.empty();
+    if (layer && (!layer->isEmpty() || hadLight)) {
         if (!layer->WriteCutoutsFile(*library, false, false)) throw PStatusSet(NotStorable);
         // With those that couldn't be placed, or not even read, when the file was opened.
         if (document_.storedCutouts) {

@@ -168,6 +168,29 @@ TEST_F(PlacedCutoutsTest, CastsAShadowOrNoneAfterAChangeAsBefore) {
     }
 }
 
+// Pictures of the viewer come with the light of their model.
+TEST_F(PlacedCutoutsTest, TheLightOfADocumentIsTakenOverAndStoredWithoutCutouts) {
+    const auto file = std::filesystem::temp_directory_path() / "tessavel-light.vmx";
+    const auto light = [] { return CurrentCutoutDefaults().lightDirection; };
+    TessavelVumoFile format;
+    document.storedCutouts = std::make_shared<Platform::PropertyDictionary>();
+    document.storedCutouts->set(L"Shadows", std::wstring(L"2 0.4 0.000000/0.600000/0.800000 0.0 0/0/0"));
+    EXPECT_FALSE(RestoreStoredCutouts(document));
+    EXPECT_EQ(light(), (Zuv::Vector<3>{0, 0.6, 0.8}));
+
+    CurrentCutoutDefaults().lightDirection = {0.6, 0, 0.8};
+    ASSERT_EQ(document.save(file, &format), 0);
+    CurrentCutoutDefaults() = {};
+    TestDocument again;
+    TestView itsView(again);
+    front = &itsView;
+    ASSERT_EQ(again.readFile(file, format), 0);
+    RestoreStoredCutouts(again);
+    EXPECT_EQ(light(), (Zuv::Vector<3>{0.6, 0, 0.8}));
+    front = nullptr;
+    std::filesystem::remove(file);
+}
+
 TEST_F(PlacedCutoutsTest, ComesBackFromAStyleLibraryAsItWas) {
     const auto folder = std::filesystem::temp_directory_path() / "tessavel-cutouts";
     std::filesystem::create_directories(folder);
