@@ -107,7 +107,8 @@ void forEachColourPart(const SettingsStore& store, Settings& settings, Each each
 }  // namespace
 
 bool HoldsTextCutout(const SettingsStore& store, bool standard) {
-    return store.getInt(Section, L"Type", standard) == 1;
+    const bool hadTexts = store.settingsVersion() != 1;
+    return store.getInt(Section, L"Type", hadTexts && standard) == 1;
 }
 
 void SaveCutoutSettings(const SettingsStore& store, const CutoutSettings& settings, bool isText) {

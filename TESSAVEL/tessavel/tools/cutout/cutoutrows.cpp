@@ -34,6 +34,10 @@ bool isFile(SetCutout& p) { return !isText(p); }
 bool is3D(SetCutout& p) { return p.settings.current().sourceInfo.is3D; }
 bool isFlat(SetCutout& p) { return !is3D(p); }
 bool isModelFile(SetCutout& p) { return is3D(p) && isFile(p); }
+// A silhouette has but one material.
+bool hasMaterials(SetCutout& p) {
+    return isModelFile(p) && p.settings.current().cutoutStyle != CutoutSettings::Outline;
+}
 bool knowsOwnSize(SetCutout& p) { return p.settings.current().sourceInfo.kind != CutoutSourceInfo::Unknown; }
 template <int style>
 bool hasStyle(SetCutout& p) {
@@ -217,11 +221,11 @@ std::span<const Row> SetCutout::advancedRows() {
             [](SetCutout& p, double value) { call<&CSetCutout::setAlphaThreshold>(p, float(value)); })
             .shownWhen(isFlat),
         Row::plain(205).enabledWhen([](SetCutout&) { return ModelWarehouse::current().isThere(); }),
-        Row::plain(206).shownWhen(isModelFile),
+        Row::plain(206).shownWhen(hasMaterials),
         Row::list(
             207, 3, [](SetCutout& p) { return valueOf<&Settings::materials>(p) + 1; },
             [](SetCutout& p, int item) { change<&Settings::materials>(p, item - 1); })
-            .shownWhen(isModelFile),
+            .shownWhen(hasMaterials),
         Row::check(208, valueOf<&Settings::smooth>, change<&Settings::smooth>).shownWhen(isModelFile),
         Row::check(
             209, [](SetCutout& p) { return !valueOf<&Settings::white>(p); },

@@ -144,6 +144,7 @@ TEST_F(CutoutStyles, OfOlderVersionsAndOfStrangersAreRead) {
     EXPECT_EQ(settings.hScale, 2.5);
     EXPECT_EQ(settings.dScale, 2.5);
     EXPECT_FALSE(settings.vertical);
+    EXPECT_FALSE(HoldsTextCutout(store, true)) << "there were none";
 
     style->setVersion(2);
     store.putInt(L"Cutout", L"RPCImage", 270);
