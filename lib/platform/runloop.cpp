@@ -3,9 +3,12 @@
 #include <QApplication>
 #include <QEventLoop>
 #include <QTimer>
+#include <QWindow>
 #include <algorithm>
+#include <chrono>
 #include <deque>
 #include <mutex>
+#include <thread>
 
 #include "platform/clock.h"
 #include "platform/dropdown.h"
@@ -78,6 +81,15 @@ ModalLoop* currentLoop() {
 
 bool quitting = false;
 
+// What was posted already may take long: the user sees the workspace before. Not for ever, for it may be on
+// another desktop.
+void showFirstPicture() {
+    const double latest = eventTime() + 0.5;
+    const QWindow* const onDesktop = workspaceArea().windowHandle();
+    while (eventTime() < latest && (letOneWindowEventThrough() || !onDesktop->isExposed()))
+        if (!onDesktop->isExposed()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+}
+
 }  // namespace
 
 WindowBody* modalWindow() {
@@ -116,6 +128,7 @@ Status post(const Event& event, Priority priority) {
 
 void runApplicationLoop() {
     showWorkspace();
+    showFirstPicture();
     QCoreApplication::exec();
     rememberWorkspace();
     quitting = false;

@@ -48,7 +48,8 @@ void SessionEnd::watch() {
         char byte;
         while (read(ends[0], &byte, 1) > 0) {
         }
-        askToQuit();
+        // Once the present work is done, and what was asked for before.
+        post(Event(Events::CommandProcess).set(Params::Command, {.id = "quit"_code}), Priority::Low);
     });
     struct sigaction action = {};
     action.sa_handler = passOn;

@@ -82,6 +82,27 @@ TEST(Loop, RunsUntilItIsToldToQuitAndOpensTheFilesOfAnotherStart) {
     handler.remove();
 }
 
+TEST(Loop, WindowsShowBeforeTheWorkThatWasPosted) {
+    const Window splash = Window::create(WindowClass::Document, {}, {100, 100, 300, 200});
+    bool isDrawn = false, wasDrawnBefore = false;
+    Handler::install(splash.contentView(), {Events::ControlDraw}, [&](HandlerCall&, const Event&) {
+        isDrawn = true;
+        return NoError;
+    });
+    Handler work =
+        Handler::install(EventTarget::application(), {{"Test"_code, 1}}, [&](HandlerCall&, const Event&) {
+            wasDrawnBefore = isDrawn;
+            quitApplicationLoop();
+            return NoError;
+        });
+    splash.show();
+    post(Event("Test"_code, 1));
+    runApplicationLoop();
+    EXPECT_TRUE(wasDrawnBefore);
+    work.remove();
+    splash.dispose();
+}
+
 TEST(Loop, QtLeavesTheNumbersOfTheCLibraryAlone) {
     EXPECT_STREQ(std::setlocale(LC_NUMERIC, nullptr), "C");
     EXPECT_EQ(std::strtod("1.5", nullptr), 1.5);
