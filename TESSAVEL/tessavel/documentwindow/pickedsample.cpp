@@ -91,10 +91,10 @@ RgbPixel SampleColourUnderCursor() {
     const PointPick& pick = Views().pick;
     Point where = pick.viewPoint;
     if (pick.view) {
-        where = View::convert(where, pick.view->contentView(), {});
-        const Zuv::IntExtent pixel(pick.pixel, pick.pixel);
-        if (pick.document && pixel.isInside(pick.view->visibleRect()) &&
-            Window::at(where) == pick.view->window())
+        const View content = pick.view->contentView();
+        const bool isOnPicture = content.bounds().contains(where) && pick.view->isInPicture(pick.pixel);
+        where = View::convert(where, content, {});
+        if (pick.document && isOnPicture && Window::at(where) == pick.view->window())
             return pick.document->channelColourAt(pick.displayMode, pick.pixel.x, pick.pixel.y);
     }
     return ColourEx::toRgbBytes(Workspace::colourAt(where));

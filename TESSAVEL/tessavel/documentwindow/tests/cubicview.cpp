@@ -9,6 +9,7 @@
 #include "platform/testing/driver.h"
 #include "platform/workspace.h"
 #include "tessavel/documentwindow/maccubicview.h"
+#include "tessavel/documentwindow/pointpick.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 #include "tvlmain/document/enginecontext.h"
@@ -76,6 +77,19 @@ TEST_F(Panorama, ShowsEachPixelWhereItsPointIs) {
         const Zuv::Point<3> opposite = DirectionToCubePixel(Side, Zuv::Point<3>{} + behind);
         EXPECT_EQ(view->pixelToView({opposite.x, opposite.y}), (Zuv::Point<2>{-100, -100}));
     }
+}
+
+TEST_F(Panorama, SamplesThePixelsOfItsBackToo) {
+    const PixelPoint spot{3 * Side + 100, 100};
+    {
+        TileHandle holder;
+        *document->layerColourPixel(spot.x, spot.y, holder) = {200, 30, 0, 255};
+    }
+    document->invalidateViews(0);
+    const Zuv::Point<2> pixel{double(spot.x), double(spot.y)};
+    lookAt({pixel.x + 20, pixel.y + 7}, {1, 1});  // there the screen shows it mixed with its neighbours
+    moveTo(onScreen(view->pixelToView(pixel)));
+    EXPECT_EQ(SampleColourUnderCursor(), (RgbPixel{200, 30, 0}));
 }
 
 TEST_F(Panorama, TurnsWithKeysAndHand) {
