@@ -7,6 +7,7 @@
 #include "tessavel/documentwindow/viewtools.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
+#include "tessavel/tools/toolbox.h"
 #include "tessavel/tools/toolpanels.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/toolboxstate.h"
@@ -43,6 +44,8 @@ bool CTessavelApp::isTyping() {
 void CTessavelApp::noteModifiers(std::uint32_t modifiers) {
     noteHeldKeys(modifiers);
     VumoView* const view = typedInto(frontDocumentView());
+    // The key may have opened a dialog with another one: it has the keys now.
+    if (!view && !(modifiers & (OptionKey | RightOptionKey))) EndHeldColourPick();
     if (!view) return;
     view->modifiersChanged(modifiers);
     if (GetActiveApplicator())

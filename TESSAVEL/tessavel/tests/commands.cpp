@@ -81,6 +81,21 @@ TEST_F(Commands, NoOtherDialogOpensOverOneThatBlocksTheProgram) {
     });
 }
 
+TEST_F(Commands, OptionPicksNoColourAnyMoreWhenItsKeyHasOpenedADialog) {
+    runProgram([&] {
+        const auto document = ::Testing::openRoom();
+        moveTo(::Testing::onWorkspace(*document->views()[0], 90, 100));
+        holdModifiers(OptionKey);
+        EXPECT_EQ(Toolbox().toolMode, ToolMode::ColourPick);
+        key(KeyChar::Return, OptionKey);
+        EXPECT_EQ(Window::userFocus().sheetParent(), document->views()[0]->window()) << "the properties";
+        holdModifiers(0);
+        EXPECT_EQ(Toolbox().toolMode, ToolMode::Brush);
+        key(KeyChar::Escape);
+        document->closeWindows();
+    });
+}
+
 TEST_F(Commands, OpenRecentOpensTheFileThatItNames) {
     const auto folder = std::filesystem::temp_directory_path();
     runProgram([&] {

@@ -32,6 +32,9 @@ public:
         heldKey = Platform::currentModifiers() & AnyOption;
         mouse.emplace([this](const Platform::TrackedMouse& step) { follow(step); });
     }
+    void keyIsUp() {
+        if (heldKey) cancel();
+    }
     // The tool before it is in use again.
     void giveBack(bool show) {
         if (Toolbox().toolMode != ToolMode::ColourPick) return;
@@ -80,4 +83,8 @@ void ToggleColourPick(bool show) {
     if (Toolbox().toolMode != ToolMode::ColourPick) return picker().start(show);
     picker().cancel();
     picker().giveBack(show);
+}
+
+void EndHeldColourPick() {
+    if (ColourPicker* const made = TheApp().ifMade<ColourPicker>()) made->keyIsUp();
 }

@@ -41,6 +41,7 @@ void SetFilterAmount(int percent);          // by the filter effect
 void SetRecolourSuspended(bool suspended);  // while the pen is turned round
 // Takes a colour from anywhere on the screen, then goes back to the tool before; or gives up doing so.
 void ToggleColourPick(bool show = false);
+void EndHeldColourPick();  // the key that has begun it is up
 
 // ---- What the tool in use has a need for; windows enable their controls by it
 
