@@ -45,7 +45,7 @@ Zuv::Handle<Zuv::SmoothModel> read(const std::filesystem::path& file, std::wstri
 
 Zuv::Handle<Zuv::SmoothModel> OpenModelFile(const std::filesystem::path& file) {
     const std::wstring name = Platform::displayName(file);
-    if (!Zuv::IsModelFile(file)) {
+    if (!Zuv::IsNamedAsModel(file)) {
         AlertText(Zuv::FormatWideString(Zuv::MessageText(21002), name), {}, AlertKind::Caution);
         return {};
     }

@@ -19,6 +19,10 @@ using Options = const ModelFileOptions&;
 
 DrawingReader readDrawing = nullptr;
 
+Handle<SmoothModel> ReadDrawing(File file, Options o, Reporter& r) {
+    return readDrawing(file, r, o.dxfSmoothing, o.facetLoops, false, o.leftOut);
+}
+
 struct Kind {
     const wchar_t* extension;
     bool canBeRead;  // else the reader says why not
@@ -29,10 +33,8 @@ constexpr Kind kinds[] = {
     {L"3ds", true,
      [](File file, Options o, Reporter& r) { return ReadModel3ds(file, r, o.ignoreMaterialGroups); }},
     {L"fbx", true, [](File file, Options, Reporter& r) { return ReadModelFbx(file, r); }},
-    {L"dxf", true,
-     [](File file, Options o, Reporter& r) {
-         return readDrawing(file, r, o.dxfSmoothing, o.facetLoops, false, o.leftOut);
-     }},
+    {L"dxf", true, ReadDrawing},
+    {L"dwg", false, ReadDrawing},
     {L"skp", false,
      [](File file, Options o, Reporter& r) {
          return ReadModelSkp(file, o.modelName, {.smoothing = o.skpSmoothing}, r);
@@ -44,7 +46,7 @@ const Kind* kindOf(File file) {
     const auto* found = std::ranges::find_if(kinds, [&](const Kind& kind) {
         return extension.substr(0, 1) == L"." && extension.substr(1) == kind.extension;
     });
-    if (found == std::end(kinds) || (!readDrawing && extension == L".dxf")) return nullptr;
+    if (found == std::end(kinds) || (!readDrawing && found->read == ReadDrawing)) return nullptr;
     return found;
 }
 
@@ -63,6 +65,8 @@ bool IsModelFile(File file) {
     const Kind* kind = kindOf(file);
     return kind && kind->canBeRead;
 }
+
+bool IsNamedAsModel(File file) { return kindOf(file); }
 
 Handle<SmoothModel> ReadModelFile(File file, Options options, Reporter& reporter) {
     const Kind* kind = kindOf(file);

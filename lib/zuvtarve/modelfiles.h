@@ -36,6 +36,8 @@ using DrawingReader = Handle<SmoothModel> (*)(const std::filesystem::path&, Repo
 void InstallDrawingReader(DrawingReader reader);
 
 bool IsModelFile(const std::filesystem::path& file);  // of a kind that can be read
+// Of some others, too: of these ReadModelFile says why they can't be read.
+bool IsNamedAsModel(const std::filesystem::path& file);
 
 // Throws what the readers throw; a BadFile for a file of another kind.
 Handle<SmoothModel> ReadModelFile(const std::filesystem::path& file, const ModelFileOptions& options,

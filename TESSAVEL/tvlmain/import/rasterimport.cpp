@@ -153,7 +153,7 @@ int RasterImport::read(const std::filesystem::path& file) {
     const std::wstring extension = extensionOf(file);
     if (isDepthImage(extension, purpose_)) return readDepthImage(file);
     if (extension == L".psd") return readLayeredFile(file);
-    if (purpose_ == ImportPurpose::Cutout && Zuv::IsModelFile(file)) return readModel(file);
+    if (purpose_ == ImportPurpose::Cutout && Zuv::IsNamedAsModel(file)) return readModel(file);
     if (extension == L".mov" && takesPanoramas(purpose_)) return readPanorama(file);
     return readImage(file);
 }
@@ -179,7 +179,12 @@ int RasterImport::readLayeredFile(const std::filesystem::path& file) {
     document_->filePath = Platform::textFromPath(file);
     if (requestedWidth_ > 0 && requestedHeight_ > 0)
         document_->resizeTileFlags(requestedWidth_, requestedHeight_);
-    return ReadPsdFile(file, *document_);
+    const int status = ReadPsdFile(file, *document_);
+    if (status == Loaded || status == Cancelled) return status;
+    // The picture that such files hold beside their layers may be sound.
+    document_.reset();
+    raster_ = Zuv::MakeHandle<RasterArray>();
+    return ReadPsdPicture(file, *raster_) == Loaded ? Loaded : status;
 }
 
 int RasterImport::readImage(const std::filesystem::path& file) {

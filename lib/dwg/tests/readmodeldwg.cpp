@@ -4,6 +4,7 @@
 
 #include "dwg/testing/dxflines.h"
 #include "zuvtarve/errors.h"
+#include "zuvtarve/modelfiles.h"
 #include "zuvtarve/smoothmodelimp.h"
 
 using namespace Zuv;
@@ -219,6 +220,25 @@ TEST(ReadModelDwg, DamagedFilesEndInErrorsAndDamagedEntitiesAreSkipped) {
     ReadModelDwg(WrittenFile(DxfDrawing(some, hidden)).path, reporter, {}, true, false, &missing);
     EXPECT_EQ(missing.solids, 2);
     EXPECT_EQ(missing.damaged, 1);
+}
+
+// Dialogs don't offer such drawings, but who drops one learns what to do.
+TEST(ReadModelDwg, DrawingsOfTheOtherFormatSayHowToGoOn) {
+    const WrittenFile written("AC1024 and more");
+    std::filesystem::path file = written.path;
+    file.replace_extension("DWG");
+    std::filesystem::copy_file(written.path, file, std::filesystem::copy_options::overwrite_existing);
+    InstallDrawingReader(ReadModelDwg);
+    EXPECT_FALSE(IsModelFile(file));
+    EXPECT_TRUE(IsNamedAsModel(file));
+    SilentReporter reporter;
+    try {
+        ReadModelFile(file, {}, reporter);
+        ADD_FAILURE() << "it was read";
+    } catch (const BadFile& error) {
+        EXPECT_NE(std::wstring(error.wideWhat()).find(L"Save it as DXF"), std::wstring::npos);
+    }
+    std::filesystem::remove(file);
 }
 
 TEST(ReadModelDwg, BlocksThatHoldThemselvesCanBeEnded) {

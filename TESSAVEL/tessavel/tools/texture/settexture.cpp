@@ -242,7 +242,7 @@ Status SetTexture::handleEvent(HandlerCall& call, const Event& event) {
     }
     switch (event.valueOr(Params::Command, {}).id) {
         case "Brws"_code:
-            chooseImage(settings.takesCube() ? "TcRa"_code : "TxRa"_code);
+            chooseImage(settings.takesCube() ? "TcRa"_code : "TeRa"_code);
             return NoError;
         case "TxUr"_code:
             fetchImage(settings.takesCube() ? settings.texture.cubeFilename : settings.texture.filename);

@@ -187,6 +187,17 @@ TEST_F(Psd, OtherFilesAreRefused) {
     }
 }
 
+// Layers packed in a way that isn't known here leave the picture that the file holds beside them.
+TEST_F(Psd, WithoutReadableLayersThePictureIsImported) {
+    constexpr int zip = 2;
+    const auto import = Zuv::MakeHandle<RasterImport>(ImportPurpose::IntoPicture);
+    ASSERT_TRUE(import->load(Platform::textFromPath(write(File({{}}, 8, 3, zip)))));
+    EXPECT_FALSE(import->importDocument());
+    ASSERT_TRUE(import->raster());
+    EXPECT_EQ(import->raster()->width, 8);
+    EXPECT_EQ(import->raster()->colour.at(5), (RgbPixel{7, 8, 9}));
+}
+
 TEST_F(Psd, WhatThisProgramExportsComesBack) {
     document.createNew(BlankParams(300, 200));
     for (const auto& [name, blendType, opacity, visible] :
