@@ -339,13 +339,19 @@ SurfaceFrame VumoDocument::surfaceFrameAt(PixelPoint pixel, const SurfaceFrameOp
             frame.origin = pixelToWorld(pixel.x, pixel.y, compositeDepthAt(pixel.x, pixel.y));
         frame.normal = surfacePlaneAt(pixel.x, pixel.y).normal();
     }
+    TurnFrameOnSurface(frame, *this, pixel, options, keepVInSurface);
+    return frame;
+}
 
+void TurnFrameOnSurface(SurfaceFrame& frame, const VumoDocument& document, PixelPoint pixel,
+                        const SurfaceFrameOptions& options, bool keepVInSurface) {
     const auto isVertical = [](const Vector<3>& v) {
         return std::abs(v.x) <= Vertical && std::abs(v.y) <= Vertical;
     };
     const auto towardsView = [&] {
-        if (!isCubeMap()) return backgroundPlaneAt(pixel.x).normal();
-        return (pixelToWorld(pixel.x, pixel.y, NoDepth) - pixelToWorld(pixel.x, pixel.y, 0)).unit();
+        if (!document.isCubeMap()) return document.backgroundPlaneAt(pixel.x).normal();
+        return (document.pixelToWorld(pixel.x, pixel.y, NoDepth) - document.pixelToWorld(pixel.x, pixel.y, 0))
+            .unit();
     };
 
     if (options.fixedAxes && options.normalAsV) {
@@ -372,7 +378,6 @@ SurfaceFrame VumoDocument::surfaceFrameAt(PixelPoint pixel, const SurfaceFrameOp
         }
     }
     frame.w = frame.u.cross(frame.v);
-    return frame;
 }
 
 std::uint32_t VumoDocument::computeDepthTolerance() const {

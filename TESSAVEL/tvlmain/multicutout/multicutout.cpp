@@ -124,6 +124,7 @@ void MultiCutout::beginStroke(VumoDocument& document, VumoViewBase& view, const 
     const std::size_t first = settings_.movesSelection() ? 0 : nextSource(sources);
     const StyledCutout& cutout = load(sources, first, document).cutout;
     drag_.emplace();
+    drag_->start = pixel;
     drag_->reference = settings_.usesStyles() ? document.surfaceFrameAt(pixel, cutout.settings.frameOptions(),
                                                                         cutout.isText, nullptr)
                                               : sources.placed[first]->data().frame;

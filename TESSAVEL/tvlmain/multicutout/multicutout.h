@@ -37,7 +37,8 @@ public:
     // The drag, while there is one.
     struct Drag {
         CutoutSources sources;
-        SurfaceFrame reference;  // of the cutout that shows
+        PixelPoint start;
+        SurfaceFrame reference;  // there, of the cutout that shows
         PixelPoint planeStart;   // where the plane was taken on which the mouse goes
         WorldPlane plane;
         bool hasDepth = false;

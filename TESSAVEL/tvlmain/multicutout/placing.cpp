@@ -7,6 +7,7 @@
 #include "tvlmain/cutout/cutoutplacement.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/enginecontext.h"
+#include "tvlmain/document/surfacequeries.h"
 #include "tvlmain/multicutout/cutoutpositions.h"
 #include "tvlmain/multicutout/multicutout.h"
 #include "tvlmain/program.h"
@@ -42,7 +43,8 @@ public:
         if (!loaded.cutout.source) return true;
         takeTools(loaded, source);
         for (;;) {
-            cutout->beginStroke(document, view, {tool.drag_->current.x, tool.drag_->current.y});
+            // The locks go by where the drag began, as they do when the cutout is drawn again.
+            cutout->beginStroke(document, view, {tool.drag_->start.x, tool.drag_->start.y});
             const auto item = cutout->place(document, view, frame, {.path = group});
             cutout->endStroke(document, view);
             if (!UserCancelled()) return true;
@@ -139,6 +141,9 @@ void MultiCutout::placeAll(VumoDocument& document, VumoViewBase& view, const Tar
         const std::size_t source = nextSource(sources);
         SurfaceFrame frame = drag_->reference;
         if (settings_.usesStyles()) {
+            // Each stands as its own style has it.
+            const StyledCutout& cutout = load(sources, source, document).cutout;
+            TurnFrameOnSurface(frame, document, drag_->start, cutout.settings.frameOptions(), cutout.isText);
             frame.origin = at.point;
             frame.normal = at.normal;
         } else {

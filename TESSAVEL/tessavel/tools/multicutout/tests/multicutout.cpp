@@ -105,6 +105,31 @@ TEST_F(ManyCutouts, ARowBeginsWhereControlIsLetGo) {
     });
 }
 
+TEST_F(ManyCutouts, LocksKeepThemToWhatTheDragBeganOn) {
+    withTwo([&] {
+        placed().deselectAll();
+        cutouts()[0]->setSelected(true);
+        settings() = {};
+        settings().mode = S::Line;
+        apply();
+        SetLocks(PlaneLock);
+        drag(at(0.3, 0.85), at(0.3, 0.4));  // from the floor to the wall
+        ClearLocks();
+        ASSERT_EQ(placed().cutoutCount(), 4);
+        for (const auto* cutout : cutouts()) {
+            if (room->projection()->worldToPixel(cutout->data().frame.origin).y < 0.6 * room->height())
+                continue;  // far away, where the drag ended
+            bool isSeen = false;
+            std::vector<Alpha> row(std::size_t(room->width()));
+            for (int y = 0; y < room->height(); ++y) {
+                cutout->data().coverage()->readRow(0, y, row);
+                isSeen |= std::ranges::any_of(row, [](Alpha alpha) { return alpha > 0; });
+            }
+            EXPECT_TRUE(isSeen);
+        }
+    });
+}
+
 // Presses Escape when half is done.
 struct Impatient final : ProgressDisplay {
     Impatient() { SetProgressDisplay(this); }
@@ -164,8 +189,9 @@ TEST_F(ManyCutouts, StylesAreScatteredAndTheUsersToolsStayAsTheyWere) {
         StyleCat* const category = browser.library->addCategory(nullptr, L"Wood");
         ChooseTool(ToolMode::Cutout);
         CSetCutout& texts = CutoutPanel()->settings;
-        for (const wchar_t* name : {L"Oak", L"Elm"}) {
+        for (const auto& [name, stands] : {std::pair{L"Oak", true}, {L"Elm", false}}) {
             texts.setText(name);
+            texts.textSettings.frontal = texts.textSettings.vertical = stands;
             SettingsStore(category->addStyle(name)).saveTools();
         }
         ChooseTool(ToolMode::Brush);
@@ -195,6 +221,16 @@ TEST_F(ManyCutouts, StylesAreScatteredAndTheUsersToolsStayAsTheyWere) {
             << "windows don't follow the tools of the styles";
         EXPECT_TRUE(told.isMine) << "nor their colours";
         EXPECT_EQ(settings().library, L"Trees");
+
+        settings().mode = S::Line;
+        settings().repeatX = 2;
+        apply();
+        drag(at(0.3, 0.75), at(0.6, 0.85));
+        std::set<std::pair<bool, bool>> onFloor;  // stands as its style says, and as it is
+        for (const auto* cutout : cutouts())
+            if (const SurfaceFrame& frame = cutout->data().frame; std::abs(frame.normal.z) > 0.5)
+                onFloor.emplace(cutout->settings.vertical, std::abs(frame.v.z) > 0.5);
+        EXPECT_EQ(onFloor, (std::set<std::pair<bool, bool>>{{false, false}, {true, true}}));
     });
 }
 
