@@ -92,6 +92,26 @@ TEST(XMLWriter, PutsEachElementOnALineOfItsOwn) {
     EXPECT_EQ(writer.out, L"\r\n<A Style=\"&null;\">\r\n<B/>\r\n<C>x</C>\r\n</A>");
 }
 
+TEST(XMLWriter, NamesFilesAsSeenFromItsFolder) {
+    struct NoURLs final : FileLayer {
+        bool isURL(const std::wstring&) const override { return false; }
+    } files;
+    const std::shared_ptr<void> installed = FileLayer::install(files);
+    const struct {
+        const wchar_t *path, *written;
+    } cases[] = {{L"/models/wood/oak.jpg", L"wood/oak.jpg"},
+                 {L"/oak.jpg", L"../oak.jpg"},
+                 {L"oak.jpg", L"oak.jpg"},  // already so
+                 {L"<builtin>", L"<builtin>"},
+                 {L"", L""}};
+    for (const auto& c : cases) {
+        TextWriter writer;
+        writer.baseFolder = L"/models";
+        writer.fileAttribute(L"File", c.path, 0);
+        EXPECT_EQ(writer.out, std::wstring(L" File=\"") + c.written + L"\"");
+    }
+}
+
 TEST(XMLWriter, BreaksBase64IntoLines) {
     const struct {
         std::size_t bytes, firstLine, secondLine;

@@ -109,7 +109,7 @@ void XMLWriter::quarkAttribute(const wchar_t* name, Quark value) {
 void XMLWriter::fileAttribute(const wchar_t* name, const std::wstring& path, int) {
     const bool special = path.starts_with(L'<');
     if (special || baseFolder.empty() || FileLayer::current().isURL(path)) return attribute(name, path);
-    attribute(name, TextFromPath(PathFromText(path).lexically_relative(PathFromText(baseFolder))));
+    attribute(name, TextFromPath(PathFromText(path).lexically_proximate(PathFromText(baseFolder))));
 }
 
 void XMLWriter::beginContent() {
