@@ -118,7 +118,7 @@ ExtentState KRBody::cachedExtent() const { return ExtentState::load(data_, Layer
 
 Uuid KRBody::guid() const {
     Uuid id;
-    if (const std::wstring text = LoadText(data_, GuidAt, GuidRoom); !text.empty()) id.parse(text);
+    if (const std::wstring text = LoadText(data_, GuidAt, GuidRoom); Uuid::isValidText(text)) id.parse(text);
     return id;
 }
 

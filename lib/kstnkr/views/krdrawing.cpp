@@ -168,7 +168,9 @@ void KRDrawing::putRawDescendants(const KRWriter& writer) const {
 // ---- XML
 
 void KRDrawing::xmlData(XMLWriter& writer) const {
-    if (Uuid::isValidText(LoadText(data_, GuidAt, GuidRoom))) WriteFields(writer, identifierField, data_);
+    Uuid id;
+    if (const std::wstring text = LoadText(data_, GuidAt, GuidRoom); Uuid::isValidText(text)) id.parse(text);
+    if (!id.isNull()) writer.attribute(L"GUID", id.toString());
     WriteFields(writer, fields, data_);
     const auto units = FileLayer::current().unitTable();
     if (const auto unit = data_.get<std::uint32_t>(UnitsAt); unit < units.size())

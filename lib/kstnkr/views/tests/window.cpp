@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <typeinfo>
 
 #include "kstnkr/testing/memorydocument.h"
@@ -86,6 +87,26 @@ TEST_F(Window, ComesBackFromXml) {
     wrong.replace(wrong.find("Metres"), 6, "Cubits");
     EXPECT_THROW(ReadXML(wrong, *ReadRecord(std::make_unique<KRDrawing>(), other->root()), loader),
                  KSTNFile::AppError);
+}
+
+TEST_F(Window, WritesOnlyAnIdentifierThatIsOne) {
+    constexpr std::size_t identifierAt = 4632;
+    const struct {
+        const wchar_t *stored, *written;
+    } cases[] = {
+        {L"0a1b2c3d-0000-4000-8000-00000000000f", L"GUID=\"0A1B2C3D-0000-4000-8000-00000000000F\""},
+        {L"00000000-0000-0000-0000-000000000000", L""},
+        {L"damaged", L""},
+    };
+    for (const auto& c : cases) {
+        Image image = record.read().image();
+        StoreText(image, identifierAt, 37, c.stored);
+        record.putData(image);
+        MemoryXMLWriter writer(L"Window");
+        KRDrawing(record).xmlData(writer);
+        const std::size_t at = std::min(writer.text.find(L"GUID="), writer.text.size());
+        EXPECT_EQ(writer.text.substr(at, 43), c.written);
+    }
 }
 
 TEST_F(Window, IsCopiedAndErasedWithAllBelowIt) {
