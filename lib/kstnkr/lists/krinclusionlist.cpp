@@ -97,6 +97,7 @@ public:
     }
     void endElement(KSTNLoader&) override {
         std::wstring line = InclusionList::create(objects_)->text();
+        if (line.empty()) return;  // what is put before it would fall to the next one
         if (excludes_) line.insert(0, Not);
         if (!active_) line.insert(0, Ignored);
         done_(line);

@@ -166,6 +166,14 @@ TEST(KRInclusionList, ComesBackFromStoreAndXML) {
     EXPECT_THROW(list.putmem(), ZuvError);
 }
 
+TEST(KRInclusionList, PassesOverEntriesThatNameNothing) {
+    std::wstring text;
+    KSTNLoader loader;
+    ReadXML(R"(<InclusionList><Exclusion Objects=" "/><Inclusion Objects="wall"/></InclusionList>)",
+            *ReadInclusionList([&](const std::wstring& read) { text = read; }), loader);
+    EXPECT_EQ(text, L"wall:\r\n");
+}
+
 TEST(InclusionList, SurvivesAnyText) {
     RandomGenerator random(3);
     const wchar_t* const parts[] = {L"not ", L"\"", L"(",  L")",      L"or(",   L"and(", L"1",
