@@ -98,6 +98,7 @@ Window SetStamp::createWindows() {
 std::optional<StrokeDynamics> SetStamp::dynamics() {
     StrokeDynamics all = DynamicsOf(settings.brush);
     all.canSpread = !(settings.brush.type == MultiImageBrush && settings.brush.follows);
+    all.canShrink = false;  // images neither shrink nor soften with the pressure
     return all;
 }
 

@@ -137,6 +137,8 @@ TEST_F(StampTool, ControlsFollowTheKindOfStamp) {
         EXPECT_TRUE(stamp().useDynamics);
         const Window window = TheApp().lasting<CSetBrushDynamics>().window();
         EXPECT_TRUE(window.isVisible());
+        for (const auto& [id, hasEffect] : {std::pair{10, true}, {11, false}, {12, false}})
+            EXPECT_EQ(window.findControl({program().signature, id}).isEnabled(), hasEffect) << id;
         StampPanel()->reset(true);
     });
 }
