@@ -62,7 +62,6 @@ const MultiCutout::Loaded& MultiCutout::load(const CutoutSources& sources, std::
     } else {
         const CFloatingCutoutItemImp& item = *sources.placed[index];
         loaded_.cutout = {item.settings, item.source, item.isText};
-        loaded_.cutout.settings.shadows = item.castsShadow();
     }
     settings_.overrideStyleOf(loaded_.cutout.settings);
     loaded_.shape = loaded_.cutout.source ? ShapeOfCutout(loaded_.cutout.source) : CutoutShape();

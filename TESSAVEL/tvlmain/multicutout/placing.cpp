@@ -67,7 +67,9 @@ private:
             SettingsStore(style).loadTools();
         }
         toolsOf = loaded.from;
-        cutout = Cutout::createFor(loaded.cutout.source, loaded.cutout.settings, loaded.cutout.isText);
+        CutoutSettings settings = loaded.cutout.settings;
+        if (!sources.placed.empty()) settings.shadows = sources.placed[source]->castsShadow();
+        cutout = Cutout::createFor(loaded.cutout.source, settings, loaded.cutout.isText);
         cutout->setMatteTool(tool.matte);
         if (tool.settings_.overrideColour) {
             Toolbox().cutoutOpacity = user.cutoutOpacity;

@@ -105,6 +105,23 @@ TEST_F(ManyCutouts, ARowBeginsWhereControlIsLetGo) {
     });
 }
 
+TEST_F(ManyCutouts, CopiesCastAShadowWhenTheirCutoutDoesNow) {
+    withTwo([&] {
+        placed().deselectAll();
+        cutouts()[0]->setSelected(true);
+        settings() = {};
+        apply();
+        for (const bool casts : {true, false}) {
+            moveTo(at(0.3, 0.85));  // shows it
+            for (auto* cutout : cutouts()) cutout->setCastsShadow(casts);
+            click(at(0.3, 0.85));
+            ASSERT_EQ(placed().cutoutCount(), 3);
+            for (const auto* cutout : cutouts()) EXPECT_EQ(cutout->castsShadow(), casts);
+            key(U'z', CommandKey);
+        }
+    });
+}
+
 TEST_F(ManyCutouts, LocksKeepThemToWhatTheDragBeganOn) {
     withTwo([&] {
         placed().deselectAll();
