@@ -140,11 +140,19 @@ Status CToolbarContainer::handleEvent(HandlerCall&, const Event& event) {
         hide();
         return NoError;
     }
-    if (event.is(Events::CommandProcess) && event.valueOr(Params::Command, {}).id == "rSet"_code) {
+    const Code command = event.is(Events::CommandProcess) ? event.valueOr(Params::Command, {}).id : Code{};
+    if (command == "rSet"_code) {
         if (CToolUI* panel = CurrentToolPanel()) {
             panel->reset(false);
             panel->apply();
         }
+        return NoError;
+    }
+    if (command == "sAdv"_code && Toolbox().toolMode == ToolMode::Cutout) {
+        // Together with the list of cutouts. The settings come last: both may be tabs of one window.
+        const Palette &settings = *FindPalette(command), &cutouts = *FindPalette("cmOn"_code);
+        settings.window.isVisible() ? cutouts.window.hide() : cutouts.window.show();
+        settings.toggle();
         return NoError;
     }
     // What all windows hear concerns the toolbars that show.

@@ -5,6 +5,7 @@
 #include <stdexcept>
 
 #include "platform/testing/driver.h"
+#include "tessavel/palettes.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 #include "tessavel/tools/brush/setbrush.h"
@@ -281,6 +282,18 @@ TEST_F(ToolboxTest, KeysChangeTheBrushAlsoWhileSomebodyTypesIntoItsToolbar) {
     EXPECT_GT(BrushPanel()->settings.brush.size, before);
     ChooseTool(ToolMode::Fill);
     EXPECT_FALSE(typingRules().toolKey(']', 0));
+}
+
+TEST_F(ToolboxTest, TheListOfCutoutsComesAndGoesWithTheirSettings) {
+    ChooseTool(ToolMode::Cutout);
+    auto& toolbar = TheApp().lasting<CToolbarContainer>();
+    toolbar.show();
+    settle();
+    for (const bool show : {true, false}) {
+        click(toolbar.window().findControl({program().signature, 2}));
+        for (const Code command : {"sAdv"_code, "cmOn"_code})
+            EXPECT_EQ(FindPalette(command)->window.isVisible(), show);
+    }
 }
 
 TEST_F(ToolboxTest, TheBrushStepsWithinItsLimits) {
