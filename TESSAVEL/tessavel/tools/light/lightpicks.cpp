@@ -98,8 +98,13 @@ void SetLight::Picker::moved(const PickPlace& at) {
     if (!at.hit || !at.document) return ShowStatusMessage(rowOf(part).prompt);
     const bool isDrag = from && isDragging();
     const LightPart shown = isDrag ? draggedPart(part) : part;
-    Views().showStatusMessage(Zuv::FormatWideString(Zuv::MessageText(rowOf(shown).readOut),
-                                                    textOf(lightAt(at, isDrag), shown, at.document)));
+    const Light light = lightAt(at, isDrag);
+    const std::wstring text = textOf(light, shown, at.document);
+    constexpr std::uint32_t rangeAndDirection = 10446;
+    Views().showStatusMessage(isDrag && part == LightPart::Centre && light.dirMode == Light::Cone
+                                  ? Zuv::FormatWideString(Zuv::MessageText(rangeAndDirection), text,
+                                                          textOf(light, LightPart::Direction, at.document))
+                                  : Zuv::FormatWideString(Zuv::MessageText(rowOf(shown).readOut), text));
 }
 
 void SetLight::Picker::ended(const PickPlace& at, Pick how) {
