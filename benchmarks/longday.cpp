@@ -214,15 +214,16 @@ public:
         key(KeyChar::Escape);
         ResetAllTools();
         hidePalettes();
-        FreeTileMemoryPools(false);  // as when the user pauses
         Sample sample;
-        sample.picture = double(document().memoryUse()) / 1e6;
-        sample.program = megabytesInUse() - sample.picture;
         sample.stroke = strokeTime(view());
         VumoView& blank = openNew();
         sample.strokeInNew = strokeTime(blank);
         blank.macDocument().closeWindows();
         settle();
+        // After a small stroke, which holds less than a large one, and as when the user pauses.
+        FreeTileMemoryPools(false);
+        sample.picture = double(document().memoryUse()) / 1e6;
+        sample.program = megabytesInUse() - sample.picture;
         return sample;
     }
 
