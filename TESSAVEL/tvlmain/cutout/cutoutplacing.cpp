@@ -8,6 +8,7 @@
 #include "tvlmain/cutout/cutoutimp.h"
 #include "tvlmain/cutout/cutoutloading.h"
 #include "tvlmain/cutout/cutoutplacement.h"
+#include "tvlmain/cutout/cutoutsfile.h"
 #include "tvlmain/cutout/cutoutshadow.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/cutout/modellight.h"
@@ -152,8 +153,9 @@ bool CutoutImp::castShadow(CFloatingCutoutItemImp& item, VumoViewBase& view) {
 }
 
 Zuv::Handle<CFloatingCutoutItem> CutoutImp::place(VumoDocument& document, VumoViewBase& view,
-                                                  const SurfaceFrame& at, const CutoutPlacing& placing) {
+                                                  const SurfaceFrame& wanted, const CutoutPlacing& placing) {
     placedInStroke = true;
+    const SurfaceFrame at = CutoutFrameAsKept(wanted);
     CFloatingCutoutImp* const placed = PlacedCutouts(document);
     if (!source_ || !placed) return placing.replaced;
     const ProgressLevel level(Placing);

@@ -83,7 +83,29 @@ void takeShadows(const std::wstring& text) {
 
 // ---- The place of a cutout
 
-Vector<3> unitOrNone(const Vector<3>& v) { return v.length() > 0 ? v.unit() : Vector<3>{}; }
+// One from a file may be a little longer or shorter than 1. To change that would change its last digit.
+Vector<3> unitOrNone(const Vector<3>& v) {
+    constexpr double precision = 1e-14;
+    const double length = v.length();
+    return std::abs(length - 1) < precision ? v : length > 0 ? v.unit() : Vector<3>{};
+}
+
+std::wstring axesText(const SurfaceFrame& f) {
+    return FormatWideString(L"%.15g/%.15g/%.15g %.15g/%.15g/%.15g %.15g/%.15g/%.15g %.15g %.15g", f.origin.x,
+                            f.origin.y, f.origin.z, f.u.x, f.u.y, f.u.z, f.v.x, f.v.y, f.v.z, f.scale.x,
+                            f.scale.y);
+}
+
+// False when it's damaged; the frame stays as it is then.
+bool readAxes(const std::wstring& text, SurfaceFrame& frame) {
+    SurfaceFrame f = frame;
+    if (std::swscanf(text.c_str(), L"%lf/%lf/%lf %lf/%lf/%lf %lf/%lf/%lf %lf %lf", &f.origin.x, &f.origin.y,
+                     &f.origin.z, &f.u.x, &f.u.y, &f.u.z, &f.v.x, &f.v.y, &f.v.z, &f.scale.x,
+                     &f.scale.y) != 11)
+        return false;
+    frame = f;
+    return true;
+}
 
 // The settings are stored in whole degrees. The axes take in the rest.
 SurfaceFrame frameBesideStored(const SettingsStore& store, const CFloatingCutoutItemImp& item) {
@@ -110,10 +132,7 @@ void writePlace(const SettingsStore& store, const CFloatingCutoutItemImp& item) 
                     FormatWideString(L"%.15g/%.15g/%.15g/%d", world.x, world.y, world.z,
                                      Zuv::RoundToPixel(start.pressure * 100.0)));
     const SurfaceFrame f = frameBesideStored(store, item);
-    store.putString(Section, L"Axes",
-                    FormatWideString(L"%.15g/%.15g/%.15g %.15g/%.15g/%.15g %.15g/%.15g/%.15g %.15g %.15g",
-                                     f.origin.x, f.origin.y, f.origin.z, f.u.x, f.u.y, f.u.z, f.v.x, f.v.y,
-                                     f.v.z, f.scale.x, f.scale.y));
+    store.putString(Section, L"Axes", axesText(f));
     store.putVector(Section, L"IAxis", f.w);
     store.putDouble(Section, L"IScale", f.scale.z);
     const bool isWhole = f.extent.isEmpty();
@@ -143,17 +162,11 @@ StrokePoint readStart(const SettingsStore& store, const VumoDocument& document, 
 SurfaceFrame readFrame(const SettingsStore& store, const CutoutSettings& settings) {
     SurfaceFrame f;
     f.normal = {};
-    Point<3> origin;
-    Vector<3> u, v;
-    double across = 1, down = 1;
-    if (std::swscanf(store.getString(Section, L"Axes", L"").c_str(),
-                     L"%lf/%lf/%lf %lf/%lf/%lf %lf/%lf/%lf %lf %lf", &origin.x, &origin.y, &origin.z, &u.x,
-                     &u.y, &u.z, &v.x, &v.y, &v.z, &across, &down) == 11) {
-        f.origin = origin;
-        f.u = unitOrNone(u);
-        f.v = unitOrNone(v);
+    if (readAxes(store.getString(Section, L"Axes", L""), f)) {
+        f.u = unitOrNone(f.u);
+        f.v = unitOrNone(f.v);
         f.w = unitOrNone(f.u.cross(f.v));
-        f.scale = {across, down, across};
+        f.scale.z = f.scale.x;
         constexpr int axesHeldTheAngle = 3;
         if (store.settingsVersion() <= axesHeldTheAngle && settings.angle.sin() != 0) {
             const auto back = Zuv::UniformTransform<3>::makeRotation(-settings.angle, f.w);
@@ -270,6 +283,12 @@ Styles stylesOf(const StyleLib& library) {
 }
 
 }  // namespace
+
+SurfaceFrame CutoutFrameAsKept(const SurfaceFrame& frame) {
+    SurfaceFrame kept = frame;
+    readAxes(axesText(frame), kept);
+    return kept;
+}
 
 Styles ReadCutoutsFile(VumoDocument& document, StyleLib& library, bool* foundElsewhere) {
     Styles left = stylesOf(library);

@@ -1,11 +1,16 @@
 #pragma once
 
 #include "tvlmain/styles/stylelib.h"
+#include "zuvvumo/surfaceframe.h"
 
 class VumoDocument;
 
 // Cutouts in files: not their pixels, but all it takes to place them again. Each is a style with the tools as
 // they were, and the place.
+
+// The frame as files keep it, with 15 digits. A cutout that is placed there looks the very same after its
+// document was opened again, however small it is.
+SurfaceFrame CutoutFrameAsKept(const SurfaceFrame& frame);
 
 // Places the cutouts of a library into the document, which the front view shows. The library stays as it is.
 // They are marked afterwards. Returns the styles that weren't placed: their files are missing, the user

@@ -21,7 +21,8 @@ using Zuv::Vector;
 
 namespace {
 
-constexpr double Grazing = 1e-4;  // light along the image casts no shadow
+constexpr double Grazing = 1e-4;   // light along the image casts no shadow
+constexpr double Rounding = 1e-9;  // of a pixel; must not decide where the foot of a picture has a shadow
 constexpr int WidestTile = 256;
 constexpr float Covered = 0.5f;
 constexpr std::uint32_t Farthest = 4294967295;
@@ -227,10 +228,10 @@ void ShadowCaster::maskRow(StageRow& row, int first, int end) {
         const std::uint32_t code = codes[i];
         if (before == 0 || code == NoDepth) continue;
         const Vector<3> p = here[i] - map.origin;
-        const double behind = dot(map.behind, p);
-        if (behind < 0) continue;
-        const Point<2> at{dot(map.across, p), dot(map.down, p)};
         const Vector<3> step = beside[i] - here[i];
+        const double behind = dot(map.behind, p);
+        if (behind < -Rounding * std::abs(dot(map.behind, step))) continue;
+        const Point<2> at{dot(map.across, p), dot(map.down, p)};
         const double footprint = std::max(std::abs(dot(map.across, step)), std::abs(dot(map.down, step)));
         const double width = behind * widening + leastBlur * footprint;
         if (!(at.x > -width && at.y > -width && at.x < image->width() + width &&

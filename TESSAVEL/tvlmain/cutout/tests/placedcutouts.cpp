@@ -214,6 +214,17 @@ TEST_F(PlacedCutoutsTest, ComesBackFromAStyleLibraryAsItWas) {
     CutoutSet others;
     placed().markedCutouts(1, others);
     ASSERT_EQ(others.size(), 1u);
+    CutoutSet read;
+    placed().markedCutouts(0, read);
+    ASSERT_EQ(read.size(), 1u);
+    // To the last digit, which decides how much shows of one that is far smaller than a pixel.
+    const auto frameOf = [](const CFloatingCutoutItem& cutout) {
+        return dynamic_cast<const CFloatingCutoutItemImp&>(cutout).data().frame;
+    };
+    const SurfaceFrame placedAt = frameOf(*item), readAt = frameOf(**read.begin());
+    EXPECT_EQ(readAt.origin, placedAt.origin);
+    EXPECT_EQ(readAt.u, placedAt.u);
+    EXPECT_EQ(readAt.v, placedAt.v);
     placed().removeCutout(item, false);
     placed().invalidateCutouts(others);
     EXPECT_TRUE(placed().root().findGroup(L"discs"));

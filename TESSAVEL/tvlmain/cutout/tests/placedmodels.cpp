@@ -314,7 +314,7 @@ TEST_F(PlacedModelsTest, TextsLookTheSameWhenTheyAreReopened) {
                 press({at.x, at.y});
                 FinishApplicatorStroke(document.paintingState, true);
                 ASSERT_EQ(PlacedCutouts(document)->cutoutCount(), 1);
-                EXPECT_LE(differentWhenReopened(), 1) << "except where it touches the floor";
+                EXPECT_EQ(differentWhenReopened(), 0);
             }
 }
 
