@@ -37,6 +37,8 @@ int itemOf(const Value& value, const Value (&presets)[count]) {
     return int(std::ranges::find(presets, value) - presets) + 1;
 }
 
+constexpr int narrowest = 10, widest = 170;  // field of view, in degrees
+bool isFieldOfView(int degrees) { return degrees >= narrowest && degrees <= widest; }
 double fieldOfView(const ViewParameters& view) { return 2 * std::atan(view.lens) / degree; }
 
 void setPickMode(PickMode mode) {
@@ -86,14 +88,16 @@ private:
             return document ? get(*document) : Value();
         };
     }
-    // Changes the view, which then is one of the user's own. It gets the whole degrees that its field shows.
+    // Changes the view, which then is one of the user's own. It gets the whole degrees that its field shows,
+    // unless the field has no place for them: many cameras of models see less.
     template <class Change>
     static auto edit(Change change) {
         return [=](MacViewParam&, auto value) {
             CTarvekDoc* document = ActiveDocument();
             if (!document) return;
             const ViewParameters before = document->view;
-            if (!before.parallel) setFieldOfView(*document, Zuv::RoundToPixel(fieldOfView(before)));
+            const int degrees = Zuv::RoundToPixel(fieldOfView(before));
+            if (!before.parallel && isFieldOfView(degrees)) setFieldOfView(*document, degrees);
             change(*document, value);
             const ViewParameters& now = document->view;
             if (now.eye != before.eye || now.target != before.target || now.lens != before.lens)
@@ -127,7 +131,7 @@ private:
     }
 
     static void setFieldOfView(CTarvekDoc& document, int degrees) {
-        document.view.lens = std::tan(std::clamp(degrees, 10, 170) / 2.0 * degree);
+        document.view.lens = std::tan(std::clamp(degrees, narrowest, widest) / 2.0 * degree);
     }
     static double viewSizeUnit(const CTarvekDoc& document) {
         return parallelLens * document.place.size * document.model->units().factor;
@@ -212,7 +216,8 @@ std::span<const ControlRow<MacViewParam>> MacViewParam::controlRows() {
         Row::plain(4).shownWhen(isPerspective),
         Row::plain(8).shownWhen(isPerspective),
         Row::plain(5).shownWhen(isParallel),
-        Row::integer(6, {10, 170}, of([](const Doc& d) { return Zuv::RoundToPixel(fieldOfView(d.view)); }),
+        Row::integer(6, {narrowest, widest},
+                     of([](const Doc& d) { return Zuv::RoundToPixel(fieldOfView(d.view)); }),
                      edit([](Doc& d, int degrees) { setFieldOfView(d, degrees); }))
             .shownWhen(isPerspective)
             .enabledWhen(canEdit),

@@ -101,6 +101,12 @@ TEST_F(SettingsPalette, FieldsShowTheViewInTheModelsUnitAndChangeIt) {
         EXPECT_TRUE(room.view.shadows);
         enter(view, 13, L"20");
         EXPECT_EQ(app->renderSize(), (::PictureSize{100, 600}));
+
+        room.view.lens = 0.05;  // of a model's own camera: narrower than one can type
+        ReloadViewParamPanel();
+        click(find(view, 10));
+        EXPECT_FALSE(room.view.shadows);
+        EXPECT_EQ(room.view.lens, 0.05);
     });
 }
 
