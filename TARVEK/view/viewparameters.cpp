@@ -59,9 +59,9 @@ void ViewParameters::setFromNamedView(const Point<3>& modelCentre, double modelS
     right.normalise();
     Vector<3> up = back.cross(right);
     up.normalise();
-    const Vector<3> shift = right * named.shiftX + up * named.shiftY;
-    eye = ToPoint((named.eye + shift - modelCentre) / modelSize);
-    target = ToPoint((itsTarget + shift - modelCentre) / modelSize);
+    const Vector<3> moved = right * named.centre.x + up * named.centre.y;
+    eye = ToPoint((named.eye + moved - modelCentre) / modelSize);
+    target = ToPoint((itsTarget + moved - modelCentre) / modelSize);
 
     parallel = named.parallel;
     perspectiveKind = parallel            ? Ordinary
@@ -71,8 +71,8 @@ void ViewParameters::setFromNamedView(const Point<3>& modelCentre, double modelS
     const double itsLens =
         named.halfSize * lensFactor(named.fit, width, height) * (parallel ? 1 / (modelSize * 4.6) : 1);
     if (named.fit >= 0 && named.fit <= 2 && isSize(itsLens)) lens = itsLens;
-    centreShiftX = named.centre.x;
-    centreShiftY = named.centre.y;
+    centreShiftX = named.shiftX;
+    centreShiftY = named.shiftY;
 }
 
 bool ViewParameters::looksLike(const ViewParameters& o) const {

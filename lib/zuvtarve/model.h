@@ -33,8 +33,8 @@ struct NamedView {
     std::wstring name;
     Point<3> eye;
     Vector<3> direction;  // holds the point that the eye looks at
-    Point<2> centre;
-    double shiftX = 0, shiftY = 0;  // of the lens
+    Point<2> centre;      // how far eye and that point move to the view's right and top, in model units
+    double shiftX = 0, shiftY = 0;  // of the lens, to the right and down: in halves of the picture's size
     double aspect = 1;              // width by height
     double halfSize = 1;      // from the middle of the view to its corner: in model units, or at distance 1
     std::int32_t fit = 0;     // 0 when the file says nothing

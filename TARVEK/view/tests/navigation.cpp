@@ -45,6 +45,20 @@ TEST(ViewParameters, NamedViewGivesThePictureItsShapeAndKeepsItsPixels) {
     EXPECT_EQ(width, 784);
 }
 
+TEST(ViewParameters, NamedViewKeepsItsCentreAndTheShiftOfItsLens) {
+    Zuv::NamedView named;
+    named.eye = {0, 0, 500};  // straight above the origin, its target
+    named.centre = {30, 40};
+    named.shiftX = -0.25;
+    named.shiftY = 0.5;
+    PictureSize size{400, 300};
+    ViewParameters view;
+    view.setFromNamedView(place.centre, place.size, named, size.width, size.height, false);
+    const Point<3> seen = CameraForView(place, view, size, size)->toView({30, 40, 0});
+    EXPECT_NEAR(seen.x, 150, 1e-6);
+    EXPECT_NEAR(seen.y, 225, 1e-6);
+}
+
 TEST(Scene, WholeModelJustFitsThePicture) {
     for (const PictureSize size : {PictureSize{800, 600}, PictureSize{300, 900}}) {
         ViewParameters view;

@@ -51,10 +51,8 @@ void FbxReader::addCamera(const Object& node, const Object& camera) {
     }
     if (aperture == BothWays)
         view.centre = {camera.real("OpticalCenterX", 0), camera.real("OpticalCenterY", 0)};
-    if (width > 0) {
-        view.shiftX = -2 * offset.x / width;
-        view.shiftY = 2 * offset.y / width;
-    }
+    if (width > 0) view.shiftX = -2 * offset.x / width;
+    if (height > 0) view.shiftY = 2 * offset.y / height;
     const double angle = HalfTangent(camera.real("FieldOfView", 25.114999));
     const double wide = std::sqrt(1 + 1 / (view.aspect * view.aspect));
     switch (aperture) {

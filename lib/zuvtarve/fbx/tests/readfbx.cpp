@@ -254,6 +254,8 @@ TEST(ReadFbx, Version6HasMeshesCamerasAndLightsInTheirNodes) {
     ExpectNear(extent.max, {12, 0, 1});
     ASSERT_EQ(model->views.size(), 1u);
     ExpectNear(ToPoint(model->views[0].direction), {10, 0, 0});  // the camera's target
+    EXPECT_NEAR(model->views[0].shiftX, -0.2, 1e-9);
+    EXPECT_NEAR(model->views[0].shiftY, 0.4, 1e-9);
     ASSERT_EQ(model->lights.size(), 1u);
     EXPECT_NEAR(model->lights[0].elevation.degrees(), -90, 1e-6);
     EXPECT_TRUE(std::isfinite(model->lights[0].azimuth.cos()));
