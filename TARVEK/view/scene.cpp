@@ -96,6 +96,7 @@ void ViewWholeModel(ViewParameters& view, Size output) {
     const double half = std::atan(view.lens * std::min(output.width, output.height) /
                                   std::hypot(output.width, output.height));
     view.target = {};
+    view.centreShiftX = view.centreShiftY = 0;
     view.eye = ToPoint(Vector<3>{-1.75, -1.75, 1.43}.unit() / std::sin(half));
     view.parallel = false;
     view.perspectiveKind = ViewParameters::Ordinary;

@@ -62,6 +62,7 @@ TEST(ViewParameters, NamedViewKeepsItsCentreAndTheShiftOfItsLens) {
 TEST(Scene, WholeModelJustFitsThePicture) {
     for (const PictureSize size : {PictureSize{800, 600}, PictureSize{300, 900}}) {
         ViewParameters view;
+        view.centreShiftX = 0.5;  // of the camera that one looked through before
         ViewWholeModel(view, size);
         const auto camera = CameraForView(place, view, size, size);
         expectNear(camera->toView(place.centre),
