@@ -241,9 +241,7 @@ void CTarvekApp::refreshDocuments() {
 }
 
 void CTarvekApp::whileWorkerRests(const std::function<void()>& work) {
-    queue->cancelAll();
-    queue->waitIdle();
-    work();
+    queue->whileResting(work);
     for (const auto& document : documents) {
         document->thumbnails.forgetPending();
         document->resumeRender();

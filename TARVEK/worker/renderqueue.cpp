@@ -48,10 +48,26 @@ void RenderQueue::waitIdle() {
     changed.wait(guard, [this] { return pending.empty() && !currentReporter; });
 }
 
+void RenderQueue::whileResting(const std::function<void()>& work) {
+    struct Rest {
+        explicit Rest(RenderQueue& itsQueue) : queue(itsQueue) { count(1); }
+        ~Rest() { count(-1); }
+        void count(int more) const {
+            const std::lock_guard guard(queue.lock);
+            queue.rests += more;
+            queue.changed.notify_all();
+        }
+        RenderQueue& queue;
+    } const rest(*this);
+    cancelAll();
+    waitIdle();
+    work();
+}
+
 void RenderQueue::work() {
     std::unique_lock guard(lock);
     for (;;) {
-        changed.wait(guard, [this] { return ending || !pending.empty(); });
+        changed.wait(guard, [this] { return ending || (rests == 0 && !pending.empty()); });
         if (pending.empty()) return;
         // Taken and marked at once, so that nobody finds the worker idle in between.
         Work next = std::move(pending.front());

@@ -3,6 +3,7 @@
 #include <condition_variable>
 #include <cstdint>
 #include <deque>
+#include <functional>
 #include <mutex>
 #include <string>
 #include <thread>
@@ -41,6 +42,9 @@ public:
     bool cancelFor(Owner owner);
     void cancelAll();
     void waitIdle();  // until there is nothing left to do
+    // Abandons all, and then does the work here. What is posted meanwhile comes after it: windows may want to
+    // be drawn while it asks the user something.
+    void whileResting(const std::function<void()>& work);
 
 private:
     struct Work {
@@ -54,6 +58,7 @@ private:
     std::deque<Work> pending;
     Owner currentOwner = 0;
     Zuv::Handle<MacProgress> currentReporter;  // none while the worker has nothing to do
+    int rests = 0;                             // those that aren't over
     bool ending = false;
 
     std::thread worker;  // the last: it uses the others

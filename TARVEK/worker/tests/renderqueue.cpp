@@ -63,6 +63,19 @@ TEST(RenderQueue, OwnersTakeBackTheirOwnWorkAlone) {
     EXPECT_FALSE(queue.cancelFor(1));
 }
 
+TEST(RenderQueue, WhatIsPostedDuringARestComesAfterIt) {
+    RenderQueue queue;
+    std::promise<void> done;
+    std::future<void> isDone = done.get_future();
+    queue.post(1, new Item(workUntilCancelled));
+    queue.whileResting([&] {
+        queue.post(1, new Item([&](auto&) { done.set_value(); }));
+        EXPECT_EQ(isDone.wait_for(std::chrono::milliseconds(50)), std::future_status::timeout);
+    });
+    queue.waitIdle();
+    EXPECT_EQ(isDone.wait_for(std::chrono::seconds(0)), std::future_status::ready);
+}
+
 TEST(RenderQueue, EndsWhileItsWorkerIsBusy) {
     std::atomic<int> abandoned = 0;
     {
