@@ -134,8 +134,8 @@ void LoadFogSettings(const SettingsStore& store, FogSettings& s, const VumoDocum
     const int version = store.settingsVersion(), family = store.getInt(Section, L"FogType", -1);
     constexpr int light = 2;  // was a kind of fog once (light/lightparameters.h)
     if (family == light) return;
-    const bool centred = family == 1 || (family != 0 && s.isCentred());
     if (version == 1) loadFirstVersion(store, s, document);
+    const bool centred = family == 1 || (family != 0 && s.isCentred());
     if (!store.hasStyle() || !centred) readType(store, L"LinearMode", linearTypes, s.linearMode);
     if (!store.hasStyle() || centred) readType(store, L"TwoD", centredTypes, s.twoD);
     s.selectFamily(centred);

@@ -99,7 +99,7 @@ void loadPlane(const SettingsStore& store, Settings& settings) {
     const double length = std::hypot(a, b, c);
     if (!std::isfinite(length) || !(length > 0) || !std::isfinite(d)) return;
     settings.planeNormal = {a / length, b / length, c / length};
-    settings.planeOffset = float(std::clamp(double(d), -FarthestPlane, FarthestPlane));
+    settings.planeOffset = float(std::clamp(d / length, -FarthestPlane, FarthestPlane));
 }
 
 }  // namespace

@@ -38,4 +38,16 @@ TEST_F(FogStyles, HoldWhatTheirTypeNeedsAndNothingThatCantBe) {
     EXPECT_EQ(loaded.amount, 1);
 }
 
+TEST_F(FogStyles, OfTheFirstVersionFadeWithHeightWhateverTheToolDidBefore) {
+    const SettingsStore store(style);
+    style->setVersion(1);
+    store.putInt(L"Fog", L"Mode", 2);
+    store.putDouble(L"Fog", L"FrontZ", 250);
+    FogSettings loaded;
+    loaded.selectFamily(1);
+    LoadFogSettings(store, loaded, nullptr);
+    EXPECT_EQ(loaded.fogType, FogSettings::FogHeight);
+    EXPECT_EQ(loaded.none, 250);
+}
+
 }  // namespace
