@@ -39,6 +39,9 @@ void CSetTexture::load() {
     LoadTextureSettings(GlobalSettingsStore(), texture);
     // A style may come from somebody who had the picture elsewhere.
     reportsFailures = !GlobalSettingsStore().hasStyle() && !TheApp().quiet;
+    // What couldn't be read before may be there now.
+    if (!loaded.raster) rasterFile.clear();
+    if (!loaded.cube) cubeFile.clear();
     forgetPlacement();
 }
 

@@ -86,7 +86,8 @@ void TextureThumb::render(const TextureSettings& s, const TextureImages& images)
     const int width = std::max(1, Zuv::RoundToPixel(bounds.width));
     const int height = std::max(1, Zuv::RoundToPixel(bounds.height));
     const Shown now(width, height, s.type,
-                    Noise(s.complexity, s.bias, s.invert, s.frequency, s.amplitude, s.symmetric),
+                    Noise(s.complexity, s.bias, s.invert, s.frequency, s.amplitude, s.symmetric, s.scale,
+                          s.planeNormal.x, s.planeNormal.y, s.planeNormal.z, s.planeOffset),
                     Threshold(s.threshold, s.dark, s.light, s.thresholdSoft), s.angle.degrees(), s.repeatX,
                     s.repeatY, s.reflectX, s.reflectY, s.tiled, images.raster, images.cube,
                     images.captured.image, images.captured.cube);

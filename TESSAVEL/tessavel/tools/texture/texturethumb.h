@@ -27,7 +27,7 @@ private:
     PreviewedPicture placed(const RasterTexture& image) const;
 
     // What the image shows.
-    using Noise = std::tuple<float, float, bool, float, float, bool>;
+    using Noise = std::tuple<float, float, bool, float, float, bool, float, double, double, double, float>;
     using Threshold = std::tuple<bool, float, float, float>;
     using Shown = std::tuple<int, int, int, Noise, Threshold, double, bool, bool, bool, bool, bool,
                              Zuv::Handle<RasterTexture>, Zuv::Handle<CubeTexture>, Zuv::Handle<RasterTexture>,

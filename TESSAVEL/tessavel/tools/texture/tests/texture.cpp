@@ -143,6 +143,49 @@ TEST_F(TexturePane, DamagedPictureIsNotOpenedAsADocumentToo) {
     });
 }
 
+TEST_F(TexturePane, PictureThatWasMissingIsReadOnceItIsBack) {
+    runProgram([&] {
+        EnableTexture(true);
+        SetTexture& panel = *TexturePanel();
+        panel.settings.texture.type = TextureSettings::Image;
+        panel.settings.texture.filename = textFromPath(file);
+        panel.save();
+        const QuietApp quiet;
+        const auto isThere = [&] {
+            panel.load();
+            panel.apply();
+            return bool(panel.image());
+        };
+        const std::filesystem::path elsewhere = file.string() + ".away";
+        std::filesystem::rename(file, elsewhere);
+        EXPECT_FALSE(isThere());
+        std::filesystem::rename(elsewhere, file);
+        EXPECT_TRUE(isThere());
+        ResetAllTools();
+    });
+}
+
+TEST_F(TexturePane, PreviewShowsWhereNoiseRuns) {
+    runProgram([&] {
+        EnableTexture(true);
+        SetTexture& panel = *TexturePanel();
+        panel.settings.texture.type = TextureSettings::PlaneNoise;
+        const auto previewOf = [&](const Zuv::Vector<3>& normal) {
+            panel.settings.texture.planeNormal = normal;
+            panel.apply();
+            settle();
+            const View preview = paneControl(3);
+            const Point left = View::convert({0, preview.bounds().height / 2}, preview, {});
+            const Image all = screen();
+            const auto pixels = all.pixels(PixelForm::Rgb);
+            const auto row = pixels.begin() + 3 * (int(left.y) * all.width() + int(left.x));
+            return std::vector(row, row + 3 * int(preview.bounds().width));
+        };
+        EXPECT_NE(previewOf({0, 0, 1}), previewOf({0, 1, 0}));
+        ResetAllTools();
+    });
+}
+
 TEST_F(TexturePane, IsThereAgainAfterARestart) {
     runProgram([&] {
         EnableTexture(true);
