@@ -90,6 +90,12 @@ Zuv::IntPoint ContentCorner(Window window) {
     return {content.left, content.top};
 }
 
+Zuv::IntExtent ExpandedFrame(Window window) {
+    const Bounds frame = window.bounds(WindowPart::Structure), content = window.bounds(WindowPart::Content);
+    const int border = content.left - frame.left;  // as wide below as at the sides
+    return {{frame.left, frame.top}, {frame.right, content.bottom + border}};
+}
+
 void PlaceAtUpperRight(DraggableWindow& palette, const DraggableWindow* leftOf) {
     palette.setCollapsed(false, false);
     const Window window = palette.window();

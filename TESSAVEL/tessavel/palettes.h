@@ -66,7 +66,8 @@ const Palette* FindPalette(Platform::Code command);
 // To be stored as visible: it is, or only something else has hidden it for the moment.
 bool CountsAsVisible(Platform::Window window);
 
-Zuv::IntPoint ContentCorner(Platform::Window window);  // as the preferences keep places
+Zuv::IntPoint ContentCorner(Platform::Window window);   // as the preferences keep places
+Zuv::IntExtent ExpandedFrame(Platform::Window window);  // the whole one, also while it is collapsed
 // Puts a palette where the last run has left it, else where it stands by default.
 template <class Window>
 void PlaceAsStored(Window& palette, bool (*stored)(Zuv::IntPoint&)) {

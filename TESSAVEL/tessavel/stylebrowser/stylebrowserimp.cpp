@@ -158,9 +158,7 @@ void StyleBrowserImp::saveState() {
     SetPrefStyleBrowserToolbar(isToolbarVisible());
     SetPrefStyleBrowserSplitRatio(treeSplitter.getRatio());
     SetPrefStyleBrowserDetailsSplitRatio(detailsSplitter.getRatio());
-    if (window().isCollapsed()) return;
-    const Bounds frame = window().bounds(WindowPart::Structure);
-    SetPrefStyleBrowserRect(Zuv::IntExtent({frame.left, frame.top}, {frame.right, frame.bottom}));
+    SetPrefStyleBrowserRect(ExpandedFrame(window()));
 }
 
 // ---- What is selected

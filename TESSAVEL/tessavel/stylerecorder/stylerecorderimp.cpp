@@ -69,9 +69,7 @@ void StyleRecorderImp::place() { PlaceBelowLayers(*this); }
 void StyleRecorderImp::saveState() {
     if (!window().exists()) return;
     SetPrefStyleRecorderVisible(CountsAsVisible(window()));
-    if (window().isCollapsed()) return;
-    const Bounds frame = window().bounds(WindowPart::Structure);
-    SetPrefStyleRecorderRect(Zuv::IntExtent({frame.left, frame.top}, {frame.right, frame.bottom}));
+    SetPrefStyleRecorderRect(ExpandedFrame(window()));
 }
 
 // ---- What it shows

@@ -87,6 +87,7 @@ protected:
 }  // namespace
 
 TEST_F(Browser, WhatTheUserDidIsThereAfterARestart) {
+    Bounds frame;
     {
         Start run;
         run.runProgram([&] {
@@ -98,12 +99,17 @@ TEST_F(Browser, WhatTheUserDidIsThereAfterARestart) {
             run.typeInto(201, L"new");
             EXPECT_EQ(run.browser().onlyStyle()->name(), L"Ancient") << "its neighbour is called so";
             run.command("lIco"_code);
+            const Window window = run.browser().window();
+            frame = window.bounds(WindowPart::Structure).offset(10, -60);
+            window.setBounds(WindowPart::Structure, frame);
+            run.browser().setCollapsed(true, false);
             run.browser().saveState();
         });
     }
     Start run;
     run.runProgram([&] {
         StyleBrowserImp& browser = run.browser();
+        EXPECT_EQ(browser.window().bounds(WindowPart::Structure), frame);
         ASSERT_NE(browser.category(), nullptr);
         EXPECT_EQ(browser.category()->fullPath(), L"Walls");
         EXPECT_TRUE(browser.isIconView());
