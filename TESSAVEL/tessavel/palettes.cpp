@@ -9,6 +9,7 @@
 #include "tessavel/materials/materialswindow.h"
 #include "tessavel/navigator/navigator.h"
 #include "tessavel/stylebrowser/stylebrowserimp.h"
+#include "tessavel/stylebrowser/stylelibraries.h"
 #include "tessavel/stylerecorder/stylerecorderimp.h"
 #include "tessavel/tools/dynamics/brushdynamics.h"
 #include "tessavel/tools/matte/lockpalette.h"
@@ -157,6 +158,7 @@ void ResetPaletteLayout() {
 
 void SavePaletteStates() {
     if (const auto* docking = TheApp().ifMade<PaletteDocking>()) SetPrefTabSettings(docking->layout());
+    if (!TheApp().ifMade<StyleBrowserImp>()) TheApp().lasting<StyleLibraries>().saveState();
     for (const Palette& palette : palettes) palette.window.saveState();
     // These have no menu item: the toolbar opens them.
     if (auto* window = TheApp().ifMade<GrainFade>()) window->saveState();

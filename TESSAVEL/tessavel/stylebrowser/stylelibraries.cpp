@@ -84,6 +84,10 @@ void StyleLibraries::saveState(const StyleItem* current) const {
     SetPrefStartupCategoryName(current && current->kind == StyleItem::Category ? current->fullPath() : L"");
 }
 
+void StyleLibraries::saveState() {
+    if (restored) saveState(startingPlace());
+}
+
 StyleLib* StyleLibraries::open(const fs::path& file, bool locked) {
     restore();
     if (StyleLib* const known = FindOpenStyleLibrary(file)) return known;

@@ -27,7 +27,9 @@ public:
     // Writes all changes. False when a library can't be written, and the user doesn't want to lose its
     // changes.
     bool saveBeforeQuitting();
-    void saveState(const StyleItem* current) const;  // for the next start
+    // For the next start. Without the browser's window it begins where this one did.
+    void saveState(const StyleItem* current) const;
+    void saveState();
 
     StyleItem* startingPlace();  // where the last run ended: a library or category, or null
 

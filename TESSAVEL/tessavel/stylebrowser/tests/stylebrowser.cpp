@@ -10,6 +10,7 @@
 #include "platform/program.h"
 #include "platform/safefile.h"
 #include "platform/testing/driver.h"
+#include "tessavel/palettes.h"
 #include "tessavel/stylebrowser/applystyle.h"
 #include "tessavel/stylebrowser/stylebrowserimp.h"
 #include "tessavel/stylebrowser/stylelibraries.h"
@@ -117,6 +118,16 @@ TEST_F(Browser, WhatTheUserDidIsThereAfterARestart) {
         EXPECT_EQ(FindStyleLibraryByName(L"browser"), browser.library());
         EXPECT_EQ(FindStyleLibraryByName(L"Browser"), nullptr);
     });
+}
+
+TEST_F(Browser, LibrariesStayOpenWithoutItsWindow) {
+    SetPrefStyleBrowserVisible(false);
+    Start().runProgram([] {
+        ASSERT_NE(TheApp().lasting<StyleLibraries>().create(Start::file()), nullptr);
+        EXPECT_FALSE(TheApp().ifMade<StyleBrowserImp>());
+        SavePaletteStates();
+    });
+    Start().runProgram([] { EXPECT_NE(FindStyleLibraryByName(L"browser"), nullptr); });
 }
 
 TEST_F(Browser, GoesBackAndForwardAndForgetsWhatIsGone) {
