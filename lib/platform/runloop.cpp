@@ -5,10 +5,8 @@
 #include <QTimer>
 #include <QWindow>
 #include <algorithm>
-#include <chrono>
 #include <deque>
 #include <mutex>
-#include <thread>
 
 #include "platform/clock.h"
 #include "platform/dropdown.h"
@@ -38,6 +36,10 @@ public:
 
     bool event(QEvent* wake) override {
         if (wake->type() != PostedEventType) return QObject::event(wake);
+        if (pictureTimer) {
+            ++late;
+            return true;
+        }
         Event next;
         {
             const std::lock_guard lock(mutex);
@@ -53,9 +55,27 @@ public:
         return true;
     }
 
+    // What was posted before the program runs may take long: the user sees the workspace first. Not for ever,
+    // for it may be on another desktop.
+    void waitForPicture() {
+        latestPicture = eventTime() + 0.5;
+        pictureTimer = startTimer(1);
+    }
+    void goOn() {
+        if (pictureTimer) killTimer(std::exchange(pictureTimer, 0));
+        for (; late > 0; --late) QCoreApplication::postEvent(this, new QEvent(PostedEventType));
+    }
+
+protected:
+    void timerEvent(QTimerEvent*) override {
+        if (workspaceArea().windowHandle()->isExposed() || eventTime() > latestPicture) goOn();
+    }
+
 private:
     std::mutex mutex;
     std::array<std::deque<Event>, 3> waiting;  // by priority
+    int pictureTimer = 0, late = 0;
+    double latestPicture = 0;
 };
 
 // Never destroyed: other threads may still post while the program ends. Made on the main thread, before main.
@@ -80,15 +100,6 @@ ModalLoop* currentLoop() {
 }
 
 bool quitting = false;
-
-// What was posted already may take long: the user sees the workspace before. Not for ever, for it may be on
-// another desktop.
-void showFirstPicture() {
-    const double latest = eventTime() + 0.5;
-    const QWindow* const onDesktop = workspaceArea().windowHandle();
-    while (eventTime() < latest && (letOneWindowEventThrough() || !onDesktop->isExposed()))
-        if (!onDesktop->isExposed()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
-}
 
 }  // namespace
 
@@ -128,8 +139,9 @@ Status post(const Event& event, Priority priority) {
 
 void runApplicationLoop() {
     showWorkspace();
-    showFirstPicture();
+    postedEvents.waitForPicture();
     QCoreApplication::exec();
+    postedEvents.goOn();
     rememberWorkspace();
     quitting = false;
 }
