@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <filesystem>
 #include <fstream>
+#include <thread>
 
 #include "platform/files.h"
 #include "platform/imagefile.h"
@@ -19,6 +21,7 @@
 #include "toolkit/progress.h"
 #include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
+#include "tvlmain/preferences/preferences.h"
 #include "tvlmain/styles/toolskept.h"
 
 using namespace Platform;
@@ -48,8 +51,19 @@ TEST(ScriptLines, QuotesKeepWordsTogether) {
 class Scripts : public testing::Test, protected ::Testing::Session {
 protected:
     Scripts() { fs::create_directories(folder / "in" / "deep"); }
-    ~Scripts() override { fs::remove_all(folder); }
+    ~Scripts() override {
+        fs::remove_all(folder);
+        std::vector<StyleLibraryEntry> libraries;  // the next start would miss those of the folder
+        GetStyleLibraryList(libraries);
+        std::erase_if(libraries, [](const auto& library) { return !fs::exists(library.path); });
+        SetPrefStyleLibraries(libraries);
+    }
 
+    // The program looks for it five times a second: now, the next time is at once.
+    void pressEscapeAhead() {
+        std::this_thread::sleep_for(std::chrono::milliseconds(250));
+        keyAhead(KeyChar::Escape);
+    }
     fs::path script(const std::string& lines, const char* name = "script.txt") {
         std::ofstream(folder / name) << lines;
         return folder / name;
@@ -171,7 +185,7 @@ TEST_F(Scripts, WorkOnAllPicturesOfAFolder) {
         EXPECT_FALSE(RunScriptsOnFolder(scripts, folder / "empty", failures));
 
         fs::remove(folder / "seen.png");
-        keyAhead(KeyChar::Escape);
+        pressEscapeAhead();
         EXPECT_TRUE(RunScriptsOnFolder(scripts, folder / "in", failures));
         EXPECT_FALSE(fs::exists(folder / "seen.png"));
     });
@@ -223,7 +237,7 @@ TEST_F(Scripts, EscapeEndsThisOneAndTheNext) {
                                           script("open room.vmx", "2.txt")};
         whenAsked([&] {
             answer(files);
-            keyAhead(KeyChar::Escape);
+            pressEscapeAhead();
         });
         ASSERT_TRUE(chooseFromMenuBar("rCom"_code));
         EXPECT_TRUE(app.documents().empty()) << "only the first line was done";
