@@ -22,24 +22,18 @@ void ImagePanel::loadImage(const std::wstring& pathOrUrl) {
 }
 
 Status ImagePanel::handleEvent(HandlerCall&, const Event& event) {
-    if (event.is(Events::ControlDragEnter)) return AcceptImageDrag(event, imagePurpose());
-    const auto dropped = event.is(Events::ControlDragReceive) ? DroppedImage(event, imagePurpose())
-                                                              : std::optional<std::wstring>();
-    if (!dropped) return EventNotHandled;
-    turnToImages();
-    loadImage(*dropped);
+    const bool enters = event.is(Events::ControlDragEnter);
+    if (!enters && !event.is(Events::ControlDragReceive)) return EventNotHandled;
+    const auto files = event.valueOr(Params::Files, {});
+    if (!CanImportDrag(files, false, imagePurpose())) return EventNotHandled;
+    if (enters) {
+        event.set(Params::AcceptsDrop, true);
+        return NoError;
+    }
+    const auto image = Zuv::MakeHandle<RasterImport>(imagePurpose());
+    if (image->load(Zuv::TextFromPath(files.front()))) {
+        turnToImages();
+        takeImage(*image);
+    }
     return NoError;  // also when it can't be read: else the program would open it as a document
-}
-
-Status AcceptImageDrag(const Event& enter, ImportPurpose purpose) {
-    const auto files = enter.valueOr(Params::Files, {});
-    if (files.empty() || !CanImportDrag(files, false, purpose)) return EventNotHandled;
-    enter.set(Params::AcceptsDrop, true);
-    return NoError;
-}
-
-std::optional<std::wstring> DroppedImage(const Event& receive, ImportPurpose purpose) {
-    const auto files = receive.valueOr(Params::Files, {});
-    if (files.empty() || !CanImportDrag(files, false, purpose)) return {};
-    return Zuv::TextFromPath(files.front());
 }

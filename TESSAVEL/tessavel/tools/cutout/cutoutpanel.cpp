@@ -4,26 +4,16 @@
 #include "platform/menu.h"
 #include "platform/program.h"
 #include "tessavel/cutouts/cutoutoperations.h"
-#include "tessavel/import/rasterimportdialog.h"
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/cutout/cutoutthumb.h"
 #include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tools/toolbox.h"
-#include "tessavel/tools/toolimage.h"
-#include "tessavel/tools/urldialog.h"
 #include "tessavel/web/modelwarehouse.h"
 #include "toolkit/filenameview.h"
-#include "toolkit/progress.h"
 #include "tvlmain/cutout/cutouthost.h"
 #include "zuvtarve/smoothmodel.h"
 
 using namespace Platform;
-
-namespace {
-
-constexpr std::uint32_t LoadingMessage = 11131;
-
-}  // namespace
 
 void SetCutout::registerViews() {
     ZuvHIObject::registerSubclass<CutoutThumb>(CutoutThumb::ClassId);
@@ -72,71 +62,42 @@ Window SetCutout::createWindows() {
 }
 
 void SetCutout::attachAdvancedPane(View itsPane) {
-    CToolUI::attachAdvancedPane(itsPane);
+    ImagePanel::attachAdvancedPane(itsPane);
     shownPane = itsPane;
-    addEventTypes({{Events::ControlDragEnter, Events::ControlDragReceive}});
 }
 
 void SetCutout::attachToolbar(View itsToolbar) {
-    CToolUI::attachToolbar(itsToolbar);
+    ImagePanel::attachToolbar(itsToolbar);
     shownToolbar = itsToolbar;
-    addEventTypes({{Events::ControlDragEnter, Events::ControlDragReceive}});
 }
 
-Status SetCutout::handleEvent(HandlerCall&, const Event& event) {
+Status SetCutout::handleEvent(HandlerCall& call, const Event& event) {
     if (event.is(KindOf(ProgramEvent::ViewChanged))) {
         updateControls();
         return NoError;
     }
-    if (event.is(Events::ControlDragEnter)) return AcceptImageDrag(event, ImportPurpose::Cutout);
-    if (event.is(Events::ControlDragReceive)) {
-        const auto path = DroppedImage(event, ImportPurpose::Cutout);
-        return path && takeFile(*path) ? NoError : EventNotHandled;
+    switch (event.valueOr(Params::Command, {}).id) {
+        case "MBro"_code:
+            chooseImage("MoRa"_code);
+            return NoError;
+        case "mUrl"_code:
+            fetchImage(settings.imageSettings.fileName);
+            return NoError;
+        case "mGoo"_code:
+            if (const std::wstring model = BrowseModelWarehouse(); !model.empty()) loadImage(model);
+            return NoError;
+        case "MFnt"_code:
+            chooseFont();
+            return NoError;
     }
-    const Code command = event.valueOr(Params::Command, {}).id;
-    if (command == "MBro"_code)
-        chooseFile();
-    else if (command == "mUrl"_code)
-        fetchFile();
-    else if (command == "mGoo"_code)
-        fetchModel();
-    else if (command == "MFnt"_code)
-        chooseFont();
-    else
-        return EventNotHandled;
-    return NoError;
+    return ImagePanel::handleEvent(call, event);
 }
 
-// ---- Pictures and models
-
-void SetCutout::takeImport(RasterImport& import) {
-    const CutoutSource source{import.makeTexture(TextureKind::Single), import.model()};
+void SetCutout::takeImage(RasterImport& loaded) {
+    const CutoutSource source{loaded.makeTexture(TextureKind::Single), loaded.model()};
     if (!source) return;
-    settings.setTextMode(false);
-    settings.installSource(import.path(), source, import.info());
+    settings.installSource(loaded.path(), source, loaded.info());
     apply();
-}
-
-void SetCutout::chooseFile() {
-    const auto chosen = Zuv::MakeHandle<RasterImportDialog>("MoRa"_code, ImportPurpose::Cutout);
-    if (chosen->run()) takeImport(*chosen);
-}
-
-void SetCutout::fetchFile() {
-    std::wstring address = settings.imageSettings.fileName;
-    if (AskForURL(address)) takeFile(address);
-}
-
-void SetCutout::fetchModel() {
-    if (const std::wstring path = BrowseModelWarehouse(); !path.empty()) takeFile(path);
-}
-
-bool SetCutout::takeFile(const std::wstring& path) {
-    const ProgressLevel progress(LoadingMessage, path);
-    RasterImport import(ImportPurpose::Cutout);
-    if (!import.load(path)) return false;
-    takeImport(import);
-    return true;
 }
 
 // ---- Fonts and colours

@@ -2,10 +2,10 @@
 
 #include "platform/textblock.h"
 #include "tessavel/tools/panesections.h"
+#include "tessavel/tools/toolimage.h"
 #include "tessavel/tools/toolpanels.h"
 #include "toolkit/controltable.h"
 #include "tvlmain/cutout/cutout.h"
-#include "tvlmain/import/rasterimport.h"
 
 // The settings of the cutout tool, and what it places: pictures and models or, with settings of their own,
 // texts. Both kinds share shadow, offset and style.
@@ -66,12 +66,16 @@ private:
     void shareFrom(const CutoutSettings& settings);
 };
 
+// What the tool places: texts, or pictures and models.
+void SetCutoutKind(bool text);
+bool IsTextCutout();
+
 // The tool's panel.
-class SetCutout final : public CToolUI {
+class SetCutout final : public ImagePanel {
 public:
     static void registerViews();
 
-    SetCutout() : CToolUI(L"Cutout", PanelKind::Tool) {}
+    SetCutout() : ImagePanel(L"Cutout", PanelKind::Tool) {}
     ~SetCutout() override;
 
     void apply() override;
@@ -102,11 +106,9 @@ public:
 
 private:
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
-    void chooseFile();
-    void fetchFile();   // from the web
-    void fetchModel();  // from the model warehouse
-    bool takeFile(const std::wstring& pathOrUrl);
-    void takeImport(RasterImport& import);
+    ImportPurpose imagePurpose() const override { return ImportPurpose::Cutout; }
+    void takeImage(RasterImport& loaded) override;
+    void turnToImages() override { SetCutoutKind(false); }
     void chooseFont();
 
     BoundControls<SetCutout> controls{*this};
@@ -116,7 +118,3 @@ private:
 };
 
 inline SetCutout* CutoutPanel() { return PanelAs<SetCutout>(PanelIndex::Cutout); }
-
-// What the tool places: texts, or pictures and models.
-void SetCutoutKind(bool text);
-bool IsTextCutout();

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/files.h"
+#include "platform/safefile.h"
 #include "platform/testing/driver.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
@@ -78,6 +79,8 @@ TEST_F(CutoutTool, TypedTextStandsInThePictureAndIsThereAgainAfterSaving) {
 }
 
 TEST_F(CutoutTool, TakesADroppedPictureInPlaceOfTheText) {
+    const std::filesystem::path damaged = std::filesystem::temp_directory_path() / "damagedcutout.psd";
+    ASSERT_EQ(replaceFile(damaged, "8BPS"), NoError);
     runProgram([&] {
         ChooseTool(ToolMode::Cutout);
         SetCutoutKind(true);
@@ -85,7 +88,18 @@ TEST_F(CutoutTool, TakesADroppedPictureInPlaceOfTheText) {
         settings.setText(L"Text");
         const CutoutSettings before = settings.textSettings;
         const View toolbar = TheApp().lasting<CToolbarContainer>().window().contentView();
-        dropFiles(View::convert({40, 10}, ::Testing::shownControl(toolbar, 101), {}), {picture()});
+        const Point textField = View::convert({40, 10}, ::Testing::shownControl(toolbar, 101), {});
+        int alerts = 0;
+        {
+            Timer user([&] { alerts += answer(1); });
+            user.fireEvery(0.01);
+            dropFiles(textField, {damaged});
+            settle();
+        }
+        EXPECT_EQ(alerts, 1);
+        EXPECT_TRUE(IsTextCutout());
+
+        dropFiles(textField, {picture()});
         EXPECT_FALSE(IsTextCutout());
         EXPECT_EQ(settings.imageSettings.fileName, textFromPath(picture()));
         EXPECT_EQ(settings.textSettings.hookPoint, before.hookPoint);
@@ -104,6 +118,7 @@ TEST_F(CutoutTool, TakesADroppedPictureInPlaceOfTheText) {
         ASSERT_TRUE(placing);
         EXPECT_EQ(placing->settings().hookPoint, settings.imageSettings.hookPoint) << "at once";
     });
+    std::filesystem::remove(damaged);
 }
 
 TEST_F(CutoutTool, IsThereAgainAfterARestart) {
