@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 
 #include "zuvcore/widestring.h"
@@ -22,9 +23,17 @@ double OrElse(double value, double otherwise) {
     return std::isfinite(value) && value > 0 ? value : otherwise;
 }
 
+// MotionBuilder puts the views of its own windows among the cameras of every file.
+bool BelongsToWindow(std::string_view name) {
+    constexpr std::string_view windows[] = {"Perspective", "Front", "Back", "Left", "Right", "Top", "Bottom"};
+    constexpr std::string_view start = "Producer ";
+    return name.starts_with(start) && std::ranges::count(windows, name.substr(start.size())) > 0;
+}
+
 }  // namespace
 
 void FbxReader::addCamera(const Object& node, const Object& camera) {
+    if (BelongsToWindow(node.name())) return;
     enum Aperture { BothWays, Horizontal, Vertical, ByFocalLength };
     const Placement placement = evaluator_.placement(node);
     // One property holds both numbers, or each has its own.

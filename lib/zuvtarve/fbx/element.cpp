@@ -165,7 +165,7 @@ bool TakeNumber(std::string_view& text, T& number) {
     number = 0;
     at = std::from_chars(at, end, number).ptr;
     if constexpr (std::is_floating_point_v<T>) {
-        if (!std::isfinite(number)) number = 0;
+        if (!std::isfinite(number) || (at != end && *at == '#')) number = 0;  // 1.#INF
     }
     while (at != end && *at != ',') ++at;
     text = {at == end ? end : at + 1, end};

@@ -44,10 +44,10 @@ const Element* Channel(const Element* parent, std::string_view name) {
     return nullptr;
 }
 
-// One of three channels in a take of version 6, or the value otherwise. Its keys are lists of time, value and
+// Of a channel in a take of version 6, or the value otherwise. Its keys are lists of time, value and
 // how to go on, which differ in length: only a first key from time 0 on is sure to tell the value there.
-double ValueInTake(const Element* channels, std::string_view axis, double otherwise) {
-    const Element* const channel = Channel(channels, axis);
+double ValueInTake(const Element* channels, std::string_view name, double otherwise) {
+    const Element* const channel = Channel(channels, name);
     if (!channel) return otherwise;
     const Element* const keys = channel->find("Key");
     if (keys && keys->values.size() > 1)
@@ -141,7 +141,8 @@ Vector<3> Evaluator::vector(const Object& object, std::string_view property,
 double Evaluator::real(const Object& object, std::string_view property, double otherwise) const {
     const double still = object.real(property, otherwise);
     const Object* const animated = curveNode(object, property);
-    if (!animated || animated->parts.empty()) return still;
+    if (!animated) return ValueInTake(object.take, property, still);
+    if (animated->parts.empty()) return still;
     const double value = ValueAtStart(*animated->parts[0].object->element);
     return std::isfinite(value) ? value : still;
 }

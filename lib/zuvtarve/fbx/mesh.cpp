@@ -18,16 +18,12 @@ LayerIndex ReadIndex(const Element& list, std::string_view indexName, const Chec
     };
     LayerIndex result;
     const Element* const mapping = list.find("MappingInformationType");
-    const Element* const reference = list.find("ReferenceInformationType");
     for (const auto& known : mappings)
         if (mapping && mapping->value(0).text() == known.name) result.mapping = known.mapping;
-    // "Index" is what older files call "IndexToDirect".
-    result.indexed = reference && reference->value(0).text().starts_with("Index");
-    if (result.indexed) {
-        result.index = IntegersOf(list, indexName, checkpoint);
-        // Some programs promise an index and leave it out: then the list is in order.
-        if (result.index.empty()) result.indexed = false;
-    }
+    // Whether there is an index is seen by itself: some programs promise one and leave it out, others have
+    // one and deny it.
+    result.index = IntegersOf(list, indexName, checkpoint);
+    result.indexed = !result.index.empty();
     return result;
 }
 

@@ -142,8 +142,10 @@ bool ReadCachedPoints(std::vector<Point<3>>& points, const Object& mesh, const p
         if (checkpoint) checkpoint();
         constexpr int mayaCache = 2;
         std::vector<Point<3>> moved = points;
+        const std::string_view channel =
+            deformer.text(deformer.property("ChannelName") ? "ChannelName" : "Channel");
         const bool read = cache->integer("CacheFileType", 0) == mayaCache
-                              ? ReadMayaCache(file, deformer.text("Channel"), moved)
+                              ? ReadMayaCache(file, channel, moved)
                               : ReadPointCache(file, moved);
         if (read) points = std::move(moved);
         return read;

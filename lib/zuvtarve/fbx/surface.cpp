@@ -173,10 +173,13 @@ Mesh ReadNurbsSurface(const Element& element, const Checkpoint& checkpoint) {
     for (int i = 0; i < 2; ++i) {
         const int order = orders[i];
         if (order < 2 || order > HighestOrder || order > surface.counts[i]) return {};
-        // A periodic surface goes on with its first control points after the last.
-        const bool periodic = form && form->value(i).text() == "Periodic";
-        const std::size_t controls = std::size_t(surface.counts[i]) + (periodic ? order - 1 : 0);
         std::vector<double> knots = RealsOf(element, i == 0 ? "KnotVectorU" : "KnotVectorV", checkpoint);
+        // After the last control point, a periodic surface goes on with the first ones, and a closed one ends
+        // at the first, unless the file has that a second time.
+        const std::string_view way = form ? form->value(i).text() : std::string_view();
+        std::size_t controls = std::size_t(surface.counts[i]);
+        if (way == "Periodic") controls += order - 1;
+        if (way == "Closed" && knots.size() > controls + order) ++controls;
         if (knots.size() < controls + order || !std::is_sorted(knots.begin(), knots.end())) return {};
         knots.resize(controls + order);
         surface.curves[i] = std::make_unique<SplineCurve>(order, std::move(knots));

@@ -261,6 +261,30 @@ TEST(ReadFbx, Version6HasMeshesCamerasAndLightsInTheirNodes) {
     EXPECT_TRUE(std::isfinite(model->lights[0].azimuth.cos()));
 }
 
+TEST(ReadFbx, Version6HasShapesInItsMeshesAndTheirWeightsInTakes) {
+    const Handle<SmoothModelImp> model = Read(Write(
+        "shape.fbx",
+        File("Model: \"Model::A\", \"Mesh\" { Properties60: { Property: \"Tip\", \"Shape\", \"A+\",0 }\n"
+             "Vertices: 0,0,0,1,0,0,0,1,0\n PolygonVertexIndex: 0,1,-3\n"
+             "Shape: \"Tip\" { Indexes: 1\n Vertices: 0,0,8 }\n Layer: 0 { } }\n",
+             "Connect: \"OO\", \"Model::A\", \"Model::Scene\"\n") +
+            "Takes: { Current: \"T\"\n Take: \"T\" { Model: \"Model::A\" {\n"
+            "Channel: \"Tip\" { Default: 0\n KeyVer: 4005\n KeyCount: 1\n Key: 0,50,L } } } }\n"));
+    ExpectNear(model->extent().max, {1, 1, 4});
+}
+
+// Files by MotionBuilder bring the cameras of its windows.
+TEST(ReadFbx, ViewsAreThoseOfTheScene) {
+    std::string objects, links;
+    for (const char* name : {"Producer Perspective", "Producer Top", "Producer's desk"}) {
+        objects += "Model: \"Model::" + std::string(name) + "\", \"Camera\" { Properties60: { } }\n";
+        links += "Connect: \"OO\", \"Model::" + std::string(name) + "\", \"Model::Scene\"\n";
+    }
+    const Handle<SmoothModelImp> model = Read(Write("views.fbx", File(objects, links)));
+    ASSERT_EQ(model->views.size(), 1u);
+    EXPECT_EQ(model->views[0].name, L"Producer's desk");
+}
+
 TEST(ReadFbx, Units) {
     const struct {
         const char* centimetres;
@@ -308,6 +332,23 @@ TEST(ReadFbx, MaterialsKeepApartWhatTheFileKeepsApart) {
     EXPECT_EQ(materials.at(L"Brick 2").material->colour, (Rgb{0.8, 0.8, 0.8}));
     // The first had no colour of its own and got a new one.
     EXPECT_NE(materials.at(L"Brick").material->colour, (Rgb{0.8, 0.8, 0.8}));
+}
+
+TEST(ReadFbx, FacesFindTheirMaterialsByNumber) {
+    for (const char* reference : {"IndexToDirect", "Direct"}) {
+        const std::string mesh =
+            "Geometry: 1, \"Geometry::\", \"Mesh\" { Vertices: *12 { a: 0,0,0,1,0,0,1,1,0,0,1,0 }\n"
+            "PolygonVertexIndex: *6 { a: 0,1,-3,0,2,-4 }\n"
+            "LayerElementMaterial: 0 { MappingInformationType: \"ByPolygon\"\n ReferenceInformationType: \"" +
+            std::string(reference) +
+            "\"\n Materials: *2 { a: 1,1 } }\n"
+            "Layer: 0 { LayerElement: { Type: \"LayerElementMaterial\"\n TypedIndex: 0 } } }\n";
+        const Handle<SmoothModelImp> model =
+            Read(Write("numbers.fbx", File(mesh + Node(2, "A") + Paint(3, "Brick") + Paint(4, "Stone"),
+                                           Belongs(2, 0) + Belongs(1, 2) + Belongs(3, 2) + Belongs(4, 2))));
+        for (const Triangle& triangle : model->triangles())
+            EXPECT_EQ(triangle.face->material->name, L"Stone") << reference;
+    }
 }
 
 TEST(ReadFbx, NodesPlaceTheirMeshes) {
@@ -368,6 +409,16 @@ TEST(ReadFbx, CurvedSurfaces) {
         EXPECT_NEAR(std::hypot(vertex.position.x, vertex.position.y), 1, 1e-9);
     ExpectOutwards(*model);
 
+    // A square pipe: closed, it has its first control points once, and still four sides.
+    const std::string pipe =
+        "Geometry: 1, \"Geometry::\", \"Nurb\" { NurbOrder: 2,2\n Dimensions: 4,2\n Step: 1,1\n"
+        "Form: \"Closed\",\"Open\"\n"
+        "Points: *32 { a: 0,0,0,1, 1,0,0,1, 1,1,0,1, 0,1,0,1, 0,0,1,1, 1,0,1,1, 1,1,1,1, 0,1,1,1 }\n"
+        "KnotVectorU: *7 { a: 0,0,1,2,3,4,4 }\n KnotVectorV: *4 { a: 0,0,1,1 } }\n";
+    EXPECT_EQ(
+        Read(Write("pipe.fbx", File(pipe + Node(2, "A"), Belongs(2, 0) + Belongs(1, 2))))->triangles().size(),
+        8u);
+
     // Flat patches whose control points stand in a grid from 0 to 3.
     for (const char* type : {"Bezier", "BSpline", "Cardinal", "Linear"}) {
         std::ostringstream patch;
@@ -413,12 +464,15 @@ TEST(ReadFbx, CachedPoints) {
     }
     Write("cache.pc2", points);
     Write("cache.mc", maya);
-    for (const auto& [name, type] :
-         {std::pair("cache.pc2", 1), std::pair("cache.xml", 2), std::pair("none.pc2", 1)}) {
+    for (const auto& [name, type, channel] :
+         {std::tuple("cache.pc2", 1, "Channel"), std::tuple("cache.xml", 2, "Channel"),
+          std::tuple("cache.xml", 2, "ChannelName"), std::tuple("none.pc2", 1, "Channel")}) {
         if (type == 2) Write(name, "<Autodesk_Cache_File/>");
         const std::string cache =
             "Deformer: 3, \"Deformer::\", \"VertexCacheDeformer\" { Properties70: {\n"
-            "P: \"Active\",\"bool\",\"\",\"\",1\n P: \"Channel\",\"KString\",\"\",\"\",\"sign\" } }\n"
+            "P: \"Active\",\"bool\",\"\",\"\",1\n P: \"" +
+            std::string(channel) +
+            "\",\"KString\",\"\",\"\",\"sign\" } }\n"
             "Cache: 4, \"Cache::\", \"\" { Properties70: { P: \"CacheFileName\",\"KString\",\"\",\"\",\"" +
             std::string(name) + "\"\n P: \"CacheFileType\",\"enum\",\"\",\"\"," + std::to_string(type) +
             " } }\n";
