@@ -20,12 +20,16 @@ Rgb ToColour(const Vector<3>& v) {
 
 bool Near(const Vector<3>& a, const Vector<3>& b) { return dot(a - b, a - b) < 1e-8; }
 
-// Materials of the two classic kinds have a diffuse colour.
-bool IsClassic(const Object& material) {
-    const Element* const model = material.element->find("ShadingModel");
-    const std::wstring name = ToLower(Utf8ToWide(model ? model->value(0).text() : std::string_view()));
-    return name == L"lambert" || name == L"phong";
-}
+// What the colour of a surface is called, and where its picture belongs, in classic materials and in those
+// that newer renderers brought.
+constexpr struct {
+    std::string_view colour, picture;
+} SurfaceColours[] = {
+    {"DiffuseColor", "DiffuseColor"},
+    {"Maya|baseColor", "Maya|baseColor"},
+    {"Maya|base_color", "Maya|TEX_color_map"},
+    {"3dsMax|Parameters|base_color", "3dsMax|Parameters|base_color_map"},
+};
 
 // As programs write it who know of no colour.
 bool IsUntouched(const Object& material, const Vector<3>& diffuse) {
@@ -35,9 +39,10 @@ bool IsUntouched(const Object& material, const Vector<3>& diffuse) {
            material.real("DiffuseFactor", 1) == 1;
 }
 
-const Element* FirstColour(const Element* holder) {
-    if (!holder) return nullptr;
-    for (const Element& list : holder->children) {
+const Element* SurfaceColour(const Object& material) {
+    for (const auto& known : SurfaceColours)
+        if (const Element* const property = material.property(known.colour)) return property;
+    for (const Element& list : material.element->children) {
         if (!list.name.starts_with("Properties")) continue;
         for (const Element& property : list.children) {
             const std::string_view type = property.value(1).text();
@@ -49,31 +54,49 @@ const Element* FirstColour(const Element* holder) {
 }
 
 std::optional<Rgb> ColourOf(const Object& material, bool isProxy) {
-    if (IsClassic(material)) {
+    if (IsClassicMaterial(*material.element)) {
         const Vector<3> diffuse =
             material.vector("DiffuseColor", material.vector("Diffuse", {0.8, 0.8, 0.8}));
         if (isProxy && IsUntouched(material, diffuse)) return {};
         return ToColour(diffuse);
     }
-    const Element* property = FirstColour(material.element);
-    if (!property) property = FirstColour(material.defaults);
+    const Element* const property = SurfaceColour(material);
     if (!property) return {};
     const std::size_t first = FirstPropertyValue(*property);
     return ToColour({property->value(first).real(), property->value(first + 1).real(),
                      property->value(first + 2).real()});
 }
 
-const Object* DiffuseTexture(const Object& material) {
-    const Object* any = nullptr;
-    for (const Link& part : material.parts) {
-        // Of several pictures on top of each other the lowest counts.
+const Object* SurfaceTexture(const Object& material) {
+    // Of several pictures on top of each other the lowest counts.
+    const auto textureOf = [](const Link& part) {
         const Object* const texture =
             part.object->kind == "LayeredTexture" ? part.object->firstPart("Texture") : part.object;
-        if (!texture || texture->kind != "Texture") continue;
-        if (part.property == "DiffuseColor") return texture;
-        if (!any) any = texture;
-    }
-    return material.property("DiffuseColor") ? nullptr : any;
+        return texture && texture->kind == "Texture" ? texture : nullptr;
+    };
+    for (const auto& known : SurfaceColours)
+        for (const Link& part : material.parts)
+            if (part.property == known.picture)
+                if (const Object* const texture = textureOf(part)) return texture;
+    // Where the colour has a place of its own, pictures elsewhere show bumps, gloss or the like.
+    const bool isKnown = IsClassicMaterial(*material.element) || material.property("DiffuseColor");
+    for (const Link& part : material.parts)
+        if (!isKnown || part.property.empty())
+            if (const Object* const texture = textureOf(part)) return texture;
+    return nullptr;
+}
+
+// The names of a picture's file, the most exact one first.
+std::vector<std::string_view> FileNames(const Element& picture) {
+    std::vector<std::string_view> names;
+    for (const char* child : {"FileName", "Filename", "RelativeFilename"})
+        if (const Element* const name = picture.find(child)) names.push_back(name->value(0).text());
+    for (const Element& list : picture.children)
+        if (list.name.starts_with("Properties"))
+            for (const Element& property : list.children)
+                if (property.value(1).text() == "XRefUrl" || property.value(2).text() == "XRefUrl")
+                    names.push_back(property.value(FirstPropertyValue(property)).text());
+    return names;
 }
 
 // Of a file that lies in the model's own: as it is, or in letters for every six bits of it.
@@ -113,7 +136,7 @@ const FbxReader::Surface& FbxReader::surfaceFor(const Object* material, const Ob
         const bool isProxy = name.starts_with(ProxyPrefix);
         if (isProxy) name.erase(0, ProxyPrefix.size());
         colour = ColourOf(*material, isProxy);
-        if (!texture) texture = DiffuseTexture(*material);
+        if (!texture) texture = SurfaceTexture(*material);
     }
     if (texture) {
         const auto [loaded, isFirst] = textures_.try_emplace(texture);
@@ -166,13 +189,17 @@ std::wstring FbxReader::baseName(const Object& node) const {
 
 Handle<ImageTexture> FbxReader::loadTexture(const Object& texture) const {
     checkpoint_();
-    if (const Object* video = texture.firstPart("Video"))
+    const Object* const video = texture.firstPart("Video");
+    if (video)
         if (const Element* content = video->element->find("Content"))
             if (auto embedded = ImageTexture::load(EmbeddedFile(*content))) return embedded;
-    for (const char* child : {"FileName", "RelativeFilename"})
-        if (const Element* name = texture.element->find(child))
-            if (auto loaded = ImageTexture::load(FindTextureFile(folder_, Utf8ToWide(name->value(0).text()))))
-                return loaded;
+    for (const Object* named : {&texture, video}) {
+        if (!named) continue;
+        for (std::string_view name : FileNames(*named->element))
+            for (const std::filesystem::path& folder : {folder_, media_})
+                if (auto loaded = ImageTexture::load(FindTextureFile(folder, Utf8ToWide(name))))
+                    return loaded;
+    }
     return {};
 }
 

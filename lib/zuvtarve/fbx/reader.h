@@ -15,7 +15,7 @@ namespace Zuv::Fbx {
 // Fills a model from a scene, node by node.
 class FbxReader {
 public:
-    FbxReader(const Scene& scene, const std::filesystem::path& folder, Reporter& reporter);
+    FbxReader(const Scene& scene, const std::filesystem::path& file, Reporter& reporter);
 
     Handle<SmoothModel> read();
 
@@ -47,6 +47,7 @@ private:
 
     const Scene& scene_;
     std::filesystem::path folder_;
+    std::filesystem::path media_;  // where other programs unpack the file's pictures
     Reporter& reporter_;
     Checkpoint checkpoint_;
     Evaluator evaluator_;

@@ -15,9 +15,10 @@ namespace Zuv {
 
 namespace Fbx {
 
-FbxReader::FbxReader(const Scene& scene, const std::filesystem::path& folder, Reporter& reporter)
+FbxReader::FbxReader(const Scene& scene, const std::filesystem::path& file, Reporter& reporter)
     : scene_(scene),
-      folder_(folder),
+      folder_(file.parent_path()),
+      media_(std::filesystem::path(file).replace_extension(".fbm")),
       reporter_(reporter),
       checkpoint_([this] { progressed(0); }),
       evaluator_(scene),
@@ -120,7 +121,7 @@ Handle<SmoothModel> ReadModelFbx(const std::filesystem::path& file, Reporter& re
     try {
         const Fbx::Element tree = Fbx::ParseFile(contents, reading);
         const Fbx::Scene scene(tree, reading);
-        return Fbx::FbxReader(scene, file.parent_path(), reporter).read();
+        return Fbx::FbxReader(scene, file, reporter).read();
     } catch (const Fbx::FormatError& error) {
         throw BadFile(0, Utf8ToWide(error.what()), file, error.line ? static_cast<int>(error.line) : -1);
     }

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "zuvcore/widestring.h"
+
 namespace Zuv::Fbx {
 
 namespace {
@@ -23,6 +25,13 @@ const Element* FindProperty(const Element* holder, std::string_view name) {
 double Finite(double value, double otherwise) { return std::isfinite(value) ? value : otherwise; }
 
 }  // namespace
+
+bool IsClassicMaterial(const Element& material) {
+    const Element* const model = material.find("ShadingModel");
+    if (!model) return true;
+    const std::wstring name = AsciiToLower(Utf8ToWide(model->value(0).text()));
+    return name == L"lambert" || name == L"phong";
+}
 
 std::size_t FirstPropertyValue(const Element& property) { return property.name == "P" ? 4 : 3; }
 
@@ -159,8 +168,10 @@ void Scene::readObjects(const Element& objects, const Checkpoint& checkpoint) {
         object.variant = element.value(id.isNumber() ? 2 : 1).text();
         object.element = &element;
         // Cameras and lights are both node attributes: some files give the ones the properties of the others.
-        if (const auto found = templates_.find(object.kind);
-            found != templates_.end() && object.kind != "NodeAttribute")
+        // Materials have only one set of them, too: that of the classic kinds.
+        const bool hasOthers =
+            object.kind == "NodeAttribute" || (object.kind == "Material" && !IsClassicMaterial(element));
+        if (const auto found = templates_.find(object.kind); found != templates_.end() && !hasOthers)
             object.defaults = found->second;
     }
 }

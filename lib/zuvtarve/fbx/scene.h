@@ -42,6 +42,9 @@ struct Object {
     Vector<3> vector(std::string_view propertyName, const Vector<3>& otherwise) const;
 };
 
+// Materials of the two classic kinds have a diffuse colour; others, colours with names of their own.
+bool IsClassicMaterial(const Element& material);
+
 // A property's values stand behind its name, type and flags: one word fewer in files of version 6.
 std::size_t FirstPropertyValue(const Element& property);
 

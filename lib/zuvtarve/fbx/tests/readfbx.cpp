@@ -334,6 +334,44 @@ TEST(ReadFbx, MaterialsKeepApartWhatTheFileKeepsApart) {
     EXPECT_NE(materials.at(L"Brick").material->colour, (Rgb{0.8, 0.8, 0.8}));
 }
 
+// Each has what the classic materials of the file leave out, as the file says: black that glows.
+TEST(ReadFbx, MaterialsOfNewerKindsShowTheirSurface) {
+    const std::string classic =
+        "Definitions: { ObjectType: \"Material\" { PropertyTemplate: \"FbxSurfacePhong\" { Properties70: {\n"
+        "P: \"EmissiveColor\",\"Color\",\"\",\"A\",0,0,0\n P: \"DiffuseColor\",\"Color\",\"\",\"A\",0,0,0 } "
+        "} } }\n";
+    const std::string glow = "P: \"EmissiveColor\",\"Color\",\"\",\"A\",0,0,0\n", red = "1,0,0\n";
+    const struct {
+        const char* kind;
+        std::string properties;
+        const char* picture;  // where it belongs, beside one of bumps
+        bool isRed, isTextured;
+    } cases[] = {
+        {"unknown", glow + "P: \"DiffuseColor\",\"Color\",\"\",\"A\"," + red, "DiffuseColor", true, true},
+        {"unknown", glow + "P: \"3dsMax|Parameters|base_color\",\"ColorAndAlpha\",\"\",\"A\"," + red,
+         "3dsMax|Parameters|base_color_map", true, true},
+        {"unknown", "P: \"Tint\",\"ColorRGB\",\"Color\",\"\"," + red, "Gloss", true, true},
+        {"unknown", "", "DiffuseColor", false, true},
+        {"Lambert", "P: \"DiffuseColor\",\"Color\",\"\",\"A\"," + red, "Gloss", true, false},
+    };
+    for (const auto& c : cases) {
+        const std::string objects = Square(1) + Node(2, "A") +
+                                    "Material: 3, \"Material::Wall\", \"\" { ShadingModel: \"" + c.kind +
+                                    "\"\n Properties70: {\n" + c.properties +
+                                    "} }\nTexture: 4, \"Texture::\", \"\" { FileName: \"bumps.png\" }\n"
+                                    "Texture: 5, \"Texture::\", \"\" { FileName: \"" +
+                                    (Data / "checker.png").string() + "\" }\n";
+        const std::string links = Belongs(2, 0) + Belongs(1, 2) + Belongs(3, 2) +
+                                  (c.picture == std::string("Gloss") ? "" : "C: \"OP\",4,3,\"NormalMap\"\n") +
+                                  "C: \"OP\",5,3,\"" + c.picture + "\"\n";
+        const Handle<SmoothModelImp> model = Read(Write("newer.fbx", classic + File(objects, links)));
+        const Material& wall = *model->materials().at(L"Wall").material;
+        EXPECT_EQ(wall.colour == (Rgb{1, 0, 0}), c.isRed) << c.kind << c.properties;
+        EXPECT_NE(wall.colour, (Rgb{0, 0, 0})) << c.kind << c.properties;
+        EXPECT_EQ(bool(wall.texture), c.isTextured) << c.kind << c.properties;
+    }
+}
+
 TEST(ReadFbx, FacesFindTheirMaterialsByNumber) {
     for (const char* reference : {"IndexToDirect", "Direct"}) {
         const std::string mesh =
@@ -348,6 +386,24 @@ TEST(ReadFbx, FacesFindTheirMaterialsByNumber) {
                                            Belongs(2, 0) + Belongs(1, 2) + Belongs(3, 2) + Belongs(4, 2))));
         for (const Triangle& triangle : model->triangles())
             EXPECT_EQ(triangle.face->material->name, L"Stone") << reference;
+    }
+}
+
+// Programs unpack the pictures of a model into a folder beside it.
+TEST(ReadFbx, TexturesAreFoundByEachOfTheirNames) {
+    const std::filesystem::path media = std::filesystem::temp_directory_path() / "names.fbm";
+    std::filesystem::create_directories(media);
+    std::filesystem::copy_file(Data / "checker.png", media / "wall.png");
+    for (const char* texture :
+         {"{ FileName: \"C:\\Work\\wall.png\" }\nVideo: 5, \"Video::\", \"Clip\" { }\n",
+          "{ FileName: \"\" }\nVideo: 5, \"Video::\", \"Clip\" { Filename: \"wall.png\" }\n",
+          "{ Properties70: { P: \"Path\",\"KString\",\"XRefUrl\",\"\",\"wall.png\" } }\n"}) {
+        const std::string objects =
+            Square(1) + Node(2, "A") + Paint(3, "Wall") + "Texture: 4, \"Texture::\", \"\" " + texture;
+        const std::string links = Belongs(2, 0) + Belongs(1, 2) + Belongs(3, 2) + Belongs(5, 4) +
+                                  "C: \"OP\",4,3,\"DiffuseColor\"\n";
+        const Handle<SmoothModelImp> model = Read(Write("names.fbx", File(objects, links)));
+        EXPECT_TRUE(model->materials().at(L"Wall").material->texture) << texture;
     }
 }
 
