@@ -27,6 +27,7 @@ std::string textOf(const std::filesystem::path& file, const std::function<void()
             throw DrawingError(
                 FormatWideString(L"DWG %ls drawings can’t be read. Save it as DXF.", one.release));
     if (contents.starts_with("\xEF\xBB\xBF")) contents.erase(0, 3);
+    if (contents.find('\n') == contents.npos) std::ranges::replace(contents, '\r', '\n');  // of old Macs
     return contents;
 }
 

@@ -57,14 +57,18 @@ std::optional<unsigned> hexadecimal(std::wstring_view digits) {
     return result;
 }
 
+std::wstring fromPage(const char* page, std::string_view text) {
+    void* converter = openConverter(page);
+    const std::wstring result = Utf8ToWide(toUtf8(text, converter));
+    if (converter) iconv_close(converter);
+    return result;
+}
+
 std::wstring fromAsianPage(wchar_t page, unsigned character) {
     constexpr const char* pages[] = {"CP932", "CP950", "CP949", "JOHAB", "CP936"};
     if (page < L'1' || page > L'5') return {};
-    void* converter = openConverter(pages[page - L'1']);
     const char bytes[] = {char(character >> 8), char(character)};
-    const std::wstring result = Utf8ToWide(toUtf8({bytes + (bytes[0] == 0), bytes + 2}, converter));
-    if (converter) iconv_close(converter);
-    return result;
+    return fromPage(pages[page - L'1'], {bytes + (bytes[0] == 0), bytes + 2});
 }
 
 std::wstring withCodedCharacters(std::wstring text) {
@@ -102,7 +106,9 @@ DxfText::~DxfText() {
 std::wstring DxfText::operator()(std::string_view text) const {
     const bool isPlain = std::ranges::all_of(text, [](char c) { return c > 0 && c != '\\'; });
     if (isPlain) return std::wstring(text.begin(), text.end());
-    return withCodedCharacters(Utf8ToWide(toUtf8(text, converter)));
+    std::wstring result = Utf8ToWide(toUtf8(text, converter));
+    if (!converter && WideToUtf8(result) != text) result = fromPage("CP1252", text);
+    return withCodedCharacters(std::move(result));
 }
 
 }  // namespace Zuv

@@ -6,6 +6,7 @@
 namespace Zuv {
 
 // Turns the texts of a file into ours: up to 2004 they are in the code page of who wrote it, then in UTF-8.
+// Files without a header may be either: what can't be UTF-8 is in that of Western Europe.
 // Other characters are written as \U+XXXX, or as \M+nXXXX in one of five Asian code pages.
 class DxfText {
 public:

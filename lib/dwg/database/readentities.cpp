@@ -200,7 +200,7 @@ void readCommon(DbEntity& entity, DxfRecord& record, DrawingNames& names) {
         }
         if (classes == 2) break;
     }
-    if (entity.layer == 0) entity.layer = names.layer({});
+    if (entity.layer == 0) entity.layer = names.layer(record.text(8));  // some programs write it further on
     if (!record.extended.empty()) entity.hyperlinks = ReadHyperlinks(record, names);
     if (classes == 2) record.first = at + 1;
 }

@@ -134,8 +134,10 @@ void ReadHeader(DbHeader& header, const DxfRecord& section, DrawingNames& names)
     if (version.find(1)) header.version = version.text(1);
     if (header.version < "AC1021") names.text = DxfText(variable("$DWGCODEPAGE").text(3));
     for (const HeaderValue& value : headerValues)
-        if (const DxfValues values = variable(value.name); !values.groups.empty())
-            value.read(header, values, names);
+        if (const DxfValues values = variable(value.name); !values.groups.empty()) try {
+                value.read(header, values, names);
+            } catch (const BadRecord&) {  // as the extent of an empty drawing: the default holds
+            }
 }
 
 void ReadTableRecord(DrawingDatabase& database, const DxfRecord& record, DrawingNames& names) {
@@ -147,7 +149,6 @@ void ReadTableRecord(DrawingDatabase& database, const DxfRecord& record, Drawing
     if (record.kind == "VPORT") database.windows.add(readView(record, names, true));
     if (record.kind == "BLOCK_RECORD") {
         DbBlock& block = begin(database.blocks, record, names);
-        block.layout = record.handle(340);
         block.hyperlinks = ReadHyperlinks(record, names);
     }
 }

@@ -6,9 +6,11 @@ namespace Zuv {
 
 std::vector<std::unique_ptr<DbEntity>> Explode(const DbSpline& spline) {
     const bool hasCurve = !spline.controlPoints.empty();
+    std::vector<Point<3>> fitPoints = spline.fitPoints;
+    if (spline.closed && !fitPoints.empty()) fitPoints.push_back(fitPoints.front());
     const SplineCurve curve =
         hasCurve ? SplineCurve(spline.degree, spline.knots, spline.weights, spline.controlPoints)
-                 : SplineCurve::through(spline.fitPoints);
+                 : SplineCurve::through(fitPoints);
     auto polyline = std::make_unique<Db3dPolyline>();
     polyline->layer = spline.layer;
     polyline->material = spline.material;

@@ -100,7 +100,8 @@ void ZuvTarveDWGReader::AppendTransformedSegment(KRLine& line, const BulgeSegmen
         AppendTransformedSegment(line, second, by);
         return;
     }
-    // How the arc's plane lies in the model, and how it is stretched there.
+    // How the arc's plane lies in the model, and how it is stretched there: a chord and what is upright on it
+    // may become equally long and yet stand askew.
     const Vector<3> along = by.preMultiply(segment.chord() / chord);
     const Vector<3> across = by.preMultiply(segment.normal.cross(segment.chord() / chord));
     const Vector<3> normal = along.cross(across);
@@ -109,7 +110,7 @@ void ZuvTarveDWGReader::AppendTransformedSegment(KRLine& line, const BulgeSegmen
         line.addSegment({start, end});
         return;
     }
-    if (std::abs(a - b) < 0.02 * (a + b)) {
+    if (std::abs(a - b) < 0.02 * (a + b) && std::abs(dot(along, across)) < 0.04 * a * b) {
         line.addSegment({start, segment.bulge * b / a, normal, end});
         return;
     }

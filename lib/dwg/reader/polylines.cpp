@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 
 #include "dwg/entityaxes.h"
@@ -75,6 +76,11 @@ bool ZuvTarveDWGReader::sequenceEnd() {
     if (polyline.kind == POLYLINE::Line && !polyline.skipped) {
         if (polyline.closed && vertices.empty()) return false;
         if (polyline.closed) vertices.push_back(vertices.front());
+        // Segments without a length would part the walls on both sides of them. The last of its points stays.
+        const auto kept =
+            std::unique(vertices.rbegin(), vertices.rend(),
+                        [](const Vertex& a, const Vertex& b) { return a.position == b.position; });
+        vertices.erase(vertices.begin(), kept.base());
         const bool isPlain = std::ranges::none_of(vertices, [](const Vertex& vertex) {
             return vertex.bulge != 0 || vertex.startWidth > 0 || vertex.endWidth > 0;
         });

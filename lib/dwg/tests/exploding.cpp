@@ -80,6 +80,15 @@ TEST(Explode, LeavesOutWhatIsRoundOrMakesNoSense) {
     EXPECT_TRUE(Explode(region).empty());
 }
 
+TEST(Explode, ClosedSplinesEndWhereTheyBegin) {
+    DbSpline spline;
+    spline.closed = true;
+    spline.fitPoints = {{0, 0, 0}, {4, 1, 0}, {2, 5, 0}};
+    const auto parts = Explode(spline);
+    const auto& line = dynamic_cast<const Db3dPolyline&>(*parts.at(0));
+    EXPECT_EQ(line.vertices.front().position, line.vertices.back().position);
+}
+
 // Since 2013 solids are binary, and stand in a section of their own.
 TEST(Explode, SolidsOfAllReleasesAreTheSame) {
     for (const char* name : {"solid-text.dxf", "solid-binary.dxf"}) {

@@ -19,7 +19,8 @@ Handle<SmoothModel> Read(const std::string& text) {
 
 const std::string Square = "10 0|20 0|30 0|11 2|21 0|31 0|12 2|22 2|32 0|13 0|23 2|33 0|";
 const std::string Block = "0 SECTION|2 BLOCKS|0 BLOCK|2 Chair|70 0|10 1|20 0|30 0|0 3DFACE|8 0|" + Square +
-                          "0 ENDBLK|0 BLOCK|2 Post|0 CIRCLE|8 0|40 1|39 3|0 ENDBLK|0 ENDSEC|";
+                          "0 ENDBLK|0 BLOCK|2 Post|0 CIRCLE|8 0|40 1|39 3|0 ENDBLK|"
+                          "0 BLOCK|2 Bay|0 ARC|8 0|40 1|39 3|50 0|51 90|0 ENDBLK|0 ENDSEC|";
 
 std::string vertex(const std::string& flags, const std::string& at, const std::string& more = "") {
     const auto space = at.find(' '), last = at.rfind(' ');
@@ -59,6 +60,10 @@ TEST(ReadModelDwg, EntitiesGiveTheirSurfaces) {
          "0 LWPOLYLINE|8 a|90 3|70 0|43 2|39 3|10 0|20 0|10 10|20 0|10 10|20 10|",
          24,
          {{0, -1, 0}, {11, 10, 3}}},
+        {"walls around a yard, whose first point is also the last",
+         "0 LWPOLYLINE|8 a|90 4|70 1|43 2|39 3|10 0|20 0|10 30|20 30|10 30|20 -30|10 0|20 0|",
+         36,
+         {{-1.41421, -32.41421, 0}, {31, 32.41421, 3}}},
         {"polyface mesh",
          "0 POLYLINE|8 a|70 64|" + corners + vertex("128", "0 0 0", "71 1|72 -2|73 3|") + "0 SEQEND|8 a|",
          1,
@@ -79,6 +84,7 @@ TEST(ReadModelDwg, EntitiesGiveTheirSurfaces) {
          14,
          {{3, 1, 1}, {7, 9, 1}}},
         {"post in a stretched block", "0 INSERT|8 a|2 Post|10 10|20 0|41 4|", 76, {{6, -1, 0}, {14, 1, 3}}},
+        {"quarter of a circle in a stretched block", "0 INSERT|8 a|2 Bay|41 4|", 10, {{0, 0, 0}, {4, 1, 3}}},
         {"block about its base, turned and mirrored",
          "0 INSERT|8 a|2 CHAIR|10 10|20 0|41 -1|42 2|50 90|",
          2,
@@ -111,6 +117,33 @@ TEST(ReadModelDwg, TextAndBinaryFilesOfAllReleasesSayTheSame) {
         EXPECT_EQ(model->statistics().triangles, 522u);
         EXPECT_LT(model->extent().max.distance({10.15, 8.15, 3}), 1e-6);
         EXPECT_TRUE(model->materials().contains(L"B\u00F6x"));
+    }
+}
+
+TEST(ReadModelDwg, TakesFilesThatAreNotQuiteByTheBook) {
+    const std::string face = "0 3DFACE|8 Walls|" + Square;
+    std::string ofOldMac = DxfDrawing(face);
+    std::erase(ofOldMac, '\n');
+    const struct {
+        const char* what;
+        std::string text;
+    } cases[] = {
+        {"a layout that isn't there",
+         DxfDrawing(face, "0 SECTION|2 TABLES|0 BLOCK_RECORD|5 1F|2 *Model_Space|340 22|0 ENDSEC|")},
+        {"the layer stands among the values of the face",
+         DxfDrawing("0 3DFACE|100 AcDbEntity|100 AcDbFace|8 Walls|" + Square)},
+        {"an extent that was never computed",
+         DxfDrawing(face, "0 SECTION|2 HEADER|9 $EXTMIN|10 nan|20 nan|30 nan|0 ENDSEC|")},
+        {"lines of old Macs", ofOldMac},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        SilentReporter reporter;
+        LeftOut missing;
+        const auto model = ReadModelDwg(WrittenFile(c.text).path, reporter, {}, true, false, &missing);
+        EXPECT_EQ(model->statistics().triangles, 2u);
+        EXPECT_TRUE(model->materials().contains(L"Walls"));
+        EXPECT_EQ(missing.damaged, 0);
     }
 }
 
