@@ -10,7 +10,8 @@
 // Polylines: their segments may be arcs, and as wide as a wall.
 namespace Zuv {
 
-// One segment of it, in the model, with half of the width at either end.
+// One segment of it, with half of the width at either end: in its own plane, where no block has stretched it
+// yet, but as large as in the model.
 struct ZuvTarveDWGReader::WideSegment {
     BulgeSegment course;
     double from, to;
@@ -137,11 +138,20 @@ void ZuvTarveDWGReader::EmitPolyline() {
 
 ZuvTarveDWGReader::WideSegment ZuvTarveDWGReader::wideSegment(std::size_t first) const {
     const Vertex &vertex = polyline.vertices[first], &next = polyline.vertices[first + 1];
-    const double scale = TransformRmsScale(transform) / 2, turns = polyline.toModel.isReflection() ? -1 : 1;
-    return {{modelPoint(vertex.position, polyline.toModel), turns * vertex.bulge,
-             polyline.toModel.preMultiply(vertex.normal), modelPoint(next.position, polyline.toModel)},
-            scale * std::abs(vertex.startWidth),
-            scale * std::abs(vertex.endWidth)};
+    const double scale = TransformRmsScale(transform);
+    const auto scaled = [&](const Point<3>& p) { return ToPoint(ToVector(p) * scale); };
+    return {{scaled(vertex.position), vertex.bulge, vertex.normal, scaled(next.position)},
+            scale / 2 * std::abs(vertex.startWidth),
+            scale / 2 * std::abs(vertex.endWidth)};
+}
+
+void ZuvTarveDWGReader::emitWide(std::span<const Point<3>> corners) {
+    const double scale = TransformRmsScale(transform);
+    KRLine outline;
+    for (const Point<3>& corner : corners)
+        outline.addPoint(modelPoint(ToPoint(ToVector(corner) / scale), polyline.toModel));
+    outline.addPoint(outline.point(0));
+    EmitOutline(polyline.placed, outline);
 }
 
 namespace {
@@ -203,17 +213,15 @@ void ZuvTarveDWGReader::EmitWideSegment(std::size_t first) {
         return other.nearWidth < 1 ? own.near
                                    : mitred(own, other, atEnd ? course.end : course.start, course.normal);
     };
-    KRLine outline;
+    std::vector<Point<3>> outline;
     const auto addEdge = [&](Point<3> from, Point<3> to, const Vector<3>& direction) {
         if (dot(to - from, direction) < 0)
             from = to = Point<3>::midPoint(from, to);  // shorter than its corners
-        outline.addPoint(from);
-        outline.addPoint(to);
+        outline.insert(outline.end(), {from, to});
     };
     addEdge(corner(false, 1), corner(true, 1), course.chord());
     addEdge(corner(true, -1), corner(false, -1), -course.chord());
-    outline.addPoint(outline.point(0));
-    EmitOutline(polyline.placed, outline);
+    emitWide(outline);
 }
 
 void ZuvTarveDWGReader::EmitWideArc(const WideSegment& segment) {
@@ -227,11 +235,10 @@ void ZuvTarveDWGReader::EmitWideArc(const WideSegment& segment) {
         const double width = segment.from + double(at) * (segment.to - segment.from) / double(count - 1);
         return centre + out.unit() * std::max(out.length() + side * width, 0.0);
     };
-    KRLine outline;
-    for (std::size_t at = 0; at < count; ++at) outline.addPoint(moved(at, 1));
-    for (std::size_t at = count; at-- > 0;) outline.addPoint(moved(at, -1));
-    outline.addPoint(outline.point(0));
-    EmitOutline(polyline.placed, outline);
+    std::vector<Point<3>> outline;
+    for (std::size_t at = 0; at < count; ++at) outline.push_back(moved(at, 1));
+    for (std::size_t at = count; at-- > 0;) outline.push_back(moved(at, -1));
+    emitWide(outline);
 }
 
 }  // namespace Zuv

@@ -163,6 +163,7 @@ private:
     WideSegment wideSegment(std::size_t first) const;
     void EmitWideSegment(std::size_t first);
     void EmitWideArc(const WideSegment& segment);
+    void emitWide(std::span<const Point<3>> corners);
     void AppendTransformedSegment(KRLine& line, const BulgeSegment& segment, const AffineTransform<3>& by);
     void addArc(KRLine& line, double start, double sweep, const AffineTransform<3>& ofUnitCircle);
     bool addRound(const Point<3>& centre, double radius, const Vector<3>& normal, double start, double sweep);

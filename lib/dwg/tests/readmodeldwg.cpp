@@ -20,7 +20,9 @@ Handle<SmoothModel> Read(const std::string& text) {
 const std::string Square = "10 0|20 0|30 0|11 2|21 0|31 0|12 2|22 2|32 0|13 0|23 2|33 0|";
 const std::string Block = "0 SECTION|2 BLOCKS|0 BLOCK|2 Chair|70 0|10 1|20 0|30 0|0 3DFACE|8 0|" + Square +
                           "0 ENDBLK|0 BLOCK|2 Post|0 CIRCLE|8 0|40 1|39 3|0 ENDBLK|"
-                          "0 BLOCK|2 Bay|0 ARC|8 0|40 1|39 3|50 0|51 90|0 ENDBLK|0 ENDSEC|";
+                          "0 BLOCK|2 Bay|0 ARC|8 0|40 1|39 3|50 0|51 90|0 ENDBLK|"
+                          "0 BLOCK|2 Apse|0 LWPOLYLINE|8 0|90 2|70 0|43 0.2|39 3|10 0|20 0|42 0.41421356|"
+                          "10 1|20 1|0 ENDBLK|0 ENDSEC|";
 
 std::string vertex(const std::string& flags, const std::string& at, const std::string& more = "") {
     const auto space = at.find(' '), last = at.rfind(' ');
@@ -85,6 +87,7 @@ TEST(ReadModelDwg, EntitiesGiveTheirSurfaces) {
          {{3, 1, 1}, {7, 9, 1}}},
         {"post in a stretched block", "0 INSERT|8 a|2 Post|10 10|20 0|41 4|", 76, {{6, -1, 0}, {14, 1, 3}}},
         {"quarter of a circle in a stretched block", "0 INSERT|8 a|2 Bay|41 4|", 10, {{0, 0, 0}, {4, 1, 3}}},
+        {"round wall in a stretched block", "0 INSERT|8 a|2 Apse|41 4|", 28, {{0, -0.1, 0}, {4.4, 1, 3}}},
         {"block about its base, turned and mirrored",
          "0 INSERT|8 a|2 CHAIR|10 10|20 0|41 -1|42 2|50 90|",
          2,
