@@ -1,6 +1,7 @@
 #include "zuvtarve/fbx/evaluator.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 
 namespace Zuv::Fbx {
@@ -56,6 +57,15 @@ double ValueInTake(const Element* channels, std::string_view name, double otherw
     return fixed ? fixed->value(0).real() : otherwise;
 }
 
+// Text files have the slopes' bits, written as whole numbers, which are far too large for slopes.
+double Slope(double stored) {
+    constexpr double steepest = 1e7, largest = 4294967296.0;
+    if (std::abs(stored) < steepest) return stored;
+    if (!(std::abs(stored) < largest)) return 0;
+    const double slope = std::bit_cast<float>(static_cast<std::uint32_t>(static_cast<std::int64_t>(stored)));
+    return std::isfinite(slope) ? slope : 0;
+}
+
 }  // namespace
 
 double ValueAtStart(const Element& curve) {
@@ -92,9 +102,7 @@ double ValueAtStart(const Element& curve) {
     const double s = -static_cast<double>(time[key]) / length;
     const double straight = value[key] + (value[next] - value[key]) * s;
     if (!(flag & cubic) || data.size() < set * 4 + 2) return straight;
-    // Text files may hold the slopes' bits, read as whole numbers. Those are far too large for slopes.
-    const double leaving = data[set * 4], arriving = data[set * 4 + 1];
-    if (std::abs(leaving) > 1e7 || std::abs(arriving) > 1e7) return straight;
+    const double leaving = Slope(data[set * 4]), arriving = Slope(data[set * 4 + 1]);
     const double seconds = length / TicksPerSecond, r = 1 - s;
     return r * r * (1 + 2 * s) * value[key] + s * s * (3 - 2 * s) * value[next] +
            s * r * seconds * (r * leaving - s * arriving);

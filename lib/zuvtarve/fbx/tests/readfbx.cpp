@@ -206,12 +206,14 @@ TEST(ReadFbx, ShapesAndBonesMoveThePoints) {
 TEST(ReadFbx, AnimatedNodesStandWhereTheyStart) {
     constexpr auto second = "46186158000";
     const struct {
-        const char* flags;
+        const char *flags, *slopes;
         double x;
     } cases[] = {
-        {"2", 0},       // stays until the next key
-        {"4", 2.5},     // straight
-        {"8", 1.5625},  // smooth: it leaves and arrives without speed
+        {"2", "0,0", 0},                          // stays until the next key
+        {"4", "0,0", 2.5},                        // straight
+        {"8", "0,0", 1.5625},                     // smooth: it leaves and arrives without speed
+        {"8", "4,-4", 4.5625},                    // shoots over the end
+        {"8", "1082130432,-1065353216", 4.5625},  // the same numbers' bits
     };
     for (const auto& c : cases) {
         std::ostringstream objects, connections;
@@ -228,7 +230,8 @@ TEST(ReadFbx, AnimatedNodesStandWhereTheyStart) {
                     << ", \"AnimCurve::\", \"\" { Default: 0\n KeyTime: *2 { a: -" << second
                     << ",138558474000 }\n KeyValueFloat: *2 { a: " << (i == 0 ? "50,50" : "0,10")
                     << " }\n KeyAttrFlags: *1 { a: " << c.flags
-                    << " }\n KeyAttrDataFloat: *4 { a: 0,0,0,0 }\n KeyAttrRefCount: *1 { a: 2 } }\n";
+                    << " }\n KeyAttrDataFloat: *4 { a: " << c.slopes
+                    << ",0,0 }\n KeyAttrRefCount: *1 { a: 2 } }\n";
             connections << Belongs(id + 1, id) << Belongs(id + 2, id + 1) << "C: \"OP\"," << id + 2
                         << ",2,\"Lcl Translation\"\nC: \"OP\"," << id + 3 << "," << id + 2 << ",\"d|X\"\n";
         }
