@@ -12,6 +12,8 @@
 namespace Zuv {
 namespace {
 
+constexpr const char* Western = "CP1252";
+
 void* openConverter(const std::string& encoding) {
     const iconv_t converter = iconv_open("UTF-8", encoding.c_str());
     return converter == iconv_t(-1) ? nullptr : converter;
@@ -46,7 +48,7 @@ std::string encodingOf(std::string_view codePage) {
     if (name == "gb2312" || name == "big5" || name == "johab") return name;
     if (name == "ksc5601") return "CP949";
     if (name == "mac-roman") return "MACINTOSH";
-    return "CP" + (digits.empty() ? "1252" : digits);
+    return digits.empty() ? Western : "CP" + digits;
 }
 
 std::optional<unsigned> hexadecimal(std::wstring_view digits) {
@@ -90,7 +92,10 @@ std::wstring withCodedCharacters(std::wstring text) {
 
 }  // namespace
 
-DxfText::DxfText(std::string_view codePage) : converter(openConverter(encodingOf(codePage))) {}
+DxfText::DxfText(std::string_view codePage) {
+    if (const std::string encoding = encodingOf(codePage); encoding != Western)
+        converter = openConverter(encoding);
+}
 
 DxfText::DxfText(DxfText&& other) noexcept : converter(std::exchange(other.converter, nullptr)) {}
 
@@ -107,7 +112,7 @@ std::wstring DxfText::operator()(std::string_view text) const {
     const bool isPlain = std::ranges::all_of(text, [](char c) { return c > 0 && c != '\\'; });
     if (isPlain) return std::wstring(text.begin(), text.end());
     std::wstring result = Utf8ToWide(toUtf8(text, converter));
-    if (!converter && WideToUtf8(result) != text) result = fromPage("CP1252", text);
+    if (!converter && WideToUtf8(result) != text) result = fromPage(Western, text);
     return withCodedCharacters(std::move(result));
 }
 

@@ -6,11 +6,11 @@
 namespace Zuv {
 
 // Turns the texts of a file into ours: up to 2004 they are in the code page of who wrote it, then in UTF-8.
-// Files without a header may be either: what can't be UTF-8 is in that of Western Europe.
-// Other characters are written as \U+XXXX, or as \M+nXXXX in one of five Asian code pages.
+// Some are in UTF-8 all the same, and name no code page or that of Western Europe: it holds for what can't be
+// UTF-8. Other characters are written as \U+XXXX, or as \M+nXXXX in one of five Asian code pages.
 class DxfText {
 public:
-    DxfText() = default;                          // UTF-8
+    DxfText() = default;
     explicit DxfText(std::string_view codePage);  // as files name it: "ANSI_1252", "dos932", "big5", …
     DxfText(DxfText&& other) noexcept;
     DxfText& operator=(DxfText&& other) noexcept;

@@ -52,7 +52,7 @@ TEST(DrawingDatabase, TextsComeInManyCodes) {
         {header("AC1015", "ANSI_1251"), "\xC4\xEE\xEC", L"\u0414\u043E\u043C"},
         {header("AC1009", "dos850"), "B\x94x", L"B\u00F6x"},
         {header("AC1021", "ANSI_1252"), "B\xC3\xB6x", L"B\u00F6x"},
-        {"", "B\xC3\xB6x", L"B\u00F6x"},
+        {header("AC1015", "ANSI_1252"), "B\xC3\xB6x", L"B\u00F6x"},
         {"", "B\xF6x", L"B\u00F6x"},
         {header("AC1015", "ANSI_1252"), "B\\U+00F6x\\U+12", L"B\u00F6x\\U+12"},
         {header("AC1015", "ANSI_1252"), "\\M+182A0", L"\u3042"},
