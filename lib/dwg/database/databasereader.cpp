@@ -20,7 +20,6 @@ DatabaseReader::DatabaseReader(DrawingDatabase& itsDatabase, std::string_view te
 void DatabaseReader::read() {
     if (!beginsWithSection()) throw DrawingError(L"it is no DXF drawing");
     const bool strict = damage == DrawingDatabase::Damage::Refused;
-    groups.goTo(record.start);
     for (unsigned count = 0;; ++count) {
         if (count % 256 == 0) progress(double(groups.position()) / double(size));
         try {
@@ -33,6 +32,7 @@ void DatabaseReader::read() {
         } catch (const DrawingError&) {
             if (strict || groups.position() >= size) throw;
             ++database.damaged;
+            if (record.kind == "SECTION") take();  // the header is one, and long
             groups.skipToRecord();
         }
     }
@@ -42,7 +42,14 @@ void DatabaseReader::read() {
 }
 
 bool DatabaseReader::beginsWithSection() try {
-    return record.read(groups) && record.kind == "SECTION";
+    DxfGroup group;
+    std::size_t start = 0;
+    do {  // comments may come first
+        start = groups.position();
+        if (!groups.next(group)) return false;
+    } while (group.code != 0);
+    groups.goTo(start);
+    return group.text() == "SECTION";
 } catch (const DrawingError&) {
     return false;
 }

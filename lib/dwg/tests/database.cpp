@@ -117,6 +117,11 @@ TEST(DrawingDatabase, OpensWhatIsDamagedWithoutTheBrokenRecords) {
         EXPECT_EQ(drawing->damaged, c.damaged);
         EXPECT_EQ(drawing->modelSpace().entities.size(), c.left);
     }
+    const WrittenFile file(
+        DxfDrawing(line, "0 SECTION|2 HEADER|9 $INSUNITS|70 4|9 $PDMODE|seventy 1|0 ENDSEC|"));
+    const auto drawing = Opened(file.path, DrawingDatabase::Damage::LeftOut);
+    EXPECT_EQ(drawing->header.insertionUnits, 4);
+    EXPECT_EQ(drawing->modelSpace().entities.size(), 1u);
 }
 
 TEST(DrawingDatabase, SaysWhyAFileIsNoDrawing) {
