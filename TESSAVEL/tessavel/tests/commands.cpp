@@ -81,6 +81,19 @@ TEST_F(Commands, NoOtherDialogOpensOverOneThatBlocksTheProgram) {
     });
 }
 
+TEST_F(Commands, AFileDroppedOnASheetOpensInFrontOfIt) {
+    runProgram([&] {
+        const auto document = ::Testing::openRoom();
+        ASSERT_TRUE(chooseFromMenuBar("pRop"_code));
+        const Point where = middleOf(Window::userFocus().contentView());
+        dropFiles(where, {std::filesystem::path(TEST_DATA) / "../../../samples/room.vmx"});
+        settle();
+        ASSERT_EQ(app.documents().size(), 2u);
+        EXPECT_EQ(Window::at(where), app.documents()[1]->views()[0]->window());
+        document->closeWindows();
+    });
+}
+
 TEST_F(Commands, OptionPicksNoColourAnyMoreWhenItsKeyHasOpenedADialog) {
     runProgram([&] {
         const auto document = ::Testing::openRoom();
