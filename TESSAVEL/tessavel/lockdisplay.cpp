@@ -2,17 +2,21 @@
 
 #include <algorithm>
 #include <cstring>
+#include <vector>
 
 #include "platform/clock.h"
 #include "platform/input.h"
+#include "platform/runloop.h"
 #include "tessavel/documentwindow/lockdisplaystate.h"
 #include "tessavel/documentwindow/viewtools.h"
 #include "tessavel/documentwindow/vumoview.h"
+#include "tvlmain/compositing/compositing.h"
 #include "tvlmain/cutout/cutouthost.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/stages/pipelinetool.h"
 #include "tvlmain/toolboxstate.h"
+#include "zuvcore/parallel.h"
 #include "zuvcore/rounding.h"
 #include "zuvvumo/cubicdrawable.h"
 
@@ -20,12 +24,15 @@ using namespace Platform;
 
 namespace {
 
-constexpr int rowsBetweenLooks = 64;  // at the mouse
+constexpr int PixelsAtOnce = 1 << 17;         // are shared among the cores
+constexpr double SecondsBetweenLooks = 0.01;  // at what the user does
 
 }  // namespace
 
 LockDisplay::LockDisplay(PixelPoint pixel, const VumoView& view, double mostSeconds)
-    : mouse(mouseLocation()), deadline(eventTime() + mostSeconds) {
+    : mouse(mouseLocation()),
+      deadline(eventTime() + mostSeconds),
+      nextLook(eventTime() + SecondsBetweenLooks) {
     const Zuv::Handle<MattingTool> matte = GetCurrentMattingTool();
     if (!matte || !LockDisplayState::instance().isOn() || GetActiveView()) return;
     if (AreToolsBusy()) return;
@@ -44,6 +51,7 @@ LockDisplay::LockDisplay(PixelPoint pixel, const VumoView& view, double mostSeco
     const FaceRects shown = view.visibleFaceRects();
     for (int face = 0; face < shown.count(); face++) inSight |= shown[face];
 
+    if (!compose(document)) return;
     EnsureDocumentBuffers(document.paintingState);
     matte->beginStroke(pixel.x, pixel.y, document);
     if (Toolbox().toolMode == ToolMode::Fill && Toolbox().flood) {
@@ -61,35 +69,58 @@ LockDisplay::Pixels LockDisplay::makePixels(int width, int height) {
             Free()};
 }
 
-bool LockDisplay::mustStop(int row) {
-    isLate = eventTime() > deadline;
-    if (isLate || row % rowsBetweenLooks) return isLate;
+bool LockDisplay::mustStop() {
+    const double time = eventTime();
+    isLate = time > deadline;
+    if (isLate || time < nextLook) return isLate;
+    nextLook = time + SecondsBetweenLooks;
+    isLate = inputIsWaiting();
     const Point now = mouseLocation();
-    return now.x != mouse.x || now.y != mouse.y;
+    return isLate || now.x != mouse.x || now.y != mouse.y;
 }
 
-void LockDisplay::markRun(int first, int end, int y) {
+// Locks look at the whole composite, much of which may not have been needed yet.
+bool LockDisplay::compose(VumoDocument& document) {
+    const int rows = document.tiles.tileHeight;
+    for (int top = 0; top < height; top += rows) {
+        if (mustStop()) return false;
+        FlattenDocumentLayers(document, Zuv::IntExtent({0, top}, {width - 1, top + rows - 1}));
+    }
+    return true;
+}
+
+// Returns what of the run is in sight.
+Zuv::IntExtent LockDisplay::markRun(int first, int end, int y) const {
     const Zuv::IntExtent run = Zuv::IntExtent({first, y}, {end - 1, y}) & inSight;
-    if (run.isEmpty()) return;
-    std::fill_n(pixels.get() + std::size_t(y) * width + run.min.x, run.max.x - run.min.x + 1, mark);
-    marked |= run;
+    if (!run.isEmpty())
+        std::fill_n(pixels.get() + std::size_t(y) * width + run.min.x, run.max.x - run.min.x + 1, mark);
+    return run;
 }
 
 bool LockDisplay::process(int first, int end, int y, VumoDocument&) {
-    markRun(first, end, y);
-    return !mustStop(y);
+    marked |= markRun(first, end, y);
+    return !mustStop();
 }
 
-// False when the mouse has moved, or it takes too long.
+// False when it was given up.
 bool LockDisplay::scan(VumoDocument& document, MattingTool& matte, const Zuv::IntExtent& part) {
-    for (int y = part.min.y; y <= part.max.y; y++) {
-        if (mustStop(y)) return false;
-        for (int from = part.min.x; from <= part.max.x;) {
-            int first = from, end = part.max.x + 1;
-            if (!matte.nextSpan(first, end, y, MattingTool::RangeToScan, document)) break;
-            markRun(first, end, y);
-            from = end + 1;  // the pixel at the end was refused
-        }
+    if (part.isEmpty()) return true;  // a face that isn't seen
+    const int across = part.max.x - part.min.x + 1, rows = PixelsAtOnce / across + 1;
+    for (int top = part.min.y; top <= part.max.y; top += rows) {
+        if (mustStop()) return false;
+        std::vector<Zuv::IntExtent> found(std::size_t(std::min(rows, part.max.y - top + 1)));
+        SharePixelsAmongCores(std::int64_t(found.size()) * across, int(found.size()), [&](int row) {
+            const int y = top + row;
+            std::vector<float> coverage(std::size_t(across), 1.0f);
+            matte.processAcrossTiles(document, part.min.x, y, coverage);
+            const auto column = [&](auto at) { return part.min.x + int(at - coverage.begin()); };
+            for (auto end = coverage.begin(); end != coverage.end();) {
+                const auto first = std::find(end, coverage.end(), 1.0f);
+                end = std::find(first, coverage.end(), 0.0f);
+                if (first != end) found[std::size_t(row)] |= markRun(column(first), column(end), y);
+            }
+        });
+        for (const Zuv::IntExtent& run : found) marked |= run;
     }
     return true;
 }

@@ -53,6 +53,9 @@ private:
 // For long work on the main thread: true when the user has pressed the cancel key, and takes that press. All
 // else that waits goes on waiting, timers and commands included.
 bool cancelIsWaiting();
+// For work that the user needn't wait for: true when a key, the mouse's button or wheel, or a pen has been
+// used meanwhile. Takes nothing, and what waits goes on waiting.
+bool inputIsWaiting();
 // Lets at most one waiting event of the workspace itself through: a redraw, a change of size. False when none
 // waits.
 bool letOneWindowEventThrough();

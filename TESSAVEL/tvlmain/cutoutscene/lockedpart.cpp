@@ -1,6 +1,5 @@
 #include "tvlmain/cutoutscene/lockedpart.h"
 
-#include <algorithm>
 #include <vector>
 
 #include "tvlmain/cutoutscene/shownsurface.h"
@@ -21,13 +20,7 @@ void ClearLockedPixels(MattingTool& locks, const VumoViewBase& view, const Zuv::
         std::vector<float> coverage(std::size_t(right - left + 1));
         for (std::size_t i = 0; i < width; ++i)
             if (row[i].alpha != 0) coverage[std::size_t(shown.columns[i] - left)] = 1;
-        int x = std::max(left, 0);
-        document.tiles.forEachRun(x, y, right - x + 1, [&](int, int, int count) {
-            StageRow run{.document = &document, .x = x, .y = y, .count = count};
-            run.coverage = coverage.data() + (x - left);
-            locks.processRow(run, 0, count);
-            x += count;
-        });
+        locks.processAcrossTiles(document, left, y, coverage);
         for (std::size_t i = 0; i < width; ++i)
             if (coverage[std::size_t(shown.columns[i] - left)] == 0) row[i] = {};
     });

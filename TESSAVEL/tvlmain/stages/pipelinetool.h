@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 
 #include "tvlmain/stages/stagerow.h"
 #include "zuvcore/handle.h"
@@ -41,6 +42,9 @@ public:
 
     // The plane to which painting is confined; false, and nothing written, when there is none.
     virtual bool strokePlane(Zuv::Plane&) { return false; }
+
+    // processRow for pixels from (x, y) on, whichever tiles they lie in. Those outside the picture stay.
+    void processAcrossTiles(VumoDocument& document, int x, int y, std::span<float> coverage);
 };
 
 // Makes the colour to be laid.

@@ -2,6 +2,7 @@
 #include <QEventLoop>
 #include <QPointer>
 #include <QTimer>
+#include <algorithm>
 #include <deque>
 
 #include "platform/clock.h"
@@ -27,7 +28,7 @@ auto& heldEvents() {
     static auto& all = *new std::deque<HeldEvent>;
     return all;
 }
-bool holding = false, cancelFound = false;
+bool holding = false, takesCancel = true, cancelFound = false;
 const QEvent* released = nullptr;  // on its way now
 
 // Whoever follows the mouse takes one step at a time.
@@ -51,6 +52,23 @@ bool canWait(const QObject& receiver, const QEvent& event) {
     if (event.type() == QEvent::UpdateRequest || event.type() == PostedEventType) return true;
     if (!receiver.isWindowType()) return false;
     return isWindowEvent(event) || event.isInputEvent() || event.type() == QEvent::Close;
+}
+
+// Moving the mouse does nothing yet, nor is a key that stays down new.
+bool isAction(const QEvent& event) {
+    switch (event.type()) {
+        case QEvent::KeyPress:
+        case QEvent::KeyRelease:
+            return !static_cast<const QKeyEvent&>(event).isAutoRepeat();
+        case QEvent::MouseButtonPress:
+        case QEvent::MouseButtonRelease:
+        case QEvent::Wheel:
+        case QEvent::TabletPress:
+        case QEvent::TabletRelease:
+            return true;
+        default:
+            return false;
+    }
 }
 
 bool isCancel(const QEvent& event) {
@@ -107,7 +125,7 @@ bool holdsBack(QObject* receiver, QEvent* event) {
     // What comes later mustn't overtake what waits.
     if (event == released || (!isBlocked() && heldEvents().empty()) || !canWait(*receiver, *event))
         return false;
-    if (holding && isCancel(*event)) {
+    if (holding && takesCancel && isCancel(*event)) {
         cancelFound = true;
         return true;
     }
@@ -159,6 +177,13 @@ TrackedMouse trackMouse() {
 bool cancelIsWaiting() {
     collectEvents();
     return std::exchange(cancelFound, false);
+}
+
+bool inputIsWaiting() {
+    takesCancel = false;
+    collectEvents();
+    takesCancel = true;
+    return std::ranges::any_of(heldEvents(), [](const HeldEvent& held) { return isAction(*held.event); });
 }
 
 bool letOneWindowEventThrough() {

@@ -497,6 +497,12 @@ TEST_F(Input, LookingForTheCancelKeyLeavesAllElseWaiting) {
     };
     EXPECT_LT(place("window: keyb 1 'a'"), place("window: mous 1"));
     EXPECT_EQ(window.focus(), first);
+
+    EXPECT_FALSE(inputIsWaiting());
+    keyAhead(KeyChar::Escape);
+    EXPECT_TRUE(inputIsWaiting());
+    settle();
+    EXPECT_EQ(log.size(), 5u) << "the key is still there";
 }
 
 }  // namespace
