@@ -137,11 +137,16 @@ std::uint64_t DxfValues::handle(int code) const {
     return group ? group->handle() : 0;
 }
 
+double DxfValues::height(int code) const {
+    const DxfGroup* group = find(code);
+    return group ? group->number() : number(38);
+}
+
 // The other coordinates mostly follow the first.
 double DxfValues::numberAfter(const DxfGroup* group, std::size_t steps, int code) const {
     const bool isThere =
         std::size_t(groups.data() + groups.size() - group) > steps && group[steps].code == code;
-    return isThere ? group[steps].number() : number(code);
+    return isThere ? group[steps].number() : steps == 2 ? height(code) : number(code);
 }
 
 Point<3> DxfValues::point(int code, const Point<3>& otherwise) const {

@@ -64,7 +64,8 @@ struct DxfValues {
     bool flag(int code, bool otherwise) const { return integer(code, otherwise) != 0; }
     double degrees(int code) const;  // as radians
     std::string_view text(int code) const;
-    std::uint64_t handle(int code) const;                            // 0 for none
+    std::uint64_t handle(int code) const;  // 0 for none
+    double height(int code) const;         // z, which files before release 11 only tell once, for all points
     Point<3> point(int code, const Point<3>& otherwise = {}) const;  // y is at code + 10, z at code + 20
     Point<2> point2(int code, const Point<2>& otherwise = {}) const;
     Vector<3> normal() const;                      // of the plane that it was drawn in

@@ -107,7 +107,7 @@ void Read(Db2dPolyline& polyline, const DxfRecord& record) {
     polyline.closed = record.integer(70) & 1;
     polyline.startWidth = record.number(40);
     polyline.endWidth = record.number(41);
-    polyline.elevation = record.number(30);
+    polyline.elevation = record.height(30);
     polyline.thickness = record.number(39);
     polyline.normal = record.normal();
 }
