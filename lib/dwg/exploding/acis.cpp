@@ -237,6 +237,11 @@ std::vector<double> AcisRecord::numbers() const {
     return result;
 }
 
+bool AcisRecord::is(std::string_view kind) const {
+    const std::size_t ahead = type.size() - std::min(kind.size(), type.size());
+    return type.ends_with(kind) && (ahead == 0 || type[ahead - 1] == '-');
+}
+
 const AcisRecord* AcisModel::at(const AcisValue& pointer) const {
     const bool isThere =
         pointer.kind == AcisValue::Pointer && pointer.number >= 0 && pointer.number < double(records_.size());
@@ -246,9 +251,7 @@ const AcisRecord* AcisModel::at(const AcisValue& pointer) const {
 std::size_t AcisModel::find(const AcisRecord& from, std::string_view type, int further) const {
     for (std::size_t i = 0; i < from.values.size(); ++i) {
         const AcisRecord* record = at(from.values[i]);
-        const bool fits =
-            record && (type.starts_with('-') ? record->type.ends_with(type) : record->type == type);
-        if (fits && further-- == 0) return i;
+        if (record && record->is(type) && further-- == 0) return i;
     }
     return from.values.size();
 }

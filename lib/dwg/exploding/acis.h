@@ -22,6 +22,8 @@ struct AcisRecord {
     std::string type;  // "face", "plane-surface", …
     std::vector<AcisValue> values;
 
+    // "surface" for all surfaces, "edge" also for a "tedge-edge", which has a tolerance.
+    bool is(std::string_view kind) const;
     std::vector<double> numbers() const;  // those in a row, up to the first word
 };
 
@@ -33,8 +35,7 @@ public:
 
     const std::vector<AcisRecord>& records() const { return records_; }
 
-    // The record's first pointer, or one of the further ones, to a record of a type; null for none. The type
-    // may be the end of a longer one: "-surface".
+    // The record's first pointer, or one of the further ones, to a record of a kind; null for none.
     const AcisRecord* follow(const AcisRecord& from, std::string_view type, int further = 0) const;
     // What stands behind that pointer: whether something runs backwards.
     bool isReversed(const AcisRecord& from, std::string_view behind) const;

@@ -16,9 +16,9 @@ class FlatSolid {
 public:
     explicit FlatSolid(const AcisModel& itsModel) : model(itsModel) {
         for (const AcisRecord& record : model.records())
-            if (record.type == "body") placeBody(record);
+            if (record.is("body")) placeBody(record);
         for (const AcisRecord& record : model.records())
-            if (record.type == "face") addFace(record);
+            if (record.is("face")) addFace(record);
     }
 
     std::unique_ptr<DbPolyFaceMesh> mesh() {
@@ -55,7 +55,7 @@ private:
     }
 
     void addFace(const AcisRecord& face) {
-        const AcisRecord* plane = model.follow(face, "-surface");
+        const AcisRecord* plane = model.follow(face, "surface");
         if (!plane || plane->type != "plane-surface") throw CurvedSolid();
         std::vector<std::vector<Clump::PointRef>> loops;
         std::size_t left = model.records().size();
@@ -107,7 +107,7 @@ private:
     std::vector<Point<3>> pointsOf(const AcisRecord& edge) const {
         const AcisRecord *from = model.follow(edge, "vertex", 0), *to = model.follow(edge, "vertex", 1);
         const Point<3> start = positionOf(from), end = positionOf(to ? to : from);
-        const AcisRecord* curve = model.follow(edge, "-curve");
+        const AcisRecord* curve = model.follow(edge, "curve");
         if (!curve || curve->type == "straight-curve") return {start, end};
         const std::vector<double> numbers = curve->numbers();
         if (curve->type != "ellipse-curve" || numbers.size() < 10) throw CurvedSolid();
@@ -119,7 +119,7 @@ private:
                               dot(p - centre, major) / dot(major, major));
         };
         constexpr double turn = 2 * std::numbers::pi;
-        const bool backwards = model.isReversed(edge, "-curve");
+        const bool backwards = model.isReversed(edge, "curve");
         const double first = angleOf(start);
         double sweep = (angleOf(end) - first) * (backwards ? -1 : 1);
         if (sweep < 1e-9) sweep += turn;

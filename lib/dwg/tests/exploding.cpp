@@ -44,24 +44,29 @@ std::string Plate(const std::string& surface) {
 }  // namespace
 
 TEST(Explode, CutsFlatFacesWithHolesIntoTriangles) {
-    DbRegion region;
-    region.layer = 7;
-    region.text = Plate("plane-surface $-1 0 0 0 0 0 1 1 0 0 0 I I I I");
-    const auto parts = Explode(region);
-    ASSERT_EQ(parts.size(), 1u);
-    EXPECT_EQ(parts[0]->layer, 7u);
-    const auto& mesh = dynamic_cast<const DbPolyFaceMesh&>(*parts[0]);
-    double area = 0;
-    for (const DbPolyFaceMesh::Face& face : mesh.faces) {
-        const auto corner = [&](int i) {
-            return mesh.vertices.at(std::size_t(std::abs(face[std::size_t(i)]) - 1));
-        };
-        const double twice = (corner(1) - corner(0)).cross(corner(2) - corner(0)).z;
-        EXPECT_GT(twice, 0);
-        area += twice / 2;
+    const std::string exact = Plate("plane-surface $-1 0 0 0 0 0 1 1 0 0 0 I I I I");
+    std::string tolerant = exact;
+    for (std::size_t at; (at = tolerant.find("\nedge ")) != tolerant.npos;) tolerant.insert(at + 1, "tedge-");
+    for (const std::string& text : {exact, tolerant}) {
+        DbRegion region;
+        region.layer = 7;
+        region.text = text;
+        const auto parts = Explode(region);
+        ASSERT_EQ(parts.size(), 1u);
+        EXPECT_EQ(parts[0]->layer, 7u);
+        const auto& mesh = dynamic_cast<const DbPolyFaceMesh&>(*parts[0]);
+        double area = 0;
+        for (const DbPolyFaceMesh::Face& face : mesh.faces) {
+            const auto corner = [&](int i) {
+                return mesh.vertices.at(std::size_t(std::abs(face[std::size_t(i)]) - 1));
+            };
+            const double twice = (corner(1) - corner(0)).cross(corner(2) - corner(0)).z;
+            EXPECT_GT(twice, 0);
+            area += twice / 2;
+        }
+        EXPECT_NEAR(area, 4 * (32 - 3.14), 0.1);  // all twice as large, with a hole of chords
+        EXPECT_LT(mesh.vertices[0].distance({16, 4, 0}), 1e-9);
     }
-    EXPECT_NEAR(area, 4 * (32 - 3.14), 0.1);  // all twice as large, with a hole of chords
-    EXPECT_LT(mesh.vertices[0].distance({16, 4, 0}), 1e-9);
 }
 
 TEST(Explode, LeavesOutWhatIsRoundOrMakesNoSense) {
