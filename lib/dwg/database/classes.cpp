@@ -53,6 +53,13 @@ constexpr EntityClass classes[] = {
     {"AcDb3dSolid", Any, dump<Db3dSolid>},
     {"AcDbBody", Any, dump<DbBody>},
     {"AcDbRegion", Any, dump<DbRegion>},
+    {"AcDbSurface", Any, dump<DbSurface>},
+    {"AcDbExtrudedSurface", "AcDbSurface", nullptr},
+    {"AcDbLoftedSurface", "AcDbSurface", nullptr},
+    {"AcDbNurbSurface", "AcDbSurface", nullptr},
+    {"AcDbPlaneSurface", "AcDbSurface", nullptr},
+    {"AcDbRevolvedSurface", "AcDbSurface", nullptr},
+    {"AcDbSweptSurface", "AcDbSurface", nullptr},
     {"AcDbSpline", Any, dump<DbSpline>},
     // What isn't read, or not converted: only their names go to the target.
     {"AcDbMLeader", Any, nullptr},
@@ -62,12 +69,6 @@ constexpr EntityClass classes[] = {
     {"AcDbXline", Any, nullptr},
     {"AcDbShape", Any, nullptr},
     {"AcDbFcf", Any, nullptr},
-    {"AcDbSurface", Any, nullptr},
-    {"AcDbExtrudedSurface", "AcDbSurface", nullptr},
-    {"AcDbLoftedSurface", "AcDbSurface", nullptr},
-    {"AcDbPlaneSurface", "AcDbSurface", nullptr},
-    {"AcDbRevolvedSurface", "AcDbSurface", nullptr},
-    {"AcDbSweptSurface", "AcDbSurface", nullptr},
     {"AcDbUnderlayReference", Any, nullptr},
 };
 

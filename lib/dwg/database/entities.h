@@ -139,7 +139,7 @@ struct DbTrace : DbSolid {
     DbTrace() { className = "AcDbTrace"; }
 };
 
-// 3-D solids, bodies and regions, in the modelling kernel's own form.
+// 3-D solids, bodies, regions and surfaces, in the modelling kernel's own form.
 struct DbModelerGeometry : DbEntity {
     std::string text;    // readable: as the kernel writes it, its lines as lines
     std::string binary;  // the other form; one of the two is empty
@@ -152,6 +152,9 @@ struct DbBody : DbModelerGeometry {
 };
 struct DbRegion : DbModelerGeometry {
     DbRegion() { className = "AcDbRegion"; }
+};
+struct DbSurface : DbModelerGeometry {
+    DbSurface() { className = "AcDbSurface"; }
 };
 
 // ---- Texts, dimensions and leaders

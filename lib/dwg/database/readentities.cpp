@@ -75,12 +75,13 @@ constexpr Kind kinds[] = {
     {"XLINE", make<DbEntity>, "AcDbXline"},
     {"SHAPE", make<DbEntity>, "AcDbShape"},
     {"TOLERANCE", make<DbEntity>, "AcDbFcf"},
-    {"SURFACE", make<DbEntity>, "AcDbSurface"},
-    {"EXTRUDEDSURFACE", make<DbEntity>, "AcDbExtrudedSurface"},
-    {"LOFTEDSURFACE", make<DbEntity>, "AcDbLoftedSurface"},
-    {"PLANESURFACE", make<DbEntity>, "AcDbPlaneSurface"},
-    {"REVOLVEDSURFACE", make<DbEntity>, "AcDbRevolvedSurface"},
-    {"SWEPTSURFACE", make<DbEntity>, "AcDbSweptSurface"},
+    {"SURFACE", make<DbSurface>},
+    {"EXTRUDEDSURFACE", make<DbSurface>, "AcDbExtrudedSurface"},
+    {"LOFTEDSURFACE", make<DbSurface>, "AcDbLoftedSurface"},
+    {"NURBSURFACE", make<DbSurface>, "AcDbNurbSurface"},
+    {"PLANESURFACE", make<DbSurface>, "AcDbPlaneSurface"},
+    {"REVOLVEDSURFACE", make<DbSurface>, "AcDbRevolvedSurface"},
+    {"SWEPTSURFACE", make<DbSurface>, "AcDbSweptSurface"},
 };
 
 // ---- Entities that go on in further records, up to the end of their sequence

@@ -2,6 +2,7 @@
 
 #include "dwg/exploding/explode.h"
 #include "dwg/readmodeldwg.h"
+#include "dwg/testing/dxflines.h"
 #include "zuvtarve/smoothmodelimp.h"
 
 using namespace Zuv;
@@ -106,4 +107,13 @@ TEST(Explode, SolidsOfAllReleasesAreTheSame) {
         EXPECT_LT(model->extent().max.distance({2, 1.5, 2}), 1e-4);
         EXPECT_EQ(missing.solids, 0);
     }
+}
+
+TEST(Explode, SurfacesAreSolidsWithoutAnInside) {
+    std::ifstream file(std::filesystem::path(TEST_DATA) / "solid-text.dxf");
+    std::string text(std::istreambuf_iterator<char>(file), {});
+    text.replace(text.find("3DSOLID"), 7, "PLANESURFACE");
+    SilentReporter reporter;
+    const auto model = ReadModelDwg(Testing::WrittenFile(text).path, reporter, {}, true, false);
+    EXPECT_EQ(model->statistics().triangles, 12u);
 }
