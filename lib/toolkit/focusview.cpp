@@ -40,6 +40,12 @@ Status CreateFocusView(View& view) {
     return View::create(ClassId, view);
 }
 
+void TakeFocus(View view) {
+    const Window window = view.window();
+    if (Window::userFocus() != window) Window::setUserFocus(window);
+    window.setFocus(view);
+}
+
 void TakePlaceOf(View placeholder, View view) {
     placeholder.parent().addSubview(view);
     view.placeInFrontOf(placeholder);

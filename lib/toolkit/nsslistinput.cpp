@@ -3,7 +3,9 @@
 
 #include "platform/input.h"
 #include "toolkit/eventhandler.h"
+#include "toolkit/focusview.h"
 #include "toolkit/nsslist.h"
+#include "toolkit/scrollview.h"
 
 // What the user does in a list with mouse and keys.
 
@@ -25,37 +27,17 @@ Status NSSList::handleEvent(const Event& event) {
         draw(*event.valueOr(Params::DrawContext, nullptr), event.valueOr(Params::DrawArea, {}));
         return NoError;
     }
-    if (event.is(Events::ScrollableGetInfo)) {
-        const Rect bounds = view.bounds();
-        event.set(Params::ImageSize, {0, rowTotal * double(rowHeight)})
-            .set(Params::ViewSize, {bounds.width, bounds.height})
-            .set(Params::LineSize, {0, double(rowHeight)})
-            .set(Params::Origin, {0, origin});
+    if (FollowScrollView(event, view, {rowTotal * double(rowHeight), double(rowHeight), origin},
+                         [this](double y) { scrollTo(y); }) == NoError)
         return NoError;
-    }
-    if (event.is(Events::ScrollableScrollTo)) {
-        scrollTo(event.valueOr(Params::Origin, {}).y);
-        return NoError;
-    }
-    if (event.is(Events::ControlBoundsChanged)) {
-        scrollTo(origin);
-        return EventNotHandled;
-    }
-    if (event.is(Events::ControlGetPartRegion)) {
-        if (event.valueOr(Params::Part, 0) != View::OpaquePart) return EventNotHandled;
-        event.set(Params::DrawArea, view.bounds());
-        return NoError;
-    }
     if (event.eventClass() == Events::CommandClass) return handleCommand(event);
     if (event.eventClass() == Events::KeyboardClass) return handleKey(event);
 
     // Clicks into a view that lies on the list pass by here too.
     if (event.valueOr(Params::View, {}) != view) return EventNotHandled;
     if (event.is(Events::ControlClick)) return click(event);
-    // This button, too, ends what is being typed elsewhere.
-    const Window window = view.window();
-    if (Window::userFocus() != window) Window::setUserFocus(window);
-    window.setFocus(view);
+    if (!event.is(Events::ControlContextualClick)) return EventNotHandled;
+    TakeFocus(view);
     if (!view.exists()) return NoError;
     const Point where = event.valueOr(Params::ViewPoint, {});
     const Hit hit = hitTestRow(where);

@@ -140,3 +140,24 @@ View CreateScrollView() {
     View::create(ClassId, view);
     return view;
 }
+
+Status FollowScrollView(const Event& event, View content, const ScrolledLength& now,
+                        const std::function<void(double y)>& scrollTo) {
+    if (event.is(Events::ScrollableGetInfo)) {
+        const Rect bounds = content.bounds();
+        event.set(Params::ImageSize, {bounds.width, now.length})
+            .set(Params::ViewSize, {bounds.width, bounds.height})
+            .set(Params::LineSize, {bounds.width, now.line})
+            .set(Params::Origin, {0, now.origin});
+        return NoError;
+    }
+    if (event.is(Events::ScrollableScrollTo)) {
+        scrollTo(event.valueOr(Params::Origin, {}).y);
+        return NoError;
+    }
+    if (event.is(Events::ControlBoundsChanged)) scrollTo(now.origin);
+    if (!event.is(Events::ControlGetPartRegion) || event.valueOr(Params::Part, 0) != View::OpaquePart)
+        return EventNotHandled;
+    event.set(Params::DrawArea, content.bounds());
+    return NoError;
+}

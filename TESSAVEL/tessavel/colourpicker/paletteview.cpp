@@ -87,26 +87,14 @@ Status ColourPaletteObject::handleEvent(HandlerCall&, const Event& event) {
         if (Context* context = event.valueOr(Params::DrawContext, nullptr)) draw(*context);
         return NoError;
     }
-    if (event.is(Events::ControlBoundsChanged)) {
-        view().invalidate();
-        return EventNotHandled;
-    }
-    const PickerPalette& p = palette();
-    if (event.is(Events::ScrollableGetInfo)) {
-        const Rect bounds = view().bounds();
-        const int rows = (entryCount() + columns() - 1) / columns();
-        event.set(Params::ImageSize, {bounds.width, double(rows * p.cellHeight)})
-            .set(Params::ViewSize, {bounds.width, bounds.height})
-            .set(Params::LineSize, {bounds.width, double(p.cellHeight)})
-            .set(Params::Origin, {0, double(firstRow * p.cellHeight)});
-        return NoError;
-    }
-    if (event.is(Events::ScrollableScrollTo)) {
-        const int y = Zuv::RoundToPixel(event.valueOr(Params::Origin, {}).y);
-        firstRow = (std::max(y, 0) + p.cellHeight - 1) / p.cellHeight;
-        view().invalidate();
-        return NoError;
-    }
+    const int cellHeight = palette().cellHeight, rows = (entryCount() + columns() - 1) / columns();
+    const Status status = FollowScrollView(
+        event, view(), {double(rows * cellHeight), double(cellHeight), double(firstRow * cellHeight)},
+        [&](double y) {
+            firstRow = (std::max(Zuv::RoundToPixel(y), 0) + cellHeight - 1) / cellHeight;
+            view().invalidate();
+        });
+    if (status == NoError || event.is(Events::ControlBoundsChanged)) return status;
     const Point where = event.valueOr(Params::ViewPoint, {});
     const int entry = entryAt(where);
     if (entry < 0) return EventNotHandled;

@@ -122,29 +122,10 @@ Status StyleCatTableControl::handleEvent(HandlerCall& call, const Event& event) 
         draw(*event.valueOr(Params::DrawContext, nullptr), event.valueOr(Params::DrawArea, {}));
         return NoError;
     }
-    if (event.is(Events::ScrollableGetInfo)) {
-        const Rect bounds = view.bounds();
-        const double side = icons.side();
-        event.set(Params::ImageSize, {side * icons.columns(bounds.width), icons.height(bounds.width)})
-            .set(Params::ViewSize, {bounds.width, bounds.height})
-            .set(Params::LineSize, {side * icons.columns(bounds.width), side})
-            .set(Params::Origin, {0, origin});
+    if (event.is(Events::ControlBoundsChanged)) view.invalidate();
+    if (FollowScrollView(event, view, {icons.height(width()), double(icons.side()), origin},
+                         [this](double y) { scrollTo(y); }) == NoError)
         return NoError;
-    }
-    if (event.is(Events::ScrollableScrollTo)) {
-        scrollTo(event.valueOr(Params::Origin, {}).y);
-        return NoError;
-    }
-    if (event.is(Events::ControlBoundsChanged)) {
-        scrollTo(origin);
-        view.invalidate();
-        return EventNotHandled;
-    }
-    if (event.is(Events::ControlGetPartRegion)) {
-        if (event.valueOr(Params::Part, 0) != View::OpaquePart) return EventNotHandled;
-        event.set(Params::DrawArea, view.bounds());
-        return NoError;
-    }
     if (event.is(Events::ControlClick)) return click(event);
     if (event.is(Events::ControlContextualClick)) return contextClick(event);
     if (view.window().focus() != view) return EventNotHandled;
@@ -180,10 +161,7 @@ Status StyleCatTableControl::click(const Event& event) {
 
 Status StyleCatTableControl::contextClick(const Event& event) {
     const Point where = event.valueOr(Params::ViewPoint, {});
-    // This button, too, ends what is being typed elsewhere.
-    const Window window = view.window();
-    if (Window::userFocus() != window) Window::setUserFocus(window);
-    window.setFocus(view);
+    TakeFocus(view);
     if (!view.exists()) return NoError;
     const int index = icons.cellAt({where.x, where.y + origin}, width());
     if (index < 0 || !icons.cells[std::size_t(index)].isSelected) selectOnly(index);

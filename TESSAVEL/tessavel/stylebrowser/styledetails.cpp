@@ -131,22 +131,11 @@ void DetailsPaneControl::placePane() {
 }
 
 Status DetailsPaneControl::handleEvent(HandlerCall& call, const Event& event) {
-    if (event.is(Events::ControlBoundsChanged)) {
+    const Status status = FollowScrollView(event, frame, {height, SmallScroll, scrolled}, [this](double y) {
+        scrolled = y;
         placePane();
-        return EventNotHandled;
-    }
-    if (event.is(Events::ScrollableGetInfo)) {
-        const Rect room = frame.bounds();
-        event.set(Params::ImageSize, {room.width, height}).set(Params::ViewSize, {room.width, room.height});
-        event.set(Params::LineSize, {SmallScroll, SmallScroll}).set(Params::Origin, {0, scrolled});
-        return NoError;
-    }
-    if (event.is(Events::ScrollableScrollTo)) {
-        scrolled = event.valueOr(Params::Origin, {}).y;
-        placePane();
-        return NoError;
-    }
-    return AnyControl::handleEvent(call, event);
+    });
+    return status == EventNotHandled ? AnyControl::handleEvent(call, event) : status;
 }
 
 void DetailsPaneControl::show(const StyleItems& items) {
