@@ -127,7 +127,7 @@ void CTarvekDoc::makeWindow() {
     }
     window.setTitle(displayName(file));
     window.setProxyFile(file);
-    toolbar = ModelToolbar::create(window);
+    toolbar = CommandToolbar::create<ModelToolbar>(window);
     if (toolbar) toolbar->toolbar().setVisible(Preferences().showToolbar);
     placeWindow();
     picture = std::make_unique<ModelPicture>(*this);

@@ -4,8 +4,6 @@ using namespace Platform;
 
 namespace {
 
-constexpr const char* toolbarClass = "tarvek.toolbar.main";
-
 constexpr ToolbarRow toolbarRows[] = {
     {"tarvek.main.ground", "tGnd"_code, 800},
     {"tarvek.main.wholemodel", "wMod"_code, 801},
@@ -21,17 +19,7 @@ constexpr ToolbarRow toolbarRows[] = {
 
 }  // namespace
 
-ModelToolbar::ModelToolbar(Object made) : CommandToolbar(made, toolbarClass, toolbarRows) {}
-
-ModelToolbar* ModelToolbar::create(Window window) {
-    registerSubclass<ModelToolbar>(toolbarClass, {});
-    Object made;
-    if (createObject(toolbarClass, made)) return nullptr;
-    auto* toolbar = of<ModelToolbar>(made, toolbarClass);
-    if (!toolbar->attachTo(window)) return toolbar;
-    made.dispose();
-    return nullptr;
-}
+ModelToolbar::ModelToolbar(Object made) : CommandToolbar(made, ClassId, toolbarRows) {}
 
 void ModelToolbar::getDefaultIdentifiers(std::vector<std::string>& identifiers) const {
     using namespace ToolbarItems;

@@ -5,8 +5,7 @@
 // The toolbar of a model's window.
 class ModelToolbar final : public CommandToolbar {
 public:
-    static ModelToolbar* create(Platform::Window window);  // null when it can't be made
-
+    static constexpr const char* ClassId = "tarvek.toolbar.main";
     explicit ModelToolbar(Platform::Object made);
 
 private:

@@ -4,8 +4,6 @@ using namespace Platform;
 
 namespace {
 
-constexpr const char* browserClass = "tessavel.toolbar.browser";
-
 constexpr ToolbarRow browserRows[] = {
     {"tessavel.browser.goto.url", "gUrl"_code, 824},
     {"tessavel.browser.category.previous", "caBk"_code, 831, "baro"_code},
@@ -21,18 +19,7 @@ constexpr ToolbarRow browserRows[] = {
 
 }  // namespace
 
-TessavelBrowserToolbar::TessavelBrowserToolbar(Object made)
-    : CommandToolbar(made, browserClass, browserRows) {}
-
-TessavelBrowserToolbar* TessavelBrowserToolbar::create(Window window) {
-    registerSubclass<TessavelBrowserToolbar>(browserClass, {});
-    Object made;
-    if (createObject(browserClass, made)) return nullptr;
-    auto* toolbar = of<TessavelBrowserToolbar>(made, browserClass);
-    if (!toolbar->attachTo(window)) return toolbar;
-    made.dispose();
-    return nullptr;
-}
+TessavelBrowserToolbar::TessavelBrowserToolbar(Object made) : CommandToolbar(made, ClassId, browserRows) {}
 
 void TessavelBrowserToolbar::getDefaultIdentifiers(std::vector<std::string>& identifiers) const {
     using namespace ToolbarItems;

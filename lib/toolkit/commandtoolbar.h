@@ -19,12 +19,29 @@ struct ToolbarRow {
 
 // Makes the items of a window's toolbar and keeps them grey or not. A moment after the program's state has
 // changed, the window is asked for the status of each item's command (CommandStatus in eventhandler.h).
+//
+//     class TripToolbar final : public CommandToolbar {
+//     public:
+//         static constexpr const char* ClassId = "trips.toolbar";
+//         explicit TripToolbar(Platform::Object made) : CommandToolbar(made, ClassId, rows) {}
+//     …
+//     CommandToolbar::create<TripToolbar>(window);
 class CommandToolbar : public ZuvHIObject {
 public:
     ~CommandToolbar() override;
 
-    // What the user chooses of it is kept in the preferences.
-    Platform::Status attachTo(Platform::Window window);
+    // For a window, which disposes of the object after itself. Null when it can't be made.
+    template <class Subclass>
+    static Subclass* create(Platform::Window window) {
+        registerSubclass<Subclass>(Subclass::ClassId, {});
+        Platform::Object made;
+        if (Platform::createObject(Subclass::ClassId, made)) return nullptr;
+        auto* toolbar = of<Subclass>(made, Subclass::ClassId);
+        if (!toolbar->attachTo(window)) return toolbar;
+        made.dispose();
+        return nullptr;
+    }
+
     Platform::Toolbar toolbar() const { return ownToolbar; }
 
 protected:
@@ -36,6 +53,8 @@ protected:
     const std::span<const ToolbarRow> rows;
 
 private:
+    // What the user chooses of it is kept in the preferences.
+    Platform::Status attachTo(Platform::Window window);
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
     const ToolbarRow* find(const std::string& identifier) const;
     Platform::ToolbarItem createItem(const std::string& identifier) const;

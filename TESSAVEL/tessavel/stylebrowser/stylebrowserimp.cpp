@@ -104,7 +104,7 @@ StyleBrowserImp::StyleBrowserImp() : refreshTimer([this] { refresh(); }) {
 
     bool withToolbar = false;
     GetPrefStyleBrowserToolbar(withToolbar);
-    if (withToolbar) toolbar = TessavelBrowserToolbar::create(made);
+    if (withToolbar) toolbar = CommandToolbar::create<TessavelBrowserToolbar>(made);
     Bounds stored;
     Zuv::IntExtent frame;
     if (GetPrefStyleBrowserRect(frame) && !frame.isEmpty()) {
@@ -341,7 +341,7 @@ void StyleBrowserImp::toggleToolbar() {
         toolbar->hiObject().dispose();
         toolbar = nullptr;
     } else {
-        toolbar = TessavelBrowserToolbar::create(window());
+        toolbar = CommandToolbar::create<TessavelBrowserToolbar>(window());
     }
 }
 

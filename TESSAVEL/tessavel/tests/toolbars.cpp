@@ -25,7 +25,7 @@ TEST_F(Toolbars, FollowTheStateOfTheProgramABitLater) {
             asked++;
             return status.enable(status.id() != "sDel"_code || canDelete);
         });
-        TessavelBrowserToolbar* const browser = TessavelBrowserToolbar::create(window);
+        TessavelBrowserToolbar* const browser = CommandToolbar::create<TessavelBrowserToolbar>(window);
         ASSERT_TRUE(browser);
         window.show();
         const std::vector<ToolbarItem> items = browser->toolbar().items();
