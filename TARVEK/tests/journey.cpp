@@ -18,18 +18,16 @@ namespace fs = std::filesystem;
 
 namespace {
 
-const fs::path samples = fs::path(TEST_DATA) / "../../samples";
-
 class Journey : public ::Testing::Session {
 protected:
     Journey() { setWorkspaceSize(1280, 800); }
 
     // From the room's door.
     void openModel(const char* file) {
-        whenAsked([=] { EXPECT_TRUE(answer({samples / file})); });
+        whenAsked([=] { EXPECT_TRUE(answer({sample(file)})); });
         EXPECT_TRUE(chooseFromMenuBar("open"_code));
         see("model");
-        whenAsked([] { EXPECT_TRUE(answer({samples / "room.tvp"})); });
+        whenAsked([] { EXPECT_TRUE(answer({sample("room.tvp")})); });
         click(named(L"Load View…"));
         see("view");
     }
@@ -73,13 +71,6 @@ protected:
         drag(at(from), at(to));
     }
 
-    // In the picture, as parts of its width and height.
-    Point at(double x, double y) const {
-        const View picture = Window::activeDocument().contentView().subviews().front();
-        const Rect bounds = picture.bounds();
-        return View::convert({std::floor(x * bounds.width), std::floor(y * bounds.height)}, picture, {});
-    }
-
     std::string name;  // of the pictures of the screen
     const fs::path home = std::getenv("HOME");
 
@@ -95,7 +86,7 @@ TEST_F(Journey, FromAModelToADepthImage) {
         for (int i = 0; i < 5; ++i) key(KeyChar::Down, CommandKey);
         see("step-out");
         enter(L"From corner to corner of the picture, in degrees", L"70");
-        click(at(0.68, 0.63));
+        click(at(*app->documentOf(Window::activeDocument()), 0.693, 0.645));
         see("place");
         slide(L"Where the light comes from: north, east, south, west", 0.56);
         slide(L"How high the light stands, from below to overhead", 0.72);

@@ -19,39 +19,18 @@ namespace fs = std::filesystem;
 
 namespace {
 
-const fs::path samples = fs::path(TEST_DATA) / "../../samples";
-
-class ModelWindow : public ::Testing::Session {
-protected:
-    CTarvekDoc& open(const char* name = "room.thf") {
-        CTarvekDoc* document = app->openDocumentFile(samples / name);
-        if (!document) throw std::runtime_error("the sample can't be opened");
-        finishPicture();
-        return *document;
-    }
-    void finishPicture() {
-        app->renderQueue().waitIdle();
-        settle();
-    }
-    // In the picture, as parts of its width and height.
-    static Point at(const CTarvekDoc& document, double x, double y) {
-        const View picture = document.window.contentView().subviews().front();
-        const Rect bounds = picture.bounds();
-        return View::convert({std::floor(x * (bounds.width - 15)), std::floor(y * (bounds.height - 15))},
-                             picture, {});
-    }
-};
+using ModelWindow = ::Testing::Session;
 
 TEST_F(ModelWindow, UserWalksThroughTheSampleRoom) {
     runProgram([&] {
-        CTarvekDoc& room = open();
+        CTarvekDoc& room = openSample();
         const ViewParameters first = room.view;
 
         click(at(room, 0.5, 0.3));  // look higher up
         EXPECT_GT(room.view.direction().z, first.direction().z);
         EXPECT_EQ(room.view.eye, first.eye);
 
-        finishPicture();
+        finishPictures();
         drag(at(room, 0.5, 0.5), at(room, 0.75, 0.6));  // a frame of half the size
         EXPECT_NEAR(room.view.lens, first.lens / 2, 0.01);
 
@@ -79,9 +58,9 @@ TEST_F(ModelWindow, UserWalksThroughTheSampleRoom) {
 
 TEST_F(ModelWindow, GroundAndHiddenMaterialsChangeThePicture) {
     runProgram([&] {
-        CTarvekDoc& room = open("room.3ds");
+        CTarvekDoc& room = openSample("room.3ds");
         const auto colourAt = [&](double x, double y) {
-            finishPicture();
+            finishPictures();
             const Point p = at(room, x, y);
             const auto pixels = screen().pixels(PixelForm::Rgb);
             const auto* pixel =
@@ -108,7 +87,7 @@ TEST_F(ModelWindow, GroundAndHiddenMaterialsChangeThePicture) {
 
 TEST_F(ModelWindow, ModelsBringTheirOwnLightFromAllAround) {
     std::string contents;
-    ASSERT_FALSE(readFile(samples / "room.3ds", contents));
+    ASSERT_FALSE(readFile(sample("room.3ds"), contents));
     // A chunk more at the scene's start: two bytes of kind, four of length, and what it holds.
     constexpr char grey[] = "\x00\x21\x0F\0\0\0\x11\0\x09\0\0\0\x33\x33\x33";
     constexpr int length = sizeof grey - 1;
@@ -146,7 +125,7 @@ TEST_F(ModelWindow, WhatIsNoModelIsNamedAndTheProgramGoesOn) {
             EXPECT_FALSE(app->openDocumentFile(folder / name)) << name;
             EXPECT_EQ(alerts, 1) << name;
         }
-        open();
+        openSample();
     });
     fs::remove_all(folder);
 }
@@ -161,7 +140,7 @@ TEST_F(ModelWindow, EveryCommandIsSafeWithNoModelOneAndTwo) {
         });
         escape.fireEvery(0.05);
         for (int models = 0; models <= 2; ++models) {
-            if (models > 0) open(models == 1 ? "room.thf" : "room.3ds");
+            if (models > 0) openSample(models == 1 ? "room.thf" : "room.3ds");
             for (const Code command : commands) {
                 if (command == "clos"_code || command == "aHlp"_code) continue;  // that opens a browser
                 chooseFromMenuBar(command);
@@ -179,14 +158,14 @@ TEST_F(ModelWindow, ToolbarStaysHiddenInNewWindows) {
     ASSERT_TRUE(Preferences().showToolbar);
     runProgram([&] {
         const auto height = [](Window window) { return window.bounds(WindowPart::Structure).height(); };
-        const Window first = open().window;
+        const Window first = openSample().window;
         const Bounds whole = first.bounds(WindowPart::Structure), content = first.bounds(WindowPart::Content);
         EXPECT_TRUE(chooseFromMenuBar("tbar"_code));
         EXPECT_LT(height(first), whole.height() - 40);
         EXPECT_EQ(first.bounds(WindowPart::Structure).top, whole.top);
         EXPECT_EQ(first.bounds(WindowPart::Content).height(), content.height());
 
-        const Window second = open("room.3ds").window;
+        const Window second = openSample("room.3ds").window;
         EXPECT_EQ(height(second), height(first));
         EXPECT_TRUE(chooseFromMenuBar("tbar"_code));
         EXPECT_EQ(height(second), whole.height());

@@ -1,21 +1,13 @@
-#include <gtest/gtest.h>
-
-#include "platform/runloop.h"
-#include "tarvek/app/tarvekapp.h"
-#include "tarvek/identity.h"
-#include "toolkit/texts.h"
+#include "tarvek/testing/session.h"
 
 using namespace Platform;
 
 namespace {
 
-TEST(Start, ProgramShowsItsMenusAndEndsWhenItIsToldTo) {
-    setProgram(TarvekIdentity());
-    ASSERT_FALSE(LoadTexts());
-    CTarvekApp app;
-    Timer whenStarted([] { quitApplicationLoop(); });
-    whenStarted.fireIn(0);
-    EXPECT_EQ(app.run(), 0);
+using Start = ::Testing::Session;
+
+TEST_F(Start, ProgramShowsItsMenusAndEndsWhenItIsToldTo) {
+    runProgram([] {});
     EXPECT_TRUE(Menu::bar().findCommand("VUMO"_code));
 }
 

@@ -1,56 +1,25 @@
-#include <gtest/gtest.h>
-
 #include <cmath>
 #include <numbers>
-#include <optional>
 
 #include "platform/control.h"
-#include "platform/runloop.h"
-#include "platform/testing/driver.h"
 #include "platform/workspace.h"
-#include "tarvek/app/tarvekapp.h"
-#include "tarvek/document/tarvekdoc.h"
-#include "tarvek/identity.h"
 #include "tarvek/palette/rollupwindow.h"
 #include "tarvek/palette/viewparampanel.h"
-#include "toolkit/texts.h"
+#include "tarvek/testing/session.h"
 
 using namespace Platform;
 using namespace Platform::Testing;
 
 namespace {
 
-const std::filesystem::path samples = std::filesystem::path(TEST_DATA) / "../../../samples";
-
-class SettingsPalette : public testing::Test {
+class SettingsPalette : public ::Testing::Session {
 protected:
-    SettingsPalette() {
-        setProgram(TarvekIdentity());
-        EXPECT_FALSE(LoadTexts());
-        app.emplace();
-    }
-
     // With the sample room, and only this section unfolded.
     void use(PaletteSection section, std::function<void(CTarvekDoc&)> user) {
-        Timer whenStarted([&] {
+        runProgram([&] {
             for (int i = 0; i < 5; ++i) palette().expand(PaletteSection(i), PaletteSection(i) == section);
-            if (CTarvekDoc* room = app->openDocumentFile(samples / "room.thf")) {
-                finishPictures();
-                user(*room);
-            } else {
-                ADD_FAILURE() << "the sample can't be opened";
-            }
-            quitApplicationLoop();
+            user(openSample());
         });
-        whenStarted.fireIn(0);
-        EXPECT_EQ(app->run(), 0);
-    }
-    void finishPictures() {
-        for (int i = 0; i < 2; ++i) {
-            settle();
-            app->renderQueue().waitIdle();
-        }
-        settle();
     }
 
     RollupWindowImp& palette() { return app->lasting<RollupWindowImp>(); }
@@ -75,8 +44,6 @@ protected:
         key(KeyChar::Return);
     }
     std::wstring text(PaletteSection section, int id) { return Control(find(section, id)).text(); }
-
-    std::optional<CTarvekApp> app;
 };
 
 TEST_F(SettingsPalette, FieldsShowTheViewInTheModelsUnitAndChangeIt) {
@@ -170,7 +137,7 @@ TEST_F(SettingsPalette, PlanMovesEyeAndTarget) {
         drag(corner, {corner.x + 44, corner.y + 10}, 0, 2);
         EXPECT_NEAR(room.thumbnails.plan.scale, scale * plan.bounds().width / 44, 0.5);
         const auto offset = room.thumbnails.offset;
-        drag(Testing::middleOf(plan), east(Testing::middleOf(plan)), 0, 3);
+        drag(middleOf(plan), east(middleOf(plan)), 0, 3);
         EXPECT_NEAR(room.thumbnails.offset.x - offset.x, 20 / room.thumbnails.plan.scale, 1e-6);
         EXPECT_TRUE(room.view.looksLike(before));
     });
@@ -209,7 +176,7 @@ TEST_F(SettingsPalette, LightsCanBeTakenBackAtOnce) {
         const ViewParameters first = room.view;
         const View slider = find(PaletteSection::Lights, 6);
         const Point left = View::convert({10, slider.bounds().height / 2}, slider, {});
-        drag(Testing::middleOf(slider), left);
+        drag(middleOf(slider), left);
         const ViewParameters darker = room.view;
         EXPECT_LT(darker.ambientUp, first.ambientUp);
         key('[', CommandKey);
@@ -234,7 +201,7 @@ TEST_F(SettingsPalette, IsAsHighAsItsSectionsUnlessTheWorkspaceEnds) {
         EXPECT_TRUE(bar.isVisible());
         EXPECT_GT(palette().window.bounds(WindowPart::Content).width(), width);
         const double y = pane.frame().y;
-        wheel(Testing::middleOf(pane), -1);
+        wheel(middleOf(pane), -1);
         EXPECT_EQ(pane.frame().y, y - height() / 10);
 
         for (int i = 1; i < 5; ++i) palette().expand(PaletteSection(i), false);

@@ -31,7 +31,7 @@ protected:
         setWorkspaceSize(1280, 1000);
         fs::remove_all(folder);
         fs::create_directories(folder);
-        for (const char* file : {"room.dxf", "room.tvp"}) fs::copy(samples / file, folder);
+        for (const char* file : {"room.dxf", "room.tvp"}) fs::copy(sample(file), folder);
         fs::current_path(folder);       // where file dialogs begin
         setenv("PATH", "/nowhere", 1);  // no web browser opens
         answers.patience = 60;
@@ -55,7 +55,6 @@ protected:
     }
     RollupWindowImp& palette() { return app->lasting<RollupWindowImp>(); }
 
-    const fs::path samples = fs::path(TEST_DATA) / "../../../samples";
     const fs::path folder = fs::temp_directory_path() / "survival";
     AnyAnswer answers;
     CTarvekDoc* room = nullptr;
