@@ -2,7 +2,8 @@
 #
 #   house_library(solids USES zuvcore)               a library
 #   house_program(tessavel USES toolkit tvlmain)     a program
-#   house_tests(solids)                              its tests: one program for each folder named tests/
+#   house_tests(solids)                              its tests: one program for each folder named tests/.
+#                                                    With solids_PARTS set to 3, three of it run side by side
 #   house_benchmark(spatialindex zuvcore)            a benchmark
 #   house_resources(tessavel ../resources)           the folder that programs find as share/tessavel
 #
@@ -65,8 +66,18 @@ function(house_tests target)
         add_executable(${name}_tests ${own})
         target_link_libraries(${name}_tests PRIVATE ${library} ${ARGN} GTest::gtest ${main})
         target_compile_definitions(${name}_tests PRIVATE TEST_DATA="${folder}/tests")
-        add_test(NAME ${name} COMMAND ${CMAKE_SOURCE_DIR}/tools/run-test $<TARGET_FILE:${name}_tests>)
-        set_tests_properties(${name} PROPERTIES TIMEOUT 900)
+        set(run ${CMAKE_SOURCE_DIR}/tools/run-test $<TARGET_FILE:${name}_tests>)
+        if(${name}_PARTS)  # side by side, each with some of its tests
+            foreach(part RANGE 1 ${${name}_PARTS})
+                math(EXPR index "${part} - 1")
+                add_test(NAME ${name}_${part} COMMAND ${run})
+                set_tests_properties(${name}_${part} PROPERTIES TIMEOUT 900
+                    ENVIRONMENT "GTEST_TOTAL_SHARDS=${${name}_PARTS};GTEST_SHARD_INDEX=${index}")
+            endforeach()
+        else()
+            add_test(NAME ${name} COMMAND ${run})
+            set_tests_properties(${name} PROPERTIES TIMEOUT 900)
+        endif()
     endforeach()
 endfunction()
 

@@ -91,6 +91,7 @@ struct WithAllMenus {
 class EveryDialog : public testing::Test, private WithAllMenus, protected ::Testing::Session {
 protected:
     EveryDialog() {
+        fs::remove_all(folder);
         fs::create_directories(picture.parent_path());
         fs::copy_file(fs::path(TEST_DATA) / "../../../../../samples/styles/leaf.png", picture);
         fs::current_path(folder);       // where file dialogs begin
@@ -335,16 +336,34 @@ protected:
     }
 
     void walkAll(Where where) {
+        library();
         const char* only = std::getenv("ONLY");  // the rows with that in their name
-        for (const DialogRow& each : rows())
-            if ((each.where & where) && (!only || each.name.find(only) != std::string::npos))
-                for (const Way out : {Way::Cancel, Way::Escape, Way::Agree})
-                    if (!each.isKnown || out == Way::Agree) {
-                        // All that can be done with each control once, and then a part of it.
-                        const bool isNew = out == Way::Cancel && (each.where & (where - 1)) == 0;
-                        thorough = isNew || std::getenv("THOROUGH");
-                        walk(each, out);
-                    }
+        for (const DialogRow& each : rows()) {
+            if (!(each.where & where) || (only && each.name.find(only) == std::string::npos)) continue;
+            for (const Way out : {Way::Cancel, Way::Escape, Way::Agree}) {
+                if (each.isKnown && out != Way::Agree) continue;
+                // All that can be done with each control once, and then a part of it.
+                const bool isNew = out == Way::Cancel && (each.where & (where - 1)) == 0;
+                thorough = isNew || std::getenv("THOROUGH");
+                walk(each, out);
+            }
+            if (interfaceFiles.contains(each.name)) {
+                EXPECT_TRUE(seen.contains(each.name)) << each.name;
+            }
+        }
+    }
+    void walkAllOver(const RoomCamera& camera, Where where) {
+        runProgram([&] {
+            openPicture(camera);
+            walkAll(where);
+            room->closeWindows();
+        });
+    }
+    std::size_t exportedFiles() const {
+        std::set<fs::path> files;
+        for (const auto& file : fs::directory_iterator(folder))
+            if (file.path().stem() == "exported") files.insert(file.path());
+        return files.size();
     }
 
     std::vector<DialogRow> rows();
@@ -518,7 +537,7 @@ std::vector<DialogRow> EveryDialog::rows() {
                                workAll(settings);
                                click(settings.defaultButton());
                            };
-                           EXPECT_TRUE(answer({folder / (room->isCubeMap() ? "panorama" : "flat")}));
+                           EXPECT_TRUE(answer({folder / "exported"}));
                        },
                        false, format > 0});
     }
@@ -536,26 +555,29 @@ std::vector<DialogRow> EveryDialog::rows() {
     return all;
 }
 
-TEST_F(EveryDialog, WithoutAgreementEverythingIsAsItWas) {
-    runProgram([&] {
-        library();
-        walkAll(NoDocument);
-        openPicture({.width = 320, .height = 240});
-        walkAll(Flat);
-        room->closeWindows();
-        openPicture({.kind = CameraKind::CubeMap, .height = 96});
-        walkAll(Panorama);
-        room->closeWindows();
-        for (const char* none : {"splash/SplashWindow", "stylebrowser/UpdatingBitmaps"})
-            interfaceFiles.erase(none);  // they take no input
-        if (std::getenv("ONLY")) return;
-        std::set<std::string> exported;
-        for (const auto& file : fs::directory_iterator(folder))
-            if (file.path().stem() == "flat" || file.path().stem() == "panorama")
-                exported.insert(file.path().filename());
-        EXPECT_EQ(exported.size(), 2 * exportFormats().size() + 5) << testing::PrintToString(exported);
-        for (const auto& [name, known] : interfaceFiles) EXPECT_TRUE(seen.contains(name)) << name;
-    });
+// Apart, so that they can run side by side.
+
+TEST_F(EveryDialog, ChangesNothingWithoutAgreement) {
+    runProgram([&] { walkAll(NoDocument); });
+    if (std::getenv("ONLY")) return;
+    std::set<std::string> known = {"splash/SplashWindow", "stylebrowser/UpdatingBitmaps"};  // take no input
+    for (const DialogRow& each : rows()) known.insert(each.name);
+    for (const auto& [name, controls] : interfaceFiles)
+        EXPECT_TRUE(known.contains(name) || seen.contains(name)) << name << " was forgotten";
+}
+
+TEST_F(EveryDialog, ChangesNoPictureWithoutAgreement) {
+    walkAllOver({.width = 320, .height = 240}, Flat);
+    if (!std::getenv("ONLY")) {
+        EXPECT_EQ(exportedFiles(), exportFormats().size() + 2);
+    }
+}
+
+TEST_F(EveryDialog, ChangesNoPanoramaWithoutAgreement) {
+    walkAllOver({.kind = CameraKind::CubeMap, .height = 96}, Panorama);
+    if (!std::getenv("ONLY")) {
+        EXPECT_EQ(exportedFiles(), exportFormats().size() + 3);
+    }
 }
 
 }  // namespace
