@@ -265,7 +265,8 @@ protected:
         whenAsked([&] {
             see("styles");
             whenAsked([&] {
-                type(L"Brush of the day");
+                static int day = 0;
+                type(L"Brush of day " + std::to_wstring(++day));
                 see("new-style");
                 key(KeyChar::Return);
             });
@@ -310,6 +311,7 @@ protected:
         selectLayer(L"Ink");
         choose(L"How the selected layers mix with what lies below them", L"Normal");
         see("ink-covers");
+        key(KeyChar::F1 + 7);  // the cutouts would lie over the next picture
     }
     static void selectLayer(const std::wstring& name) {
         LayerListControl& list = TheApp().lasting<LayerManager>().list();
