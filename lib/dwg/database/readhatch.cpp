@@ -53,6 +53,7 @@ DbHatch::SplineEdge readSpline(HatchSource& source) {
         spline.controlPoints.push_back(source.point(10));
         if (source.code() == 42) spline.weights.push_back(source.number(42));
     }
+    source.integer(97);  // points to fit, which follow since 2010; a loop ends with the same number
     return spline;
 }
 

@@ -51,8 +51,9 @@ TEST(DWGHandler, TellsTheLoopsOfHatches) {
     const Asked asked(
         "0 HATCH|8 a|10 0|20 0|30 5|2 ANSI31|70 0|91 2|92 3|72 1|73 1|93 2|10 1|20 2|42 0.5|10 3|20 4|42 "
         "0|97 0|"
-        "92 1|93 3|72 1|10 0|20 0|11 4|21 1|72 2|10 1|20 1|40 2|50 0|51 90|73 0|"
-        "72 4|94 1|73 0|74 0|95 4|96 2|40 0|40 0|40 1|40 1|10 0|20 0|10 1|20 0|97 0|"
+        "92 1|93 4|72 1|10 0|20 0|11 4|21 1|72 2|10 1|20 1|40 2|50 0|51 90|73 0|"
+        "72 4|94 1|73 0|74 0|95 4|96 2|40 0|40 0|40 1|40 1|10 0|20 0|10 1|20 0|97 2|11 0|21 0|11 1|21 0|"
+        "72 1|10 1|20 0|11 0|21 0|97 0|"
         "75 0|76 1|52 0|41 1|77 0|78 1|53 45|43 1|44 2|45 3|46 4|79 0|98 0|");
     DWGHandler& handler = *asked.handler;
     DWGHandler::HatchPattern pattern;
@@ -74,7 +75,7 @@ TEST(DWGHandler, TellsTheLoopsOfHatches) {
     EXPECT_EQ(bulges, (std::vector<double>{0.5, 0}));
 
     EXPECT_FALSE(handler.hatchPolylineLoop(1, points, bulges, isExternal));
-    ASSERT_EQ(handler.beginHatchLoop(1), 3);
+    ASSERT_EQ(handler.beginHatchLoop(1), 4);
     Point<2> place;
     Vector<2> way;
     double radius = 0, from = 0, to = 0;
@@ -86,7 +87,8 @@ TEST(DWGHandler, TellsTheLoopsOfHatches) {
     EXPECT_DOUBLE_EQ(to, std::numbers::pi / 2);
     EXPECT_TRUE(handler.hatchSplineEdge(2, points));
     EXPECT_EQ(points.back(), (Point<2>{1, 0}));
-    EXPECT_THROW(handler.hatchSplineEdge(3, points), DWGException);
+    EXPECT_FALSE(handler.hatchSplineEdge(3, points));
+    EXPECT_THROW(handler.hatchSplineEdge(4, points), DWGException);
     EXPECT_THROW(handler.beginHatchLoop(-1), ZuvError);
 }
 
