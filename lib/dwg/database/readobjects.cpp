@@ -1,6 +1,7 @@
 #include "dwg/database/readobjects.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "dwg/database/readentities.h"
 
@@ -102,7 +103,9 @@ std::unique_ptr<DbObject> readSun(const DxfRecord& record, DrawingNames&) {
     sun->intensity = record.number(40, 1);
     sun->castsShadows = record.flag(291, true);
     sun->julianDay = record.integer(91);
-    sun->milliseconds = record.integer(92);
+    constexpr int secondsOfDay = 86400;
+    const int time = record.integer(92);  // milliseconds, or seconds, as the format's description has it
+    sun->milliseconds = std::abs(time) <= secondsOfDay ? 1000 * time : time;
     sun->daylightSaving = record.flag(292, false);
     return sun;
 }

@@ -215,6 +215,11 @@ TEST(ReadModelDwg, BringsTheSunAndDistantLights) {
     EXPECT_NEAR(lamp.elevation.degrees(), -90, 1e-9);
     EXPECT_EQ(lamp.azimuth.degrees(), 0);
     EXPECT_FALSE(lamp.on);
+
+    std::string inSeconds = before;
+    inSeconds.replace(inSeconds.find("43200000"), 8, "43200");
+    const auto same = Read(DxfDrawing("0 3DFACE|8 a|" + Square, inSeconds));
+    EXPECT_DOUBLE_EQ(same->lights.at(0).elevation.degrees(), sun.elevation.degrees());
 }
 
 TEST(ReadModelDwg, KeepsTheViewsOfTheModel) {
