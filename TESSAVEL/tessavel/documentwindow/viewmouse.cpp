@@ -1,5 +1,6 @@
 #include <cmath>
 
+#include "platform/clock.h"
 #include "platform/helptag.h"
 #include "platform/input.h"
 #include "tessavel/documentwindow/documentviews.h"
@@ -262,15 +263,22 @@ void VumoView::addPoint(const StrokePoint& point) {
 bool VumoView::gathersChange(const FaceRects& changed) {
     if (!gathersChanges) return false;
     gathersChanges->unite(changed);
+    constexpr double longest = 0.2;  // large marks are slow: the user sees them come
+    if (eventTime() - lastShown < longest) return true;
+    FaceRects* const gathering = std::exchange(gathersChanges, nullptr);
+    invalidate(std::exchange(*gathering, FaceRects(document())), false);
+    gathersChanges = gathering;
+    lastShown = eventTime();
     return true;
 }
 
-// All that came while the program was busy, with one drawing at the end.
+// All that came while the program was busy, with few drawings.
 void VumoView::paintWaitingPoints() {
     const std::vector<StrokePoint> points = std::exchange(waitingPoints, {});
     if (points.empty() || !isActiveView()) return;
     FaceRects changed(document());
     gathersChanges = points.size() > 1 ? &changed : nullptr;
+    lastShown = eventTime();
     struct Ends {
         VumoView& view;
         ~Ends() { view.gathersChanges = nullptr; }

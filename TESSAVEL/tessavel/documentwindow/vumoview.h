@@ -195,6 +195,7 @@ private:
     std::optional<Zuv::Point<2>> zoomDragStart;  // the pixel from which the zoom tool draws its rectangle
     std::vector<StrokePoint> waitingPoints;      // of moves that came in a row
     FaceRects* gathersChanges = nullptr;
+    double lastShown = 0;
     Platform::Timer paintTimer{[this] { paintWaitingPoints(); }};
     StrokePoint lastPoint;
     bool repeats = false;  // the last point will come again

@@ -53,10 +53,10 @@ public:
                      const std::vector<StrokePoint>& points) override {
         if (points.empty()) return;
         beginStroke(document, view, points.front());
-        FaceRects changed(document);
-        for (std::size_t i = 1; i < points.size() && !PollUserCancel(); ++i)
-            changed.unite(processPoint(document, points[i]));
-        if (!changed.isEmpty()) view.invalidate(changed, false);
+        FaceRects region(document);
+        for (std::size_t i = 1; i < points.size() && !hasStopped() && !PollUserCancel(); ++i)
+            region.unite(processPoint(document, points[i]));
+        if (!region.isEmpty()) view.invalidate(region, false);
         endStroke(document, view);
     }
 

@@ -3,11 +3,14 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <utility>
 
 #include "platform/input.h"
+#include "toolkit/progress.h"
 #include "tvlmain/brush/brushrecolour.h"
 #include "tvlmain/brush/strokeway.h"
 #include "tvlmain/document/document.h"
+#include "tvlmain/document/enginecontext.h"
 #include "tvlmain/penmask/facingplane.h"
 #include "tvlmain/program.h"
 #include "zuvcore/random.h"
@@ -41,6 +44,15 @@ BrushSettings inForce(BrushSettings s) {
     return s;
 }
 
+// In pixels of a mark that is united with others.
+constexpr double WorkAtOnce = 1 << 27;
+constexpr double WorkOfCell = 16;  // to draw it in a mask, or to take a pixel through the stages
+
+double areaOf(const Zuv::IntExtent& extent) {
+    if (extent.isEmpty()) return 0;
+    return (double(extent.max.x) - extent.min.x + 1) * (double(extent.max.y) - extent.min.y + 1);
+}
+
 }  // namespace
 
 BrushStroke::BrushStroke(const BrushSettings& from)
@@ -71,6 +83,7 @@ void BrushStroke::beginStroke(VumoDocument& document, VumoViewBase& view, const 
     usesCache = !reprocessDabs && !(effect && effect->producesColour());
     constraint = Zuv::MakeHandle<Constraint>(Constraint::Type(settings.constraintType),
                                              settings.constraintAxis, document, strokePlane, true);
+    changed = FaceRects(document);
     stroke = {};
     stroke.due = settings.spacing;
     stroke.fadedAt = point;
@@ -78,16 +91,16 @@ void BrushStroke::beginStroke(VumoDocument& document, VumoViewBase& view, const 
 
 bool BrushStroke::addPoint(VumoDocument& document, VumoViewBase& view, const StrokePoint& point) {
     if (hasStopped()) return false;
-    const FaceRects changed = processPoint(document, point);
-    if (!changed.isEmpty()) view.invalidate(changed, false);
+    const FaceRects region = processPoint(document, point);
+    if (!region.isEmpty()) view.invalidate(region, false);
     return true;
 }
 
 void BrushStroke::endStroke(VumoDocument& document, VumoViewBase& view) {
     if (stroke.lastIsDue && !hasStopped()) {
         addDab(document, *stroke.last);
-        const FaceRects changed = layDabs(document);
-        if (!changed.isEmpty()) view.invalidate(changed, false);
+        layDabs(document);
+        if (const FaceRects region = takeChanged(document); !region.isEmpty()) view.invalidate(region, false);
     }
     tip.endStroke();
     constraint = nullptr;
@@ -120,9 +133,9 @@ FaceRects BrushStroke::processPoint(VumoDocument& document, StrokePoint point) {
         stroke.lastIsDue = undirected;
         if (!undirected) addDab(document, point);
     }
-    const FaceRects changed = layDabs(document);
+    layDabs(document);
     if (GetPseudoCursor() != tip.mask()->outline()) SetPseudoCursor(tip.mask()->outline());
-    return changed;
+    return takeChanged(document);
 }
 
 void BrushStroke::constrain(const VumoDocument& document, StrokePoint& point) {
@@ -208,10 +221,15 @@ void BrushStroke::addDab(VumoDocument& document, StrokePoint at, int times) {
     }
     const float opacity = opacityAt(document, at);
     if (!settings.follows) scatter(document, at);
+    if (stroke.lastMask != tip.mask())
+        stroke.work += WorkOfCell * areaOf(tip.mask()->outlineExtent(document, PixelOf(at)));
     stroke.lastMask = tip.mask();
     const FaceRects region = stroke.lastMask->dabRegion(PixelOf(at), document);
+    for (int face = 0; face < region.count(); ++face)
+        stroke.work += areaOf(region[face]) * (laysEachByItself() ? WorkOfCell : 1);
     if (!region.isEmpty()) dabs.push_back({at, stroke.lastMask, opacity, times, region});
     tip.advance();
+    if (stroke.work > WorkAtOnce) pauseAfterLongWork(document);
 }
 
 // In sizes of a mark: of the last one and the next one together.
@@ -235,7 +253,7 @@ void BrushStroke::addDabsUpTo(VumoDocument& document, StrokePoint to) {
 // At the pixels nearest to where marks are due. What is left of the way counts for the next point.
 void BrushStroke::addSpacedDabs(VumoDocument& document, const StrokeWay& way) {
     double before = 0;  // how far the pixel before lies from the last mark
-    for (int step = 1; step <= way.steps(); ++step) {
+    for (int step = 1; step <= way.steps() && !hasStopped(); ++step) {
         double distance = distanceInMarks(document, *stroke.last, way.at(step));
         if (distance < stroke.due) {
             before = distance;
@@ -257,7 +275,7 @@ void BrushStroke::addSpacedDabs(VumoDocument& document, const StrokeWay& way) {
 
 void BrushStroke::addDabsEverywhere(VumoDocument& document, const StrokeWay& way) {
     int times = pixelsForOneMark(document, way);
-    for (int step = 0; step < way.steps();) {
+    for (int step = 0; step < way.steps() && !hasStopped();) {
         while (times > way.steps() - step) times /= 2;
         step += times;
         stroke.last = way.at(step);
@@ -284,19 +302,34 @@ int BrushStroke::pixelsForOneMark(VumoDocument& document, const StrokeWay& way) 
 
 // ---- Laying them ----
 
-FaceRects BrushStroke::layDabs(VumoDocument& document) {
-    FaceRects changed(document);
-    const bool variesColour = settings.colourSpread > 0 && recolour;
-    const bool eachByItself =
-        tip.isColoured() || (effect && effect->producesColour()) || (variesColour && !settings.continuous);
+bool BrushStroke::laysEachByItself() const {
+    const bool variesColour = settings.colourSpread > 0 && recolour && !settings.continuous;
+    return tip.isColoured() || (effect && effect->producesColour()) || variesColour;
+}
+
+void BrushStroke::layDabs(VumoDocument& document) {
+    const bool eachByItself = laysEachByItself();
     for (std::span<const Dab> rest = dabs; !rest.empty();) {
         const std::size_t count = eachByItself ? 1 : rest.size();
-        if (variesColour) recolour->jitterColour(settings.colourSpread, settings.colourSpreadType);
+        if (settings.colourSpread > 0 && recolour)
+            recolour->jitterColour(settings.colourSpread, settings.colourSpreadType);
         if (eachByItself && effect) effect->beginMark(rest[0].at, *rest[0].mask, document);
         layingMask = rest[count - 1].mask;
         changed.unite(applyDabs(document, rest.first(count)));
         rest = rest.subspan(count);
     }
     dabs.clear();
-    return changed;
+}
+
+// Large marks may take long: meanwhile the picture shows them, and Escape ends the stroke. Nor do their masks
+// gather.
+void BrushStroke::pauseAfterLongWork(VumoDocument& document) {
+    stroke.work = 0;
+    layDabs(document);
+    if (VumoViewBase* const view = GetActiveView()) view->invalidate(takeChanged(document), false);
+    if (PollUserCancel()) stop();
+}
+
+FaceRects BrushStroke::takeChanged(VumoDocument& document) {
+    return std::exchange(changed, FaceRects(document));
 }

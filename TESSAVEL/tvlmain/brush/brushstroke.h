@@ -49,7 +49,10 @@ private:
     double distanceInMarks(VumoDocument&, const StrokePoint& from, const StrokePoint& to);
 
     // Laying them.
-    FaceRects layDabs(VumoDocument&);
+    bool laysEachByItself() const;
+    void layDabs(VumoDocument&);
+    void pauseAfterLongWork(VumoDocument&);
+    FaceRects takeChanged(VumoDocument&);
 
     const BrushSettings settings;
     const bool shrinksOrSoftens;
@@ -64,8 +67,10 @@ private:
         double due = 0;                   // spaced: from the last mark to the next, in their sizes
         StrokePoint fadedAt;
         double travelled = 0;  // until there, in pixels
+        double work = 0;       // since the program last looked at anything else
     } stroke;
 
     std::vector<Dab> dabs;            // to be laid
+    FaceRects changed;                // by those that have been, as far as that isn't shown yet
     Zuv::Handle<PenMask> layingMask;  // of those that are being laid
 };

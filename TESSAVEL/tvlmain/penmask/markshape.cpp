@@ -25,7 +25,10 @@ struct InsidePart {
 }  // namespace
 
 MarkShape::MarkShape(const MaskProfile& profile, const MarkStyle& style, double halfWidth, double halfHeight)
-    : style_(style), halfWidth_(halfWidth), halfHeight_(halfHeight) {
+    : style_(style),
+      halfWidth_(halfWidth),
+      halfHeight_(halfHeight),
+      wholeWithin_(1 - 0.5 / std::min(halfWidth, halfHeight)) {
     // On the edge itself profiles are 0, also a hard one, which has all its coverage right up to it.
     for (int i = 0; i <= Steps; ++i) profile_[i] = profile.evaluate(std::min(double(i) / Steps, 1 - 1e-9));
 }
@@ -39,9 +42,12 @@ float MarkShape::profileAt(double distance) const {
 float MarkShape::coverageAt(double x, double y) const {
     const double u = x / halfWidth_, v = y / halfHeight_;
     if (style_.round) {
+        const double distance = std::sqrt(u * u + v * v);
+        const double along = style_.ramp ? (1 + u) / 2 : distance;
+        if (distance <= wholeWithin_) return profileAt(along);
+        if (distance >= 2 - wholeWithin_) return 0;
         // Cells are cut by the edge as if it were straight: across it, a cell is as wide as the distance
         // grows from one cell to the next.
-        const double distance = std::hypot(u, v);
         const double growth = distance > 0 ? std::hypot(u / halfWidth_, v / halfHeight_) / distance
                                            : 1 / std::min(halfWidth_, halfHeight_);
         const InsidePart part(distance, growth / 2);
@@ -54,6 +60,10 @@ float MarkShape::coverageAt(double x, double y) const {
         return profileAt(style_.ramp ? (1 + part.middle) / 2 : std::abs(part.middle));
     };
     return along(across) * (style_.twoWay ? along(down) : 1) * float(across.share * down.share);
+}
+
+void MarkShape::coverageRow(Zuv::Point<2> at, const Zuv::Vector<2>& step, float* row, int count) const {
+    for (int i = 0; i < count; ++i) row[i] = coverageAt(at.x + i * step.x, at.y + i * step.y);
 }
 
 Zuv::Handle<Brush3DTexture> MarkTexture(const MaskProfile& profile, const MarkStyle& style,
@@ -73,10 +83,10 @@ Zuv::Handle<Brush3DTexture> MarkTexture(const MaskProfile& profile, const MarkSt
 
     const MarkShape shape(profile, style, halfWidth, halfHeight);
     const int width = 2 * right + 1, height = 2 * below + 1;
-    std::vector<float> coverage;
-    coverage.reserve(std::size_t(width) * height);
-    for (int y = -below; y <= below; ++y)
-        for (int x = -right; x <= right; ++x) coverage.push_back(shape.coverageAt(x, y));
+    std::vector<float> coverage(std::size_t(width) * height);
+    for (int row = 0; row < height; ++row)
+        shape.coverageRow({double(-right), double(row - below)}, {1, 0}, &coverage[std::size_t(row) * width],
+                          width);
     lastTexture = Zuv::MakeHandle<Brush3DTexture>(coverage, width, height);
     lastStyle = style;
     lastProfile = profile.clone();

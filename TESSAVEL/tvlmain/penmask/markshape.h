@@ -24,16 +24,19 @@ public:
     // Half its size, in cells.
     MarkShape(const MaskProfile& profile, const MarkStyle& style, double halfWidth, double halfHeight);
 
-    // How much it covers of the cell whose middle lies there, from the mark's centre along its own axes.
-    float coverageAt(double x, double y) const;
+    // How much it covers of cells side by side. The middle of the first lies there, from the mark's centre
+    // along its own axes, and each next one a step on.
+    void coverageRow(Zuv::Point<2> at, const Zuv::Vector<2>& step, float* row, int count) const;
 
 private:
+    float coverageAt(double x, double y) const;
     float profileAt(double distance) const;
 
     static constexpr int Steps = 1024;
     std::array<float, Steps + 1> profile_;  // sampled, since real ones are slow
     MarkStyle style_;
     double halfWidth_, halfHeight_;
+    double wholeWithin_;  // cells of a round mark that lie so near to its centre aren't cut by its edge
 };
 
 // The mark as a texture, 254 texels wide. hook becomes its centre. The last one is kept: it serves a brush of

@@ -31,7 +31,7 @@ double PenMask2d::stepLength(PixelPoint from, PixelPoint to, VumoDocument&) cons
     if (cubeMap_) {
         const int s = cubeMap_->faceSize();
         const double cosine = dot(CubePixelToDirection(s, from).unit(), CubePixelToDirection(s, to).unit());
-        const double diagonal = std::hypot(columns_, rows_) * (std::numbers::pi / 2) / s;
+        const double diagonal = std::hypot(grid_.columns(), grid_.rows()) * (std::numbers::pi / 2) / s;
         return std::acos(std::clamp(cosine, -1.0, 1.0)) / diagonal;
     }
     const double dx = double(to.x) - from.x, dy = double(to.y) - from.y;
@@ -44,7 +44,7 @@ FaceRects PenMask2d::dabRegion(PixelPoint at, VumoDocument& document) {
     FaceRects region(document);
     placeAt(at, document);
     if (!cubeMap_) {
-        region.addRect({corner_, {corner_.x + columns_ - 1, corner_.y + rows_ - 1}});
+        region.addRect({corner_, {corner_.x + grid_.columns() - 1, corner_.y + grid_.rows() - 1}});
     } else if (placement_) {
         const auto corners = cornersFacingEye(at);
         region.addPolygon({corners.begin(), corners.end()}, 0);
@@ -80,24 +80,24 @@ std::array<Point<3>, 4> PenMask2d::cornersFacingEye(PixelPoint at) const {
     const auto corner = [&](double column, double row) {
         return Point<3>{} + plane.ahead + plane.right * (column - hook_.x) + plane.down * (row - hook_.y);
     };
-    const double right = columns_ - 1 + around, bottom = rows_ - 1 + around;
+    const double right = grid_.columns() - 1 + around, bottom = grid_.rows() - 1 + around;
     return {corner(-around, -around), corner(right, -around), corner(right, bottom), corner(-around, bottom)};
 }
 
 Zuv::IntExtent PenMask2d::outlineExtent(VumoDocument& document, PixelPoint at) const {
-    if (!cubeMap_) return {{-hook_.x, -hook_.y}, {columns_ - hook_.x - 1, rows_ - hook_.y - 1}};
+    if (!cubeMap_) return {{-hook_.x, -hook_.y}, {grid_.columns() - hook_.x - 1, grid_.rows() - hook_.y - 1}};
     Zuv::IntExtent extent;
     if (!document.tiles.contains(at.x, at.y)) return extent;
     for (const Point<3>& corner : cornersFacingEye(at)) extent.include(offsetFrom(at, corner, *cubeMap_));
     return extent;
 }
 
-// The part of a row that the grid reaches, and its first cell there.
+// The part of a row that the grid reaches.
 PenMask2d::GridPart PenMask2d::gridPart(int x, int y, int first, int end) const {
-    const int row = y - corner_.y, shift = x - corner_.x;  // index i is column i + shift
-    if (row < 0 || row >= rows_) return {end, end, 0};
-    const int from = std::max(first, -shift), to = std::min(end, columns_ - shift);
-    return from < to ? GridPart{from, to, std::size_t(row) * columns_ + from + shift} : GridPart{end, end, 0};
+    const int row = y - corner_.y, shift = x - corner_.x;
+    const int from = std::max(first + shift, 0), to = std::min(end + shift, grid_.columns());
+    const bool isThere = row >= 0 && row < grid_.rows() && from < to;
+    return isThere ? GridPart{row, from, to, shift} : GridPart{0, end + shift, end + shift, shift};
 }
 
 void PenMask2d::coverageRow(int x, int y, float* row, int first, int end) const {
@@ -106,9 +106,11 @@ void PenMask2d::coverageRow(int x, int y, float* row, int first, int end) const 
         return;
     }
     const GridPart part = gridPart(x, y, first, end);
-    FillCoverageSpan(row, first, part.first, 0);
-    MultiplyCoverageSpan(row + part.first, 0, part.end - part.first, coverage_.data() + part.cell);
-    FillCoverageSpan(row, part.end, end, 0);
+    FillCoverageSpan(row, first, part.first - part.shift, 0);
+    grid_.read(part.row, part.first, part.end, [&](int column, int count, const float* coverage, auto) {
+        MultiplyCoverageSpan(row + (column - part.shift), 0, count, coverage);
+    });
+    FillCoverageSpan(row, part.end - part.shift, end, 0);
 }
 
 void PenMask2d::colourRow(int x, int y, RgbPixel* row, int first, int end) const {
@@ -117,34 +119,38 @@ void PenMask2d::colourRow(int x, int y, RgbPixel* row, int first, int end) const
         return;
     }
     std::fill(row + first, row + std::max(first, end), RgbPixel{});
-    if (colours_.empty()) return;
+    if (!isColoured()) return;
     const GridPart part = gridPart(x, y, first, end);
-    std::copy_n(colours_.begin() + std::ptrdiff_t(part.cell), part.end - part.first, row + part.first);
+    grid_.read(part.row, part.first, part.end, [&](int column, int count, auto, const RgbPixel* colours) {
+        std::copy_n(colours, count, row + (column - part.shift));
+    });
 }
 
 std::unique_ptr<PenMaskTransform> PenMask2d::makeTransform() const {
     if (cubeMap_)
         return std::make_unique<PenMaskTransform3d>(placement_, texture_->width(), texture_->height());
-    return std::make_unique<PenMaskTransform2d>(corner_, columns_, rows_);
+    return std::make_unique<PenMaskTransform2d>(corner_, grid_.columns(), grid_.rows());
 }
 
 template <class Pixel, class Paint>
 void PenMask2d::render(Pixel* pixels, int width, int height, const Paint& paint) const {
-    const int left = (width - columns_) / 2, top = (height - rows_) / 2;
-    for (int row = std::max(0, -top); row < std::min(rows_, height - top); ++row)
-        for (int column = std::max(0, -left); column < std::min(columns_, width - left); ++column)
-            pixels[std::size_t(height - 1 - top - row) * width + left + column] =
-                paint(std::size_t(row) * columns_ + column);
+    const int left = (width - grid_.columns()) / 2, top = (height - grid_.rows()) / 2;
+    for (int row = std::max(0, -top); row < std::min(grid_.rows(), height - top); ++row)
+        grid_.read(row, std::max(0, -left), std::min(grid_.columns(), width - left),
+                   [&](int column, int count, const float* coverage, const RgbPixel* colours) {
+                       Pixel* const to = pixels + std::size_t(height - 1 - top - row) * width + left + column;
+                       for (int i = 0; i < count; ++i)
+                           to[i] = paint(coverage[i], colours ? colours[i] : RgbPixel{});
+                   });
 }
 
 void PenMask2d::renderGrey(std::uint8_t* pixels, int width, int height) const {
     std::fill_n(pixels, std::size_t(width) * height, std::uint8_t(0));
-    render(pixels, width, height, [&](std::size_t cell) { return Zuv::RoundToByte(coverage_[cell] * 255); });
+    render(pixels, width, height, [](float coverage, RgbPixel) { return Zuv::RoundToByte(coverage * 255); });
 }
 
 void PenMask2d::renderColour(RgbPixel* pixels, int width, int height) const {
     std::fill_n(pixels, std::size_t(width) * height, RgbPixel{255, 255, 255});
-    render(pixels, width, height, [&](std::size_t cell) {
-        return overWhite(colours_.empty() ? RgbPixel{} : colours_[cell], coverage_[cell]);
-    });
+    render(pixels, width, height,
+           [](float coverage, RgbPixel colour) { return overWhite(colour, coverage); });
 }

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "tvlmain/penmask/markshape.h"
+#include "tvlmain/penmask/maskgrid.h"
 #include "tvlmain/penmask/penmask.h"
 #include "tvlmain/penmask/surfaceplacement.h"
 #include "tvlmain/texture/rastertexture.h"
@@ -49,7 +50,7 @@ public:
     void placeAt(PixelPoint at, VumoDocument& document) override;
     void coverageRow(int x, int y, float* row, int first, int end) const override;
     void colourRow(int x, int y, RgbPixel* row, int first, int end) const override;
-    bool isColoured() const override { return !colours_.empty(); }
+    bool isColoured() const override { return grid_.isColoured(); }
     std::unique_ptr<PenMaskTransform> makeTransform() const override;
     Zuv::IntExtent outlineExtent(VumoDocument& document, PixelPoint at) const override;
     void renderGrey(std::uint8_t* pixels, int width, int height) const override;
@@ -59,23 +60,22 @@ private:
     PenMask2d() = default;
 
     void makeSinglePixel(const MaskProfile& profile);
-    void makeGrid(double width, double height, Zuv::Angle angle);
+    void setSize(double width, double height, Zuv::Angle angle);
+    void makeGrid(MaskGrid::Draw draw);  // around the hook
     void makeGenerated(const MaskProfile& profile, MarkStyle style, double width, double height,
                        Zuv::Angle angle);
     void placeFacingEye(PixelPoint at);
     std::array<Zuv::Point<3>, 4> cornersFacingEye(PixelPoint at) const;
 
     struct GridPart {
-        int first, end;
-        std::size_t cell;
+        int row, first, end;  // columns
+        int shift;            // from an index in the row of pixels to its column
     };
     GridPart gridPart(int x, int y, int first, int end) const;
     template <class Pixel, class Paint>
     void render(Pixel* pixels, int width, int height, const Paint& paint) const;
 
-    std::vector<float> coverage_;    // of each cell, row by row
-    std::vector<RgbPixel> colours_;  // the same, or none
-    int columns_ = 1, rows_ = 1;
+    MaskGrid grid_;
     PixelPoint hook_;     // the cell that lies on the dab's pixel
     bool round_ = false;  // steps are measured straight, not along the longer axis
     Zuv::Angle angle_;

@@ -59,28 +59,47 @@ std::vector<std::vector<PixelPoint>> Simplified(const std::vector<std::vector<Po
     return result;
 }
 
-// Adds a dot of a cell's size at a position between the cells of a grid.
-void AddDot(std::vector<float>& grid, int columns, int rows, double x, double y) {
-    const int column = Zuv::ToPixel(std::floor(x)), row = Zuv::ToPixel(std::floor(y));
-    const double right = x - column, below = y - row;
-    const auto add = [&](int c, int r, double share) {
-        if (c < 0 || c >= columns || r < 0 || r >= rows) return;
-        float& cell = grid[std::size_t(r) * columns + c];
-        cell = std::min(cell + float(share), 1.0f);
+// Dots of a cell's size at positions between the cells of a grid.
+class Dots {
+public:
+    void add(double x, double y) {
+        const int column = Zuv::ToPixel(std::floor(x)), row = Zuv::ToPixel(std::floor(y));
+        if (row < -1) return;
+        if (row + 1 >= int(rows_.size())) rows_.resize(row + 2);
+        rows_[row + 1].push_back({column, float(x - column), float(y - row)});
+    }
+    void draw(int column, int row, int count, float* coverage) const {
+        std::fill_n(coverage, count, 0.0f);
+        const auto add = [&](int at, float share) {
+            if (at >= column && at - column < count)
+                coverage[at - column] = std::min(coverage[at - column] + share, 1.0f);
+        };
+        for (const int above : {1, 0}) {
+            if (row + 1 - above >= int(rows_.size())) continue;
+            for (const Dot& dot : rows_[row + 1 - above]) {
+                const float share = above ? dot.below : 1 - dot.below;
+                add(dot.column, share * (1 - dot.right));
+                add(dot.column + 1, share * dot.right);
+            }
+        }
+    }
+
+private:
+    struct Dot {
+        int column;
+        float right, below;  // of the cell's own place
     };
-    add(column, row, (1 - right) * (1 - below));
-    add(column + 1, row, right * (1 - below));
-    add(column, row + 1, (1 - right) * below);
-    add(column + 1, row + 1, right * below);
-}
+    std::vector<std::vector<Dot>> rows_;  // from the one above the grid
+};
 
 }  // namespace
 
 Zuv::QuickRandom PenMask2d::bristleRandom(1);
 
 void PenMask2d::makeSinglePixel(const MaskProfile& profile) {
-    coverage_ = {profile.evaluate(0)};
-    texture_ = Zuv::MakeHandle<Brush3DTexture>(coverage_, 1, 1);
+    const float covered = profile.evaluate(0);
+    grid_ = MaskGrid(1, 1, false, [&](int, int, int, float* coverage, RgbPixel*) { *coverage = covered; });
+    texture_ = Zuv::MakeHandle<Brush3DTexture>(std::span(&covered, 1), 1, 1);
     outline_ = PolyPC::create(std::vector<PixelPoint>{{1, 1}, {1, -1}, {-1, -1}, {-1, 1}, {1, 1}});
 }
 
@@ -118,8 +137,8 @@ Handle<PenMask2d> PenMask2d::createRectangular(int size, double aspect, Zuv::Ang
     return mask;
 }
 
-// Makes the grid for a mark of this size, with room for soft edges, and nothing in it.
-void PenMask2d::makeGrid(double width, double height, Zuv::Angle angle) {
+// Puts the hook in the middle of a grid that has room for a mark of this size with soft edges.
+void PenMask2d::setSize(double width, double height, Zuv::Angle angle) {
     width_ = width;
     height_ = height;
     angle_ = angle;
@@ -130,24 +149,26 @@ void PenMask2d::makeGrid(double width, double height, Zuv::Angle angle) {
     };
     hook_ = round_ ? PixelPoint{reach(std::hypot(w * c, h * s)), reach(std::hypot(w * s, h * c))}
                    : PixelPoint{reach(w * c + h * s), reach(w * s + h * c)};
-    columns_ = 2 * hook_.x + 1;
-    rows_ = 2 * hook_.y + 1;
-    coverage_.assign(std::size_t(columns_) * rows_, 0);
+}
+
+void PenMask2d::makeGrid(MaskGrid::Draw draw) {
+    grid_ = MaskGrid(2 * hook_.x + 1, 2 * hook_.y + 1, false, std::move(draw));
 }
 
 void PenMask2d::makeGenerated(const MaskProfile& profile, MarkStyle style, double width, double height,
                               Zuv::Angle angle) {
-    makeGrid(width, height, angle);
+    setSize(width, height, angle);
     style.aspect = height / width;
     style_ = style;
     profile_ = profile.clone();
     texelWidth_ = texelHeight_ = width / MarkTextureWidth;
 
     const MarkShape shape(profile, style, width / 2, height / 2);
-    float* cell = coverage_.data();
-    for (int y = -hook_.y; y <= hook_.y; ++y)
-        for (int x = -hook_.x; x <= hook_.x; ++x)
-            *cell++ = shape.coverageAt(x * angle.cos() + y * angle.sin(), y * angle.cos() - x * angle.sin());
+    makeGrid([shape, hook = hook_, angle](int column, int row, int count, float* coverage, RgbPixel*) {
+        const double x = column - hook.x, y = row - hook.y;
+        shape.coverageRow({x * angle.cos() + y * angle.sin(), y * angle.cos() - x * angle.sin()},
+                          {angle.cos(), -angle.sin()}, coverage, count);
+    });
 }
 
 // Goes through the cells of the mark's unturned square in a scattered order, and throws at most one dot into
@@ -163,13 +184,13 @@ Handle<PenMask2d> PenMask2d::createBristle(int radius, double aspect, Zuv::Angle
     }
     const int radiusDown = std::max(1, Zuv::RoundToPixel(radius * aspect));
     scale = std::max(scale, 0.5 / radius);  // as other marks do, it keeps the size of a pixel
-    mask->makeGrid(2 * radius * scale, 2 * radiusDown * scale, angle);
+    mask->setSize(2 * radius * scale, 2 * radiusDown * scale, angle);
     mask->outline_ = EllipseOutline(std::max(1, Zuv::RoundToPixel(radius * scale)),
                                     std::max(1, Zuv::RoundToPixel(radiusDown * scale)), angle, documentPart);
 
     const std::uint32_t across = 2u * radius, cells = across * 2u * radiusDown;
     const int width = 2 * radius + 1, height = 2 * radiusDown + 1;
-    std::vector<float> texels(std::size_t(width) * height);
+    Dots dots, textureDots;
     Zuv::QuickRandom& random = bristleRandom;
     Zuv::ScatteredOrder order(cells, std::uint32_t(cells * random.unit()));
     for (std::uint32_t visited = 0; visited < cells && bristles > 0; ++visited) {
@@ -181,11 +202,15 @@ Handle<PenMask2d> PenMask2d::createBristle(int radius, double aspect, Zuv::Angle
         if (profile.evaluate(ramp ? (1 + u) / 2 : distance) < float(random.unit())) continue;
         --bristles;
         const double right = (x - radius) * scale, down = (y - radiusDown) * scale;
-        AddDot(texels, width, height, x, y);
-        AddDot(mask->coverage_, mask->columns_, mask->rows_,
-               mask->hook_.x + right * angle.cos() - down * angle.sin(),
-               mask->hook_.y + right * angle.sin() + down * angle.cos());
+        textureDots.add(x, y);
+        dots.add(mask->hook_.x + right * angle.cos() - down * angle.sin(),
+                 mask->hook_.y + right * angle.sin() + down * angle.cos());
     }
+    mask->makeGrid([dots = std::move(dots)](int column, int row, int count, float* coverage, RgbPixel*) {
+        dots.draw(column, row, count, coverage);
+    });
+    std::vector<float> texels(std::size_t(width) * height);
+    for (int row = 0; row < height; ++row) textureDots.draw(0, row, width, &texels[std::size_t(row) * width]);
     mask->texture_ = Zuv::MakeHandle<Brush3DTexture>(texels, width, height);
     mask->textureHook_ = {double(radius), double(radiusDown)};
     mask->texelWidth_ = mask->texelHeight_ = scale;
@@ -211,34 +236,32 @@ Handle<PenMask2d> PenMask2d::createFromImage(const Handle<RasterTexture>& image,
     const auto cells = [](double length) {
         return Zuv::RoundToPixel(std::clamp(length, 1.0, 2 * LargestHalf));
     };
-    mask->columns_ = cells(box.max.x - box.min.x);
-    mask->rows_ = cells(box.max.y - box.min.y);
+    const int columns = cells(box.max.x - box.min.x), rows = cells(box.max.y - box.min.y);
     const Point<2> hookPlace = fromCorner.place(hook);
     // The grid's corner, from the hook.
-    const Point<2> first{(box.min.x + box.max.x - mask->columns_) / 2 - hookPlace.x,
-                         (box.min.y + box.max.y - mask->rows_) / 2 - hookPlace.y};
+    const Point<2> first{(box.min.x + box.max.x - columns) / 2 - hookPlace.x,
+                         (box.min.y + box.max.y - rows) / 2 - hookPlace.y};
     const auto hookCell = [](double start) {
         return Zuv::RoundToPixel(std::clamp(-start - 0.5, -2 * LargestHalf, 2 * LargestHalf));
     };
     mask->hook_ = {hookCell(first.x), hookCell(first.y)};
 
-    const std::size_t count = std::size_t(mask->columns_) * mask->rows_;
     const bool coloured = image->channels() & RasterTexture::HasColour;
-    mask->coverage_.resize(count);
-    if (coloured) mask->colours_.resize(count);
     // Steps in the image from one cell to the next.
     const double across = 1 / layout.scale, down = 1 / (layout.scale * layout.aspect);
     const Vector<2> right{angle.cos() * across, -angle.sin() * down};
     const Vector<2> below{angle.sin() * across, angle.cos() * down};
     const double footprint = std::max(right.length(), below.length());
-    for (std::size_t i = 0; i < count; ++i) {
-        const double x = double(i % mask->columns_) + 0.5 + first.x;
-        const double y = double(i / mask->columns_) + 0.5 + first.y;
-        const Point<2> seen = hook + right * x + below * y;
-        RgbPixel colour;
-        image->sample(colour, mask->coverage_[i], seen.x, seen.y, footprint);
-        if (coloured) mask->colours_[i] = colour;
-    }
+    mask->grid_ = MaskGrid(
+        columns, rows, coloured, [=](int column, int row, int count, float* coverage, RgbPixel* colours) {
+            const Point<2> start = hook + right * (column + 0.5 + first.x) + below * (row + 0.5 + first.y);
+            for (int i = 0; i < count; ++i) {
+                const Point<2> seen = start + right * i;
+                RgbPixel colour;
+                image->sample(colour, coverage[i], seen.x, seen.y, footprint);
+                if (colours) colours[i] = colour;
+            }
+        });
 
     mask->texture_ = SharedImageTexture(image);
     mask->textureHook_ = {hook.x - 0.5, hook.y - 0.5};

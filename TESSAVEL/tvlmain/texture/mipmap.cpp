@@ -22,6 +22,12 @@ int halved(int size, int times) {
     return int((std::int64_t(size) + (std::int64_t(1) << times) - 1) >> times);
 }
 
+constexpr std::array<float, 256> ByteShares = [] {
+    std::array<float, 256> shares{};
+    for (int i = 0; i < 256; ++i) shares[i] = float(i) / 255;
+    return shares;
+}();
+
 // Levels are halved copies of an image whose sides are powers of two: the image itself at its upper left, and
 // there as often as it fits when it repeats.
 class Halving {
@@ -219,9 +225,30 @@ struct MipMap::Axis {
     }
 };
 
+inline WeightedTexel MipMap::texelAt(const Raster& level, std::size_t at, float weight) const {
+    const float alpha = hasAlpha_ ? weight * ByteShares[level.alpha[at]] : weight;
+    if (!hasColour_) return {alpha, 0, 0, 0};
+    const RgbPixel c = level.colour[at];
+    return {alpha, alpha * c.red, alpha * c.green, alpha * c.blue};
+}
+
 WeightedTexel MipMap::sampleLevel(int number, double x, double y, bool pictureSpace) const {
     const Raster& level = levels_[std::size_t(number)];
-    const double texelSize = std::ldexp(1.0, number);
+    const double texelSize = double(std::uint64_t(1) << number);
+    if (!repeats_) {
+        // Most positions lie between four texels.
+        const double left = x / texelSize - 0.5, top = y / texelSize - 0.5;
+        if (!(left > -1 && left < level.width && top > -1 && top < level.height)) return {};
+        if (left >= 0 && left < level.width - 1 && top >= 0 && top < level.height - 1) {
+            const int column = int(left), row = int(top);
+            const float right = float(left - column), below = float(top - row);
+            const std::size_t at = std::size_t(row) * level.width + column;
+            return texelAt(level, at, (1 - below) * (1 - right)) +
+                   texelAt(level, at + 1, (1 - below) * right) +
+                   texelAt(level, at + level.width, below * (1 - right)) +
+                   texelAt(level, at + level.width + 1, below * right);
+        }
+    }
     const auto axis = [&](double at, int size, int texels, bool endless, double cell) {
         return endless ? Axis::endless(at, size, texels, texelSize)
                        : Axis::single(at - cell, size, texels, texelSize, repeats_, pictureSpace);
@@ -235,13 +262,7 @@ WeightedTexel MipMap::sampleLevel(int number, double x, double y, bool pictureSp
             const float weight = down.weight[row] * across.weight[column];
             if (weight == 0) continue;
             const std::size_t at = std::size_t(down.texel[row]) * level.width + across.texel[column];
-            const float alpha = weight * (hasAlpha_ ? float(level.alpha[at]) / 255 : 1);
-            sum.alpha += alpha;
-            if (!hasColour_) continue;
-            const RgbPixel& colour = level.colour[at];
-            sum.red += alpha * colour.red;
-            sum.green += alpha * colour.green;
-            sum.blue += alpha * colour.blue;
+            sum = sum + texelAt(level, at, weight);
         }
     return sum;
 }

@@ -56,6 +56,7 @@ public:
 
 private:
     struct Axis;
+    WeightedTexel texelAt(const Raster& level, std::size_t at, float weight) const;
     WeightedTexel sampleLevel(int level, double x, double y, bool pictureSpace) const;
 
     int width_, height_;

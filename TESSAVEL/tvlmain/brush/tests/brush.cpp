@@ -1,9 +1,12 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <thread>
 
 #include "platform/context.h"
 #include "platform/input.h"
+#include "platform/testing/driver.h"
+#include "platform/window.h"
 #include "tvlmain/brush/brushapplicator.h"
 #include "tvlmain/brush/brushtip.h"
 #include "tvlmain/brush/strokeway.h"
@@ -485,4 +488,23 @@ TEST_F(BrushTest, StrokesGoOnOverTheEdgesOfACube) {
                     ASSERT_EQ(darkness(x, y), darkness(copy)) << type << " " << x << " " << y;
                 }
     }
+}
+
+TEST_F(BrushTest, ALongMoveShowsWhatItPaintsAndEndsWithEscape) {
+    auto window = Platform::Window::create(Platform::WindowClass::Document, {}, {100, 100, 400, 300});
+    window.show();  // keys need one
+    BrushSettings settings = disc(1000);
+    settings.spaced = settings.useDynamics = true;
+    settings.spacing = 0.01;
+    settings.sizeSpread = 1000;
+    SetCurrentApplicator(BrushApplicator::create(settings));
+    press({0, 200});
+    drag({10'000, 200});
+    EXPECT_GT(view.final, 5);
+    EXPECT_FALSE(GetActiveApplicator()->hasStopped());
+    Platform::Testing::keyAhead(Platform::KeyChar::Escape);
+    std::this_thread::sleep_for(std::chrono::milliseconds(250));  // the program looks five times a second
+    drag({0, 200});
+    EXPECT_TRUE(GetActiveApplicator()->hasStopped());
+    window.dispose();
 }

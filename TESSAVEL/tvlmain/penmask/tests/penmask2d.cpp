@@ -142,6 +142,18 @@ TEST_F(FlatMask, SizesThatMakeNoSenseGiveASmallMark) {
     }
 }
 
+// Its grid wouldn't fit into any memory.
+TEST_F(FlatMask, AMarkMayBeManyTimesAsLargeAsThePicture) {
+    constexpr int radius = 100'000;
+    const LaidDab round = dab(PenMask2d::createRound(radius, 1, {}, Hard, false), {100 - radius, 75});
+    const LaidDab image = dab(PenMask2d::createFromImage(TwoColouredImage(6, 5), radius, 1, {}, {1.5, 2.5}));
+    for (int x = 0; x < 200; ++x) {
+        EXPECT_NEAR(round.at(x, 75), x < 100 ? 1 : x == 100 ? 0.5 : 0, 1e-3) << x;
+        EXPECT_NEAR(image.at(x, 75), 1, 1e-6);
+        EXPECT_EQ(image.colourAt(x, 75), (RgbPixel{255, 0, 0}));
+    }
+}
+
 TEST_F(FlatMask, PicturesStandOnTheirLastRow) {
     int type = 0;
     const auto coloured = PenMask2d::createFromImage(TwoColouredImage(2, 2), 1, 1, {}, {1, 1});
