@@ -166,6 +166,7 @@ Zuv::Handle<CFloatingCutoutItem> CutoutImp::place(VumoDocument& document, VumoVi
     const auto data = Zuv::MakeHandle<FloatingCutoutDataImp>(document, at, isModel);
     if (const auto* before = dynamic_cast<const CFloatingCutoutItemImp*>(placing.replaced.get()))
         data->strokePoint = before->data().strokePoint;
+    data->hadLocks = bool(matte);
     if (!isModel) data->plane = WorldPlane(picture.plane, document, SurfaceTolerance);
     std::int32_t outlines = 0;
     GetPrefCutoutCursor(outlines);

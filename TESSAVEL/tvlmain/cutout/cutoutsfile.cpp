@@ -17,6 +17,7 @@
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/cutout/frontalmapping.h"
 #include "tvlmain/cutout/shadowsdeferred.h"
+#include "tvlmain/cutout/shownarea.h"
 #include "tvlmain/document/applicatorrun.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/enginecontext.h"
@@ -197,8 +198,9 @@ void restoreMaterial(const SettingsStore& store, VumoDocument& document, const F
 
 class CutoutsReader {
 public:
-    CutoutsReader(VumoDocument& into, VumoViewBase& in, const std::wstring& frontal)
-        : document(into), view(in), placed(*PlacedCutouts(into)), mapping(into, frontal) {}
+    // The cutouts may come from the document's own file.
+    CutoutsReader(VumoDocument& into, VumoViewBase& in, const std::wstring& frontal, bool itsOwn)
+        : document(into), view(in), placed(*PlacedCutouts(into)), mapping(into, frontal), own(itsOwn) {}
 
     // False when the cutout isn't there afterwards.
     bool restore(TsvStyle& style) {
@@ -230,6 +232,10 @@ public:
         SetCurrentApplicator(cutout);
         if (BeginApplicatorRun(document.paintingState, first, view) != 0) return false;
         SetPseudoCursor(nullptr);
+        if (own)
+            if (const auto shown = MatteOfShownArea(store.getString(Section, L"Shown", L""), document.width(),
+                                                    document.height()))
+                cutout->setMatteTool(shown);
         const bool visible = store.getInt(Section, L"Visible", 1) != 0;
         const auto item = cutout->place(document, view, frame,
                                         {.path = store.getString(Section, L"Path", L""), .visible = visible});
@@ -241,9 +247,9 @@ public:
             placed.removedCutouts().erase(item);
         } else if (item) {
             restoreMaterial(store, document, item->data());
-            auto& own = static_cast<CFloatingCutoutItemImp&>(*item);
-            own.settings.shadows = wantedShadows;
-            own.setMarked(true);
+            auto& restored = static_cast<CFloatingCutoutItemImp&>(*item);
+            restored.settings.shadows = wantedShadows;
+            restored.setMarked(true);
         }
         FinishApplicatorStroke(document.paintingState, false);
         return whole;
@@ -269,6 +275,7 @@ private:
     VumoViewBase& view;
     CFloatingCutoutImp& placed;
     const FrontalMapping mapping;
+    const bool own;
     std::map<std::wstring, std::wstring> files;  // by the names that the library has for them
     std::set<std::wstring> missing;
 };
@@ -282,15 +289,8 @@ Styles stylesOf(const StyleLib& library) {
     return styles;
 }
 
-}  // namespace
-
-SurfaceFrame CutoutFrameAsKept(const SurfaceFrame& frame) {
-    SurfaceFrame kept = frame;
-    readAxes(axesText(frame), kept);
-    return kept;
-}
-
-Styles ReadCutoutsFile(VumoDocument& document, StyleLib& library, bool* foundElsewhere) {
+// For the document's own cutouts: whether pictures were found elsewhere.
+Styles readCutouts(VumoDocument& document, StyleLib& library, bool* foundElsewhere) {
     Styles left = stylesOf(library);
     VumoViewBase* const view = FrontDocumentView();
     CFloatingCutoutImp* const placed = PlacedCutouts(document);
@@ -304,7 +304,7 @@ Styles ReadCutoutsFile(VumoDocument& document, StyleLib& library, bool* foundEls
         const auto applicator = GetCurrentApplicator();
         const ToolsKept tools;
         const CutoutStyleLoading loading;  // what the user stopped before is over
-        CutoutsReader reader(document, *view, library.frontal());
+        CutoutsReader reader(document, *view, library.frontal(), foundElsewhere != nullptr);
         const ShadowsDeferred deferred;
         const StyleRecordingPaused unrecorded;
         ProgressRange range(0);
@@ -329,6 +329,18 @@ Styles ReadCutoutsFile(VumoDocument& document, StyleLib& library, bool* foundEls
     return left;
 }
 
+}  // namespace
+
+SurfaceFrame CutoutFrameAsKept(const SurfaceFrame& frame) {
+    SurfaceFrame kept = frame;
+    readAxes(axesText(frame), kept);
+    return kept;
+}
+
+Styles ReadCutoutsFile(VumoDocument& document, StyleLib& library) {
+    return readCutouts(document, library, nullptr);
+}
+
 Zuv::Handle<StyleLib> StoredCutoutsOf(const VumoDocument& document) {
     if (!document.storedCutouts) return {};
     std::string xml;
@@ -341,7 +353,7 @@ bool RestoreStoredCutouts(VumoDocument& document) {
     const auto library = StoredCutoutsOf(document);
     if (!library) return false;
     bool differs = false;
-    const Styles left = ReadCutoutsFile(document, *library, &differs);
+    const Styles left = readCutouts(document, *library, &differs);
     if (CFloatingCutoutImp* placed = PlacedCutouts(document)) placed->deselectAll();
     document.saveOrigin = ToPoint(CurrentCutoutDefaults().lightDirection);
     const std::size_t count = stylesOf(*library).size();
@@ -396,6 +408,8 @@ bool CFloatingCutoutImp::WriteCutoutsFile(StyleLib& library, bool showAlerts, bo
         store.putInt(Section, L"CastShadow", item->castsShadow());
         store.putString(Section, L"Name", item->settings.name);
         store.putString(Section, L"Path", item->path());
+        if (item->data().hadLocks)
+            store.putString(Section, L"Shown", ShownAreaText(*item->data().coverage()));
     }
     return true;
 }

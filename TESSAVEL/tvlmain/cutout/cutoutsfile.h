@@ -14,9 +14,8 @@ SurfaceFrame CutoutFrameAsKept(const SurfaceFrame& frame);
 
 // Places the cutouts of a library into the document, which the front view shows. The library stays as it is.
 // They are marked afterwards. Returns the styles that weren't placed: their files are missing, the user
-// cancelled, or this program can't place their kind. `foundElsewhere`: pictures that had moved.
-std::vector<Zuv::Handle<TsvStyle>> ReadCutoutsFile(VumoDocument& document, StyleLib& library,
-                                                   bool* foundElsewhere = nullptr);
+// cancelled, or this program can't place their kind.
+std::vector<Zuv::Handle<TsvStyle>> ReadCutoutsFile(VumoDocument& document, StyleLib& library);
 
 // What the document's file holds, as a library. Null when it holds none.
 Zuv::Handle<StyleLib> StoredCutoutsOf(const VumoDocument& document);

@@ -33,6 +33,7 @@ public:
     // What it was placed with.
     StrokePoint strokePoint;
     const SurfaceFrame frame;
+    bool hadLocks = false;  // which may have kept parts of it away
 
     WorldPlane plane;                        // on which a picture lies
     Zuv::Handle<RasterTexture> imageSource;  // whose outline shows

@@ -9,6 +9,7 @@
 #include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/cutout/modelstages.h"
+#include "tvlmain/matte/matte.h"
 #include "tvlmain/testing/strokes.h"
 #include "tvlmain/testing/testroom.h"
 #include "tvlmain/vumofile/tessavelvumofile.h"
@@ -66,6 +67,15 @@ protected:
         CutoutSet selected;
         PlacedCutouts(document)->selectedCutouts(selected);
         return selected.empty() ? nullptr : *selected.begin();
+    }
+    void placeText() {
+        const CutoutSource source = MakeTextSource(settings);
+        ConvertHookTypeForSource(settings, source, true);  // it stands on the floor
+        SetCurrentApplicator(Cutout::createFor(source, settings, true));
+        const PixelPoint at = pixelOf({-1000, -1000, 0});
+        press({at.x, at.y});
+        FinishApplicatorStroke(document.paintingState, true);
+        ASSERT_EQ(PlacedCutouts(document)->cutoutCount(), 1);
     }
     // Pixels whose colour or depth changes when the document is stored and read again.
     int differentWhenReopened() {
@@ -307,15 +317,31 @@ TEST_F(PlacedModelsTest, TextsLookTheSameWhenTheyAreReopened) {
                 settings.sourceInfo.is3D = thickness != 0;
                 settings.twist = Zuv::Angle::fromDegrees(thickness != 0 ? -33.6 : 0);
                 settings.cutoutStyle = style;
-                const CutoutSource source = MakeTextSource(settings);
-                ConvertHookTypeForSource(settings, source, true);  // it stands on the floor
-                SetCurrentApplicator(Cutout::createFor(source, settings, true));
-                const PixelPoint at = pixelOf(Floor);
-                press({at.x, at.y});
-                FinishApplicatorStroke(document.paintingState, true);
-                ASSERT_EQ(PlacedCutouts(document)->cutoutCount(), 1);
+                placeText();
                 EXPECT_EQ(differentWhenReopened(), 0);
             }
+}
+
+// A text on white ground only. That is another ground when the document is opened again.
+TEST_F(PlacedModelsTest, LocksGoByWhatLayThereWhenItWasPlaced) {
+    settings = {};
+    settings.text = L"Rail";
+    settings.size = 900;
+    settings.white = true;
+    const auto fillColumns = [&](int from, int to, RgbaPixel with) {
+        TileBitmapAccess<RgbaPixel> ground(document.layers[0].colour);
+        for (int y = 0; y < document.height(); ++y)
+            for (int x = from; x < to; ++x) ground.write(x, y, with);
+        for (int tile = 0; tile < document.tiles.tileCount(); ++tile) document.markTileDirty(tile);
+    };
+    constexpr RgbaPixel white{255, 255, 255, 255}, grey{128, 128, 128, 255};
+    const int middle = pixelOf(Floor).x;
+    fillColumns(middle + 20, middle + 40, grey);
+    SetCurrentMattingTool(Zuv::MakeHandle<Matte>(MatteSettings(), MatteLocks{.colour = true}));
+    placeText();
+    fillColumns(middle - 40, middle - 20, grey);
+    fillColumns(middle + 20, middle + 40, white);
+    EXPECT_EQ(differentWhenReopened(), 0);
 }
 
 }  // namespace
