@@ -106,7 +106,9 @@ std::unique_ptr<DbView> readView(const DxfRecord& record, const DrawingNames& na
     view->id = record.handle(5);
     view->direction = ToVector(record.point(isWindow ? 16 : 11, {0, 0, 1}));
     view->target = record.point(isWindow ? 17 : 12);
-    view->centre = record.point2(isWindow ? 12 : 10);
+    const Point<2> centre = record.point2(isWindow ? 12 : 10);  // in the axes of a view that may be twisted
+    const double twist = record.degrees(isWindow ? 51 : 50), c = std::cos(twist), s = std::sin(twist);
+    view->centre = {centre.x * c + centre.y * s, centre.y * c - centre.x * s};
     view->height = record.number(40, 1);
     view->width = isWindow ? view->height * record.number(41, 1) : record.number(41, 1);
     view->lens = record.number(42, 50);

@@ -226,9 +226,10 @@ TEST(ReadModelDwg, KeepsTheViewsOfTheModel) {
     const std::string views =
         "0 SECTION|2 TABLES|0 VPORT|2 *Active|12 3|22 4|16 0|26 0|36 1|40 40|41 0.75|42 50|71 0|"
         "0 VIEW|2 Street|70 0|40 3|41 4|10 0|20 0|11 1|21 -5|31 2|12 1|22 1|32 1|42 50|71 1|"
-        "0 VIEW|2 Sheet|70 1|40 3|41 4|0 VIEW|2 Flat|70 0|40 0|41 4|0 ENDSEC|";
+        "0 VIEW|2 Sheet|70 1|40 3|41 4|0 VIEW|2 Flat|70 0|40 0|41 4|"
+        "0 VIEW|2 Twisted|40 3|41 4|10 8|20 0|50 90|0 ENDSEC|";
     const auto model = Read(DxfDrawing("0 3DFACE|8 a|" + Square, views));
-    ASSERT_EQ(model->views.size(), 2u);
+    ASSERT_EQ(model->views.size(), 3u);
     const NamedView &active = model->views[0], &street = model->views[1];
     EXPECT_TRUE(active.parallel);
     EXPECT_DOUBLE_EQ(active.halfSize, 25);
@@ -238,6 +239,7 @@ TEST(ReadModelDwg, KeepsTheViewsOfTheModel) {
     EXPECT_DOUBLE_EQ(street.halfSize, 0.4206476488041321);
     EXPECT_EQ(street.eye, (Point<3>{2, -4, 3}));
     EXPECT_EQ(street.direction, (Vector<3>{1, 1, 1}));
+    EXPECT_LT(model->views[2].eye.distance({0, -8, 1}), 1e-9);
 }
 
 TEST(ReadModelDwg, DamagedFilesEndInErrorsAndDamagedEntitiesAreSkipped) {
