@@ -104,7 +104,7 @@ std::unique_ptr<DbObject> readSun(const DxfRecord& record, DrawingNames&) {
     sun->castsShadows = record.flag(291, true);
     sun->julianDay = record.integer(91);
     constexpr int secondsOfDay = 86400;
-    const int time = record.integer(92);  // milliseconds, or seconds, as the format's description has it
+    const int time = record.integer(92);  // milliseconds; some programs write seconds
     sun->milliseconds = std::abs(time) <= secondsOfDay ? 1000 * time : time;
     sun->daylightSaving = record.flag(292, false);
     return sun;
