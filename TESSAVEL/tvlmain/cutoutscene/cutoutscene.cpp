@@ -142,8 +142,13 @@ void beginDrawing(const PixelPoint& size, const Corner& corner) {
 void drawDepths(const Corner& corner, const std::vector<float>& depths) {
     glColorMask(false, false, false, false);
     glDepthFunc(GL_ALWAYS);
+    // In two parts: Mesa keeps copies of the last pictures that were drawn whole, several for each window.
     glWindowPos2i(corner.x, corner.y);
-    glDrawPixels(corner.width, corner.height, GL_DEPTH_COMPONENT, GL_FLOAT, depths.data());
+    glDrawPixels(corner.width, 1, GL_DEPTH_COMPONENT, GL_FLOAT, depths.data());
+    glPixelStorei(GL_UNPACK_SKIP_ROWS, 1);
+    glWindowPos2i(corner.x, corner.y + 1);
+    glDrawPixels(corner.width, corner.height - 1, GL_DEPTH_COMPONENT, GL_FLOAT, depths.data());
+    glPixelStorei(GL_UNPACK_SKIP_ROWS, 0);
     glDepthFunc(GL_LESS);
     glColorMask(true, true, true, true);
 }
