@@ -1,6 +1,5 @@
 #include "firststyles.h"
 
-#include "platform/files.h"
 #include "tessavel/tools/brush/setbrush.h"
 #include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tools/edge/setedge.h"
@@ -19,6 +18,7 @@
 #include "tvlmain/brush/marklist.h"
 #include "tvlmain/brush/paint.h"
 #include "tvlmain/stages/blendtype.h"
+#include "zuvcore/pathtext.h"
 
 namespace {
 
@@ -53,7 +53,7 @@ void blend(BlendType type, int opacity = 100) {
 
 std::filesystem::path pictures;  // that cutouts and stamps take
 
-std::wstring pictureFile(const char* name) { return Platform::textFromPath(pictures / name); }
+std::wstring pictureFile(const char* name) { return Zuv::TextFromPath(pictures / name); }
 
 CutoutSettings& cutout(const char* name, double height) {
     CSetCutout& settings = CutoutPanel()->settings;

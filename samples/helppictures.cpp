@@ -1,7 +1,6 @@
 #include "helppictures.h"
 
 #include "firststyles.h"
-#include "platform/files.h"
 #include "platform/testing/driver.h"
 #include "roompainter.h"
 #include "tessavel/tools/brush/setbrush.h"
@@ -20,6 +19,7 @@
 #include "tessavel/tools/water/setwater.h"
 #include "tvlmain/brush/marklist.h"
 #include "tvlmain/stages/blendtype.h"
+#include "zuvcore/pathtext.h"
 
 namespace {
 
@@ -146,7 +146,7 @@ constexpr HelpPicture pictures[] = {
     {2010, Wall,
      [](const RoomPainter& painter) {
          MultiMarkSettings mark;
-         LoadMarkImage(mark, Platform::textFromPath(leaf), false);
+         LoadMarkImage(mark, Zuv::TextFromPath(leaf), false);
          mark.size = 34;
          BrushSettings& stamp = StampPanel()->settings.brush;
          stamp.marks = {mark};

@@ -7,12 +7,12 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/files.h"
 #include "tarvek/app/tarvekapp.h"
 #include "tarvek/app/viewerpreferences.h"
 #include "tarvek/document/tarvekdoc.h"
 #include "tarvek/files/renderfiles.h"
 #include "toolkit/alertoutput.h"
+#include "zuvcore/pathtext.h"
 #include "zuvcore/widestring.h"
 
 namespace fs = std::filesystem;
@@ -50,7 +50,7 @@ std::optional<BatchRequest> parse(int argc, const char* const* argv) {
     if (count > 5 || count == 3 || (count > 0 && words[0].empty())) return {};
     std::error_code error;
     if (count > 0) request.model = fs::absolute(words[0], error);
-    if (count > 1) request.viewName = Platform::textFromPath(words[1]);
+    if (count > 1) request.viewName = Zuv::TextFromPath(words[1]);
     if (count > 3) {
         request.size = {pixels(words[2]), pixels(words[3])};
         if (!request.size.width || !request.size.height) return {};

@@ -19,11 +19,12 @@
 #include "tarvek/worker/renderitem.h"
 #include "toolkit/alerts.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/pathtext.h"
 
 using namespace Platform;
 
 CTarvekDoc::CTarvekDoc(const std::filesystem::path& itsFile, bool withWindow)
-    : file(itsFile), baseName(textFromPath(itsFile.stem())), model(OpenModelFile(itsFile)) {
+    : file(itsFile), baseName(Zuv::TextFromPath(itsFile.stem())), model(OpenModelFile(itsFile)) {
     if (!model) return;
     if (model->statistics().triangles == 0) {
         AlertText(Zuv::FormatWideString(Zuv::MessageText(21315), displayName(file)), {}, AlertKind::Caution);

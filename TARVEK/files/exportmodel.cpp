@@ -3,7 +3,6 @@
 #include <cwctype>
 #include <span>
 
-#include "platform/files.h"
 #include "tarvek/app/viewerpreferences.h"
 #include "tarvek/document/tarvekdoc.h"
 #include "tarvek/files/materialselector.h"
@@ -12,6 +11,7 @@
 #include "toolkit/cursors.h"
 #include "zuvcore/errors.h"
 #include "zuvcore/format.h"
+#include "zuvcore/pathtext.h"
 
 namespace fs = std::filesystem;
 using Materials = std::vector<const Zuv::Material*>;
@@ -30,7 +30,7 @@ std::wstring fileNameCharacters(const std::wstring& name) {
 std::wstring freeFileName(const fs::path& folder, const std::wstring& name) {
     std::wstring fileName = name + L".3ds";
     std::error_code error;
-    for (int n = 1; fs::exists(folder / Platform::pathFromText(fileName), error); ++n)
+    for (int n = 1; fs::exists(folder / Zuv::PathFromText(fileName), error); ++n)
         fileName = Zuv::FormatWideString(L"%ls %d.3ds", name, n);
     return fileName;
 }
@@ -43,7 +43,7 @@ struct Export {
     void write(std::span<const Zuv::Material* const> materials, const std::wstring& name,
                const std::wstring& prefix) {
         const std::wstring fileName = freeFileName(folder, prefix.empty() ? name : prefix + L" " + name);
-        if (model.exportFaces(materials, folder / Platform::pathFromText(fileName)))
+        if (model.exportFaces(materials, folder / Zuv::PathFromText(fileName)))
             pieces.push_back({name, fileName});
     }
 };
@@ -57,7 +57,7 @@ void ExportModelFiles(CTarvekDoc& document, const fs::path& file) {
     const Materials materials(chosen.begin(), chosen.end());
 
     const WaitCursor busy;
-    const std::wstring baseName = Platform::textFromPath(file.stem());
+    const std::wstring baseName = Zuv::TextFromPath(file.stem());
     Export target{*document.model, file.parent_path(), {}};
     try {
         if (Preferences().exportOneFile)

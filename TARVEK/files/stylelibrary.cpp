@@ -1,11 +1,11 @@
 #include "tarvek/files/stylelibrary.h"
 
-#include "platform/files.h"
 #include "platform/propertylist.h"
 #include "platform/safefile.h"
 #include "toolkit/alerts.h"
 #include "zuvcore/format.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/pathtext.h"
 
 using namespace Platform;
 
@@ -90,6 +90,6 @@ void WriteCutoutStyleLibrary(const std::vector<ExportedPiece>& pieces, const std
     constexpr std::uint32_t cantWrite = 21341;
     std::string xml;
     if (writePropertyList(library, xml) || replaceFile(file, xml))
-        AlertText(Zuv::FormatWideString(Zuv::MessageText(cantWrite), textFromPath(file)), {},
+        AlertText(Zuv::FormatWideString(Zuv::MessageText(cantWrite), Zuv::TextFromPath(file)), {},
                   AlertKind::Stop);
 }

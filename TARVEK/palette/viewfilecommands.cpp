@@ -7,6 +7,7 @@
 #include "tarvek/view/viewparameterfile.h"
 #include "toolkit/alerts.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/pathtext.h"
 #include "zuvcore/widestring.h"
 
 using namespace Platform;
@@ -19,7 +20,7 @@ void LoadViewParametersCommand() {
     options.preferenceKey = "DLoa"_code;
     options.folder = document->file.parent_path();
     options.filter = [](const std::filesystem::path& file) {
-        return Zuv::EqualIgnoringCase(textFromPath(file.extension()), L".tvp");
+        return Zuv::EqualIgnoringCase(Zuv::TextFromPath(file.extension()), L".tvp");
     };
     FileDialog dialog = FileDialog::chooseFiles(options);
     if (dialog.run() || dialog.action() != FileAction::Open || dialog.files().empty()) return;

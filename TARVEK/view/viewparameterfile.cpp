@@ -9,6 +9,7 @@
 #include "platform/safefile.h"
 #include "toolkit/alerts.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/pathtext.h"
 
 using Zuv::Point;
 
@@ -65,8 +66,7 @@ bool WriteViewParameters(const ViewParameters& view, const std::filesystem::path
         out << 180 - light.azimuth << ' ' << light.elevation << ' ' << light.intensity << ' '
             << light.castsShadows << '\n';
     if (Platform::replaceFile(file, out.str()) == Platform::NoError) return true;
-    AlertText(Zuv::FormatWideString(Zuv::MessageText(21341), Platform::textFromPath(file)), {},
-              AlertKind::Stop);
+    AlertText(Zuv::FormatWideString(Zuv::MessageText(21341), Zuv::TextFromPath(file)), {}, AlertKind::Stop);
     return false;
 }
 

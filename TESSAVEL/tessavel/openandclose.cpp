@@ -14,6 +14,7 @@
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/document/undobuffer.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/pathtext.h"
 #include "zuvcore/widestring.h"
 #include "zuvvumo/documentstatus.h"
 
@@ -82,7 +83,7 @@ void CTessavelApp::showOpenDialog() {
     options.preferenceKey = "vmOD"_code;
     options.multiple = true;
     options.filter = [](const std::filesystem::path& file) {
-        const std::wstring extension = Zuv::ToLower(textFromPath(file.extension()));
+        const std::wstring extension = Zuv::ToLower(Zuv::TextFromPath(file.extension()));
         return extension == L".vmx" || extension == L".vmp";
     };
     FileDialog dialog = FileDialog::chooseFiles(options);

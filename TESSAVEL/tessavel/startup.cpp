@@ -26,6 +26,7 @@
 #include "tvlmain/preferences/papersizes.h"
 #include "tvlmain/preferences/preferences.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/pathtext.h"
 #include "zuvvumo/tilememory.h"
 
 // What happens between the start and the event loop, and after it.
@@ -42,7 +43,7 @@ void copyIfMissing(const fs::path& source, const fs::path& target) {
     Status status = readFile(source, contents);
     if (!status) status = replaceFile(target, contents);
     if (status)
-        AlertText(Zuv::FormatWideString(Zuv::MessageText(90001), textFromPath(target)),
+        AlertText(Zuv::FormatWideString(Zuv::MessageText(90001), Zuv::TextFromPath(target)),
                   Zuv::FormatWideString(Zuv::MessageText(11130), status), AlertKind::Caution);
 }
 
@@ -66,7 +67,7 @@ void SetUpUserFiles() {
 void ReportDamagedPreferences() {
     if (preferences().readStatus())
         AlertText(Zuv::MessageText(90002),
-                  Zuv::FormatWideString(Zuv::MessageText(90003), textFromPath(preferences().file())),
+                  Zuv::FormatWideString(Zuv::MessageText(90003), Zuv::TextFromPath(preferences().file())),
                   AlertKind::Caution);
 }
 
@@ -95,7 +96,7 @@ int CTessavelApp::run() {
     SavePaletteStates();
     endDocumentsAndParts();
     if (SynchronisePreferences())
-        std::wcerr << Zuv::FormatWideString(Zuv::MessageText(90004), textFromPath(preferences().file()))
+        std::wcerr << Zuv::FormatWideString(Zuv::MessageText(90004), Zuv::TextFromPath(preferences().file()))
                    << std::endl;
     UnregisterCursors();
     FreeTileMemoryPools(true);

@@ -16,6 +16,7 @@
 #include "platform/program.h"
 #include "platform/runloop.h"
 #include "platform/workspace.h"
+#include "zuvcore/pathtext.h"
 
 namespace Platform {
 namespace {
@@ -130,18 +131,18 @@ std::wstring FileDialog::Parts::extension() const {
 
 void FileDialog::Parts::rememberFolder() const {
     if (!options.preferenceKey || files.empty()) return;
-    preferences().set(preferenceName(options.preferenceKey), textFromPath(files.front().parent_path()));
+    preferences().set(preferenceName(options.preferenceKey), Zuv::TextFromPath(files.front().parent_path()));
 }
 
 Paths FileDialog::Parts::selectedFolders() const {
     Paths folders;
     for (const QString& selected : panel->selectedFiles()) {
-        const std::filesystem::path file = pathFromText(selected.toStdWString());
+        const std::filesystem::path file = Zuv::PathFromText(selected.toStdWString());
         std::error_code error;
         if (std::filesystem::is_directory(file, error)) folders.push_back(file);
     }
     if (folders.empty() && panel->name().empty())
-        folders.push_back(pathFromText(panel->directory().absolutePath().toStdWString()));
+        folders.push_back(Zuv::PathFromText(panel->directory().absolutePath().toStdWString()));
     return folders;
 }
 
@@ -150,29 +151,30 @@ bool FileDialog::Parts::takeFiles() {
     Paths chosen;
     if (kind == Kind::Save) {
         std::wstring wanted = panel->name();
-        const std::filesystem::path folder = pathFromText(panel->directory().absolutePath().toStdWString());
-        std::filesystem::path file = folder / pathFromText(wanted);
+        const std::filesystem::path folder =
+            Zuv::PathFromText(panel->directory().absolutePath().toStdWString());
+        std::filesystem::path file = folder / Zuv::PathFromText(wanted);
         std::error_code error;
         if (wanted.empty()) return false;
         if (std::filesystem::is_directory(file, error)) {
-            panel->setDirectory(QString::fromStdWString(textFromPath(file)));
+            panel->setDirectory(QString::fromStdWString(Zuv::TextFromPath(file)));
             return false;
         }
         if (!std::filesystem::is_directory(file.parent_path(), error)) {
             runAlert({.kind = Alert::Kind::Caution,
-                      .message = L"There is no folder “" + textFromPath(file.parent_path()) + L"”."});
+                      .message = L"There is no folder “" + Zuv::TextFromPath(file.parent_path()) + L"”."});
             return false;
         }
         const QString suffix = QString::fromStdWString(extension());
         if (!QString::fromStdWString(wanted).endsWith(suffix, Qt::CaseInsensitive))
-            file += pathFromText(suffix.toStdWString());
+            file += Zuv::PathFromText(suffix.toStdWString());
         const std::wstring refusal = options.refusal ? options.refusal(file) : std::wstring();
         if (!refusal.empty()) {
             runAlert({.kind = Alert::Kind::Caution, .message = refusal});
             return false;
         }
         if (std::filesystem::exists(file, error) && !Internal::mayReplace(file)) return false;
-        name = textFromPath(file.filename());
+        name = Zuv::TextFromPath(file.filename());
         chosen.push_back(file);
     } else if (kind == Kind::Folders) {
         chosen = selectedFolders();
@@ -186,10 +188,10 @@ bool FileDialog::Parts::takeFiles() {
         // While a path is typed, its folders are selected one after the other, and stay so.
         const bool hasFile = std::any_of(all.begin(), all.end(), [](const QString& selected) {
             std::error_code error;
-            return std::filesystem::is_regular_file(pathFromText(selected.toStdWString()), error);
+            return std::filesystem::is_regular_file(Zuv::PathFromText(selected.toStdWString()), error);
         });
         for (const QString& selected : all) {
-            const std::filesystem::path file = pathFromText(selected.toStdWString());
+            const std::filesystem::path file = Zuv::PathFromText(selected.toStdWString());
             std::error_code error;
             if (std::filesystem::is_directory(file, error)) {
                 if (hasFile) continue;
@@ -198,11 +200,11 @@ bool FileDialog::Parts::takeFiles() {
             }
             if (!std::filesystem::exists(file, error)) {
                 const std::filesystem::path shown =
-                    pathFromText(panel->directory().absolutePath().toStdWString());
+                    Zuv::PathFromText(panel->directory().absolutePath().toStdWString());
                 const bool isHere = file.parent_path() == shown;  // a path can be typed, too
                 runAlert({.kind = Alert::Kind::Caution,
                           .message = isHere ? L"There is no file “" + displayName(file) + L"” here."
-                                            : L"There is no file “" + textFromPath(file) + L"”."});
+                                            : L"There is no file “" + Zuv::TextFromPath(file) + L"”."});
                 return false;
             }
             chosen.push_back(file);
@@ -257,12 +259,12 @@ void FileDialog::Parts::build() {
     if (!saves) panel->offerFolder(program().samples);
     std::filesystem::path folder = options.folder;
     if (const auto* last = preferences().get<std::wstring>(preferenceName(options.preferenceKey)))
-        folder = pathFromText(*last);
+        folder = Zuv::PathFromText(*last);
     if (folder.empty())
-        folder = pathFromText(panel->directory().absolutePath().toStdWString());  // the last one
+        folder = Zuv::PathFromText(panel->directory().absolutePath().toStdWString());  // the last one
     // What becomes of a sample is the user's.
     if (saves && sameFile(folder, program().samples)) folder = folderPath(Folder::Home);
-    panel->setDirectory(QString::fromStdWString(textFromPath(folder)));
+    panel->setDirectory(QString::fromStdWString(Zuv::TextFromPath(folder)));
     panel->setLabelText(QFileDialog::LookIn, QStringLiteral("Folder:"));
     if (kind == Kind::Folders)
         panel->showOnly([](const std::filesystem::path&) { return false; });

@@ -15,9 +15,6 @@ namespace Platform {
 
 namespace fs = std::filesystem;
 
-fs::path pathFromText(std::wstring_view text) { return Zuv::PathFromText(text); }
-std::wstring textFromPath(const fs::path& path) { return Zuv::TextFromPath(path); }
-
 Status readFile(const fs::path& file, std::string& contents) {
     const int descriptor = open(file.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
     if (descriptor < 0) return statusFromErrno(errno);
@@ -86,7 +83,7 @@ bool sameFile(const fs::path& a, const fs::path& b) {
 }
 
 std::wstring displayName(const fs::path& file) {
-    return textFromPath(file.has_filename() ? file.filename() : file.parent_path().filename());
+    return Zuv::TextFromPath(file.has_filename() ? file.filename() : file.parent_path().filename());
 }
 
 fs::path volumeRoot(const fs::path& file) {

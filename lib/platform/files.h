@@ -4,17 +4,12 @@
 #include <filesystem>
 #include <optional>
 #include <string>
-#include <string_view>
 #include <vector>
 
 #include "platform/code.h"
 #include "platform/errors.h"
 
 namespace Platform {
-
-// Paths are bytes to the system and wide text to the programs. Bytes that aren't UTF-8 survive both ways.
-std::filesystem::path pathFromText(std::wstring_view text);
-std::wstring textFromPath(const std::filesystem::path& path);
 
 // The whole file. The output is left alone on an error.
 Status readFile(const std::filesystem::path& file, std::string& contents);

@@ -8,11 +8,11 @@
 #include <algorithm>
 
 #include "platform/control.h"
-#include "platform/files.h"
 #include "platform/internal/alertwindow.h"
 #include "platform/internal/printjob.h"
 #include "platform/internal/settingswindow.h"
 #include "platform/internal/view.h"
+#include "zuvcore/pathtext.h"
 
 namespace Platform {
 
@@ -51,7 +51,7 @@ public:
     void accept() override {
         const auto* name = findChild<QLineEdit*>(QStringLiteral("filename"));
         if (name && name->isEnabled()) {
-            const auto file = pathFromText(name->text().toStdWString());
+            const auto file = Zuv::PathFromText(name->text().toStdWString());
             std::error_code error;
             const QPointer<PrintPanel> self(this);  // the window may go while the question stands
             if (std::filesystem::is_regular_file(file, error) && !Internal::mayReplace(file)) return;
@@ -158,7 +158,7 @@ void PrintSession::Job::take(PrintSession& session) {
     session.settings.lastPage = all ? session.settings.highestPage : printer->toPage();
     // The layer writes PDF files itself, so that a failure leaves the old one whole.
     if (printer->outputFormat() == QPrinter::PdfFormat)
-        pdf = pathFromText(printer->outputFileName().toStdWString());
+        pdf = Zuv::PathFromText(printer->outputFileName().toStdWString());
 }
 
 }  // namespace Platform

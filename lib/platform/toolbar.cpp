@@ -4,11 +4,11 @@
 
 #include "platform/control.h"
 #include "platform/eventkinds.h"
-#include "platform/files.h"
 #include "platform/internal/dispatch.h"
 #include "platform/internal/toolbarstrip.h"
 #include "platform/internal/window.h"
 #include "platform/preferences.h"
+#include "zuvcore/pathtext.h"
 
 namespace Platform {
 
@@ -41,7 +41,7 @@ public:
     std::uint64_t strip = 0;  // the view that shows them
 
 private:
-    std::wstring preferenceName() const { return L"Toolbar " + textFromPath(identifier); }
+    std::wstring preferenceName() const { return L"Toolbar " + Zuv::TextFromPath(identifier); }
     ToolbarItem makeItem(const std::string& itemIdentifier) const;
     ToolbarStrip* stripWidget() const;
 };
@@ -70,14 +70,14 @@ Identifiers ToolbarBody::chosen() const {
     Identifiers list;
     for (const PropertyValue& value : (*saved)->items)
         if (const auto* text = std::get_if<std::wstring>(&value))
-            if (const std::string item = pathFromText(*text).string(); contains(allowed, item))
+            if (const std::string item = Zuv::PathFromText(*text).string(); contains(allowed, item))
                 list.push_back(item);
     return list;
 }
 
 void ToolbarBody::choose(const Identifiers& identifiers) {
     const auto saved = std::make_shared<PropertyArray>();
-    for (const std::string& item : identifiers) saved->items.emplace_back(textFromPath(item));
+    for (const std::string& item : identifiers) saved->items.emplace_back(Zuv::TextFromPath(item));
     preferences().set(preferenceName(), saved);
     fill(identifiers);
 }

@@ -2,19 +2,19 @@
 
 #include <QScrollBar>
 
-#include "platform/files.h"
 #include "platform/internal/dispatch.h"
 #include "platform/internal/webview.h"
+#include "zuvcore/pathtext.h"
 
 namespace Platform {
 namespace Internal {
 namespace {
 
 QUrl urlOf(const std::filesystem::path& file) {
-    return QUrl::fromLocalFile(QString::fromStdWString(textFromPath(file)));
+    return QUrl::fromLocalFile(QString::fromStdWString(Zuv::TextFromPath(file)));
 }
 std::filesystem::path fileOf(const QUrl& url) {
-    return url.isLocalFile() ? pathFromText(url.toLocalFile().toStdWString()) : std::filesystem::path();
+    return url.isLocalFile() ? Zuv::PathFromText(url.toLocalFile().toStdWString()) : std::filesystem::path();
 }
 
 }  // namespace

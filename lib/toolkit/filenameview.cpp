@@ -12,6 +12,7 @@
 #include "platform/text.h"
 #include "toolkit/viewcontrols.h"
 #include "toolkit/zuvhiobject.h"
+#include "zuvcore/pathtext.h"
 
 using namespace Platform;
 using std::filesystem::path;
@@ -28,7 +29,7 @@ bool isThere(const path& file) {
 
 // An address as people read it.
 std::wstring withoutEscapes(const std::wstring& address) {
-    const std::string bytes = pathFromText(address).string();
+    const std::string bytes = Zuv::PathFromText(address).string();
     const auto digit = [&](std::size_t at) {
         const char c = at < bytes.size() ? bytes[at] : 'x';
         return c >= '0' && c <= '9' ? c - '0' : (c | 32) >= 'a' && (c | 32) <= 'f' ? (c | 32) - 'a' + 10 : -1;
@@ -39,7 +40,7 @@ std::wstring withoutEscapes(const std::wstring& address) {
         plain += low < 0 ? bytes[i] : char(high * 16 + low);
         if (low >= 0) i += 2;
     }
-    return textFromPath(plain);
+    return Zuv::TextFromPath(plain);
 }
 
 std::wstring lastComponent(std::wstring address) {
@@ -55,7 +56,7 @@ struct PathComponent {
     explicit PathComponent(const path& itsFile)
         : file(itsFile),
           exists(isThere(file)),
-          name(exists ? displayName(file) : textFromPath(file.filename())),
+          name(exists ? displayName(file) : Zuv::TextFromPath(file.filename())),
           icon(exists ? Icon::ofFile(file) : Icon::stock("nfil"_code)) {}
 
     path file;
@@ -119,7 +120,7 @@ private:
             name.clear();
             icon = {};
         } else if (isFile) {
-            const PathComponent file(pathFromText(text));
+            const PathComponent file(Zuv::PathFromText(text));
             name = file.name;
             icon = file.icon;
         } else {
@@ -158,7 +159,7 @@ private:
 
     void showPathMenu() const {
         const Menu menu = Menu::create(menuId);
-        const std::vector<PathComponent> chain = componentsOf(pathFromText(shown));
+        const std::vector<PathComponent> chain = componentsOf(Zuv::PathFromText(shown));
         for (const PathComponent& component : chain) {
             const MenuItem item = menu.append(component.name);
             item.setIcon(component.icon.image(iconSize));

@@ -9,6 +9,7 @@
 #include "platform/files.h"
 #include "platform/program.h"
 #include "zuvcore/format.h"
+#include "zuvcore/pathtext.h"
 
 using Platform::PropertyValue;
 using std::wstring_view;
@@ -206,7 +207,7 @@ bool ReadRecentFiles(wstring_view section, wstring_view key, RecentAliases& file
             files.push_back(Zuv::MakeHandle<PrefDataItem>(*alias));
         } else if (const auto* path = std::get_if<std::wstring>(&item)) {
             // The preferences that come with the program name files by their way from its resources.
-            const auto file = Platform::resource(Platform::pathFromText(*path)).lexically_normal();
+            const auto file = Platform::resource(Zuv::PathFromText(*path)).lexically_normal();
             std::error_code error;
             if (std::filesystem::exists(file, error))
                 files.push_back(Zuv::MakeHandle<PrefDataItem>(Platform::makeAlias(file)));

@@ -4,6 +4,7 @@
 
 #include "platform/files.h"
 #include "platform/folders.h"
+#include "zuvcore/pathtext.h"
 
 using namespace Platform;
 namespace fs = std::filesystem;
@@ -72,7 +73,7 @@ void RecentFileList::fillMenu(Menu menu) {
         const bool isAlone = std::ranges::count(found, displayName(file), displayName) == 1;
         menu.insert(static_cast<int>(i) + 1,
                     isAlone ? displayName(file)
-                            : displayName(file) + L" (" + textFromPath(file.parent_path()) + L")");
+                            : displayName(file) + L" (" + Zuv::TextFromPath(file.parent_path()) + L")");
     }
     if (canClear && !shown.empty()) menu.insertSeparator(static_cast<int>(shown.size()) + 1);
 }

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "platform/files.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/pathtext.h"
 #include "zuvcore/widestring.h"
 #include "zuvtarve/3ds/read3ds.h"
 #include "zuvtarve/errors.h"
@@ -42,7 +42,7 @@ constexpr Kind kinds[] = {
 };
 
 const Kind* kindOf(File file) {
-    const std::wstring extension = ToLower(Platform::textFromPath(file.extension()));
+    const std::wstring extension = ToLower(TextFromPath(file.extension()));
     const auto* found = std::ranges::find_if(kinds, [&](const Kind& kind) {
         return extension.substr(0, 1) == L"." && extension.substr(1) == kind.extension;
     });

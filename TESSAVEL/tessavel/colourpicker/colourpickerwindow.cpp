@@ -11,6 +11,7 @@
 #include "toolkit/alerts.h"
 #include "zuvcore/format.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/pathtext.h"
 
 using namespace Platform;
 
@@ -229,12 +230,12 @@ void ColourPickerWindow::openPalette(bool append) {
     options.sheetParent = menuButton.control().window();
     options.filter = [](const std::filesystem::path& file) {
         PaletteFileFormat format;
-        return ColourPalette::formatOf(textFromPath(file), format);
+        return ColourPalette::formatOf(Zuv::TextFromPath(file), format);
     };
     options.callback = [this, append](FileDialog& dialog, FileDialogStep step) {
         if (step != FileDialogStep::UserAction || dialog.action() != FileAction::Open) return;
         for (const auto& file : dialog.files()) {
-            const std::wstring path = textFromPath(file);
+            const std::wstring path = Zuv::TextFromPath(file);
             PaletteFileFormat format;
             if (!ColourPalette::formatOf(path, format) ||
                 !kept().colours.ReadPaletteFile(path, format, append))
@@ -255,7 +256,7 @@ void ColourPickerWindow::savePalette() {
     FileDialog dialog = FileDialog::saveFile(options);
     if (dialog.run() || dialog.action() != FileAction::Save || dialog.files().empty()) return;
     const std::filesystem::path file = dialog.files().front();
-    if (!kept().colours.WritePaletteFile(textFromPath(file)))
+    if (!kept().colours.WritePaletteFile(Zuv::TextFromPath(file)))
         AlertText(Zuv::FormatWideString(Zuv::MessageText(cantSave), displayName(file)), {},
                   AlertKind::Caution);
 }

@@ -12,6 +12,7 @@
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/document/operationtiming.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/pathtext.h"
 #include "zuvcore/widestring.h"
 
 using namespace Platform;
@@ -23,7 +24,7 @@ constexpr std::uint32_t Import = 10049, Export = 10057, ProposedName = 10058, Re
 constexpr Code FolderKey = "Cuto"_code;
 
 bool hasExtension(const fs::path& file, std::initializer_list<std::wstring_view> extensions) {
-    return std::ranges::count(extensions, Zuv::ToLower(textFromPath(file.extension()))) > 0;
+    return std::ranges::count(extensions, Zuv::ToLower(Zuv::TextFromPath(file.extension()))) > 0;
 }
 bool isDocument(const fs::path& file) { return hasExtension(file, {L".vmx", L".vmp"}); }
 

@@ -5,6 +5,7 @@
 #include "platform/files.h"
 #include "platform/input.h"
 #include "tessavel/cutouts/cutoutoperations.h"
+#include "zuvcore/pathtext.h"
 
 using namespace Platform;
 
@@ -209,7 +210,7 @@ std::wstring CutoutListControl::nameOf(const CutoutListItem& row) {
     std::wstring text = row.displayName();
     const auto* cutout = dynamic_cast<const CFloatingCutoutItemImp*>(&row);
     if (cutout && cutout->settings.name.empty() && !cutout->isText)
-        return displayName(pathFromText(text));  // it has only that of its file
+        return displayName(Zuv::PathFromText(text));  // it has only that of its file
     std::ranges::replace(text, L'\n', L' ');
     return text;
 }

@@ -7,6 +7,7 @@
 #include "toolkit/alerts.h"
 #include "tvlmain/document/documentoperation.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/pathtext.h"
 #include "zuvvumo/documentstatus.h"
 
 // A document on its way out of the program and into its file. Whatever goes wrong counts as "Cancel": the
@@ -62,7 +63,7 @@ Status MacVumoDocument::close() {
     FileDialogOptions options;
     options.preferenceKey = "DClo"_code;
     if (!filePath.empty())
-        options.fileName = displayName(pathFromText(filePath));
+        options.fileName = displayName(Zuv::PathFromText(filePath));
     else if (!openViews.empty())
         options.fileName = openViews[0]->window().title();
     options.callback = whenDone(
@@ -110,9 +111,10 @@ void MacVumoDocument::cancel() {
 Status MacVumoDocument::save(bool* startedSaveAs) {
     if (startedSaveAs) *startedSaveAs = filePath.empty();
     if (filePath.empty()) return saveAs();
-    const int status = DoDocumentOperation(paintingState, DocumentOperation::Save, pathFromText(filePath));
+    const int status =
+        DoDocumentOperation(paintingState, DocumentOperation::Save, Zuv::PathFromText(filePath));
     if (status == 0) return NoError;
-    reportFailedSave(status, pathFromText(filePath));
+    reportFailedSave(status, Zuv::PathFromText(filePath));
     if (startedSaveAs) *startedSaveAs = true;
     if (status != Cancelled) return saveAs();
     cancel();
@@ -128,9 +130,9 @@ Status MacVumoDocument::saveAs() {
     FileDialogOptions options;
     options.preferenceKey = "DSas"_code;
     options.extensions = {extension};
-    options.folder = pathFromText(filePath).parent_path();
+    options.folder = Zuv::PathFromText(filePath).parent_path();
     if (!filePath.empty())
-        options.fileName = textFromPath(pathFromText(filePath).filename());
+        options.fileName = Zuv::TextFromPath(Zuv::PathFromText(filePath).filename());
     else if (!openViews.empty())
         options.fileName = openViews[0]->window().title() + extension;
     options.refusal = [this](const std::filesystem::path& file) {

@@ -9,12 +9,13 @@
 #include "tessavel/materials/materialswindow.h"
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tweak/cutouttweaker.h"
+#include "zuvcore/pathtext.h"
 #include "zuvvumo/channel.h"
 
 MacVumoDocument::MacVumoDocument() = default;
 
 MacVumoDocument::MacVumoDocument(const std::filesystem::path& file) {
-    filePath = Platform::textFromPath(std::filesystem::absolute(file));
+    filePath = Zuv::TextFromPath(std::filesystem::absolute(file));
 }
 
 MacVumoDocument::~MacVumoDocument() {
@@ -30,7 +31,7 @@ void MacVumoDocument::setModified(bool isModified) {
 }
 
 bool MacVumoDocument::isSameFile(const std::filesystem::path& file) const {
-    return !filePath.empty() && Platform::sameFile(Platform::pathFromText(filePath), file);
+    return !filePath.empty() && Platform::sameFile(Zuv::PathFromText(filePath), file);
 }
 
 int MacVumoDocument::untitledNumber() {

@@ -14,6 +14,7 @@
 #include "tessavel/documentwindow/viewtools.h"
 #include "tessavel/tessavelapp.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/pathtext.h"
 #include "zuvcore/rounding.h"
 #include "zuvvumo/channel.h"
 
@@ -83,7 +84,7 @@ void VumoView::showTitle() {
         ownWindow.setTitle(number == 1 ? Zuv::MessageText(10497)
                                        : Zuv::FormatWideString(Zuv::MessageText(10498), number));
     } else {
-        const std::filesystem::path file = pathFromText(document().filePath);
+        const std::filesystem::path file = Zuv::PathFromText(document().filePath);
         ownWindow.setTitle(displayName(file));
         ownWindow.setProxyFile(file);
     }

@@ -21,6 +21,7 @@
 #include "tvlmain/rastexpo/rasterexport.h"
 #include "zuvcore/format.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/pathtext.h"
 #include "zuvcore/rounding.h"
 #include "zuvcore/widestring.h"
 
@@ -102,7 +103,7 @@ public:
         if (view) {
             options.sheetParent = view->window();
             const std::wstring& path = view->document().filePath;
-            options.folder = pathFromText(path).parent_path();
+            options.folder = Zuv::PathFromText(path).parent_path();
             options.fileName = proposedName(format);
         }
         options.refusal = [](const std::filesystem::path& file) {
@@ -115,7 +116,7 @@ public:
     std::wstring proposedName(int of) const {
         const std::wstring& path = view->document().filePath;
         std::wstring name =
-            path.empty() ? Zuv::MessageText(Untitled) : textFromPath(pathFromText(path).stem());
+            path.empty() ? Zuv::MessageText(Untitled) : Zuv::TextFromPath(Zuv::PathFromText(path).stem());
         if (formats[of].code == RasterFormat::DepthImage) name += L" " + Zuv::ToLower(formats[of].label);
         return name + formats[of].extension;
     }
@@ -296,7 +297,7 @@ std::wstring ExportPicture(const std::function<int(RasterExport&)>& write) {
             return write(*CreateRasterExport(request.path, request.format));
         }();
         if (status == 0)
-            path = textFromPath(request.path);
+            path = Zuv::TextFromPath(request.path);
         else if (status != Cancelled)
             AlertText(Zuv::FormatWideString(Zuv::MessageText(CantBeSaved), displayName(request.path)),
                       Zuv::ErrorText(status), AlertKind::Caution);

@@ -1,6 +1,6 @@
 #include "tessavel/import/rasterimportdialog.h"
 
-#include "platform/files.h"
+#include "zuvcore/pathtext.h"
 
 using namespace Platform;
 
@@ -16,7 +16,7 @@ bool RasterImportDialog::run() {
         if (step != FileDialogStep::Terminate || dialog.action() != FileAction::Open ||
             dialog.files().empty())
             return;
-        self->loaded = self->load(textFromPath(dialog.files().front()));
+        self->loaded = self->load(Zuv::TextFromPath(dialog.files().front()));
         if (self->loaded && self->imported) self->imported(*self);
     };
     FileDialog dialog = FileDialog::chooseFiles(options);

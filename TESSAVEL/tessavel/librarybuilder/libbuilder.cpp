@@ -21,6 +21,7 @@
 #include "tvlmain/styles/stylelib.h"
 #include "tvlmain/styles/toolskept.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/pathtext.h"
 #include "zuvcore/units.h"
 
 using namespace Platform;
@@ -152,13 +153,13 @@ void LibBuilder::showStep() {
     const std::wstring symbol = Zuv::MessageText(Zuv::UnitSymbolMessage(unit));
     for (TextControl* const label : {&pictureUnit, &modelUnit, &textureUnit}) label->setText(symbol);
     for (DistanceControl* const size : {&pictureSize, &modelSize, &textureSize}) size->setUnit(unit);
-    sourceName.setPath(textFromPath(source));
+    sourceName.setPath(Zuv::TextFromPath(source));
     if (isLast) showLibraryPage();
 }
 
 void LibBuilder::showLibraryPage() {
     targetName.setEnabled(false);
-    targetName.setText(textFromPath(target.filename()));
+    targetName.setText(Zuv::TextFromPath(target.filename()));
     // A name of the user's own stays.
     const std::wstring now = name.getText();
     const bool isStandard = now.empty() || std::ranges::any_of(standardNames, [&](std::uint32_t message) {

@@ -2,14 +2,13 @@
 
 #include <algorithm>
 
-#include "platform/files.h"
 #include "toolkit/progress.h"
 #include "tvlmain/styles/stylelib.h"
 #include "tvlmain/styles/stylepath.h"
+#include "zuvcore/pathtext.h"
 #include "zuvcore/widestring.h"
 
 namespace fs = std::filesystem;
-using Platform::textFromPath;
 
 StyleScan::StyleScan(Zuv::Handle<StyleLib> itsLibrary, fs::path itsSource, Takes takesFile, Make makeStyle)
     : library(std::move(itsLibrary)),
@@ -31,7 +30,7 @@ StyleScan::Folder StyleScan::read(const fs::path& path) {
     for (fs::directory_iterator entry(path, error), end; !error && entry != end; entry.increment(error))
         found.entries.push_back(*entry);
     std::ranges::sort(found.entries, {}, [](const fs::directory_entry& entry) {
-        return Zuv::ToLower(textFromPath(entry.path().filename()));
+        return Zuv::ToLower(Zuv::TextFromPath(entry.path().filename()));
     });
     return found;
 }
@@ -72,25 +71,25 @@ bool StyleScan::next(const std::function<void(const std::wstring&)>& tell) {
 void StyleScan::addStyle(const fs::path& file, const std::function<void(const std::wstring&)>& tell) {
     if (!category) category = categoryFor(folder.path);
     if (!category) return;
-    const std::wstring name = textFromPath(file.stem());
+    const std::wstring name = Zuv::TextFromPath(file.stem());
     TsvStyle* style = category->addStyle(name);
     if (!style) style = category->addStyle(category->uniqueCopyName(name));
     if (!style) return;
     tell(style->name());
-    if (!make(*style, textFromPath(file))) category->removeStyle(*style);
+    if (!make(*style, Zuv::TextFromPath(file))) category->removeStyle(*style);
 }
 
 // Files at the top have one that is called like the source; those below are called like their folders.
 StyleCat* StyleScan::categoryFor(const fs::path& place) {
     if (place == source) {
-        const std::wstring name = textFromPath(source.filename());
+        const std::wstring name = Zuv::TextFromPath(source.filename());
         StyleCat* const known = library->findCategory(name);
         return known ? known : library->addCategory(nullptr, name);
     }
     StyleCat* found = nullptr;
     std::wstring path;
     for (const fs::path& part : place.lexically_relative(source)) {
-        const std::wstring name = textFromPath(part);
+        const std::wstring name = Zuv::TextFromPath(part);
         path = JoinStylePath(path, name);
         StyleCat* const known = library->findCategory(path);
         found = known ? known : library->addCategory(found, name);

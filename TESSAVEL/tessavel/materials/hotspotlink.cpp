@@ -1,8 +1,8 @@
 #include "tessavel/materials/hotspotlink.h"
 
-#include "platform/files.h"
 #include "tessavel/import/rasterimportdialog.h"
 #include "tvlmain/document/document.h"
+#include "zuvcore/pathtext.h"
 #include "zuvcore/widestring.h"
 
 using namespace Platform;
@@ -12,7 +12,7 @@ namespace {
 // Within the document's folder a path goes from there, so that both can move together.
 std::wstring pathFor(const VumoDocument& document, const std::wstring& file) {
     if (document.filePath.empty()) return file;
-    std::wstring folder = textFromPath(pathFromText(document.filePath).parent_path());
+    std::wstring folder = Zuv::TextFromPath(Zuv::PathFromText(document.filePath).parent_path());
     if (!folder.ends_with(L'/')) folder += L'/';
     return file.starts_with(folder) ? file.substr(folder.size()) : file;
 }

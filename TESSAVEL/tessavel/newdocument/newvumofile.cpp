@@ -10,6 +10,7 @@
 #include "tessavel/import/rasterimportdialog.h"
 #include "tvlmain/document/document.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/pathtext.h"
 #include "zuvcore/rounding.h"
 
 using namespace Platform;
@@ -194,7 +195,7 @@ void NewVumoFile::browse() {
 
 void NewVumoFile::load(const std::filesystem::path& file) {
     const auto loaded = Zuv::MakeHandle<RasterImport>(ImportPurpose::NewDocument);
-    if (loaded->load(textFromPath(file))) show(loaded);  // else the user knows why
+    if (loaded->load(Zuv::TextFromPath(file))) show(loaded);  // else the user knows why
 }
 
 void NewVumoFile::show(const Zuv::Handle<RasterImport>& loaded) {
@@ -253,7 +254,8 @@ void NewVumoFile::updateBlankPicture() {
 }
 
 void NewVumoFile::updateImage() {
-    imageName.control().setText(image ? displayName(pathFromText(image->path())) : Zuv::MessageText(NoImage));
+    imageName.control().setText(image ? displayName(Zuv::PathFromText(image->path()))
+                                      : Zuv::MessageText(NoImage));
     imageSize.control().setText(
         image ? Zuv::FormatWideString(Zuv::MessageText(SizeInPixels), imageWidth, imageHeight)
               : std::wstring());

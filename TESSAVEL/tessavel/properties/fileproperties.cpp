@@ -2,11 +2,11 @@
 
 #include <utility>
 
-#include "platform/files.h"
 #include "toolkit/filenameview.h"
 #include "toolkit/numbertext.h"
 #include "zuvcore/format.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/pathtext.h"
 #include "zuvcore/rounding.h"
 
 using namespace Platform;
@@ -25,7 +25,8 @@ std::wstring inMegabytes(std::uintmax_t bytes) {
 
 std::wstring sizeOf(const std::wstring& path) {
     std::error_code error;
-    const std::uintmax_t bytes = path.empty() ? 0 : std::filesystem::file_size(pathFromText(path), error);
+    const std::uintmax_t bytes =
+        path.empty() ? 0 : std::filesystem::file_size(Zuv::PathFromText(path), error);
     return path.empty() || error ? std::wstring() : inMegabytes(bytes);
 }
 

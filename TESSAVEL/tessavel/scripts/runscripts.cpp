@@ -16,6 +16,7 @@
 #include "toolkit/progress.h"
 #include "tvlmain/program.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/pathtext.h"
 #include "zuvcore/widestring.h"
 
 using namespace Platform;
@@ -26,7 +27,7 @@ namespace {
 constexpr std::uint32_t ChooseScripts = 10207, ChooseFolders = 10326, NoDocuments = 10327,
                         LinesFailed = 90061, MoreFailures = 90066;
 
-std::wstring extensionOf(const fs::path& file) { return Zuv::ToLower(textFromPath(file.extension())); }
+std::wstring extensionOf(const fs::path& file) { return Zuv::ToLower(Zuv::TextFromPath(file.extension())); }
 
 bool isScriptFile(const fs::path& file) { return extensionOf(file) == L".txt"; }
 
@@ -132,7 +133,8 @@ void RunScriptOnFolderCommand() {
 bool RunScriptsOnFolder(const ScriptFiles& scripts, const fs::path& folder, ScriptFailures& failures) {
     const ScriptFiles documents = documentsIn(folder);
     if (::UserCancelled()) return true;
-    if (documents.empty()) AlertText(Zuv::MessageText(NoDocuments), textFromPath(folder), AlertKind::Note);
+    if (documents.empty())
+        AlertText(Zuv::MessageText(NoDocuments), Zuv::TextFromPath(folder), AlertKind::Note);
     return std::ranges::any_of(
         documents, [&](const fs::path& file) { return RunScriptsOnDocument(scripts, file, failures); });
 }

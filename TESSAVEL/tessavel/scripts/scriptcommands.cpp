@@ -17,6 +17,7 @@
 #include "tvlmain/rastexpo/rasterexport.h"
 #include "tvlmain/styles/stylelib.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/pathtext.h"
 #include "zuvcore/widestring.h"
 
 namespace fs = std::filesystem;
@@ -75,7 +76,7 @@ ScriptStep import(VumoView& view, const fs::path& file) {
     const auto image = Zuv::MakeHandle<RasterImport>(
         document.isCubeMap() ? ImportPurpose::IntoPanorama : ImportPurpose::IntoPicture, false);
     image->setRequestedSize(document.width(), document.height());
-    if (image->load(Platform::textFromPath(file)))
+    if (image->load(Zuv::TextFromPath(file)))
         document.addImported(*image);
     else if (image->status() != RasterImport::Cancelled)
         throw LineFailed(FailedToRead(file, image->status()));
@@ -89,7 +90,7 @@ ScriptStep importCutouts(VumoView& view, const fs::path& file) {
 
 // 0 for an extension that no format has.
 Platform::Code exportFormatFor(const fs::path& file, const VumoDocument& document) {
-    const std::wstring extension = Zuv::ToLower(Platform::textFromPath(file.extension()));
+    const std::wstring extension = Zuv::ToLower(Zuv::TextFromPath(file.extension()));
     if (extension == L".vmx" || (extension == L".vmp" && document.isCubeMap()))
         return RasterFormat::DepthImage;
     if (extension == L".psd") return RasterFormat::Psd;
@@ -164,7 +165,7 @@ std::wstring FailedToRead(const fs::path& file, int status) {
 
 bool SaveUnasked(MacVumoDocument& document) {
     if (!document.isModified()) return true;
-    if (!document.filePath.empty()) return document.saveTo(Platform::pathFromText(document.filePath)) == 0;
+    if (!document.filePath.empty()) return document.saveTo(Zuv::PathFromText(document.filePath)) == 0;
     const std::wstring title = document.views().empty() ? L"" : document.views()[0]->window().title();
     AlertText(Zuv::FormatWideString(Zuv::MessageText(CantBeSaved), title), Zuv::MessageText(HasNoFile),
               AlertKind::Caution);
@@ -176,7 +177,7 @@ ScriptStep DoScriptCommand(std::span<const std::wstring> words, const fs::path& 
     const std::wstring name = Zuv::ToLower(words[0]);
     const Arguments arguments = words.subspan(1);
     fs::path file;
-    if (!arguments.empty()) file = (folder / Platform::pathFromText(arguments[0])).lexically_normal();
+    if (!arguments.empty()) file = (folder / Zuv::PathFromText(arguments[0])).lexically_normal();
 
     for (const auto& command : fileCommands)
         if (name == command.name) return arguments.size() == 1 ? command.act(file) : Done;

@@ -7,6 +7,7 @@
 #include "toolkit/progress.h"
 #include "zuvcore/errors.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/pathtext.h"
 #include "zuvcore/textfile.h"
 
 namespace {
@@ -51,7 +52,7 @@ void RunScriptFile(ScriptState& state, const std::filesystem::path& script) {
                    : name + L": " + reason);
     };
     try {
-        Zuv::TextReader reader = Zuv::TextReader::open(Platform::textFromPath(script));
+        Zuv::TextReader reader = Zuv::TextReader::open(Zuv::TextFromPath(script));
         const std::filesystem::path folder = std::filesystem::absolute(script).parent_path();
         std::wstring line;
         while (!state.stop && reader.readLine(line)) {

@@ -10,6 +10,7 @@
 #include "tvlmain/styles/stylelisting.h"
 #include "zuvcore/format.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/pathtext.h"
 #include "zuvcore/widestring.h"
 
 using namespace Platform;
@@ -52,7 +53,7 @@ void runOpenDialog(Window sheetParent, Opened opened) {
     });
     options.multiple = true;
     options.filter = [](const fs::path& file) {
-        return Zuv::EqualIgnoringCase(textFromPath(file.extension()), L".xml");
+        return Zuv::EqualIgnoringCase(Zuv::TextFromPath(file.extension()), L".xml");
     };
     run(FileDialog::chooseFiles(options));
 }

@@ -12,6 +12,7 @@
 #include "tvlmain/preferences/preferences.h"
 #include "zuvcore/format.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/pathtext.h"
 #include "zuvcore/widestring.h"
 #include "zuvvumo/documentstatus.h"
 #include "zuvvumo/filestatus.h"
@@ -50,11 +51,11 @@ void StyleLibraries::restore() {
     int starting = -1, number = 0;
     GetPrefStartupLibrary(starting);
     for (const StyleLibraryEntry& entry : entries) {
-        StyleLib* const library = open(Platform::pathFromText(entry.path), entry.share);
+        StyleLib* const library = open(Zuv::PathFromText(entry.path), entry.share);
         if (++number == starting) startingLibrary = library;
     }
     // Those that come with the program are locked. A new user also has one of his own to save into.
-    const fs::path own = PaperSizesFile().parent_path() / Platform::pathFromText(Zuv::MessageText(15002));
+    const fs::path own = PaperSizesFile().parent_path() / Zuv::PathFromText(Zuv::MessageText(15002));
     std::error_code error;
     if (!libraries.empty() && std::ranges::none_of(libraries, [](const auto& l) { return isEditable(*l); }))
         fs::exists(own, error) ? open(own) : create(own);
@@ -104,7 +105,7 @@ StyleLib* StyleLibraries::create(const fs::path& file) {
     const auto fresh = Zuv::MakeHandle<StyleLib>(nameOf(file));
     addFirstCategory(*fresh);
     if (const Platform::Status error = Platform::replaceFile(file, fresh->xmlData({}))) {
-        AlertText(Zuv::FormatWideString(Zuv::MessageText(10388), Platform::textFromPath(file),
+        AlertText(Zuv::FormatWideString(Zuv::MessageText(10388), Zuv::TextFromPath(file),
                                         Zuv::ErrorText(MacErrorToStatus(error, WriteFailed))),
                   {}, AlertKind::Stop);
         return nullptr;

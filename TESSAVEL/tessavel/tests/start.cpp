@@ -16,6 +16,7 @@
 #include "tessavel/testing/session.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/preferences/papersizes.h"
+#include "zuvcore/pathtext.h"
 
 // The program itself, started as its user starts it.
 
@@ -151,7 +152,7 @@ TEST_F(Start, InstalledItRunsFromWhereverItsFolderIsMoved) {
     const auto* libraries = settings.get<PropertyArrayRef>(L"StyleLibraries");
     ASSERT_TRUE(libraries);
     const std::wstring first = std::get<std::wstring>((*libraries)->items.front());
-    const fs::path way = pathFromText(first.substr(0, first.find(L',')));
+    const fs::path way = Zuv::PathFromText(first.substr(0, first.find(L',')));
     EXPECT_TRUE(fs::exists((moved / "share/tessavel" / way).lexically_normal())) << way;
     for (const char* file : {"halvorsine/samples/room.vmx", "applications/com.halvorsine.tessavel.desktop",
                              "mime/packages/com.halvorsine.tessavel.xml",

@@ -5,13 +5,13 @@
 #include <optional>
 
 #include "platform/download.h"
-#include "platform/files.h"
 #include "platform/folders.h"
 #include "platform/safefile.h"
 #include "tessavel/tessavelapp.h"
 #include "tessavel/web/downloadprogress.h"
 #include "toolkit/alerts.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/pathtext.h"
 #include "zuvvumo/filestatus.h"
 
 using namespace Platform;
@@ -38,7 +38,7 @@ public:
 
     // Where a file of this name can go, beside others that have it already.
     fs::path freePath(const std::wstring& proposedName) const {
-        fs::path name = pathFromText(proposedName);
+        fs::path name = Zuv::PathFromText(proposedName);
         if (name.extension() == ".txt") name.replace_extension();  // some servers add it to anything
         if (name.empty()) name = "download";
         makeFolder(folder);

@@ -9,6 +9,7 @@
 #include "toolkit/webpages.h"
 #include "zuvcore/errors.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/pathtext.h"
 #include "zuvcore/textfile.h"
 
 using namespace Platform;
@@ -57,7 +58,7 @@ void ReportUpdates(const fs::path& file) {
     std::swscanf(TheApp().version.c_str(), L"%d.%d.%d", &own.major, &own.minor, &own.fix);
     Offer update, upgrade;  // of this major version, and of a later one
     try {
-        Zuv::TextReader reader = Zuv::TextReader::open(textFromPath(file));
+        Zuv::TextReader reader = Zuv::TextReader::open(Zuv::TextFromPath(file));
         for (std::wstring line; reader.readLine(line);) {
             const Offer offer = parse(line);
             if (offer.version > own) (offer.version.major > own.major ? upgrade : update) = offer;

@@ -5,6 +5,7 @@
 #include "platform/safefile.h"
 #include "toolkit/alerts.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/pathtext.h"
 #include "zuvvumo/filestatus.h"
 
 using namespace Platform;
@@ -28,7 +29,7 @@ std::wstring BrowseModelWarehouse() {
     const fs::path model = ModelWarehouse::current().browseModal();
     if (model.empty()) return {};
     FileDialogOptions options;
-    options.fileName = textFromPath(model.filename());
+    options.fileName = Zuv::TextFromPath(model.filename());
     options.extensions = {L".skp"};
     FileDialog dialog = FileDialog::saveFile(options);
     if (dialog.run() || dialog.action() != FileAction::Save || dialog.files().empty()) return {};
@@ -40,5 +41,5 @@ std::wstring BrowseModelWarehouse() {
                   Zuv::ErrorText(MacErrorToStatus(error, -6)), AlertKind::Caution);
         return {};
     }
-    return textFromPath(chosen);
+    return Zuv::TextFromPath(chosen);
 }

@@ -6,10 +6,10 @@
 #include <span>
 #include <string>
 
-#include "platform/files.h"
 #include "platform/safefile.h"
 #include "tvlmain/colour/colourpalette.h"
 #include "zuvcore/format.h"
+#include "zuvcore/pathtext.h"
 #include "zuvcore/rawfile.h"
 #include "zuvcore/rounding.h"
 #include "zuvcore/textfile.h"
@@ -220,8 +220,7 @@ constexpr struct {
 }  // namespace
 
 bool ColourPalette::formatOf(const std::wstring& file, PaletteFileFormat& format) {
-    const std::wstring extension =
-        Zuv::ToLower(Platform::textFromPath(Platform::pathFromText(file).extension()));
+    const std::wstring extension = Zuv::ToLower(Zuv::TextFromPath(Zuv::PathFromText(file).extension()));
     const auto found =
         std::ranges::find(formats, extension, [](const auto& f) { return std::wstring(f.extension); });
     if (found == std::end(formats)) return false;
@@ -258,5 +257,5 @@ bool ColourPalette::WritePaletteFile(const std::wstring& file) const {
                     : line(c.red() * 65535, c.green() * 65535, c.blue() * 65535, entry.name,
                            L"%5d %5d %5d %ls\n");
     }
-    return Platform::replaceFile(Platform::pathFromText(file), Zuv::WideToUtf8(text)) == Platform::NoError;
+    return Platform::replaceFile(Zuv::PathFromText(file), Zuv::WideToUtf8(text)) == Platform::NoError;
 }

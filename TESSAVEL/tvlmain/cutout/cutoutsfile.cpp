@@ -6,7 +6,6 @@
 #include <set>
 #include <utility>
 
-#include "platform/files.h"
 #include "toolkit/progress.h"
 #include "tvlmain/cutout/cutout.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
@@ -28,6 +27,7 @@
 #include "tvlmain/styles/toolskept.h"
 #include "zuvcore/format.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/pathtext.h"
 #include "zuvcore/rounding.h"
 #include "zuvcore/widestring.h"
 #include "zuvvumo/vumoformat.h"
@@ -417,7 +417,7 @@ bool CFloatingCutoutImp::WriteCutoutsFile(StyleLib& library, bool showAlerts, bo
 namespace {
 void alertAboutFile(Message message, const std::filesystem::path& file, int status) {
     UserDialogue::current().alertText(
-        FormatWideString(Zuv::MessageText(message), Platform::textFromPath(file), Zuv::ErrorText(status)), {},
+        FormatWideString(Zuv::MessageText(message), Zuv::TextFromPath(file), Zuv::ErrorText(status)), {},
         AlertKind::Stop);
 }
 }  // namespace

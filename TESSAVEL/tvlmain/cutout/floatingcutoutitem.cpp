@@ -12,6 +12,7 @@
 #include "tvlmain/styles/toolskept.h"
 #include "tvlmain/toolboxstate.h"
 #include "zuvcore/format.h"
+#include "zuvcore/pathtext.h"
 
 namespace {
 
@@ -65,7 +66,7 @@ std::wstring CFloatingCutoutItemImp::styleName() const {
         std::ranges::replace(name, L'\n', L' ');
         std::ranges::replace(name, L'\r', L' ');
     } else if (name.empty() && !settings.fileName.empty()) {
-        name = Platform::displayName(Platform::pathFromText(settings.fileName));
+        name = Platform::displayName(Zuv::PathFromText(settings.fileName));
     }
     return name.empty() ? L"cutout" : name;
 }

@@ -18,6 +18,7 @@
 #include "tvlmain/vumofile/streamimage.h"
 #include "zuvcore/errors.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/pathtext.h"
 #include "zuvvumo/documentstatus.h"
 #include "zuvvumo/filestatus.h"
 
@@ -41,7 +42,7 @@ int saveSafely(VumoDocument& document, const std::filesystem::path& target, Stre
     {
         const ProgressLevel progress(Writing);
         document.stampSaveTexts();
-        const std::wstring folder = Platform::textFromPath(std::filesystem::absolute(target).parent_path());
+        const std::wstring folder = Zuv::TextFromPath(std::filesystem::absolute(target).parent_path());
         status = format->Write(document, file, folder.ends_with(L'/') ? folder : folder + L'/', false);
     }
     HideProgressWindow();
@@ -77,8 +78,7 @@ int VumoDocument::readFile(const std::filesystem::path& file, StreamImage& forma
     }
     if (status == 0 && camera.kind == CameraKind::CubeMap && !FitsCubeMap(width(), height()))
         status = Malformed;
-    if (status == 0 || status == PartlyRead)
-        filePath = Platform::textFromPath(std::filesystem::absolute(file));
+    if (status == 0 || status == PartlyRead) filePath = Zuv::TextFromPath(std::filesystem::absolute(file));
     if (status == 0) {
         ShowStatusMessage(Preparing);
         status = prepareForEditing();
@@ -103,7 +103,7 @@ int VumoDocument::readFile(const std::filesystem::path& file, StreamImage& forma
         UserDialogue::current().alertText(message, Zuv::MessageText(HowToPaintOnIt), AlertKind::Note);
     } else if (status != 0 && status != Cancelled) {
         const std::wstring message =
-            Zuv::FormatWideString(Zuv::MessageText(ReadFailedMessage), Platform::textFromPath(file),
+            Zuv::FormatWideString(Zuv::MessageText(ReadFailedMessage), Zuv::TextFromPath(file),
                                   Zuv::ErrorText(reasonFor(status, file)));
         UserDialogue::current().alertText(message, {}, AlertKind::Caution);
     }
@@ -116,7 +116,7 @@ int VumoDocument::save(const std::filesystem::path& file, StreamImage* format) {
 
 int VumoDocument::saveAs(const std::filesystem::path& file, StreamImage* format) {
     const int status = saveSafely(*this, file, format);
-    if (status == 0) filePath = Platform::textFromPath(std::filesystem::absolute(file));
+    if (status == 0) filePath = Zuv::TextFromPath(std::filesystem::absolute(file));
     return status;
 }
 

@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <new>
 
-#include "platform/files.h"
 #include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/cutoutscene/shownsurface.h"
 #include "tvlmain/document/applicatorrun.h"
@@ -12,6 +11,7 @@
 #include "tvlmain/light/lastlight.h"
 #include "tvlmain/program.h"
 #include "zuvcore/errors.h"
+#include "zuvcore/pathtext.h"
 #include "zuvvumo/documentstatus.h"
 #include "zuvvumo/worldplane.h"
 
@@ -175,8 +175,7 @@ int VumoDocument::createNew(const NewDocumentParams& params) try {
     Zuv::Handle<RasterImport> import;
     int newWidth = params.width, newHeight = params.height;
     if (fromPicture) {
-        const bool hasLayers =
-            CanImport(Platform::pathFromText(params.imagePath), ImportPurpose::IntoPicture);
+        const bool hasLayers = CanImport(Zuv::PathFromText(params.imagePath), ImportPurpose::IntoPicture);
         import = Zuv::MakeHandle<RasterImport>(hasLayers ? ImportPurpose::IntoPicture
                                                          : ImportPurpose::NewDocument);
         if (!import->load(params.imagePath)) return import->status();

@@ -13,6 +13,7 @@
 #include "tvlmain/pseudocursor/hiding.h"
 #include "tvlmain/rastexpo/rasterexport.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/pathtext.h"
 #include "zuvvumo/documentstatus.h"
 
 namespace {
@@ -21,7 +22,7 @@ constexpr int LayerAddedLabel = 10304;
 constexpr std::uint32_t NoImageMessage = 11007, ReadingCutoutsMessage = 11159;
 
 std::wstring nameWithoutExtension(const std::wstring& path) {
-    return Platform::textFromPath(Platform::pathFromText(path).stem());
+    return Zuv::TextFromPath(Zuv::PathFromText(path).stem());
 }
 
 // All of a document that a revert replaces.
@@ -51,7 +52,7 @@ int rebuild(VumoDocument& document, const KeptDocument& kept) {
     const DocumentContent& content = kept.content;
     if (!content.filePath.empty())
         return DoDocumentOperation(document.paintingState, DocumentOperation::Read,
-                                   Platform::pathFromText(content.filePath));
+                                   Zuv::PathFromText(content.filePath));
     NewDocumentParams params = content.creation;
     params.width = content.tiles.width;
     params.height = content.tiles.height;
@@ -84,7 +85,7 @@ int RevertDocument(PaintingState& state) {
     bool differsFromFile = false;
     if (document.storedCutouts) {
         const ProgressLevel progress(ReadingCutoutsMessage,
-                                     Platform::displayName(Platform::pathFromText(document.filePath)));
+                                     Platform::displayName(Zuv::PathFromText(document.filePath)));
         differsFromFile = RestoreStoredCutouts(document);
     }
     document.setModified(differsFromFile);
@@ -162,13 +163,13 @@ int ExportDocument(PaintingState& state, const ExportRequest& request) {
     VumoDocument& document = state.document();
     const int status = exporter->exportDocument(document, request);
     if (status == 0 && !document.filePath.empty() &&
-        Platform::sameFile(Platform::pathFromText(document.filePath), request.path)) {
+        Platform::sameFile(Zuv::PathFromText(document.filePath), request.path)) {
         // Its layers are no longer in any file.
         document.setModified(true);
         document.changedBeyondUndo = true;
     }
     if (status != 0 && status != Cancelled)
-        UserDialogue::current().alertText(Zuv::ErrorText(status), Platform::textFromPath(request.path),
+        UserDialogue::current().alertText(Zuv::ErrorText(status), Zuv::TextFromPath(request.path),
                                           AlertKind::Caution);
     HideProgressWindow();
     return status;

@@ -14,6 +14,7 @@
 #include "tvlmain/program.h"
 #include "tvlmain/rastexpo/psdfile.h"
 #include "zuvcore/format.h"
+#include "zuvcore/pathtext.h"
 #include "zuvcore/rounding.h"
 #include "zuvcore/widestring.h"
 #include "zuvvumo/documentstatus.h"
@@ -280,7 +281,7 @@ void PsdReader::readResources() {
 
 void PsdReader::readLayers(const std::filesystem::path& file, VumoDocument& document) {
     if (document.width() == 0) document.resizeTileFlags(width, height);
-    const std::wstring fileName = Platform::textFromPath(file.stem());
+    const std::wstring fileName = Zuv::TextFromPath(file.stem());
 
     std::vector<Record> records;
     bytes = layerSection->size() >= 4 ? layerSection->section() : Bytes({});
@@ -425,7 +426,7 @@ int ReadPsdFile(const std::filesystem::path& file, VumoDocument& document) {
     RasterArray picture;
     if (const int failure = ReadPsdPicture(file, picture)) return failure;
     DocumentLayer layer;
-    layer.name = Platform::textFromPath(file.stem());
+    layer.name = Zuv::TextFromPath(file.stem());
     {
         const Zuv::ExclusiveInterlock changing(document.layerInterlock);
         document.layers.push_back(std::move(layer));

@@ -20,6 +20,7 @@
 #include "tvlmain/texture/cubetexture.h"
 #include "zuvcore/errors.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/pathtext.h"
 #include "zuvcore/widestring.h"
 #include "zuvtarve/modelfiles.h"
 #include "zuvvumo/cubemap.h"
@@ -30,7 +31,7 @@ namespace {
 constexpr std::uint32_t ReadFailedMessage = 10071, LoadingMessage = 11131;
 
 std::wstring extensionOf(const std::filesystem::path& file) {
-    return Zuv::AsciiToLower(Platform::textFromPath(file.extension()));
+    return Zuv::AsciiToLower(Zuv::TextFromPath(file.extension()));
 }
 
 bool isOneOf(ImportPurpose purpose, std::initializer_list<ImportPurpose> others) {
@@ -120,10 +121,10 @@ bool RasterImport::load(const std::wstring& pathOrUrl) {
 bool RasterImport::find(const std::wstring& pathOrUrl, std::filesystem::path& file) {
     constexpr std::wstring_view here = L"file://";
     if (Zuv::AsciiToLower(pathOrUrl.substr(0, here.size())) == here)
-        file = Platform::pathFromText(
+        file = Zuv::PathFromText(
             pathOrUrl.substr(std::min(pathOrUrl.find(L'/', here.size()), pathOrUrl.size())));
     else if (pathOrUrl.find(L"://") == pathOrUrl.npos)
-        file = Platform::pathFromText(pathOrUrl);
+        file = Zuv::PathFromText(pathOrUrl);
     else if (!WebFiles::current().fetch(pathOrUrl, file)) {
         userKnows_ = true;
         return false;
@@ -176,7 +177,7 @@ int RasterImport::readLayeredFile(const std::filesystem::path& file) {
         return ReadPsdPicture(file, *raster_);
     }
     document_ = std::make_unique<VumoImportDocument>();
-    document_->filePath = Platform::textFromPath(file);
+    document_->filePath = Zuv::TextFromPath(file);
     if (requestedWidth_ > 0 && requestedHeight_ > 0)
         document_->resizeTileFlags(requestedWidth_, requestedHeight_);
     const int status = ReadPsdFile(file, *document_);

@@ -5,9 +5,9 @@
 #include <cwchar>
 #include <optional>
 
-#include "platform/files.h"
 #include "platform/folders.h"
 #include "zuvcore/characters.h"
+#include "zuvcore/pathtext.h"
 #include "zuvcore/textfile.h"
 #include "zuvcore/widestring.h"
 
@@ -60,7 +60,7 @@ std::vector<PaperSize> ReadPaperSizes() {
                                     {L"1280 × 1024", 1280, 1024},
                                     {L"1600 × 1200", 1600, 1200}};
     try {
-        Zuv::TextReader reader = Zuv::TextReader::open(Platform::textFromPath(PaperSizesFile()));
+        Zuv::TextReader reader = Zuv::TextReader::open(Zuv::TextFromPath(PaperSizesFile()));
         for (std::wstring line; reader.readLine(line);)
             if (auto size = ParseLine(line); size && size->width > 0 && size->height > 0)
                 sizes.push_back(std::move(*size));

@@ -1,7 +1,7 @@
-#include "platform/files.h"
 #include "platform/program.h"
 #include "tvlmain/preferences/preferences.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/pathtext.h"
 #include "zuvcore/widestring.h"
 
 namespace {
@@ -45,10 +45,10 @@ PrefBool upgraded(L"General", L"StyleLibrariesUpgraded", false);
 // Paths are kept relative to the program's folder where they lie in it, and that of the previous version
 // counts as this one.
 void MakeAbsolute(std::wstring& path) {
-    const std::wstring own = Platform::textFromPath(Platform::program().resources);
+    const std::wstring own = Zuv::TextFromPath(Platform::program().resources);
     if (!path.starts_with(L'/')) {
         const auto& resources = Platform::program().resources;
-        path = Platform::textFromPath((resources / Platform::pathFromText(path)).lexically_normal());
+        path = Zuv::TextFromPath((resources / Zuv::PathFromText(path)).lexically_normal());
         return;
     }
     std::wstring previous = Zuv::ToLower(own + L'/');

@@ -3,7 +3,6 @@
 #include <exception>
 #include <new>
 
-#include "platform/files.h"
 #include "platform/imagefile.h"
 #include "platform/safefile.h"
 #include "toolkit/progress.h"
@@ -15,6 +14,7 @@
 #include "tvlmain/rastexpo/rasterexportpsd.h"
 #include "tvlmain/vumofile/tessavelvumofile.h"
 #include "zuvcore/errors.h"
+#include "zuvcore/pathtext.h"
 #include "zuvvumo/documentstatus.h"
 #include "zuvvumo/filestatus.h"
 
@@ -32,8 +32,7 @@ private:
     int writeDocument(VumoDocument& document, const ExportRequest&) override {
         Platform::SafeFile file(path);
         if (file.status()) return MacErrorToStatus(file.status(), WriteFailed);
-        const std::wstring folder =
-            Platform::textFromPath(std::filesystem::absolute(path).parent_path() / "");
+        const std::wstring folder = Zuv::TextFromPath(std::filesystem::absolute(path).parent_path() / "");
         TessavelVumoFile format;
         if (const int failed = format.Write(document, file, folder, true)) return failed;
         return MacErrorToStatus(file.commit(), WriteFailed);

@@ -9,6 +9,7 @@
 #include "tvlmain/styles/stylevalues.h"
 #include "zuvcore/format.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/pathtext.h"
 #include "zuvcore/widestring.h"
 #include "zuvvumo/documentstatus.h"
 
@@ -25,7 +26,7 @@ std::wstring Filled(std::uint32_t message, const std::wstring& first, const std:
 
 void ShowFailure(const std::filesystem::path& file, int status) {
     if (status == Cancelled || UserDialogue::current().isQuiet()) return;
-    const std::wstring path = Platform::textFromPath(file);
+    const std::wstring path = Zuv::TextFromPath(file);
     UserDialogue::current().alertText(Filled(10388, path, Zuv::ErrorText(status)), {}, AlertKind::Stop);
 }
 
@@ -52,7 +53,7 @@ StyleCat* FindByPath(const std::vector<Zuv::Handle<StyleCat>>& categories, const
 
 StyleLib* FindOpenStyleLibrary(const std::filesystem::path& file) {
     for (StyleLib* const library : StyleBrowser::current().openLibraries())
-        if (Platform::sameFile(Platform::pathFromText(library->location()), file)) return library;
+        if (Platform::sameFile(Zuv::PathFromText(library->location()), file)) return library;
     return nullptr;
 }
 
@@ -74,7 +75,7 @@ StyleLib::StyleLib(const std::filesystem::path& file, unsigned opening)
     if (status_ == 0) return;
     flags_ |= Broken;
     if (opening & Quiet) return;
-    name_ = Platform::textFromPath(file);
+    name_ = Zuv::TextFromPath(file);
     ShowFailure(file, status_);
 }
 
@@ -90,7 +91,7 @@ void StyleLib::clear() {
     modified_ = new_ = false;
 }
 
-std::wstring StyleLib::location() const { return Platform::textFromPath(file_); }
+std::wstring StyleLib::location() const { return Zuv::TextFromPath(file_); }
 
 std::wstring StyleLib::baseFolder() const { return location().substr(0, location().rfind(L'/') + 1); }
 

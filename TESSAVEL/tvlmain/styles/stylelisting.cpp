@@ -2,10 +2,10 @@
 
 #include <bit>
 
-#include "platform/files.h"
 #include "platform/locale.h"
 #include "tvlmain/styles/settingsstore.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/pathtext.h"
 
 namespace {
 
@@ -115,7 +115,7 @@ void WriteStyleLibraryListing(StyleLib& library, const LineOutput& line, unsigne
     WriteItem(library, 0, line, options);
     if (!library.location().empty()) {
         line(library.location());
-        line(Platform::modificationDateText(Platform::pathFromText(library.location())));
+        line(Platform::modificationDateText(Zuv::PathFromText(library.location())));
     }
     line(L"");
     WriteCategories(library.categories(), line, options);

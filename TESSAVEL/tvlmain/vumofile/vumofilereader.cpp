@@ -6,10 +6,10 @@
 #include <set>
 #include <utility>
 
-#include "platform/files.h"
 #include "toolkit/progress.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/vumofile/opendirectory.h"
+#include "zuvcore/pathtext.h"
 
 namespace {
 
@@ -36,7 +36,7 @@ Platform::Tiff OpenWhole(PatchedFile& file) {
 }
 
 std::wstring FolderOf(const std::filesystem::path& file) {
-    return Platform::textFromPath(std::filesystem::absolute(file).parent_path() / "");
+    return Zuv::TextFromPath(std::filesystem::absolute(file).parent_path() / "");
 }
 
 bool IsOfFlatForm(VumoBlock kind) {

@@ -5,9 +5,9 @@
 #include <QUrl>
 
 #include "platform/eventkinds.h"
-#include "platform/files.h"
 #include "platform/internal/dispatch.h"
 #include "platform/internal/window.h"
+#include "zuvcore/pathtext.h"
 
 namespace Platform::Internal {
 namespace {
@@ -15,7 +15,7 @@ namespace {
 std::vector<std::filesystem::path> filesOf(const QMimeData& data) {
     std::vector<std::filesystem::path> files;
     for (const QUrl& url : data.urls())
-        if (url.isLocalFile()) files.push_back(pathFromText(url.toLocalFile().toStdWString()));
+        if (url.isLocalFile()) files.push_back(Zuv::PathFromText(url.toLocalFile().toStdWString()));
     return files;
 }
 

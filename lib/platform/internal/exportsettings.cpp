@@ -1,14 +1,14 @@
 #include "platform/control.h"
-#include "platform/files.h"
 #include "platform/imagefile.h"
 #include "platform/internal/settingswindow.h"
+#include "zuvcore/pathtext.h"
 
 namespace Platform {
 
 Status ImageExporter::askSettings() {
     if (!hasSettings()) return NoError;
     // The pictures may become part of a file of another kind.
-    Internal::SettingsWindow window(fileKind(textFromPath(file_.extension())), {320, 52}, {}, L"Export");
+    Internal::SettingsWindow window(fileKind(Zuv::TextFromPath(file_.extension())), {320, 52}, {}, L"Export");
     const auto label = [&](const Rect& frame, const std::wstring& text, SystemFont font) {
         const Control control = Control::create(ControlKind::StaticText, frame, text);
         control.setFont(font);

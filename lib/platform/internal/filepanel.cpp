@@ -10,8 +10,8 @@
 #include <QTreeView>
 #include <QUrl>
 
-#include "platform/files.h"
 #include "platform/internal/object.h"
+#include "zuvcore/pathtext.h"
 
 namespace Platform::Internal {
 namespace {
@@ -28,7 +28,7 @@ protected:
         if (files->isDir(index)) return true;
         bool accepted = false;
         guarded("the filter of a file dialog",
-                [&] { accepted = shown(pathFromText(files->filePath(index).toStdWString())); });
+                [&] { accepted = shown(Zuv::PathFromText(files->filePath(index).toStdWString())); });
         return accepted;
     }
 
@@ -68,7 +68,7 @@ void FilePanel::showOnly(std::function<bool(const std::filesystem::path&)> shown
 void FilePanel::offerFolder(const std::filesystem::path& folder) {
     std::error_code error;
     if (folder.empty() || !std::filesystem::is_directory(folder, error)) return;
-    const QUrl place = QUrl::fromLocalFile(QString::fromStdWString(textFromPath(folder)));
+    const QUrl place = QUrl::fromLocalFile(QString::fromStdWString(Zuv::TextFromPath(folder)));
     setSidebarUrls(QList<QUrl>(usualPlaces) << place);
 }
 

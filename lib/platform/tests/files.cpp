@@ -18,6 +18,7 @@
 #include "platform/folders.h"
 #include "platform/preferences.h"
 #include "platform/safefile.h"
+#include "zuvcore/pathtext.h"
 
 using namespace Platform;
 namespace fs = std::filesystem;
@@ -242,7 +243,7 @@ TEST_F(Files, LinksStayLinks) {
 TEST_F(Files, AnyFileNameSurvivesAsText) {
     for (const char* name :
          {"Gr\xC3\xBC\xC3\x9F\x65", "latin \xFC.tif", "\xE2\x82", "\xED\xB2\x80", "\xF0\x9F\x8E\xA8"})
-        EXPECT_EQ(pathFromText(textFromPath(name)), fs::path(name)) << name;
+        EXPECT_EQ(Zuv::PathFromText(Zuv::TextFromPath(name)), fs::path(name)) << name;
     EXPECT_EQ(displayName("/a/Gr\xC3\xBC\xC3\x9F\x65.tif"), L"Gr\u00FC\u00DFe.tif");
 }
 

@@ -4,10 +4,10 @@
 #include <fstream>
 
 #include "platform/control.h"
-#include "platform/files.h"
 #include "platform/imagefile.h"
 #include "platform/printing.h"
 #include "platform/testing/driver.h"
+#include "zuvcore/pathtext.h"
 
 using namespace Platform;
 using namespace Platform::Testing;
@@ -112,7 +112,7 @@ TEST_F(Sheets, PrintGoesToTheChosenFile) {
     settle();
     const Bounds sheet = Window::first().bounds(WindowPart::Content);
     click(Point{sheet.left + 300.0, sheet.top + 129.0}, 3);  // the field with the file's name
-    type(textFromPath(file));
+    type(Zuv::TextFromPath(file));
     std::ofstream(file) << "older";
     whenAsked([] { key(Escape); });
     key(Return);

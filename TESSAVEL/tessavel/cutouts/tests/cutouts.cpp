@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include "platform/files.h"
 #include "platform/input.h"
 #include "platform/program.h"
 #include "platform/safefile.h"
@@ -16,6 +15,7 @@
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/document/documentoperation.h"
+#include "zuvcore/pathtext.h"
 
 using namespace Platform;
 using namespace Platform::Testing;
@@ -32,8 +32,8 @@ protected:
             room = ::Testing::openRoom({.width = 640, .height = 480});
             ChooseTool(ToolMode::Cutout);
             CutoutSettings settings;
-            settings.fileName = textFromPath(std::filesystem::path(TEST_DATA) /
-                                             "../../../../samples/screenshots/channels.png");
+            settings.fileName = Zuv::TextFromPath(std::filesystem::path(TEST_DATA) /
+                                                  "../../../../samples/screenshots/channels.png");
             const CutoutSource source = LoadCutoutSource(settings, nullptr, false);
             CutoutPanel()->settings.installSource(settings.fileName, source, settings.sourceInfo);
             CutoutPanel()->settings.imageSettings.size = 300;

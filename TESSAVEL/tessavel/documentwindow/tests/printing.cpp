@@ -6,6 +6,7 @@
 #include "platform/testing/driver.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
+#include "zuvcore/pathtext.h"
 
 using namespace Platform;
 using namespace Platform::Testing;
@@ -34,7 +35,7 @@ protected:
     void printTo(const std::filesystem::path& file) {
         const Bounds sheet = ask("prnt"_code).bounds(WindowPart::Content);
         click(Point{sheet.left + 300.0, sheet.top + 129.0}, 3);  // the field with the file's name
-        type(textFromPath(file));
+        type(Zuv::TextFromPath(file));
         key(KeyChar::Return);
     }
 

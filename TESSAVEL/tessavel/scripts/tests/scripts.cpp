@@ -23,6 +23,7 @@
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/preferences/preferences.h"
 #include "tvlmain/styles/toolskept.h"
+#include "zuvcore/pathtext.h"
 
 using namespace Platform;
 using namespace Platform::Testing;
@@ -44,7 +45,7 @@ TEST(ScriptLines, QuotesKeepWordsTogether) {
     for (const auto& c : cases) {
         ScriptState state;
         SplitScriptLine(state, c.line);
-        EXPECT_EQ(state.words, c.words) << Platform::pathFromText(c.line);
+        EXPECT_EQ(state.words, c.words) << Zuv::PathFromText(c.line);
     }
 }
 
@@ -270,7 +271,7 @@ TEST_F(Scripts, RecordedStrokesAndCutoutsGoToOtherPictures) {
         ChooseTool(ToolMode::Cutout);
         CutoutSettings settings;
         settings.fileName =
-            textFromPath(fs::path(TEST_DATA) / "../../../../samples/screenshots/channels.png");
+            Zuv::TextFromPath(fs::path(TEST_DATA) / "../../../../samples/screenshots/channels.png");
         const CutoutSource source = LoadCutoutSource(settings, nullptr, false);
         CutoutPanel()->settings.installSource(settings.fileName, source, settings.sourceInfo);
         CutoutPanel()->settings.imageSettings.size = 30;

@@ -5,7 +5,6 @@
 #include <cstdlib>
 #include <optional>
 
-#include "platform/files.h"
 #include "platform/input.h"
 #include "platform/program.h"
 #include "platform/safefile.h"
@@ -21,6 +20,7 @@
 #include "tvlmain/preferences/preferences.h"
 #include "tvlmain/styles/settingsstore.h"
 #include "tvlmain/toolboxstate.h"
+#include "zuvcore/pathtext.h"
 
 using namespace Platform;
 using namespace Platform::Testing;
@@ -233,7 +233,8 @@ TEST_F(Browser, ANewLibraryReplacesAnOldFileOnlyOnceItIsWritten) {
 TEST_F(Browser, ANewUserHasALibraryOfHisOwnToSaveInto) {
     Start run;
     fs::remove(PaperSizesFile().parent_path() / "My Styles.xml");
-    SetPrefStyleLibraries({{textFromPath(fs::path(TEST_DATA) / "../../../../samples/styles.xml"), true}});
+    SetPrefStyleLibraries(
+        {{Zuv::TextFromPath(fs::path(TEST_DATA) / "../../../../samples/styles.xml"), true}});
     run.runProgram([&] {
         const auto open = run.app.lasting<StyleLibraries>().openLibraries();
         ASSERT_EQ(open.size(), 2u);

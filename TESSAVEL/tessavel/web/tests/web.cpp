@@ -17,6 +17,7 @@
 #include "tessavel/tools/toolbarcontainer.h"
 #include "tessavel/web/downloadurl.h"
 #include "tessavel/web/modelwarehouse.h"
+#include "zuvcore/pathtext.h"
 #include "zuvcore/widestring.h"
 
 using namespace Platform;
@@ -205,7 +206,7 @@ TEST_F(Web, TexturesGrainsBrushesAndCutoutsComeFromAnAddress) {
 TEST_F(Web, AFileAddressOfAStyleIsReadAsAPath) {
     const fs::path here = folder / "a b.png";
     ASSERT_EQ(replaceFile(here, picture()), NoError);
-    EXPECT_TRUE(RasterImport(ImportPurpose::Texture).load(L"file://" + textFromPath(here)));
+    EXPECT_TRUE(RasterImport(ImportPurpose::Texture).load(L"file://" + Zuv::TextFromPath(here)));
     EXPECT_EQ(server.requests, 0);
 }
 
@@ -236,12 +237,12 @@ TEST_F(Web, AModelFromTheWarehouseGoesWhereTheUserSaysAndNothingIsLost) {
     EXPECT_EQ(contentsOf(model), "model");
 
     ASSERT_EQ(replaceFile(old, "old"), NoError);
-    EXPECT_EQ(saveAs(old), textFromPath(old));
+    EXPECT_EQ(saveAs(old), Zuv::TextFromPath(old));
     EXPECT_EQ(contentsOf(old), "model");
     EXPECT_FALSE(fs::exists(model));
 
     warehouse.model = old;  // the same place again
-    EXPECT_EQ(saveAs(old), textFromPath(old));
+    EXPECT_EQ(saveAs(old), Zuv::TextFromPath(old));
     EXPECT_EQ(contentsOf(old), "model");
 
     warehouse.model = folder / "gone.skp";

@@ -20,6 +20,7 @@
 #include "tvlmain/testing/strokes.h"
 #include "tvlmain/testing/testroom.h"
 #include "tvlmain/vumofile/tessavelvumofile.h"
+#include "zuvcore/pathtext.h"
 #include "zuvvumo/vumoformat.h"
 
 namespace {
@@ -194,7 +195,7 @@ TEST_F(PlacedCutoutsTest, TheLightOfADocumentIsTakenOverAndStoredWithoutCutouts)
 TEST_F(PlacedCutoutsTest, ComesBackFromAStyleLibraryAsItWas) {
     const auto folder = std::filesystem::temp_directory_path() / "tessavel-cutouts";
     std::filesystem::create_directories(folder);
-    settings.fileName = Platform::textFromPath(folder / "disc.png");
+    settings.fileName = Zuv::TextFromPath(folder / "disc.png");
     settings.shadows = true;
     const auto item = placeAt(Floor);
     item->setPath(L"Discs");
@@ -251,7 +252,7 @@ TEST_F(PlacedCutoutsTest, AreStoredWithTheDocumentEvenWhileTheyCantBeShown) {
     for (const auto& [name, place] : pictures) {
         fs::copy_file(fs::path(TEST_DATA) / "../../../resources/help/Help Assistant/pictures/2013.png",
                       folder / name, fs::copy_options::overwrite_existing);
-        settings.fileName = Platform::textFromPath(folder / name);
+        settings.fileName = Zuv::TextFromPath(folder / name);
         const CutoutSource source = LoadCutoutSource(settings, nullptr, false);
         ASSERT_TRUE(source);
         settings.hookPoint = {source.image->width() / 2.0, double(source.image->height()), 0};

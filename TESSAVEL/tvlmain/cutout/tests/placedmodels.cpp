@@ -13,6 +13,7 @@
 #include "tvlmain/testing/strokes.h"
 #include "tvlmain/testing/testroom.h"
 #include "tvlmain/vumofile/tessavelvumofile.h"
+#include "zuvcore/pathtext.h"
 #include "zuvtarve/smoothmodel.h"
 
 namespace {
@@ -287,8 +288,7 @@ TEST_F(PlacedModelsTest, TheCommandKeyMovesIt) {
 
 // A room in the room.
 TEST_F(PlacedModelsTest, IsStoredWithTheDocumentAndLooksTheSameAfterwards) {
-    settings.fileName =
-        Platform::textFromPath(std::filesystem::path(TEST_DATA) / "../../../../samples/room.3ds");
+    settings.fileName = Zuv::TextFromPath(std::filesystem::path(TEST_DATA) / "../../../../samples/room.3ds");
     const CutoutSource source = LoadCutoutSource(settings, nullptr, false);
     ASSERT_TRUE(source.model);
     SetCurrentApplicator(Cutout::createFor(source, settings, false));

@@ -4,7 +4,6 @@
 #include <fstream>
 #include <string>
 
-#include "platform/files.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/import/importdocument.h"
 #include "tvlmain/import/psdreader.h"
@@ -12,6 +11,7 @@
 #include "tvlmain/rastexpo/rasterexport.h"
 #include "tvlmain/testing/strokes.h"
 #include "tvlmain/testing/testdocument.h"
+#include "zuvcore/pathtext.h"
 #include "zuvvumo/tilebitmapaccess.h"
 
 namespace {
@@ -191,7 +191,7 @@ TEST_F(Psd, OtherFilesAreRefused) {
 TEST_F(Psd, WithoutReadableLayersThePictureIsImported) {
     constexpr int zip = 2;
     const auto import = Zuv::MakeHandle<RasterImport>(ImportPurpose::IntoPicture);
-    ASSERT_TRUE(import->load(Platform::textFromPath(write(File({{}}, 8, 3, zip)))));
+    ASSERT_TRUE(import->load(Zuv::TextFromPath(write(File({{}}, 8, 3, zip)))));
     EXPECT_FALSE(import->importDocument());
     ASSERT_TRUE(import->raster());
     EXPECT_EQ(import->raster()->width, 8);
@@ -222,7 +222,7 @@ TEST_F(Psd, WhatThisProgramExportsComesBack) {
     wipe();
     const auto import = Zuv::MakeHandle<RasterImport>(ImportPurpose::IntoPicture);
     import->setRequestedSize(300, 200);
-    ASSERT_TRUE(import->load(Platform::textFromPath(request.path)));
+    ASSERT_TRUE(import->load(Zuv::TextFromPath(request.path)));
     ASSERT_TRUE(import->importDocument());
     const std::size_t before = document.layers.size();
     ASSERT_EQ(

@@ -5,13 +5,13 @@
 #include <filesystem>
 #include <fstream>
 
-#include "platform/files.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/program.h"
 #include "tvlmain/rastexpo/exportrows.h"
 #include "tvlmain/rastexpo/panoramamovie.h"
 #include "tvlmain/styles/pictureupdate.h"
 #include "tvlmain/testing/testdocument.h"
+#include "zuvcore/pathtext.h"
 #include "zuvtarve/smoothmodel.h"
 
 using Platform::operator""_code;
@@ -53,7 +53,7 @@ TEST(RasterImport, EachPurposeTakesItsFiles) {
     for (const auto& c : cases) {
         Alerts alerts;
         const auto import = Zuv::MakeHandle<RasterImport>(c.purpose);
-        EXPECT_EQ(import->load(Platform::textFromPath(samples / c.file)), c.gives != c.Nothing) << c.file;
+        EXPECT_EQ(import->load(Zuv::TextFromPath(samples / c.file)), c.gives != c.Nothing) << c.file;
         EXPECT_EQ(bool(import->raster()), c.gives == c.Picture) << c.file;
         EXPECT_EQ(import->importDocument() != nullptr, c.gives == c.Layers) << c.file;
         EXPECT_EQ(bool(import->model()), c.gives == c.Model) << c.file;
@@ -72,17 +72,17 @@ TEST(RasterImport, FailuresAreNamedOnce) {
             for (const ImportPurpose purpose : {ImportPurpose::IntoPanorama, ImportPurpose::Cutout}) {
                 Alerts alerts;
                 const auto import = Zuv::MakeHandle<RasterImport>(purpose);
-                EXPECT_FALSE(import->load(Platform::textFromPath(folder / name))) << name;
+                EXPECT_FALSE(import->load(Zuv::TextFromPath(folder / name))) << name;
                 ASSERT_EQ(alerts.texts.size(), 1u) << name;
                 EXPECT_NE(alerts.texts[0].find(L"a."), std::wstring::npos) << name;
             }
         }
     Alerts alerts;
     const auto missing = Zuv::MakeHandle<RasterImport>(ImportPurpose::Texture);
-    EXPECT_FALSE(missing->load(Platform::textFromPath(folder / "none.png")));
+    EXPECT_FALSE(missing->load(Zuv::TextFromPath(folder / "none.png")));
     EXPECT_EQ(missing->status(), RasterImport::NotThere);
     const auto quiet = Zuv::MakeHandle<RasterImport>(ImportPurpose::Texture, false);
-    EXPECT_FALSE(quiet->load(Platform::textFromPath(folder / "none.png")));
+    EXPECT_FALSE(quiet->load(Zuv::TextFromPath(folder / "none.png")));
     EXPECT_EQ(alerts.texts.size(), 1u);
 }
 
@@ -102,12 +102,12 @@ TEST(RasterImport, AMissingFileCanEndTheUpdateOfStylePictures) {
 TEST(RasterImport, DepthImagesTakeTheSizeAskedFor) {
     const auto import = Zuv::MakeHandle<RasterImport>(ImportPurpose::IntoPicture);
     import->setRequestedSize(1000, 500);
-    ASSERT_TRUE(import->load(Platform::textFromPath(samples / "room.vmx")));
+    ASSERT_TRUE(import->load(Zuv::TextFromPath(samples / "room.vmx")));
     VumoDocument& document = *import->importDocument();
     EXPECT_EQ(document.width(), 1000);
     EXPECT_EQ(document.height(), 500);
     const auto own = Zuv::MakeHandle<RasterImport>(ImportPurpose::IntoPicture);
-    ASSERT_TRUE(own->load(Platform::textFromPath(samples / "room.vmx")));
+    ASSERT_TRUE(own->load(Zuv::TextFromPath(samples / "room.vmx")));
     EXPECT_EQ(document.compositeColourAt(500, 250), own->importDocument()->compositeColourAt(450, 300));
 }
 
@@ -123,7 +123,7 @@ TEST(RasterImport, MoviesTakeTheSizeOfThePanorama) {
     constexpr int size = 161;  // every other pixel has its like, nearly
     const auto import = Zuv::MakeHandle<RasterImport>(ImportPurpose::IntoPanorama);
     import->setRequestedSize(6 * size, size);
-    ASSERT_TRUE(import->load(Platform::textFromPath(movie)));
+    ASSERT_TRUE(import->load(Zuv::TextFromPath(movie)));
     const RasterArray& strip = *import->raster();
     ASSERT_EQ(strip.width, 6 * size);
     double difference = 0;

@@ -2,13 +2,13 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/files.h"
 #include "platform/imagefile.h"
 #include "platform/preferences.h"
 #include "platform/safefile.h"
 #include "tvlmain/program.h"
 #include "tvlmain/styles/stylelib.h"
 #include "tvlmain/styles/stylethumb.h"
+#include "zuvcore/pathtext.h"
 
 using namespace Platform::Literals;
 
@@ -38,7 +38,7 @@ protected:
         style = library->addCategory(nullptr, L"C")->addStyle(L"S");
     }
     ~Settings() override {
-        const auto folder = std::filesystem::path(Platform::pathFromText(library->location())).parent_path();
+        const auto folder = std::filesystem::path(Zuv::PathFromText(library->location())).parent_path();
         library = nullptr;
         std::filesystem::remove_all(folder);
     }
@@ -175,7 +175,7 @@ TEST_F(Settings, ThumbnailsComeBackPixelForPixel) {
 }
 
 TEST_F(Settings, AStyleShowsThePictureBesideItsLibrary) {
-    const auto folder = Platform::pathFromText(library->location()).parent_path();
+    const auto folder = Zuv::PathFromText(library->location()).parent_path();
     std::vector<std::uint8_t> orange;
     for (int i = 0; i < 200 * 100; ++i) orange.insert(orange.end(), {255, 130, 0});
     const auto picture =

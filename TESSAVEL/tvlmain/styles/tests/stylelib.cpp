@@ -12,6 +12,7 @@
 #include "tvlmain/styles/stylehosts.h"
 #include "tvlmain/styles/stylepath.h"
 #include "tvlmain/styles/stylevalues.h"
+#include "zuvcore/pathtext.h"
 
 using Platform::PropertyValue;
 namespace fs = std::filesystem;
@@ -198,7 +199,7 @@ TEST_F(StyleLibrary, ADuplicateNameDoesNotShiftWhatFollows) {
 TEST_F(StyleLibrary, FilesInItsFolderAreStoredRelativeToIt) {
     auto library = withStyles({L"Brick"});
     TsvStyle* style = library->categories()[0]->findChild(L"Brick");
-    const std::wstring base = Platform::textFromPath(folder) + L"/";
+    const std::wstring base = Zuv::TextFromPath(folder) + L"/";
     for (const std::wstring& path :
          {base + L"maps/brick.jpg", std::wstring(L"/elsewhere/a.jpg"), std::wstring(L"maps\\a.jpg"),
           std::wstring(L"<D>/a.jpg"), std::wstring(L"http://x/a.jpg")}) {

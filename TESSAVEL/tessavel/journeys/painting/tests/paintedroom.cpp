@@ -1,7 +1,6 @@
 #include "tessavel/journeys/painting/tests/exported.h"
 #include "tessavel/journeys/tests/journey.h"
 
-#include "platform/files.h"
 #include "platform/runloop.h"
 #include "platform/safefile.h"
 #include "tessavel/cutouts/cutoutmanager.h"
@@ -10,6 +9,7 @@
 #include "tessavel/tools/settingswindows.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/toolboxstate.h"
+#include "zuvcore/pathtext.h"
 
 // From a model to a painted picture: what both programs exist for.
 
@@ -343,7 +343,7 @@ protected:
         EXPECT_TRUE(chooseFromMenuBar("prnt"_code));
         const Bounds sheet = Window::first().bounds(WindowPart::Content);
         click(Point{sheet.left + 300.0, sheet.top + 129.0}, 3);  // the field with the file's name
-        type(textFromPath(file));
+        type(Zuv::TextFromPath(file));
         see("print");
         key(KeyChar::Return);
         EXPECT_TRUE(fs::exists(file));

@@ -35,6 +35,7 @@
 #include "tessavel/tools/toolbarcontainer.h"
 #include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/styles/toolskept.h"
+#include "zuvcore/pathtext.h"
 #include "zuvcore/widestring.h"
 
 // Each dialog and sheet, opened as a user does it. Whatever he does there, everything is as it was when he
@@ -162,7 +163,7 @@ protected:
         ResetAllTools();
         ChooseTool(ToolMode::Cutout);
         CutoutSettings settings;
-        settings.fileName = textFromPath(picture);
+        settings.fileName = Zuv::TextFromPath(picture);
         const CutoutSource source = LoadCutoutSource(settings, nullptr, false);
         CutoutPanel()->settings.installSource(settings.fileName, source, settings.sourceInfo);
         CutoutPanel()->apply();

@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include "platform/files.h"
 #include "platform/safefile.h"
 #include "platform/testing/driver.h"
 #include "tessavel/testing/opendocument.h"
@@ -13,6 +12,7 @@
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/document/enginecontext.h"
+#include "zuvcore/pathtext.h"
 
 using namespace Platform;
 using namespace Platform::Testing;
@@ -26,7 +26,7 @@ protected:
     }
     static void usePicture() {
         CutoutSettings settings;
-        settings.fileName = textFromPath(picture());
+        settings.fileName = Zuv::TextFromPath(picture());
         const CutoutSource source = LoadCutoutSource(settings, nullptr, false);
         CutoutPanel()->settings.installSource(settings.fileName, source, settings.sourceInfo);
         CutoutPanel()->apply();
@@ -101,7 +101,7 @@ TEST_F(CutoutTool, TakesADroppedPictureInPlaceOfTheText) {
 
         dropFiles(textField, {picture()});
         EXPECT_FALSE(IsTextCutout());
-        EXPECT_EQ(settings.imageSettings.fileName, textFromPath(picture()));
+        EXPECT_EQ(settings.imageSettings.fileName, Zuv::TextFromPath(picture()));
         EXPECT_EQ(settings.textSettings.hookPoint, before.hookPoint);
         EXPECT_EQ(settings.imageSettings.hookType, int(HookType::Bottom));
 

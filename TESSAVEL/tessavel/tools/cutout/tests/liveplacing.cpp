@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "platform/files.h"
 #include "platform/testing/driver.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
@@ -11,6 +10,7 @@
 #include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/preferences/preferences.h"
+#include "zuvcore/pathtext.h"
 
 using namespace Platform;
 using namespace Platform::Testing;
@@ -37,7 +37,7 @@ CutoutSource softDisk() {
 
 CutoutSource wholeRoom() {
     CutoutSettings settings;
-    settings.fileName = textFromPath(Samples / "room.thf");
+    settings.fileName = Zuv::TextFromPath(Samples / "room.thf");
     return LoadCutoutSource(settings, nullptr, false);
 }
 

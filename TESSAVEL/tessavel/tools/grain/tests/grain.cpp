@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include "platform/context.h"
-#include "platform/files.h"
 #include "platform/imagefile.h"
 #include "platform/program.h"
 #include "platform/testing/driver.h"
@@ -9,6 +8,7 @@
 #include "tessavel/tools/grain/setgrain.h"
 #include "tessavel/tools/settingswindows.h"
 #include "tvlmain/document/enginecontext.h"
+#include "zuvcore/pathtext.h"
 
 using namespace Platform;
 using namespace Platform::Testing;
@@ -43,7 +43,7 @@ TEST_F(GrainPane, DroppedPictureBecomesTheGrainAndItsBeginningCanBeDragged) {
         const View list = paneControl(2);
         dropFiles(View::convert({5, 5}, list, {}), {file});
         EXPECT_EQ(panel.settings.grain.type, GrainSettings::Raster);
-        EXPECT_EQ(panel.settings.grain.filename, textFromPath(file));
+        EXPECT_EQ(panel.settings.grain.filename, Zuv::TextFromPath(file));
         const auto raster = GetCurrentGrainTool();
         ASSERT_TRUE(raster);
         EXPECT_NE(raster, noise);

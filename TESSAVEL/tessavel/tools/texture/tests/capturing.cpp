@@ -1,12 +1,12 @@
 #include <gtest/gtest.h>
 
-#include "platform/files.h"
 #include "platform/testing/driver.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 #include "tessavel/tools/texture/settexture.h"
 #include "tessavel/tools/toolbox.h"
 #include "tvlmain/document/enginecontext.h"
+#include "zuvcore/pathtext.h"
 
 using namespace Platform;
 using namespace Platform::Testing;
@@ -54,7 +54,7 @@ TEST_F(CapturingTextures, ReflectionIsSavedAndUsedFromItsFile) {
         ASSERT_TRUE(settings.isCaptureSaved());
         EXPECT_TRUE(std::filesystem::exists(file));
         RasterImport saved(ImportPurpose::Texture);
-        ASSERT_TRUE(saved.load(textFromPath(file)));
+        ASSERT_TRUE(saved.load(Zuv::TextFromPath(file)));
         const auto again = saved.makeTexture(TextureKind::Tiled);
         ASSERT_EQ(again->width(), settings.captured().image->width());
         ASSERT_TRUE(again->alphaPixels());
@@ -64,7 +64,7 @@ TEST_F(CapturingTextures, ReflectionIsSavedAndUsedFromItsFile) {
 
         settings.useCapture();
         EXPECT_EQ(settings.texture.type, TextureSettings::Image);
-        EXPECT_EQ(settings.texture.filename, textFromPath(file));
+        EXPECT_EQ(settings.texture.filename, Zuv::TextFromPath(file));
 
         ToggleTexture();
         settings.texture.type = TextureSettings::Captured;
@@ -91,8 +91,8 @@ TEST_F(CapturingTextures, StylesAskOnceForTheFileOfWhatWasCutOut) {
         whenAsked([] { answer(2); });
         EXPECT_EQ(settings.cloned().pathForStyle(id), L"");
         whenAsked([&] { answer({file}); });
-        EXPECT_EQ(settings.cloned().pathForStyle(id), textFromPath(file));
-        EXPECT_EQ(settings.cloned().pathForStyle(id), textFromPath(file));
+        EXPECT_EQ(settings.cloned().pathForStyle(id), Zuv::TextFromPath(file));
+        EXPECT_EQ(settings.cloned().pathForStyle(id), Zuv::TextFromPath(file));
         EXPECT_TRUE(std::filesystem::exists(file));
         ResetAllTools();
     });

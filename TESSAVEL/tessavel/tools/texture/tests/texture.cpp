@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include "platform/context.h"
-#include "platform/files.h"
 #include "platform/imagefile.h"
 #include "platform/input.h"
 #include "platform/program.h"
@@ -13,6 +12,7 @@
 #include "tessavel/tools/texture/settexture.h"
 #include "tessavel/tools/toolbox.h"
 #include "tvlmain/document/enginecontext.h"
+#include "zuvcore/pathtext.h"
 
 using namespace Platform;
 using namespace Platform::Testing;
@@ -54,7 +54,7 @@ TEST_F(TexturePane, DroppedPictureIsPaintedAsThePanelSays) {
         SetTexture& panel = *TexturePanel();
         dropFiles(View::convert({5, 5}, paneControl(1), {}), {file});
         EXPECT_EQ(panel.settings.texture.type, TextureSettings::Image);
-        EXPECT_EQ(panel.settings.texture.filename, textFromPath(file));
+        EXPECT_EQ(panel.settings.texture.filename, Zuv::TextFromPath(file));
         panel.settings.texture.mode = TextureSettings::TwoD;
         panel.settings.texture.hScale = panel.settings.texture.vScale = 40.0f / 640;  // pixel on pixel
         panel.apply();
@@ -80,7 +80,7 @@ TEST_F(TexturePane, HandlesMoveWhatWasPaintedLast) {
         SetTexture& panel = *TexturePanel();
         panel.reset(true);
         panel.settings.texture.type = TextureSettings::Image;
-        panel.settings.texture.filename = textFromPath(file);
+        panel.settings.texture.filename = Zuv::TextFromPath(file);
         panel.settings.texture.mode = TextureSettings::TwoD;
         panel.settings.texture.hScale = panel.settings.texture.vScale = 0.5f;  // 320 pixels wide
         panel.apply();
@@ -148,7 +148,7 @@ TEST_F(TexturePane, PictureThatWasMissingIsReadOnceItIsBack) {
         EnableTexture(true);
         SetTexture& panel = *TexturePanel();
         panel.settings.texture.type = TextureSettings::Image;
-        panel.settings.texture.filename = textFromPath(file);
+        panel.settings.texture.filename = Zuv::TextFromPath(file);
         panel.save();
         const QuietApp quiet;
         const auto isThere = [&] {
@@ -200,7 +200,7 @@ TEST_F(TexturePane, IsThereAgainAfterARestart) {
     NextRun().runProgram([&] {
         const TextureSettings& texture = TexturePanel()->settings.texture;
         EXPECT_EQ(texture.type, TextureSettings::Image);
-        EXPECT_EQ(texture.filename, textFromPath(file));
+        EXPECT_EQ(texture.filename, Zuv::TextFromPath(file));
         EXPECT_EQ(texture.mode, TextureSettings::Autoplane);
         EXPECT_EQ(texture.vScale, 2) << "both scales change together";
         EnableTexture(false);
