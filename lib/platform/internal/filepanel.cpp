@@ -53,6 +53,9 @@ FilePanel::FilePanel(QWidget* parent) : QFileDialog(parent) {
     }
     if (auto* parts = findChild<QSplitter*>(QStringLiteral("splitter"))) parts->setSizes({120, 500});
     nameField = findChild<QLineEdit*>(QStringLiteral("fileNameEdit"));
+    // What is typed after a click on a place is the name of a file there.
+    if (auto* places = findChild<QAbstractItemView*>(QStringLiteral("sidebar")))
+        connect(places, &QAbstractItemView::clicked, nameField, [this] { nameField->setFocus(); });
     // Qt selects in the list what is being typed. Where no window manager says that the program is active, it
     // then writes that item's name over a typed path.
     disconnect(nameField, SIGNAL(textChanged(QString)), this, SLOT(_q_autoCompleteFileName(QString)));

@@ -218,6 +218,18 @@ TEST_F(FileDialogs, GetTheKeysBackFromQuestionsAndMenus) {
     bar.dispose();
 }
 
+TEST_F(FileDialogs, TakeANameAfterAClickOnAPlace) {
+    FileDialog dialog = FileDialog::chooseFiles(options);
+    whenAsked([&] {
+        const Bounds content = Window::first().bounds(WindowPart::Content);
+        click(Point{content.left + 60.0, content.top + 84.0});  // the user's own folder
+        type(L"pictures/a.vmx");
+        key(KeyChar::Return);
+    });
+    EXPECT_EQ(dialog.run(), NoError);
+    EXPECT_EQ(dialog.files(), std::vector{folder / "a.vmx"});
+}
+
 TEST_F(FileDialogs, GetNoKeysBehindAnotherDocument) {
     const Window parent = Window::create(WindowClass::Document, {}, {50, 50, 750, 600});
     const Window other = Window::create(WindowClass::Document, {}, {50, 90, 750, 640});
