@@ -7,6 +7,8 @@
 #include "tessavel/layers/layermanager.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
+#include "tessavel/tools/settingswindows.h"
+#include "tessavel/tools/toolboxwindows.h"
 
 using namespace Platform;
 using namespace Platform::Testing;
@@ -31,6 +33,18 @@ TEST_F(ShownPalettes, SnapToDocuments) {
         if (const char* folder = std::getenv("PICTURES"))
             savePicture(std::filesystem::path(folder) / "program.png");
     });
+}
+
+TEST_F(ShownPalettes, SettingsBesideEachOtherLeaveTheToolboxFree) {
+    setWorkspaceSize(1280, 800);
+    runProgram([&] {
+        ShowAdvancedSettings();
+        ShowGrainFade();
+        ShowColourTexture();
+        EXPECT_GE(TheApp().lasting<ColourTexture>().window().bounds(WindowPart::Structure).left,
+                  TheApp().lasting<CWndToolbox>().window().bounds(WindowPart::Structure).right);
+    });
+    setWorkspaceSize(1200, 800);
 }
 
 TEST_F(ShownPalettes, TheKeyboardGoesThroughTheLayers) {

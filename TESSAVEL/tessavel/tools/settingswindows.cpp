@@ -10,6 +10,7 @@
 #include "tessavel/tools/matte/lockpalette.h"
 #include "tessavel/tools/toolbarcontainer.h"
 #include "tessavel/tools/toolbarcontainer2.h"
+#include "tessavel/tools/toolboxwindows.h"
 #include "toolkit/tabwindows.h"
 #include "tvlmain/preferences/preferences.h"
 #include "zuvcore/messages.h"
@@ -42,19 +43,21 @@ void toggle() {
 template <class... Palettes>
 int leftBeside(const Window& window, const Bounds& wanted) {
     Bounds place = wanted;
-    const auto avoid = [&](const DraggableWindow* palette) {
+    const auto isCovered = [&](const DraggableWindow* palette, Bounds& other) {
         if (!palette || !palette->isVisible() || palette->window() == window) return false;
-        const Bounds other = TabWindows::shownWindow(palette->window()).bounds(WindowPart::Structure);
-        if (other.left >= place.right || other.right <= place.left || other.top >= place.bottom ||
-            other.bottom <= place.top)
-            return false;
-        place = place.offset(other.left - place.right, 0);
-        return true;
+        other = TabWindows::shownWindow(palette->window()).bounds(WindowPart::Structure);
+        return other.left < place.right && other.right > place.left && other.top < place.bottom &&
+               other.bottom > place.top;
     };
-    while ((avoid(TheApp().ifMade<Palettes>()) || ...)) {
+    Bounds other;
+    while ((isCovered(TheApp().ifMade<Palettes>(), other) || ...)) {
+        place = place.offset(other.left - place.right, 0);
         if (place.left < Workspace::usableBounds().left) return wanted.left;
     }
-    return place.left;
+    // On a small screen the margins of two palettes may lie over each other, but the toolbox stays free.
+    constexpr int margin = 10;
+    if (!isCovered(TheApp().ifMade<CWndToolbox>(), other)) return place.left;
+    return other.right - place.left <= margin ? other.right : wanted.left;
 }
 
 // Below a toolbar, at its left or its right end; without one at the upper left of the workspace.
