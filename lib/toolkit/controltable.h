@@ -13,6 +13,7 @@
 #include "toolkit/numberfields.h"
 #include "toolkit/rangecontrols.h"
 #include "toolkit/thumbsettings.h"
+#include "toolkit/viewcontrols.h"
 
 // The controls of a panel as a table: a row for each, with its number in the interface file, the value that
 // it shows and what a change calls.
@@ -93,6 +94,20 @@ public:
         return make<TextControl, std::wstring>(
             id, [] { return std::make_unique<TextControl>(); }, &TextControl::setText, &TextControl::getText,
             get, set);
+    }
+    // The name of a file, which the user changes elsewhere.
+    template <class Get>
+    static ControlRow fileName(int id, Get get) {
+        ControlRow row;
+        row.id = id;
+        row.create = [] { return std::make_unique<FilenameControl>(); };
+        row.show = [=](AnyControl& control, Panel& panel) {
+            auto& name = static_cast<FilenameControl&>(control);
+            name.setSmallSize();
+            name.setPath(std::invoke(get, panel));
+        };
+        row.changed = [](AnyControl&, Panel&, int) {};
+        return row;
     }
     // A thumbnail in which the user drags settings: all controls follow, and at the end they are applied.
     template <class Apply>

@@ -8,7 +8,6 @@
 #include "tessavel/tools/brush/strokerows.h"
 #include "tessavel/tools/dynamics/brushdynamics.h"
 #include "toolkit/filenameview.h"
-#include "toolkit/viewcontrols.h"
 #include "tvlmain/brush/brushimage.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/rounding.h"
@@ -129,10 +128,7 @@ std::span<const ControlRow<SetBrush>> SetBrush::shapeRows() {
         Row::integer(
             201, {0, 100}, [](SetBrush& panel) { return 100 - brushOf(panel).hardness; },
             [](SetBrush& panel, int percent) { SetBrushSoftness(panel.settings, percent); }),
-        Row::make<FilenameControl, std::wstring>(
-            103, [] { return std::make_unique<FilenameControl>(); }, &FilenameControl::setPath,
-            [](const FilenameControl&) { return std::wstring(); },
-            [](SetBrush& panel) { return brushOf(panel).filename; }, [](SetBrush&, const std::wstring&) {}),
+        Row::fileName(103, [](SetBrush& panel) { return brushOf(panel).filename; }),
         amount(
             501, {1, 1'000'000, 1, LongestBristleSlider},
             [](SetBrush& panel) {

@@ -5,7 +5,6 @@
 #include "tessavel/tools/recordrows.h"
 #include "tessavel/web/modelwarehouse.h"
 #include "toolkit/swatchbuttons.h"
-#include "toolkit/viewcontrols.h"
 #include "tvlmain/cutout/cutouthook.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/rounding.h"
@@ -155,11 +154,7 @@ Row textField() {
         call<&CSetCutout::setText, const std::wstring&>);
 }
 Row fileName() {
-    return Row::make<FilenameControl, std::wstring>(
-        201, [] { return std::make_unique<FilenameControl>(); }, &FilenameControl::setPath,
-        [](FilenameControl&) { return std::wstring(); },
-        [](SetCutout& p) { return p.settings.imageSettings.fileName; },
-        [](SetCutout&, const std::wstring&) {});
+    return Row::fileName(201, [](SetCutout& p) { return p.settings.imageSettings.fileName; });
 }
 
 }  // namespace

@@ -9,7 +9,6 @@
 #include "tessavel/tools/toolbox.h"
 #include "toolkit/alerts.h"
 #include "toolkit/filenameview.h"
-#include "toolkit/viewcontrols.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/styles/settingsstore.h"
 #include "tvlmain/styles/stylehosts.h"
@@ -215,10 +214,7 @@ std::span<const Row> SetGrain::controlRows() {
             [](SetGrain& p, const Scale& scale) { change<&Grain::scale>(p, scale.value); }),
 
         Row::plain(300).shownWhen(isOneOf<Grain::Raster, Grain::Cube>),
-        Row::make<FilenameControl, std::wstring>(
-            301, [] { return std::make_unique<FilenameControl>(); }, &FilenameControl::setPath,
-            [](FilenameControl&) { return std::wstring(); }, shownFile,
-            [](SetGrain&, const std::wstring&) {}),
+        Row::fileName(301, shownFile),
 
         Row::plain(200).shownWhen(isOneOf<Grain::Raster>),
         Row::list(

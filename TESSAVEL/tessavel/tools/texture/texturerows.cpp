@@ -5,7 +5,6 @@
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/recordrows.h"
 #include "tessavel/tools/texture/settexture.h"
-#include "toolkit/viewcontrols.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/rounding.h"
 #include "zuvcore/units.h"
@@ -131,10 +130,7 @@ std::span<const Row> SetTexture::controlRows() {
         pickButton(706, TexturePicks::Sample::Light),
 
         Row::plain(500).shownWhen(isOneOf<Settings::Image, Settings::CubeMap>),
-        Row::make<FilenameControl, std::wstring>(
-            501, [] { return std::make_unique<FilenameControl>(); }, &FilenameControl::setPath,
-            [](FilenameControl&) { return std::wstring(); }, shownFile,
-            [](SetTexture&, const std::wstring&) {}),
+        Row::fileName(501, shownFile),
 
         pickButton<&SetTexture::clonePicker>(502).enabledWhen(
             [](SetTexture& p) { return TheApp().frontDocumentView() && isImage(p) && liesOnSurfaces(p); }),
