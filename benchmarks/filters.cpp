@@ -45,7 +45,8 @@ public:
                 colours.write(x, y, {wave(0.01, 0.02), wave(0.03, -0.01), wave(-0.02, 0.05), 255});
                 depths.write(x, y, 1000000000u + 100000u * unsigned(x + y));
             }
-        for (int tile = 0; tile < document.tiles.tileCount(); ++tile) document.markTileDirty(tile);
+        document.layers.clear();  // a blank one would cover all
+        document.prepareForEditing();
         document.flattenAll();
         ResetToolPipeline();
         BrushSettings brush;

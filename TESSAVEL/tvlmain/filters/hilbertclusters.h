@@ -22,9 +22,12 @@ private:
     };
     Block* blockAt(int x, int y);  // null outside the picture
     void work(Block& block, int x, int y);
+    class Cell;
+    void readTones(const Cell& cell, PixelPoint block, float* tones) const;
+    void layClusters(Block& block, std::span<float> tones, std::uint8_t* levels) const;
 
     const ToneCurve tone;
     const int clusterLength, blockSize, blocksAcross;
     std::vector<Block> blocks;
-    TileBitmapAccess<RgbaPixel> source;
+    const Zuv::Handle<RgbaBitmap> source;
 };
