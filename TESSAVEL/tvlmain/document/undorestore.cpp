@@ -72,7 +72,9 @@ bool UndoBufferImp::restoreLayers(const UndoRecord& record) {
             const bool isAnother = old < 0 || layer.visible != then.visible ||
                                    layer.blendType != then.blendType || layer.opacity != then.opacity ||
                                    !then.hasSamePlanes(layer);
-            const bool hasMoved = old >= 0 && old != position;
+            const bool crossesCutouts =
+                (old < document.cutoutLayerPosition) != (position < record.cutoutLayerPosition);
+            const bool hasMoved = old >= 0 && (old != position || crossesCutouts);
             if (old >= 0) goes[old] = false;
             if (wasVisible && (isAnother || hasMoved)) invalidate(layer);
             if (isAnother || hasMoved) layer.changed = true;

@@ -109,6 +109,19 @@ TEST_F(History, LayersComeBackWithIdentityAndPixels) {
     EXPECT_EQ(document.layers[0].name, L"sketch");
 }
 
+TEST_F(History, LayersBehindTheCutoutsComeBeforeThemAgain) {
+    addLayer(L"sketch");
+    stroke(20, 20, Red);
+    ++document.cutoutLayerPosition;
+    history().record(LayerMovedUp);
+    document.flattenAll();
+    for (const auto operation : {DocumentOperation::Undo, DocumentOperation::Redo}) {
+        run(operation);
+        EXPECT_EQ(dirtyTiles(), 1);
+        document.flattenAll();
+    }
+}
+
 TEST_F(History, OpacityChangesInARowAreOneStep) {
     setOpacity(0.9f);
     setOpacity(0.5f);
