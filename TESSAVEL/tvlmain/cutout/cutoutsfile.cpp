@@ -331,6 +331,7 @@ Styles readCutouts(VumoDocument& document, StyleLib& library, bool* foundElsewhe
 
 }  // namespace
 
+// By way of the text: rounding with powers of ten gives another last bit for one number in twenty.
 SurfaceFrame CutoutFrameAsKept(const SurfaceFrame& frame) {
     SurfaceFrame kept = frame;
     readAxes(axesText(frame), kept);
