@@ -6,7 +6,7 @@
 #include "tvlmain/cutout/cutout.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/cutoutshadow.h"
-#include "tvlmain/cutout/floatingcutoutimp.h"
+#include "tvlmain/cutout/litsurfaces.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/program.h"
 #include "tvlmain/testing/testroom.h"
@@ -121,7 +121,12 @@ void ItsShadow(benchmark::State& state) {
     state.counters["pixels"] = double(area.max.x - area.min.x + 1) * (area.max.y - area.min.y + 1);
     const auto cutout = Cutout::createFor(*item);
     CompareWithPlain<ProcessorTime>(
-        state, [&] { cutout->recastShadow(item, room.view); }, [&] { sampleOnce(room, *item, area); });
+        state,
+        [&] {
+            LitSurfaces surfaces(room.document);
+            cutout->recastShadow(item, room.view, surfaces);
+        },
+        [&] { sampleOnce(room, *item, area); });
 }
 BENCHMARK(ItsShadow)->UseManualTime()->Unit(benchmark::kMillisecond);
 

@@ -11,6 +11,7 @@
 namespace {
 
 constexpr double SecondsBetweenPolls = 0.2;
+constexpr double WorkForDrawing = 4;  // so many times as long as drawing took, nothing else is drawn
 
 struct ProgressState {
     ProgressDisplay* display = nullptr;
@@ -18,7 +19,7 @@ struct ProgressState {
     int lastPercent = -1;
     float from = 0, to = 1;  // the active range
 
-    double lastPoll = -1;
+    double lastPoll = -1, nextDrawing = -1;
     bool cancelled = false;
 } state;
 
@@ -92,11 +93,14 @@ ProgressRange::~ProgressRange() {
 bool PollUserCancel() {
     if (state.lastPoll >= 0 && Platform::eventTime() - state.lastPoll < SecondsBetweenPolls) return false;
     const bool found = Platform::cancelIsWaiting();
-    if (found)
-        state.cancelled = true;
-    else
-        Platform::letOneWindowEventThrough();
     state.lastPoll = Platform::eventTime();
+    if (found) {
+        state.cancelled = true;
+    } else if (const double start = state.lastPoll; start >= state.nextDrawing) {
+        Platform::letOneWindowEventThrough();
+        state.lastPoll = Platform::eventTime();
+        state.nextDrawing = state.lastPoll + WorkForDrawing * (state.lastPoll - start);
+    }
     return found;
 }
 

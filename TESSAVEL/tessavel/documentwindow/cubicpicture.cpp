@@ -3,6 +3,7 @@
 #include "tessavel/documentwindow/maccubicview.h"
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/printedpicture.h"
+#include "toolkit/progress.h"
 #include "tvlmain/multifill/runflags.h"
 #include "tvlmain/preferences/preferences.h"
 #include "zuvcore/rounding.h"
@@ -68,8 +69,10 @@ void MacCubicView::invalidate(const FaceRects& region, bool deferred) {
         show(currentZoom, false);  // it has become another one
     const Rect changed = viewRect(region);
     if (!changed.empty()) {
+        const bool isBusy = IsProgressActive();
+        isStale |= isBusy;
         if (!isStale) render(changed);  // else the next drawing renders everything
-        deferred ? contentView().invalidate(changed) : contentView().draw(changed);
+        deferred || isBusy ? contentView().invalidate(changed) : contentView().draw(changed);
     }
     InvalidateNavigator();
 }

@@ -4,6 +4,7 @@
 #include "tessavel/documentwindow/macnormalview.h"
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/printedpicture.h"
+#include "toolkit/progress.h"
 #include "tvlmain/cutout/cutouthost.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/multifill/runflags.h"
@@ -64,8 +65,10 @@ void MacNormalView::renderWaiting() {
 
 void MacNormalView::invalidate(const FaceRects& region, bool deferred) {
     if (MultiFillSuspendDrawing || region.isEmpty() || gathersChange(region)) return;
-    if (hasStore()) {  // else the next drawing renders everything
-        if (region[0].isInside(visibleRect())) {
+    const bool isBusy =
+        IsProgressActive();  // then a look for the cancel key lets drawings through, in measure
+    if (hasStore()) {        // else the next drawing renders everything
+        if (!isBusy && region[0].isInside(visibleRect())) {
             render(region[0]);
         } else {
             const TileGeometry& grid = document().tileGeometry();
@@ -73,10 +76,10 @@ void MacNormalView::invalidate(const FaceRects& region, bool deferred) {
             ForEachBlock(grid, region[0], [&](const TileArea& part, int) {
                 return waiting[std::size_t(grid.tileAt(part.x, part.y))] = true;
             });
-            renderWaiting();
+            if (!isBusy) renderWaiting();
         }
     }
-    if (deferred)
+    if (deferred || isBusy)
         contentView().invalidate(viewRect(region[0]));
     else
         contentView().draw(viewRect(region[0]));

@@ -73,6 +73,9 @@ protected:
 
     void runColourStages(StageRow&, int first, int end);  // effect to grain, in their order
 
+    // Whether a stage looks at what the document shows, which must be composed for it.
+    virtual bool looksAtPicture() const { return true; }
+
     // Called when the stroke works on another plane than the document's own surface at its start.
     virtual void setStrokePlane(const WorldPlane&) {}
 

@@ -25,7 +25,10 @@ struct ScratchRows {
 // The tiles that marks are being laid in. Each is looked up once for all of its rows.
 class Applicator::OpenTiles {
 public:
-    OpenTiles(VumoDocument& itsDocument, bool useCaches) : document(itsDocument), withCaches(useCaches) {}
+    OpenTiles(VumoDocument& itsDocument, const Applicator& applicator)
+        : document(itsDocument),
+          withCaches(applicator.usesCache || applicator.mixesMarks),
+          withPicture(applicator.looksAtPicture()) {}
 
     // The pixels from (x, y) to the end of their tile's row. The count is 0 where there are none.
     struct Row {
@@ -40,7 +43,7 @@ public:
         if (open.tile == tile)
             open.span.advance(pixel - open.pixel);
         else
-            document.paintSpanPointers(x, y, open.span, withCaches);
+            document.paintSpanPointers(x, y, open.span, withCaches, withPicture);
         open.tile = tile;
         open.pixel = pixel;
         return {&open.span, grid.rowLengthAt(x) - (x & grid.maskX)};
@@ -52,14 +55,14 @@ private:
         PaintSpan span;
     };
     VumoDocument& document;
-    const bool withCaches;
+    const bool withCaches, withPicture;
     std::array<Open, 4> tiles;  // by their column
 };
 
 FaceRects Applicator::applyCoverageRow(VumoDocument& document, int x0, int y, int first, int end,
                                        const float* coverage) {
     FaceRects changed(document);
-    OpenTiles tiles(document, usesCache || mixesMarks);
+    OpenTiles tiles(document, *this);
     layRow(document, tiles, {x0, y}, first, end, coverage, changed);
     return changed;
 }
@@ -159,7 +162,7 @@ FaceRects Applicator::applyDabs(VumoDocument& document, std::span<const Dab> dab
     for (const Dab& dab : dabs) region.unite(dab.region);
 
     constexpr int PixelsAtOnce = 8192;  // stay in the processor's cache while all dabs are added
-    OpenTiles tiles(document, usesCache || mixesMarks);
+    OpenTiles tiles(document, *this);
     std::vector<float> own;
     for (int face = 0; face < region.count(); ++face) {
         const Zuv::IntExtent& area = region[face];

@@ -15,7 +15,9 @@ class VumoDocument;
 // Brings a tile of the document's composite up to date when its flag says that it isn't. Does nothing for a
 // tile that doesn't exist: pass what TileGeometry::tileAt gives.
 void FlattenDocumentLayers(VumoDocument& document, int tile);
-// The same for all tiles that the region meets, on all cores. False when cancelled.
+// Enough for who reads only depths and materials: the shadows of cutouts may still be missing.
+void FlattenDocumentSurfaces(VumoDocument& document, int tile);
+// The whole of all tiles that the region meets, on all cores. False when cancelled.
 bool FlattenDocumentLayers(VumoDocument& document, const Zuv::IntExtent& region,
                            const std::atomic<bool>* cancel = nullptr);
 

@@ -14,21 +14,27 @@ RgbaPixel CutoutTileEntry::pixel(std::size_t p) const {
     return {c.red, c.green, c.blue, alpha(p)};
 }
 
-CutoutTile::CutoutTile(const CutoutSet& cutouts, const TileGeometry& grid, int tile) {
+std::vector<CutoutTileEntry> CutoutsInTile(const CutoutSet& cutouts, int tile) {
+    std::vector<CutoutTileEntry> entries;
+    for (const auto& cutout : cutouts) {
+        const auto coverage = cutout->isVisible() ? cutout->data().coverage() : nullptr;
+        if (!coverage || coverage->isEmptyTile(tile)) continue;
+        CutoutTileEntry& entry = entries.emplace_back();
+        entry.cutout = cutout;
+        entry.opacity = cutout->fade();
+        entry.coverage = coverage->tileForRead(tile, entry.coverageTile);
+        if (const auto colour = cutout->data().colour())
+            entry.colour = colour->tileForRead(tile, entry.colourTile);
+    }
+    return entries;
+}
+
+CutoutTile::CutoutTile(const CutoutSet& cutouts, const TileGeometry& grid, int tile)
+    : entries(CutoutsInTile(cutouts, tile)) {
     const TileArea area = grid.area(tile);
     const int pixels = area.width * area.height;
     for (const auto& cutout : cutouts) {
-        if (!cutout->isVisible()) continue;
-        const FloatingCutoutData& data = cutout->data();
-        const auto coverage = data.coverage();
-        if (coverage && !coverage->isEmptyTile(tile)) {
-            CutoutTileEntry& entry = entries.emplace_back();
-            entry.cutout = cutout;
-            entry.opacity = cutout->fade();
-            entry.coverage = coverage->tileForRead(tile, entry.coverageTile);
-            if (const auto colour = data.colour()) entry.colour = colour->tileForRead(tile, entry.colourTile);
-        }
-        const auto cast = cutout->castsShadow() ? data.shadow() : nullptr;
+        const auto cast = cutout->isVisible() && cutout->castsShadow() ? cutout->data().shadow() : nullptr;
         if (!cast || cast->isEmptyTile(tile)) continue;
         TileHandle holder;
         const float* of = cast->tileForRead(tile, holder);

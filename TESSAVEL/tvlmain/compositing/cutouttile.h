@@ -20,9 +20,11 @@ struct CutoutTileEntry {
     TileHandle colourTile, coverageTile;
 };
 
+// Those of the cutouts that are visible and cover some of it.
+std::vector<CutoutTileEntry> CutoutsInTile(const CutoutSet& cutouts, int tile);
+
 // What cutouts bring into one tile.
 struct CutoutTile {
-    // Onlyvisible: cutouts that the user has hidden bring nothing.
     CutoutTile(const CutoutSet& cutouts, const TileGeometry& grid, int tile);
 
     std::vector<CutoutTileEntry> entries;

@@ -15,9 +15,12 @@
 
 namespace {
 
-bool isOutdated(const VumoDocument& document, int tile) {
+bool isOutdated(const VumoDocument& document, int tile, bool evenIfOnlyShadows = true) {
     const Zuv::SharedInterlock flags(document.tileFlagInterlock);
-    return tile >= 0 && tile < document.tiles.tileCount() && document.tileFlags[tile] != TileUpToDate;
+    if (tile < 0 || tile >= document.tiles.tileCount()) return false;
+    const std::uint8_t state = document.tileFlags[tile];
+    return state != TileUpToDate &&
+           (evenIfOnlyShadows || state != TilePartlyOutdated || !document.outdatedParts[tile].onlyShadows);
 }
 
 CutoutSet shownCutouts(VumoDocument& document) {
@@ -93,6 +96,10 @@ void FlattenDocumentLayers(VumoDocument& document, int tile) {
         update.compose();
         update.finish();
     }
+}
+
+void FlattenDocumentSurfaces(VumoDocument& document, int tile) {
+    if (isOutdated(document, tile, false)) FlattenDocumentLayers(document, tile);
 }
 
 bool FlattenDocumentLayers(VumoDocument& document, const Zuv::IntExtent& region,

@@ -5,6 +5,8 @@
 #include "tvlmain/brush/applicator.h"
 #include "tvlmain/cutout/floatingcutoutitem.h"
 
+class LitSurfaces;
+
 // How a cutout joins its document.
 struct CutoutPlacing {
     std::wstring path;  // of its group
@@ -39,7 +41,8 @@ public:
     virtual Zuv::Handle<CFloatingCutoutItem> place(VumoDocument&, VumoViewBase&, const SurfaceFrame&,
                                                    const CutoutPlacing& = {}) = 0;
     // Casts the shadow of a placed cutout anew. False when the user cancelled.
-    virtual bool recastShadow(const Zuv::Handle<CFloatingCutoutItemImp>& item, VumoViewBase& view) = 0;
+    virtual bool recastShadow(const Zuv::Handle<CFloatingCutoutItemImp>& item, VumoViewBase& view,
+                              LitSurfaces& surfaces) = 0;
 };
 
 // Draws a placed cutout again with these settings, in this place, and with the tools that it was placed with.
@@ -53,7 +56,8 @@ Zuv::Handle<CFloatingCutoutItem> RenderCutoutAgain(const Zuv::Handle<CFloatingCu
 Zuv::Handle<CFloatingCutoutItem> MoveCutout(const Zuv::Handle<CFloatingCutoutItemImp>& item,
                                             const SurfaceFrame& frame, VumoViewBase& view);
 // Only its shadow. False when the user cancelled.
-bool RecastCutoutShadow(const Zuv::Handle<CFloatingCutoutItemImp>& item, VumoViewBase& view);
+bool RecastCutoutShadow(const Zuv::Handle<CFloatingCutoutItemImp>& item, VumoViewBase& view,
+                        LitSurfaces& surfaces);
 
 // The cutout that is being drawn now, before it has joined its document. Null when there is none.
 Zuv::Handle<CFloatingCutoutItemImp> CurrentCutoutItem();

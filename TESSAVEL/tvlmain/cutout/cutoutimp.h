@@ -44,9 +44,12 @@ public:
 
     Zuv::Handle<CFloatingCutoutItem> place(VumoDocument&, VumoViewBase&, const SurfaceFrame&,
                                            const CutoutPlacing&) override;
-    bool recastShadow(const Zuv::Handle<CFloatingCutoutItemImp>& item, VumoViewBase& view) override;
+    bool recastShadow(const Zuv::Handle<CFloatingCutoutItemImp>& item, VumoViewBase& view,
+                      LitSurfaces& surfaces) override;
 
 private:
+    bool looksAtPicture() const override { return matte || grain; }
+
     // ---- While the mouse is down (cutout.cpp)
     struct SurfacePoint {
         Zuv::Point<3> world;
@@ -67,7 +70,7 @@ private:
     bool drawPicture(VumoDocument& document, VumoViewBase& view, const FaceRects& region);
     bool drawModel(VumoDocument& document, VumoViewBase& view, const SurfaceFrame& frame,
                    const Zuv::NonUniformTransform<3>& placement, const FaceRects& region);
-    bool castShadow(CFloatingCutoutItemImp& item, VumoViewBase& view);
+    bool castShadow(CFloatingCutoutItemImp& item, VumoViewBase& view, LitSurfaces& surfaces);
 
     CutoutSource source_;
     CutoutSettings settings_;

@@ -11,14 +11,10 @@
 
 namespace {
 
-struct CutoutAtDepth {
-    Zuv::Handle<CFloatingCutoutItem> cutout;
-    std::uint32_t depth;
-};
-
 // From front to back. Those that lie on one surface, as far as the picture knows, go by their order, the
 // later ones in front.
 void sortByDepth(std::vector<CutoutAtDepth>& cutouts, std::uint32_t tolerance) {
+    if (cutouts.size() < 2) return;
     std::ranges::sort(cutouts, {}, &CutoutAtDepth::depth);
     for (auto first = cutouts.begin(); first != cutouts.end();) {
         const auto end = std::find_if(first, cutouts.end(), [&](const CutoutAtDepth& next) {
@@ -35,20 +31,29 @@ void sortByDepth(std::vector<CutoutAtDepth>& cutouts, std::uint32_t tolerance) {
 
 void CFloatingCutoutImp::cutoutAt(Zuv::Handle<CFloatingCutoutItem>& item, PixelPoint pixel, unsigned cycle,
                                   bool opaqueOnly) const {
+    const int tile = document_.tiles.tileAt(pixel.x, pixel.y);
+    if (tile < 0) return;
+    CutoutSet visible;
+    visibleCutouts(visible);
+    CutoutsOverTile here(document_, visible, tile);
+    if (CFloatingCutoutItem* const found = here.at(pixel, cycle, opaqueOnly)) item = found;
+}
+
+CutoutsOverTile::CutoutsOverTile(const VumoDocument& itsDocument, const CutoutSet& cutouts, int tile)
+    : document(itsDocument), entries(CutoutsInTile(cutouts, tile)) {}
+
+CFloatingCutoutItem* CutoutsOverTile::at(PixelPoint pixel, unsigned cycle, bool opaqueOnly) {
+    const TileGeometry& grid = document.tiles;
+    const std::size_t p = std::size_t(pixel.y & grid.maskY) * std::size_t(grid.rowLengthAt(pixel.x)) +
+                          std::size_t(pixel.x & grid.maskX);
     const float threshold = opaqueOnly ? 0.5f : 0.005f;
-    std::vector<CutoutAtDepth> hits;
-    const int slot = document_.tiles.tileAt(pixel.x, pixel.y);
-    if (slot < 0) return;
-    root_->forEachCutout([&](CFloatingCutoutItem& cutout) {
-        const auto coverage = cutout.data().coverage();
-        if (!cutout.isVisible() || !coverage || coverage->isEmptyTile(slot)) return;
-        TileHandle tile;
-        if (*coverage->pixelForRead(pixel.x, pixel.y, tile) > threshold)
-            hits.push_back({&cutout, cutout.data().depthAt(pixel.x, pixel.y)});
-    });
-    if (hits.empty()) return;
-    sortByDepth(hits, document_.depthTolerance);
-    item = hits[cycle % hits.size()].cutout;
+    hits.clear();
+    for (const CutoutTileEntry& entry : entries)
+        if (entry.coverage[p] > threshold)
+            hits.push_back({entry.cutout.get(), entry.cutout->data().depthAt(pixel.x, pixel.y)});
+    if (hits.empty()) return nullptr;
+    sortByDepth(hits, document.depthTolerance);
+    return hits[cycle % hits.size()].cutout;
 }
 
 std::vector<Zuv::Handle<CFloatingCutoutItem>> CFloatingCutoutImp::cutoutsInRect(

@@ -10,7 +10,7 @@
 #include "tvlmain/cutout/cutoutplacement.h"
 #include "tvlmain/cutout/cutoutsfile.h"
 #include "tvlmain/cutout/cutoutshadow.h"
-#include "tvlmain/cutout/floatingcutoutimp.h"
+#include "tvlmain/cutout/litsurfaces.h"
 #include "tvlmain/cutout/modellight.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/enginecontext.h"
@@ -116,7 +116,8 @@ bool CutoutImp::drawPicture(VumoDocument& document, VumoViewBase& view, const Fa
     for (int face = 0; face < region.count(); ++face) {
         const Zuv::IntExtent& area = region[face];
         if (area.isEmpty()) continue;
-        FlattenDocumentLayers(document, area);  // on all cores, where the rows would ask for tile after tile
+        // On all cores, where the rows would ask for tile after tile.
+        if (looksAtPicture()) FlattenDocumentLayers(document, area);
         const std::vector<float> all(std::size_t(area.max.x - area.min.x + 1), 1.0f);
         FaceRects changed(document);
         for (int y = area.min.y; y <= area.max.y; ++y) {
@@ -133,7 +134,7 @@ bool CutoutImp::drawPicture(VumoDocument& document, VumoViewBase& view, const Fa
     return true;
 }
 
-bool CutoutImp::castShadow(CFloatingCutoutItemImp& item, VumoViewBase& view) {
+bool CutoutImp::castShadow(CFloatingCutoutItemImp& item, VumoViewBase& view, LitSurfaces& surfaces) {
     FloatingCutoutDataImp& data = item.data();
     const Placement placement = source_.placement(data.mutableDocument(), data.frame, settings_);
     const CutoutDefaults& defaults = CurrentCutoutDefaults();
@@ -144,10 +145,11 @@ bool CutoutImp::castShadow(CFloatingCutoutItemImp& item, VumoViewBase& view) {
     ShadowCaster shadow(data, placement, settings_, source_);
     data.lightDirection = defaults.lightDirection;
     data.lightSpread = defaults.lightSpread;
-    const bool finished = shadow.cast(view, [this](StageRow& row, int first, int end) {
-        runFog(row, first, end);
-        runGrain(row, first, end);
-    });
+    const bool finished =
+        shadow.cast(view, surfaces, looksAtPicture(), [this](StageRow& row, int first, int end) {
+            runFog(row, first, end);
+            runGrain(row, first, end);
+        });
     data.matchCubeSeams();
     return finished;
 }
@@ -200,7 +202,8 @@ Zuv::Handle<CFloatingCutoutItem> CutoutImp::place(VumoDocument& document, VumoVi
         data->matchCubeSeams();
         if (finished && shades) {
             range.step(0.95);
-            finished = castShadow(*item, view);
+            LitSurfaces surfaces(document);
+            finished = castShadow(*item, view, surfaces);
         }
         cutoutBlender->target = nullptr;
     }
@@ -224,11 +227,12 @@ Zuv::Handle<CFloatingCutoutItem> CutoutImp::place(VumoDocument& document, VumoVi
     return item;
 }
 
-bool CutoutImp::recastShadow(const Zuv::Handle<CFloatingCutoutItemImp>& item, VumoViewBase& view) {
+bool CutoutImp::recastShadow(const Zuv::Handle<CFloatingCutoutItemImp>& item, VumoViewBase& view,
+                             LitSurfaces& surfaces) {
     if (!source_) return true;
     const FloatingCutoutDataImp& data = item->data();
     Applicator::beginStroke(data.mutableDocument(), view, data.strokePoint);
-    const bool finished = castShadow(*item, view);
+    const bool finished = castShadow(*item, view, surfaces);
     for (PipelineTool* stage :
          {static_cast<PipelineTool*>(fog.get()), static_cast<PipelineTool*>(grain.get())})
         if (stage) stage->endStroke();
@@ -367,7 +371,8 @@ Zuv::Handle<CFloatingCutoutItem> RenderCutoutAgain(const Zuv::Handle<CFloatingCu
     return result;
 }
 
-bool RecastCutoutShadow(const Zuv::Handle<CFloatingCutoutItemImp>& item, VumoViewBase& view) {
+bool RecastCutoutShadow(const Zuv::Handle<CFloatingCutoutItemImp>& item, VumoViewBase& view,
+                        LitSurfaces& surfaces) {
     const ToolsKept tools;
-    return withItsStages(Cutout::createFor(*item), *item)->recastShadow(item, view);
+    return withItsStages(Cutout::createFor(*item), *item)->recastShadow(item, view, surfaces);
 }

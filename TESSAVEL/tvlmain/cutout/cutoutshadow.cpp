@@ -8,6 +8,7 @@
 #include "toolkit/progress.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/cutoutplacement.h"
+#include "tvlmain/cutout/litsurfaces.h"
 #include "tvlmain/cutout/modellight.h"
 #include "tvlmain/cutout/tessavelreporter.h"
 #include "tvlmain/document/document.h"
@@ -161,19 +162,6 @@ FaceRects ShadowCaster::region() const {
     return result;
 }
 
-// Whether the side of the surface that shows is turned to the light. The cutout itself isn't among the placed
-// ones yet when it is drawn for the first time.
-bool ShadowCaster::isLit(int x, int y, std::uint32_t code, bool onCutout) const {
-    const FloatingCutoutData* seen = onCutout ? &cutout : nullptr;
-    Zuv::Handle<CFloatingCutoutItem> over;
-    if (!seen && document.floatingCutouts) document.floatingCutouts->cutoutAt(over, {x, y}, 0, true);
-    if (over && over->data().depthAt(x, y) == code) seen = &over->data();
-    Vector<3> normal = (seen ? seen->planeAt(x, y) : document.fittedPlaneAt(x, y)).normal();
-    const Vector<3> ray = projection->pixelToWorld(x, y, Farthest) - projection->pixelToWorld(x, y, 0);
-    if (dot(ray, normal) < 0) normal = -normal;
-    return dot(normal, light) < 0;
-}
-
 void ShadowCaster::maskModelRow(StageRow& row, int first, int end) {
     TileHandle tile;
     const float* const own = cutout.coverage()->pixelForRead(row.x, row.y, tile);
@@ -199,7 +187,10 @@ void ShadowCaster::maskModelRow(StageRow& row, int first, int end) {
             share =
                 isBehindModel(code) && (!onModel || (isBehindModel(code - 0.5) && isBehindModel(code + 0.5)));
         }
-        if (share > 0 && isLit(x, row.y, code, onModel)) coverage = before * share;
+        // The model itself isn't among the placed ones yet when it is drawn for the first time.
+        if (share > 0 &&
+            (onModel ? surfaces->isLit(cutout.planeAt(x, row.y), x, row.y) : surfaces->isLit(x, row.y)))
+            coverage = before * share;
     }
 }
 
@@ -246,11 +237,13 @@ void ShadowCaster::maskRow(StageRow& row, int first, int end) {
         RgbPixel colour;
         float alpha = 1;
         image->sample(colour, alpha, at.x, at.y, width);
-        if (alpha > 0 && isLit(x0 + i, y, code, false)) coverage = before * alpha;
+        if (alpha > 0 && surfaces->isLit(x0 + i, y)) coverage = before * alpha;
     }
 }
 
-bool ShadowCaster::cast(VumoViewBase& view, const Stages& stages) {
+bool ShadowCaster::cast(VumoViewBase& view, LitSurfaces& onSurfaces, bool stagesLookAtPicture,
+                        const Stages& stages) {
+    surfaces = &onSurfaces;
     const FaceRects region = this->region();
     const Zuv::Handle<AlphaBitmap> before = cutout.shadow();
     cutout.setShadow(nullptr);
@@ -286,7 +279,8 @@ bool ShadowCaster::cast(VumoViewBase& view, const Stages& stages) {
                     row.document = &document;
                     row.x = x, row.y = y, row.count = count;
                     row.base = document.baseColourPixel(x, y, baseTile);
-                    row.composite = row.layer = document.compositeColourPixel(x, y, compositeTile);
+                    row.composite = row.layer =
+                        stagesLookAtPicture ? document.compositeColourPixel(x, y, compositeTile) : row.base;
                     row.depth = document.compositeDepthPixel(x, y, depthTile);
                     row.colour = colour.data(), row.coverage = coverage.data(), row.depthRow = depth.data();
                     row.requirements = NeedsDepthRow;
@@ -311,7 +305,7 @@ bool ShadowCaster::cast(VumoViewBase& view, const Stages& stages) {
             for (int i = 0; i < changed.count(); ++i)
                 for (int x = changed[i].min.x; !changed[i].isEmpty() && x <= changed[i].max.x;
                      x = (x | tiles.maskX) + 1)
-                    document.markTileDirty(tiles.tileAt(x, top));
+                    OutdateShadow(document, tiles.tileAt(x, top));
             if (!changed.isEmpty()) view.invalidate(changed, false);
         }
     }

@@ -9,6 +9,7 @@
 #include "zuvcore/transform.h"
 
 class FaceRects;
+class LitSurfaces;
 class VumoViewBase;
 
 // The shadow that a placed picture or model casts on what the document shows, other cutouts included.
@@ -18,16 +19,16 @@ public:
     ShadowCaster(FloatingCutoutDataImp& cutout, const Zuv::NonUniformTransform<3>& placement,
                  const CutoutSettings& settings, const CutoutSource& source);
 
-    // Fills the cutout's shadow mask. The stages may weaken it, row by row. False when the user cancelled.
+    // Fills the cutout's shadow mask. The stages may weaken it, row by row, and may look at the picture if
+    // they say so. False when the user cancelled.
     using Stages = std::function<void(StageRow&, int first, int end)>;
-    bool cast(VumoViewBase& view, const Stages& stages);
+    bool cast(VumoViewBase& view, LitSurfaces& surfaces, bool stagesLookAtPicture, const Stages& stages);
 
     FaceRects region() const;  // where it can fall
 
 private:
     void maskRow(StageRow& row, int first, int end);
     void maskModelRow(StageRow& row, int first, int end);
-    bool isLit(int x, int y, std::uint32_t code, bool onCutout) const;
     Zuv::Vector<3> smearOf(Zuv::Angle angle, int pixels) const;
 
     FloatingCutoutDataImp& cutout;
@@ -49,6 +50,7 @@ private:
     Zuv::Extent<2> shown;
     std::optional<Zuv::Vector<3>> smear;  // of a blurred model's shadow to each side, in its own coordinates
     double around = 0;                    // pixels that this takes beside the shadow
+    LitSurfaces* surfaces = nullptr;      // on which it falls
     std::vector<Zuv::Point<3>> here, beside;  // the world points of a row and of the pixels next to it
 };
 

@@ -99,10 +99,15 @@ void FloatingCutoutDataImp::addMaterial(std::uint16_t id) {
                          document_.materialColour(id)});
 }
 
+void OutdateShadow(VumoDocument& document, int tile) {
+    document.markTilePart(tile,
+                          {.pixels = document.tiles.extent(tile), .onlyColour = true, .onlyShadows = true});
+}
+
 void FloatingCutoutDataImp::setShadow(const Zuv::Handle<AlphaBitmap>& mask) {
     for (const auto& shadow : {std::exchange(shadow_, mask), mask})
         for (int tile = 0; shadow && tile < shadow->slotCount(); ++tile)
-            if (!shadow->isEmptyTile(tile)) document_.markTileDirty(tile);
+            if (!shadow->isEmptyTile(tile)) OutdateShadow(document_, tile);
 }
 
 void FloatingCutoutDataImp::matchCubeSeams() {

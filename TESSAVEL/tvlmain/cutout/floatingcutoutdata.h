@@ -51,3 +51,6 @@ private:
     Zuv::Handle<ZBitmap> depth_;
     Zuv::Handle<MatBitmap> material_;
 };
+
+// Has what lies in the tile's shadows composed anew. Depths and materials stay as they are.
+void OutdateShadow(VumoDocument& document, int tile);

@@ -5,6 +5,7 @@
 #include "toolkit/progress.h"
 #include "tvlmain/cutout/cutout.h"
 #include "tvlmain/cutout/cutouthost.h"
+#include "tvlmain/cutout/litsurfaces.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/program.h"
 #include "tvlmain/pseudocursor/hiding.h"
@@ -284,7 +285,7 @@ void CFloatingCutoutImp::invalidateShadows() {
         const auto shadow = cutout.data().shadow();
         if (!cutout.isVisible() || !cutout.castsShadow() || !shadow) return;
         for (int tile = 0; tile < shadow->slotCount(); ++tile)
-            if (!shadow->isEmptyTile(tile)) document_.markTileDirty(tile);
+            if (!shadow->isEmptyTile(tile)) OutdateShadow(document_, tile);
     });
     InvalidateNavigator();
 }
@@ -317,16 +318,17 @@ void CFloatingCutoutImp::refreshStaleCutouts(VumoViewBase& view, const CutoutSet
         const ToolsKept tools;
         ClearUserCancel();
         std::size_t done = 0;
-        const auto refresh = [&](const auto& items, bool renders) {
+        const auto refresh = [&](const auto& items, const auto& one) {
             for (const auto& item : items) {
                 if (UserCancelled()) return;
                 range.step(double(++done) / double(count));
-                renders ? void(RenderCutoutAgain(item, item->settings, item->data().frame, view))
-                        : void(RecastCutoutShadow(item, view));
+                one(item);
             }
         };
-        refresh(toRender, true);
-        refresh(toShade, false);
+        refresh(toRender,
+                [&](const auto& item) { RenderCutoutAgain(item, item->settings, item->data().frame, view); });
+        LitSurfaces surfaces(document_);
+        refresh(toShade, [&](const auto& item) { RecastCutoutShadow(item, view, surfaces); });
     }
     DocumentWindows::current().invalidateViews(document_, CompositeColour | CutoutShadow);
     HideProgressWindow();

@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <vector>
 
+#include "tvlmain/compositing/cutouttile.h"
 #include "tvlmain/cutout/cutoutgroup.h"
 #include "tvlmain/cutout/floatingcutoutitem.h"
 #include "tvlmain/pseudocursor/pseudocursor.h"
@@ -98,6 +99,24 @@ private:
     const Zuv::Handle<CutoutGroup> root_;
     CutoutSet added_, removed_;
     std::vector<Zuv::Handle<PseudoCursor>> outlines_;
+};
+
+struct CutoutAtDepth {
+    CFloatingCutoutItem* cutout;
+    std::uint32_t depth;
+};
+
+// Some cutouts where they cover a tile, for who looks at many of its pixels.
+class CutoutsOverTile {
+public:
+    CutoutsOverTile(const VumoDocument& document, const CutoutSet& cutouts, int tile);
+    // As CFloatingCutout::cutoutAt finds it. Null where there is none.
+    CFloatingCutoutItem* at(PixelPoint pixel, unsigned cycle, bool opaqueOnly);
+
+private:
+    const VumoDocument& document;
+    const std::vector<CutoutTileEntry> entries;
+    std::vector<CutoutAtDepth> hits;  // kept from pixel to pixel
 };
 
 // Those of a document; null while it has no picture.

@@ -46,7 +46,8 @@ enum TileState : std::uint8_t {
 // What must be composed again of a tile that is partly outdated.
 struct OutdatedPart {
     Zuv::IntExtent pixels;
-    bool onlyColour = false;  // depth and material are as they were
+    bool onlyColour = false;   // depth and material are as they were, unless there are cutouts
+    bool onlyShadows = false;  // of cutouts: depth and material are as they were in any case
 };
 
 // All that makes up the picture of a document: what its file holds, and what a revert keeps until the file

@@ -81,11 +81,11 @@ const RgbaPixel* VumoDocument::compositeColourPixel(int x, int y, TileHandle& ho
     return pixelOf(compositeColour, x, y, holder);
 }
 const std::uint32_t* VumoDocument::compositeDepthPixel(int x, int y, TileHandle& holder) {
-    FlattenDocumentLayers(*this, tiles.tileAt(x, y));
+    FlattenDocumentSurfaces(*this, tiles.tileAt(x, y));
     return pixelOf(compositeDepth, x, y, holder);
 }
 const std::uint16_t* VumoDocument::compositeMaterialPixel(int x, int y, TileHandle& holder) {
-    FlattenDocumentLayers(*this, tiles.tileAt(x, y));
+    FlattenDocumentSurfaces(*this, tiles.tileAt(x, y));
     return pixelOf(compositeMaterial, x, y, holder);
 }
 RgbaPixel VumoDocument::compositeColourAt(int x, int y) {
@@ -93,11 +93,11 @@ RgbaPixel VumoDocument::compositeColourAt(int x, int y) {
     return valueOf(compositeColour, x, y);
 }
 std::uint32_t VumoDocument::compositeDepthAt(int x, int y) {
-    FlattenDocumentLayers(*this, tiles.tileAt(x, y));
+    FlattenDocumentSurfaces(*this, tiles.tileAt(x, y));
     return valueOf(compositeDepth, x, y);
 }
 std::uint16_t VumoDocument::compositeMaterialAt(int x, int y) {
-    FlattenDocumentLayers(*this, tiles.tileAt(x, y));
+    FlattenDocumentSurfaces(*this, tiles.tileAt(x, y));
     return valueOf(compositeMaterial, x, y);
 }
 
@@ -125,7 +125,7 @@ std::uint8_t* VumoDocument::layerMaterialAlphaPixel(int x, int y, TileHandle& ho
     return layerPixel(*this, &DocumentLayer::materialMask, x, y, holder);
 }
 
-int VumoDocument::paintSpanPointers(int x, int y, PaintSpan& span, bool withCaches) {
+int VumoDocument::paintSpanPointers(int x, int y, PaintSpan& span, bool withCaches, bool withPicture) {
     const int tile = tiles.tileAt(x, y);
     if (tile < 0) {
         span = {};
@@ -133,9 +133,9 @@ int VumoDocument::paintSpanPointers(int x, int y, PaintSpan& span, bool withCach
     }
     auto& [base, composite, layer, depth, coverage, cacheAlpha, colourCache] = span.tiles;
     span.base = baseColourPixel(x, y, base);
-    span.composite = paintingState.colourPixel(x, y, composite);
+    span.composite = withPicture ? paintingState.colourPixel(x, y, composite) : span.base;
     span.layer = paintingState.layerColourPixel(x, y, layer);
-    span.depth = paintingState.depthPixel(x, y, depth);
+    span.depth = withPicture ? paintingState.depthPixel(x, y, depth) : baseDepthPixel(x, y, depth);
     span.coverage = paintingState.coverageBitmap()->pixelForWrite(x, y, coverage);
     span.cacheAlpha = nullptr;
     span.colourCache = nullptr;
@@ -173,6 +173,7 @@ void VumoDocument::markTilePart(int tile, const OutdatedPart& part) {
     } else if (tileFlags[tile] == TilePartlyOutdated) {
         known.pixels |= part.pixels;
         known.onlyColour &= part.onlyColour;
+        known.onlyShadows &= part.onlyShadows;
     } else {
         tileFlags[tile] = TileOutdated;
     }

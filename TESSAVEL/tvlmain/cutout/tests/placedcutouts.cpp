@@ -16,6 +16,7 @@
 #include "tvlmain/cutout/cutoutsfile.h"
 #include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
+#include "tvlmain/cutout/shadowsdeferred.h"
 #include "tvlmain/matte/matte.h"
 #include "tvlmain/testing/strokes.h"
 #include "tvlmain/testing/testroom.h"
@@ -146,6 +147,33 @@ TEST_F(PlacedCutoutsTest, ItsShadowFallsOnTheFloorAwayFromTheLight) {
     EXPECT_EQ(shadowAt({-1000 + 300, -1000 - 600, 0}), 0);
     EXPECT_EQ(shadowAt({-1000 - 900, -1000 + 600, 0}), 0);
     EXPECT_EQ(shadowAt(Middle), 0);
+}
+
+// Composing takes long where there are many cutouts.
+TEST_F(PlacedCutoutsTest, NothingIsComposedThatNobodyLooksAt) {
+    settings.size = 2000;
+    settings.shadows = true;
+    CurrentCutoutDefaults().lightDirection = Zuv::Vector<3>{0.6, -1.2, 1}.unit();
+    const auto isComposed = [&](const Zuv::Point<3>& world) {
+        const PixelPoint p = pixelOf(world);
+        return document.tileFlags[std::size_t(document.tiles.tileAt(p.x, p.y))] == TileUpToDate;
+    };
+    const Zuv::Point<3> top{-1000, -1000, 1900}, inShadow{-1300, -400, 0};
+    document.flattenAll();
+    {
+        const ShadowsDeferred deferred;
+        placeAt(Floor);
+        placeAt({-900, -900, 0});
+        EXPECT_FALSE(isComposed(top)) << "the second one doesn't depend on what lies behind it";
+        placed().markAll();
+    }
+    document.flattenAll();
+    placed().invalidateShadows();
+    const PixelPoint p = pixelOf(inShadow);
+    document.compositeDepthAt(p.x, p.y);
+    EXPECT_FALSE(isComposed(inShadow)) << "shadows leave depths alone";
+    document.compositeColourAt(p.x, p.y);
+    EXPECT_TRUE(isComposed(inShadow));
 }
 
 // The list has a box for it, which may say something else than the settings did when it was placed.

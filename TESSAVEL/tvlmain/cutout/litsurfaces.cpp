@@ -1,0 +1,37 @@
+#include "tvlmain/cutout/litsurfaces.h"
+
+#include "tvlmain/cutout/cutoutdefaults.h"
+#include "tvlmain/document/document.h"
+
+using Zuv::Vector;
+
+LitSurfaces::LitSurfaces(VumoDocument& itsDocument)
+    : document(itsDocument),
+      projection(document.projection()),
+      light(CurrentCutoutDefaults().lightDirection.unit()),
+      known(Zuv::MakeHandle<ByteAlphaBitmap>(document)),
+      columns(std::size_t(document.width() >> document.tiles.tileShiftX) + 1) {
+    if (document.floatingCutouts) document.floatingCutouts->visibleCutouts(cutouts);
+}
+
+bool LitSurfaces::isLit(int x, int y) {
+    TileHandle holder;
+    std::uint8_t& state = *known->pixelForWrite(x, y, holder);
+    if (state == NotLookedAt) {
+        Column& column = columns[std::size_t(x >> document.tiles.tileShiftX)];
+        if (const int tile = document.tiles.tileAt(x, y); column.tile != tile)
+            column = {tile, std::make_unique<CutoutsOverTile>(document, cutouts, tile)};
+        const CFloatingCutoutItem* const over = column.cutouts->at({x, y}, 0, true);
+        const bool shows = over && over->data().depthAt(x, y) == document.compositeDepthAt(x, y);
+        state =
+            isLit(shows ? over->data().planeAt(x, y) : document.fittedPlaneAt(x, y), x, y) ? Lit : TurnedAway;
+    }
+    return state == Lit;
+}
+
+bool LitSurfaces::isLit(const Zuv::Plane& surface, int x, int y) const {
+    constexpr std::uint32_t farthest = 4294967295;
+    const Vector<3> ray = projection->pixelToWorld(x, y, farthest) - projection->pixelToWorld(x, y, 0);
+    const double towards = dot(surface.normal(), light);
+    return dot(ray, surface.normal()) < 0 ? towards > 0 : towards < 0;
+}
