@@ -124,6 +124,12 @@ Vector<3> InCubeFaceFrame(int face, const Vector<3>& d) {
     return {dot(d, RightOf(face)), dot(d, UpOf(face)), dot(d, AheadOf(face))};
 }
 
+Vector<3> CubeStepOnFace(int s, int face, const Zuv::Vector<2>& step, int other) {
+    const Vector<3> seen = InCubeFaceFrame(other, RightOf(face) * step.x - UpOf(face) * step.y);
+    const double half = HalfSide(s) / 2, ahead = seen.z / half;
+    return {seen.x + (other * s + half) * ahead, half * ahead - seen.y, ahead};
+}
+
 Point<3> DirectionToCubePixel(int s, const Point<3>& d) {
     const double x = std::abs(d.x), y = std::abs(d.y), z = std::abs(d.z);
     int face;

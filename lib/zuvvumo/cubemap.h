@@ -49,6 +49,10 @@ Zuv::Point<2> CubeFaceCoords(int s, const Zuv::Point<2>& position, int from, int
 // The square of a radius around a pixel, as far as it lies on the given face.
 Zuv::IntExtent CubeFaceRect(int s, int x, int y, int radius, int face);
 
+// A step of so many pixels to the right and down on a face, straight on through space, as another face shows
+// it: a part t of it leads from pixel p to (p + t·(x, y)) / (1 + t·z). On the face itself z is 0.
+Zuv::Vector<3> CubeStepOnFace(int s, int face, const Zuv::Vector<2>& step, int other);
+
 // Moves a pixel over the cube's surface, straight on across edges. True when it crossed one.
 bool StepCubePixel(int s, int& x, int& y, int dx, int dy);
 

@@ -3,7 +3,9 @@
 #include <cmath>
 
 #include "tvlmain/cutout/cutoutsettings.h"
+#include "zuvvumo/cubemap.h"
 #include "zuvvumo/surfaceframe.h"
+#include "zuvvumo/viewproj.h"
 
 using Zuv::Vector;
 using Uniform = Zuv::UniformTransform<3>;
@@ -122,4 +124,18 @@ SurfaceFrame TurnCutoutFrame(const SurfaceFrame& frame, const Uniform& turn, boo
     result.v = isModel ? -third : second;
     result.w = isModel ? second : third;
     return result;
+}
+
+std::array<Zuv::Vector<3>, 6> BlurStepsOfCutout(const CutoutSettings& settings, const ViewProj& projection,
+                                                const Zuv::Point<3>& middle) {
+    const Zuv::Vector<2> step{settings.blurAngle.cos(), settings.blurAngle.sin()};
+    std::array<Zuv::Vector<3>, 6> steps;
+    steps.fill({step.x, step.y, 0});
+    if (const int size = projection.faceSize()) {
+        const int face =
+            CubeDirectionToFacePixel(size, projection.toProjection().preMultiply(middle)).x / size;
+        for (int other = 0; other < 6; ++other)
+            steps[std::size_t(other)] = CubeStepOnFace(size, face, step, other);
+    }
+    return steps;
 }

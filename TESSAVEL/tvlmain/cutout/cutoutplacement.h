@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+
 #include "zuvcore/extent.h"
 #include "zuvcore/transform.h"
 
@@ -9,6 +11,7 @@ constexpr int BoxSides[6][4] = {{0, 1, 3, 2}, {4, 5, 7, 6}, {0, 1, 5, 4},
 
 struct CutoutSettings;
 struct SurfaceFrame;
+class ViewProj;
 
 // Where the pixels of a flat cutout's image lie in the world. The rectangle goes from (0, 0) to the image's
 // width and height. An image without a size ends up all in one point.
@@ -20,6 +23,12 @@ Zuv::NonUniformTransform<3> CutoutImageTransform(const SurfaceFrame& frame, cons
 Zuv::NonUniformTransform<3> CutoutModelTransform(const SurfaceFrame& frame, const Zuv::Extent<3>& modelBox,
                                                  const CutoutSettings& settings,
                                                  double millimetresPerWorldUnit);
+
+// A pixel's step along the blur of a cutout whose middle lies there in the world, on each face of a panorama
+// (CubeStepOnFace): the way is straight and goes on over the faces' edges. A flat picture has the first one.
+std::array<Zuv::Vector<3>, 6> BlurStepsOfCutout(const CutoutSettings& settings, const ViewProj& projection,
+                                                const Zuv::Point<3>& middle);
+constexpr int LongestCubeStep = 2;  // pixels, of a step of one on another face; rounded up
 
 // The frame of a cutout that is moved, turned or scaled as a whole: its placement is the old one followed by
 // the transform. The axes and the normal get other lengths if that scales.

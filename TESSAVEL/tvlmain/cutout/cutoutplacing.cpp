@@ -71,6 +71,10 @@ CutoutPicture CutoutImp::pictureAt(const VumoDocument& document, const SurfaceFr
     const Vector<3> toOrigin = ToVector(origin);
     picture.mapping = PlaneMapping(
         picture.plane, {across, down, {-dot(across, toOrigin), -dot(down, toOrigin)}}, *projection);
+    if (settings_.cutoutStyle == CutoutSettings::Blur)
+        picture.mapping.setSampleQuad(
+            BlurStepsOfCutout(settings_, *projection, placement.preMultiply(source_.middle())),
+            settings_.blurDistance);
     return picture;
 }
 
@@ -81,7 +85,8 @@ FaceRects CutoutImp::screenRects(const VumoDocument& document, const Placement& 
     const auto seen = [&](const Point<3>& corner) {
         return projection->toProjection().preMultiply(placement.preMultiply(corner));
     };
-    const double softEdge = 1 + (settings_.cutoutStyle == CutoutSettings::Blur ? settings_.blurDistance : 0);
+    const int blur = settings_.cutoutStyle == CutoutSettings::Blur ? settings_.blurDistance : 0;
+    const double softEdge = 1 + (document.isCubeMap() ? LongestCubeStep : 1) * blur;
     if (source_.model) {
         const Zuv::Extent<3> box = source_.modelBox();
         for (const auto& side : BoxSides)

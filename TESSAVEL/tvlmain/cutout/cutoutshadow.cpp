@@ -14,6 +14,7 @@
 #include "tvlmain/document/document.h"
 #include "tvlmain/program.h"
 #include "tvlmain/stages/coverage.h"
+#include "zuvvumo/cubemap.h"
 #include "zuvvumo/facerects.h"
 
 using Zuv::Plane;
@@ -82,11 +83,12 @@ Vector<3> ShadowCaster::smearOf(Zuv::Angle angle, int pixels) const {
     Point<3> aside;
     if (const int side = projection->faceSize()) {
         const Vector<3> ray = ToVector(projection->toProjection().preMultiply(world));
-        const double pixel = 2.0 / side * std::max({std::abs(ray.x), std::abs(ray.y), std::abs(ray.z)});
-        const Vector<3> level =
-            ray.y * ray.y < 0.999 * dot(ray, ray) ? Vector<3>{0, 1, 0}.cross(ray).unit() : Vector<3>{1, 0, 0};
-        const Vector<3> down = level.cross(ray.unit());
-        aside = projection->toWorld().preMultiply(Point<3>{} + ray + (level * way.x + down * way.y) * pixel);
+        const int face = CubeDirectionToFacePixel(side, Point<3>{} + ray).x / side * side;
+        const Vector<3> corner = CubePixelToDirection(side, PixelPoint{face, 0}),
+                        right = CubePixelToDirection(side, PixelPoint{face + 1, 0}) - corner,
+                        down = CubePixelToDirection(side, PixelPoint{face, 1}) - corner;
+        const double ahead = std::max({std::abs(ray.x), std::abs(ray.y), std::abs(ray.z)});
+        aside = projection->toWorld().preMultiply(Point<3>{} + ray + (right * way.x + down * way.y) * ahead);
     } else {
         const Point<3> at = projection->worldToPixel(world);
         aside = projection->pixelToWorld(at.x + way.x, at.y + way.y, at.z);

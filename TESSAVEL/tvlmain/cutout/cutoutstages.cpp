@@ -90,8 +90,6 @@ CutoutTexture::~CutoutTexture() = default;
 
 void CutoutTexture::setPicture(const CutoutPicture& shown, VumoDocument& document) {
     picture = shown;
-    picture.mapping.setSampleQuad(settings.blurAngle,
-                                  settings.cutoutStyle == CutoutSettings::Blur ? settings.blurDistance : 0);
     if (settings.cutoutStyle == CutoutSettings::Outline && picture.image)
         silhouette = std::make_unique<Silhouette>(picture, settings.outlineWidth, document);
 }

@@ -4,6 +4,7 @@
 #include "toolkit/progress.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/cutoutimp.h"
+#include "tvlmain/cutout/cutoutplacement.h"
 #include "tvlmain/cutout/modelbuffers.h"
 #include "tvlmain/cutout/modelcamera.h"
 #include "tvlmain/cutout/modellight.h"
@@ -33,7 +34,9 @@ bool CutoutImp::drawModel(VumoDocument& document, VumoViewBase& view, const Surf
             shadow = [&](const Zuv::Point<3>& p) { return source_.model->shadowed(p, 0); };
         }
         // What lies beyond the edges of a cube map's face shows in its blur.
-        const int around = document.isCubeMap() ? ReachOfStyle(settings_) : 0;
+        const int around = document.isCubeMap() ? LongestCubeStep * ReachOfStyle(settings_) : 0;
+        const auto blurSteps =
+            BlurStepsOfCutout(settings_, *projection, placement.preMultiply(source_.middle()));
         for (int face = 0; face < region.count(); ++face) {
             const Zuv::IntExtent& area = region[face];
             range.step(double(face + 1) / region.count());
@@ -43,7 +46,7 @@ bool CutoutImp::drawModel(VumoDocument& document, VumoViewBase& view, const Surf
             const TessavelCamera camera(placement, *projection, area, around);
             FaceRects changed(document);
             const auto buffer = MakeModelBuffer(
-                settings_, drawnArea, camera,
+                settings_, blurSteps[std::size_t(face)], drawnArea, camera,
                 [&](int row, const ModelRow& drawn, int first, int end, const float* coverage) {
                     model3dEffect->drawn = model3dTexture->drawn = drawn;
                     const int y = drawnArea.min.y + row;

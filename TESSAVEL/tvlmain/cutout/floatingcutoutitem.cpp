@@ -35,6 +35,12 @@ Zuv::IntExtent CutoutSource::imageRect() const {
 
 Zuv::Extent<3> CutoutSource::modelBox() const { return model ? model->extent() : Zuv::Extent<3>(); }
 
+Zuv::Point<3> CutoutSource::middle() const {
+    if (image) return {image->width() / 2.0, image->height() / 2.0, 0};
+    const Zuv::Extent<3> box = modelBox();
+    return Zuv::Point<3>::midPoint(box.min, box.max);
+}
+
 Zuv::NonUniformTransform<3> CutoutSource::placement(const VumoDocument& document, const SurfaceFrame& frame,
                                                     const CutoutSettings& settings) const {
     const double millimetres = MillimetresPerWorldUnit(document.camera);

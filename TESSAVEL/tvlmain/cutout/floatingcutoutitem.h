@@ -17,6 +17,8 @@ struct CutoutSource {
     Zuv::IntExtent imageRect() const;  // empty without an image, as the next without a model
     Zuv::Extent<3> modelBox() const;
 
+    Zuv::Point<3> middle() const;  // in the coordinates of the image or model
+
     // Takes it to the world.
     Zuv::NonUniformTransform<3> placement(const VumoDocument& document, const SurfaceFrame& frame,
                                           const CutoutSettings& settings) const;

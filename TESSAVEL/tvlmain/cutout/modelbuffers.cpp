@@ -3,8 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
+#include "tvlmain/cutout/blurstep.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
+#include "tvlmain/cutout/cutoutplacement.h"
 #include "zuvcore/rounding.h"
+
+using Zuv::Vector;
 
 namespace {
 
@@ -178,17 +182,12 @@ private:
 // Each pixel is the average of those along a line through it.
 class BlurredBuffer final : public StyledModelBuffer {
 public:
-    BlurredBuffer(const CutoutSettings& settings, const Zuv::IntExtent& itsArea, const Zuv::Camera& itsCamera,
-                  PaintModelRow itsPaint, ModelShadow itsShadow)
-        : StyledModelBuffer(itsArea, itsCamera, std::move(itsPaint), ReachOfStyle(settings)),
-          shadow(std::move(itsShadow)) {
-        steps.push_back({0, 0});  // the nearest first
-        for (int i = 1; i <= settings.blurDistance; ++i) {
-            const PixelPoint step{Zuv::RoundToPixel(i * settings.blurAngle.cos()),
-                                  Zuv::RoundToPixel(i * settings.blurAngle.sin())};
-            steps.push_back(step);
-            steps.push_back({-step.x, -step.y});
-        }
+    BlurredBuffer(const CutoutSettings& settings, const Vector<3>& step, const Zuv::IntExtent& itsArea,
+                  const Zuv::Camera& itsCamera, PaintModelRow itsPaint, ModelShadow itsShadow)
+        : StyledModelBuffer(itsArea, itsCamera, std::move(itsPaint),
+                            (step.z == 0 ? 1 : LongestCubeStep) * ReachOfStyle(settings)),
+          shadow(std::move(itsShadow)),
+          steps(BlurSteps(step, settings.blurDistance, {double(area.min.x), double(area.min.y)})) {
         const CutoutDefaults& defaults = CurrentCutoutDefaults();
         const auto factor = [&](std::uint8_t channel) {
             return (channel / 255.0 - 1) * defaults.shadowStrength + 1;
@@ -215,9 +214,9 @@ private:
         Hit result;
         double weight = 0, code = 0, red = 0, green = 0, blue = 0;
         int count = 0;
-        for (const PixelPoint step : steps) {
-            const int sx = x + step.x, sy = row + step.y;
-            if (sx < 0 || sy < 0 || sx >= width || sy >= height) continue;
+        for (const BlurStep& step : steps) {
+            const auto [sx, sy] = step.from(x, row);
+            if (sx < 0 || sy < 0 || sx >= width || sy >= height || std::abs(sy - row) > reach) continue;
             ++count;
             const Hit& hit = rowAt(sy)[sx];
             if (!hit.material) continue;
@@ -237,7 +236,7 @@ private:
     }
 
     const ModelShadow shadow;
-    std::vector<PixelPoint> steps;
+    const std::vector<BlurStep> steps;
     double shade[3];  // red, green and blue
 };
 
@@ -248,13 +247,14 @@ int ReachOfStyle(const CutoutSettings& settings) {
     return settings.cutoutStyle == CutoutSettings::Blur ? settings.blurDistance : 0;
 }
 
-Zuv::Handle<Zuv::Buffer> MakeModelBuffer(const CutoutSettings& settings, const Zuv::IntExtent& area,
-                                         const Zuv::Camera& camera, PaintModelRow paint, ModelShadow shadow) {
+Zuv::Handle<Zuv::Buffer> MakeModelBuffer(const CutoutSettings& settings, const Vector<3>& blurStep,
+                                         const Zuv::IntExtent& area, const Zuv::Camera& camera,
+                                         PaintModelRow paint, ModelShadow shadow) {
     switch (settings.cutoutStyle) {
         case CutoutSettings::Outline:
             return Zuv::MakeHandle<SilhouetteBuffer>(settings, area, camera, std::move(paint));
         case CutoutSettings::Blur:
-            return Zuv::MakeHandle<BlurredBuffer>(settings, area, camera, std::move(paint),
+            return Zuv::MakeHandle<BlurredBuffer>(settings, blurStep, area, camera, std::move(paint),
                                                   std::move(shadow));
         default:
             return Zuv::MakeHandle<PlainModelBuffer>(area, camera, std::move(paint));

@@ -19,6 +19,7 @@ using ModelShadow = std::function<bool(const Zuv::Point<3>& model)>;
 int ReachOfStyle(const CutoutSettings& settings);
 
 // In the style of the settings: as it is, as a silhouette with a line along its edges, or blurred, which
-// alone asks for shadows.
-Zuv::Handle<Zuv::Buffer> MakeModelBuffer(const CutoutSettings& settings, const Zuv::IntExtent& area,
-                                         const Zuv::Camera& camera, PaintModelRow paint, ModelShadow shadow);
+// alone asks for shadows. The area's corner is its place in the document, the blur's step that of its face.
+Zuv::Handle<Zuv::Buffer> MakeModelBuffer(const CutoutSettings& settings, const Zuv::Vector<3>& blurStep,
+                                         const Zuv::IntExtent& area, const Zuv::Camera& camera,
+                                         PaintModelRow paint, ModelShadow shadow);

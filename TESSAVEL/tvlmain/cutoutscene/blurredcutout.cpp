@@ -26,6 +26,12 @@ struct Sum {
     unsigned red = 0, green = 0, blue = 0, alpha = 0;
 };
 
+// From the sum of depths by their alpha, as keepSharp has left them.
+float averageDepth(const Sum& sum, double depths, double endless) {
+    if (sum.alpha == 0) return 1;
+    return float(endless > 0 ? endless - sum.alpha / depths : depths / sum.alpha);
+}
+
 // How far the average of the shifts around each one lies from it.
 std::vector<float> middlesOf(const std::vector<int>& shifts, int reach) {
     std::vector<float> result;
@@ -48,6 +54,38 @@ void DrawnCutout::setSize(int itsWidth, int itsHeight) {
     for (auto* plane : {&depths, &sharpDepths}) plane->resize(std::size_t(width) * std::size_t(height));
 }
 
+void DrawnCutout::keepSharp(bool isFlat, double endless) {
+    std::swap(colours, sharpColours);
+    if (isFlat) return;
+    std::swap(depths, sharpDepths);
+    if (endless > 0)
+        for (float& depth : sharpDepths) depth = 1 / (float(endless) - depth);
+}
+
+void DrawnCutout::blur(std::span<const BlurStep> steps, bool isFlat, double endless) {
+    asides.clear();
+    keepSharp(isFlat, endless);
+    SharePixelsAmongCores(std::int64_t(colours.size()) * int(steps.size()), height, [&](int y) {
+        for (int x = 0; x < width; ++x) {
+            Sum sum;
+            double depth = 0;
+            int count = 0;
+            for (const BlurStep& step : steps) {
+                const PixelPoint from = step.from(x, y);
+                if (unsigned(from.x) >= unsigned(width) || unsigned(from.y) >= unsigned(height)) continue;
+                const std::size_t at = std::size_t(from.y) * std::size_t(width) + std::size_t(from.x);
+                const RgbaPixel p = sharpColours[at];
+                sum.add<1>(p);
+                if (!isFlat) depth += p.alpha * double(sharpDepths[at]);
+                ++count;
+            }
+            const std::size_t at = std::size_t(y) * std::size_t(width) + std::size_t(x);
+            colours[at] = sum.average(count);
+            if (!isFlat) depths[at] = averageDepth(sum, depth, endless);
+        }
+    });
+}
+
 // Along lines that lie beside each other and together meet every pixel once, so that each pixel costs as much
 // for a long blur as for a short one.
 void DrawnCutout::blur(const Zuv::Vector<2>& toEachSide, bool isFlat, double endless) {
@@ -57,12 +95,7 @@ void DrawnCutout::blur(const Zuv::Vector<2>& toEachSide, bool isFlat, double end
     const int reach = Zuv::RoundToPixel(std::abs(forwards));
     asides.clear();
     if (reach < 1) return;
-    std::swap(colours, sharpColours);
-    if (!isFlat) {
-        std::swap(depths, sharpDepths);
-        if (endless > 0)
-            for (float& depth : sharpDepths) depth = 1 / (float(endless) - depth);
-    }
+    keepSharp(isFlat, endless);
 
     const int length = isLevel ? width : height, lines = isLevel ? height : width;
     const std::ptrdiff_t step = isLevel ? 1 : width, toNextLine = isLevel ? width : 1;
@@ -93,10 +126,7 @@ void DrawnCutout::blur(const Zuv::Vector<2>& toEachSide, bool isFlat, double end
             if (next < end) add.operator()<1>(next);
             if (last >= first) add.operator()<-1>(last);
             colours[at(i)] = sum.average(std::min(next + 1, end) - std::max(last + 1, first));
-            if (!isFlat)
-                depths[at(i)] = float(sum.alpha == 0 ? 1
-                                      : endless > 0  ? endless - sum.alpha / depth
-                                                     : depth / sum.alpha);
+            if (!isFlat) depths[at(i)] = averageDepth(sum, depth, endless);
         }
     };
     const int count = lines - lowest + highest, bands = std::clamp(count / 64, 1, 8);

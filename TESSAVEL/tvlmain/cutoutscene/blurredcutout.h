@@ -1,7 +1,9 @@
 #pragma once
 
+#include <span>
 #include <vector>
 
+#include "tvlmain/cutout/blurstep.h"
 #include "zuvcore/point.h"
 #include "zuvvumo/pixel.h"
 
@@ -17,10 +19,13 @@ public:
     // and, unless it is flat, of their distances. With perspective these follow from how much is missing to
     // the depth of what is endlessly far away; otherwise that is 0.
     void blur(const Zuv::Vector<2>& toEachSide, bool isFlat, double endless);
+    // The same where the lines go to one point.
+    void blur(std::span<const BlurStep> steps, bool isFlat, double endless);
     // Over what was drawn farther away, as far as no surface hides it.
     void layOver(RgbaPixel* farther, const std::vector<float>& surface) const;
 
 private:
+    void keepSharp(bool isFlat, double endless);
     float depthAt(int x, int y) const;
 
     int width = 0, height = 0;

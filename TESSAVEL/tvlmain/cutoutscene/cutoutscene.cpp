@@ -12,6 +12,7 @@
 #include "platform/offscreengl.h"
 #include "toolkit/colourmanagement.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
+#include "tvlmain/cutout/cutoutplacement.h"
 #include "tvlmain/cutout/modellight.h"
 #include "tvlmain/cutoutscene/lockedpart.h"
 #include "tvlmain/cutoutscene/openglcapabilities.h"
@@ -183,12 +184,14 @@ Platform::Image toImage(std::vector<std::uint8_t> pixels, const Corner& corner, 
         colours.createWorkingColourSpace(), colours.renderingIntent()));
 }
 
-// How far a blurred cutout reaches in a flat view, to each side: its length is in pixels of the picture.
-Vector<2> blurInWindow(const VumoViewBase& view, const CutoutSettings& settings) {
-    if (settings.cutoutStyle != CutoutSettings::Blur) return {};
+// How far a blur reaches in a view, to each side: its length is in pixels of the picture.
+double blurLength(const VumoViewBase& view, const CutoutSettings& settings) {
+    if (settings.cutoutStyle != CutoutSettings::Blur) return 0;
     const ZoomRatio zoom = view.zoom();
-    return Vector<2>{settings.blurAngle.cos(), settings.blurAngle.sin()} *
-           (double(settings.blurDistance) * zoom.num / zoom.den);
+    return double(settings.blurDistance) * zoom.num / zoom.den;
+}
+Vector<2> blurInWindow(const VumoViewBase& view, const CutoutSettings& settings) {
+    return Vector<2>{settings.blurAngle.cos(), settings.blurAngle.sin()} * blurLength(view, settings);
 }
 
 // A panorama is drawn face by face: its pixels lie askew in the view, and blurs go along them.
@@ -196,7 +199,7 @@ bool showsFaces(const VumoViewBase& view) { return view.visibleFaceRects().count
 
 // Pixels around the visible part of a face that show in it.
 int marginOf(const CutoutSettings& settings) {
-    return 1 + (settings.cutoutStyle == CutoutSettings::Blur ? settings.blurDistance : 0);
+    return 1 + (settings.cutoutStyle == CutoutSettings::Blur ? LongestCubeStep * settings.blurDistance : 0);
 }
 
 // What shows at a point between the middles of four pixels. Clear beyond the part.
@@ -289,15 +292,20 @@ std::array<Point<3>, 8> CutoutScene::cornersInWorld(const Placing& placing) cons
     return corners;
 }
 
+Zuv::IntExtent CutoutScene::footprintIn(const VumoViewBase& window, const Placing& placing,
+                                        const Vector<2>& around) const {
+    return pixelsOf(extentInWindow(window.cameraTransform(), cornersInWorld(placing)), window, around);
+}
+
 Zuv::IntExtent CutoutScene::footprint(const VumoViewBase& view, const Placing& placing,
                                       const CutoutSettings& settings) const {
+    if (!showsFaces(view)) return footprintIn(view, placing, blurInWindow(view, settings));
     const VumoViewBase::Camera camera = view.cameraTransform();
-    if (!showsFaces(view))
-        return pixelsOf(extentInWindow(camera, cornersInWorld(placing)), view, blurInWindow(view, settings));
+    const double blur = LongestCubeStep * blurLength(view, settings);
     Zuv::IntExtent all;
     const auto projection = view.document().projection();
     for (const FaceWindow& face : FaceWindow::allIn(view, marginOf(settings))) {
-        const Zuv::IntExtent own = footprint(face, placing, settings);
+        const Zuv::IntExtent own = footprintIn(face, placing, {blur, blur});
         if (own.isEmpty()) continue;
         std::array<Point<3>, 4> corners;
         for (std::size_t i = 0; i < 4; ++i) {
@@ -318,7 +326,7 @@ Platform::Image CutoutScene::render(const VumoViewBase& view, const Zuv::IntExte
     std::vector<std::uint8_t> result(std::size_t(4) * corner.width * corner.height);
     RgbaPixel* const pixels = reinterpret_cast<RgbaPixel*>(result.data());
     showsFaces(view) ? drawOnFaces(view, part, placing, settings, pixels)
-                     : draw(view, part, placing, settings, pixels);
+                     : draw(view, part, placing, settings, {blurInWindow(view, settings), {}}, pixels);
     return toImage(std::move(result), corner, placing.tools.fade);
 }
 
@@ -331,13 +339,24 @@ void CutoutScene::drawOnFaces(const VumoViewBase& view, const Zuv::IntExtent& pa
     };
     std::array<Drawn, 6> faces;
     const std::vector<FaceWindow> windows = FaceWindow::allIn(view, marginOf(settings));
+    const auto blurSteps = BlurStepsOfCutout(settings, *view.document().projection(),
+                                             placing.toWorld.preMultiply(source.middle()));
     for (const FaceWindow& window : windows) {
-        const Zuv::IntExtent own = footprint(window, placing, settings);
+        const double length = blurLength(window, settings), reach = LongestCubeStep * length;
+        const Zuv::IntExtent own = footprintIn(window, placing, {reach, reach});
         if (own.isEmpty()) continue;
         Drawn& face = faces[std::size_t(window.face)];
         const Corner size(own);
         face = {&window, own, std::vector<RgbaPixel>(std::size_t(size.width) * std::size_t(size.height))};
-        draw(window, own, placing, settings, face.pixels.data());
+        const Vector<3>& step = blurSteps[std::size_t(window.face)];
+        Blur blur;
+        if (step.z == 0)
+            blur.toEachSide = Vector<2>{step.x, step.y} * length;
+        else if (length > 0)
+            blur.steps = BlurSteps(step * (settings.blurDistance / length), Zuv::RoundToPixel(length),
+                                   window.viewToPixel({own.min.x + 0.5, own.min.y + 0.5}),
+                                   length / settings.blurDistance);
+        draw(window, own, placing, settings, blur, face.pixels.data());
     }
 
     const PanoramaInWindow panorama(*view.document().projection(), view.cameraTransform(),
@@ -360,7 +379,7 @@ void CutoutScene::drawOnFaces(const VumoViewBase& view, const Zuv::IntExtent& pa
 }
 
 void CutoutScene::draw(const VumoViewBase& view, const Zuv::IntExtent& part, const Placing& placing,
-                       const CutoutSettings& settings, RgbaPixel* pixels) {
+                       const CutoutSettings& settings, const Blur& blur, RgbaPixel* pixels) {
     const VumoViewBase::Camera camera = view.cameraTransform();
     const Zuv::IntExtent content = PixelsInWindow(view);
     const ShownSurface& surface = ShownSurface::of(view, camera);
@@ -381,8 +400,7 @@ void CutoutScene::draw(const VumoViewBase& view, const Zuv::IntExtent& part, con
     load(GL_MODELVIEW, placing.toWorld.homogeneousMatrix() * Matrix(camera.worldToEye.homogeneousMatrix()));
     const Matrix projection = projectionOf(camera);
     const Zuv::Extent<3> seen = extentInWindow(camera, cornersInWorld(placing));
-    const Vector<2> blur = blurInWindow(view, settings);
-    const bool isBlurred = blur.length() >= 0.5;
+    const bool isBlurred = blur.toEachSide.length() >= 0.5 || blur.steps.size() > 1;
     const std::vector<double> slabs = slabBounds(camera);
     for (std::size_t i = slabs.size() - 1; i > 0; --i) {
         const double lower = slabs[i - 1], depth = slabs[i] - lower;
@@ -400,7 +418,9 @@ void CutoutScene::draw(const VumoViewBase& view, const Zuv::IntExtent& part, con
             readColours(corner, drawn.colours.data());
             glReadPixels(corner.x, corner.y, corner.width, corner.height, GL_DEPTH_COMPONENT, GL_FLOAT,
                          drawn.depths.data());
-            drawn.blur(blur, bool(source.image), surface.endless(lower, slabs[i]));
+            const double endless = surface.endless(lower, slabs[i]);
+            blur.steps.empty() ? drawn.blur(blur.toEachSide, bool(source.image), endless)
+                               : drawn.blur(blur.steps, bool(source.image), endless);
             drawn.layOver(pixels, before);
         } else {
             drawDepths(corner, before);

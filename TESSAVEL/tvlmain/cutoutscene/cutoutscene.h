@@ -41,9 +41,16 @@ public:
                            const CutoutSettings& settings);
 
 private:
+    // In points of a window, to each side. Over a panorama's faces it may go to one point: then in steps.
+    struct Blur {
+        Zuv::Vector<2> toEachSide;
+        std::vector<BlurStep> steps;
+    };
     std::array<Zuv::Point<3>, 8> cornersInWorld(const Placing& placing) const;
+    Zuv::IntExtent footprintIn(const VumoViewBase& window, const Placing& placing,
+                               const Zuv::Vector<2>& around) const;
     void draw(const VumoViewBase& view, const Zuv::IntExtent& part, const Placing& placing,
-              const CutoutSettings& settings, RgbaPixel* pixels);
+              const CutoutSettings& settings, const Blur& blur, RgbaPixel* pixels);
     void drawOnFaces(const VumoViewBase& view, const Zuv::IntExtent& part, const Placing& placing,
                      const CutoutSettings& settings, RgbaPixel* pixels);
     void usePicture(const CutoutLook& look);

@@ -83,55 +83,65 @@ PlaneMapping::PlaneMapping(const Zuv::Plane& surface, const TextureFrame& frame,
     }
 }
 
-void PlaneMapping::setSampleQuad(Zuv::Angle angle, int pixels) {
-    const Vector<2> along = Vector<2>{angle.cos(), angle.sin()} * (pixels + 0.5);
-    const Vector<2> beside = Vector<2>{-angle.sin(), angle.cos()} * 0.5;
+void PlaneMapping::setSampleQuad(const std::array<Vector<3>, 6>& steps, int count) {
     isPixel_ = false;
-    corners_ = {-along - beside, along - beside, along + beside, beside - along};
-    mostSamples_ = std::max(samplesByPreference(), pixels / 2);
+    for (std::size_t face = 0; face < steps.size(); ++face) strips_[face] = steps[face] * count;
+    mostSamples_ = std::max(samplesByPreference(), count / 2);
 }
 
-PlaneMapping::Homogeneous PlaneMapping::map(const Form& form, double x, double y) const {
-    const Vector<3> at{x, y, 1};
+PlaneMapping::Homogeneous PlaneMapping::map(const Form& form, double x, double y, double z) {
+    const Vector<3> at{x, y, z};
     return {dot(form.weight, at), dot(form.across, at), dot(form.down, at)};
 }
 
-const PlaneMapping::Form& PlaneMapping::formAt(double x) const {
-    return forms_[faceSize_ == 0 ? 0 : std::size_t(std::clamp((x + 0.5) / faceSize_, 0.0, 5.0))];
+int PlaneMapping::faceAt(double x) const {
+    return faceSize_ == 0 ? 0 : int(std::clamp((x + 0.5) / faceSize_, 0.0, 5.0));
 }
 
 Point<2> PlaneMapping::textureAt(double x, double y) const {
-    const Homogeneous p = map(formAt(x), x, y);
+    const Homogeneous p = map(forms_[std::size_t(faceAt(x))], x, y);
     return p.weight > 0 ? Point<2>{p.across / p.weight, p.down / p.weight} : Point<2>{};
 }
 
-PlaneMapping::Corner PlaneMapping::cornerAt(const Form& form, double x, double y, std::size_t which) const {
-    const Homogeneous p = map(form, x + corners_[which].x, y + corners_[which].y);
-    return {p, {p.across / p.weight, p.down / p.weight}};
+PlaneMapping::Corners PlaneMapping::cornersAt(int face, double x, double y) const {
+    const Form& form = forms_[std::size_t(face)];
+    if (isPixel_) {
+        const auto corner = [&](double dx, double dy) { return cornerOf(map(form, x + dx, y + dy)); };
+        return {corner(-0.5, -0.5), corner(0.5, -0.5), corner(0.5, 0.5), corner(-0.5, 0.5)};
+    }
+    // The strip is as wide as a pixel, and half a pixel longer than the way to each side.
+    const Vector<3>& strip = strips_[std::size_t(face)];
+    const Vector<2> way{strip.x - x * strip.z, strip.y - y * strip.z};
+    const double length = way.length();
+    const Vector<2> along = length > 0 ? way * (0.5 / length) : Vector<2>{0.5, 0}, beside{-along.y, along.x};
+    const auto corner = [&](double end, double side) {
+        const Vector<2> off = along * end + beside * side;
+        const double z = 1 + end * strip.z;
+        return cornerOf(map(form, x + end * strip.x + off.x * z, y + end * strip.y + off.y * z, z));
+    };
+    return {corner(-1, -1), corner(1, -1), corner(1, 1), corner(-1, 1)};
 }
 
 TextureSample PlaneMapping::sample(const Texture2d& texture, double x, double y) const {
-    const Form& form = formAt(x);
-    return samplePixel(texture, {cornerAt(form, x, y, 0), cornerAt(form, x, y, 1), cornerAt(form, x, y, 2),
-                                 cornerAt(form, x, y, 3)});
+    return samplePixel(texture, cornersAt(faceAt(x), x, y));
 }
 
 void PlaneMapping::sampleRow(const Texture2d& texture, int x, int y, std::span<TextureSample> row) const {
-    const Form* before = nullptr;
+    int before = -1;
     Corners corners;
     for (TextureSample& sample : row) {
-        const Form& form = formAt(x);
-        if (isPixel_ && before == &form) {  // a pixel's right side is the next one's left
+        const int face = faceAt(x);
+        if (isPixel_ && before == face) {  // a pixel's right side is the next one's left
+            const Form& form = forms_[std::size_t(face)];
             corners[0] = corners[1];
             corners[3] = corners[2];
+            corners[1] = cornerOf(map(form, x + 0.5, y - 0.5));
+            corners[2] = cornerOf(map(form, x + 0.5, y + 0.5));
         } else {
-            corners[0] = cornerAt(form, x, y, 0);
-            corners[3] = cornerAt(form, x, y, 3);
+            corners = cornersAt(face, x, y);
         }
-        corners[1] = cornerAt(form, x, y, 1);
-        corners[2] = cornerAt(form, x, y, 2);
         sample = samplePixel(texture, corners);
-        before = &form;
+        before = face;
         ++x;
     }
 }

@@ -31,8 +31,9 @@ public:
     // The texture's coordinates there; (0, 0) beyond the horizon.
     Zuv::Point<2> textureAt(double x, double y) const;
 
-    // Samples cover a strip so many pixels to both sides along the angle, instead of the pixel alone.
-    void setSampleQuad(Zuv::Angle angle, int pixels);
+    // Samples cover a strip so many steps to both sides, instead of the pixel alone. A step is one of a
+    // pixel, as each face shows it (CubeStepOnFace); the first is that of a flat picture.
+    void setSampleQuad(const std::array<Zuv::Vector<3>, 6>& steps, int count);
 
 private:
     // A texture point before the division: u and v are across and down by weight. Seen when the weight is
@@ -51,9 +52,12 @@ private:
         Zuv::Vector<3> weight, across, down;
     };
 
-    Homogeneous map(const Form& form, double x, double y) const;
-    Corner cornerAt(const Form& form, double x, double y, std::size_t which) const;
-    const Form& formAt(double x) const;
+    static Homogeneous map(const Form& form, double x, double y, double z = 1);
+    static Corner cornerOf(const Homogeneous& seen) {
+        return {seen, {seen.across / seen.weight, seen.down / seen.weight}};
+    }
+    Corners cornersAt(int face, double x, double y) const;
+    int faceAt(double x) const;
     TextureSample samplePixel(const Texture2d& texture, const Corners& corners) const;
     static TextureSample sampleWhole(const Texture2d& texture, const Quad& quad);
     static TextureSample sampleVisible(const Texture2d& texture, const Quad& quad);
@@ -61,6 +65,6 @@ private:
     std::array<Form, 6> forms_;  // for each face; the first for a flat picture
     int faceSize_ = 0;
     int mostSamples_ = 1;
-    std::array<Zuv::Vector<2>, 4> corners_{{{-0.5, -0.5}, {0.5, -0.5}, {0.5, 0.5}, {-0.5, 0.5}}};
-    bool isPixel_ = true;  // not a strip
+    bool isPixel_ = true;                   // not a strip
+    std::array<Zuv::Vector<3>, 6> strips_;  // from the middle to the end, on each face
 };

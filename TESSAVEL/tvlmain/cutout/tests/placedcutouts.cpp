@@ -149,6 +149,34 @@ TEST_F(PlacedCutoutsTest, ItsShadowFallsOnTheFloorAwayFromTheLight) {
     EXPECT_EQ(shadowAt(Middle), 0);
 }
 
+// Stripes that run into each other show a kink in the way of the blur at once.
+TEST_F(PlacedCutoutsTest, ItsBlurRunsStraightOnWhereTheFacesOfAPanoramaMeet) {
+    constexpr int s = 300;
+    document.reset();
+    MakeRoom(document, {CameraKind::CubeMap, 6 * s, s});
+    std::vector<RgbPixel> colour;
+    for (int i = 0; i < 100 * 100; ++i)
+        colour.push_back((i / 100 + i % 100) / 5 % 2 ? RgbPixel{255, 255, 255} : RgbPixel{0, 0, 0});
+    const auto stripes = Zuv::MakeHandle<RasterTexture>(Zuv::MakeHandle<MipMap>(
+        std::move(colour), std::vector<std::uint8_t>(100 * 100, 255), false, 100, 100, false));
+    settings.cutoutStyle = CutoutSettings::Blur;
+    settings.blurAngle = {};
+    settings.blurDistance = 12;
+    settings.size = 1800;
+    settings.frontal = settings.vertical = true;
+    SetCurrentApplicator(Cutout::createForImage(stripes, settings, false));
+    press({s - 20, s * 19 / 20});
+    FinishApplicatorStroke(document.paintingState, true);
+    double atEdge = 0, before = 0;  // differences over as many pixels
+    for (int y = s / 10; y < s * 2 / 3; ++y) {
+        const auto green = [&](int x) { return int(document.compositeColourAt(x, y).green); };
+        atEdge += std::abs(green(s - 2) - green(s + 1));
+        before += std::abs(green(s - 4) - green(s - 2));
+    }
+    EXPECT_GT(before, s);
+    EXPECT_LT(atEdge, 2 * before);
+}
+
 // Composing takes long where there are many cutouts.
 TEST_F(PlacedCutoutsTest, NothingIsComposedThatNobodyLooksAt) {
     settings.size = 2000;

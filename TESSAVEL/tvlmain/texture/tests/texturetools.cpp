@@ -75,7 +75,10 @@ TEST(PlaneMapping, RowsAreWhatSinglePixelsAre) {
     PlaneMapping mapping(Zuv::Plane({0.2, 0.3, 1}, {100, 200, 300}), {{0.1, 0.02, 0}, {0, 0.1, -0.03}, {}},
                          *document.projection());
     for (const bool isStrip : {false, true}) {
-        if (isStrip) mapping.setSampleQuad(Zuv::Angle::fromDegrees(30), 3);
+        std::array<Zuv::Vector<3>, 6> steps;
+        for (int face = 0; face < 6; ++face)
+            steps[std::size_t(face)] = CubeStepOnFace(60, 1, {0.8, 0.6}, face);
+        if (isStrip) mapping.setSampleQuad(steps, 3);
         std::vector<TextureSample> row(document.width() - 5);
         for (int y = 0; y < document.height(); ++y) {
             mapping.sampleRow(*texture, 5, y, row);
@@ -85,6 +88,34 @@ TEST(PlaneMapping, RowsAreWhatSinglePixelsAre) {
             }
         }
     }
+}
+
+// What shows at an edge of a panorama's faces is the same from both of them.
+TEST(PlaneMapping, StripsGoOnOverTheEdgesOfFaces) {
+    constexpr int s = 200;
+    TestDocument document;
+    MakeRoom(document, {CameraKind::CubeMap, 0, s});
+    const auto texture = Bricks();
+    const Zuv::Vector<3> normal{0.2, 0.3, 1};
+    PlaneMapping mapping(Zuv::Plane(normal, document.camera.eye + normal * 1000),
+                         {{0.05, 0.01, 0}, {0, 0.05, -0.1}, {}}, *document.projection());
+    std::array<Zuv::Vector<3>, 6> steps;
+    for (int face = 0; face < 6; ++face) steps[std::size_t(face)] = CubeStepOnFace(s, 1, {0.8, 0.6}, face);
+    mapping.setSampleQuad(steps, 20);
+    double difference = 0;
+    int count = 0;
+    for (int x = 0; x < 6 * s; ++x)
+        for (int y = 0; y < s; ++y) {
+            const PixelPoint copy = CanonicalCubePixel(s, {x, y});
+            if (copy == PixelPoint{x, y}) continue;
+            const TextureSample here = mapping.sample(*texture, x, y),
+                                there = mapping.sample(*texture, copy.x, copy.y);
+            if (here.alpha < 1 || there.alpha < 1) continue;
+            difference += std::abs(here.colour.red - there.colour.red);
+            ++count;
+        }
+    EXPECT_GT(count, s);
+    EXPECT_LT(difference / count, 1);
 }
 
 // A plain colour stays what it is up to the horizon, where it ends softly.

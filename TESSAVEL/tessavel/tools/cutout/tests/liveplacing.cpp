@@ -75,7 +75,7 @@ TEST_F(LivePlacing, ShowsTheCutoutAsItWillLook) {
             {"model", "room.vmx", wholeRoom(), 1200},
             {"model in a panorama", "room.vmp", wholeRoom(), 1200},
             {"blurred picture", "room.vmx", softDisk(), 1500, Style::Blur},
-            {"blurred picture in a panorama", "room.vmp", softDisk(), 1500, Style::Blur},
+            {"blurred over faces", "room.vmp", softDisk(), 1500, Style::Blur, 0, {0.25, 0.75}},
             {"blurred model", "room.vmx", wholeRoom(), 1200, Style::Blur},
             {"blurred model in a panorama", "room.vmp", wholeRoom(), 1200, Style::Blur},
             {"on one material", "room.vmx", softDisk(), 1500, Style::Plain, MaterialLock, {0.45, 0.3}},
