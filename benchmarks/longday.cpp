@@ -203,7 +203,7 @@ public:
         for (int i = 0; i < 5; ++i) {
             history.markSavedState();
             const std::clock_t start = std::clock();
-            drag({middle.x - 200, middle.y}, {middle.x + 200, middle.y + 100});
+            drag(middle, {middle.x + 200, middle.y + 100});  // begins in the picture, however narrow
             best = std::min(best, 1000.0 * double(std::clock() - start) / CLOCKS_PER_SEC);
             EXPECT_FALSE(history.isAtSavedState()) << "nothing was painted";
             key('z', CommandKey);
