@@ -59,6 +59,45 @@ private:
     Planes planes_;
 };
 
+// As SurfaceReader has them when the stroke began, for one pixel after the other along a row: keeps the tiles
+// of that row, and of those above and below, at hand.
+class RowSurfaceReader {
+public:
+    explicit RowSurfaceReader(VumoDocument& document) : document_(document) {}
+
+    std::uint32_t depth(PixelPoint p) { return read(depths_, p, &PaintingState::depthPixel); }
+    std::uint16_t material(PixelPoint p) { return read(materials_, p, &PaintingState::materialPixel); }
+    Point<3> world(PixelPoint p, std::uint32_t depth) const {
+        return document_.pixelToWorld(p.x, p.y, depth);
+    }
+
+private:
+    template <class T>
+    struct Tile {
+        TileArea area;
+        const T* pixels = nullptr;
+        TileHandle holder;
+    };
+
+    template <class T>
+    T read(std::array<Tile<T>, 3>& tiles, PixelPoint p,
+           const T* (PaintingState::*pixel)(int, int, TileHandle&)) {
+        Tile<T>& tile = tiles[unsigned(p.y) % tiles.size()];
+        const TileArea& area = tile.area;
+        if (unsigned(p.x - area.x) >= unsigned(area.width) ||
+            unsigned(p.y - area.y) >= unsigned(area.height)) {
+            if (!document_.tiles.contains(p.x, p.y)) return 0;
+            tile.area = document_.tiles.areaAt(p.x, p.y);
+            tile.pixels = (document_.paintingState.*pixel)(area.x, area.y, tile.holder);
+        }
+        return tile.pixels[(p.y - area.y) * area.width + p.x - area.x];
+    }
+
+    VumoDocument& document_;
+    std::array<Tile<std::uint32_t>, 3> depths_;
+    std::array<Tile<std::uint16_t>, 3> materials_;
+};
+
 // The pixels beside one: left, right, upper, lower. On a flat document some may lie outside.
 using Neighbours = std::array<PixelPoint, 4>;
 
@@ -101,10 +140,10 @@ struct Choice {
 
 // Of two pixels on either side, the one that more likely lies on the same surface as the pixel between them.
 // One without a depth counts as lying as deep as that pixel.
+template <class Reader>
 class NeighbourChooser {
 public:
-    NeighbourChooser(const VumoDocument& document, const SurfaceReader& reader, PixelPoint pixel,
-                     std::uint32_t depth)
+    NeighbourChooser(const VumoDocument& document, Reader& reader, PixelPoint pixel, std::uint32_t depth)
         : document_(document), reader_(reader), depth_(depth), material_(reader.material(pixel)) {}
 
     Choice choose(PixelPoint before, PixelPoint after) const {
@@ -132,7 +171,7 @@ private:
     }
 
     const VumoDocument& document_;
-    const SurfaceReader& reader_;
+    Reader& reader_;
     std::uint32_t depth_;
     std::uint16_t material_;
 };
@@ -168,8 +207,8 @@ private:
 
 bool isFinite(const Vector<3>& v) { return std::isfinite(v.x) && std::isfinite(v.y) && std::isfinite(v.z); }
 
-Plane fittedPlane(VumoDocument& document, int x, int y, Planes planes) {
-    const SurfaceReader reader(document, planes);
+template <class Reader>
+Plane fittedPlane(VumoDocument& document, int x, int y, Reader&& reader) {
     PixelPoint pixel{x, y};
     if (document.isCubeMap() && document.tiles.contains(x, y))
         pixel = CanonicalCubePixel(document.cameraProjection->faceSize(), pixel);
@@ -214,11 +253,16 @@ Plane VumoDocument::backgroundPlaneAt(int x) const {
 }
 
 Plane VumoDocument::fittedPlaneAt(int x, int y, bool useBase) {
-    return fittedPlane(*this, x, y, planesFor(useBase));
+    return fittedPlane(*this, x, y, SurfaceReader(*this, planesFor(useBase)));
 }
 
 Plane FittedPlaneWhenStrokeBegan(VumoDocument& document, int x, int y) {
-    return fittedPlane(document, x, y, Planes::WhenStrokeBegan);
+    return fittedPlane(document, x, y, SurfaceReader(document, Planes::WhenStrokeBegan));
+}
+
+void FittedPlanesWhenStrokeBegan(VumoDocument& document, int x, int y, std::span<Plane> planes) {
+    RowSurfaceReader reader(document);
+    for (Plane& plane : planes) plane = fittedPlane(document, x++, y, reader);
 }
 
 Plane VumoDocument::surfacePlaneAt(int x, int y, bool* noDepth, bool useBase) {

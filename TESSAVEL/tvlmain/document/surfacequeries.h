@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <span>
 
 #include "zuvcore/plane.h"
 #include "zuvvumo/pixel.h"
@@ -12,6 +13,7 @@ struct SurfaceFrameOptions;
 // As VumoDocument::fittedPlaneAt has it, but of the picture in which the present stroke began: so the
 // composite need not be made anew for each row that is painted.
 Zuv::Plane FittedPlaneWhenStrokeBegan(VumoDocument& document, int x, int y);
+void FittedPlanesWhenStrokeBegan(VumoDocument& document, int x, int y, std::span<Zuv::Plane> alongRow);
 
 // Sets the axes that VumoDocument::surfaceFrameAt gives something at the pixel, on a surface with the frame's
 // normal.

@@ -1,6 +1,7 @@
 #include "tvlmain/light/lighteffect.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "tvlmain/document/document.h"
@@ -120,11 +121,15 @@ private:
 
 template <class Lamp>
 void shine(const Lamp& lamp, double intensity, StageRow& row, int first, int end) {
+    constexpr int widestTile = 256;
+    std::array<Zuv::Plane, widestTile> surface;
+    FittedPlanesWhenStrokeBegan(*row.document, row.x + first, row.y,
+                                std::span(surface).subspan(first, end - first));
     for (int i = first; i < end; ++i) {
         if (row.coverage[i] == 0) continue;
         double share = 0;
         if (row.depth[i] != NoDepth) {
-            const Vector<3> normal = FittedPlaneWhenStrokeBegan(*row.document, row.x + i, row.y).normal();
+            const Vector<3> normal = surface[i].normal();
             const Point<3> place = row.document->pixelToWorld(row.x + i, row.y, row.depth[i]);
             share = lamp.strength(place, normal) * intensity;
         }

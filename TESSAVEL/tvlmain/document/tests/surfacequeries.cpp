@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "tvlmain/cutout/floatingcutout.h"
+#include "tvlmain/document/surfacequeries.h"
 #include "tvlmain/testing/testdocument.h"
 #include "zuvvumo/testing/testframe.h"
 #include "zuvvumo/worldplane.h"
@@ -92,6 +93,19 @@ TEST(Surface, NeighboursOfAnotherSurfaceDontCount) {
     document.setMaterial(15, 5, 3);
     EXPECT_EQ(document.surfacePlaneAt(15, 5, nullptr, true).normal(),
               document.fittedPlaneAt(15, 5, true).normal());
+}
+
+TEST(Surface, IsTheSameForARowAsForEachOfItsPixels) {
+    for (const CameraKind kind : {CameraKind::Perspective, CameraKind::CubeMap}) {
+        SeenPlane document(kind, 840, 140, Wall);
+        for (int y = 0; y < document.height(); ++y) {
+            std::vector<Plane> row(std::size_t(document.width()));
+            FittedPlanesWhenStrokeBegan(document, 0, y, row);
+            for (int x = 0; x < document.width(); ++x)
+                ASSERT_EQ(row[std::size_t(x)].normal(), FittedPlaneWhenStrokeBegan(document, x, y).normal())
+                    << int(kind) << ": " << x << ", " << y;
+        }
+    }
 }
 
 TEST(Surface, ThereIsAPlaneWithoutDepth) {
