@@ -19,9 +19,13 @@ bool HasHelpBook(const std::string& name) {
     return fs::is_regular_file(pageOf(name), error);
 }
 
+static auto tellsOfMissingBrowser(const std::wstring& page) {
+    return [page] { AlertText(Zuv::MessageText(90070), page, AlertKind::Caution); };
+}
+
 void ShowHelpBook(const std::string& name, const std::string& page) {
     const fs::path file = pageOf(name, page);
-    const Status status = openFile(file);
+    const Status status = openFile(file, tellsOfMissingBrowser(file.wstring()));
     if (status)
         AlertText(Zuv::FormatWideString(Zuv::MessageText(11130), status), file.wstring(), AlertKind::Caution);
 }
@@ -32,7 +36,7 @@ std::wstring WebAddress(std::uint32_t message) {
 }
 
 Status OpenWebPage(const std::wstring& address) {
-    const Status status = openWebAddress(address);
+    const Status status = openWebAddress(address, tellsOfMissingBrowser(address));
     if (status && status != BadParameter)
         AlertText(Zuv::FormatWideString(Zuv::MessageText(11130), status), address, AlertKind::Caution);
     return status;

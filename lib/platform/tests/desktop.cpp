@@ -10,6 +10,7 @@
 #include "platform/files.h"
 #include "platform/locale.h"
 #include "platform/safefile.h"
+#include "platform/testing/driver.h"
 
 using namespace Platform;
 namespace fs = std::filesystem;
@@ -53,6 +54,17 @@ TEST_F(Desktop, OpensWebPagesAlone) {
         EXPECT_EQ(openWebAddress(refused), BadParameter) << refused;
     EXPECT_EQ(openWebAddress(L"https://example.org/a b;$(touch x)?q=\u00FC"), NoError);
     EXPECT_EQ(opened(), "https://example.org/a%20b;$(touch%20x)?q=%C3%BC|");
+}
+
+TEST_F(Desktop, TellsWhenNothingOpensAPage) {
+    ASSERT_EQ(replaceFile(folder / "help.html", ""), NoError);
+    for (const auto& [code, isToldOf] : {std::pair("0", false), std::pair("3", true)}) {
+        replaceFile(folder / "xdg-open", std::string("#!/bin/sh\nexit ") + code);
+        bool told = false;
+        EXPECT_EQ(openFile(folder / "help.html", [&] { told = true; }), NoError);
+        for (int i = 0; i < 50 && !told; i++) Testing::pass(0.01);
+        EXPECT_EQ(told, isToldOf);
+    }
 }
 
 TEST_F(Desktop, ShowsTheFolderOfAFileWhenNoFileManagerAnswers) {
