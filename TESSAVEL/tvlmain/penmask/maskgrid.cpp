@@ -22,3 +22,18 @@ MaskGrid::MaskGrid(int columns, int rows, bool coloured, Draw draw)
         draw(0, row, columns, &coverage_[cell], coloured ? &colours_[cell] : nullptr);
     });
 }
+
+MaskGrid::Cells MaskGrid::cells(int row, int first, int end) const {
+    std::size_t cell = std::size_t(row) * columns_ + first;
+    if (draw_) {
+        if (row != drawnRow_ || first < drawnFirst_ || end > drawnEnd_) {
+            const std::size_t count = std::size_t(end) - first;
+            coverage_.resize(count);
+            if (coloured_) colours_.resize(count);
+            draw_(first, row, int(count), coverage_.data(), coloured_ ? colours_.data() : nullptr);
+            drawnRow_ = row, drawnFirst_ = first, drawnEnd_ = end;
+        }
+        cell = std::size_t(first) - drawnFirst_;
+    }
+    return {coverage_.data() + cell, coloured_ ? colours_.data() + cell : nullptr};
+}

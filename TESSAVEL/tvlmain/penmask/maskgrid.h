@@ -1,8 +1,5 @@
 #pragma once
 
-#include <algorithm>
-#include <array>
-#include <cstddef>
 #include <functional>
 #include <vector>
 
@@ -22,30 +19,20 @@ public:
     int rows() const { return rows_; }
     bool isColoured() const { return coloured_; }
 
-    // Hands out the cells from a column to another in one or several parts: use(column, count, coverage,
-    // colours).
-    template <class Use>
-    void read(int row, int first, int end, const Use& use) const {
-        if (first >= end) return;
-        if (!draw_) {
-            const std::size_t cell = std::size_t(row) * columns_ + first;
-            use(first, end - first, &coverage_[cell], coloured_ ? &colours_[cell] : nullptr);
-            return;
-        }
-        std::array<float, 1024> coverage;
-        std::array<RgbPixel, 1024> colours;
-        for (int count = 0; first < end; first += count) {
-            count = std::min(end - first, int(coverage.size()));
-            RgbPixel* const drawn = coloured_ ? colours.data() : nullptr;
-            draw_(first, row, count, coverage.data(), drawn);
-            use(first, count, coverage.data(), drawn);
-        }
-    }
+    struct Cells {
+        const float* coverage;
+        const RgbPixel* colours;  // null for a mark without them
+    };
+    // Those of a row from a column up to another. Good until others are asked for.
+    Cells cells(int row, int first, int end) const;
 
 private:
     int columns_ = 0, rows_ = 0;
     bool coloured_ = false;
-    std::vector<float> coverage_;  // row by row
-    std::vector<RgbPixel> colours_;
     Draw draw_;  // null when all cells are kept
+
+    // Row by row. Of a large grid what was drawn last: first the coverage is asked for, then the colours.
+    mutable std::vector<float> coverage_;
+    mutable std::vector<RgbPixel> colours_;
+    mutable int drawnRow_ = -1, drawnFirst_ = 0, drawnEnd_ = 0;
 };

@@ -97,7 +97,7 @@ PenMask2d::GridPart PenMask2d::gridPart(int x, int y, int first, int end) const 
     const int row = y - corner_.y, shift = x - corner_.x;
     const int from = std::max(first + shift, 0), to = std::min(end + shift, grid_.columns());
     const bool isThere = row >= 0 && row < grid_.rows() && from < to;
-    return isThere ? GridPart{row, from, to, shift} : GridPart{0, end + shift, end + shift, shift};
+    return isThere ? GridPart{row, from, to, shift} : GridPart{};
 }
 
 void PenMask2d::coverageRow(int x, int y, float* row, int first, int end) const {
@@ -106,11 +106,11 @@ void PenMask2d::coverageRow(int x, int y, float* row, int first, int end) const 
         return;
     }
     const GridPart part = gridPart(x, y, first, end);
-    FillCoverageSpan(row, first, part.first - part.shift, 0);
-    grid_.read(part.row, part.first, part.end, [&](int column, int count, const float* coverage, auto) {
-        MultiplyCoverageSpan(row + (column - part.shift), 0, count, coverage);
-    });
-    FillCoverageSpan(row, part.end - part.shift, end, 0);
+    if (part.first == part.end) return FillCoverageSpan(row, first, end, 0);
+    const int from = part.first - part.shift, to = part.end - part.shift;
+    FillCoverageSpan(row, first, from, 0);
+    MultiplyCoverageSpan(row + from, 0, to - from, grid_.cells(part.row, part.first, part.end).coverage);
+    FillCoverageSpan(row, to, end, 0);
 }
 
 void PenMask2d::colourRow(int x, int y, RgbPixel* row, int first, int end) const {
@@ -121,9 +121,9 @@ void PenMask2d::colourRow(int x, int y, RgbPixel* row, int first, int end) const
     std::fill(row + first, row + std::max(first, end), RgbPixel{});
     if (!isColoured()) return;
     const GridPart part = gridPart(x, y, first, end);
-    grid_.read(part.row, part.first, part.end, [&](int column, int count, auto, const RgbPixel* colours) {
-        std::copy_n(colours, count, row + (column - part.shift));
-    });
+    if (part.first == part.end) return;
+    std::copy_n(grid_.cells(part.row, part.first, part.end).colours, part.end - part.first,
+                row + (part.first - part.shift));
 }
 
 std::unique_ptr<PenMaskTransform> PenMask2d::makeTransform() const {
@@ -135,13 +135,13 @@ std::unique_ptr<PenMaskTransform> PenMask2d::makeTransform() const {
 template <class Pixel, class Paint>
 void PenMask2d::render(Pixel* pixels, int width, int height, const Paint& paint) const {
     const int left = (width - grid_.columns()) / 2, top = (height - grid_.rows()) / 2;
-    for (int row = std::max(0, -top); row < std::min(grid_.rows(), height - top); ++row)
-        grid_.read(row, std::max(0, -left), std::min(grid_.columns(), width - left),
-                   [&](int column, int count, const float* coverage, const RgbPixel* colours) {
-                       Pixel* const to = pixels + std::size_t(height - 1 - top - row) * width + left + column;
-                       for (int i = 0; i < count; ++i)
-                           to[i] = paint(coverage[i], colours ? colours[i] : RgbPixel{});
-                   });
+    const int first = std::max(0, -left), end = std::min(grid_.columns(), width - left);
+    for (int row = std::max(0, -top); row < std::min(grid_.rows(), height - top); ++row) {
+        const MaskGrid::Cells cells = grid_.cells(row, first, end);
+        Pixel* const to = pixels + std::size_t(height - 1 - top - row) * width + left + first;
+        for (int i = 0; i < end - first; ++i)
+            to[i] = paint(cells.coverage[i], cells.colours ? cells.colours[i] : RgbPixel{});
+    }
 }
 
 void PenMask2d::renderGrey(std::uint8_t* pixels, int width, int height) const {

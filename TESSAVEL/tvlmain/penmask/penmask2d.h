@@ -68,8 +68,8 @@ private:
     std::array<Zuv::Point<3>, 4> cornersFacingEye(PixelPoint at) const;
 
     struct GridPart {
-        int row, first, end;  // columns
-        int shift;            // from an index in the row of pixels to its column
+        int row = 0, first = 0, end = 0;  // columns
+        int shift = 0;                    // from an index in the row of pixels to its column
     };
     GridPart gridPart(int x, int y, int first, int end) const;
     template <class Pixel, class Paint>

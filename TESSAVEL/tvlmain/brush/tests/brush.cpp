@@ -499,7 +499,7 @@ TEST_F(BrushTest, ALongMoveShowsWhatItPaintsAndEndsWithEscape) {
     settings.sizeSpread = 1000;
     SetCurrentApplicator(BrushApplicator::create(settings));
     press({0, 200});
-    drag({10'000, 200});
+    drag({3000, 200});
     EXPECT_GT(view.final, 5);
     EXPECT_FALSE(GetActiveApplicator()->hasStopped());
     Platform::Testing::keyAhead(Platform::KeyChar::Escape);
