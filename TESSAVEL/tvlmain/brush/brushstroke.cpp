@@ -5,6 +5,7 @@
 #include <numbers>
 #include <utility>
 
+#include "platform/clock.h"
 #include "platform/input.h"
 #include "toolkit/progress.h"
 #include "tvlmain/brush/brushrecolour.h"
@@ -326,7 +327,12 @@ void BrushStroke::layDabs(VumoDocument& document) {
 void BrushStroke::pauseAfterLongWork(VumoDocument& document) {
     stroke.work = 0;
     layDabs(document);
-    if (VumoViewBase* const view = GetActiveView()) view->invalidate(takeChanged(document), false);
+    const double now = Platform::eventTime();
+    if (VumoViewBase* const view = GetActiveView(); view && now >= stroke.nextView) {
+        view->invalidate(takeChanged(document), false);
+        const double after = Platform::eventTime();
+        stroke.nextView = after + std::max(0.2, 2 * (after - now));  // most of the time is for painting
+    }
     if (PollUserCancel()) stop();
 }
 

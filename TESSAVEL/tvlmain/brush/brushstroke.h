@@ -68,6 +68,7 @@ private:
         StrokePoint fadedAt;
         double travelled = 0;  // until there, in pixels
         double work = 0;       // since the program last looked at anything else
+        double nextView = 0;   // not before then does the picture show a long move's marks
     } stroke;
 
     std::vector<Dab> dabs;            // to be laid

@@ -498,12 +498,16 @@ TEST_F(BrushTest, ALongMoveShowsWhatItPaintsAndEndsWithEscape) {
     settings.spacing = 0.01;
     settings.sizeSpread = 1000;
     SetCurrentApplicator(BrushApplicator::create(settings));
+    // The program looks at anything else a few times a second.
+    const auto pause = [] { std::this_thread::sleep_for(std::chrono::milliseconds(250)); };
     press({0, 200});
+    pause();
+    const int shown = view.final;
     drag({3000, 200});
-    EXPECT_GT(view.final, 5);
+    EXPECT_GT(view.final, shown + 1);
     EXPECT_FALSE(GetActiveApplicator()->hasStopped());
     Platform::Testing::keyAhead(Platform::KeyChar::Escape);
-    std::this_thread::sleep_for(std::chrono::milliseconds(250));  // the program looks five times a second
+    pause();
     drag({0, 200});
     EXPECT_TRUE(GetActiveApplicator()->hasStopped());
     window.dispose();
