@@ -84,6 +84,22 @@ void MouseMove(benchmark::State& state) {
 }
 BENCHMARK(MouseMove)->Arg(RoundBrush)->Arg(RoundBrush3d)->Unit(benchmark::kMillisecond);
 
+// Marks of 1000 pixels that become up to eleven times as large by chance.
+void HugeMarks(benchmark::State& state) {
+    BrushSettings settings = brush(RoundBrush);
+    settings.size = 1000;
+    settings.spaced = settings.useDynamics = true;
+    settings.spacing = 0.1;
+    settings.sizeSpread = 1000;
+    Painting painting(settings);
+    for (auto _ : state) {
+        painting.begin({300, 300});
+        for (int i = 0; i < 10; ++i) painting.move({300 + i * 340, 300 + i * 240});
+        painting.finish();
+    }
+}
+BENCHMARK(HugeMarks)->Unit(benchmark::kMillisecond);
+
 // How long the program at most works without looking whether the user wants it to end.
 class LongestPause final : public ProgressDisplay {
 public:
