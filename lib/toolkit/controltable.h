@@ -12,6 +12,7 @@
 #include "toolkit/measurefields.h"
 #include "toolkit/numberfields.h"
 #include "toolkit/rangecontrols.h"
+#include "toolkit/swatchbuttons.h"
 #include "toolkit/thumbsettings.h"
 #include "toolkit/viewcontrols.h"
 
@@ -107,6 +108,19 @@ public:
             name.setPath(std::invoke(get, panel));
         };
         row.changed = [](AnyControl&, Panel&, int) {};
+        return row;
+    }
+    // A colour, which a click asks for.
+    template <class Get, class Choose>
+    static ControlRow colour(int id, Get get, Choose choose) {
+        ControlRow row;
+        row.id = id;
+        row.create = [] { return std::make_unique<ColourButton>(); };
+        row.show = [=](AnyControl& control, Panel& panel) {
+            const auto now = std::invoke(get, panel);
+            static_cast<ColourButton&>(control).setColour(now.red, now.green, now.blue);
+        };
+        row.changed = [=](AnyControl&, Panel& panel, int) { std::invoke(choose, panel); };
         return row;
     }
     // A thumbnail in which the user drags settings: all controls follow, and at the end they are applied.

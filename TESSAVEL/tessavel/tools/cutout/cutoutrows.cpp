@@ -4,7 +4,6 @@
 #include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tools/recordrows.h"
 #include "tessavel/web/modelwarehouse.h"
-#include "toolkit/swatchbuttons.h"
 #include "tvlmain/cutout/cutouthook.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/rounding.h"
@@ -132,11 +131,7 @@ double shownModelUnit(SetCutout& p) {
 
 template <auto Member>
 Row colour(int id) {
-    return Row::make<ColourButton, RgbPixel>(
-        id, [] { return std::make_unique<ColourButton>(); },
-        [](ColourButton& button, RgbPixel c) { button.setColour(c.red, c.green, c.blue); },
-        [](ColourButton&) { return RgbPixel(); }, valueOf<Member>,
-        [](SetCutout& p, RgbPixel) { p.pickColour(Member); });
+    return Row::colour(id, valueOf<Member>, [](SetCutout& p) { p.pickColour(Member); });
 }
 
 // ---- In both windows

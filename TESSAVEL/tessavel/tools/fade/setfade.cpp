@@ -10,7 +10,6 @@
 #include "tessavel/tools/recordrows.h"
 #include "tessavel/tools/scenerows.h"
 #include "tessavel/tools/toolbox.h"
-#include "toolkit/swatchbuttons.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/fog/fog.h"
 #include "tvlmain/styles/settingsstore.h"
@@ -215,11 +214,7 @@ std::span<const Row> SetFog::controlRows() {
         Row::radio(
             403, [](SetFog& p) { return p.settings.fog.transparent ? 1 : 2; },
             [](SetFog& p, int item) { change<&Fade::transparent>(p, item == 1); }),
-        Row::make<ColourButton, RgbPixel>(
-            404, [] { return std::make_unique<ColourButton>(); },
-            [](ColourButton& button, RgbPixel c) { button.setColour(c.red, c.green, c.blue); },
-            [](ColourButton&) { return RgbPixel(); }, valueOf<&Fade::colour>,
-            [](SetFog& p, RgbPixel) { p.chooseColour(); }),
+        Row::colour(404, valueOf<&Fade::colour>, &SetFog::chooseColour),
         Row::make<IntSliderControl, int>(
             401, [] { return std::make_unique<IntSliderControl>(0, 100); }, &IntSliderControl::setValue,
             &IntSliderControl::getValue, percent,

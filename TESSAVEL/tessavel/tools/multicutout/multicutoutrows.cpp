@@ -4,7 +4,6 @@
 #include "platform/menu.h"
 #include "tessavel/tools/multicutout/setmulticutout.h"
 #include "tessavel/tools/recordrows.h"
-#include "toolkit/swatchbuttons.h"
 #include "tvlmain/multicutout/cutoutsources.h"
 #include "zuvcore/rounding.h"
 
@@ -32,11 +31,7 @@ Row degrees(int id, FieldRange range) {
 }
 template <auto Member>
 Row colour(int id) {
-    return Row::make<ColourButton, RgbPixel>(
-        id, [] { return std::make_unique<ColourButton>(); },
-        [](ColourButton& button, RgbPixel c) { button.setColour(c.red, c.green, c.blue); },
-        [](ColourButton&) { return RgbPixel(); }, valueOf<Member>,
-        [](SetMultiCutout& p, RgbPixel) { p.pickColour(Member); });
+    return Row::colour(id, valueOf<Member>, [](SetMultiCutout& p) { p.pickColour(Member); });
 }
 
 bool usesPlaced(SetMultiCutout& p) { return !p.settings.record.usesStyles(); }
