@@ -239,6 +239,106 @@ Plane fittedPlane(VumoDocument& document, int x, int y, Reader&& reader) {
     return horizontal.before != vertical.before ? Plane(centre, h, v) : Plane(centre, v, h);
 }
 
+// The surface at a pixel by all those around it that lie on it too, which evens out what single depths are
+// off.
+class WideFit {
+public:
+    // fitted: by the pixel's neighbours. It tells which others count, and stands in where they are too few.
+    WideFit(const VumoDocument& document, const SurfaceReader& reader, PixelPoint pixel, const Plane& fitted)
+        : document_(document),
+          camera_(*document.cameraProjection),
+          reader_(reader),
+          pixel_(pixel),
+          fitted_(fitted),
+          centre_(reader.world(pixel, reader.depth(pixel))),
+          material_(reader.material(pixel)),
+          linearHere_(linear(reader.depth(pixel))) {}
+
+    Plane inPicture() const {
+        const auto [x, y] = pixel_;
+        const Zuv::IntExtent area =
+            Zuv::IntExtent({x - FitRadius, y - FitRadius}, {x + FitRadius, y + FitRadius}) &
+            Zuv::IntExtent({0, 0}, {document_.width() - 1, document_.height() - 1});
+        double a = 0, b = 0, c = 0;
+        if (!fit(area, pixel_).solve(a, b, c)) return fitted_;
+        const Vector<3> normal = toWorld({-a, -b, isParallel() ? 1.0 : a * x + b * y - c - linearHere_});
+        return isFinite(normal) ? Plane(normal, centre_) : fitted_;
+    }
+
+    // Each face near the pixel sees its part of the surface, and counts by the pixels that it has of it.
+    Plane inPanorama() const {
+        const auto [x, y] = pixel_;
+        const int s = camera_.faceSize();
+        Vector<3> sum;
+        for (int face = 0; face < 6; ++face) {
+            const Zuv::IntExtent area = CubeFaceRect(s, x, y, FitRadius, face);
+            if (area.isEmpty()) continue;
+            const PixelPoint origin = CubeFaceCoords(s, x, y, face);
+            const PlaneFit part = fit(area, origin);
+            double a = 0, b = 0, c = 0;
+            if (!part.solve(a, b, c)) continue;
+
+            // A pixel's direction is forward + u·right + v·up, with u and v from -1 to 1 over the face. In
+            // these, the fit is a·half·u - b·half·v + constant.
+            const Vector<3> topLeft = CubePixelToDirection(s, PixelPoint{face * s, 0});
+            const Vector<3> topRight = CubePixelToDirection(s, PixelPoint{face * s + s - 1, 0});
+            const Vector<3> bottomLeft = CubePixelToDirection(s, PixelPoint{face * s, s - 1});
+            const Vector<3> right = (topRight - topLeft) * 0.5, up = (topLeft - bottomLeft) * 0.5;
+            const Vector<3> forward = (topRight + bottomLeft) * 0.5;
+            const double half = (s - 1) * 0.5;
+            const double constant =
+                a * (half + face * s - origin.x) + b * (half - origin.y) + c + linearHere_;
+            const Vector<3> normal =
+                toWorld(right * (a * half) - up * (b * half) + forward * constant).unit();
+            if (isFinite(normal)) sum += normal * double(part.count());
+        }
+        return dot(sum, sum) < 0.0001 ? fitted_ : Plane(sum, centre_);
+    }
+
+private:
+    bool isParallel() const { return camera_.kind() == ViewProj::Kind::Parallel; }
+    // What is linear in x and y on a plane: the depth when rays are parallel, else its reciprocal.
+    double linear(std::uint32_t code) const {
+        return isParallel() ? double(code) : 1 / (camera_.depthOffset() + code);
+    }
+
+    // Takes the pixels of the area that lie on the surface, by their places relative to the origin.
+    PlaneFit fit(const Zuv::IntExtent& area, PixelPoint origin) const {
+        PlaneFit result;
+        for (int row = area.min.y; row <= area.max.y; ++row)
+            for (int column = area.min.x; column <= area.max.x; ++column) {
+                const PixelPoint p{column, row};
+                const std::uint32_t code = reader_.depth(p);
+                if (code == NoDepth || reader_.material(p) != material_) continue;
+                if (p != pixel_) {
+                    const Vector<3> way = (reader_.world(p, code) - centre_).unit();
+                    if (!(std::abs(dot(fitted_.normal(), way)) <= FitTolerance)) continue;
+                }
+                result.add(p.x - origin.x, p.y - origin.y, linear(code) - linearHere_);
+            }
+        return result;
+    }
+
+    // From a normal in projection space to the world, facing as the fitted plane does.
+    Vector<3> toWorld(const Vector<3>& viewNormal) const {
+        const Vector<3> k = viewNormal.unit();
+        const auto& project = camera_.toProjection();
+        const Vector<3> normal{dot(k, project.preMultiply(Vector<3>{1, 0, 0})),
+                               dot(k, project.preMultiply(Vector<3>{0, 1, 0})),
+                               dot(k, project.preMultiply(Vector<3>{0, 0, 1}))};
+        return dot(normal, fitted_.normal()) < 0 ? -normal : normal;
+    }
+
+    const VumoDocument& document_;
+    const ViewProj& camera_;
+    const SurfaceReader& reader_;
+    const PixelPoint pixel_;
+    const Plane& fitted_;
+    const Point<3> centre_;
+    const std::uint16_t material_;
+    const double linearHere_;
+};
+
 }  // namespace
 
 Point<3> VumoDocument::pixelToWorld(int x, int y, std::uint32_t depth) const {
@@ -267,83 +367,15 @@ void FittedPlanesWhenStrokeBegan(VumoDocument& document, int x, int y, std::span
 
 Plane VumoDocument::surfacePlaneAt(int x, int y, bool* noDepth, bool useBase) {
     const SurfaceReader reader(*this, planesFor(useBase));
-    const PixelPoint pixel{x, y};
-    const std::uint32_t depth = reader.depth(pixel);
+    const std::uint32_t depth = reader.depth({x, y});
     if (noDepth) *noDepth = depth == NoDepth;
     if (depth == NoDepth) return backgroundPlaneAt(x);
 
     const Plane fitted = fittedPlaneAt(x, y, useBase);
     if (!cameraProjection || cameraProjection->kind() == ViewProj::Kind::Invalid || !tiles.contains(x, y))
         return fitted;
-    const std::uint16_t material = reader.material(pixel);
-    const Point<3> centre = reader.world(pixel, depth);
-    const bool parallel = cameraProjection->kind() == ViewProj::Kind::Parallel;
-    const double depthOffset = cameraProjection->depthOffset();
-    // What is linear in x and y on a plane: the depth when rays are parallel, else its reciprocal.
-    const auto linear = [&](std::uint32_t code) {
-        return parallel ? double(code) : 1 / (depthOffset + code);
-    };
-    const double linearHere = linear(depth);
-
-    // Fits the pixels of the area that lie on the surface, by their places relative to the origin.
-    const auto fit = [&](const Zuv::IntExtent& area, PixelPoint origin) {
-        PlaneFit result;
-        for (int row = area.min.y; row <= area.max.y; ++row)
-            for (int column = area.min.x; column <= area.max.x; ++column) {
-                const PixelPoint p{column, row};
-                const std::uint32_t code = reader.depth(p);
-                if (code == NoDepth || reader.material(p) != material) continue;
-                if (p != pixel) {
-                    const Vector<3> way = (reader.world(p, code) - centre).unit();
-                    if (!(std::abs(dot(fitted.normal(), way)) <= FitTolerance)) continue;
-                }
-                result.add(p.x - origin.x, p.y - origin.y, linear(code) - linearHere);
-            }
-        return result;
-    };
-    // From a normal in projection space to the world, facing as the fitted plane does.
-    const auto toWorld = [&](const Vector<3>& viewNormal) {
-        const Vector<3> k = viewNormal.unit();
-        const auto& project = cameraProjection->toProjection();
-        const Vector<3> normal{dot(k, project.preMultiply(Vector<3>{1, 0, 0})),
-                               dot(k, project.preMultiply(Vector<3>{0, 1, 0})),
-                               dot(k, project.preMultiply(Vector<3>{0, 0, 1}))};
-        return dot(normal, fitted.normal()) < 0 ? -normal : normal;
-    };
-
-    double a = 0, b = 0, c = 0;
-    if (!isCubeMap()) {
-        const Zuv::IntExtent area =
-            Zuv::IntExtent({x - FitRadius, y - FitRadius}, {x + FitRadius, y + FitRadius}) &
-            Zuv::IntExtent({0, 0}, {width() - 1, height() - 1});
-        if (!fit(area, pixel).solve(a, b, c)) return fitted;
-        const Vector<3> normal = toWorld({-a, -b, parallel ? 1.0 : a * x + b * y - c - linearHere});
-        return isFinite(normal) ? Plane(normal, centre) : fitted;
-    }
-
-    // Each face near the pixel sees its part of the surface, and counts by the pixels that it has of it.
-    Vector<3> sum;
-    const int s = cameraProjection->faceSize();
-    for (int face = 0; face < 6; ++face) {
-        const Zuv::IntExtent area = CubeFaceRect(s, x, y, FitRadius, face);
-        if (area.isEmpty()) continue;
-        const PixelPoint origin = CubeFaceCoords(s, x, y, face);
-        const PlaneFit part = fit(area, origin);
-        if (!part.solve(a, b, c)) continue;
-
-        // A pixel's direction is forward + u·right + v·up, with u and v from -1 to 1 over the face. In these,
-        // the fit is a·half·u - b·half·v + constant.
-        const Vector<3> topLeft = CubePixelToDirection(s, PixelPoint{face * s, 0});
-        const Vector<3> topRight = CubePixelToDirection(s, PixelPoint{face * s + s - 1, 0});
-        const Vector<3> bottomLeft = CubePixelToDirection(s, PixelPoint{face * s, s - 1});
-        const Vector<3> right = (topRight - topLeft) * 0.5, up = (topLeft - bottomLeft) * 0.5;
-        const Vector<3> forward = (topRight + bottomLeft) * 0.5;
-        const double half = (s - 1) * 0.5;
-        const double constant = a * (half + face * s - origin.x) + b * (half - origin.y) + c + linearHere;
-        const Vector<3> normal = toWorld(right * (a * half) - up * (b * half) + forward * constant).unit();
-        if (isFinite(normal)) sum += normal * double(part.count());
-    }
-    return dot(sum, sum) < 0.0001 ? fitted : Plane(sum, centre);
+    const WideFit wide(*this, reader, {x, y}, fitted);
+    return isCubeMap() ? wide.inPanorama() : wide.inPicture();
 }
 
 namespace {
