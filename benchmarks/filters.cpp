@@ -13,6 +13,7 @@
 #include "tvlmain/program.h"
 #include "tvlmain/segment/regionclassifier.h"
 #include "tvlmain/testing/testdocument.h"
+#include "tvlmain/testing/viewof.h"
 #include "tvlmain/water/water.h"
 #include "zuvvumo/tilebitmapaccess.h"
 
@@ -20,14 +21,10 @@ namespace {
 
 constexpr int Width = 4000, Height = 3000, Radius = 100;
 
-class BenchmarkView final : public VumoViewBase {
+class BenchmarkView final : public ViewOf {
 public:
-    explicit BenchmarkView(VumoDocument& shown) : shown_(shown) {}
-    VumoDocument& document() const override { return shown_; }
-    void invalidate(const FaceRects&, bool) override { shown_.flattenAll(); }
-
-private:
-    VumoDocument& shown_;
+    using ViewOf::ViewOf;
+    void invalidate(const FaceRects&, bool) override { document().flattenAll(); }
 };
 
 // A picture with many colours and depths.

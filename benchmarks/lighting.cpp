@@ -3,24 +3,15 @@
 #include "tvlmain/document/applicatorrun.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/light/lightapplicator.h"
-#include "tvlmain/program.h"
 #include "tvlmain/testing/testroom.h"
+#include "tvlmain/testing/viewof.h"
 
 namespace {
-
-class View final : public VumoViewBase {
-public:
-    explicit View(VumoDocument& shown) : shown_(shown) {}
-    VumoDocument& document() const override { return shown_; }
-
-private:
-    VumoDocument& shown_;
-};
 
 void Lighting(benchmark::State& state) {
     TestDocument document;
     MakeRoom(document, {.width = 4000, .height = 3000});
-    View view(document);
+    ViewOf view(document);
     ResetToolPipeline();
     LightParameters lamp;
     lamp.dirMode = int(state.range(0));

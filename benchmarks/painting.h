@@ -5,6 +5,7 @@
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/program.h"
 #include "tvlmain/testing/testdocument.h"
+#include "tvlmain/testing/viewof.h"
 #include "zuvvumo/tilememory.h"
 
 // A picture of 4000 × 3000 pixels that is painted on with marks of radius 100.
@@ -12,17 +13,13 @@
 inline constexpr int Width = 4000, Height = 3000, Radius = 100;
 
 // Brings the composite up to date, as a view does before it shows what has changed.
-class BenchmarkView final : public VumoViewBase {
+class BenchmarkView final : public ViewOf {
 public:
-    explicit BenchmarkView(VumoDocument& shown) : shown_(shown) {}
-    VumoDocument& document() const override { return shown_; }
+    using ViewOf::ViewOf;
     void invalidate(const FaceRects&, bool) override {
-        if (composes) shown_.flattenAll();
+        if (composes) document().flattenAll();
     }
     bool composes = false;
-
-private:
-    VumoDocument& shown_;
 };
 
 class Painting {

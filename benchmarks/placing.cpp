@@ -8,23 +8,14 @@
 #include "tvlmain/cutout/cutoutshadow.h"
 #include "tvlmain/cutout/litsurfaces.h"
 #include "tvlmain/document/enginecontext.h"
-#include "tvlmain/program.h"
 #include "tvlmain/testing/testroom.h"
+#include "tvlmain/testing/viewof.h"
 #include "tvlmain/texture/planemapping.h"
 #include "zuvcore/rounding.h"
 
 namespace {
 
 constexpr int Side = 1000;
-
-class View final : public VumoViewBase {
-public:
-    explicit View(VumoDocument& shown) : shown_(shown) {}
-    VumoDocument& document() const override { return shown_; }
-
-private:
-    VumoDocument& shown_;
-};
 
 class Room {
 public:
@@ -61,7 +52,7 @@ public:
     }
 
     TestDocument document;
-    View view{document};
+    ViewOf view{document};
     Zuv::Handle<RasterTexture> image;
     CutoutSettings settings;
 };

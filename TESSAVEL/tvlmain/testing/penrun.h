@@ -8,19 +8,16 @@
 #include "tvlmain/pen/pen.h"
 #include "tvlmain/program.h"
 #include "tvlmain/testing/testroom.h"
+#include "tvlmain/testing/viewof.h"
 
-class ZoomedView : public VumoViewBase {
+class ZoomedView : public ViewOf {
 public:
-    explicit ZoomedView(VumoDocument& shown) : shown_(shown) {}
-    VumoDocument& document() const override { return shown_; }
+    using ViewOf::ViewOf;
     Zuv::Point<2> pixelToView(const Zuv::Point<2>& p) const override { return {p.x * zoom, p.y * zoom}; }
     void invalidate(const FaceRects& rects, bool) override { redrawn.push_back(rects); }
 
     double zoom = 100;  // the pen takes a click that moved by 10 points for none
     std::vector<FaceRects> redrawn;
-
-private:
-    VumoDocument& shown_;
 };
 
 // A document, a view of it, and the pen as the user's tool.

@@ -10,13 +10,13 @@
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/program.h"
 #include "tvlmain/testing/testdocument.h"
+#include "tvlmain/testing/viewof.h"
 #include "zuvvumo/facerects.h"
 
 // A view that remembers what it was to show.
-class TestView final : public VumoViewBase {
+class TestView final : public ViewOf {
 public:
-    explicit TestView(VumoDocument& shown) : shown_(shown) {}
-    VumoDocument& document() const override { return shown_; }
+    using ViewOf::ViewOf;
     void invalidate(const FaceRects& changed, bool deferred) override {
         refreshed.push_back(changed);
         (deferred ? intermediate : final) += 1;
@@ -24,9 +24,6 @@ public:
 
     std::vector<FaceRects> refreshed;
     int intermediate = 0, final = 0;
-
-private:
-    VumoDocument& shown_;
 };
 
 // Paints in black on a white document.

@@ -8,7 +8,7 @@
 #include "zuvvumo/tilebitmapaccess.h"
 #include "zuvvumo/worldplane.h"
 
-// What TestRoom is seen through.
+// What the room is seen through.
 struct RoomCamera {
     CameraKind kind = CameraKind::Perspective;
     int width = 640, height = 480;  // a cube map takes 6 faces of that height

@@ -246,8 +246,8 @@ TEST_F(BrushTest, ItsOutlineIsWholeAgainWhenThePenIsLifted) {
 // Sizes that go by the document show the same outline as those in pixels, also of marks that are made
 // smaller.
 TEST_F(BrushTest, OutlinesAreAsLargeAsTheirMarks) {
-    struct : VumoViewBase {
-        VumoDocument& document() const override { return *shown; }
+    struct NotingView : ViewOf {
+        using ViewOf::ViewOf;
         void drawPolylines(Platform::Context&, PixelPoint,
                            const std::vector<std::vector<PixelPoint>>& lines) override {
             for (const auto& line : lines) note(line);
@@ -258,10 +258,8 @@ TEST_F(BrushTest, OutlinesAreAsLargeAsTheirMarks) {
         void note(std::span<const PixelPoint> points) {
             for (const PixelPoint& p : points) extent.include(p);
         }
-        VumoDocument* shown = nullptr;
         Zuv::IntExtent extent;
-    } noting;
-    noting.shown = &document;
+    } noting(document);
     const auto outlineOf = [&](const BrushSettings& settings) {
         BrushTip tip(settings);
         tip.vary({.pressure = 0.5f, .scale = 0.5});

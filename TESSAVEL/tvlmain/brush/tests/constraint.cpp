@@ -7,6 +7,7 @@
 #include "tvlmain/program.h"
 #include "tvlmain/pseudocursor/constraintpc.h"
 #include "tvlmain/testing/testroom.h"
+#include "tvlmain/testing/viewof.h"
 #include "zuvvumo/cubemap.h"
 
 namespace {
@@ -163,15 +164,11 @@ TEST_F(ConstraintTest, ALookAheadSettlesNothing) {
 }
 
 TEST_F(ConstraintTest, ItsLineIsShownWhileItIsActive) {
-    class LineView final : public VumoViewBase {
+    class LineView final : public ViewOf {
     public:
-        explicit LineView(VumoDocument& shown) : shown_(shown) {}
-        VumoDocument& document() const override { return shown_; }
+        using ViewOf::ViewOf;
         void drawLine(Platform::Context&, PixelPoint a, PixelPoint b) override { from = a, to = b; }
         PixelPoint from, to;
-
-    private:
-        VumoDocument& shown_;
     };
     document.createNew(BlankParams(200, 200));
     LineView view(document);

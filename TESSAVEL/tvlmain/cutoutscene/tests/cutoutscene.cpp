@@ -5,6 +5,7 @@
 #include "tvlmain/cutoutscene/openglcapabilities.h"
 #include "tvlmain/cutoutscene/shownsurface.h"
 #include "tvlmain/testing/testroom.h"
+#include "tvlmain/testing/viewof.h"
 
 TEST(OpenGLCapabilities, TexturesOfCutoutsKeepTheirShapeWithinTheLimit) {
     OpenGLCapabilities plain{0x130, 2048, 2, false}, any = plain;
@@ -46,14 +47,12 @@ TEST(CutoutLook, MixesTheColoursOfToolboxAndCutout) {
 
 namespace {
 
-struct Window final : VumoViewBase {
-    explicit Window(VumoDocument& shown) : its(shown) {}
-    VumoDocument& document() const override { return its; }
+struct Window final : ViewOf {
+    using ViewOf::ViewOf;
     Zuv::IntExtent contentBounds() const override { return {{0, 0}, {64, 48}}; }
     Zuv::Point<2> viewToPixel(const Zuv::Point<2>& point) const override {
         return {point.x, point.y + scrolled};
     }
-    VumoDocument& its;
     int scrolled = 0;
 };
 

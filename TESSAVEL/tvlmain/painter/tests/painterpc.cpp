@@ -1,14 +1,14 @@
 #include "tvlmain/painter/painterpc.h"
+#include "tvlmain/testing/viewof.h"
 
 #include "painting.h"
 
 namespace {
 
 // Keeps the outline that it is to draw, in pixels of the document.
-class OutlineView final : public VumoViewBase {
+class OutlineView final : public ViewOf {
 public:
-    explicit OutlineView(VumoDocument& shown) : shown_(shown) {}
-    VumoDocument& document() const override { return shown_; }
+    using ViewOf::ViewOf;
     void drawLine(Platform::Context&, PixelPoint a, PixelPoint b) override { points = {a, b}; }
     void drawPolylines(Platform::Context&, PixelPoint at,
                        const std::vector<std::vector<PixelPoint>>& lines) override {
@@ -16,9 +16,6 @@ public:
             for (const PixelPoint& p : line) points.push_back({at.x + p.x, at.y + p.y});
     }
     std::vector<PixelPoint> points;
-
-private:
-    VumoDocument& shown_;
 };
 
 class Windows final : public DocumentWindows {

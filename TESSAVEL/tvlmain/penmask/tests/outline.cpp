@@ -10,6 +10,7 @@
 #include "tvlmain/penmask/penmask3d.h"
 #include "tvlmain/program.h"
 #include "tvlmain/testing/testroom.h"
+#include "tvlmain/testing/viewof.h"
 
 using Zuv::Angle;
 using Zuv::Point;
@@ -19,10 +20,9 @@ namespace {
 const SoftMaskProfile Soft(1);
 
 // Notes what is drawn in it.
-class NotingView final : public VumoViewBase {
+class NotingView final : public ViewOf {
 public:
-    explicit NotingView(TestDocument& document) : document_(document) {}
-    VumoDocument& document() const override { return document_; }
+    using ViewOf::ViewOf;
 
     void drawPolylines(Platform::Context&, PixelPoint,
                        const std::vector<std::vector<PixelPoint>>& p) override {
@@ -49,9 +49,6 @@ public:
     std::vector<PixelPoint> chain;
     std::vector<std::array<Point<3>, 2>> lines;
     std::vector<std::array<Point<3>, 4>> curves;
-
-private:
-    TestDocument& document_;
 };
 
 class MaskOutline : public testing::Test {

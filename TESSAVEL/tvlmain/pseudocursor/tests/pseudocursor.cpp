@@ -9,6 +9,7 @@
 #include "tvlmain/pseudocursor/dragpc.h"
 #include "tvlmain/pseudocursor/hiding.h"
 #include "tvlmain/testing/testroom.h"
+#include "tvlmain/testing/viewof.h"
 #include "zuvcore/rounding.h"
 
 using Zuv::Point;
@@ -17,10 +18,9 @@ namespace {
 
 // Writes down what is drawn in it: "line 1,2 3,4". Lines in the world by their pixels, where the camera sees
 // them.
-class NotingView final : public VumoViewBase {
+class NotingView final : public ViewOf {
 public:
-    explicit NotingView(VumoDocument& shown) : shown_(shown) {}
-    VumoDocument& document() const override { return shown_; }
+    using ViewOf::ViewOf;
 
     void drawLine(Platform::Context&, PixelPoint a, PixelPoint b) override { note("line", a, b); }
     void drawRect(Platform::Context&, PixelPoint a, PixelPoint b) override { note("rect", a, b); }
@@ -29,7 +29,7 @@ public:
     }
 
     PixelPoint pixelOf(const Point<3>& world) const {
-        const Point<3> p = shown_.projection()->worldToPixel(world);
+        const Point<3> p = document().projection()->worldToPixel(world);
         return {Zuv::RoundToPixel(p.x), Zuv::RoundToPixel(p.y)};
     }
     std::string drawn(PseudoCursor& cursor, PixelPoint mouse) {
@@ -43,7 +43,6 @@ private:
     void note(const char* what, PixelPoint a, PixelPoint b) {
         notes_ << what << ' ' << a.x << ',' << a.y << ' ' << b.x << ',' << b.y << "; ";
     }
-    VumoDocument& shown_;
     std::ostringstream notes_;
 };
 
