@@ -120,7 +120,6 @@ struct Application::Parts {
     Internal::QtApplication qt;
     Internal::SingleStart singleStart;
     Internal::SessionEnd sessionEnd;
-    Internal::FileRequest files;
     bool handedOver = false;
 };
 
@@ -135,17 +134,16 @@ Application::Application(int& argc, char** argv, Starts starts)
     QCoreApplication::setAttribute(Qt::AA_CompressHighFrequencyEvents, false);  // until a button is pressed
     Internal::applyLook(parts->qt);
 
-    parts->files = requested(Arguments(argv, std::size_t(argc)).subspan(1));
+    const Internal::FileRequest files = requested(Arguments(argv, std::size_t(argc)).subspan(1));
     if (starts == Starts::OncePerUser) {
         parts->sessionEnd.watch();  // first: whoever finds this start may end it
-        parts->handedOver = !parts->singleStart.begin(parts->files);
+        parts->handedOver = !parts->singleStart.begin(files);
     }
-    if (!parts->handedOver) Internal::requestFiles(parts->files);
+    if (!parts->handedOver) Internal::requestFiles(files);
 }
 
 Application::~Application() { Internal::closeWorkspace(); }
 
 bool Application::handedOver() const { return parts->handedOver; }
-const std::vector<std::filesystem::path>& Application::files() const { return parts->files.open; }
 
 }  // namespace Platform

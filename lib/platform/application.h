@@ -1,8 +1,6 @@
 #pragma once
 
-#include <filesystem>
 #include <memory>
-#include <vector>
 
 namespace Platform {
 
@@ -13,7 +11,8 @@ enum class Starts {
 };
 
 // Owns the desktop's library. One lives in main, after setProgram (program.h) and around all that uses
-// windows.
+// windows. The files of the command line arrive as Events::OpenDocuments once the loop runs, those after
+// "--print" as Events::PrintDocuments.
 class Application {
 public:
     Application(int& argc, char** argv, Starts starts = Starts::OncePerUser);
@@ -21,9 +20,6 @@ public:
 
     // The program runs already and has taken the files of this start: return 0 from main.
     bool handedOver() const;
-    // The files of the command line. They arrive as Events::OpenDocuments once the loop runs, those after
-    // "--print" as Events::PrintDocuments.
-    const std::vector<std::filesystem::path>& files() const;
 
 private:
     struct Parts;

@@ -4,8 +4,6 @@
 #include <cmath>
 #include <ctime>
 
-#include "zuvcore/clock.h"
-
 namespace Platform {
 
 namespace {
@@ -18,8 +16,6 @@ constexpr double Epoch = 978307200;
 }  // namespace
 
 double eventTime() { return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count(); }
-
-double absoluteTime() { return Zuv::AbsoluteTimeNow(); }
 
 GregorianDate localDate(double time) {
     const double whole = std::floor(time);

@@ -247,13 +247,6 @@ bool SafeFile::seek(std::uint64_t position) {
     return !status_;
 }
 
-bool SafeFile::truncate(std::uint64_t size) {
-    if (descriptor_ < 0 || !flush()) return false;
-    if (ftruncate(descriptor_, static_cast<off_t>(size)) != 0) fail(statusFromErrno(errno));
-    size_ = size;
-    return !status_;
-}
-
 Status SafeFile::commit() {
     if (descriptor_ < 0) fail(FileNotOpen);
     if (!flush()) return status_;

@@ -38,7 +38,6 @@ public:
     bool seek(std::uint64_t position);                 // may lie behind the end: the gap reads as zeros
     std::uint64_t position() const { return position_; }
     std::uint64_t size() const { return size_; }
-    bool truncate(std::uint64_t size);
 
     // Something outside went wrong: the old file stays.
     void fail(Status error);

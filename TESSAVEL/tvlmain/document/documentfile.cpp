@@ -16,6 +16,7 @@
 #include "tvlmain/preferences/preferences.h"
 #include "tvlmain/program.h"
 #include "tvlmain/vumofile/streamimage.h"
+#include "zuvcore/clock.h"
 #include "zuvcore/errors.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/pathtext.h"
@@ -123,7 +124,7 @@ int VumoDocument::saveAs(const std::filesystem::path& file, StreamImage* format)
 void VumoDocument::stampSaveTexts() {
     texts.software = Zuv::MessageText(ProductName);
     texts.hostComputer = Platform::systemName();
-    const Platform::GregorianDate now = Platform::localDate(Platform::absoluteTime());
+    const Platform::GregorianDate now = Platform::localDate(Zuv::AbsoluteTimeNow());
     texts.dateTime = Zuv::FormatWideString(L"%d:%02d:%02d %02d:%02d:%2.0f", now.year, now.month, now.day,
                                            now.hour, now.minute, std::floor(now.second));
 }
