@@ -17,13 +17,14 @@ class VumoDocument;
 void FlattenDocumentLayers(VumoDocument& document, int tile);
 // Enough for who reads only depths and materials: the shadows of cutouts may still be missing.
 void FlattenDocumentSurfaces(VumoDocument& document, int tile);
+void FlattenDocumentSurfaces(VumoDocument& document);  // of all tiles, on all cores
 // The whole of all tiles that the region meets, on all cores. False when cancelled.
 bool FlattenDocumentLayers(VumoDocument& document, const Zuv::IntExtent& region,
                            const std::atomic<bool>* cancel = nullptr);
 
 // After painting in a plane of a cube map's layer or cutout: makes it the same on both sides of the faces'
 // edges.
-void MatchLayerSeams(VumoDocument& document, TileBitmap& plane);
+void MatchLayerSeams(VumoDocument& document, TileBitmap& plane, bool isShadow = false);
 
 // The chosen layers (counted from the bottom, 0) as one new layer, which the caller names and puts in their
 // place. The document stays as it is. With flatten the result stands on opaque white.

@@ -8,6 +8,7 @@
 #include "tvlmain/compositing/tilecomposer.h"
 #include "tvlmain/cutout/cutout.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
+#include "tvlmain/cutout/floatingcutoutdata.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/program.h"
 #include "zuvcore/parallel.h"
@@ -87,32 +88,9 @@ bool hasComposite(const VumoDocument& document) {
     return document.compositeColour && document.compositeDepth && document.compositeMaterial;
 }
 
-}  // namespace
-
-void FlattenDocumentLayers(VumoDocument& document, int tile) {
-    while (hasComposite(document) && isOutdated(document, tile)) {
-        LoadCutoutDefaults();
-        TileUpdate update(document, tile, shownCutouts(document));
-        update.compose();
-        update.finish();
-    }
-}
-
-void FlattenDocumentSurfaces(VumoDocument& document, int tile) {
-    if (isOutdated(document, tile, false)) FlattenDocumentLayers(document, tile);
-}
-
-bool FlattenDocumentLayers(VumoDocument& document, const Zuv::IntExtent& region,
-                           const std::atomic<bool>* cancel) {
-    if (!hasComposite(document)) return true;
-    std::vector<int> outdated;
-    ForEachBlock(document.tiles, region, [&](const TileArea& part, int) {
-        const int tile = document.tiles.tileAt(part.x, part.y);
-        if (isOutdated(document, tile)) outdated.push_back(tile);
-        return true;
-    });
-    if (outdated.empty()) return true;
-
+// On all cores. False when cancelled.
+bool flatten(VumoDocument& document, const std::vector<int>& outdated, const std::atomic<bool>* cancel) {
+    if (!hasComposite(document) || outdated.empty()) return true;
     LoadCutoutDefaults();
     const CutoutSet cutouts = shownCutouts(document);
     constexpr std::size_t AtATime = 64;  // of so many, what they are made of is held
@@ -131,9 +109,43 @@ bool FlattenDocumentLayers(VumoDocument& document, const Zuv::IntExtent& region,
     return true;
 }
 
-void MatchLayerSeams(VumoDocument& document, TileBitmap& plane) {
+}  // namespace
+
+void FlattenDocumentLayers(VumoDocument& document, int tile) {
+    while (hasComposite(document) && isOutdated(document, tile)) {
+        LoadCutoutDefaults();
+        TileUpdate update(document, tile, shownCutouts(document));
+        update.compose();
+        update.finish();
+    }
+}
+
+void FlattenDocumentSurfaces(VumoDocument& document, int tile) {
+    if (isOutdated(document, tile, false)) FlattenDocumentLayers(document, tile);
+}
+
+void FlattenDocumentSurfaces(VumoDocument& document) {
+    std::vector<int> outdated;
+    for (int tile = 0; tile < document.tiles.tileCount(); ++tile)
+        if (isOutdated(document, tile, false)) outdated.push_back(tile);
+    flatten(document, outdated, nullptr);
+}
+
+bool FlattenDocumentLayers(VumoDocument& document, const Zuv::IntExtent& region,
+                           const std::atomic<bool>* cancel) {
+    std::vector<int> outdated;
+    ForEachBlock(document.tiles, region, [&](const TileArea& part, int) {
+        const int tile = document.tiles.tileAt(part.x, part.y);
+        if (isOutdated(document, tile)) outdated.push_back(tile);
+        return true;
+    });
+    return flatten(document, outdated, cancel);
+}
+
+void MatchLayerSeams(VumoDocument& document, TileBitmap& plane, bool isShadow) {
     const UndoBitmap before(plane);
     plane.copyCubeFaceEdges(document.height());
     for (int tile = 0; tile < plane.slotCount(); ++tile)
-        if (!(plane.tileAt(tile) == before.tileAt(tile))) document.markTileDirty(tile);
+        if (!(plane.tileAt(tile) == before.tileAt(tile)))
+            isShadow ? OutdateShadow(document, tile) : document.markTileDirty(tile);
 }

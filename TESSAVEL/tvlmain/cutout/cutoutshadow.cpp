@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "toolkit/progress.h"
+#include "tvlmain/compositing/compositing.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/cutoutplacement.h"
 #include "tvlmain/cutout/litsurfaces.h"
@@ -14,6 +15,7 @@
 #include "tvlmain/document/document.h"
 #include "tvlmain/program.h"
 #include "tvlmain/stages/coverage.h"
+#include "zuvcore/parallel.h"
 #include "zuvvumo/cubemap.h"
 #include "zuvvumo/facerects.h"
 
@@ -164,20 +166,19 @@ FaceRects ShadowCaster::region() const {
     return result;
 }
 
-void ShadowCaster::maskModelRow(StageRow& row, int first, int end) {
+void ShadowCaster::maskModelRow(int x0, int y, std::span<const std::uint32_t> codes, float* shares) const {
     TileHandle tile;
-    const float* const own = cutout.coverage()->pixelForRead(row.x, row.y, tile);
-    for (int i = first; i < end; ++i) {
-        float& coverage = row.coverage[i];
-        const std::uint32_t code = row.depth[i];
-        const int x = row.x + i;
+    const float* const own = cutout.coverage()->pixelForRead(x0, y, tile);
+    for (std::size_t i = 0; i < codes.size(); ++i) {
+        const std::uint32_t code = codes[i];
+        const int x = x0 + int(i);
         const auto inModel = [&](double depth) {
-            return placement.preDivide(projection->pixelToWorld(x, row.y, depth));
+            return placement.preDivide(projection->pixelToWorld(x, y, depth));
         };
         const auto isBehindModel = [&](double depth) { return model->shadowed(inModel(depth), 0); };
-        const float before = std::exchange(coverage, 0.0f);
-        if (before == 0 || code == NoDepth) continue;
-        const bool onModel = own && own[i] >= Covered && cutout.depthAt(x, row.y) == code;
+        shares[i] = 0;
+        if (code == NoDepth) continue;
+        const bool onModel = own && own[i] >= Covered && cutout.depthAt(x, y) == code;
         float share = 0;
         if (smear) {  // what shows the model has its shadows already
             const Point<3> at = inModel(code);
@@ -190,36 +191,33 @@ void ShadowCaster::maskModelRow(StageRow& row, int first, int end) {
                 isBehindModel(code) && (!onModel || (isBehindModel(code - 0.5) && isBehindModel(code + 0.5)));
         }
         // The model itself isn't among the placed ones yet when it is drawn for the first time.
-        if (share > 0 &&
-            (onModel ? surfaces->isLit(cutout.planeAt(x, row.y), x, row.y) : surfaces->isLit(x, row.y)))
-            coverage = before * share;
+        if (share > 0 && (onModel ? surfaces->isLit(cutout.planeAt(x, y), x, y) : surfaces->isLit(x, y)))
+            shares[i] = share;
     }
 }
 
-void ShadowCaster::maskRow(StageRow& row, int first, int end) {
-    if (model) return maskModelRow(row, first, end);
-    const int count = end - first, x0 = row.x + first, y = row.y, faceSize = projection->faceSize();
-    const std::span codes(row.depth + first, std::size_t(count));
-    here.resize(count);
-    beside.resize(count);
-    projection->rowToWorld(x0, y, codes, here);
+void ShadowCaster::maskRow(int x0, int y, std::span<const std::uint32_t> codes, float* shares) const {
+    if (model) return maskModelRow(x0, y, codes, shares);
+    const int faceSize = projection->faceSize();
+    // The world points of the row and of the pixels next to it.
+    std::array<Point<3>, WidestTile> here, beside;
+    projection->rowToWorld(x0, y, codes, std::span(here).first(codes.size()));
     if (faceSize == 0) {
-        projection->rowToWorld(x0 + 1, y + 1, codes, beside);
+        projection->rowToWorld(x0 + 1, y + 1, codes, std::span(beside).first(codes.size()));
     } else {
-        for (int i = 0; i < count; ++i) {
-            const int x = x0 + i;
+        for (std::size_t i = 0; i < codes.size(); ++i) {
+            const int x = x0 + int(i);
             beside[i] = projection->pixelToWorld((x + 1) % faceSize ? x + 1 : x - 1,
                                                  y + 1 < faceSize ? y + 1 : y - 1, codes[i]);
         }
     }
     TileHandle tile;
     const float* const own = cutout.coverage()->pixelForRead(x0, y, tile);
-    for (int i = 0; i < count; ++i) {
-        float& coverage = row.coverage[first + i];
-        const float before = coverage;
-        coverage = 0;
+    for (std::size_t i = 0; i < codes.size(); ++i) {
         const std::uint32_t code = codes[i];
-        if (before == 0 || code == NoDepth) continue;
+        const int x = x0 + int(i);
+        shares[i] = 0;
+        if (code == NoDepth) continue;
         const Vector<3> p = here[i] - map.origin;
         const Vector<3> step = beside[i] - here[i];
         const double behind = dot(map.behind, p);
@@ -234,12 +232,12 @@ void ShadowCaster::maskRow(StageRow& row, int first, int end) {
             !(at.x >= shown.min.x && at.x <= shown.max.x && at.y >= shown.min.y && at.y <= shown.max.y))
             continue;
         std::uint32_t ownCode = 0;
-        if (own && own[i] >= Covered && cutout.plane.depthAt(ownCode, x0 + i, y) && ownCode == code)
+        if (own && own[i] >= Covered && cutout.plane.depthAt(ownCode, x, y) && ownCode == code)
             continue;  // the cutout itself shows there
         RgbPixel colour;
         float alpha = 1;
         image->sample(colour, alpha, at.x, at.y, width);
-        if (alpha > 0 && surfaces->isLit(x0 + i, y)) coverage = before * alpha;
+        if (alpha > 0 && surfaces->isLit(x, y)) shares[i] = alpha;
     }
 }
 
@@ -249,7 +247,7 @@ bool ShadowCaster::cast(VumoViewBase& view, LitSurfaces& onSurfaces, bool stages
     const FaceRects region = this->region();
     const Zuv::Handle<AlphaBitmap> before = cutout.shadow();
     cutout.setShadow(nullptr);
-    if (region.isEmpty()) return true;
+    if (region.isEmpty() || !document.compositeDepth) return true;
     if (model) {
         try {
             TessavelReporter reporter;
@@ -262,6 +260,8 @@ bool ShadowCaster::cast(VumoViewBase& view, LitSurfaces& onSurfaces, bool stages
     const auto mask = Zuv::MakeHandle<AlphaBitmap>(document);
     cutout.setShadow(mask);
     const TileGeometry& tiles = document.tiles;
+    FlattenDocumentSurfaces(document);  // before several threads look at them
+    std::vector<float> shares;          // of a row of tiles
 
     std::array<RgbPixel, WidestTile> colour;
     std::array<float, WidestTile> coverage;
@@ -272,6 +272,17 @@ bool ShadowCaster::cast(VumoViewBase& view, LitSurfaces& onSurfaces, bool stages
         for (int top = area.min.y, bottom; !area.isEmpty() && top <= area.max.y; top = bottom + 1) {
             const TileArea band = tiles.areaAt(area.min.x, top);
             bottom = std::min(band.y + band.height - 1, area.max.y);
+            const int width = area.max.x - area.min.x + 1, left = area.min.x >> tiles.tileShiftX;
+            shares.resize(std::size_t(width) * std::size_t(bottom - top + 1));
+            ShareAmongCores((area.max.x >> tiles.tileShiftX) - left + 1, [&](int column) {
+                const int start = std::max(area.min.x, (left + column) << tiles.tileShiftX),
+                          end = std::min(area.max.x, start | tiles.maskX) + 1;
+                TileHandle tile;
+                for (int y = top; y <= bottom; ++y)
+                    maskRow(
+                        start, y, {document.compositeDepthPixel(start, y, tile), std::size_t(end - start)},
+                        &shares[std::size_t(y - top) * std::size_t(width) + std::size_t(start - area.min.x)]);
+            });
             FaceRects changed(document);
             for (int y = top; y <= bottom; ++y) {
                 for (int x = area.min.x, count; x <= area.max.x; x += count) {
@@ -288,8 +299,9 @@ bool ShadowCaster::cast(VumoViewBase& view, LitSurfaces& onSurfaces, bool stages
                     row.requirements = NeedsDepthRow;
                     if (!row.base || !row.composite || !row.depth) continue;
                     int first = 0, end = count;
-                    FillCoverageSpan(row.coverage, first, end, 1);
-                    maskRow(row, first, end);
+                    std::copy_n(
+                        &shares[std::size_t(y - top) * std::size_t(width) + std::size_t(x - area.min.x)],
+                        count, row.coverage);
                     if (!TrimCoverageSpan(row.coverage, first, end)) continue;
                     std::fill(colour.begin(), colour.end(), CurrentCutoutDefaults().shadowColour);
                     std::copy(row.depth + first, row.depth + end, row.depthRow + first);

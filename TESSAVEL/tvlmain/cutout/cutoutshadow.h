@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <optional>
+#include <span>
 
 #include "tvlmain/cutout/cutoutsettings.h"
 #include "tvlmain/cutout/floatingcutoutitem.h"
@@ -27,8 +28,10 @@ public:
     FaceRects region() const;  // where it can fall
 
 private:
-    void maskRow(StageRow& row, int first, int end);
-    void maskModelRow(StageRow& row, int first, int end);
+    // How much of the shadow falls on pixels of a row with these depths. Several threads may ask at once,
+    // each in its own columns of tiles.
+    void maskRow(int x, int y, std::span<const std::uint32_t> codes, float* shares) const;
+    void maskModelRow(int x, int y, std::span<const std::uint32_t> codes, float* shares) const;
     Zuv::Vector<3> smearOf(Zuv::Angle angle, int pixels) const;
 
     FloatingCutoutDataImp& cutout;
@@ -51,7 +54,6 @@ private:
     std::optional<Zuv::Vector<3>> smear;  // of a blurred model's shadow to each side, in its own coordinates
     double around = 0;                    // pixels that this takes beside the shadow
     LitSurfaces* surfaces = nullptr;      // on which it falls
-    std::vector<Zuv::Point<3>> here, beside;  // the world points of a row and of the pixels next to it
 };
 
 // The part of an image that a clip box leaves, in its pixels; empty for all.

@@ -116,7 +116,7 @@ void FloatingCutoutDataImp::matchCubeSeams() {
          {static_cast<TileBitmap*>(coverage_.get()), static_cast<TileBitmap*>(depth_.get()),
           static_cast<TileBitmap*>(material_.get()), static_cast<TileBitmap*>(colour_.get()),
           static_cast<TileBitmap*>(shadow_.get())})
-        if (bitmap) MatchLayerSeams(document_, *bitmap);
+        if (bitmap) MatchLayerSeams(document_, *bitmap, bitmap == shadow_.get());
 }
 
 std::size_t FloatingCutoutDataImp::tallyMemory(MemoryTally& tally) const {

@@ -9,18 +9,21 @@ LitSurfaces::LitSurfaces(VumoDocument& itsDocument)
     : document(itsDocument),
       projection(document.projection()),
       light(CurrentCutoutDefaults().lightDirection.unit()),
-      known(Zuv::MakeHandle<ByteAlphaBitmap>(document)),
+      known(std::size_t(document.tiles.tileCount())),
       columns(std::size_t(document.width() >> document.tiles.tileShiftX) + 1) {
     if (document.floatingCutouts) document.floatingCutouts->visibleCutouts(cutouts);
 }
 
 bool LitSurfaces::isLit(int x, int y) {
-    TileHandle holder;
-    std::uint8_t& state = *known->pixelForWrite(x, y, holder);
+    const TileGeometry& grid = document.tiles;
+    const int tile = grid.tileAt(x, y);
+    std::vector<State>& ofTile = known[std::size_t(tile)];
+    if (ofTile.empty())
+        ofTile.resize(std::size_t(grid.area(tile).width) * std::size_t(grid.area(tile).height));
+    State& state = ofTile[std::size_t((y & grid.maskY) * grid.rowLengthAt(x) + (x & grid.maskX))];
     if (state == NotLookedAt) {
-        Column& column = columns[std::size_t(x >> document.tiles.tileShiftX)];
-        if (const int tile = document.tiles.tileAt(x, y); column.tile != tile)
-            column = {tile, std::make_unique<CutoutsOverTile>(document, cutouts, tile)};
+        Column& column = columns[std::size_t(x >> grid.tileShiftX)];
+        if (column.tile != tile) column = {tile, std::make_unique<CutoutsOverTile>(document, cutouts, tile)};
         const CFloatingCutoutItem* const over = column.cutouts->at({x, y}, 0, true);
         const bool shows = over && over->data().depthAt(x, y) == document.compositeDepthAt(x, y);
         state =

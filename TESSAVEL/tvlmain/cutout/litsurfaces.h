@@ -11,7 +11,8 @@ class LitSurfaces {
 public:
     explicit LitSurfaces(VumoDocument& document);
 
-    bool isLit(int x, int y);                                   // of what the composite shows there
+    // Of what the composite shows there. Several threads may ask at once, each in its own columns of tiles.
+    bool isLit(int x, int y);
     bool isLit(const Zuv::Plane& surface, int x, int y) const;  // on the side that one sees there
 
 private:
@@ -19,8 +20,8 @@ private:
     const Zuv::Handle<ViewProj> projection;
     const Zuv::Vector<3> light;  // towards it
     CutoutSet cutouts;
-    const Zuv::Handle<ByteAlphaBitmap> known;  // a State
     enum State : std::uint8_t { NotLookedAt, Lit, TurnedAway };
+    std::vector<std::vector<State>> known;  // of each tile's pixels; empty where nobody has asked
 
     // The tiles that were looked at last, by their column.
     struct Column {
