@@ -49,6 +49,7 @@ protected:
         Strokes::SetUp();
         install();
         MakeRoom(document, {});
+        LoadCutoutDefaults();  // which it does once, and not amid a test
         CurrentCutoutDefaults() = {};
         settings.hookPoint = {50, 100, 0};
         settings.size = 1000;
