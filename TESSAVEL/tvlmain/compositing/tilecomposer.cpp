@@ -81,7 +81,7 @@ bool TileComposer::isCurrent() const {
 // Row by row, so that what many layers go into stays in the processor's nearest cache.
 void TileComposer::compose(std::span<const LayerTile> below, const CutoutTile& cutouts,
                            std::span<const LayerTile> above) {
-    const bool isPlain = cutouts.entries.empty(), hasOne = cutouts.entries.size() == 1;
+    const bool isPlain = cutouts.entries.empty();
     const int count = end - left;
     const LayerTile* const lowest = !isPlain ? nullptr : !below.empty() ? &below[0] : above.data();
     const auto canBeHidden = [=](const LayerTile& layer) { return layer.depth && &layer != lowest; };
@@ -98,9 +98,7 @@ void TileComposer::compose(std::span<const LayerTile> below, const CutoutTile& c
         if (isPlain)
             for (const LayerTile& layer : below) addRow(layer, &layer == lowest, depthRow, y);
         else
-            for (int x = left; x < end; ++x)
-                hasOne ? addWithCutout(below, cutouts.entries.front(), x, y)
-                       : addWithCutouts(below, cutouts.entries, x, y);
+            for (int x = left; x < end; ++x) addWithCutouts(below, cutouts.entries, x, y);
         if (!cutouts.shadow.empty()) addShadow(cutouts.shadow, y);
         for (const LayerTile& layer : above) addRow(layer, &layer == lowest, depthRow, y);
     }
@@ -133,16 +131,6 @@ void TileComposer::addRow(const LayerTile& layer, bool isLowest, std::uint32_t* 
 
 // ---- Pixel by pixel, where cutouts stand between the layers
 
-// False when the layer's pixel is hidden and so writes nothing.
-bool TileComposer::addDepthAndMaterial(const LayerTile& layer, std::size_t p) {
-    if (layer.depth) {
-        if (layer.depthMask[p] != 0 && LiesBehind(layer.depth[p], depth[p], tolerance)) return false;
-        if (layer.depthMask[p] >= FullMask) depth[p] = std::min(depth[p], layer.depth[p]);
-    }
-    addMaterial(layer, p);
-    return true;
-}
-
 void TileComposer::addMaterial(const LayerTile& layer, std::size_t p) {
     if (layer.material && layer.materialMask[p] >= FullMask) material[p] = layer.material[p];
 }
@@ -160,37 +148,7 @@ void TileComposer::addCutout(RgbaPixel paint, std::uint16_t ofMaterial, int x, i
     if (paint.alpha >= FullMask) material[at(x, y)] = ofMaterial;
 }
 
-// One cutout takes the short way: it is laid when the first layer before it comes, or at the end.
-void TileComposer::addWithCutout(std::span<const LayerTile> below, const CutoutTileEntry& entry, int x,
-                                 int y) {
-    const std::size_t p = at(x, y);
-    const RgbaPixel paint = entry.pixel(p);
-    if (paint.alpha == 0) {
-        for (const LayerTile& layer : below)
-            if (addDepthAndMaterial(layer, p)) addColour(layer, x, y);
-        return;
-    }
-    const FloatingCutoutData& data = entry.cutout->data();
-    const std::uint32_t own = data.depthAt(area.x + x, area.y + y);
-    const std::uint16_t ownMaterial = data.materialAt(area.x + x, area.y + y);
-    for (const LayerTile& layer : below) {
-        if (layer.depth) {
-            if (layer.depthMask[p] != 0 && layer.depth[p] > depth[p]) continue;
-            if (layer.depthMask[p] >= FullMask) {
-                if (!LiesBehind(own, depth[p], tolerance) && LiesBehind(own, layer.depth[p], tolerance))
-                    addCutout(paint, ownMaterial, x, y);
-                depth[p] = layer.depth[p];
-            }
-        }
-        addMaterial(layer, p);
-        addColour(layer, x, y);
-    }
-    if (LiesBehind(own, depth[p], tolerance)) return;
-    addCutout(paint, ownMaterial, x, y);
-    if (paint.alpha >= FullMask) depth[p] = std::min(depth[p], own);
-}
-
-// Several are laid from the farthest to the nearest, in between the layers.
+// They are laid from the farthest to the nearest, in between the layers.
 void TileComposer::addWithCutouts(std::span<const LayerTile> below, std::span<const CutoutTileEntry> entries,
                                   int x, int y) {
     const std::size_t p = at(x, y);
@@ -222,6 +180,7 @@ void TileComposer::collectSamples(std::span<const LayerTile> below, std::span<co
                                   int x, int y) {
     const std::size_t p = at(x, y);
     samples.clear();
+    if (std::ranges::all_of(entries, [p](const auto& entry) { return entry.coverage[p] == 0; })) return;
     std::uint32_t front = depth[p];
     for (const LayerTile& layer : below)
         if (layer.depth && layer.depthMask[p] >= FullMask && layer.covers(p))

@@ -27,12 +27,10 @@ private:
     std::size_t at(int x, int y) const { return static_cast<std::size_t>(y) * area.width + x; }
 
     void addRow(const LayerTile& layer, bool isLowest, std::uint32_t* depthRow, int y);
-    bool addDepthAndMaterial(const LayerTile& layer, std::size_t p);
     void addMaterial(const LayerTile& layer, std::size_t p);
     void blendPixel(const RgbaPixel& paint, int blendType, float opacity, int x, int y);
     void addColour(const LayerTile& layer, int x, int y);
     void addCutout(RgbaPixel paint, std::uint16_t ofMaterial, int x, int y);
-    void addWithCutout(std::span<const LayerTile> below, const CutoutTileEntry& entry, int x, int y);
     void addWithCutouts(std::span<const LayerTile> below, std::span<const CutoutTileEntry> entries, int x,
                         int y);
     void collectSamples(std::span<const LayerTile> below, std::span<const CutoutTileEntry> entries, int x,

@@ -147,6 +147,17 @@ TEST_F(Compositing, CutoutsStandInThePictureAtTheirDepth) {
     EXPECT_EQ(document.compositeColourAt(11, 10), White);
 }
 
+// Paint on the wall may lie a little behind it, by rounding.
+TEST_F(Compositing, CutoutsOutOfSightChangeNothingHoweverMany) {
+    addLayer(10, 10, Red);
+    setDepth(10, 10, 1005, 255);
+    for (int count = 0; count < 3; ++count) {
+        EXPECT_EQ(document.compositeColourAt(10, 10), Red) << count;
+        EXPECT_EQ(document.compositeDepthAt(10, 10), 1000u) << count;
+        addCutout(count, {0, 255, 0}, 2000);
+    }
+}
+
 TEST_F(Compositing, ShadowsUniteAndDarkenWhatLiesBelow) {
     addCutout(1, {0, 255, 0}, 600).castShadow(40, 40, 0.5f);
     addCutout(2, {0, 0, 255}, 600).castShadow(40, 40, 0.5f);
