@@ -92,7 +92,6 @@ struct WithAllMenus {
 class EveryDialog : public testing::Test, private WithAllMenus, protected ::Testing::Session {
 protected:
     EveryDialog() {
-        fs::remove_all(folder);
         fs::create_directories(picture.parent_path());
         fs::copy_file(fs::path(TEST_DATA) / "../../../../../samples/styles/leaf.png", picture);
         fs::current_path(folder);       // where file dialogs begin
@@ -369,7 +368,9 @@ protected:
 
     std::vector<DialogRow> rows();
 
-    const fs::path folder = fs::temp_directory_path() / "walk";
+    // Each test has its own: the program opens the libraries of the one before again.
+    const fs::path folder =
+        fs::temp_directory_path() / testing::UnitTest::GetInstance()->current_test_info()->name();
     const fs::path picture = folder / "pictures/leaf.png";
     WebServer server;
     AnyAnswer answers;
