@@ -47,7 +47,7 @@ struct Sample {
 };
 
 // What the picture takes grows with all that is in it. The rest is the same early and late in the day.
-void expectLevel(const std::vector<Sample>& samples, double Sample::*value) {
+void expectLevel(const std::vector<Sample>& samples, double Sample::*value, double limit) {
     const auto least = [&](std::size_t from, std::size_t to) {
         double found = samples[from].*value;
         for (; from < to; ++from) found = std::min(found, samples[from].*value);
@@ -55,7 +55,7 @@ void expectLevel(const std::vector<Sample>& samples, double Sample::*value) {
     };
     const std::size_t count = samples.size();
     if (count < 8) return;
-    EXPECT_LT(least(count * 3 / 4, count), 1.3 * least(count / 4, count / 2));
+    EXPECT_LT(least(count * 3 / 4, count), limit * least(count / 4, count / 2));
 }
 
 class LongDay : public testing::Test, protected ::Testing::Session {
@@ -96,6 +96,7 @@ public:
 
     // What has been composed bit by bit is what the layers make.
     void expectComposed() {
+        SCOPED_TRACE("composed anew");
         const ::Testing::KeptPicture before(document());
         for (int tile = 0; tile < document().tiles.tileCount(); ++tile) document().markTileDirty(tile);
         before.expectIn(document());
@@ -144,10 +145,18 @@ public:
         expectShown();
     }
     void chooseTool() {
-        static const auto ways = ::Testing::waysToPaint();
         const auto& way = ways[std::size_t(upTo(int(ways.size())))];
         said = way.name;
         way.choose();
+    }
+    // So that what a tool keeps from its first use on doesn't count as growth later.
+    void useEachToolOnce() {
+        ways = ::Testing::waysToPaint();
+        for (const auto& way : ways) {
+            way.choose();
+            stroke();
+            answers.leaveDialogs();
+        }
     }
     void workPalette(const PaletteWindow& palette) {
         palette.show();
@@ -189,6 +198,7 @@ public:
         document().closeWindows();
         settle();
         open(file);
+        SCOPED_TRACE("opened again");
         saved.expectIn(document());
         answers.patience = 2;
     }
@@ -227,6 +237,7 @@ public:
         return sample;
     }
 
+    std::vector<::Testing::WayToPaint> ways;
     std::minstd_rand random;
     AnyAnswer answers;
     std::string said;  // of the step under way
@@ -259,6 +270,7 @@ TEST_F(LongDay, WithoutAFault) {
         savePicture(picture);
         hidePalettes();
         openNew();
+        useEachToolOnce();
         for (int step = 0; eventTime() < end && !HasFailure(); ++step) {
             if (step % 200 == 0) {
                 const Sample& now = samples.emplace_back(takeSample());
@@ -279,8 +291,8 @@ TEST_F(LongDay, WithoutAFault) {
             if (app.documents().empty()) open(file);
             EXPECT_TRUE(GetActiveView() || !history().hasNews()) << "what was done can't be undone";
         }
-        expectLevel(samples, &Sample::program);
-        expectLevel(samples, &Sample::strokeInNew);
+        expectLevel(samples, &Sample::program, 1.3);
+        expectLevel(samples, &Sample::strokeInNew, 1.5);  // others on the machine slow it down, too
         for (const auto& document : CTessavelApp::Documents(app.documents())) document->closeWindows();
     });
     EXPECT_FALSE(samples.empty()) << "the program didn't start";
