@@ -75,9 +75,9 @@ View control(const DraggableWindow& palette, int id) {
     return found;
 }
 
-Point within(View view, double part) {
-    const Rect bounds = view.bounds();
-    return View::convert({bounds.width * part, bounds.height / 2}, view, {});
+Point within(View control, double part) {
+    const Rect bounds = control.bounds();
+    return View::convert({bounds.width * part, bounds.height / 2}, control, {});
 }
 void FadeSlider(benchmark::State& state) {
     ShowGrainFade();

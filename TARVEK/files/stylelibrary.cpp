@@ -77,7 +77,7 @@ void WriteCutoutStyleLibrary(const std::vector<ExportedPiece>& pieces, const std
                              const std::filesystem::path& file) {
     const auto styles = std::make_shared<PropertyArray>();
     for (const ExportedPiece& piece : pieces)
-        styles->items.push_back(styleOf(piece, int(styles->items.size()), baseName));
+        styles->items.emplace_back(styleOf(piece, int(styles->items.size()), baseName));
     const auto category = std::make_shared<PropertyDictionary>();
     category->set(L"Name", L"Default");
     category->set(L"Styles", styles);
