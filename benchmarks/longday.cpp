@@ -46,16 +46,24 @@ struct Sample {
     double stroke, strokeInNew;  // processor time in milliseconds, in the picture and in a new one
 };
 
-// What the picture takes grows with all that is in it. The rest is the same early and late in the day.
-void expectLevel(const std::vector<Sample>& samples, double Sample::*value, double limit) {
-    const auto least = [&](std::size_t from, std::size_t to) {
-        double found = samples[from].*value;
-        for (; from < to; ++from) found = std::min(found, samples[from].*value);
-        return found;
-    };
-    const std::size_t count = samples.size();
-    if (count < 8) return;
-    EXPECT_LT(least(count * 3 / 4, count), limit * least(count / 4, count / 2));
+// The least of what was found between two parts of the day, each from 0 to 1: others are busy, too.
+double leastBetween(const std::vector<Sample>& samples, double from, double to, double Sample::*value) {
+    double found = 1e9;
+    for (std::size_t i = 0; i < samples.size(); ++i)
+        if (const double at = double(i) / double(samples.size()); at >= from && at < to)
+            found = std::min(found, samples[i].*value);
+    return found;
+}
+
+// What the picture takes grows with all that is in it. The rest is the same early and late in the day, but
+// for the holes that large pictures leave in the heap.
+void expectLevel(const std::vector<Sample>& samples) {
+    if (samples.size() < 8) return;
+    constexpr double holes = 100, slower = 1.5;
+    const auto early = [&](double Sample::*value) { return leastBetween(samples, 0.25, 0.5, value); };
+    const auto late = [&](double Sample::*value) { return leastBetween(samples, 0.75, 1, value); };
+    EXPECT_LT(late(&Sample::program), early(&Sample::program) + holes);
+    EXPECT_LT(late(&Sample::strokeInNew), early(&Sample::strokeInNew) * slower);
 }
 
 class LongDay : public testing::Test, protected ::Testing::Session {
@@ -291,8 +299,7 @@ TEST_F(LongDay, WithoutAFault) {
             if (app.documents().empty()) open(file);
             EXPECT_TRUE(GetActiveView() || !history().hasNews()) << "what was done can't be undone";
         }
-        expectLevel(samples, &Sample::program, 1.3);
-        expectLevel(samples, &Sample::strokeInNew, 1.5);  // others on the machine slow it down, too
+        expectLevel(samples);
         for (const auto& document : CTessavelApp::Documents(app.documents())) document->closeWindows();
     });
     EXPECT_FALSE(samples.empty()) << "the program didn't start";

@@ -1,5 +1,6 @@
 #include "tvlmain/document/applicatorrun.h"
 
+#include "tvlmain/compositing/compositing.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/document/operationtiming.h"
@@ -44,6 +45,14 @@ void prepareRun(PaintingState& state, VumoViewBase& view, std::vector<StrokePoin
     ForgetLastLight();
 }
 
+// Both sides of a panorama's edges are painted, but rounded apart. Files keep one of them.
+void matchSeams(VumoDocument& document) {
+    if (!document.isCubeMap()) return;
+    const Zuv::SharedInterlock reading(document.layerInterlock);
+    if (const DocumentLayer* const layer = document.currentLayerRecord())
+        layer->forEachPlane([&](TileBitmap& plane) { MatchLayerSeams(document, plane); });
+}
+
 }  // namespace
 
 int BeginApplicatorRun(PaintingState& state, const StrokePoint& first, VumoViewBase& view) {
@@ -81,6 +90,7 @@ int FinishApplicatorStroke(PaintingState& state, bool recordUndo) {
     if (!view) return NoDocument;
     const auto applicator = GetActiveApplicator();
     applicator->endStroke(state.document(), *view);
+    matchSeams(state.document());
     // That showed its cursor again. Another tool may have been chosen during the stroke.
     if (const auto chosen = GetCurrentApplicator(); chosen && chosen != applicator) chosen->activate();
     state.document().setModified(true);  // it may have been saved since the run began
@@ -131,6 +141,7 @@ int ReportReapply(PaintingState& state, std::vector<StrokePoint> points, VumoVie
         const auto applicator = GetActiveApplicator();
         const int label = applicator->undoMessage();
         applicator->applyStroke(state.document(), view, points);
+        matchSeams(state.document());
         RecordStyle(state.document());
         RefreshLayerManager();
         state.document().setModified(true);

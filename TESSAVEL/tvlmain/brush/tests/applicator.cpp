@@ -162,6 +162,15 @@ TEST_F(Run, WhatIsPaintedAfterSavingIsNotSaved) {
     EXPECT_TRUE(document.modified);
 }
 
+TEST_F(Run, LeavesNoSeamsInAPanorama) {
+    document.reset();
+    ASSERT_EQ(document.createNew(BlankParams(384, 64, NewDocumentParams::CubeMap)), 0);
+    use({1});
+    ASSERT_EQ(BeginApplicatorRun(state(), {63, 30}, view), 0);
+    FinishApplicatorStroke(state(), false);
+    EXPECT_EQ(document.compositeColourAt(64, 30), Black);
+}
+
 TEST_F(Run, GoesOnOnTheLayerThatBecomesCurrent) {
     use({0.5f});
     BeginApplicatorRun(state(), {1, 1}, view);

@@ -62,9 +62,9 @@ TEST_F(EverywhereAlike, StrokesComeOutTheSameToTheLastBit) {
         {"surface", RoundBrush3d, CameraKind::Perspective, false, int(Normal), 1, false, 1923227658u},
         {"surface, many marks", RoundBrush3d, CameraKind::Perspective, true, int(Normal), 1, false,
          188722471u},
-        {"panorama", RoundBrush, CameraKind::CubeMap, false, int(Normal), 1, false, 3812999199u},
-        {"panorama, many marks", RoundBrush, CameraKind::CubeMap, true, int(Normal), 1, false, 3935258568u},
-        {"panorama's surfaces", RoundBrush3d, CameraKind::CubeMap, true, int(Normal), 1, false, 1808515094u},
+        {"panorama", RoundBrush, CameraKind::CubeMap, false, int(Normal), 1, false, 1458760992u},
+        {"panorama, many marks", RoundBrush, CameraKind::CubeMap, true, int(Normal), 1, false, 1723600094u},
+        {"panorama's surfaces", RoundBrush3d, CameraKind::CubeMap, true, int(Normal), 1, false, 4101323120u},
     };
     for (const auto& c : cases) {
         makeRoom(c.camera);
