@@ -26,12 +26,12 @@ struct Rgb {
 struct Material {
     std::wstring name;
     std::uint16_t id;  // never 0. Each new material has the next one.
-    Rgb colour;        // at first a light one, as different as can be from those of the last materials
+    Rgb colour;
     Handle<TextureData> texture;
     bool castsShadows = true;
     bool hidden = false;  // isn't drawn unless asked for by name, and casts no shadow
 
-    explicit Material(std::wstring itsName);
+    Material(std::wstring itsName, const Rgb& itsColour);
 };
 
 }  // namespace Zuv

@@ -85,6 +85,9 @@ public:
 
     // By name. A material lives as long as the model, even when another takes its place here.
     const std::map<std::wstring, MatEntry>& materials() const { return materials_; }
+    // Without a colour it gets a light one, as unlike those of the model's last materials as can be, and the
+    // same whenever the model is read.
+    Material& addMaterial(const std::wstring& name);
     Material& addMaterial(const std::wstring& name, const Rgb& colour, bool hidden = false,
                           bool castsShadows = true, Handle<TextureData> texture = {});
     Material& findOrAddMaterial(const std::wstring& name);
@@ -112,8 +115,6 @@ public:
 
 protected:
     ~Model() override;
-
-    Material& enter(std::unique_ptr<Material> material);
 
     ModelUnits units_;
     std::map<std::wstring, MatEntry> materials_;

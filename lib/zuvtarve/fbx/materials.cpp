@@ -144,7 +144,9 @@ const FbxReader::Surface& FbxReader::surfaceFor(const Object* material, const Ob
         surface.texture = loaded->second;
     }
     surface.name = unusedName(name);
-    model_->addMaterial(surface.name, colour ? *colour : Material(L"").colour, false, true, surface.texture);
+    Material& added = model_->addMaterial(surface.name);
+    if (colour) added.colour = *colour;
+    added.texture = surface.texture;
     return surface;
 }
 
@@ -161,7 +163,7 @@ const std::wstring& FbxReader::nameForMissing(const Object& node, int index) {
     const auto [place, isNew] = missing_.try_emplace({base, index});
     if (isNew) {
         place->second = unusedName(FormatWideString(MessageText(15999), base, index));
-        model_->addMaterial(place->second, Material(L"").colour);
+        model_->addMaterial(place->second);
     }
     return place->second;
 }

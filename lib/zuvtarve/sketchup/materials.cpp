@@ -148,8 +148,7 @@ Quark SkpMaterials::ofImage(const ISkpImage& image) {
         writeTexture(handle, path, L"WriteTextureFileFromImage",
                      [&](const auto& file) { writer_.WriteTextureFileFromImage(image, file); });
     const std::wstring name = ImageMaterialName(path);
-    if (!model_.materials().contains(name))
-        model_.addMaterial(name, Material(name).colour, false, true, texture(handle));
+    if (!model_.materials().contains(name)) model_.addMaterial(name).texture = texture(handle);
     return Quark(name);
 }
 

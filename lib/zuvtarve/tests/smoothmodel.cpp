@@ -177,13 +177,15 @@ TEST(SmoothModel, MergedAndReplacedMaterialsStayWithTheirFaces) {
     EXPECT_EQ(model->triangles()[3].face->material, model->materials().at(L"a").material);
 }
 
-TEST(Material, NewOnesAreLightAndUnlikeTheLast) {
-    const Material first(L""), second(L"");
+TEST(Material, NewOnesAreLightUnlikeTheLastAndAlikeInEachModel) {
+    const auto model = NewModel(), again = NewModel();
+    const Material &first = model->addMaterial(L"first"), &second = model->addMaterial(L"second");
     EXPECT_EQ(second.id, first.id + 1);
     for (const Material* material : {&first, &second}) {
         const Rgb& c = material->colour;
         EXPECT_EQ(std::max({c.red, c.green, c.blue}), 1);
         EXPECT_GE(std::min({c.red, c.green, c.blue}), 0.5);
+        EXPECT_EQ(again->addMaterial(material->name).colour, c);
     }
     const Rgb &a = first.colour, &b = second.colour;
     EXPECT_GT(std::abs(a.red - b.red) + std::abs(a.green - b.green) + std::abs(a.blue - b.blue), 0.3);
