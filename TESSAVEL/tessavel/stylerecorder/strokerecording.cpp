@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr std::uint32_t BaseName = 10366, RecordedOn = 4770, NoStyleAdded = 10261;
+constexpr std::uint32_t BaseName = 10366, RecordedOn = 4770, NoStyleAdded = 10261, PaintingAgain = 90104;
 
 bool isLive(const StrokeRecord& stroke) { return !stroke.undone && !stroke.points.empty(); }
 
@@ -29,6 +29,7 @@ const TsvStyle* asStyle(const Zuv::Handle<StyleItem>& item) {
 // False when the rest is to stay undone.
 bool paintAgain(TsvStyle& style, VumoViewBase& view) {
     ApplyStyle(style);
+    if (UserCancelled()) return false;  // its pictures may not have been read
     const std::vector<StrokeRecord> strokes = style.strokes;
     for (const StrokeRecord& stroke : strokes) {
         if (!isLive(stroke)) continue;
@@ -111,8 +112,11 @@ void ReapplyRecordedStyles(const StyleItems& styles) {
     const ToolsKept tools;
     const StyleRecordingPaused paused;
     view.document().paintingState.setLastRunWasCutout(false);
-    ClearUserCancel();
+    const ProgressLevel progress(PaintingAgain);  // Escape ends all, whatever work is under way
+    ProgressRange range;
     const StyleItems wanted = styles;  // the list may be one that changes meanwhile
-    for (const auto& item : wanted)
-        if (CanReapplyStrokes({item}) && !paintAgain(static_cast<TsvStyle&>(*item), view)) return;
+    for (std::size_t i = 0; i < wanted.size(); ++i) {
+        range.step(double(i + 1) / double(wanted.size()));
+        if (CanReapplyStrokes({wanted[i]}) && !paintAgain(static_cast<TsvStyle&>(*wanted[i]), view)) return;
+    }
 }

@@ -49,14 +49,16 @@ StyleGrain::StyleGrain(const std::wstring& libraryName, const std::wstring& cate
         collectStyles(styles, *category, false);
     }
 
-    const ProgressLevel progress(11134);
-    for (std::size_t i = 0; i < styles.size() && SetProgress(double(i) / double(styles.size())); ++i) {
-        GrainSettings settings;
-        LoadGrainSettings(SettingsStore(styles[i].get()), settings);
-        if (settings.type == GrainSettings::Style) continue;  // it could hold this very one
-        if (const auto grain = MakeGrain(settings, LoadGrainImages(settings))) grains.push_back(grain);
+    {
+        const ProgressLevel progress(11134);
+        for (std::size_t i = 0; i < styles.size() && SetProgress(double(i) / double(styles.size())); ++i) {
+            GrainSettings settings;
+            LoadGrainSettings(SettingsStore(styles[i].get()), settings);
+            if (settings.type == GrainSettings::Style) continue;  // it could hold this very one
+            if (const auto grain = MakeGrain(settings, LoadGrainImages(settings))) grains.push_back(grain);
+        }
     }
-    ClearUserCancel();
+    if (!IsProgressActive()) ClearUserCancel();  // or a cancel ends the work that this is part of, too
 }
 
 GrainTool* StyleGrain::current() { return grains.empty() ? nullptr : grains[turn % grains.size()].get(); }

@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
+#include <thread>
+
 #include "platform/control.h"
 #include "platform/program.h"
 #include "platform/testing/driver.h"
@@ -10,8 +13,10 @@
 #include "tessavel/stylerecorder/stylerecorderimp.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
+#include "tessavel/tools/texture/settexture.h"
 #include "tessavel/tools/toolbox.h"
 #include "tvlmain/document/documentoperation.h"
+#include "zuvcore/pathtext.h"
 
 using namespace Platform;
 using namespace Platform::Testing;
@@ -89,6 +94,34 @@ TEST_F(StrokeRecorder, StrokesArePaintedAgainInPicturesOfOtherSizes) {
         ASSERT_TRUE(chooseFromMenuBar("cloA"_code));
         EXPECT_FALSE(Control(again).isEnabled()) << "there is no picture left";
         EXPECT_EQ(Toolbox().recolourColour.blue, 255) << "the tools are as before";
+    });
+}
+
+TEST_F(StrokeRecorder, EscapeWhileAStyleReadsItsPictureEndsPaintingAgain) {
+    runProgram([&] {
+        blank(200, 100);
+        SetStyleRecording(true);
+        SetTexture& texture = *TexturePanel();
+        texture.settings.texture.type = TextureSettings::Image;
+        texture.settings.texture.filename =
+            Zuv::TextFromPath(fs::path(TEST_DATA) / "../../../../samples/styles/leaf.png");
+        EnableTexture(true);
+        texture.apply();
+        ChooseTool(ToolMode::Fill);
+        click(::Testing::onWorkspace(*app.frontDocumentView(), 20, 20));
+        ASSERT_EQ(recorded(), L"0001:1 ");
+        texture.reset(true);
+        texture.apply();
+
+        const auto other = blank(200, 100);
+        const StyleItems styles{recorder().recording().recorded().styles()[0]};
+        for (const bool escape : {true, false}) {
+            std::this_thread::sleep_for(
+                std::chrono::milliseconds(250));  // the key is looked for now and then
+            if (escape) keyAhead(KeyChar::Escape);
+            ReapplyRecordedStyles(styles);
+            EXPECT_EQ(other->paintingState.undoBuffer()->canUndo(), !escape);
+        }
     });
 }
 
