@@ -27,7 +27,7 @@ namespace {
 
 using Names = std::span<const std::wstring>;
 
-constexpr std::uint32_t NoSuchStyle = 90065, NoStrokes = 90067;
+constexpr std::uint32_t NoSuchStyle = 90065, NoStrokes = 90067, ApplyingStyles = 11138;
 
 std::wstring pathOf(Names names) {
     std::wstring path;
@@ -75,11 +75,12 @@ bool fillsPictures(TsvStyle& style) {
     return tool == ToolMode::Fill || tool == ToolMode::MultiFill;
 }
 
-// What the user has chosen stays so, and nothing is recorded.
+// What the user has chosen stays so, and nothing is recorded. Escape ends all, whatever work is under way.
 struct ToolsLent {
     const QuietToolbox quiet;
     const ToolsKept tools;
     const StyleRecordingPaused unrecorded;
+    const ProgressLevel progress{ApplyingStyles};
 };
 
 void paintFromFirstPixel(VumoView& view) {
@@ -128,6 +129,7 @@ void ApplyStylesToPicture(VumoView& view, Names names) {
         TsvStyle& style = static_cast<TsvStyle&>(*item);
         if (!fillsPictures(style)) continue;
         ApplyStyle(style);
+        if (UserCancelled()) return;  // its pictures may not have been read
         SetCurrentMattingTool(nullptr);
         paintFromFirstPixel(view);
         if (UserCancelled() || TheApp().frontDocumentView() != &view) return;
@@ -155,5 +157,5 @@ void ApplyStyleToMaterials(VumoView& view, Names names) {
     lockToMaterials(copy, materials);
     const ToolsLent lent;
     ApplyStyle(copy);
-    paintFromFirstPixel(view);
+    if (!UserCancelled()) paintFromFirstPixel(view);
 }

@@ -17,6 +17,7 @@
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 #include "tessavel/tools/cutout/setcutout.h"
+#include "tessavel/tools/texture/settexture.h"
 #include "tessavel/tools/toolbox.h"
 #include "toolkit/progress.h"
 #include "tvlmain/cutout/cutoutstorage.h"
@@ -242,6 +243,29 @@ TEST_F(Scripts, EscapeEndsThisOneAndTheNext) {
         });
         ASSERT_TRUE(chooseFromMenuBar("rCom"_code));
         EXPECT_TRUE(app.documents().empty()) << "only the first line was done";
+    });
+}
+
+TEST_F(Scripts, EscapeWhileAStyleReadsItsPictureLeavesTheDocumentAsItWas) {
+    runProgram([&] {
+        makePicture(folder / "room.vmx");
+        run("open room.vmx");
+        StyleCat& plants =
+            *app.lasting<StyleLibraries>().create(folder / "plants.xml")->addCategory(nullptr, L"Plants");
+        {
+            const ToolsKept tools;
+            TextureSettings& texture = TexturePanel()->settings.texture;
+            texture.type = TextureSettings::Image;
+            texture.filename = Zuv::TextFromPath(fs::path(TEST_DATA) / "../../../../samples/styles/leaf.png");
+            EnableTexture(true);
+            addStyle(plants, L"Leaf", ToolMode::Fill, {0, 255, 0});
+        }
+        const auto undo = app.frontDocumentView()->document().paintingState.undoBuffer();
+        for (const bool escape : {true, false}) {
+            if (escape) pressEscapeAhead();
+            EXPECT_EQ(run("applystyle plants Plants Leaf").stop, escape);
+            EXPECT_EQ(undo->canUndo(), !escape);
+        }
     });
 }
 
