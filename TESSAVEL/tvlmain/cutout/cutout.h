@@ -13,6 +13,7 @@ struct CutoutPlacing {
     bool visible = true;
     Zuv::Handle<CFloatingCutoutItem> replaced;  // whose place it takes
     Zuv::Handle<CFloatingCutoutItem> previous;  // whose material it goes on using
+    Zuv::Handle<AlphaBitmap> coverage;  // what locks, grain and fog left of it before; else they judge
 };
 
 // The applicator that places pictures and models. While the mouse is down an outline shows where the cutout

@@ -49,6 +49,10 @@ public:
 
 private:
     bool looksAtPicture() const override { return matte || grain; }
+    void runMatte(StageRow&, int first, int end) override;
+    void runFog(StageRow&, int first, int end) override;
+    void runGrain(StageRow&, int first, int end) override;
+    void runEffectFinish(StageRow&, int first, int end) override;
 
     // ---- While the mouse is down (cutout.cpp)
     struct SurfacePoint {
@@ -80,6 +84,7 @@ private:
     Zuv::Handle<Cutout3dEffect> model3dEffect;  // of a model, as the next
     Zuv::Handle<Cutout3dTexture> model3dTexture;
     Zuv::Handle<CutoutBlender> cutoutBlender;
+    Zuv::Handle<AlphaBitmap> keptCoverage;  // of the one that is being drawn; mostly null
 
     bool placedInStroke = false;
     Zuv::Handle<CFloatingCutoutItemImp> held;  // that the mouse moves; it is hidden meanwhile

@@ -10,6 +10,7 @@
 #include "tvlmain/cutout/cutoutplacement.h"
 #include "tvlmain/cutout/cutoutsfile.h"
 #include "tvlmain/cutout/cutoutshadow.h"
+#include "tvlmain/cutout/keptcoverage.h"
 #include "tvlmain/cutout/litsurfaces.h"
 #include "tvlmain/cutout/modellight.h"
 #include "tvlmain/document/document.h"
@@ -116,6 +117,29 @@ std::uint16_t CutoutImp::materialFor(VumoDocument& document, const CFloatingCuto
     return document.createMaterial(name, colour, true, true);
 }
 
+void CutoutImp::runMatte(StageRow& row, int first, int end) {
+    if (!keptCoverage) Cutout::runMatte(row, first, end);
+}
+void CutoutImp::runFog(StageRow& row, int first, int end) {
+    if (!keptCoverage) Cutout::runFog(row, first, end);
+}
+void CutoutImp::runGrain(StageRow& row, int first, int end) {
+    if (!keptCoverage) Cutout::runGrain(row, first, end);
+}
+
+// The coverage is complete.
+void CutoutImp::runEffectFinish(StageRow& row, int first, int end) {
+    if (keptCoverage) {
+        TileHandle tile;
+        const float* const kept = keptCoverage->pixelForRead(row.x, row.y, tile);
+        for (int i = first; i < end; ++i)
+            if (row.coverage[i] > 0) row.coverage[i] = kept[i];
+    } else if (cutoutBlender->target && cutoutBlender->target->goesByPicture) {
+        for (int i = first; i < end; ++i) row.coverage[i] = CoverageAsKept(row.coverage[i]);
+    }
+    Cutout::runEffectFinish(row, first, end);
+}
+
 bool CutoutImp::drawPicture(VumoDocument& document, VumoViewBase& view, const FaceRects& region) {
     document.paintingState.coverageBitmap()->clearAll();  // an earlier cutout of the run doesn't matter
     for (int face = 0; face < region.count(); ++face) {
@@ -173,7 +197,7 @@ Zuv::Handle<CFloatingCutoutItem> CutoutImp::place(VumoDocument& document, VumoVi
     const auto data = Zuv::MakeHandle<FloatingCutoutDataImp>(document, at, isModel);
     if (const auto* before = dynamic_cast<const CFloatingCutoutItemImp*>(placing.replaced.get()))
         data->strokePoint = before->data().strokePoint;
-    data->hadLocks = bool(matte);
+    data->goesByPicture = placing.coverage || matte || (requirements & GoesByPicture);
     if (!isModel) data->plane = WorldPlane(picture.plane, document, SurfaceTolerance);
     std::int32_t outlines = 0;
     GetPrefCutoutCursor(outlines);
@@ -193,6 +217,7 @@ Zuv::Handle<CFloatingCutoutItem> CutoutImp::place(VumoDocument& document, VumoVi
             cutoutTexture->setPicture(picture, document);
         }
         cutoutBlender->target = data;
+        keptCoverage = placing.coverage;
         const bool shades = item->castsShadow() && CurrentCutoutDefaults().castsShadowsNow();
         ProgressRange range(shades ? 0.5 : 0.95);
         const FaceRects region = screenRects(document, placement);
@@ -204,6 +229,7 @@ Zuv::Handle<CFloatingCutoutItem> CutoutImp::place(VumoDocument& document, VumoVi
         } else {
             finished = drawPicture(document, view, region);
         }
+        keptCoverage = nullptr;
         data->matchCubeSeams();
         if (finished && shades) {
             range.step(0.95);

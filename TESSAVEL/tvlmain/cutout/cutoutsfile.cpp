@@ -15,8 +15,8 @@
 #include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/cutout/frontalmapping.h"
+#include "tvlmain/cutout/keptcoverage.h"
 #include "tvlmain/cutout/shadowsdeferred.h"
-#include "tvlmain/cutout/shownarea.h"
 #include "tvlmain/document/applicatorrun.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/enginecontext.h"
@@ -232,13 +232,10 @@ public:
         SetCurrentApplicator(cutout);
         if (BeginApplicatorRun(document.paintingState, first, view) != 0) return false;
         SetPseudoCursor(nullptr);
-        if (own)
-            if (const auto shown = MatteOfShownArea(store.getString(Section, L"Shown", L""), document.width(),
-                                                    document.height()))
-                cutout->setMatteTool(shown);
-        const bool visible = store.getInt(Section, L"Visible", 1) != 0;
-        const auto item = cutout->place(document, view, frame,
-                                        {.path = store.getString(Section, L"Path", L""), .visible = visible});
+        CutoutPlacing placing{.path = store.getString(Section, L"Path", L""),
+                              .visible = store.getInt(Section, L"Visible", 1) != 0};
+        if (own) placing.coverage = KeptCoverage(*style.dictionary(), document);
+        const auto item = cutout->place(document, view, frame, placing);
         const bool whole = item && !UserCancelled();
         if (item && !whole) {
             placed.invalidateCutouts({item});
@@ -394,6 +391,7 @@ bool CFloatingCutoutImp::WriteCutoutsFile(StyleLib& library, bool showAlerts, bo
     const auto add = [&](CFloatingCutoutItem& cutout) { cutouts.insert(&cutout); };
     selectedOnly ? root_->forEachSelected(add) : root_->forEachCutout(add);
     int number = 0;
+    std::size_t roomForCoverage = Platform::MaxPropertyListBytes / 2;  // bytes take more as text
     for (const auto& cutout : cutouts) {
         const auto* item = dynamic_cast<const CFloatingCutoutItemImp*>(cutout.get());
         TsvStyle* const style = item ? category->addStyle(Zuv::IntToWideString(number++)) : nullptr;
@@ -409,8 +407,8 @@ bool CFloatingCutoutImp::WriteCutoutsFile(StyleLib& library, bool showAlerts, bo
         store.putInt(Section, L"CastShadow", item->castsShadow());
         store.putString(Section, L"Name", item->settings.name);
         store.putString(Section, L"Path", item->path());
-        if (item->data().hadLocks)
-            store.putString(Section, L"Shown", ShownAreaText(*item->data().coverage()));
+        if (item->data().goesByPicture)
+            KeepCoverage(*item->data().coverage(), *style->dictionary(), roomForCoverage);
     }
     return true;
 }

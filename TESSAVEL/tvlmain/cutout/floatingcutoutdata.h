@@ -33,7 +33,7 @@ public:
     // What it was placed with.
     StrokePoint strokePoint;
     const SurfaceFrame frame;
-    bool hadLocks = false;  // which may have kept parts of it away
+    bool goesByPicture = false;  // its coverage: it would be another one where the picture has changed since
 
     WorldPlane plane;                        // on which a picture lies
     Zuv::Handle<RasterTexture> imageSource;  // whose outline shows

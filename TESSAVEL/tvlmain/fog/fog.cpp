@@ -30,6 +30,9 @@ int Fog::requirements() const {
         case FogSettings::FogImageCentre:
         case FogSettings::FogImageLine:
             return 0;
+        case FogSettings::FogCentre:
+        case FogSettings::FogLine:  // the centre lies on the surface where the stroke begins
+            return NeedsDepthRow | (settings.dynamicCentre ? GoesByPicture : 0);
         default:
             return NeedsDepthRow;
     }

@@ -35,6 +35,7 @@ public:
     CubeGrain(const Zuv::Handle<CubeTexture>& itsTexture, bool invert, float bias)
         : texture(itsTexture), curve(bias, invert) {}
 
+    int requirements() const override { return GoesByPicture; }  // by its depths
     void beginStroke(int x, int y, VumoDocument& document) override;
     void processRow(StageRow& row, int first, int end) override;
 

@@ -23,6 +23,7 @@ class RgbGrain final : public GrainTool {
 public:
     RgbGrain(bool invert, bool restore, float bias) : fromBase(restore), curve(bias, invert) {}
 
+    int requirements() const override { return GoesByPicture; }
     void processRow(StageRow& row, int first, int end) override;
     void drawSwatch(int width, int height, RgbPixel* pixels, RgbPixel a, RgbPixel b) override;
     Zuv::Handle<Thumb> thumbnail(ThumbInfo&) override { return {}; }

@@ -9,6 +9,7 @@ class VumoDocument;
 // What some stage of a run asks of the others. The applicator ors the stages' flags together.
 enum StageRequirement : std::uint8_t {
     NeedsDepthRow = 1,  // a stage reads StageRow::depthRow, which the effect fills with the working depth
+    GoesByPicture = 2,  // the coverage depends on what the stroke finds; the same one gives another later
 };
 
 // Part of one document row on its way through the stages. Index i of every row is document pixel (x + i, y),

@@ -9,6 +9,7 @@
 #include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/cutout/modelstages.h"
+#include "tvlmain/grain/grain.h"
 #include "tvlmain/matte/matte.h"
 #include "tvlmain/testing/strokes.h"
 #include "tvlmain/testing/testroom.h"
@@ -322,8 +323,8 @@ TEST_F(PlacedModelsTest, TextsLookTheSameWhenTheyAreReopened) {
             }
 }
 
-// A text on white ground only. That is another ground when the document is opened again.
-TEST_F(PlacedModelsTest, LocksGoByWhatLayThereWhenItWasPlaced) {
+// A text on white ground only, or as strong as that is bright. Later another ground shows there.
+TEST_F(PlacedModelsTest, LocksAndGrainGoByWhatLayThereWhenItWasPlaced) {
     settings = {};
     settings.text = L"Rail";
     settings.size = 900;
@@ -335,13 +336,29 @@ TEST_F(PlacedModelsTest, LocksGoByWhatLayThereWhenItWasPlaced) {
         for (int tile = 0; tile < document.tiles.tileCount(); ++tile) document.markTileDirty(tile);
     };
     constexpr RgbaPixel white{255, 255, 255, 255}, grey{128, 128, 128, 255};
-    const int middle = pixelOf(Floor).x;
-    fillColumns(middle + 20, middle + 40, grey);
-    SetCurrentMattingTool(Zuv::MakeHandle<Matte>(MatteSettings(), MatteLocks{.colour = true}));
-    placeText();
-    fillColumns(middle - 40, middle - 20, grey);
-    fillColumns(middle + 20, middle + 40, white);
-    EXPECT_EQ(differentWhenReopened(), 0);
+    const struct {
+        const char* name;
+        Zuv::Handle<MattingTool> locks;
+        Zuv::Handle<GrainTool> grain;
+        RgbaPixel ground;  // of some columns
+    } cases[] = {
+        {"locks", Zuv::MakeHandle<Matte>(MatteSettings(), MatteLocks{.colour = true}), nullptr, grey},
+        {"grain", nullptr, MakeGrain({.type = GrainSettings::Rgb}), grey},
+        {"nothing shows", nullptr, MakeGrain({.type = GrainSettings::Rgb, .invert = true}), white},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        document.reset();
+        MakeRoom(document, {});
+        const int middle = pixelOf(Floor).x;
+        fillColumns(middle + 20, middle + 40, c.ground);
+        SetCurrentMattingTool(c.locks);
+        SetCurrentGrainTool(c.grain);
+        placeText();
+        fillColumns(middle - 40, middle - 20, grey);
+        fillColumns(middle + 20, middle + 40, white);
+        EXPECT_EQ(differentWhenReopened(), 0);
+    }
 }
 
 }  // namespace
