@@ -14,6 +14,7 @@
 #include "tvlmain/pseudocursor/hiding.h"
 #include "tvlmain/styles/toolskept.h"
 #include "tvlmain/toolboxstate.h"
+#include "tvlmain/tools.h"
 #include "zuvcore/format.h"
 #include "zuvcore/messages.h"
 
@@ -56,15 +57,24 @@ public:
     }
 
 private:
+    // The user's own stay. Each cutout remembers the tools as they are now, to be drawn again with them.
+    static void loadWithout(std::uint32_t fields, TsvStyle& style) {
+        const std::uint32_t all = style.activeFields;
+        style.activeFields &= ~fields;
+        SettingsStore store(&style);
+        style.activeFields = all;
+        store.loadTools();
+    }
     void takeTools(const Loaded& loaded, std::size_t source) {
         if (loaded.from == toolsOf) return;
         if (toolsOf) tools.putBack();  // a style may hold only some of them
         const CutoutSources& sources = tool.drag_->sources;
         {
             const CutoutStyleLoading loading;
-            StyleItem* const style =
-                sources.placed.empty() ? sources.styles[source].get() : &sources.placed[source]->style();
-            SettingsStore(style).loadTools();
+            loadWithout(tool.settings_.overrideColour
+                            ? MatteField | ColourField | GrainField | FogField | BlendField
+                            : MatteField,
+                        sources.placed.empty() ? *sources.styles[source] : sources.placed[source]->style());
         }
         toolsOf = loaded.from;
         CutoutSettings settings = loaded.cutout.settings;
@@ -73,8 +83,6 @@ private:
         cutout->setMatteTool(tool.matte);
         if (tool.settings_.overrideColour) {
             Toolbox().cutoutOpacity = user.cutoutOpacity;
-            Toolbox().recolourColour = user.recolourColour;
-            Toolbox().fade = user.fade;
             cutout->setRecolourTool(tool.recolour);
             cutout->setGrainTool(tool.grain);
             cutout->setFogTool(tool.fog);

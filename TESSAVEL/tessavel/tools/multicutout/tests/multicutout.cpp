@@ -9,9 +9,11 @@
 #include "tessavel/tools/multicutout/setmulticutout.h"
 #include "tessavel/tools/toolbox.h"
 #include "toolkit/progress.h"
+#include "tvlmain/cutout/cutout.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/multicutout/cutoutsources.h"
 #include "tvlmain/styles/stylehosts.h"
+#include "tvlmain/testing/samepicture.h"
 
 using namespace Platform;
 using namespace Platform::Testing;
@@ -144,6 +146,27 @@ TEST_F(ManyCutouts, LocksKeepThemToWhatTheDragBeganOn) {
             }
             EXPECT_TRUE(isSeen);
         }
+    });
+}
+
+// Not with those of the cutout that they are copies of.
+TEST_F(ManyCutouts, TheyAreDrawnAgainWithTheUsersTools) {
+    withTwo([&] {
+        placed().deselectAll();
+        cutouts()[0]->setSelected(true);
+        settings() = {};
+        settings().mode = S::Single;
+        settings().overrideColour = true;
+        apply();
+        EnableGrain();
+        click(at(0.3, 0.6));
+        ASSERT_EQ(placed().cutoutCount(), 3);
+        const Zuv::Handle<CFloatingCutoutItemImp> copy = cutouts().back();
+        const AlphaBitmap before = *copy->data().coverage();
+        const auto again =
+            RenderCutoutAgain(copy, copy->settings, copy->data().frame, *app.frontDocumentView());
+        ASSERT_NE(again, copy);
+        EXPECT_TRUE(SamePixels(&before, again->data().coverage().get()));
     });
 }
 
