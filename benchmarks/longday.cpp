@@ -1,11 +1,10 @@
 #include <gtest/gtest.h>
-#include <unistd.h>
+#include <malloc.h>
 
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
 #include <ctime>
-#include <fstream>
 #include <random>
 #include <vector>
 
@@ -34,10 +33,10 @@ int numberFrom(const char* variable, int otherwise) {
     return value ? std::atoi(value) : otherwise;
 }
 
+// Without the holes in the heap, which the system gets back but for parts of pages.
 double megabytesInUse() {
-    std::size_t whole = 0, resident = 0;
-    std::ifstream("/proc/self/statm") >> whole >> resident;
-    return double(resident) * double(sysconf(_SC_PAGESIZE)) / 1e6;
+    const auto heap = mallinfo2();
+    return double(heap.uordblks + heap.hblkhd) / 1e6;
 }
 
 // How the program is doing.
@@ -56,13 +55,13 @@ double leastBetween(const std::vector<Sample>& samples, double from, double to, 
 }
 
 // What the picture takes grows with all that is in it. The rest is the same early and late in the day, but
-// for the holes that large pictures leave in the heap.
+// for what tools and OpenGL keep from their first use on.
 void expectLevel(const std::vector<Sample>& samples) {
     if (samples.size() < 8) return;
-    constexpr double holes = 100, slower = 1.5;
+    constexpr double kept = 100, slower = 1.5;
     const auto early = [&](double Sample::*value) { return leastBetween(samples, 0.25, 0.5, value); };
     const auto late = [&](double Sample::*value) { return leastBetween(samples, 0.75, 1, value); };
-    EXPECT_LT(late(&Sample::program), early(&Sample::program) + holes);
+    EXPECT_LT(late(&Sample::program), early(&Sample::program) + kept);
     EXPECT_LT(late(&Sample::strokeInNew), early(&Sample::strokeInNew) * slower);
 }
 
@@ -135,7 +134,12 @@ public:
 
     void stroke() {
         view().window().select();
+        // Where the user doesn't wait for a cutout, it stays as far as it was drawn, and is whole when it is
+        // opened again.
+        const auto applicator = GetCurrentApplicator();
+        if (applicator && applicator->placesCutouts()) answers.patience = 1e9;
         for (int i = upTo(3); i >= 0; --i) drag(anywhere(), anywhere());
+        answers.patience = 2;
     }
     void strokeAndTakeBack() {
         view().window().select();
