@@ -18,6 +18,8 @@
 #include "tessavel/testing/waystopaint.h"
 #include "tessavel/tools/settingswindows.h"
 #include "tessavel/tools/toolbarcontainer.h"
+#include "tvlmain/cutout/cutout.h"
+#include "tvlmain/cutout/litsurfaces.h"
 #include "tvlmain/document/enginecontext.h"
 #include "zuvvumo/tilememory.h"
 
@@ -201,9 +203,18 @@ public:
         before.expectIn(document());
     }
     void zoom() { wheel(anywhere(), upTo(2) ? 1 : -1); }
+    // A shadow falls on cutouts that were placed after it once it is cast again, as it is on opening.
+    void castShadowsAgain() {
+        LitSurfaces surfaces(document());
+        CutoutSet cutouts;
+        document().floatingCutouts->visibleCutouts(cutouts);
+        for (const auto& cutout : cutouts)
+            RecastCutoutShadow(dynamic_cast<CFloatingCutoutItemImp*>(cutout.get()), view(), surfaces);
+    }
     void saveAndOpen() {
         answers.patience = 1e9;  // cutouts for which nobody waits stay away
         settle();                // an Escape may wait
+        castShadowsAgain();
         ASSERT_EQ(document().saveTo(file), 0);
         expectComposed();
         const ::Testing::KeptPicture saved(document());
