@@ -65,9 +65,9 @@ void MacNormalView::renderWaiting() {
 
 void MacNormalView::invalidate(const FaceRects& region, bool deferred) {
     if (MultiFillSuspendDrawing || region.isEmpty() || gathersChange(region)) return;
-    const bool isBusy =
-        IsProgressActive();  // then a look for the cancel key lets drawings through, in measure
-    if (hasStore()) {        // else the next drawing renders everything
+    // Under a progress bar, each look for the cancel key lets some drawing through.
+    const bool isBusy = IsProgressActive();
+    if (hasStore()) {  // else the next drawing renders everything
         if (!isBusy && region[0].isInside(visibleRect())) {
             render(region[0]);
         } else {

@@ -47,6 +47,12 @@ protected:
     CFloatingCutoutImp& placed() const { return *PlacedCutouts(*room); }
     S& settings() const { return MultiCutoutPanel()->settings.record; }
     void apply() const { MultiCutoutPanel()->apply(); }
+    // Has the tool place copies of the first text, with plain settings.
+    void copyFirst() const {
+        placed().deselectAll();
+        cutouts()[0]->setSelected(true);
+        settings() = {};
+    }
     Point at(double x, double y) const {
         return ::Testing::onWorkspace(*app.frontDocumentView(), room->width() * x, room->height() * y);
     }
@@ -62,8 +68,7 @@ protected:
 
 TEST_F(ManyCutouts, ADragPlacesThemInARowOrAGridAndOneUndoTakesThemBack) {
     withTwo([&] {
-        placed().deselectAll();
-        cutouts()[0]->setSelected(true);
+        copyFirst();
         const struct { int mode, count; } cases[] = {{S::Line, 3}, {S::Grid, 6}};
         for (const auto& [mode, count] : cases) {
             SCOPED_TRACE(mode);
@@ -86,9 +91,7 @@ TEST_F(ManyCutouts, ADragPlacesThemInARowOrAGridAndOneUndoTakesThemBack) {
 
 TEST_F(ManyCutouts, ARowBeginsWhereControlIsLetGo) {
     withTwo([&] {
-        placed().deselectAll();
-        cutouts()[0]->setSelected(true);
-        settings() = {};
+        copyFirst();
         settings().mode = S::Line;
         apply();
         for (const std::uint32_t control : {ControlKey, CommandKey}) {
@@ -109,9 +112,7 @@ TEST_F(ManyCutouts, ARowBeginsWhereControlIsLetGo) {
 
 TEST_F(ManyCutouts, CopiesCastAShadowWhenTheirCutoutDoesNow) {
     withTwo([&] {
-        placed().deselectAll();
-        cutouts()[0]->setSelected(true);
-        settings() = {};
+        copyFirst();
         apply();
         for (const bool casts : {true, false}) {
             moveTo(at(0.3, 0.85));  // shows it
@@ -126,9 +127,7 @@ TEST_F(ManyCutouts, CopiesCastAShadowWhenTheirCutoutDoesNow) {
 
 TEST_F(ManyCutouts, LocksKeepThemToWhatTheDragBeganOn) {
     withTwo([&] {
-        placed().deselectAll();
-        cutouts()[0]->setSelected(true);
-        settings() = {};
+        copyFirst();
         settings().mode = S::Line;
         apply();
         SetLocks(PlaneLock);
@@ -152,9 +151,7 @@ TEST_F(ManyCutouts, LocksKeepThemToWhatTheDragBeganOn) {
 // Not with those of the cutout that they are copies of.
 TEST_F(ManyCutouts, TheyAreDrawnAgainWithTheUsersTools) {
     withTwo([&] {
-        placed().deselectAll();
-        cutouts()[0]->setSelected(true);
-        settings() = {};
+        copyFirst();
         settings().mode = S::Single;
         settings().overrideColour = true;
         apply();
