@@ -6,7 +6,8 @@
 // The tools and effects of the program, with all that is known of them without a window: a row each in
 // tools.cpp. Their panels are named in tessavel/tools/tools.cpp.
 
-// What a stroke is made with. Styles and settings store these numbers.
+// What a stroke is made with. Styles and settings store these numbers. 2011 to 2015 are taken, too: they are
+// the help pages of effects. So is 2018: see TextsNumber.
 enum class ToolMode : int {
     None = 0,
     Brush = 2001,
@@ -22,6 +23,8 @@ enum class ToolMode : int {
     Light = 2016,
     MultiCutout = 2017,
 };
+// Texts are placed by the cutout tool, but have a help page and styles of their own.
+inline constexpr int TextsNumber = 2018;
 
 // What the stroke does to the picture. All but plain paint are laid with brush, fill, pen or stamp.
 enum class EffectType : int { None = 0, Paint = 1, Edge, Construct, Restore, Filter, Water };
@@ -48,6 +51,8 @@ struct ToolRow {
     std::uint32_t fieldsWhileRestoring;
 
     bool paints() const { return fields != ToolField; }
+    bool onlyLooks() const { return !paints(); }
+    bool placesCutouts() const { return mode == ToolMode::Cutout || mode == ToolMode::MultiCutout; }
 };
 
 struct EffectRow {
@@ -63,9 +68,18 @@ std::span<const EffectRow> Effects();
 const ToolRow* FindTool(ToolMode mode);  // null for a number that is no tool
 const EffectRow* FindEffect(EffectType type);
 
+// What the rows say of the tool with that number. No to all for one that has no row.
 inline bool IsPaintingTool(ToolMode mode) {
     const ToolRow* tool = FindTool(mode);
     return tool && tool->paints();
+}
+inline bool OnlyLooks(ToolMode mode) {
+    const ToolRow* tool = FindTool(mode);
+    return tool && tool->onlyLooks();
+}
+inline bool PlacesCutouts(ToolMode mode) {
+    const ToolRow* tool = FindTool(mode);
+    return tool && tool->placesCutouts();
 }
 
 // The fields that a tool works with. While the restore effect is on it leaves colour and texture alone.

@@ -16,10 +16,9 @@
 using namespace Platform;
 
 int HelpPageNumber() {
-    constexpr int textPage = 2018;
     const ToolboxState& toolbox = Toolbox();
     if (toolbox.effectType != EffectType::Paint) return FindEffect(toolbox.effectType)->page;
-    return toolbox.toolMode == ToolMode::Cutout && IsTextCutout() ? textPage : int(toolbox.toolMode);
+    return toolbox.toolMode == ToolMode::Cutout && IsTextCutout() ? TextsNumber : int(toolbox.toolMode);
 }
 
 HelpAssistant::HelpAssistant() {

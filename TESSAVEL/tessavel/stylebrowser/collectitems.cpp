@@ -9,8 +9,6 @@
 
 namespace {
 
-// The selector's numbers for tools that share a mode with another one.
-constexpr int PatternCutouts = 2018;
 constexpr int StampFilter = int(ToolMode::Stamp);
 
 int storedType(TsvStyle& style, const wchar_t* tool, int standard) {
@@ -35,9 +33,9 @@ bool passes(TsvStyle& style, int filter) {
     const int tool = style.activeFields & ToolField ? int(style.toolMode()) : 0;
     if (filter == int(ToolMode::Brush)) return tool == filter && !isStampBrush(style);
     if (filter == StampFilter) return tool == filter || (tool == int(ToolMode::Brush) && isStampBrush(style));
-    if (filter == int(ToolMode::Cutout) || filter == PatternCutouts)
+    if (filter == int(ToolMode::Cutout) || filter == TextsNumber)
         return tool == int(ToolMode::Cutout) &&
-               (storedType(style, L"Cutout", 0) == 1) == (filter == PatternCutouts);
+               (storedType(style, L"Cutout", 0) == 1) == (filter == TextsNumber);
     return tool == filter;
 }
 

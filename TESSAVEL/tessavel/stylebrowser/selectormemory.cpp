@@ -4,6 +4,7 @@
 #include <cwchar>
 
 #include "tessavel/stylebrowser/collectitems.h"
+#include "tessavel/tools/toolcommands.h"
 #include "tvlmain/preferences/preferences.h"
 #include "tvlmain/styles/stylehosts.h"
 #include "tvlmain/styles/stylelib.h"
@@ -16,8 +17,11 @@ constexpr std::uint32_t FirstState = 2051;
 constexpr int AllTools = 0;
 constexpr int FilesNumbers = 1000;  // libraries have numbers of their own below it
 
-constexpr int toolContexts[] = {AllTools, 2,    3,    4,    5,    6,    2001, 2002, 2003,
-                                2004,     2005, 2006, 2008, 2009, 2010, 2016, 2017, 2018};
+bool isContext(int number) {
+    return number == AllTools || IsPartContext(number) ||
+           std::ranges::any_of(ToolChoices(),
+                               [&](const ToolChoice& choice) { return choice.styleFilter() == number; });
+}
 
 std::vector<StyleLib*> openLibraries() { return StyleBrowser::current().openLibraries(); }
 
@@ -79,9 +83,9 @@ void SelectorMemory::parse(std::wstring_view text, int filter) {
                         &width, &length) == 5) {
         if (context < 0 || view < 0 || view > 2 || width < 0) return;
         rest.erase(0, std::size_t(length));
-        const bool isPart = IsPartContext(context);
-        if (!isPart && std::ranges::find(toolContexts, context) == std::end(toolContexts)) return;
-        if (isPart ? filter != Everything && filter != context : IsPartContext(filter)) continue;
+        if (!isContext(context)) return;
+        if (IsPartContext(context) ? filter != Everything && filter != context : IsPartContext(filter))
+            continue;
         const StyleLib* const library = referredTo(reference);
         if (!library || !library->isValid()) continue;
         const auto paths = categoryPaths(*library);

@@ -23,28 +23,7 @@ namespace {
 constexpr int LibrariesId = 1, CategoriesId = 2, ListId = 3, SharedId = 5, FilteredId = 6, ToIconsId = 8,
               UseId = 10, IconsId = 11, ToListId = 12;
 
-constexpr Code ToolProperty = "Tool"_code;
-
-struct ToolContext {
-    Code tool;
-    int context;
-};
-constexpr ToolContext toolContexts[] = {
-    {"aEdg"_code, 2},           {"aCon"_code, 3},    {"aRes"_code, 4},
-    {"aFlt"_code, 5},           {"aSmu"_code, 6},    {"aBru"_code, 2001},
-    {"aCut"_code, 2002},        {"aFil"_code, 2003}, {"aPai"_code, 2004},
-    {"aPan"_code, 2005},        {"aZoo"_code, 2006}, {"aPen"_code, 2008},
-    {"aMfi"_code, 2009},        {"aSta"_code, 2010}, {"aLit"_code, 2016},
-    {"aMcu"_code, 2017},        {"aTex"_code, 2018}, {"aTxu"_code, TextureFilter},
-    {"aGra"_code, GrainFilter},
-};
-
-int contextOf(View button) {
-    Code tool = 0;
-    button.getProperty(program().signature, ToolProperty, tool);
-    const auto* found = std::ranges::find(toolContexts, tool, &ToolContext::tool);
-    return found == std::end(toolContexts) ? 0 : found->context;
-}
+constexpr Code FilterProperty = "Tool"_code;
 
 // While it lives the style holds nothing but that part of its settings.
 class OnlyField {
@@ -104,7 +83,9 @@ void StyleSelector::run(View under) {
     if (anchor || !window.exists()) return;
     current = nullptr;
     anchor = under;
-    selectContext(contextOf(under));
+    int filter = 0;
+    under.getProperty(program().signature, FilterProperty, filter);
+    selectContext(filter);
     const Point corner = View::convert({0, under.bounds().height}, under, {});
     window.move(int(std::lround(corner.x)), int(std::lround(corner.y)));
     window.constrain();
@@ -303,12 +284,12 @@ bool StyleSelector::doCommand(Code command) {
 
 // ---- Style buttons
 
-void SetStyleButtonTool(View button, Code tool) {
-    button.setProperty(program().signature, ToolProperty, tool);
+void SetStyleButtonFilter(View button, int filter) {
+    button.setProperty(program().signature, FilterProperty, filter);
 }
 
-void BindStyleButton(View button, Code tool) {
-    SetStyleButtonTool(button, tool);
+void BindStyleButton(View button, int filter) {
+    SetStyleButtonFilter(button, filter);
     Handler::install(button, {Events::CommandProcess}, [button](HandlerCall&, const Event&) {
         ShowStyleSelector(button);
         return NoError;

@@ -9,10 +9,9 @@
 #include "toolkit/checkcontrol.h"
 #include "toolkit/iconcontrols.h"
 
-// A style button drops down a choice of styles. The code says for what: a tool or effect as the toolbox's
-// buttons have it ("aBru"), "aTxu" for texture or "aGra" for grain.
-void BindStyleButton(Platform::View button, Platform::Code tool);
-void SetStyleButtonTool(Platform::View button, Platform::Code tool);
+// A style button drops down a choice of the styles that pass its filter (CollectItems).
+void BindStyleButton(Platform::View button, int filter);
+void SetStyleButtonFilter(Platform::View button, int filter);
 
 // Drops it down under such a button, until the user has chosen a style or clicks elsewhere.
 void ShowStyleSelector(Platform::View button);

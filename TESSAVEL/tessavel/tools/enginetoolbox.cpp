@@ -46,9 +46,8 @@ ColourPalette PickerColours::palette() { return TheApp().lasting<PickerPalette>(
 
 std::function<void()> LentTools::copyTools() {
     std::vector<std::function<void()>> panels;
-    for (int index = 0; index < PanelCount; ++index)
-        if (CToolUI* panel = ToolPanel(PanelIndex(index)))
-            if (auto putBack = panel->copySettings()) panels.push_back(std::move(putBack));
+    for (CToolUI* panel : AllToolPanels())
+        if (auto putBack = panel->copySettings()) panels.push_back(std::move(putBack));
     // Windows follow when the user's own are back for good.
     return [quiet = std::make_shared<QuietToolbox>(), panels = std::move(panels), toolbox = Toolbox()] {
         const ToolboxChange change;

@@ -5,6 +5,7 @@
 #include "tessavel/colourpicker/colourpickerwindow.h"
 #include "tessavel/layers/layermanager.h"
 #include "tessavel/palettes.h"
+#include "tessavel/stylebrowser/collectitems.h"
 #include "tessavel/stylebrowser/styleselector.h"
 #include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tools/matte/lockpalette.h"
@@ -116,9 +117,9 @@ View DualViewDialog::addPane(Half, Window contents) {
     return pane;
 }
 
-void DualViewDialog::bindStyles(Half half, Code tool) {
+void DualViewDialog::bindStyles(Half half, int filter) {
     AnyControl& button = halves[std::size_t(half)].styles;
-    if (!button.attach(window(), 100 * half + 103)) BindStyleButton(button.control(), tool);
+    if (!button.attach(window(), 100 * half + 103)) BindStyleButton(button.control(), filter);
 }
 
 void DualViewDialog::arrange(View upper, View lower, const std::wstring& title) {
@@ -187,9 +188,8 @@ Status DualViewDialog::handleEvent(HandlerCall&, const Event& event) {
 AdvancedSettings::AdvancedSettings() : DualViewDialog("AdvancedSettings") {
     if (!window().exists()) return;
     setTab(AdvancedSettingsTab);
-    for (int index = 0; index < PanelCount; ++index) {
-        CToolUI* panel = ToolPanel(PanelIndex(index));
-        if (!panel || (panel->kind != PanelKind::Tool && panel->kind != PanelKind::Effect)) continue;
+    for (CToolUI* panel : AllToolPanels()) {
+        if (panel->kind != PanelKind::Tool && panel->kind != PanelKind::Effect) continue;
         const Half half = panel->kind == PanelKind::Tool ? Lower : Upper;
         const View pane = addPane(half, panel->settingsWindow());
         if (pane) panes[panel] = pane;
@@ -246,7 +246,7 @@ void AdvancedSettings::toolboxChanged() {
 GrainFade::GrainFade() : DualViewDialog("GrainAndFade") {
     if (!window().exists()) return;
     setTab(GrainFadeTab);
-    bindStyles(Upper, "aGra"_code);
+    bindStyles(Upper, GrainFilter);
     const auto take = [this](Half half, PanelIndex index) {
         CToolUI* panel = ToolPanel(index);
         if (!panel) return View();
@@ -281,7 +281,7 @@ void GrainFade::toolboxChanged() {
 ColourTexture::ColourTexture() : DualViewDialog("ColourAndTexture") {
     if (!window().exists()) return;
     setTab(ColourTextureTab);
-    bindStyles(Lower, "aTxu"_code);
+    bindStyles(Lower, TextureFilter);
     auto& picker = TheApp().lasting<ColourPickerWindow>();
     colour = addPane(Upper, picker.contents());
     picker.attachToHost(colour);

@@ -38,9 +38,9 @@ protected:
     Platform::View addPane(Half half, Platform::Window contents);
     // Each none for a half that shows nothing; an empty title leaves it as it is.
     void arrange(Platform::View upper, Platform::View lower, const std::wstring& title = {});
-    // The button beside the half's title, for styles of that tool (styleselector.h). Before panes come, whose
-    // controls may have its number.
-    void bindStyles(Half half, Platform::Code tool);
+    // The button beside the half's title, for styles that pass the filter (CollectItems). Before panes come,
+    // whose controls may have its number.
+    void bindStyles(Half half, int filter);
     void setHalfTitle(Half half, const std::wstring& title) { halves[half].title.setText(title); }
 
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;

@@ -57,9 +57,7 @@ CToolbarContainer::~CToolbarContainer() {
 void CToolbarContainer::takeToolbars() {
     const View content = window().contentView();
     const Rect effectPlace = window().findControl({Platform::program().signature, 3}).frame();
-    for (int index = 0; index < PanelCount; ++index) {
-        CToolUI* panel = ToolPanel(PanelIndex(index));
-        if (!panel) continue;
+    for (CToolUI* panel : AllToolPanels()) {
         panel->settingsWindow();  // makes its other windows as well
         const View toolbar = EmbedWindowContent(panel->toolbarWindow(), content);
         if (!toolbar) continue;
@@ -112,11 +110,11 @@ void CToolbarContainer::toolboxChanged() {
     const CToolUI* const current = CurrentToolPanel();
     for (const auto& [panel, toolbar] : toolbars) toolbar.setVisible(panel == current);
     for (const ToolChoice& choice : ToolChoices())
-        if (choice.isChosen()) SetStyleButtonTool(styles.control(), choice.command);
+        if (choice.isChosen()) SetStyleButtonFilter(styles.control(), choice.styleFilter());
 
     const bool laysEffect = toolbox.effectType != EffectType::Paint;
     const ToolMode mode = toolbox.toolMode;
-    const bool onlyLooks = !laysEffect && (mode == ToolMode::Pan || mode == ToolMode::Zoom);
+    const bool onlyLooks = !laysEffect && OnlyLooks(mode);
     const bool isFill = !laysEffect && mode == ToolMode::Fill;
     zoomToolbar.setVisible(onlyLooks);
     reset.setVisible(!onlyLooks && !isFill);

@@ -15,9 +15,7 @@ namespace {
 
 using Panel = CToolbarContainer2;
 
-bool placesCutouts(Panel&) {
-    return Toolbox().toolMode == ToolMode::Cutout || Toolbox().toolMode == ToolMode::MultiCutout;
-}
+bool placesCutouts(Panel&) { return PlacesCutouts(Toolbox().toolMode); }
 bool texturesPaint(Panel& panel) { return !placesCutouts(panel); }
 bool blends(Panel&) { return IsPaintingMode() && Toolbox().toolMode != ToolMode::ColourPick; }
 

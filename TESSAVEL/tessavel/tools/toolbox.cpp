@@ -42,8 +42,7 @@ QuietToolbox::QuietToolbox() { ++quiet; }
 QuietToolbox::~QuietToolbox() {
     if (--quiet) return;
     const ToolboxChange change;
-    for (int index = 0; index < PanelCount; ++index)
-        if (CToolUI* panel = ToolPanel(PanelIndex(index))) panel->catchUp();
+    for (CToolUI* panel : AllToolPanels()) panel->catchUp();
 }
 
 // ---- Tool, effect and locks
@@ -69,7 +68,7 @@ void SetToolState(ToolMode mode, bool show) {
     const ToolboxChange change;
     Toolbox().toolMode = mode;
     SetToolboxMode(show);
-    if (mode != ToolMode::Pan && mode != ToolMode::Zoom) return;
+    if (!OnlyLooks(mode)) return;
 
     ShowNavigator();
     VumoView* view = show ? TheApp().frontDocumentView() : nullptr;
@@ -201,7 +200,7 @@ bool ColourPickAvailable() {
 
 bool TextureAvailable() {
     return Toolbox().effectType != EffectType::Restore && IsPaintingMode() &&
-           Toolbox().toolMode != ToolMode::Cutout && Toolbox().toolMode != ToolMode::MultiCutout;
+           !PlacesCutouts(Toolbox().toolMode);
 }
 
 bool OpacityAvailable() {

@@ -14,10 +14,6 @@
 
 namespace {
 
-bool placesCutouts() {
-    return Toolbox().toolMode == ToolMode::Cutout || Toolbox().toolMode == ToolMode::MultiCutout;
-}
-
 // Of a tool that doesn't paint; 0 for the others, whose applicator shows its own.
 int cursorOf(ToolMode mode) {
     switch (mode) {
@@ -47,7 +43,7 @@ void SetToolboxMode(bool show) {
         EndPointPick(0);  // may bring back the tool before it
         toolbox.toolMode = mode;
     }
-    if (show && placesCutouts()) ShowCutoutManager();
+    if (show && PlacesCutouts(Toolbox().toolMode)) ShowCutoutManager();
     if (!picksColour) applyPanel(ToolPanel(mode));
     if (toolbox.effectType != EffectType::Paint)
         ActivateToolPanel(toolbox.effectType, show);
@@ -92,8 +88,8 @@ void ApplyFog(bool show) {
 void ApplyTexture(bool show) {
     const ToolboxChange change;
     const ToolboxState& toolbox = Toolbox();
-    const bool active = toolbox.textureOn && toolbox.effectType != EffectType::Restore && !placesCutouts() &&
-                        !cursorOf(toolbox.toolMode);
+    const bool active = toolbox.textureOn && toolbox.effectType != EffectType::Restore &&
+                        !PlacesCutouts(Toolbox().toolMode) && !cursorOf(toolbox.toolMode);
     SetToolPanelActive(PanelIndex::Texture, active, show);
     if (active != LoadingState::isOn) applyPanel(ToolPanel(PanelIndex::Texture));
     if (!active) SetCurrentTextureTool(nullptr);

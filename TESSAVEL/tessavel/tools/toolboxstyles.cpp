@@ -114,8 +114,7 @@ void LoadToolboxState(const SettingsStore& store) {
         if (stored.texture != StoredState::Absent) toolbox.textureOn = stored.texture != 0;
         toolbox.textureOpacity = percentage(L"Tex", toolbox.textureOpacity, 0);
     }
-    if (ToolMode(stored.tool) == ToolMode::Cutout || ToolMode(stored.tool) == ToolMode::MultiCutout)
-        loadCutoutOpacity(store, version);
+    if (PlacesCutouts(ToolMode(stored.tool))) loadCutoutOpacity(store, version);
     if ((fields & GrainField) && stored.grain != StoredState::Absent) toolbox.grainOn = stored.grain != 0;
     if (fields & BlendField) {
         const bool isKnown = stored.blend >= 0 && stored.blend < BlendTypeCount;
@@ -207,8 +206,7 @@ void ResetStages() {
 void ResetAllTools() {
     const ToolboxChange change;
     for (const bool applies : {false, true})
-        for (int index = 0; index < PanelCount; ++index)
-            if (CToolUI* panel = ToolPanel(PanelIndex(index))) applies ? panel->apply() : panel->reset(true);
+        for (CToolUI* panel : AllToolPanels()) applies ? panel->apply() : panel->reset(true);
     ResetToolbox();
     SetRecolourColour(ToolboxState().recolourColour);
     ResetCutoutManager();

@@ -81,10 +81,8 @@ Icon CWndToolbox::iconInUse() const {
 
 Icon PaintingToolIcon() {
     const ToolboxState& toolbox = Toolbox();
-    const bool placesCutouts =
-        toolbox.toolMode == ToolMode::Cutout || toolbox.toolMode == ToolMode::MultiCutout;
-    const bool paints =
-        toolbox.effectType != EffectType::Paint || (IsPaintingTool(toolbox.toolMode) && !placesCutouts);
+    const bool paints = toolbox.effectType != EffectType::Paint ||
+                        (IsPaintingTool(toolbox.toolMode) && !PlacesCutouts(toolbox.toolMode));
     const CWndToolbox* window = paints ? TheApp().ifMade<CWndToolbox>() : nullptr;
     return window ? window->iconInUse() : Icon();
 }

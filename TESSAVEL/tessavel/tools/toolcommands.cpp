@@ -86,6 +86,10 @@ void ToolChoice::choose(bool show) const {
     if (tool == ToolMode::Cutout) SetCutoutKind(isText);
 }
 
+int ToolChoice::styleFilter() const {
+    return effect != EffectType::Paint ? int(effect) : isText ? TextsNumber : int(tool);
+}
+
 bool IsToolCommand(Code command) {
     return command == clearLocks || find<ToolChoice>(choices, command) || find<Step>(steps, command) ||
            find<LockRow>(locks, command);

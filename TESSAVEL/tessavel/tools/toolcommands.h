@@ -17,6 +17,7 @@ struct ToolChoice {
     bool isAvailable() const;
     bool isChosen() const;
     void choose(bool show) const;
+    int styleFilter() const;  // for the styles that set it up: see CollectItems
 };
 std::span<const ToolChoice> ToolChoices();
 

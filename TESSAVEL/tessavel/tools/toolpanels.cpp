@@ -1,8 +1,6 @@
 #include "tessavel/tools/toolpanels.h"
 
 #include <algorithm>
-#include <array>
-#include <initializer_list>
 
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/settingswindows.h"
@@ -16,47 +14,28 @@ struct PanelRegistry {
     ~PanelRegistry() {
         for (auto& panel : panels) panel.reset();  // each saves its settings
     }
-    std::array<std::unique_ptr<CToolUI>, PanelCount> panels;
-    std::array<bool, PanelCount> active{};
+    std::vector<std::unique_ptr<CToolUI>> panels{PanelRows().size()};  // by their PanelIndex
+    std::vector<bool> active = std::vector<bool>(panels.size());
 };
 
 constexpr PanelIndex None{-1};
 
 PanelIndex indexOf(ToolMode mode) {
-    switch (mode) {
-        case ToolMode::Brush:
-            return PanelIndex::Brush;
-        case ToolMode::Cutout:
-            return PanelIndex::Cutout;
-        case ToolMode::Fill:
-            return PanelIndex::Fill;
-        case ToolMode::Painter:
-            return PanelIndex::Painter;
-        case ToolMode::Pen:
-            return PanelIndex::Pen;
-        case ToolMode::MultiFill:
-            return PanelIndex::MultiFill;
-        case ToolMode::Stamp:
-            return PanelIndex::Stamp;
-        case ToolMode::Light:
-            return PanelIndex::Light;
-        case ToolMode::MultiCutout:
-            return PanelIndex::MultiCutout;
-        default:
-            return None;
-    }
+    const auto rows = PanelRows();
+    const auto row = std::ranges::find(rows, mode, &PanelRow::mode);
+    return mode == ToolMode::None || row == rows.end() ? None : row->index;
 }
 
-constexpr PanelIndex tools[] = {PanelIndex::Brush,   PanelIndex::Cutout,      PanelIndex::Fill,
-                                PanelIndex::Painter, PanelIndex::Pen,         PanelIndex::MultiFill,
-                                PanelIndex::Stamp,   PanelIndex::MultiCutout, PanelIndex::Light};
-constexpr PanelIndex effects[] = {PanelIndex::Edge, PanelIndex::Construct, PanelIndex::Restore,
-                                  PanelIndex::Filter, PanelIndex::Water};
+bool isTool(const PanelRow& row) { return row.mode != ToolMode::None; }
+bool isEffect(const PanelRow& row) {
+    return row.index != PanelIndex::Paint && FindEffect(EffectType(row.index));
+}
 
-// The first active one, or null.
-CToolUI* activePanel(std::span<const PanelIndex> among) {
-    const auto found = std::ranges::find_if(among, IsToolPanelActive);
-    return found == among.end() ? nullptr : ToolPanel(*found);
+// The active one of that kind, or null.
+CToolUI* activePanel(bool (*kind)(const PanelRow&)) {
+    for (const PanelRow& row : PanelRows())
+        if (kind(row) && IsToolPanelActive(row.index)) return ToolPanel(row.index);
+    return nullptr;
 }
 CToolUI* activePanel(PanelIndex index) { return IsToolPanelActive(index) ? ToolPanel(index) : nullptr; }
 
@@ -78,12 +57,19 @@ public:
 
 }  // namespace
 
-// ---- Finding one
+// ---- Finding them
 
+std::vector<CToolUI*> AllToolPanels() {
+    std::vector<CToolUI*> all;
+    if (const PanelRegistry* made = TheApp().ifMade<PanelRegistry>())
+        for (const auto& panel : made->panels)
+            if (panel) all.push_back(panel.get());
+    return all;
+}
 CToolUI* ToolPanel(PanelIndex index) {
     const PanelRegistry* made = TheApp().ifMade<PanelRegistry>();
-    return made && int(index) >= 0 && int(index) < PanelCount ? made->panels[std::size_t(index)].get()
-                                                              : nullptr;
+    return made && std::size_t(index) < made->panels.size() ? made->panels[std::size_t(index)].get()
+                                                            : nullptr;
 }
 CToolUI* ToolPanel(ToolMode mode) { return ToolPanel(indexOf(mode)); }
 CToolUI* ToolPanel(EffectType type) { return FindEffect(type) ? ToolPanel(PanelIndex(type)) : nullptr; }
@@ -115,8 +101,9 @@ namespace {
 
 void activate(PanelIndex index, PanelIndex painting) {
     auto& active = TheApp().lasting<PanelRegistry>().active;
-    for (const auto& group : {std::span<const PanelIndex>(tools), std::span<const PanelIndex>(effects)})
-        for (const PanelIndex each : group) active[std::size_t(each)] = each == index || each == painting;
+    for (const PanelRow& row : PanelRows())
+        if (isTool(row) || isEffect(row))
+            active[std::size_t(row.index)] = row.index == index || row.index == painting;
 }
 
 }  // namespace
@@ -124,24 +111,23 @@ void activate(PanelIndex index, PanelIndex painting) {
 void ActivateToolPanel(ToolMode mode, bool show) {
     TheApp().lasting<PanelRegistry>().active[std::size_t(PanelIndex::Paint)] = false;
     const PanelIndex index = indexOf(mode);
-    const bool onlyLooks = mode == ToolMode::Pan || mode == ToolMode::Zoom;
-    const bool isShown = onlyLooks || (index != None && Toolbox().effectType == EffectType::Paint);
+    const bool isShown = OnlyLooks(mode) || (index != None && Toolbox().effectType == EffectType::Paint);
     if (show && isShown && !IsToolboxQuiet()) ShowAdvancedSettings();
     if (index != None) activate(index, index);
 }
 
 void ActivateToolPanel(EffectType type, bool show) {
-    auto& paint = TheApp().lasting<PanelRegistry>().active[std::size_t(PanelIndex::Paint)];
-    paint = type == EffectType::Paint;
+    const bool paints = type == EffectType::Paint;
+    TheApp().lasting<PanelRegistry>().active[std::size_t(PanelIndex::Paint)] = paints;
     CToolUI* panel = ToolPanel(type);
-    if (paint || !panel) return;
+    if (paints || !panel) return;
     if (show && !IsToolboxQuiet()) ShowAdvancedSettings();
     activate(PanelIndex(type), indexOf(panel->getMode()));
 }
 
 bool BeginToolPick(Platform::Code command) {
-    for (int i = 0; i < PanelCount; ++i)
-        if (CToolUI* panel = activePanel(PanelIndex(i)); panel && panel->beginPick(command)) return true;
+    for (const PanelRow& row : PanelRows())
+        if (CToolUI* panel = activePanel(row.index); panel && panel->beginPick(command)) return true;
     return false;
 }
 
@@ -177,9 +163,9 @@ void LoadToolPanels(const SettingsStore& store) {
 
 void SaveToolPanels(const SettingsStore& store) {
     const StoreBinding binding(store);
-    binding.save(ToolField, activePanel(tools));
+    binding.save(ToolField, activePanel(isTool));
     binding.save(MatteField, activePanel(PanelIndex::Matte));
-    binding.save(EffectField, activePanel(effects));
+    binding.save(EffectField, activePanel(isEffect));
     binding.save(FogField, activePanel(PanelIndex::Fog));
     binding.save(GrainField, activePanel(PanelIndex::Grain));
     binding.save(TextureField, activePanel(PanelIndex::Texture));
@@ -188,7 +174,7 @@ void SaveToolPanels(const SettingsStore& store) {
 void ApplyToolPanels() {
     CToolUI* const paint = activePanel(PanelIndex::Paint);
     for (CToolUI* panel :
-         {activePanel(tools), activePanel(PanelIndex::Matte), paint ? paint : activePanel(effects),
+         {activePanel(isTool), activePanel(PanelIndex::Matte), paint ? paint : activePanel(isEffect),
           activePanel(PanelIndex::Fog), activePanel(PanelIndex::Grain), activePanel(PanelIndex::Texture)})
         if (panel) panel->apply();
 }

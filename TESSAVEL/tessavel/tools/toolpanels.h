@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "tessavel/tools/toolui.h"
 #include "tvlmain/tools.h"
@@ -31,10 +32,10 @@ enum class PanelIndex : int {
     Stamp,
     MultiCutout,
 };
-inline constexpr int PanelCount = 19;
 
-// ---- Finding one: null when there is none
+// ---- Finding them: null when there is none
 
+std::vector<CToolUI*> AllToolPanels();
 CToolUI* ToolPanel(PanelIndex index);
 CToolUI* ToolPanel(ToolMode mode);  // pan, zoom and colour pick have none
 CToolUI* ToolPanel(EffectType type);

@@ -27,9 +27,8 @@ bool IsBrushDynamicsVisible() {
 }
 
 void ClearBrushDynamics() {
-    for (int i = 0; i < PanelCount; ++i) {
-        CToolUI* panel = ToolPanel(PanelIndex(i));
-        const auto itsDynamics = panel ? panel->dynamics() : std::nullopt;
+    for (CToolUI* panel : AllToolPanels()) {
+        const auto itsDynamics = panel->dynamics();
         if (itsDynamics && std::exchange(*itsDynamics->useDynamics, false)) panel->apply();
     }
 }

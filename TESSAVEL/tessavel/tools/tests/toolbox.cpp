@@ -12,6 +12,7 @@
 #include "tessavel/tools/effectmode.h"
 #include "tessavel/tools/toolbarcontainer.h"
 #include "tessavel/tools/toolpanels.h"
+#include "tessavel/tools/tools.h"
 #include "toolkit/textcontrol.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/testing/teststyle.h"
@@ -139,7 +140,7 @@ TEST_F(ToolboxTest, AnEffectTakesPartWithTheToolThatItIsPaintedWith) {
     ToolPanel(EffectType::Edge)->setMode(ToolMode::Pen);
     const auto active = [] {
         std::string all;
-        for (int i = 0; i < PanelCount; ++i)
+        for (int i = 0; i < int(PanelRows().size()); ++i)
             if (IsToolPanelActive(PanelIndex(i))) all += std::to_string(i) + ' ';
         return all;
     };
