@@ -114,7 +114,7 @@ void ItsShadow(benchmark::State& state) {
     CompareWithPlain<ProcessorTime>(
         state,
         [&] {
-            LitSurfaces surfaces(room.document);
+            LitSurfaces surfaces(room.document, item->data().light.direction);
             cutout->recastShadow(item, room.view, surfaces);
         },
         [&] { sampleOnce(room, *item, area); });

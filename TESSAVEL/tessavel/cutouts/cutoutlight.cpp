@@ -69,7 +69,8 @@ void CCutoutManager::setShadowDirection(const Zuv::Vector<3>& direction) {
 }
 
 void CCutoutManager::setShadowSpread(double spread) {
-    setShadows(&CutoutDefaults::lightSpread, float(std::clamp(spread, 0.0, 1.0)));
+    constexpr double steps = 1e6;  // as files keep it
+    setShadows(&CutoutDefaults::lightSpread, float(std::round(std::clamp(spread, 0.0, 1.0) * steps) / steps));
 }
 
 void CCutoutManager::setShadowStrength(int percent) {

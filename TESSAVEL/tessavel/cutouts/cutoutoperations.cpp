@@ -53,6 +53,7 @@ void show(const CutoutSet& set, bool visible) {
     for (const auto& cutout : set) cutout->setVisible(visible);
     KeepCutoutChange(cutouts->document());
     cutouts->invalidateCutouts(set);
+    cutouts->renewShadows();
     TheCutoutTweaker().followSelection();  // only visible ones are tweaked
     RefreshCutoutManager();
 }
@@ -71,6 +72,7 @@ void castShadows(const CutoutSet& set, bool casts) {
     }
     KeepCutoutChange(document);
     DocumentWindows::current().invalidateViews(document, CompositeColour | CutoutShadow);
+    cutouts->renewShadows();
     RefreshCutoutManager();
 }
 

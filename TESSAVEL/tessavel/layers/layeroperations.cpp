@@ -396,6 +396,7 @@ void LayerListControl::toggleVisibility(int item) {
         shown->changedBeyondUndo = true;
         shown->setModified(true);
         DocumentWindows::current().invalidateViews(*shown, AllComposites);
+        if (shown->floatingCutouts) shown->floatingCutouts->renewShadows();
         InvalidateNavigator();
         listView().invalidate();
         return;

@@ -89,8 +89,7 @@ void CutoutTweaker::finish() {
     auto ending = std::move(tweak);
     tweak.reset();
     cursor = nullptr;
-    VumoViewBase* const view = FrontDocumentView();
-    if (view && &view->document() == &ending->document()) ending->castShadows(*view);
+    ending->castShadows();
     ending->recordStyles();
     HideProgressWindow();
     if (const auto applicator = GetCurrentApplicator()) applicator->activate();

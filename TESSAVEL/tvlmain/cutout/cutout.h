@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "tvlmain/brush/applicator.h"
@@ -14,6 +15,7 @@ struct CutoutPlacing {
     Zuv::Handle<CFloatingCutoutItem> replaced;  // whose place it takes
     Zuv::Handle<CFloatingCutoutItem> previous;  // whose material it goes on using
     Zuv::Handle<AlphaBitmap> coverage;  // what locks, grain and fog left of it before; else they judge
+    std::optional<CutoutLight> light;   // that it was made with before; else as it is set now
 };
 
 // The applicator that places pictures and models. While the mouse is down an outline shows where the cutout
@@ -41,9 +43,9 @@ public:
     // and one that was to be replaced stays as it was and is what comes back.
     virtual Zuv::Handle<CFloatingCutoutItem> place(VumoDocument&, VumoViewBase&, const SurfaceFrame&,
                                                    const CutoutPlacing& = {}) = 0;
-    // Casts the shadow of a placed cutout anew. False when the user cancelled.
+    // Casts the shadow of a placed cutout anew, with the light that it has. False when the user cancelled.
     virtual bool recastShadow(const Zuv::Handle<CFloatingCutoutItemImp>& item, VumoViewBase& view,
-                              LitSurfaces& surfaces) = 0;
+                              LitSurfaces& surfaces, const TileChoice& where = {}) = 0;
 };
 
 // Draws a placed cutout again with these settings, in this place, and with the tools that it was placed with.
@@ -56,9 +58,9 @@ Zuv::Handle<CFloatingCutoutItem> RenderCutoutAgain(const Zuv::Handle<CFloatingCu
 // user cancels.
 Zuv::Handle<CFloatingCutoutItem> MoveCutout(const Zuv::Handle<CFloatingCutoutItemImp>& item,
                                             const SurfaceFrame& frame, VumoViewBase& view);
-// Only its shadow. False when the user cancelled.
+// Only its shadow, with the tools and the light that it was placed with. False when the user cancelled.
 bool RecastCutoutShadow(const Zuv::Handle<CFloatingCutoutItemImp>& item, VumoViewBase& view,
-                        LitSurfaces& surfaces);
+                        LitSurfaces& surfaces, const TileChoice& where = {});
 
 // The cutout that is being drawn now, before it has joined its document. Null when there is none.
 Zuv::Handle<CFloatingCutoutItemImp> CurrentCutoutItem();

@@ -18,12 +18,32 @@ struct CutoutDefaults {
     Zuv::Vector<3> lightDirection = LightDirectionAsKept({1, 1, 1});  // towards it; none without a length
     float lightSpread = 0;                                            // how soft the shadows get, 0 to 1
     bool generatesShadows = true;
-    int shadowDeferral = 0;  // while above 0, shadows wait for CFloatingCutoutImp::refreshStaleCutouts
+    int shadowDeferral = 0;  // while above 0, shadows wait for the next CFloatingCutout::renewShadows
 
     bool castsShadowsNow() const { return generatesShadows && shadowDeferral == 0; }
 };
 
 CutoutDefaults& CurrentCutoutDefaults();
+
+// No shadows are cast while it lives.
+class ShadowsWait {
+public:
+    ShadowsWait() { ++CurrentCutoutDefaults().shadowDeferral; }
+    ~ShadowsWait() { --CurrentCutoutDefaults().shadowDeferral; }
+    ShadowsWait(const ShadowsWait&) = delete;
+    ShadowsWait& operator=(const ShadowsWait&) = delete;
+};
+
+// The light that a cutout and its shadows were made with: how CutoutDefaults were then.
+struct CutoutLight {
+    Zuv::Vector<3> direction;  // towards it
+    float spread = 0;
+    bool castsShadows = false;  // the user can do without all of them
+
+    // The shadow of a blurred model on itself, which is drawn with it. Strength 0 for none.
+    float ownShadowStrength = 0;
+    RgbPixel ownShadowColour;
+};
 
 // Takes the user's settings over, once a run. Whoever reads the defaults calls it first.
 void LoadCutoutDefaults();

@@ -45,7 +45,7 @@ public:
     Zuv::Handle<CFloatingCutoutItem> place(VumoDocument&, VumoViewBase&, const SurfaceFrame&,
                                            const CutoutPlacing&) override;
     bool recastShadow(const Zuv::Handle<CFloatingCutoutItemImp>& item, VumoViewBase& view,
-                      LitSurfaces& surfaces) override;
+                      LitSurfaces& surfaces, const TileChoice& where) override;
 
 private:
     bool looksAtPicture() const override { return matte || grain; }
@@ -73,8 +73,10 @@ private:
     std::uint16_t materialFor(VumoDocument& document, const CFloatingCutoutItem* previous) const;
     bool drawPicture(VumoDocument& document, VumoViewBase& view, const FaceRects& region);
     bool drawModel(VumoDocument& document, VumoViewBase& view, const SurfaceFrame& frame,
-                   const Zuv::NonUniformTransform<3>& placement, const FaceRects& region);
-    bool castShadow(CFloatingCutoutItemImp& item, VumoViewBase& view, LitSurfaces& surfaces);
+                   const Zuv::NonUniformTransform<3>& placement, const FaceRects& region,
+                   const CutoutLight& light);
+    bool castShadow(CFloatingCutoutItemImp& item, VumoViewBase& view, LitSurfaces& surfaces,
+                    const TileChoice& where = {});
 
     CutoutSource source_;
     CutoutSettings settings_;

@@ -163,23 +163,25 @@ bool CutoutImp::drawPicture(VumoDocument& document, VumoViewBase& view, const Fa
     return true;
 }
 
-bool CutoutImp::castShadow(CFloatingCutoutItemImp& item, VumoViewBase& view, LitSurfaces& surfaces) {
+bool CutoutImp::castShadow(CFloatingCutoutItemImp& item, VumoViewBase& view, LitSurfaces& surfaces,
+                           const TileChoice& where) {
     FloatingCutoutDataImp& data = item.data();
     const Placement placement = source_.placement(data.mutableDocument(), data.frame, settings_);
-    const CutoutDefaults& defaults = CurrentCutoutDefaults();
-    if (!item.castsShadow() || !defaults.castsShadowsNow()) {
-        data.setShadow(nullptr);
-        return true;
-    }
     ShadowCaster shadow(data, placement, settings_, source_);
-    data.lightDirection = defaults.lightDirection;
-    data.lightSpread = defaults.lightSpread;
+    const auto goesByPicture = [](const auto& stage) {
+        return stage && stage->requirements() & GoesByPicture;
+    };
+    data.shadowGoesByPicture = goesByPicture(fog) || goesByPicture(grain);
     const bool finished =
-        shadow.cast(view, surfaces, looksAtPicture(), [this](StageRow& row, int first, int end) {
+        shadow.cast(view, surfaces, where, looksAtPicture(), [&](StageRow& row, int first, int end) {
             runFog(row, first, end);
             runGrain(row, first, end);
+            for (int i = first; data.shadowGoesByPicture && i < end; ++i)
+                row.coverage[i] = CoverageAsKept(row.coverage[i]);
         });
-    data.matchCubeSeams();
+    data.matchShadowSeams();
+    data.isShadowLeftUndone = !finished;
+    if (finished) data.shadowCast = PlacedCutouts(data.mutableDocument())->surfaceChanges().now();
     return finished;
 }
 
@@ -202,7 +204,7 @@ Zuv::Handle<CFloatingCutoutItem> CutoutImp::place(VumoDocument& document, VumoVi
     std::int32_t outlines = 0;
     GetPrefCutoutCursor(outlines);
     if (outlines != 0) data->imageSource = source_.image;
-    data->shadowStrength = StrengthOfOwnShadow(settings_, settings_.shadows);
+    data->light = placing.light.value_or(PresentCutoutLight(settings_, settings_.shadows));
     const auto item = Zuv::MakeHandle<CFloatingCutoutItemImp>(data, source_, settings_, isText_);
     if (placing.previous) item->setOrder(placing.previous->order());
     item->setPath(placing.path);
@@ -218,12 +220,13 @@ Zuv::Handle<CFloatingCutoutItem> CutoutImp::place(VumoDocument& document, VumoVi
         }
         cutoutBlender->target = data;
         keptCoverage = placing.coverage;
-        const bool shades = item->castsShadow() && CurrentCutoutDefaults().castsShadowsNow();
+        const bool shades =
+            item->castsShadow() && data->light.castsShadows && CurrentCutoutDefaults().shadowDeferral == 0;
         ProgressRange range(shades ? 0.5 : 0.95);
         const FaceRects region = screenRects(document, placement);
         if (isModel) {
             model3dEffect->begin(data, placing.previous.get());
-            finished = drawModel(document, view, at, placement, region);
+            finished = drawModel(document, view, at, placement, region, data->light);
             model3dEffect->end();
             model3dTexture->drawn = {};
         } else {
@@ -233,9 +236,10 @@ Zuv::Handle<CFloatingCutoutItem> CutoutImp::place(VumoDocument& document, VumoVi
         data->matchCubeSeams();
         if (finished && shades) {
             range.step(0.95);
-            LitSurfaces surfaces(document);
+            LitSurfaces surfaces(document, data->light.direction);
             finished = castShadow(*item, view, surfaces);
         }
+        if (!finished) data->isShadowLeftUndone = true;
         cutoutBlender->target = nullptr;
     }
     if (!finished && placing.replaced) {
@@ -259,11 +263,11 @@ Zuv::Handle<CFloatingCutoutItem> CutoutImp::place(VumoDocument& document, VumoVi
 }
 
 bool CutoutImp::recastShadow(const Zuv::Handle<CFloatingCutoutItemImp>& item, VumoViewBase& view,
-                             LitSurfaces& surfaces) {
+                             LitSurfaces& surfaces, const TileChoice& where) {
     if (!source_) return true;
     const FloatingCutoutDataImp& data = item->data();
     Applicator::beginStroke(data.mutableDocument(), view, data.strokePoint);
-    const bool finished = castShadow(*item, view, surfaces);
+    const bool finished = castShadow(*item, view, surfaces, where);
     for (PipelineTool* stage :
          {static_cast<PipelineTool*>(fog.get()), static_cast<PipelineTool*>(grain.get())})
         if (stage) stage->endStroke();
@@ -403,7 +407,12 @@ Zuv::Handle<CFloatingCutoutItem> RenderCutoutAgain(const Zuv::Handle<CFloatingCu
 }
 
 bool RecastCutoutShadow(const Zuv::Handle<CFloatingCutoutItemImp>& item, VumoViewBase& view,
-                        LitSurfaces& surfaces) {
-    const ToolsKept tools;
-    return withItsStages(Cutout::createFor(*item), *item)->recastShadow(item, view, surfaces);
+                        LitSurfaces& surfaces, const TileChoice& where) {
+    const auto cutout = Cutout::createFor(*item);
+    const ToolState& tools = item->style().toolState();
+    if (tools.fogMode == 0 && tools.grainMode == 0)  // most have none, and loading takes long
+        return cutout->recastShadow(item, view, surfaces, where);
+    const ToolsKept kept;
+    const PseudoCursorHidden hidden;
+    return withItsStages(cutout, *item)->recastShadow(item, view, surfaces, where);
 }

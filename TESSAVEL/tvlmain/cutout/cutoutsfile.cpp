@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cwchar>
+#include <optional>
 #include <set>
 #include <utility>
 
@@ -16,7 +17,6 @@
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/cutout/frontalmapping.h"
 #include "tvlmain/cutout/keptcoverage.h"
-#include "tvlmain/cutout/shadowsdeferred.h"
 #include "tvlmain/document/applicatorrun.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/enginecontext.h"
@@ -59,6 +59,35 @@ std::wstring shadowsText() {
                             d.shadowColour.green, d.shadowColour.blue);
 }
 
+std::wstring lightText(const CutoutLight& light) {
+    const RgbPixel& c = light.ownShadowColour;
+    return FormatWideString(L"%d %f/%f/%f %f %f %u/%u/%u", int(light.castsShadows), light.direction.x,
+                            light.direction.y, light.direction.z, light.spread, light.ownShadowStrength,
+                            c.red, c.green, c.blue);
+}
+
+float shareOf(float value) { return std::clamp(value, 0.0f, 1.0f); }
+std::uint8_t channelOf(unsigned value) { return std::uint8_t(std::min(value, 255u)); }
+
+// None when the cutout was stored without it, or it is damaged.
+std::optional<CutoutLight> readLight(const SettingsStore& store) {
+    int casts = 0;
+    CutoutLight light;
+    Vector<3>& way = light.direction;
+    unsigned red = 0, green = 0, blue = 0;
+    if (std::swscanf(store.getString(Section, L"Light", L"").c_str(), L"%d %lf/%lf/%lf %f %f %u/%u/%u",
+                     &casts, &way.x, &way.y, &way.z, &light.spread, &light.ownShadowStrength, &red, &green,
+                     &blue) != 9 ||
+        !std::isfinite(way.length() + light.spread + light.ownShadowStrength) || way.length() == 0)
+        return {};
+    way = LightDirectionAsKept(way);
+    light.castsShadows = casts != 0;
+    light.spread = shareOf(light.spread);
+    light.ownShadowStrength = shareOf(light.ownShadowStrength);
+    light.ownShadowColour = {channelOf(red), channelOf(green), channelOf(blue)};
+    return light;
+}
+
 // Placed cutouts show their shadows' strength and colour at once, in all documents.
 void takeShadows(const std::wstring& text) {
     int version = 0;
@@ -74,10 +103,9 @@ void takeShadows(const std::wstring& text) {
     CutoutDefaults& d = CurrentCutoutDefaults();
     const CutoutDefaults before = d;
     if (light.length() > 0) d.lightDirection = LightDirectionAsKept(light);
-    d.shadowStrength = std::clamp(strength, 0.0f, 1.0f);
-    d.lightSpread = std::clamp(spread, 0.0f, 1.0f);
-    const auto channel = [](unsigned value) { return std::uint8_t(std::min(value, 255u)); };
-    d.shadowColour = {channel(red), channel(green), channel(blue)};
+    d.shadowStrength = shareOf(strength);
+    d.lightSpread = shareOf(spread);
+    d.shadowColour = {channelOf(red), channelOf(green), channelOf(blue)};
     if (d.shadowStrength != before.shadowStrength || !(d.shadowColour == before.shadowColour))
         CutoutLists::current().shadowsChanged();
 }
@@ -233,8 +261,9 @@ public:
         if (BeginApplicatorRun(document.paintingState, first, view) != 0) return false;
         SetPseudoCursor(nullptr);
         CutoutPlacing placing{.path = store.getString(Section, L"Path", L""),
-                              .visible = store.getInt(Section, L"Visible", 1) != 0};
-        if (own) placing.coverage = KeptCoverage(*style.dictionary(), document);
+                              .visible = store.getInt(Section, L"Visible", 1) != 0,
+                              .light = readLight(store)};
+        if (own) placing.coverage = KeptCoverage(*style.dictionary(), KeptPart::Cutout, document);
         const auto item = cutout->place(document, view, frame, placing);
         const bool whole = item && !UserCancelled();
         if (item && !whole) {
@@ -247,9 +276,26 @@ public:
             auto& restored = static_cast<CFloatingCutoutItemImp&>(*item);
             restored.settings.shadows = wantedShadows;
             restored.setMarked(true);
+            if (own && restored.castsShadow())
+                if (const auto shadow = KeptCoverage(*style.dictionary(), KeptPart::Shadow, document))
+                    shadows.emplace_back(&restored, shadow);
         }
         FinishApplicatorStroke(document.paintingState, false);
         return whole;
+    }
+
+    // When all stand in their places.
+    void restoreShadows() {
+        if (!shadows.empty()) placed.surfaceChanges().look();
+        const Zuv::IntExtent all({0, 0}, {document.width() - 1, document.height() - 1});
+        for (const auto& [cutout, shadow] : shadows) {
+            FloatingCutoutDataImp& data = cutout->data();
+            data.setShadow(shadow);
+            data.shadowCast = placed.surfaceChanges().now();
+            data.shadowRegion = FaceRects(document).plus(all);
+            data.shadowGoesByPicture = true;
+        }
+        placed.renewShadows();
     }
 
     bool foundElsewhere = false;
@@ -275,6 +321,7 @@ private:
     const bool own;
     std::map<std::wstring, std::wstring> files;  // by the names that the library has for them
     std::set<std::wstring> missing;
+    std::vector<std::pair<Zuv::Handle<CFloatingCutoutItemImp>, Zuv::Handle<AlphaBitmap>>> shadows;
 };
 
 using Styles = std::vector<Zuv::Handle<TsvStyle>>;
@@ -302,18 +349,22 @@ Styles readCutouts(VumoDocument& document, StyleLib& library, bool* foundElsewhe
         const ToolsKept tools;
         const CutoutStyleLoading loading;  // what the user stopped before is over
         CutoutsReader reader(document, *view, library.frontal(), foundElsewhere != nullptr);
-        const ShadowsDeferred deferred;
         const StyleRecordingPaused unrecorded;
+        constexpr double withoutShadows = 0.75;  // of the time
         ProgressRange range(0);
         ClearUserCancel();
         const Styles all = std::move(left);
         left.clear();
-        for (std::size_t i = 0; i < all.size(); ++i) {
-            range.step(deferred.shareBefore() * double(i + 1) / double(all.size()));
-            const bool goesOn = !UserCancelled() && !IsCutoutLoadingStopped();
-            if (!goesOn || !reader.restore(*all[i])) left.push_back(all[i]);
+        {
+            const ShadowsWait untilAllStand;
+            for (std::size_t i = 0; i < all.size(); ++i) {
+                range.step(withoutShadows * double(i + 1) / double(all.size()));
+                const bool goesOn = !UserCancelled() && !IsCutoutLoadingStopped();
+                if (!goesOn || !reader.restore(*all[i])) left.push_back(all[i]);
+            }
         }
         range.step(1);
+        reader.restoreShadows();
         SetCurrentApplicator(applicator);
         if (foundElsewhere) *foundElsewhere = reader.foundElsewhere;
     }
@@ -405,10 +456,13 @@ bool CFloatingCutoutImp::WriteCutoutsFile(StyleLib& library, bool showAlerts, bo
         writePlace(store, *item);
         store.putInt(Section, L"Visible", item->isVisible());
         store.putInt(Section, L"CastShadow", item->castsShadow());
+        store.putString(Section, L"Light", lightText(item->data().light));
         store.putString(Section, L"Name", item->settings.name);
         store.putString(Section, L"Path", item->path());
         if (item->data().goesByPicture)
-            KeepCoverage(*item->data().coverage(), *style->dictionary(), roomForCoverage);
+            KeepCoverage(*item->data().coverage(), KeptPart::Cutout, *style->dictionary(), roomForCoverage);
+        if (item->data().shadowGoesByPicture && item->data().shadow() && !item->data().isShadowLeftUndone)
+            KeepCoverage(*item->data().shadow(), KeptPart::Shadow, *style->dictionary(), roomForCoverage);
     }
     return true;
 }

@@ -47,11 +47,11 @@ ShadowCaster::ShadowCaster(FloatingCutoutDataImp& ofCutout, const Zuv::NonUnifor
       projection(document.projection()),
       placement(itsPlacement),
       image(source.image),
-      model(source.model) {
-    const CutoutDefaults& defaults = CurrentCutoutDefaults();
-    light = defaults.lightDirection.unit();
+      model(source.model),
+      light(ofCutout.light.direction.unit()),
+      spread(ofCutout.light.spread) {
     if (model) {
-        slant = defaults.lightDirection.length() > 0 ? 1 : 0;
+        slant = ofCutout.light.direction.length() > 0 ? 1 : 0;
         if (settings.cutoutStyle == CutoutSettings::Blur && projection) {
             smear = smearOf(settings.blurAngle, settings.blurDistance);
             around = 2 * settings.blurDistance;  // it is wider where it falls nearer to the eye
@@ -73,7 +73,7 @@ ShadowCaster::ShadowCaster(FloatingCutoutDataImp& ofCutout, const Zuv::NonUnifor
         return inPlane + normal * (dot(inPlane, light) / slant);
     };
     map = {along(u), along(v), normal, placement.preMultiply(Point<3>{})};
-    widening = defaults.lightSpread / std::min(u.length(), v.length()) / slant / 10;
+    widening = spread / std::min(u.length(), v.length()) / slant / 10;
     if (settings.cutoutStyle == CutoutSettings::Blur) leastBlur = settings.blurDistance + 1;
 }
 
@@ -140,7 +140,7 @@ FaceRects ShadowCaster::region() const {
     }
 
     constexpr double margin = 2;
-    const double spread = CurrentCutoutDefaults().lightSpread / 10 / slant;
+    const double wider = spread / 10 / slant;
     const Vector<3> u = placement.preMultiply(Vector<3>{1, 0, 0}).unit(),
                     v = placement.preMultiply(Vector<3>{0, 1, 0}).unit();
     const double right = image->width() + margin, bottom = image->height() + margin;
@@ -153,15 +153,15 @@ FaceRects ShadowCaster::region() const {
         const Point<3> corner = placement.preMultiply(corners[i]);
         const double way = dot(light, ToVector(corner)) - farthest;
         const Point<3> end =
-            corner + light * -way + (u * outwards[i].x + v * outwards[i].y) * (std::abs(way) * spread);
+            corner + light * -way + (u * outwards[i].x + v * outwards[i].y) * (std::abs(way) * wider);
         near.push_back(projection->toProjection().preMultiply(corner));
         far.push_back(projection->toProjection().preMultiply(end));
     }
-    result.addPolygon(near, 0);
-    result.addPolygon(far, 0);
+    result.addPolygon(near, around);
+    result.addPolygon(far, around);
     for (int i = 0; i < 4; ++i) {
         const int next = (i + 1) % 4;
-        result.addPolygon({near[i], near[next], far[next], far[i]}, 0);
+        result.addPolygon({near[i], near[next], far[next], far[i]}, around);
     }
     return result;
 }
@@ -241,12 +241,12 @@ void ShadowCaster::maskRow(int x0, int y, std::span<const std::uint32_t> codes, 
     }
 }
 
-bool ShadowCaster::cast(VumoViewBase& view, LitSurfaces& onSurfaces, bool stagesLookAtPicture,
-                        const Stages& stages) {
+bool ShadowCaster::cast(VumoViewBase& view, LitSurfaces& onSurfaces, const TileChoice& where,
+                        bool stagesLookAtPicture, const Stages& stages) {
     surfaces = &onSurfaces;
-    const FaceRects region = this->region();
+    const FaceRects region = cutout.shadowRegion = this->region();
     const Zuv::Handle<AlphaBitmap> before = cutout.shadow();
-    cutout.setShadow(nullptr);
+    if (!where || !before) cutout.setShadow(nullptr);
     if (region.isEmpty() || !document.compositeDepth) return true;
     if (model) {
         try {
@@ -257,7 +257,8 @@ bool ShadowCaster::cast(VumoViewBase& view, LitSurfaces& onSurfaces, bool stages
             return false;
         }
     }
-    const auto mask = Zuv::MakeHandle<AlphaBitmap>(document);
+    const auto mask =
+        where && before ? Zuv::MakeHandle<AlphaBitmap>(*before) : Zuv::MakeHandle<AlphaBitmap>(document);
     cutout.setShadow(mask);
     const TileGeometry& tiles = document.tiles;
     FlattenDocumentSurfaces(document);  // before several threads look at them
@@ -273,20 +274,38 @@ bool ShadowCaster::cast(VumoViewBase& view, LitSurfaces& onSurfaces, bool stages
             const TileArea band = tiles.areaAt(area.min.x, top);
             bottom = std::min(band.y + band.height - 1, area.max.y);
             const int width = area.max.x - area.min.x + 1, left = area.min.x >> tiles.tileShiftX;
+            std::vector<int> columns;
+            for (int column = left; column <= area.max.x >> tiles.tileShiftX; ++column)
+                if (!where || where(tiles.tileAt(column << tiles.tileShiftX, top))) columns.push_back(column);
+            if (columns.empty()) continue;
+            const auto spanOf = [&](int column) {
+                const int start = std::max(area.min.x, column << tiles.tileShiftX);
+                return std::pair(start, std::min(area.max.x, start | tiles.maskX) + 1);
+            };
+            const auto sharesAt = [&](int x, int y) {
+                return &shares[std::size_t(y - top) * std::size_t(width) + std::size_t(x - area.min.x)];
+            };
             shares.resize(std::size_t(width) * std::size_t(bottom - top + 1));
-            ShareAmongCores((area.max.x >> tiles.tileShiftX) - left + 1, [&](int column) {
-                const int start = std::max(area.min.x, (left + column) << tiles.tileShiftX),
-                          end = std::min(area.max.x, start | tiles.maskX) + 1;
+            ShareAmongCores(int(columns.size()), [&](int i) {
+                const auto [start, end] = spanOf(columns[std::size_t(i)]);
                 TileHandle tile;
                 for (int y = top; y <= bottom; ++y)
-                    maskRow(
-                        start, y, {document.compositeDepthPixel(start, y, tile), std::size_t(end - start)},
-                        &shares[std::size_t(y - top) * std::size_t(width) + std::size_t(start - area.min.x)]);
+                    maskRow(start, y,
+                            {document.compositeDepthPixel(start, y, tile), std::size_t(end - start)},
+                            sharesAt(start, y));
             });
             FaceRects changed(document);
+            for (const int column : columns) {
+                const auto [start, end] = spanOf(column);
+                const int tile = tiles.tileAt(start, top);
+                if (mask->isEmptyTile(tile)) continue;
+                mask->clearPart(tile, {start, top, end - start, bottom - top + 1});
+                changed.addRect({{start, top}, {end - 1, bottom}});
+            }
             for (int y = top; y <= bottom; ++y) {
-                for (int x = area.min.x, count; x <= area.max.x; x += count) {
-                    count = std::min(tiles.rowLengthAt(x) - (x & tiles.maskX), area.max.x - x + 1);
+                for (const int column : columns) {
+                    const auto [x, next] = spanOf(column);
+                    const int count = next - x;
                     TileHandle baseTile, compositeTile, depthTile, maskTile;
                     StageRow row;
                     row.document = &document;
@@ -299,9 +318,7 @@ bool ShadowCaster::cast(VumoViewBase& view, LitSurfaces& onSurfaces, bool stages
                     row.requirements = NeedsDepthRow;
                     if (!row.base || !row.composite || !row.depth) continue;
                     int first = 0, end = count;
-                    std::copy_n(
-                        &shares[std::size_t(y - top) * std::size_t(width) + std::size_t(x - area.min.x)],
-                        count, row.coverage);
+                    std::copy_n(sharesAt(x, y), count, row.coverage);
                     if (!TrimCoverageSpan(row.coverage, first, end)) continue;
                     std::fill(colour.begin(), colour.end(), CurrentCutoutDefaults().shadowColour);
                     std::copy(row.depth + first, row.depth + end, row.depthRow + first);

@@ -20,10 +20,12 @@ public:
     ShadowCaster(FloatingCutoutDataImp& cutout, const Zuv::NonUniformTransform<3>& placement,
                  const CutoutSettings& settings, const CutoutSource& source);
 
-    // Fills the cutout's shadow mask. The stages may weaken it, row by row, and may look at the picture if
-    // they say so. False when the user cancelled.
+    // Fills the cutout's shadow mask; elsewhere than in the chosen tiles it stays as it is. The stages may
+    // weaken it, row by row, and may look at the picture if they say so. False when the user cancelled: then
+    // the mask is the old one.
     using Stages = std::function<void(StageRow&, int first, int end)>;
-    bool cast(VumoViewBase& view, LitSurfaces& surfaces, bool stagesLookAtPicture, const Stages& stages);
+    bool cast(VumoViewBase& view, LitSurfaces& surfaces, const TileChoice& where, bool stagesLookAtPicture,
+              const Stages& stages);
 
     FaceRects region() const;  // where it can fall
 
@@ -48,11 +50,12 @@ private:
     } map;
     Zuv::Vector<3> light;  // towards it
     double slant = 0;      // of the light to the image's plane, as a sine
+    float spread;
     double widening = 0;   // of the blur, in image pixels for one world unit behind the image
     double leastBlur = 1;  // in footprints of a pixel
     Zuv::Extent<2> shown;
     std::optional<Zuv::Vector<3>> smear;  // of a blurred model's shadow to each side, in its own coordinates
-    double around = 0;                    // pixels that this takes beside the shadow
+    double around = 0;                    // pixels that a blur takes beside the shadow
     LitSurfaces* surfaces = nullptr;      // on which it falls
 };
 

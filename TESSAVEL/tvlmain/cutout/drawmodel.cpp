@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "toolkit/progress.h"
-#include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/cutoutimp.h"
 #include "tvlmain/cutout/cutoutplacement.h"
 #include "tvlmain/cutout/modelbuffers.h"
@@ -13,11 +12,12 @@
 #include "tvlmain/program.h"
 
 bool CutoutImp::drawModel(VumoDocument& document, VumoViewBase& view, const SurfaceFrame& at,
-                          const Zuv::NonUniformTransform<3>& placement, const FaceRects& region) {
+                          const Zuv::NonUniformTransform<3>& placement, const FaceRects& region,
+                          const CutoutLight& light) {
     const auto projection = document.projection();
     if (!projection) return true;
     document.paintingState.coverageBitmap()->clearAll();  // an earlier cutout of the run doesn't matter
-    const auto lights = LightOfPlacedModel(placement, CurrentCutoutDefaults().lightDirection);
+    const auto lights = LightOfPlacedModel(placement, light.direction);
     Zuv::RenderOptions options;
     options.smooth = settings_.smooth;
     options.white = settings_.white;
@@ -27,11 +27,11 @@ bool CutoutImp::drawModel(VumoDocument& document, VumoViewBase& view, const Surf
         TessavelReporter reporter;
         // Shadows that are cast afterwards, or later, leave out what shows the model itself.
         ModelShadow shadow;
-        const CutoutDefaults& defaults = CurrentCutoutDefaults();
-        if (StrengthOfOwnShadow(settings_, settings_.shadows) > 0) {
-            source_.model->buildShadows(*ShadowLightOfPlacedModel(placement, defaults.lightDirection),
-                                        reporter, at.extent);
-            shadow = [&](const Zuv::Point<3>& p) { return source_.model->shadowed(p, 0); };
+        if (light.ownShadowStrength > 0) {
+            source_.model->buildShadows(*ShadowLightOfPlacedModel(placement, light.direction), reporter,
+                                        at.extent);
+            shadow = {[&](const Zuv::Point<3>& p) { return source_.model->shadowed(p, 0); },
+                      light.ownShadowStrength, light.ownShadowColour};
         }
         // What lies beyond the edges of a cube map's face shows in its blur.
         const int around = document.isCubeMap() ? LongestCubeStep * ReachOfStyle(settings_) : 0;

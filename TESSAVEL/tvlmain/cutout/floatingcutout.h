@@ -103,6 +103,13 @@ public:
     virtual void markedCutouts(int which, CutoutSet& set) const = 0;  // 0 the marked ones, 1 the others
     virtual void visibleCutouts(CutoutSet& set) const = 0;
 
+    // Casts shadows anew where they fall on something else than before. Call it after each step that changes
+    // depths, materials or cutouts: undo does. What the user doesn't wait for is left to his asking for it.
+    virtual void renewShadows() {}
+
+    // What it holds beside the cutouts, as far as the tally hasn't counted it yet.
+    virtual std::size_t tallyMemory(MemoryTally&) const { return 0; }
+
     // The one under the pixel; `cycle` skips that many on top of it. Null when there is none.
     virtual void cutoutAt(Zuv::Handle<CFloatingCutoutItem>& item, PixelPoint pixel, unsigned cycle,
                           bool opaqueOnly) const = 0;

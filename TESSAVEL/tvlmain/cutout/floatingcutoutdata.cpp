@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "tvlmain/compositing/compositing.h"
-#include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/document/document.h"
 #include "zuvvumo/cubemap.h"
 
@@ -30,15 +29,9 @@ FloatingCutoutDataImp::FloatingCutoutDataImp(VumoDocument& document, const Surfa
       document_(document),
       colour_(Zuv::MakeHandle<RgbBitmap>(document)),
       coverage_(Zuv::MakeHandle<AlphaBitmap>(document)) {
-    if (is3D) {
-        depth_ = Zuv::MakeHandle<ZBitmap>(document, 0);
-        material_ = Zuv::MakeHandle<MatBitmap>(document);
-    }
-    LoadCutoutDefaults();
-    const CutoutDefaults& defaults = CurrentCutoutDefaults();
-    lightDirection = defaults.lightDirection;
-    shadowColour = defaults.shadowColour;
-    shadowStrength = 0;  // so far it has none on itself
+    if (!is3D) return;
+    depth_ = Zuv::MakeHandle<ZBitmap>(document, 0);
+    material_ = Zuv::MakeHandle<MatBitmap>(document);
 }
 
 std::uint32_t FloatingCutoutDataImp::depthAt(int x, int y) const {
@@ -105,18 +98,26 @@ void OutdateShadow(VumoDocument& document, int tile) {
 }
 
 void FloatingCutoutDataImp::setShadow(const Zuv::Handle<AlphaBitmap>& mask) {
-    for (const auto& shadow : {std::exchange(shadow_, mask), mask})
-        for (int tile = 0; shadow && tile < shadow->slotCount(); ++tile)
-            if (!shadow->isEmptyTile(tile)) OutdateShadow(document_, tile);
+    const Zuv::Handle<AlphaBitmap> before = std::exchange(shadow_, mask);
+    const auto isSame = [&](int tile) {
+        if (before && mask) return before->tileAt(tile) == mask->tileAt(tile);
+        return (before ? before : mask)->isEmptyTile(tile);
+    };
+    for (int tile = 0; (before || mask) && tile < document_.tiles.tileCount(); ++tile)
+        if (!isSame(tile)) OutdateShadow(document_, tile);
 }
 
 void FloatingCutoutDataImp::matchCubeSeams() {
     if (!document_.isCubeMap()) return;
     for (TileBitmap* bitmap :
          {static_cast<TileBitmap*>(coverage_.get()), static_cast<TileBitmap*>(depth_.get()),
-          static_cast<TileBitmap*>(material_.get()), static_cast<TileBitmap*>(colour_.get()),
-          static_cast<TileBitmap*>(shadow_.get())})
-        if (bitmap) MatchLayerSeams(document_, *bitmap, bitmap == shadow_.get());
+          static_cast<TileBitmap*>(material_.get()), static_cast<TileBitmap*>(colour_.get())})
+        if (bitmap) MatchLayerSeams(document_, *bitmap);
+    matchShadowSeams();
+}
+
+void FloatingCutoutDataImp::matchShadowSeams() {
+    if (document_.isCubeMap() && shadow_) MatchLayerSeams(document_, *shadow_, true);
 }
 
 std::size_t FloatingCutoutDataImp::tallyMemory(MemoryTally& tally) const {

@@ -1,10 +1,18 @@
 #pragma once
 
+#include <cstdint>
+#include <functional>
+
+#include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/texture/rastertexture.h"
+#include "zuvvumo/facerects.h"
 #include "zuvvumo/strokepoint.h"
 #include "zuvvumo/surfaceframe.h"
 #include "zuvvumo/worldplane.h"
+
+// Some of a document's tiles. None: all of them.
+using TileChoice = std::function<bool(int tile)>;
 
 // The planes of a placed cutout: a picture lies on one plane of the world, a model has a depth for each
 // pixel.
@@ -29,6 +37,7 @@ public:
     void addMaterial(std::uint16_t id);                    // one that its pixels use
     void setShadow(const Zuv::Handle<AlphaBitmap>& mask);  // null for none; the document shows the change
     void matchCubeSeams();
+    void matchShadowSeams();
 
     // What it was placed with.
     StrokePoint strokePoint;
@@ -38,11 +47,12 @@ public:
     WorldPlane plane;                        // on which a picture lies
     Zuv::Handle<RasterTexture> imageSource;  // whose outline shows
 
-    // What its shadows were made with.
-    Zuv::Vector<3> lightDirection;
-    float lightSpread = 0;
-    RgbPixel shadowColour;
-    float shadowStrength;
+    CutoutLight light;
+    // When its shadow was cast (SurfaceChanges::now), and where it can fall. 0 while it is still to be cast.
+    std::uint64_t shadowCast = 0;
+    FaceRects shadowRegion;
+    bool isShadowLeftUndone = false;   // the user didn't wait for it
+    bool shadowGoesByPicture = false;  // as the coverage
 
 private:
     VumoDocument& document_;

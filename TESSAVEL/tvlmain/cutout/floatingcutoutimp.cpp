@@ -1,9 +1,11 @@
 #include "tvlmain/cutout/floatingcutoutimp.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "toolkit/progress.h"
 #include "tvlmain/cutout/cutout.h"
+#include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/cutouthost.h"
 #include "tvlmain/cutout/litsurfaces.h"
 #include "tvlmain/document/document.h"
@@ -13,6 +15,7 @@
 #include "zuvcore/format.h"
 #include "zuvcore/messages.h"
 #include "zuvvumo/channel.h"
+#include "zuvvumo/drawable.h"
 
 namespace {
 
@@ -29,7 +32,7 @@ bool touches(const CFloatingCutoutItem& cutout, int tile) {
 }  // namespace
 
 CFloatingCutoutImp::CFloatingCutoutImp(VumoDocument& document)
-    : document_(document), root_(Zuv::MakeHandle<CutoutGroup>()) {}
+    : document_(document), root_(Zuv::MakeHandle<CutoutGroup>()), surfaceChanges_(document) {}
 
 CFloatingCutoutImp::~CFloatingCutoutImp() { ForgetCurrentCutoutItem(document_); }
 
@@ -300,15 +303,16 @@ bool CFloatingCutoutImp::hasStaleCutouts() const {
 
 void CFloatingCutoutImp::refreshStaleCutouts(VumoViewBase& view, const CutoutSet& among) {
     using Shading = CFloatingCutoutItem::Shading;
-    std::vector<Zuv::Handle<CFloatingCutoutItemImp>> toRender, toShade;
+    std::vector<Zuv::Handle<CFloatingCutoutItemImp>> toRender;
+    bool isAnyStale = false;
     for (const auto& cutout : among) {
         const Shading status = cutout->shadingStatus();
         const Zuv::Handle<CFloatingCutoutItemImp> item = dynamic_cast<CFloatingCutoutItemImp*>(cutout.get());
-        if (item && status != Shading::UpToDate)
-            (status == Shading::RenderAgain ? toRender : toShade).push_back(item);
+        if (!item || status == Shading::UpToDate) continue;
+        isAnyStale = true;
+        status == Shading::RenderAgain ? toRender.push_back(item) : item->takePresentLight();
     }
-    const std::size_t count = toRender.size() + toShade.size();
-    if (count == 0) return;
+    if (!isAnyStale) return;
 
     const PseudoCursorHidden hidden;
     SetToolCursor(CutoutTool);
@@ -317,21 +321,92 @@ void CFloatingCutoutImp::refreshStaleCutouts(VumoViewBase& view, const CutoutSet
         ProgressRange range;
         const ToolsKept tools;
         ClearUserCancel();
-        std::size_t done = 0;
-        const auto refresh = [&](const auto& items, const auto& one) {
-            for (const auto& item : items) {
-                if (UserCancelled()) return;
-                range.step(double(++done) / double(count));
-                one(item);
+        {
+            const ShadowsWait untilAllStand;
+            for (std::size_t i = 0; i < toRender.size() && !UserCancelled(); ++i) {
+                range.step(double(i + 1) / double(toRender.size() + 1));
+                RenderCutoutAgain(toRender[i], toRender[i]->settings, toRender[i]->data().frame, view);
             }
-        };
-        refresh(toRender,
-                [&](const auto& item) { RenderCutoutAgain(item, item->settings, item->data().frame, view); });
-        LitSurfaces surfaces(document_);
-        refresh(toShade, [&](const auto& item) { RecastCutoutShadow(item, view, surfaces); });
+        }
+        range.step(1);
+        renewShadows();
     }
-    DocumentWindows::current().invalidateViews(document_, CompositeColour | CutoutShadow);
     HideProgressWindow();
+}
+
+namespace {
+
+// For shadows of a document that isn't in front.
+class Unseen final : public VumoViewBase {
+public:
+    explicit Unseen(VumoDocument& itsDocument) : document_(itsDocument) {}
+    VumoDocument& document() const override { return document_; }
+
+private:
+    VumoDocument& document_;
+};
+
+bool meets(const TileGeometry& grid, const FaceRects& region, const TileChoice& where) {
+    for (int i = 0; i < region.count(); ++i)
+        if (!ForEachBlock(grid, region[i],
+                          [&](const TileArea& part, int) { return !where(grid.tileAt(part.x, part.y)); }))
+            return true;
+    return false;
+}
+
+}  // namespace
+
+void CFloatingCutoutImp::renewShadows() {
+    if (CurrentCutoutDefaults().shadowDeferral > 0 || !document_.showsCutouts || !document_.compositeDepth)
+        return;
+    std::vector<Zuv::Handle<CFloatingCutoutItemImp>> casters;
+    root_->forEachCutout([&](CFloatingCutoutItem& cutout) {
+        auto* const item = dynamic_cast<CFloatingCutoutItemImp*>(&cutout);
+        if (item && item->isVisible() && item->castsShadow() && item->source &&
+            item->data().light.castsShadows && !item->data().isShadowLeftUndone)
+            casters.emplace_back(item);
+    });
+    if (casters.empty()) return;
+
+    surfaceChanges_.look();
+    const auto hasChangedFor = [this](const CFloatingCutoutItemImp& caster) -> TileChoice {
+        return [this, then = caster.data().shadowCast](int tile) { return surfaceChanges_.of(tile) > then; };
+    };
+    std::erase_if(casters, [&](const auto& caster) {
+        FloatingCutoutDataImp& data = caster->data();
+        if (data.shadowCast == 0 || meets(document_.tiles, data.shadowRegion, hasChangedFor(*caster)))
+            return false;
+        data.shadowCast = surfaceChanges_.now();
+        return true;
+    });
+    if (casters.empty()) return;
+
+    const WaitCursorShown waiting;
+    {
+        const ProgressLevel level(Refreshing);
+        ProgressRange range;
+        VumoViewBase* const front = FrontDocumentView();
+        Unseen unseen(document_);
+        VumoViewBase& view = front && &front->document() == &document_ ? *front : unseen;
+        std::optional<LitSurfaces> surfaces;
+        Zuv::Vector<3> light;
+        for (std::size_t i = 0; i < casters.size(); ++i) {
+            FloatingCutoutDataImp& data = casters[i]->data();
+            if (UserCancelled()) {
+                data.isShadowLeftUndone = true;
+                continue;
+            }
+            range.step(double(i + 1) / double(casters.size()));
+            if (!surfaces || !(light == data.light.direction))
+                surfaces.emplace(document_, light = data.light.direction);
+            RecastCutoutShadow(casters[i], view, *surfaces,
+                               data.shadowCast == 0 ? TileChoice() : hasChangedFor(*casters[i]));
+        }
+    }
+    if (hasStaleCutouts()) refreshList();  // the palette offers to do the rest
+    DocumentWindows::current().invalidateViews(document_, CompositeColour | CutoutShadow);
+    InvalidateNavigator();
+    if (!IsProgressActive()) HideProgressWindow();
 }
 
 template <class Plane>

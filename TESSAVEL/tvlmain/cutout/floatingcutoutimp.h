@@ -6,6 +6,7 @@
 #include "tvlmain/compositing/cutouttile.h"
 #include "tvlmain/cutout/cutoutgroup.h"
 #include "tvlmain/cutout/floatingcutoutitem.h"
+#include "tvlmain/cutout/surfacechanges.h"
 #include "tvlmain/pseudocursor/pseudocursor.h"
 
 // The placed cutouts of a document in their groups.
@@ -32,6 +33,7 @@ public:
     CutoutSet& addedCutouts() override { return added_; }
     CutoutSet& removedCutouts() override { return removed_; }
     void clearPendingChanges() override;
+    std::size_t tallyMemory(MemoryTally& tally) const override { return surfaceChanges_.tallyMemory(tally); }
     void applyChange(const CutoutSet* toAdd, const CutoutSet* toRemove) override;
 
     // ---- Selection, marks and groups
@@ -60,7 +62,10 @@ public:
     void invalidateCutouts(const CutoutSet& set);
     void invalidateAllCutouts();
     void invalidateShadows();
-    // Draws those anew that the light or the shadows' settings have changed for. Ends when the user cancels.
+    void renewShadows() override;
+    SurfaceChanges& surfaceChanges() { return surfaceChanges_; }
+    // Draws those anew that the light or the shadows' settings have changed for, or whose shadows the user
+    // didn't wait for. Ends when he cancels.
     void refreshStaleCutouts(VumoViewBase& view, const CutoutSet& among);
     bool hasStaleCutouts() const;
 
@@ -99,6 +104,7 @@ private:
     const Zuv::Handle<CutoutGroup> root_;
     CutoutSet added_, removed_;
     std::vector<Zuv::Handle<PseudoCursor>> outlines_;
+    SurfaceChanges surfaceChanges_;
 };
 
 struct CutoutAtDepth {

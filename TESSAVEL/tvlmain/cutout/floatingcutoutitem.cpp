@@ -94,19 +94,37 @@ void CFloatingCutoutItemImp::keepTools() {
     style_->forgetToolState();
 }
 
-CFloatingCutoutItem::Shading CFloatingCutoutItemImp::shadingStatus() const {
-    const CutoutDefaults& now = CurrentCutoutDefaults();
-    if (!isVisible()) return Shading::UpToDate;
-    if (source.model) {
-        const float ownShadow = StrengthOfOwnShadow(settings, castsShadow_);
-        if (!(data_->lightDirection == now.lightDirection) || data_->shadowStrength != ownShadow ||
-            (ownShadow > 0 && !(data_->shadowColour == now.shadowColour)))
-            return Shading::RenderAgain;
+void CFloatingCutoutItemImp::setCastsShadow(bool casts) {
+    castsShadow_ = casts;
+    if (casts) takePresentLight();
+}
+
+void CFloatingCutoutItemImp::takePresentLight() {
+    const CutoutLight now = PresentCutoutLight(settings, castsShadow_);
+    CutoutLight& light = data_->light;
+    const bool isCast = light.castsShadows && data_->shadowCast != 0 && !data_->isShadowLeftUndone;
+    if (!now.castsShadows) {
+        light.castsShadows = isCast;
+        return;
     }
-    if (!castsShadow_ || !now.castsShadowsNow()) return Shading::UpToDate;
-    const bool isCast = data_->shadow() && data_->lightDirection == now.lightDirection &&
-                        data_->lightSpread == now.lightSpread;
-    return isCast ? Shading::UpToDate : Shading::CastShadow;
+    if (isCast && light.spread == now.spread && (source.model || light.direction == now.direction)) return;
+    light.castsShadows = true;
+    light.spread = now.spread;
+    if (!source.model) light.direction = now.direction;
+    data_->shadowCast = 0;
+    data_->isShadowLeftUndone = false;
+}
+
+CFloatingCutoutItem::Shading CFloatingCutoutItemImp::shadingStatus() const {
+    if (!isVisible()) return Shading::UpToDate;
+    const CutoutLight &then = data_->light, now = PresentCutoutLight(settings, castsShadow_);
+    const bool isOtherDirection = !(then.direction == now.direction);
+    if (source.model && (isOtherDirection || then.ownShadowStrength != now.ownShadowStrength ||
+                         (now.ownShadowStrength > 0 && !(then.ownShadowColour == now.ownShadowColour))))
+        return Shading::RenderAgain;
+    if (!castsShadow_ || !CurrentCutoutDefaults().castsShadowsNow()) return Shading::UpToDate;
+    const bool isCast = then.castsShadows && data_->shadowCast != 0 && !data_->isShadowLeftUndone;
+    return isCast && !isOtherDirection && then.spread == now.spread ? Shading::UpToDate : Shading::CastShadow;
 }
 
 std::wstring CFloatingCutoutItemImp::displayName() const {

@@ -35,7 +35,9 @@ public:
 
     FloatingCutoutDataImp& data() const override { return *data_; }
     bool castsShadow() const override { return castsShadow_; }
-    void setCastsShadow(bool casts) { castsShadow_ = casts; }
+    // For both, call renewShadows afterwards.
+    void setCastsShadow(bool casts);
+    void takePresentLight();  // for its shadow; a model stays as it is drawn, and is shadowed that way
     float fade() const override { return fade_; }
     Shading shadingStatus() const override;
 

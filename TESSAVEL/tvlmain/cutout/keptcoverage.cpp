@@ -12,14 +12,17 @@ using Platform::PropertyData;
 
 namespace {
 
-const std::wstring Key = L"CM\\Coverage";
+std::wstring keyOf(KeptPart part) {
+    return part == KeptPart::Cutout ? L"CM\\Coverage" : L"CM\\ShadowCoverage";
+}
 constexpr float Steps = 255;
 
 }  // namespace
 
 float CoverageAsKept(float coverage) { return float(Zuv::RoundToByte(coverage * Steps)) / Steps; }
 
-void KeepCoverage(const AlphaBitmap& coverage, Platform::PropertyDictionary& style, std::size_t& room) {
+void KeepCoverage(const AlphaBitmap& coverage, KeptPart part, Platform::PropertyDictionary& style,
+                  std::size_t& room) {
     Zuv::IntExtent area;
     for (int tile = 0; tile < coverage.slotCount(); ++tile)
         if (!coverage.isEmptyTile(tile)) area |= coverage.geometry().extent(tile);
@@ -45,12 +48,12 @@ void KeepCoverage(const AlphaBitmap& coverage, Platform::PropertyDictionary& sty
     record->set(L"width", width);
     record->set(L"height", height);
     record->set(L"image", std::move(compressed));
-    style.set(Key, record);
+    style.set(keyOf(part), record);
 }
 
-Zuv::Handle<AlphaBitmap> KeptCoverage(const Platform::PropertyDictionary& style,
+Zuv::Handle<AlphaBitmap> KeptCoverage(const Platform::PropertyDictionary& style, KeptPart part,
                                       const DocumentFrame& document) {
-    const auto record = style.dictionary(Key);
+    const auto record = style.dictionary(keyOf(part));
     const auto* const data = record ? record->get<PropertyData>(L"image") : nullptr;
     std::int32_t left = 0, top = 0, width = 0, height = 0;
     if (!data || !ReadStyleInt(record.get(), L"left", left) || !ReadStyleInt(record.get(), L"top", top) ||

@@ -1,14 +1,13 @@
 #include "tvlmain/cutout/litsurfaces.h"
 
-#include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/document/document.h"
 
 using Zuv::Vector;
 
-LitSurfaces::LitSurfaces(VumoDocument& itsDocument)
+LitSurfaces::LitSurfaces(VumoDocument& itsDocument, const Vector<3>& towardsLight)
     : document(itsDocument),
       projection(document.projection()),
-      light(CurrentCutoutDefaults().lightDirection.unit()),
+      light(towardsLight.unit()),
       known(std::size_t(document.tiles.tileCount())),
       columns(std::size_t(document.width() >> document.tiles.tileShiftX) + 1) {
     if (document.floatingCutouts) document.floatingCutouts->visibleCutouts(cutouts);

@@ -5,11 +5,11 @@
 
 #include "tvlmain/cutout/floatingcutoutimp.h"
 
-// Which of the surfaces that show, placed cutouts among them, are turned to the light of the cutouts. Each
+// Which of the surfaces that show, placed cutouts among them, are turned to a light. Each
 // pixel is looked at once, also for the shadows of many: keep it as long as nothing but shadows changes.
 class LitSurfaces {
 public:
-    explicit LitSurfaces(VumoDocument& document);
+    LitSurfaces(VumoDocument& document, const Zuv::Vector<3>& towardsLight);
 
     // Of what the composite shows there. Several threads may ask at once, each in its own columns of tiles.
     bool isLit(int x, int y);

@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "tvlmain/cutout/blurstep.h"
-#include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/cutoutplacement.h"
 #include "zuvcore/rounding.h"
 
@@ -188,22 +187,20 @@ public:
                             (step.z == 0 ? 1 : LongestCubeStep) * ReachOfStyle(settings)),
           shadow(std::move(itsShadow)),
           steps(BlurSteps(step, settings.blurDistance, {double(area.min.x), double(area.min.y)})) {
-        const CutoutDefaults& defaults = CurrentCutoutDefaults();
-        const auto factor = [&](std::uint8_t channel) {
-            return (channel / 255.0 - 1) * defaults.shadowStrength + 1;
-        };
-        shade[0] = factor(defaults.shadowColour.red);
-        shade[1] = factor(defaults.shadowColour.green);
-        shade[2] = factor(defaults.shadowColour.blue);
+        const auto factor = [&](std::uint8_t channel) { return (channel / 255.0 - 1) * shadow.strength + 1; };
+        shade[0] = factor(shadow.colour.red);
+        shade[1] = factor(shadow.colour.green);
+        shade[2] = factor(shadow.colour.blue);
     }
 
 private:
     void take(int row, const Line& drawn) override {
-        if (!shadow) return;
+        if (!shadow.fallsOn) return;
         Hit* const hits = rowAt(row);
         for (int i = 0; i < width; ++i) {
             Hit& hit = hits[i];
-            if (!hit.material || !shadow(camera.toWorld({double(i), double(row), drawn.depths[i]}))) continue;
+            if (!hit.material || !shadow.fallsOn(camera.toWorld({double(i), double(row), drawn.depths[i]})))
+                continue;
             hit.colour = {Zuv::RoundToByte(hit.colour.red * shade[0]),
                           Zuv::RoundToByte(hit.colour.green * shade[1]),
                           Zuv::RoundToByte(hit.colour.blue * shade[2])};

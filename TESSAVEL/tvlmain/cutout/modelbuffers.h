@@ -12,8 +12,11 @@
 using PaintModelRow =
     std::function<void(int row, const ModelRow& drawn, int first, int end, const float* coverage)>;
 
-// Whether the light is kept from a point of the model. None: there are no shadows.
-using ModelShadow = std::function<bool(const Zuv::Point<3>& model)>;
+struct ModelShadow {
+    std::function<bool(const Zuv::Point<3>& model)> fallsOn;  // none: there are no shadows
+    float strength = 0;
+    RgbPixel colour;
+};
 
 // So many pixels around the part that is painted show in it.
 int ReachOfStyle(const CutoutSettings& settings);

@@ -72,10 +72,13 @@ Zuv::Handle<Zuv::LightSet> LightOfPlacedModel(const Placement& placement, const 
     return lights;
 }
 
-float StrengthOfOwnShadow(const CutoutSettings& settings, bool castsShadow) {
+CutoutLight PresentCutoutLight(const CutoutSettings& settings, bool castsShadow) {
+    LoadCutoutDefaults();
     const CutoutDefaults& now = CurrentCutoutDefaults();
     const bool isBlurredModel = settings.sourceInfo.is3D && settings.cutoutStyle == CutoutSettings::Blur;
-    return isBlurredModel && castsShadow && now.generatesShadows ? now.shadowStrength : 0;
+    const bool isOnItself = isBlurredModel && castsShadow && now.generatesShadows;
+    return {now.lightDirection, now.lightSpread, now.generatesShadows, isOnItself ? now.shadowStrength : 0,
+            now.shadowColour};
 }
 
 Zuv::Handle<Zuv::LightSet> ShadowLightOfPlacedModel(const Placement& placement,

@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "tvlmain/compositing/compositing.h"
+#include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/document/applicatorrun.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/enginecontext.h"
@@ -60,7 +61,10 @@ int step(PaintingState& state, bool forward) {
 int reapply(PaintingState& state, const DocumentArgument& argument) {
     if (!GetCurrentApplicator() || state.strokePoints().empty())
         return NoDocument;  // before anything is undone
-    if (const int status = state.undoBuffer()->undoForReapply()) return status;
+    {
+        const ShadowsWait forTheStroke;
+        if (const int status = state.undoBuffer()->undoForReapply()) return status;
+    }
     const int status = ReportReapply(state, state.strokePoints(), *of<VumoViewBase*>(argument));
     RefreshStyleRecorder();
     return status;

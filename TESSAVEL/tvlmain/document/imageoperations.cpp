@@ -206,6 +206,7 @@ std::uint64_t VumoDocument::memoryUse() {
         floatingCutouts->markedCutouts(marked, cutouts);
         for (const auto& item : cutouts) bytes += item->data().tallyMemory(tally);
     }
+    if (floatingCutouts) bytes += floatingCutouts->tallyMemory(tally);
     if (const auto undo = paintingState.undoBuffer()) bytes += undo->tallyMemory(tally);
     return bytes;
 }

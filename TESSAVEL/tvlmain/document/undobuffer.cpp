@@ -122,6 +122,7 @@ void UndoBufferImp::record(int label) {
     // The last stroke is gone or no longer the last operation, so it can't be done again. When this is the
     // record of a stroke, its run says afterwards that it can.
     if (dropsOperations || !records[current].isLayerOnly()) document.paintingState.setPending(false);
+    if (document.floatingCutouts) document.floatingCutouts->renewShadows();
 }
 
 bool UndoLayer::hasSamePixels(const DocumentLayer& layer) const {

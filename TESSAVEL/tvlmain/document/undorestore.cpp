@@ -153,6 +153,7 @@ int UndoBufferImp::undo() {
     markRecordedStrokes(undone, true);
     if (isArrangedAnew) redrawComposites();
     RefreshLayerManager();
+    if (document.floatingCutouts) document.floatingCutouts->renewShadows();
     return 0;
 }
 
@@ -171,5 +172,6 @@ int UndoBufferImp::redo() {
     markRecordedStrokes(redone, false);
     if (isArrangedAnew) redrawComposites();
     RefreshLayerManager();
+    if (document.floatingCutouts) document.floatingCutouts->renewShadows();
     return 0;
 }

@@ -23,15 +23,6 @@ namespace {
 constexpr std::uint32_t Changing = 10299;
 constexpr int UndoName = 10062;
 
-// They would be cast anew with every drag.
-class ShadowsDeferred {
-public:
-    ShadowsDeferred() { ++CurrentCutoutDefaults().shadowDeferral; }
-    ~ShadowsDeferred() { --CurrentCutoutDefaults().shadowDeferral; }
-    ShadowsDeferred(const ShadowsDeferred&) = delete;
-    ShadowsDeferred& operator=(const ShadowsDeferred&) = delete;
-};
-
 bool isFinite(const SurfaceFrame& frame) {
     return std::isfinite(ToVector(frame.origin).length()) &&
            std::isfinite(frame.u.length() + frame.v.length() + frame.w.length());
@@ -123,7 +114,7 @@ void CutoutTweak::changeAll(const ChangeOf& change, VumoViewBase& view) {
     const ProgressLevel level(Changing);
     ProgressRange range;
     const ToolsKept tools;
-    const ShadowsDeferred withoutShadows;
+    const ShadowsWait untilTheEnd;  // they would be cast anew with every drag
     ClearUserCancel();
     beginStep();
     for (std::size_t i = 0; i < changes.size() && !UserCancelled(); ++i) {
@@ -160,9 +151,7 @@ void CutoutTweak::undo() {
     cutouts_ = std::exchange(originals_, {});
 }
 
-void CutoutTweak::castShadows(VumoViewBase& view) {
-    PlacedCutouts(document())->refreshStaleCutouts(view, {cutouts_.begin(), cutouts_.end()});
-}
+void CutoutTweak::castShadows() { PlacedCutouts(document())->renewShadows(); }
 
 void CutoutTweak::recordStyles() {
     if (!canUndo() || !IsStyleRecording()) return;

@@ -33,8 +33,8 @@ public:
     bool canUndo() const;
     void undo();  // all since the start
 
-    void castShadows(VumoViewBase& view);  // that are missing since
-    void recordStyles();                   // one for each changed cutout, while styles are recorded
+    void castShadows();   // that are missing since
+    void recordStyles();  // one for each changed cutout, while styles are recorded
 
 private:
     using Item = Zuv::Handle<CFloatingCutoutItemImp>;

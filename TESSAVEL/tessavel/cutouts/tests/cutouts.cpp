@@ -9,9 +9,11 @@
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 #include "tessavel/testing/shownview.h"
+#include "tessavel/testing/waystopaint.h"
 #include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tools/toolbarcontainer.h"
 #include "tessavel/tools/toolbox.h"
+#include "tessavel/tweak/cutouttweaker.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/document/documentoperation.h"
@@ -37,6 +39,8 @@ protected:
             const CutoutSource source = LoadCutoutSource(settings, nullptr, false);
             CutoutPanel()->settings.installSource(settings.fileName, source, settings.sourceInfo);
             CutoutPanel()->settings.imageSettings.size = 300;
+            CutoutPanel()->settings.imageSettings.shadows = light.has_value();
+            if (light) CurrentCutoutDefaults().lightDirection = *light;
             CutoutPanel()->apply();
             for (const double x : {0.3, 0.5, 0.7}) click(at(x));
             ASSERT_EQ(placed().cutoutCount(), 3);
@@ -58,6 +62,17 @@ protected:
         return View::convert({x, place.y + place.height / 2}, list().listView(), {});
     }
 
+    // The picture is what it would be with all shadows cast anew.
+    void expectShadowsInPlace() {
+        const ::Testing::KeptPicture now(*room);
+        placed().root().forEachCutout([](CFloatingCutoutItem& cutout) {
+            dynamic_cast<CFloatingCutoutItemImp&>(cutout).data().shadowCast = 0;
+        });
+        placed().renewShadows();
+        now.expectIn(*room);
+    }
+
+    std::optional<Zuv::Vector<3>> light;  // in which the three cast shadows
     Zuv::Handle<MacVumoDocument> room;
 };
 
@@ -268,6 +283,91 @@ TEST_F(Cutouts, ThePicturesMenuActsOnTheOneUnderTheMouse) {
         Zuv::Handle<CFloatingCutoutItem> there;
         placed().cutoutAt(there, {int(room->width() * 0.3), int(room->height() * 0.88)}, 0, true);
         EXPECT_FALSE(there);
+    });
+}
+
+// Shadows fall to the front and to the right.
+const Zuv::Vector<3> FromBehind = Zuv::Vector<3>{-0.2, 1.4, 1}.unit();
+
+TEST_F(Cutouts, ShadowsFallOnWhatThereIsAfterEachStep) {
+    light = FromBehind;
+    withThree([&] {
+        const struct {
+            const char* name;
+            std::function<void()> act;
+            bool changesPicture = true;
+        } steps[] = {
+            {"another one comes", [&] { click(at(0.42, 0.95)); }},
+            {"and goes", [&] { key('z', CommandKey); }},
+            {"and comes back", [&] { key('z', CommandKey | ShiftKey); }},
+            {"one that bears a shadow is hidden", [&] { click(inRow(2, Eye)); }},
+            {"and shown", [&] { click(inRow(2, Eye)); }},
+            {"one has none", [&] { click(inRow(1, Shadow)); }},
+            {"the other light is for new ones",
+             [&] {
+                 TheCutoutManager().setShadowDirection({0.3, -0.8, 1});
+             },
+             false},
+            {"one is moved",
+             [&] {
+                 click(inRow(2));
+                 room->views()[0]->window().select();
+                 TheCutoutTweaker().startSelected();
+                 key(KeyChar::Right, ShiftKey);
+                 TheCutoutTweaker().finish();
+             }},
+            {"and back", [&] { key('z', CommandKey); }},
+            {"one is deleted",
+             [&] {
+                 click(inRow(2));
+                 key(KeyChar::Delete);
+             }},
+            {"something is built where a shadow lies",
+             [&] {
+                 TileHandle depth, mask;
+                 const int y = room->height() * 19 / 20;
+                 for (int x = room->width() / 2; x < room->width() * 3 / 4; ++x) {
+                     *room->layerDepthPixel(x, y, depth) /= 2;
+                     *room->layerDepthAlphaPixel(x, y, mask) = 255;
+                 }
+                 RecordCutoutStep(*room, 1);
+             }},
+        };
+        for (const auto& step : steps) {
+            SCOPED_TRACE(step.name);
+            room->flattenAll();
+            const RgbaBitmap before = *room->compositeColour;
+            step.act();
+            settle();
+            room->flattenAll();
+            EXPECT_EQ(SamePixels(&before, room->compositeColour.get()), !step.changesPicture);
+            expectShadowsInPlace();
+        }
+    });
+}
+
+TEST_F(Cutouts, ShadowsLieInTheFileAsTheyWereCast) {
+    light = FromBehind;
+    withThree([&] {
+        const auto file = std::filesystem::temp_directory_path() / "shadows of a test.vmx";
+        TheCutoutManager().setGeneratesShadows(false);
+        click(at(0.42, 0.95));
+        TheCutoutManager().setShadowDirection({0.3, -0.8, 1});
+        ASSERT_EQ(room->saveTo(file), 0);
+        const ::Testing::KeptPicture saved(*room);
+        room->closeWindows();
+        room = nullptr;
+        settle();
+        ASSERT_TRUE(app.openDocumentFile(file));
+        room = app.documents().front();
+        saved.expectIn(*room);
+
+        TheCutoutManager().setGeneratesShadows(true);
+        EXPECT_TRUE(placed().hasStaleCutouts());
+        TheCutoutManager().regenerateAll();
+        EXPECT_FALSE(placed().hasStaleCutouts());
+        expectShadowsInPlace();
+        std::filesystem::remove(file);
     });
 }
 

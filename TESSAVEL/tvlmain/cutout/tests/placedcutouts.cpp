@@ -16,7 +16,6 @@
 #include "tvlmain/cutout/cutoutsfile.h"
 #include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
-#include "tvlmain/cutout/shadowsdeferred.h"
 #include "tvlmain/matte/matte.h"
 #include "tvlmain/testing/strokes.h"
 #include "tvlmain/testing/testroom.h"
@@ -190,12 +189,12 @@ TEST_F(PlacedCutoutsTest, NothingIsComposedThatNobodyLooksAt) {
     const Zuv::Point<3> top{-1000, -1000, 1900}, inShadow{-1300, -400, 0};
     document.flattenAll();
     {
-        const ShadowsDeferred deferred;
+        const ShadowsWait untilBothStand;
         placeAt(Floor);
         placeAt({-900, -900, 0});
         EXPECT_FALSE(isComposed(top)) << "the second one doesn't depend on what lies behind it";
-        placed().markAll();
     }
+    placed().renewShadows();
     document.flattenAll();
     placed().invalidateShadows();
     const PixelPoint p = pixelOf(inShadow);
