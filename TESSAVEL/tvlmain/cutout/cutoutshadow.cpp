@@ -75,6 +75,7 @@ ShadowCaster::ShadowCaster(FloatingCutoutDataImp& ofCutout, const Zuv::NonUnifor
     map = {along(u), along(v), normal, placement.preMultiply(Point<3>{})};
     widening = spread / std::min(u.length(), v.length()) / slant / 10;
     if (settings.cutoutStyle == CutoutSettings::Blur) leastBlur = settings.blurDistance + 1;
+    around = 2 * leastBlur;
 }
 
 // As far as the blur carries the model's middle to one side.

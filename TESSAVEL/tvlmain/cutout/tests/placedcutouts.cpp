@@ -41,6 +41,12 @@ Zuv::Handle<RasterTexture> softDisc(int size) {
         Zuv::MakeHandle<MipMap>(std::move(colour), std::move(alpha), false, size, size, false));
 }
 
+Zuv::Handle<RasterTexture> opaqueSquare(int size) {
+    return Zuv::MakeHandle<RasterTexture>(Zuv::MakeHandle<MipMap>(
+        std::vector<RgbPixel>(std::size_t(size) * size, Red),
+        std::vector<std::uint8_t>(std::size_t(size) * size, 255), false, size, size, false));
+}
+
 // Stands in a room, seen through the front view.
 class PlacedCutoutsTest : public Strokes, public DocumentWindows {
 protected:
@@ -147,6 +153,33 @@ TEST_F(PlacedCutoutsTest, ItsShadowFallsOnTheFloorAwayFromTheLight) {
     EXPECT_EQ(shadowAt({-1000 + 300, -1000 - 600, 0}), 0);
     EXPECT_EQ(shadowAt({-1000 - 900, -1000 + 600, 0}), 0);
     EXPECT_EQ(shadowAt(Middle), 0);
+}
+
+TEST_F(PlacedCutoutsTest, TheSoftShadowOfABlurredOneEndsNowhereAbruptly) {
+    settings.shadows = true;
+    settings.cutoutStyle = CutoutSettings::Blur;
+    settings.blurDistance = 20;
+    CurrentCutoutDefaults().lightDirection = Zuv::Vector<3>{0.6, -1.2, 1}.unit();
+    const Zuv::Handle<CFloatingCutoutItemImp> item =
+        dynamic_cast<CFloatingCutoutItemImp*>(placeAt(Floor, opaqueSquare(100)).get());
+    ASSERT_TRUE(item);
+    const FloatingCutoutDataImp& data = item->data();
+    const Zuv::IntExtent& where = data.shadowRegion[0];
+    float most = 0, atBorder = 0;
+    for (int y = where.min.y; y <= where.max.y; ++y)
+        for (int x = where.min.x; x <= where.max.x; ++x) {
+            TileHandle tile;
+            const float share = *data.shadow()->pixelForRead(x, y, tile);
+            const auto ends = [](int at, int first, int last, int size) {
+                return (at == first && at > 0) || (at == last && at < size - 1);
+            };
+            most = std::max(most, share);
+            if (ends(x, where.min.x, where.max.x, document.width()) ||
+                ends(y, where.min.y, where.max.y, document.height()))
+                atBorder = std::max(atBorder, share);
+        }
+    EXPECT_GT(most, 0.5f);
+    EXPECT_LT(atBorder, 0.01f);
 }
 
 // Stripes that run into each other show a kink in the way of the blur at once.
