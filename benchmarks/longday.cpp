@@ -5,22 +5,29 @@
 #include <cmath>
 #include <cstdlib>
 #include <ctime>
+#include <functional>
 #include <random>
+#include <utility>
 #include <vector>
 
 #include "platform/clock.h"
 #include "platform/input.h"
 #include "platform/testing/anything.h"
 #include "platform/testing/driver.h"
+#include "tessavel/cutouts/cutoutmanager.h"
+#include "tessavel/cutouts/cutoutoperations.h"
 #include "tessavel/palettes.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 #include "tessavel/testing/waystopaint.h"
+#include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tools/settingswindows.h"
 #include "tessavel/tools/toolbarcontainer.h"
-#include "tvlmain/cutout/cutout.h"
-#include "tvlmain/cutout/litsurfaces.h"
+#include "tessavel/tweak/cutouttweaker.h"
+#include "tvlmain/cutout/cutoutstorage.h"
+#include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/document/enginecontext.h"
+#include "zuvcore/pathtext.h"
 #include "zuvvumo/tilememory.h"
 
 // Hours of work in minutes: see README.md.
@@ -147,6 +154,7 @@ public:
         view().window().select();
         key(KeyChar::Escape);
         answers.leaveDialogs();
+        finishShadows();
         const ::Testing::KeptPicture before(document());
         history().markSavedState();
         drag(anywhere(), anywhere());
@@ -155,6 +163,7 @@ public:
         for (; !history().isAtSavedState() && history().canUndo(); ++steps) key('z', CommandKey);
         said = std::to_string(steps) + " steps";
         EXPECT_TRUE(history().isAtSavedState());
+        finishShadows();
         before.expectIn(document());
         expectShown();
     }
@@ -193,6 +202,7 @@ public:
         workPalette(all[std::size_t(upTo(int(all.size())))].window);
     }
     void undo() {
+        finishShadows();
         const ::Testing::KeptPicture before(document());
         int steps = 0;
         for (const int wanted = 1 + upTo(8); steps < wanted && history().canUndo(); ++steps)
@@ -200,28 +210,83 @@ public:
         said = std::to_string(steps) + (history().canRedo() ? " redoable" : "");
         if (!upTo(4)) return;  // goes on from there
         while (steps--) key('z', CommandKey | ShiftKey);
+        finishShadows();
         before.expectIn(document());
     }
     void zoom() { wheel(anywhere(), upTo(2) ? 1 : -1); }
-    // A shadow falls on cutouts that were placed after it once it is cast again, as it is on opening.
-    void castShadowsAgain() {
-        LitSurfaces surfaces(document());
-        CutoutSet cutouts;
-        document().floatingCutouts->visibleCutouts(cutouts);
-        for (const auto& cutout : cutouts)
-            RecastCutoutShadow(dynamic_cast<CFloatingCutoutItemImp*>(cutout.get()), view(), surfaces);
+    // Those that the user didn't wait for. On opening they are all there.
+    void finishShadows() {
+        const double before = answers.patience.exchange(1e9);
+        for (const auto& cutout : cutouts())
+            if (std::exchange(cutout->data().isShadowLeftUndone, false)) cutout->data().shadowCast = 0;
+        document().floatingCutouts->renewShadows();
+        answers.patience = before;
+    }
+    std::vector<Zuv::Handle<CFloatingCutoutItemImp>> cutouts() {
+        std::vector<Zuv::Handle<CFloatingCutoutItemImp>> all;
+        PlacedCutouts(document())->root().forEachCutout([&](CFloatingCutoutItem& cutout) {
+            all.push_back(dynamic_cast<CFloatingCutoutItemImp*>(&cutout));
+        });
+        return all;
+    }
+    // With all other settings as they happen to be.
+    void placeCutout() {
+        said = "comes";
+        ChooseTool(ToolMode::Cutout);
+        SetCutoutKind(false);
+        CSetCutout& tool = CutoutPanel()->settings;
+        CutoutSettings now = tool.imageSettings;
+        now.fileName = Zuv::TextFromPath(picture);
+        const CutoutSource source = LoadCutoutSource(now, nullptr, false);
+        tool.installSource(now.fileName, source, now.sourceInfo);
+        tool.imageSettings.size = 300 + upTo(1500);
+        tool.imageSettings.shadows = true;
+        CutoutPanel()->apply();
+        stroke();
+    }
+    void workCutout() {
+        view().window().select();
+        key(KeyChar::Escape);
+        answers.leaveDialogs();
+        const auto all = cutouts();
+        if (all.empty() || (all.size() < 12 && !upTo(3))) return placeCutout();
+        const auto& one = all[std::size_t(upTo(int(all.size())))];
+        CCutoutManager& manager = TheCutoutManager();
+        const struct {
+            const char* name;
+            std::function<void()> act;
+        } deeds[] = {
+            {"hides or shows", [&] { manager.setCutoutVisible(one, !one->isVisible()); }},
+            {"loses or gets its shadow", [&] { manager.toggleCutoutShadows(one); }},
+            {"moves",
+             [&] {
+                 TheCutoutTweaker().startWith(*one);
+                 for (int i = upTo(3); i >= 0; --i) key(upTo(2) ? KeyChar::Left : KeyChar::Up, ShiftKey);
+                 TheCutoutTweaker().finish();
+             }},
+            {"goes", [&] { manager.deleteCutout(one); }},
+            {"has another light",
+             [&] {
+                 manager.setShadowDirection({upTo(9) - 4.0, upTo(9) - 4.0, 1.0 + upTo(4)});
+             }},
+            {"is brought up to date", [&] { manager.regenerateAll(); }},
+        };
+        const auto& deed = deeds[std::size_t(upTo(int(std::size(deeds))))];
+        said = deed.name;
+        deed.act();
     }
     void saveAndOpen() {
         answers.patience = 1e9;  // cutouts for which nobody waits stay away
         settle();                // an Escape may wait
-        castShadowsAgain();
+        finishShadows();
         ASSERT_EQ(document().saveTo(file), 0);
         expectComposed();
-        const ::Testing::KeptPicture saved(document());
+        ::Testing::KeptPicture saved(document());
         document().closeWindows();
         settle();
         open(file);
         SCOPED_TRACE("opened again");
+        saved.numberMaterialsAsIn(document());
         saved.expectIn(document());
         answers.patience = 2;
     }
@@ -283,6 +348,7 @@ TEST_F(LongDay, WithoutAFault) {
                  {"tool", 12, &LongDay::chooseTool},
                  {"setting", 20, &LongDay::workSetting},
                  {"palette", 6, &LongDay::workAnyPalette},
+                 {"cutout", 8, &LongDay::workCutout},
                  {"undo", 8, &LongDay::undo},
                  {"stroke and back", 4, &LongDay::strokeAndTakeBack},
                  {"zoom", 4, &LongDay::zoom},
@@ -301,7 +367,7 @@ TEST_F(LongDay, WithoutAFault) {
                        now.program, now.picture);
                 printf("a stroke takes %.0f ms, in a new picture %.0f ms\n", now.stroke, now.strokeInNew);
             }
-            int share = upTo(95);
+            int share = upTo(103);
             const auto* deed = deeds;
             while (share >= deed->share) share -= (deed++)->share;
             said.clear();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -10,6 +11,7 @@
 #include "tvlmain/testing/samepicture.h"
 #include "tvlmain/testing/testdocument.h"
 #include "zuvcore/messages.h"
+#include "zuvvumo/materialremap.h"
 
 // For tests that paint with everything there is.
 namespace Testing {
@@ -50,6 +52,22 @@ public:
         for (std::size_t i = 0; i < content.layers.size(); ++i)
             content.layers[i].copyInto(document.layers[i], content);
         content.floatingCutouts = nullptr;  // they go with their document
+    }
+    // The same material may have another number in a document that was opened again: cutouts bring theirs one
+    // after the other.
+    void numberMaterialsAsIn(const VumoDocument& document) {
+        MaterialRemap remap;
+        std::map<std::uint16_t, MaterialEntry> renumbered;
+        for (const auto& [id, material] : content.materials) {
+            const std::uint16_t there = document.findMaterialByName(material.name);
+            remap.set(id, there ? there : id);
+            renumbered.emplace(there ? there : id, material);
+        }
+        content.materials.swap(renumbered);
+        for (const auto& plane : {content.baseMaterial, content.compositeMaterial})
+            remap.apply(*plane, [](int) {});
+        for (const DocumentLayer& layer : content.layers)
+            if (layer.material) remap.apply(*layer.material, [](int) {});
     }
     void expectIn(VumoDocument& document) const {
         document.flattenAll();
