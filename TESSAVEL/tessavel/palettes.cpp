@@ -59,6 +59,21 @@ constexpr Window (*dockable[PaletteTabCount])() = {
     WindowOf<StyleRecorderImp>, WindowOf<CWndMatInfo>,   WindowOf<Navigator>,
 };
 
+// Colours and textures, grain and fade have no menu item, and the preferences don't tell whether they were
+// there. Docked with others they come with these; docked with each other alone nothing else brings them back.
+void showTabsOfTheirOwn(const TabWindows& docking) {
+    const Window colour = docking.paletteWindow(ColourTextureTab),
+                 grain = docking.paletteWindow(GrainFadeTab);
+    if (!colour || !grain || TabWindows::shownWindow(colour) != TabWindows::shownWindow(grain)) return;
+    for (int tab = 0; tab < PaletteTabCount; ++tab) {
+        const Window other = docking.paletteWindow(tab);
+        if (tab != ColourTextureTab && tab != GrainFadeTab && other &&
+            TabWindows::shownWindow(other) == TabWindows::shownWindow(colour))
+            return;
+    }
+    TabWindows::showPalette(colour, true);
+}
+
 struct PaletteDocking : TabWindows {
     PaletteDocking()
         : TabWindows({ColourTextureTab, GrainFadeTab, AdvancedSettingsTab, LockSettingsTab, StyleRecorderTab,
@@ -142,6 +157,7 @@ void RestorePalettes() {
     const bool hasState = GetPrefToolOptionsVisible(visible);
     for (const Palette& palette : palettes)
         if (hasState ? palette.wasVisible() : palette.isStandard) palette.window.show();
+    showTabsOfTheirOwn(TheApp().lasting<PaletteDocking>());
     // Unlike the others it counts as visible until something else is stored. A new user sees his picture
     // first.
     if (!hasState) SetPrefStyleBrowserVisible(false);

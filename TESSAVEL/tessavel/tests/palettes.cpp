@@ -4,11 +4,14 @@
 
 #include "platform/input.h"
 #include "platform/testing/driver.h"
+#include "platform/workspace.h"
 #include "tessavel/layers/layermanager.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 #include "tessavel/tools/settingswindows.h"
+#include "tessavel/tools/toolbox.h"
 #include "tessavel/tools/toolboxwindows.h"
+#include "toolkit/tabwindows.h"
 
 using namespace Platform;
 using namespace Platform::Testing;
@@ -45,6 +48,54 @@ TEST_F(ShownPalettes, SettingsBesideEachOtherLeaveTheToolboxFree) {
                   TheApp().lasting<CWndToolbox>().window().bounds(WindowPart::Structure).right);
     });
     setWorkspaceSize(1200, 800);
+}
+
+TEST_F(ShownPalettes, SettingsGrowUpwardsOnlyAsLongAsTheyMust) {
+    runProgram([&] {
+        ChooseTool(ToolMode::Brush);
+        ShowAdvancedSettings();
+        const Window window = TheApp().lasting<AdvancedSettings>().window();
+        const auto frame = [&] { return window.bounds(WindowPart::Structure); };
+        const Bounds content = window.bounds(WindowPart::Content);
+        window.move(content.left, content.top + Workspace::usableBounds().bottom - frame().bottom);
+        const Bounds low = frame();
+        ChooseEffect(EffectType::Construct);
+        EXPECT_LT(frame().top, low.top);
+        ChooseTool(ToolMode::Brush);
+        EXPECT_EQ(frame(), low);
+    });
+}
+
+TEST_F(ShownPalettes, SettingsOfGrainsShowWithToolsThatUseThem) {
+    runProgram([&] {
+        ChooseTool(ToolMode::Brush);
+        EnableGrain(true);
+        const Window window = TheApp().lasting<GrainFade>().window();
+        const auto height = [&] { return window.bounds(WindowPart::Content).height(); };
+        const int whole = height();
+        ToggleColourPick();
+        EXPECT_EQ(height(), whole) << "for the moment";
+        ToggleColourPick();
+        ChooseTool(ToolMode::Pan);
+        EXPECT_LT(height(), whole);
+    });
+}
+
+TEST(DockedPalettes, OfColoursAndGrainsAloneComeBackAfterARestart) {
+    struct Start : ::Testing::Session {
+        using Session::runProgram;
+    };
+    Start().runProgram([] {
+        ShowColourTexture();
+        ShowGrainFade();
+        TabWindows::current()->dock(TheApp().lasting<GrainFade>().window(),
+                                    TheApp().lasting<ColourTexture>().window());
+        EXPECT_TRUE(IsColourTextureVisible() || IsGrainFadeVisible());
+    });
+    Start().runProgram([] {
+        EXPECT_TRUE(IsColourTextureVisible() || IsGrainFadeVisible());
+        TabWindows::current()->undockAll();
+    });
 }
 
 TEST_F(ShownPalettes, TheKeyboardGoesThroughTheLayers) {

@@ -159,14 +159,24 @@ void DualViewDialog::arrange(View upper, View lower, const std::wstring& title) 
     if (!title.empty()) TabWindows::setPaletteTitle(window(), title);
 }
 
-// What showed whole does so afterwards, too.
+// What showed whole does so afterwards, too, and goes back to its place when there is room for it again.
 void DualViewDialog::growTo(int height) {
     const auto isCut = [this] {
         return window().bounds(WindowPart::Structure).bottom > Workspace::usableBounds().bottom;
     };
     const bool wasCut = isCut();
+    const Zuv::IntPoint place = placeToKeep();
+    window().move(place.x, place.y);
     setHeight(height, true);
-    if (!wasCut && isCut()) window().constrain();
+    pushed.reset();
+    if (wasCut || !isCut()) return;
+    window().constrain();
+    pushed = {place, ContentCorner(window())};
+}
+
+Zuv::IntPoint DualViewDialog::placeToKeep() const {
+    const Zuv::IntPoint now = ContentCorner(window());
+    return pushed && pushed->to == now ? pushed->from : now;
 }
 
 Status DualViewDialog::handleEvent(HandlerCall&, const Event& event) {
@@ -208,7 +218,7 @@ void AdvancedSettings::place() { placeBelow<CToolbarContainer>(window(), true); 
 void AdvancedSettings::saveState() {
     if (!window().exists()) return;
     SetPrefAdvancedSettingsVisible(CountsAsVisible(window()));
-    SetPrefAdvancedSettingsPosition(ContentCorner(window()));
+    SetPrefAdvancedSettingsPosition(placeToKeep());
 }
 
 namespace {
@@ -263,13 +273,13 @@ GrainFade::GrainFade() : DualViewDialog("GrainAndFade") {
 
 void GrainFade::place() { placeBelow<CToolbarContainer2>(window(), true); }
 void GrainFade::saveState() {
-    if (window().exists()) SetPrefGrainFadePosition(ContentCorner(window()));
+    if (window().exists()) SetPrefGrainFadePosition(placeToKeep());
 }
 
 void GrainFade::toolboxChanged() {
-    if (!window().exists()) return;
+    if (!window().exists() || Toolbox().toolMode == ToolMode::ColourPick) return;  // for the moment
     constexpr std::uint32_t grainAlone = 1109, fadeAlone = 1110, both = 1127;
-    const bool hasGrain = Toolbox().grainOn, hasFade = Toolbox().fogOn;
+    const bool hasGrain = IsToolPanelActive(PanelIndex::Grain), hasFade = IsToolPanelActive(PanelIndex::Fog);
     arrange(hasGrain ? grain : View(), hasFade ? fade : View(),
             Zuv::MessageText(hasGrain == hasFade ? both
                              : hasGrain          ? grainAlone
@@ -296,14 +306,14 @@ ColourTexture::ColourTexture() : DualViewDialog("ColourAndTexture") {
 
 void ColourTexture::place() { placeBelow<CToolbarContainer2>(window(), false); }
 void ColourTexture::saveState() {
-    if (window().exists()) SetPrefColourTexturePosition(ContentCorner(window()));
+    if (window().exists()) SetPrefColourTexturePosition(placeToKeep());
 }
 
 void ColourTexture::toolboxChanged() {
-    if (!window().exists()) return;
+    if (!window().exists() || Toolbox().toolMode == ToolMode::ColourPick) return;  // for the moment
     constexpr std::uint32_t colourAlone = 1010, withTexture = 1128;
     constexpr double palette = 138, besideTexture = 52;  // so that both fit on a small screen
-    TheApp().lasting<ColourPickerWindow>().setPaletteHeight(Toolbox().textureOn ? besideTexture : palette);
-    arrange(colour, Toolbox().textureOn ? texture : View(),
-            Zuv::MessageText(Toolbox().textureOn ? withTexture : colourAlone));
+    const bool hasTexture = IsToolPanelActive(PanelIndex::Texture);
+    TheApp().lasting<ColourPickerWindow>().setPaletteHeight(hasTexture ? besideTexture : palette);
+    arrange(colour, hasTexture ? texture : View(), Zuv::MessageText(hasTexture ? withTexture : colourAlone));
 }

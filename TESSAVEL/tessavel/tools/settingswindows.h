@@ -2,6 +2,7 @@
 
 #include <array>
 #include <map>
+#include <optional>
 #include <string>
 
 #include "tessavel/tools/toolbox.h"
@@ -43,10 +44,18 @@ protected:
     void bindStyles(Half half, int filter);
     void setHalfTitle(Half half, const std::wstring& title) { halves[half].title.setText(title); }
 
+    // The corner of its content where the user has it, also while it stands higher to show whole.
+    Zuv::IntPoint placeToKeep() const;
+
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
 
 private:
     void growTo(int height);
+
+    struct Pushed {
+        Zuv::IntPoint from, to;
+    };
+    std::optional<Pushed> pushed;
 
     struct HalfView {
         TextControl title;

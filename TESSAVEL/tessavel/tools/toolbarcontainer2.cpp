@@ -134,9 +134,9 @@ void CToolbarContainer2::toolboxChanged() {
     grainGroup.setEnabled(IsPaintingMode() && ToolPanel(PanelIndex::Grain));
     blendGroup.setEnabled(blends(*this));
     texture.setTexture(GetCurrentTextureTool());
-    texture.setShown(Toolbox().textureOn);
+    texture.setShown(IsToolPanelActive(PanelIndex::Texture));
     grain.setGrain(GetCurrentGrainTool());
-    grain.setShown(Toolbox().grainOn);
+    grain.setShown(IsToolPanelActive(PanelIndex::Grain));
     controls.refresh();
 }
 
