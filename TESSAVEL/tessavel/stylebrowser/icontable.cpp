@@ -266,11 +266,13 @@ void StyleCatTableControl::draw(Context& context, const Area& part) {
 
 HelpContent StyleCatTableControl::helpAt(Point where, Rect& about) {
     const int index = icons.cellAt({where.x, where.y + origin}, width());
-    if (index < 0 || mode != StyleListMode::Styles) return {};
+    if (index < 0) return {};
     about = icons.frame(index, width()).offset(0, -origin);
     bool tells = true;
     GetPrefStyleBrowserInfoTip(tells);
     const std::wstring note = tells ? icons.cells[std::size_t(index)].item->description() : std::wstring();
-    const std::wstring name = icons.cutName(index);
+    // Small icons have no names below them.
+    const std::wstring name =
+        mode == StyleListMode::Styles ? icons.cutName(index) : icons.cells[std::size_t(index)].item->name();
     return name.empty() ? HelpContent{note, {}} : HelpContent{name, note};
 }

@@ -14,6 +14,16 @@ PropertiesDialog::PropertiesDialog(const std::string& windowName, StyleItem& ite
     showTexts(item);
     address.setText(item.url());
     for (TextControl* const field : {&name, &description, &address}) field->setEnabled(isEditable());
+
+    openAddress.attach(window, 4);
+    const auto refresh = [this] { openAddress.setEnabled(!Zuv::TrimWhiteSpace(address.getText()).empty()); };
+    refresh();
+    Handler::install(address.control(), {Events::TextInput, Events::CommandProcess},
+                     [refresh](HandlerCall& call, const Event& event) {
+                         const Status status = call.callNext(event);
+                         refresh();
+                         return status;
+                     });
 }
 
 void PropertiesDialog::storeTexts() {
@@ -95,7 +105,7 @@ void ShowCategoryPropertiesDialog(StyleCat* category) {
 // ---- Styles
 
 std::vector<int> StylePropertiesDialogImp::controlIds() {
-    std::vector<int> ids{1, 2, 3};
+    std::vector<int> ids{1, 2, 3, 4};
     ids.insert(ids.end(), std::begin(StyleActionControls::ids), std::end(StyleActionControls::ids));
     return ids;
 }

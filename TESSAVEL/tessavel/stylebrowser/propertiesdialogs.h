@@ -19,11 +19,12 @@ protected:
 
 private:
     TextControl address;
+    AnyControl openAddress;
 };
 
 class LibPropertiesDialogImp final : public PropertiesDialog {
 public:
-    static constexpr int controlIds[] = {1, 2, 3, 5, 6, 7, 8};  // of its interface file
+    static constexpr int controlIds[] = {1, 2, 3, 4, 5, 6, 7, 8};  // of its interface file
     static void registerViews();
 
     explicit LibPropertiesDialogImp(StyleLib& itsLibrary);
@@ -39,7 +40,7 @@ private:
 
 class CatPropertiesDialogImp final : public PropertiesDialog {
 public:
-    static constexpr int controlIds[] = {1, 2, 3, 5, 6};  // of its interface file
+    static constexpr int controlIds[] = {1, 2, 3, 4, 5, 6};  // of its interface file
 
     explicit CatPropertiesDialogImp(StyleCat& category);
 

@@ -297,7 +297,10 @@ void StyleBrowserImp::setIconView(bool on) {
 
 void StyleBrowserImp::toggleColumn(Code column) {
     list.toggleColumn(column);
-    storeInCategories(L"Fields", list.columnsText());
+    if (isEditable())
+        storeInCategories(L"Fields", list.columnsText());
+    else
+        list.keepColumns();
 }
 
 void StyleBrowserImp::storeInCategories(std::wstring_view key, const std::wstring& text) {

@@ -36,6 +36,7 @@ public:
     std::wstring columnsText() const;
     bool isColumnShown(Platform::Code column) const;
     void toggleColumn(Platform::Code column);
+    void keepColumns();  // those that show now become the user's own
     void saveColumns();  // to the settings
 
 private:

@@ -71,6 +71,8 @@ void StyleDataBrowserControl::toggleColumn(Code column) {
     applyColumns(orders);
 }
 
+void StyleDataBrowserControl::keepColumns() { ownColumns = shownOrders(); }
+
 void StyleDataBrowserControl::saveColumns() {
     rememberWidths();
     SetPrefStyleBrowserFields(TextOfNumbers(ownColumns));
