@@ -25,11 +25,11 @@ Status ImagePanel::handleEvent(HandlerCall&, const Event& event) {
     const bool enters = event.is(Events::ControlDragEnter);
     if (!enters && !event.is(Events::ControlDragReceive)) return EventNotHandled;
     const auto files = event.valueOr(Params::Files, {});
-    if (!CanImportDrag(files, false, imagePurpose())) return EventNotHandled;
-    if (enters) {
-        event.set(Params::AcceptsDrop, true);
-        return NoError;
-    }
+    const bool accepts = CanImportDrag(files, false, imagePurpose());
+    // Several pictures are refused here: else the program would open them as documents.
+    if (!accepts && files.size() < 2) return EventNotHandled;
+    if (enters) event.set(Params::AcceptsDrop, accepts);
+    if (enters || !accepts) return NoError;
     const auto image = Zuv::MakeHandle<RasterImport>(imagePurpose());
     if (image->load(Zuv::TextFromPath(files.front()))) {
         turnToImages();

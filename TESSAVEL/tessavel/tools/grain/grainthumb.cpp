@@ -5,6 +5,7 @@
 
 #include "platform/context.h"
 #include "tessavel/tools/grain/setgrain.h"
+#include "tvlmain/texture/valuecurve.h"
 #include "zuvcore/rounding.h"
 
 using namespace Platform;
@@ -89,6 +90,7 @@ std::vector<std::uint8_t> GrainThumb::renderPicture(const GrainSettings& grain,
     const int width = Zuv::RoundToPixel(bounds.width), height = Zuv::RoundToPixel(bounds.height);
     const double scale = pictureScale(picture), cos = grain.angle.cos(), sin = grain.angle.sin();
     const Zuv::Point<2> middle = PreviewedPicture::middleOf(picture);
+    const ValueCurve curve(grain.bias, grain.invert);
     picture.setRepeats(grain.repeatX, grain.repeatY);
     picture.anchor(middle.x, middle.y);
     std::vector<std::uint8_t> pixels;
@@ -100,7 +102,7 @@ std::vector<std::uint8_t> GrainThumb::renderPicture(const GrainSettings& grain,
             float grainThere = 1;
             picture.sample(colour, grainThere, middle.x + (x * cos + y * sin) * scale,
                            middle.y + (y * cos - x * sin) * scale, scale);
-            pixels.insert(pixels.end(), 3, Zuv::RoundToByte(255 * (1 - grainThere)));
+            pixels.insert(pixels.end(), 3, Zuv::RoundToByte(255 * (1 - curve(grainThere))));
         }
     return pixels;
 }
