@@ -90,11 +90,12 @@ Point TriangleMarker(double lightness, double saturation, double size) {
     return {0.5 * size + (lightness - 0.5) * t.width(), t.left.y - room(lightness) * saturation * t.height()};
 }
 
-ColourPickerImage::ColourPickerImage(int itsSize, const Zuv::Angle& hue)
-    : size(itsSize), picture(std::size_t(itsSize) * itsSize) {
-    for (int y = 0, index = 0; y < size; ++y)
-        for (int x = 0; x < size; ++x, ++index) {
-            const Point p(x, y);
+ColourPickerImage::ColourPickerImage(int viewSize, const Zuv::Angle& hue)
+    : side(2 * viewSize), picture(std::size_t(side) * side) {
+    const double size = viewSize;
+    for (int y = 0, index = 0; y < side; ++y)
+        for (int x = 0; x < side; ++x, ++index) {
+            const Point p(x / 2.0, y / 2.0);
             if (const HueHit ring = HueRingHit(p, size); ring.isOnRing) {
                 const RgbPixel pure = ColourEx::toRgbBytes(Zuv::Colour::fromHLS(ring.hue, 0.5, 1));
                 picture[std::size_t(index)] = {pure.red, pure.green, pure.blue, 255};
@@ -118,6 +119,6 @@ void ColourPickerImage::setHue(const Zuv::Angle& hue) {
 }
 
 Platform::Image ColourPickerImage::image() const {
-    return Platform::Image::over(picture.data(), {size, size, Platform::PixelForm::RgbaPremultiplied},
+    return Platform::Image::over(picture.data(), {side, side, Platform::PixelForm::RgbaPremultiplied},
                                  [kept = Zuv::Handle<const ColourPickerImage>(this)] {});
 }

@@ -28,9 +28,10 @@ TriangleHit TriangleHitAt(const Zuv::Point<2>& p, double size);
 Zuv::Point<2> HueMarker(const Zuv::Angle& hue, double size);
 Zuv::Point<2> TriangleMarker(double lightness, double saturation, double size);
 
+// Twice as fine as the view, so that its edges are smooth when it is drawn there.
 class ColourPickerImage final : public Zuv::Handlable {
 public:
-    ColourPickerImage(int size, const Zuv::Angle& hue);
+    ColourPickerImage(int viewSize, const Zuv::Angle& hue);
 
     void setHue(const Zuv::Angle& hue);  // recolours the triangle
     // The pixels as they are now. They are shared: drop the image before the hue changes again.
@@ -43,7 +44,7 @@ private:
         std::int32_t index;
         float grey, chroma;
     };
-    const int size;
+    const int side;
     std::vector<RgbaPixel> picture;
     std::vector<TrianglePixel> triangle;
 };
