@@ -265,7 +265,8 @@ constexpr FirstStyle styles[] = {
          ChooseTool(ToolMode::Fill);
      },
      Place::Painting, Way::Click},
-    {L"Fills", L"Mist", L"One click has the room vanish in the distance.", Fills | FogField | ColourField,
+    {L"Fills", L"Mist", L"One click has the room vanish in the distance. Then click Fade to switch it off.",
+     Fills | FogField | ColourField,
      [] {
          SetRecolourColour({232, 236, 240});
          FogPanel()->settings.fog.none = 1500;

@@ -23,7 +23,7 @@ struct TweakLightPC::Texts {
 
 const TweakLightPC::Texts& TweakLightPC::textsOf(Part part) {
     static constexpr Texts texts[] = {
-        {522, 10447, 10447, 0},      // Nothing
+        {522, 90070, 90070, 0},      // Nothing
         {768, 10450, 10437, 10438},  // Centre
         {771, 10450, 10437, 10438},  // Apex
         {769, 10454, 10457, 10456},  // FullEnd
@@ -47,7 +47,9 @@ void TweakLightPC::hitTest(bool pressed, PixelPoint mouse, const VumoViewBase& v
     const auto part = partAt(view, mouse);
     if (!part) return;
     SetToolCursor(textsOf(*part).cursor);
-    ShowStatusMessage(textsOf(*part).hint);
+    constexpr std::uint32_t howItEnds = 90071;
+    UserDialogue::current().showStatusText(
+        Zuv::FormatWideString(Zuv::MessageText(howItEnds), Zuv::MessageText(textsOf(*part).hint)));
     if (!pressed) return;
     grabbed = *part;
     pressedAt = mouse;

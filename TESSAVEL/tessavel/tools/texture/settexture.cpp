@@ -195,7 +195,7 @@ Zuv::Handle<RasterTexture> SetTexture::image() {
 void SetTexture::showSettings() {
     controls.refresh();
     if (!brightnessPane) return;
-    constexpr double heights[] = {134, 252, 210, 140, 140};  // by the type; what goes by brightness is below
+    constexpr double heights[] = {134, 274, 210, 140, 140};  // by the type; what goes by brightness is below
     const double height = heights[settings.texture.type];
     Rect frame = brightnessPane.frame();
     frame.y = height;
