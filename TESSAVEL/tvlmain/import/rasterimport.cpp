@@ -137,8 +137,10 @@ void RasterImport::report(const std::filesystem::path& file) const {
     const std::wstring reason = failure_.empty() ? Zuv::ErrorText(status_) : failure_;
     const std::wstring message =
         Zuv::FormatWideString(Zuv::MessageText(ReadFailedMessage), Platform::displayName(file), reason);
+    constexpr std::uint32_t leftOut = 90072;
+    const std::wstring explanation = IsLoadingCutoutStyle() ? Zuv::MessageText(leftOut) : std::wstring();
     const auto goesOn = [&] {
-        return UserDialogue::current().alertText(message, {}, AlertKind::CautionWithCancel);
+        return UserDialogue::current().alertText(message, explanation, AlertKind::CautionWithCancel);
     };
     if (IsRenderingStyleThumbnail()) {
         if (!goesOn()) StopThumbnailUpdate();
