@@ -84,16 +84,19 @@ TEST_F(BrushTest, EachKindLaysAMarkOfItsSize) {
         int type;
         const BrushSettings& settings;
         double area;
+        double lengthScale = 1;  // millimetres of a pixel
     } cases[] = {
-        {RoundBrush, image, 2500 * pi},   {RectangularBrush, image, 10000},
-        {ImageBrush, image, 60 * 80},     {MultiImageBrush, image, 30 * 40},
-        {RoundBrush3d, image, 2500 * pi}, {RectangularBrush3d, image, 10000},
-        {ImageBrush3d, image, 60 * 80},   {MultiImageBrush3d, image, 30 * 40},
-        {ImageBrush, noImage, 71 * 71},   {MultiImageBrush, noImage, 71 * 71},
-        {ImageBrush3d, noImage, 71 * 71}, {MultiImageBrush3d, noImage, 71 * 71},
+        {RoundBrush, image, 2500 * pi},     {RectangularBrush, image, 10000},
+        {ImageBrush, image, 60 * 80},       {MultiImageBrush, image, 30 * 40},
+        {RoundBrush3d, image, 2500 * pi},   {RectangularBrush3d, image, 10000},
+        {ImageBrush3d, image, 60 * 80},     {MultiImageBrush3d, image, 30 * 40},
+        {ImageBrush, noImage, 71 * 71},     {MultiImageBrush, noImage, 71 * 71},
+        {ImageBrush3d, noImage, 71 * 71},   {MultiImageBrush3d, noImage, 71 * 71},
+        {RoundBrush3d, image, 625 * pi, 2},
     };
     for (const auto& c : cases) {
         wipe();
+        document.camera.lengthScale = c.lengthScale;
         BrushSettings settings = c.settings;
         settings.type = c.type;
         const auto brush = BrushApplicator::create(settings);
@@ -206,8 +209,9 @@ TEST_F(BrushTest, PressureAndFadeTakeDynamics) {
     for (const int fade : {200, -200}) {
         wipe();
         settings.fade = fade;
-        paint(settings, {{50, 100}, {500, 100}});
+        paint(settings, {{50, 100}, {100, 100}, {180, 100}, {300, 100}, {500, 100}});
         EXPECT_EQ(darkness(fade > 0 ? 52 : 400, 100), 255);
+        EXPECT_NEAR(darkness(150, 100), 239, 5);  // four marks of half the opacity
         EXPECT_EQ(darkness(fade > 0 ? 400 : 48, 100), 0);
     }
 }

@@ -89,9 +89,12 @@ protected:
 const Zuv::Point<3> Floor{-1000, -1000, 0}, Middle{-1000, -1000, 500};
 
 TEST_F(PlacedCutoutsTest, APictureStandsOnTheFloorWithSoftEdges) {
+    document.camera.lengthScale = 2;
+    settings.size = 2000;
     const auto item = placeAt(Floor);
     ASSERT_TRUE(item);
-    // It hangs by its foot: a metre high, upright over the place that was pressed.
+    // It hangs by its foot: two metres high, which are a thousand world units, upright over the place that
+    // was pressed.
     EXPECT_NEAR(colourAt(Middle).red, Red.red, 3);
     EXPECT_LT(colourAt(Middle).green, 3);
     const int edge = colourAt({-1000, -1000, 875}).green;  // three quarters out from the middle

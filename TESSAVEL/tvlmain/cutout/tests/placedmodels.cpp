@@ -109,6 +109,8 @@ protected:
 const Point<3> Floor{-1000, -1000, 0};
 
 TEST_F(PlacedModelsTest, AModelStandsOnTheFloorWithItsDepthsAndMaterials) {
+    document.camera.lengthScale = 2;
+    settings.size = 1200;  // 600 world units
     const int materials = document.materialCount();
     const auto item = placeAt(Floor);
     ASSERT_TRUE(item);

@@ -171,7 +171,6 @@ TEST_F(Document, CanvasGrowsAroundThePicture) {
     ASSERT_EQ(document.createNew(BlankParams(100, 50)), 0);
     paint(0, 0, Red);
     const double left = document.camera.windowMinimum.x, span = document.camera.windowMaximum.x - left;
-    const auto corner = document.pixelToWorld(0, 0, 5);
     ASSERT_EQ(document.extendCanvas(10, 0, 0, 0), 0);
 
     EXPECT_EQ(document.width(), 110);
@@ -181,7 +180,6 @@ TEST_F(Document, CanvasGrowsAroundThePicture) {
     EXPECT_EQ(document.baseDepthAt(10, 0), 0x7FFFFFFFu);
     EXPECT_EQ(document.compositeColourAt(9, 0), RgbaPixel{});  // layers end where they did
     EXPECT_DOUBLE_EQ(document.camera.windowMinimum.x, left - span / 10);
-    EXPECT_NEAR(document.pixelToWorld(10, 0, 5).x, corner.x, 0.5);
     EXPECT_TRUE(document.changedBeyondUndo);
 
     for (const int margin : {-110, -2147483647 - 1, 2147483647})
@@ -189,6 +187,18 @@ TEST_F(Document, CanvasGrowsAroundThePicture) {
     EXPECT_EQ(document.extendCanvas(-60, 0, -49, 0), 0);
     EXPECT_EQ(document.width(), 50);
     EXPECT_EQ(document.height(), 1);
+
+    // Whichever side grows, what is seen stays where it is in space.
+    const CanvasMargins sides[] = {{20, 0, 0, 0}, {0, 20, 0, 0}, {0, 0, 20, 0}, {0, 0, 0, 20}};
+    for (const CanvasMargins& m : sides)
+        for (const PixelPoint p : {PixelPoint{0, 0}, {99, 49}}) {
+            document.reset();
+            ASSERT_EQ(document.createNew(BlankParams(100, 50)), 0);
+            const auto place = document.pixelToWorld(p.x, p.y, 5);
+            ASSERT_EQ(document.extendCanvas(m.left, m.right, m.top, m.bottom), 0);
+            EXPECT_LT(document.pixelToWorld(p.x + m.left, p.y + m.top, 5).distance(place), 0.5)
+                << m.left << ' ' << m.right << ' ' << m.top << ' ' << m.bottom;
+        }
 }
 
 TEST_F(Document, MergedMaterialsBecomeTheFirst) {

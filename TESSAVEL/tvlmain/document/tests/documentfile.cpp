@@ -4,6 +4,7 @@
 #include <fstream>
 
 #include "platform/safefile.h"
+#include "tvlmain/preferences/preferences.h"
 #include "tvlmain/program.h"
 #include "tvlmain/testing/testdocument.h"
 #include "tvlmain/vumofile/streamimage.h"
@@ -65,7 +66,13 @@ protected:
 }  // namespace
 
 TEST_F(DocumentFile, ComesBackAsItWasSaved) {
+    SetPrefDefaultArtist(L"Ada");
+    SetPrefDefaultCopyright(L"© Grace");
     ASSERT_EQ(document.saveAs(file, &format), 0);
+    SetPrefDefaultArtist({});
+    SetPrefDefaultCopyright({});
+    EXPECT_EQ(document.texts.artist, L"Ada");
+    EXPECT_EQ(document.texts.copyright, L"© Grace");
     EXPECT_EQ(document.filePath, file.wstring());
     EXPECT_EQ(format.folder, folder.wstring() + L"/");
     EXPECT_EQ(document.saveOption, 5);

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/document/undobuffer.h"
 #include "tvlmain/program.h"
@@ -134,7 +136,9 @@ TEST_F(History, OpacityChangesInARowAreOneStep) {
 TEST_F(History, KnowsWhetherTheDocumentIsAsItWasSaved) {
     EXPECT_TRUE(history().isAtSavedState());
     stroke(10, 10, Red);
-    history().markSavedState();
+    const auto file = std::filesystem::temp_directory_path() / "history.vmx";
+    ASSERT_EQ(DoDocumentOperation(document.paintingState, DocumentOperation::SaveAs, file), 0);
+    std::filesystem::remove(file);
     stroke(20, 10, Red);
     EXPECT_FALSE(history().isAtSavedState());
     run(DocumentOperation::Undo);
@@ -143,6 +147,7 @@ TEST_F(History, KnowsWhetherTheDocumentIsAsItWasSaved) {
 
     // What was saved is undone and painted over: no undo leads back to it.
     run(DocumentOperation::Undo);
+    EXPECT_TRUE(document.modified);
     stroke(30, 10, Red);
     run(DocumentOperation::Undo);
     EXPECT_FALSE(history().isAtSavedState());

@@ -40,6 +40,10 @@ auto noisyPixels() {
 }
 
 TEST_F(Filters, SmoothingIsTheWeightedSumOfAllPixelsAround) {
+    constexpr double Beside = 0.25, Corner = 0.008, Sum = 1 + 4 * Beside + 4 * Corner;
+    const double ofRadius1[] = {Corner, Beside, Corner, Beside, 1, Beside, Corner, Beside, Corner};
+    for (std::size_t i = 0; i < 9; ++i)
+        EXPECT_NEAR(Kernel::softDisc(1).weights.at(i), ofRadius1[i] / Sum, 1e-4) << i;
     for (int radius : {0, 1, 3, 4, 9, 40}) {
         SCOPED_TRACE(radius);
         makePicture(150, 70, noisyPixels());
@@ -84,14 +88,15 @@ TEST_F(Filters, KernelsOfTheTables) {
     Settings zeros = settingsOf(Settings::Custom), identity = settingsOf(Settings::Custom);
     zeros.weights = {};
     zeros.offset = 77;
+    Settings corner = zeros;
+    corner.offset = 0;
+    corner.weights[4][4] = 1;
     const struct {
         const Settings& settings;
         int flat, leftOfStep, rightOfStep;
     } cases[] = {
-        {emboss, 128, 98, 98},
-        {sharpen, 100, 70, 140},
-        {zeros, 77, 77, 77},
-        {identity, 100, 100, 110},
+        {emboss, 128, 98, 98},     {sharpen, 100, 70, 140}, {zeros, 77, 77, 77},
+        {identity, 100, 100, 110}, {corner, 100, 110, 110},  // two pixels on and down
     };
     for (const auto& c : cases) {
         makePicture(64, 64, stripes);

@@ -11,9 +11,10 @@ using Settings = FogSettings;
 
 class FogInRoom : public StagesOnPicture {
 protected:
-    void makeRoom(CameraKind kind = CameraKind::Perspective) {
+    void makeRoom(CameraKind kind = CameraKind::Perspective, double lengthScale = 1) {
         if (document.width() != 0) document.reset();
         MakeRoom(document, {kind, 320, 240});
+        document.camera.lengthScale = lengthScale;
     }
     void cloud(const Settings& settings, const StrokePoint& start = {}) {
         useEmptyLayer();
@@ -24,15 +25,21 @@ protected:
         paint(Zuv::MakeHandle<CoverAll>(), {start});
     }
     double strengthAt(int x, int y) { return painted(x, y).alpha / 255.0; }
-    Zuv::Point<3> worldAt(int x, int y) { return document.pixelToWorld(x, y, document.baseDepthAt(x, y)); }
+    // In millimetres, as settings are.
+    Zuv::Point<3> placeOf(const Zuv::Point<3>& world) {
+        return ToPoint(ToVector(world) * document.camera.lengthScale);
+    }
+    Zuv::Point<3> placeAt(int x, int y) {
+        return placeOf(document.pixelToWorld(x, y, document.baseDepthAt(x, y)));
+    }
 
-    // Compares some pixels with what is expected of a point in the world.
+    // Compares some pixels with what is expected of their places.
     template <class Expected>
     void expectStrengths(Expected expected) {
         for (int y = 3; y < document.height(); y += 47)
             for (int x = 5; x < document.width(); x += 31) {
                 if (document.baseDepthAt(x, y) == NoDepth) continue;
-                const double strength = std::clamp(double(expected(worldAt(x, y))), 0.0, 1.0);
+                const double strength = std::clamp(double(expected(placeAt(x, y))), 0.0, 1.0);
                 EXPECT_NEAR(strengthAt(x, y), strength, 0.004) << x << ' ' << y;
             }
     }
@@ -42,16 +49,18 @@ protected:
 };
 
 TEST_F(FogInRoom, ByThePlaceInSpace) {
-    const Zuv::Point<3> middle{-1000, -1500, 500}, eye{-3000, -4000, 1700};
+    const Zuv::Point<3> middle{-1000, -1500, 500};
     const auto set = [](int type, auto change) {
         Settings settings;
         settings.fogType = type;
         change(settings);
         return settings;
     };
-    for (const CameraKind kind : {CameraKind::Perspective, CameraKind::CubeMap}) {
-        SCOPED_TRACE(int(kind));
-        makeRoom(kind);
+    const std::pair<CameraKind, double> rooms[] = {
+        {CameraKind::Perspective, 1}, {CameraKind::CubeMap, 1}, {CameraKind::Perspective, 2}};
+    for (const auto& [kind, lengthScale] : rooms) {
+        SCOPED_TRACE(testing::Message() << int(kind) << ' ' << lengthScale);
+        makeRoom(kind, lengthScale);
         cloud(set(Settings::FogHeight, [](Settings& s) { s.none = 2000, s.full = 0; }));
         expectStrengths([](const Zuv::Point<3>& p) { return 1 - p.z / 2000; });
 
@@ -71,13 +80,13 @@ TEST_F(FogInRoom, ByThePlaceInSpace) {
                 1.0, std::hypot(p.x + 1000, p.y + 1500, std::max(std::abs(p.z - 500) - 500, 0.0)) / 3000);
             return v * (1 + v - v * v);
         });
+
+        if (kind == CameraKind::CubeMap) continue;
+        cloud(set(Settings::FogDepth, [](Settings& s) { s.full = 5000; }));
+        const Zuv::Point<3> eye = placeOf(document.camera.eye);
+        const Zuv::Vector<3> ahead = document.camera.viewDirection;
+        expectStrengths([&](const Zuv::Point<3>& p) { return dot(p - eye, ahead) / 5000; });
     }
-    makeRoom();
-    Settings depth;
-    depth.full = 5000;
-    cloud(depth);
-    const Zuv::Vector<3> ahead = document.camera.viewDirection;
-    expectStrengths([&](const Zuv::Point<3>& p) { return dot(p - eye, ahead) / 5000; });
 }
 
 TEST_F(FogInRoom, ByThePlaceOnTheScreen) {
@@ -109,13 +118,16 @@ TEST_F(FogInRoom, ByThePlaceOnTheScreen) {
 }
 
 TEST_F(FogInRoom, TheCentreFollowsTheStroke) {
-    makeRoom();
+    makeRoom(CameraKind::Perspective, 2);
     Settings settings;
     settings.fogType = Settings::FogCentre;
     settings.dynamicCentre = true;
     settings.range = 2000;
-    cloud(settings, {160, 150});
-    const Zuv::Point<3> centre = worldAt(160, 150);
+    settings.centrePickOffset = 500;
+    cloud(settings, {160, 220});
+    Zuv::Point<3> centre = placeAt(160, 220);
+    EXPECT_NEAR(centre.z, 0, 1);
+    centre.z += 500;  // over the floor
     EXPECT_LT(reportedPoint.distance(centre), 1);
     expectStrengths([&](const Zuv::Point<3>& p) { return 1 - p.distance(centre) / 2000; });
 }

@@ -151,6 +151,10 @@ TEST_F(Psd, MasksCover) {
     EXPECT_EQ(at(0, 2, 2).alpha, 51);
     EXPECT_EQ(at(0, 0, 2).alpha, 255);
     EXPECT_EQ(at(0, 3, 3).alpha, 255);
+
+    ASSERT_EQ(read(File({{.name = "Off", .mask = mask + "\xFF\2" + std::string(2, '\0'), .maskValue = 51}})),
+              0);
+    EXPECT_EQ(at(0, 2, 2).alpha, 255);
 }
 
 TEST_F(Psd, WithoutLayersThePictureIsOne) {

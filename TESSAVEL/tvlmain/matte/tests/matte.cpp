@@ -79,7 +79,7 @@ protected:
 TEST_F(MatteTest, AdmitsWhatIsLikeTheFirstPixel) {
     const MatteLocks material{false, false, true, false}, plane{true}, orientation{false, true},
         colour{false, false, false, true};
-    MatteSettings plain, inverted, grassList, allList, near, channel;
+    MatteSettings plain, inverted, grassList, allList, near, channel, thick, hue;
     inverted.invert = true;
     grassList.useMaterialList = allList.useMaterialList = true;
     grassList.materialPatterns = {L"*GRASS"};
@@ -87,6 +87,10 @@ TEST_F(MatteTest, AdmitsWhatIsLikeTheFirstPixel) {
     near.colourTolerance = 10;
     channel.colourMode = MatteSettings::EachChannel;
     channel.red.enabled = false;
+    thick.planeTolerance = 100;
+    hue.colourMode = MatteSettings::HueLightnessSaturation;
+    hue.hueTolerance = 10;
+    hue.lightnessEnabled = hue.saturationEnabled = false;
     MatteSettings background = grassList;
     background.materialPatterns.clear();
     MatteSettings withBackground = background;
@@ -108,12 +112,14 @@ TEST_F(MatteTest, AdmitsWhatIsLikeTheFirstPixel) {
         {"background", withBackground, material, 30, "49-49"},
         {"plane", plain, plane, 3, "0-19"},
         {"deeper plane", plain, plane, 40, "29-48"},
+        {"as far from it as allowed", thick, plane, 3, "0-20"},
         {"pixels without depth", plain, plane, 49, "49-49"},
         {"other planes", inverted, plane, 3, "20-49"},
         {"orientation", plain, orientation, 3, "0-19,29-48"},
         {"orientation of the ramp", plain, orientation, 25, "19-29"},
         {"colour", near, colour, 20, "18-22,49-49"},
         {"channels that count", channel, colour, 20, "0-49"},
+        {"hue alone", hue, colour, 10, "7-13,49-49"},
         {"no colour", plain, colour, 49, "0-49"},
         {"plane and material", plain, {true, false, true}, 3, "0-4,10-19"},
     };
