@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <chrono>
+#include <cstdio>
 #include <cstdlib>
 #include <thread>
 
@@ -11,6 +12,7 @@
 #include "platform/locale.h"
 #include "platform/safefile.h"
 #include "platform/testing/driver.h"
+#include "zuvcore/widestring.h"
 
 using namespace Platform;
 namespace fs = std::filesystem;
@@ -88,4 +90,11 @@ TEST(Clock, GivesTheTimeOfTheUsersZone) {
     EXPECT_EQ(summer.hour, 20);
 }
 
-TEST(Locale, KnowsTheSystem) { EXPECT_FALSE(systemName().empty()); }
+TEST(Locale, NamesTheSystemAsTheShellDoes) {
+    FILE* const shell = popen(". /etc/os-release; printf '%s' \"$PRETTY_NAME\"", "r");
+    ASSERT_TRUE(shell);
+    char name[200];
+    ASSERT_TRUE(std::fgets(name, sizeof name, shell));
+    pclose(shell);
+    EXPECT_EQ(Zuv::WideToUtf8(systemName()), name);
+}

@@ -181,31 +181,3 @@ TEST_F(Capturing, ClonesReachAsFarAsTheHorizonAndNoFarther) {
     EXPECT_FALSE(CloneTexture(document, floor, {column, horizon - 1}));
     EXPECT_FALSE(CloneTexture(document, floor, floor));
 }
-
-TEST_F(Capturing, SamplePicturesToLookAt) {
-    if (!std::getenv("GALLERY")) GTEST_SKIP();
-    for (const float uneven : {0.0f, 0.125f}) {
-        open("room.vmx");
-        paintReflection({450, 560}, uneven, 0.5f);
-        SavePicture(document, uneven > 0 ? "floor-ripples" : "floor");
-        open("room.vmp");
-        paintReflection({160, 300}, uneven, 0.5f);
-        SavePicture(document, uneven > 0 ? "around-floor-ripples" : "around-floor");
-    }  // The framed picture becomes a wallpaper.
-    const struct {
-        const char* file;
-        PixelPoint first, second, start;
-    } cases[] = {{"room.vmx", {428, 131}, {547, 224}, {780, 300}},
-                 {"room.vmp", {588, 126}, {652, 184}, {160, 100}}};
-    for (const auto& c : cases) {
-        open(c.file);
-        const auto clone = CloneTexture(document, c.first, c.second);
-        ASSERT_TRUE(clone);
-        TextureSettings settings;
-        settings.type = TextureSettings::Image;
-        settings.mode = TextureSettings::Autoplane;
-        settings.size = float(clone->size);
-        paintAll(MakeTextureTool(settings, {.raster = clone->image}), c.start);
-        SavePicture(document, std::string("wallpaper-") + c.file);
-    }
-}

@@ -1,9 +1,7 @@
 #pragma once
 
-#include <cstdlib>
 #include <filesystem>
 
-#include "platform/imagefile.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/stages/pipelinetool.h"
 #include "tvlmain/testing/coverall.h"
@@ -27,21 +25,6 @@ private:
     TexturePlacement placement_;
     PixelPoint start_;
 };
-
-// For people to look at, in the folder GALLERY.
-inline void SavePicture(VumoDocument& document, const std::string& name) {
-    const char* const folder = std::getenv("GALLERY");
-    if (!folder) return;
-    std::vector<std::uint8_t> bytes;
-    for (int y = 0; y < document.height(); ++y)
-        for (int x = 0; x < document.width(); ++x) {
-            const RgbaPixel p = document.compositeColourAt(x, y);
-            bytes.insert(bytes.end(), {p.red, p.green, p.blue, p.alpha});
-        }
-    Platform::ImageExporter(Platform::operator""_code("PNGf", 4),
-                            std::filesystem::path(folder) / (name + ".png"))
-        .write(Platform::Image::owning(std::move(bytes), {document.width(), document.height()}));
-}
 
 // Textures painted on the sample pictures.
 class TextureTools : public StagesOnPicture {

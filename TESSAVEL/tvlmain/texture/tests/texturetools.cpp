@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
-#include <cstdlib>
 
 #include "tvlmain/import/rasterimport.h"
 #include "tvlmain/testing/testroom.h"
@@ -209,7 +208,6 @@ TEST_F(TextureTools, PanoramasSurroundTheirOwnEye) {
     paintAll(
         Zuv::MakeHandle<TextureToolCube>(panorama, Zuv::Vector<3>{0, 1, 0}, Zuv::Angle(), TextureThreshold()),
         {10, 10});
-    SavePicture(document, "around-itself");
     double difference = 0;
     for (int y = 0; y < height; y += 3)
         for (int x = 0; x < width; x += 3)
@@ -286,51 +284,4 @@ TEST_F(TextureTools, SolidTexturesFillSpace) {
                 ASSERT_EQ((RgbPixel{is.red, is.green, is.blue}), ought) << x << ' ' << y;
             }
     }
-}
-
-// Pictures to look at, with GALLERY=folder.
-TEST_F(TextureTools, BricksLieOnTheRoom) {
-    if (!std::getenv("GALLERY")) GTEST_SKIP();
-    const struct {
-        const char* name;
-        int mode;
-        PixelPoint start;
-    } cases[] = {
-        {"front", SurfaceTexture::Front, {450, 500}},
-        {"tangent", SurfaceTexture::Tangent, {450, 560}},
-        {"wrapped", SurfaceTexture::Wrapped, {450, 560}},
-        {"autowrapped", SurfaceTexture::Autowrapped, {450, 560}},
-        {"autoplane", SurfaceTexture::Autoplane, {450, 560}},
-    };
-    for (const auto& c : cases) {
-        open("room.vmx");
-        paintAll(Zuv::MakeHandle<TextureToolPlane>(Bricks(), twoMetres(c.mode), TextureThreshold()), c.start);
-        SavePicture(document, std::string("room-") + c.name);
-        open("room.vmp");
-        paintAll(Zuv::MakeHandle<TextureToolPlane>(Bricks(), twoMetres(c.mode), TextureThreshold()),
-                 {160, 300});
-        SavePicture(document, std::string("around-") + c.name);
-    }
-    open("room.vmx");
-    paintAll(Zuv::MakeHandle<TextureTool3d>(Zuv::MakeHandle<Boxes>(), 500, TextureThreshold()), {450, 500});
-    SavePicture(document, "room-boxes");
-    // Strokes that go on from each other, on the floor and then on the walls.
-    open("room.vmx");
-    SetCurrentTextureTool(
-        Zuv::MakeHandle<TextureToolPlane>(Bricks(), twoMetres(SurfaceTexture::Wrapped), TextureThreshold()));
-    for (const auto& [area, start] : {std::pair{Zuv::IntExtent({130, 440}, {899, 599}), PixelPoint{450, 590}},
-                                      std::pair{Zuv::IntExtent({130, 60}, {700, 420}), PixelPoint{300, 300}},
-                                      std::pair{Zuv::IntExtent({740, 60}, {899, 420}), PixelPoint{780, 300}}})
-        paint(Zuv::MakeHandle<CoverAll>(1.0f, area), {{start.x, start.y}});
-    SavePicture(document, "room-wrapped-strokes");
-    for (const bool stretched : {false, true})
-        for (const char* file : {"room.vmx", "room.vmp"}) {
-            open(file);
-            FlatTexture flat;
-            flat.horizontalScale = 0.5 / BrickTexels;
-            flat.verticalScale = stretched ? 0.5 / (BrickTexels / 2) : 0.5 / BrickTexels;
-            flat.stretched = stretched;
-            paintAll(Zuv::MakeHandle<TextureTool2d>(Bricks(), flat, TextureThreshold()), {10, 10});
-            SavePicture(document, std::string(file) + (stretched ? "-stretched" : "-flat"));
-        }
 }
