@@ -20,7 +20,7 @@ namespace {
 
 class Exporting : public testing::Test, protected ::Testing::Session {
 protected:
-    static constexpr int Resize = 3, Width = 4, Height = 6, KeepProportions = 7;
+    static constexpr int ViewOnly = 2, Resize = 3, Width = 4, Height = 6, KeepProportions = 7;
 
     static Window sheet() { return Window::firstOfClass(WindowClass::Sheet); }
     static Control control(int id) { return Control(sheet().findControl({program().signature, id})); }
@@ -63,6 +63,24 @@ TEST_F(Exporting, TheSideThatWasTypedLeadsTheOther) {
         click(control(KeepProportions));
         EXPECT_EQ(size(), L"1000x333");
         EXPECT_TRUE(answer(2));
+    });
+}
+
+TEST_F(Exporting, TheViewAloneIsAsLargeAsTheDialogSays) {
+    const auto file = std::filesystem::path(std::getenv("HOME")) / "view.png";
+    runProgram([&] {
+        ::Testing::openPicture(1000, 333, [](int, int) { return RgbaPixel{0, 0, 0, 255}; });
+        for (int i = 0; i < 4; ++i) EXPECT_TRUE(chooseFromMenuBar("zOin"_code));
+        ASSERT_TRUE(chooseFromMenuBar("eXpo"_code));
+        choose(fileKind(L".png"));
+        click(control(ViewOnly));
+        const std::wstring shown = size();
+        EXPECT_NE(shown, L"1000x333");
+        EXPECT_TRUE(answer({file}));
+        ImageFile written;
+        ASSERT_EQ(readImageFile(file, written), NoError);
+        EXPECT_EQ(std::to_wstring(written.image.width()) + L"x" + std::to_wstring(written.image.height()),
+                  shown);
     });
 }
 

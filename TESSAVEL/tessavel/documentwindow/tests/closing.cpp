@@ -205,8 +205,17 @@ TEST_F(ClosingDocuments, ACancelledSaveAsksNothing) {
     settle();
     EXPECT_FALSE(isAsking());
     EXPECT_TRUE(document->isModified());
+
+    pressCloseBox(*document);
+    pass(0.3);
+    clickAhead(middleOf(named(L"Save")));
+    keyAhead(KeyChar::Escape);  // comes while the file is written
+    settle();
+    EXPECT_FALSE(answer(Cancel));
+    EXPECT_TRUE(isOpen(*document) && document->isModified());
     pressCloseBox(*document);
     EXPECT_TRUE(answer(DontSave));
+    EXPECT_FALSE(isOpen(*document));
 }
 
 TEST_F(ClosingDocuments, UndoDoesNotMakeANewPictureSaved) {

@@ -10,6 +10,7 @@
 #include "tessavel/testing/session.h"
 #include "tvlmain/compositing/currentlayer.h"
 #include "tvlmain/cutout/floatingcutout.h"
+#include "tvlmain/document/documentoperation.h"
 #include "tvlmain/testing/flatcutout.h"
 
 using namespace Platform;
@@ -360,6 +361,17 @@ TEST_F(Layers, FloatingCutoutsHaveAPlaceAmongThem) {
     command("lIns"_code);
     EXPECT_EQ(stack(), L"A Layer 1* B C D");
     EXPECT_EQ(document->cutoutLayerPosition, 1);
+
+    // What comes from a layer stays on its side of them.
+    TestDocument sky;
+    ASSERT_EQ(sky.createNew(BlankParams(64, 48)), 0);
+    ASSERT_EQ(DoDocumentOperation(document->paintingState, DocumentOperation::AddDocument, &sky), 0);
+    EXPECT_EQ(document->layers.size(), 6u);
+    EXPECT_EQ(document->cutoutLayerPosition, 1);
+    click(in(L"A"));
+    command("lDup"_code);
+    EXPECT_EQ(document->layers[1].name, L"A copy");
+    EXPECT_EQ(document->cutoutLayerPosition, 2);
 }
 
 TEST_F(Layers, HideAndMoveFloatingCutoutsAsOne) {

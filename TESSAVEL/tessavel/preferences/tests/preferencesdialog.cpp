@@ -40,7 +40,16 @@ protected:
     Window dialog;
 };
 
-enum { BrushOutlineId = 2, ArtistId = 6, UndoLimitId = 11, DocumentUnitsId, UnitId, StepId, StepUnitId };
+enum {
+    BrushOutlineId = 2,
+    ArtistId = 6,
+    UndoLimitId = 11,
+    DocumentUnitsId,
+    UnitId,
+    StepId,
+    StepUnitId,
+    ShiftStepId
+};
 
 TEST_F(Preferences, AreStoredOnlyWhenTheUserAgrees) {
     SetPrefBrushOutline(true);
@@ -90,14 +99,17 @@ TEST_F(Preferences, ShowTheStepsOfTheArrowKeysInTheChosenUnit) {
     EXPECT_TRUE(answer(KeyChar::Return, [this] {
         EXPECT_EQ(control(StepUnitId).text(), L"cm");
         enter(StepId, L"2.5");
+        enter(ShiftStepId, L"30");
         click(
             View::convert({20, 14}, control(DocumentUnitsId), {}));  // without a document that is millimetres
         EXPECT_EQ(control(StepUnitId).text(), L"mm");
         EXPECT_EQ(std::stod(control(StepId).text()), 25);
     }));
-    double step = 0;
+    double step = 0, shiftStep = 0;
     GetPrefTweakNormalDistance(step);
+    GetPrefTweakShiftDistance(shiftStep);
     EXPECT_DOUBLE_EQ(step, 25);
+    EXPECT_DOUBLE_EQ(shiftStep, 300);
 }
 
 }  // namespace

@@ -92,6 +92,15 @@ TEST_F(Properties, TypedPropertiesAreTheDocuments) {
     EXPECT_EQ(document->camera.lengthScale, 1);
     EXPECT_TRUE(document->isModified());
     EXPECT_TRUE(document->changedBeyondUndo) << "closing must ask, whatever is undone";
+
+    command("pRop"_code);
+    find(L"Document Properties");
+    whenAsked([] { EXPECT_TRUE(chooseFromOpenMenu(1)); });
+    click(control(8));  // per centimetre
+    enter(23, L"100");
+    click(button("ok  "_code));
+    settle();
+    EXPECT_EQ(document->xResolution, 10000);
 }
 
 TEST_F(Properties, NothingTypedChangesNothing) {

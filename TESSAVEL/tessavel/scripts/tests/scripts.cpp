@@ -165,6 +165,9 @@ TEST_F(Scripts, WhatCantBeSavedStaysOpen) {
         whenAsked([] { answer(1); });
         EXPECT_TRUE(run("saveas in/a.vmx\nclose").stop);
         EXPECT_EQ(app.documents().size(), 2u);
+        // And what is exported, which has no layers, doesn't take that of its own.
+        whenAsked([] { answer(1); });
+        EXPECT_TRUE(run("export in/deep/b.VMX").stop);
         for (const auto& document : app.documents()) document->setModified(false);
     });
 }
