@@ -17,8 +17,6 @@ using namespace Platform;
 
 namespace {
 
-constexpr std::int64_t MostUndoMemory = 0x40000000;  // bytes
-
 template <class Value>
 Value stored(bool (*get)(Value&)) {
     Value value{};
@@ -33,6 +31,8 @@ bool store(bool (*get)(Value&), void (*set)(const Value&), const Value& value) {
     set(value);
     return true;
 }
+
+int shownUndoLimit() { return int(GetUndoBufferLimit() / 1024); }
 
 // Its outline under the mouse is made anew.
 void applyAgain(ToolMode mode) {
@@ -71,7 +71,7 @@ void DlgPreferences::load() {
     loadSettings.setChecked(stored(GetPrefLoadSettings));
     artist.setText(stored(GetPrefDefaultArtist));
     copyright.setText(stored(GetPrefDefaultCopyright));
-    undoLimit.setValue(int(GetUndoBufferLimit() / 1024));
+    undoLimit.setValue(shownUndoLimit());
 
     const VumoView* front = TheApp().frontDocumentView();
     const auto history = front ? front->document().paintingState.undoBuffer() : nullptr;
@@ -93,11 +93,7 @@ void DlgPreferences::showLengths() {
     const std::int32_t shown = !documentsOwn ? unit.getValue()
                                : front       ? front->document().camera.lengthUnit
                                              : std::int32_t(Zuv::Millimetre);
-    for (DistanceControl* field : {&step, &shiftStep}) {
-        const double typed = field->getValue();
-        field->setUnit(shown);
-        field->setValue(typed);
-    }
+    for (DistanceControl* field : {&step, &shiftStep}) field->setUnit(shown);
     for (TextControl* label : {&stepUnit, &shiftStepUnit})
         label->setText(Zuv::MessageText(Zuv::UnitSymbolMessage(shown)));
 }
@@ -125,8 +121,9 @@ bool DlgPreferences::accept() {
     store(GetPrefLoadSettings, SetPrefLoadSettings, loadSettings.isOn());
     store(GetPrefDefaultArtist, SetPrefDefaultArtist, artist.getText());
     store(GetPrefDefaultCopyright, SetPrefDefaultCopyright, copyright.getText());
-    SetUndoBufferLimit(std::uint64_t(
-        std::clamp(std::int64_t(undoLimit.getValue()) * 1024, std::int64_t(0), MostUndoMemory)));
+    // Left alone, it goes on following the machine's memory.
+    if (const std::int64_t kilobytes = undoLimit.getValue(); kilobytes != shownUndoLimit())
+        SetUndoBufferLimit(std::uint64_t(std::max<std::int64_t>(kilobytes, 0)) * 1024);
 
     store(GetPrefDisplayDocUnits, SetPrefDisplayDocUnits, documentUnits.getValue() == 1);
     store(GetPrefDisplayUnitType, SetPrefDisplayUnitType, std::int32_t(unit.getValue()));

@@ -1,5 +1,7 @@
 #include "tvlmain/document/undobuffer.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 
 #include "tvlmain/cutout/floatingcutout.h"
@@ -25,6 +27,11 @@ constexpr int FewestRecords = 2;         // so that one step can always be undon
 constexpr double TrimTo = 0.8;           // of the limit, or every record would trim
 constexpr std::size_t LayerRecord = 44;  // bytes that a layer takes without its planes
 
+std::uint64_t machineMemory() {
+    return static_cast<std::uint64_t>(sysconf(_SC_PHYS_PAGES)) *
+           static_cast<std::uint64_t>(sysconf(_SC_PAGESIZE));
+}
+
 }  // namespace
 
 Zuv::Handle<UndoBuffer> NewUndoBuffer(VumoDocument& document) {
@@ -33,12 +40,14 @@ Zuv::Handle<UndoBuffer> NewUndoBuffer(VumoDocument& document) {
 
 std::uint64_t GetUndoBufferLimit() {
     int kilobytes;
-    GetPrefUndoBufferKB(kilobytes);
-    return static_cast<std::uint64_t>(std::max(kilobytes, 0)) * 1024;
+    const bool isChosen = GetPrefUndoBufferKB(kilobytes);
+    const std::uint64_t bytes = static_cast<std::uint64_t>(std::max(kilobytes, 0)) * 1024;
+    return isChosen ? bytes : std::max(bytes, machineMemory() / 8);
 }
 
 void SetUndoBufferLimit(std::uint64_t bytes) {
-    SetPrefUndoBufferKB(static_cast<std::int32_t>(std::min<std::uint64_t>(bytes / 1024, INT32_MAX)));
+    const std::uint64_t kilobytes = std::min(bytes, machineMemory() / 2) / 1024;
+    SetPrefUndoBufferKB(static_cast<std::int32_t>(std::min<std::uint64_t>(kilobytes, INT32_MAX)));
 }
 
 std::uint64_t UndoRecord::newNumber() {
@@ -104,10 +113,22 @@ UndoBufferImp::UndoBufferImp(VumoDocument& ofDocument) : document(ofDocument) {
     markSavedState();
 }
 
+// Opacity steps of the same layers in a row are one: the slider sends many.
+bool UndoBufferImp::continuesLastOpacity() const {
+    if (current == 0 || canRedo() || records[current].label != LayerOpacity || isAtSavedState()) return false;
+    const auto changed = [](const auto& before, const auto& after) {
+        std::set<int> ids;
+        for (std::size_t i = 0; i < std::min(before.size(), after.size()); ++i)
+            if (before[i].opacity != after[i].opacity) ids.insert(after[i].id);
+        return ids;
+    };
+    const Zuv::SharedInterlock reading(document.layerInterlock);
+    const std::set<int> last = changed(records[current - 1].layers, records[current].layers);
+    return last.empty() || last == changed(records[current].layers, document.layers);
+}
+
 void UndoBufferImp::record(int label) {
-    // Opacity steps in a row are one: the slider sends many.
-    if (label == LayerOpacity && current > 0 && !canRedo() && records[current].label == LayerOpacity)
-        --current;
+    if (label == LayerOpacity && continuesLastOpacity()) --current;
     const bool dropsOperations = canRedo() && undoneOperations() > 0;
     discardRedo();
     {

@@ -30,7 +30,7 @@ public:
     virtual int redoLabel() const = 0;
 
     // For doing the last stroke again with other settings: takes its pixels back and leaves what was done to
-    // whole layers since. -12 when several strokes have been undone.
+    // whole layers since. -12 when several strokes have been undone, or the picture from before it is gone.
     virtual int undoForReapply() = 0;
     virtual bool canReapply() const = 0;
     virtual std::wstring redoCutoutPath() const = 0;  // the group of the cutout that the next record added
@@ -55,6 +55,6 @@ public:
 // With a first record of the document as it is.
 Zuv::Handle<UndoBuffer> NewUndoBuffer(VumoDocument& document);
 
-// In bytes, for each document; the user sets it.
+// In bytes, for each document: an eighth of the machine's memory, until the user sets it. He may have half.
 std::uint64_t GetUndoBufferLimit();
 void SetUndoBufferLimit(std::uint64_t bytes);

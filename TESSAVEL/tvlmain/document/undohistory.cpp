@@ -38,13 +38,22 @@ int UndoBufferImp::undoneOperations() const {
                                           [](const UndoRecord& record) { return !record.isLayerOnly(); }));
 }
 
-int UndoBufferImp::undoForReapply() {
-    if (!canUndo()) return 0;
-    if (const int undone = undoneOperations()) return undone == 1 ? 0 : NotPossible;
-    const int newest = current;
-    int operation = newest;
+int UndoBufferImp::lastOperation() const {
+    int operation = current;
     while (operation >= 0 && records[operation].isLayerOnly()) --operation;
-    if (operation < 0) return 0;
+    return operation;
+}
+
+// The picture from before the operation must still be there: the oldest record has none before it.
+bool UndoBufferImp::canReapply() const {
+    const int undone = undoneOperations();
+    return undone == 1 || (undone == 0 && lastOperation() > 0);
+}
+
+int UndoBufferImp::undoForReapply() {
+    if (!canReapply()) return NotPossible;
+    if (undoneOperations() == 1) return 0;
+    const int newest = current, operation = lastOperation();
 
     const int selected = document.currentLayer;
     const bool isLayer = selected >= 0 && selected < static_cast<int>(document.layers.size());

@@ -81,7 +81,7 @@ public:
     int redoLabel() const override { return canRedo() ? records[current + 1].label : 0; }
 
     int undoForReapply() override;
-    bool canReapply() const override { return undoneOperations() < 2; }
+    bool canReapply() const override;
     std::wstring redoCutoutPath() const override;
     Zuv::Handle<CFloatingCutoutItem> redoReplacedCutout() const override;
 
@@ -99,6 +99,8 @@ public:
 private:
     int count() const { return static_cast<int>(records.size()); }
     int undoneOperations() const;  // on pixels, after the current record
+    int lastOperation() const;     // the record of the last one on pixels, up to the current; -1: none
+    bool continuesLastOpacity() const;
     void discardRedo();
     void eraseOldest();
     void trim();

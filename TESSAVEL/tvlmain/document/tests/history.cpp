@@ -10,8 +10,8 @@
 namespace {
 
 constexpr RgbaPixel White{255, 255, 255, 255}, Red{255, 0, 0, 255}, Blue{0, 0, 255, 255};
-constexpr int Stroke = 1100, LayerAdded = 33583, LayerMovedUp = 33584, OpacityChanged = 33589,
-              BasePictureCopied = 33594;
+constexpr int Stroke = 1100, LayerAdded = 33583, LayerMovedUp = 33584, VisibilityChanged = 33588,
+              OpacityChanged = 33589, BasePictureCopied = 33594;
 
 class History : public testing::Test {
 protected:
@@ -133,6 +133,24 @@ TEST_F(History, OpacityChangesInARowAreOneStep) {
     EXPECT_FALSE(history().canUndo());
 }
 
+TEST_F(History, OpacityChangesOfOtherLayersOrAfterASaveAreStepsOfTheirOwn) {
+    addLayer(L"upper");
+    setOpacity(0.9f);
+    setOpacity(0.5f);
+    document.currentLayer = 0;
+    setOpacity(0.8f);
+    history().markSavedState();
+    setOpacity(0.3f);
+    run(DocumentOperation::Undo);
+    EXPECT_EQ(document.layers[0].opacity, 0.8f);
+    EXPECT_TRUE(history().isAtSavedState());
+    run(DocumentOperation::Undo);
+    EXPECT_EQ(document.layers[0].opacity, 1.0f);
+    EXPECT_EQ(document.layers[1].opacity, 0.5f);
+    run(DocumentOperation::Undo);
+    EXPECT_EQ(document.layers[1].opacity, 1.0f);
+}
+
 TEST_F(History, KnowsWhetherTheDocumentIsAsItWasSaved) {
     EXPECT_TRUE(history().isAtSavedState());
     stroke(10, 10, Red);
@@ -207,14 +225,24 @@ TEST_F(History, RecordsCostTheTilesPaintedSince) {
 
 TEST_F(History, TheOldestRecordsGoWhenTheLimitIsReached) {
     const std::uint64_t limit = GetUndoBufferLimit();
+    EXPECT_GE(limit, 65536u * 1024);
     SetUndoBufferLimit(1024);
     for (int i = 0; i < 4; ++i) stroke(10 + 70 * i, 10, Red);
     EXPECT_TRUE(history().canUndo());
     EXPECT_EQ(history().undo(), 0);
     EXPECT_FALSE(history().canUndo());
     EXPECT_EQ(document.compositeColourAt(150, 10), Red);
+
+    history().redo();
+    EXPECT_TRUE(history().canReapply());
+    for (const bool visible : {false, true}) {
+        document.layers[0].visible = visible;
+        history().record(VisibilityChanged);
+    }
+    EXPECT_FALSE(history().canReapply()) << "the last stroke can't be taken back any more";
+    EXPECT_EQ(history().undoForReapply(), -12);
+    EXPECT_EQ(document.compositeColourAt(220, 10), Red);
     SetUndoBufferLimit(limit);
-    EXPECT_EQ(GetUndoBufferLimit(), 65536u * 1024);
 }
 
 TEST_F(History, MergedMaterialsStayMergedAfterUndo) {
