@@ -83,6 +83,7 @@ int VumoDocument::readFile(const std::filesystem::path& file, StreamImage& forma
     if (status == 0) {
         ShowStatusMessage(Preparing);
         status = prepareForEditing();
+        currentLayer = int(layers.size()) - 1;  // what is painted shows
     }
     if (status == 0) {
         saveOption = compression;

@@ -28,8 +28,6 @@ constexpr float ScreenResolution = 2834.6458f;  // 72 pixels per inch
 constexpr std::uint32_t BlankDepth = 0x7FFFFFFF;
 constexpr RgbaPixel White{255, 255, 255, 255}, Black{0, 0, 0, 255};
 
-constexpr std::uint32_t LayerNameMessage = 10619;
-
 int documentsMade = 0;
 
 // A blank panorama stands on a ground, one tenth of the way into its depth range. Above the horizon is
@@ -50,17 +48,6 @@ void fillWithGround(VumoDocument& document, bool colourToo) {
                 *depth = shows ? code : NoDepth;
                 *colour = shows || !colourToo ? White : Black;
             }
-    }
-}
-
-// Layer names come from files too: one with too high a number must not keep the document from opening.
-std::vector<std::wstring> namesForLayers(const VumoDocument& document, std::size_t count) {
-    try {
-        return document.nextLayerNames(count);
-    } catch (const Zuv::ZuvError&) {
-        std::vector<std::wstring> names(count, Zuv::FormatWideString(Zuv::MessageText(LayerNameMessage), 1));
-        document.uniqueLayerNames(names);
-        return names;
     }
 }
 
@@ -208,7 +195,6 @@ int VumoDocument::createNew(const NewDocumentParams& params) try {
 
     if (const int status = prepareForEditing()) return status;
     if (fromPicture) {
-        currentLayer = 0;
         if (VumoDocument* document = import->importDocument()) {
             if (const int status =
                     DoDocumentOperation(paintingState, DocumentOperation::AddDocument, document))
@@ -218,6 +204,7 @@ int VumoDocument::createNew(const NewDocumentParams& params) try {
                 layers.erase(layers.begin());  // the blank one
                 --cutoutLayerPosition;
             }
+            currentLayer = int(layers.size()) - 1;
         } else {
             putImageInCurrentLayer(*import->raster());
         }
@@ -254,7 +241,7 @@ int VumoDocument::prepareForEditing() try {
         std::vector<DocumentLayer*> nameless;
         for (DocumentLayer& layer : layers)
             if (layer.name.empty()) nameless.push_back(&layer);
-        const std::vector<std::wstring> names = namesForLayers(*this, nameless.size());
+        const std::vector<std::wstring> names = nextLayerNames(nameless.size());
         for (std::size_t i = 0; i < nameless.size(); ++i) nameless[i]->name = names[i];
         if (!currentLayerRecord()) currentLayer = int(layers.size()) - 1;
     }

@@ -5,12 +5,12 @@
 #include <optional>
 
 #include "tvlmain/document/document.h"
-#include "zuvcore/errors.h"
 #include "zuvcore/messages.h"
 
 namespace {
 
-constexpr std::uint32_t LayerNameMessage = 10619;  // takes a number
+constexpr std::uint32_t LayerNameMessage = 10619;                                    // takes a number
+constexpr std::uint64_t HighestCounted = std::numeric_limits<std::uint32_t>::max();  // what else is no count
 
 // The digits at the start of the text. A number too large for its type counts as the largest.
 std::optional<std::uint64_t> leadingNumber(std::wstring_view text) {
@@ -63,8 +63,8 @@ std::vector<std::wstring> VumoDocument::nextLayerNames(std::size_t count) const 
     std::uint64_t highest = 0;
     const Zuv::SharedInterlock reading(layerInterlock);
     for (const DocumentLayer& layer : layers)
-        if (const auto number = numberOfName(layer.name, format)) highest = std::max(highest, *number);
-    Zuv::Narrowed<std::uint32_t>(highest);
+        if (const auto number = numberOfName(layer.name, format); number && *number <= HighestCounted)
+            highest = std::max(highest, *number);
     std::vector<std::wstring> names;
     while (names.size() < count) names.push_back(Zuv::FormatWideString(format, ++highest));
     return names;

@@ -60,10 +60,6 @@ int rebuild(VumoDocument& document, const KeptDocument& kept) {
     params.farDepth = content.camera.farDepth;
     params.xResolution = content.xResolution;
     params.yResolution = content.yResolution;
-    const int status = document.createNew(params);
-    if (status == 0 || params.source != NewDocumentParams::Picture) return status;
-    params.source = NewDocumentParams::Blank;  // the picture is gone
-    document.reset();
     return document.createNew(params);
 }
 

@@ -289,6 +289,16 @@ TEST_F(Document, IsMadeFromAPicture) {
     // Reverted, it is unsaved again, unless it has a file of its own by now.
     EXPECT_EQ(document.runOperation5(), 0);
     EXPECT_TRUE(document.modified);
+    const auto away = std::filesystem::path(file).replace_extension(".elsewhere");
+    std::filesystem::rename(file, away);
+    paint(0, 0, Blue);
+    document.paintingState.undoBuffer()->record(1100);
+    EXPECT_EQ(document.runOperation5(), -24);
+    EXPECT_EQ(document.compositeColourAt(0, 0), Blue);
+    EXPECT_TRUE(document.modified);
+    EXPECT_TRUE(document.paintingState.canUndo());
+    std::filesystem::rename(away, file);
+    EXPECT_EQ(document.runOperation5(), 0);
     const auto saved = std::filesystem::path(file).replace_extension(".vmx");
     ASSERT_EQ(DoDocumentOperation(document.paintingState, DocumentOperation::SaveAs, saved), 0);
     EXPECT_EQ(document.runOperation5(), 0);
@@ -349,11 +359,12 @@ TEST_F(Document, PreparingCompletesWhatAFileLeavesOut) {
     EXPECT_EQ(document.layers[1].name, L"Layer 1");
     EXPECT_TRUE(document.baseMaterial);
 
+    // Somebody's name that looks like a number is no reason to count on from there.
     document.layers[0].name = L"Layer 99999999999";
     document.layers[1].name = L"";
     EXPECT_EQ(document.prepareForEditing(), 0);
-    EXPECT_FALSE(document.layers[1].name.empty());
-    EXPECT_ANY_THROW(document.nextLayerName());
+    EXPECT_EQ(document.layers[1].name, L"Layer 1");
+    EXPECT_EQ(document.nextLayerName(), L"Layer 2");
 
     document.reset();
     EXPECT_EQ(document.prepareForEditing(), -13);

@@ -143,6 +143,17 @@ TEST_F(Psd, FilesByGimpAreAsTheyWereMeant) {
 }
 
 // By a mask of 2 × 2 pixels at (1, 1), outside of which all shows.
+TEST_F(Psd, APictureMadeOfLayersIsPaintedInItsTopmost) {
+    NewDocumentParams params;
+    params.source = NewDocumentParams::Picture;
+    params.imagePath = (fs::path(TEST_DATA) / "gimp.psd").wstring();
+    params.farDepth = 1000;
+    TestDocument made;
+    ASSERT_EQ(made.createNew(params), 0);
+    EXPECT_GT(made.layers.size(), 1u);
+    EXPECT_EQ(made.currentLayer, int(made.layers.size()) - 1);
+}
+
 TEST_F(Psd, MasksCover) {
     std::string mask;
     for (const int side : {1, 1, 3, 3}) mask += Number(std::uint32_t(side), 4);
