@@ -30,6 +30,7 @@ void DistanceControl::setValue(double millimetres) {
 }
 
 void DistanceControl::setUnit(std::int32_t lengthUnit) {
+    distance = getValue();
     unit = lengthUnit;
     show();
 }

@@ -13,7 +13,7 @@ class DistanceControl : public TextControl {
 public:
     double getValue() const;
     void setValue(double millimetres);
-    void setUnit(std::int32_t lengthUnit);
+    void setUnit(std::int32_t lengthUnit);  // the length stays, also one that was typed
 
 private:
     void show();

@@ -77,6 +77,8 @@ bool MakeCutoutStyle(TsvStyle& style, const std::wstring& path, const CutoutStyl
     if (settings.current().sourceInfo.kind == CutoutSourceInfo::Unknown) {
         settings.setMeasure(isModel ? options.modelMeasure : options.pictureMeasure);
         settings.setSize(isModel ? options.modelSize : options.pictureSize);
+    } else {
+        settings.setMeasure(CutoutSettings::OwnSize);
     }
     settings.apply();
     saveWhole(style, ToolField);

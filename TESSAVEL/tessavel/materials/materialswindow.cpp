@@ -108,7 +108,9 @@ void CWndMatInfo::edited(MacVumoDocument& document) {
     document.setModified(true);
     document.changedBeyondUndo = true;
     document.invalidateViews(CompositeMaterial | BaseMaterial);
-    refreshNow();
+    // A click into the list ends the typing of a name: the rows stay where they are until it has found its
+    // own.
+    refreshSoon.fireIn(0);
 }
 
 void CWndMatInfo::rename() {
@@ -150,6 +152,7 @@ void CWndMatInfo::merge() {
     document->updateViews(nullptr, false, false);
     for (std::size_t i = 1; i < selected.size(); ++i) document->removeMaterial(selected[i]);
     edited(*document);
+    refreshNow();
     materials.selectItem(selected[0], true);
     updateControls();
 }

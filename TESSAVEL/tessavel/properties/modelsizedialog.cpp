@@ -117,9 +117,14 @@ void ModelSizeDialog::pickDirection() {
 
 bool ModelSizeDialog::accept() {
     if (!(measuredDistance > 0)) return false;
-    const double scale = length.getValue() / measuredDistance;
+    const double realLength = length.getValue();
     const int newUnit = unit.getValue() - 1;
     ProjectionParams& camera = document.camera;
+    double scale = camera.lengthScale;
+    if (realLength > 0)
+        scale = realLength / measuredDistance;
+    else if (newUnit != camera.lengthUnit)  // all sizes stay, in the new unit
+        scale = MillimetresPerWorldUnit(camera) / Zuv::MillimetresPerUnit(newUnit);
     const bool changesScale = scale > 0 && std::isfinite(scale) && scale != camera.lengthScale;
     if (!changesScale && newUnit == camera.lengthUnit) return true;
     if (changesScale) camera.lengthScale = scale;

@@ -129,6 +129,8 @@ TEST_F(Fields, MeasuresAreWrittenWithStrokes) {
     EXPECT_EQ(distance.getText(), L"10.000");
     typeOver(distance, L"2");
     EXPECT_DOUBLE_EQ(distance.getValue(), 50.8);
+    distance.setUnit(2);
+    EXPECT_EQ(distance.getText(), L"50.800");
 
     ASSERT_EQ(direction.attach(window, 6), NoError);
     direction.setValue({0, 3, 4});

@@ -12,9 +12,11 @@
 #include "platform/safefile.h"
 #include "platform/testing/driver.h"
 #include "tessavel/librarybuilder/libbuilder.h"
+#include "tessavel/librarybuilder/stylemakers.h"
 #include "tessavel/stylebrowser/stylebrowser.h"
 #include "tessavel/testing/session.h"
 #include "tessavel/tools/brush/setbrush.h"
+#include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tools/texture/settexture.h"
 #include "tessavel/tools/toolbox.h"
 #include "tvlmain/styles/stylelib.h"
@@ -124,6 +126,16 @@ TEST_F(LibraryBuilder, MakesEachKindOfNestedFoldersAndLeavesTheToolsAlone) {
             ASSERT_TRUE(CloseStyleLibrary(made));
             fs::remove(library);
         }
+    });
+}
+
+TEST_F(LibraryBuilder, ModelsThatTellTheirSizeKeepIt) {
+    runProgram([&] {
+        const auto styles = Zuv::MakeHandle<StyleLib>(library, StyleLib::Create | StyleLib::Quiet);
+        TsvStyle* const style = styles->addCategory(nullptr, L"Furniture")->addStyle(L"room");
+        ASSERT_TRUE(
+            MakeCutoutStyle(*style, fs::canonical(TEST_DATA "/../../../../samples/room.3ds").wstring(), {}));
+        EXPECT_EQ(CutoutPanel()->settings.current().measure, CutoutSettings::OwnSize);
     });
 }
 

@@ -83,6 +83,13 @@ TEST_F(MaterialsWindow, NamesAreUniqueAndStayWithUndo) {
         EXPECT_EQ(palette().list().getSelectedItems(), NSSList::Items{Oak});
         EXPECT_EQ(palette().list().rowOfItem(Oak), 2) << "capitals come first";
 
+        // The click that ends the typing finds the rows where they were.
+        click(control(NameField), 3);
+        type(L"zebra");
+        clickRow(3);
+        EXPECT_EQ(palette().list().getSelectedItems(), NSSList::Items{Wall});
+        EXPECT_EQ(palette().list().rowOfItem(Oak), 3);
+
         DoDocumentOperation(document->paintingState, DocumentOperation::AutoLevels);
         DoDocumentOperation(document->paintingState, DocumentOperation::Undo);
         EXPECT_TRUE(document->isModified()) << "the new name isn't in the file";

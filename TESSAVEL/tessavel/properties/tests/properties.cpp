@@ -161,8 +161,19 @@ TEST_F(Properties, ATypedLengthGivesTheModelItsSize) {
         enter(1, L"5");  // after measuring
         key(KeyChar::Return);
     });
-    EXPECT_NEAR(document->camera.lengthScale, 5 / distance, 0.02 * 5 / distance);
+    const double scale = document->camera.lengthScale;
+    EXPECT_NEAR(scale, 5 / distance, 0.02 * 5 / distance);
     EXPECT_TRUE(document->changedBeyondUndo);
+
+    choose("mSiz"_code, L"Size of the Model", [&] {
+        dragInPicture("pMod"_code, from, to);
+        enter(1, L"0");
+        control(2).setValue(Zuv::Metre + 1);
+        key(KeyChar::Return);
+    });
+    EXPECT_EQ(document->camera.lengthUnit, Zuv::Metre);
+    EXPECT_NEAR(document->camera.lengthScale, scale / 1000, scale * 1e-9)
+        << "no length leaves all sizes alone";
 }
 
 TEST_F(Properties, MarginsAreThoseOfTheRectangleThatWasDrawn) {
