@@ -1,5 +1,6 @@
 #include "platform/internal/dispatch.h"
 #include "platform/internal/input.h"
+#include "platform/internal/window.h"
 #include "platform/runloop.h"
 #include "platform/workspace.h"
 
@@ -32,15 +33,16 @@ void bringAllToFront() {
     for (auto window = windows.rbegin(); window != windows.rend(); ++window) window->bringToFront();
 }
 
-// Each a title bar below and right of the one behind it.
+// Each a title bar below and right of the one behind it, beside the palettes at the edges.
 void arrangeInFront() {
     const std::vector<Window> windows = visibleDocuments();
-    const Bounds usable = Workspace::usableBounds();
     int step = 0;
     for (auto window = windows.rbegin(); window != windows.rend(); ++window, step += 24) {
-        const Bounds frame = window->bounds(WindowPart::Structure);
+        const Bounds room = find<WindowBody>(*window)->zoomed(Workspace::usableBounds());
+        const Bounds content = window->bounds(WindowPart::Content);
         window->setBounds(WindowPart::Structure,
-                          frame.offset(usable.left + step - frame.left, usable.top + step - frame.top));
+                          window->bounds(WindowPart::Structure)
+                              .offset(room.left + step - content.left, room.top + step - content.top));
         window->bringToFront();
     }
 }

@@ -17,6 +17,7 @@
 #include "platform/runloop.h"
 #include "platform/workspace.h"
 #include "zuvcore/pathtext.h"
+#include "zuvcore/widestring.h"
 
 namespace Platform {
 namespace {
@@ -95,6 +96,7 @@ struct FileDialog::Parts : std::enable_shared_from_this<Parts> {
     bool takeFiles();
     Paths selectedFolders() const;
     std::wstring extension() const;
+    bool chooseFormatOf(const std::filesystem::path& file);
     void rememberFolder() const;
 };
 
@@ -127,6 +129,22 @@ Status FileDialog::Parts::ask() {
 std::wstring FileDialog::Parts::extension() const {
     if (options.extensions.empty()) return {};
     return options.extensions[std::min(std::size_t(std::max(0, format)), options.extensions.size() - 1)];
+}
+
+// That with the ending of a typed name. False when none of the formats has it.
+bool FileDialog::Parts::chooseFormatOf(const std::filesystem::path& file) {
+    if (options.formats.size() != options.extensions.size()) return false;
+    std::wstring ending = Zuv::ToLower(Zuv::TextFromPath(file.extension()));
+    if (ending == L".jpeg") ending = L".jpg";
+    if (ending == L".tiff") ending = L".tif";
+    const auto found = std::ranges::find(options.extensions, ending);
+    if (found == options.extensions.end()) return false;
+    const int wanted = int(found - options.extensions.begin());
+    if (extension() == ending || wanted == format) return true;
+    format = wanted;
+    formats.setValue(format + 1);
+    call(FileDialogStep::FormatSelected);
+    return true;
 }
 
 void FileDialog::Parts::rememberFolder() const {
@@ -166,7 +184,7 @@ bool FileDialog::Parts::takeFiles() {
             return false;
         }
         const QString suffix = QString::fromStdWString(extension());
-        if (!QString::fromStdWString(wanted).endsWith(suffix, Qt::CaseInsensitive))
+        if (!QString::fromStdWString(wanted).endsWith(suffix, Qt::CaseInsensitive) && !chooseFormatOf(file))
             file += Zuv::PathFromText(suffix.toStdWString());
         const std::wstring refusal = options.refusal ? options.refusal(file) : std::wstring();
         if (!refusal.empty()) {

@@ -1,13 +1,13 @@
 #include "platform/helptag.h"
 #include "platform/workspace.h"
+#include "tessavel/colourpicker/pickerpalette.h"
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/tessavelapp.h"
 #include "tvlmain/colour/colourex.h"
 #include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/document/document.h"
-#include "tvlmain/preferences/preferences.h"
 #include "zuvcore/messages.h"
-#include "zuvcore/rounding.h"
 #include "zuvvumo/channel.h"
 
 // What the document holds where the user has pointed.
@@ -101,33 +101,10 @@ RgbPixel SampleColourUnderCursor() {
 }
 
 void ShowColourTag(Point where) {
-    const ColourEx colour(SampleColourUnderCursor());
-    const auto rounded = [](double value) { return Zuv::RoundToPixel(value); };
-    const auto percent = [](double value) { return Zuv::RoundToPixel(value * 100); };
-    const auto degrees = [](Zuv::Angle hue) {
-        return Zuv::RoundToPixel(hue.degrees() < 0 ? hue.degrees() + 360 : hue.degrees());
-    };
-    const auto fill = [](std::uint32_t message, int a, int b, int c) {
-        return Zuv::FormatWideString(Zuv::MessageText(message), a, b, c);
-    };
-    int model = 1;
-    GetPrefColourPickerSliderMode(model);
-    std::wstring text;
-    switch (model) {
-        case 2:
-            text = fill(10516, degrees(colour.hlsHue()), percent(colour.lightness()),
-                        percent(colour.hlsSaturation()));
-            break;
-        case 3:
-            text = fill(10517, degrees(colour.hsvHue()), percent(colour.hsvSaturation()),
-                        percent(colour.value()));
-            break;
-        case 4:
-            text = fill(10514, rounded(colour.labL()), rounded(colour.labA()), rounded(colour.labB()));
-            break;
-        default:
-            text = fill(10515, rounded(colour.red() * 255), rounded(colour.green() * 255),
-                        rounded(colour.blue() * 255));
-    }
+    constexpr std::uint32_t texts[] = {10515, 10516, 10517, 10514};  // by model, with three numbers
+    const int model = TheApp().lasting<PickerPalette>().model;
+    const auto& numbers = NumbersOf(ColourEx(SampleColourUnderCursor()), model).values;
+    const std::wstring text = Zuv::FormatWideString(Zuv::MessageText(texts[model - PickerPalette::Rgb]),
+                                                    numbers[0], numbers[1], numbers[2]);
     showHelpTag({where.x + 5, where.y + 4, 1, 1}, text);
 }

@@ -21,6 +21,9 @@ public:
     FileFilter(QObject* parent, std::function<bool(const std::filesystem::path&)> itsShown)
         : QSortFilterProxyModel(parent), shown(std::move(itsShown)) {}
 
+    // The model knows folders from files, and sizes from their texts.
+    void sort(int column, Qt::SortOrder order) override { sourceModel()->sort(column, order); }
+
 protected:
     bool filterAcceptsRow(int row, const QModelIndex& parent) const override {
         const auto* files = static_cast<const QFileSystemModel*>(sourceModel());

@@ -176,6 +176,34 @@ TEST_F(FileDialogs, KeepTheExtensionAndAskBeforeReplacing) {
     EXPECT_EQ(dialog.files(), (std::vector{folder / "c.d.vmx"}));
 }
 
+TEST_F(FileDialogs, TakeATypedEndingForItsFormat) {
+    options.formats = {L"JPEG", L"PNG", L"Layers"};
+    options.extensions = {L".jpg", L".png", L".psd"};
+    const struct {
+        int before;
+        const wchar_t* name;
+        const char* file;
+        int format;
+        bool isNews;
+    } cases[] = {{2, L"again.PNG", "again.PNG", 1, true},
+                 {1, L"view.jpeg", "view.jpeg", 0, true},
+                 {0, L"view.jpeg", "view.jpeg", 0, false},
+                 {1, L"view.old", "view.old.png", 1, false}};
+    for (const auto& c : cases) {
+        options.format = c.before;
+        log.clear();
+        FileDialog dialog = FileDialog::saveFile(options);
+        whenAsked([&] {
+            dialog.setFileName(c.name);
+            answer(1);
+        });
+        EXPECT_EQ(dialog.run(), NoError);
+        EXPECT_EQ(dialog.files(), std::vector{folder / c.file});
+        EXPECT_EQ(dialog.format(), c.format) << c.file;
+        EXPECT_EQ(std::ranges::count(log, "format"), c.isNews) << c.file;
+    }
+}
+
 TEST_F(FileDialogs, LeaveTheKeysToTheirQuestions) {
     options.fileName = L"a.vmx";
     FileDialog dialog = FileDialog::saveFile(options);
