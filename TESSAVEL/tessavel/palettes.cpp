@@ -117,15 +117,15 @@ void PlaceAtUpperRight(DraggableWindow& palette, const DraggableWindow* leftOf) 
     const Window window = palette.window();
     const Bounds usable = Workspace::usableBounds();
     const Bounds frame = window.bounds(WindowPart::Structure), content = window.bounds(WindowPart::Content);
-    const auto isInTheWay = [&](const Bounds& other) { return other.right > usable.right - frame.width(); };
     int top = usable.top, right = usable.right;
+    const auto isInTheWay = [&](const Bounds& other) { return other.right > right - frame.width(); };
+    if (leftOf && leftOf->isVisible()) {
+        const Bounds beside = TabWindows::shownWindow(leftOf->window()).bounds(WindowPart::Structure);
+        if (isInTheWay(beside)) right = beside.left;
+    }
     if (const auto* toolbar = TheApp().ifMade<CToolbarContainer2>(); toolbar && toolbar->isVisible()) {
         const Bounds above = toolbar->window().bounds(WindowPart::Structure);
         if (isInTheWay(above)) top = above.bottom + 1;
-    }
-    if (leftOf && leftOf->isVisible()) {
-        const Bounds beside = leftOf->window().bounds(WindowPart::Structure);
-        if (isInTheWay(beside)) right = beside.left;
     }
     window.move(right - (frame.right - content.left), top + (content.top - frame.top));
 }
@@ -166,10 +166,13 @@ void RestorePalettes() {
 void ResetPaletteLayout() {
     TheApp().lasting<PaletteDocking>().undockAll();
     for (const Palette& palette : palettes) palette.window.hide();
-    for (const Palette& palette : palettes) {
-        palette.window.place();
-        if (palette.isStandard) palette.window.show();
-    }
+    // The others stand beside those that show.
+    for (const bool standard : {true, false})
+        for (const Palette& palette : palettes) {
+            if (palette.isStandard != standard) continue;
+            palette.window.place();
+            if (standard) palette.window.show();
+        }
 }
 
 void SavePaletteStates() {

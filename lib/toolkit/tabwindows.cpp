@@ -236,6 +236,7 @@ void TabWindows::showPalette(Window palette, bool show) {
         return;
     }
     SetWindowCollapsed(false, window, true);
+    if (!window.isVisible()) window.constrain();  // the workspace may have become smaller
     window.show();
     window.select();
     if (window != palette)

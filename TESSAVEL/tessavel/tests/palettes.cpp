@@ -12,6 +12,7 @@
 #include "tessavel/tools/toolbox.h"
 #include "tessavel/tools/toolboxwindows.h"
 #include "toolkit/tabwindows.h"
+#include "zuvcore/widestring.h"
 
 using namespace Platform;
 using namespace Platform::Testing;
@@ -95,6 +96,31 @@ TEST(DockedPalettes, OfColoursAndGrainsAloneComeBackAfterARestart) {
     Start().runProgram([] {
         EXPECT_TRUE(IsColourTextureVisible() || IsGrainFadeVisible());
         TabWindows::current()->undockAll();
+    });
+}
+
+TEST_F(ShownPalettes, OpenBesideEachOther) {
+    runProgram([&] {
+        for (const auto& [width, height] : {std::pair{1600, 1000}, {1280, 800}}) {
+            resizeWorkspace(width, height);
+            ASSERT_TRUE(chooseFromMenuBar("rPal"_code));
+            for (const Code palette : {"cmOn"_code, "mtOn"_code, "sNav"_code})
+                ASSERT_TRUE(chooseFromMenuBar(palette));
+            if (const char* folder = std::getenv("PICTURES"))
+                savePicture(std::filesystem::path(folder) / (std::to_string(width) + ".png"));
+            std::vector<std::pair<std::wstring, Bounds>> shown;
+            for (Window window = Window::first(); window; window = window.next())
+                if (window.isVisible())
+                    shown.emplace_back(window.title(), window.bounds(WindowPart::Structure));
+            for (const auto& [name, frame] : shown) {
+                EXPECT_LE(frame.right, width) << Zuv::WideToUtf8(name);
+                EXPECT_LE(frame.bottom, height) << Zuv::WideToUtf8(name);
+                for (const auto& [other, taken] : shown)
+                    EXPECT_TRUE(name >= other || frame.right <= taken.left || taken.right <= frame.left ||
+                                frame.bottom <= taken.top || taken.bottom <= frame.top)
+                        << Zuv::WideToUtf8(name) << " covers " << Zuv::WideToUtf8(other);
+            }
+        }
     });
 }
 

@@ -88,6 +88,9 @@ TEST_F(VumoFileTest, DocumentsComeBackWhole) {
         for (int i = 0; i < 3; ++i) ExpectSameLayer(document.layers[i], read.layers[i]);
         EXPECT_EQ(read.cutoutLayerPosition, 2);
         EXPECT_FALSE(read.showsCutouts);
+        TestDocument opened;
+        ASSERT_EQ(opened.readFile(file, format), 0);
+        EXPECT_EQ(opened.currentLayer, 2) << "the topmost is painted in";
 
         EXPECT_EQ(read.materialCount(), 2);
         EXPECT_EQ(read.materialNameCopy(Brick), L"Ziegel ✓");
