@@ -22,11 +22,14 @@ bool LitSurfaces::isLit(int x, int y) {
     State& state = ofTile[std::size_t((y & grid.maskY) * grid.rowLengthAt(x) + (x & grid.maskX))];
     if (state == NotLookedAt) {
         Column& column = columns[std::size_t(x >> grid.tileShiftX)];
-        if (column.tile != tile) column = {tile, std::make_unique<CutoutsOverTile>(document, cutouts, tile)};
+        if (column.tile != tile)
+            column = {tile, std::make_unique<CutoutsOverTile>(document, cutouts, tile),
+                      std::make_unique<ComposedSurfaces>(document)};
         const CFloatingCutoutItem* const over = column.cutouts->at({x, y}, 0, true);
-        const bool shows = over && over->data().depthAt(x, y) == document.compositeDepthAt(x, y);
-        state =
-            isLit(shows ? over->data().planeAt(x, y) : document.fittedPlaneAt(x, y), x, y) ? Lit : TurnedAway;
+        const bool shows = over && over->data().depthAt(x, y) == column.surfaces->depthAt(x, y);
+        state = isLit(shows ? over->data().planeAt(x, y) : column.surfaces->fittedPlaneAt(x, y), x, y)
+                    ? Lit
+                    : TurnedAway;
     }
     return state == Lit;
 }

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "tvlmain/cutout/floatingcutoutimp.h"
+#include "tvlmain/document/surfacequeries.h"
 
 // Which of the surfaces that show, placed cutouts among them, are turned to a light. Each
 // pixel is looked at once, also for the shadows of many: keep it as long as nothing but shadows changes.
@@ -11,7 +12,8 @@ class LitSurfaces {
 public:
     LitSurfaces(VumoDocument& document, const Zuv::Vector<3>& towardsLight);
 
-    // Of what the composite shows there. Several threads may ask at once, each in its own columns of tiles.
+    // Of what the composite shows there, whose surfaces must be up to date. Several threads may ask at once,
+    // each in its own columns of tiles.
     bool isLit(int x, int y);
     bool isLit(const Zuv::Plane& surface, int x, int y) const;  // on the side that one sees there
 
@@ -27,6 +29,7 @@ private:
     struct Column {
         int tile = -1;
         std::unique_ptr<CutoutsOverTile> cutouts;
+        std::unique_ptr<ComposedSurfaces> surfaces;
     };
     std::vector<Column> columns;
 };

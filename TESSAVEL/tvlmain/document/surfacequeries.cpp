@@ -59,14 +59,29 @@ private:
     Planes planes_;
 };
 
-// As SurfaceReader has them when the stroke began, for one pixel after the other along a row: keeps the tiles
-// of that row, and of those above and below, at hand.
+}  // namespace
+
+// The same for one pixel after the other along a row: keeps the tiles of that row, and of those above and
+// below, at hand. Composes nothing of the present composite.
 class RowSurfaceReader {
 public:
-    explicit RowSurfaceReader(VumoDocument& document) : document_(document) {}
+    RowSurfaceReader(VumoDocument& document, Planes planes) : document_(document), planes_(planes) {}
 
-    std::uint32_t depth(PixelPoint p) { return read(depths_, p, &PaintingState::depthPixel); }
-    std::uint16_t material(PixelPoint p) { return read(materials_, p, &PaintingState::materialPixel); }
+    std::uint32_t depth(PixelPoint p) {
+        return read(depths_, p, [this](int x, int y, TileHandle& tile) {
+            return planes_ == Planes::Base              ? document_.baseDepthPixel(x, y, tile)
+                   : planes_ == Planes::WhenStrokeBegan ? document_.workingDepthPixel(x, y, tile)
+                                                        : document_.compositeDepth->pixelForRead(x, y, tile);
+        });
+    }
+    std::uint16_t material(PixelPoint p) {
+        return read(materials_, p, [this](int x, int y, TileHandle& tile) {
+            return planes_ == Planes::Base ? document_.baseMaterialPixel(x, y, tile)
+                   : planes_ == Planes::WhenStrokeBegan
+                       ? document_.workingMaterialPixel(x, y, tile)
+                       : document_.compositeMaterial->pixelForRead(x, y, tile);
+        });
+    }
     Point<3> world(PixelPoint p, std::uint32_t depth) const {
         return document_.pixelToWorld(p.x, p.y, depth);
     }
@@ -79,24 +94,26 @@ private:
         TileHandle holder;
     };
 
-    template <class T>
-    T read(std::array<Tile<T>, 3>& tiles, PixelPoint p,
-           const T* (PaintingState::*pixel)(int, int, TileHandle&)) {
+    template <class T, class Open>
+    T read(std::array<Tile<T>, 3>& tiles, PixelPoint p, Open open) {
         Tile<T>& tile = tiles[unsigned(p.y) % tiles.size()];
         const TileArea& area = tile.area;
         if (unsigned(p.x - area.x) >= unsigned(area.width) ||
             unsigned(p.y - area.y) >= unsigned(area.height)) {
             if (!document_.tiles.contains(p.x, p.y)) return 0;
             tile.area = document_.tiles.areaAt(p.x, p.y);
-            tile.pixels = (document_.paintingState.*pixel)(area.x, area.y, tile.holder);
+            tile.pixels = open(area.x, area.y, tile.holder);
         }
         return tile.pixels[(p.y - area.y) * area.width + p.x - area.x];
     }
 
     VumoDocument& document_;
+    const Planes planes_;
     std::array<Tile<std::uint32_t>, 3> depths_;
     std::array<Tile<std::uint16_t>, 3> materials_;
 };
+
+namespace {
 
 // The pixels beside one: left, right, upper, lower. On a flat document some may lie outside.
 using Neighbours = std::array<PixelPoint, 4>;
@@ -360,10 +377,17 @@ Plane FittedPlaneWhenStrokeBegan(VumoDocument& document, int x, int y) {
     return fittedPlane(document, x, y, SurfaceReader(document, Planes::WhenStrokeBegan));
 }
 
-void FittedPlanesWhenStrokeBegan(VumoDocument& document, int x, int y, std::span<Plane> planes) {
-    RowSurfaceReader reader(document);
+void FittedPlanesWhenStrokeBegan(VumoDocument& document, int x, int y, std::span<Plane> planes,
+                                 bool useBase) {
+    RowSurfaceReader reader(document, useBase ? Planes::Base : Planes::WhenStrokeBegan);
     for (Plane& plane : planes) plane = fittedPlane(document, x++, y, reader);
 }
+
+ComposedSurfaces::ComposedSurfaces(VumoDocument& itsDocument)
+    : document(itsDocument), reader(std::make_unique<RowSurfaceReader>(itsDocument, Planes::Composite)) {}
+ComposedSurfaces::~ComposedSurfaces() = default;
+std::uint32_t ComposedSurfaces::depthAt(int x, int y) { return reader->depth({x, y}); }
+Plane ComposedSurfaces::fittedPlaneAt(int x, int y) { return fittedPlane(document, x, y, *reader); }
 
 Plane VumoDocument::surfacePlaneAt(int x, int y, bool* noDepth, bool useBase) {
     const SurfaceReader reader(*this, planesFor(useBase));

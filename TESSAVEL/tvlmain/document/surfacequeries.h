@@ -1,6 +1,8 @@
 #pragma once
 
 #include <array>
+#include <cstdint>
+#include <memory>
 #include <span>
 
 #include "zuvcore/plane.h"
@@ -13,7 +15,25 @@ struct SurfaceFrameOptions;
 // As VumoDocument::fittedPlaneAt has it, but of the picture in which the present stroke began: so the
 // composite need not be made anew for each row that is painted.
 Zuv::Plane FittedPlaneWhenStrokeBegan(VumoDocument& document, int x, int y);
-void FittedPlanesWhenStrokeBegan(VumoDocument& document, int x, int y, std::span<Zuv::Plane> alongRow);
+// The same along a row, or those of the base picture: much quicker than one by one. Several threads may ask
+// at once, when all of that picture is composed.
+void FittedPlanesWhenStrokeBegan(VumoDocument& document, int x, int y, std::span<Zuv::Plane> alongRow,
+                                 bool useBase = false);
+
+// As VumoDocument::fittedPlaneAt has them, for who asks for many pixels that lie near each other. The
+// composite must be up to date there. Several threads may ask at once, each its own.
+class ComposedSurfaces {
+public:
+    explicit ComposedSurfaces(VumoDocument& document);
+    ~ComposedSurfaces();
+
+    std::uint32_t depthAt(int x, int y);
+    Zuv::Plane fittedPlaneAt(int x, int y);
+
+private:
+    VumoDocument& document;
+    const std::unique_ptr<class RowSurfaceReader> reader;
+};
 
 // Sets the axes that VumoDocument::surfaceFrameAt gives something at the pixel, on a surface with the frame's
 // normal.

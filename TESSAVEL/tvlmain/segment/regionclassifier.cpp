@@ -3,12 +3,14 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <utility>
 #include <vector>
 
 #include "toolkit/progress.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/surfacequeries.h"
 #include "tvlmain/program.h"
+#include "zuvcore/parallel.h"
 #include "zuvcore/plane.h"
 #include "zuvvumo/cubemap.h"
 
@@ -60,7 +62,14 @@ private:
         Zuv::Plane surface;
     };
 
-    void readRow(int y);
+    // What growing asks of a pixel.
+    struct Seen {
+        RgbaPixel colour;
+        std::uint32_t look;         // alike for pixels that may share a region
+        bool goesOnLeft, goesOnUp;  // lies on the same surface as the pixel there
+    };
+    std::vector<Place> placesOf(int y) const;
+    void readRows(int first, int end);
     std::uint32_t lookOf(RgbaPixel colour, std::uint16_t material) const;
     bool isOnSurfaceOf(const Place& pixel, const Place& neighbour) const;
 
@@ -87,12 +96,8 @@ private:
     std::vector<RegionId> labels;  // of all pixels, row by row
     std::vector<Region> regions;   // by their ids
 
-    // The present row, and the places of the one above.
-    std::vector<RgbaPixel> colours;
-    std::vector<std::uint32_t> depths;
-    std::vector<std::uint16_t> materials;
-    std::vector<Zuv::Point<3>> points;
-    std::vector<Place> places, placesAbove;
+    std::vector<Seen> seen;  // of the rows that were read last, from this one on
+    int firstSeen = 0;
 };
 
 // The diagonal of a pixel halfway to the farthest depth. Points closer than that to a plane lie on it.
@@ -115,29 +120,49 @@ RegionClassifier::RegionClassifier(VumoDocument& itsDocument, const ClassifySett
       depthPlane(s.restore ? document.baseDepth : document.paintingState.depthBitmap()),
       materialPlane(s.restore ? document.baseMaterial : document.paintingState.materialBitmap()),
       labels(std::size_t(width) * std::size_t(height)),
-      regions(1),
-      colours(std::size_t(width)),
-      depths(std::size_t(width)),
-      materials(std::size_t(width)),
-      points(std::size_t(width)),
-      places(std::size_t(width)),
-      placesAbove(std::size_t(width)) {}
+      regions(1) {}
 
 // ---- Pixels
 
-void RegionClassifier::readRow(int y) {
-    colourPlane->readRow(0, y, colours);
+std::vector<RegionClassifier::Place> RegionClassifier::placesOf(int y) const {
+    std::vector<std::uint32_t> depths(static_cast<std::size_t>(width));
+    std::vector<Zuv::Point<3>> points(depths.size());
+    std::vector<Zuv::Plane> surfaces(depths.size());
     depthPlane->readRow(0, y, depths);
-    if (settings.useMaterial) materialPlane->readRow(0, y, materials);
     document.projection()->rowToWorld(0, y, depths, points);
-    std::swap(places, placesAbove);
-    for (int x = 0; x < width; ++x)
-        places[std::size_t(x)] = {points[std::size_t(x)], settings.restore
-                                                              ? document.fittedPlaneAt(x, y, true)
-                                                              : FittedPlaneWhenStrokeBegan(document, x, y)};
+    FittedPlanesWhenStrokeBegan(document, 0, y, surfaces, settings.restore);
+    std::vector<Place> places(depths.size());
+    for (std::size_t i = 0; i < places.size(); ++i) places[i] = {points[i], surfaces[i]};
+    return places;
 }
 
-// Alike for pixels that may share a region.
+// On all cores, a few rows on each: the one above them is looked at twice.
+void RegionClassifier::readRows(int first, int end) {
+    constexpr int Together = 8;
+    firstSeen = first;
+    seen.resize(std::size_t(end - first) * std::size_t(width));
+    SharePixelsAmongCores(std::int64_t(seen.size()), (end - first + Together - 1) / Together, [&](int part) {
+        const int top = first + part * Together;
+        std::vector<Place> above, places;
+        if (top > 0) places = placesOf(top - 1);
+        std::vector<RgbaPixel> colours(static_cast<std::size_t>(width));
+        std::vector<std::uint16_t> materials(colours.size());
+        for (int y = top; y < std::min(top + Together, end); ++y) {
+            above = std::exchange(places, placesOf(y));
+            colourPlane->readRow(0, y, colours);
+            if (settings.useMaterial) materialPlane->readRow(0, y, materials);
+            Seen* const row = &seen[std::size_t(y - first) * std::size_t(width)];
+            for (int x = 0; x < width; ++x) {
+                const auto i = std::size_t(x);
+                const bool hasLeft = faceSize != 0 ? x % faceSize != 0 : x != 0;
+                row[i] = {colours[i], lookOf(colours[i], materials[i]),
+                          hasLeft && isOnSurfaceOf(places[i], places[i - 1]),
+                          y > 0 && isOnSurfaceOf(places[i], above[i])};
+            }
+        }
+    });
+}
+
 std::uint32_t RegionClassifier::lookOf(RgbaPixel c, std::uint16_t material) const {
     constexpr std::uint32_t Opaque = 0x8000;
     const auto level = [&](int channel) { return std::uint32_t(std::min(channel / step, 31)); };
@@ -193,20 +218,17 @@ void RegionClassifier::joinCopies(PixelPoint pixel, RegionId& region) {
 }
 
 void RegionClassifier::growRegions(int y) {
+    const Seen* const row = &seen[std::size_t(y - firstSeen) * std::size_t(width)];
     for (int x = 0; x < width; ++x) {
-        const auto i = std::size_t(x);
-        const std::uint32_t look = lookOf(colours[i], settings.useMaterial ? materials[i] : 0);
+        const auto& [colour, look, goesOnLeft, goesOnUp] = row[x];
         RegionId region = 0;
         if (faceSize != 0) joinCopies({x, y}, region);
-        const bool hasLeft = faceSize != 0 ? x % faceSize != 0 : x != 0;
-        if (hasLeft && isOnSurfaceOf(places[i], places[i - 1]))
-            joinNeighbour(rootOf(labelAt({x - 1, y})), look, colours[i], region);
-        if (y > 0 && isOnSurfaceOf(places[i], placesAbove[i]))
-            joinNeighbour(rootOf(labelAt({x, y - 1})), look, colours[i], region);
+        if (goesOnLeft) joinNeighbour(rootOf(labelAt({x - 1, y})), look, colour, region);
+        if (goesOnUp) joinNeighbour(rootOf(labelAt({x, y - 1})), look, colour, region);
         if (region == 0) {
             region = RegionId(regions.size());
             regions.emplace_back().look = look;
-            regions.back().add(colours[i]);
+            regions.back().add(colour);
         }
         labelAt({x, y}) = region;
     }
@@ -250,9 +272,10 @@ void RegionClassifier::joinIsolated(int y) {
 bool RegionClassifier::build() {
     const int passes = settings.mergeIsolated ? 2 : 1;
     ProgressRange range(passes == 2 ? 0.9 : 1);
+    constexpr int RowsAtOnce = 64;
     for (int y = 0; y < height; ++y) {
         if (!SetProgress(double(y) / height)) return false;
-        readRow(y);
+        if (y % RowsAtOnce == 0) readRows(y, std::min(y + RowsAtOnce, height));
         growRegions(y);
     }
     if (passes == 1) return true;
