@@ -44,6 +44,7 @@ void Applicator::beginStroke(VumoDocument& document, VumoViewBase&, const Stroke
 void Applicator::endStroke(VumoDocument&, VumoViewBase&) {
     forEachStage(std::tie(matte, effect, fog, texture, recolour, grain, blend),
                  [](PipelineTool& stage) { stage.endStroke(); });
+    rowsInWork = nullptr;
     activate();
     strokeEnded = true;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <span>
 #include <vector>
 
@@ -48,6 +49,10 @@ public:
     // Paints document pixels (x0 + i, y) with coverage[i], i in [first, end). Returns what has changed.
     virtual FaceRects applyCoverageRow(VumoDocument&, int x0, int y, int first, int end,
                                        const float* coverage);
+
+    // Paints all pixels of the area's first rows, on all cores as far as the stages allow it. Adds what has
+    // changed, and returns how many rows are done. They lie in one row of tiles.
+    int coverRows(VumoDocument&, const Zuv::IntExtent& area, FaceRects& changed);
 
     bool hasStopped() const { return stopped; }
     bool hasStrokeEnded() const { return strokeEnded; }
@@ -101,6 +106,12 @@ private:
     void layRow(VumoDocument&, OpenTiles&, PixelPoint at, int first, int end, const float* coverage,
                 FaceRects& changed);
     void layPart(StageRow, const PaintSpan&, int count, const float* given, FaceRects& changed);
+    bool uniteMark(const StageRow& row, const float* covered, const float* given, float* mark, int& low,
+                   int& high);
     void makeNewColours(StageRow& cacheRow, const float* covered, int from, int to);
     UnitedDabs unitedDabs;
+
+    class RowsInWork;
+    void runColourStages(const StageRows& rows);
+    std::shared_ptr<RowsInWork> rowsInWork;  // kept during a stroke
 };

@@ -82,29 +82,37 @@ void Applicator::layRow(VumoDocument& document, OpenTiles& tiles, PixelPoint at,
     }
 }
 
+// Writes the row's coverage with the mark that is given, from low to high. False where it changes nothing.
+bool Applicator::uniteMark(const StageRow& row, const float* covered, const float* given, float* mark,
+                           int& low, int& high) {
+    // What the mark can change here: nothing that is fully covered already, unless marks work on it again.
+    const auto untouched = [&](int i) { return given[i] == 0 || (!reprocessDabs && covered[i] == 1.0f); };
+    while (low < high && untouched(low)) ++low;
+    while (low < high && untouched(high - 1)) --high;
+    if (low == high) return false;
+
+    CopyCoverageSpan(mark, low, high, given);
+    StageRow matteRow = row;
+    matteRow.coverage = mark;
+    runMatte(matteRow, low, high);
+    if (!TrimCoverageSpan(mark, low, high)) return false;
+    UnionCoverageSpan(row.coverage, low, high, covered, mark);
+    return true;
+}
+
 void Applicator::layPart(StageRow row, const PaintSpan& span, int count, const float* given,
                          FaceRects& changed) {
     float* const united = scratch.united.data();
     float* const mark = scratch.mark.data();
     row.colour = scratch.colour.data();
     row.coverage = united;
-    StageRow matteRow = row, cacheRow = row;
-    matteRow.coverage = mark;
+    StageRow cacheRow = row;
     cacheRow.colour = span.colourCache;
     cacheRow.coverage = span.cacheAlpha;
 
-    // What the mark can change here: nothing that is fully covered already, unless marks work on it again.
     float* const covered = span.coverage;
-    const auto untouched = [&](int i) { return given[i] == 0 || (!reprocessDabs && covered[i] == 1.0f); };
     int low = 0, high = count;
-    while (low < high && untouched(low)) ++low;
-    while (low < high && untouched(high - 1)) --high;
-    if (low == high) return;
-
-    CopyCoverageSpan(mark, low, high, given);
-    runMatte(matteRow, low, high);
-    if (!TrimCoverageSpan(mark, low, high)) return;
-    UnionCoverageSpan(united, low, high, covered, mark);
+    if (!uniteMark(row, covered, given, mark, low, high)) return;
 
     const int again = reprocessDabs;
     const auto changes = [=](int i) { return int(united[i] > covered[i]) | (again & int(mark[i] != 0)); };

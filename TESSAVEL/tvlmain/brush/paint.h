@@ -12,6 +12,7 @@
 class Paint : public EffectTool {
 public:
     void processRow(StageRow& row, int first, int end) override;
+    bool sharesRows() const override { return true; }
 };
 
 // The share of the way from one colour to the other: 0 is the first, 1 the second. More than 1 goes on beyond
@@ -31,6 +32,7 @@ public:
     LinearRecolour(RgbPixel towards, float amount) : colour(towards), share(amount) {}
 
     void processRow(StageRow& row, int first, int end) override;
+    bool sharesRows() const override { return true; }
     void endStroke() override { jittered = false; }
     void jitterColour(int amount, int mode) override;
     float amount() const override { return share; }

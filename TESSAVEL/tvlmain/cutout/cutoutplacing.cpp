@@ -147,15 +147,14 @@ bool CutoutImp::drawPicture(VumoDocument& document, VumoViewBase& view, const Fa
         if (area.isEmpty()) continue;
         // On all cores, where the rows would ask for tile after tile.
         if (looksAtPicture()) FlattenDocumentLayers(document, area);
-        const std::vector<float> all(std::size_t(area.max.x - area.min.x + 1), 1.0f);
         FaceRects changed(document);
-        for (int y = area.min.y; y <= area.max.y; ++y) {
-            changed.unite(applyCoverageRow(document, area.min.x, y, 0, int(all.size()), all.data()));
-            if ((y + 1) % document.tiles.tileHeight == 0 || y == area.max.y) {
+        for (int y = area.min.y; y <= area.max.y;) {
+            y += coverRows(document, {{area.min.x, y}, area.max}, changed);
+            if (y % document.tiles.tileHeight == 0 || y > area.max.y) {
                 if (!changed.isEmpty()) view.invalidate(changed, false);
                 changed = FaceRects(document);
             }
-            if (!SetProgress((face + double(y - area.min.y + 1) / (area.max.y - area.min.y + 1)) /
+            if (!SetProgress((face + double(y - area.min.y) / (area.max.y - area.min.y + 1)) /
                              region.count()))
                 return false;
         }

@@ -23,6 +23,7 @@ public:
     void beginStroke(int x, int y, VumoDocument& document) override;
     bool strokePlane(Zuv::Plane& plane) override;
     void processRow(StageRow& row, int first, int end) override;
+    bool sharesRows() const override { return true; }
 
     WorldPlane plane;  // at first that of the surface on which the stroke begins
 };
@@ -35,6 +36,7 @@ public:
 
     void setPicture(const CutoutPicture& picture, VumoDocument& document);
     void processRow(StageRow& row, int first, int end) override;
+    bool sharesRows() const override { return !silhouette; }
     void endStroke() override;
 
     int textureFlags() const override { return HasColour; }

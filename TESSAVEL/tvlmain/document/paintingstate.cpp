@@ -23,6 +23,7 @@ void PaintingState::takeTile(int tile) {
 void PaintingState::takeWaitingTiles() {
     if (!colour_) EnsureDocumentBuffers(*this);
     if (waiting_.empty()) return;
+    document_.flattenAll();  // on all cores
     for (int tile = 0; tile < int(waiting_.size()); ++tile) takeTile(tile);
     waiting_.clear();  // the next call has nothing to look through: locks ask for each row of a mark
 }

@@ -1,7 +1,5 @@
 #include "tvlmain/filler/coverpicture.h"
 
-#include <vector>
-
 #include "toolkit/progress.h"
 #include "tvlmain/brush/applicator.h"
 #include "tvlmain/document/document.h"
@@ -11,11 +9,10 @@ void CoverPicture(Applicator& applicator, VumoDocument& document, VumoViewBase& 
     const ProgressLevel progress(message);
     const int width = document.width(), height = document.height();
     const int rowsAtATime = document.tiles.tilesDown > 1 ? document.tiles.tileHeight : height;
-    const std::vector<float> coverage(std::size_t(width), 1.0f);
     FaceRects pending(document);
-    for (int y = 0; y < height && !applicator.hasStopped(); ++y) {
-        pending.unite(applicator.applyCoverageRow(document, 0, y, 0, width, coverage.data()));
-        if ((y + 1) % rowsAtATime == 0 && !pending.isEmpty()) {
+    for (int y = 0; y < height && !applicator.hasStopped();) {
+        y += applicator.coverRows(document, {{0, y}, {width - 1, height - 1}}, pending);
+        if (y % rowsAtATime == 0 && !pending.isEmpty()) {
             view.invalidate(pending, true);
             pending = FaceRects(document);
         }

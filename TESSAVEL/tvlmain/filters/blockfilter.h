@@ -16,6 +16,7 @@ public:
     void beginStroke(int x, int y, VumoDocument& document) override;
     void endStroke() override;
     void processRow(StageRow& row, int first, int end) override;
+    void processRows(const StageRows& rows, const StageRows::Work& toProcessRow) override;
     int undoMessage() const override { return FilterUndoMessage; }
 
 protected:
@@ -32,29 +33,36 @@ protected:
         int width, height;
         const RgbaPixel* source;  // the pixel before the first one by the reach, to the left and above
         int sourceWidth;          // width + 2 · reach
+        Surroundings<RgbaPixel>& picture;
 
         const RgbaPixel* sourceRow(int y) const { return source + std::ptrdiff_t(y) * sourceWidth; }
     };
     // Writes the filtered pixels, whose rows are blockSize apart. Their alpha tells how much of the mark's
-    // coverage stays.
-    virtual void filter(const Area& area, RgbaPixel* to) = 0;
+    // coverage stays. Several threads may work on blocks at once.
+    virtual void filter(const Area& area, RgbaPixel* to) const = 0;
 
     const Traits traits;
-    Surroundings<RgbaPixel> source;
 
 private:
-    const RgbaPixel* filtered(int x, int y);  // good to the right end of its block
+    using Block = std::unique_ptr<RgbaPixel[]>;
+    std::size_t blockAt(PixelPoint p) const {
+        return std::size_t(p.y / traits.blockSize) * blocksAcross + p.x / traits.blockSize;
+    }
+    Block makeBlock(std::size_t index) const;
+    template <class Work>
+    void forEachStretch(const StageRow& row, int first, int end, Work work) const;
 
     const bool fromBase;
+    Surroundings<RgbaPixel> source;
     int blocksAcross = 0;
-    std::vector<std::unique_ptr<RgbaPixel[]>> blocks;
-    std::vector<RgbaPixel> surroundings;
+    std::vector<Block> blocks;  // null until a stroke comes there
 };
 
 // Where the colour of a pixel depends on that pixel alone.
 class PointFilter : public EffectTool {
 public:
     void processRow(StageRow& row, int first, int end) override;
+    bool sharesRows() const override { return true; }
     int undoMessage() const override { return FilterUndoMessage; }
 
 protected:

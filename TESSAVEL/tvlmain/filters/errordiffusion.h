@@ -13,6 +13,7 @@ public:
 
     void screen(int x, int y, std::span<const RgbaPixel> colours, const std::uint32_t* depths,
                 std::int16_t* levels) override;
+    bool sharesRows() const override { return false; }
 
 private:
     void goTo(int y);

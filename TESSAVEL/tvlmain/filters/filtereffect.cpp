@@ -62,9 +62,10 @@ FilterEffect::FilterEffect(const Kernel& kernel, int itsOffset, bool restore)
                     {x - kernel.centreX + traits.reach, y - kernel.centreY + traits.reach, weight});
 }
 
-void FilterEffect::filter(const Area& area, RgbaPixel* to) {
+void FilterEffect::filter(const Area& area, RgbaPixel* to) const {
     constexpr int Together = 32;  // pixels, whose sums fit the processor's registers
     const std::span pixels(area.source, std::size_t(area.sourceWidth) * (area.height + 2 * traits.reach));
+    std::array<std::vector<float>, 3> channels;  // of what is opaque around the area
     for (std::vector<float>& channel : channels) channel.resize(pixels.size() + Together);
     const bool allOpaque = isOpaque(pixels);
     const auto readChannel = [&](std::vector<float>& out, std::uint8_t RgbaPixel::*channel) {
@@ -196,15 +197,15 @@ SoftDiscFilter::SoftDiscFilter(int radius, bool restore)
         }
 }
 
-void SoftDiscFilter::filter(const Area& area, RgbaPixel* to) {
+void SoftDiscFilter::filter(const Area& area, RgbaPixel* to) const {
     const int reach = traits.reach, window = 2 * reach + 1, rows = area.height + 2 * reach;
 
     // Along the rows: for each pixel and each cosine across, what its colours add up to, already times the
     // factors that go with each cosine down.
-    across.resize(std::size_t(area.width) * rows * Terms);
+    const auto across = std::make_unique_for_overwrite<FourFloats[]>(std::size_t(area.width) * rows * Terms);
     for (int y = 0; y < rows; ++y) {
         const RgbaPixel* const row = area.sourceRow(y);
-        FourFloats* out = across.data() + std::size_t(y) * area.width * Terms;
+        FourFloats* out = across.get() + std::size_t(y) * area.width * Terms;
         Sliding sums;
         for (int x = 0; x < window - 1; ++x) sums.add(OpaquePart(row[x]), phases[x]);
         for (int x = 0; x < area.width; ++x, out += Terms) {
@@ -219,10 +220,10 @@ void SoftDiscFilter::filter(const Area& area, RgbaPixel* to) {
     }
 
     // And down the columns: as many at a time as the processor keeps at hand.
-    columns.assign(area.width, {});
+    std::vector<Sliding> columns(area.width);
     constexpr int Together = 16;
     const auto addRow = [&](int first, int end, int y, float sign) {
-        const FourFloats* in = across.data() + (std::size_t(y) * area.width + first) * Terms;
+        const FourFloats* in = across.get() + (std::size_t(y) * area.width + first) * Terms;
         const Phases& at = phases[y];
         for (int x = first; x < end; ++x) {
             Sliding& sums = columns[x];

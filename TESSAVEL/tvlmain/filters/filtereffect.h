@@ -27,7 +27,7 @@ public:
     FilterEffect(const Kernel& kernel, int offset, bool restore);
 
 protected:
-    void filter(const Area& area, RgbaPixel* to) override;
+    void filter(const Area& area, RgbaPixel* to) const override;
 
 private:
     struct Tap {
@@ -36,7 +36,6 @@ private:
     };
     std::vector<Tap> taps;
     const float offset;
-    std::array<std::vector<float>, 3> channels;  // of what is opaque around the area
 };
 
 // The soft disc for large radii, in a time that doesn't depend on the radius.
@@ -47,7 +46,7 @@ public:
     SoftDiscFilter(int radius, bool restore);
 
 protected:
-    void filter(const Area& area, RgbaPixel* to) override;
+    void filter(const Area& area, RgbaPixel* to) const override;
 
 private:
     // Over its square, the disc is a sum of products of few cosines, exact to a few hundredths of a level:
@@ -62,6 +61,4 @@ private:
 
     Factors factors;
     std::vector<Phases> phases;  // of each place, counted from the first pixel within reach
-    std::vector<FourFloats> across;
-    std::vector<Sliding> columns;
 };

@@ -72,7 +72,7 @@ void HalftoneFilter::processRow(StageRow& row, int first, int end) {
     }
     for (int i = first; i < end; ++i) {
         row.coverage[i] *= float(source[i].alpha) / 255;
-        if (row.coverage[i] != 0) row.colour[i] = colours[std::clamp<int>(level[i], 0, 255)];
+        row.colour[i] = colours[std::clamp<int>(level[i], 0, 255)];
     }
     HandOnDepth(row, first, end);
 }

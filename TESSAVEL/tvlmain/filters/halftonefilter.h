@@ -31,6 +31,8 @@ public:
     // Finds the levels, 0 ink to 255 paper, of pixels from (x, y) on. None of them is transparent.
     virtual void screen(int x, int y, std::span<const RgbaPixel> colours, const std::uint32_t* depths,
                         std::int16_t* levels) = 0;
+    // Whether several threads may do so at once, each in another row.
+    virtual bool sharesRows() const { return true; }
 };
 
 // Shows the picture with ink on paper. A level once found stays for the whole stroke.
@@ -41,6 +43,7 @@ public:
     void beginStroke(int x, int y, VumoDocument& document) override;
     void endStroke() override;
     void processRow(StageRow& row, int first, int end) override;
+    bool sharesRows() const override { return screen && screen->sharesRows(); }
     int undoMessage() const override { return FilterUndoMessage; }
 
 private:

@@ -12,6 +12,7 @@ public:
 
     void screen(int x, int y, std::span<const RgbaPixel> colours, const std::uint32_t* depths,
                 std::int16_t* levels) override;
+    bool sharesRows() const override { return false; }
 
 private:
     // What a cluster that isn't complete hands on to the next block.

@@ -37,7 +37,7 @@ Window windowOf(const Sums& sums) {
 
 }  // namespace
 
-void KuwaharaFilter::filter(const Area& area, RgbaPixel* to) {
+void KuwaharaFilter::filter(const Area& area, RgbaPixel* to) const {
     // Every window with a corner in the area, by its upper left pixel.
     const int reach = traits.reach, across = area.width + reach, down = area.height + reach;
     std::vector<Window> windows(std::size_t(across) * down);

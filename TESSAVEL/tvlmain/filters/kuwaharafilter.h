@@ -10,5 +10,5 @@ public:
         : BlockFilter(restore, {.reach = windowSide - 1, .repeatsBorder = false}) {}
 
 protected:
-    void filter(const Area& area, RgbaPixel* to) override;
+    void filter(const Area& area, RgbaPixel* to) const override;
 };

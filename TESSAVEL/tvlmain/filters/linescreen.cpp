@@ -1,6 +1,7 @@
 #include "tvlmain/filters/linescreen.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "tvlmain/document/document.h"
@@ -33,16 +34,10 @@ LineScreen::LineScreen(const ToneCurve& itsTone, const FilterSettings& settings,
       axisX(document.camera.viewXAxis.unit()),
       axisY(document.camera.viewYAxis.unit()) {}
 
-Vector<3> LineScreen::normalAt(int x, int y) const {
-    return (restore ? document.fittedPlaneAt(x, y, true) : FittedPlaneWhenStrokeBegan(document, x, y))
-        .normal();
-}
-
-Angle LineScreen::surfaceDirection(int x, int y, bool hasDepth) const {
-    const bool follows = align && hasDepth;
+Angle LineScreen::surfaceDirection(int x, int y, const Zuv::Plane* surface) const {
     if (faceSize == 0) {
-        if (!follows) return {};
-        const Vector<3> normal = coarse(normalAt(x, y));
+        if (!surface) return {};
+        const Vector<3> normal = coarse(surface->normal());
         return Angle::fromXY(dot(normal, axisY), dot(normal, axisX));
     }
     // In a panorama up is another way in each pixel.
@@ -51,7 +46,7 @@ Angle LineScreen::surfaceDirection(int x, int y, bool hasDepth) const {
         StepCubePixel(faceSize, p.x, p.y, dx, dy);
         return document.projection()->viewingRay(p.x, p.y);
     };
-    const Vector<3> normal = follows ? normalAt(x, y) : Vector<3>{0, 0, 1};
+    const Vector<3> normal = surface ? surface->normal() : Vector<3>{0, 0, 1};
     const Vector<3> ray = document.projection()->viewingRay(x, y), ahead = ray.unit();
     const Vector<3> across = coarse(normal - ahead * dot(normal, ahead));
     return Angle::fromXY(dot(across, (rayBeside(0, -1) - ray).unit()),
@@ -68,11 +63,15 @@ float LineScreen::lineAt(int x, int y, Angle at) const {
 
 void LineScreen::screen(int x, int y, std::span<const RgbaPixel> colours, const std::uint32_t* depths,
                         std::int16_t* levels) {
+    constexpr std::size_t widestTile = 256;
+    std::array<Zuv::Plane, widestTile> surfaces;
+    if (align)
+        FittedPlanesWhenStrokeBegan(document, x, y, std::span(surfaces).first(colours.size()), restore);
     for (std::size_t i = 0; i < colours.size(); ++i, ++x) {
         Angle at = angle;
         if (align || faceSize != 0) {
             const std::uint32_t depth = restore ? document.baseDepthAt(x, y) : depths[i];
-            const Angle surface = surfaceDirection(x, y, depth != NoDepth);
+            const Angle surface = surfaceDirection(x, y, align && depth != NoDepth ? &surfaces[i] : nullptr);
             if (std::isfinite(surface.cos()) && std::isfinite(surface.sin())) at += surface;
         }
         const float ink = 1 - tone(colours[i]) - lineAt(x, y, at);

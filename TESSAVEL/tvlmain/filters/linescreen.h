@@ -13,8 +13,8 @@ public:
                 std::int16_t* levels) override;
 
 private:
-    Zuv::Vector<3> normalAt(int x, int y) const;
-    Zuv::Angle surfaceDirection(int x, int y, bool hasDepth) const;
+    // Null for a pixel whose lines don't follow any.
+    Zuv::Angle surfaceDirection(int x, int y, const Zuv::Plane* surface) const;
     float lineAt(int x, int y, Zuv::Angle angle) const;
 
     const ToneCurve tone;

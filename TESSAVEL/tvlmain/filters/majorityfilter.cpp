@@ -94,7 +94,7 @@ int firstOfMost(const std::vector<int>& values, const Votes& votes, int first, i
 
 }  // namespace
 
-void MajorityFilter::filter(const Area& area, RgbaPixel* to) {
+void MajorityFilter::filter(const Area& area, RgbaPixel* to) const {
     const int side = 2 * traits.reach + 1, middle = traits.reach * (area.sourceWidth + 1);
     const std::span pixels(area.source, std::size_t(area.sourceWidth) * (area.height + 2 * traits.reach));
     ColourNumbers numbers(pixels.size());
@@ -115,7 +115,7 @@ void MajorityFilter::filter(const Area& area, RgbaPixel* to) {
         });
 }
 
-void IMajorityFilter::filter(const Area& area, RgbaPixel* to) {
+void IMajorityFilter::filter(const Area& area, RgbaPixel* to) const {
     constexpr int Classes = 626;
     const int side = 2 * traits.reach + 1, middle = traits.reach * (area.sourceWidth + 1);
     const std::span pixels(area.source, std::size_t(area.sourceWidth) * (area.height + 2 * traits.reach));

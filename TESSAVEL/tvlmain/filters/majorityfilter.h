@@ -11,7 +11,7 @@ public:
     MajorityFilter(int radius, bool restore) : BlockFilter(restore, {.reach = radius}) {}
 
 protected:
-    void filter(const Area& area, RgbaPixel* to) override;
+    void filter(const Area& area, RgbaPixel* to) const override;
 };
 
 // The same by brightness: gives each pixel the mean of those that are as bright as most are.
@@ -20,5 +20,5 @@ public:
     IMajorityFilter(int radius, bool restore) : BlockFilter(restore, {.reach = radius}) {}
 
 protected:
-    void filter(const Area& area, RgbaPixel* to) override;
+    void filter(const Area& area, RgbaPixel* to) const override;
 };

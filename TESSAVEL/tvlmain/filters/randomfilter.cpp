@@ -22,7 +22,7 @@ RandomFilter::RandomFilter(float cell, float itsDistance, float size, bool resto
       distance(itsDistance),
       sampleSize(std::max(size, smallestSample(cell, itsDistance))) {}
 
-void RandomFilter::filter(const Area& area, RgbaPixel* to) {
+void RandomFilter::filter(const Area& area, RgbaPixel* to) const {
     constexpr double ForX = 1.0f / 3, ForY = 4.0f / 3;  // where they cut through the noise
     std::vector<float> across(area.width), down(area.width);
     const auto shift = [&](float value) { return Zuv::RoundToPixel((value * 2 - 1) * distance); };
@@ -32,11 +32,11 @@ void RandomFilter::filter(const Area& area, RgbaPixel* to) {
         for (int x = 0; x < area.width; ++x) {
             PixelPoint from{area.at.x + x, area.at.y + y};
             const int dx = shift(across[x]), dy = shift(down[x]);
-            if (source.faceSize() != 0)
-                StepCubePixel(source.faceSize(), from.x, from.y, dx, dy);
+            if (area.picture.faceSize() != 0)
+                StepCubePixel(area.picture.faceSize(), from.x, from.y, dx, dy);
             else
                 from = {from.x + dx, from.y + dy};  // beyond the border nothing is painted
-            to[x] = source.at(from.x, from.y);
+            to[x] = area.picture.at(from.x, from.y);
         }
     }
 }

@@ -10,7 +10,7 @@ public:
     RandomFilter(float cell, float distance, float sampleSize, bool restore);
 
 protected:
-    void filter(const Area& area, RgbaPixel* to) override;
+    void filter(const Area& area, RgbaPixel* to) const override;
 
 private:
     const SimpleNoise noise;

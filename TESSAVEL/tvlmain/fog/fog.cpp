@@ -1,7 +1,5 @@
 #include "tvlmain/fog/fog.h"
 
-#include <array>
-
 #include "tvlmain/brush/paint.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/fog/fogmeasure.h"
@@ -45,25 +43,25 @@ void Fog::beginStroke(int x, int y, VumoDocument& document) {
 
 void Fog::endStroke() { measure = nullptr; }
 
-const float* Fog::strengths(const StageRow& row, int first, int end) {
-    static std::array<float, 256> strengths;  // of one run, which lies within a tile
+Fog::Strengths Fog::strengths(const StageRow& row, int first, int end) const {
+    Strengths strengths;
     measure->measure(row, first, end, strengths.data());
     if (settings.amount != 0)
         for (int i = first; i < end; ++i)
             strengths[i] = settings.amount + (1 - settings.amount) * strengths[i];
-    return strengths.data();
+    return strengths;
 }
 
 void Fog::processRow(StageRow& row, int first, int end) {
     if (!settings.transparent || !measure) return;
-    const float* const strength = strengths(row, first, end);
+    const Strengths strength = strengths(row, first, end);
     for (int i = first; i < end; ++i)
         if (row.coverage[i] != 0) row.coverage[i] *= strength[i];
 }
 
 void Fog::secondPass(StageRow& row, int first, int end) {
     if (settings.transparent || !measure) return;
-    const float* const strength = strengths(row, first, end);
+    const Strengths strength = strengths(row, first, end);
     for (int i = first; i < end; ++i)
         if (row.coverage[i] != 0 && strength[i] != 1)
             row.colour[i] = ColourTowards(settings.colour, row.colour[i], strength[i]);

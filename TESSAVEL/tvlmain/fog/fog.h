@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <functional>
 #include <memory>
 
@@ -21,11 +22,13 @@ public:
     void beginStroke(int x, int y, VumoDocument& document) override;
     void endStroke() override;
     void processRow(StageRow& row, int first, int end) override;
+    bool sharesRows() const override { return true; }
     void secondPass(StageRow& row, int first, int end) override;
     int requirements() const override;
 
 private:
-    const float* strengths(const StageRow& row, int first, int end);
+    using Strengths = std::array<float, 256>;  // of one run, which lies within a tile
+    Strengths strengths(const StageRow& row, int first, int end) const;
 
     const FogSettings settings;
     const CentreReport report;

@@ -11,6 +11,7 @@ public:
 
     void beginStroke(int x, int y, VumoDocument& document) override;
     void processRow(StageRow& row, int first, int end) override;
+    bool sharesRows() const override { return true; }
     Zuv::Handle<Thumb> thumbnail(ThumbInfo& info) override;
 
 protected:
@@ -38,6 +39,7 @@ public:
     int requirements() const override { return GoesByPicture; }  // by its depths
     void beginStroke(int x, int y, VumoDocument& document) override;
     void processRow(StageRow& row, int first, int end) override;
+    bool sharesRows() const override { return true; }
 
 protected:
     float patternAt(int column, int row, int width, int height) const override;

@@ -9,6 +9,7 @@ public:
 
     void beginStroke(int x, int y, VumoDocument& document) override;
     void processRow(StageRow& row, int first, int end) override;
+    bool sharesRows() const override { return true; }
 
 protected:
     float patternAt(int column, int row, int width, int height) const override;
@@ -25,6 +26,7 @@ public:
 
     int requirements() const override { return GoesByPicture; }
     void processRow(StageRow& row, int first, int end) override;
+    bool sharesRows() const override { return true; }
     void drawSwatch(int width, int height, RgbPixel* pixels, RgbPixel a, RgbPixel b) override;
     Zuv::Handle<Thumb> thumbnail(ThumbInfo&) override { return {}; }
 

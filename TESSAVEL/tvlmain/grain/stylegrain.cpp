@@ -61,7 +61,9 @@ StyleGrain::StyleGrain(const std::wstring& libraryName, const std::wstring& cate
     if (!IsProgressActive()) ClearUserCancel();  // or a cancel ends the work that this is part of, too
 }
 
-GrainTool* StyleGrain::current() { return grains.empty() ? nullptr : grains[turn % grains.size()].get(); }
+GrainTool* StyleGrain::current() const {
+    return grains.empty() ? nullptr : grains[turn % grains.size()].get();
+}
 
 void StyleGrain::beginStroke(int x, int y, VumoDocument& document) {
     if (grains.empty()) return;

@@ -18,11 +18,12 @@ public:
     void beginStroke(int x, int y, VumoDocument& document) override;
     void endStroke() override;
     void processRow(StageRow& row, int first, int end) override;
+    bool sharesRows() const override { return grains.empty() || current()->sharesRows(); }
     void drawSwatch(int width, int height, RgbPixel* pixels, RgbPixel a, RgbPixel b) override;
     Zuv::Handle<Thumb> thumbnail(ThumbInfo& info) override;
 
 private:
-    GrainTool* current();  // null without any
+    GrainTool* current() const;  // null without any
 
     std::vector<Zuv::Handle<GrainTool>> grains;
 };

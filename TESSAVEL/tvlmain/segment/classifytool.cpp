@@ -38,6 +38,7 @@ public:
         }
     }
 
+    bool sharesRows() const override { return true; }
     int undoMessage() const override { return FilterUndoMessage; }
 
 private:

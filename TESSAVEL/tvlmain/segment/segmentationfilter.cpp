@@ -44,6 +44,8 @@ public:
         palette.clear();
     }
 
+    bool sharesRows() const override { return false; }  // it remembers what it has found
+
 protected:
     void filter(const RgbaPixel* from, RgbPixel* to, int count) override {
         for (int i = 0; i < count; ++i) {

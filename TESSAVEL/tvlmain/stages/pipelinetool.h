@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <span>
 
-#include "tvlmain/stages/stagerow.h"
+#include "tvlmain/stages/stagerows.h"
 #include "zuvcore/handle.h"
 #include "zuvcore/plane.h"
 
@@ -19,6 +19,14 @@ class PipelineTool : public Zuv::Handlable {
 public:
     // Works on the pixels [first, end) of the row.
     virtual void processRow(StageRow& row, int first, int end) = 0;
+
+    // Whether several threads may call processRow at once, each for another row, while a stroke is under way.
+    virtual bool sharesRows() const { return false; }
+    // One that doesn't gets the rows that are painted together. Before they come to processRow by the given
+    // way, it may work out on all cores what they need.
+    virtual void processRows(const StageRows& rows, const StageRows::Work& toProcessRow) {
+        rows.inOrder(toProcessRow);
+    }
 
     virtual void beginStroke(int /*x*/, int /*y*/, VumoDocument&) {}
     virtual void endStroke() {}

@@ -19,6 +19,7 @@ public:
                   const TextureThreshold& threshold);
 
     void processRow(StageRow& row, int first, int end) override;
+    bool sharesRows() const override { return true; }
     void beginStroke(int x, int y, VumoDocument& document) override;
     int textureFlags() const override { return int(paint.channels); }
     void drawSwatch(int width, int height, RgbPixel* pixels, RgbPixel a, RgbPixel b) override;

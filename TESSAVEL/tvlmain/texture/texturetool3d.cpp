@@ -33,12 +33,12 @@ SolidTextureTool::SolidTextureTool(const Zuv::Handle<Texture3d>& itsTexture,
 
 void SolidTextureTool::beginStroke(int, int, VumoDocument& document) {
     projection = document.projection();
-    depths.attach(document.paintingState.depthBitmap(), document);
+    strokeDepths.attach(document.paintingState.depthBitmap(), document);
     onlyPlane.reset();
     prepare(document);
 }
 
-std::optional<Point<3>> SolidTextureTool::spotAt(PixelPoint pixel) {
+std::optional<Point<3>> SolidTextureTool::spotAt(Depths& depths, PixelPoint pixel) const {
     if (!onlyPlane) return toTexture(projection->pixelToWorld(pixel.x, pixel.y, depths.at(pixel.x, pixel.y)));
     bool inFront = false;
     const Point<3> point = onlyPlane->pointAt(pixel.x, pixel.y, inFront);
@@ -46,14 +46,14 @@ std::optional<Point<3>> SolidTextureTool::spotAt(PixelPoint pixel) {
     return toTexture(projection->pixelToWorld(point));
 }
 
-std::optional<Point<3>> SolidTextureTool::spotBeside(PixelPoint pixel, int dx, int dy) {
+std::optional<Point<3>> SolidTextureTool::spotBeside(Depths& depths, PixelPoint pixel, int dx, int dy) const {
     if (depths.faceSize() != 0) {
         StepCubePixel(depths.faceSize(), pixel.x, pixel.y, dx, dy);
-        return spotAt(pixel);
+        return spotAt(depths, pixel);
     }
     pixel = {pixel.x + dx, pixel.y + dy};
     const bool inside = pixel.x >= 0 && pixel.y >= 0 && pixel.x < depths.width() && pixel.y < depths.height();
-    return inside || onlyPlane ? spotAt(pixel) : std::nullopt;
+    return inside || onlyPlane ? spotAt(depths, pixel) : std::nullopt;
 }
 
 TextureSample SolidTextureTool::sample(const Spot& spot) const {
@@ -67,15 +67,16 @@ TextureSample SolidTextureTool::sample(const Spot& spot) const {
 
 void SolidTextureTool::processRow(StageRow& row, int first, int end) {
     if (!projection || first >= end) return;
+    Depths depths = strokeDepths;  // its own: it remembers the tile that it read last
     std::optional<Point<3>> left, here, right;
     double down = 0;  // that of the pixel before where nothing is known
     for (int i = first; i < end; ++i) {
         const PixelPoint pixel{row.x + i, row.y};
         // Beside a face's last column lies another face than the next one of the row.
         const bool goesOn = i > first && (depths.faceSize() == 0 || pixel.x % depths.faceSize() != 0);
-        left = goesOn ? here : spotBeside(pixel, -1, 0);
-        here = goesOn ? right : spotAt(pixel);
-        right = spotBeside(pixel, 1, 0);
+        left = goesOn ? here : spotBeside(depths, pixel, -1, 0);
+        here = goesOn ? right : spotAt(depths, pixel);
+        right = spotBeside(depths, pixel, 1, 0);
         if (row.coverage[i] > 0 && !here) {
             paint.lay(row, i, {{}, 0});
         } else if (row.coverage[i] > 0) {
@@ -86,7 +87,8 @@ void SolidTextureTool::processRow(StageRow& row, int first, int end) {
                 return b ? std::min(toA, largestDifference(*b, *here)) : toA;
             };
             const double across = nearest(left, right, down);
-            down = nearest(spotBeside(pixel, 0, -1), spotBeside(pixel, 0, 1), down > 0 ? down : across);
+            down = nearest(spotBeside(depths, pixel, 0, -1), spotBeside(depths, pixel, 0, 1),
+                           down > 0 ? down : across);
             paint.lay(row, i, sample({*here, footprintOf(across, down)}));
         }
     }

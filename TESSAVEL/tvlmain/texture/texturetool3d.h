@@ -14,6 +14,7 @@
 class SolidTextureTool : public TextureTool {
 public:
     void processRow(StageRow& row, int first, int end) override;
+    bool sharesRows() const override { return true; }
     void beginStroke(int x, int y, VumoDocument& document) override;
     void setPlane(const WorldPlane& plane) override { onlyPlane = plane; }
     int textureFlags() const override { return int(paint.channels); }
@@ -35,8 +36,9 @@ protected:
     virtual Spot swatchSpot(int x, int y, int width, int height) const = 0;
 
 private:
-    std::optional<Zuv::Point<3>> spotAt(PixelPoint pixel);
-    std::optional<Zuv::Point<3>> spotBeside(PixelPoint pixel, int dx, int dy);
+    using Depths = Surroundings<std::uint32_t>;
+    std::optional<Zuv::Point<3>> spotAt(Depths& depths, PixelPoint pixel) const;
+    std::optional<Zuv::Point<3>> spotBeside(Depths& depths, PixelPoint pixel, int dx, int dy) const;
     TextureSample sample(const Spot& spot) const;
 
     Zuv::Handle<Texture3d> texture;
@@ -44,7 +46,7 @@ private:
 
     // Of the stroke
     Zuv::Handle<ViewProj> projection;
-    Surroundings<std::uint32_t> depths;
+    Depths strokeDepths;
     std::optional<WorldPlane> onlyPlane;  // when the stroke is held to one
 };
 

@@ -1,6 +1,7 @@
 #include "tvlmain/texture/texturetoolplane.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "tvlmain/document/document.h"
@@ -20,6 +21,7 @@ constexpr double Alike = 0.9999;           // the same, when there is no need to
 constexpr double SurfaceTolerance = 0.05;  // in diagonals of a pixel
 constexpr double Round = 0.9;              // cosine between neighbouring planes of a round thing
 constexpr std::size_t MostSurfaces = 256;  // round things have endlessly many
+constexpr int WidestTile = 256;
 
 // Turns one plane into another around the line in which they meet, as paper is folded.
 struct Fold {
@@ -121,7 +123,7 @@ void TextureToolPlane::beginStroke(int x, int y, VumoDocument& document) {
     const double millimetres = MillimetresPerWorldUnit(document.camera);
     texelWidth = settings.texelWidth / millimetres;
     texelHeight = settings.texelHeight / millimetres;
-    depths.attach(document.paintingState.depthBitmap(), document);
+    strokeDepths.attach(document.paintingState.depthBitmap(), document);
     pixelSize = projection->isCubeMap() ? 2.0 / std::max(projection->faceSize() - 1, 1)
                                         : projection->toWorld().preMultiply(Vector<3>{1, 0, 0}).length() /
                                               DepthUnit(document.camera);
@@ -185,7 +187,7 @@ Plane steadied(VumoDocument& document, const WorldPlane& plane, int x, int y, in
 }  // namespace
 
 // Whether the pixel and those next to it lie as the surface does: then there is no need to look closer.
-bool TextureToolPlane::runsOnAt(const WorldPlane& surface, int x, int y) {
+bool TextureToolPlane::runsOnAt(const WorldPlane& surface, Depths& depths, int x, int y) const {
     constexpr double mostSlope = 0.05;
     const std::uint32_t depth = depths.at(x, y);
     if (depth == NoDepth || surface.classifyDepth(x, y, depth) != PlaneSide::On) return false;
@@ -203,7 +205,7 @@ bool TextureToolPlane::runsOnAt(const WorldPlane& surface, int x, int y) {
 }
 
 const PlaneMapping& TextureToolPlane::mappingAt(VumoDocument& document, int x, int y) {
-    if (runsOnAt(surfaces[lastSurface].plane, x, y)) return surfaces[lastSurface].mapping;
+    if (runsOnAt(surfaces[lastSurface].plane, strokeDepths, x, y)) return surfaces[lastSurface].mapping;
     const Plane plane = FittedPlaneWhenStrokeBegan(document, x, y);
     const std::uint32_t depth = document.workingDepthAt(x, y);
     const auto liesOn = [&](const Surface& surface) {
@@ -264,6 +266,85 @@ void TextureToolPlane::processRow(StageRow& row, int first, int end) {
         const PlaneMapping& mapping = onlyPlane ? *onlyPlane : mappingAt(*row.document, at.x, at.y);
         paint.lay(row, i, mapping.sample(*texture, at.x, at.y));
     }
+}
+
+int TextureToolPlane::surfaceLikelyAt(std::size_t first, Depths& depths, PixelPoint p) const {
+    constexpr std::size_t most = 8;  // round things have too many to try them all
+    if (runsOnAt(surfaces[first].plane, depths, p.x, p.y)) return int(first);
+    for (std::size_t i = 0; i < std::min(surfaces.size(), most); ++i)
+        if (i != first && runsOnAt(surfaces[i].plane, depths, p.x, p.y)) return int(i);
+    return -1;
+}
+
+// Surfaces are found in the order of the pixels, for each follows from those before it. But most pixels lie
+// on the same surface as the one before: that all cores can tell, and then sample the texture there.
+void TextureToolPlane::processRows(const StageRows& rows, const StageRows::Work& toProcessRow) {
+    if (!projection) return;
+    if (onlyPlane) return rows.onAllCores(toProcessRow);
+    constexpr int none = -1;
+    const Zuv::IntExtent area = rows.area();
+    const std::size_t width = std::size_t(area.max.x - area.min.x + 1);
+    std::vector<int> all(width * std::size_t(area.max.y - area.min.y + 1));
+    const auto ofRow = [&](const StageRow& row) {
+        return &all[std::size_t(row.y - area.min.y) * width + std::size_t(row.x - area.min.x)];
+    };
+    const auto placeOf = [faceSize = projection->faceSize()](PixelPoint p) {
+        return faceSize != 0 ? CanonicalCubePixel(faceSize, p) : p;
+    };
+    rows.onAllCores([&](StageRow& row, int first, int end) {
+        int* const surface = ofRow(row);
+        Depths depths = strokeDepths;
+        std::size_t likely = lastSurface;
+        for (int i = first; i < end; ++i) {
+            const PixelPoint at{row.x + i, row.y};
+            const bool isLookedUp = row.coverage[i] > 0 && placeOf(at) == at;
+            surface[i] = isLookedUp ? surfaceLikelyAt(likely, depths, at) : none;
+            if (surface[i] != none) likely = std::size_t(surface[i]);
+        }
+    });
+
+    std::vector<PlaneMapping> mappings;
+    std::vector<int> mappingOf(MostSurfaces, none);  // of each surface
+    std::vector<bool> isNew(MostSurfaces);           // nobody has tried it yet
+    rows.inOrder([&](StageRow& row, int first, int end) {
+        int* const place = ofRow(row);  // a surface at first, then its mapping
+        for (int i = first; i < end; ++i) {
+            if (!(row.coverage[i] > 0)) continue;
+            if (place[i] != int(lastSurface) || isNew[lastSurface]) {
+                const PixelPoint pixel{row.x + i, row.y}, at = placeOf(pixel);
+                const std::size_t before = surfaces.size() + replaced;
+                const PlaneMapping& mapping = mappingAt(*row.document, at.x, at.y);
+                if (surfaces.size() + replaced != before) {
+                    isNew[lastSurface] = true;
+                    mappingOf[lastSurface] = none;
+                }
+                if (&mapping != &surfaces[lastSurface].mapping || !(at == pixel)) {
+                    paint.lay(row, i, mapping.sample(*texture, at.x, at.y));
+                    place[i] = none;
+                    continue;
+                }
+            }
+            int& known = mappingOf[lastSurface];
+            if (known == none) {
+                known = int(mappings.size());
+                mappings.push_back(surfaces[lastSurface].mapping);
+            }
+            place[i] = known;
+        }
+    });
+
+    rows.onAllCores([&](StageRow& row, int first, int end) {
+        const int* const mapping = ofRow(row);
+        std::array<TextureSample, WidestTile> samples;
+        for (int from = first, to; from < end; from = to) {
+            to = std::find_if(mapping + from, mapping + end, [&](int m) { return m != mapping[from]; }) -
+                 mapping;
+            if (mapping[from] == none) continue;
+            const std::span found = std::span(samples).first(std::size_t(to - from));
+            mappings[std::size_t(mapping[from])].sampleRow(*texture, row.x + from, row.y, found);
+            for (int i = from; i < to; ++i) paint.lay(row, i, found[std::size_t(i - from)]);
+        }
+    });
 }
 
 // From straight ahead, a centimetre for each pixel.

@@ -33,6 +33,7 @@ public:
                      const TextureThreshold& threshold);
 
     void processRow(StageRow& row, int first, int end) override;
+    void processRows(const StageRows& rows, const StageRows::Work& toProcessRow) override;
     void beginStroke(int x, int y, VumoDocument& document) override;
     void setPlane(const WorldPlane& plane) override;
     int textureFlags() const override { return int(paint.channels); }
@@ -52,7 +53,9 @@ private:
     // As the mode has the texture go on there.
     TextureFrame frameAround(const Zuv::Plane& surface) const;
     Surface surfaceOn(const Zuv::Plane& plane, const VumoDocument& document) const;
-    bool runsOnAt(const WorldPlane& surface, int x, int y);
+    using Depths = Surroundings<std::uint32_t>;
+    bool runsOnAt(const WorldPlane& surface, Depths& depths, int x, int y) const;
+    int surfaceLikelyAt(std::size_t first, Depths& depths, PixelPoint p) const;  // -1: none that is known
     const PlaneMapping& mappingAt(VumoDocument& document, int x, int y);
     void anchor(const PlaneMapping& mapping);
     TextureSample swatchSample(double right, double down) const;
@@ -66,7 +69,7 @@ private:
     int placedDocument = 0;  // its serial number; 0 before the first stroke
     Zuv::Handle<ViewProj> projection;
     double texelWidth = 1, texelHeight = 1;  // in units of the world
-    Surroundings<std::uint32_t> depths;
+    Depths strokeDepths;
     double pixelSize = 0;  // at depth 1 in perspective and panoramas, in depth codes
     double roundStep = 0;  // how far the next of a round thing's planes lies from a known one, at most
     PixelPoint start;

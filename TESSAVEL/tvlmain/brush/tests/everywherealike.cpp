@@ -1,10 +1,21 @@
+#include <cmath>
+#include <functional>
 #include <vector>
 
 #include "tvlmain/brush/brushapplicator.h"
+#include "tvlmain/cutout/cutout.h"
+#include "tvlmain/cutout/cutoutdefaults.h"
+#include "tvlmain/filler/filler.h"
+#include "tvlmain/filters/filters.h"
+#include "tvlmain/fog/fog.h"
+#include "tvlmain/grain/grain.h"
+#include "tvlmain/import/rasterimport.h"
+#include "tvlmain/light/lightapplicator.h"
 #include "tvlmain/matte/matte.h"
 #include "tvlmain/stages/blendtype.h"
 #include "tvlmain/testing/strokes.h"
 #include "tvlmain/testing/testroom.h"
+#include "tvlmain/texture/texturesettings.h"
 #include "zuvcore/random.h"
 
 namespace {
@@ -12,30 +23,75 @@ namespace {
 // Paints on a layer that holds colours of all strengths.
 class EverywhereAlike : public Strokes {
 protected:
-    void makeRoom(CameraKind kind) {
+    void makeRoom(const RoomCamera& camera) {
         document.reset();
-        MakeRoom(document, {kind, 320, 240});
+        MakeRoom(document, camera);
         Zuv::QuickRandom random(1);
         const auto byte = [&] { return std::uint8_t(random.next() >> 8); };
         TileHandle holder;
-        for (int y = 0; y < document.height(); ++y)
-            for (int x = 0; x < document.width(); ++x) {
+        document.layerColourPixel(0, 0, holder);  // makes the plane
+        holder = nullptr;
+        std::vector<RgbaPixel> row(static_cast<std::size_t>(document.width()));
+        for (int y = 0; y < document.height(); ++y) {
+            for (RgbaPixel& pixel : row) {
                 const std::uint8_t alphas[] = {0, 255, byte(), byte()};
-                *document.layerColourPixel(x, y, holder) = {byte(), byte(), byte(), alphas[byte() % 4]};
+                pixel = {byte(), byte(), byte(), alphas[byte() % 4]};
             }
+            layer().writeRow(0, y, row);
+        }
+        document.invalidateLayer(*document.currentLayerRecord());
     }
+    // Half a ball that sticks out of the wall: it has a surface of its own in every pixel.
+    void addBall(PixelPoint middle, int radius) {
+        constexpr double codesForPixel = 800000;
+        TileBitmapAccess<std::uint32_t> depths(document.baseDepth);
+        for (int y = middle.y - radius; y <= middle.y + radius; ++y)
+            for (int x = middle.x - radius; x <= middle.x + radius; ++x) {
+                const double height =
+                    radius * radius - (x - middle.x) * (x - middle.x) - (y - middle.y) * (y - middle.y);
+                if (height > 0)
+                    depths.write(x, y, depths.read(x, y) - std::uint32_t(std::sqrt(height) * codesForPixel));
+            }
+        document.invalidateLayer(*document.currentLayerRecord());
+    }
+    RgbaBitmap& layer() { return *document.currentLayerRecord()->colour; }
 
     // A checksum of the current layer.
-    std::uint32_t picture() {
+    std::uint32_t picture() { return sumOf(layer()); }
+    static std::uint32_t sumOf(const RgbaBitmap& plane, bool ofTransparent = true) {
         std::uint32_t sum = 2166136261;
-        TileHandle holder;
-        for (int y = 0; y < document.height(); ++y)
-            for (int x = 0; x < document.width(); ++x) {
-                const RgbaPixel p = *document.layerColourPixel(x, y, holder);
+        std::vector<RgbaPixel> row(static_cast<std::size_t>(plane.width()));
+        for (int y = 0; y < plane.height(); ++y) {
+            plane.readRow(0, y, row);
+            for (const RgbaPixel p : row) {
+                if (p.alpha == 0 && !ofTransparent) continue;
                 for (const std::uint8_t byte : {p.red, p.green, p.blue, p.alpha})
                     sum = (sum ^ byte) * 16777619;
             }
+        }
         return sum;
+    }
+
+    void fill() { paint(Zuv::MakeHandle<Filler>(false), {{1000, 150}}); }
+    void fillWith(const FilterSettings& filter) {
+        SetCurrentEffectTool(MakeFilter(filter));
+        SetCurrentRecolourTool(nullptr);
+        fill();
+    }
+    void fillWithImage(TextureSettings::Mode mode) {
+        TextureSettings settings;
+        settings.type = TextureSettings::Image;
+        settings.mode = mode;
+        SetCurrentTextureTool(MakeTextureTool(settings, {.raster = image()}));
+        fill();
+    }
+    static Zuv::Handle<RasterTexture> image() {
+        constexpr int Side = 100;
+        RasterArray pixels;
+        pixels.width = pixels.height = Side;
+        for (int i = 0; i < Side * Side; ++i)
+            pixels.colour.push_back({std::uint8_t(i), std::uint8_t(i / Side), std::uint8_t(i * i)});
+        return MakeTexture(pixels, TextureKind::Tiled);
     }
 };
 
@@ -67,7 +123,7 @@ TEST_F(EverywhereAlike, StrokesComeOutTheSameToTheLastBit) {
         {"panorama's surfaces", RoundBrush3d, CameraKind::CubeMap, true, int(Normal), 1, false, 4101323120u},
     };
     for (const auto& c : cases) {
-        makeRoom(c.camera);
+        makeRoom({c.camera, 320, 240});
         BrushSettings brush;
         brush.type = c.type;
         brush.size = 150;
@@ -80,5 +136,86 @@ TEST_F(EverywhereAlike, StrokesComeOutTheSameToTheLastBit) {
         SetCurrentRecolourTool(Zuv::MakeHandle<LinearRecolour>(RgbPixel{200, 30, 90}, 0.8f));
         paint(BrushApplicator::create(brush), {{100, 100}, {130, 140}, {300, 180}, {310, 60}});
         EXPECT_EQ(picture(), c.picture) << c.name;
+    }
+}
+
+// Wide enough that all cores take part.
+TEST_F(EverywhereAlike, WholePicturesComeOutTheSameToTheLastBit) {
+    constexpr RoomCamera flat{CameraKind::Perspective, 2100, 200}, panorama{CameraKind::CubeMap, 0, 350};
+
+    const struct {
+        const char* name;
+        RoomCamera camera;
+        std::function<void()> work;
+        std::uint32_t picture;
+    } cases[] = {
+        {"a lock, fog and a grain", flat,
+         [&] {
+             SetCurrentMattingTool(
+                 Zuv::MakeHandle<Matte>(MatteSettings{.colourTolerance = 120}, MatteLocks{.colour = true}));
+             SetCurrentFogTool(Zuv::MakeHandle<Fog>(FogSettings()));
+             SetCurrentGrainTool(MakeGrain(GrainSettings()));
+             fill();
+         },
+         990556278u},
+        {"noise", flat,
+         [&] {
+             SetCurrentTextureTool(MakeTextureTool({}, {}));
+             fill();
+         },
+         4123708194u},
+        {"noise in a panorama", panorama,
+         [&] {
+             SetCurrentTextureTool(MakeTextureTool({}, {}));
+             fill();
+         },
+         356081421u},
+        {"a picture on surfaces", flat, [&] { fillWithImage(TextureSettings::Autowrapped); }, 62324940u},
+        {"a picture on a panorama's surfaces", panorama, [&] { fillWithImage(TextureSettings::Autowrapped); },
+         4257125794u},
+        {"lines along surfaces", flat,
+         [&] {
+             fillWith({.kind = FilterSettings::Halftone,
+                       .halfType = FilterSettings::LineScreen,
+                       .crosshatch = true});
+         },
+         337039587u},
+        {"lines along a panorama's surfaces", panorama,
+         [&] { fillWith({.kind = FilterSettings::Halftone, .halfType = FilterSettings::LineScreen}); },
+         2906643823u},
+        {"diffusion", flat, [&] { fillWith({.kind = FilterSettings::Halftone}); }, 924650590u},
+        {"scatter", panorama, [&] { fillWith({.kind = FilterSettings::Noise}); }, 3981265677u},
+        {"a soft disc", flat, [&] { fillWith({.kind = FilterSettings::Smooth, .range = 20}); }, 3397706782u},
+        {"emboss", panorama, [&] { fillWith({.kind = FilterSettings::Emboss}); }, 3519239547u},
+        {"majority", flat, [&] { fillWith({.kind = FilterSettings::Majority}); }, 1903489569u},
+        {"regions", flat, [&] { fillWith({.kind = FilterSettings::Classify}); }, 3834320946u},
+        {"a panorama's regions", panorama,
+         [&] { fillWith({.kind = FilterSettings::Classify, .restore = true}); }, 3479787522u},
+        {"light", flat,
+         [&] {
+             paint(LightApplicator::create({}), {{1000, 150}});
+         },
+         1027037735u},
+        {"a cutout and its shadow", flat,
+         [&] {
+             CurrentCutoutDefaults().lightDirection = {0.6, -1.2, 1};
+             paint(Cutout::createForImage(image(), {.size = 3000, .shadows = true}, false), {{1000, 150}});
+         },
+         2033623488u},
+    };
+    for (const RoomCamera& camera : {flat, panorama}) {
+        makeRoom(camera);
+        addBall({300, 120}, 60);
+        const RgbaBitmap before(layer());
+        for (const auto& c : cases) {
+            if (c.camera.kind != camera.kind) continue;
+            ResetToolPipeline();
+            SetCurrentRecolourTool(Zuv::MakeHandle<LinearRecolour>(RgbPixel{200, 30, 90}, 0.8f));
+            c.work();
+            document.flattenAll();
+            EXPECT_EQ(sumOf(*document.compositeColour, false), c.picture) << c.name;
+            layer().shareAllTiles(before, true);
+            document.invalidateLayer(*document.currentLayerRecord());
+        }
     }
 }
