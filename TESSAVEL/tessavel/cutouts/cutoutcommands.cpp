@@ -23,7 +23,7 @@ void CutoutManager::renameSelected() {
     const auto selected = cutouts.selectedItems();
     if (selected.size() != 1) return;
     const Zuv::Handle<CutoutListItem> item = selected.front();
-    const std::wstring name = cutouts.nameOf(*item);
+    const std::wstring name = item->displayName();
     CutoutRename dialog(name);
     if (!dialog.run() || dialog.name() == name) return;
     item->setName(dialog.name());
@@ -100,7 +100,9 @@ const CutoutCommand CutoutCommand::all[] = {
     {"tCut"_code,
      [](CutoutManager&) {
          CutoutTweaker& tweaker = TheCutoutTweaker();
-         tweaker.isActive() ? tweaker.finish() : tweaker.startSelected();
+         if (tweaker.isActive()) return tweaker.finish();
+         tweaker.startSelected();
+         Window::setUserFocus({});  // the picture gets the arrow keys, not the list
      },
      [](CutoutManager&) {
          const CCutoutManager::Selection s = TheCutoutManager().selectionState();

@@ -2,10 +2,8 @@
 
 #include <algorithm>
 
-#include "platform/files.h"
 #include "platform/input.h"
 #include "tessavel/cutouts/cutoutoperations.h"
-#include "zuvcore/pathtext.h"
 
 using namespace Platform;
 
@@ -204,16 +202,7 @@ void CutoutListControl::drawRowLead(Rect& row, Context& context, int item, const
     row.width -= lead;
 }
 
-std::wstring CutoutListControl::rowText(int item) { return nameOf(*rows[std::size_t(item)]); }
-
-std::wstring CutoutListControl::nameOf(const CutoutListItem& row) {
-    std::wstring text = row.displayName();
-    const auto* cutout = dynamic_cast<const CFloatingCutoutItemImp*>(&row);
-    if (cutout && cutout->settings.name.empty() && !cutout->isText)
-        return displayName(Zuv::PathFromText(text));  // it has only that of its file
-    std::ranges::replace(text, L'\n', L' ');
-    return text;
-}
+std::wstring CutoutListControl::rowText(int item) { return rows[std::size_t(item)]->displayName(); }
 
 void CutoutListControl::setRowTextColour(Context& context, int item) {
     if (!rows[std::size_t(item)]->showsAnything()) context.setFillColour(Colour(0.52, 0.53, 0.56));

@@ -20,9 +20,8 @@ public:
     // The user has selected other rows.
     void takeSelection();
 
-    CutoutListItem* itemAt(Platform::Point where);           // null beside all rows
-    std::vector<CutoutListItem*> selectedItems();            // in the order of their rows
-    static std::wstring nameOf(const CutoutListItem& item);  // as its row has it
+    CutoutListItem* itemAt(Platform::Point where);  // null beside all rows
+    std::vector<CutoutListItem*> selectedItems();   // in the order of their rows
 
 private:
     enum Part { VisiblePart = 1, ShadowPart, OpenPart };

@@ -53,10 +53,6 @@ void sampleCutouts(CutoutSamples& samples, const std::vector<CutoutTileEntry>& e
     }
 }
 
-void raiseMask(std::uint8_t& mask, std::uint8_t alpha) {
-    if (alpha >= FullMask || mask < alpha) mask = alpha;
-}
-
 void bakeTile(BakedTile& to, const std::vector<CutoutTileEntry>& entries, const TileArea& area,
               std::uint32_t tolerance) {
     if (entries.size() == 1) {
@@ -196,66 +192,4 @@ int BakeCutouts(VumoDocument& document, bool fold) {
     document.floatingCutouts->deleteMarked(true);
     RefreshLayerManager();
     return 0;
-}
-
-void RenderCutoutLayers(VumoDocument& document, RgbaBitmap& colour, ByteAlphaBitmap& coverage,
-                        AlphaBitmap& shadow, const Zuv::IntExtent& region) {
-    CutoutSet cutouts;
-    if (document.floatingCutouts) document.floatingCutouts->visibleCutouts(cutouts);
-    if (cutouts.empty()) return;
-
-    CutoutSamples samples;
-    for (int t = 0; t < document.tiles.tileCount(); ++t) {
-        const TileArea area = document.tiles.area(t);
-        const Zuv::IntExtent rect({area.x, area.y}, {area.x + area.width - 1, area.y + area.height - 1});
-        if ((rect & region).isEmpty()) continue;
-        const CutoutTile tile(cutouts, document.tiles, t);
-        if (!tile.shadow.empty()) {
-            TileHandle holder;
-            std::copy(tile.shadow.begin(), tile.shadow.end(), shadow.tileForWrite(t, holder));
-        }
-        if (tile.entries.empty()) continue;
-
-        std::vector<LayerTile> below;
-        {
-            const Zuv::SharedInterlock reading(document.layerInterlock);
-            for (int i = 0; i < static_cast<int>(document.layers.size()) && i < document.cutoutLayerPosition;
-                 ++i)
-                if (document.layers[i].visible) below.emplace_back(document.layers[i], t);
-        }
-        std::erase_if(below, [](const LayerTile& layer) { return !layer.depth; });
-
-        TileHandle colourHolder, coverageHolder;
-        RgbaPixel* pixels = colour.tileForWrite(t, colourHolder);
-        std::uint8_t* alphas = coverage.tileForWrite(t, coverageHolder);
-        if (tile.entries.size() == 1) {
-            const CutoutTileEntry& entry = tile.entries.front();
-            forEachPixelOf(entry, area, [&](std::size_t p, int x, int y) {
-                const std::uint32_t depth = entry.cutout->data().depthAt(x, y);
-                for (const LayerTile& layer : below)
-                    if (layer.depthMask[p] >= FullMask &&
-                        LiesBehind(depth, layer.depth[p], document.depthTolerance))
-                        return;
-                pixels[p] = entry.pixel(p);
-                alphas[p] = pixels[p].alpha;
-            });
-            continue;
-        }
-        for (int y = 0; y < area.height; ++y)
-            for (int x = 0; x < area.width; ++x) {
-                const std::size_t p = static_cast<std::size_t>(y) * area.width + x;
-                std::uint32_t front = NoDepth;
-                for (const LayerTile& layer : below)
-                    if (layer.depthMask[p] >= FullMask && layer.covers(p))
-                        front = std::min(front, layer.depth[p]);
-                sampleCutouts(samples, tile.entries, p, area.x + x, area.y + y, front,
-                              document.depthTolerance);
-                for (std::size_t i = samples.size(); i-- > 0;) {
-                    BlendRgbaRow(pixels + p, &samples[i].pixel, 0, 1, 0, 1, area.x + x, area.y + y);
-                    raiseMask(alphas[p], samples[i].pixel.alpha);
-                }
-            }
-    }
-    colour.releaseZeroTiles();  // where everything was hidden
-    coverage.releaseZeroTiles();
 }

@@ -38,7 +38,3 @@ Zuv::Handle<RgbaBitmap> RenderLayerColourOverWhite(VumoDocument& document,
 // Turns the marked floating cutouts into layers of their own, their shadows below a layer of their own, on
 // top of the stack or, with fold, into part of the current layer. 0 or a negative status.
 int BakeCutouts(VumoDocument& document, bool fold);
-
-// The visible cutouts that meet the region, apart from the layers, into three empty planes of the document.
-void RenderCutoutLayers(VumoDocument& document, RgbaBitmap& colour, ByteAlphaBitmap& coverage,
-                        AlphaBitmap& shadow, const Zuv::IntExtent& region);

@@ -65,7 +65,7 @@ Zuv::Handle<CFloatingCutoutItemImp> CFloatingCutoutItemImp::clone() const {
     return copy;
 }
 
-std::wstring CFloatingCutoutItemImp::styleName() const {
+std::wstring CFloatingCutoutItemImp::displayName() const {
     std::wstring name = withoutBlanksAround(settings.name);
     if (name.empty() && isText) {
         name = withoutBlanksAround(settings.text);
@@ -74,12 +74,13 @@ std::wstring CFloatingCutoutItemImp::styleName() const {
     } else if (name.empty() && !settings.fileName.empty()) {
         name = Platform::displayName(Zuv::PathFromText(settings.fileName));
     }
-    return name.empty() ? L"cutout" : name;
+    return name;
 }
 
 void CFloatingCutoutItemImp::keepTools() {
+    const std::wstring name = displayName();
     library_ = Zuv::MakeHandle<StyleLib>(Zuv::FormatWideString(L"*%u", order()));
-    style_ = library_->addCategory(nullptr, L"c")->addStyle(styleName());
+    style_ = library_->addCategory(nullptr, L"c")->addStyle(name.empty() ? L"cutout" : name);
     SaveToolsWithoutPictures(*style_);
     style_->availableFields = style_->activeFields = StyleFieldsOfCutouts;
     style_->setInt(L"FldAvail", StyleFieldsOfCutouts);
@@ -127,11 +128,6 @@ CFloatingCutoutItem::Shading CFloatingCutoutItemImp::shadingStatus() const {
     return isCast && !isOtherDirection && then.spread == now.spread ? Shading::UpToDate : Shading::CastShadow;
 }
 
-std::wstring CFloatingCutoutItemImp::displayName() const {
-    if (!settings.name.empty()) return settings.name;
-    return isText ? settings.text : settings.fileName;
-}
-
 void CFloatingCutoutItemImp::setName(const std::wstring& name) {
     if (const std::wstring text = withoutBlanksAround(name); !text.empty()) settings.name = text;
 }
@@ -163,6 +159,8 @@ void MakeCurrentCutoutItem(const Zuv::Handle<CFloatingCutoutItemImp>& item) {
     SetCurrentCutoutFrame(item->data().frame);
     placedAs = {item->isText, item->settings.frameOptions()};
 }
+
+bool IsCurrentCutoutItem(const CFloatingCutoutItemImp& item) { return currentItem().get() == &item; }
 
 void ForgetCurrentCutoutItem(const VumoDocument& document) {
     if (currentItem() && currentItem()->data().document() == &document) currentItem() = nullptr;

@@ -54,7 +54,6 @@ public:
 
 private:
     CFloatingCutoutItemImp(const CFloatingCutoutItemImp&) = default;
-    std::wstring styleName() const;
     void keepTools();
 
     Zuv::Handle<FloatingCutoutDataImp> data_;
@@ -67,5 +66,6 @@ private:
 // The cutout that the user has placed or selected last. While the tool's settings change, the next one stands
 // where it did.
 void MakeCurrentCutoutItem(const Zuv::Handle<CFloatingCutoutItemImp>& item);
+bool IsCurrentCutoutItem(const CFloatingCutoutItemImp& item);
 void ForgetCurrentCutoutItem(const VumoDocument& document);
 void RefreshCurrentPlacing(const CutoutSettings& settings, bool isText);

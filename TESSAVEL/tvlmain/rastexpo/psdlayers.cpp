@@ -4,9 +4,9 @@
 #include <map>
 #include <utility>
 
-#include "tvlmain/compositing/compositing.h"
+#include "tvlmain/compositing/cutoutlayers.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
-#include "tvlmain/cutout/floatingcutout.h"
+#include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/stages/blendtype.h"
 #include "zuvcore/errors.h"
@@ -95,7 +95,7 @@ public:
         const int below = std::clamp(document.cutoutLayerPosition, 0, count);
         findCutouts();
         addDocumentLayers(0, below);
-        if (!cutouts.empty()) request.mergeCutouts ? addMergedCutouts() : addSeparateCutouts();
+        request.mergeCutouts ? addMergedCutouts() : addSeparateCutouts();
         if (request.materialLayers) addMaterials();
         addDocumentLayers(below, count);
         numberLayers(below);
@@ -160,15 +160,14 @@ private:
 
     void findCutouts() {
         const int composite = CompositeColour | CompositeDepth | CompositeMaterial;
-        if (!(request.channel & composite) || !document.floatingCutouts) return;
+        const CFloatingCutoutImp* const placed = PlacedCutouts(document);
+        if (!(request.channel & composite) || !placed) return;
         LoadCutoutDefaults();
+        cutouts = placed->cutoutsInRect(area);
         CutoutSet visible;
-        document.floatingCutouts->visibleCutouts(visible);
-        for (const auto& cutout : visible) {
-            if (!hasContent(cutout->data().coverage().get())) continue;
-            cutouts.push_back(cutout);
+        placed->visibleCutouts(visible);
+        for (const auto& cutout : visible)  // also of those that stand beside the picture
             if (cutout->castsShadow() && hasContent(cutout->data().shadow().get())) shadows.push_back(cutout);
-        }
     }
 
     void styleCutouts(PsdLayer& layer) const {
@@ -181,32 +180,49 @@ private:
         layer.opacity = Zuv::RoundToPixel(opacityByte(defaults.blendOpacity) * defaults.shadowStrength);
     }
 
+    // The user may have put out all cutouts at once. What they are stays in the file.
+    void hideSince(std::size_t first) {
+        for (std::size_t i = first; i < layers.size(); ++i) layers[i].hidden = !document.showsCutouts;
+    }
+
     void addMergedCutouts() {
+        if (cutouts.empty() && shadows.empty()) return;
+        const std::size_t first = layers.size();
         const auto colour = Zuv::MakeHandle<RgbaBitmap>(document);
         const auto coverage = Zuv::MakeHandle<ByteAlphaBitmap>(document);
         const auto shadow = Zuv::MakeHandle<AlphaBitmap>(document);
         RenderCutoutLayers(document, *colour, *coverage, *shadow, area);
-        styleCutouts(
-            add(painted(coverage.get()), Zuv::MessageText(CutoutsName), readsBoth(coverage, colour)));
-        if (shadows.empty()) return;
-        styleShadows(add(painted(shadow.get()), Zuv::MessageText(ShadowsName), readsShadow(shadow)));
+        if (!cutouts.empty())
+            styleCutouts(
+                add(painted(coverage.get()), Zuv::MessageText(CutoutsName), readsBoth(coverage, colour)));
+        if (!shadows.empty())
+            styleShadows(add(painted(shadow.get()), Zuv::MessageText(ShadowsName), readsShadow(shadow)));
+        hideSince(first);
     }
 
     void addSeparateCutouts() {
-        openGroup();
-        for (const auto& cutout : cutouts) {
-            const FloatingCutoutData& data = cutout->data();
-            add(painted(data.coverage().get()), cutout->displayName(),
-                readsBoth(data.coverage(), data.colour()));
+        const std::size_t first = layers.size();
+        if (!cutouts.empty()) {
+            openGroup();
+            CutoutSet under;
+            for (const auto& cutout : cutouts) {
+                const auto shown = RenderCutoutCoverage(document, *cutout, under, area);
+                add(painted(cutout->data().coverage().get()), cutout->displayName(),
+                    readsBoth(shown, cutout->data().colour()))
+                    .opacity = opacityByte(cutout->fade());
+                under.insert(cutout);
+            }
+            styleCutouts(closeGroup(CutoutsName));
         }
-        styleCutouts(closeGroup(CutoutsName));
-        if (shadows.empty()) return;
-        openGroup();
-        for (const auto& cutout : shadows) {
-            const auto shadow = cutout->data().shadow();
-            add(painted(shadow.get()), cutout->displayName(), readsShadow(shadow));
+        if (!shadows.empty()) {
+            openGroup();
+            for (const auto& cutout : shadows) {
+                const auto shadow = cutout->data().shadow();
+                add(painted(shadow.get()), cutout->displayName(), readsShadow(shadow));
+            }
+            styleShadows(closeGroup(ShadowsName));
         }
-        styleShadows(closeGroup(ShadowsName));
+        hideSince(first);
     }
 
     void addMaterials() {
@@ -231,10 +247,11 @@ private:
 
     // Layers are numbered by their place, groups right above those that lie below the cutouts.
     void numberLayers(int below) {
-        const bool separate = !cutouts.empty() && !request.mergeCutouts;
-        const int merged = separate ? 0 : (cutouts.empty() ? 0 : 1) + (shadows.empty() ? 0 : 1);
+        const int ofCutouts = (cutouts.empty() ? 0 : 1) + (shadows.empty() ? 0 : 1);
+        const bool separate = ofCutouts > 0 && !request.mergeCutouts;
+        const int merged = separate ? 0 : ofCutouts;
         int group = 0;
-        const int groupsBefore = separate ? (shadows.empty() ? 1 : 2) : 0;
+        const int groupsBefore = separate ? ofCutouts : 0;
         const int documentLayers = static_cast<int>(document.layers.size());
         const int above = static_cast<int>(layers.size()) - (documentLayers - below);
         for (int i = 0; i < static_cast<int>(layers.size()); ++i) {

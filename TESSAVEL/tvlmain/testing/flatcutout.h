@@ -43,13 +43,17 @@ private:
 
 class FlatCutout final : public CFloatingCutoutItem {
 public:
-    FlatCutout(int number, Zuv::Handle<FlatData> ofData) : data_(std::move(ofData)) { setOrder(number); }
+    FlatCutout(int number, Zuv::Handle<FlatData> ofData, float opacity = 1)
+        : data_(std::move(ofData)), opacity_(opacity) {
+        setOrder(number);
+    }
     FloatingCutoutData& data() const override { return *data_; }
     bool castsShadow() const override { return bool(data_->shadow()); }
-    float fade() const override { return 1; }
+    float fade() const override { return opacity_; }
 
 private:
     Zuv::Handle<FlatData> data_;
+    float opacity_;
 };
 
 class Cutouts final : public CFloatingCutout {

@@ -7,11 +7,14 @@
 #include <map>
 
 #include "platform/imagefile.h"
+#include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/rastexpo/exportrows.h"
 #include "tvlmain/rastexpo/panoramamovie.h"
 #include "tvlmain/rastexpo/psdfile.h"
+#include "tvlmain/testing/flatcutout.h"
 #include "tvlmain/testing/testdocument.h"
+#include "tvlmain/testing/viewof.h"
 #include "zuvvumo/channel.h"
 
 using Platform::operator""_code;
@@ -33,7 +36,8 @@ public:
         int top, left, bottom, right;
         std::string name, blendKey;
         int opacity, flags;
-        std::map<int, std::vector<std::uint8_t>> channels;  // unpacked
+        enum { Plain, OpenFolder, Folder, Divider } section = Plain;  // a group ends with its folder
+        std::map<int, std::vector<std::uint8_t>> channels;            // unpacked
     };
     int width = 0, height = 0;
     std::vector<Layer> layers;
@@ -65,6 +69,53 @@ public:
         return {picture[0][i], picture[1][i], picture[2][i], 255};
     }
 
+    // The layers laid over white, as other programs show them. Those that they hide don't count.
+    std::vector<RgbaPixel> together() const {
+        struct Light {
+            double rgb[3] = {}, alpha = 0;
+        };
+        using Canvas = std::vector<Light>;
+        const Canvas clear(std::size_t(width) * height);
+        std::vector<Canvas> stack{clear};
+        for (const Layer& layer : layers) {
+            if (layer.section == Layer::Divider) {
+                stack.push_back(clear);
+                continue;
+            }
+            Canvas own = clear;
+            if (layer.section == Layer::Folder) {
+                own = stack.back();
+                stack.pop_back();
+            }
+            std::size_t i = 0;
+            for (int y = layer.top; y < layer.bottom; ++y)
+                for (int x = layer.left; x < layer.right; ++x, ++i) {
+                    Light& to = own[std::size_t(y) * width + x];
+                    to.alpha = layer.channels.at(-1)[i] / 255.0;
+                    for (int c = 0; c < 3; ++c) to.rgb[c] = layer.channels.at(c)[i] / 255.0;
+                }
+            if (layer.flags & 2) continue;
+            for (i = 0; i < own.size(); ++i) {
+                Light& under = stack.back()[i];
+                const double over = own[i].alpha * layer.opacity / 255, all = over + under.alpha * (1 - over);
+                for (int c = 0; c < 3 && all > 0; ++c) {
+                    const double colour = own[i].rgb[c],
+                                 blended = layer.blendKey == "mul " ? colour * under.rgb[c] : colour;
+                    under.rgb[c] = (over * ((1 - under.alpha) * colour + under.alpha * blended) +
+                                    (1 - over) * under.alpha * under.rgb[c]) /
+                                   all;
+                }
+                under.alpha = all;
+            }
+        }
+        std::vector<RgbaPixel> shown;
+        for (const Light& p : stack.front()) {
+            const auto byte = [&](int c) { return std::uint8_t(255 * (1 + p.alpha * (p.rgb[c] - 1)) + 0.5); };
+            shown.push_back({byte(0), byte(1), byte(2), 255});
+        }
+        return shown;
+    }
+
 private:
     void readLayers() {
         const std::size_t infoEnd = number(4) + at;
@@ -87,8 +138,17 @@ private:
             const std::size_t extraEnd = number(4) + at;
             at += number(4);
             at += number(4);
+            const std::size_t nameStart = at;
             layer.name = text(number(1));
-            at = extraEnd;
+            at = nameStart + (at - nameStart + 3) / 4 * 4;
+            while (at < extraEnd) {
+                EXPECT_EQ(text(4), "8BIM");
+                const std::string key = text(4);
+                const std::size_t end = number(4) + at;
+                if (key == "lsct") layer.section = decltype(layer.section)(number(4));
+                at = end;
+            }
+            EXPECT_EQ(at, extraEnd);
             layers.push_back(layer);
         }
         for (int i = 0; i < count; ++i)
@@ -220,6 +280,81 @@ TEST_F(Export, PsdHoldsTheLayersAndThePicture) {
     EXPECT_EQ(brick.left, 70);
     EXPECT_EQ(brick.bottom, 41);
     EXPECT_EQ(brick.channels.at(-1), std::vector<std::uint8_t>(10, 255));
+}
+
+// Seen in part.
+struct PartView final : ViewOf {
+    using ViewOf::ViewOf;
+    Zuv::IntExtent visibleRect() const override { return {{60, 10}, {149, 89}}; }
+};
+
+TEST_F(Export, PsdLayersAddUpToThePicture) {
+    constexpr RgbPixel red{255, 0, 0}, blue{0, 0, 255};
+    struct Card {
+        int left;
+        std::uint32_t depth;
+        RgbPixel colour;
+        float opacity = 1;
+    };
+    const struct {
+        const char* name;
+        std::vector<Card> cards;  // as they were placed
+    } cases[] = {{"a far one placed later", {{65, 400, red}, {75, 600, blue}}},
+                 {"a half transparent one", {{65, 400, red, 0.5f}}},
+                 {"one behind it", {{75, 600, blue}, {65, 400, red, 0.5f}}},
+                 {"a shadow from beside the part", {{5, 400, red}}},
+                 {"one behind a painted wall", {{100, 700, red}, {110, 400, blue}}}};
+    // The wall has soft edges, and is painted on a layer of its own.
+    DocumentLayer& wall = document.layers.emplace_back();
+    wall.name = L"Wall";
+    document.currentLayer = 2;
+    document.cutoutLayerPosition = 3;
+    document.layers[0].depth->fill(1000);
+    for (int x = 105; x < 125; ++x)
+        for (int y = 30; y < 60; ++y) {
+            TileHandle a, b, c;
+            *document.layerColourPixel(x, y, a) = {0, 90, 0, std::uint8_t(x < 110 ? 200 : 255)};
+            *document.layerDepthPixel(x, y, b) = 500;
+            *document.layerDepthAlphaPixel(x, y, c) = 255;
+        }
+    CFloatingCutoutImp& placed = *PlacedCutouts(document);
+    PartView view(document);
+    for (const auto& [name, cards] : cases) {
+        placed.removeAll();
+        int order = 0;
+        for (const Card& card : cards) {
+            const auto data =
+                Zuv::MakeHandle<FlatData>(document, Zuv::IntExtent({card.left, 35}, {card.left + 20, 55}),
+                                          card.colour, card.depth, std::uint16_t(0));
+            for (int x = 70; x < 140; ++x) data->castShadow(x, 50, 0.5f);
+            placed.addCutout(Zuv::MakeHandle<FlatCutout>(++order, data, card.opacity));
+        }
+        for (const bool isMerged : {true, false})
+            for (const bool isShown : {true, false}) {
+                SCOPED_TRACE(std::string(name) + (isMerged ? ", merged" : "") + (isShown ? "" : ", hidden"));
+                document.showsCutouts = isShown;
+                std::ranges::fill(document.tileFlags, std::uint8_t(TileOutdated));
+                ExportRequest request = to("cards.psd", RasterFormat::Psd);
+                request.mergeCutouts = isMerged;
+                request.viewOnly = true;
+                request.view = &view;
+                ASSERT_EQ(run(request), 0);
+                PsdReader psd(request.path);
+                ASSERT_NO_FATAL_FAILURE(psd.read());
+                const std::vector<RgbaPixel> together = psd.together();
+                int different = 0;
+                for (int y = 0; y < psd.height; ++y)
+                    for (int x = 0; x < psd.width; ++x) {
+                        const RgbaPixel a = psd.pixel(x, y), b = together[std::size_t(y) * psd.width + x];
+                        // What shows through the wall's edge can't be told on top of it.
+                        const int tolerance = std::abs(x + 60 - 107) < 3 ? 30 : 2;
+                        different += std::abs(a.red - b.red) > tolerance ||
+                                     std::abs(a.green - b.green) > tolerance ||
+                                     std::abs(a.blue - b.blue) > tolerance;
+                    }
+                EXPECT_EQ(different, 0);
+            }
+    }
 }
 
 // What has no material, or no depth, is white as in the window.
