@@ -22,7 +22,8 @@ public:
           grid(of.tiles),
           cutoutDepth(Zuv::MakeHandle<ZBitmap>(of)),
           depth(Zuv::MakeHandle<ZBitmap>(of)) {
-        if (document.floatingCutouts) document.floatingCutouts->visibleCutouts(cutouts);
+        if (document.showsCutouts && document.floatingCutouts)
+            document.floatingCutouts->visibleCutouts(cutouts);
         for (int t = 0; t < grid.tileCount(); ++t) {
             TileHandle holder;
             std::fill_n(depth->tileForWrite(t, holder), pixelsOf(t), NoDepth);

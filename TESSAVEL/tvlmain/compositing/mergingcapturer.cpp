@@ -134,7 +134,7 @@ void MergingCapturer<Distances>::addCutout(CFloatingCutoutItem& cutout, ZBitmap&
         for (int y = area.y; y < area.y + area.height; ++y)
             for (int x = area.x; x < area.x + area.width; ++x, ++colour, ++alpha, ++nearest) {
                 const std::uint32_t code = data.depthAt(x, y);
-                const float covers = std::max(*alpha, 0.0f);
+                const float covers = std::max(*alpha, 0.0f) * cutout.fade();
                 pixels.push_back({colour->red, colour->green, colour->blue, Zuv::RoundToByte(covers * 255)});
                 codes.push_back(code);
                 // The plane holds 1 more than the depth, and 0 for none, which so counts as farthest.

@@ -8,6 +8,17 @@
 #include "tvlmain/styles/stylevalues.h"
 #include "zuvcore/widestring.h"
 
+// A flat file doesn't tell that all cutouts are hidden, and so goes without them. They are hidden while it is
+// written, whatever the user sees.
+VumoBlockWriter::VumoBlockWriter(VumoDocument& document, Platform::SafeFile& file, const std::wstring& folder,
+                                 bool flat, bool big)
+    : VumoBlockStream(file, big),
+      document_(document),
+      file_(file),
+      folder_(folder),
+      flat_(flat),
+      withPlacedCutouts_(!flat || document.showsCutouts) {}
+
 std::uint64_t VumoBlockWriter::write(VumoBlock kind, int layer) {
     const bool camera = kind == VumoBlock::Camera, materials = kind == VumoBlock::Materials;
     const bool canHaveBody = camera || materials || kind == VumoBlock::Document;
@@ -58,7 +69,7 @@ std::string VumoBlockWriter::cutoutsXml(std::uint16_t& count) const {
                                    : nullptr;
     const auto& layer = document_.floatingCutouts;
     const bool hadLight = document_.storedCutouts && document_.storedCutouts->items.empty();
-    if (layer && (!layer->isEmpty() || hadLight)) {
+    if (layer && withPlacedCutouts_ && (!layer->isEmpty() || hadLight)) {
         if (!layer->WriteCutoutsFile(*library, false, false)) throw PStatusSet(NotStorable);
         // With those that couldn't be placed, or not even read, when the file was opened.
         if (document_.storedCutouts) {

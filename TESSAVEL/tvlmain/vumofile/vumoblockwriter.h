@@ -17,8 +17,7 @@ public:
     // Files that the cutouts refer to are named from the folder, which ends in "/". Offsets have 64 bits in a
     // big file.
     VumoBlockWriter(VumoDocument& document, Platform::SafeFile& file, const std::wstring& folder, bool flat,
-                    bool big)
-        : VumoBlockStream(file, big), document_(document), file_(file), folder_(folder), flat_(flat) {}
+                    bool big);
 
     // Returns where the block lies. The layer is counted from 0; -1 stands for the base picture.
     std::uint64_t write(VumoBlock kind, int layer);
@@ -40,5 +39,6 @@ private:
     Platform::SafeFile& file_;
     const std::wstring folder_;
     const bool flat_;
+    const bool withPlacedCutouts_;
     std::set<VumoBlock> bodies_;  // the kinds of which one block has told what all have in common
 };

@@ -6,6 +6,7 @@
 
 #include "tvlmain/compositing/capturer.h"
 #include "tvlmain/compositing/currentlayer.h"
+#include "tvlmain/compositing/cutoutlayers.h"
 #include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/testing/flatcutout.h"
 #include "tvlmain/testing/testdocument.h"
@@ -261,4 +262,9 @@ TEST_F(Compositing, CaptureGetsLayersInOrderWithWhatIsHiddenLeftOut) {
     CompositeForCapture(document, recorder);
     EXPECT_EQ(recorder.calls, L"bc()(s)()");
     EXPECT_EQ(recorder.seen, (std::vector<RgbaPixel>{White, {0, 0, 0, 255}, {}}));
+
+    recorder.calls.clear();
+    document.showsCutouts = false;
+    CompositeForCapture(document, recorder);
+    EXPECT_EQ(recorder.calls, L"b()()") << "none of the cutouts that the user has hidden";
 }

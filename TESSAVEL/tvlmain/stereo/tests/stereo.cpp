@@ -115,19 +115,23 @@ TEST_F(Stereo, CutoutsLieBetweenWhatIsBehindAndBeforeThem) {
     VumoDocument& document = *made;
     const auto cutouts = Zuv::MakeHandle<Cutouts>();
     document.floatingCutouts = cutouts;
-    const auto add = [&](int order, int x, RgbPixel colour, double depth) {
+    const auto add = [&](int order, int x, RgbPixel colour, double depth, float opacity = 1) {
         cutouts->all.insert(Zuv::MakeHandle<FlatCutout>(
-            order, Zuv::MakeHandle<FlatData>(document, Zuv::IntExtent({x, 20}, {x + 20, 40}), colour,
-                                             std::uint32_t(Codes * depth), std::uint16_t(1))));
+            order,
+            Zuv::MakeHandle<FlatData>(document, Zuv::IntExtent({x, 20}, {x + 20, 40}), colour,
+                                      std::uint32_t(Codes * depth), std::uint16_t(1)),
+            opacity));
     };
     add(1, 20, {0, 255, 0}, 0.25);
     add(2, 30, {0, 0, 255}, 0.125);
     add(3, 80, {0, 255, 0}, 0.75);  // behind the wall
+    add(4, 110, {0, 255, 0}, 0.25, 0.5f);
     capture(0);
     EXPECT_EQ(left(25, 30), (RgbaPixel{0, 255, 0, 255}));
     EXPECT_EQ(left(35, 30), (RgbaPixel{0, 0, 255, 255}));
     EXPECT_EQ(right(45, 30), (RgbaPixel{0, 0, 255, 255}));
     EXPECT_EQ(right(90, 30), numbered(90, 30));
+    EXPECT_NEAR(right(120, 30).green, (numbered(120, 30).green + 255) / 2, 1) << "half transparent";
 }
 
 TEST_F(Stereo, BecomesTwoLayersOrOneForColouredGlasses) {
