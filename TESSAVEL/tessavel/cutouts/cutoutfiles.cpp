@@ -32,7 +32,8 @@ bool isDocument(const fs::path& file) { return hasExtension(file, {L".vmx", L".v
 bool addCutoutsOfDocument(const fs::path& file, VumoDocument& into) {
     const auto document = Zuv::MakeHandle<MacVumoDocument>(file);
     if (DoDocumentOperation(document->paintingState, DocumentOperation::Read, file) != 0) return false;
-    if (const auto library = StoredCutoutsOf(*document)) ReadCutoutsFile(into, *library);
+    if (const auto library = StoredCutoutsOf(*document))
+        ReadCutoutsFile(into, *library, MillimetresPerWorldUnit(document->camera));
     return true;
 }
 
@@ -60,6 +61,9 @@ void CCutoutManager::importCutouts() {
 }
 
 void ImportCutoutFiles(const std::vector<fs::path>& files, VumoDocument& into) {
+    CFloatingCutoutImp* const cutouts = PlacedCutouts(into);
+    if (!cutouts) return;
+    const int before = cutouts->cutoutCount();
     OperationTiming timing;
     {
         const WaitCursorShown waiting;
@@ -68,8 +72,8 @@ void ImportCutoutFiles(const std::vector<fs::path>& files, VumoDocument& into) {
             if (!importFile(file, into) || ::UserCancelled()) break;
     }
     HideProgressWindow();
-    into.setModified(true);
-    if (CFloatingCutoutImp* cutouts = PlacedCutouts(into)) cutouts->refreshList();
+    if (cutouts->cutoutCount() != before) into.setModified(true);
+    cutouts->refreshList();
     timing.report(L"Cutout import");
 }
 

@@ -168,6 +168,7 @@ void writePlace(const SettingsStore& store, const CFloatingCutoutItemImp& item) 
     store.putVector(Section, L"ClipLow", isWhole ? Vector<3>{} : ToVector(f.extent.min));
     store.putVector(Section, L"ClipHigh", isWhole ? Vector<3>{1, 1, 1} : ToVector(f.extent.max));
     store.putVector(Section, L"Offset", f.normal);
+    store.putDouble(Section, L"WorldUnit", MillimetresPerWorldUnit(document.camera));
     if (data.materials.size() != 1) return;
     const std::uint16_t id = data.materials.front().id;
     const RgbPixel colour = document.materialColour(id);
@@ -175,13 +176,16 @@ void writePlace(const SettingsStore& store, const CFloatingCutoutItemImp& item) 
     store.putInt(Section, L"MatCol", colour.red | colour.green << 8 | colour.blue << 16);
 }
 
-// The pixel that shows the point where the stroke began, in this document.
-StrokePoint readStart(const SettingsStore& store, const VumoDocument& document, Point<3>& world) {
+// The pixel that shows the point where the stroke began, in this document. worldUnit: of the place, in units
+// of this document.
+StrokePoint readStart(const SettingsStore& store, const VumoDocument& document, double worldUnit,
+                      Point<3>& world) {
     int pressure = 0;
     const auto projection = document.projection();
     if (!projection || std::swscanf(store.getString(Section, L"Start", L"").c_str(), L"%lf/%lf/%lf/%d",
                                     &world.x, &world.y, &world.z, &pressure) != 4)
         return {};
+    world = ToPoint(ToVector(world) * worldUnit);
     const Point<3> pixel = projection->worldToPixel(world);
     return {std::clamp(Zuv::RoundToPixel(pixel.x), 0, document.width() - 1),
             std::clamp(Zuv::RoundToPixel(pixel.y), 0, document.height() - 1),
@@ -226,9 +230,15 @@ void restoreMaterial(const SettingsStore& store, VumoDocument& document, const F
 
 class CutoutsReader {
 public:
-    // The cutouts may come from the document's own file.
-    CutoutsReader(VumoDocument& into, VumoViewBase& in, const std::wstring& frontal, bool itsOwn)
-        : document(into), view(in), placed(*PlacedCutouts(into)), mapping(into, frontal), own(itsOwn) {}
+    // The cutouts may come from the document's own file. worldUnit: see ReadCutoutsFile.
+    CutoutsReader(VumoDocument& into, VumoViewBase& in, const std::wstring& frontal, bool itsOwn,
+                  double itsWorldUnit)
+        : document(into),
+          view(in),
+          placed(*PlacedCutouts(into)),
+          mapping(into, frontal),
+          own(itsOwn),
+          worldUnit(itsWorldUnit) {}
 
     // False when the cutout isn't there afterwards.
     bool restore(TsvStyle& style) {
@@ -251,10 +261,12 @@ public:
 
         store.loadTools();
         Point<3> start;
-        const StrokePoint first = readStart(store, document, start);
+        const double unit = worldUnitOf(store);
+        const StrokePoint first = readStart(store, document, unit, start);
         SurfaceFrame frame = readFrame(store, settings);
+        frame.origin = ToPoint(ToVector(frame.origin) * unit);
         if (frame.u.length() == 0 || frame.v.length() == 0) return false;  // damaged
-        mapping.apply(frame, settings, start);
+        mapping.apply(frame, settings, start, unit);
 
         const auto cutout = Cutout::createFor(source, settings, isText);
         SetCurrentApplicator(cutout);
@@ -301,6 +313,14 @@ public:
     bool foundElsewhere = false;
 
 private:
+    // In units of this document.
+    double worldUnitOf(const SettingsStore& store) const {
+        if (own) return 1;
+        const double here = MillimetresPerWorldUnit(document.camera);
+        const double there = worldUnit > 0 ? worldUnit : store.getDouble(Section, L"WorldUnit", here);
+        return there > 0 && std::isfinite(there / here) ? there / here : 1;
+    }
+
     CutoutSource loadPicture(CutoutSettings& settings) {
         const std::wstring stored = settings.fileName;
         if (const auto moved = files.find(stored); moved != files.end()) settings.fileName = moved->second;
@@ -319,6 +339,7 @@ private:
     CFloatingCutoutImp& placed;
     const FrontalMapping mapping;
     const bool own;
+    const double worldUnit;
     std::map<std::wstring, std::wstring> files;  // by the names that the library has for them
     std::set<std::wstring> missing;
     std::vector<std::pair<Zuv::Handle<CFloatingCutoutItemImp>, Zuv::Handle<AlphaBitmap>>> shadows;
@@ -334,7 +355,7 @@ Styles stylesOf(const StyleLib& library) {
 }
 
 // For the document's own cutouts: whether pictures were found elsewhere.
-Styles readCutouts(VumoDocument& document, StyleLib& library, bool* foundElsewhere) {
+Styles readCutouts(VumoDocument& document, StyleLib& library, double worldUnit, bool* foundElsewhere) {
     Styles left = stylesOf(library);
     VumoViewBase* const view = FrontDocumentView();
     CFloatingCutoutImp* const placed = PlacedCutouts(document);
@@ -348,7 +369,7 @@ Styles readCutouts(VumoDocument& document, StyleLib& library, bool* foundElsewhe
         const auto applicator = GetCurrentApplicator();
         const ToolsKept tools;
         const CutoutStyleLoading loading;  // what the user stopped before is over
-        CutoutsReader reader(document, *view, library.frontal(), foundElsewhere != nullptr);
+        CutoutsReader reader(document, *view, library.frontal(), foundElsewhere != nullptr, worldUnit);
         const StyleRecordingPaused unrecorded;
         constexpr double withoutShadows = 0.75;  // of the time
         ProgressRange range(0);
@@ -386,8 +407,8 @@ SurfaceFrame CutoutFrameAsKept(const SurfaceFrame& frame) {
     return kept;
 }
 
-Styles ReadCutoutsFile(VumoDocument& document, StyleLib& library) {
-    return readCutouts(document, library, nullptr);
+Styles ReadCutoutsFile(VumoDocument& document, StyleLib& library, double worldUnit) {
+    return readCutouts(document, library, worldUnit, nullptr);
 }
 
 Zuv::Handle<StyleLib> StoredCutoutsOf(const VumoDocument& document) {
@@ -402,7 +423,7 @@ bool RestoreStoredCutouts(VumoDocument& document) {
     const auto library = StoredCutoutsOf(document);
     if (!library) return false;
     bool differs = false;
-    const Styles left = readCutouts(document, *library, &differs);
+    const Styles left = readCutouts(document, *library, 0, &differs);
     if (CFloatingCutoutImp* placed = PlacedCutouts(document)) placed->deselectAll();
     document.saveOrigin = ToPoint(CurrentCutoutDefaults().lightDirection);
     const std::size_t count = stylesOf(*library).size();

@@ -15,7 +15,11 @@ SurfaceFrame CutoutFrameAsKept(const SurfaceFrame& frame);
 // Places the cutouts of a library into the document, which the front view shows. The library stays as it is.
 // They are marked afterwards. Returns the styles that weren't placed: their files are missing, the user
 // cancelled, or this program can't place their kind.
-std::vector<Zuv::Handle<TsvStyle>> ReadCutoutsFile(VumoDocument& document, StyleLib& library);
+//
+// worldUnit: the millimetres in which their places are told; 0 for what the library says, or else as in the
+// document.
+std::vector<Zuv::Handle<TsvStyle>> ReadCutoutsFile(VumoDocument& document, StyleLib& library,
+                                                   double worldUnit = 0);
 
 // What the document's file holds, as a library. Null when it holds none.
 Zuv::Handle<StyleLib> StoredCutoutsOf(const VumoDocument& document);

@@ -20,8 +20,8 @@ FrontalMapping::Frontal FrontalMapping::of(const VumoDocument& document) {
     return {false, document.backgroundPlaneAt(0).normal()};
 }
 
-Vector<3> FrontalMapping::Frontal::at(const Zuv::Point<3>& place) const {
-    return isCubeMap ? (ToVector(place) - value).unit() : value;
+Vector<3> FrontalMapping::Frontal::at(const Zuv::Point<3>& place, double worldUnit) const {
+    return isCubeMap ? (ToVector(place) - value * worldUnit).unit() : value;
 }
 
 std::wstring FrontalText(const VumoDocument& document) {
@@ -39,10 +39,10 @@ FrontalMapping::FrontalMapping(const VumoDocument& document, const std::wstring&
         before = {cubeMap != 0, cubeMap ? v : v.unit()};
 }
 
-void FrontalMapping::apply(SurfaceFrame& frame, const CutoutSettings& settings,
-                           const Zuv::Point<3>& place) const {
+void FrontalMapping::apply(SurfaceFrame& frame, const CutoutSettings& settings, const Zuv::Point<3>& place,
+                           double worldUnit) const {
     if (!settings.frontal || settings.sourceInfo.is3D) return;
-    const Vector<3> from = before ? before->at(place) : frame.w, to = now.at(place);
+    const Vector<3> from = before ? before->at(place, worldUnit) : frame.w, to = now.at(place);
     const Vector<3> across = from.cross(to);
     if (!(across.length() >= SameDirection)) return;  // also what is no number
 

@@ -17,15 +17,17 @@ class FrontalMapping {
 public:
     FrontalMapping(const VumoDocument& document, const std::wstring& fromFile);
 
-    // place: the point of the world where the cutout's stroke began.
-    void apply(SurfaceFrame& frame, const CutoutSettings& settings, const Zuv::Point<3>& place) const;
+    // place: the point of the world where the cutout's stroke began. worldUnit: the file's, in the
+    // document's.
+    void apply(SurfaceFrame& frame, const CutoutSettings& settings, const Zuv::Point<3>& place,
+               double worldUnit) const;
 
 private:
     struct Frontal {
         bool isCubeMap = false;
         Zuv::Vector<3> value;  // the eye of a cube map; else the picture plane's normal
 
-        Zuv::Vector<3> at(const Zuv::Point<3>& place) const;
+        Zuv::Vector<3> at(const Zuv::Point<3>& place, double worldUnit = 1) const;
     };
     static Frontal of(const VumoDocument& document);
     friend std::wstring FrontalText(const VumoDocument& document);

@@ -8,6 +8,7 @@
 
 #include "platform/files.h"
 #include "platform/input.h"
+#include "platform/safefile.h"
 #include "platform/testing/driver.h"
 #include "platform/window.h"
 #include "toolkit/progress.h"
@@ -330,6 +331,63 @@ TEST_F(PlacedCutoutsTest, ComesBackFromAStyleLibraryAsItWas) {
     // Without it nothing can be placed, and nothing is lost.
     placed().removeAll();
     EXPECT_EQ(ReadCutoutsFile(document, *library).size(), 1u);
+}
+
+TEST_F(PlacedCutoutsTest, StandAtTheirPlaceInAPictureWithAnotherUnitOfLength) {
+    namespace fs = std::filesystem;
+    settings.fileName =
+        Zuv::TextFromPath(fs::path(TEST_DATA) / "../../../resources/help/Help Assistant/pictures/2013.png");
+    const CutoutSource source = LoadCutoutSource(settings, nullptr, false);
+    ASSERT_TRUE(source);
+    settings.hookPoint = {source.image->width() / 2.0, double(source.image->height()), 0};
+    ASSERT_TRUE(placeAt(Floor, source.image));
+    const auto library = Zuv::MakeHandle<StyleLib>(L"*");
+    ASSERT_TRUE(placed().WriteCutoutsFile(*library, false, false));
+
+    // The same room in metres. Documents tell their unit; files of cutouts may be too old for that.
+    TestDocument metres;
+    MakeRoom(metres, {});
+    ProjectionParams camera = metres.camera;
+    camera.eye = ToPoint(ToVector(camera.eye) / 1000);
+    camera.nearDepth /= 1000;
+    camera.farDepth /= 1000;
+    camera.lengthUnit = Zuv::Metre;
+    metres.setProjectionParams(camera);
+    metres.computePicturePlane();
+    TestView itsView(metres);
+    front = &itsView;
+    const double knownUnits[] = {0, 1};
+    for (const double unit : knownUnits) {
+        EXPECT_TRUE(ReadCutoutsFile(metres, *library, unit).empty());
+        int different = 0;
+        for (int y = 0; y < document.height(); ++y)
+            for (int x = 0; x < document.width(); ++x)
+                different += std::abs(document.compositeColourAt(x, y).green -
+                                      metres.compositeColourAt(x, y).green) > 2;
+        EXPECT_EQ(different, 0) << unit;
+        PlacedCutouts(metres)->removeAll();
+        for (const auto& style : library->categories().back()->styles())
+            style->dictionary()->remove(L"CM\\WorldUnit");
+    }
+    front = nullptr;
+}
+
+// They come back when the file is opened, and then nothing tells that the user had hidden all of them.
+TEST_F(PlacedCutoutsTest, FlatFilesGoWithoutThemWhileTheyAreHidden) {
+    const auto file = std::filesystem::temp_directory_path() / "tessavel-flat.vmx";
+    ASSERT_TRUE(placeAt(Floor));
+    TessavelVumoFile format;
+    for (const bool areShown : {true, false}) {
+        document.showsCutouts = areShown;
+        Platform::SafeFile target(file);
+        ASSERT_EQ(format.Write(document, target, L"/", true), 0);
+        ASSERT_EQ(target.commit(), 0);
+        EXPECT_EQ(document.showsCutouts, areShown);
+        TestDocument read;
+        ASSERT_EQ(format.Read(read, file, true), 0);
+        EXPECT_EQ(read.storedCutouts && read.storedCutouts->array(L"Categories"), areShown);
+    }
+    std::filesystem::remove(file);
 }
 
 // The first with all it needs, the second with its picture missing for a while, the third with a damaged
