@@ -144,9 +144,11 @@ bool MultiCutout::addPoint(VumoDocument& document, VumoViewBase&, const StrokePo
     if (PollUserCancel()) stop();
     if (hasStopped() || !drag_) return false;
     const PixelPoint pixel{point.x, point.y};
-    if (isShiftDown(point)) {
+    const bool followed = drag_->followsSurface, follows = isShiftDown(point);
+    if (follows || followed) {  // the first point without Shift has the plane on which it goes on
         if (!document.tiles.contains(point.x, point.y)) return false;
         takePlane(document, pixel);
+        drag_->followsSurface = follows;
     }
     drag_->current = pixel;
     const auto at = targetAt(document, pixel);

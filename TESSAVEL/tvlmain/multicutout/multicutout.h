@@ -42,6 +42,7 @@ public:
         PixelPoint planeStart;   // where the plane was taken on which the mouse goes
         WorldPlane plane;
         bool hasDepth = false;
+        bool followsSurface = false;  // Shift was down at the last point
         std::optional<Target> anchor;
         PixelPoint anchorPixel, current;
     };

@@ -110,6 +110,22 @@ TEST_F(ManyCutouts, ARowBeginsWhereControlIsLetGo) {
     });
 }
 
+TEST_F(ManyCutouts, StandOnTheSurfaceOnWhichShiftWasLetGo) {
+    withTwo([&] {
+        copyFirst();
+        settings().mode = S::Single;
+        apply();
+        press(at(0.3, 0.85));
+        moveTo(at(0.3, 0.8), ShiftKey);
+        moveTo(at(0.3, 0.3));
+        release(at(0.3, 0.3));
+        ASSERT_EQ(placed().cutoutCount(), 3);
+        const Zuv::Point<3> there = cutouts().back()->data().frame.origin;
+        EXPECT_LT(std::min(std::abs(there.x), std::abs(there.y)), 10) << "a wall";
+        EXPECT_GT(there.z, 100);
+    });
+}
+
 TEST_F(ManyCutouts, CopiesCastAShadowWhenTheirCutoutDoesNow) {
     withTwo([&] {
         copyFirst();
