@@ -7,6 +7,7 @@
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/cutout/setcutout.h"
 #include "toolkit/progress.h"
+#include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/document/displayunit.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/pseudocursor/hiding.h"
@@ -23,12 +24,31 @@ void CCutoutManager::loadCutoutSettings(CFloatingCutoutItemImp& cutout) {
     const PseudoCursorHidden hidden;
     const QuietApp quiet;
     SettingsStore(&cutout.style()).loadTools();
+    showInTool(cutout);
+}
+
+void CCutoutManager::showInTool(const CFloatingCutoutItemImp& cutout) {
     SetCutout* const panel = CutoutPanel();
     if (!panel || Toolbox().toolMode != ToolMode::Cutout) return;
     CutoutSettings settings = cutout.settings;
     settings.shadows = cutout.castsShadow();
     panel->settings.takeSettings(settings, cutout.isText, cutout.source);
     panel->apply();
+}
+
+bool CCutoutManager::isShownInTool(const CFloatingCutoutItemImp& cutout) const {
+    const SetCutout* const panel = CutoutPanel();
+    if (!panel || Toolbox().toolMode != ToolMode::Cutout || panel->settings.isText != cutout.isText)
+        return false;
+    const auto stored = [&](const CutoutSettings& settings) {
+        const auto library = Zuv::MakeHandle<StyleLib>(L"*");
+        TsvStyle* const style = library->addCategory(nullptr, L"c")->addStyle(L"s");
+        SaveCutoutSettings(SettingsStore(style), settings, cutout.isText);
+        return Platform::deepCopy(*style->dictionary());
+    };
+    CutoutSettings settings = cutout.settings;
+    settings.shadows = cutout.castsShadow();
+    return Platform::sameContents(stored(panel->settings.current()), stored(settings));
 }
 
 // From now on it is what the last stroke has placed. A copy stands for it, so that undo finds it as it was.

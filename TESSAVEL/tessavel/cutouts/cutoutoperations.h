@@ -80,6 +80,10 @@ public:
     bool isPickingSelection() const;
     void selectBehind();  // while the selection is picked: aims at the next cutout under the mouse
 
+    // The cutout tool with the settings of a placed one.
+    void showInTool(const CFloatingCutoutItemImp& cutout);
+    bool isShownInTool(const CFloatingCutoutItemImp& cutout) const;
+
 private:
     void refreshList(VumoDocument& document) override;
     void selectionChanged(VumoDocument* document) override;

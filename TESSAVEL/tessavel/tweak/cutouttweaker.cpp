@@ -47,6 +47,9 @@ void CutoutTweaker::start(const CutoutSet& cutouts) {
     if (!FrontDocumentView()) return;
     tweak.emplace(cutouts);
     if (tweak->isEmpty()) return tweak.reset();
+    CFloatingCutoutItemImp& cutout = tweak->withHandles();
+    const bool isEdited = tweak->count() == 1 && IsCurrentCutoutItem(cutout);
+    shownInTool = isEdited && TheCutoutManager().isShownInTool(cutout) ? &cutout : nullptr;
     tool = Toolbox().toolMode;
     effect = Toolbox().effectType;
     goOn();
@@ -91,6 +94,9 @@ void CutoutTweaker::finish() {
     cursor = nullptr;
     ending->castShadows();
     ending->recordStyles();
+    if (const auto before = std::exchange(shownInTool, {});
+        before && TheCutoutManager().isShownInTool(*before))
+        TheCutoutManager().showInTool(ending->withHandles());
     HideProgressWindow();
     if (const auto applicator = GetCurrentApplicator()) applicator->activate();
     RefreshCutoutManager();
@@ -99,6 +105,7 @@ void CutoutTweaker::finish() {
 void CutoutTweaker::forget(const VumoDocument& document) {
     if (!tweak || &tweak->document() != &document) return;
     tweak.reset();
+    shownInTool = nullptr;
     cursor = nullptr;
     cancel();
 }

@@ -43,7 +43,10 @@ private:
     std::optional<CutoutTweak> tweak;
     CTweakCursor* cursor = nullptr;  // while the pick lasts
     int grabbed = 0;                 // a TweakHandle, or another cutout
-    bool changing = false;           // the cutouts are drawn, with their own tools
+    // The one that is changed alone, as it was, when the user has just placed or edited it: the tool goes on
+    // showing it.
+    Zuv::Handle<CFloatingCutoutItemImp> shownInTool;
+    bool changing = false;  // the cutouts are drawn, with their own tools
     ToolMode tool = ToolMode::Brush;
     EffectType effect = EffectType::Paint;
 };

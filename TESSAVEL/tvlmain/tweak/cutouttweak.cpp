@@ -85,13 +85,7 @@ void CutoutTweak::apply(const CutoutChange& change, VumoViewBase& view) {
 }
 
 void CutoutTweak::nudge(Axis axis, double millimetres, VumoViewBase& view) {
-    const CFloatingCutoutItemImp& first = *cutouts_[current_];
-    const bool isModel = bool(first.source.model);
-    const Vector<3> away = isModel ? Vector<3>{0, 1, 0} : Vector<3>{0, 0, 1},
-                    up = isModel ? Vector<3>{0, 0, 1} : Vector<3>{0, -1, 0};
-    const Vector<3> own = axis == Axis::Across ? Vector<3>{1, 0, 0} : axis == Axis::Away ? away : up;
-    const Vector<3> way =
-        first.source.placement(document(), first.data().frame, first.settings).preMultiply(own).unit();
+    const Vector<3> way = TweakedCutout(cutouts_[current_]).axes[std::size_t(axis)];
     const Vector<3> move = way * (millimetres / MillimetresPerWorldUnit(document().camera));
     changeAll(
         [&](const CFloatingCutoutItemImp& cutout, std::size_t) {

@@ -18,6 +18,7 @@ public:
     bool isSameAs(const CutoutTweak& other) const;  // changes the same cutouts
     bool isPlaced() const;  // false when something else has taken one of them out of the document
     std::size_t count() const { return cutouts_.size(); }
+    CFloatingCutoutItemImp& withHandles() const { return *cutouts_[current_]; }
     VumoDocument& document() const { return cutouts_.front()->data().mutableDocument(); }
 
     // Shows the handles, for one drag. The cursor also follows the mouse.
@@ -27,7 +28,7 @@ public:
     // These draw the cutouts anew, without shadows. When the user cancels, those that aren't done yet stay as
     // they were.
     void apply(const CutoutChange& change, VumoViewBase& view);
-    enum class Axis { Across, Away, Up };
+    enum class Axis { Across, Up, Away };  // of the one with the handles, as it shows
     void nudge(Axis axis, double millimetres, VumoViewBase& view);
 
     bool canUndo() const;

@@ -188,6 +188,23 @@ TEST_F(Cutouts, TypedPositionsMoveTheSelectedOneInOneStep) {
     });
 }
 
+TEST_F(Cutouts, TheArrowKeysMoveTheOneThatIsAdjustedFromTheList) {
+    withThree([&] {
+        const auto place = [&] {
+            Zuv::Vector<3> position;
+            EXPECT_TRUE(TheCutoutManager().selectedPosition(position));
+            return position;
+        };
+        click(inRow(2));
+        const Zuv::Vector<3> before = place();
+        whenAsked([] { EXPECT_TRUE(chooseFromOpenMenu(L"Adjust")); });
+        click(inRow(2), 1, 0, 2);
+        key(KeyChar::Up);
+        EXPECT_NEAR(place().z - before.z, 10, 0.1);
+        key(KeyChar::Escape);
+    });
+}
+
 TEST_F(Cutouts, TheyAreSelectedByClicksUntilEscape) {
     withThree([&] {
         const auto count = [] { return TheCutoutManager().selectionState().count; };
@@ -263,7 +280,9 @@ TEST_F(Cutouts, AnotherDocumentGivesItsCutoutsAndADamagedOneOnlyAMessage) {
 
         bool told = false;
         whenAsked([&] { told = answer(1); });
+        room->setModified(false);
         ImportCutoutFiles({damaged, whole}, *room);
+        EXPECT_FALSE(room->isModified());
         EXPECT_TRUE(told);
         EXPECT_EQ(placed().cutoutCount(), 3) << "what comes after it is left out";
         for (const auto& file : {whole, damaged}) std::filesystem::remove(file);

@@ -5,6 +5,7 @@
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
+#include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tweak/cutouttweaker.h"
 #include "tvlmain/cutout/cutout.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
@@ -159,6 +160,28 @@ TEST_F(TweakingCutouts, EndWithoutAChangeByEscapeAToolOrTheirDocument) {
     EXPECT_FALSE(tweaker().isActive());
     const auto other = ::Testing::openRoom();
     moveTo(::Testing::onWorkspace(*other->views()[0], 100, 100));
+}
+
+// Else the next one would have the old size.
+TEST_F(TweakingCutouts, AreStillShownByTheToolThatHasPlacedThem) {
+    ChooseTool(ToolMode::Cutout);
+    CSetCutout& tool = CutoutPanel()->settings;
+    tool.installSource(L"door", {door(), {}}, {});
+    tool.imageSettings.size = 1000;
+    CutoutPanel()->apply();
+    click(at(Floor));
+    ASSERT_TRUE(shown());
+    for (const bool isTouched : {false, true}) {
+        tweaker().startSelected();
+        const double before = tool.imageSettings.vScale;
+        if (isTouched) tool.setReflected(&CutoutSettings::reflectX, true);
+        const Zuv::Point<3> top = Floor + Up * (1000 * before);
+        drag(at(top), at(top + Up * 500));
+        key(KeyChar::Escape);
+        EXPECT_FALSE(tweaker().isActive());
+        EXPECT_NEAR(tool.imageSettings.vScale, isTouched ? before : before + 0.5, 0.03);
+        EXPECT_NEAR(shown()->settings.vScale, before + 0.5, 0.03);
+    }
 }
 
 TEST_F(TweakingCutouts, CastTheirShadowsAtTheEnd) {

@@ -311,6 +311,20 @@ TEST_F(SeveralCutouts, GoTogetherAndComeBackInOneStep) {
     EXPECT_EQ(undo->undoLabel(), labelBefore);
 }
 
+TEST_F(SeveralCutouts, GoTheWayOfTheArrowsAlsoWhenTheyAreMirrored) {
+    for (const bool isMirrored : {false, true}) {
+        first->settings.reflectX = first->settings.reflectY = isMirrored;
+        const Point<3> before = first->data().frame.origin;
+        CutoutTweak tweak({first});
+        tweak.nudge(CutoutTweak::Axis::Across, 100, view);
+        tweak.nudge(CutoutTweak::Axis::Up, 100, view);
+        const Point<3> now = all()[0]->data().frame.origin;
+        EXPECT_GT(pixelOf(now).x, pixelOf(before).x) << isMirrored;
+        EXPECT_NEAR(now.z - before.z, 100, 1) << isMirrored;
+        tweak.undo();
+    }
+}
+
 TEST_F(SeveralCutouts, StandWhereTheyStoodAfterStoringThem) {
     SetHookType(second->settings, second->source, false, int(HookType::BottomLeft));
     CutoutTweak tweak({second});
