@@ -150,7 +150,10 @@ std::vector<Zuv::GlyphOutline> TextBlock::outlines() const {
             const QList<quint32> glyphs = run.glyphIndexes();
             const QList<QPointF> positions = run.positions();
             for (qsizetype i = 0; i < glyphs.size(); ++i) {
-                const QPainterPath path = run.rawFont().pathForGlyph(glyphs[i]);
+                // Parts of a letter may overlap, as a c and its cedilla: what both cover isn't a hole.
+                QPainterPath path = run.rawFont().pathForGlyph(glyphs[i]);
+                path.setFillRule(Qt::WindingFill);
+                path = path.simplified();
                 const QRectF box = path.controlPointRect();
                 outlines.push_back(
                     {point(positions[i]), std::hypot(box.width(), box.height()), contoursOf(path)});

@@ -4,6 +4,7 @@
 #include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/cutout/textsource.h"
 #include "tvlmain/styles/stylelib.h"
+#include "zuvtarve/directxmodel.h"
 
 namespace {
 
@@ -91,6 +92,36 @@ TEST(TextCutout, KeepsItsHookWhenItGetsThick) {
     RebuildText(settings, source);
     EXPECT_FALSE(source);
     EXPECT_EQ(settings.hookPoint, Zuv::Point<3>());
+}
+
+// Parts of a letter may overlap: a c and its cedilla.
+TEST(TextCutout, ThickLettersCoverAsMuchAsFlatOnes) {
+    const auto areas = [](const wchar_t* letter) {
+        CutoutSettings settings = textOf(letter);
+        CutoutSource flat, thick;
+        RebuildText(settings, flat);
+        double ink = 0;
+        for (int y = 0; y < flat.image->height(); ++y)
+            for (int x = 0; x < flat.image->width(); ++x) {
+                TextureSample sample;
+                flat.image->sample(sample.colour, sample.alpha, x + 0.5, y + 0.5, 1);
+                ink += sample.alpha;
+            }
+        makeThick(settings, 20);
+        RebuildText(settings, thick);
+        double front = 0;  // of the triangles that face the reader
+        const auto mesh = thick.model->DxModel();
+        for (const auto& [material, corners] : mesh->triangles)
+            for (std::size_t i = 0; i + 2 < corners.size(); i += 3) {
+                const auto &a = corners[i], &b = corners[i + 1], &c = corners[i + 2];
+                if (a.ny > -0.9 || b.ny > -0.9 || c.ny > -0.9) continue;
+                front += std::abs((b.x - a.x) * (c.z - a.z) - (c.x - a.x) * (b.z - a.z)) / 2;
+            }
+        return front / ink;
+    };
+    const double usual = areas(L"o");
+    for (const wchar_t* letter : {L"\u00e7", L"\u015f", L"\u0119", L"\u0104", L"8"})
+        EXPECT_NEAR(areas(letter) / usual, 1, 0.03) << int(*letter);
 }
 
 TEST(TextCutout, TooLargeForAPictureKeepsTheOldOne) {
