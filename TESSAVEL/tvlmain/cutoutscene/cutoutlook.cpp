@@ -37,3 +37,7 @@ CutoutLook LookOfCutout(const CutoutSettings& settings, const CutoutTools& tools
     const bool showsOwn = isModel && own > 0;
     return {colour, 1 - own, showsOwn, showsOwn};
 }
+
+RgbPixel LineOfCutout(const CutoutSettings& settings, const CutoutTools& tools) {
+    return ColourTowards(tools.colour, settings.outlineColour, std::clamp(tools.own, 0.0f, 1.0f));
+}

@@ -33,3 +33,4 @@ struct CutoutLook {
 // hasColours: the image has some, and not only a shape. All models do.
 CutoutLook LookOfCutout(const CutoutSettings& settings, const CutoutTools& tools, bool isModel,
                         bool hasColours);
+RgbPixel LineOfCutout(const CutoutSettings& settings, const CutoutTools& tools);  // in the outline style

@@ -13,9 +13,11 @@
 #include "toolkit/colourmanagement.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/cutoutplacement.h"
+#include "tvlmain/cutout/modelbuffers.h"
 #include "tvlmain/cutout/modellight.h"
 #include "tvlmain/cutoutscene/lockedpart.h"
 #include "tvlmain/cutoutscene/openglcapabilities.h"
+#include "tvlmain/cutoutscene/outlinedcutout.h"
 #include "tvlmain/cutoutscene/panoramainwindow.h"
 #include "tvlmain/cutoutscene/shownsurface.h"
 #include "tvlmain/document/document.h"
@@ -198,9 +200,7 @@ Vector<2> blurInWindow(const VumoViewBase& view, const CutoutSettings& settings)
 bool showsFaces(const VumoViewBase& view) { return view.visibleFaceRects().count() > 1; }
 
 // Pixels around the visible part of a face that show in it.
-int marginOf(const CutoutSettings& settings) {
-    return 1 + (settings.cutoutStyle == CutoutSettings::Blur ? LongestCubeStep * settings.blurDistance : 0);
-}
+int marginOf(const CutoutSettings& settings) { return 1 + LongestCubeStep * ReachOfStyle(settings); }
 
 // What shows at a point between the middles of four pixels. Clear beyond the part.
 RgbaPixel blendedAt(const std::vector<RgbaPixel>& pixels, const Corner& part, const Point<2>& point) {
@@ -402,14 +402,29 @@ void CutoutScene::draw(const VumoViewBase& view, const Zuv::IntExtent& part, con
     const Zuv::Extent<3> seen = extentInWindow(camera, cornersInWorld(placing));
     const bool isBlurred = blur.toEachSide.length() >= 0.5 || blur.steps.size() > 1;
     const std::vector<double> slabs = slabBounds(camera);
-    for (std::size_t i = slabs.size() - 1; i > 0; --i) {
-        const double lower = slabs[i - 1], depth = slabs[i] - lower;
-        if (seen.min.z > slabs[i] || seen.max.z < lower) continue;
-        Placement toBuffer = Placement::makeScaling(1, -1, 2 / depth);
-        toBuffer.postMultiply(Zuv::UniformTransform<3>::makeTranslation({0, 0, -2 * lower / depth - 1}));
-        load(GL_PROJECTION, projection * toBuffer.homogeneousMatrix());
-        const std::vector<float> before = surface.depths(part, lower, slabs[i]);
-        const auto draw = [&] { source.image ? drawPicture(placing.shown) : drawModel(look, placing); };
+    const auto eachSlab = [&](const auto& work) {
+        for (std::size_t i = slabs.size() - 1; i > 0; --i) {
+            const double lower = slabs[i - 1], depth = slabs[i] - lower;
+            if (seen.min.z > slabs[i] || seen.max.z < lower) continue;
+            Placement toBuffer = Placement::makeScaling(1, -1, 2 / depth);
+            toBuffer.postMultiply(Zuv::UniformTransform<3>::makeTranslation({0, 0, -2 * lower / depth - 1}));
+            load(GL_PROJECTION, projection * toBuffer.homogeneousMatrix());
+            work(lower, slabs[i]);
+        }
+    };
+    const auto draw = [&] { source.image ? drawPicture(placing.shown) : drawModel(look, placing); };
+    const bool isOutlined = settings.cutoutStyle == CutoutSettings::Outline;
+    if (isOutlined) {
+        eachSlab([&](double, double) {
+            glClear(GL_DEPTH_BUFFER_BIT);
+            source.image ? drawPicture({}) : draw();  // a picture has no line where it is cropped
+        });
+        drawn.setSize(corner.width, corner.height);
+        readColours(corner, drawn.colours.data());
+        glClear(GL_COLOR_BUFFER_BIT);
+    }
+    eachSlab([&](double lower, double upper) {
+        const std::vector<float> before = surface.depths(part, lower, upper);
         if (isBlurred) {  // as a whole, and only then hidden
             glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
             if (source.image) drawPlaneAround();
@@ -418,7 +433,7 @@ void CutoutScene::draw(const VumoViewBase& view, const Zuv::IntExtent& part, con
             readColours(corner, drawn.colours.data());
             glReadPixels(corner.x, corner.y, corner.width, corner.height, GL_DEPTH_COMPONENT, GL_FLOAT,
                          drawn.depths.data());
-            const double endless = surface.endless(lower, slabs[i]);
+            const double endless = surface.endless(lower, upper);
             blur.steps.empty() ? drawn.blur(blur.toEachSide, bool(source.image), endless)
                                : drawn.blur(blur.steps, bool(source.image), endless);
             drawn.layOver(pixels, before);
@@ -426,9 +441,15 @@ void CutoutScene::draw(const VumoViewBase& view, const Zuv::IntExtent& part, con
             drawDepths(corner, before);
             draw();
         }
-    }
+    });
     glDisable(GL_LIGHTING);
     if (!isBlurred) readColours(corner, pixels);
+    if (isOutlined) {
+        const ZoomRatio zoom = view.zoom();
+        DrawCutoutLine({pixels, drawn.colours.size()}, drawn.colours, corner.width,
+                       double(settings.outlineWidth) * zoom.num / zoom.den,
+                       LineOfCutout(settings, placing.tools));
+    }
     if (placing.tools.locks) ClearLockedPixels(*placing.tools.locks, view, part, pixels);
 }
 

@@ -68,5 +68,5 @@ private:
     std::optional<CutoutLook> pictureLook, tintLook;
     double pictureRight = 1, pictureBottom = 1;  // the part of its texture that the picture takes
     std::map<const Zuv::RasterData*, unsigned> materialTextures;
-    DrawnCutout drawn;  // for its blur
+    DrawnCutout drawn;  // for its blur or its line
 };
