@@ -164,38 +164,11 @@ void ShowCutoutPosition(const VumoDocument& document, const SurfaceFrame& frame,
         Zuv::FormatWideString(Zuv::MessageText(Position), CutoutPositionText(document, frame, settings)));
 }
 
-// Of the placed cutout under the mouse.
-bool CutoutImp::takeHold(VumoDocument& document) {
-    Zuv::Handle<CFloatingCutoutItem> under;
-    document.floatingCutouts->cutoutAt(under, current, 0, true);
-    held = dynamic_cast<CFloatingCutoutItemImp*>(under.get());
-    if (!held || !held->source) {
-        held = nullptr;
-        return false;
-    }
-    anchor = current;
-    held->setVisible(false);
-    PlacedCutouts(document)->invalidateCutouts({held});
-    EnsureDocumentBuffers(document.paintingState);
-    CutoutShape shape = ShapeOfCutout(held->source);
-    shape.picture.tools = ToolsOfPlacedCutout(*held);
-    SetPseudoCursor(Poly3dPC::create(std::move(shape), held->settings, held->isText));
-    return true;
-}
-
-void CutoutImp::letGo() {
-    if (!held) return;
-    held->setVisible(true);
-    PlacedCutouts(held->data().mutableDocument())->invalidateCutouts({held});
-    held = nullptr;
-}
-
 void CutoutImp::beginStroke(VumoDocument& document, VumoViewBase& view, const StrokePoint& point) {
     Applicator::beginStroke(document, view, point);
     placedInStroke = false;
     anchored = false;
     current = {point.x, point.y};
-    if (point.flags & Platform::CommandKey && takeHold(document)) return;
     frame = document.surfaceFrameAt(current, settings_.frameOptions(), isText_, nullptr);
     anchorAt(document, current, true);
     showPosition(document, pointUnder(document, current));
@@ -205,10 +178,6 @@ void CutoutImp::beginStroke(VumoDocument& document, VumoViewBase& view, const St
 bool CutoutImp::addPoint(VumoDocument& document, VumoViewBase&, const StrokePoint& point) {
     if (PollUserCancel()) stop();
     if (hasStopped()) return false;
-    if (held) {
-        if (document.tiles.contains(point.x, point.y)) current = {point.x, point.y};
-        return true;
-    }
     const bool follows = isShiftDown(point);
     if ((follows || !anchored) && !document.tiles.contains(point.x, point.y)) return false;
     current = {point.x, point.y};
@@ -218,21 +187,7 @@ bool CutoutImp::addPoint(VumoDocument& document, VumoViewBase&, const StrokePoin
 }
 
 void CutoutImp::endStroke(VumoDocument& document, VumoViewBase& view) {
-    if (held && !hasStopped()) {
-        const Zuv::Handle<CFloatingCutoutItemImp> item = held;
-        bool nothingThere = false;
-        document.surfacePlaneWithCutouts(current, nullptr, nothingThere);
-        SurfaceFrame at =
-            document.surfaceFrameAt(current, item->settings.frameOptions(), item->isText, nullptr);
-        at.scale = item->data().frame.scale;
-        at.extent = item->data().frame.extent;
-        SetPseudoCursor(nullptr);
-        deselectCutouts(document);
-        if (nothingThere) ShowStatusMessage(NothingToStandOn);
-        letGo();
-        if (!nothingThere && !(current == anchor)) MoveCutout(item, at, view);  // a mere click moves nothing
-        activate();
-    } else if (!placedInStroke && !hasStopped() && !PollUserCancel()) {
+    if (!placedInStroke && !hasStopped() && !PollUserCancel()) {
         if (!source_) {
             UserDialogue::current().alertMessage(isText_ ? NoText : NoImage, AlertKind::Caution);
         } else if (const SurfacePoint point = pointUnder(document, current); point.hasDepth) {
@@ -275,7 +230,6 @@ void CutoutImp::applyStroke(VumoDocument& document, VumoViewBase& view,
 
 void CutoutImp::stop() {
     Applicator::stop();
-    letGo();
     if (const auto item = CurrentCutoutItem()) item->data().matchCubeSeams();
     anchored = false;
     HideProgressWindow();

@@ -20,7 +20,7 @@ struct CutoutPlacing {
 
 // The applicator that places pictures and models. While the mouse is down an outline shows where the cutout
 // will stand; when it is let go, the cutout is drawn there, in perspective, and joins the document's placed
-// cutouts. With the Command key the mouse takes hold of a placed one instead, and moves it.
+// cutouts.
 class Cutout : public Applicator {
 public:
     static Zuv::Handle<Cutout> createForImage(const Zuv::Handle<RasterTexture>& image,

@@ -61,8 +61,6 @@ private:
         bool hasDepth = false;
     };
     SurfacePoint pointUnder(VumoDocument& document, PixelPoint pixel) const;
-    bool takeHold(VumoDocument& document);
-    void letGo();
     void anchorAt(VumoDocument& document, PixelPoint pixel, bool anchor);
     void showPosition(const VumoDocument& document, const SurfacePoint& point) const;
 
@@ -89,8 +87,7 @@ private:
     Zuv::Handle<AlphaBitmap> keptCoverage;  // of the one that is being drawn; mostly null
 
     bool placedInStroke = false;
-    Zuv::Handle<CFloatingCutoutItemImp> held;  // that the mouse moves; it is hidden meanwhile
-    SurfaceFrame frame;                        // its axes are those where the mouse was pressed
+    SurfaceFrame frame;  // its axes are those where the mouse was pressed
     bool anchored = false;
     PixelPoint anchor, current;
     bool noDepth = false;  // at the anchor

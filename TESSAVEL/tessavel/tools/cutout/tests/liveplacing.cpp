@@ -76,6 +76,8 @@ TEST_F(LivePlacing, ShowsTheCutoutAsItWillLook) {
             {"model in a panorama", "room.vmp", wholeRoom(), 1200},
             {"blurred picture", "room.vmx", softDisk(), 1500, Style::Blur},
             {"blurred over faces", "room.vmp", softDisk(), 1500, Style::Blur, 0, {0.25, 0.75}},
+            {"outlined picture", "room.vmx", softDisk(), 1500, Style::Outline},
+            {"outlined model in a panorama", "room.vmp", wholeRoom(), 1200, Style::Outline},
             {"blurred model", "room.vmx", wholeRoom(), 1200, Style::Blur},
             {"blurred model in a panorama", "room.vmp", wholeRoom(), 1200, Style::Blur},
             {"on one material", "room.vmx", softDisk(), 1500, Style::Plain, MaterialLock, {0.45, 0.3}},
@@ -92,6 +94,8 @@ TEST_F(LivePlacing, ShowsTheCutoutAsItWillLook) {
             settings.imageSettings.frontal = settings.imageSettings.vertical = !locks;  // or it lies there
             settings.imageSettings.cutoutStyle = style;
             settings.imageSettings.blurDistance = 20;
+            settings.imageSettings.outlineWidth = 12;
+            settings.imageSettings.outlineColour = {200, 0, 0};
             CutoutPanel()->apply();
             const Rect room = view.contentView().bounds();
             const auto at = [&](const Point& p) {
@@ -110,26 +114,18 @@ TEST_F(LivePlacing, ShowsTheCutoutAsItWillLook) {
             };
             const Rect part{at({}).x, at({}).y, room.width, room.height};
             const Image empty = alone();
-            double added = 0;
-            const auto expectSameAfterDrag = [&](Point start, Point end, std::uint32_t keys) {
-                press(at(start), keys);
-                moveTo(at({(start.x + end.x) / 2, (start.y + end.y) / 2}), keys);
-                moveTo(at(end), keys);
-                const Image live = screen();
-                release(at(end), keys);
-                if (!keys) toggleLocks();  // they show what they let through
-                const Image placed = alone();
-                EXPECT_EQ(PlacedCutouts(view.document())->cutoutCount(), 1);
-                added = difference(empty, placed, part);
-                EXPECT_LT(difference(live, placed, part), 0.05 * added);
-            };
             toggleLocks();
             const Point to{from.x + 0.1, from.y};
-            expectSameAfterDrag(from, to, 0);
-            if (locks) {  // those that it was placed with go with it
-                expectSameAfterDrag({from.x + 0.07, from.y - 0.13}, {from.x, from.y + 0.05}, CommandKey);
-                key(U'z', CommandKey);
-            }
+            press(at(from));
+            moveTo(at({(from.x + to.x) / 2, from.y}));
+            moveTo(at(to));
+            const Image live = screen();
+            release(at(to));
+            toggleLocks();  // they show what they let through
+            const Image placed = alone();
+            EXPECT_EQ(PlacedCutouts(view.document())->cutoutCount(), 1);
+            const double added = difference(empty, placed, part);
+            EXPECT_LT(difference(live, placed, part), 0.05 * added);
 
             SetPrefCutoutCursor(1);  // only its outline
             key(U'z', CommandKey);
