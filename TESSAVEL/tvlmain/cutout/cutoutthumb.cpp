@@ -3,7 +3,9 @@
 
 #include "tvlmain/brush/paint.h"
 #include "tvlmain/cutout/cutoutimp.h"
+#include "tvlmain/cutout/cutoutplacement.h"
 #include "tvlmain/cutout/cutoutpreview.h"
+#include "tvlmain/cutout/modelcamera.h"
 #include "tvlmain/cutout/modellight.h"
 #include "zuvcore/rounding.h"
 #include "zuvtarve/buffer.h"
@@ -59,31 +61,59 @@ public:
     Samples samples;
 };
 
-// Seen from the front and a little from above, and as large as it fits.
-Samples samplesOf(Zuv::Model& model, const CutoutSettings& settings, int w, int h) {
+// As it will stand, about its middle: half its largest diagonal is 1. What lies flat is turned up, if wanted:
+// from the front one would only see its edge.
+Zuv::NonUniformTransform<3> standing(const Zuv::Extent<3>& box, const CutoutSettings& settings,
+                                     bool turnsFlatUp) {
+    using Turn = Zuv::UniformTransform<3>;
+    const Zuv::Vector<3> size = box.max - box.min;
+    const double unit = 2 / (size.length() * std::max({settings.hScale, settings.dScale, settings.vScale}));
+    const Zuv::Vector<3> scale{settings.hScale * unit, settings.dScale * unit, settings.vScale * unit};
+    Zuv::NonUniformTransform<3> result(
+        Turn::makeTranslation(-ToVector(Zuv::Point<3>::midPoint(box.min, box.max))));
+    result.postMultiply(Zuv::NonUniformTransform<3>::makeScaling(
+        settings.reflectX ? -scale.x : scale.x, scale.y, settings.reflectY ? -scale.z : scale.z));
+    result.postMultiply(TurnOfCutout(settings, true));
+    constexpr double flat = 10;  // times as wide as high
+    if (turnsFlatUp && std::hypot(size.x * scale.x, size.y * scale.y) > flat * size.z * scale.z)
+        result.postMultiply(Turn::makeRotation(Zuv::Angle::fromDegrees(90), {1, 0, 0}));
+    return result;
+}
+
+// From the front, and as large as it fits.
+Samples samplesOf(Zuv::Model& model, const CutoutSettings& settings, int w, int h, bool turnsFlatUp) {
     const Zuv::Extent<3> box = model.extent();
-    const Zuv::Point<3> centre = box.min + (box.max - box.min) / 2;
-    const double radius = (box.max - box.min).length() / 2;
-    const Zuv::Ray view(180 - settings.twist.degrees(), -15);
-    const Zuv::Point<3> eye = centre - view.zAxis * (5 * radius);
+    const auto placement = standing(box, settings, turnsFlatUp);
+    ProjectionParams view;
+    constexpr double away = 5;
+    view.eye = {0, -away, 0};
+    view.viewDirection = {0, 1, 0};
+    view.viewXAxis = {1, 0, 0};
+    view.viewYAxis = {0, 0, 1};
+    view.nearDepth = away / 10;
+    view.farDepth = 2 * away;
     Zuv::Extent<2> seen;
     for (int i = 0; i < 8; ++i) {
-        const Zuv::Vector<3> corner = box.corner(i) - eye;
-        const double distance = dot(corner, view.zAxis);
-        seen |= Zuv::Point<2>{dot(corner, view.xAxis) / distance, -dot(corner, view.yAxis) / distance};
+        const Zuv::Point<3> corner = placement.preMultiply(box.corner(i));
+        seen |= Zuv::Point<2>{corner.x / (corner.y + away), corner.z / (corner.y + away)};
     }
     const Zuv::Vector<2> size = seen.max - seen.min;
     const double zoom = std::min((w - 2) / size.x, (h - 2) / size.y);
     if (!std::isfinite(zoom)) return {};
-    const Zuv::PerspectiveCamera camera({w, h, w / zoom, h / zoom, w / 2.0 - zoom * (seen.min.x + size.x / 2),
-                                         h / 2.0 - zoom * (seen.min.y + size.y / 2)},
-                                        eye, view, radius, 10 * radius);
+    const Zuv::Point<2> middle = seen.min + size / 2;
+    const double halfWidth = w / zoom / 2, halfHeight = h / zoom / 2;
+    view.windowMinimum = {middle.x - halfWidth, middle.y + halfHeight, 1};
+    view.windowMaximum = {middle.x + halfWidth, middle.y - halfHeight, 1};
+
+    const TessavelCamera camera(placement, ViewProj(view, w, h), {{0, 0}, {w - 1, h - 1}});
     ThumbBuffer buffer(w, h);
     Zuv::SilentReporter reporter;
     Zuv::RenderOptions options;
+    options.shadows = settings.shadows;
     options.smooth = settings.smooth;
     options.white = settings.white;
-    model.render(camera, *LightOfPlacedModel({}, {-0.5, -2, 1}), buffer, reporter, options);
+    model.render(camera, *LightOfPlacedModel(placement, {-0.5, -2, 1}, settings.shadows), buffer, reporter,
+                 options);
     return std::move(buffer.samples);
 }
 
@@ -125,7 +155,7 @@ std::vector<RgbPixel> DrawCutoutPreview(const CutoutSource& source, const Cutout
                                         int height, RgbPixel background) {
     if (!source || width <= 0 || height <= 0) return {};
     const Samples samples = source.model
-                                ? samplesOf(*source.model, settings, width, height)
+                                ? samplesOf(*source.model, settings, width, height, false)
                                 : samplesOf(*source.image, settings, width, height,
                                             CutoutPreviewStep(*source.image, settings, width, height));
     if (samples.empty()) return {};
@@ -137,7 +167,7 @@ Zuv::Handle<Thumb> CutoutImp::makeMark(ThumbInfo& info) {
     info.size = 0;
     const int w = info.width, h = info.height;
     if (!source_ || w <= 0 || h <= 0) return {};
-    const Samples samples = source_.model ? samplesOf(*source_.model, settings_, w, h)
+    const Samples samples = source_.model ? samplesOf(*source_.model, settings_, w, h, true)
                                           : samplesOf(*source_.image, settings_, w, h,
                                                       tightStep(*source_.image, settings_, w, h));
     if (samples.empty()) return {};
@@ -148,7 +178,9 @@ Zuv::Handle<Thumb> CutoutImp::makeMark(ThumbInfo& info) {
             for (int x = 0; x < w; ++x)
                 pixels[std::size_t(h - 1 - y) * w + x] = pixelAt(std::size_t(y) * w + x);
     };
-    const RgbPixel background = settings_.useThumbBg ? settings_.thumbBgColour : White;
+    const RgbPixel background = settings_.useThumbBg ? settings_.thumbBgColour
+                                : source_.model      ? Black
+                                                     : White;
     if (settings_.cutoutStyle != CutoutSettings::Outline && !hasColour(source_) && background == White) {
         const auto thumb = Zuv::MakeHandle<VectorThumb<std::uint8_t>>(w, h);
         fill(thumb->pixels, [&](std::size_t i) { return Zuv::RoundToByte(samples[i].alpha * 255); });

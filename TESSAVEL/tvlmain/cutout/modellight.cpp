@@ -63,12 +63,13 @@ private:
 
 }  // namespace
 
-Zuv::Handle<Zuv::LightSet> LightOfPlacedModel(const Placement& placement, const Vector<3>& towardsLight) {
+Zuv::Handle<Zuv::LightSet> LightOfPlacedModel(const Placement& placement, const Vector<3>& towardsLight,
+                                              bool castsShadows) {
     const auto lights = Zuv::MakeHandle<Zuv::LightSet>();
     lights->light(0) =
         Zuv::MakeHandle<TessavelAmbientLight>(Rgb{0.6, 0.6, 0.6}, Rgb{0.4, 0.4, 0.4}, placement);
     if (towardsLight.length() > 0)
-        lights->light(1) = Zuv::MakeHandle<TessavelParallelLight>(placement, towardsLight, false);
+        lights->light(1) = Zuv::MakeHandle<TessavelParallelLight>(placement, towardsLight, castsShadows);
     return lights;
 }
 

@@ -136,7 +136,7 @@ void CutoutThumb::render(Rect bounds) {
     const CutoutSource& source = shownSettings()->source();
     const Form form(width, height, s.hScale, s.vScale, s.dScale, s.angle.degrees(), s.twist.degrees(),
                     s.reflectX, s.reflectY);
-    const Look look(s.cutoutStyle, s.outlineColour, s.solidColour, s.white, s.smooth, s.useThumbBg,
+    const Look look(s.cutoutStyle, s.outlineColour, s.solidColour, s.white, s.smooth, s.shadows, s.useThumbBg,
                     s.thumbBgColour);
     const Shown now(form, look, source.image, source.model);
     if (now == shown) return;

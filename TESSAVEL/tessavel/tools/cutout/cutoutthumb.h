@@ -36,7 +36,7 @@ private:
 
     // What the picture shows.
     using Form = std::tuple<int, int, double, double, double, double, double, bool, bool>;
-    using Look = std::tuple<int, RgbPixel, RgbPixel, bool, bool, bool, RgbPixel>;
+    using Look = std::tuple<int, RgbPixel, RgbPixel, bool, bool, bool, bool, RgbPixel>;
     using Shown = std::tuple<Form, Look, Zuv::Handle<RasterTexture>, Zuv::Handle<Zuv::Model>>;
     Shown shown;
     Platform::Image picture;

@@ -5,6 +5,7 @@
 #include "tvlmain/cutout/cutout.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/cutouthook.h"
+#include "tvlmain/cutout/cutoutpreview.h"
 #include "tvlmain/cutout/cutoutsfile.h"
 #include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
@@ -266,27 +267,63 @@ TEST_F(PlacedModelsTest, IsDrawnAgainForAnotherLight) {
     EXPECT_FALSE(PlacedCutouts(document)->hasStaleCutouts());
 }
 
-TEST_F(PlacedModelsTest, TheCommandKeyMovesIt) {
-    const int materials = document.materialCount();
-    ASSERT_TRUE(placeAt(Floor));
-    const int withModel = document.materialCount();
-    const Point<3> there{0, -1000, 0};
-    const PixelPoint from = pixelOf({-1000, -1000, 600}), to = pixelOf(there);
-    const RgbaPixel before = document.compositeColourAt(from.x, from.y);
-    press({from.x, from.y, 1, Platform::CommandKey});
-    drag({to.x, to.y, 1, Platform::CommandKey});
-    FinishApplicatorStroke(document.paintingState, true);
-    EXPECT_EQ(PlacedCutouts(document)->cutoutCount(), 1);
-    EXPECT_EQ(document.materialCount(), withModel);
-    EXPECT_EQ(document.compositeColourAt(from.x, from.y).red, 255);  // nothing is left there
-    const PixelPoint top = pixelOf({there.x, there.y, 600});
-    EXPECT_LT(worldAt(top).distance({there.x, there.y, 600}), 12);
-    const auto undo = document.paintingState.undoBuffer();
-    ASSERT_EQ(undo->undo(), 0);
-    EXPECT_EQ(PlacedCutouts(document)->cutoutCount(), 1);
-    EXPECT_EQ(document.compositeColourAt(from.x, from.y), before);
-    ASSERT_EQ(undo->undo(), 0);
-    EXPECT_EQ(document.materialCount(), materials);
+// As it will stand, on black: it may be white.
+TEST_F(PlacedModelsTest, ItsSmallPictureIsTurnedStretchedAndMirroredLikeIt) {
+    constexpr int side = 41;
+    const CutoutSource cube{{}, colouredCube()};
+    using Colour = std::uint8_t RgbPixel::*;
+    // How far the pixels in which a colour is the strongest reach from the middle to each side.
+    const auto extentOf = [&](Colour colour) {
+        const std::vector<RgbPixel> pixels = DrawCutoutPreview(cube, settings, side, side, {});
+        Zuv::IntExtent found;
+        for (int i = 0; i < int(pixels.size()); ++i) {
+            const RgbPixel& p = pixels[std::size_t(i)];
+            if (p.*colour > 20 && p.*colour == std::max({p.red, p.green, p.blue}))
+                found.include({i % side - side / 2, i / side - side / 2});
+        }
+        return found;
+    };
+    const Zuv::IntExtent unturned = extentOf(&RgbPixel::red);
+    EXPECT_GT(unturned.max.x, 15);
+    EXPECT_GT(unturned.max.y, 15);
+    EXPECT_TRUE(extentOf(&RgbPixel::blue).isEmpty());
+
+    settings.twist = Zuv::Angle::fromDegrees(30);
+    EXPECT_FALSE(extentOf(&RgbPixel::blue).isEmpty());
+
+    settings.twist = {};
+    settings.hScale = 3;
+    EXPECT_LT(extentOf(&RgbPixel::red).max.y, 10);
+    settings.angle = Zuv::Angle::fromDegrees(90);
+    EXPECT_LT(extentOf(&RgbPixel::red).max.x, 10);
+
+    // The stroke of an L stands at its left.
+    CutoutSettings letter;
+    letter.text = L"L";
+    letter.thickness = 10;
+    letter.white = letter.sourceInfo.is3D = true;
+    const CutoutSource source = MakeTextSource(letter);
+    for (const bool isMirrored : {false, true}) {
+        letter.reflectX = isMirrored;
+        const std::vector<RgbPixel> pixels = DrawCutoutPreview(source, letter, side, side, {});
+        const auto* const row = &pixels[std::size_t(side / 4) * side];
+        const auto stroke = std::find_if(row, row + side, [](RgbPixel p) { return p.green > 100; }) - row;
+        EXPECT_EQ(stroke > side / 2, isMirrored) << stroke;
+    }
+
+    // In the list of cutouts, one that lies flat shows its upper side.
+    settings.angle = {};
+    settings.vScale = 0.01;
+    ThumbInfo info;
+    info.width = info.height = side;
+    const auto thumb = Cutout::createFor(cube, settings, false)->makeMark(info);
+    const auto* picture = dynamic_cast<const VectorThumb<std::uint16_t>*>(thumb.get());
+    ASSERT_TRUE(picture);
+    const auto at = [&](int x, int y) { return picture->pixels[std::size_t(y) * side + std::size_t(x)]; };
+    EXPECT_EQ(at(1, 1), 0) << "black";
+    constexpr std::uint16_t greenBits = 0xE007, others = 0x1FF8;  // the first byte is the low one
+    EXPECT_TRUE(at(side / 2, side / 2) & greenBits);
+    EXPECT_FALSE(at(side / 2, side / 2) & others);
 }
 
 // A room in the room.

@@ -98,9 +98,12 @@ TEST_F(CutoutTool, TakesADroppedPictureInPlaceOfTheText) {
         }
         EXPECT_EQ(alerts, 1);
         EXPECT_TRUE(IsTextCutout());
+        CutoutPanel()->apply();
+        EXPECT_FALSE(OpacityAvailable()) << "a text has no colours of its own that could show through";
 
         dropFiles(textField, {picture()});
         EXPECT_FALSE(IsTextCutout());
+        EXPECT_TRUE(OpacityAvailable());
         EXPECT_EQ(settings.imageSettings.fileName, Zuv::TextFromPath(picture()));
         EXPECT_EQ(settings.textSettings.hookPoint, before.hookPoint);
         EXPECT_EQ(settings.imageSettings.hookType, int(HookType::Bottom));
