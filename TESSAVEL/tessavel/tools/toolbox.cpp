@@ -8,6 +8,7 @@
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/toolboxstages.h"
 #include "tessavel/tools/toolpanels.h"
+#include "tvlmain/cutout/cutout.h"
 #include "tvlmain/cutout/cutouthost.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/multifill/runflags.h"
@@ -207,8 +208,8 @@ bool OpacityAvailable() {
     const ToolMode mode = Toolbox().toolMode;
     if (mode == ToolMode::MultiCutout) return true;
     if (mode == ToolMode::Cutout) {
-        const auto applicator = GetCurrentApplicator();
-        return applicator && applicator->placesCutouts();
+        const auto* const cutout = dynamic_cast<const Cutout*>(GetCurrentApplicator().get());
+        return cutout && cutout->usesColourStrength();
     }
     return IsPaintingMode() && Toolbox().effectType != EffectType::Restore && Toolbox().textureOn &&
            GetCurrentTextureTool();

@@ -20,14 +20,10 @@ void drawPolyline(const std::vector<Point<3>>& polyline, Platform::Context& cont
     for (std::size_t i = 1; i < polyline.size(); ++i) view.drawLine3d(context, polyline[i - 1], polyline[i]);
 }
 
-std::vector<std::vector<Point<3>>> boxInWorld(const Zuv::Extent<3>& box, const Zuv::Transform<3>& placement) {
-    std::vector<std::vector<Point<3>>> edges;
-    for (int corner = 0; corner < 8; ++corner)
-        for (const int axis : {1, 2, 4})
-            if (!(corner & axis))
-                edges.push_back({placement.preMultiply(box.corner(corner)),
-                                 placement.preMultiply(box.corner(corner | axis))});
-    return edges;
+std::array<Point<3>, 8> boxInWorld(const Zuv::Extent<3>& box, const Zuv::Transform<3>& placement) {
+    std::array<Point<3>, 8> corners;
+    for (int i = 0; i < 8; ++i) corners[std::size_t(i)] = placement.preMultiply(box.corner(i));
+    return corners;
 }
 
 }  // namespace
@@ -38,13 +34,14 @@ Zuv::Handle<PseudoCursor> PolyOutline3dPC::create(const CutoutOutline& outline, 
     auto cursor = Zuv::MakeHandle<PolyOutline3dPC>();
     if (!view.document().projection()) return cursor;
     if (!modelBox.isEmpty())
-        cursor->polylines_ = boxInWorld(modelBox, placement);
+        cursor->box_ = boxInWorld(modelBox, placement);
     else
         for (const auto& polyline : outline) cursor->polylines_.push_back(toWorld(polyline, placement));
     return cursor;
 }
 
 void PolyOutline3dPC::draw(Platform::Context& context, PixelPoint, VumoViewBase& view) {
+    if (box_) view.drawBox3d(context, *box_);
     for (const auto& polyline : polylines_) drawPolyline(polyline, context, view);
 }
 
@@ -56,7 +53,7 @@ void DrawCutoutAt(const SurfaceFrame& frame, const CutoutShape& shape, const Cut
                                    : CutoutImageTransform(frame, shape.imageRect, settings, millimetres);
     if (shape.picture.draw(context, placement, mouse, view, settings, frame.extent)) return;
     if (isModel)
-        for (const auto& edge : boxInWorld(shape.modelBox, placement)) drawPolyline(edge, context, view);
+        view.drawBox3d(context, boxInWorld(shape.modelBox, placement));
     else
         for (const auto& polyline : shape.outline) drawPolyline(toWorld(polyline, placement), context, view);
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+#include <optional>
 #include <vector>
 
 #include "tvlmain/cutout/cutoutsettings.h"
@@ -35,6 +37,7 @@ public:
 
 private:
     std::vector<std::vector<Zuv::Point<3>>> polylines_;
+    std::optional<std::array<Zuv::Point<3>, 8>> box_;
 };
 
 void DrawCutoutAt(const SurfaceFrame& frame, const CutoutShape& shape, const CutoutSettings& settings,
