@@ -23,12 +23,19 @@ namespace {
 constexpr int Margin = 20, IconSide = 48, TextLeft = Margin + IconSide + 16, TextWidth = 330;
 constexpr int ButtonHeight = 26, ButtonGap = 10;
 
+// A word as long as a page would push the buttons off the screen.
+std::wstring shortened(const std::wstring& word) {
+    constexpr std::size_t longest = 300;
+    if (word.size() <= longest) return word;
+    return word.substr(0, longest / 2) + L'…' + word.substr(word.size() - longest / 2);
+}
+
 // The name of a file may be wider than the alert, without a blank to break the line at: it breaks anywhere.
 std::wstring breakable(const std::wstring& text, SystemFont font) {
     std::wstring result;
     for (std::size_t from = 0; from < text.size();) {
         const std::size_t end = std::min(text.find_first_of(L" \n", from), text.size() - 1) + 1;
-        const std::wstring word = text.substr(from, end - from);
+        const std::wstring word = shortened(text.substr(from, end - from));
         const bool fits = measureText(word, font).width <= TextWidth;
         for (const wchar_t c : word)
             result.append(fits || QChar::isMark(char32_t(c)) ? 0 : 1, L'\u200B') += c;

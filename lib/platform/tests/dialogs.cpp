@@ -10,6 +10,7 @@
 #include "platform/menu.h"
 #include "platform/program.h"
 #include "platform/testing/driver.h"
+#include "platform/workspace.h"
 
 namespace Platform {
 namespace {
@@ -43,6 +44,14 @@ TEST(Alert, AnswersWithTheNumberOfTheButton) {
     EXPECT_EQ(runAlert(alert), 1);
     whenAsked([] { key(KeyChar::Escape); });
     EXPECT_EQ(runAlert(alert), 2);
+}
+
+TEST(Alert, ButtonsStayInReachBelowALongName) {
+    whenAsked([] {
+        EXPECT_LE(Window::first().bounds(WindowPart::Structure).bottom, Workspace::usableBounds().bottom);
+        answer(1);
+    });
+    runAlert({.message = std::wstring(20000, L'x'), .explanation = std::wstring(20000, L'x')});
 }
 
 TEST(Alert, AsASheetReturnsAtOnceAndSendsItsAnswerToTheParent) {
