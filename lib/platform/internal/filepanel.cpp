@@ -2,9 +2,11 @@
 
 #include <QAbstractItemView>
 #include <QCompleter>
+#include <QFileIconProvider>
 #include <QFileSystemModel>
 #include <QHeaderView>
 #include <QLayout>
+#include <QMimeDatabase>
 #include <QSortFilterProxyModel>
 #include <QSplitter>
 #include <QTreeView>
@@ -39,12 +41,33 @@ private:
     const std::function<bool(const std::filesystem::path&)> shown;
 };
 
+// By the names alone. Qt looks into files whose names say nothing, and some of the system's never answer.
+class IconsByName : public QFileIconProvider {
+public:
+    using QFileIconProvider::icon;
+    QIcon icon(const QFileInfo& file) const override {
+        if (file.isDir()) return QFileIconProvider::icon(file);
+        const QMimeType kind = kindOf(file);
+        return QIcon::fromTheme(kind.iconName(), QIcon::fromTheme(kind.genericIconName(), icon(File)));
+    }
+    QString type(const QFileInfo& file) const override {
+        return file.isDir() ? QFileIconProvider::type(file) : kindOf(file).comment();
+    }
+
+private:
+    static QMimeType kindOf(const QFileInfo& file) {
+        return QMimeDatabase().mimeTypeForFile(file, QMimeDatabase::MatchExtension);
+    }
+};
+
 }  // namespace
 
 FilePanel::FilePanel(QWidget* parent) : QFileDialog(parent) {
     setWindowFlags(Qt::Widget);
     setOption(DontUseNativeDialog);
     setSizeGripEnabled(false);
+    static auto& icons = *new IconsByName;
+    setIconProvider(&icons);
     for (const char* own : {"buttonBox", "fileTypeLabel", "fileTypeCombo"})
         if (auto* widget = findChild<QWidget*>(QLatin1String(own))) widget->hide();
     if (layout()) layout()->setContentsMargins(0, 0, 0, 0);
