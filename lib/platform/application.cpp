@@ -2,6 +2,7 @@
 
 #include <QIcon>
 #include <QStyleHints>
+#include <csignal>
 #include <cstdlib>
 #include <filesystem>
 #include <iostream>
@@ -97,6 +98,7 @@ void sayNoDisplay(QtMsgType type, const QMessageLogContext& context, const QStri
 struct BeforeQt {
     BeforeQt(Arguments arguments, Starts starts) : handler(qInstallMessageHandler(sayNoDisplay)) {
         answerHelp(arguments);
+        std::signal(SIGXFSZ, SIG_IGN);  // a file that may not grow is an error like a full disk
         if (starts == Starts::Unseen) qputenv("QT_QPA_PLATFORM", "offscreen");
         QGuiApplication::setHighDpiScaleFactorRoundingPolicy(Qt::HighDpiScaleFactorRoundingPolicy::Round);
         QCoreApplication::setAttribute(Qt::AA_DontShowIconsInMenus, false);

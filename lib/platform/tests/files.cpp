@@ -60,14 +60,10 @@ public:
         const rlimit tight = {bytes, before_.rlim_max};
         setrlimit(RLIMIT_FSIZE, &tight);
     }
-    ~TinyDisk() {
-        setrlimit(RLIMIT_FSIZE, &before_);
-        signal(SIGXFSZ, handler_);
-    }
+    ~TinyDisk() { setrlimit(RLIMIT_FSIZE, &before_); }
 
 private:
     rlimit before_ = {};
-    void (*handler_)(int) = signal(SIGXFSZ, SIG_IGN);
 };
 
 }  // namespace
