@@ -14,20 +14,20 @@ namespace Platform {
 
 namespace {
 
-// The user's locale in UTF-8, whatever encoding it names: any other would lose the characters it lacks.
-void setInUtf8(int category) {
-    const char* own = std::setlocale(category, "");
-    if (own && std::strcmp(nl_langinfo(CODESET), "UTF-8") == 0) return;
+// In UTF-8, whatever encoding the user's locale names: any other would lose the characters it lacks.
+void sortAsUser() {
+    const char* const own = std::setlocale(LC_COLLATE, "");
     std::string name = own ? own : "C";
+    if (std::setlocale(LC_CTYPE, name.c_str()) && std::strcmp(nl_langinfo(CODESET), "UTF-8") == 0) return;
     name = name.substr(0, name.find_first_of(".@")) + ".UTF-8";
-    if (!std::setlocale(category, name.c_str())) std::setlocale(category, "C.UTF-8");
+    if (!std::setlocale(LC_COLLATE, name.c_str())) std::setlocale(LC_COLLATE, "C.UTF-8");
 }
 
 }  // namespace
 
 void setUpLocale() {
-    setInUtf8(LC_CTYPE);
-    setInUtf8(LC_COLLATE);
+    sortAsUser();
+    std::setlocale(LC_CTYPE, "C.UTF-8");
     std::setlocale(LC_NUMERIC, "C");
 }
 

@@ -5,7 +5,8 @@
 
 namespace Platform {
 
-// Takes the user's language and its way to sort for the C library, always in UTF-8. Numbers stay as in C.
+// Takes the user's way to sort for the C library, always in UTF-8. Numbers stay as in C, and so do small and
+// capital letters: in Turkish, i and I are two letters, and names in files wouldn't be found.
 // Called once at start, and again by whatever starts Qt.
 void setUpLocale();
 
