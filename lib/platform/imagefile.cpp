@@ -11,6 +11,7 @@
 #include "platform/internal/encode.h"
 #include "platform/internal/painting.h"
 #include "platform/internal/tiff.h"
+#include "zuvcore/memory.h"
 
 namespace Platform {
 
@@ -96,6 +97,9 @@ Status readImage(const std::string& contents, ImageFile& result) {
 }
 
 bool isImageFile(const std::filesystem::path& file) {
+    std::error_code unknown;
+    const auto size = std::filesystem::file_size(file, unknown);
+    if (unknown || size == 0) return false;  // a pipe or a file of the system may never answer
     std::string head(4, '\0');
     if (!std::ifstream(file, std::ios::binary).read(head.data(), 4)) return false;
     return Internal::isTiff(head) ||
@@ -113,11 +117,7 @@ namespace Platform::Internal {
 
 bool fitsMemory(std::uint64_t width, std::uint64_t height) {
     constexpr std::uint64_t bytesForPixel = 24;  // read, converted, and taken over into a document
-    std::ifstream about("/proc/meminfo");
-    std::string name;
-    for (std::uint64_t kilobytes = 0; about >> name >> kilobytes; about.ignore(100, '\n'))
-        if (name == "MemAvailable:") return width * height * bytesForPixel / 1024 <= kilobytes;
-    return true;
+    return width * height * bytesForPixel <= Zuv::ReadSystemMemory().available;
 }
 
 ColourSpace rgbSpaceFrom(std::span<const std::uint8_t> profile) {

@@ -1,5 +1,9 @@
 #include "zuvcore/rawfile.h"
 
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
 #include <cerrno>
 #include <system_error>
 
@@ -17,14 +21,34 @@ enum Message : std::uint32_t { CantOpen = 249, CantCreate, CantRead, CantWrite, 
 RawFileError::RawFileError(std::uint32_t message, const std::wstring& path, int systemError)
     : ZuvError(FormatWideString(MessageText(message), path, std::generic_category().message(systemError))) {}
 
-RawFileReader::RawFileReader(const std::wstring& path, const char* mode, std::uint32_t failure)
-    : path_(path), file_(std::fopen(PathFromText(path).c_str(), mode)) {
+std::FILE* OpenPlainFile(const std::filesystem::path& file) {
+    const int descriptor = ::open(file.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
+    if (descriptor < 0) return nullptr;
+    struct stat about = {};
+    int error = fstat(descriptor, &about) == 0 ? 0 : errno;
+    if (!error && !S_ISREG(about.st_mode)) error = S_ISDIR(about.st_mode) ? EISDIR : EACCES;
+    std::FILE* const opened = error ? nullptr : fdopen(descriptor, "rb");
+    if (opened) return opened;
+    if (!error) error = errno;
+    ::close(descriptor);
+    errno = error;
+    return nullptr;
+}
+
+RawFileReader::RawFileReader(const std::wstring& path, std::FILE* opened, std::uint32_t failure)
+    : path_(path), file_(opened) {
     if (!file_) fail(failure);
 }
 
-RawFileReader RawFileReader::open(const std::wstring& path) { return {path, "rb", CantOpen}; }
-RawFileWriter RawFileWriter::create(const std::wstring& path) { return {path, "w+b", CantCreate}; }
-RawFileWriter RawFileWriter::openAppend(const std::wstring& path) { return {path, "a+b", CantCreate}; }
+RawFileReader RawFileReader::open(const std::wstring& path) {
+    return {path, OpenPlainFile(PathFromText(path)), CantOpen};
+}
+RawFileWriter RawFileWriter::create(const std::wstring& path) {
+    return {path, std::fopen(PathFromText(path).c_str(), "w+b"), CantCreate};
+}
+RawFileWriter RawFileWriter::openAppend(const std::wstring& path) {
+    return {path, std::fopen(PathFromText(path).c_str(), "a+b"), CantCreate};
+}
 
 void RawFileReader::fail(std::uint32_t message) const { throw RawFileError(message, path_, errno); }
 

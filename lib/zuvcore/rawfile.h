@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstdio>
+#include <filesystem>
 #include <memory>
 #include <span>
 #include <string>
@@ -11,6 +12,10 @@
 
 // Files of bytes. Every failure throws a RawFileError that names the file and the system's reason.
 namespace Zuv {
+
+// For reading. Null, with the reason in errno, also for what is no plain file: a pipe would have the program
+// wait for good, and a device may have no end.
+std::FILE* OpenPlainFile(const std::filesystem::path& file);
 
 class RawFileError : public ZuvError {
 public:
@@ -32,7 +37,7 @@ public:
     bool isOpen() const { return file_ != nullptr; }
 
 protected:
-    RawFileReader(const std::wstring& path, const char* mode, std::uint32_t failure);
+    RawFileReader(const std::wstring& path, std::FILE* opened, std::uint32_t failure);
 
     std::FILE* file() const;
     [[noreturn]] void fail(std::uint32_t message) const;

@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <memory>
 
+#include "zuvcore/rawfile.h"
 #include "zuvcore/widestring.h"
 #include "zuvtarve/errors.h"
 
@@ -11,8 +12,7 @@ namespace Zuv {
 
 std::string FileContents(const std::filesystem::path& file, const std::function<void()>& checkpoint) {
     const auto failed = [&] { return OSError(Utf8ToWide(file.string())); };
-    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> stream(std::fopen(file.c_str(), "rb"),
-                                                                 &std::fclose);
+    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> stream(OpenPlainFile(file), &std::fclose);
     if (!stream) throw failed();
     std::string text;
     std::error_code unknown;

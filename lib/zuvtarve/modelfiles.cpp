@@ -1,7 +1,10 @@
 #include "zuvtarve/modelfiles.h"
 
 #include <algorithm>
+#include <new>
 
+#include "zuvcore/clock.h"
+#include "zuvcore/memory.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/pathtext.h"
 #include "zuvcore/widestring.h"
@@ -50,6 +53,28 @@ const Kind* kindOf(File file) {
     return found;
 }
 
+// A small file can repeat its contents without end. The system would rather end the program, with all that is
+// open in it, than refuse it memory: this does so in time.
+class MemoryWatch final : public Reporter {
+public:
+    explicit MemoryWatch(Reporter& itsReporter) : reporter(itsReporter) {}
+
+    bool progress(int steps, int step, double fraction) override {
+        if (const double now = CurrentTimeSeconds(); now >= nextLook) {
+            constexpr double between = 0.1;
+            constexpr std::uint64_t leastShare = 20;
+            nextLook = now + between;
+            const SystemMemory memory = ReadSystemMemory();
+            if (memory.available < memory.total / leastShare) throw std::bad_alloc();
+        }
+        return reporter.progress(steps, step, fraction);
+    }
+
+private:
+    Reporter& reporter;
+    double nextLook = 0;
+};
+
 }  // namespace
 
 std::wstring LeftOut::text() const {
@@ -71,7 +96,8 @@ bool IsNamedAsModel(File file) { return kindOf(file); }
 Handle<SmoothModel> ReadModelFile(File file, Options options, Reporter& reporter) {
     const Kind* kind = kindOf(file);
     if (!kind) throw BadFile(0, L"This is no model.", file);
-    return kind->read(file, options, reporter);
+    MemoryWatch watch(reporter);
+    return kind->read(file, options, watch);
 }
 
 }  // namespace Zuv

@@ -39,7 +39,8 @@ bool IsModelFile(const std::filesystem::path& file);  // of a kind that can be r
 // Of some others, too: of these ReadModelFile says why they can't be read.
 bool IsNamedAsModel(const std::filesystem::path& file);
 
-// Throws what the readers throw; a BadFile for a file of another kind.
+// Throws what the readers throw; a BadFile for a file of another kind, and std::bad_alloc when the system
+// runs out of memory.
 Handle<SmoothModel> ReadModelFile(const std::filesystem::path& file, const ModelFileOptions& options,
                                   Reporter& reporter);
 

@@ -110,9 +110,9 @@ private:
 };
 
 // Before room is made for them: whether so few bytes can hold so many rows.
-void checkRoom(const Bytes& bytes, std::int64_t rows, std::int64_t width) {
+void checkRoom(std::size_t bytes, std::int64_t rows, std::int64_t width) {
     constexpr int longestRun = 128;
-    if (std::int64_t(bytes.size()) < rows * ((width + longestRun - 1) / longestRun) * 2)
+    if (std::int64_t(bytes) < rows * ((width + longestRun - 1) / longestRun) * 2)
         throw Failure{UnknownLayout};
 }
 
@@ -321,12 +321,15 @@ void PsdReader::readLayer(const Record& record, VumoDocument& document, RasterAr
     const Zuv::IntExtent whole({0, 0}, {document.width() - 1, document.height() - 1});
     const Zuv::IntExtent seen = record.area & whole;
     picture.centred = false;
-    if (!seen.isEmpty()) {
+    std::uint32_t longest = 0;  // of the channels; a layer without any is clear
+    for (const Channel& channel : record.channels)
+        if (channel.id != Channel::Mask) longest = std::max(longest, channel.length);
+    if (!seen.isEmpty() && longest > 0) {
         picture.left = seen.min.x;
         picture.top = seen.min.y;
         picture.width = seen.max.x - seen.min.x + 1;
         picture.height = seen.max.y - seen.min.y + 1;
-        checkRoom(bytes, picture.height, picture.width);
+        checkRoom(longest, picture.height, picture.width);
         const std::size_t count = std::size_t(picture.width) * picture.height;
         picture.colour.resize(count);
         picture.alpha.assign(count, 255);
@@ -388,7 +391,7 @@ void PsdReader::readPicture(RasterArray& picture) {
     if (channelCount < colours) throw Failure{UnknownLayout};
     const int compression = bytes.take16();
     if (compression < 0 || compression > 1) throw Failure{UnknownColours};
-    checkRoom(bytes, std::int64_t(colours) * height, width);
+    checkRoom(bytes.size(), std::int64_t(colours) * height, width);
     picture.width = width;
     picture.height = height;
     if (xResolution > 0 && yResolution > 0)

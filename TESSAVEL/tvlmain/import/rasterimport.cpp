@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <initializer_list>
+#include <new>
 #include <utility>
 
 #include "platform/files.h"
@@ -24,6 +25,7 @@
 #include "zuvcore/widestring.h"
 #include "zuvtarve/modelfiles.h"
 #include "zuvvumo/cubemap.h"
+#include "zuvvumo/documentstatus.h"
 #include "zuvvumo/filestatus.h"
 
 namespace {
@@ -102,7 +104,9 @@ bool RasterImport::load(const std::wstring& pathOrUrl) {
         } catch (const Zuv::ZuvError& damaged) {
             status_ = Unreadable;
             failure_ = damaged.wideWhat();
-        } catch (const std::exception&) {  // among them: no memory for what the file claims to hold
+        } catch (const std::bad_alloc&) {
+            status_ = NoMemory;
+        } catch (const std::exception&) {
             status_ = Unreadable;
         }
     if (status_ == Loaded) {

@@ -1,6 +1,7 @@
 #include "platform/imagefile.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 #include <cstdlib>
 #include <fstream>
@@ -81,6 +82,9 @@ TEST(ImageFile, BrokenFilesAreReportedAndLeaveTheResultAlone) {
     }
     std::ofstream(home() / "drawing.svg") << "<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9'/>";
     EXPECT_FALSE(isImageFile(home() / "drawing.svg"));
+    mkfifo((home() / "pipe.png").c_str(), 0600);  // nobody ever writes into it
+    EXPECT_FALSE(isImageFile(home() / "pipe.png"));
+    EXPECT_EQ(readImageFile(home() / "pipe.png", read), NoPermission);
     EXPECT_EQ(read.image, before);
 }
 

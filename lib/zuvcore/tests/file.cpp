@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 #include <clocale>
 #include <cstdio>
@@ -88,6 +89,8 @@ TEST_F(Files, NamesNeedNotBeUtf8) {
 TEST_F(Files, FailuresNameTheFileAndTheReason) {
     std::remove(file.c_str());
     EXPECT_EQ(error([&] { RawFileReader::open(path); }), L"249 " + path + L" No such file or directory");
+    mkfifo(file.c_str(), 0600);  // nobody ever writes into it
+    EXPECT_EQ(error([&] { RawFileReader::open(path); }), L"249 " + path + L" Permission denied");
     EXPECT_EQ(error([] { RawFileWriter::create(L"/none/x"); }), L"250 /none/x No such file or directory");
     EXPECT_EQ(error([] {
                   TextWriter full =

@@ -102,7 +102,8 @@ bool ReadMayaCache(path file, std::string_view channel, std::vector<Point<3>>& p
     if (file.extension() == ".xml") {
         const path stem = path(file).replace_extension();
         for (const char* ending : {".mc", ".mcx", "Frame0.mc", "Frame0.mcx"})
-            if (std::error_code ignored; std::filesystem::exists(stem.native() + ending, ignored)) {
+            // Others may have no end.
+            if (std::error_code ignored; std::filesystem::is_regular_file(stem.native() + ending, ignored)) {
                 file = stem.native() + ending;
                 break;
             }

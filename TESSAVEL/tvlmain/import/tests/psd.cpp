@@ -35,6 +35,7 @@ struct Layer {
     int group = 0;     // 1 its folder, 3 its end
     std::string mask;  // its record
     int maskValue = 0;
+    int channels = 4;
 };
 
 std::string File(const std::vector<Layer>& layers, int depth = 8, int mode = 3, int compression = 0) {
@@ -43,7 +44,7 @@ std::string File(const std::vector<Layer>& layers, int depth = 8, int mode = 3, 
         for (const int side : {l.top, l.left, l.bottom, l.right}) records += Number(std::uint32_t(side), 4);
         const int area = l.group ? 0 : (l.right - l.left) * (l.bottom - l.top);
         const int channels[] = {-1, 0, 1, 2, -2}, values[] = {l.alpha, 10, 20, 30, l.maskValue};
-        const int count = l.mask.empty() ? 4 : 5;
+        const int count = l.channels + !l.mask.empty();
         records += Number(std::uint32_t(count), 2);
         for (int i = 0; i < count; ++i) {
             const int size = i == 4 ? 4 : area;  // masks are 2 × 2
@@ -203,6 +204,16 @@ TEST_F(Psd, OtherFilesAreRefused) {
 }
 
 // Layers packed in a way that isn't known here leave the picture that the file holds beside them.
+// A small file can claim thousands of them, each as large as the picture.
+TEST_F(Psd, LayersWithoutPixelsAreClear) {
+    std::vector<Layer> layers(3);
+    layers[1].channels = 0;
+    ASSERT_EQ(read(File(layers)), 0);
+    ASSERT_EQ(document_->layers.size(), 3u);
+    EXPECT_EQ(at(1, 1, 1).alpha, 0);
+    EXPECT_EQ(at(2, 1, 1).alpha, 255);
+}
+
 TEST_F(Psd, WithoutReadableLayersThePictureIsImported) {
     constexpr int zip = 2;
     const auto import = Zuv::MakeHandle<RasterImport>(ImportPurpose::IntoPicture);

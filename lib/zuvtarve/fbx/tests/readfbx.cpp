@@ -1,6 +1,7 @@
 #include "zuvtarve/fbx/readfbx.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 #include <algorithm>
 #include <cmath>
@@ -523,10 +524,13 @@ TEST(ReadFbx, CachedPoints) {
     }
     Write("cache.pc2", points);
     Write("cache.mc", maya);
+    Write("cache.xml", "<Autodesk_Cache_File/>");
+    const auto pipe = Write("pipe.xml", "<Autodesk_Cache_File/>").replace_extension(".mc");
+    mkfifo(pipe.c_str(), 0600);  // nobody ever writes into it
     for (const auto& [name, type, channel] :
          {std::tuple("cache.pc2", 1, "Channel"), std::tuple("cache.xml", 2, "Channel"),
-          std::tuple("cache.xml", 2, "ChannelName"), std::tuple("none.pc2", 1, "Channel")}) {
-        if (type == 2) Write(name, "<Autodesk_Cache_File/>");
+          std::tuple("cache.xml", 2, "ChannelName"), std::tuple("none.pc2", 1, "Channel"),
+          std::tuple("pipe.xml", 2, "Channel")}) {
         const std::string cache =
             "Deformer: 3, \"Deformer::\", \"VertexCacheDeformer\" { Properties70: {\n"
             "P: \"Active\",\"bool\",\"\",\"\",1\n P: \"" +
@@ -538,7 +542,7 @@ TEST(ReadFbx, CachedPoints) {
         const std::string links = Belongs(2, 0) + Belongs(1, 2) + Belongs(3, 1) + Belongs(4, 3);
         const Extent<3> extent =
             Read(Write("cached.fbx", File(Square(1) + Node(2, "A") + cache, links)))->extent();
-        const bool missing = name == std::string("none.pc2");  // then the points stay
+        const bool missing = !std::string_view(name).starts_with("cache");  // then the points stay
         ExpectNear(extent.min, missing ? Point<3>{0, 0, 0} : Point<3>{10, 11, 5});
         ExpectNear(extent.max, missing ? Point<3>{1, 1, 0} : Point<3>{19, 20, 5});
     }
