@@ -36,8 +36,7 @@ bool PointPicker::begin(int cursor) {
     picking = true;
     pressPoint.reset();
     toolCursor = Views().toolCursor();
-    outline = GetPseudoCursor();
-    tool = GetCurrentApplicator();
+    outline.emplace();
     SetToolCursor(cursor);
     SetPseudoCursor(nullptr);
     return true;
@@ -63,9 +62,8 @@ bool PointPicker::isDragging() const {
 void PointPicker::finish(const PickPlace& place, bool withClick) {
     picking = false;
     SetToolCursor(toolCursor);
-    SetPseudoCursor(std::exchange(outline, {}));
-    const auto toolNow = GetCurrentApplicator();
-    if (std::exchange(tool, {}) != toolNow && toolNow) toolNow->activate();  // its size was changed, perhaps
+    outline->bringBack();
+    outline.reset();
     if (!withClick) return ended({}, Pick::Cancelled);
     ended(place, isDragging() ? Pick::Drag : Pick::Click);
 }

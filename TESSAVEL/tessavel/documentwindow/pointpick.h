@@ -5,10 +5,9 @@
 #include "platform/geometry.h"
 #include "platform/window.h"
 #include "tvlmain/program.h"
+#include "tvlmain/pseudocursor/hiding.h"
 #include "zuvcore/geometry.h"
 #include "zuvcore/handle.h"
-
-class Applicator;
 
 // Where the user points while he picks something.
 struct PickPlace {
@@ -60,8 +59,7 @@ private:
 
     bool picking = false;
     int toolCursor = 0;
-    Zuv::Handle<PseudoCursor> outline;
-    Zuv::Handle<Applicator> tool;  // whose they are
+    std::optional<OutlineKept> outline;
     std::optional<Platform::Point> pressPoint;
     PickPlace start;
 };

@@ -56,7 +56,7 @@ private:
 };
 
 CExtentDlg::CExtentDlg(const VumoDocument& about)
-    : ModalDialog("imageextent", "ImageExtent"), document(about), outlineBefore(GetPseudoCursor()) {
+    : ModalDialog("imageextent", "ImageExtent"), document(about) {
     const std::pair<int, AnyControl*> controls[] = {{1, &top},          {2, &bottom},  {3, &left},
                                                     {4, &right},        {5, &size},    {7, &ok},
                                                     {100, &memoryPane}, {101, &memory}};
@@ -77,7 +77,7 @@ CExtentDlg::CExtentDlg(const VumoDocument& about)
     update();
 }
 
-CExtentDlg::~CExtentDlg() { SetPseudoCursor(outlineBefore); }
+CExtentDlg::~CExtentDlg() { outlineBefore.bringBack(); }
 
 // A rectangle that was drawn the wrong way round is the same rectangle.
 CanvasMargins CExtentDlg::extent() const {

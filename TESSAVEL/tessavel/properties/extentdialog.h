@@ -3,7 +3,7 @@
 #include "toolkit/modaldialog.h"
 #include "toolkit/numberfields.h"
 #include "tvlmain/document/documentoperation.h"
-#include "tvlmain/pseudocursor/pseudocursor.h"
+#include "tvlmain/pseudocursor/hiding.h"
 
 // Asks how much is to be added to a picture, or cut off, on each side. An outline in the picture shows what
 // it would become.
@@ -31,7 +31,7 @@ private:
     IntegerControl top, bottom, left, right;
     TextControl size, memory;
     AnyControl memoryPane, ok;
-    const Zuv::Handle<PseudoCursor> outlineBefore;
+    const OutlineKept outlineBefore;
 };
 
 // True when the user agreed to the margins.

@@ -1,6 +1,19 @@
 #pragma once
 
+#include "tvlmain/brush/applicator.h"
 #include "tvlmain/pseudocursor/pseudocursor.h"
+
+// The outline that is under the mouse now, to be brought back when others have been there. It may use the
+// tool that made it: where another tool has been chosen since, that one's comes.
+class OutlineKept {
+public:
+    OutlineKept();
+    void bringBack() const;
+
+private:
+    Zuv::Handle<Applicator> tool_;
+    Zuv::Handle<PseudoCursor> outline_;
+};
 
 // Long operations keep the outline under the mouse off the screen. The calls nest; while it is hidden, the
 // program remembers what SetPseudoCursor gives it but draws nothing.
@@ -17,5 +30,5 @@ public:
     PseudoCursorHidden& operator=(const PseudoCursorHidden&) = delete;
 
 private:
-    const Zuv::Handle<PseudoCursor> shown_;
+    const OutlineKept shown_;
 };

@@ -53,6 +53,22 @@ TEST_F(PenTool, DrawsLinesAndFilledShapesByMouse) {
     });
 }
 
+TEST_F(PenTool, APictureWithCutoutsOpensWhileALineIsBegun) {
+    runProgram([&] {
+        ::Testing::openRoom();
+        VumoView& view = *app.frontDocumentView();
+        ChooseTool(ToolMode::Pen);
+        click(inToolbar(21));
+        click(::Testing::onWorkspace(view, 300, 100));
+        moveTo(::Testing::onWorkspace(view, 350, 120));
+        VumoView* const opened =
+            app.openDocumentFile(TEST_DATA "/../../../../../samples/pictures/paintedroom.vmx");
+        ASSERT_TRUE(opened);
+        moveTo(::Testing::onWorkspace(*opened, 100, 100));  // draws the outline, if there is one
+        EXPECT_EQ(Toolbox().toolMode, ToolMode::Pen);
+    });
+}
+
 TEST_F(PenTool, TakesItsDirectionFromThePicture) {
     runProgram([&] {
         ::Testing::openRoom();
