@@ -6,6 +6,7 @@
 #include "tessavel/tessavelapp.h"
 #include "toolkit/alerts.h"
 #include "tvlmain/document/documentoperation.h"
+#include "tvlmain/document/writtenfile.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/pathtext.h"
 #include "zuvvumo/documentstatus.h"
@@ -34,7 +35,7 @@ void reportFailedSave(int status, const std::filesystem::path& file) {
     constexpr std::uint32_t cantBeSaved = 90016;
     if (status != Cancelled)
         AlertText(Zuv::FormatWideString(Zuv::MessageText(cantBeSaved), displayName(file)),
-                  Zuv::ErrorText(status), AlertKind::Caution);
+                  WriteErrorText(status), AlertKind::Caution);
 }
 
 }  // namespace

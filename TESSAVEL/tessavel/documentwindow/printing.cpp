@@ -4,6 +4,7 @@
 
 #include "tessavel/documentwindow/vumoview.h"
 #include "toolkit/alerts.h"
+#include "tvlmain/document/writtenfile.h"
 #include "tvlmain/preferences/preferences.h"
 #include "zuvcore/messages.h"
 #include "zuvvumo/documentstatus.h"
@@ -57,10 +58,8 @@ void VumoView::print() {
             status = OutOfMemory;
         }
         if (status == NoError || status == PrintingCancelled) return;
-        constexpr std::uint32_t notPrinted = 90017, noFolder = 90018;
-        AlertText(Zuv::MessageText(notPrinted),
-                  status == FileNotFound ? Zuv::MessageText(noFolder)
-                                         : Zuv::ErrorText(MacErrorToStatus(status, WriteFailed)),
+        constexpr std::uint32_t notPrinted = 90017;
+        AlertText(Zuv::MessageText(notPrinted), WriteErrorText(MacErrorToStatus(status, WriteFailed)),
                   AlertKind::Caution);
     });
 }

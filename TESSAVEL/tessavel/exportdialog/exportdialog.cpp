@@ -16,6 +16,7 @@
 #include "toolkit/checkcontrol.h"
 #include "toolkit/numberfields.h"
 #include "tvlmain/document/documentoperation.h"
+#include "tvlmain/document/writtenfile.h"
 #include "tvlmain/program.h"
 #include "tvlmain/rastexpo/exportrows.h"
 #include "tvlmain/rastexpo/rasterexport.h"
@@ -300,7 +301,7 @@ std::wstring ExportPicture(const std::function<int(RasterExport&)>& write) {
             path = Zuv::TextFromPath(request.path);
         else if (status != Cancelled)
             AlertText(Zuv::FormatWideString(Zuv::MessageText(CantBeSaved), displayName(request.path)),
-                      Zuv::ErrorText(status), AlertKind::Caution);
+                      WriteErrorText(status), AlertKind::Caution);
         return status;
     }));
     return path;

@@ -13,6 +13,7 @@
 #include "toolkit/progress.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/document/document.h"
+#include "tvlmain/document/writtenfile.h"
 #include "tvlmain/preferences/preferences.h"
 #include "tvlmain/program.h"
 #include "tvlmain/vumofile/streamimage.h"
@@ -47,10 +48,7 @@ int saveSafely(VumoDocument& document, const std::filesystem::path& target, Stre
         status = format->Write(document, file, folder.ends_with(L'/') ? folder : folder + L'/', false);
     }
     HideProgressWindow();
-    if (status == 0) status = MacErrorToStatus(file.commit(), Malformed);
-    // The format only knows that it couldn't write.
-    if (status != Cancelled && file.status()) status = MacErrorToStatus(file.status(), status);
-    if (status) return status;
+    if ((status = FinishWriting(file, status))) return status;
     Platform::setFileType(target, document.isCubeMap() ? "VUMP"_code : "VUMO"_code, "TSVL"_code);
     document.saveOption = document.compression;
     document.saveOrigin = ToPoint(CurrentCutoutDefaults().lightDirection);

@@ -8,6 +8,7 @@
 #include "tvlmain/cutout/cutoutsfile.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/documentoperation.h"
+#include "tvlmain/document/writtenfile.h"
 #include "tvlmain/import/rasterimport.h"
 #include "tvlmain/program.h"
 #include "tvlmain/pseudocursor/hiding.h"
@@ -165,7 +166,7 @@ int ExportDocument(PaintingState& state, const ExportRequest& request) {
         document.changedBeyondUndo = true;
     }
     if (status != 0 && status != Cancelled)
-        UserDialogue::current().alertText(Zuv::ErrorText(status), Zuv::TextFromPath(request.path),
+        UserDialogue::current().alertText(WriteErrorText(status), Zuv::TextFromPath(request.path),
                                           AlertKind::Caution);
     HideProgressWindow();
     return status;

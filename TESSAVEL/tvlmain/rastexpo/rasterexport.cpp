@@ -7,6 +7,7 @@
 #include "platform/safefile.h"
 #include "toolkit/progress.h"
 #include "tvlmain/document/document.h"
+#include "tvlmain/document/writtenfile.h"
 #include "tvlmain/program.h"
 #include "tvlmain/rastexpo/exportrows.h"
 #include "tvlmain/rastexpo/panoramamovie.h"
@@ -34,8 +35,7 @@ private:
         if (file.status()) return MacErrorToStatus(file.status(), WriteFailed);
         const std::wstring folder = Zuv::TextFromPath(std::filesystem::absolute(path).parent_path() / "");
         TessavelVumoFile format;
-        if (const int failed = format.Write(document, file, folder, true)) return failed;
-        return MacErrorToStatus(file.commit(), WriteFailed);
+        return FinishWriting(file, format.Write(document, file, folder, true));
     }
 };
 
