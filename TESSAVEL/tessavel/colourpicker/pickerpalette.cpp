@@ -70,8 +70,8 @@ void PickerPalette::load() {
 
     std::wstring file;
     PaletteFileFormat format;
-    if (GetPrefPaletteFile(file) && !file.empty() && ColourPalette::formatOf(file, format))
-        colours.ReadPaletteFile(file, format, false);
+    const bool hasFile = GetPrefPaletteFile(file) && !file.empty() && ColourPalette::formatOf(file, format);
+    if (hasFile) colours.ReadPaletteFile(file, format, false);
     if (colours.entries.empty()) {
         std::vector<PaletteEntry> stored;
         bool isLab = false;
@@ -85,9 +85,10 @@ void PickerPalette::load() {
     if (GetPrefPaletteSort(order) && order > 0 && order < int(PaletteSortOrder::Unsorted))
         colours.sort(PaletteSortOrder(order));
     colours.modified = false;
+    if (hasFile) colours.path = file;  // it may lie on a drive that is back tomorrow
 }
 
-void PickerPalette::save() {
+void PickerPalette::save() const {
     SetPrefColourPickerSliderMode(model);
     SetPrefPaletteGrid(grid);
     SetPrefPalettePatch({cellWidth, cellHeight});
@@ -95,8 +96,10 @@ void PickerPalette::save() {
     SetPrefPaletteSort(int(colours.sortOrder));
     const bool isThatOfItsFile = !colours.path.empty() && !colours.modified;
     SetPrefPaletteFile(isThatOfItsFile ? colours.path : std::wstring());
-    if (!isThatOfItsFile) colours.sort(PaletteSortOrder::Insertion);
-    SavePaletteColours(isThatOfItsFile ? std::vector<PaletteEntry>() : colours.entries);
+    ColourPalette stored;
+    if (!isThatOfItsFile) stored = colours;
+    stored.sort(PaletteSortOrder::Insertion);
+    SavePaletteColours(stored.entries);
 }
 
 // ---- Colours as numbers

@@ -22,12 +22,12 @@ public:
 
     bool has(RgbPixel colour) const;
     void add(const ColourEx& colour);  // without a name
+    void save() const;                 // to the preferences
 
     std::function<void()> changed;  // the window that shows it
 
 private:
     void load();
-    void save();
 };
 
 // What a colour's three components are called, and their values as whole numbers.

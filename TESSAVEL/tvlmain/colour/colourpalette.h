@@ -45,7 +45,7 @@ public:
 
     static bool formatOf(const std::wstring& file, PaletteFileFormat& format);  // by its extension
     // False when nothing could be read, or not all; what was read stays. A file without colours changes
-    // nothing.
+    // nothing: the palette isn't that file's then.
     bool ReadPaletteFile(const std::wstring& file, PaletteFileFormat format, bool append);
     // As PaletteText. False leaves an existing file as it was.
     bool WritePaletteFile(const std::wstring& file) const;

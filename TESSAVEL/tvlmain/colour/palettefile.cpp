@@ -231,13 +231,14 @@ bool ColourPalette::formatOf(const std::wstring& file, PaletteFileFormat& format
 bool ColourPalette::ReadPaletteFile(const std::wstring& file, PaletteFileFormat format, bool append) {
     const auto code = static_cast<std::size_t>(format);
     const PaletteSortOrder before = sortOrder;
+    Filler filler(*this, append);
     bool done = false;
     if (code < std::size(formats)) try {
-            Filler filler(*this, append);
             done = formats[code].read(file, filler);
         } catch (const Zuv::ZuvError&) {
             done = false;
         }
+    if (!filler.hasFound()) return false;
     modified = append;
     path = append ? std::wstring() : file;
     sort(before);

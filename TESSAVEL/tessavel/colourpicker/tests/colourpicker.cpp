@@ -1,10 +1,15 @@
 #include <gtest/gtest.h>
 
+#include <filesystem>
+#include <fstream>
+
 #include "platform/testing/driver.h"
 #include "tessavel/colourpicker/colourpickerwindow.h"
 #include "tessavel/colourpicker/hueimage.h"
+#include "tessavel/colourpicker/pickerpalette.h"
 #include "tessavel/testing/session.h"
 #include "tessavel/tools/settingswindows.h"
+#include "tvlmain/preferences/preferences.h"
 #include "zuvcore/rounding.h"
 
 using namespace Platform;
@@ -83,6 +88,26 @@ TEST_F(ColourPicker, RingNumbersAndPaletteChangeWhatOnePaintsWith) {
         click(View::convert({8, 8}, kept, {}));
         EXPECT_EQ(Toolbox().recolourColour, ColourEx::toRgbBytes(palette.colours.colourAt(0)));
     });
+}
+
+TEST_F(ColourPicker, KeepsTheUsersColoursAndTheNameOfAMissingPalette) {
+    const RgbPixel own{12, 34, 56};
+    const std::filesystem::path damaged = std::filesystem::temp_directory_path() / "damaged.aco";
+    std::ofstream(damaged) << 'x';
+    {
+        PickerPalette palette;
+        palette.add(ColourEx(own));
+        EXPECT_FALSE(palette.colours.ReadPaletteFile(damaged.wstring(), PaletteFileFormat::Aco, false));
+    }
+    EXPECT_TRUE(PickerPalette().has(own)) << "at the next start";
+
+    const std::wstring away = L"/media/away/mine.palette";  // the drive is back tomorrow
+    SetPrefPaletteFile(away);
+    EXPECT_FALSE(PickerPalette().colours.entries.empty());
+    std::wstring kept;
+    GetPrefPaletteFile(kept);
+    EXPECT_EQ(kept, away);
+    SetPrefPaletteFile(L"");
 }
 
 }  // namespace

@@ -49,7 +49,7 @@ TEST_F(PaletteFiles, EachFormatGivesItsColours) {
     EXPECT_EQ(read(Aco, bytes("\0\1\0\2") + red + bytes("\0\x8\x13\x88\0\0\0\0\0\0")),
               L"255 0 0;128 128 128;");
     EXPECT_EQ(read(Aco, bytes("\0\2\0\1") + red + bytes("\0\0\0\4\0R\0e\0d\0\0")), L"255 0 0 Red;");
-    EXPECT_EQ(read(Aco, bytes("\0\1\0\0")), L"");
+    EXPECT_EQ(read(Aco, bytes("\0\1\0\0"), false), L"");
     EXPECT_EQ(read(Aco, bytes("\0\1\0\2") + red + bytes("\0\2\0\0\0\0\0\0\0\0"), false),
               L"255 0 0;");                                                                 // CMYK
     EXPECT_EQ(read(Aco, bytes("\0\2\0\1") + red + bytes("\0\0\1\0"), false), L"255 0 0;");  // too long a name
@@ -82,8 +82,13 @@ TEST_F(PaletteFiles, WrittenPalettesComeBack) {
     EXPECT_TRUE(palette.modified);
     EXPECT_TRUE(palette.path.empty());
     EXPECT_FALSE(palette.WritePaletteFile(L"/nowhere/palette"));
-    EXPECT_FALSE(palette.ReadPaletteFile(L"/nowhere/palette", PaletteFileFormat::Colors, false));
-    EXPECT_EQ(palette.entries.size(), 6u);
+    for (const bool append : {false, true}) {
+        EXPECT_FALSE(palette.ReadPaletteFile(L"/nowhere/palette", PaletteFileFormat::Colors, append));
+        EXPECT_FALSE(palette.ReadPaletteFile(path, PaletteFileFormat::Colors, append)) << "none in it";
+        EXPECT_EQ(palette.entries.size(), 6u);
+        EXPECT_TRUE(palette.modified);
+        EXPECT_TRUE(palette.path.empty()) << "the user's own colours aren't that file's";
+    }
 }
 
 TEST(ColourPalette, KnowsItsFilesByTheirExtension) {
