@@ -30,6 +30,6 @@ SplashWindow::~SplashWindow() {
 Status SplashWindow::handleEvent(HandlerCall&, const Event& event) {
     if (event.is(startUpDone())) TheApp().finishStartUp();
     window.hide();
-    if (event.is(startUpDone())) ReportDamagedPreferences();
+    if (event.is(startUpDone())) ReportMissingSettings();
     return NoError;
 }

@@ -1,8 +1,11 @@
 #include "tessavel/startup.h"
 
 #include <algorithm>
+#include <array>
 #include <iostream>
+#include <utility>
 
+#include "platform/download.h"
 #include "platform/eventkinds.h"
 #include "platform/files.h"
 #include "platform/folders.h"
@@ -20,13 +23,18 @@
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/dynamics/brushdynamics.h"
 #include "tessavel/tools/toolbox.h"
+#include "tessavel/web/webconsent.h"
 #include "toolkit/alerts.h"
 #include "toolkit/cursors.h"
 #include "tvlmain/document/enginecontext.h"
+#include "tvlmain/document/writtenfile.h"
 #include "tvlmain/preferences/papersizes.h"
 #include "tvlmain/preferences/preferences.h"
+#include "tvlmain/styles/stylevalues.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/pathtext.h"
+#include "zuvvumo/documentstatus.h"
+#include "zuvvumo/filestatus.h"
 #include "zuvvumo/tilememory.h"
 
 // What happens between the start and the event loop, and after it.
@@ -36,15 +44,19 @@ namespace fs = std::filesystem;
 
 namespace {
 
-void copyIfMissing(const fs::path& source, const fs::path& target) {
+Status copyIfMissing(const fs::path& source, const fs::path& target) {
     std::error_code error;
-    if (fs::exists(target, error) || makeFolder(target.parent_path())) return;
+    if (fs::exists(target, error)) return NoError;
+    if (const Status status = makeFolder(target.parent_path())) return status;
     std::string contents;
-    Status status = readFile(source, contents);
-    if (!status) status = replaceFile(target, contents);
-    if (status)
-        AlertText(Zuv::FormatWideString(Zuv::MessageText(90001), Zuv::TextFromPath(target)),
-                  Zuv::FormatWideString(Zuv::MessageText(11130), status), AlertKind::Caution);
+    if (const Status status = readFile(source, contents)) return status;
+    return replaceFile(target, contents);
+}
+
+// What comes with the program, and the user's copy of it.
+std::array<std::pair<fs::path, fs::path>, 2> userFiles() {
+    const fs::path settings = preferences().file();
+    return {{{resource("Paper sizes.csv"), PaperSizesFile()}, {resource(settings.filename()), settings}}};
 }
 
 // Tiles that are given up are kept for the next ones while the user works, and given back when he pauses.
@@ -56,15 +68,21 @@ IdleTimer keepTileMemory() {
     return IdleTimer(std::max(milliseconds, 0) * 0.001, [] { FreeTileMemoryPools(false); });
 }
 
+bool isOnWeb(const std::wstring& file) { return !webHost(file).empty(); }
+
 }  // namespace
 
 void SetUpUserFiles() {
-    copyIfMissing(resource("Paper sizes.csv"), PaperSizesFile());
-    const fs::path settings = preferences().file();
-    copyIfMissing(resource(settings.filename()), settings);
+    for (const auto& [source, target] : userFiles()) copyIfMissing(source, target);
 }
 
-void ReportDamagedPreferences() {
+void ReportMissingSettings() {
+    for (const auto& [source, target] : userFiles())
+        if (const Status status = copyIfMissing(source, target)) {
+            AlertText(Zuv::FormatWideString(Zuv::MessageText(90001), Zuv::TextFromPath(target)),
+                      WriteErrorText(MacErrorToStatus(status, WriteFailed)), AlertKind::Caution);
+            break;  // the others fail for the same reason
+        }
     if (preferences().readStatus())
         AlertText(Zuv::MessageText(90002),
                   Zuv::FormatWideString(Zuv::MessageText(90003), Zuv::TextFromPath(preferences().file())),
@@ -90,10 +108,8 @@ int CTessavelApp::run() {
         const SplashWindow splash;
         runApplicationLoop();
     }
-    SaveCustomShortcuts();
-    SaveToolboxOnQuit();
+    KeepSettings();
     ResetToolPipeline();  // the present tools may hold on to documents and windows
-    SavePaletteStates();
     endDocumentsAndParts();
     if (SynchronisePreferences())
         std::wcerr << Zuv::FormatWideString(Zuv::MessageText(90004), Zuv::TextFromPath(preferences().file()))
@@ -103,10 +119,24 @@ int CTessavelApp::run() {
     return 0;
 }
 
+void KeepSettings() {
+    SaveCustomShortcuts();
+    SaveToolboxOnQuit();
+    // What the next start finds there is fetched without a question.
+    ForEachFilename(*GetDefaultStyleDictionary(), [&](std::wstring& file) {
+        if (isOnWeb(file) && !TheApp().lasting<WebConsent>().hasAgreed(file)) file.clear();
+    });
+    SavePaletteStates();
+    if (const auto* palette = TheApp().ifMade<PickerPalette>()) palette->save();
+}
+
 void CTessavelApp::finishStartUp() {
     if (std::exchange(started, true)) return;
     lasting<PickerPalette>();  // colour buttons add to it
-    TheCutoutManager();        // the engine tells it of changes
+    ForEachFilename(*GetDefaultStyleDictionary(), [&](const std::wstring& file) {
+        if (isOnWeb(file)) lasting<WebConsent>().agree(file);
+    });
+    TheCutoutManager();  // the engine tells it of changes
     SetUpTools();
     ClearBrushDynamics();
     quiet = false;

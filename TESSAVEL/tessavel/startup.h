@@ -4,6 +4,9 @@
 // is there already stays. To be called before anybody asks for a preference.
 void SetUpUserFiles();
 
-// Says so when the preferences can't be read. The program starts without them then, and keeps the damaged
-// file beside the new one.
-void ReportDamagedPreferences();
+// Says so when these files couldn't be made, or the preferences can't be read. The program starts without
+// them then, and keeps a damaged file beside the new one.
+void ReportMissingSettings();
+
+// What tools and windows are set to goes to the preferences, which still have to be written.
+void KeepSettings();

@@ -45,6 +45,12 @@ std::wstring plainName(QString name) {
 
 }  // namespace
 
+std::wstring webHost(std::wstring_view address) {
+    const QUrl url = urlOf(address);
+    const std::wstring host = url.host().toStdWString();
+    return url.port() < 0 ? host : host + L':' + std::to_wstring(url.port());
+}
+
 struct Download::Body {
     Events events;
     // Goes when no signal of it is under way any more.

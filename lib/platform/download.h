@@ -8,6 +8,10 @@
 
 namespace Platform {
 
+// Whom a download from there would ask, "example.org" or "example.org:8080". Empty when that is no address on
+// the web.
+std::wstring webHost(std::wstring_view address);
+
 // Fetches a file from the web while the main loop runs: by http and https alone, also where a server sends it
 // on to another address. Main thread only.
 //

@@ -2,6 +2,8 @@
 
 #include <cwctype>
 
+#include "tessavel/tessavelapp.h"
+#include "tessavel/web/webconsent.h"
 #include "toolkit/modaldialog.h"
 #include "toolkit/textcontrol.h"
 #include "zuvcore/widestring.h"
@@ -50,5 +52,6 @@ bool AskForURL(std::wstring& address) {
     address = dialog.address();
     if (address.find(L"://") == address.npos) address = L"http://" + address;
     address = withoutEscapes(address);
+    TheApp().lasting<WebConsent>().agree(address);
     return true;
 }

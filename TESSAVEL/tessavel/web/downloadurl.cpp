@@ -9,6 +9,7 @@
 #include "platform/safefile.h"
 #include "tessavel/tessavelapp.h"
 #include "tessavel/web/downloadprogress.h"
+#include "tessavel/web/webconsent.h"
 #include "toolkit/alerts.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/pathtext.h"
@@ -19,7 +20,9 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr std::uint32_t FailedMessage = 10425, NoAddressMessage = 10428, TimedOutMessage = 90041;
+constexpr std::uint32_t FailedMessage = 10425, NoAddressMessage = 10428, TimedOutMessage = 90041,
+                        TooLargeMessage = 90042;
+constexpr std::int64_t MostBytes = 500'000'000;  // an answer may have no end
 
 // What was fetched in this run, in a folder that is the program's alone.
 class DownloadedFiles {
@@ -76,22 +79,30 @@ public:
 private:
     void respond(const Download::Response& response) {
         length = response.length;
+        if (length > MostBytes) return refuse();
         file = TheApp().lasting<DownloadedFiles>().freePath(response.fileName);
         writer.emplace(file);
     }
     void receive(std::string_view bytes) {
         received += std::int64_t(bytes.size());
+        if (received > MostBytes) return refuse();
         if (length > 0) progress.setPercent(int(std::lround(100.0 * double(received) / double(length))));
         if (!writer->write(bytes)) {
             writeStatus = writer->status();
             download.cancel();
         }
     }
+    void refuse() {
+        isTooLarge = true;
+        download.cancel();
+    }
     void end(Download::End how, const std::wstring& reason) {
         using enum Download::End;
         if (how == Finished) writeStatus = writer->commit();
         complete = how == Finished && !writeStatus;
-        if (writeStatus)
+        if (isTooLarge)
+            failure = Zuv::MessageText(TooLargeMessage);
+        else if (writeStatus)
             failure = Zuv::ErrorText(MacErrorToStatus(writeStatus, -6));
         else if (how == Failed)
             failure = reason;
@@ -106,6 +117,7 @@ private:
     std::optional<SafeFile> writer;
     Status writeStatus = NoError;
     std::int64_t length = -1, received = 0;
+    bool isTooLarge = false;
     Download download{{
         .response = [this](const auto& response) { respond(response); },
         .data = [this](std::string_view bytes) { receive(bytes); },
@@ -140,4 +152,14 @@ bool DownloadURL(const std::wstring& address, fs::path& file, bool showDetails, 
     file = downloader.file;
     if (useCache) files.remember(address, file);
     return true;
+}
+
+void FetchedFiles::announce(const std::vector<std::wstring>& addresses) {
+    TheApp().lasting<WebConsent>().announce(addresses);
+}
+
+bool FetchedFiles::fetch(const std::wstring& address, fs::path& file) {
+    const bool isHere = TheApp().lasting<DownloadedFiles>().find(address).has_value();
+    return (isHere || TheApp().lasting<WebConsent>().allows(address)) &&
+           DownloadURL(address, file, true, true);
 }

@@ -16,7 +16,6 @@ bool DownloadURL(const std::wstring& address, std::filesystem::path& file, bool 
 class FetchedFiles final : public WebFiles {
 public:
     FetchedFiles() { install(); }
-    bool fetch(const std::wstring& address, std::filesystem::path& file) override {
-        return DownloadURL(address, file, true, true);
-    }
+    void announce(const std::vector<std::wstring>& addresses) override;
+    bool fetch(const std::wstring& address, std::filesystem::path& file) override;
 };

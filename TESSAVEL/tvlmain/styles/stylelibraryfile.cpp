@@ -1,5 +1,6 @@
 #include "platform/files.h"
 #include "platform/safefile.h"
+#include "tvlmain/import/webfiles.h"
 #include "tvlmain/program.h"
 #include "tvlmain/styles/stylelib.h"
 #include "tvlmain/styles/stylevalues.h"
@@ -40,6 +41,12 @@ void StyleLib::takeContents(PropertyDictionaryRef root) {
     ReadStyleString(dictionary_.get(), L"Frontal", frontal_);
     id_ = NextLibraryId();
     ReadStyleInt(dictionary_.get(), L"LibID", id_);
+
+    std::vector<std::wstring> addresses;
+    ForEachFilename(*dictionary_, [&](const std::wstring& file) {
+        if (file.find(L"://") != file.npos) addresses.push_back(file);
+    });
+    if (!addresses.empty()) WebFiles::current().announce(addresses);
 }
 
 int ReadStyleLibrary(StyleLib& library, const std::filesystem::path& file, unsigned opening) {

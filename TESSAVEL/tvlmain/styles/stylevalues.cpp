@@ -29,21 +29,6 @@ bool AsDouble(const PropertyValue& stored, double& value) {
     return true;
 }
 
-// Calls edit with every value whose key contains "Filename".
-void ForEachFilename(PropertyDictionary& tree, const std::function<void(std::wstring&)>& edit) {
-    for (auto& [key, value] : tree.items) {
-        if (auto* text = std::get_if<std::wstring>(&value)) {
-            if (key.find(L"Filename") != key.npos) edit(*text);
-        } else if (auto* dictionary = std::get_if<PropertyDictionaryRef>(&value)) {
-            ForEachFilename(**dictionary, edit);
-        } else if (auto* array = std::get_if<PropertyArrayRef>(&value)) {
-            for (PropertyValue& item : (*array)->items)
-                if (auto* element = std::get_if<PropertyDictionaryRef>(&item))
-                    ForEachFilename(**element, edit);
-        }
-    }
-}
-
 }  // namespace
 
 bool ReadStyleInt(const PropertyDictionary* from, wstring_view key, std::int32_t& value) {
@@ -175,6 +160,20 @@ std::vector<PropertyDictionaryRef> StyleNodes(const PropertyDictionary& parent, 
                 if (names.insert(Zuv::ToLower(name)).second) nodes.push_back(*node);
             }
     return nodes;
+}
+
+void ForEachFilename(PropertyDictionary& tree, const std::function<void(std::wstring&)>& edit) {
+    for (auto& [key, value] : tree.items) {
+        if (auto* text = std::get_if<std::wstring>(&value)) {
+            if (key.find(L"Filename") != key.npos) edit(*text);
+        } else if (auto* dictionary = std::get_if<PropertyDictionaryRef>(&value)) {
+            ForEachFilename(**dictionary, edit);
+        } else if (auto* array = std::get_if<PropertyArrayRef>(&value)) {
+            for (PropertyValue& item : (*array)->items)
+                if (auto* element = std::get_if<PropertyDictionaryRef>(&item))
+                    ForEachFilename(**element, edit);
+        }
+    }
 }
 
 void MakeFilenamesAbsolute(PropertyDictionary& tree, const std::wstring& base) {

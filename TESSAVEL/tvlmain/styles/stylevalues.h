@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -26,6 +27,7 @@ Platform::PropertyValue StyleStrokes(const std::vector<StrokeRecord>& strokes); 
 
 // Libraries keep the paths of files that lie in the library's own folder relative to it: the values of all
 // keys that contain "Filename". The base is that folder, with a slash at its end.
+void ForEachFilename(Platform::PropertyDictionary& tree, const std::function<void(std::wstring&)>& edit);
 void MakeFilenamesAbsolute(Platform::PropertyDictionary& tree, const std::wstring& base);
 void MakeFilenamesRelative(Platform::PropertyDictionary& tree, const std::wstring& base);
 

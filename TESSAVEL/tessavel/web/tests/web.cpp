@@ -8,6 +8,8 @@
 #include "platform/safefile.h"
 #include "platform/testing/driver.h"
 #include "platform/testing/webserver.h"
+#include "tessavel/startup.h"
+#include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 #include "tessavel/tools/brush/setbrush.h"
 #include "tessavel/tools/cutout/setcutout.h"
@@ -17,6 +19,9 @@
 #include "tessavel/tools/toolbarcontainer.h"
 #include "tessavel/web/downloadurl.h"
 #include "tessavel/web/modelwarehouse.h"
+#include "tvlmain/cutout/cutoutstorage.h"
+#include "tvlmain/cutout/floatingcutoutimp.h"
+#include "tvlmain/styles/settingsstore.h"
 #include "zuvcore/pathtext.h"
 #include "zuvcore/widestring.h"
 
@@ -126,11 +131,14 @@ TEST_F(Web, FilesGetPlainNamesInTheProgramsOwnFolder) {
 
 TEST_F(Web, AFailureIsToldAndLeavesNoFile) {
     server.answers["/half"] = {.body = std::string(50000, 'x'), .breaksOffAfter = 20000};
+    server.answers["/endless"] = {
+        .headers = "Content-Length: 600000000\r\n", .body = "x", .tellsLength = false};
     const struct {
         std::wstring address;
         const wchar_t* said;
     } cases[] = {{server.address("/missing"), L"404 Not Found"},
                  {server.address("/half"), L"can’t be fetched"},
+                 {server.address("/endless"), L"larger than 500 MB"},
                  {L"ftp://example.org/a.png", L"no address on the web"}};
     for (const auto& c : cases) {
         const AlertReader alert;
@@ -159,6 +167,57 @@ View shownButton(View in, Code command) {
     for (const View view : in.subviews())
         if (const View found = shownButton(view, command); found.exists()) return found;
     return {};
+}
+
+// Whoever has made a document would learn who opens it, and when.
+TEST_F(Web, WhatADocumentNamesIsFetchedAfterOneQuestion) {
+    const fs::path cutouts = folder / "cutouts.xml";
+    const char* const names[] = {"a.png", "b.png"};
+    runProgram([&] {
+        const auto room = ::Testing::openRoom();
+        ChooseTool(ToolMode::Cutout);
+        for (const char* name : names) {
+            const fs::path local = folder / name;
+            ASSERT_EQ(replaceFile(local, picture()), NoError);
+            server.answers["/" + std::string(name)] = {.body = picture()};
+            CutoutSettings settings;
+            settings.fileName = Zuv::TextFromPath(local);
+            const CutoutSource source = LoadCutoutSource(settings, nullptr, false);
+            CutoutPanel()->settings.installSource(settings.fileName, source, settings.sourceInfo);
+            CutoutPanel()->apply();
+            click(::Testing::onWorkspace(*app.frontDocumentView(), name[0] == 'a' ? 200 : 300, 300));
+        }
+        CFloatingCutoutImp& placed = *PlacedCutouts(*room);
+        ASSERT_EQ(placed.cutoutCount(), 2);
+        placed.exportCutoutsFile(cutouts, false);
+        std::string xml = contentsOf(cutouts);
+        for (const char* name : names) {
+            const std::string local = "<string>" + std::string(name);
+            for (std::size_t at; (at = xml.find(local)) != xml.npos;)
+                xml.replace(at, local.size(),
+                            "<string>" + Zuv::WideToUtf8(server.address("/" + std::string(name))));
+        }
+        ASSERT_EQ(replaceFile(cutouts, xml), NoError);
+
+        for (const bool agrees : {false, true}) {
+            whenAsked([&] { EXPECT_TRUE(answer(agrees ? 1 : 2)); });
+            placed.importCutoutsFile(cutouts);
+            EXPECT_EQ(server.requests, agrees ? 2 : 0);
+            EXPECT_EQ(placed.cutoutCount(), agrees ? 4 : 2);
+        }
+
+        // Nor does a tool keep what the user hasn't agreed to: each start would fetch it.
+        const auto kept = [](const std::wstring& address) {
+            TexturePanel()->settings.texture.filename = address;
+            TexturePanel()->settings.save();
+            KeepSettings();
+            return GlobalSettingsStore().getPath(L"Texture", L"Filename", {});
+        };
+        EXPECT_EQ(kept(server.address("/c.png")), L"");
+        EXPECT_EQ(kept(server.address("/a.png")), server.address("/a.png"));
+        kept({});
+        room->setModified(false);
+    });
 }
 
 TEST_F(Web, TexturesGrainsBrushesAndCutoutsComeFromAnAddress) {

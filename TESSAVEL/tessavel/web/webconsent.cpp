@@ -1,0 +1,66 @@
+#include "tessavel/web/webconsent.h"
+
+#include "platform/alert.h"
+#include "platform/download.h"
+#include "tessavel/tessavelapp.h"
+#include "zuvcore/format.h"
+#include "zuvcore/messages.h"
+
+namespace {
+
+constexpr std::uint32_t MayFetch = 90073, WhoLearnsOfIt = 90074, Fetch = 90075, DontFetch = 90076,
+                        More = 90066;
+
+bool askUser(const std::set<std::wstring>& hosts) {
+    constexpr std::size_t mostNamed = 5;
+    std::wstring names;
+    std::size_t count = 0;
+    for (const std::wstring& host : hosts)
+        if (count++ < mostNamed) names += (names.empty() ? L"" : L", ") + host;
+    if (count > mostNamed)
+        names += L' ' + Zuv::FormatWideString(Zuv::MessageText(More), int(count - mostNamed));
+    return Platform::runAlert({.kind = Platform::Alert::Kind::Caution,
+                               .message = Zuv::FormatWideString(Zuv::MessageText(MayFetch), names),
+                               .explanation = Zuv::MessageText(WhoLearnsOfIt),
+                               .defaultText = Zuv::MessageText(Fetch),
+                               .cancel = true,
+                               .cancelText = Zuv::MessageText(DontFetch)}) == 1;
+}
+
+}  // namespace
+
+void WebConsent::announce(const std::vector<std::wstring>& addresses) {
+    const auto question = std::make_shared<Question>(Question{addresses, {}});
+    for (const std::wstring& address : addresses) questions[address] = question;
+}
+
+void WebConsent::agree(const std::wstring& address) { agreed.insert(address); }
+
+bool WebConsent::allows(const std::wstring& address) {
+    const std::wstring host = Platform::webHost(address);
+    if (host.empty() || hasAgreed(address)) return true;  // what is no address is never fetched
+    if (!questions.contains(address)) announce({address});
+    const auto question = questions[address];
+    if (!answers || !answers->contains(host)) {
+        if (!question->answer || answers) ask(*question);
+        if (!answers) return *question->answer;
+    }
+    const bool allowed = answers->at(host);
+    if (allowed) agree(address);
+    return allowed;
+}
+
+void WebConsent::ask(Question& question) {
+    std::set<std::wstring> hosts;
+    for (const std::wstring& address : question.addresses)
+        if (const std::wstring host = Platform::webHost(address); !host.empty())
+            if (!answers || !answers->contains(host)) hosts.insert(host);
+    question.answer = askUser(hosts);
+    for (const std::wstring& host : hosts)
+        if (answers) answers->emplace(host, *question.answer);
+    for (const std::wstring& address : question.addresses)
+        if (*question.answer && hosts.contains(Platform::webHost(address))) agree(address);
+}
+
+WebConsent::KeepsAnswers::KeepsAnswers() { TheApp().lasting<WebConsent>().answers.emplace(); }
+WebConsent::KeepsAnswers::~KeepsAnswers() { TheApp().lasting<WebConsent>().answers.reset(); }
