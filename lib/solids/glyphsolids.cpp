@@ -155,9 +155,13 @@ private:
 }  // namespace
 
 Handle<KSTNSurface> GlyphOutlinesToPolygons(Quark frontMaterial, Quark sideMaterial, double scale,
-                                            double depth, std::span<const GlyphOutline> glyphs) {
+                                            double depth, std::span<const GlyphOutline> glyphs,
+                                            const std::function<void()>& checkpoint) {
     Extruder extruder(frontMaterial, sideMaterial, depth / GlyphSolidUnit);
+    KSTNSurface& surface = *extruder.surface;
+    surface.clump().checkpoint = checkpoint;
     for (const GlyphOutline& glyph : glyphs) {
+        surface.clump().countStep(0x40);  // a letter has some dozen faces
         std::vector<Contour> contours = contoursOf(glyph, scale / GlyphSolidUnit);
         for (int i = 0; i < int(contours.size()); ++i) {
             if (contours[i].parent >= 0) continue;
@@ -171,10 +175,10 @@ Handle<KSTNSurface> GlyphOutlinesToPolygons(Quark frontMaterial, Quark sideMater
             extruder.add(rings);
         }
     }
-    KSTNSurface& surface = *extruder.surface;
     surface.consolidate();
     surface.pairEdges();
     surface.setSmoothingAngle(std::numbers::pi / 6);
+    surface.clump().checkpoint = {};
     return extruder.surface;
 }
 

@@ -26,6 +26,7 @@ enum Message : std::uint32_t {
     NoImage = 10230,
     NoText = 10301,
     NothingToStandOn = 10309,
+    TextCantBePlaced = 90072,
 };
 
 struct Cursors {
@@ -39,6 +40,11 @@ bool isShiftDown(const StrokePoint& point) {
 
 void deselectCutouts(const VumoDocument& document) {
     if (CFloatingCutoutImp* placed = PlacedCutouts(document)) placed->deselectAll();
+}
+
+void tellWhatIsMissing(const CutoutSettings& settings, bool isText) {
+    const Message message = !isText ? NoImage : settings.text.empty() ? NoText : TextCantBePlaced;
+    UserDialogue::current().alertMessage(message, AlertKind::Caution);
 }
 
 }  // namespace
@@ -189,7 +195,7 @@ bool CutoutImp::addPoint(VumoDocument& document, VumoViewBase&, const StrokePoin
 void CutoutImp::endStroke(VumoDocument& document, VumoViewBase& view) {
     if (!placedInStroke && !hasStopped() && !PollUserCancel()) {
         if (!source_) {
-            UserDialogue::current().alertMessage(isText_ ? NoText : NoImage, AlertKind::Caution);
+            tellWhatIsMissing(settings_, isText_);
         } else if (const SurfacePoint point = pointUnder(document, current); point.hasDepth) {
             SurfaceFrame at = frame;
             at.scale = {1, 1, 1};
@@ -208,7 +214,7 @@ void CutoutImp::endStroke(VumoDocument& document, VumoViewBase& view) {
 void CutoutImp::applyStroke(VumoDocument& document, VumoViewBase& view,
                             const std::vector<StrokePoint>& points) {
     if (!source_) {
-        UserDialogue::current().alertMessage(isText_ ? NoText : NoImage, AlertKind::Caution);
+        tellWhatIsMissing(settings_, isText_);
         return;
     }
     const PseudoCursorHidden hidden;

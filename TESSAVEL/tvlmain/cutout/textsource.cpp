@@ -8,6 +8,7 @@
 #include "solids/glyphsolids.h"
 #include "toolkit/progress.h"
 #include "tvlmain/cutout/cutouthook.h"
+#include "tvlmain/cutout/tessavelreporter.h"
 #include "zuvcore/rounding.h"
 #include "zuvtarve/smoothmodel.h"
 #include "zuvtarve/texture.h"
@@ -45,19 +46,24 @@ Zuv::Handle<RasterTexture> flatText(const CutoutSettings& settings) {
                            text.coverage(pixelsWide, pixelsHigh, PixelsPerPoint, origin));
 }
 
-// None when nothing of it can be seen.
-Zuv::Handle<Zuv::Model> thickText(const CutoutSettings& settings) {
+// None when nothing of it can be seen, when it is too long, and when the user has had enough.
+Zuv::Handle<Zuv::Model> thickText(const CutoutSettings& settings) try {
+    constexpr std::size_t mostLetters = 4000;  // which take some seconds
+    if (settings.text.size() > mostLetters) return {};
     const TextBlock text(settings.text, fontOf(settings, ModelHeight));
     const double measured = settings.measure == CutoutSettings::Width ? text.width() : text.height();
     const double scale = settings.size / (measured < 1 ? 1 : measured);
     const Zuv::Quark material(L"DEFAULT");
-    const auto letters =
-        Zuv::GlyphOutlinesToPolygons(material, material, scale, settings.thickness, text.outlines());
+    TessavelReporter reporter;
+    const auto letters = Zuv::GlyphOutlinesToPolygons(material, material, scale, settings.thickness,
+                                                      text.outlines(), [&] { reporter.report(0, 0, 0.5); });
     if (letters->faceCount() == 0) return {};
     const Zuv::Handle<Zuv::SmoothModel> model = Zuv::NewSmoothModel();
     model->addClump(letters->clump(), false, {}, 1, Zuv::TextureHelper());
     model->finishModel();
     return model->extent().isEmpty() ? Zuv::Handle<Zuv::Model>() : Zuv::Handle<Zuv::Model>(model.get());
+} catch (const Zuv::Reporter::Abandoned&) {
+    return {};
 }
 
 // Where the hook lies in the text: from the left, the front and the bottom, 1 being the whole side.

@@ -5,7 +5,7 @@
 #include "tvlmain/cutout/floatingcutoutitem.h"
 
 // Lays the text of a cutout out again: as a picture or, with a thickness, as a model. The hook keeps its
-// place in it. A text too large for a picture leaves the old one.
+// place in it. A text too large for a picture leaves the old one; one too long for a model gives none.
 void RebuildText(CutoutSettings& settings, CutoutSource& source);
 
 // A text's picture from how much it covers of each pixel, without what is empty around it.

@@ -135,6 +135,15 @@ TEST(TextCutout, TooLargeForAPictureKeepsTheOldOne) {
     EXPECT_EQ(source.image, before);
 }
 
+TEST(TextCutout, TooLongForAModelGivesNone) {
+    CutoutSettings settings = textOf(L"Text");
+    makeThick(settings, 20);
+    CutoutSource source;
+    settings.text = std::wstring(20000, L'W');
+    RebuildText(settings, source);
+    EXPECT_FALSE(source);
+}
+
 class CutoutStyles : public testing::Test {
 protected:
     const Zuv::Handle<StyleLib> library = Zuv::MakeHandle<StyleLib>(L"*test");
