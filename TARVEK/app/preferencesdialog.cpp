@@ -2,8 +2,12 @@
 
 #include "tarvek/app/tarvekapp.h"
 #include "tarvek/app/viewerpreferences.h"
+#include "toolkit/alerts.h"
 #include "toolkit/controltable.h"
 #include "toolkit/modaldialog.h"
+#include "zuvcore/messages.h"
+#include "zuvvumo/documentstatus.h"
+#include "zuvvumo/filestatus.h"
 
 namespace {
 
@@ -17,7 +21,9 @@ public:
         controls.refresh();
         if (!run()) return;
         const ViewerPreferences before = std::exchange(Preferences(), edited);
-        SaveViewerPreferences();
+        if (const Platform::Status error = SaveViewerPreferences())
+            AlertText(Zuv::MessageText(90002), Zuv::ErrorText(MacErrorToStatus(error, WriteFailed)),
+                      AlertKind::Caution);
         if (before.showThumbwheels != edited.showThumbwheels || before.renderWhite != edited.renderWhite ||
             before.frontClip != edited.frontClip)
             TheApp().refreshDocuments();

@@ -18,10 +18,13 @@
 #include "tarvek/document/tarvekdoc.h"
 #include "tarvek/palette/settingspalette.h"
 #include "tarvek/worker/feedback.h"
+#include "toolkit/alerts.h"
 #include "toolkit/cursors.h"
 #include "toolkit/webpages.h"
 #include "zuvcore/messages.h"
 #include "zuvtarve/modelfiles.h"
+#include "zuvvumo/documentstatus.h"
+#include "zuvvumo/filestatus.h"
 
 using namespace Platform;
 
@@ -72,6 +75,14 @@ constexpr Code documentCommands[] = {"VUMO"_code, "VUMP"_code, "pVMX"_code, "pVM
 const CommandRow* find(Code id) {
     const auto* found = std::ranges::find(commands, id, &CommandRow::id);
     return found == std::end(commands) ? nullptr : found;
+}
+
+// The last chance to stay. False when the user does.
+bool maySaveSettings() {
+    SavePaletteState();
+    const Status error = SaveViewerPreferences();
+    return !error || AlertText(Zuv::MessageText(90003), Zuv::ErrorText(MacErrorToStatus(error, WriteFailed)),
+                               AlertKind::CautionWithCancel);
 }
 
 }  // namespace
@@ -147,6 +158,7 @@ Status CTarvekApp::handleEvent(HandlerCall&, const Event& event) {
         return NoError;
     }
     if (event.is(Events::QuitApplication)) {
+        if (!maySaveSettings()) return NoError;
         SetActiveDocument(nullptr);
         quitApplicationLoop();
         return NoError;

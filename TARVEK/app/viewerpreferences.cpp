@@ -61,11 +61,11 @@ ViewerPreferences& Preferences() {
     return preferences;
 }
 
-void SaveViewerPreferences() {
+Platform::Status SaveViewerPreferences() {
     const ViewerPreferences& current = Preferences();
     for (const auto& [key, value] : switches) WritePrefBool({}, key, current.*value);
     for (const auto& [key, value] : numbers) WritePrefInt({}, key, current.*value);
-    Platform::preferences().synchronise();
+    return Platform::preferences().synchronise();
 }
 
 bool GetSettingsExtent(Zuv::IntExtent& extent) { return settingsExtent().get(extent); }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/errors.h"
 #include "zuvcore/extent.h"
 
 // What the user has set in the viewer's dialogs and palettes. Main thread only, but for the delay of the
@@ -28,8 +29,8 @@ struct ViewerPreferences {
     friend bool operator==(const ViewerPreferences&, const ViewerPreferences&) = default;
 };
 
-ViewerPreferences& Preferences();  // reads them on first use
-void SaveViewerPreferences();      // all of them, into the file
+ViewerPreferences& Preferences();          // reads them on first use
+Platform::Status SaveViewerPreferences();  // all of them, into the file
 
 // Where the settings palette stands. False when it has never been placed.
 bool GetSettingsExtent(Zuv::IntExtent& extent);

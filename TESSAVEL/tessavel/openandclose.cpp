@@ -3,9 +3,11 @@
 #include "platform/eventkinds.h"
 #include "platform/filedialog.h"
 #include "platform/files.h"
+#include "platform/preferences.h"
 #include "platform/runloop.h"
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/startup.h"
 #include "tessavel/stylebrowser/stylelibraries.h"
 #include "tessavel/tessavelapp.h"
 #include "toolkit/alerts.h"
@@ -13,10 +15,13 @@
 #include "tvlmain/cutout/cutoutsfile.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/document/undobuffer.h"
+#include "tvlmain/document/writtenfile.h"
+#include "tvlmain/preferences/preferences.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/pathtext.h"
 #include "zuvcore/widestring.h"
 #include "zuvvumo/documentstatus.h"
+#include "zuvvumo/filestatus.h"
 
 // How documents come into the program and leave it, one or all.
 
@@ -146,9 +151,19 @@ void CTessavelApp::quitNext() {
         document->close();
 }
 
-// The last chance to stay: a library may not be writable.
+// The last chance to stay: a library may not be writable, or the settings.
 void CTessavelApp::endLoop() {
-    if (lasting<StyleLibraries>().saveBeforeQuitting())
+    const auto saveSettings = [] {
+        constexpr std::uint32_t quitWithoutSettings = 90006;
+        KeepSettings();
+        const Status error = SynchronisePreferences();
+        return !error ||
+               AlertText(Zuv::MessageText(quitWithoutSettings),
+                         Zuv::FormatWideString(L"“%ls”: %ls", Zuv::TextFromPath(preferences().file()),
+                                               WriteErrorText(MacErrorToStatus(error, WriteFailed))),
+                         AlertKind::CautionWithCancel);
+    };
+    if (lasting<StyleLibraries>().saveBeforeQuitting() && saveSettings())
         quitApplicationLoop();
     else
         cancelQuit();

@@ -2,6 +2,7 @@
 
 #include "platform/eventkinds.h"
 #include "platform/files.h"
+#include "platform/folders.h"
 #include "platform/testing/driver.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
@@ -74,6 +75,18 @@ TEST_F(Quitting, AsksOnlyOnceWhereToSaveADocument) {
         app.saveAll();  // and it can ask again
         EXPECT_TRUE(answer(Cancel));
         document->setModified(false);
+    });
+}
+
+TEST_F(Quitting, LetsTheUserStayWhenTheSettingsCantBeSaved) {
+    runProgram([&] {
+        setFolderPath(Folder::Preferences, "/dev/null/no folder");
+        bool wasAsked = false;
+        whenAsked([&] { wasAsked = answer(Cancel); });
+        app.quit();
+        setFolderPath(Folder::Preferences, {});
+        EXPECT_TRUE(wasAsked);
+        EXPECT_FALSE(app.isQuitting());
     });
 }
 
