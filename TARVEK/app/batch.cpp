@@ -98,8 +98,11 @@ bool ApplyBatch(const BatchRequest& request, CTarvekDoc& document) {
 }
 
 int RenderUnseen(const BatchRequest& request) {
-    SetAlertOutput(
-        [](const std::wstring& text) { std::cerr << "tarvek: " << Zuv::WideToUtf8(text) << '\n'; });
+    SetAlertOutput([](const std::wstring& text, AlertKind) {
+        constexpr int cancelled = 2;
+        std::cerr << "tarvek: " << Zuv::WideToUtf8(text) << '\n';
+        return cancelled;
+    });
     const auto document = Zuv::MakeHandle<CTarvekDoc>(request.model, false);
     return document->model && ApplyBatch(request, *document) ? 0 : 1;
 }

@@ -2,6 +2,7 @@
 
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/properties/extentdialog.h"
+#include "tessavel/scripts/alertsnoted.h"
 #include "tessavel/tessavelapp.h"
 #include "toolkit/alerts.h"
 #include "toolkit/progress.h"
@@ -10,6 +11,11 @@
 bool Dialogue::isQuiet() { return TheApp().quiet; }
 
 bool Dialogue::alertText(const std::wstring& message, const std::wstring& explanation, AlertKind kind) {
+    // The engine asks whether to go on. Scripts do, until the user presses Escape.
+    if (AlertsNoted::areOn() && kind == AlertKind::CautionWithCancel) {
+        if (UserCancelled()) return false;
+        kind = AlertKind::Caution;
+    }
     return AlertText(message, explanation, kind);
 }
 

@@ -10,7 +10,7 @@ using Platform::Alert;
 
 namespace {
 
-std::function<void(const std::wstring& text)> alertOutput;
+AlertOutput alertOutput;
 
 Alert makeAlert(const std::wstring& message, const std::wstring& explanation, AlertKind kind,
                 const std::wstring& otherText) {
@@ -33,15 +33,13 @@ Alert makeAlert(const std::wstring& message, const std::wstring& explanation, Al
 
 }  // namespace
 
-void SetAlertOutput(std::function<void(const std::wstring& text)> output) { alertOutput = std::move(output); }
+AlertOutput SetAlertOutput(AlertOutput output) { return std::exchange(alertOutput, std::move(output)); }
 
 int ShowAlert(const std::wstring& message, const std::wstring& explanation, AlertKind kind,
               const std::wstring& otherText) {
-    if (alertOutput) {
-        constexpr int cancelled = 2;
-        alertOutput(explanation.empty() ? message : message + L" " + explanation);
-        return cancelled;
-    }
+    if (const AlertOutput output = alertOutput)
+        if (const int answer = output(explanation.empty() ? message : message + L" " + explanation, kind))
+            return answer;
     return runAlert(makeAlert(message, explanation, kind, otherText));
 }
 

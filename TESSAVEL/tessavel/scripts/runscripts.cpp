@@ -2,16 +2,17 @@
 
 #include <algorithm>
 #include <deque>
-#include <iterator>
-#include <utility>
+#include <span>
 
 #include "platform/filedialog.h"
 #include "platform/files.h"
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/scripts/alertsnoted.h"
 #include "tessavel/scripts/scriptcommands.h"
 #include "tessavel/scripts/scriptfile.h"
 #include "tessavel/tessavelapp.h"
+#include "tessavel/web/webconsent.h"
 #include "toolkit/alerts.h"
 #include "toolkit/progress.h"
 #include "tvlmain/program.h"
@@ -24,8 +25,8 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr std::uint32_t ChooseScripts = 10207, ChooseFolders = 10326, NoDocuments = 10327,
-                        LinesFailed = 90061, MoreFailures = 90066;
+constexpr std::uint32_t ChooseScripts = 10207, ChooseFolders = 10326, NoDocuments = 10327, NotAllDone = 90061,
+                        MoreFailures = 90066, LeftAlone = 90069;
 
 std::wstring extensionOf(const fs::path& file) { return Zuv::ToLower(Zuv::TextFromPath(file.extension())); }
 
@@ -87,68 +88,29 @@ bool isOpen(const Zuv::Handle<MacVumoDocument>& document) {
 }
 
 // Once, when all is done: a folder's pictures are to be worked on without anybody there.
-void tell(const ScriptFailures& failures) {
+void tell(const std::vector<std::wstring>& failures) {
     if (failures.empty()) return;
     constexpr std::size_t MostTold = 10;
     std::wstring lines;
     for (std::size_t i = 0; i < std::min(failures.size(), MostTold); ++i) lines += failures[i] + L'\n';
     if (failures.size() > MostTold)
         lines += Zuv::FormatWideString(Zuv::MessageText(MoreFailures), int(failures.size() - MostTold));
-    AlertText(Zuv::MessageText(LinesFailed), lines, AlertKind::Caution);
+    AlertText(Zuv::MessageText(NotAllDone), lines, AlertKind::Caution);
 }
 
-}  // namespace
-
-void RunScriptCommand() {
-    ScriptFailures failures;
-    {
-        const ScriptFiles scripts = chooseScripts();
-        const WaitCursorShown waiting;
-        for (const fs::path& script : scripts) {
-            ScriptState state;
-            RunScriptFile(state, script);
-            std::ranges::move(state.failures, std::back_inserter(failures));
-            if (state.stop) break;
-        }
-        HideProgressWindow();
-    }
-    tell(failures);
-}
-
-void RunScriptOnFolderCommand() {
-    const ScriptFiles scripts = chooseScripts();
-    if (scripts.empty()) return;
-    const ScriptFiles folders = chooseFolders();
-    ScriptFailures failures;
-    {
-        const WaitCursorShown waiting;
-        ClearUserCancel();
-        for (const fs::path& folder : folders)
-            if (RunScriptsOnFolder(scripts, folder, failures)) break;
-        HideProgressWindow();
-    }
-    tell(failures);
-}
-
-bool RunScriptsOnFolder(const ScriptFiles& scripts, const fs::path& folder, ScriptFailures& failures) {
-    const ScriptFiles documents = documentsIn(folder);
-    if (::UserCancelled()) return true;
-    if (documents.empty())
-        AlertText(Zuv::MessageText(NoDocuments), Zuv::TextFromPath(folder), AlertKind::Note);
-    return std::ranges::any_of(
-        documents, [&](const fs::path& file) { return RunScriptsOnDocument(scripts, file, failures); });
-}
-
-bool RunScriptsOnDocument(const ScriptFiles& scripts, const fs::path& file, ScriptFailures& failures) {
-    ScriptState state;
+bool runOn(const fs::path& file, const ScriptFiles& scripts, ScriptState& state) {
+    const AlertsNoted alerts([&](const std::wstring& text) { state.failures.push_back(text); });
     for (const fs::path& script : scripts) {
+        state.forgetSaved();
+        if (std::ranges::any_of(state.unsaved, [&](const auto& d) { return d->isSameFile(file); })) {
+            state.failures.push_back(Zuv::MessageText(LeftAlone));
+            return false;
+        }
         VumoView* const view = TheApp().openDocumentFile(file);
         if (::UserCancelled()) return true;
-        if (!view) return false;  // the user knows why
+        if (!view) return false;
         const Zuv::Handle<MacVumoDocument> document(&view->macDocument());
         RunScriptFile(state, script);
-        for (const std::wstring& failure : std::exchange(state.failures, {}))
-            failures.push_back(displayName(file) + L" – " + failure);
         if (state.stop) return true;
         if (isOpen(document)) {  // the script may have closed it
             if (!SaveUnasked(*document)) return true;
@@ -157,4 +119,55 @@ bool RunScriptsOnDocument(const ScriptFiles& scripts, const fs::path& file, Scri
         if (::UserCancelled()) return true;
     }
     return false;
+}
+
+}  // namespace
+
+void RunScriptCommand() {
+    const ScriptFiles scripts = chooseScripts();
+    ScriptState state;
+    const WebConsent::KeepsAnswers webAnswers;
+    {
+        const WaitCursorShown waiting;
+        for (const fs::path& script : scripts) {
+            RunScriptFile(state, script);
+            if (state.stop) break;
+        }
+        HideProgressWindow();
+    }
+    tell(state.failures);
+}
+
+void RunScriptOnFolderCommand() {
+    const ScriptFiles scripts = chooseScripts();
+    if (scripts.empty()) return;
+    const ScriptFiles folders = chooseFolders();
+    ScriptState state;
+    const WebConsent::KeepsAnswers webAnswers;
+    {
+        const WaitCursorShown waiting;
+        ClearUserCancel();
+        for (const fs::path& folder : folders)
+            if (RunScriptsOnFolder(scripts, folder, state)) break;
+        HideProgressWindow();
+    }
+    tell(state.failures);
+}
+
+bool RunScriptsOnFolder(const ScriptFiles& scripts, const fs::path& folder, ScriptState& state) {
+    const ScriptFiles documents = documentsIn(folder);
+    if (::UserCancelled()) return true;
+    if (documents.empty())
+        AlertText(Zuv::MessageText(NoDocuments), Zuv::TextFromPath(folder), AlertKind::Note);
+    state.leavesUnsavedAlone = true;
+    return std::ranges::any_of(
+        documents, [&](const fs::path& file) { return RunScriptsOnDocument(scripts, file, state); });
+}
+
+bool RunScriptsOnDocument(const ScriptFiles& scripts, const fs::path& file, ScriptState& state) {
+    const std::size_t before = state.failures.size();
+    const bool ends = runOn(file, scripts, state);
+    for (std::wstring& failure : std::span(state.failures).subspan(before))
+        failure = displayName(file) + L" – " + failure;
+    return ends;
 }

@@ -2,12 +2,15 @@
 
 #include <algorithm>
 #include <limits>
+#include <span>
+#include <string_view>
 
 #include "platform/files.h"
 #include "platform/imagefile.h"
 #include "tessavel/cutouts/cutoutoperations.h"
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/scripts/scriptfile.h"
 #include "tessavel/scripts/stylecommands.h"
 #include "tessavel/stylebrowser/stylebrowser.h"
 #include "tessavel/tessavelapp.h"
@@ -18,6 +21,7 @@
 #include "tvlmain/styles/stylelib.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/pathtext.h"
+#include "zuvcore/rawfile.h"
 #include "zuvcore/widestring.h"
 
 namespace fs = std::filesystem;
@@ -25,11 +29,43 @@ using enum ScriptStep;
 
 namespace {
 
-constexpr std::uint32_t CantBeSaved = 90016, HasNoFile = 90060, CantBeRead = 90064;
+constexpr std::uint32_t CantBeSaved = 90016, HasNoFile = 90060, CantBeRead = 90064, HasUnsavedWork = 90068,
+                        NotOverOthers = 90077, NoPictureName = 90071;
 
-// Writing over another open document's file would lose what that one is.
+std::wstring extensionOf(const fs::path& file) {
+    return Zuv::AsciiToLower(Zuv::TextFromPath(file.extension()));
+}
+
+std::wstring titleOf(const MacVumoDocument& document) {
+    return document.views().empty() ? L"" : document.views()[0]->window().title();
+}
+
+// Of any kind that the program writes, by its first bytes. No text begins with them.
+bool isPicture(const fs::path& file) {
+    using namespace std::literals;
+    static constexpr std::string_view beginnings[] = {"\x89PNG"sv, "\xFF\xD8\xFF"sv, "II*\0"sv, "II+\0"sv,
+                                                      "MM\0*"sv,   "MM\0+"sv,        "8BPS\0"sv};
+    try {
+        std::string head(10, '\0');
+        head.resize(Zuv::RawFileReader::open(Zuv::TextFromPath(file)).read(head));
+        const bool isBitmap = head.starts_with("BM") && head.ends_with("\0\0\0\0"sv);
+        const bool isMovie = head.find("mdat") == 4 || head.find("moov") == 4;
+        return isBitmap || isMovie ||
+               std::ranges::any_of(beginnings, [&](std::string_view b) { return head.starts_with(b); });
+    } catch (const Zuv::ZuvError&) {
+        return false;
+    }
+}
+
+// Scripts come from strangers, too, and a link may lead anywhere: what is written over has to be a picture,
+// and none that is open in another document.
 bool mayWrite(const fs::path& file, const MacVumoDocument* by) {
-    const std::wstring refusal = TheApp().whyNotToOverwrite(file, by);
+    std::error_code error;
+    const bool isThere = fs::exists(fs::symlink_status(file, error));
+    const std::wstring refusal =
+        isThere && !isPicture(file)
+            ? Zuv::FormatWideString(Zuv::MessageText(NotOverOthers), Platform::displayName(file))
+            : TheApp().whyNotToOverwrite(file, by);
     if (!refusal.empty()) AlertText(refusal, {}, AlertKind::Caution);
     return refusal.empty();
 }
@@ -52,6 +88,11 @@ ScriptStep closeLibrary(const fs::path& file) {
 
 ScriptStep saveAs(VumoView& view, const fs::path& file) {
     MacVumoDocument& document = view.macDocument();
+    const std::wstring extension = extensionOf(file);
+    if (extension != L".vmx" && extension != L".vmp") {
+        AlertText(Zuv::MessageText(NoPictureName), {}, AlertKind::Caution);
+        return StopsAll;
+    }
     return mayWrite(file, &document) && document.saveTo(file) == 0 ? Done : StopsAll;
 }
 
@@ -90,7 +131,7 @@ ScriptStep importCutouts(VumoView& view, const fs::path& file) {
 
 // 0 for an extension that no format has.
 Platform::Code exportFormatFor(const fs::path& file, const VumoDocument& document) {
-    const std::wstring extension = Zuv::ToLower(Zuv::TextFromPath(file.extension()));
+    const std::wstring extension = extensionOf(file);
     if (extension == L".vmx" || (extension == L".vmp" && document.isCubeMap()))
         return RasterFormat::DepthImage;
     if (extension == L".psd") return RasterFormat::Psd;
@@ -121,6 +162,7 @@ struct DocumentCommand {
     const wchar_t* name;
     std::size_t least, most;  // arguments
     ScriptStep (*act)(VumoView& view, Arguments arguments, const fs::path& file);
+    bool losesChanges = false;
 };
 
 template <ScriptStep (*Act)(VumoView&)>
@@ -139,7 +181,7 @@ ScriptStep replay(VumoView&, Arguments, const fs::path& file) { return ReplayLib
 
 constexpr DocumentCommand documentCommands[] = {
     {L"save", 0, 0, plain<save>},
-    {L"close", 0, 0, plain<close>},
+    {L"close", 0, 0, plain<close>, true},
     {L"rerender", 0, 0, plain<rerender>},
     {L"saveas", 1, 1, withFile<saveAs>},
     {L"import", 1, 1, withFile<import>},
@@ -166,13 +208,13 @@ std::wstring FailedToRead(const fs::path& file, int status) {
 bool SaveUnasked(MacVumoDocument& document) {
     if (!document.isModified()) return true;
     if (!document.filePath.empty()) return document.saveTo(Zuv::PathFromText(document.filePath)) == 0;
-    const std::wstring title = document.views().empty() ? L"" : document.views()[0]->window().title();
-    AlertText(Zuv::FormatWideString(Zuv::MessageText(CantBeSaved), title), Zuv::MessageText(HasNoFile),
-              AlertKind::Caution);
+    AlertText(Zuv::FormatWideString(Zuv::MessageText(CantBeSaved), titleOf(document)),
+              Zuv::MessageText(HasNoFile), AlertKind::Caution);
     return false;
 }
 
-ScriptStep DoScriptCommand(std::span<const std::wstring> words, const fs::path& folder) {
+ScriptStep DoScriptCommand(const ScriptState& state, const fs::path& folder) {
+    const Arguments words = state.words;
     if (words.empty()) return Done;
     const std::wstring name = Zuv::ToLower(words[0]);
     const Arguments arguments = words.subspan(1);
@@ -182,9 +224,13 @@ ScriptStep DoScriptCommand(std::span<const std::wstring> words, const fs::path& 
     for (const auto& command : fileCommands)
         if (name == command.name) return arguments.size() == 1 ? command.act(file) : Done;
     VumoView* const view = TheApp().frontDocumentView();
-    for (const DocumentCommand& command : documentCommands)
-        if (view && name == command.name && arguments.size() >= command.least &&
-            arguments.size() <= command.most)
-            return command.act(*view, arguments, file);
-    return Done;
+    const auto command = std::ranges::find_if(documentCommands, [&](const DocumentCommand& c) {
+        return name == c.name && arguments.size() >= c.least && arguments.size() <= c.most;
+    });
+    if (!view || command == std::end(documentCommands)) return Done;
+    if ((command->losesChanges || state.leavesUnsavedAlone) &&
+        std::ranges::count(state.unsaved, &view->macDocument()))
+        throw Zuv::ZuvError(
+            Zuv::FormatWideString(Zuv::MessageText(HasUnsavedWork), titleOf(view->macDocument())));
+    return command->act(*view, arguments, file);
 }

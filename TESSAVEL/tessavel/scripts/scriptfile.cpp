@@ -1,9 +1,11 @@
 #include "tessavel/scripts/scriptfile.h"
 
-#include <functional>
+#include <algorithm>
 
 #include "platform/files.h"
+#include "tessavel/scripts/alertsnoted.h"
 #include "tessavel/scripts/scriptcommands.h"
+#include "tessavel/tessavelapp.h"
 #include "toolkit/progress.h"
 #include "zuvcore/errors.h"
 #include "zuvcore/messages.h"
@@ -22,7 +24,7 @@ ScriptStep doLine(ScriptState& state, const std::wstring& line, const std::files
     if (line.size() > LongestLine) throw Zuv::ZuvError(Zuv::MessageText(LineTooLong));
     SplitScriptLine(state, line);
     try {
-        return DoScriptCommand(state.words, folder);
+        return DoScriptCommand(state, folder);
     } catch (const LineFailed& failure) {
         note(failure.wideWhat());
         return ScriptStep::Done;
@@ -30,6 +32,12 @@ ScriptStep doLine(ScriptState& state, const std::wstring& line, const std::files
 }
 
 }  // namespace
+
+ScriptState::ScriptState() : unsaved(TheApp().documents()) { forgetSaved(); }
+
+void ScriptState::forgetSaved() {
+    std::erase_if(unsaved, [](const auto& document) { return !document->isModified(); });
+}
 
 void SplitScriptLine(ScriptState& state, const std::wstring& line) {
     state.words.clear();
@@ -51,12 +59,14 @@ void RunScriptFile(ScriptState& state, const std::filesystem::path& script) {
             number ? Zuv::FormatWideString(Zuv::MessageText(FailedAtLine), name, number, reason)
                    : name + L": " + reason);
     };
+    const AlertsNoted alerts(note);
     try {
         Zuv::TextReader reader = Zuv::TextReader::open(Zuv::TextFromPath(script));
         const std::filesystem::path folder = std::filesystem::absolute(script).parent_path();
         std::wstring line;
         while (!state.stop && reader.readLine(line)) {
             ++number;
+            state.forgetSaved();
             const ScriptStep step = doLine(state, line, folder, note);
             state.stop = step == ScriptStep::StopsAll || UserCancelled();
             if (step != ScriptStep::Done) return;

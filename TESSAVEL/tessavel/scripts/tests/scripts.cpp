@@ -32,7 +32,9 @@ namespace fs = std::filesystem;
 
 namespace {
 
-TEST(ScriptLines, QuotesKeepWordsTogether) {
+class ScriptLines : public testing::Test, protected ::Testing::Session {};
+
+TEST_F(ScriptLines, QuotesKeepWordsTogether) {
     const struct {
         const wchar_t* line;
         std::vector<std::wstring> words;
@@ -109,8 +111,16 @@ protected:
     }
     RgbaPixel colourAt(int x, int y) { return app.frontDocumentView()->document().compositeColourAt(x, y); }
 
+    static void dropChanges() {
+        for (const auto& document : TheApp().documents()) document->setModified(false);
+    }
+    static std::string contentsOf(const fs::path& file) {
+        std::string contents;
+        EXPECT_EQ(readFile(file, contents), NoError) << file;
+        return contents;
+    }
+
     const fs::path folder = fs::temp_directory_path() / "scripts";
-    ScriptFailures failures;
 };
 
 constexpr RgbaPixel White{255, 255, 255, 255}, Red{255, 0, 0, 255}, Blue{0, 0, 255, 255};
@@ -155,20 +165,20 @@ TEST_F(Scripts, WhatCantBeSavedStaysOpen) {
         makePicture(folder / "in" / "deep" / "b.VMX");
         const auto paint = "rerender\n";
         const auto bad = script(std::string(paint) + "saveas missing/x.vmx\nclose\n");
-        whenAsked([] { answer(1); });
-        EXPECT_TRUE(RunScriptsOnFolder({bad}, folder / "in", failures));
+        ScriptState batch;
+        EXPECT_TRUE(RunScriptsOnFolder({bad}, folder / "in", batch));
+        ASSERT_EQ(batch.failures.size(), 1u);
+        EXPECT_TRUE(batch.failures[0].starts_with(L"a.vmx – script.txt, line 2: “x.vmx”"));
         ASSERT_EQ(app.documents().size(), 1u) << "the second one isn't begun";
         EXPECT_TRUE(app.documents().front()->isModified());
 
         // Nor does it take the file of another document.
         run("open in/deep/b.VMX");
-        whenAsked([] { answer(1); });
         EXPECT_TRUE(run("saveas in/a.vmx\nclose").stop);
         EXPECT_EQ(app.documents().size(), 2u);
         // And what is exported, which has no layers, doesn't take that of its own.
-        whenAsked([] { answer(1); });
         EXPECT_TRUE(run("export in/deep/b.VMX").stop);
-        for (const auto& document : app.documents()) document->setModified(false);
+        dropChanges();
     });
 }
 
@@ -179,20 +189,72 @@ TEST_F(Scripts, WorkOnAllPicturesOfAFolder) {
         fs::create_directory_symlink(folder / "in", folder / "in" / "deep" / "round");
         const std::vector<fs::path> scripts{script("import none.png\nrerender", "1.txt"),
                                             script("export seen.png\nsave\nclose", "2.txt")};
-        EXPECT_FALSE(RunScriptsOnFolder(scripts, folder / "in", failures));
-        ASSERT_EQ(failures.size(), 2u) << "one for each picture";
-        EXPECT_TRUE(failures[1].starts_with(L"b.VMX – 1.txt, line 1: “none.png”"));
+        ScriptState batch;
+        EXPECT_FALSE(RunScriptsOnFolder(scripts, folder / "in", batch));
+        ASSERT_EQ(batch.failures.size(), 2u) << "one for each picture";
+        EXPECT_TRUE(batch.failures[1].starts_with(L"b.VMX – 1.txt, line 1: “none.png”"));
         EXPECT_TRUE(fs::exists(folder / "seen.png"));
         EXPECT_TRUE(app.documents().empty());
 
         whenAsked([] { answer(1); });
         fs::create_directory(folder / "empty");
-        EXPECT_FALSE(RunScriptsOnFolder(scripts, folder / "empty", failures));
+        EXPECT_FALSE(RunScriptsOnFolder(scripts, folder / "empty", batch));
 
         fs::remove(folder / "seen.png");
         pressEscapeAhead();
-        EXPECT_TRUE(RunScriptsOnFolder(scripts, folder / "in", failures));
+        EXPECT_TRUE(RunScriptsOnFolder(scripts, folder / "in", batch));
         EXPECT_FALSE(fs::exists(folder / "seen.png"));
+    });
+}
+
+TEST_F(Scripts, LoseNoWorkOfTheUser) {
+    runProgram([&] {
+        for (const char* name : {"a.vmx", "b.vmx"}) makePicture(folder / "in" / name);
+        std::ofstream(folder / "in" / "damaged.vmx") << "no picture";
+        const std::string before = contentsOf(folder / "in" / "a.vmx");
+        run("open in/a.vmx\nrerender");
+        const auto painted = app.documents().front();
+
+        // One that the user has painted in stays open, and its file as it is.
+        EXPECT_EQ(run("close\nexport late.png").failures.size(), 1u);
+        EXPECT_FALSE(fs::exists(folder / "late.png"));
+        ScriptState batch;
+        EXPECT_FALSE(RunScriptsOnFolder({script("rerender")}, folder / "in", batch));
+        ASSERT_EQ(app.documents(), CTessavelApp::Documents{painted});
+        EXPECT_TRUE(painted->isModified());
+        EXPECT_EQ(contentsOf(folder / "in" / "a.vmx"), before);
+        ASSERT_EQ(batch.failures.size(), 2u) << "nobody had to agree to anything";
+        EXPECT_TRUE(batch.failures[0].starts_with(L"a.vmx – It is open"));
+        EXPECT_TRUE(batch.failures[1].starts_with(L"damaged.vmx – "));
+
+        // What the script itself has changed may go, and what it has saved.
+        EXPECT_TRUE(run("save\nrerender\nclose").failures.empty());
+        EXPECT_TRUE(app.documents().empty());
+    });
+}
+
+TEST_F(Scripts, WriteOverPicturesAlone) {
+    const fs::path notes = folder / "notes";
+    std::ofstream(notes) << "BMW, 8 o'clock";
+    for (const char* link : {"out.png", "out.psd", "out.vmx"}) fs::create_symlink(notes, folder / link);
+    fs::create_symlink(folder / "new", folder / "nowhere.png");
+    runProgram([&] {
+        makePicture(folder / "room.vmx");
+        run("open room.vmx");
+        for (const char* line : {"export out.png", "export out.psd", "export out.vmx", "saveas out.vmx",
+                                 "saveas notes", "export nowhere.png"}) {
+            const ScriptState state = run(line);
+            EXPECT_TRUE(state.stop) << line;
+            EXPECT_EQ(state.failures.size(), 1u) << line;
+        }
+        EXPECT_TRUE(contentsOf(notes) == "BMW, 8 o'clock");
+        EXPECT_FALSE(fs::exists(folder / "new"));
+
+        // A script that runs each night replaces its own results.
+        for (int night = 0; night < 2; ++night)
+            EXPECT_FALSE(run("export a.png\nexport a.jpg\nexport a.tif\nexport a.bmp\nexport a.psd\n"
+                             "export a.vmx\nsaveas b.vmx")
+                             .stop);
     });
 }
 
@@ -230,7 +292,7 @@ TEST_F(Scripts, LinesThatFailAreToldAndTheOthersDone) {
         });
         ASSERT_TRUE(chooseFromMenuBar("rCom"_code));
         EXPECT_TRUE(told);
-        for (const auto& document : app.documents()) document->setModified(false);
+        dropChanges();
     });
 }
 
@@ -314,6 +376,7 @@ TEST_F(Scripts, RecordedStrokesAndCutoutsGoToOtherPictures) {
             ASSERT_EQ(app.documents().size(), 1u);
             EXPECT_EQ(colourAt(9, 10), Red) << again;
             EXPECT_EQ(PlacedCutouts(*app.documents()[0])->cutoutCount(), 1);
+            dropChanges();
             run("close");
         }
     });
@@ -344,8 +407,9 @@ TEST_F(Scripts, ExamplesOfTheHelpWork) {
         StyleLib& library = *libraries.create(folder / "My paints.xml");
         addStyle(*library.addCategory(nullptr, L"Walls"), L"Light blue", ToolMode::Fill, {0, 0, 255});
         ASSERT_TRUE(libraries.close(library));
-        EXPECT_FALSE(RunScriptsOnFolder({script(example())}, folder / "in", failures));
-        EXPECT_TRUE(failures.empty());
+        ScriptState batch;
+        EXPECT_FALSE(RunScriptsOnFolder({script(example())}, folder / "in", batch));
+        EXPECT_TRUE(batch.failures.empty());
         run("open in/a.vmx");
         EXPECT_EQ(colourAt(70, 10), White);
         EXPECT_EQ(colourAt(70, 30), Blue);
