@@ -85,28 +85,38 @@ private:
     }
 
     void examineAround(PointNode& point) {
-        for (Edge* edge = point.edges; edge; edge = edge->nextAtPoint)
+        for (Edge* edge = point.edges; edge; edge = edge->nextAtPoint) {
+            clump_.countStep();
             for (Edge* touched : {edge, edge->previous, edge->previous->previous}) examine(*touched);
+        }
     }
 
     // What was waiting may have gone or changed since.
     void work() {
         while (!waiting_.empty()) {
+            clump_.countStep();
             Edge& edge = *waiting_.back();
             waiting_.pop_back();
             if (!edge.loop) continue;
-            PointNode& start = *edge.point;
-            if (hasNoLength(edge)) {
-                moveEdges(*edge.end(), start);
-                if (edge.partner) clump_.removeEdge(*edge.partner);
-                clump_.removeEdge(edge);
-            } else if (isSpike(edge)) {
-                moveEdges(*edge.next->end(), start);
+            const bool spike = !hasNoLength(edge);
+            if (spike && !isSpike(edge)) continue;
+
+            PointNode &start = *edge.point, &end = spike ? *edge.next->end() : *edge.end();
+            Edge* const before[] = {edge.previous, edge.partner ? edge.partner->previous : nullptr};
+            moveEdges(end, start);
+            if (spike) {
                 clump_.removeSpike(edge);
             } else {
-                continue;
+                if (edge.partner) clump_.removeEdge(*edge.partner);
+                clump_.removeEdge(edge);
             }
-            examineAround(start);
+            // A point may have so many edges that to go through them each time would take for ever.
+            if (&start != &end) {
+                examineAround(start);
+            } else {
+                for (Edge* changed : before)
+                    if (changed) examine(*changed);
+            }
         }
     }
 

@@ -25,7 +25,7 @@ public:
 
     std::size_t size() const { return left_.size(); }
     std::span<const char> take(std::size_t count) {
-        if (count > left_.size()) throw ChunkError(L"A part of the file ends too early");
+        if (count > left_.size()) throw ChunkError(L"a part of the file ends too early");
         const auto taken = left_.first(count);
         left_ = left_.subspan(count);
         return taken;
@@ -39,7 +39,7 @@ public:
     // A 0 ends it.
     std::string text() {
         const auto end = std::find(left_.begin(), left_.end(), '\0');
-        if (end == left_.end()) throw ChunkError(L"A name in the file has no end");
+        if (end == left_.end()) throw ChunkError(L"a name in the file has no end");
         const std::string result(left_.begin(), end);
         left_ = left_.subspan(result.size() + 1);
         return result;
@@ -67,7 +67,7 @@ public:
         contents();
         const std::size_t length = bytes.size() - start;
         if (length > std::numeric_limits<std::uint32_t>::max())
-            throw ChunkError(L"The model is too large for the format");
+            throw ChunkError(L"the model is too large for the format");
         const auto stored = static_cast<std::uint32_t>(length);
         std::memcpy(&bytes[start + sizeof id], &stored, sizeof stored);
     }
@@ -127,7 +127,7 @@ struct Form<std::vector<T>> {
     static void read(Input& in, std::vector<T>& value) { readItems(in, value, in.number<std::uint16_t>()); }
     static void write(Output& out, const std::vector<T>& value) {
         if (value.size() > std::numeric_limits<std::uint16_t>::max())
-            throw ChunkError(L"A mesh is too large for the format");
+            throw ChunkError(L"a mesh is too large for the format");
         out.number(static_cast<std::uint16_t>(value.size()));
         out.put(value.data(), value.size() * sizeof(T));
     }
@@ -312,7 +312,7 @@ void readRecord(Input& in, Record& record) {
     while (in.size() >= HeaderSize) {
         const auto id = in.number<std::uint16_t>();
         const auto length = in.number<std::uint32_t>();
-        if (length < HeaderSize) throw ChunkError(L"A part of the file has no length");
+        if (length < HeaderSize) throw ChunkError(L"a part of the file has no length");
         Input contents(in.take(length - HeaderSize));
         const auto row = std::ranges::find(Rows<Record>, id, &Row<Record>::id);
         if (row == std::end(Rows<Record>)) continue;
@@ -345,9 +345,9 @@ bool ChunkError::inside(ChunkId id) const { return std::ranges::find(chunks, id)
 File Read(std::span<const char> contents) {
     Input in(contents);
     if (in.size() < HeaderSize || in.number<std::uint16_t>() != std::uint16_t(ChunkId::File))
-        throw ChunkError(L"It is no 3D Studio file");
+        throw ChunkError(L"it is no 3D Studio file");
     const auto length = in.number<std::uint32_t>();
-    if (length < HeaderSize || length > contents.size()) throw ChunkError(L"The file is cut off");
+    if (length < HeaderSize || length > contents.size()) throw ChunkError(L"the file is cut off");
     Input chunks(in.take(length - HeaderSize));
     File file;
     readRecord(chunks, file);

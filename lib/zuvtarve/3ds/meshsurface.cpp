@@ -47,7 +47,7 @@ bool MeshSurface::addFace(const Studio::Face& face, Quark material) {
     const std::vector<std::uint32_t>& bits = mesh_.triangles.smoothing;
     const std::uint32_t smoothing = faces.size() < bits.size() ? bits[faces.size()] : 0;
     const std::uint32_t tag =
-        tags.add(smoothing ? static_cast<std::int32_t>(smoothing) : -1,
+        tags.add(smoothing,
                  textured ? TextureTransform(WorkingScale, corners, coordinates) : NonUniformTransform<3>());
     faces.push_back(surface->addFace(material, tag));
     if (!std::ranges::all_of(corners, IsPlace)) return true;
@@ -70,7 +70,8 @@ bool MeshSurface::setMaterial(std::size_t face, Quark material) {
 }
 
 // The tags alone say where light runs on.
-void MeshSurface::addTo(SmoothModel& model) {
+void MeshSurface::addTo(SmoothModel& model, std::function<void()> checkpoint) {
+    surface->clump().checkpoint = std::move(checkpoint);
     surface->consolidate();
     surface->pairEdges();
     for (auto& face : surface->faces())

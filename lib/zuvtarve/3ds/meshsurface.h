@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <vector>
 
 #include "solids/surface.h"
@@ -13,17 +14,18 @@ namespace Zuv {
 class TextureTagMap final : public TextureHelper {
 public:
     struct Entry {
-        std::int32_t smoothing;
+        std::uint32_t smoothing;  // a bit for each of its groups; without one the face is flat
         NonUniformTransform<3> transform;
     };
 
     void reserve(std::size_t count) { entries.reserve(count); }
-    std::uint32_t add(std::int32_t smoothing, const NonUniformTransform<3>& transform) {
+    std::uint32_t add(std::uint32_t smoothing, const NonUniformTransform<3>& transform) {
         entries.push_back({smoothing, transform});
         return static_cast<std::uint32_t>(entries.size() - 1);
     }
     bool match(std::uint32_t tag, std::uint32_t other) const override {
-        return entries[tag].smoothing == entries[other].smoothing;
+        const std::uint32_t smoothing = entries[tag].smoothing;
+        return smoothing != 0 && smoothing == entries[other].smoothing;
     }
     NonUniformTransform<3> transform(std::uint32_t tag) const override { return entries[tag].transform; }
 
@@ -41,7 +43,8 @@ public:
     bool addFace(const Studio::Face& face, Quark material);
     bool setMaterial(std::size_t face, Quark material);  // false when there is no such face
 
-    void addTo(SmoothModel& model);
+    // Calls the checkpoint now and then, which may throw.
+    void addTo(SmoothModel& model, std::function<void()> checkpoint);
 
 private:
     const Studio::Mesh& mesh_;

@@ -147,7 +147,7 @@ private:
                 if (!surface.setMaterial(face, material))
                     throw BadFile(34, L"Face index out of range in mesh %ls", name, path_);
         }
-        surface.addTo(*model);
+        surface.addTo(*model, [this] { report(1); });
     }
 
     // Gives the model what the file says of a material. What it doesn't know, the model invents.

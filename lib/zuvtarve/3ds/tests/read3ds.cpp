@@ -103,7 +103,7 @@ TEST(Read3ds, LightRunsOnBetweenFacesOfTheSameSmoothingGroups) {
     const struct {
         std::uint32_t a, b;
         bool smooth;
-    } cases[] = {{1, 1, true}, {1, 2, false}, {0, 0, true}, {0, 1, false}};
+    } cases[] = {{1, 1, true}, {1, 2, false}, {0, 0, false}, {0, 1, false}};
     for (const auto& c : cases) {
         const auto model = Open(Saved(Folded(c.a, c.b)));
         ASSERT_EQ(model->triangles().size(), 2u);
