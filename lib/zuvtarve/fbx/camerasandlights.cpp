@@ -52,9 +52,13 @@ void FbxReader::addCamera(const Object& node, const Object& camera) {
     view.parallel = camera.integer("CameraProjectionType", 0) != 0;
     view.lens = view.parallel ? 0 : 103;
     view.aspect = OrElse(camera.real("FilmAspectRatio", 4.0 / 3), 1);
+    const double wide = std::sqrt(1 + 1 / (view.aspect * view.aspect));
     if (view.parallel) {
         view.centre = {offset.x * CentimetresPerInch, offset.y * CentimetresPerInch};
-        view.halfSize = std::hypot(width, height) * CentimetresPerInch / 2;
+        // Programs that set it mean the width of the view, as long as the camera isn't scaled itself.
+        const double zoom = OrElse(camera.real("OrthoZoom", 1), 1);
+        view.halfSize = zoom == 1 ? std::hypot(width, height) * CentimetresPerInch / 2
+                                  : zoom * Row(placement, 2).length() * wide / 2;
         model_->views.push_back(view);
         return;
     }
@@ -63,7 +67,6 @@ void FbxReader::addCamera(const Object& node, const Object& camera) {
     if (width > 0) view.shiftX = -2 * offset.x / width;
     if (height > 0) view.shiftY = 2 * offset.y / height;
     const double angle = HalfTangent(camera.real("FieldOfView", 25.114999));
-    const double wide = std::sqrt(1 + 1 / (view.aspect * view.aspect));
     switch (aperture) {
         case BothWays:
             view.halfSize = std::hypot(HalfTangent(camera.real("FieldOfViewX", 40)),

@@ -84,14 +84,12 @@ std::vector<Point<3>> ToPoints(std::span<const double> coordinates, const Checkp
 
 Mesh ReadMesh(const Element& element, const Checkpoint& checkpoint) {
     Mesh mesh;
+    mesh.points = ToPoints(RealsOf(element, "Vertices", checkpoint), checkpoint);
+    mesh.corners = IntegersOf(element, "PolygonVertexIndex", checkpoint);
     const Element* layer = nullptr;
     for (const Element& child : element.children)
         if (child.name == "Layer" && child.value(0).integer() == 0 && !layer) layer = &child;
-    mesh.hasLayer = layer != nullptr;
-    if (!layer) return mesh;
-
-    mesh.points = ToPoints(RealsOf(element, "Vertices", checkpoint), checkpoint);
-    mesh.corners = IntegersOf(element, "PolygonVertexIndex", checkpoint);
+    if (!layer) return mesh;  // points and faces are all that it has
     if (const Element* list = FindInLayer(element, *layer, "LayerElementNormal")) {
         mesh.normalIndex = ReadIndex(*list, "NormalsIndex", checkpoint);
         if (mesh.normalIndex.perCorner()) mesh.normals = RealsOf(*list, "Normals", checkpoint);

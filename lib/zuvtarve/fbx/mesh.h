@@ -25,7 +25,6 @@ struct LayerIndex {
 struct Mesh {
     std::vector<Point<3>> points;
     std::vector<std::int32_t> corners;  // the point of each; at the last corner of a polygon -1 - point
-    bool hasLayer = false;              // nothing is drawn of a mesh without one
 
     LayerIndex normalIndex, uvIndex, materialIndex, textureIndex;
     std::vector<double> normals;  // x, y, z

@@ -85,8 +85,7 @@ void FbxReader::addNode(const Object& node) {
     const std::string_view type = attribute->variant;
     const Element& element = *attribute->element;
     if (type == "Mesh") {
-        if (Mesh mesh = ReadMesh(element, checkpoint_); mesh.hasLayer)
-            addMesh(node, *attribute, std::move(mesh));
+        addMesh(node, *attribute, ReadMesh(element, checkpoint_));
     } else if (type == "Nurb" || type == "Nurbs" || type == "NurbsSurface") {
         addMesh(node, *attribute, ReadNurbsSurface(element, checkpoint_));
     } else if (type == "Patch") {

@@ -79,14 +79,16 @@ std::string Paint(int id, const std::string& name, const std::string& properties
            "\", \"\" { ShadingModel: \"phong\"\n Properties70: {\n" + properties + "} }\n";
 }
 
-// In the plane z = 0.
+// In the plane z = 0. It has a layer only where it has lists of something.
 std::string Square(int id, const std::string& layers = "") {
     return "Geometry: " + std::to_string(id) +
            ", \"Geometry::\", \"Mesh\" { Vertices: *12 { a: 0,0,0,1,0,0,1,1,0,0,1,0 }\n"
            "PolygonVertexIndex: *4 { a: 0,1,2,-4 }\n" +
-           layers + "Layer: 0 {\n" +
-           (layers.empty() ? "" : "LayerElement: { Type: \"LayerElementMaterial\"\n TypedIndex: 0 }\n") +
-           "} }\n";
+           layers +
+           (layers.empty()
+                ? ""
+                : "Layer: 0 { LayerElement: { Type: \"LayerElementMaterial\"\n TypedIndex: 0 } }\n") +
+           "}\n";
 }
 
 std::string Belongs(int part, int owner) {
@@ -287,6 +289,29 @@ TEST(ReadFbx, ViewsAreThoseOfTheScene) {
     const Handle<SmoothModelImp> model = Read(Write("views.fbx", File(objects, links)));
     ASSERT_EQ(model->views.size(), 1u);
     EXPECT_EQ(model->views[0].name, L"Producer's desk");
+}
+
+TEST(ReadFbx, ParallelCamerasAreAsWideAsTheirZoomOrElseTheirFilm) {
+    const struct {
+        const char* zoom;
+        double width;
+    } cases[] = {{"8", 800}, {"1", 1.2 * 2.54}, {"nan", 1.2 * 2.54}};
+    for (const auto& c : cases) {
+        const std::string camera =
+            "NodeAttribute: 2, \"NodeAttribute::\", \"Camera\" { Properties70: {\n"
+            "P: \"CameraProjectionType\", \"enum\", \"\", \"\", 1\n P: \"OrthoZoom\", \"double\", \"\", "
+            "\"\", " +
+            std::string(c.zoom) +
+            "\nP: \"FilmWidth\", \"double\", \"\", \"\", 1.2\n P: \"FilmHeight\", \"double\", \"\", \"\", "
+            "0.8\n"
+            "P: \"FilmAspectRatio\", \"double\", \"\", \"\", 1.5\n} }\n";
+        const std::string scaled = "P: \"Lcl Scaling\", \"\", \"\", \"A\", 100,100,100\n";
+        const Handle<SmoothModelImp> model = Read(Write(
+            "parallel.fbx", File(Node(1, "Plan", scaled, "Camera") + camera, Belongs(1, 0) + Belongs(2, 1))));
+        ASSERT_EQ(model->views.size(), 1u);
+        EXPECT_TRUE(model->views[0].parallel);
+        EXPECT_NEAR(model->views[0].halfSize * 2, std::hypot(c.width, c.width / 1.5), 1e-6) << c.zoom;
+    }
 }
 
 TEST(ReadFbx, Units) {
