@@ -49,7 +49,7 @@ Material& Model::findOrAddMaterial(const std::wstring& name) {
 }
 
 void Model::mergeMaterials(Material&, std::span<Material* const>) {}
-void Model::buildShadows(const Lighting&, Reporter&, const Extent<3>&) {}
+void Model::buildShadows(const Lighting&, Reporter&, const Extent<3>&, bool) {}
 bool Model::shadowed(const Point<3>&, int) const { return false; }
 bool Model::exportFaces(std::span<const Material* const>, const std::filesystem::path&) const {
     return false;

@@ -102,8 +102,10 @@ public:
     // Makes one material of several. The target isn't among the others.
     virtual void mergeMaterials(Material& target, std::span<Material* const> others);
 
-    // Shadows of the lights that cast them, counted from 0. They are kept until lights or model change.
-    virtual void buildShadows(const Lighting& lighting, Reporter& reporter, const Extent<3>& section);
+    // Shadows of the lights that cast them, counted from 0. They are kept until lights or model change. Those
+    // of white surfaces have no holes where a texture is clear.
+    virtual void buildShadows(const Lighting& lighting, Reporter& reporter, const Extent<3>& section,
+                              bool white = false);
     virtual bool shadowed(const Point<3>& point, int light) const;
 
     // Writes the triangles of these materials into a 3DS file. False, and no file, when there are none.

@@ -67,7 +67,8 @@ void SmoothModelImp::addTriangleRecord(TriFace& face, const std::array<TriVertex
     const Plane plane(corners[0]->position, corners[2]->position, corners[1]->position);
     if (!IsDirection(plane.normal())) return;
     const bool preLit = texture && texture->preLit();
-    triangles_.append(corners, normals, plane, &face, std::move(texture), edges, preLit);
+    const bool hasClearParts = texture && !texture->isOpaque();
+    triangles_.append(corners, normals, plane, &face, std::move(texture), edges, preLit, hasClearParts);
 }
 
 void SmoothModelImp::addTriangle(const std::array<Point<3>, 3>& corners,

@@ -34,7 +34,8 @@ public:
     Extent<3> extent() const override { return extent_; }
     ModelStatistics statistics() const override;
     void mergeMaterials(Material& target, std::span<Material* const> others) override;
-    void buildShadows(const Lighting& lighting, Reporter& reporter, const Extent<3>& section) override;
+    void buildShadows(const Lighting& lighting, Reporter& reporter, const Extent<3>& section,
+                      bool white = false) override;
     bool shadowed(const Point<3>& point, int light) const override;
     bool exportFaces(std::span<const Material* const> materials,
                      const std::filesystem::path& file) const override;
@@ -54,7 +55,7 @@ private:
                            const std::array<EdgeKind, 3>& edges, Handle<TextureReference> texture = {});
 
     // Keeps what there is when it is right for these lights. progress hears the fraction done.
-    void prepareShadows(const Lighting& lighting, const std::vector<Plane>& sections,
+    void prepareShadows(const Lighting& lighting, const std::vector<Plane>& sections, bool white,
                         const std::function<void(double)>& progress);
 
     Collection<TriFace> faces_;

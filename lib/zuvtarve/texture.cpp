@@ -1,5 +1,6 @@
 #include "zuvtarve/texture.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstring>
 
@@ -13,6 +14,10 @@ namespace {
 int Place(double coordinate, int size) {
     const double place = (coordinate - std::floor(coordinate)) * size;
     return place >= size ? 0 : place >= 0 ? static_cast<int>(place) : -1;
+}
+
+bool IsOpaque(const std::vector<std::uint32_t>& pixels) {
+    return std::ranges::all_of(pixels, [](std::uint32_t pixel) { return CoverOf(pixel) == 255; });
 }
 
 // No image when the file isn't one.
@@ -34,10 +39,11 @@ RasterData::RasterData(const Platform::Image& image) {
     const std::size_t rowBytes = std::size_t(width_) * 4;
     for (int y = 0; y < height_; ++y)
         std::memcpy(&pixels_[std::size_t(y) * width_], &bytes[(height_ - 1 - y) * rowBytes], rowBytes);
+    opaque_ = IsOpaque(pixels_);
 }
 
 RasterData::RasterData(int width, int height, std::vector<std::uint32_t> pixels)
-    : width_(width), height_(height), pixels_(std::move(pixels)) {}
+    : width_(width), height_(height), pixels_(std::move(pixels)), opaque_(IsOpaque(pixels_)) {}
 
 std::uint32_t RasterData::texelAt(const Point<2>& uv) const {
     const int x = Place(uv.x, width_), y = Place(uv.y, height_);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+#include <bit>
 #include <cstdint>
 #include <filesystem>
 #include <vector>
@@ -24,6 +26,7 @@ public:
     RasterData(int width, int height, std::vector<std::uint32_t> pixels);
 
     bool isEmpty() const { return pixels_.empty(); }
+    bool isOpaque() const { return opaque_; }
     int width() const { return width_; }
     int height() const { return height_; }
     // The bottom row first. In memory red, green, blue, alpha, which isn't multiplied in.
@@ -35,6 +38,7 @@ public:
 private:
     int width_ = 0, height_ = 0;
     std::vector<std::uint32_t> pixels_;
+    bool opaque_ = true;
 };
 
 class TextureReference;
@@ -58,6 +62,11 @@ public:
     virtual Handle<TextureReference> makeReference(const TextureHelper& helper, std::uint32_t tag) const = 0;
 };
 
+// Of 255: the last byte of a texel in memory.
+inline std::uint8_t CoverOf(std::uint32_t texel) {
+    return std::bit_cast<std::array<std::uint8_t, 4>>(texel)[3];
+}
+
 // A texture as it lies on certain faces.
 class TextureReference : public Handlable {
 public:
@@ -65,6 +74,7 @@ public:
     virtual bool preLit() const = 0;                                 // its colours hold the light already
     virtual Point<2> uvAt(const Point<3>& point, const Vector<3>& direction) const = 0;
     virtual RasterData* raster() const = 0;
+    bool isOpaque() const { return raster() && raster()->isOpaque(); }
     virtual Colour filterColour() const { return {1, 1, 1, 1}; }  // tints the texture
 };
 

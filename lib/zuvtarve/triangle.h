@@ -38,6 +38,7 @@ struct Triangle {
     Handle<TextureReference> texture;  // or none
     std::array<EdgeKind, 3> edges;     // from corner 0 to 1, 1 to 2, 2 to 0
     bool preLit = false;               // the texture's colours hold the light already
+    bool hasClearParts = false;        // the texture has
     bool backFacing = false;           // seen from inside by the camera that draws
 
     // Whether one normal holds for all of it. Then flatNormal is that one, else that of the plane.

@@ -51,6 +51,7 @@ ShadowCaster::ShadowCaster(FloatingCutoutDataImp& ofCutout, const Zuv::NonUnifor
       light(ofCutout.light.direction.unit()),
       spread(ofCutout.light.spread) {
     if (model) {
+        white = settings.white;
         slant = ofCutout.light.direction.length() > 0 ? 1 : 0;
         if (settings.cutoutStyle == CutoutSettings::Blur && projection) {
             smear = smearOf(settings.blurAngle, settings.blurDistance);
@@ -252,7 +253,8 @@ bool ShadowCaster::cast(VumoViewBase& view, LitSurfaces& onSurfaces, const TileC
     if (model) {
         try {
             TessavelReporter reporter;
-            model->buildShadows(*ShadowLightOfPlacedModel(placement, light), reporter, cutout.frame.extent);
+            model->buildShadows(*ShadowLightOfPlacedModel(placement, light), reporter, cutout.frame.extent,
+                                white);
         } catch (const Zuv::Reporter::Abandoned&) {
             cutout.setShadow(before);
             return false;

@@ -54,6 +54,7 @@ private:
     double widening = 0;   // of the blur, in image pixels for one world unit behind the image
     double leastBlur = 1;  // in footprints of a pixel
     Zuv::Extent<2> shown;
+    bool white = false;                   // the model is drawn without its textures
     std::optional<Zuv::Vector<3>> smear;  // of a blurred model's shadow to each side, in its own coordinates
     double around = 0;                    // pixels that a blur takes beside the shadow
     LitSurfaces* surfaces = nullptr;      // on which it falls

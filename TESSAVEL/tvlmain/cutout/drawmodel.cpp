@@ -29,7 +29,7 @@ bool CutoutImp::drawModel(VumoDocument& document, VumoViewBase& view, const Surf
         ModelShadow shadow;
         if (light.ownShadowStrength > 0) {
             source_.model->buildShadows(*ShadowLightOfPlacedModel(placement, light.direction), reporter,
-                                        at.extent);
+                                        at.extent, options.white);
             shadow = {[&](const Zuv::Point<3>& p) { return source_.model->shadowed(p, 0); },
                       light.ownShadowStrength, light.ownShadowColour};
         }

@@ -11,8 +11,13 @@ namespace Zuv {
 // What must be nearer by more than this to hide what was there first.
 static constexpr double SameDepth = 1e-10;
 
-Band::Band(const PictureSize& theSize)
+// What covers at least half of a pixel gives it its depth and material.
+static constexpr std::uint8_t Half = 128;
+
+Band::Band(const PictureSize& theSize, const Camera& theCamera, bool areThereTextures)
     : size(theSize),
+      camera(theCamera),
+      hasTextures(areThereTextures),
       depths(static_cast<std::size_t>(size.width) * size.bandHeight),
       hits(depths.size()),
       materials(depths.size()),
@@ -23,6 +28,7 @@ void Band::begin(int number) {
     endRow = std::min(firstRow + size.bandHeight, size.height);
     std::fill(depths.begin(), depths.end(), std::numeric_limits<double>::max());
     std::fill(hits.begin(), hits.end(), nullptr);
+    hasVeils = false;
 }
 
 struct Band::Edge {
@@ -71,15 +77,47 @@ void Band::drawRows(const Piece& piece, const Edge& one, const Edge& other, int 
             while (x < stop && isGone(stop - 1)) --stop;
         }
 
+        const bool hasClearParts = hasTextures && piece.triangle->hasClearParts;
         double* const depthsHere = &depths[index(row)];
         const Triangle** const hitsHere = &hits[index(row)];
         for (; x < stop; ++x) {
             const double depth = depthAt(x);
             if (depth < depthsHere[x] - SameDepth) {
+                if (hasClearParts) {
+                    const std::uint8_t covered = cover(*piece.triangle, x, row, depth);
+                    if (covered > 0 && covered < 255) addVeil(*piece.triangle, x, row, depth);
+                    if (covered < 255) continue;
+                }
                 depthsHere[x] = depth;
                 hitsHere[x] = piece.triangle;
             }
         }
+    }
+}
+
+std::uint8_t Band::cover(const Triangle& triangle, int x, int row, double depth) const {
+    const Point<3> seen{static_cast<double>(x), static_cast<double>(row), depth};
+    return CoverOf(triangle.texture->texelAt(camera.toWorld(seen)));
+}
+
+void Band::addVeil(const Triangle& triangle, int x, int row, double depth) {
+    if (!hasVeils) {
+        hasVeils = true;
+        veils.assign(hits.size(), nullptr);
+        veilDepths.resize(hits.size());
+        veilColours.resize(4 * static_cast<std::size_t>(size.width));
+    }
+    const std::size_t at = index(row) + x;
+    const Triangle* behind = &triangle;
+    if (!veils[at] || depth < veilDepths[at] - SameDepth) {
+        std::swap(veils[at], behind);
+        std::swap(veilDepths[at], depth);
+    }
+    // Behind a veil another one counts as opaque, or not at all.
+    if (behind && depth > veilDepths[at] + SameDepth && depth < depths[at] - SameDepth &&
+        cover(*behind, x, row, depth) >= Half) {
+        depths[at] = depth;
+        hits[at] = behind;
     }
 }
 
@@ -97,7 +135,38 @@ void Band::colour(Shading& shading, bool withAlpha) {
             else
                 std::fill_n(pixels, 4 * (next - x), std::uint8_t{0});
         }
+        if (hasVeils) layVeils(shading, row);
         if (!withAlpha) layOverBlack(row);
+    }
+}
+
+void Band::layVeils(Shading& shading, int row) {
+    const std::size_t start = index(row);
+    const auto veilAt = [&](int x) {
+        return veilDepths[start + x] < depths[start + x] - SameDepth ? veils[start + x] : nullptr;
+    };
+    for (int x = 0, next; x < size.width; x = next) {
+        const Triangle* const veil = veilAt(x);
+        for (next = x + 1; next < size.width && veilAt(next) == veil;) ++next;
+        if (!veil) continue;
+        shading.colourRun(*veil, x, row, next - x, &veilDepths[start + x], veilColours.data());
+        for (int i = x; i < next; ++i) {
+            const std::uint8_t* const from = &veilColours[4 * static_cast<std::size_t>(i - x)];
+            std::uint8_t* const to = &colours[4 * (start + i)];
+            const int covered = from[3];
+            if (hits[start + i]) {
+                for (int k = 0; k < 3; ++k)
+                    to[k] =
+                        static_cast<std::uint8_t>((from[k] * covered + to[k] * (255 - covered) + 127) / 255);
+                to[3] = 255;
+                if (covered < Half) continue;
+            } else {
+                std::copy_n(from, 4, to);
+            }
+            depths[start + i] = veilDepths[start + i];
+            hits[start + i] = veil;
+            materials[start + i] = veil->face->material;
+        }
     }
 }
 

@@ -30,7 +30,7 @@ void SmoothModelImp::render(const Camera& camera, const Lighting& lighting, Buff
     };
     const SortedPieces pieces(triangles_, camera, size, isDrawn, quarter(1));
     const double brightness = GreatestBrightness(normals_, triangles_, lighting, quarter(2));
-    if (options.shadows) prepareShadows(lighting, sections, quarter(3));
+    if (options.shadows) prepareShadows(lighting, sections, options.white, quarter(3));
 
     const Shading::Scene scene{camera,     lighting,       options.shadows ? shadows.get() : nullptr,
                                brightness, options.smooth, options.white};
@@ -40,7 +40,7 @@ void SmoothModelImp::render(const Camera& camera, const Lighting& lighting, Buff
     RunInOrder(
         size.bands(),
         [&](int number) {
-            if (idle.empty()) idle.push_back(std::make_unique<Band>(size));
+            if (idle.empty()) idle.push_back(std::make_unique<Band>(size, camera, !options.white));
             std::unique_ptr<Band> band = std::move(idle.back());
             idle.pop_back();
             return [&, number, band = std::move(band)]() mutable {

@@ -45,16 +45,17 @@ bool ModelShadows::covers(const Point<3>& point, int light, ShadowTree::Hint& hi
     const OneLight& one = lights[light];
     const Point<3> p = one.camera.toView(point);
     if (!(p.x >= 0 && p.x <= ViewSize && p.y >= 0 && p.y <= ViewSize)) return false;
-    return one.tree.covers(p, one.sections, hint);
+    return one.tree.covers(p, {one.camera, one.sections, hasTextures}, hint);
 }
 
-void SmoothModelImp::buildShadows(const Lighting& lighting, Reporter& reporter, const Extent<3>& section) {
-    prepareShadows(lighting, SectionPlanes(extent_, section),
+void SmoothModelImp::buildShadows(const Lighting& lighting, Reporter& reporter, const Extent<3>& section,
+                                  bool white) {
+    prepareShadows(lighting, SectionPlanes(extent_, section), white,
                    [&](double fraction) { reporter.report(2, 0, 0.75 + fraction / 4); });
 }
 
 // Triangles that have changed their material, or whose material now hides them, need no new shadows.
-void SmoothModelImp::prepareShadows(const Lighting& lighting, const std::vector<Plane>& sections,
+void SmoothModelImp::prepareShadows(const Lighting& lighting, const std::vector<Plane>& sections, bool white,
                                     const std::function<void(double)>& progress) {
     if (shadowsStale || !shadows || !shadows->isFor(lighting)) {
         shadows.reset();
@@ -64,6 +65,7 @@ void SmoothModelImp::prepareShadows(const Lighting& lighting, const std::vector<
         shadowsStale = false;
     }
     shadows->setSections(sections);
+    shadows->setWhite(white);
 }
 
 bool SmoothModelImp::shadowed(const Point<3>& point, int light) const {

@@ -25,6 +25,7 @@ public:
     bool isFor(const Lighting& lighting) const;  // has the shadows of just these lights
     // Of the world; what they cut away throws no shadow.
     void setSections(const std::vector<Plane>& sections);
+    void setWhite(bool white) { hasTextures = !white; }  // without textures all triangles are opaque
 
     // The hint is one that this thread alone uses, for this light alone.
     bool covers(const Point<3>& point, int light, ShadowTree::Hint& hint) const;
@@ -38,6 +39,7 @@ private:
     };
 
     std::vector<OneLight> lights;
+    bool hasTextures = true;
 };
 
 }  // namespace Zuv

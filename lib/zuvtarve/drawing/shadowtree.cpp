@@ -74,6 +74,7 @@ ShadowTree::ShadowTree(const Collection<Triangle>& triangles, const Camera& ligh
             for (int k = 0; k < 3; ++k) caster.normal[k] = side * plane.normal()[k];
             caster.offset = side * plane.offset() + tolerance;
             caster.face = triangle.face;
+            caster.texture = triangle.hasClearParts ? triangle.texture.get() : nullptr;
         },
         0.8, 1);
 }
@@ -233,7 +234,7 @@ std::size_t ShadowTree::divideByCost(std::span<Entry> entries, const Places& pla
     return static_cast<std::size_t>(second - entries.begin());
 }
 
-bool ShadowTree::covers(const Caster& caster, const Point<3>& point, std::span<const Plane> sections) const {
+bool ShadowTree::covers(const Caster& caster, const Point<3>& point, const View& view) const {
     const double behind =
         point.x * caster.normal[0] + point.y * caster.normal[1] + point.z * caster.normal[2] - caster.offset;
     if (!(behind >= 0)) return false;
@@ -251,15 +252,17 @@ bool ShadowTree::covers(const Caster& caster, const Point<3>& point, std::span<c
 
     const Material& material = *caster.face->material;
     if (!material.castsShadows || material.hidden) return false;
-    if (sections.empty()) return true;
+    const bool asksTexture = caster.texture && view.hasTextures;
+    if (view.sections.empty() && !asksTexture) return true;
     const Point<3> between{point.x, point.y, point.z - (behind + tolerance) / caster.normal[2]};
-    return std::none_of(sections.begin(), sections.end(),
+    if (asksTexture && CoverOf(caster.texture->texelAt(view.light.toWorld(between))) < 128) return false;
+    return std::none_of(view.sections.begin(), view.sections.end(),
                         [&](const Plane& section) { return section.distance(between) < 0; });
 }
 
-bool ShadowTree::covers(const Point<3>& point, std::span<const Plane> sections, Hint& hint) const {
+bool ShadowTree::covers(const Point<3>& point, const View& view, Hint& hint) const {
     if (nodes.empty()) return false;
-    if (covers(casters[hint], point, sections)) return true;
+    if (covers(casters[hint], point, view)) return true;
 
     const float x = static_cast<float>(point.x), y = static_cast<float>(point.y),
                 z = static_cast<float>(point.z);
@@ -275,7 +278,7 @@ bool ShadowTree::covers(const Point<3>& point, std::span<const Plane> sections, 
             continue;
         }
         for (std::uint32_t i = node.first; i < node.first + node.count; ++i)
-            if (covers(casters[i], point, sections)) {
+            if (covers(casters[i], point, view)) {
                 hint = i;
                 return true;
             }

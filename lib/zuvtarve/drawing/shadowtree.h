@@ -27,8 +27,13 @@ public:
     // Where the last search ended: the next point is often in the shadow of the same triangle. Starts at 0.
     using Hint = std::uint32_t;
 
-    // Whether the point lies in shadow. What is behind one of the sections throws none.
-    bool covers(const Point<3>& point, std::span<const Plane> sections, Hint& hint) const;
+    struct View {
+        const Camera& light;
+        std::span<const Plane> sections;  // what is behind one of them throws no shadow
+        bool hasTextures;                 // light falls through their clear parts
+    };
+    // Whether the point lies in shadow.
+    bool covers(const Point<3>& point, const View& view, Hint& hint) const;
 
 private:
     static constexpr float Largest = std::numeric_limits<float>::max();
@@ -61,6 +66,7 @@ private:
         double normal[3];  // away from the light
         double offset;     // along the normal, to where the shadow begins
         const TriFace* face;
+        const TextureReference* texture;  // only one that has clear parts
     };
 
     void build(std::span<Entry> entries, const std::function<void(double)>& progress);
@@ -69,7 +75,7 @@ private:
     static std::size_t divide(std::span<Entry> entries, int depth);
     static std::size_t divideByCost(std::span<Entry> entries, const Places& places);
     static std::size_t halve(std::span<Entry> entries, const Places& places);
-    bool covers(const Caster& caster, const Point<3>& point, std::span<const Plane> sections) const;
+    bool covers(const Caster& caster, const Point<3>& point, const View& view) const;
 
     std::vector<Node> nodes;
     std::unique_ptr<Caster[]> casters;  // filled by several threads at once

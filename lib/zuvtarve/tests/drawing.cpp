@@ -1,12 +1,16 @@
 // Pictures and shadows, compared with what plain loops over all triangles find.
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <cstring>
 #include <limits>
 
 #include <gtest/gtest.h>
 
+#include "platform/image.h"
+#include "platform/imagefile.h"
 #include "zuvcore/random.h"
+#include "zuvtarve/imagetexture.h"
 #include "zuvtarve/lights.h"
 #include "zuvtarve/smoothmodelimp.h"
 #include "zuvtarve/testing/picture.h"
@@ -208,6 +212,67 @@ TEST(Rendering, LaysClearTexturesOverBlack) {
     EXPECT_EQ(flat->depths[flat->at(90, 5)], std::numeric_limits<double>::max());
     EXPECT_EQ(packed->colour(5, 5)[0], 200);
     EXPECT_EQ(packed->colour(5, 5)[3], 128);
+}
+
+// A picture lies above a floor, in four strips: clear, nearly clear, nearly opaque, opaque.
+TEST(Rendering, ShowsWhatLiesBehindClearPartsOfTextures) {
+    constexpr int covers[] = {0, 64, 192, 255};
+    std::array<std::uint32_t, 4> texels;
+    for (int i = 0; i < 4; ++i)
+        texels[i] =
+            std::bit_cast<std::uint32_t>(std::array<std::uint8_t, 4>{200, 0, 0, std::uint8_t(covers[i])});
+    const std::filesystem::path file = std::filesystem::temp_directory_path() / "strips.png";
+    const auto image = Platform::Image::over(texels.data(), {.width = 4, .height = 1}, [] {});
+    using Platform::operator""_code;
+    ASSERT_EQ(Platform::ImageExporter("PNGf"_code, file).write(image), Platform::NoError);
+    const Handle<ImageTexture> texture = ImageTexture::load(file);
+    ASSERT_TRUE(texture);
+    const auto addPicture = [&](SmoothModel& model, double height) {
+        for (const std::array<int, 3> corners : {std::array{0, 1, 2}, {0, 2, 3}}) {
+            Corners at;
+            std::array<Vector<3>, 3> uvs;
+            for (int k = 0; k < 3; ++k) {
+                uvs[k] = {corners[k] == 1 || corners[k] == 2 ? 1.0 : 0.0, corners[k] >= 2 ? 1.0 : 0.0, 0};
+                at[k] = {4 * uvs[k].x, 4 * uvs[k].y, height};
+            }
+            model.addTriangle(at, {}, L"picture", texture->makeReference(TextureTransform(1, at, uvs)));
+        }
+    };
+
+    const ParallelCamera camera(Width, Height, {2, 2, 9}, 0, -90, 6, 6, {2, 2, 0}, 9);
+    for (const bool twice : {false, true}) {
+        const Handle<SmoothModel> model = NewSmoothModel();
+        model->addMaterial(L"floor", {0, 0, 1});
+        if (twice) addPicture(*model, 0.5);
+        addPicture(*model, 1);
+        AddQuad(*model, {-1, -1, 0}, {5, -1, 0}, {5, 5, 0}, {-1, 5, 0}, L"floor");
+        model->finishModel();
+        RenderOptions options;
+        for (const bool white : {false, true}) {
+            options.white = white;
+            const Handle<Picture> flat = Draw(*model, camera, options, *DayLight(false)),
+                                  packed = Draw(*model, camera, options, *DayLight(false), true);
+            SilentReporter silent;
+            model->buildShadows(*DayLight(), silent, {}, white);
+            for (int i = 0; i < 4; ++i) {
+                SCOPED_TRACE(covers[i]);
+                const bool covered = white || covers[i] >= 128;
+                const Point<3> there{i + 0.5, 1.7, 0},
+                    seen = camera.toView(there + Vector<3>{0, 0, covered ? 1.0 : 0});
+                const int x = int(std::lround(seen.x)), y = int(std::lround(seen.y));
+                EXPECT_EQ(flat->materials[flat->at(x, y)]->name, covered ? L"picture" : L"floor");
+                EXPECT_NEAR(flat->depths[flat->at(x, y)], seen.z, 1e-9);
+                EXPECT_EQ(model->shadowed(there, 0), covered);
+                if (white) continue;
+                const int behind = twice && covers[i] == 192 ? 0 : 255 - covers[i];
+                for (const std::uint8_t* colour : {flat->colour(x, y), packed->colour(x, y)}) {
+                    EXPECT_NEAR(colour[0], 200 * (twice && covers[i] == 192 ? 255 : covers[i]) / 255, 1);
+                    EXPECT_NEAR(colour[2], behind, 1);
+                }
+                EXPECT_EQ(packed->colour(x, y)[3], 255);
+            }
+        }
+    }
 }
 
 TEST(Shadows, FallWhereATriangleLiesBeforeTheLight) {
