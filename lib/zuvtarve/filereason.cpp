@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "zuvcore/messages.h"
+#include "zuvcore/widestring.h"
 
 namespace Zuv {
 
@@ -18,6 +19,7 @@ std::wstring FileReason(Platform::Status error) {
     const auto found = std::ranges::find(known, error, [](const auto& entry) { return entry.error; });
     std::wstring text = ErrorText(found == std::end(known) ? error : found->status);
     if (text.ends_with(L'.')) text.pop_back();
+    text = ToLower(text.substr(0, 1)) + text.substr(std::min<std::size_t>(text.size(), 1));
     return text;
 }
 

@@ -79,8 +79,13 @@ private:
 
 std::wstring LeftOut::text() const {
     std::wstring result;
-    if (solids > 0) result = FormatWideString(MessageText(16003), solids);
-    if (damaged > 0) result += (solids > 0 ? L"\n" : L"") + FormatWideString(MessageText(16004), damaged);
+    const auto add = [&](std::uint32_t message, int count) {
+        if (count > 0)
+            result += (result.empty() ? L"" : L"\n") + FormatWideString(MessageText(message), count);
+    };
+    add(16003, solids);
+    add(16005, ofOtherPrograms);
+    add(16004, damaged);
     return result;
 }
 
@@ -95,7 +100,7 @@ bool IsNamedAsModel(File file) { return kindOf(file); }
 
 Handle<SmoothModel> ReadModelFile(File file, Options options, Reporter& reporter) {
     const Kind* kind = kindOf(file);
-    if (!kind) throw BadFile(0, L"This is no model.", file);
+    if (!kind) throw BadFile(0, L"No model", file);
     MemoryWatch watch(reporter);
     return kind->read(file, options, watch);
 }

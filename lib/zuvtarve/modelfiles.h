@@ -13,7 +13,8 @@ namespace Zuv {
 
 // What a drawing holds and its model doesn't.
 struct LeftOut {
-    int solids = 0;  // with curved surfaces, mostly
+    int solids = 0;           // with curved surfaces, mostly
+    int ofOtherPrograms = 0;  // that only they know how to draw
     int damaged = 0;
 
     std::wstring text() const;  // for the user; empty when nothing is missing

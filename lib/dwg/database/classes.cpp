@@ -69,6 +69,14 @@ constexpr EntityClass classes[] = {
     {"AcDbXline", Any, nullptr},
     {"AcDbShape", Any, nullptr},
     {"AcDbFcf", Any, nullptr},
+    {"AcDbArcDimension", Any, nullptr},
+    {"AcDbRadialDimensionLarge", Any, nullptr},
+    {"RText", Any, nullptr},
+    {"AcDbArcAlignedText", Any, nullptr},
+    {"AcDbHelix", Any, nullptr},
+    {"AcDbCamera", Any, nullptr},
+    {"AcDbGeoPositionMarker", Any, nullptr},
+    {"AcDbOleFrame", Any, nullptr},
     {"AcDbUnderlayReference", Any, nullptr},
 };
 

@@ -24,8 +24,7 @@ std::string textOf(const std::filesystem::path& file, const std::function<void()
     if (IsBinaryDxf(contents)) return TextFromBinaryDxf(contents, checkpoint);
     for (const auto& one : releases)
         if (contents.starts_with(one.version))
-            throw DrawingError(
-                FormatWideString(L"DWG %ls drawings can’t be read. Save it as DXF.", one.release));
+            throw DrawingError(FormatWideString(L"Unreadable DWG %ls drawing (save it as DXF)", one.release));
     if (contents.starts_with("\xEF\xBB\xBF")) contents.erase(0, 3);
     if (contents.find('\n') == contents.npos) std::ranges::replace(contents, '\r', '\n');  // of old Macs
     return contents;
@@ -40,7 +39,8 @@ void DrawingDatabase::read(const std::filesystem::path& file, Damage damage, con
     try {
         source = textOf(file, [&] { progress(0); });
     } catch (const OSError& error) {
-        throw DrawingError(MultibyteToWide(std::strerror(error.number())));
+        throw DrawingError(FormatWideString(L"A file that can’t be opened (%ls)",
+                                            MultibyteToWide(std::strerror(error.number()))));
     }
     DatabaseReader reader(*this, source, damage, progress);
     reader.read();
@@ -69,9 +69,8 @@ void DrawingDatabase::makeIndex() {
     std::ranges::stable_sort(byId, {}, &DbObject::id);
 }
 
-const DbObject* DrawingDatabase::findObject(ObjectId id) const {
-    const auto found = std::ranges::lower_bound(byId, id, {}, &DbObject::id);
-    return id != 0 && found != byId.end() && (*found)->id == id ? *found : nullptr;
+std::span<const DbObject* const> DrawingDatabase::findObjects(ObjectId id) const {
+    return std::ranges::equal_range(byId, id, {}, &DbObject::id);  // nothing has the number 0
 }
 
 std::vector<const DbLayout*> DrawingDatabase::layouts() const {

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <functional>
+#include <span>
 #include <unordered_map>
 
 #include "dwg/database/dxfgroups.h"
@@ -59,14 +60,17 @@ public:
     const DbBlock& paperSpace() const { return *paperSpace_; }  // the current one
     std::vector<const DbLayout*> layouts() const;               // by name
 
-    // What the number stands for; null when there is none, or it is something else.
+    // What the number stands for; null when there is none of that kind. Some programs give objects of several
+    // kinds the same number.
     template <class Kind>
     const Kind* find(ObjectId id) const {
-        return dynamic_cast<const Kind*>(findObject(id));
+        for (const DbObject* object : findObjects(id))
+            if (const auto* found = dynamic_cast<const Kind*>(object)) return found;
+        return nullptr;
     }
 
 private:
-    const DbObject* findObject(ObjectId id) const;
+    std::span<const DbObject* const> findObjects(ObjectId id) const;
     void makeIndex();
 
     std::vector<std::unique_ptr<DbObject>> objects;  // what stands in no table

@@ -18,16 +18,16 @@ DatabaseReader::DatabaseReader(DrawingDatabase& itsDatabase, std::string_view te
       progress(itsProgress) {}
 
 void DatabaseReader::read() {
-    if (!beginsWithSection()) throw DrawingError(L"it is no DXF drawing");
+    if (!beginsWithSection()) throw DrawingError(L"No DXF drawing");
     const bool strict = damage == DrawingDatabase::Damage::Refused;
     for (unsigned count = 0;; ++count) {
         if (count % 256 == 0) progress(double(groups.position()) / double(size));
         try {
-            if (!record.read(groups)) groups.fail(L"it ends too early");
+            if (!record.read(groups)) groups.fail(L"An early end");
             if (record.kind == "EOF") break;
             take();
         } catch (const BadRecord&) {
-            if (strict) groups.fail(L"a value makes no sense");
+            if (strict) groups.fail(L"A value that makes no sense");
             ++database.damaged;
         } catch (const DrawingError&) {
             if (strict || groups.position() >= size) throw;

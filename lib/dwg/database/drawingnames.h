@@ -1,5 +1,6 @@
 #pragma once
 
+#include <set>
 #include <unordered_map>
 
 #include "dwg/database/database.h"
@@ -24,14 +25,14 @@ public:
         return record(database.dimensionStyles, name.empty() ? "Standard" : name);
     }
 
-    // The record of that name, or a new one.
+    // The record of that name, or a new one. It keeps its handle unless another record of the table has it.
     template <class Record>
     Record& record(DbTable<Record>& table, std::string_view name, ObjectId handle = 0) {
         const std::wstring itsName = text(name);
         if (Record* found = table.find(itsName)) return *found;
         auto created = std::make_unique<Record>();
         created->name = itsName;
-        created->id = handle != 0 ? handle : newId();
+        created->id = handle != 0 && handles.emplace(&table, handle).second ? handle : newId();
         return table.add(std::move(created));
     }
     ObjectId newId() { return next++; }
@@ -48,7 +49,8 @@ private:
 
     DrawingDatabase& database;
     Known layers, linetypes, textStyles, blocks;
-    ObjectId next = ObjectId(1) << 56;  // above all that programs give
+    std::set<std::pair<const void*, ObjectId>> handles;  // with their tables
+    ObjectId next = ObjectId(1) << 56;                   // above all that programs give
 };
 
 }  // namespace Zuv

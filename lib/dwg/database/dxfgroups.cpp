@@ -79,9 +79,11 @@ bool DxfGroups::next(DxfGroup& group) {
     if (!parse(code, group.code)) {
         if (trimmed(code).empty() && trimmed(text_.substr(std::min(position_, text_.size()))).empty())
             return false;  // an empty last line
-        fail(L"the number of a group is missing");
+        fail(L"A group without its number");
     }
-    if (!line(group.value)) fail(L"it ends too early");
+    if (!line(group.value)) fail(L"An early end");
+    // Some programs write more, which is no part of the drawing.
+    if (group.code == 0 && group.text() == "EOF") position_ = text_.size();
     return true;
 }
 
@@ -106,7 +108,8 @@ void DxfGroups::skipToRecord() {
 
 void DxfGroups::fail(const wchar_t* reason) const {
     const auto end = text_.begin() + std::ptrdiff_t(std::min(position_, text_.size()));
-    throw DrawingError(FormatWideString(L"%ls (line %d)", reason, int(std::count(text_.begin(), end, '\n'))));
+    throw DrawingError(
+        FormatWideString(L"%ls at line %d", reason, int(std::count(text_.begin(), end, '\n'))));
 }
 
 const DxfGroup* DxfValues::find(int code) const {

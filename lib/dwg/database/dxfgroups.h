@@ -40,7 +40,7 @@ class DxfGroups {
 public:
     explicit DxfGroups(std::string_view text) : text_(text) {}
 
-    bool next(DxfGroup& group);  // false at the end; a DrawingError for what is no group
+    bool next(DxfGroup& group);  // false after "EOF" and at the end; a DrawingError for what is no group
     std::size_t position() const { return position_; }
     void goTo(std::size_t position) { position_ = position; }
     void skipToRecord();                                  // the next one that looks like it, or the end

@@ -5,6 +5,7 @@
 namespace Zuv {
 
 bool Dump(const DbEntity& entity, DWGTarget& target) {
+    BeginEntity(entity, target);
     target.otherEntity(entity.className);
     return true;
 }

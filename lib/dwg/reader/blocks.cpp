@@ -65,7 +65,7 @@ bool ZuvTarveDWGReader::blockReference(const BlockReference& reference) {
     const DWGHandler::BlockContext block = drawing->openBlockContext(drawing->blockOf());
     if (!block) return false;
     if (const std::wstring other = block.xrefPath(); !other.empty())
-        throw unreadable(L"parts of it are in another drawing, " + other);
+        throw BadFile(0, L"References to another drawing, “" + other + L"”, which isn’t read with it,", file);
 
     const Vector<3> normal = drawing->normal();
     const Placing placing(*this, layer);

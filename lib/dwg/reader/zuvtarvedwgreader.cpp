@@ -39,17 +39,14 @@ ZuvTarveDWGReader::ZuvTarveDWGReader(const std::filesystem::path& itsFile, Repor
 
 Handle<SmoothModel> ZuvTarveDWGReader::read() {
     std::wstring error;
-    if (!drawing->openDrawing(file, error)) throw unreadable(error);
+    if (!drawing->openDrawing(file, error)) throw BadFile(0, error, file);
     leftOut_.damaged = drawing->damagedRecords();
-    if (!drawing->readDrawing(*this)) throw BadFile(1, L"could not read", file);
-    if (model->statistics().triangles == 0 && leftOut_.solids > 0)
-        throw unreadable(L"its solids are of a kind that isn’t known here");
+    if (!drawing->readDrawing(*this)) throw BadFile(0, L"Contents that can’t be used", file);
+    if (model->statistics().triangles == 0 && leftOut_.solids + leftOut_.ofOtherPrograms > 0)
+        throw BadFile(0, L"No surfaces but those of solids and other programs’ objects, which can’t be read,",
+                      file);
     model->finishModel();
     return model;
-}
-
-BadFile ZuvTarveDWGReader::unreadable(const std::wstring& reason) const {
-    return {1, L"could not read - %ls", reason, file};
 }
 
 // ---- Progress
@@ -72,7 +69,7 @@ void ZuvTarveDWGReader::meterProgress() {
 void ZuvTarveDWGReader::stopProgress() { report(PartOfReading); }
 
 void ZuvTarveDWGReader::countStep() {
-    if (++steps > MostSteps) throw unreadable(L"its blocks hold too many entities");
+    if (++steps > MostSteps) throw BadFile(0, L"Blocks with too many objects", file);
     if (steps % 256 == 0)
         report(PartOfReading +
                PartOfEntities * double(entitiesDone) / double(std::max<std::size_t>(entities, 1)));
@@ -91,6 +88,8 @@ void ZuvTarveDWGReader::otherEntity(const char* className) {
         name == "AcDb3dSolid" || name == "AcDbBody" || name == "AcDbRegion" || name.ends_with("Surface");
     if (isSolid)
         ++leftOut_.solids;
+    else if (name == "AcDbProxyEntity" || name == "AcDbEntity")
+        ++leftOut_.ofOtherPrograms;
     else if (IsConverted(className))
         ++leftOut_.damaged;
 }

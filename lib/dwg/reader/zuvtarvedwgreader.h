@@ -141,7 +141,6 @@ private:
     struct WideSegment;
     struct Placing;
 
-    BadFile unreadable(const std::wstring& reason) const;
     void report(double part);
     void countStep();
 

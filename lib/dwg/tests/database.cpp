@@ -99,6 +99,20 @@ TEST(DrawingDatabase, SavedDrawingsHoldTheSame) {
         }
 }
 
+// Some programs write more after it, and old ones fill up the last block of the disk.
+TEST(DrawingDatabase, EndsWhereItSays) {
+    using namespace std::literals;
+    for (const std::string_view more : {"\r\n\r\n"sv, "\x1A\0\0\0\0\0\0\0"sv, "Made by DRAW 3.1\r\n"sv}) {
+        const WrittenFile file(DxfDrawing("0 LINE|8 a|11 4|") + std::string(more)), copy("", "copy.dxf");
+        const auto drawing = Opened(file.path);
+        EXPECT_EQ(drawing->modelSpace().entities.size(), 1u);
+        for (const bool binary : {false, true}) {
+            drawing->saveDxf(copy.path, binary);
+            EXPECT_EQ(Counts(*Opened(copy.path)), Counts(*drawing));
+        }
+    }
+}
+
 TEST(DrawingDatabase, OpensWhatIsDamagedWithoutTheBrokenRecords) {
     const std::string line = "0 LINE|8 a|11 4|";
     const struct {
@@ -129,9 +143,9 @@ TEST(DrawingDatabase, SaysWhyAFileIsNoDrawing) {
         std::string contents;
         const wchar_t* reason;
     } cases[] = {
-        {"AC1018 and more", L"DWG 2004 drawings can\u2019t be read. Save it as DXF."},
-        {"Dear Sir,\nhow are you?", L"it is no DXF drawing"},
-        {DxfLines("0 SECTION|2 ENTITIES|0 LINE|8 a|"), L"it ends too early (line 8)"},
+        {"AC1018 and more", L"Unreadable DWG 2004 drawing (save it as DXF)"},
+        {"Dear Sir,\nhow are you?", L"No DXF drawing"},
+        {DxfLines("0 SECTION|2 ENTITIES|0 LINE|8 a|"), L"An early end at line 8"},
     };
     for (const auto& c : cases) {
         std::wstring error;

@@ -259,7 +259,8 @@ TEST(ReadModelDwg, DamagedFilesEndInErrorsAndDamagedEntitiesAreSkipped) {
           "0 LINE|8 a|39 1e300|11 4|"})
         EXPECT_GE(Read(DxfDrawing(damaged + "0 3DFACE|8 a|" + Square))->statistics().triangles, 2u)
             << damaged;
-    EXPECT_THROW(Read(DxfDrawing("0 3DSOLID|8 a|")), BadFile);  // rather than an empty model
+    for (const char* all : {"0 3DSOLID|8 a|", "0 OTHER_WALL|8 a|"})
+        EXPECT_THROW(Read(DxfDrawing(all)), BadFile) << all << " rather than an empty model";
     LeftOut missing;
     const std::string hidden = "0 SECTION|2 TABLES|0 LAYER|2 off|62 -3|0 ENDSEC|";
     const std::string some =
@@ -267,6 +268,39 @@ TEST(ReadModelDwg, DamagedFilesEndInErrorsAndDamagedEntitiesAreSkipped) {
     ReadModelDwg(WrittenFile(DxfDrawing(some, hidden)).path, reporter, {}, true, false, &missing);
     EXPECT_EQ(missing.solids, 2);
     EXPECT_EQ(missing.damaged, 1);
+    EXPECT_EQ(missing.ofOtherPrograms, 0);
+}
+
+TEST(ReadModelDwg, CountsWhatOnlyOtherProgramsCanDraw) {
+    const std::string objects =
+        "0 ACAD_PROXY_ENTITY|8 a|0 OTHER_WALL|8 a|0 OTHER_WALL|8 off|0 OTHER_DOOR|8 a|60 1|"
+        "0 TEXT|8 a|1 b|0 RAY|8 a|0 PDFUNDERLAY|8 a|0 3DFACE|8 a|" +
+        Square;
+    SilentReporter reporter;
+    LeftOut missing;
+    ReadModelDwg(WrittenFile(DxfDrawing(objects, "0 SECTION|2 TABLES|0 LAYER|2 off|62 -3|0 ENDSEC|")).path,
+                 reporter, {}, true, false, &missing);
+    EXPECT_EQ(missing.ofOtherPrograms, 2);
+    EXPECT_EQ(missing.solids + missing.damaged, 0);
+}
+
+// Some programs count their blocks, layers and materials each from the same number.
+TEST(ReadModelDwg, ObjectsWithTheSameHandleAreToldApart) {
+    const auto block = [](const std::string& name, const std::string& width) {
+        return "0 BLOCK|2 " + name + "|70 0|10 0|20 0|0 3DFACE|8 0|10 0|20 0|11 " + width +
+               "|21 0|12 0|22 1|13 0|23 1|0 ENDBLK|";
+    };
+    const std::string before =
+        "0 SECTION|2 TABLES|0 LAYER|5 21|2 Walls|347 21|0 BLOCK_RECORD|5 21|2 Wide|0 BLOCK_RECORD|5 21|2 "
+        "Narrow|"
+        "0 ENDSEC|0 SECTION|2 BLOCKS|" +
+        block("Wide", "8") + block("Narrow", "1") +
+        "0 ENDSEC|0 SECTION|2 OBJECTS|0 MATERIAL|5 21|1 Brick|0 ENDSEC|";
+    const auto model =
+        Read(DxfDrawing("0 INSERT|8 Walls|2 Narrow|10 20|20 0|0 INSERT|8 Walls|2 Wide|10 0|20 0|", before));
+    EXPECT_EQ(model->extent(), (Extent<3>{{0, 0, 0}, {21, 1, 0}}));
+    EXPECT_EQ(model->statistics().triangles, 2u);
+    EXPECT_TRUE(model->materials().contains(L"Brick"));
 }
 
 // Dialogs don't offer such drawings, but who drops one learns what to do.
@@ -283,7 +317,9 @@ TEST(ReadModelDwg, DrawingsOfTheOtherFormatSayHowToGoOn) {
         ReadModelFile(file, {}, reporter);
         ADD_FAILURE() << "it was read";
     } catch (const BadFile& error) {
-        EXPECT_NE(std::wstring(error.wideWhat()).find(L"Save it as DXF"), std::wstring::npos);
+        EXPECT_EQ(
+            std::wstring(error.wideWhat()).rfind(L"Unreadable DWG 2010 drawing (save it as DXF) in /", 0),
+            0u);
     }
     std::filesystem::remove(file);
 }
