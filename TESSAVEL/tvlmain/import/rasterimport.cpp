@@ -162,6 +162,7 @@ int RasterImport::read(const std::filesystem::path& file) {
     if (extension == L".psd") return readLayeredFile(file);
     if (purpose_ == ImportPurpose::Cutout && Zuv::IsNamedAsModel(file)) return readModel(file);
     if (extension == L".mov" && takesPanoramas(purpose_)) return readPanorama(file);
+    if (purpose_ == ImportPurpose::Cutout && !Platform::isImageFile(file)) return UnknownKind;
     return readImage(file);
 }
 

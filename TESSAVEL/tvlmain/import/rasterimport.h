@@ -68,6 +68,7 @@ public:
     enum Status {
         Loaded = 0,
         Unreadable = -2,
+        UnknownKind = -7,
         Cancelled = -11,
         NotThere = -24,
     };

@@ -41,19 +41,19 @@ TEST(RasterImport, EachPurposeTakesItsFiles) {
         ImportPurpose purpose;
         enum { Nothing, Picture, Layers, Model } gives;
     } cases[] = {
-        {"room.vmx", IntoPicture, cases->Layers},
-        {"room.vmp", IntoPanorama, cases->Layers},
-        {"room.3ds", Cutout, cases->Model},
-        {"room.thf", Cutout, cases->Model},
-        {"room.3ds", Texture, cases->Nothing},
-        {"makeroom.cpp", Mark, cases->Nothing},
-        {"screenshots/tessavel.png", Texture, cases->Picture},
+        {"room.vmx", IntoPicture, cases->Layers}, {"room.vmp", IntoPanorama, cases->Layers},
+        {"room.3ds", Cutout, cases->Model},       {"room.thf", Cutout, cases->Model},
+        {"room.3ds", Texture, cases->Nothing},    {"makeroom.cpp", Mark, cases->Nothing},
+        {"makeroom.cpp", Cutout, cases->Nothing}, {"screenshots/tessavel.png", Texture, cases->Picture},
     };
     UseTestTexts();
     for (const auto& c : cases) {
         Alerts alerts;
         const auto import = Zuv::MakeHandle<RasterImport>(c.purpose);
         EXPECT_EQ(import->load(Zuv::TextFromPath(samples / c.file)), c.gives != c.Nothing) << c.file;
+        if (c.gives == c.Nothing && c.purpose == Cutout) {
+            EXPECT_EQ(import->status(), RasterImport::UnknownKind);
+        }
         EXPECT_EQ(bool(import->raster()), c.gives == c.Picture) << c.file;
         EXPECT_EQ(import->importDocument() != nullptr, c.gives == c.Layers) << c.file;
         EXPECT_EQ(bool(import->model()), c.gives == c.Model) << c.file;
