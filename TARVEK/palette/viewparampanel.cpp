@@ -20,7 +20,6 @@ using namespace Platform;
 namespace {
 
 constexpr double degree = std::numbers::pi / 180;
-constexpr double parallelLens = 4.6;  // the view's size for a lens of 1, in radii of the model
 constexpr int smallestPicture = 100;
 
 enum ViewChoice { CurrentView = 1, WholeModel = 2, FirstNamedView = 3 };
@@ -134,7 +133,7 @@ private:
         document.view.lens = std::tan(std::clamp(degrees, narrowest, widest) / 2.0 * degree);
     }
     static double viewSizeUnit(const CTarvekDoc& document) {
-        return parallelLens * document.place.size * document.model->units().factor;
+        return ViewParameters::ParallelLens * document.place.size * document.model->units().factor;
     }
 
     void chooseView(int item);

@@ -21,11 +21,14 @@ void StepAlong(ViewParameters& view, bool forward, bool large, double modelSize)
 }
 
 void AdvanceToModel(ViewParameters& view, PictureSize output) {
-    const double half = std::atan(std::min(output.width, output.height) * view.lens /
-                                  std::hypot(output.width, output.height));
+    const double shorter = std::min(output.width, output.height) / std::hypot(output.width, output.height);
     const Vector<3> along = view.direction().unit();
     const Point<3> nearest = view.target - along * dot(ToVector(view.target), along);  // to the middle
-    view.eye = nearest - along * ((ToVector(nearest).length() + 1) / std::sin(half));
+    const double radius = ToVector(nearest).length() + 1;  // of the model, as seen from there
+    if (view.parallel)
+        view.lens = radius / (shorter * ViewParameters::ParallelLens);
+    else
+        view.eye = nearest - along * (radius / std::sin(std::atan(shorter * view.lens)));
 }
 
 void LookAt(ViewParameters& view, const Point<3>& point) {

@@ -6,7 +6,8 @@
 
 // A tenth of the way from eye to target, or half of it; back as far.
 void StepAlong(ViewParameters& view, bool forward, bool large, double modelSize);
-// Along the line of sight to where the whole model just fits the picture.
+// Along the line of sight to where the whole model just fits the picture. What a parallel view shows doesn't
+// depend on its eye: it becomes as wide as the model.
 void AdvanceToModel(ViewParameters& view, PictureSize output);
 // Turns to the point; a parallel view moves there.
 void LookAt(ViewParameters& view, const Zuv::Point<3>& point);

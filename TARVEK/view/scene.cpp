@@ -13,7 +13,6 @@ using Size = ::PictureSize;
 namespace {
 
 constexpr double degree = std::numbers::pi / 180;
-constexpr double parallelLens = 4.6;  // radii for a lens of 1
 
 double clipReach(const ModelPlace& place) { return place.sceneSize * Preferences().clipFactor / 100; }
 
@@ -66,8 +65,9 @@ Handle<Camera> CameraForView(const ModelPlace& place, const ViewParameters& view
     const double reach = clipReach(place);
     if (view.parallel)
         return MakeHandle<ParallelCamera>(picture.width, picture.height, place.toModel(view.target), azimuth,
-                                          elevation, place.size * width * parallelLens,
-                                          place.size * height * parallelLens, place.centre, reach);
+                                          elevation, place.size * width * ViewParameters::ParallelLens,
+                                          place.size * height * ViewParameters::ParallelLens, place.centre,
+                                          reach);
 
     const auto normal = pictureNormal(view.perspectiveKind, d);
     const PerspectiveCamera::Picture plane{picture.width,

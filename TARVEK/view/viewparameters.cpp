@@ -68,8 +68,8 @@ void ViewParameters::setFromNamedView(const Point<3>& modelCentre, double modelS
                       : named.lens == 102 ? UprightPicture
                       : named.lens == 101 ? AxisPicture
                                           : Ordinary;
-    const double itsLens =
-        named.halfSize * lensFactor(named.fit, width, height) * (parallel ? 1 / (modelSize * 4.6) : 1);
+    const double itsLens = named.halfSize * lensFactor(named.fit, width, height) *
+                           (parallel ? 1 / (modelSize * ParallelLens) : 1);
     if (named.fit >= 0 && named.fit <= 2 && isSize(itsLens)) lens = itsLens;
     centreShiftX = named.shiftX;
     centreShiftY = named.shiftY;

@@ -17,12 +17,15 @@ struct ViewLight {
 // How a model is seen: where from, through which lens, in what light. Points are normalised: the model's
 // bounding sphere is the unit sphere around the origin.
 struct ViewParameters {
+    static constexpr double ParallelLens = 4.6;  // radii of the model, for a lens of 1 in a parallel view
+
     double ambientUp = 0.4, ambientDown = 0.1;  // the light from all around on what faces up, and down
     std::vector<ViewLight> lights{{210, 60, 1}, {0, 30, 0}, {180, 30, 0}, {90, 30, 0}, {270, 30, 0}};
 
     Zuv::Point<3> eye{-2, -2, 1.5}, target;
     double centreShiftX = 0, centreShiftY = 0;  // of the lens, in halves of the picture's width and height
-    // From the picture's middle to its corner: at distance 1, or for a parallel view in units of 4.6 radii.
+    // From the picture's middle to its corner: at distance 1, or for a parallel view in units of
+    // ParallelLens.
     double lens = 0.8;
     bool parallel = false;
     enum Perspective { Ordinary, UprightPicture, AxisPicture };  // the plane of the picture

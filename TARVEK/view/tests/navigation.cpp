@@ -99,6 +99,23 @@ TEST(Scene, ParallelAndUprightViewsShowTheTargetInTheMiddle) {
     }
 }
 
+TEST(Navigation, AParallelViewFitsTheModelWhereItsEyeIs) {
+    for (const PictureSize size : {PictureSize{800, 600}, PictureSize{300, 900}}) {
+        ViewParameters view;
+        view.parallel = true;
+        view.eye = {0, -3, 0};
+        const Point<3> eye = view.eye;
+        AdvanceToModel(view, size);
+        expectNear(view.eye, eye);
+        const auto camera = CameraForView(place, view, size, size);
+        const Point<3> right = camera->toView(place.toModel({1, 0, 0})),
+                       top = camera->toView(place.toModel({0, 0, 1}));
+        const double half = std::min(size.width, size.height) / 2.0;
+        EXPECT_NEAR(std::abs(right.x - size.width / 2.0), half, 1e-6);
+        EXPECT_NEAR(std::abs(top.y - size.height / 2.0), half, 1e-6);
+    }
+}
+
 TEST(Scene, LightsComeFromWhereTheyAreSet) {
     ViewParameters view;
     view.ambientUp = view.ambientDown = 0;
