@@ -7,6 +7,7 @@
 #include "kstnkr/attributes/dependants.h"
 #include "kstnkr/records/krprim.h"
 #include "kstnkr/records/ownership.h"
+#include "kstnkr/xml/loader.h"
 #include "zuvcore/textwalk.h"
 #include "zuvcore/widestring.h"
 
@@ -268,7 +269,11 @@ KRPtrBase KRAttribute::recreateImp(const KRPtrBase& parent) {
     CheckRecord(parent, KRAttributable::Test);
     CheckAttributesWritable(parent);
     checkSuitable(parent);
-    const auto paths = ptr_ && attType() == Link ? ptr_.annotation(LinkAnnotation::Key()) : nullptr;
+    Handle<DMS2::Annotation> paths;
+    if (attType() == Link && ptr_.document() != parent.document())
+        paths = releaseLinks();
+    else if (attType() == Link && ptr_)
+        paths = ptr_.annotation(LinkAnnotation::Key());
     data_.put(ReadonlyAt, std::uint8_t{0});
     const Image image = storedImage();
     data_ = Image(image.bytes(0, HeaderSize));
@@ -276,6 +281,29 @@ KRPtrBase KRAttribute::recreateImp(const KRPtrBase& parent) {
     if (paths) ptr_.addAnnotation(paths);
     if (const KRPtrBase owner = linkOwner()) addDependantToAll(linkTargets(), owner);
     return ptr_;
+}
+
+KRPtrBase KRAttribute::recreate(KSTNLoader& loader, const KRPtrBase& parent) {
+    const bool leavesDocument = ptr_.document() != parent.document();
+    KRDMSRec::recreate(loader, parent);
+    if (leavesDocument && attType() == Link) loader.unresolvedLinks.push_back(ptr_);
+    return ptr_;
+}
+
+// Addresses mean nothing in another document: the links keep the paths of their targets, as those that were
+// just read. Links whose target has gone are left out.
+Handle<DMS2::Annotation> KRAttribute::releaseLinks() {
+    const auto annotation = MakeHandle<LinkAnnotation>();
+    std::vector<LinkEntry> links;
+    for (const std::size_t i : linksToWrite()) {
+        annotation->paths.push_back(pathOf(i));
+        links.push_back(link(i));
+        links.back().target = 0;
+    }
+    values_.clear();
+    data_.put(CountAt, std::uint32_t{0});
+    for (const LinkEntry& link : links) append(link);
+    return annotation;
 }
 
 void KRAttribute::moveTo(const KRPtrBase& record) {

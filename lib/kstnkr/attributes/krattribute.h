@@ -61,9 +61,11 @@ public:
     std::set<KRPtrBase> linkTargets() const;
     KRPtrBase linkOwner() const;  // none for those of layers, classes and windows
 
-    // ---- Storing. A copy of another document's attribute becomes one of this document.
+    // ---- Storing. A copy of another document's attribute becomes one of this document, and its links wait
+    // for their targets.
     void putmem() override;
     KRPtrBase recreateImp(const KRPtrBase& parent) override;
+    KRPtrBase recreate(KSTNLoader& loader, const KRPtrBase& parent) override;
     void moveTo(const KRPtrBase& record);  // its values go there
     void preEraseImp() override;
     void endElement(KSTNLoader& loader) override;
@@ -86,6 +88,7 @@ private:
     void append(const T& value);
     Image storedImage() const;
     void checkSuitable(const KRPtrBase& parent) const;
+    Handle<DMS2::Annotation> releaseLinks();
     std::set<KRPtrBase> targetsOfOthers(const KRPtrBase& owner) const;
     std::vector<std::size_t> linksToWrite() const;
     PriLinkPath pathOf(std::size_t i) const;

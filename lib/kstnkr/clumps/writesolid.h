@@ -15,6 +15,10 @@ public:
     void addFace(Quark material, std::uint32_t tag) { face_ = surface_->addFace(material, tag); }
     // Of the last face. False, and no loop, when it names points that don't exist, or fewer than two.
     bool addLoop(std::span<const ClumpVertex> loop);
+    // Its loops may have come in any order, and be those of several faces.
+    void endFace() {
+        if (face_->hasHoles()) surface_->clump().sortLoops(*face_);
+    }
 
     const Handle<KSTNSurface>& surface() const { return surface_; }
 

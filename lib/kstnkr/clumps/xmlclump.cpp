@@ -59,7 +59,7 @@ public:
     std::unique_ptr<KRXMLRec> childElement(KSTNLoader&, const Element& element) override {
         return element.tagName() == L"Loop" ? std::make_unique<XMLLoop>(builder_) : nullptr;
     }
-    void endElement(KSTNLoader&) override {}
+    void endElement(KSTNLoader&) override { builder_.endFace(); }
 
 private:
     SurfaceBuilder& builder_;
@@ -81,8 +81,7 @@ void XMLClump::getXML(const Element& element) {
     element.optionalEnum(L"SmoothType", smoothTypeNames, smoothing_);
     if (Clump::Smoothing(smoothing_) == Clump::Smoothing::ByAngle)
         element.optionalAttribute(L"Angle", angle_, 0);
-    bool solid;
-    if (element.optionalAttribute(L"Solid", solid)) solid_ = solid;
+    element.optionalAttribute(L"Solid", solid_);
 }
 
 std::unique_ptr<KRXMLRec> XMLClump::childElement(KSTNLoader& loader, const Element& element) {
@@ -99,7 +98,7 @@ void XMLClump::endElement(KSTNLoader&) {
     record_.setLinestyle(linestyle_);
     record_.setMatstyle(matstyle_);
     record_.setSmoothing(Clump::Smoothing(smoothing_), angle_);
-    if (solid_) record_.setClosed(*solid_);
+    record_.setClosed(solid_);
     record_.putmem();
 }
 

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <optional>
-
 #include "kstnkr/clumps/krclump.h"
 #include "kstnkr/clumps/writesolid.h"
 
@@ -23,8 +21,7 @@ public:
 private:
     KRClump record_;
     SurfaceBuilder builder_;
-    bool mirrored_ = false;
-    std::optional<bool> solid_;
+    bool mirrored_ = false, solid_ = false;
     std::int32_t smoothing_ = 0;
     double angle_ = 0;
     Quark linestyle_, matstyle_;

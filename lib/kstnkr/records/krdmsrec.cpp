@@ -108,7 +108,8 @@ Image ReadImage(const KRPtrBase& record, std::size_t size) {
 }
 
 void EraseChildren(const KRPtrBase& record, int list) {
-    for (const KRPtrBase& child : record.children(list)) child.erase();
+    for (const KRPtrBase& child : record.children(list))
+        if (child.exists()) child.erase();  // an assembly takes its members with it
 }
 
 }  // namespace Zuv

@@ -305,6 +305,8 @@ void KRPlainAssembly::endElement(KSTNLoader& loader) {
 
 void KRPlainAssembly::recreateDescendants(KSTNLoader& loader, const KRPtrBase& source) {
     recreateAttributes(loader, CheckRecord(source, {0, AssemblyBit}));
+    if (source)
+        loader.addPrimitiveLink(ptr_, {KRPlainAssembly(source).layLinkPath(), ObjLinkNum(0), PriLinkNum(0)});
 }
 
 void KRPlainAssembly::preEraseDescendants() { EraseMembers(ptr_); }
@@ -379,12 +381,18 @@ void KRInstance::endElement(KSTNLoader& loader) {
 void KRInstance::recreateDescendants(KSTNLoader& loader, const KRPtrBase& source) {
     CheckRecord(source, Test);
     if (source)
-        for (const KRPtrBase& attribute : source.children(AttributeChildren))
-            if (!IsReadonlyAttribute(attribute)) ptr_.moveChild(AttributeChildren, attribute);
+        for (const KRPtrBase& attribute : source.children(AttributeChildren)) {
+            if (IsReadonlyAttribute(attribute)) continue;
+            if (attribute.document() == ptr_.document())
+                ptr_.moveChild(AttributeChildren, attribute);
+            else
+                krNewRecord(attribute)->recreate(loader, ptr_);
+        }
     loader.instanceHook(*this);
 }
 
 void KRInstance::preEraseDescendants() {
+    if (type() == InstanceAssemblyRecord) return EraseMembers(ptr_);
     for (const KRPtrBase& attribute : ptr_.children(AttributeChildren))
         if (!IsReadonlyAttribute(attribute)) attribute.erase();
 }

@@ -25,6 +25,7 @@ std::vector<KRPtrBase> KRPtrBase::children(int list) const {
 
 bool KRPtrBase::hasChildren(int list) const { return document_->readStore()->hasChildren(address_, list); }
 void KRPtrBase::moveChild(int list, const KRPtrBase& child) const {
+    if (child.document() != document_) throw ZuvError(L"Record of another document");
     document_->writeStore()->moveChild(address_, list, child.address());
 }
 

@@ -33,7 +33,7 @@ public:
     KRPtrBase firstChild(int list) const;
     std::vector<KRPtrBase> children(int list) const;  // as of now: they may be erased or moved meanwhile
     bool hasChildren(int list) const;
-    void moveChild(int list, const KRPtrBase& child) const;
+    void moveChild(int list, const KRPtrBase& child) const;  // ZuvError for one of another document
 
     // ---- Its bytes
     DMS2::RecordAccess read() const;                       // throws DMS2::DeletedRecord

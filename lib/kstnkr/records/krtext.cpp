@@ -261,6 +261,11 @@ KRPtrBase KRText::recreateImp(const KRPtrBase& object) {
     return ptr_;
 }
 
+KRPtrBase KRText::recreate(KSTNLoader& loader, const KRPtrBase& object) {
+    forgetBlockSize();
+    return KRPrim::recreate(loader, object);
+}
+
 // ---- XML
 
 namespace {

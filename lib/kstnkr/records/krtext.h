@@ -51,6 +51,8 @@ public:
     // ---- Storing
     void putmem() override;
     KRPtrBase recreateImp(const KRPtrBase& object) override;
+    // The size of its block isn't that of the copy: another document has other styles.
+    KRPtrBase recreate(KSTNLoader& loader, const KRPtrBase& object) override;
     void putRaw(KSTNFile::Writer&) const override { NotHere(L"KRText::putRaw"); }
 
     void xmlData(XMLWriter& writer) const override;

@@ -6,13 +6,12 @@
 namespace Zuv {
 namespace YellowShriek {
 
-Warning::Warning(const KRPtrBase& record) : record_(record) {
-    const bool primitive = record.isA(PrimitiveBit);
-    const KRPtrBase objectLike = primitive ? record.parent() : record, ocd = objectLike.parent();
+Warning::Warning(const KRPtrBase& record) : record_(record), isOfPrimitive_(record.isA(PrimitiveBit)) {
+    const KRPtrBase objectLike = isOfPrimitive_ ? record.parent() : record, ocd = objectLike.parent();
     if (ocd.exists() && ocd.isA(OcdRecord)) ocdName_ = KROcd(ocd).name();
     if (const KRPtrBase layer = ocd ? ocd.parent() : KRPtrBase(); layer.exists() && layer.isA(LayerRecord))
         layerName_ = KRBody(layer).name();
-    path_ = {objLinkPathOf(objectLike), primitive ? KRPrim::aliasLinkNum(record) : PriLinkNum(0)};
+    path_ = {objLinkPathOf(objectLike), isOfPrimitive_ ? KRPrim::aliasLinkNum(record) : PriLinkNum(0)};
 }
 
 std::strong_ordering Warning::compare(const Warning& other) const {
@@ -30,8 +29,7 @@ void Warning::writeXml(XMLWriter& writer, const ConstKSTNDocument& document) con
     const XMLWriter::Element params(writer, L"Params");
     std::vector<std::wstring> texts{document.projectTitle(), path_.layer.toString(),
                                     std::to_wstring(path_.object.pod())};
-    if (record_.exists() && record_.isA(PrimitiveBit))
-        texts.push_back(std::to_wstring(path_.primitive.pod()));
+    if (isOfPrimitive_) texts.push_back(std::to_wstring(path_.primitive.pod()));
     for (const std::wstring& text : ownTexts()) texts.push_back(text);
     for (const std::wstring& text : texts) {
         const XMLWriter::Element string(writer, L"string");

@@ -29,7 +29,8 @@ protected:
     virtual std::vector<std::wstring> ownTexts() const = 0;  // in the XML form, after where the record is
     virtual int order() const = 0;                           // among the classes
 
-    KRPtrBase record_;
+    KRPtrBase record_;  // which may have gone since
+    bool isOfPrimitive_;
     std::wstring layerName_, ocdName_;
     PriLinkPath path_;
 };

@@ -104,6 +104,7 @@ public:
         const auto found = linestyles.find(name);
         return found == linestyles.end() ? nullptr : &found->second;
     }
+    std::wstring projectTitle() const override { return L"House"; }
     void reportError(const std::wstring& text) const override { errors += text; }
     void recordErased(const KRPtrBase& record) const override { erased.push_back(record.address()); }
     void layerErased(LayLinkNum layer) const override { erasedLayers.push_back(layer); }

@@ -5,8 +5,9 @@
 namespace Zuv {
 
 void KSTNLoader::bodyHook(KRDMSRec& layer, const KRPtrBase& parent) { layer.recreateImp(parent); }
-void KSTNLoader::objectHook(KRDMSRec& objectLike, const KRPtrBase& ocd, const LayLinkPath&) {
-    objectLike.recreateImp(ocd);
+void KSTNLoader::objectHook(KRDMSRec& objectLike, const KRPtrBase& ocd, const LayLinkPath& assembly) {
+    const KRPtrBase record = objectLike.recreateImp(ocd);
+    if (!assembly.nested().empty()) waitingForParent.emplace(assembly, record);
 }
 
 void KSTNLoader::addPrimitiveLink(const KRPtrBase& record, const PriLinkPath& path) {

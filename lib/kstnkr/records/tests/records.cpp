@@ -16,6 +16,7 @@
 #include "kstnkr/records/texts.h"
 #include "kstnkr/testing/memorydocument.h"
 #include "kstnkr/testing/rawfile.h"
+#include "kstnkr/testing/xmlfile.h"
 #include "kstnkr/views/krphase.h"
 #include "kstnkr/views/krsavedview.h"
 #include "kstnkr/xml/loader.h"
@@ -130,6 +131,68 @@ TEST_F(Drawing, IsCopiedWithAllThatHangsBelow) {
     const KRPtrBase copiedObject = copiedOcd.children(OrdinaryChildren)[2];
     EXPECT_EQ(KRAttribute(findAttribute(copiedObject, Quark(L"Height"))).doubleValue(0), 2500);
     EXPECT_EQ(KRLine(copiedObject.firstChild(OrdinaryChildren)).data(), KRLine(line).data());
+}
+
+// Addresses mean nothing there: what refers to other records waits until they are all copied.
+TEST_F(Drawing, ComesIntoAnotherDocumentWithoutTouchingItsOwn) {
+    KRInstance instance;
+    instance.setShown(object);
+    const KRPtrBase shown = instance.recreateImp(ocd);
+    KRAttribute note(document, Quark(L"Note"), KRAttribute::Integer);
+    note.addInteger(5);
+    note.recreateImp(shown);
+    KRAttribute link(document, Quark(L"Beside"), KRAttribute::Link);
+    const KRPtrBase gone = addObject(50);
+    for (const KRPtrBase& target : {gone, object}) {
+        LinkEntry entry;
+        entry.geometry = ObjectLink;
+        entry.target = target.address();
+        link.addLink({entry, document});
+    }
+    link.recreateImp(shown);
+    gone.erase();
+    KRText text;
+    text.setBlockSize(100, 50);
+    text.recreateWithLinkNumber(object);
+
+    const auto other = MakeHandle<MemoryDocument>();
+    KROcd(L"a:").recreateImp(KRBody().recreateImp(other->root()));  // so that addresses differ
+    KSTNLoader loader;
+    KRBody body(layer);
+    const std::vector<KRPtrBase> copies =
+        body.recreate(loader, other->root()).firstChild(OrdinaryChildren).children(OrdinaryChildren);
+    EXPECT_EQ(shown.children(AttributeChildren).size(), 2u);
+    ASSERT_EQ(copies.size(), 4u);
+    EXPECT_EQ(KRAttribute(findAttribute(copies[3], Quark(L"Note"))).integer(0), 5);
+    const KRPtrBase copiedLink = findAttribute(copies[3], Quark(L"Beside"));
+    ASSERT_EQ(KRAttribute(copiedLink).size(), 1u);
+    EXPECT_EQ(KRAttribute(copiedLink).link(0).target, 0u);
+    EXPECT_EQ(loader.unresolvedLinks, std::vector{copiedLink});
+    const auto annotation = copiedLink.annotation(LinkAnnotation::Key());
+    EXPECT_EQ(dynamic_cast<LinkAnnotation&>(*annotation).paths[0].object, ObjLinkNum(7));
+    EXPECT_FALSE(KRText(copies[2].children(OrdinaryChildren)[1]).isBlockSizeKnown());
+    EXPECT_THROW(copies[3].moveChild(AttributeChildren, findAttribute(shown, Quark(L"Note"))), ZuvError);
+
+    const LayLinkPath outerPath = LayLinkPath(LayLinkNum(3)).child(ObjLinkNum(12)),
+                      innerPath = outerPath.child(ObjLinkNum(4));
+    const std::multimap<LayLinkPath, KRPtrBase> waiting{{outerPath, copies[1]}, {innerPath, copies[2]}};
+    EXPECT_EQ(loader.waitingForParent, waiting);
+    EXPECT_EQ(loader.links().at({innerPath, ObjLinkNum(0), PriLinkNum(0)}), copies[1].address());
+}
+
+TEST_F(Drawing, AnInstanceTakesItsMembersWithIt) {
+    KRInstance instance(InstanceAssemblyRecord);
+    instance.setShown(outer);
+    const KRPtrBase shown = instance.recreateImp(ocd);
+    const std::size_t before = document->store->recordCount();
+    const KRPtrBase member = addObject(60);
+    Image image = member.read().image();
+    image.put(ObjectLikeAt::Parent, shown.address());
+    member.putData(image);
+    shown.erase();
+    EXPECT_TRUE(member.isDeleted());
+    EXPECT_EQ(document->store->recordCount(), before - 1);
+    EXPECT_EQ(document->errors, L"");
 }
 
 TEST(KROcd, IsValidWithUpToSixWords) {
@@ -362,8 +425,15 @@ TEST_F(Drawing, TurnsTheViewOfAPhotoWithThePhoto) {
     const YellowShriek::BrokenPhotoWndWarning warning(stored, L"It is gone.", false);
     EXPECT_NE(warning.text().find(L"North"), std::wstring::npos);
     EXPECT_FALSE(warning.isResolved(*document));
+    const auto xml = [&] {
+        MemoryXMLWriter writer(L"Warnings");
+        warning.writeXml(writer, *document);
+        return writer.text;
+    };
+    const std::wstring whileItStands = xml();
     stored.krPtr().erase();
     EXPECT_TRUE(warning.isResolved(*document));
+    EXPECT_EQ(xml(), whileItStands);
 }
 
 TEST_F(Drawing, GivesSavedViewsNamesOfTheirOwn) {

@@ -96,6 +96,8 @@ KRPtrBase makeLayer(const MemoryDocument& document) {
     KRClump clump;
     WriteKRClump(sweep.surface()->clump(), clump);
     clump.recreateWithLinkNumber(object);
+    clump.setClosed(false);  // whatever its edges say
+    clump.recreateWithLinkNumber(object);
 
     const auto attribute = [&](const wchar_t* name, KRAttribute::Type type, auto fill) {
         KRAttribute result(&document, Quark(name), type);
@@ -210,6 +212,38 @@ TEST_F(DrawingXML, TakesWhatIsMissingAsItsDefault) {
     EXPECT_EQ(line.lastPoint(), (Point<3>{1e4, 0, 0}));
     EXPECT_EQ(line.segment(0).arcMidPoint(), (Point<3>{5000, -5000, 0}));
     EXPECT_EQ(KRPlainObject(object).scale(), 1);
+}
+
+// A hole comes before its outline, and another face after it.
+TEST_F(DrawingXML, SortsTheLoopsOfAFace) {
+    std::string points, loops;
+    int number = 0;
+    for (const auto& [left, size] : {std::pair{4, 2}, {0, 10}, {20, 10}}) {
+        const int top = left == 4 ? 4 : 0;
+        loops += "<Loop>";
+        for (const std::pair<int, int>& corner : {std::pair{0, 0}, {1, 0}, {1, 1}, {0, 1}}) {
+            auto [x, y] = corner;
+            if (left == 4) std::swap(x, y);  // the other way round
+            points += "<Point X='" + std::to_string(left + x * size) + "' Y='" +
+                      std::to_string(top + y * size) + "'/>";
+            loops += "<Edge StartPoint='" + std::to_string(number++) + "'/>";
+        }
+        loops += "</Loop>";
+    }
+    const KRPtrBase object =
+        readLayer(
+            "<Layer Name='a' LinkNumber='1' HighestObjectLinkNumber='0'><OCD Name='b:'><PlainObject>"
+            "<ClumpPrimitive>" +
+                points + "<Face>" + loops + "</Face></ClumpPrimitive></PlainObject></OCD></Layer>",
+            *copy)
+            .firstChild(0)
+            .firstChild(0);
+    const Handle<KSTNSurface> surface = SurfaceOfKRClump(KRClump(object.firstChild(0)));
+    surface->triangulate();
+    double area = 0;
+    for (const auto& face : surface->faces()) area += face.areaVector().length();
+    EXPECT_EQ(surface->faceCount(), 10u);
+    EXPECT_NEAR(area, 196e8, 1);
 }
 
 TEST_F(DrawingXML, RefusesWhatCantBe) {
