@@ -62,6 +62,8 @@ public:
     virtual Handle<TextureReference> makeReference(const TextureHelper& helper, std::uint32_t tag) const = 0;
 };
 
+// What covers less lets light through, and gives no depth where something else does.
+constexpr std::uint8_t HalfCover = 128;
 // Of 255: the last byte of a texel in memory.
 inline std::uint8_t CoverOf(std::uint32_t texel) {
     return std::bit_cast<std::array<std::uint8_t, 4>>(texel)[3];

@@ -345,7 +345,7 @@ bool ChunkError::inside(ChunkId id) const { return std::ranges::find(chunks, id)
 File Read(std::span<const char> contents) {
     Input in(contents);
     if (in.size() < HeaderSize || in.number<std::uint16_t>() != std::uint16_t(ChunkId::File))
-        throw ChunkError(L"it is no 3D Studio file");
+        throw ChunkError(L"it is of another kind");
     const auto length = in.number<std::uint32_t>();
     if (length < HeaderSize || length > contents.size()) throw ChunkError(L"the file is cut off");
     Input chunks(in.take(length - HeaderSize));

@@ -11,9 +11,6 @@ namespace Zuv {
 // What must be nearer by more than this to hide what was there first.
 static constexpr double SameDepth = 1e-10;
 
-// What covers at least half of a pixel gives it its depth and material.
-static constexpr std::uint8_t Half = 128;
-
 Band::Band(const PictureSize& theSize, const Camera& theCamera, bool areThereTextures)
     : size(theSize),
       camera(theCamera),
@@ -115,7 +112,7 @@ void Band::addVeil(const Triangle& triangle, int x, int row, double depth) {
     }
     // Behind a veil another one counts as opaque, or not at all.
     if (behind && depth > veilDepths[at] + SameDepth && depth < depths[at] - SameDepth &&
-        cover(*behind, x, row, depth) >= Half) {
+        cover(*behind, x, row, depth) >= HalfCover) {
         depths[at] = depth;
         hits[at] = behind;
     }
@@ -159,7 +156,7 @@ void Band::layVeils(Shading& shading, int row) {
                     to[k] =
                         static_cast<std::uint8_t>((from[k] * covered + to[k] * (255 - covered) + 127) / 255);
                 to[3] = 255;
-                if (covered < Half) continue;
+                if (covered < HalfCover) continue;
             } else {
                 std::copy_n(from, 4, to);
             }

@@ -255,7 +255,8 @@ bool ShadowTree::covers(const Caster& caster, const Point<3>& point, const View&
     const bool asksTexture = caster.texture && view.hasTextures;
     if (view.sections.empty() && !asksTexture) return true;
     const Point<3> between{point.x, point.y, point.z - (behind + tolerance) / caster.normal[2]};
-    if (asksTexture && CoverOf(caster.texture->texelAt(view.light.toWorld(between))) < 128) return false;
+    if (asksTexture && CoverOf(caster.texture->texelAt(view.light.toWorld(between))) < HalfCover)
+        return false;
     return std::none_of(view.sections.begin(), view.sections.end(),
                         [&](const Plane& section) { return section.distance(between) < 0; });
 }
