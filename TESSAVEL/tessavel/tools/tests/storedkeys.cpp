@@ -33,6 +33,9 @@ TEST_F(StoredSettings, KeepTheirKeys) {
     MattePanel()->settings.matte.materialPatterns = {L"Wood"};
     SaveToolboxOnQuit();
     for (const PanelRow& row : PanelRows()) ToolPanel(row.index)->save();
+    // They save once more at the end, and the next test would miss the picture.
+    PainterPanel()->settings.painter.multiMarks = StampPanel()->settings.brush.marks = {};
+    MattePanel()->settings.matte.materialPatterns = {};
     std::set<std::string> now, known;
     for (const auto& [key, value] : stored->items) now.insert(Zuv::WideToUtf8(key));
 
