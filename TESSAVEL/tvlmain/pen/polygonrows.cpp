@@ -62,9 +62,11 @@ std::span<const std::pair<int, int>> PolygonRows::runs(int y, int left, int righ
 
 // Finds where the polygon crosses a row of one face, and whether the row begins inside it.
 bool PolygonRows::findCrossingsAround(int y, int left) {
-    // From half a pixel before the face to half a pixel behind it.
-    const Vector<3> first = CubePixelToDirection(faceSize_, PixelPoint{left, y});
-    const Vector<3> last = CubePixelToDirection(faceSize_, PixelPoint{left + faceSize_ - 1, y});
+    // From half a pixel before the face to half a pixel behind it. It runs a hair below the pixels' middles:
+    // of a side that lay exactly in it, rounding errors would say where it is crossed.
+    const double below = y + 1e-5;
+    const Vector<3> first = CubePixelToDirection(faceSize_, Zuv::Point<2>{double(left), below});
+    const Vector<3> last = CubePixelToDirection(faceSize_, Zuv::Point<2>{left + faceSize_ - 1.0, below});
     const Vector<3> half = (last - first) / (2.0 * std::max(faceSize_ - 1, 1));
     const Vector<3> start = first - half, end = last + half;
 

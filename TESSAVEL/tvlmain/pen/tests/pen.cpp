@@ -1,7 +1,9 @@
 #include "tvlmain/pen/pen.h"
 
 #include "tvlmain/document/documentoperation.h"
+#include "tvlmain/pen/polygonrows.h"
 #include "tvlmain/testing/penrun.h"
+#include "zuvcore/random.h"
 #include "zuvcore/rounding.h"
 #include "zuvvumo/cubemap.h"
 
@@ -340,6 +342,24 @@ TEST_F(PenOnPanorama, TheThinnestLinesHaveNoGaps) {
     }
     drag({50, 20}, {4 * Face + 40, 50});
     expectNoSeams();
+}
+
+TEST(PolygonRows, UprightRectanglesEndAtTheirSidesOnCubesToo) {
+    constexpr int face = 320;
+    Zuv::QuickRandom random(1);
+    const auto next = [&](int from, int to) { return from + int(random.unit() * (to - from)); };
+    for (int i = 0; i < 200; ++i) {
+        const int left = next(0, face / 2), right = next(left + 5, face), top = next(0, face / 2),
+                  bottom = next(top + 5, face);
+        const std::vector<PixelPoint> corners{{left, top}, {right, top}, {right, bottom}, {left, bottom}};
+        PolygonRows rows(corners, face);
+        for (const int y : {top - 1, top, bottom - 1, bottom, bottom + 1}) {
+            int covered = 0;
+            for (const auto& [first, end] : rows.runs(y, 0, face - 1)) covered += end - first;
+            ASSERT_NEAR(covered, y >= top && y < bottom ? right - left : 0, 1)
+                << left << ',' << top << " to " << right << ',' << bottom << " row " << y;
+        }
+    }
 }
 
 TEST_F(PenOnPanorama, FillsWhatTheShapeEncloses) {
