@@ -29,11 +29,18 @@ bool ReadOwnList(std::wstring_view, std::wstring_view key, std::vector<StyleLibr
     return ReadPrefLibraryList(key, libraries, Platform::preferences());
 }
 
+// Those that come with the program are found again when it stands elsewhere.
+std::wstring StoredPath(const std::wstring& path) {
+    const std::wstring supplied =
+        Zuv::TextFromPath(Platform::program().resources.parent_path() / "halvorsine") + L'/';
+    return path.starts_with(supplied) ? L"../halvorsine/" + path.substr(supplied.size()) : path;
+}
+
 void WritePrefLibraryList(std::wstring_view, std::wstring_view key,
                           const std::vector<StyleLibraryEntry>& libraries) {
     auto array = std::make_shared<Platform::PropertyArray>();
     for (const StyleLibraryEntry& library : libraries)
-        array->items.push_back(library.share ? library.path + std::wstring(ShareMark) : library.path);
+        array->items.push_back(StoredPath(library.path) + std::wstring(library.share ? ShareMark : L""));
     Platform::preferences().set(key, array);
 }
 

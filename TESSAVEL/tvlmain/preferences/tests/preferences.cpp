@@ -98,9 +98,11 @@ TEST(Preferences, StyleLibrariesMoveWithTheProgramAndComeOverOnce) {
     GetStyleLibraryList(libraries);
     EXPECT_EQ(libraries.size(), 3u);
 
-    SetPrefStyleLibraries(expected);
+    SetPrefStyleLibraries({{L"/home/me/Own.xml", true}, {L"/opt/Tessavel 6/halvorsine/styles.xml", true}});
     const auto& stored = *preferences().get<Platform::PropertyArrayRef>(L"StyleLibraries");
-    EXPECT_EQ(stored->items[3], Platform::PropertyValue(L"/home/me/Own.xml,share"));
+    EXPECT_EQ(stored->items[0], Platform::PropertyValue(L"/home/me/Own.xml,share"));
+    EXPECT_EQ(stored->items[1], Platform::PropertyValue(L"../halvorsine/styles.xml,share"))
+        << "comes with the program";
 }
 
 TEST(Preferences, ThePaletteKeepsColoursAndNames) {
