@@ -56,10 +56,11 @@ void TextureTool2d::beginStroke(int x, int y, VumoDocument& document) {
         x = placements.start().x;
         y = placements.start().y;
     } else {
-        placement = {};
+        if (placedDocument != document.serialNumber) placement = {};
         if (settings.hookFloats) placement.imageOrigin = {double(x), double(y)};
         placements.setPlacement(placement, document, {x, y});
     }
+    placedDocument = document.serialNumber;
 
     faceSize = document.isCubeMap() ? document.projection()->faceSize() : 0;
     double width = document.width(), height = document.height();

@@ -38,6 +38,7 @@ private:
 
     // Of the stroke
     TexturePlacement placement;
+    int placedDocument = 0;  // its serial number; 0 before the first stroke
     int faceSize = 0;
     double texelWidth = 1, texelHeight = 1;  // in pixels
 };
