@@ -68,9 +68,7 @@ void updateStyle(TsvStyle& style) {
     for (std::uint32_t field = ToolField; field <= ThumbnailFileField && !mustStop(); field <<= 1) {
         if (!(fields & field)) continue;
         if (!std::exchange(loaded, true) && !style.isCommand()) SettingsStore(&style).loadTools();
-        RemoveThumbnails(style, field);
-        ThumbInfo info;
-        StyleThumbnail(style, field, info, true);
+        RenewThumbnail(style, field);
     }
 }
 
@@ -127,6 +125,9 @@ void SaveToolsInStyle(TsvStyle& style) {
     SettingsStore store(&style);
     store.saveTools();
     style.readStyleKeys();
+    // A picture of the old tools says nothing of these.
+    const std::uint32_t ownPicture = style.thumbFile.empty() ? 0u : ToolField | ThumbnailFileField;
+    RemoveThumbnails(style, AllStyleFields & ~ownPicture);
     UpdatePictures({&style});
 }
 

@@ -170,12 +170,7 @@ void SettingsStore::saveTools() {
     if (!style || preferenceMode_) return;
     style->setVersion(CurrentVersion);
     style->forgetToolState();
-    if (!makesThumbnails_) return;
-    style->toolState();  // which pictures there are to make depends on it
-    for (std::uint32_t field = ToolField; field <= ThumbnailFileField; field <<= 1) {
-        ThumbInfo info;
-        if (style->thumbnailFields & field) StyleThumbnail(*style, field, info, true);
-    }
+    if (makesThumbnails_) MakeThumbnails(*style);
 }
 
 // ---- Whole styles

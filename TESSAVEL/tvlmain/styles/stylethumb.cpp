@@ -173,9 +173,25 @@ Zuv::Handle<Thumb> FieldThumbnail(TsvStyle& style, std::uint32_t field, ThumbInf
     return WriteThumbnail(style, field, info, thumb.get()) ? thumb : nullptr;
 }
 
+void MakeThumbnails(TsvStyle& style) {
+    style.toolState();  // which pictures there are to make depends on it
+    for (std::uint32_t field = ToolField; field <= ThumbnailFileField; field <<= 1) {
+        ThumbInfo info;
+        if (style.thumbnailFields & field) StyleThumbnail(style, field, info, true);
+    }
+}
+
 void RemoveThumbnails(TsvStyle& style, std::uint32_t fields) {
     for (std::uint32_t field = ToolField; field <= ThumbnailFileField; field <<= 1)
         if ((fields & field) && style.removeKey(RecordKey(field)) == 0) style.markModified();
+}
+
+void RenewThumbnail(TsvStyle& style, std::uint32_t field) {
+    const auto dictionary = style.dictionary();
+    const auto old = dictionary ? dictionary->dictionary(RecordKey(field)) : nullptr;
+    RemoveThumbnails(style, field);
+    ThumbInfo info;
+    if (!StyleThumbnail(style, field, info, true) && old) dictionary->set(RecordKey(field), old);
 }
 
 Zuv::Handle<Thumb> ReadThumbnail(ThumbInfo& info, const PropertyDictionary& style, std::wstring_view key) {

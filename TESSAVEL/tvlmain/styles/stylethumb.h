@@ -29,5 +29,8 @@ Zuv::Handle<Thumb> ReadThumbnail(ThumbInfo& info, const Platform::PropertyDictio
                                  std::wstring_view key);
 // False for a field that stores none. A null thumb takes the field's record away.
 bool WriteThumbnail(TsvStyle& style, std::uint32_t field, const ThumbInfo& info, Thumb* thumb);
+void MakeThumbnails(TsvStyle& style);  // those that it hasn't got
 void RemoveThumbnails(TsvStyle& style, std::uint32_t fields);
+// Makes it anew with the tools as they are. Where that can't be done, as without its file, the old one stays.
+void RenewThumbnail(TsvStyle& style, std::uint32_t field);
 Zuv::Handle<Thumb> FieldThumbnail(TsvStyle& style, std::uint32_t field, ThumbInfo& info, bool render);

@@ -165,7 +165,7 @@ std::vector<PropertyDictionaryRef> StyleNodes(const PropertyDictionary& parent, 
 void ForEachFilename(PropertyDictionary& tree, const std::function<void(std::wstring&)>& edit) {
     for (auto& [key, value] : tree.items) {
         if (auto* text = std::get_if<std::wstring>(&value)) {
-            if (key.find(L"Filename") != key.npos) edit(*text);
+            if (key.find(L"Filename") != key.npos || key == L"ThumbFile") edit(*text);
         } else if (auto* dictionary = std::get_if<PropertyDictionaryRef>(&value)) {
             ForEachFilename(**dictionary, edit);
         } else if (auto* array = std::get_if<PropertyArrayRef>(&value)) {

@@ -26,7 +26,7 @@ Platform::PropertyValue StyleVector(const Zuv::Vector<3>& value);
 Platform::PropertyValue StyleStrokes(const std::vector<StrokeRecord>& strokes);  // without the undone ones
 
 // Libraries keep the paths of files that lie in the library's own folder relative to it: the values of all
-// keys that contain "Filename". The base is that folder, with a slash at its end.
+// keys that contain "Filename", and "ThumbFile". The base is that folder, with a slash at its end.
 void ForEachFilename(Platform::PropertyDictionary& tree, const std::function<void(std::wstring&)>& edit);
 void MakeFilenamesAbsolute(Platform::PropertyDictionary& tree, const std::wstring& base);
 void MakeFilenamesRelative(Platform::PropertyDictionary& tree, const std::wstring& base);

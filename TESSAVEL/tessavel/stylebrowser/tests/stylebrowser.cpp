@@ -267,3 +267,41 @@ TEST_F(Browser, PicturesAreMadeWithoutChangingTheTools) {
         EXPECT_EQ(Toolbox().fade, 40);
     });
 }
+
+TEST_F(Browser, APictureStaysWhenItsFileIsMissing) {
+    Start run;
+    run.runProgram([&] {
+        StyleLib& library = run.fill();
+        TsvStyle* const style = library.findCategory(L"Walls")->findChild(L"Old");
+        SaveToolsInStyle(*style);
+        ASSERT_TRUE(style->hasKey(L"thumb_1"));
+        style->setString(L"ThumbFile", L"/none/wood.png");
+        style->readStyleKeys();
+        const auto picture = *style->dictionary()->find(L"thumb_1");
+        style->dictionary()->set(L"thumb_256", picture);
+        UpdatePictures({&library});
+        SaveToolsInStyle(*style);
+        for (const auto* key : {L"thumb_1", L"thumb_256"}) {
+            const auto* now = style->dictionary()->find(key);
+            EXPECT_TRUE(now && *now == picture) << key;
+        }
+    });
+}
+
+TEST_F(Browser, ALibraryThatCantBeReadIsReportedOnceAndWithItsReason) {
+    Start run;
+    const fs::path own = PaperSizesFile().parent_path() / "My Styles.xml";
+    ASSERT_EQ(replaceFile(own, "<?xml damaged"), NoError);
+    SetPrefStyleLibraries({{Zuv::TextFromPath(fs::path(TEST_DATA) / "../../../../samples/styles.xml"), true},
+                           {Zuv::TextFromPath(own), false}});
+    int alerts = 0;
+    Timer user([&] { alerts += answer(1); });
+    user.fireEvery(0.01);
+    run.runProgram([&] {
+        run.browser();
+        settle();
+        EXPECT_EQ(alerts, 1);
+        EXPECT_EQ(run.app.lasting<StyleLibraries>().openLibraries().size(), 1u);
+    });
+    fs::remove(own);
+}

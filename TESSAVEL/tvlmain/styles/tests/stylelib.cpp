@@ -117,11 +117,11 @@ TEST_F(StyleLibrary, RefusesWhatIsNoneAndNeverOverwritesIt) {
         EXPECT_EQ(after, c.contents);
     }
     fs::remove(file);
-    EXPECT_EQ(Zuv::MakeHandle<StyleLib>(file, 0)->status(), -1);
+    EXPECT_EQ(Zuv::MakeHandle<StyleLib>(file, 0)->status(), -24) << "there is none";
     EXPECT_EQ(Zuv::MakeHandle<StyleLib>(file, StyleLib::Create)->status(), 0);
     EXPECT_FALSE(fs::exists(file)) << "nothing was changed";
     fs::create_directory(file);
-    EXPECT_EQ(Zuv::MakeHandle<StyleLib>(file, StyleLib::Create)->status(), -24) << "there, but not readable";
+    EXPECT_EQ(Zuv::MakeHandle<StyleLib>(file, StyleLib::Create)->status(), -16) << "there, but not readable";
 }
 
 TEST_F(StyleLibrary, AFailedWriteKeepsTheChanges) {
@@ -203,15 +203,16 @@ TEST_F(StyleLibrary, FilesInItsFolderAreStoredRelativeToIt) {
     for (const std::wstring& path :
          {base + L"maps/brick.jpg", std::wstring(L"/elsewhere/a.jpg"), std::wstring(L"maps\\a.jpg"),
           std::wstring(L"<D>/a.jpg"), std::wstring(L"http://x/a.jpg")}) {
-        style->setString(L"Texture\\Filename", path);
+        for (const auto* key : {L"Texture\\Filename", L"ThumbFile"}) style->setString(key, path);
         const std::string xml = library->xmlData(base);
         EXPECT_EQ(xml.find(folder.string()), xml.npos);
         auto again = Zuv::MakeHandle<StyleLib>(L"again");
         ASSERT_TRUE(again->readFromData(xml, base));
+        const TsvStyle& brick = *again->findCategory(L"walls")->findChild(L"brick");
         std::wstring read;
-        ReadStyleString(again->findCategory(L"walls")->findChild(L"brick")->dictionary().get(),
-                        L"Texture\\Filename", read);
+        ReadStyleString(brick.dictionary().get(), L"Texture\\Filename", read);
         EXPECT_EQ(read, path);
+        EXPECT_EQ(brick.thumbFile, path);
     }
 }
 
