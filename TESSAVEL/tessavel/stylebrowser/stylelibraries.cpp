@@ -56,8 +56,11 @@ void StyleLibraries::restore() {
     }
     // Those that come with the program are locked. A new user also has one of his own to save into.
     const fs::path own = PaperSizesFile().parent_path() / Zuv::PathFromText(Zuv::MessageText(15002));
+    const bool isListed = std::ranges::any_of(
+        entries, [&](const auto& entry) { return Platform::sameFile(Zuv::PathFromText(entry.path), own); });
     std::error_code error;
-    if (!libraries.empty() && std::ranges::none_of(libraries, [](const auto& l) { return isEditable(*l); }))
+    if (!isListed && !libraries.empty() &&
+        std::ranges::none_of(libraries, [](const auto& library) { return isEditable(*library); }))
         fs::exists(own, error) ? open(own) : create(own);
 }
 

@@ -1,5 +1,6 @@
 #include "tvlmain/multicutout/cutoutsources.h"
 
+#include <algorithm>
 #include <functional>
 #include <set>
 
@@ -10,6 +11,7 @@
 #include "tvlmain/styles/stylepath.h"
 #include "zuvcore/format.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/widestring.h"
 
 namespace {
 
@@ -124,6 +126,8 @@ CutoutSources CollectCutoutSources(const MultiCutoutSettings& settings, const Vu
 }
 
 void CheckCutoutStyle(const MultiCutoutSettings& settings) {
+    // The libraries would open without a word of what is wrong with them.
+    if (UserDialogue::current().isQuiet()) return;
     if (!settings.usesStyles() || settings.library.empty()) return;
     // A whole library or category may still get its styles.
     if (!settings.style.empty()) {
@@ -139,11 +143,13 @@ void CheckCutoutStyle(const MultiCutoutSettings& settings) {
 std::vector<std::wstring> NamesOfCutoutStyles(const std::wstring& library, const std::wstring& category) {
     const StyleLib* const open = FindOpenLibrary(library);
     const StyleCat* const from = open ? findCategory(*open, category) : nullptr;
-    std::set<std::wstring> names;
+    std::set<std::wstring> found;
     if (from)
         for (const auto& style : from->styles())
-            if (!style->isCommand() && style->toolMode() == ToolMode::Cutout) names.insert(style->name());
-    return {names.begin(), names.end()};
+            if (!style->isCommand() && style->toolMode() == ToolMode::Cutout) found.insert(style->name());
+    std::vector<std::wstring> names(found.begin(), found.end());
+    std::ranges::stable_sort(names, [](const auto& a, const auto& b) { return Zuv::Collate(a, b) < 0; });
+    return names;
 }
 
 StyledCutout CutoutOfStyle(TsvStyle& style, const VumoDocument& document) {

@@ -59,9 +59,9 @@ int ReadStyleLibrary(StyleLib& library, const std::filesystem::path& file, unsig
     std::string xml;
     const Platform::Status error = Platform::readFile(file, xml);
     if (error == Platform::FileNotFound) {
-        if (!create) return NotStorable;
+        if (!create) return NoSuchFile;
     } else if (error) {
-        return NoSuchFile;
+        return MacErrorToStatus(error, ReadFailed);
     } else {
         writable = Platform::testWritable(file) == Platform::NoError;
         if (!xml.starts_with("<?xml")) return Malformed;
