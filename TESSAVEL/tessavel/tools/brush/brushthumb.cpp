@@ -28,6 +28,11 @@ Point BrushThumb::centre() const {
     return {bounds.width / 2, bounds.height / 2};
 }
 
+Point BrushThumb::fromCentre(Point where) const {
+    const Point middle = centre();
+    return {where.x - middle.x, where.y - middle.y};
+}
+
 void BrushThumb::hover(bool on) {
     hovered = on;
     view().invalidate();
@@ -120,10 +125,15 @@ int BrushThumb::hitTest(Point where) {
     return isImage && brush->image ? Hook : Nothing;
 }
 
+void BrushThumb::beginTracking(Point where) {
+    const BrushSettings* brush = brushSettings();
+    if (brush) pressed = {fromCentre(where), IsImageBrush(brush->type) ? brush->rasterAspect : brush->aspect};
+}
+
 bool BrushThumb::track(int part, Point where) {
     BrushSettings* brush = brushSettings();
     if (!brush) return false;
-    const Point middle = centre(), from{where.x - middle.x, where.y - middle.y};
+    const Point from = fromCentre(where);
     if (part == Rotation) return turn(*brush, from);
     return part == Hook ? moveHook(*brush, from) : stretch(*brush, part, from);
 }
@@ -141,11 +151,20 @@ bool BrushThumb::stretch(BrushSettings& brush, int part, Point from) const {
     const bool isImage = IsImageBrush(brush.type);
     const double least = isImage ? 0.1 : 0.01, most = isImage ? 10 : 1;
     const double c = brush.angle.cos(), s = brush.angle.sin();
-    const double distance = std::abs(part == AspectAlong ? from.x * c + from.y * s : from.x * s - from.y * c);
+    const auto distanceOf = [&](Point p) {
+        return std::abs(part == AspectAlong ? p.x * c + p.y * s : p.x * s - p.y * c);
+    };
+    const double distance = distanceOf(from), before = distanceOf(pressed.from);
     if (distance <= 1) return false;
-    const double ratio = part == AspectAlong ? handleRadius / distance : distance / handleRadius;
-    const double tenths = std::floor(std::clamp(ratio, least, most) * 10 + 0.55);
-    const double aspect = std::clamp(tenths / 10, least, most);
+    double aspect = pressed.aspect;  // a mere click leaves it
+    if (distance != before) {
+        // An image's edge lies where its height has it, and moves with the mouse from there.
+        const double unit = isImage ? std::max(before, 1.0) : handleRadius;
+        const double ratio =
+            (part == AspectAlong ? unit / distance : distance / unit) * (isImage ? pressed.aspect : 1);
+        const double tenths = std::floor(std::clamp(ratio, least, most) * 10 + 0.55);
+        aspect = std::clamp(tenths / 10, least, most);
+    }
     return std::exchange(isImage ? brush.rasterAspect : brush.aspect, aspect) != aspect;
 }
 

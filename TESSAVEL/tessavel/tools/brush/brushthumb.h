@@ -23,6 +23,7 @@ private:
     bool track(int part, Platform::Point where) override;
     void mouseEntered() override { hover(true); }
     void mouseExited() override { hover(false); }
+    void beginTracking(Platform::Point where) override;
     void endTracking(Platform::Point where, bool) override { hover(view().bounds().contains(where)); }
     std::function<void()> keepSettings() override;
 
@@ -32,9 +33,14 @@ private:
     bool stretch(BrushSettings& brush, int part, Platform::Point from) const;
     bool moveHook(BrushSettings& brush, Platform::Point from) const;
     Platform::Point centre() const;
+    Platform::Point fromCentre(Platform::Point where) const;
 
     BrushPicture picture;
     BrushSettings drawn;  // as the picture shows it
     bool hovered = false;
     double handleRadius = 0;  // from the centre to the mark's edge along its axis
+    struct {
+        Platform::Point from;  // the centre
+        double aspect = 1;
+    } pressed;
 };

@@ -36,6 +36,14 @@ protected:
         type(text);
         key(KeyChar::Return);
     }
+    static void dropPicture(int width, int height) {  // a black one, on the toolbar
+        const std::filesystem::path picture = std::filesystem::temp_directory_path() / "dropped.png";
+        ImageExporter(exportFormats()[0].code, picture)
+            .write(Image::owning(std::vector<std::uint8_t>(std::size_t(4) * width * height),
+                                 {.width = width, .height = height}));
+        dropFiles(middleOf(inToolbar(303)), {picture});
+        std::filesystem::remove(picture);
+    }
     static BrushSettings& brush() { return BrushPanel()->settings.brush; }
 };
 
@@ -66,14 +74,10 @@ TEST_F(BrushTool, ToolbarSetsSizeAndKindOfTheNextStroke) {
 
 TEST_F(BrushTool, TakesAnImageThatIsDroppedOnItsToolbar) {
     runProgram([&] {
-        const std::filesystem::path picture = std::filesystem::temp_directory_path() / "dropped.png";
-        ImageExporter(exportFormats()[0].code, picture)
-            .write(Image::owning(std::vector<std::uint8_t>(4 * 6 * 2), {.width = 6, .height = 2}));
-        dropFiles(middleOf(inToolbar(303)), {picture});
+        dropPicture(6, 2);
         EXPECT_EQ(brush().type, ImageBrush);
         ASSERT_TRUE(brush().image);
         EXPECT_EQ(brush().hookX, 3);
-        std::filesystem::remove(picture);
         BrushPanel()->reset(true);  // the next run starts with what this one ends with
     });
 }
@@ -95,6 +99,17 @@ TEST_F(BrushTool, HandlesOfTheThumbnailTurnAndStretchTheMark) {
         thumb.draw();
         drag({middle.x, middle.y + edge}, {middle.x, middle.y + edge / 2});
         EXPECT_NEAR(brush().aspect, 0.5, 0.11);
+
+        // An image's edge lies where its height has it.
+        dropPicture(80, 20);
+        moveTo({middle.x + 2, middle.y});
+        thumb.draw();
+        const double below = (thumb.bounds().width - 4) / 2 * 20 / std::hypot(80, 20);
+        click({middle.x, middle.y + below});
+        EXPECT_EQ(brush().rasterAspect, 1);
+        drag({middle.x, middle.y + below}, {middle.x, middle.y + 2 * below});
+        EXPECT_NEAR(brush().rasterAspect, 2, 0.3);
+        BrushPanel()->reset(true);
     });
 }
 
