@@ -6,8 +6,9 @@
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/navigator/navigator.h"
 #include "tessavel/tessavelapp.h"
+#include "tessavel/tools/fade/setfade.h"
+#include "tessavel/tools/texture/settexture.h"
 #include "tessavel/tools/toolboxstages.h"
-#include "tessavel/tools/toolpanels.h"
 #include "tvlmain/cutout/cutout.h"
 #include "tvlmain/cutout/cutouthost.h"
 #include "tvlmain/document/enginecontext.h"
@@ -48,10 +49,25 @@ QuietToolbox::~QuietToolbox() {
 
 // ---- Tool, effect and locks
 
+namespace {
+
+// Handles that show in the picture belong to the tools as they were: with other ones, the next drag would
+// change what was painted before.
+void endPick() {
+    if (!CutoutHost::current().isBusy()) EndPointPick(0);
+}
+template <class Panel>
+void endPickOf(const Panel* panel) {
+    if (panel && panel->isPicking()) EndPointPick(0);
+}
+
+}  // namespace
+
 void ChooseTool(ToolMode mode, bool show) {
     if (mode == ToolMode::ColourPick) return ToggleColourPick(show);
     if (!IsAvailable(mode)) return;
     const ToolboxChange change;
+    endPick();
     Toolbox().effectType = EffectType::Paint;
     SetToolState(mode, show);
 }
@@ -59,6 +75,7 @@ void ChooseTool(ToolMode mode, bool show) {
 void ChooseEffect(EffectType type, bool show) {
     if (!IsAvailable(type)) return;
     const ToolboxChange change;
+    endPick();
     Toolbox().effectType = type;
     ApplyEffectType(show);
 }
@@ -102,6 +119,7 @@ void ClearLocks() { SetLocks(0); }
 void ToggleFog(int group, bool force) {
     const ToolboxChange change;
     ToolboxState& toolbox = Toolbox();
+    if (!force || !toolbox.fogOn || toolbox.fogGroup != group) endPickOf(FogPanel());
     toolbox.fogOn = force || !toolbox.fogOn || toolbox.fogGroup != group;
     toolbox.fogGroup = group;
     ApplyFog(force);
@@ -111,6 +129,7 @@ namespace {
 
 void setTexture(bool on, bool show) {
     const ToolboxChange change;
+    if (!on) endPickOf(TexturePanel());
     Toolbox().textureOn = on;
     ApplyTexture(show);
     ApplyRecolour();

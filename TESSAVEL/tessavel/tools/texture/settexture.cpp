@@ -270,6 +270,7 @@ void SetTexture::turnToImages() {
 }
 
 void SetTexture::takeImage(RasterImport& loaded) {
+    if (isPicking()) EndPointPick(0);  // the outline is that of the picture before it
     settings.takeImage(loaded);
     apply();
 }

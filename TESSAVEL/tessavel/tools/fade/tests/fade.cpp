@@ -105,6 +105,19 @@ TEST_F(FadeTool, ItsHandlesMoveAndSizeIt) {
         drag(at(middle), at(to));
         const Zuv::Point<3> there = room->pixelToWorld(to.x, to.y, room->compositeDepthAt(to.x, to.y));
         EXPECT_LT(fog.centre.distance(there), 20);
+
+        // They go with it, switched off or for the other kind.
+        for (const int group : {1, 0}) {
+            ASSERT_TRUE(panel.showsHandles());
+            ToggleFog(group);
+            EXPECT_FALSE(panel.isPicking());
+            const FogSettings now = fog;
+            drag(at({330, 60}), at({280, 150}));
+            EXPECT_EQ(fog.fogType, now.fogType);
+            EXPECT_EQ(fog.range, now.range);
+            ToggleFog(1, true);
+            panel.beginPick("Twek"_code);
+        }
         panel.beginPick("Twek"_code);
         room->setModified(false);
     });

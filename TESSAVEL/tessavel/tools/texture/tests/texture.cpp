@@ -8,6 +8,7 @@
 #include "platform/testing/driver.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
+#include "tessavel/tools/brush/setbrush.h"
 #include "tessavel/tools/settingswindows.h"
 #include "tessavel/tools/texture/settexture.h"
 #include "tessavel/tools/toolbox.h"
@@ -38,6 +39,18 @@ protected:
             for (const View view : pane.subviews())
                 if (view.controlId().id == id) found = view;
         return found;
+    }
+    // Paints with the picture, flat and 320 pixels wide.
+    SetTexture& useFile() const {
+        EnableTexture(false);
+        SetTexture& panel = *TexturePanel();
+        panel.reset(true);
+        panel.settings.texture.type = TextureSettings::Image;
+        panel.settings.texture.filename = Zuv::TextFromPath(file);
+        panel.settings.texture.mode = TextureSettings::TwoD;
+        panel.settings.texture.hScale = panel.settings.texture.vScale = 0.5f;
+        panel.apply();
+        return panel;
     }
     static RgbPixel painted(int x, int y) {  // by the stage, as its swatch shows it
         std::vector<RgbPixel> pixels(64 * 64);
@@ -76,14 +89,7 @@ TEST_F(TexturePane, DroppedPictureIsPaintedAsThePanelSays) {
 
 TEST_F(TexturePane, HandlesMoveWhatWasPaintedLast) {
     runProgram([&] {
-        EnableTexture(false);
-        SetTexture& panel = *TexturePanel();
-        panel.reset(true);
-        panel.settings.texture.type = TextureSettings::Image;
-        panel.settings.texture.filename = Zuv::TextFromPath(file);
-        panel.settings.texture.mode = TextureSettings::TwoD;
-        panel.settings.texture.hScale = panel.settings.texture.vScale = 0.5f;  // 320 pixels wide
-        panel.apply();
+        SetTexture& panel = useFile();
         EXPECT_FALSE(panel.picks.canShowHandles()) << "there is nothing yet";
 
         const auto room = ::Testing::openRoom();
@@ -124,6 +130,67 @@ TEST_F(TexturePane, HandlesMoveWhatWasPaintedLast) {
         drag(at(220, 40), at(260, 40));
         EXPECT_EQ(steps(), levels);
         room->setModified(false);
+    });
+}
+
+// The brush paints a band across the room.
+class TexturedBand : public TexturePane {
+protected:
+    void withBrush(const std::function<void(SetTexture& panel)>& user) {
+        runProgram([&] {
+            SetTexture& panel = useFile();
+            BrushPanel()->settings.brush.size = 40;
+            BrushPanel()->apply();
+            room = ::Testing::openRoom();
+            user(panel);
+            room->setModified(false);
+            room = nullptr;
+        });
+    }
+    void stroke(int y) const {
+        const VumoView& view = *app.frontDocumentView();
+        drag(::Testing::onWorkspace(view, 60, y), ::Testing::onWorkspace(view, 300, y));
+    }
+    RgbPixel colourAt(int x, int y) const {
+        const RgbaPixel p = room->compositeColourAt(x, y);
+        return {p.red, p.green, p.blue};
+    }
+    static constexpr RgbPixel red{255, 0, 0}, green{0, 255, 0}, blue{0, 0, 255};
+
+    Zuv::Handle<MacVumoDocument> room;
+};
+
+TEST_F(TexturedBand, LosesItsHandlesWithTheToolsThatPaintedIt) {
+    withBrush([&](SetTexture& panel) {
+        SetRecolourColour(green);
+        stroke(100);
+        ASSERT_TRUE(panel.beginPick("Ttwe"_code));
+        ToggleTexture();
+        EXPECT_FALSE(panel.isPicking());
+        stroke(200);
+        EXPECT_EQ(colourAt(250, 200), green);
+        EXPECT_EQ(colourAt(100, 100), red);
+        EXPECT_EQ(colourAt(250, 100), blue);
+
+        ToggleTexture();
+        stroke(100);
+        ASSERT_TRUE(panel.beginPick("Ttwe"_code));
+        ChooseEffect(EffectType::Restore);
+        EXPECT_FALSE(panel.isPicking());
+    });
+}
+
+TEST_F(TexturedBand, IsFollowedByTheNextFromWhereItWasMoved) {
+    withBrush([&](SetTexture& panel) {
+        stroke(100);
+        ASSERT_TRUE(panel.beginPick("Ttwe"_code));
+        for (int i = 0; i < 3; ++i) key(KeyChar::Right);
+        key(KeyChar::Escape);
+        stroke(200);
+        for (const int y : {100, 200}) {
+            EXPECT_GT(colourAt(180, y).red, 128) << y;
+            EXPECT_LT(colourAt(200, y).red, 128) << y;
+        }
     });
 }
 
