@@ -275,8 +275,9 @@ private:
     IntegerControl width{1, 30'000, 1, 8'000}, height{1, 30'000, 1, 8'000};
 };
 
-void show(const std::shared_ptr<ExportData>& data) {
+void show(const std::shared_ptr<ExportData>& data, const std::wstring& title = {}) {
     FileDialogOptions options = data->dialogOptions();
+    if (!title.empty()) options.title = title;
     options.callback = [data](FileDialog& dialog, FileDialogStep step) { data->step(dialog, step); };
     FileDialog::saveFile(options).run();
 }
@@ -289,10 +290,10 @@ void ShowExportDialog(const Zuv::Handle<VumoView>& view) {
     show(std::make_shared<ExportData>(view, nullptr));
 }
 
-std::wstring ExportPicture(const std::function<int(RasterExport&)>& write) {
+std::wstring ExportPicture(const std::function<int(RasterExport&)>& write, const std::wstring& title) {
     constexpr std::uint32_t CantBeSaved = 90016;
     std::wstring path;
-    show(std::make_shared<ExportData>(nullptr, [&](const ExportRequest& request) {
+    const auto save = [&](const ExportRequest& request) {
         const int status = [&] {
             const WaitCursorShown waiting;
             return write(*CreateRasterExport(request.path, request.format));
@@ -303,6 +304,7 @@ std::wstring ExportPicture(const std::function<int(RasterExport&)>& write) {
             AlertText(Zuv::FormatWideString(Zuv::MessageText(CantBeSaved), displayName(request.path)),
                       WriteErrorText(status), AlertKind::Caution);
         return status;
-    }));
+    };
+    show(std::make_shared<ExportData>(nullptr, save), title);
     return path;
 }

@@ -12,6 +12,7 @@
 #include "tvlmain/document/document.h"
 #include "tvlmain/program.h"
 #include "tvlmain/styles/settingsstore.h"
+#include "tvlmain/styles/stylethumb.h"
 #include "tvlmain/styles/toolskept.h"
 #include "zuvcore/format.h"
 #include "zuvcore/messages.h"
@@ -84,12 +85,10 @@ void StrokeRecording::record(VumoDocument& document) {
     fresh->readStyleKeys();
     SaveToolsWithoutPictures(*fresh);
 
-    SettingsStore store(fresh.get());
-    const bool isSame = store.sameSettings(style.get());
-    if (isSame) {
+    if (SettingsStore(fresh.get()).sameSettings(style.get())) {
         category->removeStyle(*fresh);
     } else {
-        store.saveTools();
+        MakeThumbnails(*fresh);
         style = fresh;
     }
     style->strokes.push_back({document.paintingState.strokePoints(), document.width(), document.height()});

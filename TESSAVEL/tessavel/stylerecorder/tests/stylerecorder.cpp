@@ -7,6 +7,7 @@
 
 #include "platform/control.h"
 #include "platform/program.h"
+#include "platform/runloop.h"
 #include "platform/testing/driver.h"
 #include "tessavel/stylebrowser/stylelibraries.h"
 #include "tessavel/stylerecorder/saverecordedstyles.h"
@@ -122,6 +123,28 @@ TEST_F(StrokeRecorder, EscapeWhileAStyleReadsItsPictureEndsPaintingAgain) {
             ReapplyRecordedStyles(styles);
             EXPECT_EQ(other->paintingState.undoBuffer()->canUndo(), !escape);
         }
+    });
+}
+
+TEST_F(StrokeRecorder, AsksOnceForTheFileOfATextureThatWasCutOut) {
+    runProgram([&] {
+        const auto room = ::Testing::openRoom();
+        EnableTexture(true);
+        SetTexture& texture = *TexturePanel();
+        texture.settings.texture.type = TextureSettings::Image;
+        texture.apply();
+        texture.clonePicker.toggle();
+        stroke(100, 100, 200, 180);
+        ChooseTool(ToolMode::Fill);
+        SetStyleRecording(true);
+        int dialogs = 0;
+        Timer user([&] { dialogs += answer(2); });
+        user.fireEvery(0.01);
+        click(::Testing::onWorkspace(*app.frontDocumentView(), 80, 100));
+        EXPECT_EQ(dialogs, 1);
+        EXPECT_EQ(recorded(), L"0001:1 ");
+        ResetAllTools();
+        room->setModified(false);
     });
 }
 

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr std::uint32_t NotSaved = 10733;
+constexpr std::uint32_t NotSaved = 10733, StyleNeedsFile = 90105;
 
 std::optional<std::size_t> numberIn(const std::wstring& id) {
     unsigned long long number = 0;
@@ -19,8 +19,8 @@ std::optional<std::size_t> numberIn(const std::wstring& id) {
 
 }  // namespace
 
-std::wstring SaveTexture(const ExportTexture& texture) {
-    return ExportPicture([&](RasterExport& exporter) { return exporter.exportTexture(texture); });
+std::wstring SaveTexture(const ExportTexture& texture, const std::wstring& title) {
+    return ExportPicture([&](RasterExport& exporter) { return exporter.exportTexture(texture); }, title);
 }
 
 std::wstring CapturedTextures::add(const Zuv::Handle<RasterTexture>& image) {
@@ -47,11 +47,16 @@ std::wstring CapturedTextures::shownPath(const std::wstring& path) const {
     return texture->path.empty() ? Zuv::MessageText(NotSaved) : texture->path;
 }
 
+std::wstring CapturedTextures::lastingPath(const std::wstring& path) const {
+    const CapturedTexture* texture = find(path);
+    return texture && !texture->path.empty() ? texture->path : path;
+}
+
 std::wstring CapturedTextures::pathForStyle(const std::wstring& path) {
     if (!isId(path)) return path;
     const CapturedTexture* const found = find(path);
     if (!found) return {};
     CapturedTexture& texture = textures[std::size_t(found - textures.data())];
-    if (texture.path.empty()) texture.path = SaveTexture(*texture.image);
+    if (texture.path.empty()) texture.path = SaveTexture(*texture.image, Zuv::MessageText(StyleNeedsFile));
     return texture.path;
 }

@@ -15,6 +15,8 @@ public:
     Zuv::Handle<RasterTexture> image(const std::wstring& id) const;  // null for one of an earlier run
     std::wstring shownPath(const std::wstring& path) const;          // says so when there is no file yet
 
+    // What is still there in the next run: the file, once there is one.
+    std::wstring lastingPath(const std::wstring& path) const;
     // What a style names for the path. An image without a file is saved where the user wants it; he is asked
     // until he has answered once.
     std::wstring pathForStyle(const std::wstring& path);
@@ -31,4 +33,4 @@ private:
 
 // Asks for a file and writes the texture there. The file's path; empty when there is none, and then the user
 // knows why.
-std::wstring SaveTexture(const ExportTexture& texture);
+std::wstring SaveTexture(const ExportTexture& texture, const std::wstring& title = {});

@@ -45,7 +45,11 @@ void CSetTexture::load() {
     forgetPlacement();
 }
 
-void CSetTexture::save() const { SaveTextureSettings(GlobalSettingsStore(), texture); }
+void CSetTexture::save() const {
+    TextureSettings lasting = texture;
+    lasting.filename = clones.lastingPath(texture.filename);
+    SaveTextureSettings(GlobalSettingsStore(), lasting);
+}
 
 std::function<void()> CSetTexture::copy() {
     return CopyOf(texture, loaded.raster, loaded.cube, rasterFile, cubeFile, placedOn, placed, placedAt);

@@ -94,6 +94,11 @@ TEST_F(CapturingTextures, StylesAskOnceForTheFileOfWhatWasCutOut) {
         EXPECT_EQ(settings.cloned().pathForStyle(id), Zuv::TextFromPath(file));
         EXPECT_EQ(settings.cloned().pathForStyle(id), Zuv::TextFromPath(file));
         EXPECT_TRUE(std::filesystem::exists(file));
+
+        panel.save();
+        CSetTexture nextRun;
+        nextRun.load();
+        EXPECT_EQ(nextRun.texture.filename, Zuv::TextFromPath(file));
         ResetAllTools();
     });
 }
