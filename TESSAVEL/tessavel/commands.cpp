@@ -62,6 +62,11 @@ constexpr CommandRow commands[] = {
 
     {"sSel"_code, [](CTessavelApp& app) { app.lasting<CToolbarContainer>().showStyles(); }},
     {"rTbx"_code, [](CTessavelApp&) { ResetAllTools(); }},
+    {"scMd"_code, [](CTessavelApp& app) { app.frontDocumentView()->cycleScreenMode(); },
+     [](CTessavelApp& app) {
+         const VumoView* front = app.frontDocumentView();
+         return front && Window::userFocus() == front->window();
+     }},
     {"seSh"_code, [](CTessavelApp&) { FindPalette("sAdv"_code)->window.show(); }},
     {"sCmg"_code, [](CTessavelApp&) { ShowCutoutManager(); }},
     {"rPal"_code, [](CTessavelApp&) { ResetPaletteLayout(); }},

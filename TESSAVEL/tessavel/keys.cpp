@@ -6,8 +6,10 @@
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/viewtools.h"
 #include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/shortcuts/shortcutlist.h"
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/toolbox.h"
+#include "tessavel/tools/toolcommands.h"
 #include "tessavel/tools/toolpanels.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/toolboxstate.h"
@@ -77,6 +79,10 @@ Status CTessavelApp::handleKey(const Event& event) {
         if (locksDisplay) LockDisplayState::instance().press(down);
         if ((isSpace || locksDisplay) && view) view->modifiersChanged(modifiers);
     }
+    if (event.is(Events::KeyUp)) return EventNotHandled;
+    if (view && !(modifiers & ~CapsLock) && !IsCommandKey(character, modifiers, code) &&
+        StepByKeyWithoutShift(code))
+        return NoError;
     if (!down) return EventNotHandled;
 
     // Without this, a key that has nothing to undo would go on to whatever else answers it. Tools that are

@@ -1,5 +1,6 @@
 #include "tessavel/shortcuts/shortcutlist.h"
 
+#include <algorithm>
 #include <cwctype>
 #include <numeric>
 
@@ -37,6 +38,10 @@ MenuShortcut shortcutOf(const MenuItem& item) {
 void LoadCustomShortcuts() { shortcuts().loadCustom(); }
 void SaveCustomShortcuts() { shortcuts().saveCustom(); }
 void ApplyCustomShortcuts(Menu menu) { shortcuts().applyToMenu(menu); }
+
+bool IsCommandKey(char32_t character, std::uint32_t modifiers, std::uint32_t keyCode) {
+    return shortcuts().isTaken(character, modifiers, keyCode);
+}
 
 bool LookupCommandShortcut(Code command, MenuShortcut& shortcut) {
     const auto found = shortcuts().shortcutForCommand(command);
@@ -167,6 +172,12 @@ void CShortcutListBox::applyToMenu(Menu menu) const {
         else if (const auto shortcut = shortcutForCommand(item.command()))
             item.setKey(shortcut->character, shortcut->modifiers);
     }
+}
+
+bool CShortcutListBox::isTaken(char32_t character, std::uint32_t modifiers, std::uint32_t keyCode) const {
+    return std::ranges::any_of(rows, [&](const Row& row) {
+        return row.item && row.shortcut.matches(character, modifiers, keyCode);
+    });
 }
 
 std::optional<MenuShortcut> CShortcutListBox::shortcutForCommand(Code command) const {

@@ -15,6 +15,7 @@ void LoadCustomShortcuts();  // once the menu bar stands
 void SaveCustomShortcuts();
 // Gives the items of a menu that pops up the keys that their commands have in the menu bar.
 void ApplyCustomShortcuts(Platform::Menu menu);
+bool IsCommandKey(char32_t character, std::uint32_t modifiers, std::uint32_t keyCode);  // of any command
 bool LookupCommandShortcut(Platform::Code command, Platform::MenuShortcut& shortcut);
 
 // Adds the shortcut as the menus write it, for a list some way behind what stands there.
@@ -43,6 +44,7 @@ public:
     void saveCustom() const;
     void applyToMenu(Platform::Menu menu) const;
     std::optional<Platform::MenuShortcut> shortcutForCommand(Platform::Code command) const;
+    bool isTaken(char32_t character, std::uint32_t modifiers, std::uint32_t keyCode) const;
 
 private:
     struct Row {

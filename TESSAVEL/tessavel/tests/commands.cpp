@@ -5,8 +5,10 @@
 #include "platform/menu.h"
 #include "platform/safefile.h"
 #include "platform/testing/driver.h"
+#include "tessavel/shortcuts/shortcutlist.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
+#include "tessavel/tools/brush/setbrush.h"
 #include "tessavel/web/lookforupdates.h"
 #include "toolkit/webpages.h"
 #include "tvlmain/document/documentoperation.h"
@@ -106,6 +108,55 @@ TEST_F(Commands, OptionPicksNoColourAnyMoreWhenItsKeyHasOpenedADialog) {
         EXPECT_EQ(Toolbox().toolMode, ToolMode::Brush);
         key(KeyChar::Escape);
         document->closeWindows();
+    });
+}
+
+TEST_F(Commands, KeysStepTheBrushOnAnyKeyboard) {
+    runProgram([&] {
+        const auto document = ::Testing::openRoom();
+        const BrushSettings& brush = BrushPanel()->settings.brush;
+        moveTo(::Testing::onWorkspace(*document->views()[0], 90, 100));
+        const int size = brush.size;
+        holdModifiers(RightOptionKey);  // with which a German one writes brackets
+        EXPECT_EQ(Toolbox().toolMode, ToolMode::ColourPick);
+        key(']');
+        EXPECT_GT(brush.size, size);
+        holdModifiers(0);
+        EXPECT_EQ(Toolbox().toolMode, ToolMode::Brush);
+        EXPECT_GT(brush.size, size);
+
+        const auto degrees = [&] { return std::lround(brush.angle.degrees()); };
+        const long start = degrees();
+        key('>', ShiftKey);
+        const long turned = degrees();
+        EXPECT_NE(turned, start);
+        key('<', ShiftKey);
+        EXPECT_EQ(degrees(), start);
+        key('.');
+        EXPECT_EQ(degrees(), turned);
+        key(',');
+        EXPECT_EQ(degrees(), start);
+
+        // A command that has such a key keeps it.
+        auto& keys = app.lasting<CShortcutListBox>();
+        int pen = 0;
+        while (keys.commandName(pen) != L"Pen") ++pen;
+        keys.setShortcut(pen, {'.', MenuKey::NoCommand});
+        key('.');
+        EXPECT_EQ(Toolbox().toolMode, ToolMode::Pen);
+        EXPECT_EQ(degrees(), start);
+        keys.resetToDefaults();
+    });
+}
+
+TEST_F(Commands, XStepsThroughTheScreenModes) {
+    runProgram([&] {
+        const auto document = ::Testing::openRoom();
+        const VumoView& view = *document->views()[0];
+        for (const int mode : {VumoView::Maximised, VumoView::FullScreen, VumoView::Normal}) {
+            key('x');
+            EXPECT_EQ(view.screenMode(), mode);
+        }
     });
 }
 

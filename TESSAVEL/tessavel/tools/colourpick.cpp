@@ -35,6 +35,7 @@ public:
     void keyIsUp() {
         if (heldKey) cancel();
     }
+    ToolMode toolAfterwards() const { return toolBefore; }
     // The tool before it is in use again.
     void giveBack(bool show) {
         if (Toolbox().toolMode != ToolMode::ColourPick) return;
@@ -83,6 +84,12 @@ void ToggleColourPick(bool show) {
     if (Toolbox().toolMode != ToolMode::ColourPick) return picker().start(show);
     picker().cancel();
     picker().giveBack(show);
+}
+
+ToolMode ToolInUse() {
+    const ColourPicker* const made = TheApp().ifMade<ColourPicker>();
+    const bool isPicking = made && Toolbox().toolMode == ToolMode::ColourPick;
+    return isPicking ? made->toolAfterwards() : Toolbox().toolMode;
 }
 
 void EndHeldColourPick() {

@@ -42,6 +42,7 @@ void SetRecolourSuspended(bool suspended);  // while the pen is turned round
 // Takes a colour from anywhere on the screen, then goes back to the tool before; or gives up doing so.
 void ToggleColourPick(bool show = false);
 void EndHeldColourPick();  // the key that has begun it is up
+ToolMode ToolInUse();      // meanwhile the tool that comes back
 
 // ---- What the tool in use has a need for; windows enable their controls by it
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/input.h"
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tools/settingswindows.h"
@@ -62,8 +63,15 @@ const Row* find(std::span<const Row> rows, Code command) {
     return found == rows.end() ? nullptr : &*found;
 }
 
-// The tool that makes the marks, also while it lays an effect.
-CToolUI* markMaker() { return ToolPanel(Toolbox().toolMode); }
+const Step* stepWithKey(char32_t character, std::uint32_t modifiers) {
+    const auto found = std::ranges::find_if(
+        steps, [&](const Step& step) { return TheApp().matchesShortcut(character, modifiers, step.key); });
+    return found == std::end(steps) ? nullptr : &*found;
+}
+
+// The tool that makes the marks, also while it lays an effect. Many keyboards have the keys of its steps only
+// with AltGr, which begins to pick a colour.
+CToolUI* markMaker() { return ToolPanel(ToolInUse()); }
 
 }  // namespace
 
@@ -109,6 +117,13 @@ void DoToolCommand(Code command) {
         if (CToolUI* panel = markMaker()) (panel->*step->take)();
 }
 
+bool StepByKeyWithoutShift(std::uint32_t keyCode) {
+    const Step* const step = stepWithKey(translateKey(keyCode, ShiftKey), ShiftKey);
+    if (!step || !CanDoToolCommand(step->command)) return false;
+    DoToolCommand(step->command);
+    return true;
+}
+
 std::function<void()> ToolKeyInField(char32_t character, std::uint32_t modifiers) {
     const ToolMode tool = Toolbox().toolMode;
     const auto hasKeys = [focus = Window::userFocus()](const DraggableWindow* palette) {
@@ -117,8 +132,7 @@ std::function<void()> ToolKeyInField(char32_t character, std::uint32_t modifiers
     if ((tool != ToolMode::Brush && tool != ToolMode::Pen) ||
         (!hasKeys(TheApp().ifMade<AdvancedSettings>()) && !hasKeys(TheApp().ifMade<CToolbarContainer>())))
         return {};
-    for (const Step& step : steps)
-        if (TheApp().matchesShortcut(character, modifiers, step.key))
-            return [command = step.command] { DoToolCommand(command); };
-    return {};
+    const Step* const step = stepWithKey(character, modifiers);
+    if (!step) return {};
+    return [command = step->command] { DoToolCommand(command); };
 }

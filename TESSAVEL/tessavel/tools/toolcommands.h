@@ -26,6 +26,10 @@ bool IsToolCommand(Platform::Code command);
 bool CanDoToolCommand(Platform::Code command);
 void DoToolCommand(Platform::Code command);
 
+// Comma and period step as < and > do: a key takes the step that it stands for with Shift. False when it is
+// none.
+bool StepByKeyWithoutShift(std::uint32_t keyCode);
+
 // While somebody types into a field of brush or pen: what this key does to the tool in place of being typed,
 // or nothing.
 std::function<void()> ToolKeyInField(char32_t character, std::uint32_t modifiers);
