@@ -86,6 +86,7 @@ void SetToolState(ToolMode mode, bool show) {
     const ToolboxChange change;
     Toolbox().toolMode = mode;
     SetToolboxMode(show);
+    DeselectCutouts();
     if (!OnlyLooks(mode)) return;
 
     ShowNavigator();

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "tessavel/cutouts/cutoutmanager.h"
+#include "tessavel/cutouts/cutoutoperations.h"
 #include "tessavel/tools/toolbox.h"
 #include "tessavel/tools/toolpanels.h"
 #include "tvlmain/brush/applicator.h"
@@ -57,6 +58,13 @@ void SetToolboxMode(bool show) {
     ApplyFog(false);
     ApplyLocks(false);
     ApplyGrain(false);
+}
+
+void DeselectCutouts() {
+    CFloatingCutoutImp* const placed = FrontCutouts();
+    if (!placed || placesCutouts() || IsToolboxQuiet() || CutoutHost::current().isBusy()) return;
+    placed->deselectAll();
+    RefreshCutoutManager();
 }
 
 void ApplyEffectType(bool show) {

@@ -5,6 +5,8 @@
 // depends on call them, too. Windows follow when the outermost one is done.
 
 void SetToolboxMode(bool show);  // tool and effect, and all else that depends on them
+// For a tool that the user has just chosen: commands for cutouts no longer mean those that he placed before.
+void DeselectCutouts();
 void ApplyEffectType(bool show);
 void ApplyLocks(bool show);
 void ApplyFog(bool show);

@@ -122,6 +122,7 @@ void LoadToolboxState(const SettingsStore& store) {
         toolbox.fade = percentage(L"Fad", toolbox.fade, 1);
     }
     SetToolboxMode(false);
+    if (hasTool) DeselectCutouts();
 }
 
 void SaveToolboxState(const SettingsStore& store) {

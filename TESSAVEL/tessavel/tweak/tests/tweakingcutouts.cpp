@@ -52,7 +52,10 @@ protected:
     void place(const Zuv::Point<3>& world) {
         SetCurrentApplicator(Cutout::createForImage(door(), settings, false));
         click(at(world));
+        const auto placed = shown();
         ChooseTool(ToolMode::Brush);
+        EXPECT_FALSE(shown());
+        placed->setSelected(true);
     }
     Zuv::Handle<CFloatingCutoutItemImp> shown() const {
         return PlacedCutouts(*document)->singleSelectedCutout();
