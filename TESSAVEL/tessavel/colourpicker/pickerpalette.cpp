@@ -58,8 +58,9 @@ void PickerPalette::load() {
     int storedGrid = 1;
     Zuv::IntPoint cell;
     // Only what makes sense together.
+    constexpr int largest = 256;
     if (GetPrefPaletteGrid(storedGrid) && GetPrefPalettePatch(cell) && (storedGrid == 0 || storedGrid == 1) &&
-        std::min(cell.x, cell.y) > storedGrid) {
+        std::min(cell.x, cell.y) > storedGrid && std::max(cell.x, cell.y) <= largest) {
         grid = storedGrid;
         cellWidth = cell.x;
         cellHeight = cell.y;
