@@ -5,8 +5,7 @@
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/shortcuts/shortcutlist.h"
 #include "tessavel/tessavelapp.h"
-#include "tessavel/tools/fade/setfade.h"
-#include "tessavel/tools/texture/settexture.h"
+#include "tessavel/tools/toolpanels.h"
 #include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/preferences/preferences.h"
@@ -37,33 +36,16 @@ void prepareChannelMenu(Menu menu) {
     if (!TheApp().debug) hideItems(menu, channels + 1, menu.itemCount());
 }
 
-// What fade and texture take from the picture, as far as their present kinds have use for it.
+// What the tools in use take from the picture, as far as their settings have use for it.
 void preparePicks(Menu menu) {
+    const int first = menu.findCommand("NnPk"_code).index();
     bool any = false;
-    const auto show = [&](Code command, bool shows) {
-        menu.findCommand(command).setHidden(!shows);
+    for (int i = first; i <= menu.itemCount(); ++i) {
+        const bool shows = CanBeginToolPick(menu.item(i).command());
+        menu.item(i).setHidden(!shows);
         any = any || shows;
-    };
-    SetFog* fade = IsToolPanelActive(PanelIndex::Fog) ? FogPanel() : nullptr;
-    const FogSettings fog = fade ? fade->settings.fog : FogSettings();
-    const bool isLinear = fade && !fog.isCentred();
-    const bool isLine =
-        fade && (fog.fogType == FogSettings::FogLine || fog.fogType == FogSettings::FogImageLine);
-    show("NnPk"_code, isLinear);
-    show("FuPk"_code, isLinear);
-    show("StPk"_code, isLine);
-    show("EnPk"_code, isLine);
-    show("CnPk"_code, fade && !isLinear && !isLine);
-    show("RaPk"_code, fade && !isLinear);
-    show("AxPk"_code, fade && fade->hasAxis());
-
-    SetTexture* panel = IsToolPanelActive(PanelIndex::Texture) ? TexturePanel() : nullptr;
-    const TextureSettings texture = panel ? panel->settings.texture : TextureSettings();
-    show("PkPl"_code, texture.type == TextureSettings::PlaneNoise);
-    show("PkAx"_code, texture.type == TextureSettings::CubeMap);
-    show("PkDk"_code, texture.threshold);
-    show("PkLt"_code, texture.threshold);
-    if (!any) menu.item(menu.findCommand("NnPk"_code).index() - 1).setHidden(true);  // the separator
+    }
+    if (!any) menu.item(first - 1).setHidden(true);  // the separator
 }
 
 }  // namespace

@@ -62,7 +62,8 @@ void SetToolboxMode(bool show) {
 
 void DeselectCutouts() {
     CFloatingCutoutImp* const placed = FrontCutouts();
-    if (!placed || placesCutouts() || IsToolboxQuiet() || CutoutHost::current().isBusy()) return;
+    if (!placed || PlacesCutouts(Toolbox().toolMode) || IsToolboxQuiet() || CutoutHost::current().isBusy())
+        return;
     placed->deselectAll();
     RefreshCutoutManager();
 }

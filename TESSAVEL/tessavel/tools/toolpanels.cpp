@@ -131,6 +131,12 @@ bool BeginToolPick(Platform::Code command) {
     return false;
 }
 
+bool CanBeginToolPick(Platform::Code command) {
+    for (const PanelRow& row : PanelRows())
+        if (const CToolUI* panel = activePanel(row.index); panel && panel->canPick(command)) return true;
+    return false;
+}
+
 // ---- All of them
 
 void CreateToolPanels() {

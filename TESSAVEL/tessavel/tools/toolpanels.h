@@ -62,6 +62,7 @@ void ActivateToolPanel(EffectType type, bool show);
 
 // A command by which a button or a key asks for a point of the document. False when no active panel knows it.
 bool BeginToolPick(Platform::Code command);
+bool CanBeginToolPick(Platform::Code command);  // also: an active panel has use for it
 
 // ---- All of them. They last until the program ends, and then save their settings
 

@@ -64,6 +64,7 @@ public:
     // A command by which a button or a key asks for a point of the document ("BrCo"): begins the pick when
     // the settings have use for it. False for a command that isn't this tool's.
     virtual bool beginPick(Platform::Code /*command*/) { return false; }
+    virtual bool canPick(Platform::Code /*command*/) const { return false; }  // has it use for that point?
 
     // ---- Windows
 

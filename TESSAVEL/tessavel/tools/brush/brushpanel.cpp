@@ -278,8 +278,12 @@ void SetBrush::takeImage(RasterImport& loaded) {
 
 // ---- The direction of constrained strokes
 
+bool SetBrush::canPick(Code command) const {
+    return command == "BrCo"_code && settings.brush.constraintType == 1;
+}
+
 bool SetBrush::beginPick(Code command) {
     if (command != "BrCo"_code) return false;
-    if (axisPicker.isPicking() || settings.brush.constraintType == 1) axisPicker.toggle();
+    if (axisPicker.isPicking() || canPick(command)) axisPicker.toggle();
     return true;
 }

@@ -47,6 +47,7 @@ public:
     void rotateUp() override { settings.turn(10); }
     void rotateDown() override { settings.turn(-10); }
     bool beginPick(Platform::Code command) override;
+    bool canPick(Platform::Code command) const override;
 
     Platform::Window createWindows() override;
     Platform::Window toolbarWindow() override { return toolbar; }

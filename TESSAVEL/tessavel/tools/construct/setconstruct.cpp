@@ -276,19 +276,16 @@ void SetConstruct::takePlane(const std::optional<Zuv::Plane>& plane) {
     updateControls();
 }
 
+bool SetConstruct::canPick(Code command) const {
+    if (command == "PlPk"_code) return settings.construct.fixed;
+    const bool isMaterial = command == "MtPk"_code || command == "BaPk"_code;
+    return isMaterial && settings.construct.channel != Settings::DepthOnly;
+}
+
 bool SetConstruct::beginPick(Code command) {
-    const auto ask = [this](Sample what, bool isUseful) {
-        if (isUseful) togglePick(what);
-        return isUseful;
-    };
-    const bool hasMaterial = settings.construct.channel != Settings::DepthOnly;
-    switch (command) {
-        case "PlPk"_code:
-            return ask(Sample::Plane, settings.construct.fixed);
-        case "MtPk"_code:
-            return ask(Sample::Material, hasMaterial);
-        case "BaPk"_code:
-            return ask(Sample::BaseMaterial, hasMaterial);
-    }
-    return false;
+    if (!canPick(command)) return false;
+    togglePick(command == "PlPk"_code   ? Sample::Plane
+               : command == "MtPk"_code ? Sample::Material
+                                        : Sample::BaseMaterial);
+    return true;
 }

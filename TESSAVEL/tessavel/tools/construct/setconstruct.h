@@ -35,6 +35,7 @@ public:
     void setMode(ToolMode tool) override { settings.mode.set(tool); }
     ToolMode getMode() override { return settings.mode.get(); }
     bool beginPick(Platform::Code command) override;
+    bool canPick(Platform::Code command) const override;
 
     Platform::Window createWindows() override;
     Platform::Window toolbarWindow() override { return toolbar; }

@@ -227,6 +227,25 @@ void SetFog::takeAxis(const std::optional<Zuv::Vector<3>>& axis) {
     apply();
 }
 
+bool SetFog::canPick(Code command) const {
+    const bool centred = settings.fog.isCentred();
+    switch (command) {
+        case "NnPk"_code:
+        case "FuPk"_code:
+            return !centred;
+        case "StPk"_code:
+        case "EnPk"_code:
+            return isLine(settings.fog);
+        case "CnPk"_code:
+            return centred && !isLine(settings.fog);
+        case "RaPk"_code:
+            return centred;
+        case "AxPk"_code:
+            return hasAxis();
+    }
+    return false;
+}
+
 bool SetFog::beginPick(Code command) {
     const bool centred = settings.fog.isCentred();
     switch (command) {

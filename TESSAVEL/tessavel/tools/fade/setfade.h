@@ -39,6 +39,7 @@ public:
     std::function<void()> copySettings() override { return CopyOf(settings.fog); }
     void showSettings() override;
     bool beginPick(Platform::Code command) override;
+    bool canPick(Platform::Code command) const override;
 
     Platform::Window createWindows() override;
 

@@ -189,6 +189,22 @@ void SetLight::relight(const Light& tweaked) {
 
 // ---- Buttons and keys
 
+bool SetLight::canPick(Code command) const {
+    const Light& light = settings.light;
+    switch (command) {
+        case "LiSt"_code:
+        case "LiEn"_code:
+            return light.dirMode == Light::Line && !light.dynamicPosition;
+        case "LiDi"_code:
+            return light.hasDirection() && light.fixedDirection;
+        case "LiCn"_code:
+            return light.hasCentre() && !light.dynamicPosition;
+        case "LiRa"_code:
+            return light.hasPlace() && light.fixedRange;
+    }
+    return false;
+}
+
 bool SetLight::beginPick(Code command) {
     if (command == "LiTw"_code) {
         if (isTweaking() || canTweak()) toggleTweak();

@@ -39,6 +39,7 @@ public:
     std::function<void()> copySettings() override { return CopyOf(settings.light); }
     void showSettings() override;
     bool beginPick(Platform::Code command) override;
+    bool canPick(Platform::Code command) const override;
     void lastLightChanged() override { updateControls(); }
 
     Platform::Window createWindows() override;

@@ -193,9 +193,13 @@ Window SetPainter::createWindows() {
     return advanced;
 }
 
+bool SetPainter::canPick(Code command) const {
+    return command == "PaPk"_code && settings.painter.markFrame == Record::FixedDirection;
+}
+
 bool SetPainter::beginPick(Code command) {
     if (command != "PaPk"_code) return false;
-    if (hasDirection(*this)) referencePicker.toggle();
+    if (canPick(command)) referencePicker.toggle();
     updateControls();
     return true;
 }

@@ -56,6 +56,7 @@ public:
     void sizeUp() override { settings.stepSize(true); }
     void sizeDown() override { settings.stepSize(false); }
     bool beginPick(Platform::Code command) override;
+    bool canPick(Platform::Code command) const override;
 
     Platform::Window createWindows() override;
     Platform::Window toolbarWindow() override { return toolbar; }

@@ -138,9 +138,13 @@ void SetPen::turn(int degrees) {
     updateControls();
 }
 
+bool SetPen::canPick(Code command) const {
+    return command == "PnPk"_code && !settings.drawsShapes && settings.pen.constraintType == Constraint::Axis;
+}
+
 bool SetPen::beginPick(Code command) {
     if (command != "PnPk"_code) return false;
-    if (drawsLines(*this) && hasAxis(*this)) axisPicker.toggle();
+    if (canPick(command)) axisPicker.toggle();
     updateControls();
     return true;
 }

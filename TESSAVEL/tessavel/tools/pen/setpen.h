@@ -62,6 +62,7 @@ public:
     void rotateUp() override { turn(1); }
     void rotateDown() override { turn(-1); }
     bool beginPick(Platform::Code command) override;
+    bool canPick(Platform::Code command) const override;
 
     Platform::Window createWindows() override;
     Platform::Window toolbarWindow() override { return toolbar; }

@@ -36,6 +36,7 @@ public:
     void sizeUp() override { settings.setScale(settings.brush.multiScale * 1.05); }
     void sizeDown() override { settings.setScale(settings.brush.multiScale / 1.05); }
     bool beginPick(Platform::Code command) override;
+    bool canPick(Platform::Code command) const override;
 
     Platform::Window createWindows() override;
     Platform::Window toolbarWindow() override { return toolbar; }

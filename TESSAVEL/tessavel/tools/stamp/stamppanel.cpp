@@ -104,9 +104,13 @@ std::optional<StrokeDynamics> SetStamp::dynamics() {
 
 // ---- Commands
 
+bool SetStamp::canPick(Code command) const {
+    return command == "StCo"_code && settings.brush.constraintType == 1;
+}
+
 bool SetStamp::beginPick(Code command) {
     if (command != "StCo"_code) return false;
-    if (axisPicker.isPicking() || settings.brush.constraintType == 1) axisPicker.toggle();
+    if (axisPicker.isPicking() || canPick(command)) axisPicker.toggle();
     return true;
 }
 

@@ -220,26 +220,30 @@ Window SetTexture::createWindows() {
     return window;
 }
 
-bool SetTexture::beginPick(Code command) {
+bool SetTexture::canPick(Code command) const {
     const TextureSettings& texture = settings.texture;
-    const auto ask = [&](TexturePicks::Sample what, bool isUseful) {
-        if (isUseful) picks.toggle(what);
-        return isUseful;
-    };
-    using enum TexturePicks::Sample;
     switch (command) {
         case "PkPl"_code:
-            return ask(Plane, texture.type == TextureSettings::PlaneNoise);
+            return texture.type == TextureSettings::PlaneNoise;
         case "PkAx"_code:
-            return ask(Axis, texture.type == TextureSettings::CubeMap);
+            return texture.type == TextureSettings::CubeMap;
         case "PkDk"_code:
-            return ask(Dark, texture.threshold);
         case "PkLt"_code:
-            return ask(Light, texture.threshold);
-        case "Ttwe"_code:
-            return ask(Handles, picks.canShowHandles());
+            return texture.threshold;
     }
     return false;
+}
+
+bool SetTexture::beginPick(Code command) {
+    using enum TexturePicks::Sample;
+    const bool isHandles = command == "Ttwe"_code;
+    if (!(isHandles ? picks.canShowHandles() : canPick(command))) return false;
+    picks.toggle(isHandles                ? Handles
+                 : command == "PkPl"_code ? Plane
+                 : command == "PkAx"_code ? Axis
+                 : command == "PkDk"_code ? Dark
+                                          : Light);
+    return true;
 }
 
 Status SetTexture::handleEvent(HandlerCall& call, const Event& event) {

@@ -85,6 +85,7 @@ public:
     std::function<void()> copySettings() override { return settings.copy(); }
     void showSettings() override;
     bool beginPick(Platform::Code command) override;
+    bool canPick(Platform::Code command) const override;
     Zuv::Handle<RasterTexture> image() override;
 
     Platform::Window createWindows() override;

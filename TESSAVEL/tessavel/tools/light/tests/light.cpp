@@ -204,6 +204,12 @@ TEST_F(LightTool, PicksSetEachPartByItself) {
         key(KeyChar::Escape);
         release(at({330, 330}));
         EXPECT_EQ(light().nonePoint, before.nonePoint);
+
+        light().dynamicPosition = false;
+        whenAsked([] { EXPECT_TRUE(chooseFromOpenMenu(L"Show End of the Light’s Tube")); });
+        click(at(floor), 1, 0, 2);
+        click(at(floor));
+        EXPECT_LT(light().nonePoint.distance(worldAt(floor)), 20);
     });
 }
 
