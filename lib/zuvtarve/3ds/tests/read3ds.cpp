@@ -112,6 +112,34 @@ TEST(Read3ds, LightRunsOnBetweenFacesOfTheSameSmoothingGroups) {
     }
 }
 
+// Thousands of thin triangles meet in one point, and nothing is left of them.
+TEST(Read3ds, DenseDetailTakesFewStepsThatTheUserCanEnd) {
+    struct Counting final : Reporter {
+        bool progress(int, int, double fraction) override {
+            building += fraction == 1;  // all faces are read
+            return building == stopAt;
+        }
+        int building = 0, stopAt = -1;
+    } reporter;
+    Studio::File file = Folded(0, 0);
+    Studio::Mesh& mesh = *file.scene.objects[0].mesh;
+    for (int i = 0; i < 5000; ++i) {
+        const auto first = static_cast<std::uint16_t>(mesh.vertices.size());
+        const float place = static_cast<float>(i) * 0.01f;
+        mesh.vertices.insert(mesh.vertices.end(), {{9, 9, 9}, {9.00001f, 9, 9}, {place, 20, 30}});
+        mesh.triangles.faces.push_back(
+            {{first, static_cast<std::uint16_t>(first + 1), static_cast<std::uint16_t>(first + 2)}});
+    }
+    mesh.textureVertices.clear();
+    const fs::path path = Saved(file);
+    const Handle<SmoothModel> model = ReadModel3ds(path, reporter, false);
+    EXPECT_EQ(model->statistics().triangles, 2u);
+    EXPECT_GT(reporter.building, 3);
+    EXPECT_LT(reporter.building, 100);
+    reporter.stopAt = reporter.building + 2;
+    EXPECT_THROW(ReadModel3ds(path, reporter, false), Reporter::Abandoned);
+}
+
 TEST(Read3ds, FindsPicturesThatWereNamedOnAnotherComputer) {
     const fs::path folder = fs::temp_directory_path() / "pictures";
     fs::create_directories(folder / "Maps");
