@@ -30,7 +30,7 @@ using enum ScriptStep;
 namespace {
 
 constexpr std::uint32_t CantBeSaved = 90016, HasNoFile = 90060, CantBeRead = 90064, HasUnsavedWork = 90068,
-                        NotOverOthers = 90077, NoPictureName = 90071;
+                        NotOverOthers = 90077, NoPictureName = 90078;
 
 std::wstring extensionOf(const fs::path& file) {
     return Zuv::AsciiToLower(Zuv::TextFromPath(file.extension()));

@@ -26,7 +26,7 @@ enum Message : std::uint32_t {
     NoImage = 10230,
     NoText = 10301,
     NothingToStandOn = 10309,
-    TextCantBePlaced = 90072,
+    TextCantBePlaced = 90079,
 };
 
 struct Cursors {

@@ -23,7 +23,7 @@ struct TweakLightPC::Texts {
 
 const TweakLightPC::Texts& TweakLightPC::textsOf(Part part) {
     static constexpr Texts texts[] = {
-        {522, 90070, 90070, 0},      // Nothing
+        {522, 90082, 90082, 0},      // Nothing
         {768, 10450, 10437, 10438},  // Centre
         {771, 10450, 10437, 10438},  // Apex
         {769, 10454, 10457, 10456},  // FullEnd
