@@ -112,6 +112,15 @@ Zuv::IntExtent ExpandedFrame(Window window) {
     return {{frame.left, frame.top}, {frame.right, content.bottom + border}};
 }
 
+void LeaveRoomBelow(DraggableWindow& palette) {
+    constexpr int below = 272, least = 280;  // the height of Materials, and that of Cutouts with a few rows
+    const Bounds frame = palette.window().bounds(WindowPart::Structure),
+                 content = palette.window().bounds(WindowPart::Content), usable = Workspace::usableBounds();
+    const int tooLow = frame.bottom - (usable.bottom - below);
+    if (tooLow > 0 && frame.top < usable.top + 100 && content.height() > least)
+        palette.setHeight(std::max(least, content.height() - tooLow), false);
+}
+
 void PlaceAtUpperRight(DraggableWindow& palette, const DraggableWindow* leftOf) {
     palette.setCollapsed(false, false);
     const Window window = palette.window();
@@ -128,6 +137,7 @@ void PlaceAtUpperRight(DraggableWindow& palette, const DraggableWindow* leftOf) 
         if (isInTheWay(above)) top = above.bottom + 1;
     }
     window.move(right - (frame.right - content.left), top + (content.top - frame.top));
+    LeaveRoomBelow(palette);
 }
 
 void PlaceBelowLayers(DraggableWindow& palette) {

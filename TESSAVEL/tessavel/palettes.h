@@ -76,6 +76,9 @@ void PlaceAsStored(Window& palette, bool (*stored)(Zuv::IntPoint&)) {
     RestorePalettePlace(palette.window(), corner.x, corner.y);
 }
 
+// Shortens a palette that stands above the place of another one, as on a small screen.
+void LeaveRoomBelow(DraggableWindow& palette);
+
 // At the upper right of the workspace, below a toolbar there; left of another palette when it is given.
 void PlaceAtUpperRight(DraggableWindow& palette, const DraggableWindow* leftOf = nullptr);
 

@@ -124,6 +124,7 @@ CutoutManager::CutoutManager() {
     setTab(CutoutManagerTab);
     installSecondHandler(EventTarget::application(), {Events::CommandProcess, Events::CommandUpdateStatus});
     PlaceAsStored(*this, GetPrefCutoutManagerPosition);
+    LeaveRoomBelow(*this);
     refresh();
 }
 

@@ -38,6 +38,7 @@ LayerManager::LayerManager()
     installSecondHandler(EventTarget::application(), {Events::CommandProcess, Events::CommandUpdateStatus});
 
     PlaceAsStored(*this, GetPrefLayerManagerPosition);
+    LeaveRoomBelow(*this);
     layers.setDocument(FrontDocument());
     updateControls();
 }

@@ -146,7 +146,8 @@ void Navigator::place() {
     setCollapsed(false, false);
     const Bounds usable = Workspace::usableBounds();
     const Bounds frame = window().bounds(WindowPart::Structure);
-    window().move(usable.right - frame.width(), usable.bottom - frame.height());
+    window().setBounds(WindowPart::Structure,
+                       frame.offset(usable.right - frame.right, usable.bottom - frame.bottom));
     window().constrain();
 }
 

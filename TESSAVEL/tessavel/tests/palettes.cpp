@@ -6,6 +6,7 @@
 #include "platform/testing/driver.h"
 #include "platform/workspace.h"
 #include "tessavel/layers/layermanager.h"
+#include "tessavel/materials/materialswindow.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 #include "tessavel/tools/settingswindows.h"
@@ -101,11 +102,14 @@ TEST(DockedPalettes, OfColoursAndGrainsAloneComeBackAfterARestart) {
 
 TEST_F(ShownPalettes, OpenBesideEachOther) {
     runProgram([&] {
-        for (const auto& [width, height] : {std::pair{1600, 1000}, {1280, 800}}) {
+        constexpr int border = 4;  // of a toolbar that just has room
+        for (const auto& [width, height] : {std::pair{1600, 1000}, {1280, 770}}) {
             resizeWorkspace(width, height);
             ASSERT_TRUE(chooseFromMenuBar("rPal"_code));
-            for (const Code palette : {"cmOn"_code, "mtOn"_code, "sNav"_code})
-                ASSERT_TRUE(chooseFromMenuBar(palette));
+            ASSERT_TRUE(chooseFromMenuBar("cmOn"_code));
+            TheApp().lasting<CWndMatInfo>().place();  // as when it first opens
+            ASSERT_TRUE(chooseFromMenuBar("mtOn"_code));
+            ASSERT_TRUE(chooseFromMenuBar("sNav"_code));
             if (const char* folder = std::getenv("PICTURES"))
                 savePicture(std::filesystem::path(folder) / (std::to_string(width) + ".png"));
             std::vector<std::pair<std::wstring, Bounds>> shown;
@@ -116,8 +120,9 @@ TEST_F(ShownPalettes, OpenBesideEachOther) {
                 EXPECT_LE(frame.right, width) << Zuv::WideToUtf8(name);
                 EXPECT_LE(frame.bottom, height) << Zuv::WideToUtf8(name);
                 for (const auto& [other, taken] : shown)
-                    EXPECT_TRUE(name >= other || frame.right <= taken.left || taken.right <= frame.left ||
-                                frame.bottom <= taken.top || taken.bottom <= frame.top)
+                    EXPECT_TRUE(name >= other || frame.right <= taken.left + border ||
+                                taken.right <= frame.left + border || frame.bottom <= taken.top ||
+                                taken.bottom <= frame.top)
                         << Zuv::WideToUtf8(name) << " covers " << Zuv::WideToUtf8(other);
             }
         }
