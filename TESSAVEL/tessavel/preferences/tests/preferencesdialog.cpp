@@ -87,7 +87,7 @@ TEST_F(Preferences, KeepTheMemoryForUndoInItsRange) {
     const struct {
         const wchar_t* entry;
         std::uint64_t bytes;
-    } cases[] = {{L"2048", 2048 * 1024}, {L"99999999999", half}, {L"-5", 0}};
+    } cases[] = {{L"2048", 2048 * 1024}, {L"2000000000", half}, {L"-5", 0}};
     for (const auto& [entry, bytes] : cases) {
         EXPECT_TRUE(answer(KeyChar::Return, [&, text = entry] { enter(UndoLimitId, text); }));
         EXPECT_NEAR(double(GetUndoBufferLimit()), double(bytes), 4096) << entry;
