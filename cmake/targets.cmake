@@ -65,7 +65,10 @@ function(house_tests target)
         endforeach()
         add_executable(${name}_tests ${own})
         target_link_libraries(${name}_tests PRIVATE ${library} ${ARGN} GTest::gtest ${main})
-        target_compile_definitions(${name}_tests PRIVATE TEST_DATA="${folder}/tests")
+        # Found from the program: a path that names the checkout would keep others from sharing what is compiled.
+        file(RELATIVE_PATH data ${CMAKE_RUNTIME_OUTPUT_DIRECTORY} ${folder}/tests)
+        target_compile_definitions(${name}_tests PRIVATE
+            "TEST_DATA=(std::filesystem::read_symlink(\"/proc/self/exe\").parent_path() / \"${data}\")")
         set(run ${CMAKE_SOURCE_DIR}/tools/run-test $<TARGET_FILE:${name}_tests>)
         if(${name}_PARTS)  # side by side, each with some of its tests
             foreach(part RANGE 1 ${${name}_PARTS})

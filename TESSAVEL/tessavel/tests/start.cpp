@@ -140,7 +140,7 @@ TEST_F(Start, InstalledItRunsFromWhereverItsFolderIsMoved) {
     readFile(folder / "share/applications/com.halvorsine.tessavel.desktop", entry);
     EXPECT_NE(entry.find("\nExec=\"" + (folder / "bin/tessavel").native() + "\" %F\n"), entry.npos);
     fs::rename(folder, moved);
-    const fs::path room = fs::canonical(TEST_DATA "/../../../samples/room.vmx");
+    const fs::path room = fs::canonical(TEST_DATA / "../../../samples/room.vmx");
 
     Program program({room}, moved / "bin/tessavel");
     ASSERT_TRUE(soon([this] { return listens(); }));

@@ -62,8 +62,8 @@ TEST(SampleRoom, ModelsAndPicturesAreOfTheSameRoom) {
     const Zuv::Angle smoothing = Zuv::Angle::fromDegrees(30);
     {
         SCOPED_TRACE("text model");
-        compareWithRoom(*Zuv::ReadModelThf(TEST_DATA "/../../room.thf", smoothing, reporter));
+        compareWithRoom(*Zuv::ReadModelThf(TEST_DATA / "../../room.thf", smoothing, reporter));
     }
     SCOPED_TRACE("drawing");
-    compareWithRoom(*Zuv::ReadModelDwg(TEST_DATA "/../../room.dxf", reporter, smoothing, true, false));
+    compareWithRoom(*Zuv::ReadModelDwg(TEST_DATA / "../../room.dxf", reporter, smoothing, true, false));
 }

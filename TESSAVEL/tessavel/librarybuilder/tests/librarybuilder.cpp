@@ -134,7 +134,7 @@ TEST_F(LibraryBuilder, ModelsThatTellTheirSizeKeepIt) {
         const auto styles = Zuv::MakeHandle<StyleLib>(library, StyleLib::Create | StyleLib::Quiet);
         TsvStyle* const style = styles->addCategory(nullptr, L"Furniture")->addStyle(L"room");
         ASSERT_TRUE(
-            MakeCutoutStyle(*style, fs::canonical(TEST_DATA "/../../../../samples/room.3ds").wstring(), {}));
+            MakeCutoutStyle(*style, fs::canonical(TEST_DATA / "../../../../samples/room.3ds").wstring(), {}));
         EXPECT_EQ(CutoutPanel()->settings.current().measure, CutoutSettings::OwnSize);
     });
 }

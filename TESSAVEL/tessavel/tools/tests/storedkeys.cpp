@@ -39,7 +39,7 @@ TEST_F(StoredSettings, KeepTheirKeys) {
     std::set<std::string> now, known;
     for (const auto& [key, value] : stored->items) now.insert(Zuv::WideToUtf8(key));
 
-    std::ifstream file(TEST_DATA "/storedkeys.txt");
+    std::ifstream file(TEST_DATA / "storedkeys.txt");
     for (std::string key; std::getline(file, key);) known.insert(key);
     std::ostringstream changed;
     std::ranges::set_symmetric_difference(now, known, std::ostream_iterator<std::string>(changed, "\n"));

@@ -50,6 +50,6 @@ TEST_F(DamagedFile, EndsWhereverItWasHit) {
 
 // What fuzzing has found.
 TEST_F(DamagedFile, OfOldStillEnds) {
-    for (const auto& entry : std::filesystem::directory_iterator(TEST_DATA "/damaged"))
+    for (const auto& entry : std::filesystem::directory_iterator(TEST_DATA / "damaged"))
         open(Contents(entry.path()), entry.path().filename());
 }

@@ -62,7 +62,7 @@ TEST_F(PenTool, APictureWithCutoutsOpensWhileALineIsBegun) {
         click(::Testing::onWorkspace(view, 300, 100));
         moveTo(::Testing::onWorkspace(view, 350, 120));
         VumoView* const opened =
-            app.openDocumentFile(TEST_DATA "/../../../../../samples/pictures/paintedroom.vmx");
+            app.openDocumentFile(TEST_DATA / "../../../../../samples/pictures/paintedroom.vmx");
         ASSERT_TRUE(opened);
         moveTo(::Testing::onWorkspace(*opened, 100, 100));  // draws the outline, if there is one
         EXPECT_EQ(Toolbox().toolMode, ToolMode::Pen);
