@@ -148,15 +148,17 @@ void regions(Picture& picture) {
 }
 
 void image(Picture& picture) {
-    constexpr int Side = 2048;
-    RasterArray pixels;
-    pixels.width = pixels.height = Side;
-    for (int i = 0; i < Side * Side; ++i)
-        pixels.colour.push_back({std::uint8_t(i), std::uint8_t(i >> 8), 90});
+    static const auto& raster = *new Zuv::Handle<RasterTexture>([] {  // made beforehand
+        constexpr int Side = 2048;
+        RasterArray pixels;
+        pixels.width = pixels.height = Side;
+        for (int i = 0; i < Side * Side; ++i)
+            pixels.colour.push_back({std::uint8_t(i), std::uint8_t(i >> 8), 90});
+        return MakeTexture(pixels, TextureKind::Tiled);
+    }());
     TextureSettings settings;
     settings.type = TextureSettings::Image;
     settings.mode = TextureSettings::Autowrapped;
-    const auto raster = MakeTexture(pixels, TextureKind::Tiled);
     PrepareImage(settings, *raster);
     SetCurrentTextureTool(MakeTextureTool(settings, {.raster = raster}));
     picture.fill();
