@@ -13,8 +13,8 @@ namespace {
 
 constexpr int MostRows = 64;  // soon done: the user may cancel in between
 constexpr int WidestTile = 256;
-constexpr std::size_t WorthSharing = 1
-                                     << 13;  // pixels, for which the stages take as long as others to wake up
+// Fewer pixels go through the stages before others have woken up.
+constexpr int WorthSharing = 1 << 13;
 
 }  // namespace
 
@@ -109,11 +109,7 @@ private:
         }
     }
     void forEachRow(const std::function<void(int)>& work) const {
-        const std::size_t rows = runs.size();
-        if (width * rows >= WorthSharing)
-            ShareAmongCores(int(rows), [&](int i) { work(area_.min.y + i); });
-        else
-            for (int y = area_.min.y; y <= area_.max.y; ++y) work(y);
+        ShareAmongCores(int(runs.size()), [&](int i) { work(area_.min.y + i); });
     }
 
     Zuv::IntExtent area_;
@@ -127,12 +123,13 @@ private:
 
 int Applicator::coverRows(VumoDocument& document, const Zuv::IntExtent& area, FaceRects& changed) {
     const auto [left, top] = area.min;
-    if (usesCache || reprocessDabs || mixesMarks) {
-        const std::vector<float> all(std::size_t(area.max.x - left + 1), 1.0f);
-        changed.unite(applyCoverageRow(document, left, top, 0, int(all.size()), all.data()));
+    const int width = area.max.x - left + 1;
+    const int bottom = std::min({area.max.y, top | document.tiles.maskY, top + MostRows - 1});
+    if (usesCache || reprocessDabs || mixesMarks || width * (bottom - top + 1) < WorthSharing) {
+        const std::vector<float> all(std::size_t(width), 1.0f);
+        changed.unite(applyCoverageRow(document, left, top, 0, width, all.data()));
         return 1;
     }
-    const int bottom = std::min({area.max.y, top | document.tiles.maskY, top + MostRows - 1});
     if (looksAtPicture()) document.paintingState.depthBitmap();  // composed before several threads ask for it
     if (!rowsInWork) rowsInWork = std::make_shared<RowsInWork>();
     rowsInWork->open(document, {area.min, {area.max.x, bottom}}, *this);
