@@ -9,31 +9,46 @@
 
 namespace {
 
-// What the layers below the cutouts hide of them in one tile.
-class LayersBefore {
+// The layers below the cutouts in one tile.
+class LayersBelow {
 public:
-    LayersBefore(VumoDocument& document, int tile) : tolerance(document.depthTolerance) {
+    LayersBelow(VumoDocument& document, int tile) : tolerance(document.depthTolerance) {
         const Zuv::SharedInterlock reading(document.layerInterlock);
         const int below = std::min(document.cutoutLayerPosition, int(document.layers.size()));
         for (int i = 0; i < below; ++i)
-            if (const DocumentLayer& layer = document.layers[std::size_t(i)];
-                layer.visible && layer.blendType == int(BlendType::Normal))
+            if (const DocumentLayer& layer = document.layers[std::size_t(i)]; layer.visible)
                 layers.emplace_back(layer, tile);
-        std::erase_if(layers, [](const LayerTile& layer) { return !layer.depth || !layer.colour; });
     }
-    // How much shows of what lies there at that depth.
-    float share(std::size_t p, std::uint32_t depth) const {
-        float shown = 1;
-        for (const LayerTile& layer : layers)
-            if (layer.depthMask[p] >= FullMask && LiesBehind(depth, layer.depth[p], tolerance))
-                shown *= 1 - layer.opacity * float(layer.colour[p].alpha) / 255;
-        return shown;
+
+    // A cutout as it is to lie over all of them: what they have before it comes over its colour. Where that
+    // hides it, it is clear.
+    RgbaPixel seen(const RgbaPixel& cutout, std::uint32_t depth, std::size_t p, int x, int y) const {
+        RgbaPixel result{cutout.red, cutout.green, cutout.blue, 255};
+        std::uint32_t nearest = NoDepth;
+        bool isBehind = false;
+        for (const LayerTile& layer : layers) {
+            if (layer.depth) {
+                if (layer.depthMask[p] != 0 && LiesBehind(layer.depth[p], nearest, tolerance)) continue;
+                if (layer.depthMask[p] >= FullMask) nearest = std::min(nearest, layer.depth[p]);
+                isBehind = isBehind || LiesBehind(depth, nearest, tolerance);
+            }
+            if (!isBehind || !layer.colour) continue;
+            if (layer.covers(p)) return {};
+            BlendRgbaRow(&result, layer.colour + p, layer.blendType, layer.opacity, 0, 1, x, y);
+        }
+        return {result.red, result.green, result.blue, cutout.alpha};
     }
 
 private:
     const std::uint32_t tolerance;
     std::vector<LayerTile> layers;
 };
+
+// From the farthest to the nearest.
+void layOver(RgbaPixel& pixel, const CutoutSamples& samples, int x, int y) {
+    for (std::size_t i = samples.size(); i-- > 0;)
+        BlendRgbaRow(&pixel, &samples[i].pixel, int(BlendType::Normal), 1, 0, 1, x, y);
+}
 
 std::vector<int> tilesIn(const VumoDocument& document, const Zuv::IntExtent& region) {
     std::vector<int> tiles;
@@ -67,21 +82,19 @@ void RenderCutoutLayers(VumoDocument& document, RgbaBitmap& colour, ByteAlphaBit
         }
         if (tile.entries.empty()) continue;
 
-        const LayersBefore before(document, t);
+        const LayersBelow layers(document, t);
         TileHandle colourHolder, coverageHolder;
         RgbaPixel* const pixels = colour.tileForWrite(t, colourHolder);
         std::uint8_t* const alphas = coverage.tileForWrite(t, coverageHolder);
         forEachPixel(document.tiles.area(t), [&](std::size_t p, int x, int y) {
             samples.clear();
             for (const CutoutTileEntry& entry : tile.entries) {
-                RgbaPixel paint = entry.pixel(p);
-                if (paint.alpha == 0) continue;
+                if (entry.coverage[p] == 0) continue;
                 const std::uint32_t depth = entry.cutout->data().depthAt(x, y);
-                paint.alpha = Zuv::RoundToByte(float(paint.alpha) * before.share(p, depth));
+                const RgbaPixel paint = layers.seen(entry.pixel(p), depth, p, x, y);
                 if (paint.alpha != 0) samples.add({depth, entry.cutout->order(), 0, paint});
             }
-            for (std::size_t i = samples.size(); i-- > 0;)
-                BlendRgbaRow(pixels + p, &samples[i].pixel, int(BlendType::Normal), 1, 0, 1, x, y);
+            layOver(pixels[p], samples, x, y);
             alphas[p] = pixels[p].alpha;
         });
     }
@@ -89,32 +102,38 @@ void RenderCutoutLayers(VumoDocument& document, RgbaBitmap& colour, ByteAlphaBit
     coverage.releaseZeroTiles();
 }
 
-Zuv::Handle<ByteAlphaBitmap> RenderCutoutCoverage(VumoDocument& document, const CFloatingCutoutItem& cutout,
-                                                  const CutoutSet& under, const Zuv::IntExtent& region) {
-    const auto shown = Zuv::MakeHandle<ByteAlphaBitmap>(document);
-    const FloatingCutoutData& data = cutout.data();
-    const auto covered = data.coverage();
+Zuv::Handle<RgbaBitmap> RenderCutout(VumoDocument& document, const Zuv::Handle<CFloatingCutoutItem>& cutout,
+                                     const CutoutSet& under, const Zuv::IntExtent& region) {
+    const auto picture = Zuv::MakeHandle<RgbaBitmap>(document);
+    CutoutSamples before;
     for (const int t : tilesIn(document, region)) {
-        if (!covered || covered->isEmptyTile(t)) continue;
-        const LayersBefore before(document, t);
+        std::vector<CutoutTileEntry> own = CutoutsInTile({cutout}, t);
+        if (own.empty()) continue;
+        own.front().opacity = 1;
         const std::vector<CutoutTileEntry> others = CutoutsInTile(under, t);
-        TileHandle coveredHolder, shownHolder;
-        const float* const coverage = covered->tileForRead(t, coveredHolder);
-        std::uint8_t* const alphas = shown->tileForWrite(t, shownHolder);
+        const LayersBelow layers(document, t);
+        TileHandle holder;
+        RgbaPixel* const pixels = picture->tileForWrite(t, holder);
         forEachPixel(document.tiles.area(t), [&](std::size_t p, int x, int y) {
-            if (coverage[p] == 0) return;
-            const std::uint32_t depth = data.depthAt(x, y);
-            float share = before.share(p, depth);
+            if (own.front().coverage[p] == 0) return;
+            const std::uint32_t depth = cutout->data().depthAt(x, y);
+            const RgbaPixel paint = layers.seen(own.front().pixel(p), depth, p, x, y);
+            if (paint.alpha == 0) return;
+            before.clear();
             for (const CutoutTileEntry& other : others) {
-                const std::uint8_t alpha = other.alpha(p);
-                if (alpha == 0) continue;
+                if (other.coverage[p] == 0) continue;
                 const std::uint32_t its = other.cutout->data().depthAt(x, y);
-                if (its < depth || (its == depth && other.cutout->order() > cutout.order()))
-                    share *= 1 - float(alpha) / 255;
+                const int order = other.cutout->order();
+                if (its > depth || (its == depth && order < cutout->order())) continue;
+                const RgbaPixel over = layers.seen(other.pixel(p), its, p, x, y);
+                if (over.alpha == 255) return;  // it is hidden
+                before.add({its, order, 0, over});
             }
-            alphas[p] = Zuv::RoundToByte(coverage[p] * share * 255);
+            RgbaPixel seen{paint.red, paint.green, paint.blue, 255};
+            layOver(seen, before, x, y);
+            pixels[p] = {seen.red, seen.green, seen.blue, paint.alpha};
         });
     }
-    shown->releaseZeroTiles();
-    return shown;
+    picture->releaseZeroTiles();
+    return picture;
 }

@@ -206,9 +206,8 @@ private:
             openGroup();
             CutoutSet under;
             for (const auto& cutout : cutouts) {
-                const auto shown = RenderCutoutCoverage(document, *cutout, under, area);
                 add(painted(cutout->data().coverage().get()), cutout->displayName(),
-                    readsBoth(shown, cutout->data().colour()))
+                    readsColour(RenderCutout(document, cutout, under, area)))
                     .opacity = opacityByte(cutout->fade());
                 under.insert(cutout);
             }

@@ -5,7 +5,7 @@
 #include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/document/document.h"
 
-// A cutout that covers a rectangle at one depth.
+// A cutout that covers a rectangle, at one depth unless it slants.
 class FlatData final : public FloatingCutoutData {
 public:
     FlatData(VumoDocument& in, const Zuv::IntExtent& rect, RgbPixel paint, std::uint32_t atDepth,
@@ -24,7 +24,7 @@ public:
         *shadow_->pixelForWrite(x, y, holder) = strength;
     }
 
-    std::uint32_t depthAt(int, int) const override { return depth_; }
+    std::uint32_t depthAt(int x, int) const override { return depth_ - std::uint32_t(nearerByColumn * x); }
     Zuv::Plane planeAt(int, int) const override { return {}; }
     std::uint16_t materialAt(int, int) const override { return material_; }
     Zuv::Handle<RgbBitmap> colour() const override { return colour_; }
@@ -32,6 +32,8 @@ public:
     Zuv::Handle<AlphaBitmap> shadow() const override { return shadow_; }
     const VumoDocument* document() const override { return &document_; }
     std::size_t tallyMemory(MemoryTally&) const override { return 0; }
+
+    int nearerByColumn = 0;
 
 private:
     VumoDocument& document_;

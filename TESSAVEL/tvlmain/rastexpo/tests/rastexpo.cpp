@@ -295,6 +295,7 @@ TEST_F(Export, PsdLayersAddUpToThePicture) {
         std::uint32_t depth;
         RgbPixel colour;
         float opacity = 1;
+        int nearerByColumn = 0;
     };
     const struct {
         const char* name;
@@ -303,6 +304,7 @@ TEST_F(Export, PsdLayersAddUpToThePicture) {
                  {"a half transparent one", {{65, 400, red, 0.5f}}},
                  {"one behind it", {{75, 600, blue}, {65, 400, red, 0.5f}}},
                  {"a shadow from beside the part", {{5, 400, red}}},
+                 {"one that is nearer only beside it", {{55, 550, red, 0.5f}, {68, 2000, blue, 1, 20}}},
                  {"one behind a painted wall", {{100, 700, red}, {110, 400, blue}}}};
     // The wall has soft edges, and is painted on a layer of its own.
     DocumentLayer& wall = document.layers.emplace_back();
@@ -326,6 +328,7 @@ TEST_F(Export, PsdLayersAddUpToThePicture) {
             const auto data =
                 Zuv::MakeHandle<FlatData>(document, Zuv::IntExtent({card.left, 35}, {card.left + 20, 55}),
                                           card.colour, card.depth, std::uint16_t(0));
+            data->nearerByColumn = card.nearerByColumn;
             for (int x = 70; x < 140; ++x) data->castShadow(x, 50, 0.5f);
             placed.addCutout(Zuv::MakeHandle<FlatCutout>(++order, data, card.opacity));
         }
@@ -346,8 +349,7 @@ TEST_F(Export, PsdLayersAddUpToThePicture) {
                 for (int y = 0; y < psd.height; ++y)
                     for (int x = 0; x < psd.width; ++x) {
                         const RgbaPixel a = psd.pixel(x, y), b = together[std::size_t(y) * psd.width + x];
-                        // What shows through the wall's edge can't be told on top of it.
-                        const int tolerance = std::abs(x + 60 - 107) < 3 ? 30 : 2;
+                        constexpr int tolerance = 2;
                         different += std::abs(a.red - b.red) > tolerance ||
                                      std::abs(a.green - b.green) > tolerance ||
                                      std::abs(a.blue - b.blue) > tolerance;
