@@ -14,7 +14,6 @@
 #include "tvlmain/cutout/cutout.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
-#include "tvlmain/cutout/shadowsdeferred.h"
 #include "tvlmain/document/applicatorrun.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/filler/filler.h"
@@ -190,17 +189,17 @@ void openCutouts(Picture& picture) {
     settings.hookPoint = {Side / 2.0, Side, 0};
     settings.shadows = true;
     VumoDocument& document = picture.document;
-    const ShadowsDeferred deferred;
     for (int i = 0; i < Count; ++i) {
+        const ShadowsWait later;
         const PixelPoint at{document.width() / 8 + document.width() * 3 / 4 * (i % 7) / 6,
                             document.height() * (6 + i / 7) / 10};
         const auto cutout = Cutout::createForImage(texture, settings, false);
         cutout->beginStroke(document, picture.view, {at.x, at.y});
-        const auto item = cutout->place(
-            document, picture.view, document.surfaceFrameAt(at, settings.frameOptions(), false, nullptr), {});
-        item->setMarked(true);
+        cutout->place(document, picture.view,
+                      document.surfaceFrameAt(at, settings.frameOptions(), false, nullptr), {});
         cutout->endStroke(document, picture.view);
     }
+    PlacedCutouts(document)->renewShadows();
 }
 
 struct Wait {
