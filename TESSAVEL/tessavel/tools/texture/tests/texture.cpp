@@ -172,7 +172,11 @@ TEST_F(TexturedBand, LosesItsHandlesWithTheToolsThatPaintedIt) {
         EXPECT_EQ(colourAt(100, 100), red);
         EXPECT_EQ(colourAt(250, 100), blue);
 
-        ToggleTexture();
+        EnableTexture(true);
+        stroke(100);
+        ASSERT_TRUE(panel.beginPick("Ttwe"_code));
+        dropFiles(View::convert({5, 5}, paneControl(1), {}), {file});
+        EXPECT_FALSE(panel.isPicking()) << "another picture";
         stroke(100);
         ASSERT_TRUE(panel.beginPick("Ttwe"_code));
         ChooseEffect(EffectType::Restore);
