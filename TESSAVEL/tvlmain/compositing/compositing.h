@@ -18,6 +18,9 @@ void FlattenDocumentLayers(VumoDocument& document, int tile);
 // Enough for who reads only depths and materials: the shadows of cutouts may still be missing.
 void FlattenDocumentSurfaces(VumoDocument& document, int tile);
 void FlattenDocumentSurfaces(VumoDocument& document);  // of all tiles, on all cores
+// The same for who reads the composite's planes themselves: composes no tile of which only colours are
+// missing.
+void FlattenOutdatedSurfaces(VumoDocument& document);
 // The whole of all tiles that the region meets, on all cores. False when cancelled.
 bool FlattenDocumentLayers(VumoDocument& document, const Zuv::IntExtent& region,
                            const std::atomic<bool>* cancel = nullptr);

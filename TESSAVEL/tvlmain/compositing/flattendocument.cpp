@@ -131,6 +131,20 @@ void FlattenDocumentSurfaces(VumoDocument& document) {
     flatten(document, outdated, nullptr);
 }
 
+void FlattenOutdatedSurfaces(VumoDocument& document) {
+    const CutoutSet cutouts = shownCutouts(document);
+    const auto isSurfaceOutdated = [&](int tile) {
+        if (!isOutdated(document, tile, false)) return false;
+        const bool isOnlyColour =
+            document.tileFlags[tile] == TilePartlyOutdated && document.outdatedParts[tile].onlyColour;
+        return !isOnlyColour || !CutoutsInTile(cutouts, tile).empty();
+    };
+    std::vector<int> outdated;
+    for (int tile = 0; tile < document.tiles.tileCount(); ++tile)
+        if (isSurfaceOutdated(tile)) outdated.push_back(tile);
+    flatten(document, outdated, nullptr);
+}
+
 bool FlattenDocumentLayers(VumoDocument& document, const Zuv::IntExtent& region,
                            const std::atomic<bool>* cancel) {
     std::vector<int> outdated;

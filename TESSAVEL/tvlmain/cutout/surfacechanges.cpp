@@ -22,7 +22,7 @@ bool isSameTile(const TileBitmap& a, const TileBitmap& b, int tile) {
 }  // namespace
 
 void SurfaceChanges::look() {
-    FlattenDocumentSurfaces(document);
+    FlattenOutdatedSurfaces(document);
     CutoutSet visible;
     document.floatingCutouts->visibleCutouts(visible);
     std::vector<Zuv::Handle<FloatingCutoutData>> nowVisible;
