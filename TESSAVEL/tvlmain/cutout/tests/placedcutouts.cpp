@@ -478,7 +478,7 @@ private:
     bool pressed = false;
 };
 
-const Zuv::Point<3> Above{-1000, -1000, 750}, Below{-1000, -1000, 250};
+const Zuv::Point<3> Above{-1000, -1000, 750}, Below{-1000, -1000, 100};
 
 TEST_F(PlacedCutoutsTest, EscapeKeepsWhatWasDrawnOfANewOne) {
     {
