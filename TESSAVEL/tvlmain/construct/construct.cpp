@@ -38,7 +38,13 @@ void Construct::beginStroke(int x, int y, VumoDocument& document) {
 }
 
 std::uint16_t Construct::findMaterial(int x, int y, VumoDocument& document) const {
-    if (settings.materialAtMouse) return document.workingMaterialAt(x, y);
+    if (settings.materialAtMouse) {
+        const std::uint16_t there = document.workingMaterialAt(x, y);
+        if (document.materialFlag(there))  // a cutout's, which would go with it
+            document.addMaterial(there, document.materialNameCopy(there), document.materialColour(there),
+                                 false);
+        return there;
+    }
     std::wstring name = settings.newMaterial ? L"" : settings.materialName;
     if (name.empty()) name = settings.materialBaseName;
     if (name.empty()) name = Zuv::MessageText(StandardMaterialName);

@@ -174,6 +174,7 @@ void writePlace(const SettingsStore& store, const CFloatingCutoutItemImp& item) 
     const RgbPixel colour = document.materialColour(id);
     store.putString(Section, L"MatName", document.materialNameCopy(id));
     store.putInt(Section, L"MatCol", colour.red | colour.green << 8 | colour.blue << 16);
+    store.putInt(Section, L"MatNumber", id);
 }
 
 // The pixel that shows the point where the stroke began, in this document. worldUnit: of the place, in units
@@ -214,6 +215,25 @@ SurfaceFrame readFrame(const SettingsStore& store, const CutoutSettings& setting
     if (f.extent == Zuv::Extent<3>{{0, 0, 0}, {1, 1, 1}}) f.extent = {};
     f.normal = store.getVector(Section, L"Offset", {});
     return f;
+}
+
+// In the document's own file, layers may hold the material, too: who builds on a cutout can paint with it.
+void restoreMaterialNumber(const SettingsStore& store, VumoDocument& document,
+                           const Zuv::Handle<CFloatingCutoutItem>& cutout) {
+    FloatingCutoutData& data = cutout->data();
+    const int stored = store.getInt(Section, L"MatNumber", 0);
+    const auto number = std::uint16_t(stored);
+    if (data.materials.size() != 1 || data.material() || stored != number || number == 0) return;
+    std::uint16_t& id = data.materials.front().id;
+    if (id == number) return;
+    if (!document.hasMaterial(number))
+        document.addMaterial(number, document.materialNameCopy(id), document.materialColour(id), true,
+                             document.materialDisplayName(id));
+    else if (document.materialNameCopy(number) != store.getString(Section, L"MatName", L""))
+        return;
+    document.retainMaterial(number);
+    document.dropMaterialUse(std::exchange(id, number));
+    OutdateCutouts(document, {cutout});
 }
 
 void restoreMaterial(const SettingsStore& store, VumoDocument& document, const FloatingCutoutData& data) {
@@ -284,6 +304,7 @@ public:
             placed.addedCutouts().erase(item);
             placed.removedCutouts().erase(item);
         } else if (item) {
+            if (own) restoreMaterialNumber(store, document, item);
             restoreMaterial(store, document, item->data());
             auto& restored = static_cast<CFloatingCutoutItemImp&>(*item);
             restored.settings.shadows = wantedShadows;

@@ -10,6 +10,7 @@
 #include "tessavel/testing/session.h"
 #include "tessavel/testing/shownview.h"
 #include "tessavel/testing/waystopaint.h"
+#include "tessavel/tools/construct/setconstruct.h"
 #include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tools/toolbarcontainer.h"
 #include "tessavel/tools/toolbox.h"
@@ -386,6 +387,40 @@ TEST_F(Cutouts, ShadowsLieInTheFileAsTheyWereCast) {
         TheCutoutManager().regenerateAll();
         EXPECT_FALSE(placed().hasStaleCutouts());
         expectShadowsInPlace();
+        std::filesystem::remove(file);
+    });
+}
+
+TEST_F(Cutouts, WhatIsBuiltOnOneKeepsItsMaterial) {
+    withThree([&] {
+        click(inRow(1));
+        key(KeyChar::Delete);
+        click(at(0.3));  // has the number of the first one, and comes last in the file
+        ChooseEffect(EffectType::Construct);
+        ASSERT_TRUE(ConstructPanel()->settings.construct.materialAtMouse);
+        drag(at(0.3, 0.88), at(0.3, 0.5));  // on the wall behind it
+        const auto painted = [&] {
+            const auto& plane = room->layers[0].material;
+            TileHandle tile;
+            const PixelPoint p{int(room->width() * 0.3), int(room->height() * 0.5)};
+            return room->materialNameCopy(*plane->pixelForRead(p.x, p.y, tile));
+        };
+        const std::wstring name =
+            room->materialNameCopy(placed().root().cutouts().rbegin()->get()->data().materials[0].id);
+        EXPECT_EQ(painted(), name);
+
+        const auto file = std::filesystem::temp_directory_path() / "materials of a test.vmx";
+        ASSERT_EQ(room->saveTo(file), 0);
+        room->closeWindows();
+        room = nullptr;
+        settle();
+        ASSERT_TRUE(app.openDocumentFile(file));
+        room = app.documents().front();
+        EXPECT_EQ(painted(), name);
+        EXPECT_EQ(room->materialCount(), 3);
+        placed().markAll();
+        placed().deleteMarked(false);
+        EXPECT_EQ(painted(), name);
         std::filesystem::remove(file);
     });
 }
