@@ -19,7 +19,14 @@ int main(int argc, char** argv) {
     using Platform::Starts;
     const Platform::Application application(count, words,
                                             request.rendersUnseen() ? Starts::Unseen : Starts::OncePerUser);
-    if (application.handedOver()) return 0;
+    if (application.handedOver()) {
+        if (!request.asksForMore()) return 0;
+        std::cerr << "tarvek: The model opens in the Tarvek that is running, without the view, size and file "
+                     "that were "
+                     "asked for. Close that one first, or save without a window: -quit MODEL VIEW WIDTH "
+                     "HEIGHT FILE\n";
+        return 1;
+    }
     if (LoadTexts()) {
         std::cerr << "Files of the program are missing or damaged in "
                   << Platform::program().resources.parent_path() << ". Please install it again.\n";

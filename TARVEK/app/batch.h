@@ -22,6 +22,10 @@ struct BatchRequest {
     static BatchRequest read(int argc, const char* const* argv);
 
     bool rendersUnseen() const { return quits && !model.empty() && !output.empty(); }
+    // Than that the model opens.
+    bool asksForMore() const {
+        return !viewName.empty() || !output.empty() || size.width > 0 || quits || shadows || smooth;
+    }
 };
 
 // Shows the model as asked. False when that failed, which the user hears.

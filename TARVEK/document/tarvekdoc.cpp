@@ -103,6 +103,11 @@ void CTarvekDoc::placeWindow() const {
     if (const Window last = Window::activeDocument()) {
         const Bounds beside = last.bounds(WindowPart::Content);
         window.move(beside.left + step, beside.top + step);
+        const Bounds frame = window.bounds(WindowPart::Structure), room = Workspace::usableBounds();
+        if (frame.right > room.right || frame.bottom > room.bottom) {  // the next ones begin at the top left
+            const Bounds content = window.bounds(WindowPart::Content);
+            window.move(room.left + content.left - frame.left, room.top + content.top - frame.top);
+        }
         window.constrain(Window::Fit::Partial);
         return;
     }

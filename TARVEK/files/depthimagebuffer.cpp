@@ -23,7 +23,7 @@ void VumoBuff::putLine(int, const Line& line) {
     file.writeLine();
 }
 
-void VumoBuff::finish(const Zuv::Model& model) {
+void VumoBuff::finish(const Zuv::Model& model, const std::function<void()>& stillAtWork) {
     const auto byte = [](double part) { return std::uint8_t(std::clamp(part, 0.0, 1.0) * 255 + 0.5); };
     for (const auto& [name, entry] : model.materials()) {
         const Zuv::Material& material = *entry.material;
@@ -31,7 +31,7 @@ void VumoBuff::finish(const Zuv::Model& model) {
                          {byte(material.colour.red), byte(material.colour.green), byte(material.colour.blue)},
                          material.name);
     }
-    file.finish();
+    file.finish(stillAtWork);
 }
 
 ProjectionParams DocumentCamera(const Zuv::CameraViewRecord& record, const Zuv::ModelUnits& units) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <filesystem>
+#include <functional>
 
 #include "zuvtarve/buffer.h"
 #include "zuvtarve/cameras.h"
@@ -18,7 +19,9 @@ public:
     void putLine(int row, const Line& line) override;
     bool takesPackedColour() const override { return false; }
 
-    void finish(const Zuv::Model& model);  // with the model's materials
+    // With the model's materials. Calls the function every now and then, which may throw: then the old file
+    // stays.
+    void finish(const Zuv::Model& model, const std::function<void()>& stillAtWork);
 
 private:
     VumoFile file;

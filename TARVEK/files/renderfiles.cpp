@@ -47,7 +47,7 @@ void drawImage(const CTarvekDoc& document, const fs::path& file, const Zuv::Rend
     const auto buffer = Zuv::MakeHandle<VumoBuff>(file, info, *camera, *lights);
     MacProgress progress(Zuv::MessageText(DrawingMessage), Zuv::MessageText(StepMessage));
     document.model->render(*camera, *lights, *buffer, progress, options);
-    buffer->finish(*document.model);
+    buffer->finish(*document.model, [&] { progress.report(); });
 }
 
 // The faces are the steps of the whole panorama.
@@ -80,7 +80,7 @@ void drawPanorama(const CTarvekDoc& document, const fs::path& file, const Zuv::R
         FaceProgress progress(whole, face);
         document.model->render(*cameras[std::size_t(face)], *lights, *buffer, progress, options);
     }
-    buffer->finish(*document.model);
+    buffer->finish(*document.model, [&] { whole.report(); });
 }
 
 // Without the whole picture the old file stays.

@@ -85,6 +85,7 @@ void WriteCutoutStyleLibrary(const std::vector<ExportedPiece>& pieces, const std
     const auto library = std::make_shared<PropertyDictionary>();
     library->set(L"Categories", std::make_shared<PropertyArray>(PropertyArray{{category}}));
     library->set(L"Desc", L"Tessavel Cutouts File");
+    library->set(L"Name", baseName);
     library->set(L"Version", LibraryVersion);
 
     constexpr std::uint32_t cantWrite = 21341;

@@ -210,7 +210,9 @@ void RollupWindowImp::saveState() const {
     ViewerPreferences& preferences = Preferences();
     preferences.showSettings = window.isVisible() || window.isLatentlyVisible();
     if (!window) return;
-    const Bounds content = window.bounds(WindowPart::Content);
+    Bounds content = window.bounds(WindowPart::Content);
+    // The scroll bar makes the window wider to the left, and comes anew if it is needed.
+    if (scrollBar.isVisible()) content.left += int(scrollBar.frame().width);
     SetSettingsExtent({{content.left, content.top}, {content.right, content.bottom}});
     for (std::size_t i = 0; i < sections.size(); ++i) preferences.*rows[i].expanded = sections[i].expanded;
 }

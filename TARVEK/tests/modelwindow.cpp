@@ -8,11 +8,15 @@
 #include "dwg/testing/dxflines.h"
 #include "platform/files.h"
 #include "platform/interfacefile.h"
+#include "platform/safefile.h"
 #include "platform/testing/driver.h"
+#include "platform/workspace.h"
 #include "tarvek/app/viewerpreferences.h"
 #include "tarvek/document/tarvekdoc.h"
 #include "tarvek/testing/session.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/reporter.h"
+#include "zuvvumo/vumofile.h"
 
 using namespace Platform;
 using namespace Platform::Testing;
@@ -55,6 +59,29 @@ TEST_F(ModelWindow, UserWalksThroughTheSampleRoom) {
         EXPECT_TRUE(chooseFromMenuBar("nVue"_code));
         EXPECT_FALSE(room.view.looksLike(first));
     });
+}
+
+TEST_F(ModelWindow, NewWindowsStayInsideTheProgram) {
+    runProgram([&] {
+        const Bounds room = Workspace::usableBounds();
+        for (int i = 0; i < 8; ++i) {
+            const Bounds frame = openSample().window.bounds(WindowPart::Structure);
+            EXPECT_TRUE(frame.left >= room.left && frame.top >= room.top && frame.right <= room.right &&
+                        frame.bottom <= room.bottom)
+                << i;
+        }
+    });
+}
+
+TEST(DepthImage, EndedAtTheLastMomentItLeavesTheOldFile) {
+    const fs::path path = fs::path(std::getenv("HOME")) / "old.vmx";
+    ASSERT_EQ(replaceFile(path, "old"), NoError);
+    VumoFile file(path, {.width = 40, .height = 40});
+    for (int row = 0; row < 40; ++row) file.writeLine();
+    EXPECT_THROW(file.finish([] { throw Zuv::Reporter::Abandoned(); }), Zuv::Reporter::Abandoned);
+    std::string contents;
+    ASSERT_EQ(readFile(path, contents), NoError);
+    EXPECT_EQ(contents, "old");
 }
 
 TEST_F(ModelWindow, GroundAndHiddenMaterialsChangeThePicture) {

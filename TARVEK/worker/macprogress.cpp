@@ -29,7 +29,7 @@ MacProgress::~MacProgress() {
 
 void MacProgress::noteCancelKey() { ++cancelKeys; }
 
-std::wstring MacProgress::stageText(int steps) const {
+std::wstring MacProgress::stageText() const {
     return Zuv::FormatWideString(stageFormat, stage + 1, std::max(steps, stage + 1));
 }
 
@@ -41,7 +41,7 @@ bool MacProgress::pollCancelKey() {
     return found;
 }
 
-bool MacProgress::progress(int steps, int step, double fraction) {
+bool MacProgress::progress(int ofSteps, int step, double fraction) {
     const double now = Platform::eventTime();
     const bool onMainThread = std::this_thread::get_id() == mainThread;
     if (started < 0) {
@@ -57,12 +57,13 @@ bool MacProgress::progress(int steps, int step, double fraction) {
 
     const bool isNewStage = step != stage;
     if (isNewStage) furthest = 0;
+    steps = ofSteps;
     stage = step;
     furthest = std::max(furthest, fraction);
     const bool isDue = shown ? isNewStage || now - updated > secondsBetweenUpdates
                              : now - started > Preferences().progressDelay / 10.0;
     if (isDue) {
-        ShowFeedback({title, stageText(steps), Zuv::RoundToPixel(100 * furthest)}, onMainThread);
+        ShowFeedback({title, stageText(), Zuv::RoundToPixel(100 * furthest)}, onMainThread);
         shown = true;
         updated = now;
     }

@@ -15,13 +15,15 @@ public:
     ~MacProgress() override;
 
     bool progress(int steps, int step, double fraction) override;
+    void report() { Reporter::report(steps, stage, furthest); }  // no farther than before, but still at work
+    using Reporter::report;
     void cancel() { cancelled = true; }  // from any thread
 
     // The user has pressed the cancel key, and nobody else has taken it.
     static void noteCancelKey();
 
 private:
-    std::wstring stageText(int steps) const;
+    std::wstring stageText() const;
     static bool pollCancelKey();
 
     const std::wstring title, stageFormat;
@@ -29,7 +31,7 @@ private:
 
     double started = -1, updated = 0, polled = 0;  // eventTime(); -1: not yet
     bool shown = false;
-    int stage = 0;
+    int steps = 0, stage = 0;
     double furthest = 0;  // in this stage
     std::uint32_t cancelKeysBefore = 0;
 };

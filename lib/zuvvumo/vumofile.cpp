@@ -96,10 +96,13 @@ struct VumoFile::Parts {
     }
     // From where they wait.
     template <class Pixel>
-    void writePlane(Platform::SafeFile& from, std::vector<Pixel>& line) const {
+    void writePlane(Platform::SafeFile& from, std::vector<Pixel>& line,
+                    const std::function<void()>& stillAtWork) const {
+        constexpr int rowsBetween = 16;
         from.seek(0);
         const std::size_t bytes = line.size() * sizeof(Pixel);
         for (int row = 0; row < info.height; ++row) {
+            if (stillAtWork && row % rowsBetween == 0) stillAtWork();
             if (from.read(line.data(), bytes) != bytes) throw PStatusSet(ReadFailed);
             writeRow(row, line.data(), bytes);
         }
@@ -222,7 +225,7 @@ std::uint64_t VumoFile::Parts::writeMaterialTable() const {
     return block;
 }
 
-void VumoFile::finish() {
+void VumoFile::finish(const std::function<void()>& stillAtWork) {
     Parts& p = *parts;
     if (p.rows != p.info.height) throw PStatusSet(NotStorable);
     p.set(TIFFWriteDirectory(p.tiff()));
@@ -235,10 +238,10 @@ void VumoFile::finish() {
     blocks.writeU16(0);
     blocks.writeCamera(p.info.camera);
     p.beginPlane(32, 1, PREDICTOR_HORIZONTAL, camera);
-    p.writePlane(p.waitingDepths, p.depths);
+    p.writePlane(p.waitingDepths, p.depths, stillAtWork);
 
     p.beginPlane(16, 1, PREDICTOR_NONE, p.writeMaterialTable());
-    p.writePlane(p.waitingMaterials, p.materials);
+    p.writePlane(p.waitingMaterials, p.materials, stillAtWork);
 
     p.stream.reset();  // writes what is left, and has no way to tell when it can't
     if (p.file.status() || p.file.commit()) throw PStatusSet(WriteFailed);

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <functional>
 #include <memory>
 #include <span>
 #include <string>
@@ -43,7 +44,9 @@ public:
     void writeLine();
 
     void addMaterial(std::uint16_t number, RgbPixel colour, const std::wstring& name);
-    void finish();  // all rows must be there
+    // All rows must be there. Calls the function every now and then until the file replaces the old one: if
+    // it throws, the old one stays.
+    void finish(const std::function<void()>& stillAtWork = {});
 
 private:
     struct Parts;
