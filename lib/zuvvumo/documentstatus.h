@@ -20,4 +20,5 @@ enum DocumentStatus : int {
     NothingToUndo = -20,
     NoSuchOperation = -21,
     NoSuchFile = -24,
+    TooManyBits = -27,  // for each colour
 };

@@ -2,12 +2,14 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <cstring>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "platform/files.h"
+#include "toolkit/colourmanagement.h"
 #include "toolkit/progress.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/import/rasterarray.h"
@@ -239,12 +241,16 @@ public:
 private:
     void readHeader();
     void readResources();
+    void convertColours(RasterArray& picture) const;
+    bool pictureHasAlpha() const;
     void readLayer(const Record& record, VumoDocument& document, RasterArray& picture);
     void readChannel(const Channel& channel, const Record& record, RasterArray& picture);
 
     Bytes bytes;
     int channelCount = 0;
+    bool isGrey = false;
     float xResolution = 0, yResolution = 0;
+    Platform::ColourSpace space;
     std::optional<Bytes> layerSection;
 };
 
@@ -255,15 +261,17 @@ void PsdReader::readHeader() {
     height = bytes.take32();
     width = bytes.take32();
     const int depth = bytes.take16(), mode = bytes.take16();
-    constexpr int rgb = 3;
-    if (depth != 8 || mode != rgb || bytes.number(4) != 0) throw Failure{UnknownColours};
+    constexpr int grey = 1, rgb = 3;
+    if (depth > 8) throw Failure{TooManyBits};
+    isGrey = mode == grey;
+    if (depth != 8 || (mode != rgb && !isGrey) || bytes.number(4) != 0) throw Failure{UnknownColours};
     if (width < 1 || height < 1 || width > LargestSide || height > LargestSide) throw Failure{UnknownLayout};
     readResources();
     layerSection = bytes.section();
 }
 
 void PsdReader::readResources() {
-    constexpr int resolution = 1005;
+    constexpr int resolution = 1005, profile = 1039;
     for (Bytes resources = bytes.section(); resources.size() > 0;) {
         resources.take(4);
         const int id = resources.take16();
@@ -271,6 +279,12 @@ void PsdReader::readResources() {
         const std::size_t length = resources.number(4);
         Bytes block(resources.take(length));
         if (length % 2 && resources.size() > 0) resources.take(1);
+        if (id == profile) {
+            const std::string_view icc = block.take(length);
+            const auto named = Platform::ColourSpace::fromProfile(
+                {reinterpret_cast<const std::uint8_t*>(icc.data()), length});
+            if (named && named->model() == Platform::ColourModel::Rgb) space = *named;
+        }
         if (id != resolution || length != 16) continue;
         const auto perMetre = [&] { return float(block.number(4) / 65536.0 / PerInch); };
         xResolution = perMetre();
@@ -279,8 +293,21 @@ void PsdReader::readResources() {
     }
 }
 
+// From what the file's numbers mean to what the program's do.
+void PsdReader::convertColours(RasterArray& picture) const {
+    const ColourManagement& colours = ColourManagement::instance();
+    const Platform::Image stored = Platform::Image::over(
+        picture.colour.data(), {picture.width, picture.height, Platform::PixelForm::Rgb}, {}, space);
+    const Platform::Image ours =
+        stored.convertedTo(colours.createWorkingColourSpace(), colours.renderingIntent());
+    if (!ours || ours == stored) return;
+    const std::vector<std::uint8_t> converted = ours.pixels(Platform::PixelForm::Rgb);
+    std::memcpy(picture.colour.data(), converted.data(), converted.size());
+}
+
 void PsdReader::readLayers(const std::filesystem::path& file, VumoDocument& document) {
     if (document.width() == 0) document.resizeTileFlags(width, height);
+    if (isGrey) return;  // such a file gives its picture
     const std::wstring fileName = Zuv::TextFromPath(file.stem());
 
     std::vector<Record> records;
@@ -335,6 +362,7 @@ void PsdReader::readLayer(const Record& record, VumoDocument& document, RasterAr
         picture.alpha.assign(count, 255);
     }
     for (const Channel& channel : record.channels) readChannel(channel, record, picture);
+    convertColours(picture);
 }
 
 void PsdReader::readChannel(const Channel& channel, const Record& record, RasterArray& picture) {
@@ -386,8 +414,16 @@ void PsdReader::readChannel(const Channel& channel, const Record& record, Raster
     }
 }
 
+// A negative number of layers says that the first channel behind the colours is the picture's alpha.
+bool PsdReader::pictureHasAlpha() const {
+    Bytes layers = *layerSection;
+    if (layers.size() < 4) return false;
+    Bytes info = layers.section();
+    return info.size() >= 2 && info.take16() < 0;
+}
+
 void PsdReader::readPicture(RasterArray& picture) {
-    constexpr int colours = 3;
+    const int colours = isGrey ? 1 : 3;
     if (channelCount < colours) throw Failure{UnknownLayout};
     const int compression = bytes.take16();
     if (compression < 0 || compression > 1) throw Failure{UnknownColours};
@@ -398,12 +434,30 @@ void PsdReader::readPicture(RasterArray& picture) {
         picture.xResolution = xResolution, picture.yResolution = yResolution;
     picture.colour.resize(std::size_t(width) * height);
     Rows rows(bytes, compression, width, channelCount * height);
-    for (std::uint8_t RgbPixel::*const channel : {&RgbPixel::red, &RgbPixel::green, &RgbPixel::blue})
+    const auto readPlane = [&](auto put) {
         for (int y = 0; y < height; ++y) {
             const std::uint8_t* row = rows.next();
             if (!row) throw Failure{UnknownLayout};
-            for (int x = 0; x < width; ++x) picture.colour[std::size_t(y) * width + x].*channel = row[x];
+            for (int x = 0; x < width; ++x) put(std::size_t(y) * width + x, row[x]);
         }
+    };
+    picture.greyScale = isGrey;
+    if (isGrey)
+        readPlane([&](std::size_t at, std::uint8_t value) { picture.colour[at] = {value, value, value}; });
+    else
+        for (std::uint8_t RgbPixel::*const channel : {&RgbPixel::red, &RgbPixel::green, &RgbPixel::blue})
+            readPlane([&](std::size_t at, std::uint8_t value) { picture.colour[at].*channel = value; });
+
+    if (channelCount > colours && pictureHasAlpha()) {
+        picture.alpha.resize(picture.colour.size());
+        readPlane([&](std::size_t at, std::uint8_t alpha) {
+            picture.alpha[at] = alpha;
+            RgbPixel& colour = picture.colour[at];  // was stored over white
+            for (std::uint8_t* const value : {&colour.red, &colour.green, &colour.blue})
+                *value = alpha == 0 ? 255 : Zuv::RoundToByte((*value - (255 - alpha)) * 255.0 / alpha);
+        });
+    }
+    convertColours(picture);
 }
 
 template <class Read>

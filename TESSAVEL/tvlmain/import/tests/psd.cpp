@@ -176,6 +176,31 @@ TEST_F(Psd, WithoutLayersThePictureIsOne) {
     EXPECT_EQ(at(0, 5, 5), (RgbaPixel{7, 8, 9, 255}));
 }
 
+TEST_F(Psd, PicturesOfToolsKeepTheirTransparencyAndShadesOfGrey) {
+    std::string bytes = File({{}});
+    bytes.replace(42, 2, Number(0xFFFF, 2));  // one layer, and alpha beside the colours
+    const std::size_t red = bytes.size() - 4 * 64, alpha = bytes.size() - 64;
+    bytes[red + 1] = char(224);  // 100, a fifth of it over white
+    bytes[alpha] = 0;
+    bytes[alpha + 1] = 51;
+    RasterArray picture;
+    ASSERT_EQ(ReadPsdPicture(write(bytes), picture), 0);
+    EXPECT_EQ(picture.alpha.at(0), 0);
+    EXPECT_EQ(picture.alpha.at(1), 51);
+    EXPECT_EQ(picture.colour.at(1).red, 100);
+    EXPECT_EQ(picture.colour.at(2), (RgbPixel{7, 8, 9}));
+
+    constexpr int grey = 1;
+    const fs::path file = write(File({{}}, 8, grey));
+    const auto brush = Zuv::MakeHandle<RasterImport>(ImportPurpose::Mark);
+    ASSERT_TRUE(brush->load(Zuv::TextFromPath(file)));
+    EXPECT_TRUE(brush->raster()->greyScale);
+    EXPECT_EQ(brush->raster()->colour.at(5), (RgbPixel{7, 7, 7}));
+    document_ = std::make_unique<VumoImportDocument>();
+    ASSERT_EQ(ReadPsdFile(file, *document_), 0);
+    EXPECT_EQ(document_->layers.size(), 1u);
+}
+
 TEST_F(Psd, OtherFilesAreRefused) {
     const std::string whole = File({{.name = "A"}, {.name = "B"}});
     std::string otherVersion = whole;
@@ -186,7 +211,7 @@ TEST_F(Psd, OtherFilesAreRefused) {
     } cases[] = {{"", -7},
                  {"8BPS", -7},
                  {otherVersion, -7},
-                 {File({{}}, 16), -8},
+                 {File({{}}, 16), -27},
                  {File({{}}, 8, 4), -8},
                  {File({{}}, 8, 3, 2), -8}};
     for (const auto& c : cases) EXPECT_EQ(read(c.bytes), c.status) << c.bytes.size();
