@@ -68,10 +68,8 @@ VumoView* CTessavelApp::newDocument(const NewDocumentParams& params) {
     const auto document = Zuv::MakeHandle<MacVumoDocument>();
     const int status = DoDocumentOperation(document->paintingState, DocumentOperation::Create, params);
     HideProgressWindow();
-    if (status != 0 && status != PartlyRead) return nullptr;
+    if (status != 0) return nullptr;
     if (params.source == NewDocumentParams::Picture) {
-        constexpr std::uint32_t pictureIsIncomplete = 10072;
-        if (status == PartlyRead) AlertMessage(pictureIsIncomplete, AlertKind::Caution);
         document->setModified(true);
         document->changedBeyondUndo = true;  // no file has it yet
     }

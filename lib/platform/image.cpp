@@ -157,6 +157,25 @@ std::vector<std::uint8_t> Image::pixels(PixelForm form) const {
     return bytes;
 }
 
+Image Image::convertedTo(const ColourSpace& space, RenderingIntent how) const {
+    if (!data_ || form() == PixelForm::Mask || space.model() != ColourModel::Rgb) return *this;
+    const ImageReader reader(*data_);
+    const auto conversion = ColourConversion::between(reader.space(), space, how);
+    if (!conversion && form() != PixelForm::Cmyk) return *this;
+    std::vector<std::uint8_t> bytes(std::size_t(4) * width() * height());
+    std::uint8_t* out = bytes.data();
+    std::vector<QRgb> row(width());
+    for (int y = 0; y < height(); y++) {
+        reader.readStraight(0, y, width(), row.data());
+        if (conversion) conversion->convert(row.data(), row.data(), row.size());
+        for (const QRgb pixel : row)
+            for (const int value : {qRed(pixel), qGreen(pixel), qBlue(pixel), qAlpha(pixel)})
+                *out++ = std::uint8_t(value);
+    }
+    return owning(std::move(bytes), {width(), height(), hasAlpha() ? PixelForm::Rgba : PixelForm::Rgbx},
+                  space, how);
+}
+
 }  // namespace Platform
 
 namespace Platform::Internal {

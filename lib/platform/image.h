@@ -63,6 +63,8 @@ public:
     // except that CMYK becomes device RGB and RGB never becomes CMYK: drawing into a bitmap of that space
     // does that.
     std::vector<std::uint8_t> pixels(PixelForm form) const;
+    // The same picture with the numbers of that RGB space. Alpha stays as it is, not multiplied in.
+    Image convertedTo(const ColourSpace& space, RenderingIntent how) const;
 
     struct Data;
     explicit Image(std::shared_ptr<const Data> data) : data_(std::move(data)) {}

@@ -1,5 +1,5 @@
-#include <QBuffer>
 #include <QColorSpace>
+#include <QIODevice>
 #include <QImageWriter>
 #include <algorithm>
 
@@ -39,6 +39,30 @@ QImage withAlpha(const Image& image) {
         reader.readStraight(0, y, result.width(), reinterpret_cast<QRgb*>(result.scanLine(y)));
     return result;
 }
+
+// Asks at each piece that is written whether to go on.
+class AskingWriter final : public QIODevice {
+public:
+    AskingWriter(std::string& bytes, const KeepsGoing& keepsGoing) : bytes_(bytes), ask_(keepsGoing) {
+        open(WriteOnly | Unbuffered);
+    }
+    bool isCancelled() const { return isCancelled_; }
+
+private:
+    qint64 readData(char*, qint64) override { return -1; }
+    qint64 writeData(const char* from, qint64 count) override {
+        isCancelled_ = isCancelled_ || (ask_ && !ask_());
+        if (isCancelled_) return -1;
+        const std::size_t at = std::size_t(pos());
+        if (bytes_.size() < at + std::size_t(count)) bytes_.resize(at + std::size_t(count));
+        std::copy_n(from, count, bytes_.begin() + std::ptrdiff_t(at));
+        return count;
+    }
+
+    std::string& bytes_;
+    const KeepsGoing& ask_;
+    bool isCancelled_ = false;
+};
 
 }  // namespace
 
@@ -88,19 +112,22 @@ Status ImageExporter::encode(const Image& image, std::string& contents) const {
         pixels.setColorSpace(QColorSpace::fromIccProfile(
             QByteArray(reinterpret_cast<const char*>(profile.data()), qsizetype(profile.size()))));
 
-    QBuffer buffer;
-    buffer.open(QIODevice::WriteOnly);
-    QImageWriter writer(&buffer, format_->code == Png ? "png" : format_->code == Jpeg ? "jpeg" : "bmp");
+    std::string written;
+    AskingWriter device(written, keepsGoing_);
+    QImageWriter writer(&device, format_->code == Png ? "png" : format_->code == Jpeg ? "jpeg" : "bmp");
     if (format_->code == Jpeg) writer.setQuality(quality_);
-    if (!writer.write(pixels)) return InputOutputError;
-    contents = buffer.data().toStdString();
+    const bool isWhole = writer.write(pixels);
+    if (device.isCancelled()) return UserCancelled;
+    if (!isWhole) return InputOutputError;
+    contents = std::move(written);
     return NoError;
 }
 
 Status ImageExporter::write(const Image& image) {
     if (!format_ || !image) return BadParameter;
     if (format_->code == Tiff)
-        return Internal::writeTiff(file_, image, {pixelsPerMetreX_, pixelsPerMetreY_, writtenSpace(image)});
+        return Internal::writeTiff(file_, image,
+                                   {pixelsPerMetreX_, pixelsPerMetreY_, writtenSpace(image), keepsGoing_});
     std::string contents;
     if (const Status error = encode(image, contents)) return error;
     return replaceFile(file_, contents);

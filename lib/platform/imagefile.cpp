@@ -1,6 +1,5 @@
 #include "platform/imagefile.h"
 
-#include <QBuffer>
 #include <QColorSpace>
 #include <QImageReader>
 #include <QMimeDatabase>
@@ -47,23 +46,92 @@ bool isCutOff(std::string_view contents, const QByteArray& format, QSize size) {
            at(10) + (size.width() * bits + 31) / 32 * 4 * std::abs(size.height()) > contents.size();
 }
 
+// Qt shows what there is of a photo or an animation that ends too early, and grey below.
+bool isJpegCutShort(std::string_view contents) {
+    std::size_t at = 2;
+    const auto byteAt = [&](std::size_t i) { return std::uint8_t(contents[i]); };
+    while (at + 4 <= contents.size()) {
+        if (byteAt(at) != 0xFF) {  // the picture's own bytes, up to the next marker
+            at = contents.find('\xFF', at);
+            if (at == contents.npos) return true;
+            continue;
+        }
+        const int marker = byteAt(at + 1);
+        constexpr int end = 0xD9;
+        const bool standsAlone = marker == 0 || marker == 1 || (marker >= 0xD0 && marker <= 0xD7);
+        if (marker == end) return false;
+        if (marker == 0xFF)
+            at += 1;
+        else if (standsAlone)
+            at += 2;
+        else
+            at += std::size_t(2) + 256 * byteAt(at + 2) + byteAt(at + 3);
+    }
+    return !contents.ends_with("\xFF\xD9");
+}
+
+// Whether the first picture of the animation ends.
+bool isGifCutShort(std::string_view contents) {
+    const auto byteAt = [&](std::size_t i) { return i < contents.size() ? std::uint8_t(contents[i]) : 0; };
+    const auto behindColours = [&](std::size_t at, int flags) {
+        return at + (flags & 0x80 ? std::size_t(3) << ((flags & 7) + 1) : 0);
+    };
+    const auto behindBlocks = [&](std::size_t at) {
+        while (byteAt(at)) at += std::size_t(1) + byteAt(at);
+        return at + 1;
+    };
+    std::size_t at = behindColours(13, byteAt(10));
+    while (byteAt(at) == '!') at = behindBlocks(at + 2);
+    if (byteAt(at) != ',') return true;
+    return behindBlocks(behindColours(at + 10, byteAt(at + 9)) + 1) > contents.size();
+}
+
+bool isCutShort(std::string_view contents, const QByteArray& format) {
+    return format == "jpeg" ? isJpegCutShort(contents) : format == "gif" && isGifCutShort(contents);
+}
+
 // Pictures made of pixels. Qt's drawings (SVG) can refer to other files.
 bool isPixelFormat(const QByteArray& format) { return !format.isEmpty() && !format.startsWith("svg"); }
 
-Status readWithQt(const std::string& contents, ImageFile& result) {
-    QBuffer buffer;
-    buffer.setData(QByteArray::fromRawData(contents.data(), qsizetype(contents.size())));
-    buffer.open(QIODevice::ReadOnly);
-    QImageReader reader(&buffer);
+// Asks at each piece that is read whether to go on. Of a QBuffer Qt would take all at once.
+class AskingReader final : public QIODevice {
+public:
+    AskingReader(std::string_view bytes, const KeepsGoing& keepsGoing) : bytes_(bytes), ask_(keepsGoing) {
+        open(ReadOnly | Unbuffered);
+    }
+    qint64 size() const override { return qint64(bytes_.size()); }
+    bool isCancelled() {
+        isCancelled_ = isCancelled_ || (ask_ && !ask_());
+        return isCancelled_;
+    }
+
+private:
+    qint64 readData(char* to, qint64 most) override {
+        if (isCancelled()) return -1;
+        const std::string_view piece = bytes_.substr(std::size_t(pos()), std::size_t(most));
+        std::copy(piece.begin(), piece.end(), to);
+        return qint64(piece.size());
+    }
+    qint64 writeData(const char*, qint64) override { return -1; }
+
+    const std::string_view bytes_;
+    const KeepsGoing& ask_;
+    bool isCancelled_ = false;
+};
+
+Status readWithQt(const std::string& contents, ImageFile& result, const KeepsGoing& keepsGoing) {
+    AskingReader device(contents, keepsGoing);
+    QImageReader reader(&device);
     const QByteArray format = reader.format();
     if (!isPixelFormat(format)) return DamagedContents;
     const QSize size = reader.size();
     if (size.isValid() && !Internal::sizeIsReasonable(size.width(), size.height())) return DamagedContents;
-    if (size.isValid() && !Internal::fitsMemory(size.width(), size.height())) return OutOfMemory;
+    if (size.isValid() && !fitsMemory(size.width(), size.height())) return OutOfMemory;
     if (isCutOff(contents, format, size)) return DamagedContents;
     QImageReader::setAllocationLimit(4096);  // megabytes
     reader.setAutoTransform(true);           // photographs say how the camera was held
     const QImage image = reader.read();
+    if (device.isCancelled()) return UserCancelled;  // a photo comes back all the same
     if (image.isNull()) return DamagedContents;
 
     ImageFile read;
@@ -79,6 +147,7 @@ Status readWithQt(const std::string& contents, ImageFile& result) {
         read.pixelsPerMetreX = image.dotsPerMeterX();
         read.pixelsPerMetreY = image.dotsPerMeterY();
     }
+    read.isCutShort = isCutShort(contents, format);
     read.grey = (image.depth() <= 8 || image.format() == QImage::Format_Grayscale16) && image.isGrayscale();
     result = std::move(read);
     return NoError;
@@ -86,14 +155,15 @@ Status readWithQt(const std::string& contents, ImageFile& result) {
 
 }  // namespace
 
-Status readImageFile(const std::filesystem::path& file, ImageFile& result) {
+Status readImageFile(const std::filesystem::path& file, ImageFile& result, const KeepsGoing& keepsGoing) {
     std::string contents;
     if (const Status error = readFile(file, contents)) return error;
-    return readImage(contents, result);
+    return readImage(contents, result, keepsGoing);
 }
 
-Status readImage(const std::string& contents, ImageFile& result) {
-    return Internal::isTiff(contents) ? Internal::readTiff(contents, result) : readWithQt(contents, result);
+Status readImage(const std::string& contents, ImageFile& result, const KeepsGoing& keepsGoing) {
+    return Internal::isTiff(contents) ? Internal::readTiff(contents, result)
+                                      : readWithQt(contents, result, keepsGoing);
 }
 
 bool isImageFile(const std::filesystem::path& file) {
@@ -102,8 +172,16 @@ bool isImageFile(const std::filesystem::path& file) {
     if (unknown || size == 0) return false;  // a pipe or a file of the system may never answer
     std::string head(4, '\0');
     if (!std::ifstream(file, std::ios::binary).read(head.data(), 4)) return false;
-    return Internal::isTiff(head) ||
-           isPixelFormat(QImageReader::imageFormat(QString::fromStdString(file.string())));
+    if (Internal::isTiff(head)) return true;
+    const QString path = QString::fromStdString(file.string());
+    const QByteArray format = QImageReader::imageFormat(path);
+    // Qt takes TGA pictures for icons, and finds none in them.
+    return isPixelFormat(format) && (format != "ico" || QImageReader(path).imageCount() > 0);
+}
+
+bool fitsMemory(std::uint64_t width, std::uint64_t height) {
+    constexpr std::uint64_t bytesForPixel = 24;  // read, converted, and taken over into a document
+    return width * height * bytesForPixel <= Zuv::ReadSystemMemory().available;
 }
 
 std::wstring fileKind(const std::wstring& extension) {
@@ -114,11 +192,6 @@ std::wstring fileKind(const std::wstring& extension) {
 }  // namespace Platform
 
 namespace Platform::Internal {
-
-bool fitsMemory(std::uint64_t width, std::uint64_t height) {
-    constexpr std::uint64_t bytesForPixel = 24;  // read, converted, and taken over into a document
-    return width * height * bytesForPixel <= Zuv::ReadSystemMemory().available;
-}
 
 ColourSpace rgbSpaceFrom(std::span<const std::uint8_t> profile) {
     const auto space = ColourSpace::fromProfile(profile);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <filesystem>
+#include <functional>
 #include <optional>
 #include <span>
 #include <string>
@@ -17,14 +18,23 @@ namespace Platform {
 struct ImageFile {
     Image image;  // upright, in the colour space that the file names
     double pixelsPerMetreX = 72 / 0.0254, pixelsPerMetreY = 72 / 0.0254;
-    bool grey = false;  // holds shades of grey, here spread over red, green and blue
+    bool grey = false;        // holds shades of grey, here spread over red, green and blue
+    bool isCutShort = false;  // the file ends before the picture does
 };
 
+// For long work: is asked now and then whether to go on. After a no the work ends with UserCancelled.
+using KeepsGoing = std::function<bool()>;
+
 // DamagedContents for what is no picture or a broken one. The result is left alone on an error.
-Status readImageFile(const std::filesystem::path& file, ImageFile& result);
-Status readImage(const std::string& contents, ImageFile& result);  // of such a file
+Status readImageFile(const std::filesystem::path& file, ImageFile& result, const KeepsGoing& keepsGoing = {});
+// Of such a file.
+Status readImage(const std::string& contents, ImageFile& result, const KeepsGoing& keepsGoing = {});
 // Whether it looks like a picture that can be read, by its first bytes.
 bool isImageFile(const std::filesystem::path& file);
+
+// Whether there is memory for an image of this size and what a program makes of it, so that a few bytes that
+// claim to be a giant don't bring the machine to a halt.
+bool fitsMemory(std::uint64_t width, std::uint64_t height);
 
 // What people call a file with this extension (".png"): "PNG image".
 std::wstring fileKind(const std::wstring& extension);
@@ -58,6 +68,7 @@ public:
     void setResolution(double pixelsPerMetreX, double pixelsPerMetreY);
     // Says what the image's numbers mean. They stay as they are. Without it the image's own space is named.
     void setProfile(const ColourSpace& space);
+    void setKeepsGoing(KeepsGoing ask) { keepsGoing_ = std::move(ask); }
 
     // Formats without alpha show the image on white.
     Status write(const Image& image);
@@ -72,6 +83,7 @@ private:
     int quality_ = 90;
     double pixelsPerMetreX_ = 72 / 0.0254, pixelsPerMetreY_ = 72 / 0.0254;
     std::optional<ColourSpace> profile_;
+    KeepsGoing keepsGoing_;
 };
 
 }  // namespace Platform

@@ -23,7 +23,8 @@ bool IsOpaque(const std::vector<std::uint32_t>& pixels) {
 // No image when the file isn't one.
 Platform::Image ReadFile(const std::filesystem::path& file) {
     Platform::ImageFile read;
-    return Platform::readImageFile(file, read) ? Platform::Image() : read.image;
+    if (Platform::readImageFile(file, read)) return {};
+    return read.image.convertedTo({}, Platform::RenderingIntent::Default);
 }
 
 }  // namespace

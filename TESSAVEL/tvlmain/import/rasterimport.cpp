@@ -7,6 +7,7 @@
 
 #include "platform/files.h"
 #include "platform/imagefile.h"
+#include "toolkit/colourmanagement.h"
 #include "toolkit/progress.h"
 #include "tvlmain/cutout/cutoutloading.h"
 #include "tvlmain/cutout/tessavelreporter.h"
@@ -30,7 +31,7 @@
 
 namespace {
 
-constexpr std::uint32_t ReadFailedMessage = 10071, LoadingMessage = 11131;
+constexpr std::uint32_t ReadFailedMessage = 10071, CutShortMessage = 10072, LoadingMessage = 11131;
 
 std::wstring extensionOf(const std::filesystem::path& file) {
     return Zuv::AsciiToLower(Zuv::TextFromPath(file.extension()));
@@ -57,6 +58,14 @@ bool isDepthImage(const std::wstring& extension, ImportPurpose purpose) {
 // Millimetres in one unit of the model; 0 when the file doesn't say.
 double unitLength(const Zuv::ModelUnits& units) {
     return units.unit == Zuv::NoLengthUnit ? 0 : units.factor * Zuv::MillimetresPerUnit(units.unit);
+}
+
+void tidyAlpha(std::vector<std::uint8_t>& alpha, float threshold) {
+    // A picture that is opaque or clear all over has no alpha to speak of.
+    const auto [least, most] = std::minmax_element(alpha.begin(), alpha.end());
+    if (alpha.empty() || *most == 0 || *least == 255) alpha.clear();
+    for (std::uint8_t& each : alpha)
+        if (threshold > float(each) / 255) each = 0;
 }
 
 }  // namespace
@@ -87,6 +96,7 @@ bool RasterImport::load(const std::wstring& pathOrUrl) {
     document_.reset();
     model_ = nullptr;
     info_ = {};
+    isCutShort_ = false;
 
     std::filesystem::path file;
     std::error_code error;
@@ -110,6 +120,11 @@ bool RasterImport::load(const std::wstring& pathOrUrl) {
             status_ = Unreadable;
         }
     if (status_ == Loaded) {
+        if (raster_) tidyAlpha(raster_->alpha, alphaThreshold_);
+        // The dialog for new pictures only looks at it: it is loaded again for the document.
+        if (isCutShort_ && purpose_ != ImportPurpose::NewDocument && reportFailures_ &&
+            !UserDialogue::current().isQuiet())
+            UserDialogue::current().alertMessage(CutShortMessage, AlertKind::Caution);
         path_ = pathOrUrl;
         return true;
     }
@@ -197,8 +212,10 @@ int RasterImport::readLayeredFile(const std::filesystem::path& file) {
 
 int RasterImport::readImage(const std::filesystem::path& file) {
     Platform::ImageFile picture;
-    if (const Platform::Status error = Platform::readImageFile(file, picture))
+    if (const Platform::Status error =
+            Platform::readImageFile(file, picture, [] { return !UserCancelled(); }))
         return MacErrorToStatus(error, Unreadable);
+    isCutShort_ = picture.isCutShort;
 
     raster_ = Zuv::MakeHandle<RasterArray>();
     raster_->width = picture.image.width();
@@ -206,18 +223,16 @@ int RasterImport::readImage(const std::filesystem::path& file) {
     raster_->xResolution = float(picture.pixelsPerMetreX);
     raster_->yResolution = float(picture.pixelsPerMetreY);
     raster_->greyScale = picture.grey;
-    const std::vector<std::uint8_t> bytes = picture.image.pixels(Platform::PixelForm::Rgba);
+    const ColourManagement& colours = ColourManagement::instance();
+    const std::vector<std::uint8_t> bytes =
+        picture.image.convertedTo(colours.createWorkingColourSpace(), colours.renderingIntent())
+            .pixels(Platform::PixelForm::Rgba);
     raster_->colour.reserve(bytes.size() / 4);
     raster_->alpha.reserve(bytes.size() / 4);
     for (std::size_t i = 0; i + 3 < bytes.size(); i += 4) {
         raster_->colour.push_back({bytes[i], bytes[i + 1], bytes[i + 2]});
         raster_->alpha.push_back(bytes[i + 3]);
     }
-    // A picture that is opaque or clear all over has no alpha to speak of.
-    const auto [least, most] = std::minmax_element(raster_->alpha.begin(), raster_->alpha.end());
-    if (raster_->alpha.empty() || *most == 0 || *least == 255) raster_->alpha.clear();
-    for (std::uint8_t& alpha : raster_->alpha)
-        if (alphaThreshold_ > float(alpha) / 255) alpha = 0;
     return Loaded;
 }
 

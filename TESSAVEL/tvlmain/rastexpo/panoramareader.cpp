@@ -1,11 +1,13 @@
 // Reads the faces of panorama movies whose pictures are JPEG or PNG.
 #include <algorithm>
 #include <cmath>
+#include <new>
 #include <string>
 #include <vector>
 
 #include "platform/files.h"
 #include "platform/imagefile.h"
+#include "toolkit/progress.h"
 #include "tvlmain/program.h"
 #include "tvlmain/rastexpo/movieatoms.h"
 #include "tvlmain/rastexpo/panoramamovie.h"
@@ -136,6 +138,10 @@ bool ReadQtvrCube(const std::filesystem::path& path, CubeFaces& faces) {
 
     int tile = 0, face = 0;
     for (int i = 0; i < count; ++i) {
+        if (!SetProgress(double(i) / count)) {
+            faces.userKnows = true;
+            return false;
+        }
         ImageFile picture;
         const std::string bytes(pictures.samples[i]);
         if (const Status error = readImage(bytes, picture)) {
@@ -147,6 +153,7 @@ bool ReadQtvrCube(const std::filesystem::path& path, CubeFaces& faces) {
             tile = picture.image.width();
             const std::int64_t size = std::int64_t(tile - 1) * across + 1;
             if (size < 2 || size > LargestFace) return false;
+            if (!fitsMemory(std::uint64_t(Faces * size), std::uint64_t(size))) throw std::bad_alloc();
             face = static_cast<int>(size);
             faces.size = face;
             faces.strip.assign(static_cast<std::size_t>(Faces) * face * face, RgbPixel());

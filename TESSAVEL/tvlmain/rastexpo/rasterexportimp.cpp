@@ -83,5 +83,6 @@ int RasterExportImp::write(Image image, double horizontalResolution, double vert
     exporter.setResolution(horizontalResolution, verticalResolution);
     const ColourManagement& colours = ColourManagement::instance();
     if (!colours.workingProfile().empty()) exporter.setProfile(colours.createWorkingColourSpace());
+    exporter.setKeepsGoing([] { return !::UserCancelled(); });
     return MacErrorToStatus(exporter.write(image), WriteFailed);
 }

@@ -13,10 +13,6 @@ inline bool sizeIsReasonable(std::uint64_t width, std::uint64_t height) {
     return width > 0 && height > 0 && width < 1 << 20 && height < 1 << 20 && width * height <= 1 << 30;
 }
 
-// Whether there is memory for the image and what a program makes of it, so that a few bytes that claim to be
-// a giant don't bring the machine to a halt.
-bool fitsMemory(std::uint64_t width, std::uint64_t height);
-
 // Device RGB for profiles that aren't about red, green and blue.
 ColourSpace rgbSpaceFrom(std::span<const std::uint8_t> profile);
 

@@ -117,6 +117,8 @@ Status writeTiff(const std::filesystem::path& target, const Image& image, const 
         for (int y = 0; y < image.height(); y++) {
             std::copy_n(pixels.begin() + std::ptrdiff_t(y) * std::ptrdiff_t(row.size()), row.size(),
                         row.begin());
+            if (settings.keepsGoing && !settings.keepsGoing()) file.fail(UserCancelled);
+            if (file.status()) break;
             if (TIFFWriteScanline(out, row.data(), y) < 0) file.fail(InputOutputError);
         }
         if (!TIFFFlush(out)) file.fail(InputOutputError);

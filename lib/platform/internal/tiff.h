@@ -13,6 +13,7 @@ Status readTiff(const std::string& contents, ImageFile& result);
 struct TiffSettings {
     double pixelsPerMetreX, pixelsPerMetreY;
     ColourSpace profile;
+    KeepsGoing keepsGoing;
 };
 // Losslessly compressed, with alpha where the image has any.
 Status writeTiff(const std::filesystem::path& file, const Image& image, const TiffSettings& settings);

@@ -88,6 +88,54 @@ TEST(ImageFile, BrokenFilesAreReportedAndLeaveTheResultAlone) {
     EXPECT_EQ(read.image, before);
 }
 
+TEST(ImageFile, TellsThatTheEndIsMissing) {
+    const auto photo = TEST_DATA / "photo-cut-short.jpg";
+    ImageFile read;
+    ASSERT_EQ(readImageFile(photo, read), NoError);
+    EXPECT_TRUE(read.isCutShort);
+
+    std::string animation("GIF89a\1\0\1\0\x80\0\0\0\0\0\xFF\xFF\xFF,\0\0\0\0\1\0\1\0\0\2\2D\1\0;", 35);
+    ASSERT_EQ(readImage(animation, read), NoError);
+    EXPECT_FALSE(read.isCutShort);
+    animation.resize(animation.size() - 2);
+    if (readImage(animation, read) == NoError) {
+        EXPECT_TRUE(read.isCutShort);
+    }
+}
+
+TEST(ImageFile, NumbersOfAnotherColourSpaceAreConverted) {
+    ImageFile read;
+    ASSERT_EQ(readImageFile(TEST_DATA / "orange-display-p3.png", read), NoError);
+    const Bytes screen = read.image.convertedTo({}, RenderingIntent::Default).pixels(PixelForm::Rgb);
+    for (const auto& [at, value] : {std::pair(0, 230), {1, 90}, {2, 60}})
+        EXPECT_NEAR(screen[std::size_t(at)], value, 2) << at;
+}
+
+TEST(ImageFile, OffersNothingThatCantBeRead) { EXPECT_FALSE(isImageFile(TEST_DATA / "bricks.tga")); }
+
+TEST(ImageFile, LongWorkEndsWhenTheUserWants) {
+    Bytes noise(std::size_t(3) * 800 * 800);
+    std::uint32_t seed = 1;
+    for (std::uint8_t& byte : noise) byte = std::uint8_t((seed = seed * 1664525 + 1013904223) >> 24);
+    const Image large =
+        Image::owning(std::move(noise), {.width = 800, .height = 800, .form = PixelForm::Rgb});
+    for (const ExportFormat& format : exportFormats()) {
+        const auto file = home() / (L"long" + format.extension);
+        std::filesystem::remove(file);
+        ImageExporter exporter(format.code, file);
+        int asked = 0;
+        exporter.setKeepsGoing([&] { return ++asked < 2; });
+        EXPECT_EQ(exporter.write(large), UserCancelled);
+        EXPECT_FALSE(std::filesystem::exists(file));
+        if (format.extension == L".tif") continue;  // is read at once
+        exporter.setKeepsGoing({});
+        ASSERT_EQ(exporter.write(large), NoError);
+        ImageFile read;
+        asked = 0;
+        EXPECT_EQ(readImageFile(file, read, [&] { return ++asked < 20; }), UserCancelled);
+    }
+}
+
 TEST(ImageExporter, ReportsWhatCannotBeWritten) {
     EXPECT_EQ(ImageExporter("none"_code, home() / "x").write(picture(false)), BadParameter);
     for (const ExportFormat& format : exportFormats())
