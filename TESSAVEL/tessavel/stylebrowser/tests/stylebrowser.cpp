@@ -16,6 +16,8 @@
 #include "tessavel/stylebrowser/stylepictures.h"
 #include "tessavel/testing/session.h"
 #include "tessavel/tools/toolbox.h"
+#include "tessavel/tools/toolpanels.h"
+#include "tvlmain/multicutout/multicutoutsettings.h"
 #include "tvlmain/preferences/papersizes.h"
 #include "tvlmain/preferences/preferences.h"
 #include "tvlmain/styles/settingsstore.h"
@@ -291,9 +293,13 @@ TEST_F(Browser, APictureStaysWhenItsFileIsMissing) {
 TEST_F(Browser, ALibraryThatCantBeReadIsReportedOnceAndWithItsReason) {
     Start run;
     const fs::path own = PaperSizesFile().parent_path() / "My Styles.xml";
+    fs::create_directories(own.parent_path());
     ASSERT_EQ(replaceFile(own, "<?xml damaged"), NoError);
     SetPrefStyleLibraries({{Zuv::TextFromPath(fs::path(TEST_DATA) / "../../../../samples/styles.xml"), true},
                            {Zuv::TextFromPath(own), false}});
+    // This tool asks for its library at the start, when nothing is reported yet.
+    DefaultStyleSetInt(L"MultiCutout\\Source", MultiCutoutSettings::Library);
+    DefaultStyleSetString(L"MultiCutout\\Library", L"Trees");
     int alerts = 0;
     Timer user([&] { alerts += answer(1); });
     user.fireEvery(0.01);
@@ -302,6 +308,7 @@ TEST_F(Browser, ALibraryThatCantBeReadIsReportedOnceAndWithItsReason) {
         settle();
         EXPECT_EQ(alerts, 1);
         EXPECT_EQ(run.app.lasting<StyleLibraries>().openLibraries().size(), 1u);
+        ToolPanel(PanelIndex::MultiCutout)->reset(true);
     });
     fs::remove(own);
 }
