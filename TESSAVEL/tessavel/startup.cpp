@@ -17,6 +17,8 @@
 #include "platform/workspace.h"
 #include "tessavel/colourpicker/pickerpalette.h"
 #include "tessavel/cutouts/cutoutoperations.h"
+#include "tessavel/documentwindow/macvumodocument.h"
+#include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/palettes.h"
 #include "tessavel/shortcuts/shortcutlist.h"
 #include "tessavel/splashwindow.h"
@@ -141,4 +143,7 @@ void CTessavelApp::finishStartUp() {
     ClearBrushDynamics();
     quiet = false;
     RestorePalettes();
+    // What is being printed has opened before, where the toolbars are now.
+    for (const auto& document : openDocuments)
+        for (const auto& view : document->views()) view->placeWindow();
 }

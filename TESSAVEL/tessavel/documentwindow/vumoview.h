@@ -110,6 +110,9 @@ public:
     void drawOverlayImage(Platform::Context&, const Zuv::IntExtent& pixels, const Platform::Image& image);
     void strokeOverlayPath(Platform::Context&);
 
+    // Gives a new window its place and the picture its first zoom.
+    virtual void placeWindow() = 0;
+
 protected:
     // While several points of a stroke are painted: takes note of what they change, for one drawing at the
     // end. True then, and the view draws nothing yet.
@@ -118,9 +121,6 @@ protected:
     // The window is one made from the interface file, without handlers yet.
     VumoView(MacVumoDocument& document, Platform::Window window);
 
-    // The object is complete: gives the window its place and the picture its first zoom. Called once, before
-    // the window shows.
-    virtual void placeWindow() = 0;
     // The usual place of a new window: beside the palettes, a little off the last one. A size of 0 takes all
     // the room there is. Ends with zoomToFit.
     void placeNewWindow(int width, int height);

@@ -100,6 +100,23 @@ TEST(DockedPalettes, OfColoursAndGrainsAloneComeBackAfterARestart) {
     });
 }
 
+// One that is printed at the start opens before them.
+TEST_F(ShownPalettes, LeaveTheTitlesOfOpenDocumentsFree) {
+    const auto document = ::Testing::openRoom();
+    runProgram([&] {
+        const Window picture = document->views()[0]->window();
+        const auto isFree = [&] {
+            const Bounds title = picture.bounds(WindowPart::TitleBar);
+            return Window::at({title.left + 30.0, title.top + 8.0}) == picture;
+        };
+        EXPECT_TRUE(isFree());
+        picture.move(20, 60);
+        EXPECT_FALSE(isFree());
+        ASSERT_TRUE(chooseFromMenuBar("frnt"_code));
+        EXPECT_TRUE(isFree());
+    });
+}
+
 TEST_F(ShownPalettes, OpenBesideEachOther) {
     runProgram([&] {
         constexpr int border = 4;  // of a toolbar that just has room
