@@ -39,15 +39,14 @@ void WebConsent::agree(const std::wstring& address) { agreed.insert(address); }
 bool WebConsent::allows(const std::wstring& address) {
     const std::wstring host = Platform::webHost(address);
     if (host.empty() || hasAgreed(address)) return true;  // what is no address is never fetched
+    if (answers && answers->contains(host)) {
+        if (answers->at(host)) agree(address);
+        return answers->at(host);
+    }
     if (!questions.contains(address)) announce({address});
     const auto question = questions[address];
-    if (!answers || !answers->contains(host)) {
-        if (!question->answer || answers) ask(*question);
-        if (!answers) return *question->answer;
-    }
-    const bool allowed = answers->at(host);
-    if (allowed) agree(address);
-    return allowed;
+    if (!question->answer) ask(*question);
+    return *question->answer;
 }
 
 void WebConsent::ask(Question& question) {

@@ -19,6 +19,7 @@
 #include "tessavel/tools/toolbarcontainer.h"
 #include "tessavel/web/downloadurl.h"
 #include "tessavel/web/modelwarehouse.h"
+#include "tessavel/web/webconsent.h"
 #include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/styles/settingsstore.h"
@@ -218,6 +219,23 @@ TEST_F(Web, WhatADocumentNamesIsFetchedAfterOneQuestion) {
         kept({});
         room->setModified(false);
     });
+}
+
+TEST_F(Web, TheAnswerForAHostHoldsForAllDocumentsOfAScriptsRun) {
+    WebConsent& consent = app.lasting<WebConsent>();
+    const auto allows = [&](const std::wstring& address) {
+        consent.announce({address});  // each by a document of its own
+        return consent.allows(address);
+    };
+    const auto refuse = [] { EXPECT_TRUE(answer(2)); };
+    {
+        const WebConsent::KeepsAnswers run;
+        whenAsked(refuse);
+        EXPECT_FALSE(allows(L"http://example.org/a"));
+        EXPECT_FALSE(allows(L"http://example.org/b")) << "without a question";
+    }
+    whenAsked(refuse);
+    EXPECT_FALSE(allows(L"http://example.org/c"));
 }
 
 TEST_F(Web, TexturesGrainsBrushesAndCutoutsComeFromAnAddress) {
