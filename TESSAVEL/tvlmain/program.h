@@ -80,6 +80,7 @@ public:
     virtual void drawSquareMarker(Platform::Context&, PixelPoint) {}
     virtual void drawDiamondMarker(Platform::Context&, PixelPoint) {}
     virtual void drawColouredLine(Platform::Context&, RgbPixel, PixelPoint, PixelPoint) {}
+    virtual void drawInColour(Platform::Context&, RgbPixel, const std::function<void()>& draw) { draw(); }
     virtual void drawDashedLine(Platform::Context&, PixelPoint, PixelPoint) {}
     virtual void drawDashedLine3d(Platform::Context&, const Zuv::Point<3>&, const Zuv::Point<3>&) {}
     virtual void drawDashedBezier3d(Platform::Context&, const std::array<Zuv::Point<3>, 4>&) {}

@@ -194,6 +194,20 @@ void VumoView::drawColouredLine(Context& context, RgbPixel colour, PixelPoint a,
     });
 }
 
+void VumoView::drawInColour(Context& context, RgbPixel colour, const std::function<void()>& draw) {
+    drawApart(context, [&] {
+        const bool isLight = 3 * colour.red + 6 * colour.green + colour.blue > 5 * 255;
+        const Colour shown =
+            !drawsHalo ? Colour::fromRGB(colour.red / 255.0, colour.green / 255.0, colour.blue / 255.0)
+            : isLight  ? Colour::fromRGBA(0, 0, 0, 0.6)
+                       : Colour::fromRGBA(1, 1, 1, 0.6);
+        context.setStrokeColour(shown);
+        context.setFillColour(shown);
+        if (!drawsHalo) context.setLineWidth(1);
+        draw();
+    });
+}
+
 namespace {
 constexpr std::array<double, 2> Dashes{5, 5};
 }

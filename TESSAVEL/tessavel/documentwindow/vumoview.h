@@ -101,6 +101,7 @@ public:
     void drawSquareMarker(Platform::Context&, PixelPoint) final;
     void drawDiamondMarker(Platform::Context&, PixelPoint) final;
     void drawColouredLine(Platform::Context&, RgbPixel, PixelPoint, PixelPoint) final;
+    void drawInColour(Platform::Context&, RgbPixel, const std::function<void()>& draw) final;
     void drawDashedLine(Platform::Context&, PixelPoint, PixelPoint) final;
     void drawDashedLine3d(Platform::Context&, const Zuv::Point<3>&, const Zuv::Point<3>&) final;
     void drawDashedBezier3d(Platform::Context&, const std::array<Zuv::Point<3>, 4>&) final;

@@ -6,6 +6,7 @@
 #include "tvlmain/light/lightoutline.h"
 #include "tvlmain/light/lightplacing.h"
 #include "tvlmain/program.h"
+#include "tvlmain/toolboxstate.h"
 #include "zuvcore/rounding.h"
 
 using Platform::Context;
@@ -48,8 +49,10 @@ void drawSunlight(Context& context, VumoViewBase& view, PixelPoint pixel, const 
 void LightCursor::draw(Context& context, PixelPoint mouse, VumoViewBase& view) {
     const auto preview = tool->previewAt(view, mouse);
     if (!preview || !view.document().projection()) return;
-    if (preview->light.hasPlace())
-        LightOutline(preview->light, view.document()).drawPreview(context, view);
-    else
-        drawSunlight(context, view, preview->first, preview->light.normal);
+    view.drawInColour(context, Toolbox().recolourColour, [&] {
+        if (preview->light.hasPlace())
+            LightOutline(preview->light, view.document()).drawPreview(context, view);
+        else
+            drawSunlight(context, view, preview->first, preview->light.normal);
+    });
 }
