@@ -51,13 +51,10 @@ bool CCutoutManager::isShownInTool(const CFloatingCutoutItemImp& cutout) const {
     return Platform::sameContents(stored(panel->settings.current()), stored(settings));
 }
 
-// From now on it is what the last stroke has placed. A copy stands for it, so that undo finds it as it was.
+// From now on it is what the last stroke has placed.
 void CCutoutManager::liftCutout(const Zuv::Handle<CFloatingCutoutItemImp>& original) {
     VumoDocument& document = original->data().mutableDocument();
-    CFloatingCutoutImp& placed = *PlacedCutouts(document);
-    placed.removeCutout(original, false);
-    const Zuv::Handle<CFloatingCutoutItemImp> cutout = original->clone();
-    placed.addCutout(cutout);
+    const Zuv::Handle<CFloatingCutoutItemImp> cutout = PlacedCutouts(document)->putCopyInPlaceOf(original);
     RecordCutoutStep(document, CutoutLabel);
     PaintingState& state = document.paintingState;
     state.setStrokePoints({cutout->data().strokePoint});

@@ -141,7 +141,7 @@ Status CutoutListControl::clickPart(int part, int item) {
         refresh();
         return NoError;
     }
-    const Zuv::Handle<CFloatingCutoutItemImp> cutout = dynamic_cast<CFloatingCutoutItemImp*>(row.get());
+    const Zuv::Handle<CFloatingCutoutItemImp> cutout = PlacedItem(row.get());
     if (!cutout) return EventNotHandled;
     if (selectedCount() == 0) {
         selectItem(item, true);
@@ -191,7 +191,7 @@ void CutoutListControl::drawRowLead(Rect& row, Context& context, int item, const
     } else if (!HasCutoutSource(shownItem)) {
         missing.draw(context, {picture.x + 2, picture.y + 2, ThumbSide - 4, ThumbSide - 4});
     } else {
-        const auto& cutout = static_cast<const CFloatingCutoutItemImp&>(shownItem);
+        const auto& cutout = *PlacedItem(&shownItem);
         drawBox(context, row, Eye, eye, cutout.isVisible());
         drawBox(context, row, Shadow, shadow, cutout.castsShadow());
         context.setFillColour(Colour());  // of one without colours

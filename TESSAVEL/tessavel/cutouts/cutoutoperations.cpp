@@ -25,7 +25,7 @@ CutoutSet SelectedCutouts() {
 }
 
 bool HasCutoutSource(const CutoutListItem& item) {
-    const auto* cutout = dynamic_cast<const CFloatingCutoutItemImp*>(&item);
+    const auto* cutout = PlacedItem(&item);
     return cutout && cutout->source;
 }
 
@@ -63,7 +63,7 @@ void castShadows(const CutoutSet& set, bool casts) {
     if (!cutouts || set.empty()) return;
     VumoDocument& document = cutouts->document();
     for (const auto& cutout : set) {
-        auto* const item = dynamic_cast<CFloatingCutoutItemImp*>(cutout.get());
+        auto* const item = PlacedItem(cutout.get());
         if (!item || item->castsShadow() == casts) continue;
         item->setCastsShadow(casts);
         const auto shadow = item->data().shadow();

@@ -16,8 +16,7 @@ namespace {
 
 constexpr std::uint32_t CutoutsLayerName = 10727, ShadowLayerName = 10728;
 
-// Writable pixels of one tile of the planes that cutouts are baked into. Those that a caller has no use for
-// are null.
+// Writable pixels of one tile of the planes that cutouts are baked into.
 struct BakedTile {
     RgbaPixel* colour = nullptr;
     std::uint32_t* depth = nullptr;

@@ -115,8 +115,8 @@ void CutoutImp::activate() {
 // What is under the pixel: on the anchor's plane or, while Shift lets the cutout go, on whatever shows there.
 CutoutImp::SurfacePoint CutoutImp::pointUnder(VumoDocument& document, PixelPoint pixel) const {
     if (anchored) {
-        PlanePixel target{pixel.x, pixel.y, {}};
-        const double depth = anchorPlane.clippedDepthAt({anchor.x, anchor.y, {}}, target);
+        PixelPoint target = pixel;
+        const double depth = anchorPlane.clippedDepthAt(anchor, target);
         const auto projection = document.projection();
         if (!projection) return {};
         return {projection->pixelToWorld(target.x, target.y, depth), anchorPlane.plane().normal(), !noDepth};
@@ -223,7 +223,7 @@ void CutoutImp::applyStroke(VumoDocument& document, VumoViewBase& view,
         deselectCutouts(document);
         const auto undo = document.paintingState.undoBuffer();
         const Zuv::Handle<CFloatingCutoutItemImp> replaced =
-            undo ? dynamic_cast<CFloatingCutoutItemImp*>(undo->redoReplacedCutout().get()) : nullptr;
+            undo ? PlacedItem(undo->redoReplacedCutout().get()) : nullptr;
         if (replaced)
             PlaceInstead(*this, replaced, GetCurrentCutoutFrame(), view);
         else

@@ -62,7 +62,8 @@ Zuv::Handle<CFloatingCutoutItem> MoveCutout(const Zuv::Handle<CFloatingCutoutIte
 bool RecastCutoutShadow(const Zuv::Handle<CFloatingCutoutItemImp>& item, VumoViewBase& view,
                         LitSurfaces& surfaces, const TileChoice& where = {});
 
-// The cutout that is being drawn now, before it has joined its document. Null when there is none.
+// The cutout that is being drawn now, before it has joined its document. Null when there is none. The last
+// one that was placed or selected is that of MakeCurrentCutoutItem (floatingcutoutitem.h).
 Zuv::Handle<CFloatingCutoutItemImp> CurrentCutoutItem();
 
 // Where a cutout hangs that the user moves, in the units that he sees lengths in; and tells it in the status

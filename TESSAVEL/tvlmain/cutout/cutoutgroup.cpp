@@ -17,12 +17,6 @@ void refuseName(std::uint32_t message, const std::wstring& name) {
     UserDialogue::current().alertText(Zuv::MessageText(message), name, AlertKind::Caution);
 }
 
-std::wstring withoutBlanksAround(const std::wstring& text) {
-    const std::size_t first = text.find_first_not_of(L" \t");
-    if (first == std::wstring::npos) return {};
-    return text.substr(first, text.find_last_not_of(L" \t") - first + 1);
-}
-
 }  // namespace
 
 // ---- Rows
@@ -85,7 +79,7 @@ bool CutoutGroup::isEmpty() const {
 }
 
 void CutoutGroup::setName(const std::wstring& text) {
-    const std::wstring name = withoutBlanksAround(text);
+    const std::wstring name = Zuv::TrimWhiteSpace(text);
     if (name.empty() || text.find(L'\\') != std::wstring::npos) return refuseName(NameIsInvalid, text);
     if (name == name_) return;
     if (Zuv::ToLower(name) != Zuv::ToLower(name_) && parentGroup() && parentGroup()->childGroupNamed(name))

@@ -91,7 +91,7 @@ const CFloatingCutoutItemImp* CFloatingCutoutImp::findSharedSource(const std::ws
                                                                    float alphaThreshold) const {
     const CFloatingCutoutItemImp* found = nullptr;
     root_->forEachCutout([&](CFloatingCutoutItem& cutout) {
-        const auto* item = dynamic_cast<const CFloatingCutoutItemImp*>(&cutout);
+        const auto* item = PlacedItem(&cutout);
         if (!found && item && item->source && !item->isText && item->settings.fileName == fileName &&
             item->settings.alphaThreshold == alphaThreshold)
             found = item;
@@ -120,7 +120,7 @@ void CFloatingCutoutImp::showOutlines(const CutoutSet& set) {
     VumoViewBase* const view = FrontDocumentView();
     if (!view) return;
     for (const auto& cutout : set) {
-        const auto* item = dynamic_cast<const CFloatingCutoutItemImp*>(cutout.get());
+        const auto* item = PlacedItem(cutout.get());
         if (!item) continue;
         const auto& image = item->data().imageSource ? item->data().imageSource : item->source.image;
         const CutoutSource source{image, item->source.model};

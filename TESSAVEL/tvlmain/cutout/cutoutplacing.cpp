@@ -196,7 +196,7 @@ Zuv::Handle<CFloatingCutoutItem> CutoutImp::place(VumoDocument& document, VumoVi
     const CutoutPicture picture = isModel ? CutoutPicture() : pictureAt(document, at, placement);
 
     const auto data = Zuv::MakeHandle<FloatingCutoutDataImp>(document, at, isModel);
-    if (const auto* before = dynamic_cast<const CFloatingCutoutItemImp*>(placing.replaced.get()))
+    if (const auto* before = PlacedItem(placing.replaced.get()))
         data->strokePoint = before->data().strokePoint;
     data->goesByPicture = placing.coverage || matte || (requirements & GoesByPicture);
     if (!isModel) data->plane = WorldPlane(picture.plane, document, SurfaceTolerance);

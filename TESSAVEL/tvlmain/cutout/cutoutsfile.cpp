@@ -306,7 +306,7 @@ public:
         } else if (item) {
             if (own) restoreMaterialNumber(store, document, item);
             restoreMaterial(store, document, item->data());
-            auto& restored = static_cast<CFloatingCutoutItemImp&>(*item);
+            auto& restored = *PlacedItem(item.get());
             restored.settings.shadows = wantedShadows;
             restored.setMarked(true);
             if (own && restored.castsShadow())
@@ -486,7 +486,7 @@ bool CFloatingCutoutImp::WriteCutoutsFile(StyleLib& library, bool showAlerts, bo
     int number = 0;
     std::size_t roomForCoverage = Platform::MaxPropertyListBytes / 2;  // bytes take more as text
     for (const auto& cutout : cutouts) {
-        const auto* item = dynamic_cast<const CFloatingCutoutItemImp*>(cutout.get());
+        const auto* item = PlacedItem(cutout.get());
         TsvStyle* const style = item ? category->addStyle(Zuv::IntToWideString(number++)) : nullptr;
         if (!style) return fail();
         const TsvStyle& tools = item->style();

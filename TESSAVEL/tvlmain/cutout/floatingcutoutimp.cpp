@@ -85,6 +85,14 @@ void CFloatingCutoutImp::removeCutout(const Zuv::Handle<CFloatingCutoutItem>& cu
     if (CutoutGroup* group = cutout->parentGroup()) detach(*cutout, *group, keepMaterials);
 }
 
+Zuv::Handle<CFloatingCutoutItemImp> CFloatingCutoutImp::putCopyInPlaceOf(
+    const Zuv::Handle<CFloatingCutoutItemImp>& cutout) {
+    removeCutout(cutout, false);
+    const Zuv::Handle<CFloatingCutoutItemImp> copy = cutout->clone();
+    addCutout(copy);
+    return copy;
+}
+
 void CFloatingCutoutImp::replaceCutout(const Zuv::Handle<CFloatingCutoutItem>& now,
                                        CFloatingCutoutItem& before) {
     CutoutGroup* const group = before.parentGroup();
@@ -153,7 +161,7 @@ void CFloatingCutoutImp::selectedCutouts(CutoutSet& set) const {
 CFloatingCutoutItemImp* CFloatingCutoutImp::singleSelectedCutout() const {
     CutoutSet selected;
     selectedCutouts(selected);
-    return selected.size() == 1 ? dynamic_cast<CFloatingCutoutItemImp*>(selected.begin()->get()) : nullptr;
+    return selected.size() == 1 ? PlacedItem(selected.begin()->get()) : nullptr;
 }
 
 void CFloatingCutoutImp::deselectAll() {
@@ -307,7 +315,7 @@ void CFloatingCutoutImp::refreshStaleCutouts(VumoViewBase& view, const CutoutSet
     bool isAnyStale = false;
     for (const auto& cutout : among) {
         const Shading status = cutout->shadingStatus();
-        const Zuv::Handle<CFloatingCutoutItemImp> item = dynamic_cast<CFloatingCutoutItemImp*>(cutout.get());
+        const Zuv::Handle<CFloatingCutoutItemImp> item = PlacedItem(cutout.get());
         if (!item || status == Shading::UpToDate) continue;
         isAnyStale = true;
         status == Shading::RenderAgain ? toRender.push_back(item) : item->takePresentLight();
@@ -361,7 +369,7 @@ void CFloatingCutoutImp::renewShadows() {
         return;
     std::vector<Zuv::Handle<CFloatingCutoutItemImp>> casters;
     root_->forEachCutout([&](CFloatingCutoutItem& cutout) {
-        auto* const item = dynamic_cast<CFloatingCutoutItemImp*>(&cutout);
+        auto* const item = PlacedItem(&cutout);
         if (item && item->isVisible() && item->castsShadow() && item->source &&
             item->data().light.castsShadows && !item->data().isShadowLeftUndone)
             casters.emplace_back(item);

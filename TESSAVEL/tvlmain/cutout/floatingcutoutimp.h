@@ -26,6 +26,8 @@ public:
     // Its materials go with it, or become the document's.
     void removeCutout(const Zuv::Handle<CFloatingCutoutItem>& cutout, bool keepMaterials);
     // In all steps of undo, too.
+    // From now on a copy stands for it, so that undo finds it as it was.
+    Zuv::Handle<CFloatingCutoutItemImp> putCopyInPlaceOf(const Zuv::Handle<CFloatingCutoutItemImp>& cutout);
     void replaceCutout(const Zuv::Handle<CFloatingCutoutItem>& now, CFloatingCutoutItem& before);
     void deleteMarked(bool keepMaterials) override;
     void removeAll() override;

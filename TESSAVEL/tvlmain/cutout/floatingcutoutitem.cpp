@@ -13,17 +13,11 @@
 #include "tvlmain/toolboxstate.h"
 #include "zuvcore/format.h"
 #include "zuvcore/pathtext.h"
+#include "zuvcore/widestring.h"
 
 namespace {
 
 constexpr std::uint32_t StyleFieldsOfCutouts = 235;  // all but effect and texture
-
-std::wstring withoutBlanksAround(const std::wstring& text) {
-    constexpr const wchar_t* blanks = L" \t\r\n";
-    const std::size_t first = text.find_first_not_of(blanks);
-    if (first == std::wstring::npos) return {};
-    return text.substr(first, text.find_last_not_of(blanks) - first + 1);
-}
 
 int lastOrder = 0;
 
@@ -66,9 +60,9 @@ Zuv::Handle<CFloatingCutoutItemImp> CFloatingCutoutItemImp::clone() const {
 }
 
 std::wstring CFloatingCutoutItemImp::displayName() const {
-    std::wstring name = withoutBlanksAround(settings.name);
+    std::wstring name = Zuv::TrimWhiteSpace(settings.name);
     if (name.empty() && isText) {
-        name = withoutBlanksAround(settings.text);
+        name = Zuv::TrimWhiteSpace(settings.text);
         std::ranges::replace(name, L'\n', L' ');
         std::ranges::replace(name, L'\r', L' ');
     } else if (name.empty() && !settings.fileName.empty()) {
@@ -129,7 +123,7 @@ CFloatingCutoutItem::Shading CFloatingCutoutItemImp::shadingStatus() const {
 }
 
 void CFloatingCutoutItemImp::setName(const std::wstring& name) {
-    if (const std::wstring text = withoutBlanksAround(name); !text.empty()) settings.name = text;
+    if (const std::wstring text = Zuv::TrimWhiteSpace(name); !text.empty()) settings.name = text;
 }
 
 // ---- The current one

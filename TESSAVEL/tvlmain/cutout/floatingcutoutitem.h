@@ -63,8 +63,17 @@ private:
     float fade_ = 1;
 };
 
-// The cutout that the user has placed or selected last. While the tool's settings change, the next one stands
-// where it did.
+// Groups, sets and undo know placed cutouts by their base classes. This gives the whole of one; null for a
+// group.
+inline CFloatingCutoutItemImp* PlacedItem(CutoutListItem* item) {
+    return dynamic_cast<CFloatingCutoutItemImp*>(item);
+}
+inline const CFloatingCutoutItemImp* PlacedItem(const CutoutListItem* item) {
+    return dynamic_cast<const CFloatingCutoutItemImp*>(item);
+}
+
+// The cutout that the user has placed or selected last, unlike CurrentCutoutItem (cutout.h), which is still
+// being drawn. While the tool's settings change, the next one stands where it did.
 void MakeCurrentCutoutItem(const Zuv::Handle<CFloatingCutoutItemImp>& item);
 bool IsCurrentCutoutItem(const CFloatingCutoutItemImp& item);
 void ForgetCurrentCutoutItem(const VumoDocument& document);

@@ -41,7 +41,7 @@ void settle(CutoutChange& change, const CFloatingCutoutItemImp& cutout) {
 
 CutoutTweak::CutoutTweak(const CutoutSet& cutouts, const CFloatingCutoutItem* withHandles) {
     for (const auto& cutout : cutouts) {
-        auto* item = dynamic_cast<CFloatingCutoutItemImp*>(cutout.get());
+        auto* item = PlacedItem(cutout.get());
         if (!item || !item->source || !item->isVisible()) continue;
         if (item == withHandles) current_ = cutouts_.size();
         cutouts_.push_back(item);
@@ -115,7 +115,7 @@ void CutoutTweak::changeAll(const ChangeOf& change, VumoViewBase& view) {
         range.step(double(i + 1) / double(changes.size()));
         Item& cutout = cutouts_[placeOf(i)];
         const auto now = RenderCutoutAgain(cutout, changes[i].settings, changes[i].frame, view);
-        if (auto* item = dynamic_cast<CFloatingCutoutItemImp*>(now.get())) cutout = item;
+        if (auto* item = PlacedItem(now.get())) cutout = item;
     }
     document().setModified(true);
     document().paintingState.setPending(false);
@@ -126,11 +126,7 @@ void CutoutTweak::beginStep() {
     if (canUndo()) return;
     CFloatingCutoutImp* const placed = PlacedCutouts(document());
     originals_ = cutouts_;
-    for (Item& cutout : cutouts_) {
-        placed->removeCutout(cutout, false);
-        cutout = cutout->clone();
-        placed->addCutout(cutout);
-    }
+    for (Item& cutout : cutouts_) cutout = placed->putCopyInPlaceOf(cutout);
     if (const auto undo = document().paintingState.undoBuffer()) undo->record(UndoName);
 }
 

@@ -49,8 +49,8 @@ TweakDrag::TweakDrag(const TweakedCutout& itsCutout, int itsHandle, PixelPoint i
 Point<3> TweakSteps::pointOnPlane(const TweakDrag& drag, const WorldPlane& plane, PixelPoint pixel) {
     const auto projection = drag.cutout.document().projection();
     if (!projection) return {};
-    PlanePixel target{pixel.x, pixel.y, {}};
-    const double depth = plane.clippedDepthAt({drag.start.x, drag.start.y, {}}, target);
+    PixelPoint target = pixel;
+    const double depth = plane.clippedDepthAt(drag.start, target);
     return projection->pixelToWorld(target.x, target.y, depth);
 }
 

@@ -66,9 +66,8 @@ protected:
     // The picture is what it would be with all shadows cast anew.
     void expectShadowsInPlace() {
         const ::Testing::KeptPicture now(*room);
-        placed().root().forEachCutout([](CFloatingCutoutItem& cutout) {
-            dynamic_cast<CFloatingCutoutItemImp&>(cutout).data().shadowCast = 0;
-        });
+        placed().root().forEachCutout(
+            [](CFloatingCutoutItem& cutout) { PlacedItem(&cutout)->data().shadowCast = 0; });
         placed().renewShadows();
         now.expectIn(*room);
     }

@@ -164,8 +164,7 @@ TEST_F(PlacedCutoutsTest, TheSoftShadowOfABlurredOneEndsNowhereAbruptly) {
     settings.cutoutStyle = CutoutSettings::Blur;
     settings.blurDistance = 20;
     CurrentCutoutDefaults().lightDirection = Zuv::Vector<3>{0.6, -1.2, 1}.unit();
-    const Zuv::Handle<CFloatingCutoutItemImp> item =
-        dynamic_cast<CFloatingCutoutItemImp*>(placeAt(Floor, opaqueSquare(100)).get());
+    const Zuv::Handle<CFloatingCutoutItemImp> item = PlacedItem(placeAt(Floor, opaqueSquare(100)).get());
     ASSERT_TRUE(item);
     const FloatingCutoutDataImp& data = item->data();
     const Zuv::IntExtent& where = data.shadowRegion[0];
@@ -245,8 +244,7 @@ TEST_F(PlacedCutoutsTest, NothingIsComposedThatNobodyLooksAt) {
 TEST_F(PlacedCutoutsTest, CastsAShadowOrNoneAfterAChangeAsBefore) {
     for (const bool casts : {true, false}) {
         settings.shadows = !casts;
-        const Zuv::Handle<CFloatingCutoutItemImp> item =
-            dynamic_cast<CFloatingCutoutItemImp*>(placeAt(Floor).get());
+        const Zuv::Handle<CFloatingCutoutItemImp> item = PlacedItem(placeAt(Floor).get());
         ASSERT_TRUE(item);
         item->setCastsShadow(casts);
         SurfaceFrame aside = item->data().frame;
@@ -254,8 +252,7 @@ TEST_F(PlacedCutoutsTest, CastsAShadowOrNoneAfterAChangeAsBefore) {
         const auto drawnAgain = RenderCutoutAgain(item, item->settings, aside, view);
         EXPECT_EQ(drawnAgain->castsShadow(), casts);
         EXPECT_EQ(bool(drawnAgain->data().shadow()), casts);
-        const Zuv::Handle<CFloatingCutoutItemImp> old =
-            dynamic_cast<CFloatingCutoutItemImp*>(drawnAgain.get());
+        const Zuv::Handle<CFloatingCutoutItemImp> old = PlacedItem(drawnAgain.get());
         old->setCastsShadow(!casts);
         EXPECT_EQ(MoveCutout(old, item->data().frame, view)->castsShadow(), !casts);
         placed().removeAll();
@@ -312,9 +309,7 @@ TEST_F(PlacedCutoutsTest, ComesBackFromAStyleLibraryAsItWas) {
     placed().markedCutouts(0, read);
     ASSERT_EQ(read.size(), 1u);
     // To the last digit, which decides how much shows of one that is far smaller than a pixel.
-    const auto frameOf = [](const CFloatingCutoutItem& cutout) {
-        return dynamic_cast<const CFloatingCutoutItemImp&>(cutout).data().frame;
-    };
+    const auto frameOf = [](const CFloatingCutoutItem& cutout) { return PlacedItem(&cutout)->data().frame; };
     const SurfaceFrame placedAt = frameOf(*item), readAt = frameOf(**read.begin());
     EXPECT_EQ(readAt.origin, placedAt.origin);
     EXPECT_EQ(readAt.u, placedAt.u);
@@ -496,7 +491,7 @@ TEST_F(PlacedCutoutsTest, EscapeKeepsWhatWasDrawnOfANewOne) {
 TEST_F(PlacedCutoutsTest, EscapeKeepsTheOldOneWhenItIsDrawnAgainOrMoved) {
     const auto item = placeAt(Floor);
     ASSERT_TRUE(item);
-    const Zuv::Handle<CFloatingCutoutItemImp> old = dynamic_cast<CFloatingCutoutItemImp*>(item.get());
+    const Zuv::Handle<CFloatingCutoutItemImp> old = PlacedItem(item.get());
     const int materials = document.materialCount();
     CutoutSettings outlined = old->settings;
     outlined.cutoutStyle = CutoutSettings::Outline;
@@ -525,8 +520,7 @@ TEST_F(PlacedCutoutsTest, EscapeKeepsTheOldOneWhenItIsDrawnAgainOrMoved) {
 // The floor is all of one material, the cutout that stood there isn't.
 TEST_F(PlacedCutoutsTest, ItsLocksDontKeepAMovedOneFromWhereItStood) {
     SetCurrentMattingTool(Zuv::MakeHandle<Matte>(MatteSettings(), MatteLocks{.material = true}));
-    const Zuv::Handle<CFloatingCutoutItemImp> old =
-        dynamic_cast<CFloatingCutoutItemImp*>(placeAt(Floor).get());
+    const Zuv::Handle<CFloatingCutoutItemImp> old = PlacedItem(placeAt(Floor).get());
     ASSERT_TRUE(old);
     SurfaceFrame aside = old->data().frame;
     aside.origin.x -= 100;
@@ -537,7 +531,7 @@ TEST_F(PlacedCutoutsTest, ItsLocksDontKeepAMovedOneFromWhereItStood) {
 TEST_F(PlacedCutoutsTest, DrawnAgainItKeepsItsPlaceInListAndHistory) {
     const auto item = placeAt(Floor);
     ASSERT_TRUE(item);
-    const Zuv::Handle<CFloatingCutoutItemImp> old = dynamic_cast<CFloatingCutoutItemImp*>(item.get());
+    const Zuv::Handle<CFloatingCutoutItemImp> old = PlacedItem(item.get());
     CutoutSettings smaller = old->settings;
     smaller.size = 400;
     const int materials = document.materialCount();

@@ -132,7 +132,7 @@ TEST_F(PlacedModelsTest, AModelStandsOnTheFloorWithItsDepthsAndMaterials) {
         EXPECT_LT(isRed ? colour.green : colour.red, 5);
     }
     EXPECT_GT(document.materialCount(), materials + 1);
-    const auto* own = dynamic_cast<const CFloatingCutoutItemImp*>(item.get());
+    const auto* own = PlacedItem(item.get());
     const auto* thumb = dynamic_cast<const VectorThumb<std::uint16_t>*>(own->thumbnail.get());
     ASSERT_TRUE(thumb);
     EXPECT_GT(thumb->pixels[32 * 12 + 16] & 0xF8, 80);  // its red front

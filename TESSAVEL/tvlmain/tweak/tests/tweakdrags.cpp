@@ -263,9 +263,8 @@ protected:
     }
     std::vector<const CFloatingCutoutItemImp*> all() {
         std::vector<const CFloatingCutoutItemImp*> result;
-        PlacedCutouts(document)->root().forEachCutout([&](CFloatingCutoutItem& item) {
-            result.push_back(dynamic_cast<CFloatingCutoutItemImp*>(&item));
-        });
+        PlacedCutouts(document)->root().forEachCutout(
+            [&](CFloatingCutoutItem& item) { result.push_back(PlacedItem(&item)); });
         return result;
     }
     int greenAt(const Point<3>& world) {
