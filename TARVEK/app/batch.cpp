@@ -21,10 +21,9 @@ namespace {
 
 // Its leading digits; 0 when there are none, or too many pixels.
 int pixels(const std::string& word) {
-    constexpr unsigned long most = 30000;
     const bool isNumber = !word.empty() && word[0] >= '0' && word[0] <= '9';
     const unsigned long value = isNumber ? std::strtoul(word.c_str(), nullptr, 10) : 0;
-    return value <= most ? int(value) : 0;
+    return value <= LongestSide ? int(value) : 0;
 }
 
 std::optional<BatchRequest> parse(int argc, const char* const* argv) {

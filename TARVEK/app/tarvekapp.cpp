@@ -66,12 +66,6 @@ constexpr CommandRow commands[] = {
      [](CTarvekApp&) { return !WebAddress(homePage).empty(); }},
 };
 
-// Model windows carry these out. They reach the application when there is none.
-constexpr Code documentCommands[] = {"VUMO"_code, "VUMP"_code, "pVMX"_code, "pVMP"_code, "XPRT"_code,
-                                     "aGnd"_code, "eMat"_code, "lCen"_code, "nVue"_code, "pVue"_code,
-                                     "rGnd"_code, "tGnd"_code, "wMod"_code, "Nfwd"_code, "Nbck"_code,
-                                     "Advm"_code, "tbar"_code};
-
 const CommandRow* find(Code id) {
     const auto* found = std::ranges::find(commands, id, &CommandRow::id);
     return found == std::end(commands) ? nullptr : found;
@@ -186,7 +180,7 @@ Status CTarvekApp::updateCommand(const Event& event) {
             .setText(Zuv::MessageText(IsSettingsPaletteVisible() ? 7002 : 7001));
     if (const CommandRow* row = find(status.id())) return status.enable(!row->canAct || row->canAct(*this));
     if (status.id() == "clos"_code) return status.enable(bool(Window::activeDocument()));
-    if (std::ranges::count(documentCommands, status.id())) return status.enable(false);
+    if (CTarvekDoc::carriesOut(status.id())) return status.enable(false);  // there is no model's window
     return EventNotHandled;
 }
 
@@ -227,8 +221,8 @@ CTarvekDoc* CTarvekApp::documentOf(Window window) const {
 }
 
 bool CTarvekApp::setRenderSize(PictureSize size) {
-    constexpr int longest = 30000;
-    if (size.width < 1 || size.height < 1 || size.width > longest || size.height > longest) return false;
+    if (size.width < 1 || size.height < 1 || size.width > LongestSide || size.height > LongestSide)
+        return false;
     if (size == renderSize_) return true;
     renderSize_ = size;
     for (const auto& document : documents) {

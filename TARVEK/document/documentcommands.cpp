@@ -104,6 +104,8 @@ const CTarvekDoc::CommandRow* CTarvekDoc::findCommand(Code id) {
     return found == rows.end() ? nullptr : &*found;
 }
 
+bool CTarvekDoc::carriesOut(Code command) { return findCommand(command); }
+
 Status CTarvekDoc::processCommand(const Event& event) {
     const CommandRow* row = findCommand(event.valueOr(Params::Command, {}).id);
     if (!row) return EventNotHandled;

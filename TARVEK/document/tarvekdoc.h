@@ -54,6 +54,8 @@ public:
     Zuv::Handle<ImageBuffer> planPicture(PictureSize size, Platform::EventTarget target);
     Zuv::Handle<ImageBuffer> elevationPicture(PictureSize size, Platform::EventTarget target);
 
+    static bool carriesOut(Platform::Code command);  // whether it is one of a model's window
+
 private:
     void makeWindow();
     bool showsToolbar() const;

@@ -24,7 +24,7 @@ public:
 
     // From where they look; 0 before the first picture.
     int planSense = 0;        // 1 from above, 2 from below
-    int orientationCode = 0;  // the elevation's direction: 3 and 4 along y, 5 and 6 along x
+    int orientationCode = 0;  // the elevation's direction: 3 and 4 along x, 5 and 6 along y
     Zuv::Vector<3> offset;    // added to a point before it is drawn
 
     Platform::Point toPixel(ThumbnailKind kind, const Zuv::Point<3>& point) const;

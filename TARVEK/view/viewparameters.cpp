@@ -48,9 +48,9 @@ void ViewParameters::setFromNamedView(const Point<3>& modelCentre, double modelS
                                       bool adoptAspect) {
     if (adoptAspect && isSize(named.aspect)) {
         const double rows = std::sqrt(double(width) * height / named.aspect);
-        constexpr int longest = 30000;  // a thin view of a file mustn't ask for more
-        width = std::clamp(Zuv::RoundToPixel(named.aspect * rows), 1, longest);
-        height = std::clamp(Zuv::RoundToPixel(rows), 1, longest);
+        // A thin view of a file mustn't ask for more.
+        width = std::clamp(Zuv::RoundToPixel(named.aspect * rows), 1, LongestSide);
+        height = std::clamp(Zuv::RoundToPixel(rows), 1, LongestSide);
     }
     const Point<3> itsTarget = ToPoint(named.direction);
     const Vector<3> back = named.eye - itsTarget;

@@ -5,6 +5,8 @@
 #include "zuvcore/point.h"
 #include "zuvtarve/model.h"
 
+inline constexpr int LongestSide = 30000;  // of a picture, in pixels
+
 // A light that the user sets: far away, as the sun. Angles are in degrees; azimuths run clockwise from north.
 struct ViewLight {
     double azimuth = 210, elevation = 60;

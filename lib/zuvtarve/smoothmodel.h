@@ -8,6 +8,9 @@
 
 namespace Zuv {
 
+// Whether it can be counted with. Others belong to damaged files.
+bool IsPlace(const Point<3>& point);
+
 // A model while a reader builds it: units, materials, views and lights, then the geometry, then finishModel.
 class SmoothModel : public Model {
 public:

@@ -11,13 +11,13 @@ namespace {
 // Beyond this, squares and products of lengths would soon leave the range of numbers.
 constexpr double Farthest = 1e30;
 
-bool IsPlace(const Point<3>& p) {
-    return std::abs(p.x) < Farthest && std::abs(p.y) < Farthest && std::abs(p.z) < Farthest;
-}
-
 bool IsDirection(const Vector<3>& unit) { return std::isfinite(unit.x + unit.y + unit.z); }
 
 }  // namespace
+
+bool IsPlace(const Point<3>& p) {
+    return std::abs(p.x) < Farthest && std::abs(p.y) < Farthest && std::abs(p.z) < Farthest;
+}
 
 std::array<double, 3> Triangle::weights(const Point<3>& point) const {
     const Vector<3>& up = plane.normal();

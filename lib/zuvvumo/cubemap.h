@@ -61,5 +61,5 @@ bool StepCubePixel(int s, int& x, int& y, int dx, int dy);
 bool CubeFaceExit(const Zuv::Point<3>& a, const Zuv::Point<3>& b, Zuv::Point<3>& exit, int& face);
 
 // The edges that the straight way between two pixels crosses: for each, its pixel on the face before it and
-// the copy on the face after it.
+// the one on the face after it, which is its copy or a neighbour of that.
 std::vector<PixelPoint> CubeSegmentCrossings(int s, PixelPoint from, PixelPoint to);

@@ -254,7 +254,7 @@ double WorldPlane::planeDistanceAt(int x, int y, const WorldPlane& other) const 
 // Whether the plane lies before the eye there, and not too near.
 bool WorldPlane::shows(double den) const { return den > 0 && den <= d_ / EyeDistance; }
 
-double WorldPlane::clippedDepthAt(const PlanePixel& from, PlanePixel& target) const {
+double WorldPlane::clippedDepthAt(PixelPoint from, PixelPoint& target) const {
     switch (kind_) {
         case Kind::Perspective:
         case Kind::CubeMap:
@@ -291,7 +291,7 @@ double WorldPlane::clippedDepthAt(const PlanePixel& from, PlanePixel& target) co
 
 // Moves the target to the last pixel on the straight line between two pixels of one face at which the plane
 // shows. It does at the first.
-double WorldPlane::clipOnFace(PixelPoint from, PlanePixel& target, PixelPoint towards) const {
+double WorldPlane::clipOnFace(PixelPoint from, PixelPoint& target, PixelPoint towards) const {
     if (kind_ == Kind::CubeMap) PutOnOneFace(faceSize_, from, towards);  // they may be copies on two
     const double nearest = d_ / EyeDistance;
     const double start = denominator(from.x, from.y), end = denominator(towards.x, towards.y);

@@ -16,12 +16,6 @@ enum class PlaneSide : int {
     InFront = 3,  // the stored surface hides the plane
 };
 
-// What clippedDepthAt moves. The caller's own fields go along when the whole record is replaced.
-struct PlanePixel {
-    int x = 0, y = 0;
-    std::uint32_t own[2] = {};
-};
-
 // A plane of the world prepared for one projection, so that each question about a pixel costs a few
 // multiplications. It stays right as long as the document keeps that projection.
 class WorldPlane {
@@ -44,7 +38,7 @@ public:
     Zuv::Point<3> pointAtSubpixel(double x, double y, bool& inFront) const;
     // The plane's depth at the target. Where it doesn't show, the target moves back towards from until it
     // does.
-    double clippedDepthAt(const PlanePixel& from, PlanePixel& target) const;
+    double clippedDepthAt(PixelPoint from, PixelPoint& target) const;
 
     PlaneSide classifyDepth(int x, int y, std::uint32_t code) const;
     PlaneSide classifyPoint(const Zuv::Point<3>& pixel) const;
@@ -63,7 +57,7 @@ private:
     bool shows(double denominator) const;
     PlaneSide classify(double x, double y, double denominator, double code, bool stored) const;
     double distance(double x, double y, double denominator, double code) const;
-    double clipOnFace(PixelPoint from, PlanePixel& target, PixelPoint towards) const;
+    double clipOnFace(PixelPoint from, PixelPoint& target, PixelPoint towards) const;
 
     // With D / den + F the plane's depth code where den = A·x + B·y + C, or its like in a cube map, is
     // positive. Parallel: A·x + B·y + D is the code. Seen edge-on: that is the distance from the plane's line

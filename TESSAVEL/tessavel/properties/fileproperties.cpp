@@ -56,7 +56,7 @@ void FileProperties::load() {
     size.setText(Zuv::FormatWideString(Zuv::MessageText(SizeInPixels), d.width(), d.height()));
     memory.setText(inMegabytes(document->memoryUse()));
     fileSize.setText(sizeOf(d.filePath));
-    fileCompression.setText(Zuv::MessageText(nameOfCompression(d.saveOption)));
+    fileCompression.setText(Zuv::MessageText(nameOfCompression(d.fileCompression)));
     software.setText(d.texts.software);
     computer.setText(d.texts.hostComputer);
     compresses.setChecked(d.compression == Lzw);

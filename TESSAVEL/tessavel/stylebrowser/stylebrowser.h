@@ -17,7 +17,6 @@ class TsvStyle;
 StyleLib* OpenStyleLibrary(const std::filesystem::path& file, bool locked = false);
 // Writes its changes. False when that fails: it stays open, and the user knows.
 bool CloseStyleLibrary(StyleLib* library);
-StyleLib* FindStyleLibraryByName(const std::wstring& name);  // the first of that very name, or null
 // Of the library at that path, in any case. The name stays as it is when none is open there.
 bool FindStyleLibraryNameByLocation(std::wstring& name, const std::wstring& path);
 

@@ -159,12 +159,6 @@ bool CloseStyleLibrary(StyleLib* library) {
     return !library || TheApp().lasting<StyleLibraries>().close(*library);
 }
 
-StyleLib* FindStyleLibraryByName(const std::wstring& name) {
-    for (StyleLib* const library : StyleBrowser::current().openLibraries())
-        if (library->name() == name) return library;
-    return nullptr;
-}
-
 bool FindStyleLibraryNameByLocation(std::wstring& name, const std::wstring& path) {
     for (const StyleLib* const library : StyleBrowser::current().openLibraries()) {
         if (!Zuv::EqualIgnoringCase(library->location(), path)) continue;

@@ -14,7 +14,8 @@
 
 class RasterTexture;
 
-// What a panel sets up. The numbers are those of the fields in which styles keep it.
+// What a panel sets up. The numbers are those of the fields in which styles keep it, but that of fog, which
+// is the eighth.
 enum class PanelKind : int { Tool = 1, Matte = 2, Effect = 3, Texture = 5, Grain = 6, Fog = 7 };
 
 // The base of each tool's panel (SetFill, SetBrush, …). The panel has the tool's settings object as a member

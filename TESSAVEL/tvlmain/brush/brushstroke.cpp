@@ -197,9 +197,9 @@ bool BrushStroke::canPaintAt(const VumoDocument& document, PixelPoint pixel) con
 bool BrushStroke::clipToSurface(const VumoDocument& document, StrokePoint& point) const {
     if (!IsSurfaceBrush(settings.type) || canPaintAt(document, PixelOf(point))) return false;
     if (strokePlane) {
-        PlanePixel target{point.x, point.y};
-        strokePlane->clippedDepthAt({stroke.last->x, stroke.last->y}, target);
-        MoveTo(point, {target.x, target.y});
+        PixelPoint target = PixelOf(point);
+        strokePlane->clippedDepthAt(PixelOf(*stroke.last), target);
+        MoveTo(point, target);
         return true;
     }
     const auto beyond = [](int to, int from, int size) {  // the part of the way that lies outside

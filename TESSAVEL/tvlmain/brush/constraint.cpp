@@ -20,9 +20,8 @@ PixelPoint nearestPixel(double x, double y) { return {Zuv::RoundToPixel(x), Zuv:
 
 // Pulls the target to where the plane shows.
 PixelPoint clipped(const WorldPlane& plane, PixelPoint from, PixelPoint target) {
-    PlanePixel moved{target.x, target.y};
-    plane.clippedDepthAt({from.x, from.y}, moved);
-    return {moved.x, moved.y};
+    plane.clippedDepthAt(from, target);
+    return target;
 }
 
 // Vectors that differ by rounding alone count as parallel.

@@ -55,7 +55,7 @@ public:
     // The floating cutouts as the file stores them, left by its reader for the cutout manager. Saving stores
     // them again until the manager has imported them and makes this null.
     Platform::PropertyDictionaryRef storedCutouts;
-    int saveOption = 0;        // the compression that its file has; 0: another, or no file
+    int fileCompression = 0;   // the compression that its file has; 0: another, or no file
     Zuv::Point<3> saveOrigin;  // where the cutouts' shadows fell from at the last save
     const int serialNumber;    // 1 for the first document of the run
 

@@ -96,6 +96,5 @@ struct DocumentContent {
     std::wstring filePath;  // empty until the document is saved
     DocumentTexts texts;
     int compression = 5;         // TIFF code: 1 none, 5 LZW
-    bool isNewDocument = false;  // was made or read, not yet worked on
     NewDocumentParams creation;  // how it was made; its size, depths and resolution may have changed since
 };

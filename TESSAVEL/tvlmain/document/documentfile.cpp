@@ -50,7 +50,7 @@ int saveSafely(VumoDocument& document, const std::filesystem::path& target, Stre
     HideProgressWindow();
     if ((status = FinishWriting(file, status))) return status;
     Platform::setFileType(target, document.isCubeMap() ? "VUMP"_code : "VUMO"_code, "TSVL"_code);
-    document.saveOption = document.compression;
+    document.fileCompression = document.compression;
     document.saveOrigin = ToPoint(CurrentCutoutDefaults().lightDirection);
     return 0;
 }
@@ -84,7 +84,7 @@ int VumoDocument::readFile(const std::filesystem::path& file, StreamImage& forma
         currentLayer = int(layers.size()) - 1;  // what is painted shows
     }
     if (status == 0) {
-        saveOption = compression;
+        fileCompression = compression;
         setProjectionParams(camera);
         computePicturePlane();
     } else {
@@ -94,7 +94,6 @@ int VumoDocument::readFile(const std::filesystem::path& file, StreamImage& forma
     }
     if (status == 0 || status == PartlyRead) {
         ShowStatusMessage(Finished);
-        isNewDocument = true;
     }
     if (status != 0) HideProgressWindow();
     if (status == Malformed && isPlainPicture(file)) {

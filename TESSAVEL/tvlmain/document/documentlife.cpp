@@ -98,7 +98,6 @@ void VumoDocument::reset() {
     compositeMaterial = nullptr;
     texts = {};
     cameraProjection = nullptr;
-    isNewDocument = false;
     changedBeyondUndo = false;
     materials.clear();
     floatingCutouts = nullptr;
@@ -212,7 +211,6 @@ int VumoDocument::createNew(const NewDocumentParams& params) try {
         bakeComposite();
         paintingState.setUndoBuffer(NewUndoBuffer(*this));
     }
-    isNewDocument = true;
     creation = params;
     changedBeyondUndo = false;
     return 0;

@@ -12,12 +12,6 @@ namespace {
 
 unsigned turn = 0;  // of all style grains together
 
-StyleLib* openLibrary(const std::wstring& name) {
-    for (StyleLib* library : StyleBrowser::current().openLibraries())
-        if (library && library->name() == name) return library;
-    return nullptr;
-}
-
 std::vector<Zuv::Handle<StyleCat>> sortedByName(std::vector<Zuv::Handle<StyleCat>> categories) {
     std::ranges::sort(categories, {}, [](const auto& category) { return category->name(); });
     return categories;
@@ -39,7 +33,7 @@ void collectStyles(std::vector<Zuv::Handle<TsvStyle>>& found, const StyleCat& ca
 void RestartStyleGrainTurn() { turn = 0; }
 
 StyleGrain::StyleGrain(const std::wstring& libraryName, const std::wstring& categoryPath) {
-    const StyleLib* const library = libraryName.empty() ? nullptr : openLibrary(libraryName);
+    const StyleLib* const library = libraryName.empty() ? nullptr : FindStyleLibraryByName(libraryName);
     if (!library) return;
     std::vector<Zuv::Handle<TsvStyle>> styles;
     if (categoryPath.empty()) {

@@ -62,7 +62,7 @@ TsvStyle* findStyle(const StyleCat& category, const std::wstring& name) {
 
 // The library's styles that the settings mean.
 std::vector<Zuv::Handle<TsvStyle>> collectStyles(const MultiCutoutSettings& settings, bool reports) {
-    const StyleLib* const library = FindOpenLibrary(settings.library);
+    const StyleLib* const library = FindStyleLibraryByName(settings.library);
     if (!library) {
         if (reports) tell(settings.library.empty() ? NoLibraryChosen : NoSuchLibrary, settings.library);
         return {};
@@ -96,12 +96,6 @@ std::vector<Zuv::Handle<TsvStyle>> collectStyles(const MultiCutoutSettings& sett
 
 }  // namespace
 
-StyleLib* FindOpenLibrary(const std::wstring& name) {
-    for (StyleLib* const library : StyleBrowser::current().openLibraries())
-        if (library->name() == name) return library;
-    return nullptr;
-}
-
 CutoutSources CollectCutoutSources(const MultiCutoutSettings& settings, const VumoDocument& document,
                                    bool reports) {
     if (settings.usesStyles()) return {{}, collectStyles(settings, reports)};
@@ -118,8 +112,7 @@ CutoutSources CollectCutoutSources(const MultiCutoutSettings& settings, const Vu
         tell(NoSuchGroup, settings.groupPath);
     }
     for (const auto& cutout : cutouts)
-        if (auto* item = dynamic_cast<CFloatingCutoutItemImp*>(cutout.get()); item && item->source)
-            sources.placed.push_back(item);
+        if (auto* item = PlacedItem(cutout.get()); item && item->source) sources.placed.push_back(item);
     if (sources.isEmpty() && reports)
         UserDialogue::current().alertMessage(NothingSelected, AlertKind::Caution);
     return sources;
@@ -132,7 +125,7 @@ void CheckCutoutStyle(const MultiCutoutSettings& settings) {
     // A whole library or category may still get its styles.
     if (!settings.style.empty()) {
         collectStyles(settings, true);
-    } else if (const StyleLib* library = FindOpenLibrary(settings.library); !library) {
+    } else if (const StyleLib* library = FindStyleLibraryByName(settings.library); !library) {
         tell(settings.library.empty() ? NoLibraryChosen : NoSuchLibrary, settings.library);
     } else if (!settings.category.empty() && !findCategory(*library, settings.category)) {
         tell(NoSuchCategory, StylePathLeaf(settings.category),
@@ -141,7 +134,7 @@ void CheckCutoutStyle(const MultiCutoutSettings& settings) {
 }
 
 std::vector<std::wstring> NamesOfCutoutStyles(const std::wstring& library, const std::wstring& category) {
-    const StyleLib* const open = FindOpenLibrary(library);
+    const StyleLib* const open = FindStyleLibraryByName(library);
     const StyleCat* const from = open ? findCategory(*open, category) : nullptr;
     std::set<std::wstring> found;
     if (from)

@@ -21,7 +21,6 @@ CutoutSources CollectCutoutSources(const MultiCutoutSettings& settings, const Vu
 // What the settings name in the open libraries. It tells the user what isn't there.
 void CheckCutoutStyle(const MultiCutoutSettings& settings);
 std::vector<std::wstring> NamesOfCutoutStyles(const std::wstring& library, const std::wstring& category);
-StyleLib* FindOpenLibrary(const std::wstring& name);
 
 // A cutout as a style would place it. The cutout tool keeps its own settings.
 struct StyledCutout {

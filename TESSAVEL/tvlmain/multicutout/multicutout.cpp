@@ -80,8 +80,8 @@ std::optional<MultiCutout::Target> MultiCutout::targetAt(VumoDocument& document,
     if (!projection) return {};
     if (drag_) {
         if (!drag_->hasDepth) return {};
-        PlanePixel at{pixel.x, pixel.y, {}};
-        const double depth = drag_->plane.clippedDepthAt({drag_->planeStart.x, drag_->planeStart.y, {}}, at);
+        PixelPoint at = pixel;
+        const double depth = drag_->plane.clippedDepthAt(drag_->planeStart, at);
         return Target{projection->pixelToWorld(at.x, at.y, depth), drag_->plane.plane().normal()};
     }
     const std::uint32_t depth = document.compositeDepthAt(pixel.x, pixel.y);

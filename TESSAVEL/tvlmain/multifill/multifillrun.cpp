@@ -78,20 +78,6 @@ private:
     const bool before = MultiFillSuspendDrawing;
 };
 
-// From a document of another size.
-std::vector<StrokePoint> fitted(const StrokeRecord& stroke, const VumoDocument& document) {
-    std::vector<StrokePoint> points = stroke.points;
-    if (stroke.width == document.width() && stroke.height == document.height()) return points;
-    const auto fit = [](int place, int from, int to) {
-        return std::clamp(int(std::lround((place + 1.0) / from * to)) - 1, 0, to - 1);
-    };
-    for (StrokePoint& point : points) {
-        point.x = fit(point.x, stroke.width, document.width());
-        point.y = fit(point.y, stroke.height, document.height());
-    }
-    return points;
-}
-
 bool hasEnded() { return MultiFillStopRequested || UserCancelled(); }
 
 }  // namespace
@@ -159,10 +145,11 @@ void MultiFillRun::paint(TsvStyle& style) {
 
 void MultiFillRun::replay(const std::vector<StrokeRecord>& strokes) {
     for (const StrokeRecord& stroke : strokes) {
-        if (stroke.undone || stroke.points.empty() || stroke.width <= 0 || stroke.height <= 0) continue;
+        const std::vector<StrokePoint> points = stroke.pointsIn(document.width(), document.height());
+        if (stroke.undone || points.empty()) continue;
         const Zuv::Handle<Applicator> tool = GetCurrentApplicator();
         PrepareStroke(document.paintingState, *tool);
-        tool->applyStroke(document, view, fitted(stroke, document));
+        tool->applyStroke(document, view, points);
         if (hasEnded()) return;
     }
 }

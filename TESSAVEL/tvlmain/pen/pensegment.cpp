@@ -35,13 +35,6 @@ PixelPoint lastInPicture(const VumoDocument& document, PixelPoint from, PixelPoi
             Zuv::RoundToPixel(from.y + part * (double(to.y) - from.y))};
 }
 
-// Moves a pixel towards another until the plane shows there.
-void moveIntoSight(const WorldPlane& plane, PixelPoint other, PixelPoint& pixel) {
-    PlanePixel moved{pixel.x, pixel.y};
-    plane.clippedDepthAt({other.x, other.y}, moved);
-    pixel = {moved.x, moved.y};
-}
-
 }  // namespace
 
 bool PenImp::drawSegment(VumoDocument& document, FaceRects& changed) {
@@ -70,8 +63,8 @@ bool PenImp::findSegment(VumoDocument& document, PixelPoint& from, PixelPoint& t
     const bool closes = vertices_.size() > 2 && to == vertices_.front();
     if (isOnFlatPicture()) {
         if (plane_) {
-            moveIntoSight(*plane_, from, to);
-            if (vertices_.empty()) moveIntoSight(*plane_, to, from);
+            plane_->clippedDepthAt(from, to);
+            if (vertices_.empty()) plane_->clippedDepthAt(to, from);
         }
         start = {double(from.x), double(from.y), 0};
         end = {double(to.x), double(to.y), 0};
@@ -90,9 +83,9 @@ bool PenImp::findSegment(VumoDocument& document, PixelPoint& from, PixelPoint& t
     }
     if (plane_) {
         const PixelPoint wanted = to;
-        moveIntoSight(*plane_, from, to);
+        plane_->clippedDepthAt(from, to);
         if (to != wanted) end = surfacePoint(document, to);
-        if (vertices_.empty()) moveIntoSight(*plane_, to, from);
+        if (vertices_.empty()) plane_->clippedDepthAt(to, from);
     }
     start = vertices_.empty() ? surfacePoint(document, from) : last_.end.middle;
     if (from == to || !projection_) return false;

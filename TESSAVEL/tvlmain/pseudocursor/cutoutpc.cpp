@@ -89,8 +89,8 @@ Zuv::Handle<PseudoCursor> PolyPlaneHook3dPC::create(CutoutShape shape, CutoutSet
 void PolyPlaneHook3dPC::draw(Platform::Context& context, PixelPoint mouse, VumoViewBase& view) {
     const Zuv::Handle<ViewProj> projection = view.document().projection();
     if (!projection) return;
-    PlanePixel at{mouse.x, mouse.y};
-    const double depth = hookPlane_.clippedDepthAt({hookPixel_.x, hookPixel_.y}, at);
+    PixelPoint at = mouse;
+    const double depth = hookPlane_.clippedDepthAt(hookPixel_, at);
     frame_.origin = projection->pixelToWorld(at.x, at.y, depth);
     drawAt(frame_, context, mouse, view);
     view.drawLine(context, hookPixel_, mouse);

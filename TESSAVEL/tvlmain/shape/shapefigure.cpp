@@ -50,8 +50,8 @@ ShapePlace::ShapePlace(VumoDocument& document, const ShapeSettings& settings, Pi
 
 // Beyond the surface's horizon: on the way there.
 Point<3> ShapePlace::onSurface(PixelPoint pixel) const {
-    PlanePixel shown{pixel.x, pixel.y};
-    const double depth = surface_.clippedDepthAt({start_.x, start_.y}, shown);
+    PixelPoint shown = pixel;
+    const double depth = surface_.clippedDepthAt(start_, shown);
     return projection_->pixelToWorld(shown.x, shown.y, depth);
 }
 

@@ -36,6 +36,9 @@ public:
     virtual void fileReplaced(const std::filesystem::path&) {}
 };
 
+// The first open one of that very name, or null.
+StyleLib* FindStyleLibraryByName(const std::wstring& name);
+
 // While it lives the program paints by itself: no style is recorded.
 class StyleRecordingPaused {
 public:

@@ -53,8 +53,8 @@ TextureSheet::TextureSheet(const TextureSettings& settings, const RasterTexture&
 Point<3> TextureSheet::pointAt(PixelPoint from, PixelPoint pixel) const {
     if (!space.isWorld()) return space.pointAt(pixel);
     if (!projection) return {};
-    PlanePixel target{pixel.x, pixel.y};
-    const double code = plane.clippedDepthAt({from.x, from.y}, target);
+    PixelPoint target = pixel;
+    const double code = plane.clippedDepthAt(from, target);
     return projection->pixelToWorld(target.x, target.y, code);
 }
 

@@ -256,8 +256,9 @@ ILClause::Operand Parser::operand() {
         ++end;
     const std::wstring text(line_.substr(at_, end - at_));
     const bool begins = !text.empty() && (text[0] == L'-' || text[0] == L'.' || IsNumber(text[0]));
+    static const locale_t plainNumbers = newlocale(LC_ALL_MASK, "C", nullptr);  // whatever the user's are
     wchar_t* stop = nullptr;
-    const double number = begins ? std::wcstod(text.c_str(), &stop) : 0;
+    const double number = begins ? wcstod_l(text.c_str(), &stop, plainNumbers) : 0;
     if (!begins || stop == text.c_str()) NotHere(L"InclusionListImp::parseDateTime");
     const auto length = static_cast<std::size_t>(stop - text.c_str());
     at_ += length;

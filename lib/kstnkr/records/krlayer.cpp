@@ -87,12 +87,12 @@ bool KRPathLess::operator()(const KRPtrBase& a, const KRPtrBase& b) const {
 
 namespace {
 
-constexpr std::size_t GuidAt = 1624, GuidRoom = 37;
+constexpr std::size_t LabelAt = 1112, LabelRoom = 128, GuidAt = 1624, GuidRoom = 37;
 constexpr std::uint32_t Registered = 1, Owned = 2;
 
 constexpr Field layerFields[] = {
     {.name = L"Name", .at = LayerAt::Name, .kind = Field::Text, .room = 257},
-    {.name = L"Label", .at = 1112, .kind = Field::Text, .presence = Field::Optional, .room = 128},
+    {.name = L"Label", .at = LabelAt, .kind = Field::Text, .presence = Field::Optional, .room = LabelRoom},
     {L"LinkNumber", LayerAt::LinkNumber, Field::Int32},
     {L"HighestObjectLinkNumber", LayerAt::HighestObject, Field::Int32},
 };
@@ -162,7 +162,7 @@ void KRBody::putRaw(KSTNFile::Writer& writer) const {
     writer.put(layLinkNum().pod());
     writer.put(data_.get<std::int32_t>(LayerAt::HighestObject));
     writer.writeText(name());
-    writer.writeText(LoadText(data_, 1112, 128));
+    writer.writeText(LoadText(data_, LabelAt, LabelRoom));
     writer.writeText(LoadText(data_, GuidAt, GuidRoom));
     writer.put(ptr_ ? cachedExtent().extent() : Extent<3>::wholeSpace);
     writer.endRecord();
@@ -173,7 +173,7 @@ void KRBody::getRaw(KSTNFile::Reader& reader) {
     setLayLinkNum(LayLinkNum(reader.get<std::int32_t>()));
     data_.put(LayerAt::HighestObject, reader.get<std::int32_t>());
     setName(reader.readText(257));
-    StoreText(data_, 1112, 128, reader.readText(128));
+    StoreText(data_, LabelAt, LabelRoom, reader.readText(LabelRoom));
     StoreText(data_, GuidAt, GuidRoom, reader.readText(GuidRoom));
     Extent<3> extent;
     if (reader.readOptional(&extent, sizeof extent)) ExtentState(extent).store(data_, LayerAt::Extent);

@@ -337,10 +337,20 @@ void KRPlainAssembly::xmlData(XMLWriter& writer) const {
 
 namespace {
 
+constexpr std::size_t LayerNameAt = 4344, ObjectNameAt = 5372, NameRoom = 257;
+
 constexpr Field instanceFields[] = {
-    {.name = L"LayerName", .at = 4344, .kind = Field::Text, .presence = Field::Optional, .room = 257},
+    {.name = L"LayerName",
+     .at = LayerNameAt,
+     .kind = Field::Text,
+     .presence = Field::Optional,
+     .room = NameRoom},
     {L"LayerLinkNumber", 236, Field::Int32, Field::Optional},
-    {.name = L"ObjectName", .at = 5372, .kind = Field::Text, .presence = Field::Optional, .room = 257},
+    {.name = L"ObjectName",
+     .at = ObjectNameAt,
+     .kind = Field::Text,
+     .presence = Field::Optional,
+     .room = NameRoom},
     {L"ObjectLinkNumber", 240, Field::Int32, Field::Optional},
 };
 constexpr std::size_t DocumentAt = 244, DocumentRoom = 1025;
@@ -365,8 +375,8 @@ void KRInstance::setExtent(const Extent<3>& extent) {
 }
 
 std::wstring KRInstance::documentName() const { return LoadText(data_, DocumentAt, DocumentRoom); }
-std::wstring KRInstance::layerName() const { return LoadText(data_, 4344, 257); }
-std::wstring KRInstance::objectName() const { return LoadText(data_, 5372, 257); }
+std::wstring KRInstance::layerName() const { return LoadText(data_, LayerNameAt, NameRoom); }
+std::wstring KRInstance::objectName() const { return LoadText(data_, ObjectNameAt, NameRoom); }
 
 Image KRInstance::properties() const {
     const KRPtrBase source = shown();

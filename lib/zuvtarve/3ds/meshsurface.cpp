@@ -14,11 +14,6 @@ constexpr double WorkingScale = 10000;
 
 }  // namespace
 
-bool IsPlace(const Point<3>& point) {
-    constexpr double farthest = 1e30;
-    return std::abs(point.x) < farthest && std::abs(point.y) < farthest && std::abs(point.z) < farthest;
-}
-
 MeshSurface::MeshSurface(const Studio::Mesh& mesh, const NonUniformTransform<3>& placement, bool withTextures)
     : mesh_(mesh),
       textured(withTextures && mesh.textureVertices.size() == mesh.vertices.size()),

@@ -58,7 +58,4 @@ private:
     TextureTagMap tags;
 };
 
-// Whether it can be counted with. Others belong to damaged files.
-bool IsPlace(const Point<3>& point);
-
 }  // namespace Zuv

@@ -108,10 +108,9 @@ TEST(WorldPlane, SeenEdgeOnCoversItsLine) {
     EXPECT_EQ(plane.classifyDepth(152, 0, 9), PlaneSide::Invisible);
     EXPECT_NEAR(plane.distanceAt(160, 0, 9), 0.1, 1e-9);
 
-    PlanePixel target{10, 10, {1, 2}};
-    EXPECT_EQ(plane.clippedDepthAt({150, 3, {8, 9}}, target), 0);
+    PixelPoint target{10, 10};
+    EXPECT_EQ(plane.clippedDepthAt({150, 3}, target), 0);
     EXPECT_EQ(target.x, 150);
-    EXPECT_EQ(target.own[1], 9u);
 }
 
 TEST(WorldPlane, DepthsStayWithinTheCodes) {
@@ -163,21 +162,19 @@ TEST(WorldPlane, TargetsMoveBackToWhereThePlaneShows) {
     const TestFrame flat(100, 100, FineCamera(CameraKind::Perspective));
     const WorldPlane plane(floor, flat, 1);
 
-    PlanePixel target{80, 90, {1, 2}};
+    PixelPoint target{80, 90};
     plane.clippedDepthAt({50, 70}, target);
     EXPECT_EQ(target.x, 80);
-    target = {50, 0, {1, 2}};
-    const double depth = plane.clippedDepthAt({50, 90, {8, 9}}, target);
+    target = {50, 0};
+    const double depth = plane.clippedDepthAt({50, 90}, target);
     EXPECT_EQ(target.x, 50);
     EXPECT_EQ(target.y, 50);
-    EXPECT_EQ(target.own[0], 1u);
     std::uint32_t code;
     ASSERT_TRUE(plane.depthAt(code, 50, 50));
     EXPECT_NEAR(depth, code, 1);
-    target = {50, 0, {1, 2}};
-    plane.clippedDepthAt({9, 3, {8, 9}}, target);  // the plane shows at neither
+    target = {50, 0};
+    plane.clippedDepthAt({9, 3}, target);  // the plane shows at neither
     EXPECT_EQ(target.x, 9);
-    EXPECT_EQ(target.own[0], 8u);
 
     // On a cube map the floor ends at the same height all around. From any pixel that sees it towards any
     // other:
@@ -185,7 +182,7 @@ TEST(WorldPlane, TargetsMoveBackToWhereThePlaneShows) {
     const WorldPlane around(floor, cube, 1);
     for (int from = 0; from < 600; from += 7) {
         for (int to = 0; to < 600; ++to) {
-            PlanePixel end{to % 60, to / 60};
+            PixelPoint end{to % 60, to / 60};
             if (!around.depthAt(code, from % 60, from / 60)) continue;
             const bool visible = around.depthAt(code, end.x, end.y);
             const double found = around.clippedDepthAt({from % 60, from / 60}, end);

@@ -23,16 +23,6 @@ using Grain = GrainSettings;
 
 // ---- The settings
 
-namespace {
-
-StyleLib* openLibrary(const std::wstring& name) {
-    for (StyleLib* library : StyleBrowser::current().openLibraries())
-        if (library && library->name() == name) return library;
-    return nullptr;
-}
-
-}  // namespace
-
 CSetGrain::CSetGrain() : CToolStyle(L"Grain") {}
 CSetGrain::~CSetGrain() { save(); }
 
@@ -109,7 +99,7 @@ Zuv::Handle<GrainTool> CSetGrain::makeGrain() {
 }
 
 const StyleItem* CSetGrain::styles() const {
-    const StyleLib* library = openLibrary(grain.library);
+    const StyleLib* library = FindStyleLibraryByName(grain.library);
     if (!library || grain.category.empty()) return library;
     return library->findCategory(grain.category);
 }
@@ -125,7 +115,7 @@ void CSetGrain::setStyles(const StyleItem* item) {
 void CSetGrain::reportMissingStyles() {
     if (grain.type != Grain::Style || grain.library.empty() || TheApp().quiet) return;
     constexpr std::uint32_t noLibrary = 10519, noCategory = 10520, noGrains = 10521;
-    if (!openLibrary(grain.library)) {
+    if (!FindStyleLibraryByName(grain.library)) {
         AlertText(Zuv::FormatWideString(Zuv::MessageText(noLibrary), grain.library), {}, AlertKind::Caution);
         return;
     }

@@ -5,6 +5,7 @@
 #include "tessavel/tools/multicutout/setmulticutout.h"
 #include "tessavel/tools/recordrows.h"
 #include "tvlmain/multicutout/cutoutsources.h"
+#include "tvlmain/styles/stylehosts.h"
 #include "zuvcore/rounding.h"
 
 namespace {
@@ -55,7 +56,7 @@ Row libraries() {
                &LibCatList::select, &LibCatList::selectedItem,
                [](SetMultiCutout& p) -> const StyleItem* {
                    const S& record = p.settings.record;
-                   const StyleLib* const library = FindOpenLibrary(record.library);
+                   const StyleLib* const library = FindStyleLibraryByName(record.library);
                    if (!library || record.category.empty()) return library;
                    return library->findCategory(record.category);
                },

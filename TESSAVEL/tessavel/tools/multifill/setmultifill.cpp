@@ -6,6 +6,7 @@
 #include "tessavel/tessavelapp.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/multifill/multifill.h"
+#include "tvlmain/styles/stylehosts.h"
 #include "tvlmain/toolboxstate.h"
 
 using namespace Platform;

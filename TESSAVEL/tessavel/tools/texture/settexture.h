@@ -1,7 +1,7 @@
 #pragma once
 
 #include "tessavel/tools/texture/capturedtextures.h"
-#include "tessavel/tools/texture/texturecapture.h"
+#include "tessavel/tools/texture/capturepickers.h"
 #include "tessavel/tools/texture/texturepicks.h"
 #include "tessavel/tools/toolimage.h"
 #include "tessavel/tools/toolpanels.h"

@@ -114,7 +114,7 @@ TEST_F(TweakingCutouts, ThatAreSelectedGoTogetherByTheHandlesOfEither) {
         std::vector<Zuv::Point<3>> all;
         placed.root().forEachCutout([&](CFloatingCutoutItem& cutout) {
             cutout.setSelected(true);
-            all.push_back(dynamic_cast<CFloatingCutoutItemImp&>(cutout).data().frame.origin);
+            all.push_back(PlacedItem(&cutout)->data().frame.origin);
         });
         return all;
     };

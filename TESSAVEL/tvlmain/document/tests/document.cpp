@@ -47,7 +47,6 @@ TEST_F(Document, BlankOneIsWhiteAndHasOneLayerThatCostsNothing) {
     EXPECT_EQ(document.compositeColourAt(0, 0), White);
     EXPECT_EQ(document.compositeDepthAt(0, 0), 0x7FFFFFFFu);
     EXPECT_FLOAT_EQ(document.xResolution, 2834.6458f);
-    EXPECT_TRUE(document.isNewDocument);
     EXPECT_FALSE(document.changedBeyondUndo);
 
     ASSERT_EQ(document.layers.size(), 1u);

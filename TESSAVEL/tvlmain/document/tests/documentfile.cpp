@@ -75,7 +75,7 @@ TEST_F(DocumentFile, ComesBackAsItWasSaved) {
     EXPECT_EQ(document.texts.copyright, L"© Grace");
     EXPECT_EQ(document.filePath, file.wstring());
     EXPECT_EQ(format.folder, folder.wstring() + L"/");
-    EXPECT_EQ(document.saveOption, 5);
+    EXPECT_EQ(document.fileCompression, 5);
     EXPECT_EQ(document.texts.software, L"Paint 1");
     EXPECT_EQ(document.texts.dateTime.size(), 19u);  // 2010:03:02 09:05: 3
 
@@ -95,7 +95,7 @@ TEST_F(DocumentFile, AFailedSaveLeavesTheOldFile) {
     EXPECT_EQ(document.save(file, &format), -14);
     EXPECT_EQ(contentsOf(file), "old");
     EXPECT_EQ(filesInFolder(), 1);
-    EXPECT_EQ(document.saveOption, 0);
+    EXPECT_EQ(document.fileCompression, 0);
 
     format.writeStatus = 0;
     EXPECT_EQ(document.saveAs(folder / "missing" / "a.vmx", &format), -24);

@@ -58,8 +58,7 @@ protected:
     }
     std::vector<CFloatingCutoutItemImp*> cutouts() const {
         std::vector<CFloatingCutoutItemImp*> all;
-        placed().root().forEachCutout(
-            [&](CFloatingCutoutItem& item) { all.push_back(dynamic_cast<CFloatingCutoutItemImp*>(&item)); });
+        placed().root().forEachCutout([&](CFloatingCutoutItem& item) { all.push_back(PlacedItem(&item)); });
         return all;
     }
 

@@ -1,4 +1,4 @@
-#include "tessavel/tools/texture/texturecapture.h"
+#include "tessavel/tools/texture/capturepickers.h"
 
 #include <array>
 
