@@ -32,7 +32,7 @@ void sortByDepth(std::vector<CutoutAtDepth>& cutouts, std::uint32_t tolerance) {
 void CFloatingCutoutImp::cutoutAt(Zuv::Handle<CFloatingCutoutItem>& item, PixelPoint pixel, unsigned cycle,
                                   bool opaqueOnly) const {
     const int tile = document_.tiles.tileAt(pixel.x, pixel.y);
-    if (tile < 0) return;
+    if (tile < 0 || !document_.showsCutouts) return;
     CutoutSet visible;
     visibleCutouts(visible);
     CutoutsOverTile here(document_, visible, tile);

@@ -111,6 +111,11 @@ TEST_F(CutoutGroups, OfSeveralOnOneSurfaceTheLatestIsInFront) {
             EXPECT_TRUE(hit == third || hit == same) << cycle;
     }
     EXPECT_EQ(layer().cutoutsInRect({{0, 0}, {5, 5}}).back(), second);
+
+    document.showsCutouts = false;
+    Zuv::Handle<CFloatingCutoutItem> hidden;
+    layer().cutoutAt(hidden, {10, 10}, 0, true);
+    EXPECT_FALSE(hidden) << "nothing stands on what nobody sees";
 }
 
 }  // namespace
