@@ -7,9 +7,3 @@ class DistanceBitmap : public PixelBitmap<float> {
 public:
     explicit DistanceBitmap(const DocumentFrame& document) : PixelBitmap(document, PixelKind::Distance) {}
 };
-
-// Yes or no for each pixel.
-class BoolBitmap : public PixelBitmap<std::uint8_t> {
-public:
-    explicit BoolBitmap(const DocumentFrame& document) : PixelBitmap(document, PixelKind::Flag) {}
-};

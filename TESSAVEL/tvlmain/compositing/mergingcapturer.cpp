@@ -1,12 +1,28 @@
 #include "tvlmain/compositing/mergingcapturer.h"
 
 #include <algorithm>
+#include <thread>
 
 #include "toolkit/progress.h"
 #include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/stages/blendtype.h"
+#include "zuvcore/parallel.h"
 #include "zuvcore/rounding.h"
+
+namespace {
+
+// Enough that none of the cores waits long for the others, and the user not for all of them.
+std::size_t TilesAtOnce() { return 2 * std::max(1u, std::thread::hardware_concurrency()); }
+
+// A new tile holds anything.
+template <class Plane>
+auto TileForDrawing(Plane& plane, int tile, TileHandle& holder) {
+    return static_cast<typename Plane::Pixel*>(plane.isEmptyTile(tile) ? plane.tileForOverwrite(tile, holder)
+                                                                       : plane.tileForWrite(tile, holder));
+}
+
+}  // namespace
 
 template <class Distances>
 MergingCapturer<Distances>::Picture::Picture(const VumoDocument& document)
@@ -28,61 +44,119 @@ bool MergingCapturer<Distances>::pollCancel() {
 
 template <class Distances>
 void MergingCapturer<Distances>::beginLayer() {
-    letGoOfLayers();
     for (Sight& sight : sights) {
         sight.layer.colour->clearAll();
         sight.layer.distance->clearAll();
-        sight.colour.attach(sight.layer.colour);
-        sight.distance.attach(sight.layer.distance);
-    }
-}
-
-// So that others can write to their tiles.
-template <class Distances>
-void MergingCapturer<Distances>::letGoOfLayers() {
-    for (Sight& sight : sights) {
-        sight.colour.attach({});
-        sight.distance.attach({});
     }
 }
 
 template <class Distances>
 void MergingCapturer<Distances>::addTile(int tile, const RgbaPixel* pixels, const ZBitmap& depth) {
-    if (pollCancel()) return;
-    TileHandle holder, aroundHolder;
-    capture({.area = document.tiles.area(tile),
-             .pixels = pixels,
-             .depth = depth.tileForRead(tile, holder),
-             .isCutout = false,
-             .depthAround = [&](int x, int y) { return *depth.pixelForRead(x, y, aroundHolder); }});
+    const TileArea area = document.tiles.area(tile);
+    const int count = area.width * area.height;
+    if (pollCancel() || std::all_of(pixels, pixels + count, [](RgbaPixel p) { return p.alpha == 0; })) return;
+    CapturedTile& added = addWaiting(tile, false);
+    added.pixels.assign(pixels, pixels + count);
+    TileHandle holder;
+    const std::uint32_t* codes = depth.tileForRead(tile, holder);
+    added.depth.assign(codes, codes + count);
+    // As it is now: the next tiles may change it.
+    added.depthAround = [now = Zuv::MakeHandle<ZBitmap>(depth)](int x, int y) {
+        TileHandle around;
+        return *now->pixelForRead(x, y, around);
+    };
+}
+
+template <class Distances>
+CapturedTile& MergingCapturer<Distances>::addWaiting(int tile, bool isCutout) {
+    if (waitingCount == TilesAtOnce()) drawWaiting();
+    if (waitingCount == waiting.size()) waiting.emplace_back().spots.resize(sights.size());
+    CapturedTile& added = waiting[waitingCount++].tile;
+    added.area = document.tiles.area(tile);
+    added.isCutout = isCutout;
+    return added;
+}
+
+template <class Distances>
+void MergingCapturer<Distances>::drawWaiting() {
+    const std::span tiles(waiting.data(), waitingCount);
+    waitingCount = 0;
+    std::int64_t pixels = 0;
+    for (const WaitingTile& waits : tiles) pixels += std::int64_t(waits.tile.pixels.size());
+    SharePixelsAmongCores(pixels, int(tiles.size()), [&](int i) {
+        WaitingTile& waits = tiles[std::size_t(i)];
+        for (SpotsByTile& spots : waits.spots) spots.clear(document.tiles);
+        findSpots(waits.tile, waits.spots);
+        waits.tile.depthAround = nullptr;
+    });
+
+    struct Drawing {
+        Seen tile;
+        bool isNew;
+        TileHandle holders[2];
+        std::vector<std::span<const Spot>> spots;
+    };
+    std::vector<Drawing> drawings;
+    for (std::size_t i = 0; i < sights.size(); ++i) {
+        const Picture& layer = sights[i].layer;
+        std::vector<std::size_t> drawingOf(std::size_t(document.tiles.tileCount()), drawings.max_size());
+        for (const WaitingTile& waits : tiles)
+            waits.spots[i].forEachTile([&](int tile, std::span<const Spot> spots) {
+                std::size_t& drawing = drawingOf[std::size_t(tile)];
+                if (drawing == drawings.max_size()) {
+                    drawing = drawings.size();
+                    Drawing& added = drawings.emplace_back();
+                    added.isNew = layer.colour->isEmptyTile(tile);
+                    added.tile = {document.tiles.area(tile),
+                                  TileForDrawing(*layer.colour, tile, added.holders[0]),
+                                  TileForDrawing(*layer.distance, tile, added.holders[1])};
+                }
+                drawings[drawing].spots.push_back(spots);
+            });
+    }
+    SharePixelsAmongCores(pixels, int(drawings.size()), [&](int i) {
+        const Drawing& drawing = drawings[std::size_t(i)];
+        const Seen& tile = drawing.tile;
+        if (drawing.isNew) std::fill_n(tile.colour, tile.area.width * tile.area.height, RgbaPixel());
+        for (const std::span<const Spot> spots : drawing.spots) draw(spots, tile);
+    });
 }
 
 template <class Distances>
 void MergingCapturer<Distances>::endLayer(int blendType, float opacity, bool isShadow) {
-    letGoOfLayers();
+    drawWaiting();
     ProgressRange progress(isShadow ? 0.5 : 0);
     if (isShadow) flushCutouts();  // it falls on the cutouts, too
     progress.step(1);
+
+    std::vector<std::pair<Sight*, int>> tiles;
+    for (int tile = 0; tile < document.tiles.tileCount(); ++tile)
+        for (Sight& sight : sights)
+            if (!sight.layer.colour->isEmptyTile(tile)) tiles.emplace_back(&sight, tile);
     ProgressRange tileProgress;
-    const int count = document.tiles.tileCount();
-    for (int tile = 0; tile < count && !cancelled; ++tile) {
-        tileProgress.step(double(tile + 1) / count);
-        for (Sight& sight : sights) {
-            if (sight.layer.colour->isEmptyTile(tile) || pollCancel()) continue;
-            blendFragments(sight, tile, takeFragments(sight, tile, false));
-            blendLayer(sight, tile, blendType, opacity);
+    std::vector<BlendedTile> blended;
+    for (std::size_t first = 0; first < tiles.size() && !pollCancel(); first += blended.size()) {
+        tileProgress.step(double(first + 1) / double(tiles.size()));
+        blended.clear();
+        std::int64_t pixels = 0;
+        for (std::size_t i = first; i < std::min(tiles.size(), first + TilesAtOnce()); ++i) {
+            const auto [sight, tile] = tiles[i];
+            blendFragments(*sight, tile, takeFragments(*sight, tile, false));
+            BlendedTile& added = blended.emplace_back();
+            added.area = document.tiles.area(tile);
+            added.layer = sight->layer.colour->tileForRead(tile, added.holders[0]);
+            added.layerDistance = sight->layer.distance->tileForRead(tile, added.holders[1]);
+            added.result = sight->result.colour->tileForWrite(tile, added.holders[2]);
+            added.resultDistance = sight->result.distance->tileForWrite(tile, added.holders[3]);
+            pixels += added.area.width * added.area.height;
         }
+        SharePixelsAmongCores(pixels, int(blended.size()),
+                              [&](int i) { blended[std::size_t(i)].blend(blendType, opacity); });
     }
 }
 
 template <class Distances>
-void MergingCapturer<Distances>::blendLayer(Sight& sight, int tile, int blendType, float opacity) {
-    const TileArea area = document.tiles.area(tile);
-    TileHandle holders[4];
-    const RgbaPixel* layer = sight.layer.colour->tileForRead(tile, holders[0]);
-    const Distance* layerDistance = sight.layer.distance->tileForRead(tile, holders[1]);
-    RgbaPixel* result = sight.result.colour->tileForWrite(tile, holders[2]);
-    Distance* resultDistance = sight.result.distance->tileForWrite(tile, holders[3]);
+void MergingCapturer<Distances>::BlendedTile::blend(int blendType, float opacity) {
     std::vector<RgbaPixel> row(std::size_t(area.width));
     for (int y = 0; y < area.height; ++y) {
         int first = area.width, end = 0;
@@ -119,14 +193,13 @@ void MergingCapturer<Distances>::addCutout(CFloatingCutoutItem& cutout, ZBitmap&
     beginLayer();
     ProgressRange progress;
     const int count = document.tiles.tileCount();
-    std::vector<RgbaPixel> pixels;
-    std::vector<std::uint32_t> codes;
     for (int tile = 0; tile < count && !cancelled; ++tile) {
         progress.step(double(tile + 1) / count);
         if (colours->isEmptyTile(tile) || pollCancel()) continue;
-        const TileArea area = document.tiles.area(tile);
-        pixels.clear();
-        codes.clear();
+        CapturedTile& added = addWaiting(tile, true);
+        const TileArea area = added.area;
+        added.pixels.clear();
+        added.depth.clear();
         TileHandle holders[3];
         const RgbPixel* colour = colours->tileForRead(tile, holders[0]);
         const Alpha* alpha = coverage->tileForRead(tile, holders[1]);
@@ -135,31 +208,28 @@ void MergingCapturer<Distances>::addCutout(CFloatingCutoutItem& cutout, ZBitmap&
             for (int x = area.x; x < area.x + area.width; ++x, ++colour, ++alpha, ++nearest) {
                 const std::uint32_t code = data.depthAt(x, y);
                 const float covers = std::max(*alpha, 0.0f) * cutout.fade();
-                pixels.push_back({colour->red, colour->green, colour->blue, Zuv::RoundToByte(covers * 255)});
-                codes.push_back(code);
+                added.pixels.push_back(
+                    {colour->red, colour->green, colour->blue, Zuv::RoundToByte(covers * 255)});
+                added.depth.push_back(code);
                 // The plane holds 1 more than the depth, and 0 for none, which so counts as farthest.
                 if (*alpha > 0.5f && code != NoDepth && code < *nearest - 1) *nearest = code + 1;
             }
-        capture({.area = area,
-                 .pixels = pixels.data(),
-                 .depth = codes.data(),
-                 .isCutout = true,
-                 .depthAround = [&](int x, int y) { return data.depthAt(x, y); }});
+        added.depthAround = [&](int x, int y) { return data.depthAt(x, y); };
     }
-    letGoOfLayers();
+    drawWaiting();
     for (Sight& sight : sights) keepCutout(sight);
 }
 
 template <class Distances>
 void MergingCapturer<Distances>::keepCutout(Sight& sight) {
-    WaitingCutout waiting{Picture(document), {}};
+    WaitingCutout kept{Picture(document), {}};
     for (int tile = 0; tile < document.tiles.tileCount(); ++tile) {
         if (sight.layer.colour->isEmptyTile(tile)) continue;
-        waiting.picture.colour->shareTile(*sight.layer.colour, tile);
-        waiting.picture.distance->shareTile(*sight.layer.distance, tile);
-        waiting.tiles.insert(tile);
+        kept.picture.colour->shareTile(*sight.layer.colour, tile);
+        kept.picture.distance->shareTile(*sight.layer.distance, tile);
+        kept.tiles.insert(tile);
     }
-    if (!waiting.tiles.empty()) sight.cutouts.push_back(std::move(waiting));
+    if (!kept.tiles.empty()) sight.cutouts.push_back(std::move(kept));
 }
 
 // What the present layer hides, or all that there is.

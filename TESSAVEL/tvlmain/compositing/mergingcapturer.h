@@ -2,24 +2,28 @@
 
 #include <functional>
 #include <set>
+#include <span>
 #include <vector>
 
 #include "tvlmain/compositing/captureplanes.h"
 #include "tvlmain/compositing/capturer.h"
-#include "zuvvumo/tilebitmapaccess.h"
+#include "tvlmain/compositing/spots.h"
 
 // What a layer or a floating cutout shows in one tile.
 struct CapturedTile {
     TileArea area;
-    const RgbaPixel* pixels;
-    const std::uint32_t* depth;  // codes
-    bool isCutout;
-    std::function<std::uint32_t(int x, int y)> depthAround;  // also of pixels beyond the tile
+    std::vector<RgbaPixel> pixels;
+    std::vector<std::uint32_t> depth;  // codes
+    bool isCutout = false;
+    std::function<std::uint32_t(int x, int y)> depthAround;  // also of pixels beyond the tile, on any core
 };
 
 // Puts a document together again as it is seen from elsewhere. A subclass says where each pixel is seen, in
 // one or more sights, and how far away; what is nearer hides what is farther. Floating cutouts may be partly
 // transparent, so they wait until it is known what lies behind them.
+//
+// Some tiles at a time are worked on by all cores: first each finds where its pixels are seen, then each tile
+// that they are seen in takes its own, in their order.
 //
 // Distances is the plane that holds them: ZBitmap or DistanceBitmap.
 template <class Distances>
@@ -51,11 +55,7 @@ protected:
     struct Sight {
         explicit Sight(const VumoDocument& document) : result(document), layer(document) {}
 
-        // The layer that is being captured: capture() writes here.
-        TileBitmapAccess<RgbaPixel> colour;
-        TileBitmapAccess<Distance> distance;
-
-        Picture result, layer;
+        Picture result, layer;  // layer: the one that is being captured
         std::vector<WaitingCutout> cutouts;
     };
     // Where a cutout lies that is just as far away as a layer, or as a cutout before it.
@@ -63,7 +63,17 @@ protected:
 
     MergingCapturer(VumoDocument& document, int sightCount, Equal equal);
 
-    virtual void capture(const CapturedTile& tile) = 0;
+    // A tile in which spots are seen.
+    struct Seen {
+        TileArea area;
+        RgbaPixel* colour;
+        Distance* distance;
+    };
+
+    // Adds what the tile's pixels cover, in each sight. Called on any core.
+    virtual void findSpots(const CapturedTile& tile, std::span<SpotsByTile> spots) = 0;
+    // Draws the spots, as far as they lie in the tile, where they hide what is there. Called on any core.
+    virtual void draw(std::span<const Spot> spots, const Seen& tile) const = 0;
 
     bool pollCancel();
 
@@ -77,13 +87,33 @@ private:
         RgbaPixel colour;
     };
 
-    void letGoOfLayers();
+    // A tile whose pixels wait to be drawn.
+    struct WaitingTile {
+        CapturedTile tile;
+        std::vector<SpotsByTile> spots;  // in each sight
+    };
+
+    // A tile of a layer that comes onto the picture.
+    struct BlendedTile {
+        TileArea area;
+        const RgbaPixel* layer;
+        const Distance* layerDistance;
+        RgbaPixel* result;
+        Distance* resultDistance;
+        TileHandle holders[4];
+
+        void blend(int blendType, float opacity);
+    };
+
+    CapturedTile& addWaiting(int tile, bool isCutout);  // to be filled in
+    void drawWaiting();
     void keepCutout(Sight& sight);
     std::vector<Fragment> takeFragments(Sight& sight, int tile, bool all);
     void blendFragments(Sight& sight, int tile, std::vector<Fragment> fragments);
-    void blendLayer(Sight& sight, int tile, int blendType, float opacity);
 
     const Equal equalCutouts;
+    std::vector<WaitingTile> waiting;  // the first ones: the rest only keeps its memory
+    std::size_t waitingCount = 0;
     bool cancelled = false;
     int cutoutBlend = 0;
     float cutoutOpacity = 1;

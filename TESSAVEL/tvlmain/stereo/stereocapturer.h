@@ -24,17 +24,17 @@ public:
 
 private:
     struct Eye {
-        Sight& sight;
         double side;                       // 1 for the left one, -1 for the right one
         Zuv::NonUniformTransform<3> turn;  // of flat documents, in projection space
     };
 
-    void capture(const CapturedTile& tile) override;
-    void splatPixel(int x, int y, std::uint32_t code, RgbaPixel colour);
-    void splatFlat(Eye& eye, const std::array<Zuv::Point<3>, 5>& spots, RgbaPixel colour);
-    void splatCube(Eye& eye, const std::array<Zuv::Point<3>, 5>& spots, RgbaPixel colour);
-    static void fill(Sight& sight, const Zuv::IntExtent& covered, const Zuv::IntExtent& room,
-                     std::uint32_t code, RgbaPixel pixel);
+    void findSpots(const CapturedTile& tile, std::span<SpotsByTile> spots) override;
+    void draw(std::span<const Spot> spots, const Seen& tile) const override;
+
+    using Middles = std::array<Zuv::Point<3>, 5>;  // of a pixel's four edges, and its own
+    void findPixel(int x, int y, std::uint32_t code, RgbaPixel colour, std::span<SpotsByTile> spots) const;
+    void findFlat(const Eye& eye, const Middles& middles, RgbaPixel colour, SpotsByTile& spots) const;
+    void findCube(const Eye& eye, const Middles& middles, RgbaPixel colour, SpotsByTile& spots) const;
 
     const Zuv::Handle<ViewProj> projection;
     const double convergence;  // from the eye, in steps of the depth code

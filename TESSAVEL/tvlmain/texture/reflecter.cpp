@@ -10,6 +10,7 @@
 #include "zuvcore/parallel.h"
 #include "zuvcore/rounding.h"
 #include "zuvvumo/cubemap.h"
+#include "zuvvumo/tilebitmapaccess.h"
 
 using Zuv::IntExtent;
 using Zuv::Point;
@@ -47,7 +48,7 @@ Reflecter::Reflecter(VumoDocument& itsDocument, PixelPoint at)
       tolerance(largestPixel(*projection) / 20),
       pixelSize(pixelSizeInSteps(itsDocument, *projection)),
       reflect(projection->toWorld()),
-      hides(Zuv::MakeHandle<BoolBitmap>(itsDocument)) {
+      hides(std::size_t(itsDocument.width()) * std::size_t(itsDocument.height())) {
     reflect.postMultiply(Zuv::UniformTransform<3>::makeReflection(mirror.plane()));
     reflect.postMultiply(projection->toProjection());
 }
@@ -73,32 +74,31 @@ Reflecter::Image Reflecter::imageOf(PixelPoint pixel, std::uint32_t depth) const
     return image;
 }
 
-void Reflecter::findImages(const CapturedTile& tile) {
+std::vector<Reflecter::Image> Reflecter::imagesOf(const CapturedTile& tile) const {
     const TileArea& area = tile.area;
-    images.clear();
+    std::vector<Image> images;
+    images.reserve(std::size_t(area.width + 2) * std::size_t(area.height + 2));
     for (int y = area.y - 1; y <= area.y + area.height; ++y)
         for (int x = area.x - 1; x <= area.x + area.width; ++x) {
             const int column = x - area.x, row = y - area.y;
             const bool isInside =
                 unsigned(column) < unsigned(area.width) && unsigned(row) < unsigned(area.height);
             if (isInside)
-                images.push_back(imageOf({x, y}, tile.depth[row * area.width + column]));
+                images.push_back(imageOf({x, y}, tile.depth[std::size_t(row * area.width + column)]));
             else
                 images.push_back(document.tiles.contains(x, y) ? imageOf({x, y}, tile.depthAround(x, y))
                                                                : Image());
         }
+    return images;
 }
 
-void Reflecter::capture(const CapturedTile& tile) {
+void Reflecter::findSpots(const CapturedTile& tile, std::span<SpotsByTile> spots) {
     const TileArea& area = tile.area;
-    const int count = area.width * area.height;
-    if (std::all_of(tile.pixels, tile.pixels + count, [](RgbaPixel p) { return p.alpha == 0; })) return;
-    findImages(tile);
-
+    const std::vector<Image> images = imagesOf(tile);
     const int s = projection->faceSize(), stride = area.width + 2;
     // Of cutouts, what is half transparent doesn't hide the mirror.
     const int hidingAlpha = tile.isCutout ? 129 : 1;
-    const RgbaPixel* colour = tile.pixels;
+    const RgbaPixel* colour = tile.pixels.data();
     for (int row = 1; row <= area.height; ++row)
         for (int column = 1; column <= area.width; ++column, ++colour) {
             if (colour->alpha == 0) continue;
@@ -114,12 +114,12 @@ void Reflecter::capture(const CapturedTile& tile) {
                         beside[i] = &overEdge[i];
                     }
                 }
-                splat(image, isSmooth(image, beside) ? &beside : nullptr, *colour);
+                addSpots(image, isSmooth(image, beside) ? &beside : nullptr, *colour, spots[0]);
             }
             const bool hasDepth = image.depth != NoDepth || tile.isCutout;
             const bool hidesMirror = hasDepth ? image.isBefore && colour->alpha >= hidingAlpha
                                               : mirror.classifyDepth(x, y, 0) == PlaneSide::Invisible;
-            if (hidesMirror) hides.write(x, y, 1);
+            if (hidesMirror) hides[pixelNumber(image.pixel)] = 1;
         }
 }
 
@@ -139,7 +139,8 @@ bool Reflecter::isSmooth(const Image& image, const Beside& beside) const {
     return isBetween(beside[0]->depth, beside[1]->depth) && isBetween(beside[2]->depth, beside[3]->depth);
 }
 
-void Reflecter::splat(const Image& image, const Beside* beside, RgbaPixel colour) {
+void Reflecter::addSpots(const Image& image, const Beside* beside, RgbaPixel colour,
+                         SpotsByTile& spots) const {
     if (!image.isSeen) return;
     // Between the images of the pixels beside it, or only its own.
     const auto spot = [&](auto place) {
@@ -154,45 +155,56 @@ void Reflecter::splat(const Image& image, const Beside* beside, RgbaPixel colour
                                   double(between.max.y) - between.min.y < LargestSpot;
         return isOneSurface ? between : IntExtent(own, own);
     };
-    const PixelPoint from = image.pixel;
+    const auto add = [&](const IntExtent& area) {
+        if (!area.isEmpty()) spots.add({area, colour, std::uint32_t(pixelNumber(image.pixel))});
+    };
     const int s = projection->faceSize();
-    if (s == 0) {
-        const IntExtent whole({0, 0}, {document.width() - 1, document.height() - 1});
-        return fill(spot([](PixelPoint p) { return p; }) & whole, colour,
-                    [&](int x, int y) { return float(std::abs(from.x - x) + std::abs(from.y - y)); });
-    }
+    if (s == 0)
+        return add(spot([](PixelPoint p) { return p; }) &
+                   IntExtent({0, 0}, {document.width() - 1, document.height() - 1}));
 
     unsigned faces = 1u << image.seenAt.x / s;
     if (beside)
         for (const Image* other : *beside) faces |= 1u << other->seenAt.x / s;
-    const Vector<3> source = directionOf(s, from);
     for (int face = 0; face < 6; ++face)
         if (faces >> face & 1)
-            fill(spot([&](PixelPoint p) { return CubeFaceCoords(s, p.x, p.y, face); }) &
-                     IntExtent({face * s, 0}, {face * s + s - 1, s - 1}),
-                 colour, [&](int x, int y) {
-                     const Vector<3> way = directionOf(s, {x, y}) - source;
-                     return float(dot(way, way));
-                 });
+            add(spot([&](PixelPoint p) { return CubeFaceCoords(s, p.x, p.y, face); }) &
+                IntExtent({face * s, 0}, {face * s + s - 1, s - 1}));
+}
+
+void Reflecter::draw(std::span<const Spot> spots, const Seen& tile) const {
+    const int s = projection->faceSize(), width = document.width();
+    for (const Spot& spot : spots) {
+        const PixelPoint from{int(spot.origin % std::uint32_t(width)),
+                              int(spot.origin / std::uint32_t(width))};
+        if (s == 0) {
+            drawSpot(spot, tile,
+                     [&](int x, int y) { return float(std::abs(from.x - x) + std::abs(from.y - y)); });
+        } else {
+            const Vector<3> source = directionOf(s, from);
+            drawSpot(spot, tile, [&](int x, int y) {
+                const Vector<3> way = directionOf(s, {x, y}) - source;
+                return float(dot(way, way));
+            });
+        }
+    }
 }
 
 template <class DistanceTo>
-void Reflecter::fill(const IntExtent& area, RgbaPixel colour, DistanceTo distanceTo) {
-    Sight& sight = sights[0];
-    for (int y = area.min.y; y <= area.max.y; ++y)
-        for (int x = area.min.x; x <= area.max.x;) {
-            const std::span<RgbaPixel> colours = sight.colour.runForWrite(x, y);
-            const std::span<float> distances = sight.distance.runForWrite(x, y);
-            const int run = std::min(int(colours.size()), area.max.x - x + 1);
-            for (int i = 0; i < run; ++i, ++x) {
-                const float distance = distanceTo(x, y);
-                RgbaPixel& there = colours[std::size_t(i)];
-                float& its = distances[std::size_t(i)];
-                if (there.alpha != 0 && (its < distance || (its == distance && there.alpha >= colour.alpha)))
-                    continue;
-                there = colour;
-                its = distance;
-            }
+void Reflecter::drawSpot(const Spot& spot, const Seen& tile, DistanceTo distanceTo) {
+    const TileArea& area = tile.area;
+    const int right = std::min(spot.x + spot.width, area.x + area.width),
+              lowest = std::min(spot.y + spot.height, area.y + area.height);
+    for (int y = std::max(spot.y, area.y); y < lowest; ++y)
+        for (int x = std::max(spot.x, area.x); x < right; ++x) {
+            const int pixel = (y - area.y) * area.width + x - area.x;
+            const float distance = distanceTo(x, y);
+            RgbaPixel& there = tile.colour[pixel];
+            float& its = tile.distance[pixel];
+            if (there.alpha != 0 && (its < distance || (its == distance && there.alpha >= spot.colour.alpha)))
+                continue;
+            there = spot.colour;
+            its = distance;
         }
 }
 
@@ -263,10 +275,16 @@ void Reflecter::ripple(const Ripples& ripples) {
     };
     RunInOrder(
         int(tiles.size()),
-        [&](int i) { return [&shifted, tile = tiles[std::size_t(i)]] { return shifted(tile); }; },
+        [&](int i) {
+            const bool goesOn = !pollCancel();
+            return [&shifted, goesOn, tile = tiles[std::size_t(i)]] {
+                return goesOn ? shifted(tile) : std::vector<RgbaPixel>();
+            };
+        },
         [&](int i, const std::vector<RgbaPixel>& pixels) {
             TileHandle holder;
-            std::ranges::copy(pixels, picture()->tileForWrite(tiles[std::size_t(i)], holder));
+            if (!pixels.empty())
+                std::ranges::copy(pixels, picture()->tileForWrite(tiles[std::size_t(i)], holder));
         });
 }
 
@@ -289,17 +307,17 @@ IntExtent Reflecter::finish(const Ripples& ripples) {
     flushCutouts();
     progress.step(1);
     if (ripples.strength > 0) ripple(ripples);
+    if (isCancelled()) return {};
 
     IntExtent seen;
     for (int tile = 0; tile < document.tiles.tileCount(); ++tile) {
         if (picture()->isEmptyTile(tile)) continue;
         const TileArea area = document.tiles.area(tile);
-        TileHandle holders[2];
-        RgbaPixel* pixel = picture()->tileForWrite(tile, holders[0]);
-        const auto* hidden = static_cast<const std::uint8_t*>(hides.bitmap()->tileForRead(tile, holders[1]));
+        TileHandle holder;
+        RgbaPixel* pixel = picture()->tileForWrite(tile, holder);
         for (int y = area.y; y < area.y + area.height; ++y)
-            for (int x = area.x; x < area.x + area.width; ++x, ++pixel, ++hidden) {
-                if (*hidden != 0) *pixel = {};
+            for (int x = area.x; x < area.x + area.width; ++x, ++pixel) {
+                if (hides[pixelNumber({x, y})] != 0) *pixel = {};
                 if (pixel->alpha != 0) seen |= IntExtent({x, y}, {x, y});
             }
     }

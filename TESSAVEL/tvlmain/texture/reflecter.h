@@ -25,7 +25,7 @@ public:
     Reflecter(VumoDocument& document, PixelPoint mirror);
     ~Reflecter() override;
 
-    // Completes the picture, once. Returns where there is something in it.
+    // Completes the picture, once. Returns where there is something in it; nothing when the user cancels.
     Zuv::IntExtent finish(const Ripples& ripples);
     const Zuv::Handle<RgbaBitmap>& picture() const { return sights[0].result.colour; }
 
@@ -39,23 +39,26 @@ private:
     };
     using Beside = std::array<const Image*, 4>;  // left, right, upper, lower
 
-    void capture(const CapturedTile& tile) override;
-    void findImages(const CapturedTile& tile);
+    void findSpots(const CapturedTile& tile, std::span<SpotsByTile> spots) override;
+    void draw(std::span<const Spot> spots, const Seen& tile) const override;
+    std::vector<Image> imagesOf(const CapturedTile& tile) const;  // of its pixels and those around it
     Image imageOf(PixelPoint pixel, std::uint32_t depth) const;
     bool isSmooth(const Image& image, const Beside& beside) const;
-    void splat(const Image& image, const Beside* beside, RgbaPixel colour);
+    void addSpots(const Image& image, const Beside* beside, RgbaPixel colour, SpotsByTile& spots) const;
     template <class DistanceTo>
-    void fill(const Zuv::IntExtent& area, RgbaPixel colour, DistanceTo distanceTo);
+    static void drawSpot(const Spot& spot, const Seen& tile, DistanceTo distanceTo);
+
+    std::size_t pixelNumber(PixelPoint pixel) const {
+        return std::size_t(pixel.y) * std::size_t(projection->width()) + std::size_t(pixel.x);
+    }
 
     void ripple(const Ripples& ripples);
     void joinFaces();
 
     const Zuv::Handle<ViewProj> projection;
     const WorldPlane mirror;
-    const double tolerance;                // of what lies on the mirror, in world units
-    const double pixelSize;                // in steps of the depth code, for each of them from the eye
-    Zuv::NonUniformTransform<3> reflect;   // in projection space
-    TileBitmapAccess<std::uint8_t> hides;  // pixels that stand before the mirror
-
-    std::vector<Image> images;  // of a tile's pixels and those around it
+    const double tolerance;               // of what lies on the mirror, in world units
+    const double pixelSize;               // in steps of the depth code, for each of them from the eye
+    Zuv::NonUniformTransform<3> reflect;  // in projection space
+    std::vector<std::uint8_t> hides;      // 1 for pixels that stand before the mirror, row by row
 };

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "tvlmain/brush/brushapplicator.h"
+#include "tvlmain/compositing/capturer.h"
 #include "tvlmain/cutout/cutout.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/filler/filler.h"
@@ -13,8 +14,10 @@
 #include "tvlmain/light/lightapplicator.h"
 #include "tvlmain/matte/matte.h"
 #include "tvlmain/stages/blendtype.h"
+#include "tvlmain/stereo/stereopair.h"
 #include "tvlmain/testing/strokes.h"
 #include "tvlmain/testing/testroom.h"
+#include "tvlmain/texture/reflecter.h"
 #include "tvlmain/texture/texturesettings.h"
 #include "zuvcore/random.h"
 
@@ -84,6 +87,16 @@ protected:
         settings.mode = mode;
         SetCurrentTextureTool(MakeTextureTool(settings, {.raster = image()}));
         fill();
+    }
+    void addStereoLayer() {
+        CaptureStereoPair(document, StereoSettings::RedGreenBlue, Zuv::Angle::fromDegrees(1), 1e9);
+    }
+    void becomeMirrored(PixelPoint at) {
+        Reflecter reflecter(document, at);
+        CompositeForCapture(document, reflecter);
+        reflecter.finish({.strength = 0.1, .size = 40});
+        layer().shareAllTiles(*reflecter.picture(), true);
+        document.invalidateLayer(*document.currentLayerRecord());
     }
     static Zuv::Handle<RasterTexture> image() {
         constexpr int Side = 100;
@@ -202,11 +215,24 @@ TEST_F(EverywhereAlike, WholePicturesComeOutTheSameToTheLastBit) {
              paint(Cutout::createForImage(image(), {.size = 3000, .shadows = true}, false), {{1000, 150}});
          },
          2033623488u},
+        {"a stereo pair", flat, [&] { addStereoLayer(); }, 3603424979u},
+        {"a panorama's stereo pair", panorama, [&] { addStereoLayer(); }, 3842512174u},
+        {"a mirror", flat,
+         [&] {
+             becomeMirrored({1000, 150});
+         },
+         3722620474u},
+        {"a panorama's mirror", panorama,
+         [&] {
+             becomeMirrored({175, 300});
+         },
+         3299306749u},
     };
     for (const RoomCamera& camera : {flat, panorama}) {
         makeRoom(camera);
         addBall({300, 120}, 60);
         const RgbaBitmap before(layer());
+        const std::size_t layers = document.layers.size();
         for (const auto& c : cases) {
             if (c.camera.kind != camera.kind) continue;
             ResetToolPipeline();
@@ -214,6 +240,7 @@ TEST_F(EverywhereAlike, WholePicturesComeOutTheSameToTheLastBit) {
             c.work();
             document.flattenAll();
             EXPECT_EQ(sumOf(*document.compositeColour, false), c.picture) << c.name;
+            document.layers.resize(layers);
             layer().shareAllTiles(before, true);
             document.invalidateLayer(*document.currentLayerRecord());
         }
