@@ -50,7 +50,7 @@ bool isCutOff(std::string_view contents, const QByteArray& format, QSize size) {
 bool isJpegCutShort(std::string_view contents) {
     std::size_t at = 2;
     const auto byteAt = [&](std::size_t i) { return std::uint8_t(contents[i]); };
-    while (at + 4 <= contents.size()) {
+    while (at + 2 <= contents.size()) {
         if (byteAt(at) != 0xFF) {  // the picture's own bytes, up to the next marker
             at = contents.find('\xFF', at);
             if (at == contents.npos) return true;
@@ -64,10 +64,12 @@ bool isJpegCutShort(std::string_view contents) {
             at += 1;
         else if (standsAlone)
             at += 2;
-        else
+        else if (at + 4 <= contents.size())
             at += std::size_t(2) + 256 * byteAt(at + 2) + byteAt(at + 3);
+        else
+            return true;
     }
-    return !contents.ends_with("\xFF\xD9");
+    return true;
 }
 
 // Whether the first picture of the animation ends.

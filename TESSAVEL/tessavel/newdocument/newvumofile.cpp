@@ -204,8 +204,11 @@ void NewVumoFile::show(const Zuv::Handle<RasterImport>& loaded) {
     imageWidth = raster.width;
     imageHeight = raster.height;
     imageDepth = std::min(imageWidth, imageHeight);
-    const auto* bytes = reinterpret_cast<const std::uint8_t*>(raster.colour.data());
-    preview.setImageBytes({bytes, raster.colour.size() * sizeof(RgbPixel)}, imageWidth, imageHeight);
+    std::vector<RgbPixel> shown = raster.colour;
+    for (std::size_t i = 0; i < raster.alpha.size(); ++i)
+        shown[i] = OverWhite({shown[i].red, shown[i].green, shown[i].blue, raster.alpha[i]});
+    const auto* bytes = reinterpret_cast<const std::uint8_t*>(shown.data());
+    preview.setImageBytes({bytes, shown.size() * sizeof(RgbPixel)}, imageWidth, imageHeight);
     update();
 }
 

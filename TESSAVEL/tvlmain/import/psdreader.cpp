@@ -414,6 +414,21 @@ void PsdReader::readChannel(const Channel& channel, const Record& record, Raster
     }
 }
 
+// Such pictures are stored over white. Some programs store their colours as they are, though: then some are
+// darker than the white would be alone.
+void takeOutWhite(RasterArray& picture) {
+    constexpr int rounding = 2;
+    const auto darkest = [](const RgbPixel& p) { return std::min({p.red, p.green, p.blue}); };
+    for (std::size_t i = 0; i < picture.colour.size(); ++i)
+        if (darkest(picture.colour[i]) + rounding < 255 - picture.alpha[i]) return;
+    for (std::size_t i = 0; i < picture.colour.size(); ++i) {
+        const int alpha = picture.alpha[i];
+        RgbPixel& colour = picture.colour[i];
+        for (std::uint8_t* const value : {&colour.red, &colour.green, &colour.blue})
+            *value = alpha == 0 ? 255 : Zuv::RoundToByte((*value - (255 - alpha)) * 255.0 / alpha);
+    }
+}
+
 // A negative number of layers says that the first channel behind the colours is the picture's alpha.
 bool PsdReader::pictureHasAlpha() const {
     Bytes layers = *layerSection;
@@ -450,12 +465,8 @@ void PsdReader::readPicture(RasterArray& picture) {
 
     if (channelCount > colours && pictureHasAlpha()) {
         picture.alpha.resize(picture.colour.size());
-        readPlane([&](std::size_t at, std::uint8_t alpha) {
-            picture.alpha[at] = alpha;
-            RgbPixel& colour = picture.colour[at];  // was stored over white
-            for (std::uint8_t* const value : {&colour.red, &colour.green, &colour.blue})
-                *value = alpha == 0 ? 255 : Zuv::RoundToByte((*value - (255 - alpha)) * 255.0 / alpha);
-        });
+        readPlane([&](std::size_t at, std::uint8_t alpha) { picture.alpha[at] = alpha; });
+        takeOutWhite(picture);
     }
     convertColours(picture);
 }

@@ -93,6 +93,12 @@ TEST(ImageFile, TellsThatTheEndIsMissing) {
     ImageFile read;
     ASSERT_EQ(readImageFile(photo, read), NoError);
     EXPECT_TRUE(read.isCutShort);
+    std::string whole;
+    ASSERT_EQ(ImageExporter("JPEG"_code, {}).encode(picture(false), whole), NoError);
+    for (const char* behind : {"", "\n", "more of the camera's own"}) {
+        ASSERT_EQ(readImage(whole + behind, read), NoError);
+        EXPECT_FALSE(read.isCutShort) << behind;
+    }
 
     std::string animation("GIF89a\1\0\1\0\x80\0\0\0\0\0\xFF\xFF\xFF,\0\0\0\0\1\0\1\0\0\2\2D\1\0;", 35);
     ASSERT_EQ(readImage(animation, read), NoError);

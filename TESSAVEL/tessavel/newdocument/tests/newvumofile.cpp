@@ -126,8 +126,8 @@ TEST_F(NewPicture, SidesOfPanoramasAreMultiplesOfFour) {
 TEST_F(NewPicture, IsMadeFromAnImageThatIsDroppedOrChosen) {
     const auto file = std::filesystem::path(std::getenv("HOME")) / "image.png";
     ASSERT_EQ(ImageExporter("PNGf"_code, file)
-                  .write(Image::owning(std::vector<std::uint8_t>(40 * 30 * 3, 99),
-                                       {.width = 40, .height = 30, .form = PixelForm::Rgb})),
+                  .write(Image::owning(std::vector<std::uint8_t>(40 * 30 * 4, 99),
+                                       {.width = 40, .height = 30, .form = PixelForm::Rgba})),
               NoError);
     const auto params = run([&] {
         chooseKind(2);
@@ -135,6 +135,10 @@ TEST_F(NewPicture, IsMadeFromAnImageThatIsDroppedOrChosen) {
         dropFiles(middleOf(control(304)), {file});
         EXPECT_EQ(control(301).text(), L"image.png");
         EXPECT_EQ(control(305).text(), L"40 × 30 pixels");
+        const Point middle = middleOf(control(304));
+        const Image shown = screen();
+        const std::size_t at = std::size_t(middle.y) * shown.width() + std::size_t(middle.x);
+        EXPECT_NEAR(shown.pixels(PixelForm::Rgb).at(3 * at), 194, 2) << "clear parts are white";
         keepPicture("new 2");
         click(control(3));
     });

@@ -179,16 +179,23 @@ TEST_F(Psd, WithoutLayersThePictureIsOne) {
 TEST_F(Psd, PicturesOfToolsKeepTheirTransparencyAndShadesOfGrey) {
     std::string bytes = File({{}});
     bytes.replace(42, 2, Number(0xFFFF, 2));  // one layer, and alpha beside the colours
-    const std::size_t red = bytes.size() - 4 * 64, alpha = bytes.size() - 64;
-    bytes[red + 1] = char(224);  // 100, a fifth of it over white
+    const std::size_t red = bytes.size() - 4 * 64, green = red + 64, blue = green + 64, alpha = blue + 64;
     bytes[alpha] = 0;
     bytes[alpha + 1] = 51;
+    for (const std::size_t plane : {red, green, blue}) {
+        bytes[plane] = char(255);
+        bytes[plane + 1] = char(224);  // 100, a fifth of it over white
+    }
     RasterArray picture;
     ASSERT_EQ(ReadPsdPicture(write(bytes), picture), 0);
     EXPECT_EQ(picture.alpha.at(0), 0);
     EXPECT_EQ(picture.alpha.at(1), 51);
-    EXPECT_EQ(picture.colour.at(1).red, 100);
+    EXPECT_EQ(picture.colour.at(1), (RgbPixel{100, 100, 100}));
     EXPECT_EQ(picture.colour.at(2), (RgbPixel{7, 8, 9}));
+
+    bytes[red + 1] = char(100);  // as other programs store it: without the white
+    ASSERT_EQ(ReadPsdPicture(write(bytes), picture), 0);
+    EXPECT_EQ(picture.colour.at(1), (RgbPixel{100, 224, 224}));
 
     constexpr int grey = 1;
     const fs::path file = write(File({{}}, 8, grey));
