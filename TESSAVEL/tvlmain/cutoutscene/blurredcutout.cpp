@@ -148,8 +148,8 @@ float DrawnCutout::depthAt(int x, int y) const {
 }
 
 void DrawnCutout::layOver(RgbaPixel* farther, const std::vector<float>& surface) const {
-    std::size_t i = 0;
-    for (int y = 0; y < height; ++y)
+    SharePixelsAmongCores(std::int64_t(colours.size()), height, [&](int y) {
+        std::size_t i = std::size_t(y) * std::size_t(width);
         for (int x = 0; x < width; ++x, ++i) {
             const RgbaPixel over = colours[i];
             if (over.alpha == 0 || depthAt(x, y) >= surface[i]) continue;
@@ -161,4 +161,5 @@ void DrawnCutout::layOver(RgbaPixel* farther, const std::vector<float>& surface)
                              : RgbaPixel{channel(over.red, p.red), channel(over.green, p.green),
                                          channel(over.blue, p.blue), channel(over.alpha, p.alpha)};
         }
+    });
 }

@@ -5,6 +5,8 @@
 #include <cstring>
 #include <vector>
 
+#include "zuvcore/parallel.h"
+
 namespace Platform::Internal {
 
 namespace {
@@ -100,20 +102,59 @@ private:
     QRgb row[length];
 };
 
-void copyNearest(const ImageReader& image, const Axis& across, const Axis& down, QImage& result) {
-    const int left = across.lowest(), count = across.end() - left, width = result.width();
+// The rows of the result, to be written on any core. QImage's own functions would look each time whether
+// somebody else holds the pixels.
+struct Rows {
+    explicit Rows(QImage& image)
+        : bits(image.bits()), bytes(image.bytesPerLine()), width(image.width()), height(image.height()) {}
+    QRgb* row(int y) const { return reinterpret_cast<QRgb*>(bits + y * bytes); }
+
+    uchar* bits;
+    qsizetype bytes;
+    int width, height;
+};
+
+void copyNearest(const ImageReader& image, const Axis& across, const Axis& down, const Rows& result,
+                 int firstRow, int endRow) {
+    const int left = across.lowest(), count = across.end() - left, width = result.width;
     const bool direct = count == width && across.first.front() == left &&
                         (width == 1 || across.first.back() == left + width - 1);
     std::vector<QRgb> row(direct ? 0 : count);
-    for (int y = 0; y < result.height(); y++) {
-        auto* out = reinterpret_cast<QRgb*>(result.scanLine(y));
+    for (int y = firstRow; y < endRow; y++) {
+        QRgb* const out = result.row(y);
         if (direct) {
             image.readPremultiplied(left, down.first[y], width, out);
-        } else if (y > 0 && down.first[y] == down.first[y - 1]) {
-            std::copy_n(reinterpret_cast<const QRgb*>(result.constScanLine(y - 1)), width, out);
+        } else if (y > firstRow && down.first[y] == down.first[y - 1]) {
+            std::copy_n(result.row(y - 1), width, out);
         } else {
             image.readPremultiplied(left, down.first[y], count, row.data());
             for (int x = 0; x < width; x++) out[x] = row[across.first[x] - left];
+        }
+    }
+}
+
+// Down first: that works on whole rows at a time, and nearly all the work is there. A pixel's weights are
+// whole numbers that make 256 together, so that 16 bits hold a sum, and the processor does many at once.
+void mix(const ImageReader& image, const Axis& across, const Axis& down,
+         const std::vector<std::uint16_t>& shares, const Rows& result, int firstRow, int endRow) {
+    const int left = across.lowest(), count = across.end() - left;
+    std::vector<Channels> columns(count);
+    for (int y = firstRow; y < endRow; y++) {
+        const std::uint16_t* share = &shares[static_cast<std::size_t>(y) * down.taps];
+        for (int x = 0; x < count; x += Stretch::length) {
+            Stretch stretch(std::min(count - x, Stretch::length));
+            for (int tap = 0; tap < down.taps; tap++)
+                if (share[tap] != 0) stretch.add(image, left + x, down.first[y] + tap, share[tap]);
+            stretch.get(&columns[x]);
+        }
+        QRgb* out = result.row(y);
+        const float* weight = across.weights.data();
+        for (const int first : across.first) {
+            const Channels* from = &columns[static_cast<std::size_t>(first - left)];
+            Channels sum = {0.5F, 0.5F, 0.5F, 0.5F};  // for rounding
+            for (int tap = 0; tap < across.taps; tap++) sum += *weight++ * *from++;
+            const auto bytes = __builtin_convertvector(sum, Bytes);
+            std::memcpy(out++, &bytes, sizeof bytes);
         }
     }
 }
@@ -128,35 +169,17 @@ QImage stretched(const ImageReader& image, const Placement& placement, const QRe
                            placement.upsideDown, interpolation);
     QImage result(part.size(), QImage::Format_ARGB32_Premultiplied);
     if (result.isNull()) throw std::bad_alloc();
-    if (across.taps == 1 && down.taps == 1) {
-        copyNearest(image, across, down, result);
-        return result;
-    }
 
-    // Down first: that works on whole rows at a time, and nearly all the work is there. A pixel's weights are
-    // whole numbers that make 256 together, so that 16 bits hold a sum, and the processor does many at once.
-    const int left = across.lowest(), count = across.end() - left;
-    const std::vector<std::uint16_t> shares = wholeShares(down);
-    std::vector<Channels> columns(count);
-    for (int y = 0; y < part.height(); y++) {
-        const std::uint16_t* share = &shares[static_cast<std::size_t>(y) * down.taps];
-        for (int x = 0; x < count; x += Stretch::length) {
-            Stretch stretch(std::min(count - x, Stretch::length));
-            for (int tap = 0; tap < down.taps; tap++)
-                if (share[tap] != 0) stretch.add(image, left + x, down.first[y] + tap, share[tap]);
-            stretch.get(&columns[x]);
-        }
-        std::uint8_t* out = result.scanLine(y);
-        const float* weight = across.weights.data();
-        for (const int first : across.first) {
-            const Channels* from = &columns[static_cast<std::size_t>(first - left)];
-            Channels sum = {0.5F, 0.5F, 0.5F, 0.5F};  // for rounding
-            for (int tap = 0; tap < across.taps; tap++) sum += *weight++ * *from++;
-            const auto bytes = __builtin_convertvector(sum, Bytes);
-            std::memcpy(out, &bytes, sizeof bytes);
-            out += sizeof bytes;
-        }
-    }
+    const bool copies = across.taps == 1 && down.taps == 1;
+    const std::vector<std::uint16_t> shares = copies ? std::vector<std::uint16_t>() : wholeShares(down);
+    const Rows rows(result);
+    constexpr int together = 16;
+    const std::int64_t read = std::int64_t(across.end() - across.lowest()) * rows.height * down.taps;
+    SharePixelsAmongCores(read, (rows.height + together - 1) / together, [&](int band) {
+        const int first = band * together, end = std::min(first + together, rows.height);
+        copies ? copyNearest(image, across, down, rows, first, end)
+               : mix(image, across, down, shares, rows, first, end);
+    });
     return result;
 }
 

@@ -111,31 +111,35 @@ TEST(Context, StretchesWithAndWithoutInterpolation) {
     EXPECT_EQ(small.image().pixels(PixelForm::Rgb), (Bytes{128, 128, 128})) << "the average of all four";
 }
 
-// A view redraws a strip of itself at a time. No strip may show where it begins.
+// A view redraws a strip of itself at a time. No strip may show where it begins, nor may it show how many
+// cores have drawn a large picture.
 TEST(Context, ImageDrawnInPiecesIsTheSameAsDrawnWhole) {
-    Bytes noise(50 * 40 * 4);
     std::srand(7);
-    for (auto& byte : noise) byte = static_cast<std::uint8_t>(std::rand());
-    const Image image = Image::owning(noise, {.width = 50, .height = 40});
-    for (const double zoom : {0.13, 0.7, 1.0, 1.9, 300.0}) {
-        for (const Interpolation how : {Interpolation::None, Interpolation::High}) {
-            const Rect place{-3.3, -2.6, 50 * zoom, 40 * zoom};
-            BitmapContext whole(31, 29, PixelForm::RgbaPremultiplied),
-                pieces(31, 29, PixelForm::RgbaPremultiplied);
-            whole.setInterpolation(how);
-            whole.drawImage(place, image);
-            pieces.setInterpolation(how);
-            for (int y = 0; y < 29; y += 5) {
-                for (int x = 0; x < 31; x += 7) {
-                    pieces.save();
-                    pieces.clip(Rect{double(x), double(y), 7, 5});
-                    pieces.drawImage(place, image);
-                    pieces.restore();
+    for (const int times : {1, 12}) {
+        Bytes noise(50 * 40 * 4 * times * times);
+        for (auto& byte : noise) byte = static_cast<std::uint8_t>(std::rand());
+        const Image image = Image::owning(noise, {.width = 50 * times, .height = 40 * times});
+        const int width = 31 * times, height = 29 * times;
+        for (const double zoom : {0.13, 0.7, 1.0, 1.9, 300.0}) {
+            for (const Interpolation how : {Interpolation::None, Interpolation::High}) {
+                const Rect place{-3.3, -2.6, 50 * times * zoom, 40 * times * zoom};
+                BitmapContext whole(width, height, PixelForm::RgbaPremultiplied),
+                    pieces(width, height, PixelForm::RgbaPremultiplied);
+                whole.setInterpolation(how);
+                whole.drawImage(place, image);
+                pieces.setInterpolation(how);
+                for (int y = 0; y < height; y += 5 * times) {
+                    for (int x = 0; x < width; x += 7 * times) {
+                        pieces.save();
+                        pieces.clip(Rect{double(x), double(y), 7.0 * times, 5.0 * times});
+                        pieces.drawImage(place, image);
+                        pieces.restore();
+                    }
                 }
+                EXPECT_EQ(whole.image().pixels(PixelForm::RgbaPremultiplied),
+                          pieces.image().pixels(PixelForm::RgbaPremultiplied))
+                    << times << ' ' << zoom;
             }
-            EXPECT_EQ(whole.image().pixels(PixelForm::RgbaPremultiplied),
-                      pieces.image().pixels(PixelForm::RgbaPremultiplied))
-                << zoom;
         }
     }
 }
