@@ -1,6 +1,8 @@
 #pragma once
 
+#include <algorithm>
 #include <functional>
+#include <limits>
 #include <memory>
 #include <span>
 #include <string>
@@ -15,6 +17,7 @@
 #include "toolkit/swatchbuttons.h"
 #include "toolkit/thumbsettings.h"
 #include "toolkit/viewcontrols.h"
+#include "zuvcore/rounding.h"
 
 // The controls of a panel as a table: a row for each, with its number in the interface file, the value that
 // it shows and what a change calls.
@@ -41,6 +44,13 @@ struct FieldRange {
     int decimals = 3;  // that the field shows
 };
 
+// A number or, with a percent sign, a part of something.
+struct Amount {
+    int number = 0;
+    double percent = 0;                          // 0: the number counts
+    int most = std::numeric_limits<int>::max();  // that the slider gives for now, as a number
+};
+
 template <class Panel>
 class ControlRow {
 public:
@@ -52,12 +62,8 @@ public:
     }
     template <class Get, class Set>
     static ControlRow integer(int id, FieldRange range, Get get, Set set) {
-        const auto create = [range] {
-            return std::make_unique<IntegerControl>(int(range.minimum), int(range.maximum),
-                                                    int(range.sliderMinimum), int(range.sliderMaximum));
-        };
-        return make<IntegerControl, int>(id, create, &IntegerControl::setValue, &IntegerControl::getValue,
-                                         get, set);
+        return make<IntegerControl, int>(id, integerField(range), &IntegerControl::setValue,
+                                         &IntegerControl::getValue, get, set);
     }
     template <class Get, class Set>
     static ControlRow decimal(int id, FieldRange range, Get get, Set set) {
@@ -70,6 +76,27 @@ public:
         };
         return make<DoubleControl, double>(id, create, &DoubleControl::setValue, &DoubleControl::getValue,
                                            get, set);
+    }
+    // The range is that of the number; percentages go from 0.01 to 100.
+    template <class Get, class Set>
+    static ControlRow amount(int id, FieldRange range, Get get, Set set) {
+        const auto show = [range](IntegerControl& field, const Amount& amount) {
+            if (amount.percent != 0) {
+                field.setSliderRange(1, 100);
+                field.setPercent(Zuv::RoundToPixel(amount.percent));
+            } else {
+                field.setSliderRange(int(range.sliderMinimum),
+                                     std::min(int(range.sliderMaximum), amount.most));
+                field.setValue(amount.number);
+            }
+        };
+        const auto read = [](const IntegerControl& field) {
+            bool isPercent = false;
+            const double value = field.getPercent(isPercent);
+            return isPercent ? Amount{.percent = std::clamp(value, 0.01, 100.0)}
+                             : Amount{.number = int(value)};
+        };
+        return make<IntegerControl, Amount>(id, integerField(range), show, read, get, set);
     }
     template <class Get, class Set>
     static ControlRow vector(int id, bool isDirection, Get get, Set set) {
@@ -176,6 +203,13 @@ public:
 private:
     template <class>
     friend class BoundControls;
+
+    static auto integerField(FieldRange range) {
+        return [range] {
+            return std::make_unique<IntegerControl>(int(range.minimum), int(range.maximum),
+                                                    int(range.sliderMinimum), int(range.sliderMaximum));
+        };
+    }
 
     std::function<std::unique_ptr<AnyControl>()> create;
     std::function<void(AnyControl&, Panel&)> show;

@@ -2,17 +2,80 @@
 
 #include <type_traits>
 
+#include "toolkit/controltable.h"
+#include "zuvcore/angle.h"
+#include "zuvcore/rounding.h"
+
 // What most rows of a panel's table show and change: a member of the record that the engine computes from.
-// The panel hands it out as record(), and applies it after each change.
+// The panel hands it out as record(). After each change it is told by apply() or, if it has one, by
+// recordChanged().
 //
-//     Row::check(3, valueOf<&GrainSettings::invert>, change<&GrainSettings::invert>)
+//     using Rows = RecordRows<SetGrain>;
+//     Rows::check<&GrainSettings::invert>(3),
+//     Row::text(4, valueOf<&GrainSettings::library>, change<&GrainSettings::library>),
+//
+// Of a record within the record, both members are named: Rows::check<&MatteSettings::red, &Channel::enabled>.
 
-template <auto Member>
-constexpr auto valueOf = [](auto& panel) { return panel.record().*Member; };
+template <auto Member, auto... Inner>
+auto& MemberOf(auto& record) {
+    if constexpr (sizeof...(Inner) == 0)
+        return record.*Member;
+    else
+        return MemberOf<Inner...>(record.*Member);
+}
 
-template <auto Member>
+template <auto... Member>
+constexpr auto valueOf = [](auto& panel) { return MemberOf<Member...>(panel.record()); };
+
+template <auto... Member>
 constexpr auto change = [](auto& panel, const auto& value) {
-    auto& member = panel.record().*Member;
+    auto& member = MemberOf<Member...>(panel.record());
     member = static_cast<std::remove_reference_t<decltype(member)>>(value);
-    panel.apply();
+    if constexpr (requires { panel.recordChanged(); })
+        panel.recordChanged();
+    else
+        panel.apply();
+};
+
+template <class Panel>
+struct RecordRows {
+    using Row = ControlRow<Panel>;
+
+    template <auto... Member>
+    static Row check(int id) {
+        return Row::check(id, valueOf<Member...>, change<Member...>);
+    }
+    // Its items stand for the numbers from 0.
+    template <auto... Member>
+    static Row list(int id, int items) {
+        return Row::list(
+            id, items, [](Panel& panel) { return valueOf<Member...>(panel) + 1; },
+            [](Panel& panel, int item) { change<Member...>(panel, item - 1); });
+    }
+    template <auto... Member>
+    static Row whole(int id, FieldRange range) {
+        return Row::integer(
+            id, range, [](Panel& panel) { return Zuv::RoundToPixel(valueOf<Member...>(panel)); },
+            change<Member...>);
+    }
+    template <auto... Member>
+    static Row decimal(int id, FieldRange range) {
+        return Row::decimal(id, range, valueOf<Member...>, change<Member...>);
+    }
+    // Of an angle.
+    template <auto... Member>
+    static Row degrees(int id, FieldRange range) {
+        return Row::integer(
+            id, range, [](Panel& panel) { return Zuv::RoundToPixel(valueOf<Member...>(panel).degrees()); },
+            [](Panel& panel, int angle) { change<Member...>(panel, Zuv::Angle::fromDegrees(angle)); });
+    }
+    // Of a part of 1.
+    template <auto... Member>
+    static Row percentSlider(int id) {
+        return Row::template make<IntSliderControl, int>(
+            id, [] { return std::make_unique<IntSliderControl>(0, 100); }, &IntSliderControl::setValue,
+            &IntSliderControl::getValue,
+            [](Panel& panel) { return Zuv::RoundToPixel(valueOf<Member...>(panel) * 100); },
+            [](Panel& panel, int percent) { change<Member...>(panel, percent / 100.0); });
+    }
 };

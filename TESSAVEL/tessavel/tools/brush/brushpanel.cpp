@@ -35,48 +35,17 @@ Row shape(int id, int flat, int onSurface) {
         [=](SetBrush& panel, bool) { SetBrushType(panel.settings, isSurface(panel) ? onSurface : flat); });
 }
 
-using Shared = StrokeRows<SetBrush>;
-
-// A number or, with a percent sign, a part of something.
-struct Amount {
-    int number = 0;
-    double percent = 0;  // 0: the number counts
-    int most = 0;        // of the slider, for numbers
-};
-template <class Get, class Set>
-Row amount(int id, FieldRange range, Get get, Set set) {
-    return Row::make<IntegerControl, Amount>(
-        id,
-        [=] {
-            return std::make_unique<IntegerControl>(int(range.minimum), int(range.maximum),
-                                                    int(range.sliderMinimum), int(range.sliderMaximum));
-        },
-        [](IntegerControl& field, const Amount& value) {
-            field.setSliderRange(1, value.percent != 0 ? 100 : value.most);
-            if (value.percent != 0)
-                field.setPercent(Zuv::RoundToPixel(value.percent));
-            else
-                field.setValue(value.number);
-        },
-        [](const IntegerControl& field) {
-            bool isPercent = false;
-            const double value = field.getPercent(isPercent);
-            return isPercent ? Amount{.percent = std::max(value, 0.01)} : Amount{.number = int(value)};
-        },
-        get, set);
-}
-
-constexpr int WidestSlider = 255, LongestBristleSlider = 5000;
+using Rows = StrokeRows<SetBrush>;
 
 }  // namespace
 
 std::span<const ControlRow<SetBrush>> SetBrush::sizeRows() {
     static const Row rows[] = {
         Row::preview(3, &SetBrush::apply),
-        amount(
-            301, {1, 1000, 1, WidestSlider},
+        Row::amount(
+            301, {1, 1000, 1, 255},
             [](SetBrush& panel) {
-                return Amount{brushOf(panel).size, brushOf(panel).sizeDocPercent, WidestSlider};
+                return Amount{brushOf(panel).size, brushOf(panel).sizeDocPercent};
             },
             [](SetBrush& panel, const Amount& size) {
                 if (size.percent != 0)
@@ -102,7 +71,7 @@ std::span<const ControlRow<SetBrush>> SetBrush::sizeRows() {
             [](SetBrush&, const std::wstring&) {})
             .shownWhen(
                 [](SetBrush& panel) { return isSurface(panel) || brushOf(panel).sizeDocPercent == 0; }),
-        Shared::useDynamics(9),
+        Rows::useDynamics(9),
     };
     return rows;
 }
@@ -129,11 +98,11 @@ std::span<const ControlRow<SetBrush>> SetBrush::shapeRows() {
             201, {0, 100}, [](SetBrush& panel) { return 100 - brushOf(panel).hardness; },
             [](SetBrush& panel, int percent) { SetBrushSoftness(panel.settings, percent); }),
         Row::fileName(103, [](SetBrush& panel) { return brushOf(panel).filename; }),
-        amount(
-            501, {1, 1'000'000, 1, LongestBristleSlider},
+        Row::amount(
+            501, {1, 1'000'000, 1, 5000},
             [](SetBrush& panel) {
                 return Amount{brushOf(panel).bristles, brushOf(panel).bristlesPercent,
-                              std::min(MostBristles(brushOf(panel)), LongestBristleSlider)};
+                              MostBristles(brushOf(panel))};
             },
             [](SetBrush& panel, const Amount& bristles) {
                 if (bristles.percent != 0)
@@ -147,14 +116,14 @@ std::span<const ControlRow<SetBrush>> SetBrush::shapeRows() {
 
 std::span<const ControlRow<SetBrush>> SetBrush::advancedRows() {
     static const Row rows[] = {
-        Shared::spacingMode(4),
-        Shared::spacing(5),
-        Shared::spacingLabel(12),
-        Shared::constraint(6),
-        Shared::axis(7),
-        Shared::pickAxis(8),
-        Shared::flag<&BrushSettings::vertical>(13).shownWhen(isSurface),
-        Shared::flag<&BrushSettings::follows>(102).shownWhen(
+        Rows::spacingMode(4),
+        Rows::spacing(5),
+        Rows::spacingLabel(12),
+        Rows::constraint(6),
+        Rows::axis(7),
+        Rows::pickAxis(8),
+        Rows::check<&BrushSettings::vertical>(13).shownWhen(isSurface),
+        Rows::check<&BrushSettings::follows>(102).shownWhen(
             [](SetBrush& panel) { return brushOf(panel).type == ImageBrush; }),
         Row::integer(
             14, {1, 100}, [](SetBrush& panel) { return Zuv::RoundToPixel(brushOf(panel).aspect * 100); },
@@ -171,11 +140,9 @@ std::span<const ControlRow<SetBrush>> SetBrush::advancedRows() {
                                      Zuv::RoundToPixel(brushOf(panel).hookY)};
             },
             [](SetBrush& panel, Zuv::IntPoint hook) { SetBrushHook(panel.settings, hook.x, hook.y); }),
-        Row::list(
-            202, 3, [](SetBrush& panel) { return brushOf(panel).profileType + 1; },
-            [](SetBrush& panel, int item) { panel.settings.change(&BrushSettings::profileType, item - 1); }),
-        Shared::flag<&BrushSettings::ramp>(204),
-        Shared::flag<&BrushSettings::rect2Way>(205).shownWhen(
+        Rows::list<&BrushSettings::profileType>(202, 3),
+        Rows::check<&BrushSettings::ramp>(204),
+        Rows::check<&BrushSettings::rect2Way>(205).shownWhen(
             [](SetBrush& panel) { return IsRectangularBrush(brushOf(panel).type); }),
     };
     return rows;

@@ -41,6 +41,7 @@ public:
     Zuv::Handle<RasterTexture> image() override { return settings.brush.image; }
     std::optional<StrokeDynamics> dynamics() override;
     void resetDynamics() override { ResetDynamics(settings.brush); }
+    BrushSettings& record() { return settings.brush; }
 
     void sizeUp() override { settings.increaseSize(); }
     void sizeDown() override { settings.decreaseSize(); }

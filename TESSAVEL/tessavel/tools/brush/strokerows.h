@@ -1,22 +1,15 @@
 #pragma once
 
 #include "tessavel/tools/brush/brushsetters.h"
-#include "toolkit/controltable.h"
+#include "tessavel/tools/recordrows.h"
 #include "tvlmain/program.h"
 #include "zuvcore/rounding.h"
 
 // The controls that the panels of brush and stamp have in common: how marks lie along a stroke. The panel's
 // settings are a CBrushStyle.
 template <class Panel>
-struct StrokeRows {
+struct StrokeRows : RecordRows<Panel> {
     using Row = ControlRow<Panel>;
-
-    template <auto Member>
-    static Row flag(int id) {
-        return Row::check(
-            id, [](Panel& panel) { return panel.settings.brush.*Member; },
-            [](Panel& panel, bool on) { panel.settings.change(Member, on); });
-    }
 
     static Row useDynamics(int id) {
         return Row::check(

@@ -104,6 +104,7 @@ void CSetConstruct::save() const {
 namespace {
 
 using Row = ControlRow<SetConstruct>;
+using Rows = RecordRows<SetConstruct>;
 using Sample = SetConstruct::Sample;
 
 std::wstring unitText(SetConstruct&) {
@@ -164,14 +165,8 @@ Row pickButton(int id, bool (*isUseful)(SetConstruct&)) {
 
 std::span<const Row> SetConstruct::toolbarRows() {
     static const Row rows[] = {
-        Row::list(
-            4, 3, [](SetConstruct& p) { return p.settings.construct.channel + 1; },
-            [](SetConstruct& p, int item) { change<&Settings::channel>(p, item - 1); })
-            .enabledWhen(isIdle),
-        Row::list(
-            5, 3, [](SetConstruct& p) { return p.settings.construct.mode + 1; },
-            [](SetConstruct& p, int item) { change<&Settings::mode>(p, item - 1); })
-            .enabledWhen(isIdle),
+        Rows::list<&Settings::channel>(4, 3).enabledWhen(isIdle),
+        Rows::list<&Settings::mode>(5, 3).enabledWhen(isIdle),
     };
     return rows;
 }
@@ -180,7 +175,7 @@ std::span<const Row> SetConstruct::advancedRows() {
     const auto always = [](SetConstruct&) { return true; };
     const auto ignored = [](SetConstruct&, const std::wstring&) {};
     static const Row rows[] = {
-        Row::check(104, valueOf<&Settings::fixed>, change<&Settings::fixed>).enabledWhen(isIdle),
+        Rows::check<&Settings::fixed>(104).enabledWhen(isIdle),
         Row::make<PlaneControl, Zuv::Plane>(
             107, [] { return std::make_unique<PlaneControl>(); }, &PlaneControl::setValue,
             &PlaneControl::getValue, shownPlane, setPlane)

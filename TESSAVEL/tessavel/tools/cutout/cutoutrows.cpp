@@ -12,6 +12,7 @@
 namespace {
 
 using Row = ControlRow<SetCutout>;
+using Rows = RecordRows<SetCutout>;
 using Settings = CutoutSettings;
 
 template <auto Member, class Value>
@@ -175,8 +176,8 @@ std::span<const Row> SetCutout::toolbarRows() {
                 change<&Settings::frontal>(p, item == 1);
             })
             .shownWhen(is3D),
-        Row::check(312, valueOf<&Settings::vertical>, change<&Settings::vertical>)
-            .enabledWhen([](SetCutout& p) { return !valueOf<&Settings::axisAligned>(p); }),
+        Rows::check<&Settings::vertical>(312).enabledWhen(
+            [](SetCutout& p) { return !valueOf<&Settings::axisAligned>(p); }),
         measures(309, 2, [](SetCutout& p) { return isText(p) || (isFlat(p) && !knowsOwnSize(p)); }),
         measures(325, 3, [](SetCutout& p) { return isFile(p) && isFlat(p) && knowsOwnSize(p); }),
         measures(326, 4, [](SetCutout& p) { return isModelFile(p) && !knowsOwnSize(p); }),
@@ -212,11 +213,8 @@ std::span<const Row> SetCutout::advancedRows() {
             .shownWhen(isFlat),
         Row::plain(205).enabledWhen([](SetCutout&) { return ModelWarehouse::current().isThere(); }),
         Row::plain(206).shownWhen(hasMaterials),
-        Row::list(
-            207, 3, [](SetCutout& p) { return valueOf<&Settings::materials>(p) + 1; },
-            [](SetCutout& p, int item) { change<&Settings::materials>(p, item - 1); })
-            .shownWhen(hasMaterials),
-        Row::check(208, valueOf<&Settings::smooth>, change<&Settings::smooth>).shownWhen(isModelFile),
+        Rows::list<&Settings::materials>(207, 3).shownWhen(hasMaterials),
+        Rows::check<&Settings::smooth>(208).shownWhen(isModelFile),
         Row::check(
             209, [](SetCutout& p) { return !valueOf<&Settings::white>(p); },
             [](SetCutout& p, bool on) { change<&Settings::white>(p, !on); })

@@ -92,21 +92,15 @@ bool hasBends(SetEdge& panel) { return panel.settings.edge.order > 0; }
 
 std::span<const ControlRow<SetEdge>> SetEdge::toolbarRows() {
     using Row = ControlRow<SetEdge>;
+    using Rows = RecordRows<SetEdge>;
     static const Row rows[] = {
-        Row::list(
-            1, 3, [](SetEdge& p) { return p.settings.edge.type + 1; },
-            [](SetEdge& p, int item) { change<&EdgeSettings::type>(p, item - 1); }),
-        Row::integer(2, {1, WidestLine}, valueOf<&EdgeSettings::lineWidth>, change<&EdgeSettings::lineWidth>),
-        Row::make<IntSliderControl, int>(
-            101, [] { return std::make_unique<IntSliderControl>(0, 100); }, &IntSliderControl::setValue,
-            &IntSliderControl::getValue,
-            [](SetEdge& p) { return Zuv::RoundToPixel(p.settings.edge.order * 100); },
-            [](SetEdge& p, int percent) { change<&EdgeSettings::order>(p, percent / 100.0); }),
+        Rows::list<&EdgeSettings::type>(1, 3),
+        Rows::whole<&EdgeSettings::lineWidth>(2, {1, WidestLine}),
+        Rows::percentSlider<&EdgeSettings::order>(101),
         Row::decimal(104, factor, valueOf<&EdgeSettings::k>, changeFactor<&EdgeSettings::k>),
-        Row::integer(201, {1, LargestStep}, valueOf<&EdgeSettings::colourStep>,
-                     change<&EdgeSettings::colourStep>),
-        Row::check(202, valueOf<&EdgeSettings::useRestore>, change<&EdgeSettings::useRestore>),
-        Row::check(203, valueOf<&EdgeSettings::contours>, change<&EdgeSettings::contours>),
+        Rows::whole<&EdgeSettings::colourStep>(201, {1, LargestStep}),
+        Rows::check<&EdgeSettings::useRestore>(202),
+        Rows::check<&EdgeSettings::contours>(203),
     };
     return rows;
 }

@@ -82,11 +82,7 @@ void CSetFog::followBrush(const Zuv::Point<3>& point, PixelPoint pixel) {
 namespace {
 
 using Row = ControlRow<SetFog>;
-
-template <auto Member>
-Row check(int id) {
-    return Row::check(id, valueOf<Member>, change<Member>);
-}
+using Rows = RecordRows<SetFog>;
 
 template <int... types>
 bool isOneOf(SetFog& panel) {
@@ -201,8 +197,6 @@ void setAxis(SetFog& panel, const Zuv::Vector<3>& axis) {
     panel.apply();
 }
 
-int percent(SetFog& panel) { return Zuv::RoundToPixel(panel.settings.fog.amount * 100); }
-
 }  // namespace
 
 std::span<const Row> SetFog::controlRows() {
@@ -215,12 +209,10 @@ std::span<const Row> SetFog::controlRows() {
             403, [](SetFog& p) { return p.settings.fog.transparent ? 1 : 2; },
             [](SetFog& p, int item) { change<&Fade::transparent>(p, item == 1); }),
         Row::colour(404, valueOf<&Fade::colour>, &SetFog::chooseColour),
-        Row::make<IntSliderControl, int>(
-            401, [] { return std::make_unique<IntSliderControl>(0, 100); }, &IntSliderControl::setValue,
-            &IntSliderControl::getValue, percent,
-            [](SetFog& p, int value) { change<&Fade::amount>(p, float(value) / 100); }),
+        Rows::percentSlider<&Fade::amount>(401),
         Row::text(
-            402, [](SetFog& p) { return std::to_wstring(percent(p)) + L'%'; },
+            402,
+            [](SetFog& p) { return std::to_wstring(Zuv::RoundToPixel(p.settings.fog.amount * 100)) + L'%'; },
             [](SetFog&, const std::wstring&) {}),
 
         number<&Fade::none, &Fade::noneElev>(305).shownWhen(goesByNumber),
@@ -234,7 +226,7 @@ std::span<const Row> SetFog::controlRows() {
         unitLabel(303),
         pickButton<FogPart::Full>(304),
 
-        check<&Fade::fixed>(331).shownWhen(isPoints),
+        Rows::check<&Fade::fixed>(331).shownWhen(isPoints),
         Row::plain(334).shownWhen(isElevation),
         Row::vector(332, true, shownAxis, setAxis).enabledWhen([](SetFog& p) {
             return isIdle(p) && p.hasAxis();
@@ -257,22 +249,19 @@ std::span<const Row> SetFog::controlRows() {
         pickButton<FogPart::None>(156),
 
         number<&Fade::range>(121).shownWhen(isNot<isOnScreen>),
-        Row::integer(
-            125, {0, 1e9, 0, 1000}, [](SetFog& p) { return Zuv::RoundToPixel(valueOf<&Fade::range2D>(p)); },
-            change<&Fade::range2D>)
-            .shownWhen(isOnScreen),
+        Rows::whole<&Fade::range2D>(125, {0, 1e9, 0, 1000}).shownWhen(isOnScreen),
         unitLabel(122),
         pickButton<FogPart::Range>(123),
 
         Row::check(
             202, [](SetFog& p) { return !p.settings.fog.dense; },
             [](SetFog& p, bool clear) { change<&Fade::dense>(p, !clear); }),
-        check<&Fade::dynamicCentre>(124),
+        Rows::check<&Fade::dynamicCentre>(124),
         Row::check(102, &SetFog::showsHandles, [](SetFog& p, bool) { p.toggleHandles(); })
             .shownWhen(isCentred)
             .enabledWhen([](SetFog& p) { return FrontDocument() && !p.settings.fog.dynamicCentre; }),
-        check<&Fade::atmospheric>(203).shownWhen(isAroundPlace),
-        check<&Fade::infiniteLine>(101).shownWhen(isLine),
+        Rows::check<&Fade::atmospheric>(203).shownWhen(isAroundPlace),
+        Rows::check<&Fade::infiniteLine>(101).shownWhen(isLine),
         number<&Fade::centrePickOffset>(141),
         unitLabel(142),
     };

@@ -2,12 +2,12 @@
 #include "tessavel/tools/filter/setfilter.h"
 #include "tessavel/tools/recordrows.h"
 #include "toolkit/adjustbuttons.h"
-#include "zuvcore/rounding.h"
 
 namespace {
 
 using Filter = FilterSettings;
 using Row = ControlRow<SetFilter>;
+using Rows = RecordRows<SetFilter>;
 
 template <auto Member>
 void changeFactor(SetFilter& panel, double value) {
@@ -15,45 +15,8 @@ void changeFactor(SetFilter& panel, double value) {
 }
 
 template <auto Member>
-Row whole(int id, FieldRange range) {
-    return Row::integer(
-        id, range, [](SetFilter& p) { return Zuv::RoundToPixel(valueOf<Member>(p)); }, change<Member>);
-}
-template <auto Member>
-Row decimal(int id, FieldRange range) {
-    return Row::decimal(id, range, valueOf<Member>, change<Member>);
-}
-template <auto Member>
 Row factor(int id, FieldRange range) {
     return Row::decimal(id, range, valueOf<Member>, changeFactor<Member>);
-}
-template <auto Member>
-Row list(int id, int items) {
-    return Row::list(
-        id, items, [](SetFilter& p) { return valueOf<Member>(p) + 1; },
-        [](SetFilter& p, int item) { change<Member>(p, item - 1); });
-}
-template <auto Member>
-Row check(int id) {
-    return Row::check(id, valueOf<Member>, change<Member>);
-}
-// The same for how the picture is divided into regions.
-template <auto Member, class Value>
-void changeRegions(SetFilter& panel, Value value) {
-    panel.settings.filter.classify.*Member = value;
-    panel.apply();
-}
-template <auto Member>
-auto valueOfRegions(SetFilter& panel) {
-    return panel.settings.filter.classify.*Member;
-}
-
-template <auto Member>
-Row percentSlider(int id) {
-    return Row::make<IntSliderControl, int>(
-        id, [] { return std::make_unique<IntSliderControl>(0, 100); }, &IntSliderControl::setValue,
-        &IntSliderControl::getValue, [](SetFilter& p) { return Zuv::RoundToPixel(valueOf<Member>(p) * 100); },
-        [](SetFilter& p, int percent) { change<Member>(p, percent / 100.0); });
 }
 
 // A button that shows what becomes of colours; a click changes nothing.
@@ -111,13 +74,13 @@ std::vector<Row> makeToolbarRows() {
     const auto keepsEdges = valueOf<&Filter::keepEdge>;
     const auto blursEdges = [](SetFilter& p) { return !p.settings.filter.keepEdge; };
     std::vector<Row> rows = {
-        list<&Filter::kind>(1, 12),
-        check<&Filter::restore>(2),
+        Rows::list<&Filter::kind>(1, 12),
+        Rows::check<&Filter::restore>(2),
 
         pane<Filter::Smooth>(200),
-        whole<&Filter::range>(202, {0, 100, 0, 10}).shownWhen(blursEdges),
-        whole<&Filter::kOrder>(204, {3, 9}).shownWhen(keepsEdges),
-        check<&Filter::keepEdge>(205),
+        Rows::whole<&Filter::range>(202, {0, 100, 0, 10}).shownWhen(blursEdges),
+        Rows::whole<&Filter::kOrder>(204, {3, 9}).shownWhen(keepsEdges),
+        Rows::check<&Filter::keepEdge>(205),
 
         pane<Filter::Emboss>(300),
 
@@ -126,46 +89,46 @@ std::vector<Row> makeToolbarRows() {
         factor<&Filter::noise>(1002, fine(0, Most, 1, 100)),
 
         pane<Filter::Halftone>(400),
-        list<&Filter::colourType>(402, 3),
-        list<&Filter::halfType>(403, 5),
+        Rows::list<&Filter::colourType>(402, 3),
+        Rows::list<&Filter::halfType>(403, 5),
 
         pane<Filter::Brightness>(1100),
-        decimal<&Filter::contrast>(1101, percents),
-        decimal<&Filter::brightness>(1102, percents),
+        Rows::decimal<&Filter::contrast>(1101, percents),
+        Rows::decimal<&Filter::brightness>(1102, percents),
         ramp<AdjustContrastButton>(
             1103, [](auto& button, const Filter& f) { button.setContrast(f.contrast, f.brightness); }),
 
         pane<Filter::Hue>(1200),
-        decimal<&Filter::saturation>(1201, percents),
-        decimal<&Filter::hue>(1202, {-Most, Most, -180, 180, SliderScale::Linear, 0, 0}),
+        Rows::decimal<&Filter::saturation>(1201, percents),
+        Rows::decimal<&Filter::hue>(1202, {-Most, Most, -180, 180, SliderScale::Linear, 0, 0}),
         ramp<AdjustSaturationButton>(
             1203, [](auto& button, const Filter& f) { button.setSaturation(f.saturation); }),
         ramp<AdjustHueButton>(1204, [](auto& button, const Filter& f) { button.setHue(f.hue); }),
 
         pane<Filter::Posterise>(1300),
-        whole<&Filter::levels>(1302, {2, 30}).shownWhen(hasLevels),
+        Rows::whole<&Filter::levels>(1302, {2, 30}).shownWhen(hasLevels),
         ramp<AdjustLevelsButton>(1303, [](auto& button, const Filter& f) { button.setLevels(f.levels); })
             .shownWhen(hasLevels),
-        list<&Filter::posteriseType>(1304, 5),
-        whole<&Filter::paletteSize>(1306, {2, 1024, 2, 256}).shownWhen([](SetFilter& p) {
+        Rows::list<&Filter::posteriseType>(1304, 5),
+        Rows::whole<&Filter::paletteSize>(1306, {2, 1024, 2, 256}).shownWhen([](SetFilter& p) {
             return p.settings.filter.posteriseType == Filter::PaletteOfSize;
         }),
-        decimal<&Filter::paletteError>(1308, {0.02, 300, 1, 100, SliderScale::Linear, 1, 1})
+        Rows::decimal<&Filter::paletteError>(1308, {0.02, 300, 1, 100, SliderScale::Linear, 1, 1})
             .shownWhen(
                 [](SetFilter& p) { return p.settings.filter.posteriseType == Filter::PaletteOfError; }),
 
         pane<Filter::Majority>(1400),
-        whole<&Filter::kernel>(1401, {1, 12}),
+        Rows::whole<&Filter::kernel>(1401, {1, 12}),
         Row::radio(
             1402, [](SetFilter& p) { return p.settings.filter.majorityType + 1; },
             [](SetFilter& p, int item) { change<&Filter::majorityType>(p, item - 1); }),
 
         pane<Filter::Sharpen>(1500),
-        list<&Filter::sharpness>(1501, 6),
+        Rows::list<&Filter::sharpness>(1501, 6),
 
         pane<Filter::Edges>(1700),
-        percentSlider<&Filter::edgeDirection>(1701),
-        list<&Filter::edgeType>(1702, 3),
+        Rows::percentSlider<&Filter::edgeDirection>(1701),
+        Rows::list<&Filter::edgeType>(1702, 3),
     };
     for (const auto& [id, light] : lights)
         rows.push_back(Row::check(
@@ -188,30 +151,30 @@ std::vector<Row> makeAdvancedRows() {
     };
     constexpr FieldRange anyNumber{-Most, Most, 0, 0, SliderScale::Linear, 0, 1};  // without a slider
     std::vector<Row> rows = {
-        whole<&Filter::amount>(3, {0, 100}),
+        Rows::whole<&Filter::amount>(3, {0, 100}),
 
         pane<Filter::Custom>(100),
         Row::decimal(101, anyNumber, valueOf<&Filter::scale>, setScale),
-        whole<&Filter::offset>(102, anyNumber),
+        Rows::whole<&Filter::offset>(102, anyNumber),
 
         pane<Filter::Noise>(1010),
-        decimal<&Filter::size>(1003, fine(0, Most, 0, 10)),
+        Rows::decimal<&Filter::size>(1003, fine(0, Most, 0, 10)),
 
         pane<Filter::Halftone>(410),
-        decimal<&Filter::bias>(401, fine(0, 1, 0, 1)),
+        Rows::decimal<&Filter::bias>(401, fine(0, 1, 0, 1)),
         halftonePane<Filter::Diffusion>(500),
         Row::radio(501, dithering, setDithering),
         halftonePane<Filter::Clustered>(700),
-        whole<&Filter::cluster>(701, {4, 255, 4, 20}),
+        Rows::whole<&Filter::cluster>(701, {4, 255, 4, 20}),
         halftonePane<Filter::Hilbert>(800),
-        whole<&Filter::interval>(801, {1, 20}),
+        Rows::whole<&Filter::interval>(801, {1, 20}),
         halftonePane<Filter::LineScreen>(900),
-        decimal<&Filter::planeScale>(901, fine(0, Most, 0.1, 10)),
-        decimal<&Filter::freq>(902, fine(0, Most, 0, 10)),
-        whole<&Filter::smudge>(903, {0, 100}),
-        whole<&Filter::angle>(904, {-Most, Most, -90, 90}),
-        check<&Filter::align>(905),
-        check<&Filter::crosshatch>(906),
+        Rows::decimal<&Filter::planeScale>(901, fine(0, Most, 0.1, 10)),
+        Rows::decimal<&Filter::freq>(902, fine(0, Most, 0, 10)),
+        Rows::whole<&Filter::smudge>(903, {0, 100}),
+        Rows::whole<&Filter::angle>(904, {-Most, Most, -90, 90}),
+        Rows::check<&Filter::align>(905),
+        Rows::check<&Filter::crosshatch>(906),
 
         pane<Filter::Brightness>(1110),
         Row::plain(1104).enabledWhen(hasPicture),
@@ -220,20 +183,16 @@ std::vector<Row> makeAdvancedRows() {
         Row::plain(1309).enabledWhen(hasPicture),
 
         pane<Filter::Classify>(1600),
-        Row::integer(1601, {1, 30}, valueOfRegions<&ClassifySettings::colourLevels>,
-                     changeRegions<&ClassifySettings::colourLevels, int>),
-        Row::decimal(
-            1602, {0, 180, 0, 180, SliderScale::Linear, 0, 0}, valueOfRegions<&ClassifySettings::delta>,
-            [](SetFilter& p, double degrees) { changeRegions<&ClassifySettings::delta>(p, float(degrees)); }),
-        Row::check(1603, valueOfRegions<&ClassifySettings::mergeIsolated>,
-                   changeRegions<&ClassifySettings::mergeIsolated, bool>),
-        Row::check(1604, valueOfRegions<&ClassifySettings::useMaterial>,
-                   changeRegions<&ClassifySettings::useMaterial, bool>),
+        Rows::whole<&Filter::classify, &ClassifySettings::colourLevels>(1601, {1, 30}),
+        Rows::decimal<&Filter::classify, &ClassifySettings::delta>(
+            1602, {0, 180, 0, 180, SliderScale::Linear, 0, 0}),
+        Rows::check<&Filter::classify, &ClassifySettings::mergeIsolated>(1603),
+        Rows::check<&Filter::classify, &ClassifySettings::useMaterial>(1604),
         Row::plain(1605).enabledWhen(hasPicture),
         Row::plain(1606).enabledWhen([](SetFilter& p) { return p.hasRegionsOfFrontDocument(); }),
 
         edgePane<EdgeSettings::Depth>(1800),
-        percentSlider<&Filter::edgeOrder>(1801),
+        Rows::percentSlider<&Filter::edgeOrder>(1801),
         factor<&Filter::edgeK>(1802, edgeFactor),
         Row::plain(1803).enabledWhen(hasOutlines),
         factor<&Filter::edgeKg>(1804, edgeFactor).enabledWhen(hasOutlines),
@@ -241,7 +200,7 @@ std::vector<Row> makeAdvancedRows() {
         factor<&Filter::edgeKl>(1806, edgeFactor).enabledWhen(hasBends),
 
         edgePane<EdgeSettings::Colour>(1900),
-        whole<&Filter::rgbStep>(1901, {1, 256}),
+        Rows::whole<&Filter::rgbStep>(1901, {1, 256}),
         Row::radio(
             1902, [](SetFilter& p) { return p.settings.filter.contours ? 2 : 1; },
             [](SetFilter& p, int item) { change<&Filter::contours>(p, item == 2); }),

@@ -132,11 +132,7 @@ void CSetGrain::reportMissingStyles() {
 namespace {
 
 using Row = ControlRow<SetGrain>;
-
-template <auto Member>
-Row check(int id) {
-    return Row::check(id, valueOf<Member>, change<Member>);
-}
+using Rows = RecordRows<SetGrain>;
 
 template <int... types>
 bool isOneOf(SetGrain& panel) {
@@ -175,15 +171,13 @@ std::span<const Row> SetGrain::controlRows() {
     static const Row rows[] = {
         Row::preview(1, &SetGrain::apply).shownWhen(isOneOf<Grain::Noise, Grain::Raster, Grain::Cube>),
         Row::list(2, int(std::size(types)), typeItem, chooseType),
-        Row::decimal(3, {0, 1, 0, 1, SliderScale::Linear, 2, 2}, valueOf<&Grain::bias>, change<&Grain::bias>)
-            .shownWhen(hasBias),
+        Rows::decimal<&Grain::bias>(3, {0, 1, 0, 1, SliderScale::Linear, 2, 2}).shownWhen(hasBias),
         Row::plain(6).shownWhen(hasBias),
-        check<&Grain::invert>(4).shownWhen(hasBias),
-        check<&Grain::restore>(5).shownWhen(isOneOf<Grain::Rgb>),
+        Rows::check<&Grain::invert>(4).shownWhen(hasBias),
+        Rows::check<&Grain::restore>(5).shownWhen(isOneOf<Grain::Rgb>),
 
         Row::plain(100).shownWhen(isOneOf<Grain::Noise>),
-        Row::decimal(101, {0, 10, 0, 2, SliderScale::Linear, 2, 2}, valueOf<&Grain::fractality>,
-                     change<&Grain::fractality>),
+        Rows::decimal<&Grain::fractality>(101, {0, 10, 0, 2, SliderScale::Linear, 2, 2}),
 
         Row::plain(400).shownWhen(isOneOf<Grain::Noise, Grain::Raster>),
         Row::make<DoubleControl, Scale>(
@@ -207,9 +201,7 @@ std::span<const Row> SetGrain::controlRows() {
         Row::fileName(301, shownFile),
 
         Row::plain(200).shownWhen(isOneOf<Grain::Raster>),
-        Row::list(
-            201, 2, [](SetGrain& p) { return valueOf<&Grain::mode>(p) + 1; },
-            [](SetGrain& p, int item) { change<&Grain::mode>(p, item - 1); }),
+        Rows::list<&Grain::mode>(201, 2),
         Row::make<Point2Control, Zuv::Point<2>>(
             202, [] { return std::make_unique<Point2Control>(); }, &Point2Control::setValue,
             &Point2Control::getValue,
@@ -220,13 +212,10 @@ std::span<const Row> SetGrain::controlRows() {
                 p.settings.grain.hookX = float(std::clamp(hook.x, -farthest, farthest));
                 change<&Grain::hookY>(p, std::clamp(hook.y, -farthest, farthest));
             }),
-        Row::integer(
-            203, {-farthest, farthest, -180, 180},
-            [](SetGrain& p) { return Zuv::RoundToPixel(valueOf<&Grain::angle>(p).degrees()); },
-            [](SetGrain& p, int degrees) { change<&Grain::angle>(p, Zuv::Angle::fromDegrees(degrees)); }),
-        check<&Grain::hookFloat>(204),
-        check<&Grain::repeatX>(205),
-        check<&Grain::repeatY>(206),
+        Rows::degrees<&Grain::angle>(203, {-farthest, farthest, -180, 180}),
+        Rows::check<&Grain::hookFloat>(204),
+        Rows::check<&Grain::repeatX>(205),
+        Rows::check<&Grain::repeatY>(206),
 
         Row::plain(500).shownWhen(isOneOf<Grain::Style>),
         Row::make<LibCatList, const StyleItem*>(

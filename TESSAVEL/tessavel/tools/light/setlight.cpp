@@ -2,6 +2,7 @@
 
 #include "platform/interfacefile.h"
 #include "tessavel/tessavelapp.h"
+#include "tessavel/tools/recordrows.h"
 #include "tessavel/tools/scenerows.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/light/lightapplicator.h"
@@ -55,22 +56,8 @@ void CSetLight::follow(const Light& placed) {
 namespace {
 
 using Row = ControlRow<SetLight>;
+using Rows = RecordRows<SetLight>;
 
-template <auto Member, class Value>
-void change(SetLight& panel, Value value) {
-    auto& member = panel.settings.light.*Member;
-    member = static_cast<std::remove_reference_t<decltype(member)>>(value);
-    panel.settings.changed();
-    panel.updateControls();  // other kinds of light have other settings
-}
-template <auto Member>
-auto valueOf(SetLight& panel) {
-    return panel.settings.light.*Member;
-}
-template <auto Member>
-Row check(int id) {
-    return Row::check(id, valueOf<Member>, change<Member, bool>);
-}
 template <auto Member>
 Row length(int id) {
     return LengthRow<SetLight>(id, valueOf<Member>, [](SetLight& p, double millimetres) {
@@ -79,7 +66,7 @@ Row length(int id) {
 }
 template <auto Member>
 Row point(int id) {
-    return PointRow<SetLight>(id, valueOf<Member>, change<Member, Zuv::Point<3>>);
+    return PointRow<SetLight>(id, valueOf<Member>, change<Member>);
 }
 
 template <bool (Light::*condition)() const>
@@ -123,15 +110,13 @@ constexpr PaneSection<SetLight> sectionRows[] = {
 std::span<const Row> SetLight::toolbarRows() {
     constexpr int brightest = 10000;
     static const Row rows[] = {
-        Row::list(
-            4, 4, [](SetLight& p) { return p.settings.light.dirMode + 1; },
-            [](SetLight& p, int item) { change<&Light::dirMode>(p, item - 1); }),
-        Row::integer(5, {1, brightest, 1, 100}, valueOf<&Light::intensity>, change<&Light::intensity, int>),
+        Rows::list<&Light::dirMode>(4, 4),
+        Rows::whole<&Light::intensity>(5, {1, brightest, 1, 100}),
         Row::check(11, &SetLight::isTweaking, [](SetLight& p, bool) { p.toggleTweak(); })
             .shownWhen(hasPlace)
             .enabledWhen([](SetLight& p) { return p.isTweaking() || p.canTweak(); }),
         Row::plain(300).shownWhen(hasPlace),
-        Row::integer(301, {0, 100}, valueOf<&Light::rangeIntensity>, change<&Light::rangeIntensity, int>),
+        Rows::whole<&Light::rangeIntensity>(301, {0, 100}),
         Row::plain(600).shownWhen(hasPlace),
         length<&Light::centrePickOffset>(601),
         UnitRow<SetLight>(602),
@@ -141,7 +126,7 @@ std::span<const Row> SetLight::toolbarRows() {
 
 std::span<const Row> SetLight::advancedRows() {
     static const Row rows[] = {
-        check<&Light::dynamicPosition>(1),
+        Rows::check<&Light::dynamicPosition>(1),
         point<&Light::dirCentre>(101).enabledWhen(isIdleAnd<hasFixedPlace>),
         UnitRow<SetLight>(102),
         pickButton<LightPart::Centre>(103, hasFixedPlace),
@@ -151,16 +136,13 @@ std::span<const Row> SetLight::advancedRows() {
         point<&Light::nonePoint>(204).enabledWhen(isIdleAnd<hasFixedPlace>),
         UnitRow<SetLight>(205),
         pickButton<LightPart::NonePoint>(206, hasFixedPlace),
-        check<&Light::infiniteLine>(2),
-        check<&Light::fixedRange>(301),
+        Rows::check<&Light::infiniteLine>(2),
+        Rows::check<&Light::fixedRange>(301),
         length<&Light::dirRange>(302).enabledWhen(isIdleAnd<hasFixedRange>),
         UnitRow<SetLight>(303),
         pickButton<LightPart::Range>(304, hasFixedRange),
-        Row::integer(
-            401, {1, 180},
-            [](SetLight& p) { return Zuv::RoundToPixel(p.settings.light.coneAngle.degrees()); },
-            [](SetLight& p, int degrees) { change<&Light::coneAngle>(p, Zuv::Angle::fromDegrees(degrees)); }),
-        check<&Light::fixedDirection>(501),
+        Rows::degrees<&Light::coneAngle>(401, {1, 180}),
+        Rows::check<&Light::fixedDirection>(501),
         Row::vector(502, true, valueOf<&Light::normal>,
                     [](SetLight& p, const Zuv::Vector<3>& direction) {
                         change<&Light::normal>(p, DirectionOr(direction, p.settings.light.normal));

@@ -42,6 +42,12 @@ public:
     bool canPick(Platform::Code command) const override;
     void lastLightChanged() override { updateControls(); }
 
+    LightParameters& record() { return settings.light; }
+    void recordChanged() {
+        settings.changed();
+        updateControls();  // other kinds of light have other settings
+    }
+
     Platform::Window createWindows() override;
     Platform::Window toolbarWindow() override { return toolbar; }
 

@@ -6,6 +6,7 @@
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/documentwindow/frontdocument.h"
 #include "tessavel/palettes.h"
+#include "tessavel/tools/recordrows.h"
 #include "tessavel/tools/toolboxwindows.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/preferences/preferences.h"
@@ -21,6 +22,7 @@ constexpr std::uint32_t AskForMaterial = 10281, MaterialThere = 10282, Backgroun
 
 MatteSettings& matte() { return MattePanel()->settings.matte; }
 using Row = ControlRow<LockPalette>;
+using Rows = RecordRows<LockPalette>;
 
 template <int Locks>
 bool isLocked(LockPalette&) {
@@ -38,26 +40,10 @@ bool hasMode(LockPalette&) {
     return matte().colourMode == Mode;
 }
 
-template <class Get, class Value>
-void set(Get member, Value value) {
-    member(matte()) = static_cast<std::remove_reference_t<decltype(member(matte()))>>(value);
-    MattePanel()->settings.apply();
-}
-
-// Each is given a function that finds the value in the settings.
-template <int Lock, class Get>
-Row flag(int id, Get member) {
-    return Row::check(
-               id, [=](LockPalette&) { return member(matte()); },
-               [=](LockPalette&, bool on) { set(member, on); })
-        .enabledWhen(isOpen<Lock>);
-}
-template <int Lock, class Get>
-Row number(int id, int least, int most, Get member) {
-    return Row::integer(
-               id, {double(least), double(most)}, [=](LockPalette&) { return int(member(matte())); },
-               [=](LockPalette&, int value) { set(member, value); })
-        .enabledWhen(isOpen<Lock>);
+// What the colour lock compares in one of its modes.
+template <int Mode>
+Row ofMode(Row row) {
+    return std::move(row).shownWhen(hasMode<Mode>).enabledWhen(isOpen<ColourLock>);
 }
 
 std::uint16_t pickedMaterial() {
@@ -95,80 +81,44 @@ void MatteMaterialList::rebuildRows(Items& items) {
 
 std::span<const Row> LockPalette::controlRows() {
     using Settings = MatteSettings;
+    using OneChannel = Settings::Channel;
+    constexpr auto one = Settings::OneTolerance, each = Settings::EachChannel,
+                   hue = Settings::HueLightnessSaturation;
     static const Row rows[] = {
         Row::plain(1).enabledWhen(isOpen<PlaneLock>),
-        number<PlaneLock>(
-            2, 1, 100, [](auto& m) -> auto& { return m.planeTolerance; }),
+        Rows::whole<&Settings::planeTolerance>(2, {1, 100}).enabledWhen(isOpen<PlaneLock>),
         Row::plain(3).enabledWhen(isOpen<OrientationLock>),
-        number<OrientationLock>(
-            4, 1, 90, [](auto& m) -> auto& { return m.angle; }),
+        Rows::whole<&Settings::angle>(4, {1, 90}).enabledWhen(isOpen<OrientationLock>),
         Row::plain(5).enabledWhen(isOpen<ColourLock>),
-        Row::list(
-            6, 3, [](LockPalette&) { return matte().colourMode + 1; },
-            [](LockPalette&, int item) {
-                set(
-                    [](auto& m) -> auto& { return m.colourMode; }, item - 1);
-            })
-            .enabledWhen(isOpen<ColourLock>),
+        Rows::list<&Settings::colourMode>(6, 3).enabledWhen(isOpen<ColourLock>),
 
-        Row::plain(22).shownWhen(hasMode<Settings::OneTolerance>).enabledWhen(isOpen<ColourLock>),
-        number<ColourLock>(
-            23, 0, 255, [](auto& m) -> auto& { return m.colourTolerance; })
-            .shownWhen(hasMode<Settings::OneTolerance>),
+        ofMode<one>(Row::plain(22)),
+        ofMode<one>(Rows::whole<&Settings::colourTolerance>(23, {0, 255})),
 
-        flag<ColourLock>(
-            7, [](auto& m) -> auto& { return m.red.enabled; })
-            .shownWhen(hasMode<Settings::EachChannel>),
-        number<ColourLock>(
-            8, 0, 255, [](auto& m) -> auto& { return m.red.tolerance; })
-            .shownWhen(hasMode<Settings::EachChannel>),
-        flag<ColourLock>(
-            9, [](auto& m) -> auto& { return m.green.enabled; })
-            .shownWhen(hasMode<Settings::EachChannel>),
-        number<ColourLock>(
-            10, 0, 255, [](auto& m) -> auto& { return m.green.tolerance; })
-            .shownWhen(hasMode<Settings::EachChannel>),
-        flag<ColourLock>(
-            11, [](auto& m) -> auto& { return m.blue.enabled; })
-            .shownWhen(hasMode<Settings::EachChannel>),
-        number<ColourLock>(
-            12, 0, 255, [](auto& m) -> auto& { return m.blue.tolerance; })
-            .shownWhen(hasMode<Settings::EachChannel>),
+        ofMode<each>(Rows::check<&Settings::red, &OneChannel::enabled>(7)),
+        ofMode<each>(Rows::whole<&Settings::red, &OneChannel::tolerance>(8, {0, 255})),
+        ofMode<each>(Rows::check<&Settings::green, &OneChannel::enabled>(9)),
+        ofMode<each>(Rows::whole<&Settings::green, &OneChannel::tolerance>(10, {0, 255})),
+        ofMode<each>(Rows::check<&Settings::blue, &OneChannel::enabled>(11)),
+        ofMode<each>(Rows::whole<&Settings::blue, &OneChannel::tolerance>(12, {0, 255})),
 
-        flag<ColourLock>(
-            24, [](auto& m) -> auto& { return m.hueEnabled; })
-            .shownWhen(hasMode<Settings::HueLightnessSaturation>),
-        number<ColourLock>(
-            25, 0, 359, [](auto& m) -> auto& { return m.hueTolerance; })
-            .shownWhen(hasMode<Settings::HueLightnessSaturation>),
-        flag<ColourLock>(
-            26, [](auto& m) -> auto& { return m.lightnessEnabled; })
-            .shownWhen(hasMode<Settings::HueLightnessSaturation>),
-        number<ColourLock>(
-            27, 0, 100, [](auto& m) -> auto& { return m.lightnessTolerance; })
-            .shownWhen(hasMode<Settings::HueLightnessSaturation>),
-        flag<ColourLock>(
-            28, [](auto& m) -> auto& { return m.saturationEnabled; })
-            .shownWhen(hasMode<Settings::HueLightnessSaturation>),
-        number<ColourLock>(
-            29, 0, 100, [](auto& m) -> auto& { return m.saturationTolerance; })
-            .shownWhen(hasMode<Settings::HueLightnessSaturation>),
+        ofMode<hue>(Rows::check<&Settings::hueEnabled>(24)),
+        ofMode<hue>(Rows::whole<&Settings::hueTolerance>(25, {0, 359})),
+        ofMode<hue>(Rows::check<&Settings::lightnessEnabled>(26)),
+        ofMode<hue>(Rows::whole<&Settings::lightnessTolerance>(27, {0, 100})),
+        ofMode<hue>(Rows::check<&Settings::saturationEnabled>(28)),
+        ofMode<hue>(Rows::whole<&Settings::saturationTolerance>(29, {0, 100})),
 
-        Row::check(
-            14, [](LockPalette&) { return matte().useMaterialList; },
-            [](LockPalette&, bool on) {
-                set(
-                    [](auto& m) -> auto& { return m.useMaterialList; }, on);
-                NotifyToolboxWatchers();  // the lock's button tells it
-            })
+        Row::check(14, valueOf<&Settings::useMaterialList>,
+                   [](LockPalette& p, bool on) {
+                       change<&Settings::useMaterialList>(p, on);
+                       NotifyToolboxWatchers();  // the lock's button tells it
+                   })
             .enabledWhen(isOpen<MaterialLock>),
-        flag<MaterialLock>(
-            15, [](auto& m) -> auto& { return m.includeBackground; })
-            .enabledWhen([](LockPalette& p) { return isOpen<MaterialLock>(p) && matte().useMaterialList; }),
-        flag<AnyLock>(
-            13, [](auto& m) -> auto& { return m.useRestore; }),
-        flag<AnyLock>(
-            30, [](auto& m) -> auto& { return m.invert; }),
+        Rows::check<&Settings::includeBackground>(15).enabledWhen(
+            [](LockPalette& p) { return isOpen<MaterialLock>(p) && matte().useMaterialList; }),
+        Rows::check<&Settings::useRestore>(13).enabledWhen(isOpen<AnyLock>),
+        Rows::check<&Settings::invert>(30).enabledWhen(isOpen<AnyLock>),
     };
     return rows;
 }

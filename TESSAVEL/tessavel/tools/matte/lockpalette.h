@@ -32,6 +32,8 @@ public:
     bool isPicking() const { return picker.isPicking(); }  // materials, from the picture
     void materialsChanged(const VumoDocument& document);   // of the one in front, perhaps
 
+    MatteSettings& record() { return MattePanel()->settings.matte; }
+    void apply() { MattePanel()->settings.apply(); }
     static std::span<const ControlRow<LockPalette>> controlRows();
     static std::vector<int> controlIds();  // of its interface file
 

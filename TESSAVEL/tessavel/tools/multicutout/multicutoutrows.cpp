@@ -6,30 +6,13 @@
 #include "tessavel/tools/recordrows.h"
 #include "tvlmain/multicutout/cutoutsources.h"
 #include "tvlmain/styles/stylehosts.h"
-#include "zuvcore/rounding.h"
 
 namespace {
 
 using Row = ControlRow<SetMultiCutout>;
+using Rows = RecordRows<SetMultiCutout>;
 using S = MultiCutoutSettings;
 
-template <auto Member>
-Row check(int id) {
-    return Row::check(id, valueOf<Member>, change<Member>);
-}
-// Its items stand for the numbers from 0.
-template <auto Member>
-Row list(int id, int items) {
-    return Row::list(
-        id, items, [](SetMultiCutout& p) { return valueOf<Member>(p) + 1; },
-        [](SetMultiCutout& p, int item) { change<Member>(p, item - 1); });
-}
-template <auto Member>
-Row degrees(int id, FieldRange range) {
-    return Row::integer(
-        id, range, [](SetMultiCutout& p) { return Zuv::RoundToPixel(valueOf<Member>(p).degrees()); },
-        [](SetMultiCutout& p, int angle) { change<Member>(p, Zuv::Angle::fromDegrees(angle)); });
-}
 template <auto Member>
 Row colour(int id) {
     return Row::colour(id, valueOf<Member>, [](SetMultiCutout& p) { p.pickColour(Member); });
@@ -96,10 +79,10 @@ private:
 
 std::span<const Row> SetMultiCutout::toolbarRows() {
     static const Row rows[] = {
-        list<&S::source>(10, 2),
-        list<&S::mode>(11, 3),
+        Rows::list<&S::source>(10, 2),
+        Rows::list<&S::mode>(11, 3),
         Row::plain(12).shownWhen(usesPlaced),
-        list<&S::managerType>(13, 2).shownWhen(usesPlaced),
+        Rows::list<&S::managerType>(13, 2).shownWhen(usesPlaced),
         Row::plain(14).shownWhen(usesLibrary),
         libraries(),
         Row::plain(16).shownWhen(usesGroup),
@@ -119,31 +102,31 @@ std::span<const Row> SetMultiCutout::toolbarRows() {
 
 std::span<const Row> SetMultiCutout::advancedRows() {
     static const Row rows[] = {
-        check<&S::group>(101),
+        Rows::check<&S::group>(101),
         Row::text(102, valueOf<&S::targetGroup>,
                   [](SetMultiCutout& p, const std::wstring& name) {
                       if (!name.empty()) change<&S::targetGroup>(p, name);
                   })
             .enabledWhen(makesGroup),
-        check<&S::newGroup>(103).enabledWhen(makesGroup),
+        Rows::check<&S::newGroup>(103).enabledWhen(makesGroup),
 
         Row::plain(201),
-        Row::integer(202, {2, 100, 2, 10}, valueOf<&S::repeatX>, change<&S::repeatX>),
+        Rows::whole<&S::repeatX>(202, {2, 100, 2, 10}),
         Row::plain(203).shownWhen(placesGrid),
-        Row::integer(204, {2, 100, 2, 10}, valueOf<&S::repeatY>, change<&S::repeatY>).shownWhen(placesGrid),
-        check<&S::random>(205),
+        Rows::whole<&S::repeatY>(204, {2, 100, 2, 10}).shownWhen(placesGrid),
+        Rows::check<&S::random>(205),
         Row::plain(206),
-        degrees<&S::angle>(207, {-180, 180}),
+        Rows::degrees<&S::angle>(207, {-180, 180}),
 
-        check<&S::overrideColour>(301),
-        check<&S::overrideStyle>(302),
+        Rows::check<&S::overrideColour>(301),
+        Rows::check<&S::overrideStyle>(302),
         Row::plain(601),
-        list<&S::cutoutStyle>(602, 3),
+        Rows::list<&S::cutoutStyle>(602, 3),
         colour<&S::solidColour>(401),
         colour<&S::outlineColour>(402),
-        Row::integer(403, {1, 20, 1, 10}, valueOf<&S::outlineWidth>, change<&S::outlineWidth>),
-        degrees<&S::blurAngle>(501, {-90, 90}),
-        Row::integer(502, {1, 20, 1, 10}, valueOf<&S::blurDistance>, change<&S::blurDistance>),
+        Rows::whole<&S::outlineWidth>(403, {1, 20, 1, 10}),
+        Rows::degrees<&S::blurAngle>(501, {-90, 90}),
+        Rows::whole<&S::blurDistance>(502, {1, 20, 1, 10}),
     };
     return rows;
 }

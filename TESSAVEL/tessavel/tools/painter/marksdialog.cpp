@@ -38,12 +38,6 @@ namespace {
 
 using Row = ControlRow<SetMultiMark>;
 
-// In pixels or, with a percent sign, of the document's width.
-struct MarkSize {
-    int pixels = 0;
-    double percent = 0;
-};
-
 double millimetresPerShownUnit() { return Zuv::MillimetresPerUnit(FrontDisplayUnit()); }
 
 }  // namespace
@@ -75,27 +69,14 @@ std::span<const Row> SetMultiMark::controlRows() {
             109,
             [](SetMultiMark& d) { return Zuv::TextFromPath(Zuv::PathFromText(d.shown.filename).filename()); },
             [](SetMultiMark&, const std::wstring&) {}));
-        all.push_back(Row::make<IntegerControl, MarkSize>(
-                          106, [] { return std::make_unique<IntegerControl>(1, 1000, 1, 255); },
-                          [](IntegerControl& field, const MarkSize& size) {
-                              field.setSliderRange(1, size.percent != 0 ? 100 : 255);
-                              if (size.percent != 0)
-                                  field.setPercent(Zuv::RoundToPixel(size.percent));
-                              else
-                                  field.setValue(size.pixels);
-                          },
-                          [](const IntegerControl& field) {
-                              bool isPercent = false;
-                              const double value = field.getPercent(isPercent);
-                              return isPercent ? MarkSize{.percent = std::clamp(value, 0.01, 100.0)}
-                                               : MarkSize{.pixels = int(value)};
-                          },
+        all.push_back(Row::amount(
+                          106, {1, 1000, 1, 255},
                           [](SetMultiMark& d) {
-                              return MarkSize{d.shown.size, d.shown.sizeDocPercent};
+                              return Amount{d.shown.size, d.shown.sizeDocPercent};
                           },
-                          [](SetMultiMark& d, const MarkSize& size) {
+                          [](SetMultiMark& d, const Amount& size) {
                               d.shown.sizeDocPercent = size.percent;
-                              if (size.percent == 0) d.shown.size = std::clamp(size.pixels, 1, 1000);
+                              if (size.percent == 0) d.shown.size = std::clamp(size.number, 1, 1000);
                           })
                           .shownWhen(isFlat)
                           .enabledWhen(hasMark));

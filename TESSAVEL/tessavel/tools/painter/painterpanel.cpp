@@ -7,6 +7,7 @@
 #include "tessavel/tools/painter/marksdialog.h"
 #include "tessavel/tools/painter/painterthumb.h"
 #include "tessavel/tools/painter/setpainter.h"
+#include "tessavel/tools/recordrows.h"
 #include "tvlmain/import/rasterimport.h"
 #include "tvlmain/program.h"
 #include "zuvcore/format.h"
@@ -19,6 +20,7 @@ using namespace Platform;
 namespace {
 
 using Row = ControlRow<SetPainter>;
+using Rows = RecordRows<SetPainter>;
 using Record = PainterSettings;
 
 PainterSettings& painterOf(SetPainter& panel) { return panel.settings.painter; }
@@ -33,25 +35,6 @@ bool sizesGoByDocument(const PainterSettings& painter) {
 }
 bool hasDirection(SetPainter& panel) { return painterOf(panel).markFrame == Record::FixedDirection; }
 
-template <auto Member>
-Row flag(int id) {
-    return Row::check(
-        id, [](SetPainter& panel) { return painterOf(panel).*Member; },
-        [](SetPainter& panel, bool on) { panel.settings.change(Member, on); });
-}
-template <auto Member>
-Row number(int id, FieldRange range) {
-    return Row::integer(
-        id, range, [](SetPainter& panel) { return painterOf(panel).*Member; },
-        [](SetPainter& panel, int value) { panel.settings.change(Member, value); });
-}
-
-// In pixels or, with a percent sign, of the document's width.
-struct Length {
-    int pixels = 0;
-    double percent = 0;  // 0: the pixels count
-};
-
 std::wstring imageCount(SetPainter& panel) { return ImageCountText(painterOf(panel).multiMarks); }
 
 // The list has the surface that is met first before the one that faces the viewer.
@@ -62,45 +45,28 @@ constexpr int exchanged(int frame) { return frame == 1 ? 2 : frame == 2 ? 1 : fr
 std::span<const Row> SetPainter::toolbarRows() {
     static const Row rows[] = {
         Row::preview(3, &SetPainter::apply),
-        Row::list(
-            10, 3, [](SetPainter& panel) { return painterOf(panel).shape + 1; },
-            [](SetPainter& panel, int item) { panel.settings.change(&Record::shape, item - 1); }),
+        Rows::list<&Record::shape>(10, 3),
         Row::plain(100).shownWhen(laysLines),
-        Row::make<IntegerControl, Length>(
-            101, [] { return std::make_unique<IntegerControl>(0, 1000, 0, 200); },
-            [](IntegerControl& field, const Length& length) {
-                field.setSliderRange(length.percent != 0 ? 1 : 0, length.percent != 0 ? 100 : 200);
-                if (length.percent != 0)
-                    field.setPercent(Zuv::RoundToPixel(length.percent));
-                else
-                    field.setValue(length.pixels);
-            },
-            [](const IntegerControl& field) {
-                bool isPercent = false;
-                const double value = field.getPercent(isPercent);
-                return isPercent ? Length{.percent = std::max(value, 0.01)} : Length{.pixels = int(value)};
-            },
+        Row::amount(
+            101, {0, 1000, 0, 200},
             [](SetPainter& panel) {
-                return Length{painterOf(panel).length, painterOf(panel).lengthDocPercent};
+                return Amount{painterOf(panel).length, painterOf(panel).lengthDocPercent};
             },
-            [](SetPainter& panel, const Length& length) {
+            [](SetPainter& panel, const Amount& length) {
                 if (length.percent != 0) return panel.settings.setLengthPercent(length.percent);
                 painterOf(panel).lengthDocPercent = 0;
-                panel.settings.change(&Record::length, length.pixels);
+                panel.settings.change(&Record::length, length.number);
             }),
-        number<&Record::softness>(102, {0, 100}),
+        Rows::whole<&Record::softness>(102, {0, 100}),
         Row::plain(200).shownWhen(laysImages),
-        Row::decimal(
-            201, {0.01, 1, 0.01, 1, SliderScale::Linear, 2, 2},
-            [](SetPainter& panel) { return painterOf(panel).multiScale; },
-            [](SetPainter& panel, double scale) { panel.settings.change(&Record::multiScale, scale); }),
+        Rows::decimal<&Record::multiScale>(201, {0.01, 1, 0.01, 1, SliderScale::Linear, 2, 2}),
         Row::text(202, imageCount, [](SetPainter&, const std::wstring&) {}).shownWhen(laysImages),
         Row::integer(
             11, {-180, 180}, [](SetPainter& panel) { return panel.settings.angle(); },
             [](SetPainter& panel, int degrees) { panel.settings.setAngle(degrees); })
             .enabledWhen(
                 [](SetPainter& panel) { return laysLines(panel) || !painterOf(panel).multiMarks.empty(); }),
-        flag<&Record::splatter>(15),
+        Rows::check<&Record::splatter>(15),
         Row::check(
             16, [](SetPainter& panel) { return painterOf(panel).useDynamics; },
             [](SetPainter& panel, bool use) { panel.settings.setUseDynamics(use); }),
@@ -121,34 +87,31 @@ std::span<const Row> SetPainter::advancedRows() {
             .enabledWhen(hasDirection),
         Row::plain(503).enabledWhen(
             [](SetPainter& panel) { return hasDirection(panel) && FrontDocumentView(); }),
-        Row::decimal(
-            601, {1, 10, 1, 5, SliderScale::Linear, 1, 1},
-            [](SetPainter& panel) { return painterOf(panel).depthScale; },
-            [](SetPainter& panel, double scale) { panel.settings.change(&Record::depthScale, scale); }),
-        number<&Record::delay>(602, {0, 1000}).enabledWhen([](SetPainter& panel) {
+        Rows::decimal<&Record::depthScale>(601, {1, 10, 1, 5, SliderScale::Linear, 1, 1}),
+        Rows::whole<&Record::delay>(602, {0, 1000}).enabledWhen([](SetPainter& panel) {
             return !splatters(panel);
         }),
-        flag<&Record::reset>(13),
-        flag<&Record::strict>(14),
+        Rows::check<&Record::reset>(13),
+        Rows::check<&Record::strict>(14),
 
         Row::plain(300),
         Row::list(
             301, 2, [](SetPainter& panel) { return isRelative(panel) ? 2 : 1; },
             [](SetPainter& panel, int item) { panel.settings.change(&Record::relative, item == 2); }),
-        number<&Record::start>(302, {1, 100}),
+        Rows::whole<&Record::start>(302, {1, 100}),
         Row::plain(303).shownWhen(isRelative),
-        number<&Record::end>(304, {1, 100}),
+        Rows::whole<&Record::end>(304, {1, 100}),
         Row::plain(305).shownWhen(isRelative),
-        number<&Record::hook>(306, {0, 100}),
-        number<&Record::wobble>(103, {0, 100}),
-        number<&Record::skew>(307, {-90, 90}).shownWhen(isSkewed),
+        Rows::whole<&Record::hook>(306, {0, 100}),
+        Rows::whole<&Record::wobble>(103, {0, 100}),
+        Rows::whole<&Record::skew>(307, {-90, 90}).shownWhen(isSkewed),
         Row::plain(308).shownWhen(isSkewed),
 
         Row::plain(400),
-        number<&Record::cellSize>(401, {1, 256}),
-        number<&Record::cellSizeY>(402, {1, 256}),
-        flag<&Record::splatRandom>(403),
-        flag<&Record::depthSort>(404),
+        Rows::whole<&Record::cellSize>(401, {1, 256}),
+        Rows::whole<&Record::cellSizeY>(402, {1, 256}),
+        Rows::check<&Record::splatRandom>(403),
+        Rows::check<&Record::depthSort>(404),
     };
     return rows;
 }

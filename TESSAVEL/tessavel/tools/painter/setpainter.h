@@ -53,6 +53,7 @@ public:
     void showSettings() override;
     std::optional<StrokeDynamics> dynamics() override { return DynamicsOf(settings.painter); }
     void resetDynamics() override { ResetDynamics(settings.painter); }
+    PainterSettings& record() { return settings.painter; }
     void sizeUp() override { settings.stepSize(true); }
     void sizeDown() override { settings.stepSize(false); }
     bool beginPick(Platform::Code command) override;

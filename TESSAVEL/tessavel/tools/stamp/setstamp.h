@@ -33,6 +33,7 @@ public:
     void showSettings() override;
     std::optional<StrokeDynamics> dynamics() override;
     void resetDynamics() override { ResetDynamics(settings.brush); }
+    BrushSettings& record() { return settings.brush; }
     void sizeUp() override { settings.setScale(settings.brush.multiScale * 1.05); }
     void sizeDown() override { settings.setScale(settings.brush.multiScale / 1.05); }
     bool beginPick(Platform::Code command) override;

@@ -14,7 +14,7 @@ using namespace Platform;
 namespace {
 
 using Row = ControlRow<SetStamp>;
-using Shared = StrokeRows<SetStamp>;
+using Rows = StrokeRows<SetStamp>;
 
 bool isOnSurface(SetStamp& panel) { return IsSurfaceBrush(panel.settings.brush.type); }
 bool isFlat(SetStamp& panel) { return !isOnSurface(panel); }
@@ -28,7 +28,7 @@ std::span<const Row> SetStamp::imageRows() {
                    [](SetStamp& panel, bool on) {
                        SetBrushType(panel.settings, on ? MultiImageBrush3d : MultiImageBrush);
                    }),
-        Shared::useDynamics(15),
+        Rows::useDynamics(15),
     };
     return rows;
 }
@@ -42,16 +42,16 @@ std::span<const Row> SetStamp::sizeRows() {
             11, {0.01, LargestMarkScale, 0.1, 2},
             [](SetStamp& panel) { return panel.settings.brush.multiScale; },
             [](SetStamp& panel, double scale) { panel.settings.setScale(scale); }),
-        Shared::flag<&BrushSettings::follows>(13).shownWhen(isFlat),
-        Shared::flag<&BrushSettings::vertical>(14).shownWhen(isOnSurface),
+        Rows::check<&BrushSettings::follows>(13).shownWhen(isFlat),
+        Rows::check<&BrushSettings::vertical>(14).shownWhen(isOnSurface),
     };
     return rows;
 }
 
 std::span<const Row> SetStamp::strokeRows() {
     static const Row rows[] = {
-        Shared::spacingMode(1), Shared::spacing(2), Shared::spacingLabel(7),
-        Shared::constraint(4),  Shared::axis(5),    Shared::pickAxis(6),
+        Rows::spacingMode(1), Rows::spacing(2), Rows::spacingLabel(7),
+        Rows::constraint(4),  Rows::axis(5),    Rows::pickAxis(6),
     };
     return rows;
 }

@@ -12,6 +12,7 @@
 namespace {
 
 using Row = ControlRow<SetTexture>;
+using Rows = RecordRows<SetTexture>;
 using Settings = TextureSettings;
 
 // What changes how an image lies: the next stroke places it anew.
@@ -114,7 +115,7 @@ Row pickButton(int id, TexturePicks::Sample what) {
 std::span<const Row> SetTexture::controlRows() {
     static const Row rows[] = {
         codes<&Settings::type, types>(1),
-        Row::check(2, valueOf<&Settings::threshold>, change<&Settings::threshold>),
+        Rows::check<&Settings::threshold>(2),
         Row::preview(3, &SetTexture::apply),
 
         Row::plain(4),
@@ -122,9 +123,9 @@ std::span<const Row> SetTexture::controlRows() {
         Row::check(
             701, [](SetTexture& p) { return !valueOf<&Settings::threshCurrent>(p); },
             [](SetTexture& p, bool on) { change<&Settings::threshCurrent>(p, !on); }),
-        Row::decimal(702, share, valueOf<&Settings::thresholdSoft>, change<&Settings::thresholdSoft>),
-        Row::decimal(703, brightness, valueOf<&Settings::dark>, change<&Settings::dark>),
-        Row::decimal(704, brightness, valueOf<&Settings::light>, change<&Settings::light>),
+        Rows::decimal<&Settings::thresholdSoft>(702, share),
+        Rows::decimal<&Settings::dark>(703, brightness),
+        Rows::decimal<&Settings::light>(704, brightness),
 
         pickButton(705, TexturePicks::Sample::Dark),
         pickButton(706, TexturePicks::Sample::Light),
@@ -138,12 +139,10 @@ std::span<const Row> SetTexture::controlRows() {
         Row::plain(100).shownWhen(isOneOf<Settings::Captured>),
         pickButton<&SetTexture::reflectionPicker>(101).enabledWhen(
             [](SetTexture&) { return bool(TheApp().frontDocumentView()); }),
-        Row::decimal(102, {0.1, largest, 1, 10, SliderScale::Linear, 2, 2}, valueOf<&Settings::captureNoise>,
-                     change<&Settings::captureNoise>)
+        Rows::decimal<&Settings::captureNoise>(102, {0.1, largest, 1, 10, SliderScale::Linear, 2, 2})
             .enabledWhen(isUneven),
         Row::plain(103).enabledWhen(isUneven),
-        Row::decimal(104, {0, 10, 0, 1, SliderScale::Linear, 2, 2}, valueOf<&Settings::captureDist>,
-                     change<&Settings::captureDist>),
+        Rows::decimal<&Settings::captureDist>(104, {0, 10, 0, 1, SliderScale::Linear, 2, 2}),
         Row::plain(105).enabledWhen([](SetTexture& p) { return !p.settings.captured().isEmpty(); }),
         Row::plain(106).enabledWhen([](SetTexture& p) { return p.settings.isCaptureSaved(); }),
 
@@ -218,22 +217,19 @@ std::span<const Row> SetTexture::controlRows() {
                      }),
 
         Row::plain(200).shownWhen(isOneOf<Settings::Noise, Settings::PlaneNoise>),
-        Row::decimal(201, anyScale, valueOf<&Settings::scale>, change<&Settings::scale>),
-        Row::decimal(202, share, valueOf<&Settings::bias>, change<&Settings::bias>),
-        Row::check(203, valueOf<&Settings::invert>, change<&Settings::invert>),
-        Row::decimal(204, {0, 10, 0, 2, SliderScale::Linear, 2, 2}, valueOf<&Settings::complexity>,
-                     change<&Settings::complexity>),
+        Rows::decimal<&Settings::scale>(201, anyScale),
+        Rows::decimal<&Settings::bias>(202, share),
+        Rows::check<&Settings::invert>(203),
+        Rows::decimal<&Settings::complexity>(204, {0, 10, 0, 2, SliderScale::Linear, 2, 2}),
 
         Row::plain(300).shownWhen(isOneOf<Settings::PlaneNoise>),
         Row::make<PlaneControl, Zuv::Plane>(
             301, [] { return std::make_unique<PlaneControl>(); }, &PlaneControl::setValue,
             &PlaneControl::getValue, shownPlane, setPlane),
         pickButton(305, TexturePicks::Sample::Plane),
-        Row::decimal(302, {0, 1000, 0, 8, SliderScale::SquareRoot, 2, 2}, valueOf<&Settings::frequency>,
-                     change<&Settings::frequency>),
-        Row::decimal(303, {0, 1e6, 0, 4, SliderScale::SquareRoot, 2, 2}, valueOf<&Settings::amplitude>,
-                     change<&Settings::amplitude>),
-        Row::check(304, valueOf<&Settings::symmetric>, change<&Settings::symmetric>),
+        Rows::decimal<&Settings::frequency>(302, {0, 1000, 0, 8, SliderScale::SquareRoot, 2, 2}),
+        Rows::decimal<&Settings::amplitude>(303, {0, 1e6, 0, 4, SliderScale::SquareRoot, 2, 2}),
+        Rows::check<&Settings::symmetric>(304),
     };
     return rows;
 }

@@ -51,33 +51,20 @@ void SetWater::apply() {
     updateControls();
 }
 
-namespace {
-
 using Row = ControlRow<SetWater>;
-
-template <auto Member>
-Row percent(int id) {
-    return Row::integer(
-        id, {0, 100}, [](SetWater& p) { return Zuv::RoundToPixel(valueOf<Member>(p)); },
-        [](SetWater& p, int value) { change<Member>(p, float(value)); });
-}
-template <auto Member>
-Row check(int id) {
-    return Row::check(id, valueOf<Member>, change<Member>);
-}
-
-}  // namespace
+using Rows = RecordRows<SetWater>;
 
 std::span<const Row> SetWater::toolbarRows() {
     static const Row rows[] = {
-        percent<&WaterSettings::smear>(2),
-        percent<&WaterSettings::pigment>(4),
-        percent<&WaterSettings::wetness>(5),
+        Rows::whole<&WaterSettings::smear>(2, {0, 100}),
+        Rows::whole<&WaterSettings::pigment>(4, {0, 100}),
+        Rows::whole<&WaterSettings::wetness>(5, {0, 100}),
     };
     return rows;
 }
 std::span<const Row> SetWater::advancedRows() {
-    static const Row rows[] = {check<&WaterSettings::restore>(1), check<&WaterSettings::pigmentRestore>(3)};
+    static const Row rows[] = {Rows::check<&WaterSettings::restore>(1),
+                               Rows::check<&WaterSettings::pigmentRestore>(3)};
     return rows;
 }
 
