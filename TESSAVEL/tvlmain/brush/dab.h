@@ -10,13 +10,6 @@ struct Dab {
     StrokePoint at;
     Zuv::Handle<PenMask> mask;
     float opacity = 1;
-    int times = 1;                   // as often as it is laid: a power of two
-    FaceRects region;                // what it covers
-    bool isAlikeEverywhere = false;  // its mask doesn't change with the place
-};
-
-// What becomes of a pixel that several dabs cover.
-enum class DabOverlap {
-    Unite,   // they lie on each other
-    Highest  // the one that covers most hides the others
+    int times = 1;     // as often as it is laid: a power of two
+    FaceRects region;  // what it covers
 };

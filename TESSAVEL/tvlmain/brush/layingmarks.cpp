@@ -4,6 +4,7 @@
 
 #include "tvlmain/brush/applicator.h"
 #include "tvlmain/brush/dab.h"
+#include "tvlmain/brush/outdatepaint.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/stages/blendtype.h"
 #include "tvlmain/stages/coverage.h"
@@ -48,6 +49,14 @@ public:
         open.pixel = pixel;
         return {&open.span, grid.rowLengthAt(x) - (x & grid.maskX)};
     }
+    // The layer's own pixels there, as soon as it has been painted on: until then the blend makes them.
+    RgbaPixel* target(int x, int y) const {
+        const DocumentLayer* const layer = document.currentLayerRecord();
+        const int tile = document.tiles.tileAt(x, y);
+        if (!layer || !layer->colour || layer->colour->tileAt(tile)->refCount() != 1) return nullptr;
+        TileHandle holder;
+        return static_cast<RgbaPixel*>(layer->colour->pixelForWrite(x, y, holder));
+    }
 
 private:
     struct Open {
@@ -64,6 +73,7 @@ FaceRects Applicator::applyCoverageRow(VumoDocument& document, int x0, int y, in
     FaceRects changed(document);
     OpenTiles tiles(document, *this);
     layRow(document, tiles, {x0, y}, first, end, coverage, changed);
+    OutdatePaint(document, changed);
     return changed;
 }
 
@@ -78,7 +88,9 @@ void Applicator::layRow(VumoDocument& document, OpenTiles& tiles, PixelPoint at,
         const auto [span, length] = tiles.from(start.x, start.y);
         if (length == 0) break;
         count = std::min(length, end - first);
-        layPart(stageRow(document, start.x, start.y, length, *span), *span, count, coverage + first, changed);
+        StageRow row = stageRow(document, start.x, start.y, length, *span);
+        row.target = tiles.target(start.x, start.y);
+        layPart(row, *span, count, coverage + first, changed);
     }
 }
 
@@ -136,10 +148,7 @@ void Applicator::layPart(StageRow row, const PaintSpan& span, int count, const f
         }
         runEffectFinish(row, from, to);
         runBlend(row, from, to);
-        const Zuv::IntExtent pixels({row.x + from, row.y}, {row.x + to - 1, row.y});
-        row.document->markTilePart(row.document->tiles.tileAt(row.x, row.y),
-                                   {.pixels = pixels, .onlyColour = true});
-        changed.addRect(pixels);
+        changed.addRect({{row.x + from, row.y}, {row.x + to - 1, row.y}});
     }
 }
 
@@ -194,5 +203,6 @@ FaceRects Applicator::applyDabs(VumoDocument& document, std::span<const Dab> dab
                 layRow(document, tiles, {left, y}, 0, width, row, changed);
         }
     }
+    OutdatePaint(document, changed);
     return changed;
 }

@@ -42,7 +42,7 @@ void LinearRecolour::jitterColour(int amount, int mode) {
 
 void Blender::processRow(StageRow& row, int first, int end) {
     TileHandle tile;
-    RgbaPixel* pixels = row.document->layerColourPixel(row.x, row.y, tile);
+    RgbaPixel* const pixels = row.target ? row.target : row.document->layerColourPixel(row.x, row.y, tile);
     if (pixels)
         BlendPaintRow(pixels, row.colour, row.layer, blendType, opacity, row.coverage, first, end, row.x,
                       row.y, row.document->isCubeMap() ? row.document->height() : 0);

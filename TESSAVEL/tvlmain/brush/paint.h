@@ -11,6 +11,7 @@
 // The document's base picture, over white.
 class Paint : public EffectTool {
 public:
+    int requirements() const override { return 0; }
     void processRow(StageRow& row, int first, int end) override;
     bool sharesRows() const override { return true; }
 };
@@ -50,6 +51,7 @@ class Blender : public BlendTool {
 public:
     explicit Blender(float ofOpacity = 1, int type = 0) : opacity(ofOpacity), blendType(type) {}
     void processRow(StageRow& row, int first, int end) override;
+    bool sharesRows() const override { return true; }  // of which the target is known
 
 private:
     float opacity;

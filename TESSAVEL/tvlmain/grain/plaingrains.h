@@ -24,7 +24,7 @@ class RgbGrain final : public GrainTool {
 public:
     RgbGrain(bool invert, bool restore, float bias) : fromBase(restore), curve(bias, invert) {}
 
-    int requirements() const override { return GoesByPicture; }
+    int requirements() const override { return GoesByPicture | (fromBase ? 0 : SeesPaint); }
     void processRow(StageRow& row, int first, int end) override;
     bool sharesRows() const override { return true; }
     void drawSwatch(int width, int height, RgbPixel* pixels, RgbPixel a, RgbPixel b) override;

@@ -14,7 +14,7 @@ public:
 
     bool isEmpty() const { return grains.empty(); }
 
-    int requirements() const override { return GoesByPicture; }  // or by whose turn it is
+    int requirements() const override { return GoesByPicture | SeesPaint; }  // or by whose turn it is
     void beginStroke(int x, int y, VumoDocument& document) override;
     void endStroke() override;
     void processRow(StageRow& row, int first, int end) override;

@@ -21,6 +21,7 @@ class Matte final : public MattingTool {
 public:
     Matte(const MatteSettings& settings, MatteLocks locks);
 
+    int requirements() const override { return locks.colour && !settings.useRestore ? SeesPaint : 0; }
     void beginStroke(int x, int y, VumoDocument& document) override;
     void processRow(StageRow& row, int first, int end) override;
     bool nextSpan(int& first, int& last, int y, unsigned kind, VumoDocument& document) override;

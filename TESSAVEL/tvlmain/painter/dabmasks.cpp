@@ -6,7 +6,6 @@
 
 #include "tvlmain/painter/markgeometry.h"
 #include "tvlmain/penmask/maskprofile.h"
-#include "tvlmain/penmask/penmask2d.h"
 #include "zuvcore/rounding.h"
 
 using Zuv::Handle;
@@ -27,7 +26,7 @@ float peakAt(double part, double softness) {
 }  // namespace
 
 template <class Make>
-Handle<PenMask> DabMasks::find(const Key& key, double size, Make make) {
+Handle<PenMask2d> DabMasks::find(const Key& key, double size, Make make) {
     if (const auto found = masks_.find(key); found != masks_.end()) return found->second;
     cells_ += size * size;
     if (cells_ > MostCells) {
@@ -37,18 +36,18 @@ Handle<PenMask> DabMasks::find(const Key& key, double size, Make make) {
     return masks_[key] = make();
 }
 
-Handle<PenMask> DabMasks::ofPen(int size, int widest, Zuv::Angle angle) {
+Handle<PenMask2d> DabMasks::ofPen(int size, int widest, Zuv::Angle angle) {
     const int degrees = settings_.shape == PainterSettings::RectangularPen ? wholeDegrees(angle) : 0;
     return find({-1, size, degrees, widest}, size, [&] { return makePen(size, widest, degrees); });
 }
 
-Handle<PenMask> DabMasks::ofImage(std::size_t index, double size, Zuv::Angle angle) {
+Handle<PenMask2d> DabMasks::ofImage(std::size_t index, double size, Zuv::Angle angle) {
     const int pixels = std::max(Zuv::RoundToPixel(size), 1), degrees = wholeDegrees(angle);
     return find({int(index), pixels, degrees, 0}, pixels,
                 [&] { return makeImage(settings_.multiMarks[index], pixels, degrees); });
 }
 
-Handle<PenMask> DabMasks::makePen(int size, int widest, int degrees) const {
+Handle<PenMask2d> DabMasks::makePen(int size, int widest, int degrees) const {
     const double softness = settings_.softness / 100.0;
     if (settings_.shape != PainterSettings::RectangularPen) {
         SoftMaskProfile profile(softness);
@@ -60,7 +59,7 @@ Handle<PenMask> DabMasks::makePen(int size, int widest, int degrees) const {
                                         PlateauMaskProfile(1 - softness), false, false);
 }
 
-Handle<PenMask> DabMasks::makeImage(const MultiMarkSettings& mark, int size, int degrees) const {
+Handle<PenMask2d> DabMasks::makeImage(const MultiMarkSettings& mark, int size, int degrees) const {
     const double stretched = std::hypot(mark.image->width(), mark.image->height() * mark.aspect);
     return PenMask2d::createFromImage(mark.image, std::min(ImageScale(mark, size), LargestDab / stretched),
                                       mark.aspect, Zuv::Angle::fromDegrees(degrees),

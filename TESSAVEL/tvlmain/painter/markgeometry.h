@@ -50,6 +50,7 @@ struct LineSizes {
     int length, start, end;
 
     int widest() const { return start > end ? start : end; }
+    int longest() const { return length > widest() ? length : widest(); }  // in any direction
 };
 LineSizes LineSizesIn(const PainterSettings& settings, int documentWidth);
 

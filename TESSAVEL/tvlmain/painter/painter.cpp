@@ -100,6 +100,10 @@ void PainterImp::beginStroke(VumoDocument& document, VumoViewBase& view, const S
         stroke_.frame.reference = -document.surfacePlaneAt(point.x, point.y).normal();
 
     stroke_.line = LineSizesIn(settings_, document.width());
+    stroke_.changed = FaceRects(document);
+    stroke_.marksWait = marksCanWait(document);
+    waiting_ = {};
+    whole_ = nullptr;
     const double size = hasImages()
                             ? ImageSizeIn(settings_.multiMarks[0], settings_.multiScale, document.width())
                             : (stroke_.line.start + stroke_.line.end) / 2 + stroke_.line.length;
@@ -117,14 +121,15 @@ bool PainterImp::addPoint(VumoDocument& document, VumoViewBase& view, const Stro
         if (!hasStopped()) view.repeatPoint(settings_.delay);
     }
     if (isBetweenMarks(point)) return false;
-    const FaceRects changed = addMarkNear(document, point);
+    addMarkNear(document, point);
+    const FaceRects changed = takeChanged(document);
     if (hasImages()) SetPseudoCursor(cursors_[next_]);
     if (changed.isEmpty()) return false;
     view.invalidate(changed, false);
     return true;
 }
 
-FaceRects PainterImp::addMarkNear(VumoDocument& document, const StrokePoint& point) {
+void PainterImp::addMarkNear(VumoDocument& document, const StrokePoint& point) {
     stroke_.travelled += StrokeWay(document, stroke_.last, point).length();
     stroke_.last = point;
 
@@ -132,11 +137,12 @@ FaceRects PainterImp::addMarkNear(VumoDocument& document, const StrokePoint& poi
     const double distance =
         stroke_.spread * DepthFactor(document, {at.x, at.y}, settings_.depthScale) * random.unit();
     Scatter(document, at, distance, random);
-    return placeMark(document, at);
+    addMark(document, at);
 }
 
 void PainterImp::endStroke(VumoDocument& document, VumoViewBase& view) {
     if (settings_.splatter && !hasStopped()) splatter(document, view);
+    whole_ = nullptr;
     Applicator::endStroke(document, view);
 }
 
@@ -153,19 +159,21 @@ void PainterImp::splatter(VumoDocument& document, VumoViewBase& view) {
                          .cellHeight = settings_.cellSizeY,
                          .jitterPercent = settings_.splatRandom ? settings_.spreadPercent : 0,
                          .farToNear = settings_.depthSort});
-    // To show a mark takes longer than to lay it, so many are shown together.
+    // To show a mark takes longer than to lay it, so many are shown together. Most of the time is for
+    // painting.
     using Clock = std::chrono::steady_clock;
-    constexpr std::chrono::milliseconds between(250);
-    FaceRects unseen(document);
-    Clock::time_point lastShown;
+    Clock::time_point nextShow;
     const auto show = [&] {
-        if (!unseen.isEmpty()) view.invalidate(std::exchange(unseen, FaceRects(document)), true);
-        lastShown = Clock::now();
+        const FaceRects changed = takeChanged(document);
+        const Clock::time_point start = Clock::now();
+        if (!changed.isEmpty()) view.invalidate(changed, true);
+        const Clock::time_point end = Clock::now();
+        nextShow = end + std::max<Clock::duration>(std::chrono::milliseconds(250), 2 * (end - start));
     };
     for (std::uint32_t i = 0; i < cells.count() && !hasStopped(); ++i) {
         const PixelPoint cell = cells.next();
-        unseen.unite(placeMark(document, {cell.x, cell.y}));
-        if (Clock::now() - lastShown >= between) show();
+        addMark(document, {cell.x, cell.y});
+        if (Clock::now() >= nextShow) show();
         if (!SetProgress(double(i) / cells.count())) stop();
     }
     show();
@@ -175,9 +183,8 @@ void PainterImp::applyStroke(VumoDocument& document, VumoViewBase& view,
                              const std::vector<StrokePoint>& points) {
     if (points.empty()) return;
     beginStroke(document, view, points.front());
-    FaceRects changed(document);
     for (std::size_t i = 1; i < points.size() && !PollUserCancel(); ++i)
-        if (!isBetweenMarks(points[i])) changed.unite(addMarkNear(document, points[i]));
-    if (!changed.isEmpty()) view.invalidate(changed, false);
+        if (!isBetweenMarks(points[i])) addMarkNear(document, points[i]);
+    if (const FaceRects changed = takeChanged(document); !changed.isEmpty()) view.invalidate(changed, false);
     endStroke(document, view);
 }

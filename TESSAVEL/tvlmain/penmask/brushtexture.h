@@ -15,6 +15,9 @@ public:
     explicit Brush3DTexture(const Zuv::Handle<RasterTexture>& image);  // which is read when first needed
     Brush3DTexture(std::span<const float> coverage, int width, int height);
 
+    // Is done when needed. Before several threads look at the texture, it must have been.
+    void readImage() const;
+
     int width() const { return width_; }
     int height() const { return height_; }
     bool isColoured() const { return coloured_; }
@@ -31,8 +34,6 @@ public:
 
 private:
     using Sums = std::vector<double>;
-
-    void readImage() const;
 
     int width_, height_;
     bool coloured_ = false;

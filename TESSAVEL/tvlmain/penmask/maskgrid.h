@@ -18,6 +18,7 @@ public:
     int columns() const { return columns_; }
     int rows() const { return rows_; }
     bool isColoured() const { return coloured_; }
+    bool isKept() const { return !draw_; }
 
     struct Cells {
         const float* coverage;

@@ -16,6 +16,12 @@ class ViewProj;
 class VumoDocument;
 class WorldPlane;
 
+// What becomes of a pixel that several dabs cover.
+enum class DabOverlap {
+    Unite,   // they lie on each other
+    Highest  // the one that covers most hides the others
+};
+
 // The shape of a mark. For a dab on a document's pixel it knows which pixels the dab touches, how much of
 // each it covers and, for coloured images, in which colour.
 //

@@ -7,7 +7,6 @@
 #include "tvlmain/document/document.h"
 #include "tvlmain/penmask/brushtexture.h"
 #include "tvlmain/penmask/facingplane.h"
-#include "tvlmain/penmask/maskprofile.h"
 #include "tvlmain/penmask/penmasktransform.h"
 #include "tvlmain/stages/coverage.h"
 #include "zuvcore/rounding.h"
@@ -17,14 +16,16 @@ using Zuv::Point;
 using Zuv::Vector;
 
 void PenMask2d::attachDocument(const Vector<3>&, VumoDocument& document) {
-    placement_ = {};
+    place_ = {};
     cubeMap_ = document.isCubeMap() ? document.projection() : nullptr;
-    if (cubeMap_ && !texture_) texture_ = MarkTexture(*profile_, style_, textureHook_);
+    if (!cubeMap_) return;
+    if (!texture_) texture_ = makeTexture_();
+    texture_->readImage();
 }
 
 void PenMask2d::detach() {
     cubeMap_ = nullptr;
-    placement_ = {};
+    place_ = {};
 }
 
 double PenMask2d::stepLength(PixelPoint from, PixelPoint to, VumoDocument&) const {
@@ -41,11 +42,16 @@ double PenMask2d::stepLength(PixelPoint from, PixelPoint to, VumoDocument&) cons
 }
 
 FaceRects PenMask2d::dabRegion(PixelPoint at, VumoDocument& document) {
-    FaceRects region(document);
     placeAt(at, document);
+    return regionOf(at, document);
+}
+
+FaceRects PenMask2d::regionOf(PixelPoint at, const VumoDocument& document) const {
+    FaceRects region(document);
     if (!cubeMap_) {
-        region.addRect({corner_, {corner_.x + grid_.columns() - 1, corner_.y + grid_.rows() - 1}});
-    } else if (placement_) {
+        const PixelPoint corner = placeOf(at).corner;
+        region.addRect({corner, {corner.x + grid_.columns() - 1, corner.y + grid_.rows() - 1}});
+    } else if (document.tiles.contains(at.x, at.y)) {
         const auto corners = cornersFacingEye(at);
         region.addPolygon({corners.begin(), corners.end()}, 0);
     }
@@ -53,23 +59,20 @@ FaceRects PenMask2d::dabRegion(PixelPoint at, VumoDocument& document) {
 }
 
 void PenMask2d::placeAt(PixelPoint at, VumoDocument& document) {
-    if (!cubeMap_) {
-        corner_ = {at.x - hook_.x, at.y - hook_.y};
-        return;
-    }
-    placement_ = {};
-    if (document.tiles.contains(at.x, at.y)) placeFacingEye(at);
+    place_ = !cubeMap_ || document.tiles.contains(at.x, at.y) ? placeOf(at) : Place{};
 }
 
-void PenMask2d::placeFacingEye(PixelPoint at) {
+PenMask2d::Place PenMask2d::placeOf(PixelPoint at) const {
+    if (!cubeMap_) return {{at.x - hook_.x, at.y - hook_.y}, {}};
     const FacingPlane plane(cubeMap_->faceSize(), at);
     const auto& toWorld = cubeMap_->toWorld();
     const double worldUnit = 1 / toWorld.preMultiply(plane.ahead).length();
     const auto world = [&](const Vector<3>& v) { return toWorld.preMultiply(v) * worldUnit; };
     const Vector<3> right = world(plane.right), down = world(plane.down);
-    placement_ = SurfacePlacement(cubeMap_, Point<3>{} + toWorld.translation() + world(plane.ahead),
-                                  (right * angle_.cos() + down * angle_.sin()) * texelWidth_,
-                                  (down * angle_.cos() - right * angle_.sin()) * texelHeight_, textureHook_);
+    return {{},
+            SurfacePlacement(cubeMap_, Point<3>{} + toWorld.translation() + world(plane.ahead),
+                             (right * angle_.cos() + down * angle_.sin()) * texelWidth_,
+                             (down * angle_.cos() - right * angle_.sin()) * texelHeight_, textureHook_)};
 }
 
 // The grid as it faces the eye, with room for soft edges around it: those of magnified images are as soft as
@@ -93,19 +96,23 @@ Zuv::IntExtent PenMask2d::outlineExtent(VumoDocument& document, PixelPoint at) c
 }
 
 // The part of a row that the grid reaches.
-PenMask2d::GridPart PenMask2d::gridPart(int x, int y, int first, int end) const {
-    const int row = y - corner_.y, shift = x - corner_.x;
+PenMask2d::GridPart PenMask2d::gridPart(PixelPoint corner, int x, int y, int first, int end) const {
+    const int row = y - corner.y, shift = x - corner.x;
     const int from = std::max(first + shift, 0), to = std::min(end + shift, grid_.columns());
     const bool isThere = row >= 0 && row < grid_.rows() && from < to;
     return isThere ? GridPart{row, from, to, shift} : GridPart{};
 }
 
 void PenMask2d::coverageRow(int x, int y, float* row, int first, int end) const {
+    coverageRow(place_, x, y, row, first, end);
+}
+
+void PenMask2d::coverageRow(const Place& place, int x, int y, float* row, int first, int end) const {
     if (cubeMap_) {
-        placement_.coverageRow(*texture_, x, y, row, first, end);
+        place.facing.coverageRow(*texture_, x, y, row, first, end);
         return;
     }
-    const GridPart part = gridPart(x, y, first, end);
+    const GridPart part = gridPart(place.corner, x, y, first, end);
     if (part.first == part.end) return FillCoverageSpan(row, first, end, 0);
     const int from = part.first - part.shift, to = part.end - part.shift;
     FillCoverageSpan(row, first, from, 0);
@@ -115,12 +122,12 @@ void PenMask2d::coverageRow(int x, int y, float* row, int first, int end) const 
 
 void PenMask2d::colourRow(int x, int y, RgbPixel* row, int first, int end) const {
     if (cubeMap_) {
-        placement_.colourRow(*texture_, x, y, row, first, end);
+        place_.facing.colourRow(*texture_, x, y, row, first, end);
         return;
     }
     std::fill(row + first, row + std::max(first, end), RgbPixel{});
     if (!isColoured()) return;
-    const GridPart part = gridPart(x, y, first, end);
+    const GridPart part = gridPart(place_.corner, x, y, first, end);
     if (part.first == part.end) return;
     std::copy_n(grid_.cells(part.row, part.first, part.end).colours, part.end - part.first,
                 row + (part.first - part.shift));
@@ -128,8 +135,8 @@ void PenMask2d::colourRow(int x, int y, RgbPixel* row, int first, int end) const
 
 std::unique_ptr<PenMaskTransform> PenMask2d::makeTransform() const {
     if (cubeMap_)
-        return std::make_unique<PenMaskTransform3d>(placement_, texture_->width(), texture_->height());
-    return std::make_unique<PenMaskTransform2d>(corner_, grid_.columns(), grid_.rows());
+        return std::make_unique<PenMaskTransform3d>(place_.facing, texture_->width(), texture_->height());
+    return std::make_unique<PenMaskTransform2d>(place_.corner, grid_.columns(), grid_.rows());
 }
 
 template <class Pixel, class Paint>

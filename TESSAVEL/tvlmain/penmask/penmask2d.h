@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -41,6 +42,15 @@ public:
                                                   double rasterAspect, Zuv::Angle angle,
                                                   const Zuv::Point<2>& hook, double documentPart = 1);
 
+    // Several flat masks as one. They lie around its dab's pixel as they would on a flat picture.
+    struct Part {
+        Zuv::Handle<PenMask2d> mask;
+        PixelPoint at;  // counted from that pixel
+        PixelPoint corner() const { return {at.x - mask->hook_.x, at.y - mask->hook_.y}; }
+        friend bool operator==(const Part&, const Part&) = default;
+    };
+    static Zuv::Handle<PenMask2d> createUnited(std::vector<Part> parts, DabOverlap overlap);
+
     static Zuv::QuickRandom bristleRandom;  // the same seed gives the same dots
 
     void attachDocument(const Zuv::Vector<3>& normal, VumoDocument& document) override;
@@ -56,6 +66,18 @@ public:
     void renderGrey(std::uint8_t* pixels, int width, int height) const override;
     void renderColour(RgbPixel* pixels, int width, int height) const override;
 
+    // Dabs that several threads lay at once, while the mask stays attached to the document.
+    struct Place {
+        PixelPoint corner;        // of the grid
+        SurfacePlacement facing;  // on a cube map
+    };
+    Place placeOf(PixelPoint at) const;
+    FaceRects regionOf(PixelPoint at, const VumoDocument& document) const;
+    void coverageRow(const Place& place, int x, int y, float* row, int first, int end) const;
+    // Large masks draw what a dab needs of them each time, and serve one thread only.
+    bool servesManyThreads() const { return grid_.isKept(); }
+    std::int64_t cellCount() const { return std::int64_t(grid_.columns()) * grid_.rows(); }
+
 private:
     PenMask2d() = default;
 
@@ -64,14 +86,13 @@ private:
     void makeGrid(MaskGrid::Draw draw);  // around the hook
     void makeGenerated(const MaskProfile& profile, MarkStyle style, double width, double height,
                        Zuv::Angle angle);
-    void placeFacingEye(PixelPoint at);
     std::array<Zuv::Point<3>, 4> cornersFacingEye(PixelPoint at) const;
 
     struct GridPart {
         int row = 0, first = 0, end = 0;  // columns
         int shift = 0;                    // from an index in the row of pixels to its column
     };
-    GridPart gridPart(int x, int y, int first, int end) const;
+    GridPart gridPart(PixelPoint corner, int x, int y, int first, int end) const;
     template <class Pixel, class Paint>
     void render(Pixel* pixels, int width, int height, const Paint& paint) const;
 
@@ -80,14 +101,12 @@ private:
     bool round_ = false;  // steps are measured straight, not along the longer axis
     Zuv::Angle angle_;
     double width_ = 1, height_ = 1;  // in pixels, along the mask's own axes
-    PixelPoint corner_;              // of the first cell in the dab last placed
+    Place place_;                    // of the dab last placed
 
-    // On a cube map the dab is a texture. That of a generated mark is made when first needed.
+    // On a cube map the dab is a texture, made when first needed.
     Zuv::Handle<ViewProj> cubeMap_;
     Zuv::Handle<Brush3DTexture> texture_;
-    std::unique_ptr<const MaskProfile> profile_;
-    MarkStyle style_;
+    std::function<Zuv::Handle<Brush3DTexture>()> makeTexture_;
     Zuv::Point<2> textureHook_;
     double texelWidth_ = 1, texelHeight_ = 1;  // in pixels
-    SurfacePlacement placement_;
 };

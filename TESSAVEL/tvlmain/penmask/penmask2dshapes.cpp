@@ -7,6 +7,7 @@
 #include "tvlmain/penmask/maskprofile.h"
 #include "tvlmain/penmask/penmask2d.h"
 #include "tvlmain/pseudocursor/outlinepc.h"
+#include "tvlmain/stages/coverage.h"
 #include "zuvcore/rounding.h"
 
 using Zuv::Handle;
@@ -159,8 +160,9 @@ void PenMask2d::makeGenerated(const MaskProfile& profile, MarkStyle style, doubl
                               Zuv::Angle angle) {
     setSize(width, height, angle);
     style.aspect = height / width;
-    style_ = style;
-    profile_ = profile.clone();
+    makeTexture_ = [this, style, own = std::shared_ptr<const MaskProfile>(profile.clone())] {
+        return MarkTexture(*own, style, textureHook_);
+    };
     texelWidth_ = texelHeight_ = width / MarkTextureWidth;
 
     const MarkShape shape(profile, style, width / 2, height / 2);
@@ -209,11 +211,53 @@ Handle<PenMask2d> PenMask2d::createBristle(int radius, double aspect, Zuv::Angle
     mask->makeGrid([dots = std::move(dots)](int column, int row, int count, float* coverage, RgbPixel*) {
         dots.draw(column, row, count, coverage);
     });
-    std::vector<float> texels(std::size_t(width) * height);
-    for (int row = 0; row < height; ++row) textureDots.draw(0, row, width, &texels[std::size_t(row) * width]);
-    mask->texture_ = Zuv::MakeHandle<Brush3DTexture>(texels, width, height);
+    mask->makeTexture_ = [=, dots = std::move(textureDots)] {
+        std::vector<float> texels(std::size_t(width) * height);
+        for (int row = 0; row < height; ++row) dots.draw(0, row, width, &texels[std::size_t(row) * width]);
+        return Zuv::MakeHandle<Brush3DTexture>(texels, width, height);
+    };
     mask->textureHook_ = {double(radius), double(radiusDown)};
     mask->texelWidth_ = mask->texelHeight_ = scale;
+    return mask;
+}
+
+Handle<PenMask2d> PenMask2d::createUnited(std::vector<Part> parts, DabOverlap overlap) {
+    const Handle<PenMask2d> mask = new PenMask2d;
+    Zuv::IntExtent area;
+    for (const Part& part : parts) {
+        const PixelPoint corner = part.corner();
+        area.include(corner);
+        area.include({corner.x + part.mask->grid_.columns() - 1, corner.y + part.mask->grid_.rows() - 1});
+    }
+    mask->hook_ = {-area.min.x, -area.min.y};
+    const int columns = area.max.x - area.min.x + 1, rows = area.max.y - area.min.y + 1;
+    mask->width_ = columns, mask->height_ = rows;
+    mask->grid_ = MaskGrid(
+        columns, rows, false,
+        [=, parts = std::move(parts)](int column, int row, int count, float* coverage, RgbPixel*) {
+            std::fill_n(coverage, count, 0.0f);
+            const int x = area.min.x + column, y = area.min.y + row;
+            for (const Part& part : parts) {
+                const GridPart own = part.mask->gridPart(part.corner(), x, y, 0, count);
+                if (own.first == own.end) continue;
+                const float* const cells = part.mask->grid_.cells(own.row, own.first, own.end).coverage;
+                float* const to = coverage + (own.first - own.shift);
+                if (overlap == DabOverlap::Unite)
+                    UnionCoverageSpan(to, 0, own.end - own.first, to, cells);
+                else
+                    HighestCoverageSpan(to, 0, own.end - own.first, cells);
+            }
+        });
+    mask->textureHook_ = {double(mask->hook_.x), double(mask->hook_.y)};
+    mask->makeTexture_ = [mask = mask.get(), columns, rows] {
+        std::vector<float> texels;
+        texels.reserve(std::size_t(columns) * rows);
+        for (int row = 0; row < rows; ++row) {
+            const float* const cells = mask->grid_.cells(row, 0, columns).coverage;
+            texels.insert(texels.end(), cells, cells + columns);
+        }
+        return Zuv::MakeHandle<Brush3DTexture>(texels, columns, rows);
+    };
     return mask;
 }
 

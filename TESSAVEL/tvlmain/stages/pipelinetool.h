@@ -58,6 +58,8 @@ public:
 // Makes the colour to be laid.
 class EffectTool : public PipelineTool {
 public:
+    int requirements() const override { return SeesPaint; }  // most do
+
     // A second pass, between grain and blend.
     virtual void finishRow(StageRow&, int /*first*/, int /*end*/) {}
     virtual bool strokePlane(Zuv::Plane&) { return false; }

@@ -10,6 +10,7 @@ class VumoDocument;
 enum StageRequirement : std::uint8_t {
     NeedsDepthRow = 1,  // a stage reads StageRow::depthRow, which the effect fills with the working depth
     GoesByPicture = 2,  // the coverage depends on what the stroke finds; the same one gives another later
+    SeesPaint = 4,      // the stage looks at the picture's colours, and so at what earlier marks have painted
 };
 
 // Part of one document row on its way through the stages. Index i of every row is document pixel (x + i, y),
@@ -29,4 +30,5 @@ struct StageRow {
     float* coverage = nullptr;          // 0 untouched to 1 covered; stages may lower it
     std::uint32_t* depthRow = nullptr;  // see NeedsDepthRow
     std::uint8_t requirements = 0;
+    RgbaPixel* target = nullptr;  // the current layer, if it has been looked up already
 };

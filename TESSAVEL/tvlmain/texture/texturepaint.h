@@ -34,6 +34,8 @@ public:
                     const Sampler& sample) const;
     Zuv::Handle<Thumb> thumbnail(ThumbInfo& info, const Sampler& sample) const;  // on white
 
+    int requirements() const { return threshold.on && threshold.current ? SeesPaint : 0; }
+
     const unsigned channels;
     const TextureThreshold threshold;
 

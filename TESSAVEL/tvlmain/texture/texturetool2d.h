@@ -22,6 +22,7 @@ public:
     bool sharesRows() const override { return true; }
     void beginStroke(int x, int y, VumoDocument& document) override;
     int textureFlags() const override { return int(paint.channels); }
+    int requirements() const override { return paint.requirements(); }
     void drawSwatch(int width, int height, RgbPixel* pixels, RgbPixel a, RgbPixel b) override;
     Zuv::Handle<Thumb> thumbnail(ThumbInfo& info) override;
 

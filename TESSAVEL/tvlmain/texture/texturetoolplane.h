@@ -37,6 +37,7 @@ public:
     void beginStroke(int x, int y, VumoDocument& document) override;
     void setPlane(const WorldPlane& plane) override;
     int textureFlags() const override { return int(paint.channels); }
+    int requirements() const override { return paint.requirements(); }
     void drawSwatch(int width, int height, RgbPixel* pixels, RgbPixel a, RgbPixel b) override;
     Zuv::Handle<Thumb> thumbnail(ThumbInfo& info) override;
 

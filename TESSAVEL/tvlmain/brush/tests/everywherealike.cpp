@@ -13,6 +13,7 @@
 #include "tvlmain/import/rasterimport.h"
 #include "tvlmain/light/lightapplicator.h"
 #include "tvlmain/matte/matte.h"
+#include "tvlmain/painter/painter.h"
 #include "tvlmain/stages/blendtype.h"
 #include "tvlmain/stereo/stereopair.h"
 #include "tvlmain/testing/strokes.h"
@@ -97,6 +98,12 @@ protected:
         reflecter.finish({.strength = 0.1, .size = 40});
         layer().shareAllTiles(*reflecter.picture(), true);
         document.invalidateLayer(*document.currentLayerRecord());
+    }
+    void splatter(PainterSettings settings) {
+        settings.splatter = true;
+        settings.cellSize = settings.cellSizeY = 20;
+        Painter::random = Zuv::QuickRandom(1);
+        paint(Painter::create(settings), {{1000, 150}});
     }
     static Zuv::Handle<RasterTexture> image() {
         constexpr int Side = 100;
@@ -227,6 +234,33 @@ TEST_F(EverywhereAlike, WholePicturesComeOutTheSameToTheLastBit) {
              becomeMirrored({175, 300});
          },
          3299306749u},
+        {"marks all alike, with fog and a grain", flat,
+         [&] {
+             SetCurrentFogTool(Zuv::MakeHandle<Fog>(FogSettings()));
+             SetCurrentGrainTool(MakeGrain(GrainSettings()));
+             splatter({});
+         },
+         2380324514u},
+        {"marks that all differ", flat,
+         [&] {
+             splatter({.shape = PainterSettings::RectangularPen,
+                       .wobble = 50,
+                       .depthScale = 3,
+                       .useDynamics = true,
+                       .twist = 180});
+         },
+         4042648612u},
+        {"marks that look at the picture", flat,
+         [&] {
+             SetCurrentMattingTool(
+                 Zuv::MakeHandle<Matte>(MatteSettings{.colourTolerance = 120}, MatteLocks{.colour = true}));
+             splatter({.shape = PainterSettings::Images,
+                       .multiMarks = {{.image = image(), .size = 40}},
+                       .strict = true});
+         },
+         2593479959u},
+        {"marks in a panorama", panorama, [&] { splatter({.length = 40, .wobble = 50}); }, 2743851399u},
+        {"long marks in a panorama", panorama, [&] { splatter({.wobble = 50}); }, 755904512u},
     };
     for (const RoomCamera& camera : {flat, panorama}) {
         makeRoom(camera);
