@@ -176,8 +176,8 @@ void light(Picture& picture) {
 // ---- Cutouts
 
 // As its file brings them back: each is placed, then all shadows are cast.
-void openCutouts(Picture& picture) {
-    constexpr int Side = 1000, Count = 28;
+void placeCutouts(Picture& picture, int count, bool shadows) {
+    constexpr int Side = 1000;
     std::vector<RgbPixel> colour(std::size_t(Side) * Side);
     for (std::size_t i = 0; i < colour.size(); ++i) colour[i] = {std::uint8_t(i), std::uint8_t(i / Side), 90};
     const auto texture = Zuv::MakeHandle<RasterTexture>(
@@ -187,9 +187,9 @@ void openCutouts(Picture& picture) {
     CutoutSettings settings;
     settings.size = 2000;
     settings.hookPoint = {Side / 2.0, Side, 0};
-    settings.shadows = true;
+    settings.shadows = shadows;
     VumoDocument& document = picture.document;
-    for (int i = 0; i < Count; ++i) {
+    for (int i = 0; i < count; ++i) {
         const ShadowsWait later;
         const PixelPoint at{document.width() / 8 + document.width() * 3 / 4 * (i % 7) / 6,
                             document.height() * (6 + i / 7) / 10};
@@ -201,6 +201,11 @@ void openCutouts(Picture& picture) {
     }
     PlacedCutouts(document)->renewShadows();
 }
+void openCutouts(Picture& picture) { placeCutouts(picture, 28, true); }
+void placeFourCutouts(Picture& picture) {
+    placeCutouts(picture, 4, false);
+    picture.document.flattenAll();
+}
 
 struct Wait {
     const char* name;
@@ -209,9 +214,11 @@ struct Wait {
         int size;
         double seconds;
     } limits[3];
+    void (*prepare)(Picture&) = nullptr;  // isn't timed
 };
 constexpr Wait waits[] = {
     {"Splatter", splatter, {{Print, 2.5}, {Panorama, 2}, {Photo, 1}}},
+    {"Splatter among 4 cutouts", splatter, {{Print, 4}}, placeFourCutouts},
     {"Stereo pair", stereoPair, {{Print, 4}, {Panorama, 3}, {LargePanorama, 12}}},
     {"Mirror", mirror, {{Print, 2.5}, {Panorama, 2.5}, {LargePanorama, 10}}},
     {"Halftone with crossed lines", halftone, {{Print, 1.5}}},
@@ -233,6 +240,7 @@ void run(benchmark::State& state, const Wait& wait, int size, double limit) {
     double least = INFINITY, processor = 0;
     for (auto _ : state) {
         picture->reset();
+        if (wait.prepare) wait.prepare(*picture);
         const auto start = std::chrono::steady_clock::now();
         const auto startOfProcessor = ProcessorTime::now();
         wait.work(*picture);
