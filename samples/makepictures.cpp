@@ -1,5 +1,5 @@
-// Draws the pictures that the sample room is painted with: surfaces that repeat without a seam, a tree with
-// nothing around it, and a photo of a palm, to cut it out.
+// Draws the pictures that the sample room is painted with: surfaces that repeat without a seam, a tree and
+// a palm with nothing around them, and a photo of the palm, to cut it out.
 //
 //     makepictures FOLDER
 
@@ -159,17 +159,7 @@ Canvas rug() {
     return canvas;
 }
 
-// A palm in a basket, as somebody took it before a white wall.
-Canvas palm() {
-    Canvas canvas(420, 720);
-    constexpr double floor = 640;
-    canvas.cover([](double x, double y) {
-        const double light =
-            1 - 0.05 * std::hypot(x - 120, y - 200) / 500 + 0.01 * noise(x / 3, y / 3, 140, 240);
-        if (y < floor) return Colour{0.90, 0.90, 0.88} * light;
-        const double shadow = std::exp(-std::pow((x - 270) / 90, 4) - std::pow((y - 700) / 16, 4));
-        return Colour{0.62, 0.60, 0.62} * (light * (1 - 0.12 * shadow));
-    });
+void drawPalm(Canvas& canvas) {
     Zuv::RandomGenerator random(5);
     const Point<2> foot{210, 600};
     for (int i = 0; i < 15; ++i) {
@@ -197,6 +187,27 @@ Canvas palm() {
             canvas.disk({x + 0.5, y + 0.5}, 0.6,
                         Colour{0.76, 0.60, 0.40} * (weave * (0.95 - 0.4 * u * u - 0.1 * u)));
         }
+}
+
+// A palm in a basket, with nothing around it.
+Canvas palm() {
+    Canvas canvas(420, 720);
+    drawPalm(canvas);
+    return canvas;
+}
+
+// As somebody took it before a white wall.
+Canvas photoOfPalm() {
+    Canvas canvas(420, 720);
+    constexpr double floor = 640;
+    canvas.cover([](double x, double y) {
+        const double light =
+            1 - 0.05 * std::hypot(x - 120, y - 200) / 500 + 0.01 * noise(x / 3, y / 3, 140, 240);
+        if (y < floor) return Colour{0.90, 0.90, 0.88} * light;
+        const double shadow = std::exp(-std::pow((x - 270) / 90, 4) - std::pow((y - 700) / 16, 4));
+        return Colour{0.62, 0.60, 0.62} * (light * (1 - 0.12 * shadow));
+    });
+    drawPalm(canvas);
     return canvas;
 }
 
@@ -251,7 +262,8 @@ int main(int argc, char** argv) {
     const std::filesystem::path folder = argv[1];
     for (const auto& [name, draw] : {std::pair{"boards.png", &boards},
                                      {"rug.png", &rug},
-                                     {"palm.jpg", &palm},
+                                     {"palm.jpg", &photoOfPalm},
+                                     {"palm.png", &palm},
                                      {"hills.png", &hills},
                                      {"tree.png", &tree}})
         if (!draw().write(folder / name)) {
