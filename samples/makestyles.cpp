@@ -1,6 +1,6 @@
 // Makes the library that is open at the first start. It works the program as its user does: sets the tools
 // up, paints with them in the sample room, and keeps them as a style with a picture of that. The same way it
-// makes the pictures of the help assistant.
+// makes the pictures of the help assistant, and the one of the room's depths and materials.
 //
 //     tools/run-test makestyles samples     from room.vmx there
 
@@ -9,11 +9,14 @@
 #include "firststyles.h"
 #include "helppictures.h"
 #include "platform/application.h"
+#include "platform/context.h"
+#include "platform/imagefile.h"
 #include "platform/testing/driver.h"
 #include "roompainter.h"
 #include "stylepictures.h"
 #include "tessavel/stylebrowser/stylebrowser.h"
 #include "tessavel/stylebrowser/stylelibraries.h"
+#include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 #include "tessavel/tools/toolbox.h"
 #include "tessavel/tools/toolpanels.h"
@@ -63,6 +66,8 @@ public:
             view = TheApp().openDocumentFile(folder / "room.vmx");
             if (!view) return;
             Platform::Testing::settle();
+            Platform::Testing::key('1', CommandKey);  // what isn't stretched is drawn fastest
+            saveChannels(folder / "screenshots/channels.png");
             if (StyleLib* const library = makeLibrary()) {
                 MakeHelpPictures(*view, folder);
                 written = CloseStyleLibrary(library);
@@ -72,6 +77,27 @@ public:
     }
 
 private:
+    // Depths and materials side by side, as the program shows them.
+    void saveChannels(const fs::path& file) const {
+        constexpr int width = 516, height = 344;
+        const double scale = double(width) / view->document().width();
+        const Point corner = ::Testing::onWorkspace(*view, 0, 0);
+        const auto channel = [&](char32_t itsKey) {
+            Platform::Testing::key(itsKey, CommandKey | OptionKey);
+            const Image screen = Platform::Testing::screen();
+            BitmapContext room(width, height, PixelForm::Rgbx);
+            room.drawImage(
+                {-corner.x * scale, -corner.y * scale, screen.width() * scale, screen.height() * scale},
+                screen);
+            return room.image();
+        };
+        BitmapContext both(2 * width, height, PixelForm::Rgbx);
+        both.drawImage({0, 0, width, height}, channel('2'));
+        both.drawImage({width, 0, width, height}, channel('3'));
+        ImageExporter("PNGf"_code, file).write(both.image());
+        Platform::Testing::key('1', CommandKey | OptionKey);
+    }
+
     // It is open meanwhile: some of its styles go by others.
     StyleLib* makeLibrary() const {
         fs::create_directories(folder / "styles");

@@ -9,24 +9,18 @@
 namespace SampleRoom {
 
 const std::array<MaterialLook, Count> looks = {{
-    {L"Sky", {0.62, 0.78, 0.94}},
-    {L"Oak floor", {0.72, 0.54, 0.36}},
-    {L"Wall", {0.93, 0.91, 0.86}},
-    {L"Blue wall", {0.36, 0.50, 0.58}},
-    {L"Ceiling", {0.97, 0.97, 0.96}},
-    {L"Skirting board", {0.98, 0.98, 0.97}},
-    {L"Window frame", {0.96, 0.96, 0.95}},
-    {L"Walnut", {0.45, 0.29, 0.18}},
-    {L"Rug", {0.76, 0.33, 0.24}},
-    {L"Sofa", {0.56, 0.60, 0.52}},
-    {L"Cushions", {0.90, 0.68, 0.30}},
-    {L"Metal", {0.30, 0.31, 0.33}},
-    {L"Clay pot", {0.74, 0.42, 0.28}},
-    {L"Leaves", {0.27, 0.48, 0.26}},
-    {L"Books", {0.62, 0.26, 0.24}},
-    {L"Picture frame", {0.14, 0.13, 0.13}},
-    {L"Painting", {0.88, 0.80, 0.62}},
-    {L"Lamp shade", {0.98, 0.92, 0.78}},
+    {L"Sky", {0.62, 0.78, 0.94}},          {L"Oak floor", {0.72, 0.54, 0.36}},
+    {L"Wall", {0.93, 0.91, 0.86}},         {L"Blue wall", {0.36, 0.50, 0.58}},
+    {L"Ceiling", {0.97, 0.97, 0.96}},      {L"Skirting board", {0.98, 0.98, 0.97}},
+    {L"Window frame", {0.96, 0.96, 0.95}}, {L"Walnut", {0.45, 0.29, 0.18}},
+    {L"Rug", {0.76, 0.33, 0.24}},          {L"Sofa", {0.56, 0.60, 0.52}},
+    {L"Cushions", {0.90, 0.68, 0.30}},     {L"Metal", {0.30, 0.31, 0.33}},
+    {L"Clay pot", {0.74, 0.42, 0.28}},     {L"Leaves", {0.27, 0.48, 0.26}},
+    {L"Red books", {0.62, 0.26, 0.24}},    {L"Picture frame", {0.14, 0.13, 0.13}},
+    {L"Painting", {0.88, 0.80, 0.62}},     {L"Lamp shade", {0.98, 0.92, 0.78}},
+    {L"Red cushion", {0.76, 0.33, 0.24}},  {L"Blue books", {0.36, 0.50, 0.58}},
+    {L"Yellow books", {0.90, 0.68, 0.30}}, {L"Grey books", {0.56, 0.60, 0.52}},
+    {L"Green books", {0.27, 0.48, 0.26}},  {L"White books", {0.93, 0.91, 0.86}},
 }};
 
 namespace {
@@ -116,7 +110,7 @@ Room::Room(bool open) {
         box({2030, 0, 0}, {2970, 35, 2060}, Wood);
         box({2090, 35, 1010}, {2220, 75, 1035}, Metal);
         box({3600, 0, 1300}, {4300, 30, 1850}, PictureFrame);
-        box({3640, 0, 1340}, {4260, 33, 1810}, Cushion);
+        box({3640, 0, 1340}, {4260, 33, 1810}, Picture);
     }
 
     box({740, 3790, 0}, {960, 4010, 25}, Metal);  // a standard lamp
@@ -154,8 +148,8 @@ void Room::table(const Point<3>& at, double width, double depth, double height) 
     piece(at + Vector<3>{0, 0, height - 35}, {width, depth, 35}, Wood);
     for (const double x : {40.0, width - 90})
         for (const double y : {40.0, depth - 90}) piece(at + Vector<3>{x, y, 0}, {50, 50, height - 35}, Wood);
-    piece(at + Vector<3>{180, 170, height}, {290, 210, 32}, Book);
-    piece(at + Vector<3>{200, 185, height + 32}, {250, 180, 26}, Cushion);
+    piece(at + Vector<3>{180, 170, height}, {290, 210, 32}, RedBook);
+    piece(at + Vector<3>{200, 185, height + 32}, {250, 180, 26}, YellowBook);
     ball(at + Vector<3>{width - 260, depth - 250, height + 78}, 80, Pot);
 }
 
@@ -168,7 +162,7 @@ void Room::sofa(const Point<3>& at) {
     for (const double x : {60.0, width - 120})
         for (const double y : {60.0, depth - 120}) piece(at + Vector<3>{x, y, 0}, {60, 60, 90}, Wood);
     piece(at + Vector<3>{230, 440, 390}, {420, 150, 380}, Cushion);
-    piece(at + Vector<3>{1480, 450, 390}, {400, 140, 360}, Rug);
+    piece(at + Vector<3>{1480, 450, 390}, {400, 140, 360}, RedCushion);
 }
 
 void Room::shelf(const Point<3>& at) {
@@ -182,7 +176,7 @@ void Room::shelf(const Point<3>& at) {
         // Books of their own heights, fewer on each board further up.
         for (double y = 45; y < length - 120 - i * 170;) {
             const double thick = 24 + random.unit() * 34, tall = 190 + random.unit() * 110;
-            const Material covers[] = {Book, AccentWall, Cushion, Fabric, Leaves, Wall};
+            const Material covers[] = {RedBook, BlueBook, YellowBook, GreyBook, GreenBook, WhiteBook};
             piece(at + Vector<3>{20, y, z + 28}, {205, thick, tall},
                   covers[random.next() % std::size(covers)]);
             y += thick + 2;

@@ -33,10 +33,16 @@ enum Material : std::uint16_t {
     Metal,
     Pot,
     Leaves,
-    Book,
+    RedBook,
     PictureFrame,
     Picture,
     Lamp,
+    RedCushion,
+    BlueBook,
+    YellowBook,
+    GreyBook,
+    GreenBook,
+    WhiteBook,
     Count
 };
 

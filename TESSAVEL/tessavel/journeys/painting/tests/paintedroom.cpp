@@ -95,11 +95,12 @@ protected:
             PixelPoint at;
             RgbPixel colour;
         } surfaces[] = {
-            {L"Blue wall", {96, 162}, {112, 160, 152}}, {L"Wall", {681, 260}, {255, 242, 220}},
-            {L"Sofa", {291, 299}, {214, 196, 166}},     {L"Cushions", {205, 236}, {232, 164, 62}},
-            {L"Walnut", {466, 304}, {140, 92, 60}},     {L"Clay pot", {476, 248}, {204, 116, 78}},
-            {L"Leaves", {482, 182}, {96, 142, 72}},     {L"Lamp shade", {29, 101}, {255, 236, 196}},
-            {L"Books", {384, 318}, {150, 60, 60}},
+            {L"Blue wall", {96, 162}, {112, 160, 152}},    {L"Wall", {681, 260}, {255, 242, 220}},
+            {L"Sofa", {291, 299}, {214, 196, 166}},        {L"Cushions", {205, 236}, {232, 164, 62}},
+            {L"Walnut", {466, 304}, {140, 92, 60}},        {L"Clay pot", {476, 248}, {204, 116, 78}},
+            {L"Leaves", {482, 182}, {96, 142, 72}},        {L"Lamp shade", {29, 101}, {255, 236, 196}},
+            {L"Red cushion", {353, 222}, {198, 84, 60}},   {L"Red books", {384, 318}, {150, 60, 60}},
+            {L"Yellow books", {378, 304}, {232, 186, 96}},
         };
         use(L"Fill");
         use(L"Lock material");
@@ -144,7 +145,7 @@ protected:
         see("garden");
         use(L"Unlock all");  // cutouts would keep to the ground, too
         use(L"Cutout");
-        chooseCutout("tree.png", L"Faces you", L"Height", L"150");
+        chooseCutout("tree.png", L"Faces you", L"Height", L"100");
         clickAt(588, 112);
         see("tree");
         use(L"Multiple cutout");
@@ -229,7 +230,9 @@ protected:
         use(L"Grain", 2);
         see("grain");
         use(L"Grain and fade");
-        drag(at(*view, 601, 46), at(*view, 748, 58));
+        const std::string clear = ColoursShown(view->document());
+        drag(at(*view, 601, 38), at(*view, 748, 46));
+        EXPECT_GT(CountOthers(ColoursShown(view->document()), clear, 8), 3000) << "no clouds above the trees";
         see("clouds");
         use(L"Grain");
         use(L"Unlock all");
@@ -386,10 +389,9 @@ TEST_F(PaintedRoom, FromAModel) {
         EXPECT_EQ(cutouts, 8);
         key('q', CommandKey);
     });
-    // From there they become samples.
-    const fs::path kept = fs::path(BUILD_FOLDER) / "journey";
-    fs::copy_file(painted, kept / "paintedroom.vmx", fs::copy_options::overwrite_existing);
-    fs::copy_file(home / "palm.png", kept / "palm.png", fs::copy_options::overwrite_existing);
+    // From there it becomes a sample.
+    fs::copy_file(painted, fs::path(BUILD_FOLDER) / "journey/paintedroom.vmx",
+                  fs::copy_options::overwrite_existing);
     useProgram([&](CTessavelApp& app) {
         view = openFromMenu(app, painted);
         ASSERT_TRUE(view);
