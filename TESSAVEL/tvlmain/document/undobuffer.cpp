@@ -1,7 +1,5 @@
 #include "tvlmain/document/undobuffer.h"
 
-#include <unistd.h>
-
 #include <algorithm>
 
 #include "tvlmain/cutout/floatingcutout.h"
@@ -9,6 +7,7 @@
 #include "tvlmain/document/undorecord.h"
 #include "tvlmain/preferences/preferences.h"
 #include "tvlmain/program.h"
+#include "zuvcore/memory.h"
 
 namespace {
 
@@ -27,11 +26,6 @@ constexpr int FewestRecords = 2;         // so that one step can always be undon
 constexpr double TrimTo = 0.8;           // of the limit, or every record would trim
 constexpr std::size_t LayerRecord = 44;  // bytes that a layer takes without its planes
 
-std::uint64_t machineMemory() {
-    return static_cast<std::uint64_t>(sysconf(_SC_PHYS_PAGES)) *
-           static_cast<std::uint64_t>(sysconf(_SC_PAGESIZE));
-}
-
 }  // namespace
 
 Zuv::Handle<UndoBuffer> NewUndoBuffer(VumoDocument& document) {
@@ -42,11 +36,11 @@ std::uint64_t GetUndoBufferLimit() {
     int kilobytes;
     const bool isChosen = GetPrefUndoBufferKB(kilobytes);
     const std::uint64_t bytes = static_cast<std::uint64_t>(std::max(kilobytes, 0)) * 1024;
-    return isChosen ? bytes : std::max(bytes, machineMemory() / 8);
+    return isChosen ? bytes : std::max(bytes, Zuv::ReadSystemMemory().total / 8);
 }
 
 void SetUndoBufferLimit(std::uint64_t bytes) {
-    const std::uint64_t kilobytes = std::min(bytes, machineMemory() / 2) / 1024;
+    const std::uint64_t kilobytes = std::min(bytes, Zuv::ReadSystemMemory().total / 2) / 1024;
     SetPrefUndoBufferKB(static_cast<std::int32_t>(std::min<std::uint64_t>(kilobytes, INT32_MAX)));
 }
 
