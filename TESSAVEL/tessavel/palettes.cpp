@@ -141,6 +141,7 @@ void PlaceAtUpperRight(DraggableWindow& palette, const DraggableWindow* leftOf) 
 }
 
 void PlaceBelowLayers(DraggableWindow& palette) {
+    constexpr Zuv::IntPoint navigator{234, 250};  // its size; Hand and Zoom show it at the lower right
     palette.setCollapsed(false, false);
     const Window window = palette.window();
     const Bounds usable = Workspace::usableBounds(), frame = window.bounds(WindowPart::Structure);
@@ -154,7 +155,12 @@ void PlaceBelowLayers(DraggableWindow& palette) {
         if (taken.right > left) top = std::max(top, taken.bottom + 1);
     }
     const Bounds content = window.bounds(WindowPart::Content);  // goes by its corner
-    window.move(left + content.left - frame.left, top + content.top - frame.top);
+    int besideNavigator = 0;
+    if (top + frame.height() > usable.bottom - navigator.y) {
+        besideNavigator = navigator.x;
+        top = usable.bottom - frame.height();
+    }
+    window.move(left - besideNavigator + content.left - frame.left, top + content.top - frame.top);
     window.constrain();
 }
 

@@ -82,7 +82,8 @@ void LeaveRoomBelow(DraggableWindow& palette);
 // At the upper right of the workspace, below a toolbar there; left of another palette when it is given.
 void PlaceAtUpperRight(DraggableWindow& palette, const DraggableWindow* leftOf = nullptr);
 
-// At the right of the workspace, below toolbar and layers there.
+// At the right of the workspace, below toolbar and layers there; on a low screen beside the navigator's
+// place.
 void PlaceBelowLayers(DraggableWindow& palette);
 
 void RestorePalettes();     // as the last run has left them

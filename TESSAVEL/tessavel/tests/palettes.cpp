@@ -120,11 +120,15 @@ TEST_F(ShownPalettes, LeaveTheTitlesOfOpenDocumentsFree) {
 TEST_F(ShownPalettes, OpenBesideEachOther) {
     runProgram([&] {
         constexpr int border = 4;  // of a toolbar that just has room
-        for (const auto& [width, height] : {std::pair{1600, 1000}, {1280, 770}}) {
+        const struct {
+            int width, height;
+            bool materialsAreNew;
+        } cases[] = {{1600, 1000, true}, {1600, 1000, false}, {1280, 770, true}, {1280, 770, false}};
+        for (const auto& [width, height, materialsAreNew] : cases) {
             resizeWorkspace(width, height);
             ASSERT_TRUE(chooseFromMenuBar("rPal"_code));
             ASSERT_TRUE(chooseFromMenuBar("cmOn"_code));
-            TheApp().lasting<CWndMatInfo>().place();  // as when it first opens
+            if (materialsAreNew) TheApp().lasting<CWndMatInfo>().place();  // as when it first opens
             ASSERT_TRUE(chooseFromMenuBar("mtOn"_code));
             ASSERT_TRUE(chooseFromMenuBar("sNav"_code));
             if (const char* folder = std::getenv("PICTURES"))
