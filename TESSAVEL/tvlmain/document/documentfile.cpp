@@ -80,8 +80,8 @@ int VumoDocument::readFile(const std::filesystem::path& file, StreamImage& forma
     if (status == 0 || status == PartlyRead) filePath = Zuv::TextFromPath(std::filesystem::absolute(file));
     if (status == 0) {
         ShowStatusMessage(Preparing);
+        currentLayer = -1;  // the next line chooses it
         status = prepareForEditing();
-        currentLayer = int(layers.size()) - 1;  // what is painted shows
     }
     if (status == 0) {
         fileCompression = compression;

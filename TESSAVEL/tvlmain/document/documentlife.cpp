@@ -65,6 +65,14 @@ void copyBasePicture(DocumentLayer& layer, const VumoDocument& document) {
     layer.materialMask->shareAllTiles(*layer.depthMask, true);
 }
 
+// The layer to begin with: what is painted there shows. When all are hidden, the topmost.
+int topShownLayer(const std::vector<DocumentLayer>& layers) {
+    const int last = int(layers.size()) - 1;
+    for (int i = last; i >= 0; --i)
+        if (layers[std::size_t(i)].visible) return i;
+    return last;
+}
+
 }  // namespace
 
 bool FitsCubeMap(int width, int height) { return height >= 2 && width % 6 == 0 && width / 6 == height; }
@@ -203,7 +211,7 @@ int VumoDocument::createNew(const NewDocumentParams& params) try {
                 layers.erase(layers.begin());  // the blank one
                 --cutoutLayerPosition;
             }
-            currentLayer = int(layers.size()) - 1;
+            currentLayer = topShownLayer(layers);
         } else {
             putImageInCurrentLayer(*import->raster());
         }
@@ -241,7 +249,7 @@ int VumoDocument::prepareForEditing() try {
             if (layer.name.empty()) nameless.push_back(&layer);
         const std::vector<std::wstring> names = nextLayerNames(nameless.size());
         for (std::size_t i = 0; i < nameless.size(); ++i) nameless[i]->name = names[i];
-        if (!currentLayerRecord()) currentLayer = int(layers.size()) - 1;
+        if (!currentLayerRecord()) currentLayer = topShownLayer(layers);
     }
     {
         const Zuv::ExclusiveInterlock writing(tileFlagInterlock);

@@ -144,15 +144,16 @@ TEST_F(Psd, FilesByGimpAreAsTheyWereMeant) {
 }
 
 // By a mask of 2 × 2 pixels at (1, 1), outside of which all shows.
-TEST_F(Psd, APictureMadeOfLayersIsPaintedInItsTopmost) {
+TEST_F(Psd, APictureMadeOfLayersIsPaintedInTheTopmostThatShows) {
     NewDocumentParams params;
     params.source = NewDocumentParams::Picture;
     params.imagePath = (fs::path(TEST_DATA) / "gimp.psd").wstring();
     params.farDepth = 1000;
     TestDocument made;
     ASSERT_EQ(made.createNew(params), 0);
-    EXPECT_GT(made.layers.size(), 1u);
-    EXPECT_EQ(made.currentLayer, int(made.layers.size()) - 1);
+    ASSERT_EQ(made.layers.size(), 4u);
+    EXPECT_FALSE(made.layers[3].visible);
+    EXPECT_EQ(made.currentLayer, 2);
 }
 
 TEST_F(Psd, MasksCover) {
