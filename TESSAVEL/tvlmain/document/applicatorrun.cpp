@@ -37,6 +37,13 @@ void clearRunPlanes(PaintingState& state) {
     state.rgbCacheBitmap()->clearAll();
 }
 
+// The picture has all that was painted. What a run keeps besides can be as large as the picture.
+void letGoOfRun(PaintingState& state) {
+    ReleaseActiveView();
+    if (state.coverageBitmap()) clearRunPlanes(state);
+    state.dropDocumentBuffers();
+}
+
 void prepareRun(PaintingState& state, VumoViewBase& view, std::vector<StrokePoint> points) {
     BindActiveView(view, state);
     clearRunPlanes(state);
@@ -104,7 +111,7 @@ int EndApplicatorRun(PaintingState& state, bool recordUndo) {
     const auto applicator = GetActiveApplicator();
     state.setLastRunWasCutout(applicator->placesCutouts());
     const int label = applicator->undoMessage();
-    ReleaseActiveView();
+    letGoOfRun(state);
     if (const auto undo = state.undoBuffer(); recordUndo && undo && !undo->hasNews()) {
         state.document().setModified(!undo->isAtSavedState() || state.document().changedBeyondUndo);
         return 0;
@@ -145,7 +152,7 @@ int ReportReapply(PaintingState& state, std::vector<StrokePoint> points, VumoVie
         RecordStyle(state.document());
         RefreshLayerManager();
         state.document().setModified(true);
-        ReleaseActiveView();
+        letGoOfRun(state);
         if (state.undoBuffer()) state.undoBuffer()->record(label);
         state.setPending(true);
     }

@@ -166,3 +166,13 @@ TEST_F(FillerTest, LeavesAllAsItWasWhenStoppedBeforeTheMouseIsLetGo) {
         EXPECT_EQ(totalDarkness(), 0) << flood;
     }
 }
+
+// With large pictures, what the run needed for itself is hundreds of megabytes.
+TEST_F(FillerTest, LeavesNothingInMemoryButThePicture) {
+    document.flattenAll();
+    const TileHandle before = document.compositeColour->tileAt(0);
+    paint(Zuv::MakeHandle<Filler>(false), {{5, 5}});
+    ASSERT_EQ(totalDarkness(), 300 * 200);
+    EXPECT_EQ(before->refCount(), 1) << "somebody else holds the picture as it was";
+    EXPECT_EQ(document.paintingState.coverageBitmap()->nonEmptyCount(), 0);
+}
