@@ -51,7 +51,7 @@ public:
     virtual void setMode(ToolMode) {}
     virtual ToolMode getMode() { return ToolMode::Brush; }
 
-    // What the dynamics window sets. A tool whose marks can differ answers with DynamicsOf(its record).
+    // What the dynamics window sets. A tool whose marks can differ answers with its record.
     virtual std::optional<StrokeDynamics> dynamics() { return {}; }
     virtual void resetDynamics() {}  // ResetDynamics(its record)
 

@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "tvlmain/brush/markdynamics.h"
 #include "tvlmain/brush/multimarksettings.h"
 #include "tvlmain/texture/rastertexture.h"
 #include "zuvcore/geometry.h"
@@ -31,7 +32,7 @@ constexpr double LeastModelSize = 0.001, LargestModelSize = 999999986991104.0;  
 constexpr double LargestMarkScale = 10;
 
 // All that a brush is: what the brush panel and the stamp panel edit and store.
-struct BrushSettings {
+struct BrushSettings : MarkDynamics {
     int type = RoundBrush;
 
     int size = 40;              // diameter, side or, for an image, diagonal: in pixels
@@ -46,11 +47,6 @@ struct BrushSettings {
     int constraintType = 0;  // a Constraint::Type, for as long as Shift is held
     Zuv::Vector<3> constraintAxis{0, 0, 1};
     bool vertical = false;  // surface kinds stand upright
-
-    // What the pen's pressure changes. Like all that makes marks differ, it takes useDynamics.
-    bool opacity = true;
-    bool soften = false;
-    bool shrink = false;
 
     Zuv::Angle angle;
     double aspect = 1;  // of marks that aren't images
@@ -70,16 +66,6 @@ struct BrushSettings {
 
     int bristles = 500;
     float bristlesPercent = 0;  // of the mark's area, from which the panel reckons bristles; 0: none
-
-    bool useDynamics = false;
-    int spreadPercent = 0;     // marks stray by up to so much of their size,
-    int twist = 0;             // turn by up to so many degrees,
-    int colourSpread = 0;      // vary in colour by up to so much,
-    int colourSpreadType = 0;  // a JitterMode,
-    int sizeSpread = 0;        // and in size by up to so many percent
-    int dynamicOpacity = 50;   // with fadeType 1: opacity that marks lose at random, in percent
-    int fade = 1000;           // with fadeType 2: the pixels over which a stroke fades out or, negative, in
-    int fadeType = 0;
 
     // The same with every value in its range: style files may hold anything.
     BrushSettings withinLimits() const;

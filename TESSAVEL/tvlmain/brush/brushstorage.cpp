@@ -5,8 +5,8 @@
 #include <type_traits>
 
 #include "tvlmain/brush/brushimage.h"
+#include "tvlmain/brush/markdynamicstable.h"
 #include "tvlmain/brush/strokestorage.h"
-#include "tvlmain/styles/settingstable.h"
 
 namespace {
 
@@ -37,9 +37,6 @@ constexpr Row shape[] = {
     {L"Spacing", &BrushSettings::spacing, 0.01, 10},
     Row{L"Continuous", &BrushSettings::continuous}.ifMissing(0),
     Row{L"Follows", &BrushSettings::follows}.ifMissing(0),
-    {L"Opacity", &BrushSettings::opacity},
-    {L"Shrink", &BrushSettings::shrink},
-    {L"Soften", &BrushSettings::soften},
 };
 
 // After the image, whose middle they are at first.
@@ -113,6 +110,10 @@ void SaveBrushSettings(const SettingsStore& store, const std::wstring& tool, con
 
 BrushSettings BrushSettings::withinLimits() const {
     BrushSettings s = *this;
+    LimitSettings(shape, s);
+    LimitSettings(hook, s);
+    LimitSettings(MarkDynamicsTable, s);
+    LimitSettings(BrushDynamicsTable, s);
     const auto whole = [](int& value, int low, int high) { value = std::clamp(value, low, high); };
     const auto real = [](auto& value, double low, double high, double otherwise) {
         value = static_cast<std::remove_reference_t<decltype(value)>>(
@@ -123,16 +124,12 @@ BrushSettings BrushSettings::withinLimits() const {
         if (docPercent != 0) real(docPercent, 0.01, 100, 0);
         whole(pixels, 1, docPercent == 0 ? 1000 : widestDocument);
     };
+    s.size = size;
     markSize(s.size, s.sizeDocPercent);
-    real(s.modelSize, LeastModelSize, LargestModelSize, 1000);
-    real(s.spacing, 0.01, 10, 0.25);
     whole(s.constraintType, 0, 2);
     if (const double length = s.constraintAxis.length(); !(length > 0) || !std::isfinite(length))
         s.constraintAxis = {0, 0, 1};
     real(s.aspect, 0.01, 1, 1);
-    whole(s.hardness, 0, 100);
-    for (double* at : {&s.hookX, &s.hookY}) real(*at, -1e8, 1e8, 0);
-    real(s.rasterAspect, 0.1, 10, 1);
     for (MultiMarkSettings& mark : s.marks) {
         markSize(mark.size, mark.docPercent);
         real(mark.modelSize, LeastModelSize, LargestModelSize, 1000);
@@ -140,14 +137,5 @@ BrushSettings BrushSettings::withinLimits() const {
         for (double* at : {&mark.hookX, &mark.hookY}) real(*at, -1e8, 1e8, 0);
     }
     real(s.multiScale, 0.01, LargestMarkScale, 1);
-    whole(s.bristles, 1, 1'000'000);
-    whole(s.spreadPercent, 0, 10000);
-    whole(s.twist, -180, 180);
-    whole(s.colourSpread, 0, 255);
-    whole(s.colourSpreadType, 0, 4);
-    whole(s.sizeSpread, 0, 1000);
-    whole(s.dynamicOpacity, 0, 100);
-    whole(s.fade, -10000, 10000);
-    whole(s.fadeType, 0, 2);
     return s;
 }

@@ -37,10 +37,7 @@ double directionOf(const VumoDocument& document, PixelPoint from, PixelPoint to)
 
 // Without dynamics, whatever else they hold.
 BrushSettings inForce(BrushSettings s) {
-    if (!s.useDynamics) {
-        s.opacity = s.soften = s.shrink = false;
-        s.spreadPercent = s.twist = s.colourSpread = s.sizeSpread = s.fadeType = 0;
-    }
+    s.dropUnused();
     if (s.type != ImageBrush && s.type != MultiImageBrush) s.follows = false;
     return s;
 }
@@ -176,13 +173,11 @@ void BrushStroke::scatter(VumoDocument& document, StrokePoint& point) {
 }
 
 float BrushStroke::opacityAt(const VumoDocument& document, const StrokePoint& point) {
-    const float pressure = settings.opacity ? point.pressure : 1;
-    if (settings.fadeType == 1) return pressure * float(1 - settings.dynamicOpacity / 100.0 * chance.unit());
-    if (settings.fadeType != 2 || settings.fade == 0) return pressure;
-    stroke.travelled += StrokeWay(document, stroke.fadedAt, point).length();
-    stroke.fadedAt = point;
-    const double part = std::min(stroke.travelled / std::abs(settings.fade), 1.0);
-    return pressure * float(settings.fade > 0 ? 1 - part : part);
+    if (settings.fadeType == MarkDynamics::FadeByLength) {
+        stroke.travelled += StrokeWay(document, stroke.fadedAt, point).length();
+        stroke.fadedAt = point;
+    }
+    return settings.opacityAt(stroke.travelled, point.pressure, chance);
 }
 
 // ---- Where they fall ----

@@ -21,9 +21,6 @@ constexpr Setting<BrushSettings> table[] = {
     {L"Spacing", &BrushSettings::spacing, 0.01, 1e9},
     {L"Continuous", &BrushSettings::continuous},
     {L"Follows", &BrushSettings::follows},
-    {L"Opacity", &BrushSettings::opacity},
-    {L"Shrink", &BrushSettings::shrink},
-    {L"Soften", &BrushSettings::soften},
 };
 
 MarksOf marksOf(const BrushSettings& stamp) {

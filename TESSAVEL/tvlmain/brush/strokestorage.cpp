@@ -2,27 +2,13 @@
 
 #include <cmath>
 
-#include "tvlmain/styles/settingstable.h"
+#include "tvlmain/brush/markdynamicstable.h"
 
 namespace {
 
-using Row = Setting<BrushSettings>;
-
 bool followsAxis(const BrushSettings& brush) { return brush.constraintType == 1; }
 
-constexpr Row axis[] = {{L"ConstraintAxis", &BrushSettings::constraintAxis, followsAxis}};
-
-constexpr Row dynamics[] = {
-    {L"UseDynamics", &BrushSettings::useDynamics},
-    {L"SpreadPercent", &BrushSettings::spreadPercent, 0, 10000},
-    {L"Twist", &BrushSettings::twist, 0, 180},
-    {L"ColourSpread", &BrushSettings::colourSpread, 0, 255},
-    Row{L"ColourSpreadType", &BrushSettings::colourSpreadType, 0, 4}.orIgnored(),
-    {L"SizeSpread", &BrushSettings::sizeSpread, 0, 1000},
-    {L"DynamicOpacity", &BrushSettings::dynamicOpacity, 0, 100},
-    {L"Fade", &BrushSettings::fade, -10000, 10000},
-    Row{L"FadeType", &BrushSettings::fadeType, 0, 2}.orIgnored(),
-};
+constexpr Setting<BrushSettings> axis[] = {{L"ConstraintAxis", &BrushSettings::constraintAxis, followsAxis}};
 
 // These two have changed places in files.
 constexpr int exchanged(int constraint) { return constraint == 1 ? 2 : constraint == 2 ? 1 : constraint; }
@@ -39,7 +25,9 @@ void LoadStrokeSettings(const SettingsStore& store, const std::wstring& tool, bo
     const double length = brush.constraintAxis.length();
     brush.constraintAxis = length > 0 && std::isfinite(length) ? brush.constraintAxis.unit() : before;
 
-    if (hasDynamics) return LoadSettings(store, tool, dynamics, brush);
+    LoadSettings(store, tool, MarkDynamicsTable, brush);
+    LoadSettings(store, tool, BrushDynamicsTable, brush);
+    if (hasDynamics) return;
     brush.useDynamics = false;
     brush.spreadPercent = brush.twist = brush.colourSpread = brush.colourSpreadType = 0;
     brush.sizeSpread = brush.dynamicOpacity = brush.fade = brush.fadeType = 0;
@@ -48,5 +36,6 @@ void LoadStrokeSettings(const SettingsStore& store, const std::wstring& tool, bo
 void SaveStrokeSettings(const SettingsStore& store, const std::wstring& tool, const BrushSettings& brush) {
     store.putInt(tool, L"ConstraintType", exchanged(brush.constraintType));
     SaveSettings(store, tool, axis, brush);
-    SaveSettings(store, tool, dynamics, brush);
+    SaveSettings(store, tool, MarkDynamicsTable, brush);
+    SaveSettings(store, tool, BrushDynamicsTable, brush);
 }

@@ -28,12 +28,9 @@ PainterSettings inForce(PainterSettings s) {
     std::erase_if(s.multiMarks, [](const MultiMarkSettings& mark) { return !mark.image; });
     if (s.shape != PainterSettings::Images) s.multiMarks.clear();
     if (s.shape == PainterSettings::Images && s.multiMarks.empty()) s.shape = PainterSettings::RoundPen;
-    if (!s.useDynamics) {
-        s.spreadPercent = s.plainSpreadPercent;
-        s.twist = s.colourSpread = s.fadeType = 0;
-        s.opacity = false;
-    }
-    if (s.splatter && s.fadeType == 2) s.fadeType = 0;
+    s.dropUnused();
+    if (!s.useDynamics) s.spreadPercent = s.plainSpreadPercent;
+    if (s.splatter && s.fadeType == MarkDynamics::FadeByLength) s.fadeType = MarkDynamics::NoFade;
     return s;
 }
 
@@ -43,39 +40,6 @@ Zuv::QuickRandom Painter::random(1);
 
 Handle<Painter> Painter::create(const PainterSettings& settings) {
     return Zuv::MakeHandle<PainterImp>(settings);
-}
-
-PainterSettings PainterSettings::withinLimits() const {
-    PainterSettings s = *this;
-    const auto whole = [](int& value, int low, int high) { value = std::clamp(value, low, high); };
-    const auto real = [](double& value, double low, double high, double otherwise) {
-        value = std::isfinite(value) ? std::clamp(value, low, high) : otherwise;
-    };
-    const auto percentOfDocument = [&](double& value) {
-        if (value != 0) real(value, 0.01, 100, 0);
-    };
-    whole(s.length, 0, 1000);
-    percentOfDocument(s.lengthDocPercent);
-    for (int* width : {&s.start, &s.end}) whole(*width, 1, 100);
-    whole(s.angle, -180, 180);
-    for (int* percent : {&s.hook, &s.wobble, &s.softness, &s.dynamicOpacity}) whole(*percent, 0, 100);
-    whole(s.skew, -90, 90);
-    for (MultiMarkSettings& mark : s.multiMarks) {
-        whole(mark.size, 1, 1000);
-        percentOfDocument(mark.docPercent);
-        real(mark.aspect, 0.01, 100, 1);
-        for (double* at : {&mark.hookX, &mark.hookY}) real(*at, -1e8, 1e8, 0);
-    }
-    real(s.multiScale, 0.01, 1, 1);
-    if (!(s.reference.length() > 0) || !std::isfinite(s.reference.length())) s.reference = {0, 0, 1};
-    real(s.depthScale, 1, 10, 1);
-    whole(s.delay, 0, 1000);
-    for (int* size : {&s.cellSize, &s.cellSizeY}) whole(*size, 1, 256);
-    for (int* percent : {&s.plainSpreadPercent, &s.spreadPercent}) whole(*percent, 0, 10000);
-    whole(s.twist, 0, 180);
-    whole(s.colourSpread, 0, 255);
-    whole(s.fade, -10000, 10000);
-    return s;
 }
 
 PainterImp::PainterImp(const PainterSettings& settings) : settings_(inForce(settings)), masks_(settings_) {

@@ -4,13 +4,23 @@
 #include <vector>
 
 #include "tvlmain/brush/applicator.h"
+#include "tvlmain/brush/markdynamics.h"
 #include "tvlmain/brush/multimarksettings.h"
 #include "zuvcore/geometry.h"
 #include "zuvcore/random.h"
 
+// How its marks differ at first.
+struct PainterDynamics : MarkDynamics {
+    PainterDynamics() {
+        spreadPercent = 80;
+        fade = 100;
+        opacity = false;
+    }
+};
+
 // What the user sets up for the painter. Percentages go from 0 to 100 and angles are in degrees, unless it
 // says otherwise.
-struct PainterSettings {
+struct PainterSettings : PainterDynamics {
     enum Shape : int { RoundPen, RectangularPen, Images };
     int shape = RoundPen;  // without any image, Images is as good as RoundPen
 
@@ -48,17 +58,7 @@ struct PainterSettings {
     bool splatRandom = true;            // marks stray from their cells
     bool depthSort = false;             // far marks come first
 
-    // How marks differ. All but the first take useDynamics.
-    int plainSpreadPercent = 80;  // how far they stray without dynamics, in percent of their size
-    bool useDynamics = false;
-    int spreadPercent = 80;    // the same with dynamics, 0 to 10000
-    int twist = 0;             // up to 180 to either side
-    int colourSpread = 0;      // 0 to 255
-    int colourSpreadType = 0;  // a JitterMode
-    bool opacity = false;      // the pen's pressure makes them more or less opaque
-    int fadeType = 0;          // 1 uses dynamicOpacity, 2 fade
-    int dynamicOpacity = 50;   // what they lose of their opacity at random
-    int fade = 100;            // the pixels over which a stroke fades out or, negative, in
+    int plainSpreadPercent = 80;  // spreadPercent without dynamics
 
     // The same with every value in its range: style files may hold anything.
     PainterSettings withinLimits() const;

@@ -42,7 +42,6 @@ private:
 
     // ---- A mark (paintermark.cpp). Marks cover each other; the dabs of one are united.
     void addMark(VumoDocument&, const StrokePoint&);
-    float opacityFor(const StrokePoint&) const;
     bool takeColour(VumoDocument&, const StrokePoint&);  // false when the mark can't be laid there
     bool matteAdmits(VumoDocument&, PixelPoint);
     void addLine(VumoDocument&, PixelPoint, Zuv::Angle, double size);

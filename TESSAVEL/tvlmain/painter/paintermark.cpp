@@ -31,7 +31,7 @@ void PainterImp::addMark(VumoDocument& document, const StrokePoint& point) {
     if (!document.tiles.contains(at.x, at.y)) return;
     if (!stroke_.marksWait)
         SettlePaint(document.paintingState, std::exchange(stroke_.lastMark, FaceRects(document)));
-    mark_ = {.colour = {}, .opacity = opacityFor(point)};
+    mark_ = {.colour = {}, .opacity = settings_.opacityAt(stroke_.travelled, point.pressure, random)};
     if (!takeColour(document, point)) return;
     if (effect) effect->restart(at.x, at.y, document);
 
@@ -54,15 +54,6 @@ void PainterImp::addMark(VumoDocument& document, const StrokePoint& point) {
     }
     if (!parts_.empty()) layMark(document, at);
     if (!dabs_.empty()) layDabs(document);
-}
-
-float PainterImp::opacityFor(const StrokePoint& point) const {
-    const float pressure = settings_.opacity ? point.pressure : 1;
-    if (settings_.fadeType == 1)
-        return pressure * float(1 - settings_.dynamicOpacity / 100.0 * random.unit());
-    if (settings_.fadeType != 2 || settings_.fade == 0) return pressure;
-    const double part = std::min(stroke_.travelled / std::abs(settings_.fade), 1.0);
-    return pressure * float(settings_.fade > 0 ? 1 - part : part);
 }
 
 // ---- Its colour

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "tvlmain/brush/markdynamicstable.h"
 #include "tvlmain/brush/marklist.h"
-#include "tvlmain/styles/settingstable.h"
 
 namespace {
 
@@ -17,7 +17,6 @@ constexpr Row lines[] = {
     {L"Length", &Record::length, 0, 1000},
     Row{L"LengthDocPercent", &Record::lengthDocPercent, 0, 100}.ifMissing(0),
     {L"Angle", &Record::angle, -180, 180},
-    {L"Twist", &Record::twist, 0, 180},
     {L"Wobble", &Record::wobble, 0, 100},
     {L"Softness", &Record::softness, 0, 100},
     {L"Relative", &Record::relative},
@@ -31,22 +30,11 @@ constexpr Row lines[] = {
 };
 
 // Not in the first two versions.
-constexpr Row splatter[] = {
+constexpr Row addedLater[] = {
     {L"DepthScale", &Record::depthScale, 1, 10},
     {L"Strict", &Record::strict},
     {L"Splatter", &Record::splatter},
     {L"DepthSort", &Record::depthSort},
-};
-
-// From the fourth version on.
-constexpr Row dynamics[] = {
-    {L"UseDynamics", &Record::useDynamics},
-    {L"ColourSpread", &Record::colourSpread, 0, 255},
-    Row{L"ColourSpreadType", &Record::colourSpreadType, 0, 4}.orIgnored(),
-    {L"DynamicOpacity", &Record::dynamicOpacity, 0, 100},
-    {L"Fade", &Record::fade, -10000, 10000},
-    Row{L"FadeType", &Record::fadeType, 0, 2}.orIgnored(),
-    {L"Opacity", &Record::opacity},
 };
 
 bool holdsMarks(const SettingsStore& store, const PainterSettings& painter) {
@@ -64,6 +52,7 @@ void loadOldSpread(const SettingsStore& store, const std::wstring& tool, Painter
     if (size < 1) return;
     const double percent = std::floor(pixels * 100.0 / size);
     painter.spreadPercent = Zuv::RoundToPixel(laysImages ? percent / painter.multiScale : percent);
+    LimitSettings(MarkDynamicsTable, painter);
 }
 
 }  // namespace
@@ -83,14 +72,15 @@ void LoadPainterSettings(const SettingsStore& store, const std::wstring& tool, P
     painter.shape = shape == 1 || shape == 2 ? shape : PainterSettings::RoundPen;
 
     if (version >= 3) {
-        LoadSettings(store, tool, splatter, painter);
+        LoadSettings(store, tool, addedLater, painter);
     } else {
         painter.depthScale = 1;
         painter.strict = painter.splatter = painter.depthSort = false;
     }
-    if (version >= 4) {
-        LoadSettings(store, tool, dynamics, painter);
-    } else {
+    const int spread = painter.spreadPercent;
+    LoadSettings(store, tool, MarkDynamicsTable, painter);
+    if (version <= 2) painter.spreadPercent = spread;
+    if (version <= 3) {
         painter.useDynamics = painter.opacity = true;
         painter.colourSpread = painter.colourSpreadType = 0;
         painter.dynamicOpacity = painter.fade = painter.fadeType = 0;
@@ -102,23 +92,42 @@ void LoadPainterSettings(const SettingsStore& store, const std::wstring& tool, P
             painter.multiScale = scale;
     }
     painter = painter.withinLimits();
-    if (version >= 3)
-        painter.spreadPercent = store.getInt(tool, L"SpreadPercent", painter.spreadPercent);
-    else
-        loadOldSpread(store, tool, painter);
-    painter.spreadPercent = std::clamp(painter.spreadPercent, 0, 10000);
+    if (version <= 2) loadOldSpread(store, tool, painter);
 }
 
 void SavePainterSettings(const SettingsStore& store, const std::wstring& tool,
                          const PainterSettings& painter) {
     SaveSettings(store, tool, lines, painter);
-    SaveSettings(store, tool, splatter, painter);
-    SaveSettings(store, tool, dynamics, painter);
+    SaveSettings(store, tool, addedLater, painter);
+    SaveSettings(store, tool, MarkDynamicsTable, painter);
     store.putInt(tool, L"CellSizeY", painter.cellSizeY);
     store.putInt(tool, L"Type", painter.markFrame);
     store.putInt(tool, L"Shape", painter.shape);
-    store.putInt(tool, L"SpreadPercent", painter.spreadPercent);
     if (!holdsMarks(store, painter)) return;
     SaveMarks(store, tool, MarksOf::Painter, painter.multiMarks);
     store.putDouble(tool, L"MultiScale", painter.multiScale);
+}
+
+PainterSettings PainterSettings::withinLimits() const {
+    PainterSettings s = *this;
+    LimitSettings(lines, s);
+    LimitSettings(addedLater, s);
+    LimitSettings(MarkDynamicsTable, s);
+    const auto real = [](double& value, double low, double high, double otherwise) {
+        value = std::isfinite(value) ? std::clamp(value, low, high) : otherwise;
+    };
+    const auto percentOfDocument = [&](double& value) {
+        if (value != 0) real(value, 0.01, 100, 0);
+    };
+    percentOfDocument(s.lengthDocPercent);
+    for (MultiMarkSettings& mark : s.multiMarks) {
+        mark.size = std::clamp(mark.size, 1, 1000);
+        percentOfDocument(mark.docPercent);
+        real(mark.aspect, 0.01, 100, 1);
+        for (double* at : {&mark.hookX, &mark.hookY}) real(*at, -1e8, 1e8, 0);
+    }
+    real(s.multiScale, 0.01, 1, 1);
+    if (!(s.reference.length() > 0) || !std::isfinite(s.reference.length())) s.reference = {0, 0, 1};
+    s.cellSizeY = std::clamp(s.cellSizeY, 1, 256);
+    return s;
 }

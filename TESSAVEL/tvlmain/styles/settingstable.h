@@ -63,9 +63,28 @@ public:
         std::visit([&](auto itsMember) { write(store, section, record.*itsMember); }, member);
     }
 
+    // Brings the value into its limits. What is no number becomes that of a fresh record.
+    void limit(Record& record, const Record& fresh) const {
+        std::visit(
+            [&](auto itsMember) {
+                auto& value = record.*itsMember;
+                using Value = std::remove_reference_t<decltype(value)>;
+                if constexpr (std::is_floating_point_v<Value>)
+                    if (!std::isfinite(value)) value = fresh.*itsMember;
+                if constexpr (std::is_arithmetic_v<Value>) value = static_cast<Value>(within<Value>(value));
+            },
+            member);
+    }
+
     const wchar_t* key;
 
 private:
+    template <class Value>
+    double within(double value) const {
+        constexpr bool isByte = std::is_same_v<Value, std::uint8_t>;
+        return std::clamp(value, isByte ? std::max(minimum, 0.0) : minimum,
+                          isByte ? std::min(maximum, 255.0) : maximum);
+    }
     template <class Value>
     void read(const SettingsStore& store, const std::wstring& section, Value& value) const {
         if constexpr (std::is_same_v<Value, Zuv::Vector<3>>) {
@@ -89,10 +108,8 @@ private:
         if constexpr (std::is_same_v<Value, bool>) {
             value = stored != 0;
         } else {
-            constexpr bool isByte = std::is_same_v<Value, std::uint8_t>;
-            const double within = std::clamp(stored, isByte ? std::max(minimum, 0.0) : minimum,
-                                             isByte ? std::min(maximum, 255.0) : maximum);
-            if (within == stored || !ignoresOthers) value = static_cast<Value>(within);
+            const double nearest = within<Value>(stored);
+            if (nearest == stored || !ignoresOthers) value = static_cast<Value>(nearest);
         }
     }
     template <class Value>
@@ -117,14 +134,22 @@ private:
     std::optional<double> missing;
 };
 
+// The record may be one that derives from the table's.
+
 template <class Table, class Record>
 void LoadSettings(const SettingsStore& store, const std::wstring& section, const Table& table,
                   Record& record) {
-    for (const Setting<Record>& setting : table) setting.load(store, section, record);
+    for (const auto& setting : table) setting.load(store, section, record);
 }
 
 template <class Table, class Record>
 void SaveSettings(const SettingsStore& store, const std::wstring& section, const Table& table,
                   const Record& record) {
-    for (const Setting<Record>& setting : table) setting.save(store, section, record);
+    for (const auto& setting : table) setting.save(store, section, record);
+}
+
+template <class Table, class Record>
+void LimitSettings(const Table& table, Record& record) {
+    const Record fresh{};
+    for (const auto& setting : table) setting.limit(record, fresh);
 }

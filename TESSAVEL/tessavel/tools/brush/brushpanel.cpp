@@ -199,11 +199,11 @@ Window SetBrush::createWindows() {
 }
 
 std::optional<StrokeDynamics> SetBrush::dynamics() {
-    StrokeDynamics all = DynamicsOf(settings.brush);
     const int type = settings.brush.type;
-    all.canSpread = !(type == ImageBrush && settings.brush.follows);
-    all.canShrink = type == RoundBrush || type == RectangularBrush || type == BristleBrush;
-    return all;
+    return StrokeDynamics{
+        .marks = &settings.brush,
+        .canSpread = !(type == ImageBrush && settings.brush.follows),
+        .canShrink = type == RoundBrush || type == RectangularBrush || type == BristleBrush};
 }
 
 Status SetBrush::handleEvent(HandlerCall& call, const Event& event) {

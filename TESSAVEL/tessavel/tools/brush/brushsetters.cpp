@@ -81,7 +81,8 @@ void SetBrushBristlesPercent(CBrushStyle& style, double percent) {
 }
 
 void SetBrushUseDynamics(CBrushStyle& style, bool use) {
-    style.change(&BrushSettings::useDynamics, use);
+    style.brush.useDynamics = use;
+    style.apply();
     if (use) ShowBrushDynamics(true);
 }
 

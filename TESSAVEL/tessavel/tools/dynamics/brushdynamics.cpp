@@ -6,6 +6,7 @@
 #include "platform/program.h"
 #include "platform/workspace.h"
 #include "tessavel/palettes.h"
+#include "tessavel/tools/recordrows.h"
 #include "tessavel/tools/toolboxwindows.h"
 #include "tessavel/tools/toolpanels.h"
 #include "toolkit/tabwindows.h"
@@ -29,7 +30,7 @@ bool IsBrushDynamicsVisible() {
 void ClearBrushDynamics() {
     for (CToolUI* panel : AllToolPanels()) {
         const auto itsDynamics = panel->dynamics();
-        if (itsDynamics && std::exchange(*itsDynamics->useDynamics, false)) panel->apply();
+        if (itsDynamics && std::exchange(itsDynamics->marks->useDynamics, false)) panel->apply();
     }
 }
 
@@ -39,88 +40,68 @@ void UpdateBrushDynamics() {
 
 // ---- Its controls
 
+namespace {
+
+using Dynamics = MarkDynamics;
+using Panel = CSetBrushDynamics;
+using Row = ControlRow<Panel>;
+
+// Who sets something wants it used.
 template <auto Member>
-ControlRow<CSetBrushDynamics> CSetBrushDynamics::number(int id, FieldRange range) {
-    return ControlRow<CSetBrushDynamics>::integer(
-        id, range,
-        [](CSetBrushDynamics& window) {
-            const int* value = window.dynamics.*Member;
-            return value ? *value : 0;
-        },
-        [range](CSetBrushDynamics& window, int value) {
-            if (!(window.dynamics.*Member)) return;
-            *(window.dynamics.*Member) = std::clamp(value, int(range.minimum), int(range.maximum));
-            window.apply(value != 0);
-        });
+constexpr auto use = [](Panel& panel, auto value) {
+    if (value) panel.record().useDynamics = true;
+    change<Member>(panel, value);
+};
+template <auto Member>
+Row number(int id, FieldRange range) {
+    return Row::integer(id, range, valueOf<Member>, use<Member>);
+}
+template <auto Member>
+Row pressure(int id) {
+    return Row::check(id, valueOf<Member>, use<Member>);
 }
 
-template <auto Member>
-ControlRow<CSetBrushDynamics> CSetBrushDynamics::pressure(int id) {
-    return ControlRow<CSetBrushDynamics>::check(
-        id,
-        [](CSetBrushDynamics& window) {
-            const bool* on = window.dynamics.*Member;
-            return on && *on;
-        },
-        [](CSetBrushDynamics& window, bool on) {
-            if (!(window.dynamics.*Member)) return;
-            *(window.dynamics.*Member) = on;
-            window.apply(on);
-        });
+template <int Type>
+bool fades(Panel& panel) {
+    return panel.record().fadeType == Type;
 }
+bool coloursDiffer(Panel&) { return Toolbox().effectType != EffectType::Water; }
 
-std::span<const ControlRow<CSetBrushDynamics>> CSetBrushDynamics::controlRows() {
-    using Row = ControlRow<CSetBrushDynamics>;
-    using Window = CSetBrushDynamics;
-    using Dynamics = StrokeDynamics;
-    constexpr int AtRandom = 1, ByLength = 2;  // values of fadeType
-    const auto coloursDiffer = [](Window&) { return Toolbox().effectType != EffectType::Water; };
-    const auto fades = [](Window& w) { return w.panel && *w.dynamics.fadeType == ByLength; };
-    const auto canShrink = [](Window& w) { return w.dynamics.shrink && w.dynamics.canShrink; };
+}  // namespace
+
+std::span<const Row> CSetBrushDynamics::controlRows() {
+    const auto canShrink = [](Panel& p) { return p.dynamics.canShrink; };
     static const Row rows[] = {
-        number<&Dynamics::spreadPercent>(101, {0, 10000, 0, 100}).enabledWhen([](Window& w) {
-            return w.dynamics.canSpread;
+        number<&Dynamics::spreadPercent>(101, {0, 10000, 0, 100}).enabledWhen([](Panel& p) {
+            return p.dynamics.canSpread;
         }),
         number<&Dynamics::twist>(3, {0, 180}),
-        number<&Dynamics::sizeSpread>(201, {0, 1000, 0, 255}).enabledWhen([](Window& w) {
-            return w.dynamics.sizeSpread != nullptr;
+        number<&Dynamics::sizeSpread>(201, {0, 1000, 0, 255}).enabledWhen([](Panel& p) {
+            return p.dynamics.canVarySize;
         }),
         number<&Dynamics::colourSpread>(301, {0, 255}).enabledWhen(coloursDiffer),
         Row::list(
-            302, 5, [](Window& w) { return w.panel ? *w.dynamics.colourSpreadType + 1 : 1; },
-            [](Window& w, int item) {
-                if (!w.panel) return;
-                *w.dynamics.colourSpreadType = item - 1;
-                w.apply(*w.dynamics.colourSpread != 0);
+            302, 5, [](Panel& p) { return p.record().colourSpreadType + 1; },
+            [](Panel& p, int item) {
+                p.record().colourSpreadType = item - 1;
+                use<&Dynamics::colourSpread>(p, p.record().colourSpread);
             })
             .enabledWhen(coloursDiffer),
         Row::radio(
-            6, [](Window& w) { return w.panel ? *w.dynamics.fadeType + 1 : 1; },
-            [](Window& w, int button) {
-                if (!w.panel) return;
-                *w.dynamics.fadeType = button - 1;
-                w.apply(button != 1);
-            }),
-        number<&Dynamics::dynamicOpacity>(7, {0, 100}).enabledWhen([](Window& w) {
-            return w.panel && *w.dynamics.fadeType == AtRandom;
-        }),
+            6, [](Panel& p) { return p.record().fadeType + 1; },
+            [](Panel& p, int button) { use<&Dynamics::fadeType>(p, button - 1); }),
+        number<&Dynamics::dynamicOpacity>(7, {0, 100}).enabledWhen(fades<Dynamics::FadeAtRandom>),
         Row::integer(
-            8, {1, 10000, 1, 500}, [](Window& w) { return w.panel ? std::abs(*w.dynamics.fade) : 1; },
-            [](Window& w, int pixels) {
-                if (!w.panel) return;
-                *w.dynamics.fade = *w.dynamics.fade < 0 ? -std::max(pixels, 1) : std::max(pixels, 1);
-                w.apply(true);
-            })
-            .enabledWhen(fades),
+            8, {1, 10000, 1, 500}, [](Panel& p) { return std::abs(p.record().fade); },
+            [](Panel& p, int pixels) { use<&Dynamics::fade>(p, p.record().fade < 0 ? -pixels : pixels); })
+            .enabledWhen(fades<Dynamics::FadeByLength>),
         Row::list(
-            9, 2, [](Window& w) { return w.panel && *w.dynamics.fade < 0 ? 2 : 1; },
-            [](Window& w, int item) {
-                if (!w.panel) return;
-                const int pixels = std::abs(*w.dynamics.fade);
-                *w.dynamics.fade = item == 2 ? -pixels : pixels;
-                w.apply(true);
+            9, 2, [](Panel& p) { return p.record().fade < 0 ? 2 : 1; },
+            [](Panel& p, int item) {
+                const int pixels = std::abs(p.record().fade);
+                use<&Dynamics::fade>(p, item == 2 ? -pixels : pixels);
             })
-            .enabledWhen(fades),
+            .enabledWhen(fades<Dynamics::FadeByLength>),
         pressure<&Dynamics::opacity>(10),
         pressure<&Dynamics::shrink>(11).enabledWhen(canShrink),
         pressure<&Dynamics::soften>(12).enabledWhen(canShrink),
@@ -128,9 +109,8 @@ std::span<const ControlRow<CSetBrushDynamics>> CSetBrushDynamics::controlRows() 
     return rows;
 }
 
-void CSetBrushDynamics::apply(bool turnOn) {
-    if (turnOn) *dynamics.useDynamics = true;
-    panel->apply();
+void CSetBrushDynamics::apply() {
+    if (panel) panel->apply();
 }
 
 // ---- The window
@@ -182,7 +162,7 @@ void CSetBrushDynamics::updateControls() {
     panel = ToolPanel(Toolbox().toolMode);
     const auto its = panel ? panel->dynamics() : std::nullopt;
     if (!its) panel = nullptr;
-    dynamics = its.value_or(StrokeDynamics{});
+    dynamics = its.value_or(StrokeDynamics{.marks = &none});
     controls.refresh();
 }
 

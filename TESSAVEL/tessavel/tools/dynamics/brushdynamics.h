@@ -19,18 +19,16 @@ public:
     void updateControls();
 
     static std::span<const ControlRow<CSetBrushDynamics>> controlRows();
+    MarkDynamics& record() { return *dynamics.marks; }
+    void apply();
 
 private:
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
     void toolboxChanged() override;
-    template <auto Member>
-    static ControlRow<CSetBrushDynamics> number(int id, FieldRange range);
-    template <auto Member>
-    static ControlRow<CSetBrushDynamics> pressure(int id);
-    void apply(bool turnOn);
 
     CToolUI* panel = nullptr;  // of the tool that it shows, or null
-    StrokeDynamics dynamics{};
+    MarkDynamics none;         // to show without one
+    StrokeDynamics dynamics{.marks = &none};
     BoundControls<CSetBrushDynamics> controls{*this};
     TextControl title;
     AnyControl emptyNote;

@@ -43,7 +43,8 @@ void CSetPainter::setReference(const Zuv::Vector<3>& direction) {
 }
 
 void CSetPainter::setUseDynamics(bool use) {
-    change(&PainterSettings::useDynamics, use);
+    painter.useDynamics = use;
+    apply();
     if (use) ShowBrushDynamics(true);
 }
 

@@ -51,7 +51,9 @@ public:
     void save() override { settings.save(); }
     std::function<void()> copySettings() override { return CopyOf(settings.painter); }
     void showSettings() override;
-    std::optional<StrokeDynamics> dynamics() override { return DynamicsOf(settings.painter); }
+    std::optional<StrokeDynamics> dynamics() override {
+        return StrokeDynamics{.marks = &settings.painter, .canShrink = false, .canVarySize = false};
+    }
     void resetDynamics() override { ResetDynamics(settings.painter); }
     PainterSettings& record() { return settings.painter; }
     void sizeUp() override { settings.stepSize(true); }

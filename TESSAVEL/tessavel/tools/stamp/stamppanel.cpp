@@ -96,10 +96,9 @@ Window SetStamp::createWindows() {
 }
 
 std::optional<StrokeDynamics> SetStamp::dynamics() {
-    StrokeDynamics all = DynamicsOf(settings.brush);
-    all.canSpread = !(settings.brush.type == MultiImageBrush && settings.brush.follows);
-    all.canShrink = false;  // images neither shrink nor soften with the pressure
-    return all;
+    return StrokeDynamics{.marks = &settings.brush,
+                          .canSpread = !(settings.brush.type == MultiImageBrush && settings.brush.follows),
+                          .canShrink = false};  // images neither shrink nor soften with the pressure
 }
 
 // ---- Commands

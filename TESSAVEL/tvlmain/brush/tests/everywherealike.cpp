@@ -243,11 +243,10 @@ TEST_F(EverywhereAlike, WholePicturesComeOutTheSameToTheLastBit) {
          2380324514u},
         {"marks that all differ", flat,
          [&] {
-             splatter({.shape = PainterSettings::RectangularPen,
-                       .wobble = 50,
-                       .depthScale = 3,
-                       .useDynamics = true,
-                       .twist = 180});
+             PainterSettings marks{.shape = PainterSettings::RectangularPen, .wobble = 50, .depthScale = 3};
+             marks.useDynamics = true;
+             marks.twist = 180;
+             splatter(marks);
          },
          4042648612u},
         {"marks that look at the picture", flat,
