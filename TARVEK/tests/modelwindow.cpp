@@ -64,8 +64,13 @@ TEST_F(ModelWindow, UserWalksThroughTheSampleRoom) {
 TEST_F(ModelWindow, NewWindowsStayInsideTheProgram) {
     runProgram([&] {
         const Bounds room = Workspace::usableBounds();
-        for (int i = 0; i < 8; ++i) {
-            const Bounds frame = openSample().window.bounds(WindowPart::Structure);
+        Bounds last;
+        for (int i = 0; i < 8; ++i) {  // a file has one window
+            const fs::path file = fs::temp_directory_path() / (std::to_string(i) + ".thf");
+            fs::copy_file(sample("room.thf"), file, fs::copy_options::overwrite_existing);
+            const Bounds frame = app->openDocumentFile(file)->window.bounds(WindowPart::Structure);
+            EXPECT_NE(frame, last);
+            last = frame;
             EXPECT_TRUE(frame.left >= room.left && frame.top >= room.top && frame.right <= room.right &&
                         frame.bottom <= room.bottom)
                 << i;
