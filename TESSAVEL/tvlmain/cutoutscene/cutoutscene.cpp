@@ -540,11 +540,22 @@ void CutoutScene::light(const Placement& toWorld) const {
     glFrontFace(toWorld.isReflection() ? GL_CCW : GL_CW);  // the rows are upside down
 }
 
+// Whether it lies on a surface more than once. Else its edges must not mix with those on the other side.
+bool CutoutScene::repeats(const Zuv::RasterData& image) const {
+    constexpr float rounding = 1e-4f;
+    const auto isBeyond = [](float place) { return place < -rounding || place > 1 + rounding; };
+    return std::ranges::any_of(mesh->triangles, [&](const auto& look) {
+        return look.first.texture == &image && std::ranges::any_of(look.second, [&](const auto& corner) {
+                   return isBeyond(corner.u) || isBeyond(corner.v);
+               });
+    });
+}
+
 GLuint CutoutScene::textureOf(const Zuv::RasterData& image) {
     GLuint& texture = materialTextures[&image];
     if (!texture) {
         glActiveTexture(GL_TEXTURE0);
-        texture = makeTexture(image.width(), image.height(), GL_REPEAT);
+        texture = makeTexture(image.width(), image.height(), repeats(image) ? GL_REPEAT : GL_CLAMP_TO_EDGE);
         fillTexture(image.width(), image.height(), image.pixels().data());
     }
     return texture;

@@ -58,6 +58,7 @@ private:
     void drawPlaneAround() const;
     void drawModel(const CutoutLook& look, const Placing& placing);
     void light(const Zuv::NonUniformTransform<3>& toWorld) const;
+    bool repeats(const Zuv::RasterData& image) const;
     unsigned textureOf(const Zuv::RasterData& image);
 
     const CutoutSource source;

@@ -1,11 +1,14 @@
 #include <gtest/gtest.h>
 
+#include "platform/imagefile.h"
 #include "tvlmain/cutoutscene/cutoutlook.h"
 #include "tvlmain/cutoutscene/cutoutscene.h"
 #include "tvlmain/cutoutscene/openglcapabilities.h"
 #include "tvlmain/cutoutscene/shownsurface.h"
 #include "tvlmain/testing/testroom.h"
 #include "tvlmain/testing/viewof.h"
+#include "zuvtarve/imagetexture.h"
+#include "zuvtarve/smoothmodel.h"
 
 TEST(OpenGLCapabilities, TexturesOfCutoutsKeepTheirShapeWithinTheLimit) {
     OpenGLCapabilities plain{0x130, 2048, 2, false}, any = plain;
@@ -96,4 +99,46 @@ TEST(CutoutScene, IsSeenHoweverFarItReachesBeyondTheWindow) {
     };
     EXPECT_FALSE(seen(10).isEmpty());
     EXPECT_EQ(seen(1e12), seen(10));
+}
+
+// A model's picture whose lowest row alone is opaque doesn't show that at its upper edge, too.
+TEST(CutoutScene, EdgesOfPicturesThatDontRepeatStayApart) {
+    UseTestTexts();
+    TestDocument document;
+    MakeRoom(document, {CameraKind::Parallel, 64, 96});
+    const Window view(document);
+    constexpr int side = 8;
+    std::vector<std::uint8_t> texels(4 * side * side);
+    std::fill(texels.end() - 4 * side, texels.end(), std::uint8_t(255));
+    std::string png;
+    using Platform::operator""_code;
+    ASSERT_EQ(Platform::ImageExporter("PNGf"_code, {})
+                  .encode(Platform::Image::owning(
+                              texels, {.width = side, .height = side, .form = Platform::PixelForm::Rgba}),
+                          png),
+              Platform::NoError);
+    const auto texture = Zuv::ImageTexture::load(png);
+    ASSERT_TRUE(texture);
+    const auto model = Zuv::NewSmoothModel();
+    for (const int other : {0, 1}) {
+        const std::array<Zuv::Vector<3>, 3> places{
+            {{0, 0, 0}, {1, double(other), 0}, {double(1 - other), 1, 0}}};
+        std::array<Zuv::Point<3>, 3> corners;
+        for (int i = 0; i < 3; ++i) corners[i] = Zuv::ToPoint(places[i]);
+        model->addTriangle(corners, {}, L"picture",
+                           texture->makeReference(Zuv::TextureTransform(1, corners, places)));
+    }
+    model->finishModel();
+    CutoutScene scene({{}, Zuv::Handle<Zuv::Model>(model.get())});
+    const CutoutScene::Placing placing{.toWorld = Zuv::NonUniformTransform<3>::makeScaling(-1, 1, 1)};
+    const Zuv::IntExtent part = scene.footprint(view, placing, {});
+    const Platform::Image seen = scene.render(view, part, placing, {});
+    const std::vector<std::uint8_t> pixels = seen.pixels(Platform::PixelForm::Rgba);
+    const auto coverAt = [&](int y) {
+        return pixels.at(std::size_t(4) * (std::size_t(y) * seen.width() + seen.width() / 2) + 3);
+    };
+    int lowest = seen.height() - 1;
+    while (lowest > 0 && coverAt(lowest) == 0) --lowest;
+    EXPECT_EQ(coverAt(lowest), 255);
+    for (int y = 0; y < lowest / 2; ++y) EXPECT_EQ(coverAt(y), 0) << y;
 }
