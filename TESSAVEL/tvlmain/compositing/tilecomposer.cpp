@@ -48,6 +48,13 @@ FOR_NEWER_PROCESSORS void keepShown(RgbaPixel* __restrict seen, const RgbaPixel*
     }
 }
 
+// Has the processor read the pixels before they are asked for. Always inline: GCC drops calls of functions
+// that only prefetch.
+[[gnu::always_inline]] inline void fetch(const RgbaPixel* pixels, int count) {
+    constexpr int CacheLine = 64 / sizeof(RgbaPixel);
+    for (int i = 0; i < count; i += CacheLine) __builtin_prefetch(pixels + i);
+}
+
 }  // namespace
 
 TileComposer::TileComposer(VumoDocument& document, int tile, const OutdatedPart& part)
@@ -78,7 +85,8 @@ bool TileComposer::isCurrent() const {
             (planes.depth.tileAt(index) == depthTile && planes.material.tileAt(index) == materialTile));
 }
 
-// Row by row, so that what many layers go into stays in the processor's nearest cache.
+// Row by row, so that what many layers go into stays in the processor's nearest cache. Their own rows lie far
+// apart in memory: each is on its way while the ones before it are blended.
 void TileComposer::compose(std::span<const LayerTile> below, const CutoutTile& cutouts,
                            std::span<const LayerTile> above) {
     const bool isPlain = cutouts.entries.empty();
@@ -88,6 +96,15 @@ void TileComposer::compose(std::span<const LayerTile> below, const CutoutTile& c
     const bool needsDepth =
         depth || std::ranges::any_of(below, canBeHidden) || std::ranges::any_of(above, canBeHidden);
 
+    const auto addRows = [&](std::span<const LayerTile> layers, std::uint32_t* depthRow, int y) {
+        constexpr std::size_t Ahead = 2;
+        for (std::size_t i = 0; i < layers.size(); ++i) {
+            if (i + Ahead < layers.size() && layers[i + Ahead].colour)
+                fetch(layers[i + Ahead].colour + at(left, y), count);
+            addRow(layers[i], &layers[i] == lowest, depthRow, y);
+        }
+    };
+
     std::array<std::uint32_t, WidestTile> passing;  // the depth, where it isn't kept
     for (int y = top; y < bottom; ++y) {
         std::uint32_t* const depthRow = depth ? depth + at(left, y) : needsDepth ? passing.data() : nullptr;
@@ -96,11 +113,11 @@ void TileComposer::compose(std::span<const LayerTile> below, const CutoutTile& c
         if (material) std::fill_n(material + at(left, y), count, std::uint16_t(0));
 
         if (isPlain)
-            for (const LayerTile& layer : below) addRow(layer, &layer == lowest, depthRow, y);
+            addRows(below, depthRow, y);
         else
             for (int x = left; x < end; ++x) addWithCutouts(below, cutouts.entries, x, y);
         if (!cutouts.shadow.empty()) addShadow(cutouts.shadow, y);
-        for (const LayerTile& layer : above) addRow(layer, &layer == lowest, depthRow, y);
+        addRows(above, depthRow, y);
     }
 }
 
