@@ -16,7 +16,9 @@
 #include "tarvek/testing/session.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/reporter.h"
+#include "zuvvumo/documentstatus.h"
 #include "zuvvumo/vumofile.h"
+#include "zuvvumo/vumoformat.h"
 
 using namespace Platform;
 using namespace Platform::Testing;
@@ -87,6 +89,17 @@ TEST(DepthImage, EndedAtTheLastMomentItLeavesTheOldFile) {
     std::string contents;
     ASSERT_EQ(readFile(path, contents), NoError);
     EXPECT_EQ(contents, "old");
+}
+
+TEST(DepthImage, ThatCantBeWrittenSaysWhy) {
+    try {
+        VumoFile file(fs::path(std::getenv("HOME")) / "missing" / "folder.vmx", {.width = 4, .height = 1});
+        file.writeLine();
+        file.finish();
+        FAIL();
+    } catch (const PStatusSet& failure) {
+        EXPECT_EQ(failure.status, NoSuchFile);
+    }
 }
 
 TEST_F(ModelWindow, GroundAndHiddenMaterialsChangeThePicture) {

@@ -8,6 +8,7 @@
 #include "platform/tiffstream.h"
 #include "zuvcore/format.h"
 #include "zuvcore/widestring.h"
+#include "zuvvumo/filestatus.h"
 #include "zuvvumo/vumoblockstream.h"
 
 namespace {
@@ -74,7 +75,13 @@ struct VumoFile::Parts {
 
     TIFF* tiff() const { return stream.get(); }
     void set(bool done) const {
-        if (!done) throw PStatusSet(WriteFailed);
+        if (!done) giveUp();
+    }
+    // With what the disk says, if it is that.
+    [[noreturn]] void giveUp() const {
+        for (const Platform::SafeFile* each : {&file, &waitingDepths, &waitingMaterials})
+            if (each->status()) throw PStatusSet(MacErrorToStatus(each->status(), WriteFailed));
+        throw PStatusSet(WriteFailed);
     }
 
     // Begins the directory of a plane whose info block lies there.
@@ -103,7 +110,7 @@ struct VumoFile::Parts {
         const std::size_t bytes = line.size() * sizeof(Pixel);
         for (int row = 0; row < info.height; ++row) {
             if (stillAtWork && row % rowsBetween == 0) stillAtWork();
-            if (from.read(line.data(), bytes) != bytes) throw PStatusSet(ReadFailed);
+            set(from.read(line.data(), bytes) == bytes);
             writeRow(row, line.data(), bytes);
         }
         set(TIFFWriteDirectory(tiff()));
@@ -133,7 +140,7 @@ VumoFile::VumoFile(const std::filesystem::path& path, const Info& info)
                                                 : std::make_unique<Parts>(path, info)) {
     InstallVumoTagExtender();
     parts->stream = Platform::openTiff(parts->file, parts->isBig ? "w8" : "w");
-    if (!parts->stream) throw PStatusSet(WriteFailed);
+    parts->set(bool(parts->stream));
 }
 
 VumoFile::~VumoFile() = default;
@@ -193,9 +200,8 @@ void VumoFile::writeLine() {
     // The library changes what it compresses.
     std::vector<RgbPixel> row = p.colours;
     p.writeRow(p.rows++, row.data(), row.size() * sizeof(RgbPixel));
-    if (!p.waitingDepths.write(p.depths.data(), p.depths.size() * sizeof p.depths[0]) ||
-        !p.waitingMaterials.write(p.materials.data(), p.materials.size() * sizeof p.materials[0]))
-        throw PStatusSet(WriteFailed);
+    p.set(p.waitingDepths.write(p.depths.data(), p.depths.size() * sizeof p.depths[0]) &&
+          p.waitingMaterials.write(p.materials.data(), p.materials.size() * sizeof p.materials[0]));
 }
 
 void VumoFile::addMaterial(std::uint16_t number, RgbPixel colour, const std::wstring& name) {
@@ -244,5 +250,5 @@ void VumoFile::finish(const std::function<void()>& stillAtWork) {
     p.writePlane(p.waitingMaterials, p.materials, stillAtWork);
 
     p.stream.reset();  // writes what is left, and has no way to tell when it can't
-    if (p.file.status() || p.file.commit()) throw PStatusSet(WriteFailed);
+    p.set(!p.file.status() && !p.file.commit());
 }
