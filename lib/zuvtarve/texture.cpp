@@ -24,7 +24,7 @@ bool IsOpaque(const std::vector<std::uint32_t>& pixels) {
 Platform::Image ReadFile(const std::filesystem::path& file) {
     Platform::ImageFile read;
     if (Platform::readImageFile(file, read)) return {};
-    return read.image.convertedTo({}, Platform::RenderingIntent::Default);
+    return read.image;
 }
 
 }  // namespace
@@ -33,7 +33,8 @@ RasterData::RasterData(const std::filesystem::path& file) : RasterData(ReadFile(
 
 RasterData::RasterData(const Platform::Image& image) {
     if (!image) return;
-    const std::vector<std::uint8_t> bytes = image.pixels(Platform::PixelForm::Rgba);
+    const std::vector<std::uint8_t> bytes =
+        image.convertedTo({}, Platform::RenderingIntent::Default).pixels(Platform::PixelForm::Rgba);
     width_ = image.width();
     height_ = image.height();
     pixels_.resize(std::size_t(width_) * height_);

@@ -6,7 +6,9 @@
 #include <cstring>
 #include <limits>
 
+#include "platform/files.h"
 #include "platform/imagefile.h"
+#include "zuvtarve/imagetexture.h"
 
 using namespace Zuv;
 
@@ -47,6 +49,20 @@ TEST(RasterData, RepeatsAnImageWithItsLowestRowAtZero) {
     for (const auto& k : cases) EXPECT_EQ(At(raster, k.u, k.v), k.texel) << k.u << " " << k.v;
     for (const double nowhere : {std::numeric_limits<double>::infinity(), std::nan("")})
         EXPECT_EQ(raster.texelAt({0, nowhere}), 0u);
+}
+
+// Its numbers are those of a space with stronger colours than the screen's.
+TEST(RasterData, HasTheColoursThatThePictureWasMadeWith) {
+    const auto file = std::filesystem::path(TEST_DATA) / "../../platform/tests/orange-display-p3.png";
+    std::string contents;
+    ASSERT_EQ(Platform::readFile(file, contents), Platform::NoError);
+    const Handle<ImageTexture> inModel = ImageTexture::load(contents), besideIt = ImageTexture::load(file);
+    ASSERT_TRUE(inModel && besideIt);
+    for (const auto& texture : {inModel, besideIt}) {
+        const Bytes texel = At(*texture->raster(), 0.5, 0.5);
+        for (const auto& [at, value] : {std::pair(0, 230), {1, 90}, {2, 60}})
+            EXPECT_NEAR(texel[std::size_t(at)], value, 2) << at;
+    }
 }
 
 TEST(RasterData, IsEmptyWhenThereIsNoPicture) {
