@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "ratio.h"
+#include "tvlmain/brush/brushsettings.h"
 #include "tvlmain/penmask/maskprofile.h"
 #include "tvlmain/penmask/penmask2d.h"
 #include "tvlmain/penmask/penmask3d.h"
@@ -66,6 +67,13 @@ void SurfaceDab(benchmark::State& state) {
             {int(pixel.x), int(pixel.y)});
 }
 
+// With twist, each dab makes one.
+void MakingBristles(benchmark::State& state) {
+    for (auto _ : state)
+        benchmark::DoNotOptimize(
+            PenMask2d::createBristle(int(state.range(0)) / 2, 1, {}, Soft, BrushSettings().bristles, false));
+}
+
 }  // namespace
 
 BENCHMARK(FlatDab)->UseManualTime();
@@ -76,3 +84,4 @@ BENCHMARK(SurfaceDab)
     ->Args({int(CameraKind::Parallel), 1180})
     ->Args({int(CameraKind::CubeMap), 1500})
     ->UseManualTime();
+BENCHMARK(MakingBristles)->Arg(4000)->Arg(12288)->Unit(benchmark::kMillisecond);

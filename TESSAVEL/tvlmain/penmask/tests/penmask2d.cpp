@@ -109,6 +109,12 @@ TEST_F(FlatMask, BristlesAreSoManyDotsAndNeverTheSame) {
     PenMask2d::bristleRandom = Zuv::QuickRandom(7);
     EXPECT_EQ(first.coverage, dab(bristles(200)).coverage);
     EXPECT_EQ(dab(bristles(0)).total(), 0);
+    // A panorama shows them, too, also when the brush has been on a flat picture before.
+    TestDocument cube;
+    ASSERT_EQ(cube.createNew(BlankParams(1200, 200, NewDocumentParams::CubeMap)), 0);
+    const auto mask = bristles(200);
+    const double flat = dab(mask).total();
+    EXPECT_NEAR(LaidDab(*attached(mask, cube), cube, {100, 100}).total(), flat, 10);
     // With a dot for every cell, only chance leaves gaps.
     EXPECT_GT(dab(bristles(100000)).total(), 0.8 * 450 * std::numbers::pi);
 }
