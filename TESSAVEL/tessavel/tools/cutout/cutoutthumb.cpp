@@ -5,6 +5,7 @@
 
 #include "platform/context.h"
 #include "tessavel/tools/cutout/setcutout.h"
+#include "toolkit/progress.h"
 #include "tvlmain/cutout/cutoutpreview.h"
 #include "zuvcore/rounding.h"
 
@@ -140,6 +141,8 @@ void CutoutThumb::render(Rect bounds) {
                     s.thumbBgColour);
     const Shown now(form, look, source.image, source.model);
     if (now == shown) return;
+    // A model is drawn for one picture at a time: a cutout in the works would come out torn.
+    if (source.model && IsProgressActive()) return afterWork.fireIn(0.1);
     shown = now;
 
     constexpr RgbPixel white{255, 255, 255}, black{0, 0, 0};

@@ -3,6 +3,7 @@
 #include <tuple>
 
 #include "platform/image.h"
+#include "platform/runloop.h"
 #include "toolkit/thumbsettings.h"
 #include "tvlmain/cutout/cutoutsettings.h"
 #include "tvlmain/texture/rastertexture.h"
@@ -40,4 +41,5 @@ private:
     using Shown = std::tuple<Form, Look, Zuv::Handle<RasterTexture>, Zuv::Handle<Zuv::Model>>;
     Shown shown;
     Platform::Image picture;
+    Platform::Timer afterWork{[this] { view().invalidate(); }};
 };

@@ -8,6 +8,7 @@
 #include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tools/toolbarcontainer.h"
 #include "tessavel/tools/toolbox.h"
+#include "toolkit/progress.h"
 #include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/document/documentoperation.h"
@@ -122,6 +123,43 @@ TEST_F(CutoutTool, TakesADroppedPictureInPlaceOfTheText) {
         EXPECT_EQ(placing->settings().hookPoint, settings.imageSettings.hookPoint) << "at once";
     });
     std::filesystem::remove(damaged);
+}
+
+// While one is placed, the windows are redrawn. Two pictures of a model at a time would be mixed up.
+TEST_F(CutoutTool, ThePreviewOfAModelWaitsForTheEndOfOtherWork) {
+    runProgram([&] {
+        ChooseTool(ToolMode::Cutout);
+        SetCutoutKind(true);
+        CSetCutout& settings = CutoutPanel()->settings;
+        settings.setText(L"L");
+        settings.setThickness(30);
+        CutoutPanel()->apply();
+        const View toolbar = TheApp().lasting<CToolbarContainer>().window().contentView();
+        const View thumb = ::Testing::shownControl(::Testing::shownControl(toolbar, 310).parent(), 3);
+        const auto shown = [&] {
+            settle();
+            const Image now = screen();
+            const auto pixels = now.pixels(PixelForm::Rgb);
+            const Rect room = thumb.bounds();
+            const Point corner = View::convert({0, 0}, thumb, {});
+            std::vector<std::uint8_t> part;
+            for (int y = 0; y < int(room.height); ++y) {
+                const auto row = pixels.begin() + 3 * (int(corner.y + y) * now.width() + int(corner.x));
+                part.insert(part.end(), row, row + 3 * int(room.width));
+            }
+            return part;
+        };
+        const auto before = shown();
+        {
+            const ProgressLevel placing(1);
+            settings.setReflected(&CutoutSettings::reflectX, true);
+            CutoutPanel()->apply();
+            EXPECT_TRUE(shown() == before);
+        }
+        pass(0.2);
+        EXPECT_FALSE(shown() == before);
+        ResetAllTools();
+    });
 }
 
 TEST_F(CutoutTool, IsThereAgainAfterARestart) {
