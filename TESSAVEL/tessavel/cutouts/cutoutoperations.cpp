@@ -5,6 +5,7 @@
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tweak/cutouttweaker.h"
 #include "toolkit/alerts.h"
+#include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/documentoperation.h"
 #include "zuvvumo/channel.h"
@@ -46,6 +47,19 @@ void CCutoutManager::selectionChanged(VumoDocument*) { RefreshCutoutManager(); }
 
 namespace {
 
+// After a change of these. Blurred models are drawn with the shadow that they cast on themselves.
+void renewShadows(CFloatingCutoutImp& cutouts, const CutoutSet& changed) {
+    const Zuv::Vector<3>& light = CurrentCutoutDefaults().lightDirection;  // another one waits for Update
+    CutoutSet blurred;
+    for (const auto& cutout : changed)
+        if (const auto* item = PlacedItem(cutout.get());
+            item && item->data().light.direction == light &&
+            item->shadingStatus() == CFloatingCutoutItem::Shading::RenderAgain)
+            blurred.insert(cutout);
+    if (blurred.empty()) return cutouts.renewShadows();
+    cutouts.refreshStaleCutouts(*TheApp().frontDocumentView(), blurred);
+}
+
 void show(const CutoutSet& set, bool visible) {
     CFloatingCutoutImp* const cutouts = FrontCutouts();
     if (!cutouts || set.empty()) return;
@@ -53,7 +67,7 @@ void show(const CutoutSet& set, bool visible) {
     for (const auto& cutout : set) cutout->setVisible(visible);
     KeepCutoutChange(cutouts->document());
     cutouts->invalidateCutouts(set);
-    cutouts->renewShadows();
+    renewShadows(*cutouts, set);
     TheCutoutTweaker().followSelection();  // only visible ones are tweaked
     RefreshCutoutManager();
 }
@@ -72,7 +86,7 @@ void castShadows(const CutoutSet& set, bool casts) {
     }
     KeepCutoutChange(document);
     DocumentWindows::current().invalidateViews(document, CompositeColour | CutoutShadow);
-    cutouts->renewShadows();
+    renewShadows(*cutouts, set);
     RefreshCutoutManager();
 }
 

@@ -104,8 +104,8 @@ void CFloatingCutoutImp::replaceCutout(const Zuv::Handle<CFloatingCutoutItem>& n
     for (CutoutSet* pending : {&added_, &removed_})
         if (pending->erase(kept)) pending->insert(now);
     attach(now);
+    now->setSelected(before.isSelected());
     detach(before, *group, false);
-    now->setSelected(true);
     CutoutSet both{kept, now};
     invalidateCutouts(both);
     refreshList();

@@ -390,6 +390,33 @@ TEST_F(Cutouts, ShadowsLieInTheFileAsTheyWereCast) {
     });
 }
 
+// The one on itself is drawn with it.
+TEST_F(Cutouts, ABlurredModelLosesAndGetsAllItsShadowsAtOnce) {
+    light = FromBehind;
+    withThree([&] {
+        SetCutoutKind(true);
+        CSetCutout& tool = CutoutPanel()->settings;
+        tool.setText(L"L");
+        tool.setThickness(300);
+        tool.setSize(600);
+        tool.textSettings.cutoutStyle = CutoutSettings::Blur;
+        tool.textSettings.shadows = true;
+        CutoutPanel()->apply();
+        click(at(0.5, 0.95));
+        click(inRow(1));
+        const ::Testing::KeptPicture shaded(*room);
+        click(inRow(4, Shadow));
+        EXPECT_FALSE(placed().hasStaleCutouts());
+        EXPECT_EQ(placed().root().cutouts().rbegin()->get()->data().shadow(), nullptr);
+        click(inRow(4, Shadow));
+        EXPECT_FALSE(placed().hasStaleCutouts());
+        shaded.expectIn(*room);
+        EXPECT_TRUE(list().isItemSelected(0));
+        EXPECT_EQ(list().selectedCount(), 1);
+        ResetAllTools();
+    });
+}
+
 TEST_F(Cutouts, WhatIsBuiltOnOneKeepsItsMaterial) {
     withThree([&] {
         click(inRow(1));
