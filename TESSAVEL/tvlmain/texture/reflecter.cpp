@@ -307,11 +307,11 @@ IntExtent Reflecter::finish(const Ripples& ripples) {
     flushCutouts();
     progress.step(1);
     if (ripples.strength > 0) ripple(ripples);
-    if (isCancelled()) return {};
 
     IntExtent seen;
     for (int tile = 0; tile < document.tiles.tileCount(); ++tile) {
         if (picture()->isEmptyTile(tile)) continue;
+        if (pollCancel()) return {};
         const TileArea area = document.tiles.area(tile);
         TileHandle holder;
         RgbaPixel* pixel = picture()->tileForWrite(tile, holder);
