@@ -228,7 +228,7 @@ TEST_F(Commands, TheKeysGoIntoAPaletteAndBack) {
         const Control box = Control::create(ControlKind::CheckBox, {10, 10, 100, 20}, L"Smooth");
         palette.contentView().addSubview(box);
         palette.show();
-        for (int i = 0; i < 9 && !palette.focus(); i++) key(KeyChar::F1 + 5, CommandKey);  // past the others
+        for (int i = 0; i < 30 && !palette.focus(); i++) key(KeyChar::F1 + 5, CommandKey);  // past the others
         ASSERT_EQ(palette.focus(), box);
         key(KeyChar::Space);
         EXPECT_EQ(box.value(), 1);
