@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdint>
 
+#include "tvlmain/filters/fourfloats.h"
 #include "zuvcore/parallel.h"
 #include "zuvcore/rounding.h"
 
@@ -11,25 +12,23 @@ namespace {
 
 // Of all pixels that a line runs through at once.
 struct Sum {
-    template <int times>
-    void add(RgbaPixel p) {
-        red += unsigned(times * p.red);
-        green += unsigned(times * p.green);
-        blue += unsigned(times * p.blue);
-        alpha += unsigned(times * p.alpha);
-    }
+    void add(RgbaPixel p) { channels += ChannelsOf(p); }
+    void remove(RgbaPixel p) { channels -= ChannelsOf(p); }
+    int alpha() const { return channels[3]; }
     RgbaPixel average(int count) const {
-        const unsigned share = (1u << 24) / unsigned(count), half = 1u << 23;
-        const auto channel = [=](unsigned sum) { return std::uint8_t((sum * share + half) >> 24); };
-        return {channel(red), channel(green), channel(blue), channel(alpha)};
+        using Unsigned = std::uint32_t __attribute__((vector_size(16)));
+        const std::uint32_t share = (1u << 24) / unsigned(count), half = 1u << 23;
+        return PixelOfChannels(FourInts((Unsigned(channels) * share + half) >> 24));
     }
-    unsigned red = 0, green = 0, blue = 0, alpha = 0;
+
+private:
+    FourInts channels{};
 };
 
 // From the sum of depths by their alpha, as keepSharp has left them.
 float averageDepth(const Sum& sum, double depths, double endless) {
-    if (sum.alpha == 0) return 1;
-    return float(endless > 0 ? endless - sum.alpha / depths : depths / sum.alpha);
+    if (sum.alpha() == 0) return 1;
+    return float(endless > 0 ? endless - sum.alpha() / depths : depths / sum.alpha());
 }
 
 // How far the average of the shifts around each one lies from it.
@@ -75,7 +74,7 @@ void DrawnCutout::blur(std::span<const BlurStep> steps, bool isFlat, double endl
                 if (unsigned(from.x) >= unsigned(width) || unsigned(from.y) >= unsigned(height)) continue;
                 const std::size_t at = std::size_t(from.y) * std::size_t(width) + std::size_t(from.x);
                 const RgbaPixel p = sharpColours[at];
-                sum.add<1>(p);
+                sum.add(p);
                 if (!isFlat) depth += p.alpha * double(sharpDepths[at]);
                 ++count;
             }
@@ -115,23 +114,28 @@ void DrawnCutout::blur(const Zuv::Vector<2>& toEachSide, bool isFlat, double end
         const auto at = [&](int i) { return std::size_t(line * toNextLine + places[std::size_t(i)]); };
         Sum sum;
         double depth = 0;
-        const auto add = [&]<int times>(int i) {
-            const RgbaPixel p = sharpColours[at(i)];
-            sum.add<times>(p);
-            if (!isFlat) depth += times * p.alpha * double(sharpDepths[at(i)]);
+        const auto depthOf = [&](int i) { return sharpColours[at(i)].alpha * double(sharpDepths[at(i)]); };
+        const auto add = [&](int i) {
+            sum.add(sharpColours[at(i)]);
+            if (!isFlat) depth += depthOf(i);
         };
-        for (int i = first; i < std::min(first + reach, end); ++i) add.operator()<1>(i);
+        const auto remove = [&](int i) {
+            sum.remove(sharpColours[at(i)]);
+            if (!isFlat) depth -= depthOf(i);
+        };
+        for (int i = first; i < std::min(first + reach, end); ++i) add(i);
         for (int i = first; i < end; ++i) {
             const int next = i + reach, last = i - reach - 1;
-            if (next < end) add.operator()<1>(next);
-            if (last >= first) add.operator()<-1>(last);
+            if (next < end) add(next);
+            if (last >= first) remove(last);
             colours[at(i)] = sum.average(std::min(next + 1, end) - std::max(last + 1, first));
             if (!isFlat) depths[at(i)] = averageDepth(sum, depth, endless);
         }
     };
-    const int count = lines - lowest + highest, bands = std::clamp(count / 64, 1, 8);
-    ShareAmongCores(bands, [&](int band) {
-        for (int i = count * band / bands; i < count * (band + 1) / bands; ++i) blurLine(i - highest);
+    const int count = lines - lowest + highest;
+    constexpr int together = 16;
+    ShareAmongCores((count + together - 1) / together, [&](int band) {
+        for (int i = band * together; i < std::min((band + 1) * together, count); ++i) blurLine(i - highest);
     });
 }
 

@@ -21,6 +21,7 @@
 #include "tvlmain/cutoutscene/panoramainwindow.h"
 #include "tvlmain/cutoutscene/shownsurface.h"
 #include "tvlmain/document/document.h"
+#include "tvlmain/filters/fourfloats.h"
 #include "zuvcore/errors.h"
 #include "zuvcore/format.h"
 #include "zuvcore/parallel.h"
@@ -170,9 +171,17 @@ void drawRectangle(GLuint texture, const Zuv::Extent<3>& part, const Vector<2>& 
     glEnd();
 }
 
+// Drivers mostly keep blue first. To read it that way and to sort it here takes a third of the time.
 void readColours(const Corner& corner, RgbaPixel* pixels) {
-    glReadPixels(corner.x, corner.y, corner.width, corner.height, GL_RGBA, GL_UNSIGNED_BYTE, pixels);
+    glReadPixels(corner.x, corner.y, corner.width, corner.height, GL_BGRA, GL_UNSIGNED_BYTE, pixels);
     throwIfFailed();
+    SharePixelsAmongCores(std::int64_t(corner.width) * corner.height, corner.height, [&](int row) {
+        RgbaPixel* const first = pixels + std::ptrdiff_t(row) * corner.width;
+        std::transform(first, first + corner.width, first, [](RgbaPixel p) {
+            const auto all = std::bit_cast<std::uint32_t>(p);  // many at once, unlike its members
+            return std::bit_cast<RgbaPixel>((all & 0xFF00FF00) | (all & 0xFF) << 16 | (all >> 16 & 0xFF));
+        });
+    });
 }
 
 Platform::Image toImage(std::vector<std::uint8_t> pixels, const Corner& corner, float opacity) {
@@ -203,25 +212,22 @@ bool showsFaces(const VumoViewBase& view) { return view.visibleFaceRects().count
 int marginOf(const CutoutSettings& settings) { return 1 + LongestCubeStep * ReachOfStyle(settings); }
 
 // What shows at a point between the middles of four pixels. Clear beyond the part.
-RgbaPixel blendedAt(const std::vector<RgbaPixel>& pixels, const Corner& part, const Point<2>& point) {
+RgbaPixel blendedAt(std::span<const RgbaPixel> pixels, const Corner& part, const Point<2>& point) {
     const double x = point.x - part.x - 0.5, y = point.y - part.y - 0.5;
     const int column = int(std::floor(x)), row = int(std::floor(y));
-    const int right = int(256 * (x - column)), below = int(256 * (y - row));
-    unsigned red = 0, green = 0, blue = 0, alpha = 0;
-    const auto add = [&](int px, int py, int share) {
+    const auto right = float(int(256 * (x - column))), down = float(int(256 * (y - row)));
+    // All sums are whole and below 2^24: so floats hold them exactly.
+    FourFloats sum{};
+    const auto add = [&](int px, int py, float share) {
         if (unsigned(px) >= unsigned(part.width) || unsigned(py) >= unsigned(part.height)) return;
         const RgbaPixel p = pixels[std::size_t(py) * std::size_t(part.width) + std::size_t(px)];
-        red += unsigned(share * p.red);
-        green += unsigned(share * p.green);
-        blue += unsigned(share * p.blue);
-        alpha += unsigned(share * p.alpha);
+        sum += __builtin_convertvector(ChannelsOf(p), FourFloats) * share;
     };
-    add(column, row, (256 - right) * (256 - below));
-    add(column + 1, row, right * (256 - below));
-    add(column, row + 1, (256 - right) * below);
-    add(column + 1, row + 1, right * below);
-    const auto channel = [](unsigned sum) { return std::uint8_t((sum + (1u << 15)) >> 16); };
-    return {channel(red), channel(green), channel(blue), channel(alpha)};
+    add(column, row, (256 - right) * (256 - down));
+    add(column + 1, row, right * (256 - down));
+    add(column, row + 1, (256 - right) * down);
+    add(column + 1, row + 1, right * down);
+    return PixelOfChannels((__builtin_convertvector(sum, FourInts) + (1 << 15)) >> 16);
 }
 
 // In the window's coordinates, with its depth.
@@ -335,7 +341,6 @@ void CutoutScene::drawOnFaces(const VumoViewBase& view, const Zuv::IntExtent& pa
     struct Drawn {
         const FaceWindow* window = nullptr;
         Zuv::IntExtent part;
-        std::vector<RgbaPixel> pixels;
     };
     std::array<Drawn, 6> faces;
     const std::vector<FaceWindow> windows = FaceWindow::allIn(view, marginOf(settings));
@@ -347,7 +352,9 @@ void CutoutScene::drawOnFaces(const VumoViewBase& view, const Zuv::IntExtent& pa
         if (own.isEmpty()) continue;
         Drawn& face = faces[std::size_t(window.face)];
         const Corner size(own);
-        face = {&window, own, std::vector<RgbaPixel>(std::size_t(size.width) * std::size_t(size.height))};
+        face = {&window, own};
+        std::vector<RgbaPixel>& drawnOnIt = facePixels[std::size_t(window.face)];
+        drawnOnIt.assign(std::size_t(size.width) * std::size_t(size.height), {});
         const Vector<3>& step = blurSteps[std::size_t(window.face)];
         Blur blur;
         if (step.z == 0)
@@ -356,7 +363,7 @@ void CutoutScene::drawOnFaces(const VumoViewBase& view, const Zuv::IntExtent& pa
             blur.steps = BlurSteps(step * (settings.blurDistance / length), Zuv::RoundToPixel(length),
                                    window.viewToPixel({own.min.x + 0.5, own.min.y + 0.5}),
                                    length / settings.blurDistance);
-        draw(window, own, placing, settings, blur, face.pixels.data());
+        draw(window, own, placing, settings, blur, drawnOnIt.data());
     }
 
     const PanoramaInWindow panorama(*view.document().projection(), view.cameraTransform(),
@@ -371,9 +378,10 @@ void CutoutScene::drawOnFaces(const VumoViewBase& view, const Zuv::IntExtent& pa
             const Drawn& face = faces[std::size_t(which)];
             if (!face.window) continue;
             const Corner from(face.part);
+            const std::span<const RgbaPixel> drawnOnIt = facePixels[std::size_t(which)];
             RgbaPixel* to = pixels + std::ptrdiff_t(row) * width + (x - part.min.x);
             for (int i = x; i <= last; ++i, ++to, at += step)
-                *to = blendedAt(face.pixels, from, face.window->pixelToView({at.x / at.z, at.y / at.z}));
+                *to = blendedAt(drawnOnIt, from, face.window->pixelToView({at.x / at.z, at.y / at.z}));
         }
     });
 }
@@ -424,7 +432,7 @@ void CutoutScene::draw(const VumoViewBase& view, const Zuv::IntExtent& part, con
         glClear(GL_COLOR_BUFFER_BIT);
     }
     eachSlab([&](double lower, double upper) {
-        const std::vector<float> before = surface.depths(part, lower, upper);
+        surface.readDepths(before, part, lower, upper);
         if (isBlurred) {  // as a whole, and only then hidden
             glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
             if (source.image) drawPlaneAround();

@@ -4,6 +4,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <vector>
 
 #include "platform/image.h"
 #include "tvlmain/cutout/floatingcutoutitem.h"
@@ -69,5 +70,9 @@ private:
     std::optional<CutoutLook> pictureLook, tintLook;
     double pictureRight = 1, pictureBottom = 1;  // the part of its texture that the picture takes
     std::map<const Zuv::RasterData*, unsigned> materialTextures;
-    DrawnCutout drawn;  // for its blur or its line
+
+    // For one drawing, and then for the next: fresh memory would take longer than to work in it.
+    DrawnCutout drawn;                                 // for its blur or its line
+    std::vector<float> before;                         // what hides it
+    std::array<std::vector<RgbaPixel>, 6> facePixels;  // of a panorama
 };

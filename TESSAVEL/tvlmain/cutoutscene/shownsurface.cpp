@@ -223,17 +223,17 @@ void ShownSurface::readRows(VumoDocument& document, const std::vector<int>& colu
     }
 }
 
-std::vector<float> ShownSurface::depths(const Zuv::IntExtent& of, double lower, double upper) const {
+void ShownSurface::readDepths(std::vector<float>& result, const Zuv::IntExtent& of, double lower,
+                              double upper) const {
     const float scale = float(perStep / (upper - lower)), offset = float((atStart - lower) / (upper - lower));
     const std::ptrdiff_t width = part.max.x - part.min.x + 1, length = of.max.x - of.min.x + 1;
-    std::vector<float> result(std::size_t(length) * std::size_t(of.max.y - of.min.y + 1));
+    result.resize(std::size_t(length) * std::size_t(of.max.y - of.min.y + 1));
     SharePixelsAmongCores(std::int64_t(result.size()), of.max.y - of.min.y + 1, [&](int line) {
         float* const to = result.data() + line * length;
         const float* const row =
             places.data() + (of.min.y + line - part.min.y) * width + (of.min.x - part.min.x);
         for (std::ptrdiff_t i = 0; i < length; ++i) to[i] = std::clamp(row[i] * scale + offset, 0.0f, 1.0f);
     });
-    return result;
 }
 
 double ShownSurface::endless(double lower, double upper) const {

@@ -32,7 +32,7 @@ public:
     double endless(double lower, double upper) const;
     // Row by row from the top, the depths in the window of a part of the view, of which those from lower to
     // upper become 0 to 1. What is nearer is at 0, what is farther at 1.
-    std::vector<float> depths(const Zuv::IntExtent& of, double lower, double upper) const;
+    void readDepths(std::vector<float>& to, const Zuv::IntExtent& of, double lower, double upper) const;
 
 private:
     // All that it depends on. Nobody writes into a tile that is held here: the document takes another one.

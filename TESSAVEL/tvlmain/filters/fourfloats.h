@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+#include <bit>
 #include <cstdint>
 #include <cstring>
 
@@ -13,6 +15,23 @@ inline FourFloats LoadFour(const float* from) {
     FourFloats four;
     std::memcpy(&four, from, sizeof four);
     return four;
+}
+
+// The compiler has an instruction for each of these steps, but none for the whole.
+inline FourInts ChannelsOf(RgbaPixel p) {
+    using Bytes = std::uint8_t __attribute__((vector_size(16)));
+    using Words = std::uint16_t __attribute__((vector_size(16)));
+    const auto bytes = Bytes(FourInts{std::bit_cast<std::int32_t>(p)});
+    const auto words = Words(
+        __builtin_shuffle(bytes, Bytes{}, Bytes{0, 16, 1, 17, 2, 18, 3, 19, 4, 20, 5, 21, 6, 22, 7, 23}));
+    return FourInts(__builtin_shuffle(words, Words{}, Words{0, 8, 1, 9, 2, 10, 3, 11}));
+}
+
+// Each must be from 0 to 255.
+inline RgbaPixel PixelOfChannels(FourInts channels) {
+    const auto [redGreen, blueAlpha] = std::bit_cast<std::array<std::uint64_t, 2>>(channels);
+    const auto together = [](std::uint64_t two) { return std::uint32_t(two | two >> 24) & 0xFFFF; };
+    return std::bit_cast<RgbaPixel>(together(redGreen) | together(blueAlpha) << 16);
 }
 
 // To the nearest values of a byte, exact halves down.

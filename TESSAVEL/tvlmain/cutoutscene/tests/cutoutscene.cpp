@@ -68,7 +68,9 @@ TEST(ShownSurface, IsReadAnewWhenThePictureOrItsPlaceInTheWindowHasChanged) {
     MakeRoom(document, {CameraKind::Parallel, 64, 96});
     Window view(document);
     const auto shown = [&] {
-        return ShownSurface::of(view, view.cameraTransform()).depths(PixelsInWindow(view), 0, 1);
+        std::vector<float> depths;
+        ShownSurface::of(view, view.cameraTransform()).readDepths(depths, PixelsInWindow(view), 0, 1);
+        return depths;
     };
     const std::vector<float> atFirst = shown();
     EXPECT_EQ(shown(), atFirst);
