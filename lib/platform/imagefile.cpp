@@ -95,15 +95,18 @@ bool isCutShort(std::string_view contents, const QByteArray& format) {
 // Pictures made of pixels. Qt's drawings (SVG) can refer to other files.
 bool isPixelFormat(const QByteArray& format) { return !format.isEmpty() && !format.startsWith("svg"); }
 
-// Asks at each piece that is read whether to go on. Of a QBuffer Qt would take all at once.
+// Asks at each piece that is read whether to go on, from startAsking() on: while Qt finds out the format it
+// holds a lock, and who is asked may want to know the format of another file. Of a QBuffer Qt would take all
+// at once.
 class AskingReader final : public QIODevice {
 public:
     AskingReader(std::string_view bytes, const KeepsGoing& keepsGoing) : bytes_(bytes), ask_(keepsGoing) {
         open(ReadOnly | Unbuffered);
     }
     qint64 size() const override { return qint64(bytes_.size()); }
+    void startAsking() { asks_ = bool(ask_); }
     bool isCancelled() {
-        isCancelled_ = isCancelled_ || (ask_ && !ask_());
+        isCancelled_ = isCancelled_ || (asks_ && !ask_());
         return isCancelled_;
     }
 
@@ -118,7 +121,7 @@ private:
 
     const std::string_view bytes_;
     const KeepsGoing& ask_;
-    bool isCancelled_ = false;
+    bool asks_ = false, isCancelled_ = false;
 };
 
 Status readWithQt(const std::string& contents, ImageFile& result, const KeepsGoing& keepsGoing) {
@@ -132,6 +135,7 @@ Status readWithQt(const std::string& contents, ImageFile& result, const KeepsGoi
     if (isCutOff(contents, format, size)) return DamagedContents;
     QImageReader::setAllocationLimit(4096);  // megabytes
     reader.setAutoTransform(true);           // photographs say how the camera was held
+    device.startAsking();
     const QImage image = reader.read();
     if (device.isCancelled()) return UserCancelled;  // a photo comes back all the same
     if (image.isNull()) return DamagedContents;

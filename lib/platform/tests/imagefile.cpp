@@ -138,7 +138,9 @@ TEST(ImageFile, LongWorkEndsWhenTheUserWants) {
         ASSERT_EQ(exporter.write(large), NoError);
         ImageFile read;
         asked = 0;
-        EXPECT_EQ(readImageFile(file, read, [&] { return ++asked < 20; }), UserCancelled);
+        // Whoever is asked may look at other files, as an open file dialog does.
+        EXPECT_EQ(readImageFile(file, read, [&] { return isImageFile(file) && ++asked < 20; }),
+                  UserCancelled);
     }
 }
 
