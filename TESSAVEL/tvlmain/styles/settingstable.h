@@ -150,6 +150,6 @@ void SaveSettings(const SettingsStore& store, const std::wstring& section, const
 
 template <class Table, class Record>
 void LimitSettings(const Table& table, Record& record) {
-    const Record fresh{};
+    static const Record fresh{};
     for (const auto& setting : table) setting.limit(record, fresh);
 }

@@ -194,9 +194,9 @@ TEST_F(Web, WhatADocumentNamesIsFetchedAfterOneQuestion) {
         std::string xml = contentsOf(cutouts);
         for (const char* name : names) {
             const std::string local = "<string>" + std::string(name);
+            const std::string onWeb = Zuv::WideToUtf8(server.address("/" + std::string(name)));
             for (std::size_t at; (at = xml.find(local)) != xml.npos;)
-                xml.replace(at, local.size(),
-                            "<string>" + Zuv::WideToUtf8(server.address("/" + std::string(name))));
+                xml.replace(at, local.size(), "<string>" + onWeb);
         }
         ASSERT_EQ(replaceFile(cutouts, xml), NoError);
 
