@@ -64,7 +64,7 @@ TEST_F(HelpPages, HaveNoLinkThatLeadsNowhere) {
                 at += attribute.size();
                 std::string target = text.substr(at, text.find_first_of("\"#", at) - at);
                 for (std::size_t space; (space = target.find("%20")) != target.npos;)
-                    target.replace(space, 3, " ");
+                    target.replace(space, 3, 1, ' ');
                 if (target.starts_with("http")) continue;
                 EXPECT_TRUE(fs::exists(entry.path().parent_path() / target))
                     << entry.path() << ": " << target;

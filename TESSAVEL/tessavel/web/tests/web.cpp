@@ -180,7 +180,7 @@ TEST_F(Web, WhatADocumentNamesIsFetchedAfterOneQuestion) {
         for (const char* name : names) {
             const fs::path local = folder / name;
             ASSERT_EQ(replaceFile(local, picture()), NoError);
-            server.answers["/" + std::string(name)] = {.body = picture()};
+            server.answers[std::string("/") + name] = {.body = picture()};
             CutoutSettings settings;
             settings.fileName = Zuv::TextFromPath(local);
             const CutoutSource source = LoadCutoutSource(settings, nullptr, false);
@@ -194,7 +194,7 @@ TEST_F(Web, WhatADocumentNamesIsFetchedAfterOneQuestion) {
         std::string xml = contentsOf(cutouts);
         for (const char* name : names) {
             const std::string local = "<string>" + std::string(name);
-            const std::string onWeb = Zuv::WideToUtf8(server.address("/" + std::string(name)));
+            const std::string onWeb = Zuv::WideToUtf8(server.address(std::string("/") + name));
             for (std::size_t at; (at = xml.find(local)) != xml.npos;)
                 xml.replace(at, local.size(), "<string>" + onWeb);
         }

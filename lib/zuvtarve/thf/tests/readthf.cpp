@@ -148,7 +148,7 @@ TEST(ReadModelThf, AsksAlsoWhileItCutsAPerforatedSheet) {
         for (const auto& [dx, dy] : {std::pair{0.0, 0.0}, {0.0, 0.5}, {0.5, 0.5}, {0.5, 0.0}})
             text += std::to_string(x + dx) + " " + std::to_string(y + dy) + " 0\n";
         loops += "4";
-        for (int corner = 5; corner < 9; ++corner) loops += " " + std::to_string(4 * i + corner);
+        for (int corner = 5; corner < 9; ++corner) (loops += ' ') += std::to_string(4 * i + corner);
         loops += "\n";
     }
     const std::string count = std::to_string(holes + 1);
