@@ -92,9 +92,7 @@ int VumoDocument::readFile(const std::filesystem::path& file, StreamImage& forma
         cameraProjection = Zuv::MakeHandle<ViewProj>(
             DefaultProjectionParams(NewDocumentParams::Plan, 100, 100, 0, 100), 100, 100);
     }
-    if (status == 0 || status == PartlyRead) {
-        ShowStatusMessage(Finished);
-    }
+    if (status == 0 || status == PartlyRead) ShowStatusMessage(Finished);
     if (status != 0) HideProgressWindow();
     if (status == Malformed && isPlainPicture(file)) {
         const std::wstring message =

@@ -26,6 +26,11 @@ constexpr int FewestRecords = 2;         // so that one step can always be undon
 constexpr double TrimTo = 0.8;           // of the limit, or every record would trim
 constexpr std::size_t LayerRecord = 44;  // bytes that a layer takes without its planes
 
+std::uint64_t machineMemory() {
+    static const std::uint64_t total = Zuv::ReadSystemMemory().total;  // every step asks for it
+    return total;
+}
+
 }  // namespace
 
 Zuv::Handle<UndoBuffer> NewUndoBuffer(VumoDocument& document) {
@@ -36,11 +41,11 @@ std::uint64_t GetUndoBufferLimit() {
     int kilobytes;
     const bool isChosen = GetPrefUndoBufferKB(kilobytes);
     const std::uint64_t bytes = static_cast<std::uint64_t>(std::max(kilobytes, 0)) * 1024;
-    return isChosen ? bytes : std::max(bytes, Zuv::ReadSystemMemory().total / 8);
+    return isChosen ? bytes : std::max(bytes, machineMemory() / 8);
 }
 
 void SetUndoBufferLimit(std::uint64_t bytes) {
-    const std::uint64_t kilobytes = std::min(bytes, Zuv::ReadSystemMemory().total / 2) / 1024;
+    const std::uint64_t kilobytes = std::min(bytes, machineMemory() / 2) / 1024;
     SetPrefUndoBufferKB(static_cast<std::int32_t>(std::min<std::uint64_t>(kilobytes, INT32_MAX)));
 }
 
