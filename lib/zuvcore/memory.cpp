@@ -1,5 +1,6 @@
 #include "zuvcore/memory.h"
 
+#include <algorithm>
 #include <fstream>
 #include <limits>
 #include <string>
@@ -18,6 +19,10 @@ SystemMemory ReadSystemMemory() {
         break;
     }
     return memory;
+}
+
+std::uint64_t MemoryToLeave(const SystemMemory& before) {
+    return std::min(before.total / 20, before.available / 2);
 }
 
 }  // namespace Zuv

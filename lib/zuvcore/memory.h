@@ -11,4 +11,8 @@ struct SystemMemory {
 };
 SystemMemory ReadSystemMemory();
 
+// What work that may need endless memory leaves free for others, by what there was when it began. It needn't
+// leave much where there was little: most work is small.
+std::uint64_t MemoryToLeave(const SystemMemory& before);
+
 }  // namespace Zuv

@@ -62,16 +62,15 @@ public:
     bool progress(int steps, int step, double fraction) override {
         if (const double now = CurrentTimeSeconds(); now >= nextLook) {
             constexpr double between = 0.1;
-            constexpr std::uint64_t leastShare = 20;
             nextLook = now + between;
-            const SystemMemory memory = ReadSystemMemory();
-            if (memory.available < memory.total / leastShare) throw std::bad_alloc();
+            if (ReadSystemMemory().available < toLeave) throw std::bad_alloc();
         }
         return reporter.progress(steps, step, fraction);
     }
 
 private:
     Reporter& reporter;
+    const std::uint64_t toLeave = MemoryToLeave(ReadSystemMemory());
     double nextLook = 0;
 };
 

@@ -9,6 +9,7 @@
 #include "zuvcore/drawingcolour.h"
 #include "zuvcore/errors.h"
 #include "zuvcore/linkpath.h"
+#include "zuvcore/memory.h"
 #include "zuvcore/random.h"
 #include "zuvcore/rounding.h"
 #include "zuvcore/units.h"
@@ -83,6 +84,12 @@ TEST(Units, UnknownCodesAreMillimetresWithoutAName) {
         EXPECT_EQ(MillimetresPerUnit(unit), 1);
         EXPECT_EQ(UnitNameMessage(unit), 10097u);
     }
+}
+
+TEST(Memory, SmallWorkIsntStoppedWhereLittleIsFree) {
+    constexpr std::uint64_t megabyte = 1 << 20;
+    EXPECT_EQ(MemoryToLeave({8000 * megabyte, 6000 * megabyte}), 400 * megabyte);
+    EXPECT_LT(MemoryToLeave({8000 * megabyte, 300 * megabyte}), 200 * megabyte);
 }
 
 TEST(Uuid, ReadsOnlyTheStandardText) {
