@@ -26,17 +26,17 @@ bool ZuvTarveDWGReader::solid(const std::array<Point<3>, 4>& corners) {
     return true;
 }
 
-// Of a circle around the origin, which the transform makes an arc or an ellipse of.
-void ZuvTarveDWGReader::addArc(KRLine& line, double start, double sweep,
-                               const AffineTransform<3>& ofUnitCircle) {
+// An arc of the unit circle around the origin, in pieces of at most a half.
+static std::vector<BulgeSegment> ArcOfUnitCircle(double start, double sweep) {
     const int pieces = std::abs(sweep) < std::numbers::pi ? 1 : 2;
     const auto at = [&](int i) {
         const double angle = start + sweep * i / pieces;
         return Point<3>{std::cos(angle), std::sin(angle), 0};
     };
+    std::vector<BulgeSegment> arc;
     for (int i = 0; i < pieces; ++i)
-        AppendTransformedSegment(line, {at(i), std::tan(sweep / pieces / 4), {0, 0, 1}, at(i + 1)},
-                                 ofUnitCircle);
+        arc.push_back({at(i), std::tan(sweep / pieces / 4), {0, 0, 1}, at(i + 1)});
+    return arc;
 }
 
 bool ZuvTarveDWGReader::arc(const Point<3>& centre, double radius, double startAngle, double endAngle) {
@@ -58,7 +58,8 @@ bool ZuvTarveDWGReader::addRound(const Point<3>& centre, double radius, const Ve
     toModel.postMultiply(UniformTransform<3>::makeTranslation(ToVector(centre)));
     toModel.postMultiply(transform);
     KRLine line;
-    addArc(line, start, sweep, toModel);
+    for (const BulgeSegment& segment : ArcOfUnitCircle(start, sweep))
+        AppendTransformedSegment(line, segment, toModel);
     EmitOutline(placed(), line);
     return true;
 }
@@ -79,7 +80,15 @@ bool ZuvTarveDWGReader::ellipse(const Point<3>& centre, const Vector<3>& majorAx
     toModel.postMultiply(UniformTransform<3>::makeTranslation(ToVector(centre)));
     toModel.postMultiply(transform);
     KRLine line;
-    addArc(line, start, sweep, toModel);
+    // Arcs may be a unit off. They are found for an ellipse of this size, and so are as smooth at every
+    // other.
+    constexpr double usual = 4e4;
+    const double scale = toModel.preMultiply(Vector<3>{1, 0, 0}).length() / usual;
+    toModel.postMultiply(UniformTransform<3>::makeScaling(1 / scale));
+    for (const BulgeSegment& segment : ArcOfUnitCircle(start, sweep))
+        line.addTransformedArc(segment, toModel);
+    line.transform(UniformTransform<3>::makeScaling(scale));
+    for (const LinePoint& p : line.points()) checkRange(p.position);
     EmitOutline(placed(), line);
     return true;
 }

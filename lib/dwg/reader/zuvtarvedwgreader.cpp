@@ -134,13 +134,17 @@ ZuvTarveDWGReader::Placed ZuvTarveDWGReader::placed() {
 
 Point<3> ZuvTarveDWGReader::modelPoint(const Point<3>& p, const AffineTransform<3>& by) const {
     const Point<3> result = by.preMultiply(p);
-    if (!InCoordinateRange(result)) throw DWGException("it is too far away");
+    checkRange(result);
     return result;
 }
 
 // ---- Layouts
 
 bool ZuvTarveDWGReader::layout(const DWGHandler::BlockContext& block, const Layout& layout) {
+void ZuvTarveDWGReader::checkRange(const Point<3>& ofModel) {
+    if (!InCoordinateRange(ofModel)) throw DWGException("it is too far away");
+}
+
     if (!layout.isModel) return true;
     entities = block.entityCount();
     const bool read = drawing->readBlock(*this, block);

@@ -152,6 +152,7 @@ private:
     Point<3> modelPoint(const Point<3>& p, const AffineTransform<3>& by) const;
 
     void addView(const View& view, const std::wstring& name);
+    static void checkRange(const Point<3>& ofModel);
     void addLight(bool on, double intensity, const DrawingColour& colour, const Vector<3>& towards,
                   bool castsShadows);
 
@@ -164,7 +165,6 @@ private:
     void EmitWideArc(const WideSegment& segment);
     void emitWide(std::span<const Point<3>> corners);
     void AppendTransformedSegment(KRLine& line, const BulgeSegment& segment, const AffineTransform<3>& by);
-    void addArc(KRLine& line, double start, double sweep, const AffineTransform<3>& ofUnitCircle);
     bool addRound(const Point<3>& centre, double radius, const Vector<3>& normal, double start, double sweep);
     void EmitOutline(const Placed& placed, KRLine& line, bool hasLids = true);
 
