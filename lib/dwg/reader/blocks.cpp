@@ -41,6 +41,7 @@ struct ZuvTarveDWGReader::Placing {
         : reader(itsReader),
           transform(reader.transform),
           layer(reader.insertLayer),
+          repeats(reader.repeats),
           decomposing(reader.decomposing) {
         reader.blockMaterials.push_back(reader.ResolveMaterial(ofReference));
         reader.decomposing = false;
@@ -51,11 +52,13 @@ struct ZuvTarveDWGReader::Placing {
         reader.blockMaterials.pop_back();
         reader.transform = transform;
         reader.insertLayer = layer;
+        reader.repeats = repeats;
         reader.decomposing = decomposing;
     }
     ZuvTarveDWGReader& reader;
     const NonUniformTransform<3> transform;
     const AutoLay* const layer;
+    const double repeats;
     const bool decomposing;
 };
 
@@ -69,6 +72,9 @@ bool ZuvTarveDWGReader::blockReference(const BlockReference& reference) {
 
     const Vector<3> normal = drawing->normal();
     const Placing placing(*this, layer);
+    repeats *= double(reference.columns) * reference.rows;
+    checkRepeats(0);
+    const std::size_t before = model->statistics().triangles;
     bool read = true;
     for (int column = 0; column < reference.columns; ++column)
         for (int row = 0; row < reference.rows; ++row) {
@@ -77,6 +83,8 @@ bool ZuvTarveDWGReader::blockReference(const BlockReference& reference) {
             transform.postMultiply(placing.transform);
             read = drawing->readBlock(*this, block);
             flushFaces();
+            // The first cell tells what all of them will take.
+            if (column == 0 && row == 0) checkRepeats(model->statistics().triangles - before);
         }
     return read;
 }

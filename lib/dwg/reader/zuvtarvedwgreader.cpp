@@ -16,6 +16,8 @@ namespace {
 constexpr double Scale = 0.0001;                 // a unit of the solids, in the drawing's units
 constexpr std::uint64_t MostSteps = 50'000'000;  // entities, each as often as it is placed
 
+constexpr auto TooManyObjects = L"Blocks with too many objects";
+
 constexpr double PartOfReading = 0.3, PartOfEntities = 0.6;  // the rest is for the end
 
 // Chords for a full circle.
@@ -68,8 +70,15 @@ void ZuvTarveDWGReader::meterProgress() {
 
 void ZuvTarveDWGReader::stopProgress() { report(PartOfReading); }
 
+void ZuvTarveDWGReader::checkRepeats(std::size_t trianglesOfEach) const {
+    constexpr double bytesOfTriangle = 200;  // at least
+    if (repeats > double(MostSteps)) throw BadFile(0, TooManyObjects, file);
+    if (repeats * double(trianglesOfEach) * bytesOfTriangle > double(freeMemory))
+        throw BadFile(0, L"Blocks with more objects than the memory can hold", file);
+}
+
 void ZuvTarveDWGReader::countStep() {
-    if (++steps > MostSteps) throw BadFile(0, L"Blocks with too many objects", file);
+    if (++steps > MostSteps) throw BadFile(0, TooManyObjects, file);
     if (steps % 256 == 0)
         report(PartOfReading +
                PartOfEntities * double(entitiesDone) / double(std::max<std::size_t>(entities, 1)));
@@ -132,6 +141,10 @@ ZuvTarveDWGReader::Placed ZuvTarveDWGReader::placed() {
     return placed(thickness, drawing->normal());
 }
 
+void ZuvTarveDWGReader::checkRange(const Point<3>& ofModel) {
+    if (!InCoordinateRange(ofModel)) throw DWGException("it is too far away");
+}
+
 Point<3> ZuvTarveDWGReader::modelPoint(const Point<3>& p, const AffineTransform<3>& by) const {
     const Point<3> result = by.preMultiply(p);
     checkRange(result);
@@ -141,10 +154,6 @@ Point<3> ZuvTarveDWGReader::modelPoint(const Point<3>& p, const AffineTransform<
 // ---- Layouts
 
 bool ZuvTarveDWGReader::layout(const DWGHandler::BlockContext& block, const Layout& layout) {
-void ZuvTarveDWGReader::checkRange(const Point<3>& ofModel) {
-    if (!InCoordinateRange(ofModel)) throw DWGException("it is too far away");
-}
-
     if (!layout.isModel) return true;
     entities = block.entityCount();
     const bool read = drawing->readBlock(*this, block);

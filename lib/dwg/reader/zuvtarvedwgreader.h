@@ -3,6 +3,7 @@
 #include "dwg/dwgtarget.h"
 #include "solids/surface.h"
 #include "zuvcore/bulgesegment.h"
+#include "zuvcore/memory.h"
 #include "zuvcore/transform.h"
 #include "zuvtarve/errors.h"
 #include "zuvtarve/modelfiles.h"
@@ -143,16 +144,18 @@ private:
 
     void report(double part);
     void countStep();
+    // Throws a BadFile when the block at hand comes too often, for the time it takes or for the memory.
+    void checkRepeats(std::size_t trianglesOfEach) const;
 
     const AutoLay& CurrentLayer();
     bool isHidden(const AutoLay& layer) const { return blockDepth == 0 && layer.hidden; }
     std::wstring ResolveMaterial(const AutoLay& layer) const;
     Placed placed(double thickness, const Vector<3>& normal);
     Placed placed();  // as the current entity says
+    static void checkRange(const Point<3>& ofModel);
     Point<3> modelPoint(const Point<3>& p, const AffineTransform<3>& by) const;
 
     void addView(const View& view, const std::wstring& name);
-    static void checkRange(const Point<3>& ofModel);
     void addLight(bool on, double intensity, const DrawingColour& colour, const Vector<3>& towards,
                   bool castsShadows);
 
@@ -181,6 +184,7 @@ private:
     const double smoothingAngle;
     const unsigned circleSegments;
     const bool facetLoops, useDrawingUnits;
+    const std::uint64_t freeMemory = ReadSystemMemory().available;  // before it began
     const Handle<DWGHandler> drawing;
     const Handle<SmoothModel> model = NewSmoothModel();
 
@@ -191,6 +195,7 @@ private:
 
     std::map<std::wstring, AutoLay> layers;  // by their keys
     int blockDepth = 0;
+    double repeats = 1;  // how often the block at hand comes: its cells, times those of the blocks around
     const AutoLay* insertLayer = nullptr;      // of the outermost reference
     std::vector<std::wstring> blockMaterials;  // of all references around
     std::vector<std::wstring> wholeMaterials;  // of entities whose parts are drawn in their place

@@ -333,8 +333,43 @@ TEST(ReadModelDwg, BlocksThatHoldThemselvesCanBeEnded) {
         int calls = 0;
         bool progress(int, int, double) override { return ++calls > 100; }
     } reporter;
-    const std::string self = "0 INSERT|8 a|2 Chair|70 32767|71 32767|";
+    const std::string self = "0 INSERT|8 a|2 Chair|";
     const WrittenFile file(
-        DxfDrawing(self, "0 SECTION|2 BLOCKS|0 BLOCK|2 Chair|" + self + "0 ENDBLK|0 ENDSEC|"));
+        DxfDrawing(self, "0 SECTION|2 BLOCKS|0 BLOCK|2 Chair|" + self + self + "0 ENDBLK|0 ENDSEC|"));
     EXPECT_THROW(ReadModelDwg(file.path, reporter, {}, true, false), Reporter::Abandoned);
+}
+
+// Nobody has the time or the memory for them. Grids of what has no surface need neither.
+TEST(ReadModelDwg, GridsThatAreTooLargeAreRefusedAtOnce) {
+    const std::string face = "0 3DFACE|8 a|" + Square, line = "0 LINE|8 a|10 0|20 0|11 2|21 0|";
+    const auto grid = [](const char* block, int side) {
+        const std::string count = std::to_string(side);
+        return "0 INSERT|8 a|2 " + std::string(block) + "|70 " + count + "|71 " + count + "|44 10|45 10|";
+    };
+    const struct {
+        std::string inner, outer, placed;
+        std::size_t triangles;  // 0 when it is refused
+    } cases[] = {
+        {face, "", grid("Inner", 32767), 0},
+        {face, grid("Inner", 500), grid("Outer", 500), 0},
+        {face, grid("Inner", 5), grid("Outer", 5), 5 * 5 * 5 * 5 * 2},
+        {line, grid("Inner", 50) + face, grid("Outer", 5), 5 * 5 * 2},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.placed);
+        struct Counter final : Reporter {
+            int calls = 0;
+            bool progress(int, int, double) override { return ++calls, false; }
+        } reporter;
+        const WrittenFile file(DxfDrawing(c.placed, "0 SECTION|2 BLOCKS|0 BLOCK|2 Inner|" + c.inner +
+                                                        "0 ENDBLK|0 BLOCK|2 Outer|" + c.outer +
+                                                        "0 ENDBLK|0 ENDSEC|"));
+        if (c.triangles > 0) {
+            EXPECT_EQ(ReadModelDwg(file.path, reporter, {}, true, false)->statistics().triangles,
+                      c.triangles);
+            continue;
+        }
+        EXPECT_THROW(ReadModelDwg(file.path, reporter, {}, true, false), BadFile);
+        EXPECT_LT(reporter.calls, 20);
+    }
 }
