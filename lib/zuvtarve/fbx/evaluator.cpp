@@ -109,18 +109,21 @@ double ValueAtStart(const Element& curve) {
 }
 
 Evaluator::Evaluator(const Scene& scene) : upright_(Upright(scene.settings())) {
-    for (const Object& object : scene.objects())
-        if (object.kind == "AnimationStack" && (!stack_ || object.name() == scene.animation()))
-            stack_ = &object;
+    // Files with an animation for each object name none: the nodes say themselves where they stand.
+    if (!scene.animation().empty())
+        for (const Object& object : scene.objects())
+            if (object.kind == "AnimationStack" && (!stack_ || object.name() == scene.animation()))
+                stack_ = &object;
     globals_[&scene.root()] = {upright_, upright_.axes, {}, {1, 1, 1}};
 }
 
 const Object* Evaluator::curveNode(const Object& object, std::string_view property) const {
+    if (!stack_) return nullptr;
     for (const Link& part : object.parts) {
         if (part.property != property || part.object->kind != "AnimationCurveNode") continue;
         const bool shown =
             std::any_of(part.object->owners.begin(), part.object->owners.end(), [&](const Link& owner) {
-                return owner.object->kind == "AnimationLayer" && (!stack_ || OwnedBy(*owner.object, *stack_));
+                return owner.object->kind == "AnimationLayer" && OwnedBy(*owner.object, *stack_);
             });
         if (shown) return part.object;
     }

@@ -8,7 +8,8 @@
 
 namespace Zuv::Fbx {
 
-// How the scene stands at time 0 of its animation, with z upwards and y away from who looks from the front.
+// How the scene stands at time 0 of the animation that is on show, or else as its nodes say, with z upwards
+// and y away from who looks from the front.
 class Evaluator {
 public:
     explicit Evaluator(const Scene& scene);
@@ -33,7 +34,7 @@ private:
     Vector<3> vector(const Object& object, std::string_view property, const Vector<3>& otherwise) const;
     const Object* curveNode(const Object& object, std::string_view property) const;
 
-    const Object* stack_ = nullptr;  // the animation that is on show
+    const Object* stack_ = nullptr;  // the animation that is on show, or none
     Placement upright_;              // from the file's axes to ours
     std::unordered_map<const Object*, Global> globals_;
 };

@@ -238,12 +238,17 @@ TEST(ReadFbx, AnimatedNodesStandWhereTheyStart) {
             connections << Belongs(id + 1, id) << Belongs(id + 2, id + 1) << "C: \"OP\"," << id + 2
                         << ",2,\"Lcl Translation\"\nC: \"OP\"," << id + 3 << "," << id + 2 << ",\"d|X\"\n";
         }
-        const std::string shown =
-            "Documents: { Document: 1, \"\", \"Scene\" { Properties70: {\n"
-            "P: \"ActiveAnimStackName\", \"KString\", \"\", \"\", \"Take 1\" } } }\n";
-        const Handle<SmoothModelImp> model =
-            Read(Write("animated.fbx", shown + File(objects.str(), connections.str())));
-        ExpectNear(model->extent().min, {c.x, 6, 0});
+        const auto placeWith = [&](const std::string& shown) {
+            const std::string document =
+                "Documents: { Document: 1, \"\", \"Scene\" { Properties70: {\n"
+                "P: \"ActiveAnimStackName\", \"KString\", \"\", \"\", \"" +
+                shown + "\" } } }\n";
+            return Read(Write("animated.fbx", document + File(objects.str(), connections.str())))
+                ->extent()
+                .min;
+        };
+        ExpectNear(placeWith("Take 1"), {c.x, 6, 0});
+        ExpectNear(placeWith(""), {77, 5, 0});  // none is on show
     }
 }
 
