@@ -55,7 +55,7 @@ void ViewParameters::setFromNamedView(const Point<3>& modelCentre, double modelS
     const Point<3> itsTarget = ToPoint(named.direction);
     const Vector<3> back = named.eye - itsTarget;
     Vector<3> right = Vector<3>{0, 0, 1}.cross(back);
-    if (right.length() < 1e-4) right = Vector<3>{0, 1, 0}.cross(back);
+    if (right.length() < 1e-9 * back.length()) right = Vector<3>{0, 1, 0}.cross(back);
     right.normalise();
     Vector<3> up = back.cross(right);
     up.normalise();

@@ -23,6 +23,18 @@ double OrElse(double value, double otherwise) {
     return std::isfinite(value) && value > 0 ? value : otherwise;
 }
 
+// The point that a camera looks at. Of who looks straight down or up, the bearing tells where the picture's
+// top is: the angles in files are too rough for that, but the camera's own axes know it.
+Vector<3> PointSeen(const Placement& camera, const Vector<3>& target) {
+    constexpr double upright = 1e-4, lean = 1e-5;
+    const Vector<3> look = target - camera.offset;
+    if (!(std::hypot(look.x, look.y) < upright * look.length())) return target;
+    const Vector<3> up = Row(camera, 1);
+    const Vector<3> bearing = Vector<3>{up.x, up.y, 0} * (look.z < 0 ? 1 : -1);
+    if (!(bearing.length() > 0)) return target;
+    return camera.offset + Vector<3>{0, 0, look.z} + bearing.unit() * (lean * look.length());
+}
+
 // MotionBuilder puts the views of its own windows among the cameras of every file.
 bool BelongsToWindow(std::string_view name) {
     constexpr std::string_view windows[] = {"Perspective", "Front", "Back", "Left", "Right", "Top", "Bottom"};
@@ -48,17 +60,18 @@ void FbxReader::addCamera(const Object& node, const Object& camera) {
     view.eye = ToPoint(placement.offset);
     // Cameras look along their x axis.
     const Object* const target = node.partAt("LookAtProperty");
-    view.direction = target ? evaluator_.placement(*target).offset : placement.offset + Row(placement, 0);
+    view.direction = PointSeen(
+        placement, target ? evaluator_.placement(*target).offset : placement.offset + Row(placement, 0));
     view.parallel = camera.integer("CameraProjectionType", 0) != 0;
     view.lens = view.parallel ? 0 : 103;
     view.aspect = OrElse(camera.real("FilmAspectRatio", 4.0 / 3), 1);
     const double wide = std::sqrt(1 + 1 / (view.aspect * view.aspect));
     if (view.parallel) {
-        view.centre = {offset.x * CentimetresPerInch, offset.y * CentimetresPerInch};
         // Programs that set it mean the width of the view, as long as the camera isn't scaled itself.
         const double zoom = OrElse(camera.real("OrthoZoom", 1), 1);
-        view.halfSize = zoom == 1 ? std::hypot(width, height) * CentimetresPerInch / 2
-                                  : zoom * Row(placement, 2).length() * wide / 2;
+        const double viewWidth = zoom == 1 ? width * CentimetresPerInch : zoom * Row(placement, 2).length();
+        view.halfSize = zoom == 1 ? std::hypot(width, height) * CentimetresPerInch / 2 : viewWidth * wide / 2;
+        if (width > 0) view.centre = {offset.x * viewWidth / width, offset.y * viewWidth / width};
         model_->views.push_back(view);
         return;
     }

@@ -309,6 +309,7 @@ TEST(ReadFbx, ParallelCamerasAreAsWideAsTheirZoomOrElseTheirFilm) {
             std::string(c.zoom) +
             "\nP: \"FilmWidth\", \"double\", \"\", \"\", 1.2\n P: \"FilmHeight\", \"double\", \"\", \"\", "
             "0.8\n"
+            "P: \"FilmOffsetX\", \"double\", \"\", \"\", 0.3\n"
             "P: \"FilmAspectRatio\", \"double\", \"\", \"\", 1.5\n} }\n";
         const std::string scaled = "P: \"Lcl Scaling\", \"\", \"\", \"A\", 100,100,100\n";
         const Handle<SmoothModelImp> model = Read(Write(
@@ -316,7 +317,37 @@ TEST(ReadFbx, ParallelCamerasAreAsWideAsTheirZoomOrElseTheirFilm) {
         ASSERT_EQ(model->views.size(), 1u);
         EXPECT_TRUE(model->views[0].parallel);
         EXPECT_NEAR(model->views[0].halfSize * 2, std::hypot(c.width, c.width / 1.5), 1e-6) << c.zoom;
+        EXPECT_NEAR(model->views[0].centre.x, c.width / 4, 1e-6) << c.zoom;
     }
+}
+
+// Blender's angles of -90 degrees miss by a hundred thousandth. The picture's top is where the camera's is.
+TEST(ReadFbx, CamerasThatLookStraightDownOrUpKeepTheirBearing) {
+    const struct {
+        const char* turn;   // from looking along x with y upwards
+        Vector<3> bearing;  // of the line of sight, as far as there is one
+        double z;
+    } cases[] = {
+        {"0,90.00000933,0", {0, 1, 0}, -1},
+        {"0,90.00000933,30", {-0.5, std::sqrt(0.75), 0}, -1},
+        {"0,-90.00000933,30", {0.5, -std::sqrt(0.75), 0}, 1},
+        {"0,0,30", {std::sqrt(0.75), 0.5, 0}, 0},
+    };
+    for (const char* kind : {"0", "1"})
+        for (const auto& c : cases) {
+            const std::string camera =
+                "NodeAttribute: 2, \"NodeAttribute::\", \"Camera\" { Properties70: {\n"
+                "P: \"CameraProjectionType\", \"enum\", \"\", \"\", " +
+                std::string(kind) + "\n} }\n";
+            const std::string turned = "P: \"Lcl Rotation\",\"\",\"\",\"A\"," + std::string(c.turn) +
+                                       "\n P: \"Lcl Translation\",\"\",\"\",\"A\",3456789,5412345,9\n";
+            const Handle<SmoothModelImp> model = Read(Write(
+                "plan.fbx", File(Node(1, "Plan", turned, "Camera") + camera, Belongs(1, 0) + Belongs(2, 1))));
+            ASSERT_EQ(model->views.size(), 1u);
+            const Vector<3> look = model->views[0].direction - ToVector(model->views[0].eye);
+            EXPECT_NEAR(look.unit().z, c.z, 1e-4) << c.turn;
+            ExpectNear(ToPoint(Vector<3>{look.x, look.y, 0}.unit()), ToPoint(c.bearing), 1e-3);
+        }
 }
 
 TEST(ReadFbx, Units) {
