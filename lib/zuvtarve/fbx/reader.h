@@ -28,7 +28,8 @@ private:
 
     void readUnits();
     void addNode(const Object& node);
-    void progressed(double part) const;  // of the node at hand
+    bool isHidden(const Object& node) const;  // itself: what hangs on it may show
+    void progressed(double part) const;       // of the node at hand
 
     // addmesh.cpp
     class Paint;

@@ -84,17 +84,24 @@ void FbxReader::addNode(const Object& node) {
     if (attribute == &node && node.element->value(0).isNumber()) return;
     const std::string_view type = attribute->variant;
     const Element& element = *attribute->element;
-    if (type == "Mesh") {
+    // Hidden cameras see and hidden lights shine all the same.
+    if (type == "Camera") {
+        addCamera(node, *attribute);
+    } else if (type == "Light") {
+        addLight(node, *attribute);
+    } else if (isHidden(node)) {
+        return;
+    } else if (type == "Mesh") {
         addMesh(node, *attribute, ReadMesh(element, checkpoint_));
     } else if (type == "Nurb" || type == "Nurbs" || type == "NurbsSurface") {
         addMesh(node, *attribute, ReadNurbsSurface(element, checkpoint_));
     } else if (type == "Patch") {
         addMesh(node, *attribute, ReadPatch(element, checkpoint_));
-    } else if (type == "Camera") {
-        addCamera(node, *attribute);
-    } else if (type == "Light") {
-        addLight(node, *attribute);
     }
+}
+
+bool FbxReader::isHidden(const Object& node) const {
+    return evaluator_.real(node, "Visibility", 1) == 0 || evaluator_.real(node, "Show", 1) == 0;
 }
 
 }  // namespace Fbx

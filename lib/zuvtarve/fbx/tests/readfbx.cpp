@@ -350,6 +350,21 @@ TEST(ReadFbx, CamerasThatLookStraightDownOrUpKeepTheirBearing) {
         }
 }
 
+TEST(ReadFbx, HiddenNodesShowNothingButTheirCamerasSee) {
+    for (const char* property : {"Visibility", "Show"}) {
+        const std::string hidden = "P: \"" + std::string(property) + "\",\"\",\"\",\"A\",0\n",
+                          aside = "P: \"Lcl Translation\",\"\",\"\",\"A\",5,0,0\n";
+        const std::string objects = Square(1) + Node(2, "Cutter", hidden) + Node(3, "Child", aside) +
+                                    Node(4, "Front", hidden, "Camera") +
+                                    "NodeAttribute: 5, \"NodeAttribute::\", \"Camera\" { }\n";
+        const Handle<SmoothModelImp> model =
+            Read(Write("hidden.fbx", File(objects, Belongs(2, 0) + Belongs(1, 2) + Belongs(3, 2) +
+                                                       Belongs(1, 3) + Belongs(4, 0) + Belongs(5, 4))));
+        ExpectNear(model->extent().min, {5, 0, 0});
+        EXPECT_EQ(model->views.size(), 1u);
+    }
+}
+
 TEST(ReadFbx, Units) {
     const struct {
         const char* centimetres;
