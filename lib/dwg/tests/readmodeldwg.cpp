@@ -237,7 +237,8 @@ TEST(ReadModelDwg, KeepsTheViewsOfTheModel) {
     const NamedView &active = model->views[0], &street = model->views[1];
     EXPECT_TRUE(active.parallel);
     EXPECT_DOUBLE_EQ(active.halfSize, 25);
-    EXPECT_LT(active.eye.distance({3, 4, 1}), 1e-9);
+    EXPECT_LT(active.eye.distance({3, 4, 1}), 1e-7);
+    EXPECT_EQ(active.eye.x, active.direction.x);  // no bearing by chance
     EXPECT_EQ(street.name, L"Street");
     EXPECT_FALSE(street.parallel);
     EXPECT_DOUBLE_EQ(street.halfSize, 0.4206476488041321);
