@@ -12,7 +12,8 @@
 #include "zuvtarve/filereason.h"
 #include "zuvtarve/smoothmodelimp.h"
 
-// Meshes of the format hold little: a large model becomes several.
+// Meshes of the format hold little: a large model becomes several. And its numbers are rough: what lies far
+// from the origin is written as if it lay there, with a key frame that moves it to its place.
 namespace Zuv {
 
 namespace {
@@ -65,7 +66,9 @@ private:
 // The chosen part of a model, as the format sees it.
 class FaceExport {
 public:
-    explicit FaceExport(std::span<const Material* const> wanted) : chosen(wanted.begin(), wanted.end()) {}
+    // Vertices are written as seen from the origin.
+    FaceExport(std::span<const Material* const> wanted, const Studio::Triple& itsOrigin)
+        : chosen(wanted.begin(), wanted.end()), origin(itsOrigin) {}
 
     void add(const Triangle& triangle) {
         const Material* material = triangle.face->material;
@@ -94,6 +97,7 @@ public:
         }
         scene = &file.scene;
         splitIntoMeshes();
+        if (origin.x != 0 || origin.y != 0 || origin.z != 0) file.keyFrames = movedToOrigin();
         return file;
     }
 
@@ -168,6 +172,17 @@ private:
         writeMesh();
     }
 
+    Studio::KeyFrames movedToOrigin() const {
+        Studio::KeyFrames frames;
+        for (const Studio::Object& mesh : scene->objects) {
+            Studio::Node& node = frames.nodes.emplace_back();
+            node.number = static_cast<std::uint16_t>(frames.nodes.size() - 1);
+            node.header.object = mesh.name;
+            node.position.first = origin;
+        }
+        return frames;
+    }
+
     void writeMesh() {
         if (meshFaces.empty()) return;
         std::ranges::sort(meshFaces);
@@ -178,7 +193,7 @@ private:
         for (const std::uint32_t vertex : meshVertices) {
             number[vertex] = static_cast<std::uint16_t>(mesh.vertices.size());
             const Point<3>& at = vertices[vertex]->position;
-            mesh.vertices.push_back({float(at.x), float(at.y), float(at.z)});
+            mesh.vertices.push_back({float(at.x - origin.x), float(at.y - origin.y), float(at.z - origin.z)});
         }
 
         const bool smooth = meshGroups.size() > 1 || meshGroups[0] != 0;
@@ -219,6 +234,7 @@ private:
     };
 
     const std::unordered_set<const Material*> chosen;
+    const Studio::Triple origin;
     std::unordered_map<const Material*, std::uint32_t> materialIndices;
     std::unordered_set<std::string> materialNames;
     std::vector<ExportMaterial> materials;
@@ -236,11 +252,17 @@ private:
     std::vector<std::uint16_t> vertexNumbers;
 };
 
+Studio::Triple OriginFor(const Point<3>& centre, double radius) {
+    constexpr double far = 100;  // radii; from there on, floats would cost two digits of a detail's place
+    if (ToVector(centre).length() <= far * radius) return {};
+    return {float(centre.x), float(centre.y), float(centre.z)};
+}
+
 }  // namespace
 
 bool SmoothModelImp::exportFaces(std::span<const Material* const> materials,
                                  const std::filesystem::path& path) const {
-    FaceExport faces(materials);
+    FaceExport faces(materials, OriginFor(centre, radius_));
     for (const Triangle& triangle : triangles_) faces.add(triangle);
     if (faces.isEmpty()) return false;
 

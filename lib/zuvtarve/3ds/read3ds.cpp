@@ -24,6 +24,15 @@ Rgb ToRgb(const Studio::Colour& colour) {
     return {red, green, blue};
 }
 
+// Files have the length of a unit only roughly: far from the origin it matters that a metre is a metre.
+ModelUnits UnitsOf(double inches) {
+    constexpr double rough = 1e-6;
+    const double millimetres = inches * MillimetresPerUnit(Inch);
+    for (const LengthUnit unit : {Micrometre, Millimetre, Centimetre, Metre, Kilometre, Thou, Inch, Foot})
+        if (std::abs(millimetres / MillimetresPerUnit(unit) - 1) < rough) return {1, unit};
+    return {inches, Inch};
+}
+
 Studio::File ReadFile(const std::filesystem::path& path) {
     std::string contents;
     if (const Platform::Status error = Platform::readFile(path, contents))
@@ -55,7 +64,7 @@ public:
 
     Handle<SmoothModel> read() {
         if (const double scale = file.scene.masterScale.value_or(0); scale > 0 && std::isfinite(scale))
-            model->setUnits({scale, Inch});
+            model->setUnits(UnitsOf(scale));
         readAmbientLight();
         readMaterials();
         readObjects();

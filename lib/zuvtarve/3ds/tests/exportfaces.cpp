@@ -116,6 +116,32 @@ TEST(ExportFaces, EverySmoothSurfaceKeepsItsOwnSmoothing) {
     }
 }
 
+// Site plans have the coordinates of the land survey, which leave the format's numbers no digits for details.
+TEST(ExportFaces, ModelsFarFromTheOriginKeepTheirShapeAndPlace) {
+    const struct {
+        ModelUnits units;
+        double perMetre;
+    } cases[] = {{{1, Metre}, 1}, {{1, Millimetre}, 1000}, {{1, Foot}, 1 / 0.3048}, {{1, Inch}, 1 / 0.0254}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.perMetre);
+        const auto model = NewSmoothModel();
+        model->setUnits(c.units);
+        const Point<3> site = ToPoint(Vector<3>{3456789.12, 5412345.67, 89.5} * c.perMetre);
+        const auto at = [&](double x, double y) { return site + Vector<3>{x, y, x} * c.perMetre; };
+        for (int i = 0; i < 70000; ++i)  // several meshes
+            model->addTriangle({at(0, i * 1e-3), at(0.01, i * 1e-3), at(0, i * 1e-3 + 0.01)}, {}, L"a");
+        model->finishModel();
+        ASSERT_TRUE(model->exportFaces(All(*model), Written));
+        SilentReporter reporter;
+        const auto again = ReadModel3ds(Written, reporter);
+        EXPECT_EQ(again->units().unit, c.units.unit);
+        EXPECT_EQ(again->units().factor, 1);
+        const double millimetre = c.perMetre / 1000;
+        EXPECT_LT(again->extent().min.distance(model->extent().min), 0.1 * millimetre);
+        EXPECT_LT(again->extent().max.distance(model->extent().max), 0.1 * millimetre);
+    }
+}
+
 TEST(ExportFaces, AMissingFolderIsAnError) {
     const auto model = NewSmoothModel();
     AddTriangle(*model, L"a");
