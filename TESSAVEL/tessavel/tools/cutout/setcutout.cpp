@@ -216,7 +216,7 @@ void CSetCutout::setHookType(int type) { SetHookType(current(), source(), isText
 
 void CSetCutout::setHookPoint(const Zuv::Point<3>& hook) {
     const auto within = [](double coordinate) {
-        constexpr double farthest = 1e8;
+        constexpr double farthest = 1e12;
         return std::clamp(coordinate, -farthest, farthest);
     };
     current().hookType = 0;

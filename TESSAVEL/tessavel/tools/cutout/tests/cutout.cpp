@@ -125,6 +125,16 @@ TEST_F(CutoutTool, TakesADroppedPictureInPlaceOfTheText) {
     std::filesystem::remove(damaged);
 }
 
+// A site plan in millimetres, with the coordinates of the land survey.
+TEST_F(CutoutTool, ModelsCanBeHeldByPointsFarAway) {
+    runProgram([&] {
+        ChooseTool(ToolMode::Cutout);
+        const Zuv::Point<3> far{3456789012, 5412345678, 0};
+        CutoutPanel()->settings.setHookPoint(far);
+        EXPECT_EQ(CutoutPanel()->settings.current().hookPoint, far);
+    });
+}
+
 // While one is placed, the windows are redrawn. Two pictures of a model at a time would be mixed up.
 TEST_F(CutoutTool, ThePreviewOfAModelWaitsForTheEndOfOtherWork) {
     runProgram([&] {
