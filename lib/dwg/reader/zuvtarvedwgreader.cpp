@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <new>
 #include <numbers>
 
 #include "dwg/database/classes.h"
@@ -73,8 +74,8 @@ void ZuvTarveDWGReader::stopProgress() { report(PartOfReading); }
 void ZuvTarveDWGReader::checkRepeats(std::size_t trianglesOfEach) const {
     constexpr double bytesOfTriangle = 200;  // at least
     if (repeats > double(MostSteps)) throw BadFile(0, TooManyObjects, file);
-    if (repeats * double(trianglesOfEach) * bytesOfTriangle > double(freeMemory))
-        throw BadFile(0, L"Blocks with more objects than the memory can hold", file);
+    const double room = double(memory.available - MemoryToLeave(memory));
+    if (repeats * double(trianglesOfEach) * bytesOfTriangle > room) throw std::bad_alloc();
 }
 
 void ZuvTarveDWGReader::countStep() {

@@ -144,7 +144,7 @@ private:
 
     void report(double part);
     void countStep();
-    // Throws a BadFile when the block at hand comes too often, for the time it takes or for the memory.
+    // Throws when the block at hand comes too often: a BadFile, or std::bad_alloc if it is for the memory.
     void checkRepeats(std::size_t trianglesOfEach) const;
 
     const AutoLay& CurrentLayer();
@@ -184,7 +184,7 @@ private:
     const double smoothingAngle;
     const unsigned circleSegments;
     const bool facetLoops, useDrawingUnits;
-    const std::uint64_t freeMemory = ReadSystemMemory().available;  // before it began
+    const SystemMemory memory = ReadSystemMemory();  // before it began
     const Handle<DWGHandler> drawing;
     const Handle<SmoothModel> model = NewSmoothModel();
 
