@@ -3,6 +3,7 @@
 #include "dwg/entityaxes.h"
 #include "dwg/reader/sunposition.h"
 #include "dwg/reader/zuvtarvedwgreader.h"
+#include "zuvtarve/upright.h"
 
 // What a drawing says about the whole scene.
 namespace Zuv {
@@ -65,12 +66,11 @@ void ZuvTarveDWGReader::addView(const View& view, const std::wstring& name) {
     const Vector<3> moved =
         EntityAxes(view.direction.unit())
             .preMultiply(view.perspective ? Vector<3>() : Vector<3>{view.centre.x, view.centre.y, 0});
-    // Who looks straight down sees north at the top, whatever bearing rounding has left.
-    constexpr double upright = 1e-4;
-    const bool isPlan = std::hypot(view.direction.x, view.direction.y) < upright * std::abs(view.direction.z);
+    // Who looks straight down sees north at the top.
+    const Vector<3> back = IsUpright(view.direction) ? Vector<3>{0, 0, view.direction.z} : view.direction;
     NamedView found;
     found.name = name;
-    found.eye = view.target + (isPlan ? Vector<3>{0, 0, view.direction.z} : view.direction) + moved;
+    found.eye = view.target + back + moved;
     found.direction = ToVector(view.target + moved);
     found.aspect = view.width / view.height;
     found.parallel = !view.perspective;

@@ -11,6 +11,7 @@
 #include "zuvtarve/errors.h"
 #include "zuvtarve/filereason.h"
 #include "zuvtarve/imagetexture.h"
+#include "zuvtarve/upright.h"
 
 namespace Zuv {
 
@@ -174,6 +175,9 @@ private:
         view.name = NameText(object.name);
         view.eye = ToPoint(camera.position);
         view.direction = ToVector(ToPoint(camera.target));
+        // Who looks straight down sees north at the top.
+        if (IsUpright(view.direction - ToVector(view.eye)))
+            view.direction = {view.eye.x, view.eye.y, view.direction.z};
         view.halfSize = std::tan(camera.fieldOfView() * halfDegree);
         if (IsPlace(view.eye) && IsPlace(Zuv::ToPoint(view.direction))) model->views.push_back(view);
     }

@@ -3,6 +3,7 @@
 
 #include "zuvcore/widestring.h"
 #include "zuvtarve/fbx/reader.h"
+#include "zuvtarve/upright.h"
 
 namespace Zuv::Fbx {
 
@@ -26,9 +27,9 @@ double OrElse(double value, double otherwise) {
 // The point that a camera looks at. Of who looks straight down or up, the bearing tells where the picture's
 // top is: the angles in files are too rough for that, but the camera's own axes know it.
 Vector<3> PointSeen(const Placement& camera, const Vector<3>& target) {
-    constexpr double upright = 1e-4, lean = 1e-5;
+    constexpr double lean = 1e-5;
     const Vector<3> look = target - camera.offset;
-    if (!(std::hypot(look.x, look.y) < upright * look.length())) return target;
+    if (!IsUpright(look)) return target;
     const Vector<3> up = Row(camera, 1);
     const Vector<3> bearing = Vector<3>{up.x, up.y, 0} * (look.z < 0 ? 1 : -1);
     if (!(bearing.length() > 0)) return target;

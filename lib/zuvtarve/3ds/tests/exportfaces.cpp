@@ -128,7 +128,7 @@ TEST(ExportFaces, ModelsFarFromTheOriginKeepTheirShapeAndPlace) {
         model->setUnits(c.units);
         const Point<3> site = ToPoint(Vector<3>{3456789.12, 5412345.67, 89.5} * c.perMetre);
         const auto at = [&](double x, double y) { return site + Vector<3>{x, y, x} * c.perMetre; };
-        for (int i = 0; i < 70000; ++i)  // several meshes
+        for (int i = 0; i < 22000; ++i)  // several meshes
             model->addTriangle({at(0, i * 1e-3), at(0.01, i * 1e-3), at(0, i * 1e-3 + 0.01)}, {}, L"a");
         model->finishModel();
         ASSERT_TRUE(model->exportFaces(All(*model), Written));

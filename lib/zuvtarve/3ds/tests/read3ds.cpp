@@ -238,9 +238,12 @@ TEST(Read3ds, ViewsAndUnitsCanAlwaysBeCountedWith) {
     for (const float lens : {0.f, -3.f, 1.f, NAN})
         file.scene.objects.push_back({.name = "camera", .camera = Studio::Camera{.lens = lens}});
     file.scene.objects.push_back({.name = "lost", .camera = Studio::Camera{.target = {INFINITY, 0, 0}}});
+    file.scene.objects.push_back(
+        {.name = "plan", .camera = Studio::Camera{.position = {9, 9, 30}, .target = {9.00001f, 9, 0}}});
     const auto model = Open(Saved(file));
     EXPECT_EQ(model->units().factor, 1);
-    EXPECT_EQ(model->views.size(), 4u);
+    ASSERT_EQ(model->views.size(), 5u);
+    EXPECT_EQ(model->views.back().direction, (Vector<3>{9, 9, 0}));  // no bearing by chance
     for (const NamedView& view : model->views)
         EXPECT_TRUE(view.halfSize > 0 && view.halfSize < 12) << view.halfSize;
 }
