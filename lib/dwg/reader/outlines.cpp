@@ -80,10 +80,10 @@ bool ZuvTarveDWGReader::ellipse(const Point<3>& centre, const Vector<3>& majorAx
     toModel.postMultiply(UniformTransform<3>::makeTranslation(ToVector(centre)));
     toModel.postMultiply(transform);
     KRLine line;
-    // Arcs may be a unit off. They are found for an ellipse of this size, and so are as smooth at every
-    // other.
+    // Arcs may be a unit off. Found for an ellipse of this size, they are as smooth at every other.
     constexpr double usual = 4e4;
     const double scale = toModel.preMultiply(Vector<3>{1, 0, 0}).length() / usual;
+    if (scale == 0) return true;
     toModel.postMultiply(UniformTransform<3>::makeScaling(1 / scale));
     for (const BulgeSegment& segment : ArcOfUnitCircle(start, sweep))
         line.addTransformedArc(segment, toModel);
