@@ -29,8 +29,10 @@ Rgb ToRgb(const Studio::Colour& colour) {
 ModelUnits UnitsOf(double inches) {
     constexpr double rough = 1e-6;
     const double millimetres = inches * MillimetresPerUnit(Inch);
-    for (const LengthUnit unit : {Micrometre, Millimetre, Centimetre, Metre, Kilometre, Thou, Inch, Foot})
-        if (std::abs(millimetres / MillimetresPerUnit(unit) - 1) < rough) return {1, unit};
+    for (const double factor : {1, 10, 100})  // a decimetre is ten centimetres
+        for (const LengthUnit unit : {Micrometre, Millimetre, Centimetre, Metre, Kilometre, Thou, Inch, Foot})
+            if (std::abs(millimetres / (factor * MillimetresPerUnit(unit)) - 1) < rough)
+                return {factor, unit};
     return {inches, Inch};
 }
 

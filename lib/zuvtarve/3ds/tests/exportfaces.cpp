@@ -121,7 +121,11 @@ TEST(ExportFaces, ModelsFarFromTheOriginKeepTheirShapeAndPlace) {
     const struct {
         ModelUnits units;
         double perMetre;
-    } cases[] = {{{1, Metre}, 1}, {{1, Millimetre}, 1000}, {{1, Foot}, 1 / 0.3048}, {{1, Inch}, 1 / 0.0254}};
+    } cases[] = {{{1, Metre}, 1},
+                 {{1, Millimetre}, 1000},
+                 {{10, Centimetre}, 10},
+                 {{1, Foot}, 1 / 0.3048},
+                 {{1, Inch}, 1 / 0.0254}};
     for (const auto& c : cases) {
         SCOPED_TRACE(c.perMetre);
         const auto model = NewSmoothModel();
@@ -135,7 +139,7 @@ TEST(ExportFaces, ModelsFarFromTheOriginKeepTheirShapeAndPlace) {
         SilentReporter reporter;
         const auto again = ReadModel3ds(Written, reporter);
         EXPECT_EQ(again->units().unit, c.units.unit);
-        EXPECT_EQ(again->units().factor, 1);
+        EXPECT_EQ(again->units().factor, c.units.factor);
         const double millimetre = c.perMetre / 1000;
         EXPECT_LT(again->extent().min.distance(model->extent().min), 0.1 * millimetre);
         EXPECT_LT(again->extent().max.distance(model->extent().max), 0.1 * millimetre);
