@@ -43,7 +43,7 @@ TEST_F(ModelWindow, UserWalksThroughTheSampleRoom) {
 
         const auto angles = room.view.orbitAngles();
         drag(at(room, 0.5, 1.01), at(room, 0.55, 1.01));  // the wheel below
-        EXPECT_GT(std::abs(room.view.orbitAngles().azimuth - angles.azimuth), 5);
+        EXPECT_NEAR(room.view.orbitAngles().azimuth, angles.azimuth + 12, 5);
         EXPECT_NEAR(room.view.orbitAngles().elevation, angles.elevation, 1e-6);
 
         const ViewParameters turned = room.view;

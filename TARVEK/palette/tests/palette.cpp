@@ -124,6 +124,13 @@ TEST_F(SettingsPalette, PlanMovesEyeAndTarget) {
         EXPECT_NEAR(room.view.target.x, before.target.x + step, 0.02);
         EXPECT_NEAR(room.view.eye.x - before.eye.x, room.view.target.x - before.target.x, 1e-9);
 
+        EXPECT_EQ(room.view.target.z, before.target.z);
+
+        before = room.view;
+        drag(pixel(before.target), east(pixel(before.target)));
+        EXPECT_NEAR(room.view.target.x, before.target.x + step, 0.02);
+        EXPECT_EQ(room.view.target.z, before.target.z);
+
         before = room.view;
         click(find(PaletteSection::Thumbnails, 9));
         click(pixel({0.2, 0.3, 0}));

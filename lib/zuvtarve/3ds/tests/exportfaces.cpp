@@ -60,9 +60,9 @@ TEST(ExportFaces, MaterialNamesAreShortUniqueAndWholeCharacters) {
     for (const wchar_t* name :
          {L"a name of twenty ch1", L"a name of twenty ch2", L"fünfzehn Zeichen", L"aaaaaaaaaaaaaaaü"})
         AddTriangle(*model, name);
-    model->setUnits({1, Foot});
+    model->setUnits({3, Foot});
     const Studio::File file = Exported(*model);
-    EXPECT_EQ(file.scene.masterScale, 12.f);
+    EXPECT_EQ(file.scene.masterScale, 36.f);
     std::vector<std::string> names;
     for (const auto& material : file.scene.materials) names.push_back(material.name);
     EXPECT_EQ(names, (std::vector<std::string>{"a name of twenty", "a name of  1", "fünfzehn Zeiche",
