@@ -79,7 +79,9 @@ bool Thumbwheel::drag(Point pointer, const Rect& picture) {
 double Thumbwheel::release(Point pointer, const Rect& picture) {
     const double turned = moved ? angleAt(pointer, picture) - anchor : angleAt(pointer, picture) / 3;
     dragging = false;
-    return std::trunc(limited(value + turned));
+    constexpr double nearly = 0.001;  // a whole degree that a view holds as 29.9999
+    const double angle = limited(value + turned);
+    return std::trunc(angle + std::copysign(nearly, angle));
 }
 
 void Thumbwheel::draw(Context& context, const Rect& picture) const {

@@ -38,7 +38,9 @@ ViewParameters::Orbit ViewParameters::orbitAngles() const {
 
 void ViewParameters::orbitTo(Orbit angles) {
     const double a = angles.azimuth * degree, e = angles.elevation * degree;
-    const Vector<3> outwards{std::cos(e) * std::sin(a), std::cos(e) * std::cos(a), std::sin(e)};
+    // Straight above the target, too, the eye tells how the picture is turned, also when files round it.
+    const double sideways = std::max(std::cos(e), 1e-6);
+    const Vector<3> outwards{sideways * std::sin(a), sideways * std::cos(a), std::sin(e)};
     eye = target + eye.distance(target) * outwards;
     centreShiftX = centreShiftY = 0;
 }
@@ -80,8 +82,10 @@ bool ViewParameters::looksLike(const ViewParameters& o) const {
     const auto nearPoint = [&](const Point<3>& a, const Point<3>& b) {
         return near(a.x, b.x) && near(a.y, b.y) && near(a.z, b.z);
     };
+    // From above, a turn of the picture hardly moves the eye.
+    const double turned = std::remainder(orbitAngles().azimuth - o.orbitAngles().azimuth, 360);
     return near(ambientUp, o.ambientUp) && near(ambientDown, o.ambientDown) && nearPoint(eye, o.eye) &&
-           nearPoint(target, o.target) && near(lens, o.lens) && lights == o.lights &&
-           parallel == o.parallel && perspectiveKind == o.perspectiveKind && smooth == o.smooth &&
-           shadows == o.shadows;
+           nearPoint(target, o.target) && std::abs(turned) < 0.5 && near(lens / o.lens, 1) &&
+           lights == o.lights && parallel == o.parallel && perspectiveKind == o.perspectiveKind &&
+           smooth == o.smooth && shadows == o.shadows;
 }

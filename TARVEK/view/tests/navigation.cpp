@@ -25,6 +25,18 @@ TEST(ViewParameters, OrbitingToTheSameAnglesLeavesTheEyeWhereItIs) {
     expectNear(view.eye, eye);
 }
 
+TEST(ViewParameters, StraightFromAboveThePictureStillTurns) {
+    ViewParameters view;
+    view.target = {0.5, 0.25, -1};
+    view.orbitTo({30, 90});
+    const ViewParameters before = view;
+    EXPECT_NEAR(view.orbitAngles().azimuth, 30, 0.01);
+    view.orbitTo({-60, view.orbitAngles().elevation});
+    EXPECT_NEAR(view.orbitAngles().azimuth, -60, 0.01);
+    EXPECT_NEAR(view.orbitAngles().elevation, 90, 0.001);
+    EXPECT_FALSE(view.looksLike(before));
+}
+
 TEST(ViewParameters, NamedViewGivesThePictureItsShapeAndKeepsItsPixels) {
     Zuv::NamedView named;
     named.eye = {0, 0, 500};
