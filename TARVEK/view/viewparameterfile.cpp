@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <locale>
 #include <sstream>
 
@@ -51,6 +52,7 @@ bool WriteViewParameters(const ViewParameters& view, const std::filesystem::path
                          const ModelPlace& place) {
     std::ostringstream out;
     out.imbue(std::locale::classic());
+    out.precision(std::numeric_limits<double>::digits10);  // survey coordinates are long
     const Point<3> eye = place.toModel(view.eye), target = place.toModel(view.target);
     out << versions[0].header << '\n'
         << eye.x << ' ' << eye.y << ' ' << eye.z << '\n'

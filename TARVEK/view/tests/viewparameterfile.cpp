@@ -36,6 +36,17 @@ TEST(ViewParameterFile, HoldsTheViewInTheModelsCoordinates) {
     std::filesystem::remove(file);
 }
 
+TEST(ViewParameterFile, IsExactInSurveyCoordinates) {
+    const ModelPlace site{{3456789, 5412345, 412}, 5, 5};
+    ViewParameters view, read;
+    view.orbitTo({30, 90});  // turned, and straight from above
+    ASSERT_TRUE(WriteViewParameters(view, file, site));
+    ASSERT_TRUE(ReadViewParameters(read, file, site));
+    EXPECT_LT(read.eye.distance(view.eye), 1e-6);
+    EXPECT_NEAR(read.orbitAngles().azimuth, 30, 0.5);
+    std::filesystem::remove(file);
+}
+
 TEST(ViewParameterFile, OlderVersionsLackSomeSettings) {
     ViewParameters view;
     view.shadows = view.smooth = true;
