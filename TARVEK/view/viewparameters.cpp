@@ -66,6 +66,8 @@ void ViewParameters::setFromNamedView(const Point<3>& modelCentre, double modelS
     target = ToPoint((itsTarget + moved - modelCentre) / modelSize);
 
     parallel = named.parallel;
+    // The eye of a parallel view may stand anywhere: here a perspective will show the target just as large.
+    if (parallel && back.length() > 0) eye = target + back.unit() * ParallelLens;
     perspectiveKind = parallel            ? Ordinary
                       : named.lens == 102 ? UprightPicture
                       : named.lens == 101 ? AxisPicture

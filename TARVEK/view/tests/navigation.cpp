@@ -71,6 +71,21 @@ TEST(ViewParameters, NamedViewKeepsItsCentreAndTheShiftOfItsLens) {
     EXPECT_NEAR(seen.y, 225, 1e-6);
 }
 
+TEST(ViewParameters, PerspectiveShowsTheTargetOfAParallelViewAsLarge) {
+    Zuv::NamedView named;
+    named.eye = {0, -1, 0};  // as drawings have it: a step from the target
+    named.parallel = true;
+    named.halfSize = 100;
+    PictureSize size{400, 300};
+    ViewParameters view;
+    view.setFromNamedView(place.centre, place.size, named, size.width, size.height, false);
+    const auto seen = [&] { return CameraForView(place, view, size, size)->toView({30, 0, 40}); };
+    const Point<3> before = seen();
+    view.parallel = false;
+    EXPECT_NEAR(seen().x, before.x, 1e-6);
+    EXPECT_NEAR(seen().y, before.y, 1e-6);
+}
+
 TEST(Scene, WholeModelJustFitsThePicture) {
     for (const PictureSize size : {PictureSize{800, 600}, PictureSize{300, 900}}) {
         ViewParameters view;
