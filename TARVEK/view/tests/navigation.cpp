@@ -140,6 +140,12 @@ TEST(Navigation, AParallelViewFitsTheModelWhereItsEyeIs) {
         const double half = std::min(size.width, size.height) / 2.0;
         EXPECT_NEAR(std::abs(right.x - size.width / 2.0), half, 1e-6);
         EXPECT_NEAR(std::abs(top.y - size.height / 2.0), half, 1e-6);
+
+        const double lens = view.lens;
+        StepAlong(view, true, true, place.size);
+        EXPECT_NEAR(view.lens, lens / 2, 1e-9);
+        StepAlong(view, false, false, place.size);
+        EXPECT_NEAR(view.lens, lens / 2 * 1.1, 1e-9);
     }
 }
 
