@@ -82,10 +82,7 @@ bool ApplyBatch(const BatchRequest& request, CTarvekDoc& document) {
     const auto& views = document.model->views;
     const auto named = std::ranges::find(views, request.viewName, &Zuv::NamedView::name);
     if (!request.viewName.empty() && named != views.end()) {
-        PictureSize size = app.renderSize();
-        document.view.setFromNamedView(document.place.centre, document.place.size, *named, size.width,
-                                       size.height, !hasSize && Preferences().useAspect);
-        app.setRenderSize(size);
+        document.takeNamedView(*named, !hasSize && Preferences().useAspect);
     } else if (hasSize && Preferences().viewWholeModel) {
         ViewWholeModel(document.view, request.size);  // that of another shape might cut something off
     }

@@ -33,8 +33,9 @@ std::span<const CTarvekDoc::CommandRow> CTarvekDoc::commandRows() {
         StepAlong(d.view, forward, isLarge, d.place.size);
         d.showNewView();
     };
-    static constexpr auto goTo = [](Doc& d, const ViewParameters& view) {
-        d.view = view;
+    static constexpr auto goTo = [](Doc& d, const ShownView& shown) {
+        d.view = shown.view;
+        if (shown.size) TheApp().setRenderSize(*shown.size);
         d.showNewView(false);
     };
     static const CommandRow rows[] = {
@@ -90,9 +91,9 @@ std::span<const CTarvekDoc::CommandRow> CTarvekDoc::commandRows() {
          800, hasGround},
         {"eMat"_code, [](Doc& d) { EditMaterials(d); }},
         {"tbar"_code, [](Doc& d) { d.toggleToolbar(); }},
-        {"pVue"_code, [](Doc& d) { goTo(d, d.history.previous(d.view)); },
+        {"pVue"_code, [](Doc& d) { goTo(d, d.history.previous(d.view, TheApp().renderSize())); },
          [](const Doc& d) { return d.history.hasPrevious(d.view); }},
-        {"nVue"_code, [](Doc& d) { goTo(d, d.history.next()); },
+        {"nVue"_code, [](Doc& d) { goTo(d, d.history.next(TheApp().renderSize())); },
          [](const Doc& d) { return d.history.hasNext(); }},
     };
     return rows;

@@ -7,6 +7,7 @@
 #include <tuple>
 
 #include "platform/files.h"
+#include "platform/input.h"
 #include "platform/interfacefile.h"
 #include "platform/workspace.h"
 #include "tarvek/app/tarvekapp.h"
@@ -50,14 +51,10 @@ CTarvekDoc::~CTarvekDoc() {
 }
 
 void CTarvekDoc::chooseFirstView() {
-    if (Preferences().viewWholeModel || model->views.empty()) {
+    if (Preferences().viewWholeModel || model->views.empty())
         ViewWholeModel(view, TheApp().renderSize());
-        return;
-    }
-    PictureSize size = TheApp().renderSize();
-    view.setFromNamedView(place.centre, place.size, model->views.front(), size.width, size.height,
-                          Preferences().useAspect);
-    TheApp().setRenderSize(size);
+    else
+        takeNamedView(model->views.front(), Preferences().useAspect);
 }
 
 void CTarvekDoc::takeModelLights() {
@@ -177,6 +174,25 @@ void CTarvekDoc::applyView(bool record, bool render) {
 void CTarvekDoc::showNewView(bool record) {
     if (ActiveDocument() == this) ReloadViewParamPanel();
     applyView(record);
+}
+
+void CTarvekDoc::applySetting() {
+    isSettling |= isButtonDown();  // a slider's last steps may arrive when it is up again
+    applyView(!isSettling);
+    if (isSettling) whenSettled.fireIn(0.5);
+}
+
+void CTarvekDoc::takeNamedView(const Zuv::NamedView& named, bool adoptAspect) {
+    const PictureSize before = TheApp().renderSize();
+    PictureSize size = before;
+    ViewParameters next = view;
+    next.setFromNamedView(place.centre, place.size, named, size.width, size.height, adoptAspect);
+    if (size != before && !history.isEmpty()) {  // each of the two comes back in its own size
+        history.record(view, before);
+        history.record(next, size);
+    }
+    view = next;
+    TheApp().setRenderSize(size);
 }
 
 void CTarvekDoc::renderWindow() {

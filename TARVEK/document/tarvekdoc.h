@@ -6,6 +6,7 @@
 #include <span>
 #include <string>
 
+#include "platform/runloop.h"
 #include "platform/window.h"
 #include "tarvek/document/viewhistory.h"
 #include "tarvek/view/scene.h"
@@ -37,6 +38,11 @@ public:
     void renderWindow();                   // anew, by the worker
     void resumeRender();                   // if it was cut short
     void layoutPicture();                  // after a change of the output's shape
+
+    // As applyView, after what may be one step of a slider: only where that ends is a view to return to.
+    void applySetting();
+    // Changes the view to one that the model names, and the output's shape with it if that is wanted.
+    void takeNamedView(const Zuv::NamedView& named, bool adoptAspect);
 
     // The camera of what the window shows. Saved pictures of another size have their own.
     Zuv::Handle<Zuv::Camera> renderCamera() const;
@@ -80,5 +86,10 @@ private:
     std::unique_ptr<ModelPicture> picture;
     ModelToolbar* toolbar = nullptr;
     ViewHistory history;
+    bool isSettling = false;
+    Platform::Timer whenSettled{[this] {
+        isSettling = false;
+        applyView(true, false);
+    }};
     bool hasGround = false;
 };

@@ -1,23 +1,34 @@
 #pragma once
 
 #include <deque>
+#include <optional>
 
-#include "tarvek/view/viewparameters.h"
+#include "tarvek/view/scene.h"
+
+struct ShownView {
+    ViewParameters view;
+    std::optional<PictureSize> size{};  // that the picture gets with it; none leaves that as it is
+};
 
 // The views that a model was shown in, so that the user can return to them.
 class ViewHistory {
 public:
-    void record(const ViewParameters& view);  // unless it looks like the last one
+    // Unless it looks like the last one, which then takes on the size.
+    void record(const ViewParameters& view, std::optional<PictureSize> size = {});
 
+    bool isEmpty() const { return past.empty(); }
     // What shows now may not be recorded yet: a slider has just moved.
     bool hasPrevious(const ViewParameters& now) const {
-        return past.size() > 1 || (!past.empty() && !past.back().looksLike(now));
+        return past.size() > 1 || (!past.empty() && !past.back().view.looksLike(now));
     }
     bool hasNext() const { return !future.empty(); }
-    const ViewParameters& previous(const ViewParameters& now);
-    const ViewParameters& next();
+    // The size is what the picture has until then.
+    const ShownView& previous(const ViewParameters& now, PictureSize size);
+    const ShownView& next(PictureSize size);
 
 private:
-    std::deque<ViewParameters> past;  // the last is the current view
-    std::deque<ViewParameters> future;
+    void noteSize(PictureSize size);
+
+    std::deque<ShownView> past;  // the last is the current view
+    std::deque<ShownView> future;
 };

@@ -1,8 +1,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "platform/input.h"
-#include "platform/runloop.h"
 #include "tarvek/document/tarvekdoc.h"
 #include "tarvek/palette/lightcolours.h"
 #include "tarvek/palette/sections.h"
@@ -47,10 +45,7 @@ private:
         CTarvekDoc* document = ActiveDocument();
         if (!document) return;
         change(document->view);
-        // A slider reports each step. Only where it ends is a view to return to.
-        const bool isDragging = isButtonDown();
-        document->applyView(!isDragging);
-        if (isDragging) whenSettled.fireIn(0.5);
+        document->applySetting();
     }
     template <class Change>
     void editLight(Change change) {
@@ -76,9 +71,6 @@ private:
     static std::span<const Row> controlRows();
 
     std::size_t current = 0;  // the light that the controls show
-    Timer whenSettled{[] {
-        if (CTarvekDoc* document = ActiveDocument()) document->applyView(true, false);
-    }};
     BoundControls<MacLight> controls;
 };
 

@@ -101,7 +101,7 @@ private:
             const ViewParameters& now = document->view;
             if (now.eye != before.eye || now.target != before.target || now.lens != before.lens)
                 viewChoice = CurrentView;
-            document->applyView();
+            document->applySetting();
         };
     }
 
@@ -154,12 +154,8 @@ void MacViewParam::chooseView(int item) {
     const auto& named = document->model->views;
     const std::size_t place = std::size_t(std::max(item - FirstNamedView, 0));
     if (item == WholeModel) return PanelViewWholeModel(*document);
-    if (item >= FirstNamedView && place < named.size()) {
-        ::PictureSize size = TheApp().renderSize();
-        document->view.setFromNamedView(document->place.centre, document->place.size, named[place],
-                                        size.width, size.height, Preferences().useAspect);
-        TheApp().setRenderSize(size);
-    }
+    if (item >= FirstNamedView && place < named.size())
+        document->takeNamedView(named[place], Preferences().useAspect);
     viewChoice = item;
     document->applyView();
 }

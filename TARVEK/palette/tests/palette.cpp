@@ -193,6 +193,53 @@ TEST_F(SettingsPalette, LightsCanBeTakenBackAtOnce) {
     });
 }
 
+TEST_F(SettingsPalette, SliderOfTheLensLeavesOneViewToReturnTo) {
+    use(PaletteSection::ViewParams, [&](CTarvekDoc& room) {
+        const ViewParameters first = room.view;
+        const View field = find(PaletteSection::ViewParams, 6);
+        const Rect bounds = field.bounds();
+        const Point arrow = View::convert({bounds.width + 12, bounds.height / 2}, field, {});
+        drag(arrow, {arrow.x - 40, arrow.y});
+        EXPECT_FALSE(room.view.looksLike(first));
+        key('[', CommandKey);
+        EXPECT_TRUE(room.view.looksLike(first));
+    });
+}
+
+TEST_F(SettingsPalette, PreviousViewComesBackInItsOwnShape) {
+    constexpr auto section = PaletteSection::ViewParams;
+    use(section, [&](CTarvekDoc& room) {
+        Zuv::NamedView plan, south;
+        plan.name = L"Plan";
+        plan.eye = {0, 0, 9000};
+        plan.aspect = 2;
+        south.name = L"South";
+        south.eye = {0, -9000, 0};
+        south.aspect = 0.5;
+        room.model->views = {plan, south};
+        const auto choose = [&](const wchar_t* name) {
+            whenAsked([=] { EXPECT_TRUE(chooseFromOpenMenu(name)); });
+            click(find(section, 9));
+            return app->renderSize();
+        };
+        const auto previous = [&] {
+            key('[', CommandKey);
+            return app->renderSize();
+        };
+        const ::PictureSize first = app->renderSize(), wide = choose(L"Plan"), tall = choose(L"South");
+        EXPECT_GT(wide.width, wide.height);
+        EXPECT_GT(tall.height, tall.width);
+        EXPECT_EQ(previous(), wide);
+        EXPECT_EQ(previous(), first);
+        key(']', CommandKey);
+        EXPECT_EQ(app->renderSize(), wide);
+        enter(section, 13, L"1600");  // which no view has chosen
+        key('[', CommandKey);
+        key(']', CommandKey);
+        EXPECT_EQ(app->renderSize().width, 1600);
+    });
+}
+
 TEST_F(SettingsPalette, IsAsHighAsItsSectionsUnlessTheWorkspaceEnds) {
     use(PaletteSection::Info, [&](CTarvekDoc&) {
         const auto height = [&] { return palette().window.bounds(WindowPart::Content).height(); };
