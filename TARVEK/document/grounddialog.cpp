@@ -1,6 +1,7 @@
 #include "tarvek/document/grounddialog.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "tarvek/app/tarvekapp.h"
 #include "tarvek/document/tarvekdoc.h"
@@ -25,7 +26,9 @@ public:
         const double unit = factor > 0 ? factor : 1;  // a length of the model times this is what people read
         modelSize.setValue(unit * document.place.size);
         side.setValue(4 * unit * document.place.size);
-        height.setValue(0);
+        // Surveyed ground lies far above the sea, or below it.
+        const double lowest = document.model->extent().min.z;
+        height.setValue(std::abs(lowest) > document.place.size ? unit * lowest : 0);
         if (run()) document.addGroundPlane(std::max(side.getValue(), 1.0) / unit, height.getValue() / unit);
     }
 

@@ -248,13 +248,16 @@ void CTarvekDoc::changeModel(const std::function<void(Zuv::SmoothModel&)>& chang
 
 void CTarvekDoc::addGroundPlane(double side, double height) {
     const Zuv::Point<3>& centre = place.centre;
+    height -= 1e-5 * place.size;  // under floors that lie there, even a bit askew
     const Zuv::Point<3> corner{centre.x - side / 2, centre.y - side / 2, height};
     const Zuv::Point<3> opposite{centre.x + side / 2, centre.y + side / 2, height};
     place.sceneSize = std::max(place.size, centre.distance(corner));
     const bool replaces = std::exchange(hasGround, true);
     changeModel([&](Zuv::SmoothModel& changed) {
         if (replaces) changed.removeGroundRectangle();
-        changed.addGroundRectangle(corner, opposite, Zuv::MessageText(21360));
+        const std::wstring material = Zuv::MessageText(21360);
+        changed.findOrAddMaterial(material).hidden = false;  // as it may have been when the last one went
+        changed.addGroundRectangle(corner, opposite, material);
     });
 }
 

@@ -6,6 +6,7 @@
 #include <fstream>
 
 #include "dwg/testing/dxflines.h"
+#include "platform/control.h"
 #include "platform/files.h"
 #include "platform/interfacefile.h"
 #include "platform/safefile.h"
@@ -115,10 +116,21 @@ TEST_F(ModelWindow, GroundAndHiddenMaterialsChangeThePicture) {
         };
         const std::array<std::uint8_t, 3> black{};
         EXPECT_EQ(colourAt(0.02, 0.9), black);
-        whenAsked([] { key(KeyChar::Return); });
+        room.model->setUnits({0.001, Zuv::Metre});
+        whenAsked([] {
+            key(KeyChar::Tab);
+            type(L"-0.5");
+            key(KeyChar::Return);
+        });
         EXPECT_TRUE(chooseFromMenuBar("aGnd"_code));
         EXPECT_TRUE(room.hasGroundPlane());
         EXPECT_NE(colourAt(0.02, 0.9), black);
+        click(named(L"Pick the target in the picture"));
+        click(at(room, 0.02, 0.9));
+        const double height = room.place.toModel(room.view.target).z;
+        EXPECT_NEAR(height, -500, 0.1);
+        EXPECT_LT(height, -500) << "under a floor that lies there";
+        EXPECT_TRUE(chooseFromMenuBar("pVue"_code));
         EXPECT_TRUE(chooseFromMenuBar("rGnd"_code));
         EXPECT_EQ(colourAt(0.02, 0.9), black);
 
@@ -128,6 +140,22 @@ TEST_F(ModelWindow, GroundAndHiddenMaterialsChangeThePicture) {
             for (const auto& [name, entry] : model.materials()) entry.material->hidden = true;
         });
         EXPECT_EQ(colourAt(0.5, 0.75), black);
+        room.addGroundPlane(4 * room.place.size, 0);
+        EXPECT_NE(colourAt(0.02, 0.9), black) << "a new ground shows";
+    });
+}
+
+TEST_F(ModelWindow, GroundOfASurveyedPlanIsSuggestedUnderIt) {
+    const Zuv::Testing::WrittenFile drawing(Zuv::Testing::DxfDrawing(
+        "0 3DFACE|8 a|10 0|20 0|30 412.126|11 9|21 0|31 412.126|12 9|22 9|32 413|13 0|23 9|33 413|"));
+    runProgram([&] {
+        CTarvekDoc* terrain = app->openDocumentFile(drawing.path);
+        ASSERT_TRUE(terrain);
+        whenAsked([] {
+            EXPECT_EQ(Control(Window::first().findControl({program().signature, 3})).text(), L"412.13");
+            key(KeyChar::Escape);
+        });
+        EXPECT_TRUE(chooseFromMenuBar("aGnd"_code));
     });
 }
 
