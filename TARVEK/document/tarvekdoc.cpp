@@ -134,8 +134,9 @@ void CTarvekDoc::makeWindow() {
     if (toolbar) toolbar->toolbar().setVisible(Preferences().showToolbar);
     placeWindow();
     picture = std::make_unique<ModelPicture>(*this);
-    installHandler(window, {Events::WindowBoundsChanged, Events::WindowClosed, Events::WindowActivated,
-                            Events::CommandProcess, Events::CommandUpdateStatus});
+    installHandler(window,
+                   {Events::WindowBoundsChanged, Events::WindowClosed, Events::WindowActivated,
+                    Events::WindowGetClickActivation, Events::CommandProcess, Events::CommandUpdateStatus});
     window.show();
     window.select();
 }
@@ -151,6 +152,12 @@ void CTarvekDoc::toggleToolbar() {
 Status CTarvekDoc::handleEvent(HandlerCall&, const Event& event) {
     if (event.is(Events::CommandProcess)) return processCommand(event);
     if (event.is(Events::CommandUpdateStatus)) return updateCommand(event);
+    if (event.is(Events::WindowGetClickActivation)) {
+        // A click on the picture of a model behind another one only brings it to the front.
+        const bool isOnPicture = window.bounds(WindowPart::Content).rect().contains(mouseLocation());
+        if (!isOnPicture || Window::activeDocument() == window) return EventNotHandled;
+        event.set(Params::ClickActivation, ClickActivation::Activate);
+    }
     if (event.is(Events::WindowActivated)) SetActiveDocument(this);
     if (event.is(Events::WindowBoundsChanged)) {
         if (!(event.valueOr(Params::BoundsAttributes, 0) & SizeChanged)) return EventNotHandled;

@@ -61,6 +61,31 @@ TEST_F(ModelWindow, UserWalksThroughTheSampleRoom) {
         EXPECT_TRUE(room.view.looksLike(first));
         EXPECT_TRUE(chooseFromMenuBar("nVue"_code));
         EXPECT_FALSE(room.view.looksLike(first));
+        click(at(room, 0.3, 0.5));
+        EXPECT_FALSE(chooseFromMenuBar("nVue"_code)) << "the way goes on from here";
+    });
+}
+
+TEST_F(ModelWindow, ClickThatBringsAModelToTheFrontLeavesItsView) {
+    runProgram([&] {
+        CTarvekDoc& behind = openSample();
+        CTarvekDoc& front = openSample("room.3ds");
+        const Bounds all = Workspace::usableBounds();
+        const int middle = all.width() / 2;
+        behind.window.setBounds(WindowPart::Structure, {0, all.top, middle, all.bottom});
+        front.window.setBounds(WindowPart::Structure, {middle, all.top, all.right, all.bottom});
+        const ViewParameters before = behind.view;
+        click(at(behind, 0.3, 0.3));
+        EXPECT_EQ(Window::activeDocument(), behind.window);
+        EXPECT_TRUE(behind.view.looksLike(before));
+        click(at(behind, 0.3, 0.3));
+        EXPECT_FALSE(behind.view.looksLike(before));
+
+        front.view.orbitTo({10, 10});
+        front.showNewView();
+        const Bounds frame = front.window.bounds(WindowPart::Structure);
+        click({frame.left + 100.0, front.window.bounds(WindowPart::Content).top - 25.0});
+        EXPECT_NEAR(front.view.orbitAngles().azimuth, -135, 1) << "Whole Model, in the toolbar";
     });
 }
 
