@@ -132,7 +132,6 @@ void RollupWindowImp::relayout() {
     const int height = contentHeight();
     const Bounds content = window.bounds(WindowPart::Content), room = Workspace::usableBounds();
     Bounds frame = window.bounds(WindowPart::Structure);
-    const int border = frame.width() - content.width();
     frame.bottom += height - content.height();
     if (const int below = frame.bottom - room.bottom; below > 0) {
         frame.bottom = room.bottom;
@@ -140,11 +139,9 @@ void RollupWindowImp::relayout() {
     }
     const int visible = frame.height() - (window.bounds(WindowPart::Structure).height() - content.height());
     const bool scrolls = visible < height;
-    const Rect bar = scrollBar.frame();
-    // The right edge stays: that is where a palette touches the screen's.
-    frame.left = frame.right - border - int(bar.x) - (scrolls ? int(bar.width) : 0);
     window.setBounds(WindowPart::Structure, frame);
 
+    const Rect bar = scrollBar.frame();
     scrollBar.setFrame({bar.x, 0, bar.width, double(visible)});
     scrollBar.setRange(0, std::max(height - visible, 0));
     scrollBar.setViewSize(visible);
@@ -156,14 +153,16 @@ void RollupWindowImp::relayout() {
 
 void RollupWindowImp::placeSections() {
     double y = -scrollPosition;
-    const auto place = [&](View view) {
-        const Rect frame = view.frame();
-        view.setFrame({0, y, frame.width, frame.height});
-        y += frame.height;
+    const auto place = [&](View view, double width) {
+        const double height = view.frame().height;
+        view.setFrame({0, y, width, height});
+        y += height;
     };
+    // There is always room for the scroll bar: a window that fills the screen beside the palette stays whole.
+    const Rect bar = scrollBar.frame();
     for (const Section& section : sections) {
-        place(section.title);
-        if (section.expanded) place(section.pane);
+        place(section.title, scrollBar.isVisible() ? bar.x : bar.right());
+        if (section.expanded) place(section.pane, section.pane.frame().width);
         section.pane.setVisible(section.expanded);
     }
 }
@@ -210,9 +209,7 @@ void RollupWindowImp::saveState() const {
     ViewerPreferences& preferences = Preferences();
     preferences.showSettings = window.isVisible() || window.isLatentlyVisible();
     if (!window) return;
-    Bounds content = window.bounds(WindowPart::Content);
-    // The scroll bar makes the window wider to the left, and comes anew if it is needed.
-    if (scrollBar.isVisible()) content.left += int(scrollBar.frame().width);
+    const Bounds content = window.bounds(WindowPart::Content);
     SetSettingsExtent({{content.left, content.top}, {content.right, content.bottom}});
     for (std::size_t i = 0; i < sections.size(); ++i) preferences.*rows[i].expanded = sections[i].expanded;
 }

@@ -253,7 +253,7 @@ TEST_F(SettingsPalette, IsAsHighAsItsSectionsUnlessTheWorkspaceEnds) {
         EXPECT_EQ(palette().window.bounds(WindowPart::Structure).bottom, Workspace::usableBounds().bottom);
         const View bar = findIn(palette().window.contentView(), 7);
         EXPECT_TRUE(bar.isVisible());
-        EXPECT_GT(palette().window.bounds(WindowPart::Content).width(), width);
+        EXPECT_EQ(palette().window.bounds(WindowPart::Content).width(), width) << "a window beside it";
         const double y = pane.frame().y;
         wheel(middleOf(pane), -1);
         EXPECT_EQ(pane.frame().y, y - height() / 10);
