@@ -3,15 +3,19 @@
 #include <algorithm>
 #include <cstdlib>
 #include <iostream>
-#include <optional>
 #include <string_view>
 #include <vector>
 
+#include "platform/files.h"
+#include "platform/imagefile.h"
 #include "tarvek/app/tarvekapp.h"
 #include "tarvek/app/viewerpreferences.h"
 #include "tarvek/document/tarvekdoc.h"
 #include "tarvek/files/renderfiles.h"
 #include "toolkit/alertoutput.h"
+#include "toolkit/alerts.h"
+#include "zuvcore/format.h"
+#include "zuvcore/messages.h"
 #include "zuvcore/pathtext.h"
 #include "zuvcore/widestring.h"
 
@@ -26,8 +30,9 @@ int pixels(const std::string& word) {
     return value <= LongestSide ? int(value) : 0;
 }
 
-std::optional<BatchRequest> parse(int argc, const char* const* argv) {
-    BatchRequest request;
+// False when there are words that make no sense.
+bool parse(int argc, const char* const* argv, BatchRequest& request) {
+    bool knowsOptions = true;
     std::vector<std::string> words;
     for (int i = 1; i < argc; ++i) {
         std::string word = argv[i];
@@ -43,19 +48,36 @@ std::optional<BatchRequest> parse(int argc, const char* const* argv) {
         else if (word == "-smooth")
             request.smooth = true;
         else
-            return {};
+            knowsOptions = false;
     }
     const std::size_t count = words.size();
-    if (count > 5 || count == 3 || (count > 0 && words[0].empty())) return {};
+    if (!knowsOptions || count > 5 || count == 3 || (count > 0 && words[0].empty())) return false;
     std::error_code error;
     if (count > 0) request.model = fs::absolute(words[0], error);
     if (count > 1) request.viewName = Zuv::TextFromPath(words[1]);
     if (count > 3) {
         request.size = {pixels(words[2]), pixels(words[3])};
-        if (!request.size.width || !request.size.height) return {};
+        if (!request.size.width || !request.size.height) return false;
     }
     if (count > 4 && !words[4].empty()) request.output = fs::absolute(words[4], error);
-    return request;
+    return true;
+}
+
+// Why the model can't be shown or saved as asked; nothing when it can.
+std::wstring refusal(const BatchRequest& request, const std::vector<Zuv::NamedView>& views) {
+    constexpr std::uint32_t noSuchView = 90004, noViews = 90005, otherPicture = 90006;
+    const auto isView = [&](const Zuv::NamedView& view) { return view.name == request.viewName; };
+    if (!request.viewName.empty() && std::ranges::none_of(views, isView)) {
+        std::wstring names;
+        for (const Zuv::NamedView& view : views) names += (names.empty() ? L"“" : L", “") + view.name + L"”";
+        return names.empty() ? Zuv::FormatWideString(Zuv::MessageText(noViews), request.viewName)
+                             : Zuv::FormatWideString(Zuv::MessageText(noSuchView), request.viewName, names);
+    }
+    const std::wstring kind = Platform::fileKind(Zuv::TextFromPath(request.output.extension()));
+    const auto isIts = [&](const Platform::ExportFormat& format) { return format.kind == kind; };
+    if (kind == Platform::fileKind(L".psd") || std::ranges::any_of(Platform::exportFormats(), isIts))
+        return Zuv::FormatWideString(Zuv::MessageText(otherPicture), Platform::displayName(request.output));
+    return {};
 }
 
 }  // namespace
@@ -68,12 +90,18 @@ BatchRequest BatchRequest::read(int argc, const char* const* argv) {
         std::cout << usage;
         std::exit(0);
     }
-    if (const auto request = parse(argc, argv)) return *request;
+    BatchRequest request;
+    if (parse(argc, argv, request) && (!request.quits || request.rendersUnseen())) return request;
     std::cerr << usage;
+    if (request.quits) std::exit(2);  // a script would wait for the window for ever
     return {};
 }
 
 bool ApplyBatch(const BatchRequest& request, CTarvekDoc& document) {
+    if (const std::wstring reason = refusal(request, document.model->views); !reason.empty()) {
+        AlertText(reason, {}, AlertKind::Stop);
+        return false;
+    }
     CTarvekApp& app = TheApp();
     const bool hasSize = request.size.width > 0;
     if (hasSize) app.setRenderSize(request.size);
@@ -81,7 +109,7 @@ bool ApplyBatch(const BatchRequest& request, CTarvekDoc& document) {
     document.view.shadows = request.shadows;
     const auto& views = document.model->views;
     const auto named = std::ranges::find(views, request.viewName, &Zuv::NamedView::name);
-    if (!request.viewName.empty() && named != views.end()) {
+    if (!request.viewName.empty()) {
         document.takeNamedView(*named, !hasSize && Preferences().useAspect);
     } else if (hasSize && Preferences().viewWholeModel) {
         ViewWholeModel(document.view, request.size);  // that of another shape might cut something off

@@ -18,7 +18,7 @@ struct BatchRequest {
     PictureSize size{0, 0};  // 0 when none is given
     bool quits = false, shadows = false, smooth = false;
 
-    // Nothing when there are words that make no sense: then the program starts as usual.
+    // Nothing when there are words that make no sense: then the program starts as usual. With -quit it ends.
     static BatchRequest read(int argc, const char* const* argv);
 
     bool rendersUnseen() const { return quits && !model.empty() && !output.empty(); }

@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
+#include <sys/wait.h>
 
 #include <cstdlib>
+#include <cstring>
 #include <filesystem>
 
 #include "tessavel/documentwindow/vumoview.h"
@@ -12,6 +14,33 @@ namespace fs = std::filesystem;
 namespace {
 
 class ViewerPictures : public testing::Test, protected Testing::Session {};
+
+// Nobody is there to close a window, or to see that a picture is another one.
+TEST(ViewerInAScript, EndsWithAnErrorWhenItCantDoAsAsked) {
+    const fs::path model = fs::path(TEST_DATA) / "../../../samples/room.3ds",
+                   picture = fs::temp_directory_path() / "rendered";
+    constexpr int failed = 1, misspelt = 2;
+    const struct {
+        std::string words;
+        int code;
+    } cases[] = {
+        {"-quit -shadow MODEL", misspelt},
+        {"-quit MODEL '' 640x480 FILE.vmx", misspelt},
+        {"-quit MODEL", misspelt},
+        {"-quit MODEL plan 64 48 FILE.vmx", failed},
+        {"-quit MODEL '' 64 48 FILE.JPEG", failed},
+        {"-quit MODEL '' 64 48 FILE.vmx", 0},
+    };
+    for (auto [words, code] : cases) {
+        for (const auto& [name, path] : {std::pair("MODEL", model), {"FILE", picture}})
+            if (const std::size_t at = words.find(name); at != words.npos)
+                words.replace(at, std::strlen(name), path);
+        const int status = std::system((TARVEK_PROGRAM " " + words).c_str());
+        EXPECT_TRUE(WIFEXITED(status) && WEXITSTATUS(status) == code) << words;
+    }
+    EXPECT_TRUE(fs::remove(picture.string() + ".vmx"));
+    EXPECT_FALSE(fs::exists(picture.string() + ".JPEG"));
+}
 
 // The viewer runs beside the program, without a window.
 TEST_F(ViewerPictures, PictureOfAModelKnowsItsMaterials) {
