@@ -70,6 +70,7 @@ void VumoView::start() {
     installHandler(ownWindow, {Events::WindowBoundsChanged,
                                Events::WindowClose,
                                Events::WindowClosed,
+                               Events::WindowGetClickActivation,
                                Events::WindowActivated,
                                Events::WindowDeactivated,
                                Events::WindowConstrain,
@@ -167,6 +168,11 @@ Status VumoView::handleWindow(const Event& event) {
         // A document that comes to the front with a sheet on it isn't activated, but the palettes show it.
         VumoView* front = TheApp().frontDocumentView();
         if (front && front != this) BroadcastFrontView(front);
+        return EventNotHandled;
+    }
+    if (event.is(Events::WindowGetClickActivation)) {
+        const bool isInContent = content.bounds().contains(View::convert(mouseLocation(), {}, content));
+        comesToFront = isInContent && Window::activeDocument() != ownWindow;
         return EventNotHandled;
     }
     if (event.is(Events::WindowActivated)) {

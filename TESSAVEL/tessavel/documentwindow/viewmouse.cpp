@@ -64,7 +64,7 @@ Status VumoView::handleMouse(const Event& event) {
 }
 
 void VumoView::mouseDown(const Mouse& mouse) {
-    const bool busy = AreToolsBusy();
+    const bool busy = AreToolsBusy(), wasBehind = std::exchange(comesToFront, false);
     const bool inContent = content.bounds().contains(mouse.where);
     const PixelPoint pixel = pixelAt(mouse.where);
     const bool inPicture = inContent && isInPicture(pixel);
@@ -106,6 +106,7 @@ void VumoView::mouseDown(const Mouse& mouse) {
         }
         return;
     }
+    if (wasBehind && !busy) return;  // nobody wants a mark for having clicked on another picture
     if (inPicture) beginStroke({pixel.x, pixel.y, mouse.pressure, mouse.modifiers});
 }
 

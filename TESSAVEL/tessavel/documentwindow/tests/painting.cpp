@@ -57,6 +57,19 @@ TEST_F(PictureUnderMouse, TakesStrokesThatCanBeUndone) {
     EXPECT_FALSE(document->isModified());
 }
 
+TEST_F(PictureUnderMouse, TheClickThatBringsItToTheFrontLeavesNoMark) {
+    const Zuv::Handle<MacVumoDocument> other = ::Testing::openRoom();
+    const Window front = other->views()[0]->window();
+    ASSERT_EQ(Window::activeDocument(), front);
+    const Point visible = at(50, 200);
+    front.move(int(visible.x) + 100, 200);
+    click(visible);
+    EXPECT_EQ(Window::activeDocument(), view->window());
+    EXPECT_FALSE(document->isModified());
+    click(visible);
+    EXPECT_TRUE(document->isModified());
+}
+
 TEST_F(PictureUnderMouse, AStrokeTakesAllMovesThatCameWhileTheProgramWasBusy) {
     press(at(100, 100));
     EXPECT_FALSE(mergesMoves());
