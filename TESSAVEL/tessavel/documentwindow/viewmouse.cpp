@@ -36,6 +36,11 @@ constexpr int SelectCursors[] = {753, 755, 759};
 
 ToolMode currentTool() { return Toolbox().toolMode; }
 
+bool isClick(Point pressed, Point where) {
+    constexpr double reach = 5;
+    return std::abs(where.x - pressed.x) < reach && std::abs(where.y - pressed.y) < reach;
+}
+
 }  // namespace
 
 bool VumoView::Mouse::opensMenu() const {
@@ -106,8 +111,13 @@ void VumoView::mouseDown(const Mouse& mouse) {
         }
         return;
     }
-    if (wasBehind && !busy) return;  // nobody wants a mark for having clicked on another picture
-    if (inPicture) beginStroke({pixel.x, pixel.y, mouse.pressure, mouse.modifiers});
+    if (!inPicture) return;
+    const StrokePoint point{pixel.x, pixel.y, mouse.pressure, mouse.modifiers};
+    if (wasBehind && !busy)
+        strokeOnceDragged = {mouse.where,
+                             point};  // nobody wants a mark for having clicked on another picture
+    else
+        beginStroke(point);
 }
 
 void VumoView::mouseDragged(const Mouse& mouse) {
@@ -136,6 +146,8 @@ void VumoView::mouseDragged(const Mouse& mouse) {
         return;
     }
     if (zoomDragStart) autoScroll(mouse.where);
+    if (strokeOnceDragged && !isClick(strokeOnceDragged->first, mouse.where))
+        beginStroke(std::exchange(strokeOnceDragged, {})->second);
     if (isActiveView()) {
         const bool scrolls = tool == ToolMode::Brush || tool == ToolMode::Cutout ||
                              tool == ToolMode::Painter || tool == ToolMode::Pen || tool == ToolMode::Stamp;
@@ -172,6 +184,7 @@ void VumoView::mouseMoved(const Mouse& mouse) {
 void VumoView::mouseUp(const Mouse& mouse) {
     repeats = false;
     repeatTimer.stop();
+    strokeOnceDragged.reset();
     const PixelPoint pixel = pixelAt(mouse.where);
     PointPick& pick = Views().pick;
     pick.note(mouse.where, pixel);
@@ -197,9 +210,8 @@ void VumoView::mouseUp(const Mouse& mouse) {
 }
 
 void VumoView::finishZoomDrag(Point where) {
-    constexpr double clickReach = 5;
     const Point start = pixelToView(*zoomDragStart);
-    if (std::abs(where.x - start.x) < clickReach && std::abs(where.y - start.y) < clickReach) {
+    if (isClick(start, where)) {
         const PixelPoint pixel = pixelAt(start);
         const Zuv::Point<2> centre{double(pixel.x), double(pixel.y)};
         if (isInPicture(pixel)) zoomIn(true, &centre);

@@ -192,7 +192,8 @@ private:
     bool isActiveView() const;
     void warnOfHiddenLayer();  // in the status bar, when the stroke goes into one
 
-    bool comesToFront = false;                   // by the press that follows
+    bool comesToFront = false;                                                 // by the press that follows
+    std::optional<std::pair<Platform::Point, StrokePoint>> strokeOnceDragged;  // pressed there
     std::optional<Platform::Point> hand;         // drags the picture; where it was last
     std::optional<Zuv::Point<2>> zoomDragStart;  // the pixel from which the zoom tool draws its rectangle
     std::vector<StrokePoint> waitingPoints;      // of moves that came in a row

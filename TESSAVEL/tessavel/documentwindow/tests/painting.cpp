@@ -57,7 +57,7 @@ TEST_F(PictureUnderMouse, TakesStrokesThatCanBeUndone) {
     EXPECT_FALSE(document->isModified());
 }
 
-TEST_F(PictureUnderMouse, TheClickThatBringsItToTheFrontLeavesNoMark) {
+TEST_F(PictureUnderMouse, TheClickThatBringsItToTheFrontLeavesNoMarkButADragPaints) {
     const Zuv::Handle<MacVumoDocument> other = ::Testing::openRoom();
     const Window front = other->views()[0]->window();
     ASSERT_EQ(Window::activeDocument(), front);
@@ -68,6 +68,11 @@ TEST_F(PictureUnderMouse, TheClickThatBringsItToTheFrontLeavesNoMark) {
     EXPECT_FALSE(document->isModified());
     click(visible);
     EXPECT_TRUE(document->isModified());
+
+    front.select();
+    drag(at(50, 300), at(50, 360));
+    EXPECT_TRUE(isPainted(50, 300));
+    EXPECT_TRUE(isPainted(50, 330));
 }
 
 TEST_F(PictureUnderMouse, AStrokeTakesAllMovesThatCameWhileTheProgramWasBusy) {
