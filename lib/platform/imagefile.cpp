@@ -9,6 +9,7 @@
 #include "platform/files.h"
 #include "platform/internal/encode.h"
 #include "platform/internal/painting.h"
+#include "platform/internal/tga.h"
 #include "platform/internal/tiff.h"
 #include "zuvcore/memory.h"
 
@@ -168,21 +169,21 @@ Status readImageFile(const std::filesystem::path& file, ImageFile& result, const
 }
 
 Status readImage(const std::string& contents, ImageFile& result, const KeepsGoing& keepsGoing) {
-    return Internal::isTiff(contents) ? Internal::readTiff(contents, result)
-                                      : readWithQt(contents, result, keepsGoing);
+    return Internal::isTiff(contents)  ? Internal::readTiff(contents, result)
+           : Internal::isTga(contents) ? Internal::readTga(contents, result)
+                                       : readWithQt(contents, result, keepsGoing);
 }
 
 bool isImageFile(const std::filesystem::path& file) {
     std::error_code unknown;
     const auto size = std::filesystem::file_size(file, unknown);
     if (unknown || size == 0) return false;  // a pipe or a file of the system may never answer
-    std::string head(4, '\0');
-    if (!std::ifstream(file, std::ios::binary).read(head.data(), 4)) return false;
-    if (Internal::isTiff(head)) return true;
-    const QString path = QString::fromStdString(file.string());
-    const QByteArray format = QImageReader::imageFormat(path);
-    // Qt takes TGA pictures for icons, and finds none in them.
-    return isPixelFormat(format) && (format != "ico" || QImageReader(path).imageCount() > 0);
+    std::string head(Internal::TgaHeaderSize, '\0');
+    std::ifstream begin(file, std::ios::binary);
+    begin.read(head.data(), std::streamsize(head.size()));
+    head.resize(std::size_t(begin.gcount()));
+    return Internal::isTiff(head) || Internal::isTga(head) ||
+           isPixelFormat(QImageReader::imageFormat(QString::fromStdString(file.string())));
 }
 
 bool fitsMemory(std::uint64_t width, std::uint64_t height) {

@@ -117,7 +117,59 @@ TEST(ImageFile, NumbersOfAnotherColourSpaceAreConverted) {
         EXPECT_NEAR(screen[std::size_t(at)], value, 2) << at;
 }
 
-TEST(ImageFile, OffersNothingThatCantBeRead) { EXPECT_FALSE(isImageFile(TEST_DATA / "bricks.tga")); }
+std::string number(std::uint32_t value, int bytes) {  // the lowest first
+    std::string text;
+    for (; bytes > 0; bytes--, value >>= 8) text += char(value);
+    return text;
+}
+
+TEST(ImageFile, ReadsTgaInAllItsForms) {
+    // Two columns and two rows. The entries before the first one of the table don't count.
+    const auto file = [](int type, int bits, int flags, const std::string& rest, int firstEntry = 0,
+                         int entries = 0) {
+        return number(0, 1) + number(entries > 0, 1) + number(std::uint32_t(type), 1) +
+               number(std::uint32_t(firstEntry), 2) + number(std::uint32_t(entries), 2) + number(24, 1) +
+               number(0, 4) + number(2, 2) + number(2, 2) + number(std::uint32_t(bits), 1) +
+               number(std::uint32_t(flags), 1) + rest;
+    };
+    constexpr int fromTheTop = 32, fromTheRight = 16, alphaBits = 8;
+    const struct {
+        const char* what;
+        std::string contents;
+        Bytes pixels;  // top row first
+    } cases[] = {
+        {"true colour",
+         file(2, 24, 0, "cbaCBAfedFED"),
+         {'d', 'e', 'f', 255, 'D', 'E', 'F', 255, 'a', 'b', 'c', 255, 'A', 'B', 'C', 255}},
+        {"packed, with alpha, a run over both rows",
+         file(10, 32, fromTheTop | alphaBits, "\1cba1CBA2\x81gfe3"),
+         {'a', 'b', 'c', '1', 'A', 'B', 'C', '2', 'e', 'f', 'g', '3', 'e', 'f', 'g', '3'}},
+        {"a fourth byte that means nothing",
+         file(2, 32, fromTheTop, std::string("cba\0CBA\0fed\0FED\0", 16)),
+         {'a', 'b', 'c', 255, 'A', 'B', 'C', 255, 'd', 'e', 'f', 255, 'D', 'E', 'F', 255}},
+        {"a table",
+         file(1, 8, fromTheTop | fromTheRight, "cbaCBA\5\6\6\5", 5, 2),
+         {'A', 'B', 'C', 255, 'a', 'b', 'c', 255, 'a', 'b', 'c', 255, 'A', 'B', 'C', 255}},
+        {"grey",
+         file(3, 8, fromTheTop, "1234"),
+         {'1', '1', '1', 255, '2', '2', '2', 255, '3', '3', '3', 255, '4', '4', '4', 255}},
+        {"five bits for each",
+         file(2, 16, fromTheTop, number(0x7C00, 2) + number(0x3E0, 2) + "\x1F" + number(0, 3)),
+         {255, 0, 0, 255, 0, 255, 0, 255, 0, 0, 255, 255, 0, 0, 0, 255}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        const auto path = home() / "picture.tga";
+        std::ofstream(path, std::ios::binary) << c.contents;
+        EXPECT_TRUE(isImageFile(path));
+        ImageFile read;
+        ASSERT_EQ(readImageFile(path, read), NoError);
+        EXPECT_EQ(read.image.pixels(PixelForm::Rgba), c.pixels);
+        for (std::size_t size = 0; size < c.contents.size(); size++)
+            EXPECT_EQ(readImage(c.contents.substr(0, size), read), DamagedContents) << size;
+    }
+    EXPECT_TRUE(isImageFile(TEST_DATA / "bricks.tga"));
+}
 
 TEST(ImageFile, LongWorkEndsWhenTheUserWants) {
     Bytes noise(std::size_t(3) * 800 * 800);
