@@ -21,16 +21,23 @@ std::uint32_t bigEndianAt(std::string_view contents, std::size_t at) {
     return contents.size() >= at + 4 ? qFromBigEndian<quint32>(contents.data() + at) : 0;
 }
 
+// What stands before the pixels of a PNG file under that name; nothing when it isn't there.
+std::string_view pngEntry(std::string_view contents, std::string_view name) {
+    for (std::size_t at = 8; at + 8 < contents.size();) {
+        const std::size_t size = bigEndianAt(contents, at);
+        const std::string_view found = contents.substr(at + 4, 4);
+        if (found == name) return contents.substr(at + 8, size);
+        if (found == "IDAT") break;
+        at += 12 + size;
+    }
+    return {};
+}
+
 // Qt gives a file that names no resolution the screen's. This tells whether it names one.
 bool namesResolution(std::string_view contents, const QByteArray& format) {
     if (format == "png") {
-        for (std::size_t at = 8; at + 8 < contents.size();
-             at += std::size_t(12) + bigEndianAt(contents, at)) {
-            const std::string_view chunk = contents.substr(at + 4, 4);
-            if (chunk == "pHYs") return contents.size() > at + 16 && contents[at + 16] == 1;
-            if (chunk == "IDAT") break;
-        }
-        return false;
+        const std::string_view resolution = pngEntry(contents, "pHYs");
+        return resolution.size() > 8 && resolution[8] == 1;
     }
     if (format == "jpeg") return contents.substr(6, 4) == "JFIF" && contents.size() > 13 && contents[13] != 0;
     if (format == "bmp") return bigEndianAt(contents, 38) != 0;
@@ -96,6 +103,14 @@ bool isCutShort(std::string_view contents, const QByteArray& format) {
 // Pictures made of pixels. Qt's drawings (SVG) can refer to other files.
 bool isPixelFormat(const QByteArray& format) { return !format.isEmpty() && !format.startsWith("svg"); }
 
+// Many programs say no more of a plain picture than a gamma near that of the screen's curve.
+bool isMeantAsSrgb(const QColorSpace& space, std::string_view contents, const QByteArray& format) {
+    const QColorSpace srgb(QColorSpace::SRgb);
+    return space == srgb ||
+           (format == "png" && pngEntry(contents, "iCCP").empty() && std::abs(space.gamma() - 2.2f) < 0.03f &&
+            space.withTransferFunction(QColorSpace::TransferFunction::SRgb) == srgb);
+}
+
 // Asks at each piece that is read whether to go on, from startAsking() on: while Qt finds out the format it
 // holds a lock, and who is asked may want to know the format of another file. Of a QBuffer Qt would take all
 // at once.
@@ -114,6 +129,7 @@ public:
 private:
     qint64 readData(char* to, qint64 most) override {
         if (isCancelled()) return -1;
+        if (pos() >= size()) return 0;  // damaged files send their readers there
         const std::string_view piece = bytes_.substr(std::size_t(pos()), std::size_t(most));
         std::copy(piece.begin(), piece.end(), to);
         return qint64(piece.size());
@@ -144,7 +160,7 @@ Status readWithQt(const std::string& contents, ImageFile& result, const KeepsGoi
     ImageFile read;
     ColourSpace space;
     const QColorSpace named = image.colorSpace();
-    if (named != QColorSpace(QColorSpace::SRgb)) {
+    if (!isMeantAsSrgb(named, contents, format)) {
         const QByteArray profile = named.iccProfile();
         space = Internal::rgbSpaceFrom({reinterpret_cast<const std::uint8_t*>(profile.data()),
                                         static_cast<std::size_t>(profile.size())});

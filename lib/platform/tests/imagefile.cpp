@@ -171,6 +171,26 @@ TEST(ImageFile, ReadsTgaInAllItsForms) {
     EXPECT_TRUE(isImageFile(TEST_DATA / "bricks.tga"));
 }
 
+TEST(ImageFile, AGammaAloneMeansAPlainPicture) {
+    // The second one names the colours of the screen, too.
+    for (const char* name : {"plain-gamma.png", "gamma-and-primaries.png"}) {
+        ImageFile read;
+        ASSERT_EQ(readImageFile(TEST_DATA / name, read), NoError);
+        Bytes first = read.image.convertedTo({}, RenderingIntent::Default).pixels(PixelForm::Rgb);
+        first.resize(3);
+        EXPECT_EQ(first, (Bytes{10, 20, 30})) << name;
+    }
+}
+
+TEST(ImageFile, PixelsThatBeginBehindTheEndAreDamage) {
+    constexpr int packed = 1;
+    const std::string bitmap = "BM" + number(60, 4) + number(0, 4) + number(5000, 4) + number(40, 4) +
+                               number(4, 4) + number(4, 4) + number(1, 2) + number(8, 2) + number(packed, 4) +
+                               number(0, 20) + std::string(1024, 'x');
+    ImageFile read;
+    EXPECT_EQ(readImage(bitmap, read), DamagedContents);
+}
+
 TEST(ImageFile, LongWorkEndsWhenTheUserWants) {
     Bytes noise(std::size_t(3) * 800 * 800);
     std::uint32_t seed = 1;
