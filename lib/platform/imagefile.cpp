@@ -8,7 +8,9 @@
 
 #include "platform/files.h"
 #include "platform/internal/encode.h"
+#include "platform/internal/imagedata.h"
 #include "platform/internal/painting.h"
+#include "platform/internal/printphoto.h"
 #include "platform/internal/tga.h"
 #include "platform/internal/tiff.h"
 #include "zuvcore/memory.h"
@@ -151,7 +153,6 @@ Status readWithQt(const std::string& contents, ImageFile& result, const KeepsGoi
     if (size.isValid() && !fitsMemory(size.width(), size.height())) return OutOfMemory;
     if (isCutOff(contents, format, size)) return DamagedContents;
     QImageReader::setAllocationLimit(4096);  // megabytes
-    reader.setAutoTransform(true);           // photographs say how the camera was held
     device.startAsking();
     const QImage image = reader.read();
     if (device.isCancelled()) return UserCancelled;  // a photo comes back all the same
@@ -162,16 +163,20 @@ Status readWithQt(const std::string& contents, ImageFile& result, const KeepsGoi
     const QColorSpace named = image.colorSpace();
     if (!isMeantAsSrgb(named, contents, format)) {
         const QByteArray profile = named.iccProfile();
-        space = Internal::rgbSpaceFrom({reinterpret_cast<const std::uint8_t*>(profile.data()),
-                                        static_cast<std::size_t>(profile.size())});
+        space = Internal::spaceFrom({reinterpret_cast<const std::uint8_t*>(profile.data()),
+                                     static_cast<std::size_t>(profile.size())});
     }
-    read.image = Internal::fromQImage(image, space);
+    if (format == "jpeg") read.image = Internal::readInks(contents, [&] { return !device.isCancelled(); });
+    if (device.isCancelled()) return UserCancelled;
+    if (!read.image) read.image = Internal::fromQImage(image, space);
     if (namesResolution(contents, format)) {
         read.pixelsPerMetreX = image.dotsPerMeterX();
         read.pixelsPerMetreY = image.dotsPerMeterY();
     }
     read.isCutShort = isCutShort(contents, format);
     read.grey = (image.depth() <= 8 || image.format() == QImage::Format_Grayscale16) && image.isGrayscale();
+    // Qt would lose the colour space on the way.
+    Internal::turnUpright(read, reader.transformation());
     result = std::move(read);
     return NoError;
 }
@@ -216,9 +221,28 @@ std::wstring fileKind(const std::wstring& extension) {
 
 namespace Platform::Internal {
 
-ColourSpace rgbSpaceFrom(std::span<const std::uint8_t> profile) {
+ColourSpace spaceFrom(std::span<const std::uint8_t> profile, ColourModel model) {
     const auto space = ColourSpace::fromProfile(profile);
-    return space && space->model() == ColourModel::Rgb ? *space : ColourSpace();
+    return space && space->model() == model ? *space : ColourSpace();
+}
+
+void turnUpright(ImageFile& photo, QImageIOHandler::Transformations turns) {
+    if (turns == QImageIOHandler::TransformationNone) return;
+    const Image& stored = photo.image;
+    const PixelLayout& layout = stored.data()->layout;
+    // Whatever the four bytes mean: they are only moved.
+    QImage turned = QImage(stored.data()->pixels, layout.width, layout.height, qsizetype(layout.rowBytes),
+                           QImage::Format_RGBA8888)
+                        .mirrored(turns & QImageIOHandler::TransformationMirror,
+                                  turns & QImageIOHandler::TransformationFlip);
+    if (turns & QImageIOHandler::TransformationRotate90) {
+        turned = turned.transformed(QTransform().rotate(90));
+        std::swap(photo.pixelsPerMetreX, photo.pixelsPerMetreY);
+    }
+    const auto kept = std::make_shared<const QImage>(std::move(turned));
+    photo.image = Image::over(
+        kept->constBits(), {kept->width(), kept->height(), layout.form, std::size_t(kept->bytesPerLine())},
+        [kept] {}, stored.colourSpace(), stored.intent());
 }
 
 }  // namespace Platform::Internal

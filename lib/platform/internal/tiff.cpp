@@ -34,6 +34,50 @@ private:
     std::uint64_t position_ = 0;
 };
 
+// Takes the place of the library's own routines, whose colours know no profile.
+void keepInks(TIFFRGBAImage* from, std::uint32_t* to, std::uint32_t, std::uint32_t, std::uint32_t width,
+              std::uint32_t height, std::int32_t fromSkip, std::int32_t toSkip, unsigned char* inks) {
+    for (; height > 0; height--, to += toSkip, inks += std::ptrdiff_t(fromSkip) * from->samplesperpixel)
+        for (std::uint32_t x = 0; x < width; x++, inks += from->samplesperpixel) std::memcpy(to++, inks, 4);
+}
+void keepSeparateInks(TIFFRGBAImage*, std::uint32_t* to, std::uint32_t, std::uint32_t, std::uint32_t width,
+                      std::uint32_t height, std::int32_t fromSkip, std::int32_t toSkip, unsigned char* cyan,
+                      unsigned char* magenta, unsigned char* yellow, unsigned char* black) {
+    std::ptrdiff_t at = 0;
+    for (; height > 0; height--, to += toSkip, at += fromSkip)
+        for (std::uint32_t x = 0; x < width; x++, at++) {
+            const unsigned char inks[] = {cyan[at], magenta[at], yellow[at], black[at]};
+            std::memcpy(to++, inks, 4);
+        }
+}
+
+// The pixels as they are stored, from the first row on: red, green, blue, alpha (multiplied in), or four
+// inks.
+bool readPixels(TIFF* tiff, bool asInks, std::vector<std::uint8_t>& pixels) {
+    char reason[1024];
+    TIFFRGBAImage reader;
+    if (!TIFFRGBAImageOK(tiff, reason) || !TIFFRGBAImageBegin(&reader, tiff, 1, reason)) return false;
+    reader.orientation = reader.req_orientation = ORIENTATION_TOPLEFT;
+    if (asInks && reader.isContig) reader.put.contig = keepInks;
+    if (asInks && !reader.isContig) reader.put.separate = keepSeparateInks;
+    pixels.resize(std::size_t(4) * reader.width * reader.height);
+    const bool isRead = TIFFRGBAImageGet(&reader, reinterpret_cast<std::uint32_t*>(pixels.data()),
+                                         reader.width, reader.height);
+    TIFFRGBAImageEnd(&reader);
+    return isRead;
+}
+
+QImageIOHandler::Transformations turnsOf(std::uint16_t orientation) {
+    using enum QImageIOHandler::Transformation;
+    constexpr QImageIOHandler::Transformation turns[] = {
+        TransformationNone,     TransformationNone,
+        TransformationMirror,   TransformationRotate180,
+        TransformationFlip,     TransformationFlipAndRotate90,
+        TransformationRotate90, TransformationMirrorAndRotate90,
+        TransformationRotate270};
+    return orientation < std::size(turns) ? turns[orientation] : TransformationNone;
+}
+
 }  // namespace
 
 bool isTiff(std::string_view contents) {
@@ -52,14 +96,21 @@ Status readTiff(const std::string& contents, ImageFile& result) {
         return DamagedContents;
     if (!fitsMemory(width, height)) return OutOfMemory;
 
-    std::vector<std::uint8_t> pixels(std::size_t(4) * width * height);
-    if (!TIFFReadRGBAImageOriented(tiff.get(), width, height, reinterpret_cast<std::uint32_t*>(pixels.data()),
-                                   ORIENTATION_TOPLEFT, 1))
-        return DamagedContents;
+    std::uint16_t photometric = PHOTOMETRIC_RGB;
+    TIFFGetField(tiff.get(), TIFFTAG_PHOTOMETRIC, &photometric);
+    std::uint32_t length = 0;
+    const std::uint8_t* profile = nullptr;
+    ColourSpace space;
+    if (TIFFGetField(tiff.get(), TIFFTAG_ICCPROFILE, &length, &profile))
+        space = spaceFrom({profile, length},
+                          photometric == PHOTOMETRIC_SEPARATED ? ColourModel::Cmyk : ColourModel::Rgb);
+    const bool inks = space.model() == ColourModel::Cmyk;
+    std::vector<std::uint8_t> pixels;
+    if (!readPixels(tiff.get(), inks, pixels)) return DamagedContents;
 
     ImageFile read;
     float x = 0, y = 0;
-    std::uint16_t unit = RESUNIT_INCH, photometric = PHOTOMETRIC_RGB;
+    std::uint16_t unit = RESUNIT_INCH, orientation = ORIENTATION_TOPLEFT;
     TIFFGetFieldDefaulted(tiff.get(), TIFFTAG_RESOLUTIONUNIT, &unit);
     const double unitsPerMetre = unit == RESUNIT_INCH ? 1 / 0.0254 : unit == RESUNIT_CENTIMETER ? 100 : 0;
     if (TIFFGetField(tiff.get(), TIFFTAG_XRESOLUTION, &x) &&
@@ -67,20 +118,18 @@ Status readTiff(const std::string& contents, ImageFile& result) {
         read.pixelsPerMetreX = x * unitsPerMetre;
         read.pixelsPerMetreY = y * unitsPerMetre;
     }
-    TIFFGetField(tiff.get(), TIFFTAG_PHOTOMETRIC, &photometric);
     read.grey = photometric == PHOTOMETRIC_MINISBLACK || photometric == PHOTOMETRIC_MINISWHITE;
 
-    std::uint32_t length = 0;
-    const std::uint8_t* profile = nullptr;
-    ColourSpace space;
-    if (photometric == PHOTOMETRIC_RGB && TIFFGetField(tiff.get(), TIFFTAG_ICCPROFILE, &length, &profile))
-        space = rgbSpaceFrom({profile, length});
     bool opaque = true;
     for (std::size_t i = 3; opaque && i < pixels.size(); i += 4) opaque = pixels[i] == 255;
     const PixelLayout layout{.width = static_cast<int>(width),
                              .height = static_cast<int>(height),
-                             .form = opaque ? PixelForm::Rgbx : PixelForm::RgbaPremultiplied};
+                             .form = inks     ? PixelForm::Cmyk
+                                     : opaque ? PixelForm::Rgbx
+                                              : PixelForm::RgbaPremultiplied};
     read.image = Image::owning(std::move(pixels), layout, space);
+    TIFFGetFieldDefaulted(tiff.get(), TIFFTAG_ORIENTATION, &orientation);
+    turnUpright(read, turnsOf(orientation));
     result = std::move(read);
     return NoError;
 }

@@ -182,6 +182,101 @@ TEST(ImageFile, AGammaAloneMeansAPlainPicture) {
     }
 }
 
+// As cameras tell it: 6 means that the first row is the picture's right side.
+std::string withOrientation(const std::string& photo, int orientation) {
+    const std::string exif = std::string("Exif\0\0II*\0", 10) + number(8, 4) + number(1, 2) +
+                             number(0x112, 2) + number(3, 2) + number(1, 4) +
+                             number(std::uint32_t(orientation), 4) + number(0, 4);
+    return photo.substr(0, 2) + "\xFF\xE1" + number(0, 1) + number(std::uint32_t(exif.size()) + 2, 1) + exif +
+           photo.substr(2);
+}
+
+// One row after the other, in four inks, or red, green and blue.
+std::string tiff(int width, int height, const std::string& pixels, int orientation, const Bytes& profile) {
+    const int samples = int(pixels.size()) / (width * height);
+    constexpr int word = 3, longWord = 4, bytes = 7, entries = 10, begin = 8;
+    const std::size_t behind = begin + 2 + entries * 12 + 4;
+    std::string directory;
+    const auto add = [&](int tag, int type, std::size_t count, std::size_t value) {
+        directory += number(std::uint32_t(tag), 2) + number(std::uint32_t(type), 2) +
+                     number(std::uint32_t(count), 4) + number(std::uint32_t(value), 4);
+    };
+    add(256, word, 1, std::size_t(width));
+    add(257, word, 1, std::size_t(height));
+    add(258, word, std::size_t(samples), behind);
+    add(259, word, 1, 1);
+    add(262, word, 1, samples == 4 ? 5 : 2);
+    add(273, longWord, 1, behind + 8);
+    add(274, word, 1, std::size_t(orientation));
+    add(277, word, 1, std::size_t(samples));
+    add(279, longWord, 1, pixels.size());
+    add(34675, bytes, profile.size(), behind + 8 + pixels.size());
+    const std::string eightBits = number(8, 2) + number(8, 2) + number(8, 2) + number(8, 2);
+    return std::string("II*\0", 4) + number(begin, 4) + number(entries, 2) + directory + number(0, 4) +
+           eightBits + pixels + std::string(profile.begin(), profile.end());
+}
+
+TEST(ImageFile, TurnedPhotosKeepTheirColourSpace) {
+    const Bytes profile = Testing::swappedRgbProfile();
+    std::string photo;
+    ImageExporter exporter("JPEG"_code, {});
+    exporter.setProfile(*ColourSpace::fromProfile(profile));
+    Bytes pixels(std::size_t(3) * 32 * 16, 0);  // white is its top left quarter
+    for (std::size_t i = 0; i < pixels.size(); i++) pixels[i] = i / 3 % 32 < 16 && i / 96 < 8 ? 255 : 0;
+    const Image stored = Image::owning(pixels, {.width = 32, .height = 16, .form = PixelForm::Rgb});
+    ASSERT_EQ(exporter.encode(stored, photo), NoError);
+
+    // Where that quarter is to be seen: to the right, below.
+    const std::pair<bool, bool> places[] = {{false, false}, {true, false}, {true, true}, {false, true},
+                                            {false, false}, {true, false}, {true, true}, {false, true}};
+    for (int orientation = 1; orientation <= 8; orientation++) {
+        const auto [right, below] = places[orientation - 1];
+        for (const std::string& file :
+             {withOrientation(photo, orientation),
+              tiff(32, 16, std::string(pixels.begin(), pixels.end()), orientation, profile)}) {
+            ImageFile read;
+            ASSERT_EQ(readImage(file, read), NoError);
+            const int width = read.image.width(), height = read.image.height();
+            EXPECT_EQ(width, orientation < 5 ? 32 : 16) << orientation;
+            EXPECT_EQ(read.image.colourSpace(), *ColourSpace::fromProfile(profile)) << orientation;
+            const Bytes got = read.image.pixels(PixelForm::Rgb);
+            for (const bool x : {false, true})
+                for (const bool y : {false, true}) {
+                    const int column = width / 4 + x * width / 2, row = height / 4 + y * height / 2;
+                    EXPECT_EQ(got[std::size_t(3) * (row * width + column)] > 127, x == right && y == below)
+                        << orientation << ' ' << x << y;
+                }
+        }
+    }
+}
+
+// Magenta and yellow are red.
+TEST(ImageFile, InksShowTheColoursThatTheirProfileNames) {
+    const Bytes profile = Testing::cmykProfile();
+    std::string photo;  // by an Adobe program, without a profile
+    ASSERT_EQ(readFile(TEST_DATA / "inks.jpg", photo), NoError);
+    std::string segments;
+    constexpr std::size_t longest = 65000;
+    const std::size_t count = (profile.size() + longest - 1) / longest;
+    for (std::size_t i = 0; i < count; i++) {
+        const std::string part = std::string(profile.begin(), profile.end()).substr(i * longest, longest);
+        const std::size_t size = part.size() + 16;
+        segments += "\xFF\xE2" + number(std::uint32_t(size >> 8), 1) + number(std::uint32_t(size), 1) +
+                    std::string("ICC_PROFILE\0", 12) + number(std::uint32_t(i + 1), 1) +
+                    number(std::uint32_t(count), 1) + part;
+    }
+    const std::string inks("\0\xFF\xFF\0", 4);
+    for (const std::string& file :
+         {photo.substr(0, 2) + segments + photo.substr(2), tiff(1, 1, inks, 1, profile)}) {
+        ImageFile read;
+        ASSERT_EQ(readImage(file, read), NoError);
+        EXPECT_EQ(read.image.colourSpace(), *ColourSpace::fromProfile(profile));
+        const Bytes screen = read.image.convertedTo({}, RenderingIntent::Default).pixels(PixelForm::Rgb);
+        EXPECT_GT(screen[0], 240);
+        EXPECT_LT(screen[1] + screen[2], 20);
+    }
+}
+
 TEST(ImageFile, PixelsThatBeginBehindTheEndAreDamage) {
     constexpr int packed = 1;
     const std::string bitmap = "BM" + number(60, 4) + number(0, 4) + number(5000, 4) + number(40, 4) +
