@@ -241,9 +241,11 @@ public:
 private:
     void readHeader();
     void readResources();
+    std::vector<Record> takeRecords();
     void convertColours(RasterArray& picture) const;
     bool pictureHasAlpha() const;
-    void readLayer(const Record& record, VumoDocument& document, RasterArray& picture);
+    bool takeColoursOfOnlyLayer(RasterArray& picture);
+    void readLayer(const Record& record, const Zuv::IntExtent& whole, RasterArray& picture);
     void readChannel(const Channel& channel, const Record& record, RasterArray& picture);
 
     Bytes bytes;
@@ -293,6 +295,17 @@ void PsdReader::readResources() {
     }
 }
 
+// Leaves the bytes at the first layer's pixels.
+std::vector<Record> PsdReader::takeRecords() {
+    std::vector<Record> records;
+    Bytes layers = *layerSection;
+    bytes = layers.size() >= 4 ? layers.section() : Bytes({});
+    if (bytes.size() >= 2)
+        for (int count = std::abs(bytes.take16()); count > 0; --count) records.push_back(takeRecord(bytes));
+    dissolveGroups(records);
+    return records;
+}
+
 // From what the file's numbers mean to what the program's do.
 void PsdReader::convertColours(RasterArray& picture) const {
     const ColourManagement& colours = ColourManagement::instance();
@@ -310,11 +323,8 @@ void PsdReader::readLayers(const std::filesystem::path& file, VumoDocument& docu
     if (isGrey) return;  // such a file gives its picture
     const std::wstring fileName = Zuv::TextFromPath(file.stem());
 
-    std::vector<Record> records;
-    bytes = layerSection->size() >= 4 ? layerSection->section() : Bytes({});
-    if (bytes.size() >= 2)
-        for (int count = std::abs(bytes.take16()); count > 0; --count) records.push_back(takeRecord(bytes));
-    dissolveGroups(records);
+    const std::vector<Record> records = takeRecords();
+    const Zuv::IntExtent whole({0, 0}, {document.width() - 1, document.height() - 1});
 
     const auto add = [&](DocumentLayer layer, const RasterArray& picture) {
         {
@@ -333,7 +343,8 @@ void PsdReader::readLayers(const std::filesystem::path& file, VumoDocument& docu
             continue;
         }
         RasterArray picture;
-        readLayer(record, document, picture);
+        readLayer(record, whole, picture);
+        convertColours(picture);
         DocumentLayer layer;
         layer.name =
             record.name.empty() ? Zuv::FormatWideString(L"%ls %d", fileName, ++unnamed) : record.name;
@@ -344,8 +355,7 @@ void PsdReader::readLayers(const std::filesystem::path& file, VumoDocument& docu
     }
 }
 
-void PsdReader::readLayer(const Record& record, VumoDocument& document, RasterArray& picture) {
-    const Zuv::IntExtent whole({0, 0}, {document.width() - 1, document.height() - 1});
+void PsdReader::readLayer(const Record& record, const Zuv::IntExtent& whole, RasterArray& picture) {
     const Zuv::IntExtent seen = record.area & whole;
     picture.centred = false;
     std::uint32_t longest = 0;  // of the channels; a layer without any is clear
@@ -362,7 +372,6 @@ void PsdReader::readLayer(const Record& record, VumoDocument& document, RasterAr
         picture.alpha.assign(count, 255);
     }
     for (const Channel& channel : record.channels) readChannel(channel, record, picture);
-    convertColours(picture);
 }
 
 void PsdReader::readChannel(const Channel& channel, const Record& record, RasterArray& picture) {
@@ -437,6 +446,22 @@ bool PsdReader::pictureHasAlpha() const {
     return info.size() >= 2 && info.take16() < 0;
 }
 
+// A layer that is all there is of the picture has its colours, and no white among them.
+bool PsdReader::takeColoursOfOnlyLayer(RasterArray& picture) try {
+    const std::vector<Record> records = takeRecords();
+    const Zuv::IntExtent whole({0, 0}, {width - 1, height - 1});
+    if (records.size() != 1 || (records[0].area & whole) != whole) return false;
+    RasterArray layer;
+    readLayer(records[0], whole, layer);
+    if (layer.colour.size() != picture.colour.size()) return false;
+    if (isGrey)
+        for (RgbPixel& pixel : layer.colour) pixel.green = pixel.blue = pixel.red;
+    picture.colour = std::move(layer.colour);
+    return true;
+} catch (const Failure&) {
+    return false;  // packed in another way
+}
+
 void PsdReader::readPicture(RasterArray& picture) {
     const int colours = isGrey ? 1 : 3;
     if (channelCount < colours) throw Failure{UnknownLayout};
@@ -466,7 +491,7 @@ void PsdReader::readPicture(RasterArray& picture) {
     if (channelCount > colours && pictureHasAlpha()) {
         picture.alpha.resize(picture.colour.size());
         readPlane([&](std::size_t at, std::uint8_t alpha) { picture.alpha[at] = alpha; });
-        takeOutWhite(picture);
+        if (!takeColoursOfOnlyLayer(picture)) takeOutWhite(picture);
     }
     convertColours(picture);
 }

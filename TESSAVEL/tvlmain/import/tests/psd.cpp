@@ -198,7 +198,19 @@ TEST_F(Psd, PicturesOfToolsKeepTheirTransparencyAndShadesOfGrey) {
     ASSERT_EQ(ReadPsdPicture(write(bytes), picture), 0);
     EXPECT_EQ(picture.colour.at(1), (RgbPixel{100, 224, 224}));
 
+    // Of bright ones nobody could tell. The only layer can.
+    std::string bright = File({{.right = 8, .bottom = 8}});
+    bright.replace(42, 2, Number(0xFFFF, 2));
+    std::fill_n(bright.end() - 4 * 64, 3 * 64, char(250));
+    std::fill_n(bright.end() - 64, 64, char(128));
+    ASSERT_EQ(ReadPsdPicture(write(bright), picture), 0);
+    EXPECT_EQ(picture.colour.at(1), (RgbPixel{10, 20, 30}));
+    EXPECT_EQ(picture.alpha.at(1), 128);
     constexpr int grey = 1;
+    bright.replace(24, 2, Number(grey, 2));
+    ASSERT_EQ(ReadPsdPicture(write(bright), picture), 0);
+    EXPECT_EQ(picture.colour.at(1), (RgbPixel{10, 10, 10}));
+
     const fs::path file = write(File({{}}, 8, grey));
     const auto brush = Zuv::MakeHandle<RasterImport>(ImportPurpose::Mark);
     ASSERT_TRUE(brush->load(Zuv::TextFromPath(file)));
