@@ -208,8 +208,16 @@ int VumoDocument::createNew(const NewDocumentParams& params) try {
                 return status;
             const Zuv::ExclusiveInterlock writing(layerInterlock);
             if (layers.size() >= 2) {
-                layers.erase(layers.begin());  // the blank one
+                const DocumentLayer blank = layers.front();
+                layers.erase(layers.begin());
                 --cutoutLayerPosition;
+                // What is placed in the picture stands on its depths.
+                if (std::ranges::none_of(layers, [](const auto& layer) { return bool(layer.depth); })) {
+                    const auto lowest = std::ranges::find_if(layers, &DocumentLayer::visible);
+                    DocumentLayer& heir = lowest != layers.end() ? *lowest : layers.front();
+                    heir.depth = blank.depth;
+                    heir.depthMask = blank.depthMask;
+                }
             }
             currentLayer = topShownLayer(layers);
         } else {

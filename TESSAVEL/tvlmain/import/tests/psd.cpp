@@ -154,6 +154,10 @@ TEST_F(Psd, APictureMadeOfLayersIsPaintedInTheTopmostThatShows) {
     ASSERT_EQ(made.layers.size(), 4u);
     EXPECT_FALSE(made.layers[3].visible);
     EXPECT_EQ(made.currentLayer, 2);
+    made.flattenAll();
+    bool isNothing = true;
+    made.surfacePlaneAt(5, 5, &isNothing);
+    EXPECT_FALSE(isNothing) << "cutouts can stand there";
 }
 
 TEST_F(Psd, MasksCover) {
