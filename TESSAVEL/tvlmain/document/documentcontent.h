@@ -27,7 +27,8 @@ struct NewDocumentParams {
     int width = 0, height = 0;               // of a blank one
     float xResolution = 0, yResolution = 0;  // pixels per metre; 0: 72 per inch
     double nearDepth = 0, farDepth = 0;
-    std::wstring imagePath;  // of a picture: path or URL
+    std::wstring imagePath;       // of a picture: path or URL
+    bool needsWholeFile = false;  // else a photo whose end is missing gives what there is of it
 };
 
 // The texts that a picture file carries about itself.

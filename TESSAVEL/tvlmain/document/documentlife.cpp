@@ -172,6 +172,7 @@ int VumoDocument::createNew(const NewDocumentParams& params) try {
         const bool hasLayers = CanImport(Zuv::PathFromText(params.imagePath), ImportPurpose::IntoPicture);
         import = Zuv::MakeHandle<RasterImport>(hasLayers ? ImportPurpose::IntoPicture
                                                          : ImportPurpose::NewDocument);
+        import->setNeedsWholeFile(params.needsWholeFile);
         if (!import->load(params.imagePath)) return import->status();
         if (const VumoDocument* document = import->importDocument()) {
             newWidth = document->width();
@@ -228,6 +229,7 @@ int VumoDocument::createNew(const NewDocumentParams& params) try {
         paintingState.setUndoBuffer(NewUndoBuffer(*this));
     }
     creation = params;
+    creation.needsWholeFile = import && !import->isCutShort();  // a revert may not give less
     changedBeyondUndo = false;
     return 0;
 } catch (const std::bad_alloc&) {

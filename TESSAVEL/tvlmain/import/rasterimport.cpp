@@ -119,6 +119,7 @@ bool RasterImport::load(const std::wstring& pathOrUrl) {
         } catch (const std::exception&) {
             status_ = Unreadable;
         }
+    if (status_ == Loaded && isCutShort_ && needsWholeFile_) status_ = ReadFailed;
     if (status_ == Loaded) {
         if (raster_) tidyAlpha(raster_->alpha, alphaThreshold_);
         // The dialog for new pictures only looks at it: it is loaded again for the document.

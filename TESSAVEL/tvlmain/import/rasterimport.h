@@ -49,6 +49,8 @@ public:
 
     // For depth images and layered files: the size that the picture shall have, with theirs in the middle.
     void setRequestedSize(int width, int height) { requestedWidth_ = width, requestedHeight_ = height; }
+    // Else a photo whose end is missing gives what there is of it.
+    void setNeedsWholeFile(bool needs) { needsWholeFile_ = needs; }
     // Pixels that cover less count as clear.
     void setAlphaThreshold(float threshold) { alphaThreshold_ = threshold; }
 
@@ -61,6 +63,7 @@ public:
     VumoDocument* importDocument() const { return document_.get(); }
     const Zuv::Handle<Zuv::SmoothModel>& model() const { return model_; }
     const CutoutSourceInfo& info() const { return info_; }  // of a model
+    bool isCutShort() const { return isCutShort_; }         // the end of the picture's file is missing
 
     // Of the loaded picture; null without one. Each kind is made once.
     Zuv::Handle<RasterTexture> makeTexture(TextureKind kind);
@@ -87,6 +90,7 @@ private:
     bool reportFailures_;
     int requestedWidth_ = 0, requestedHeight_ = 0;
     float alphaThreshold_ = 0;
+    bool needsWholeFile_ = false;
 
     int status_ = 0;
     std::wstring failure_;    // what a reader says of it, if it says more than the status

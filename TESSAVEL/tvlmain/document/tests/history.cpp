@@ -2,10 +2,14 @@
 
 #include <filesystem>
 
+#include "platform/imagefile.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/document/undobuffer.h"
 #include "tvlmain/program.h"
 #include "tvlmain/testing/testdocument.h"
+#include "zuvcore/pathtext.h"
+
+using Platform::operator""_code;
 
 namespace {
 
@@ -352,6 +356,32 @@ TEST_F(History, AFailedRevertChangesNothing) {
     EXPECT_TRUE(history().canUndo());
     EXPECT_EQ(run(DocumentOperation::Undo), 0);
     EXPECT_EQ(document.compositeColourAt(10, 10), White);
+}
+
+TEST_F(History, ARevertToAPhotoThatWasCutShortKeepsThePainting) {
+    const std::filesystem::path photo = std::filesystem::temp_directory_path() / "photo.jpg";
+    std::vector<std::uint8_t> pixels(3 * 64 * 64);
+    for (std::size_t i = 0; i < pixels.size(); ++i) pixels[i] = std::uint8_t(i * i / 7);
+    ASSERT_EQ(Platform::ImageExporter("JPEG"_code, photo)
+                  .write(Platform::Image::owning(
+                      std::move(pixels), {.width = 64, .height = 64, .form = Platform::PixelForm::Rgb})),
+              0);
+    NewDocumentParams params = BlankParams(0, 0);
+    params.source = NewDocumentParams::Picture;
+    params.imagePath = Zuv::TextFromPath(photo);
+    document.reset();
+    ASSERT_EQ(document.createNew(params), 0);
+    stroke(60, 60, Red);
+    EXPECT_EQ(run(DocumentOperation::Revert), 0);
+    stroke(60, 60, Red);
+
+    std::filesystem::resize_file(photo, std::filesystem::file_size(photo) / 2);
+    EXPECT_LT(run(DocumentOperation::Revert), 0);
+    document.flattenAll();
+    EXPECT_EQ(document.compositeColourAt(60, 60), Red);
+    TestDocument made;
+    EXPECT_EQ(made.createNew(params), 0) << "what there is of it";
+    EXPECT_EQ(DoDocumentOperation(made.paintingState, DocumentOperation::Revert), 0) << "the same again";
 }
 
 TEST_F(History, LayersOfAnotherDocumentGoAboveTheCurrentOne) {
