@@ -191,6 +191,6 @@ void MacVumoDocument::addImported(RasterImport& loaded) {
         loaded.importDocument()
             ? DoDocumentOperation(paintingState, DocumentOperation::AddDocument, loaded.importDocument())
             : DoDocumentOperation(paintingState, DocumentOperation::AddImage, &loaded);
-    if (status != 0) reportFailure(status);
+    if (status != 0 && status != NotPossible) reportFailure(status);  // then it has said why
     updateViews(nullptr, false, false);
 }

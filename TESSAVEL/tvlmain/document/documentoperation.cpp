@@ -25,6 +25,7 @@ enum Effect : std::uint8_t {
     Changes = 2,          // and undo takes that back
     ChangesForGood = 4,   // undo leaves the document changed
     ForgetsPictures = 8,  // tools that keep something of the document let go of it first
+    AllOrNothing = 16,    // when it fails, the document is as before
 };
 
 // Undo and redo record nothing; all other changes leave no stroke that could be done again.
@@ -109,11 +110,11 @@ constexpr OperationEntry operations[] = {
     {[](PaintingState& s, const DocumentArgument&) { return s.document().bakeComposite(), 0; },
      ChangesForGood},
     {[](PaintingState& s, const DocumentArgument& a) { return AddImageAsLayer(s, *of<RasterImport*>(a)); },
-     Changes | ForgetsPictures},
+     Changes | ForgetsPictures | AllOrNothing},
     {[](PaintingState& s, const DocumentArgument& a) {
          return AddLayersOfDocument(s, *of<VumoDocument*>(a));
      },
-     Changes | ForgetsPictures},
+     Changes | ForgetsPictures | AllOrNothing},
     {[](PaintingState& s, const DocumentArgument& a) { return ExportDocument(s, *of<ExportRequest*>(a)); },
      None},
     {[](PaintingState& s, const DocumentArgument&) { return step(s, false); }, Changes | ForgetsPictures},
@@ -177,6 +178,7 @@ int DoDocumentOperation(PaintingState& state, DocumentOperation operation, const
         if (GetLastLightDocument() == &document) ForgetLastLight();
     }
 
+    if (status != 0 && (entry.effect & AllOrNothing)) return status;
     if (entry.effect & (Changes | ChangesForGood)) {
         const bool isStep = operation == DocumentOperation::Undo || operation == DocumentOperation::Redo;
         document.setModified(!isStep || !state.undoBuffer()->isAtSavedState() || document.changedBeyondUndo);

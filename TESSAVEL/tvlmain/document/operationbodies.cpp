@@ -64,6 +64,17 @@ int rebuild(VumoDocument& document, const KeptDocument& kept) {
     return document.createNew(params);
 }
 
+// Empty when the layers can be added.
+std::wstring whyNotToAdd(const VumoDocument& document, const VumoDocument& other) {
+    constexpr std::uint32_t otherSizeMessage = 90160, otherKindMessage = 90161;
+    if (other.layers.empty()) return Zuv::MessageText(NoImageMessage);
+    if (!other.projection()) return {};  // layered files have no camera: they fit any picture
+    if (document.isCubeMap() != other.isCubeMap()) return Zuv::MessageText(otherKindMessage);
+    if (!document.isCubeMap() || document.height() == other.height()) return {};
+    return Zuv::FormatWideString(Zuv::MessageText(otherSizeMessage), document.width(), document.height(),
+                                 other.width(), other.height());
+}
+
 }  // namespace
 
 int RevertDocument(PaintingState& state) {
@@ -119,11 +130,12 @@ int AddImageAsLayer(PaintingState& state, const RasterImport& import) {
 int AddLayersOfDocument(PaintingState& state, VumoDocument& other) {
     VumoDocument& document = state.document();
     const Zuv::SharedInterlock readingOther(other.layerInterlock);
-    // Layered files have no camera: they fit any picture.
-    const bool fit = !other.projection() || (document.isCubeMap() == other.isCubeMap() &&
-                                             (!document.isCubeMap() || document.height() == other.height()));
-    if (other.layers.empty() || !fit) return NotPossible;
-    if (!document.importMaterials(other)) return NotPossible;
+    std::wstring reason = whyNotToAdd(document, other);
+    if (reason.empty() && !document.importMaterials(other)) reason = Zuv::ErrorText(NotPossible);
+    if (!reason.empty()) {
+        UserDialogue::current().alertText(reason, {}, AlertKind::Caution);
+        return NotPossible;
+    }
 
     std::vector<std::wstring> names;
     for (const DocumentLayer& layer : other.layers)

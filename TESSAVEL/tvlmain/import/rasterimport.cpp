@@ -23,6 +23,7 @@
 #include "zuvcore/errors.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/pathtext.h"
+#include "zuvcore/rounding.h"
 #include "zuvcore/widestring.h"
 #include "zuvtarve/modelfiles.h"
 #include "zuvvumo/cubemap.h"
@@ -68,6 +69,24 @@ void tidyAlpha(std::vector<std::uint8_t>& alpha, float threshold) {
         if (threshold > float(each) / 255) each = 0;
 }
 
+// A strip of six faces for a panorama whose faces are as large as this.
+void resizePanorama(RasterArray& strip, int size) {
+    const auto image = Zuv::MakeHandle<CubeMipMap>(std::move(strip.colour), std::move(strip.alpha), false,
+                                                   strip.width, strip.height);
+    strip.width = 6 * size;
+    strip.height = size;
+    const std::size_t count = std::size_t(strip.width) * std::size_t(size);
+    strip.colour.assign(count, {});
+    strip.alpha.assign(image->hasAlpha() ? count : 0, 0);
+    float alpha = 1;
+    for (std::size_t i = 0; i < count; ++i) {
+        const PixelPoint pixel{int(i % std::size_t(strip.width)), int(i / std::size_t(strip.width))};
+        const Zuv::Vector<3> to = CubePixelToDirection(size, pixel);
+        image->sample(strip.colour[i], alpha, to.x, to.z, to.y, 2.0 / size);
+        if (image->hasAlpha()) strip.alpha[i] = Zuv::RoundToByte(double(alpha) * 255);
+    }
+}
+
 }  // namespace
 
 bool CanImport(const std::filesystem::path& file, ImportPurpose purpose) {
@@ -109,6 +128,12 @@ bool RasterImport::load(const std::wstring& pathOrUrl) {
     else
         try {
             status_ = read(file);
+            if (status_ == Loaded && raster_) {
+                tidyAlpha(raster_->alpha, alphaThreshold_);
+                if (purpose_ == ImportPurpose::IntoPanorama && requestedHeight_ > 1 &&
+                    raster_->height != requestedHeight_ && raster_->width == 6 * raster_->height)
+                    resizePanorama(*raster_, requestedHeight_);
+            }
         } catch (const Zuv::Reporter::Abandoned&) {
             status_ = Cancelled;
         } catch (const Zuv::ZuvError& damaged) {
@@ -121,7 +146,6 @@ bool RasterImport::load(const std::wstring& pathOrUrl) {
         }
     if (status_ == Loaded && isCutShort_ && needsWholeFile_) status_ = ReadFailed;
     if (status_ == Loaded) {
-        if (raster_) tidyAlpha(raster_->alpha, alphaThreshold_);
         // The dialog for new pictures only looks at it: it is loaded again for the document.
         if (isCutShort_ && purpose_ != ImportPurpose::NewDocument && reportFailures_ &&
             !UserDialogue::current().isQuiet())
@@ -253,33 +277,13 @@ int RasterImport::readModel(const std::filesystem::path& file) {
     return Loaded;
 }
 
-namespace {
-
-CubeFaces resized(CubeFaces faces, int size) {
-    const int old = std::exchange(faces.size, size);
-    const auto image =
-        Zuv::MakeHandle<CubeMipMap>(std::move(faces.strip), std::vector<std::uint8_t>(), false, 6 * old, old);
-    faces.strip.resize(std::size_t(6) * size * size);
-    float alpha = 1;
-    for (int y = 0; y < size; ++y)
-        for (int x = 0; x < 6 * size; ++x) {
-            const Zuv::Vector<3> to = CubePixelToDirection(size, PixelPoint{x, y});
-            image->sample(faces.strip[std::size_t(y) * 6 * size + x], alpha, to.x, to.z, to.y, 2.0 / size);
-        }
-    return faces;
-}
-
-}  // namespace
-
-// As a strip of six faces, which are as large as those of the panorama that it is for.
+// As a strip of six faces.
 int RasterImport::readPanorama(const std::filesystem::path& file) {
     CubeFaces faces;
     if (!ReadQtvrCube(file, faces)) {
         userKnows_ = faces.userKnows;
         return Unreadable;
     }
-    const bool hasSize = purpose_ == ImportPurpose::IntoPanorama && requestedHeight_ > 1;
-    if (hasSize && requestedHeight_ != faces.size) faces = resized(std::move(faces), requestedHeight_);
     raster_ = Zuv::MakeHandle<RasterArray>();
     raster_->width = 6 * faces.size;
     raster_->height = faces.size;

@@ -48,6 +48,7 @@ public:
     ~RasterImport() override;
 
     // For depth images and layered files: the size that the picture shall have, with theirs in the middle.
+    // Panoramas of another size are scaled.
     void setRequestedSize(int width, int height) { requestedWidth_ = width, requestedHeight_ = height; }
     // Else a photo whose end is missing gives what there is of it.
     void setNeedsWholeFile(bool needs) { needsWholeFile_ = needs; }

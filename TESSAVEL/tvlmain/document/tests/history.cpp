@@ -400,8 +400,19 @@ TEST_F(History, LayersOfAnotherDocumentGoAboveTheCurrentOne) {
     EXPECT_EQ(layerNames(), L"garden - Layer 1;");
     EXPECT_EQ(document.currentLayer, 0);
 
-    TestDocument panorama;
+    TestDocument panorama, larger;
     ASSERT_EQ(panorama.createNew(BlankParams(6 * 32, 32, NewDocumentParams::CubeMap)), 0);
-    EXPECT_EQ(DoDocumentOperation(document.paintingState, DocumentOperation::AddDocument, &panorama), -12);
+    ASSERT_EQ(larger.createNew(BlankParams(6 * 40, 40, NewDocumentParams::CubeMap)), 0);
+    struct Alerts final : UserDialogue {
+        Alerts() { install(); }
+        bool alertText(const std::wstring&, const std::wstring&, AlertKind) override { return ++count; }
+        int count = 0;
+    } alerts;
+    for (VumoDocument* target : std::initializer_list<VumoDocument*>{&document, &larger}) {
+        target->setModified(false);
+        EXPECT_EQ(DoDocumentOperation(target->paintingState, DocumentOperation::AddDocument, &panorama), -12);
+        EXPECT_FALSE(static_cast<TestDocument*>(target)->modified);
+    }
+    EXPECT_EQ(alerts.count, 2) << "why";
     EXPECT_EQ(DoDocumentOperation(document.paintingState, static_cast<DocumentOperation>(17)), -21);
 }

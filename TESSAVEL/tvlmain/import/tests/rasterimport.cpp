@@ -111,8 +111,8 @@ TEST(RasterImport, DepthImagesTakeTheSizeAskedFor) {
     EXPECT_EQ(document.compositeColourAt(500, 250), own->importDocument()->compositeColourAt(450, 300));
 }
 
-// A movie that was made of a panorama shows the same again, in whatever size.
-TEST(RasterImport, MoviesTakeTheSizeOfThePanorama) {
+// What was made of a panorama shows the same again, in whatever size.
+TEST(RasterImport, MoviesAndStripsTakeTheSizeOfThePanorama) {
     UseTestTexts();
     TestDocument room;
     ASSERT_EQ(DoDocumentOperation(room.paintingState, DocumentOperation::Read, samples / "room.vmp"), 0);
@@ -120,18 +120,40 @@ TEST(RasterImport, MoviesTakeTheSizeOfThePanorama) {
     ExportRows rows(room, 1, false, nullptr);
     ASSERT_EQ(WriteCubicQtvr(movie, Platform::ImageExporter("JPEG"_code, movie), rows, room, {}, true), 0);
 
+    // Its lower half lets the ground shine through.
+    const fs::path picture = fs::temp_directory_path() / "room.png";
+    std::vector<std::uint8_t> pixels;
+    for (int y = 0; y < 320; ++y)
+        for (int x = 0; x < 6 * 320; ++x) {
+            const RgbaPixel pixel = room.compositeColourAt(x, y);
+            pixels.insert(pixels.end(),
+                          {pixel.red, pixel.green, pixel.blue, std::uint8_t(y < 160 ? 255 : 100)});
+        }
+    ASSERT_EQ(Platform::ImageExporter("PNGf"_code, picture)
+                  .write(Platform::Image::owning(std::move(pixels), {6 * 320, 320})),
+              0);
+
     constexpr int size = 161;  // every other pixel has its like, nearly
-    const auto import = Zuv::MakeHandle<RasterImport>(ImportPurpose::IntoPanorama);
-    import->setRequestedSize(6 * size, size);
-    ASSERT_TRUE(import->load(Zuv::TextFromPath(movie)));
-    const RasterArray& strip = *import->raster();
-    ASSERT_EQ(strip.width, 6 * size);
-    double difference = 0;
-    for (int face = 0; face < 6; ++face)
-        for (int y = 0; y < size; ++y)
-            for (int x = 0; x < size; ++x)
-                difference +=
-                    std::abs(strip.colour[std::size_t(y) * strip.width + face * size + x].green -
-                             room.compositeColourAt(face * 320 + x * 319 / 160, y * 319 / 160).green);
-    EXPECT_LT(difference / (6 * size * size), 5);
+    for (const fs::path& file : {movie, picture}) {
+        const auto import = Zuv::MakeHandle<RasterImport>(ImportPurpose::IntoPanorama);
+        import->setRequestedSize(6 * size, size);
+        ASSERT_TRUE(import->load(Zuv::TextFromPath(file)));
+        const RasterArray& strip = *import->raster();
+        ASSERT_EQ(strip.width, 6 * size);
+        ASSERT_EQ(strip.height, size);
+        double difference = 0;
+        for (int face = 0; face < 6; ++face)
+            for (int y = 0; y < size; ++y)
+                for (int x = 0; x < size; ++x)
+                    difference +=
+                        std::abs(strip.colour[std::size_t(y) * strip.width + face * size + x].green -
+                                 room.compositeColourAt(face * 320 + x * 319 / 160, y * 319 / 160).green);
+        EXPECT_LT(difference / (6 * size * size), 5) << file;
+        if (file == picture) {
+            EXPECT_EQ(strip.alpha.at(std::size_t(strip.width) * 20 + 20), 255);
+            EXPECT_EQ(strip.alpha.at(std::size_t(strip.width) * 140 + 20), 100);
+        } else {
+            EXPECT_TRUE(strip.alpha.empty());
+        }
+    }
 }
