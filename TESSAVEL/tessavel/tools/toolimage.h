@@ -21,4 +21,7 @@ protected:
     void loadImage(const std::wstring& pathOrUrl);
 
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
+
+private:
+    bool accepts(const RasterImport& loaded) const;  // tells the user why not
 };

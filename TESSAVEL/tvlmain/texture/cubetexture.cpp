@@ -88,7 +88,7 @@ CubeMipMap::CubeMipMap(std::vector<RgbPixel> colour, std::vector<std::uint8_t> a
                        int width, int height)
     : hasColour_(!colour.empty() && !(alphaFromColour && alpha.empty())),
       hasAlpha_(!alpha.empty() || (alphaFromColour && !colour.empty())),
-      isStrip_(width == Faces * height || Faces * width == height),
+      isStrip_(HasSixFaces(width, height)),
       covers_(hasAlpha_ || !isStrip_) {
     const WaitCursorShown waiting;
     ShowStatusMessage(BuildingMessage);

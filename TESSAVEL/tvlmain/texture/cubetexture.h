@@ -7,6 +7,9 @@
 #include "tvlmain/texture/mipmap.h"
 #include "tvlmain/texture/texture.h"
 
+// Whether an image holds six square faces, side by side or one above the other.
+constexpr bool HasSixFaces(int width, int height) { return width == 6 * height || 6 * width == height; }
+
 // An image all around a point, on six square faces, in its own size and in all halved ones. They are blended
 // across the faces' edges, so that no seams show. In the world, where z goes up:
 //

@@ -84,6 +84,7 @@ void CSetTexture::takeImage(RasterImport& import) {
     } else {
         texture.filename = rasterFile = import.path();
         loaded.raster = import.makeTexture(TextureKind::Tiled);
+        texture.hookX = texture.hookY = 0;
         forgetPlacement();
     }
 }

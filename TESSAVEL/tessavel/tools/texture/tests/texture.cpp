@@ -198,6 +198,34 @@ TEST_F(TexturedBand, IsFollowedByTheNextFromWhereItWasMoved) {
     });
 }
 
+TEST_F(TexturePane, TakesAPictureFromItsBeginningAndNoPlainOneAsAPanorama) {
+    runProgram([&] {
+        SetTexture& panel = useFile();
+        EnableTexture(true);
+        panel.settings.texture.hookX = panel.settings.texture.hookY = 7;  // where another one was cut out
+        panel.apply();
+        dropFiles(View::convert({5, 5}, paneControl(1), {}), {file});
+        EXPECT_EQ(panel.settings.texture.hookX, 0);
+        EXPECT_EQ(panel.settings.texture.hookY, 0);
+
+        panel.settings.texture.type = TextureSettings::CubeMap;
+        panel.apply();
+        int alerts = 0;
+        Timer user([&] { alerts += answer(1); });
+        user.fireEvery(0.01);
+        const std::filesystem::path strip = file.string() + ".strip.png";
+        ASSERT_EQ(ImageExporter("PNGf"_code, strip).write(BitmapContext(60, 10, PixelForm::Rgbx).image()),
+                  NoError);
+        for (const auto& dropped : {strip, file})
+            dropFiles(View::convert({5, 5}, paneControl(1), {}), {dropped});
+        settle();
+        EXPECT_EQ(alerts, 1);
+        EXPECT_EQ(panel.settings.texture.cubeFilename, Zuv::TextFromPath(strip)) << "stays";
+        std::filesystem::remove(strip);
+        ResetAllTools();
+    });
+}
+
 TEST_F(TexturePane, DamagedPictureIsNotOpenedAsADocumentToo) {
     runProgram([&] {
         EnableTexture(true);
