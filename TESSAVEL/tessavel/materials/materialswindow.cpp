@@ -8,6 +8,7 @@
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/materials/hotspotlink.h"
 #include "tessavel/palettes.h"
+#include "toolkit/alerts.h"
 #include "toolkit/tabwindows.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/preferences/preferences.h"
@@ -144,9 +145,11 @@ void CWndMatInfo::recolour() {
 }
 
 void CWndMatInfo::merge() {
+    constexpr std::uint32_t question = 90140;
     const auto document = shownDocument();
     const auto selected = materials.selectedMaterials();
     if (!document || selected.size() < 2 || !CutoutsOf(*document).empty()) return;
+    if (!AlertMessage(question, AlertKind::CautionWithCancel)) return;
     if (DoDocumentOperation(document->paintingState, DocumentOperation::MergeMaterials, selected) != 0)
         return;
     document->updateViews(nullptr, false, false);

@@ -104,6 +104,10 @@ TEST_F(MaterialsWindow, MergesWhatIsSelected) {
         clickRow(2);
         EXPECT_FALSE(control(Merge).isEnabled());
         clickRow(3, CommandKey);
+        whenAsked([] { EXPECT_TRUE(answer(2)); });
+        click(control(Merge));
+        EXPECT_TRUE(document->hasMaterial(Wall) && !document->isModified());
+        whenAsked([] { EXPECT_TRUE(answer(1)); });
         click(control(Merge));
         EXPECT_EQ(document->compositeMaterialAt(5, 60), Oak);
         EXPECT_FALSE(document->hasMaterial(Wall));
