@@ -130,10 +130,14 @@ void CTessavelApp::toggleHiddenPalettes() {
         if (window.isVisible() && !asksSomething && is != WindowClass::Overlay && !GetWindowView(window))
             visible.push_back(window);
     }
+    if (visible.empty()) {
+        for (const Window window : std::exchange(hiddenPalettes, {})) window.show();
+        return;
+    }
+    // The user may have brought back some of those that were hidden before: the others still wait.
+    std::erase_if(hiddenPalettes, [](Window window) { return window.isVisible(); });
     for (const Window window : visible) window.hide();
-    if (visible.empty())
-        for (const Window window : hiddenPalettes) window.show();
-    hiddenPalettes = std::move(visible);
+    hiddenPalettes.insert(hiddenPalettes.end(), visible.begin(), visible.end());
 }
 
 bool CTessavelApp::isTemporarilyHidden(Window window) const {

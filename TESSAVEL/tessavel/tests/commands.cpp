@@ -216,6 +216,13 @@ TEST_F(Commands, TabHidesThePalettesAndBringsThemBack) {
         key(KeyChar::Tab);
         EXPECT_TRUE(one.isVisible());
         EXPECT_FALSE(hidden.isVisible());
+
+        key(KeyChar::Tab);
+        hidden.show();  // as the key of a palette does
+        key(KeyChar::Tab);
+        EXPECT_FALSE(hidden.isVisible());
+        key(KeyChar::Tab);
+        EXPECT_TRUE(one.isVisible() && hidden.isVisible());
         one.dispose();
         hidden.dispose();
     });
