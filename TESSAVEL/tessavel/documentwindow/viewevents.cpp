@@ -8,6 +8,7 @@
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/stylebrowser/stylebrowser.h"
 #include "tessavel/tessavelapp.h"
+#include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tools/toolbox.h"
 #include "tessavel/tweak/cutouttweaker.h"
 #include "toolkit/cursors.h"
@@ -205,10 +206,16 @@ void VumoView::windowClosed() {
     LoadCursorTable(CursorId());
 }
 
+bool VumoView::takeTextBeingTyped() {
+    SetCutout* const cutouts = CutoutPanel();
+    return cutouts && cutouts->takeTextBeingTyped();
+}
+
 void VumoView::mouseEntered() {
     LoadCursorTable(std::uint32_t(Views().toolCursor()));
     if (IsStyleBrowserSheetOpen() || TheApp().frontDocumentView() != this || !onlyPalettesBefore(ownWindow))
         return;
+    if (takeTextBeingTyped()) return;
     const WindowClass focused = Window::userFocus().windowClass();
     if (focused == WindowClass::Floating || focused == WindowClass::Utility) Window::setUserFocus({});
 }

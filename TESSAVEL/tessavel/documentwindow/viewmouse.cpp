@@ -165,6 +165,7 @@ void VumoView::mouseDragged(const Mouse& mouse) {
 
 void VumoView::mouseMoved(const Mouse& mouse) {
     if (!content.bounds().contains(mouse.where)) return;
+    takeTextBeingTyped();
     const PixelPoint pixel = pixelAt(mouse.where);
     PointPick& pick = Views().pick;
     pick.note(mouse.where, pixel);

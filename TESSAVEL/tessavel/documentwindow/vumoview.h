@@ -216,6 +216,7 @@ private:
     Platform::Status updateCommand(const Platform::Event& event);
     void nameUndo(Platform::Menu menu) const;
     void mouseEntered();
+    static bool takeTextBeingTyped();  // of a cutout: its outline follows. False when nobody types one
     void windowClosed();
     void forgetWindow();  // so that nobody finds the view there any more
 

@@ -9,6 +9,8 @@
 #include "zuvcore/rounding.h"
 #include "zuvcore/units.h"
 
+using namespace Platform;
+
 namespace {
 
 using Row = ControlRow<SetCutout>;
@@ -137,9 +139,11 @@ Row colour(int id) {
 
 // ---- In both windows
 
+constexpr int TextField = 101;
+
 Row textField() {
     return Row::make<TextControl, std::wstring>(
-        101,
+        TextField,
         [] {
             auto field = std::make_unique<TextControl>();
             field->setMultiLine();
@@ -154,6 +158,16 @@ Row fileName() {
 }
 
 }  // namespace
+
+bool SetCutout::takeTextBeingTyped() {
+    const View focus = Window::userFocus().focus();
+    if (!focus || focus.controlId().id != TextField) return false;
+    View around = focus;
+    while (around && around != shownToolbar && around != shownPane) around = around.parent();
+    AnyControl* const field = around ? GetControlObject(focus) : nullptr;
+    if (field && field->control().text() != settings.textSettings.text) field->notifyChanged(0);
+    return field;
+}
 
 std::span<const Row> SetCutout::toolbarRows() {
     static const Row rows[] = {

@@ -98,6 +98,9 @@ public:
     static std::span<const ControlRow<SetCutout>> advancedRows();
     static std::span<const PaneSection<SetCutout>> sectionRows();
 
+    // While the user types the text that is placed, he looks in the picture how it will stand: puts in force
+    // what is in the field so far. False when he doesn't.
+    bool takeTextBeingTyped();
     void pickColour(RgbPixel CutoutSettings::*colour);
     void showBackgroundMenu(Platform::Point where);  // of the preview
 

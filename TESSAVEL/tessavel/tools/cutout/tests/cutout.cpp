@@ -79,6 +79,35 @@ TEST_F(CutoutTool, TypedTextStandsInThePictureAndIsThereAgainAfterSaving) {
     std::filesystem::remove(file);
 }
 
+TEST_F(CutoutTool, TypingATextGoesOnWhileTheMouseShowsItInThePicture) {
+    runProgram([&] {
+        const auto room = ::Testing::openRoom();
+        ChooseTool(ToolMode::Cutout);
+        SetCutoutKind(true);
+        const View field =
+            ::Testing::shownControl(TheApp().lasting<CToolbarContainer>().window().contentView(), 101);
+        const auto above = [&](int x) {
+            return ::Testing::onWorkspace(*app.frontDocumentView(), x, room->height() / 2);
+        };
+        CutoutSettings& settings = CutoutPanel()->settings.textSettings;
+        CutoutPanel()->settings.setText({});
+        CutoutPanel()->apply();
+        click(field);
+        type(L"Te");
+        moveTo(above(100));
+        EXPECT_EQ(settings.text, L"Te") << "as its outline shows it";
+        type(L"a");
+        EXPECT_TRUE(Toolbox().toolMode == ToolMode::Cutout && IsTextCutout());
+        moveTo(above(120));
+        EXPECT_EQ(settings.text, L"Tea");
+        type(L"m");
+        click(above(200));
+        EXPECT_EQ(settings.text, L"Team");
+        EXPECT_EQ(PlacedCutouts(*room)->cutoutCount(), 1);
+        EXPECT_EQ(Window::userFocus(), app.frontDocumentView()->window());
+    });
+}
+
 TEST_F(CutoutTool, TakesADroppedPictureInPlaceOfTheText) {
     const std::filesystem::path damaged = std::filesystem::temp_directory_path() / "damagedcutout.psd";
     ASSERT_EQ(replaceFile(damaged, "8BPS"), NoError);
