@@ -194,8 +194,13 @@ Status VumoView::processCommand(const Event& event) {
     }
     if (std::ranges::count(cutoutCommands, command.id)) {
         Zuv::Handle<CFloatingCutoutItem> cutout;
-        if (command.menu.getProperty(program().signature, ContextMenu::Cutout, cutout))  // by its key
+        if (command.menu.getProperty(program().signature, ContextMenu::Cutout, cutout)) {  // by its key
             cutout = cutoutAt(View::convert(mouseLocation(), {}, content));
+            // The mouse has let go of a new cutout where it stands: often there is only floor.
+            if (const auto* placed = PlacedCutouts(document());
+                !cutout && placed && command.id == "twCt"_code)
+                cutout = placed->singleSelectedCutout();
+        }
         if (cutout) TheCutoutManager().changeCutout(command.id, cutout);
         return NoError;
     }

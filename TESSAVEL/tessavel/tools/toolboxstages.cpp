@@ -6,6 +6,7 @@
 #include "tessavel/cutouts/cutoutoperations.h"
 #include "tessavel/tools/toolbox.h"
 #include "tessavel/tools/toolpanels.h"
+#include "tessavel/tweak/cutouttweaker.h"
 #include "tvlmain/brush/applicator.h"
 #include "tvlmain/brush/paint.h"
 #include "tvlmain/construct/restore.h"
@@ -62,8 +63,9 @@ void SetToolboxMode(bool show) {
 
 void DeselectCutouts() {
     CFloatingCutoutImp* const placed = FrontCutouts();
-    if (!placed || PlacesCutouts(Toolbox().toolMode) || IsToolboxQuiet() || CutoutHost::current().isBusy())
-        return;
+    if (!placed || PlacesCutouts(Toolbox().toolMode) || IsToolboxQuiet()) return;
+    TheCutoutTweaker().toolboxChanged();
+    if (CutoutHost::current().isBusy()) return;
     placed->deselectAll();
     RefreshCutoutManager();
 }

@@ -21,6 +21,7 @@ public:
     void startWith(CFloatingCutoutItem& cutout);  // selects it alone
     void followSelection();                       // when the user has changed it: goes on with those
     void finish();
+    void toolboxChanged() override;  // ends it when another tool was chosen
     bool isActive() const { return tweak.has_value(); }
 
     bool canUndo() override { return tweak && tweak->canUndo(); }
@@ -33,7 +34,6 @@ private:
     void moved(const PickPlace& place) override;
     void ended(const PickPlace& place, Pick how) override;
     bool arrowKey(char32_t key, std::uint32_t modifiers) override;
-    void toolboxChanged() override;
     bool isBusy() override { return isActive(); }
 
     void goOn();

@@ -105,6 +105,17 @@ TEST_F(TweakingCutouts, GoBackToTheStartWithUndo) {
     EXPECT_NEAR(height(), 1800, 20);
 }
 
+TEST_F(TweakingCutouts, BeginsWithTheSelectedOneWhereTheMouseIsOnNone) {
+    place(Floor);
+    moveTo(at({-2500, -500, 0}));
+    choose("twCt"_code);
+    EXPECT_TRUE(tweaker().isActive());
+    key(KeyChar::Escape);
+    shown()->setSelected(false);
+    choose("twCt"_code);
+    EXPECT_FALSE(tweaker().isActive());
+}
+
 TEST_F(TweakingCutouts, ThatAreSelectedGoTogetherByTheHandlesOfEither) {
     const Zuv::Point<3> beside{-2000, -1000, 0};
     place(Floor);
@@ -154,6 +165,8 @@ TEST_F(TweakingCutouts, EndWithoutAChangeByEscapeAToolOrTheirDocument) {
     ChooseTool(ToolMode::Fill);
     release(at(Top));
     EXPECT_FALSE(tweaker().isActive());
+    EXPECT_FALSE(shown()) << "still selected";
+    start->setSelected(true);
     EXPECT_EQ(shown(), start);
 
     startDrag();
