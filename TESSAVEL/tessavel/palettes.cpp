@@ -61,17 +61,18 @@ constexpr Window (*dockable[PaletteTabCount])() = {
 
 // Colours and textures, grain and fade have no menu item, and the preferences don't tell whether they were
 // there. Docked with others they come with these; docked with each other alone nothing else brings them back.
-void showTabsOfTheirOwn(const TabWindows& docking) {
+// So the stored layout has their window only when it was there. None when they aren't docked so.
+Window windowOfTheirOwn(const TabWindows& docking) {
     const Window colour = docking.paletteWindow(ColourTextureTab),
                  grain = docking.paletteWindow(GrainFadeTab);
-    if (!colour || !grain || TabWindows::shownWindow(colour) != TabWindows::shownWindow(grain)) return;
+    if (!colour || !grain || TabWindows::shownWindow(colour) != TabWindows::shownWindow(grain)) return {};
     for (int tab = 0; tab < PaletteTabCount; ++tab) {
         const Window other = docking.paletteWindow(tab);
         if (tab != ColourTextureTab && tab != GrainFadeTab && other &&
             TabWindows::shownWindow(other) == TabWindows::shownWindow(colour))
-            return;
+            return {};
     }
-    TabWindows::showPalette(colour, true);
+    return TabWindows::shownWindow(colour);
 }
 
 struct PaletteDocking : TabWindows {
@@ -173,7 +174,8 @@ void RestorePalettes() {
     const bool hasState = GetPrefToolOptionsVisible(visible);
     for (const Palette& palette : palettes)
         if (hasState ? palette.wasVisible() : palette.isStandard) palette.window.show();
-    showTabsOfTheirOwn(TheApp().lasting<PaletteDocking>());
+    const auto& docking = TheApp().lasting<PaletteDocking>();
+    if (windowOfTheirOwn(docking)) TabWindows::showPalette(docking.paletteWindow(ColourTextureTab), true);
     // Unlike the others it counts as visible until something else is stored. A new user sees his picture
     // first.
     if (!hasState) SetPrefStyleBrowserVisible(false);
@@ -192,7 +194,10 @@ void ResetPaletteLayout() {
 }
 
 void SavePaletteStates() {
-    if (const auto* docking = TheApp().ifMade<PaletteDocking>()) SetPrefTabSettings(docking->layout());
+    if (const auto* docking = TheApp().ifMade<PaletteDocking>()) {
+        const Window own = windowOfTheirOwn(*docking);
+        SetPrefTabSettings(docking->layout(CountsAsVisible(own) ? Window() : own));
+    }
     if (!TheApp().ifMade<StyleBrowserImp>()) TheApp().lasting<StyleLibraries>().saveState();
     for (const Palette& palette : palettes) palette.window.saveState();
     // These have no menu item: the toolbar opens them.

@@ -369,9 +369,10 @@ void TabWindows::undockAll() {
 // ---- The layout: for each tab window its place, how many palettes it holds, and their tabs, all with a
 // comma behind
 
-std::wstring TabWindows::layout() const {
+std::wstring TabWindows::layout(Window without) const {
     std::wstring text;
     for (const auto& tabWindow : tabWindows) {
+        if (tabWindow->window() == without) continue;
         std::wstring tabs;
         int count = 0;
         for (const auto& [tab, palette] : docked)

@@ -47,9 +47,10 @@ public:
     void beginDrag(Platform::Window palette);
     Platform::Window dropTargetAt(Platform::Point where) const;
 
-    // Which palettes are docked together, and where, as the preferences keep it. Loading asks for each
-    // palette by its tab, none while the program doesn't have it, and leaves the tab windows hidden.
-    std::wstring layout() const;
+    // Which palettes are docked together, and where, as the preferences keep it; one tab window can be left
+    // out. Loading asks for each palette by its tab, none while the program doesn't have it, and leaves the
+    // tab windows hidden.
+    std::wstring layout(Platform::Window without = {}) const;
     void loadLayout(const std::wstring& layout, const std::function<Platform::Window(int tab)>& palette);
 
     void forget(Platform::Window palette);  // it is gone

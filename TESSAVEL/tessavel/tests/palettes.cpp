@@ -83,7 +83,7 @@ TEST_F(ShownPalettes, SettingsOfGrainsShowWithToolsThatUseThem) {
     });
 }
 
-TEST(DockedPalettes, OfColoursAndGrainsAloneComeBackAfterARestart) {
+TEST(DockedPalettes, OfColoursAndGrainsAloneComeBackAfterARestartUnlessTheyWereClosed) {
     struct Start : ::Testing::Session {
         using Session::runProgram;
     };
@@ -96,6 +96,10 @@ TEST(DockedPalettes, OfColoursAndGrainsAloneComeBackAfterARestart) {
     });
     Start().runProgram([] {
         EXPECT_TRUE(IsColourTextureVisible() || IsGrainFadeVisible());
+        TabWindows::shownWindow(TheApp().lasting<ColourTexture>().window()).close();
+    });
+    Start().runProgram([] {
+        EXPECT_FALSE(IsColourTextureVisible() || IsGrainFadeVisible());
         TabWindows::current()->undockAll();
     });
 }
