@@ -42,7 +42,9 @@ bool isOneOf(SetTexture& panel) {
 }
 bool isImage(SetTexture& panel) { return isOneOf<Settings::Image>(panel); }
 bool liesOnSurfaces(SetTexture& panel) { return !panel.settings.texture.isFlat(); }
-bool isUneven(SetTexture& panel) { return panel.settings.texture.captureDist > 0; }
+bool hasRipplesToSize(SetTexture& panel) {
+    return panel.settings.texture.captureDist > 0 && !panel.isPicking();
+}
 bool canBeSized(SetTexture& panel) { return liesOnSurfaces(panel) && !panel.isPicking(); }
 bool hasThreshold(SetTexture& panel) { return panel.settings.texture.threshold; }
 
@@ -101,13 +103,19 @@ constexpr FieldRange share{0, 1, 0, 1, SliderScale::Linear, 2, 2};
 constexpr FieldRange brightness{-1e6, 1e6, -0.25, 1.25, SliderScale::Linear, 2, 2};
 constexpr FieldRange turn{-farthest, farthest, -180, 180};
 
+// While it is picked, the button ends that. Between the two levels of brightness one can change over.
+bool canToggle(SetTexture& panel, TexturePicks::Sample what) {
+    using enum TexturePicks::Sample;
+    const TexturePicks& picks = panel.picks;
+    if (!panel.isPicking()) return TheApp().frontDocumentView();
+    return what == Dark || what == Light ? picks.isPicking(Dark) || picks.isPicking(Light)
+                                         : picks.isPicking(what);
+}
 Row pickButton(int id, TexturePicks::Sample what) {
     return Row::check(
                id, [what](SetTexture& p) { return p.picks.isPicking(what); },
                [what](SetTexture& p, bool) { p.picks.toggle(what); })
-        .enabledWhen([what](SetTexture& p) {
-            return p.picks.isPicking(what) || (TheApp().frontDocumentView() && !p.isPicking());
-        });
+        .enabledWhen([what](SetTexture& p) { return canToggle(p, what); });
 }
 
 }  // namespace
@@ -140,8 +148,8 @@ std::span<const Row> SetTexture::controlRows() {
         pickButton<&SetTexture::reflectionPicker>(101).enabledWhen(
             [](SetTexture&) { return bool(TheApp().frontDocumentView()); }),
         Rows::decimal<&Settings::captureNoise>(102, {0.1, largest, 1, 10, SliderScale::Linear, 2, 2})
-            .enabledWhen(isUneven),
-        Row::plain(103).enabledWhen(isUneven),
+            .enabledWhen(hasRipplesToSize),
+        Row::plain(103).enabledWhen(hasRipplesToSize),
         Rows::decimal<&Settings::captureDist>(104, {0, 10, 0, 1, SliderScale::Linear, 2, 2}),
         Row::plain(105).enabledWhen([](SetTexture& p) { return !p.settings.captured().isEmpty(); }),
         Row::plain(106).enabledWhen([](SetTexture& p) { return p.settings.isCaptureSaved(); }),

@@ -8,6 +8,7 @@
 #include "platform/testing/driver.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
+#include "tessavel/testing/shownview.h"
 #include "tessavel/tools/brush/setbrush.h"
 #include "tessavel/tools/settingswindows.h"
 #include "tessavel/tools/texture/settexture.h"
@@ -84,6 +85,27 @@ TEST_F(TexturePane, DroppedPictureIsPaintedAsThePanelSays) {
         ToggleTexture();
         panel.apply();
         EXPECT_FALSE(GetCurrentTextureTool()) << "a change while the switch is off";
+    });
+}
+
+TEST_F(TexturePane, WhileALevelOfBrightnessIsPickedOneCanChangeOverToTheOther) {
+    runProgram([&] {
+        const auto room = ::Testing::openRoom();
+        SetTexture& panel = useFile();
+        panel.settings.texture.threshold = true;
+        panel.apply();
+        ShowColourTexture();
+        const Window window = TheApp().lasting<ColourTexture>().window();
+        const auto control = [&](int id) { return ::Testing::shownControl(window.contentView(), id); };
+        constexpr int dark = 705, light = 706, softness = 702;
+        click(control(dark));
+        ASSERT_TRUE(panel.picks.isPicking(TexturePicks::Sample::Dark));
+        EXPECT_FALSE(control(softness).isEnabled());
+        click(control(light));
+        EXPECT_TRUE(panel.picks.isPicking(TexturePicks::Sample::Light));
+        EXPECT_TRUE(control(dark).isEnabled());
+        click(control(light));
+        EXPECT_FALSE(panel.isPicking());
     });
 }
 
