@@ -15,6 +15,9 @@ public:
     bool isActive() const { return asking != nullptr; }
     bool isFor(const PointPicker& picker) const { return asking == &picker; }
 
+    // The mouse was pressed on the picture: wherever it is let go, the pixel there counts.
+    bool isDragFromPicture() const;
+
     // Every movement of the mouse over a view.
     void note(Platform::Point where, PixelPoint pixel);
     // What a view that is pointed at or clicked means for the pick.

@@ -125,6 +125,8 @@ void PointPick::end(bool withClick) {
     ending->finish({hit, document, pixel}, withClick);
 }
 
+bool PointPick::isDragFromPicture() const { return asking && asking->pressPoint && asking->start.hit; }
+
 void PointPick::note(Point where, PixelPoint itsPixel) {
     viewPoint = where;
     pixel = itsPixel;

@@ -137,7 +137,7 @@ void VumoView::mouseDragged(const Mouse& mouse) {
         pick.isActive() || GetActiveView() ? Held::Nothing : effectiveMode(tool, mouse.modifiers);
     const bool inPicture = content.bounds().contains(mouse.where) && isInPicture(pixel);
     updateCursor(hand ? Held::Pan : held, inPicture || hand || GetActiveView());
-    pick.take(*this, inPicture);
+    pick.take(*this, isInPicture(pixel) && (inPicture || pick.isDragFromPicture()));
     pick.sendMove();
     if (tool == ToolMode::ColourPick) ShowColourTag(View::convert(mouse.where, content, {}));
 
@@ -190,7 +190,8 @@ void VumoView::mouseUp(const Mouse& mouse) {
     PointPick& pick = Views().pick;
     pick.note(mouse.where, pixel);
     if (mouse.button == 1 && pick.isActive()) {
-        pick.take(*this, content.bounds().contains(mouse.where) && isInPicture(pixel));
+        const bool counts = content.bounds().contains(mouse.where) || pick.isDragFromPicture();
+        pick.take(*this, counts && isInPicture(pixel));
         pick.end(true);
         return;
     }

@@ -3,6 +3,7 @@
 #include "platform/input.h"
 #include "platform/interfacefile.h"
 #include "platform/runloop.h"
+#include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/documentwindow/pointpick.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
@@ -121,7 +122,9 @@ public:
 private:
     void ended(const PickPlace& place, Pick how) override {
         const auto sample = GetPickedSample(true);
-        if (how != Pick::Cancelled && place.hit && sample)
+        const PointPick& pick = Views().pick;  // let go beside the window, it takes nothing
+        const bool isInWindow = pick.view && pick.view->contentView().bounds().contains(pick.viewPoint);
+        if (how != Pick::Cancelled && place.hit && isInWindow && sample)
             dialog.edited.convergence = dialog.accepted.convergence = sample->depth / double(NoDepth);
         dialog.refresh();
     }

@@ -77,6 +77,22 @@ TEST_F(PickingAPoint, TellsThePickerUntilTheClick) {
     EXPECT_EQ(picker.last.pixel, (PixelPoint{100, 130}));
 }
 
+TEST_F(PickingAPoint, ADragFromThePictureCountsBeyondTheWindowToo) {
+    const Bounds frame = view->window().bounds(WindowPart::Structure);
+    view->window().setBounds(WindowPart::Structure, {frame.left, frame.top, frame.right, frame.top + 200});
+    const Zuv::Point<2> corner{100, 50};
+    view->setZoom({1, 1}, &corner, false, true);
+    settle();
+    const Point below{at(100, 60).x, double(frame.top) + 300};
+    const PixelPoint there = view->pixelAt(View::convert(below, {}, view->contentView()));
+    ASSERT_TRUE(view->isInPicture(there));
+    ASSERT_TRUE(picker.begin(pickCursor));
+    drag(at(100, 60), below);
+    EXPECT_TRUE(picker.last.hit && picker.log.back() == 'd');
+    EXPECT_EQ(picker.last.pixel, there);
+    EXPECT_EQ(picker.last.document, document.get());
+}
+
 TEST_F(PickingAPoint, EndsWithoutAHit) {
     ASSERT_TRUE(picker.begin(pickCursor));
     click(at(-9, 20));
