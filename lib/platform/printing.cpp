@@ -106,6 +106,7 @@ void PrintSession::validateFormat() {
 }
 
 void PrintSession::printToFile(const std::filesystem::path& pdf) { job_->pdf = pdf; }
+bool PrintSession::writesFile() const { return !job_->pdf.empty(); }
 
 Status PrintSession::status() const { return job_->status; }
 

@@ -69,6 +69,7 @@ public:
 
     // The job goes into a PDF file in place of a printer; no sheet is needed.
     void printToFile(const std::filesystem::path& pdf);
+    bool writesFile() const;  // also when the user has chosen that in the sheet
 
     // beginDocument, for each page beginPage, pageContext and endPage, then endDocument. Once a call has
     // failed all others do nothing and report the same; endDocument is due whenever beginDocument succeeded.

@@ -1,6 +1,10 @@
 #include "tessavel/documentwindow/printedpicture.h"
 
+#include <cmath>
+
+#include "platform/printing.h"
 #include "toolkit/colourmanagement.h"
+#include "tvlmain/document/document.h"
 #include "tvlmain/preferences/preferences.h"
 #include "zuvcore/errors.h"
 
@@ -28,6 +32,21 @@ void PrintedPicture::draw(Context& context, const Rect& on) {
     context.setInterpolation(smooth ? Interpolation::High : Interpolation::None);
     context.drawImage(on, MakeRGBImage(width, height, std::move(rgb)));
     context.restore();
+}
+
+Rect PlaceOnPaper(const VumoDocument& document, const PrintSession& session) {
+    const Rect paper = session.format.paperRect(), page = session.format.pageRect();
+    if (!session.writesFile() || document.isCubeMap()) return page;
+    const auto points = [](int pixels, float perMetre) {
+        constexpr double pointsPerMetre = 72 / 0.0254;
+        return perMetre > 0 ? pixels * pointsPerMetre / double(perMetre) : pixels;
+    };
+    const double width = points(document.width(), document.xResolution),
+                 height = points(document.height(), document.yResolution);
+    const double wider = paper.width - width, higher = paper.height - height;
+    constexpr double reach = 3;
+    if (std::abs(wider) > reach || std::abs(higher) > reach) return page;
+    return {paper.x + wider / 2, paper.y + higher / 2, width, height};
 }
 
 Image MakeRGBImage(int width, int height, std::vector<std::uint8_t> rgb) {

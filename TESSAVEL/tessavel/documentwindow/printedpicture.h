@@ -6,6 +6,11 @@
 #include "platform/context.h"
 #include "zuvvumo/pixel.h"
 
+class VumoDocument;
+namespace Platform {
+class PrintSession;
+}
+
 // The picture of a printed page: what drawing puts into it lies on white paper.
 class PrintedPicture {
 public:
@@ -20,6 +25,10 @@ private:
     int width, height;
     std::vector<std::uint8_t> rgb;
 };
+
+// Where the document goes, from the corner of what can be printed on: all over that. But into a file, a sheet
+// as large as the paper goes as it is: it may be drawn to scale, and a file has no margins.
+Platform::Rect PlaceOnPaper(const VumoDocument& document, const Platform::PrintSession& session);
 
 // A picture of 3 bytes a pixel in the colours of documents.
 Platform::Image MakeRGBImage(int width, int height, std::vector<std::uint8_t> rgb);

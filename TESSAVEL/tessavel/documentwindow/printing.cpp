@@ -2,6 +2,7 @@
 
 #include <new>
 
+#include "tessavel/documentwindow/printedpicture.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "toolkit/alerts.h"
 #include "tvlmain/document/writtenfile.h"
@@ -28,11 +29,11 @@ Status printDocument(VumoView& view, PrintSession& session) {
     session.settings.firstPage = session.settings.lastPage = 1;  // whatever the user asked for
     if (const Status failed = session.beginDocument()) return failed;
     if (session.beginPage() == NoError) {
-        const Rect paper = session.format.paperRect(), page = session.format.pageRect();
+        const Rect paper = session.format.paperRect(), place = PlaceOnPaper(view.document(), session);
         Context& context = session.pageContext();
         context.scale(1, -1);
-        context.translate(-paper.x, -paper.bottom());
-        view.printPage(context, {0, 0, page.right(), page.bottom()});
+        context.translate(place.x - paper.x, place.y - paper.bottom());
+        view.printPage(context, {0, 0, place.width, place.height});
         session.endPage();
     }
     return session.endDocument();

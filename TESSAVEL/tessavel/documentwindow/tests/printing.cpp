@@ -3,7 +3,9 @@
 #include <cstdlib>
 
 #include "platform/files.h"
+#include "platform/printing.h"
 #include "platform/testing/driver.h"
+#include "tessavel/documentwindow/printedpicture.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 #include "zuvcore/pathtext.h"
@@ -66,6 +68,27 @@ TEST_F(Printing, TakesTheFormatOfTheLastPageSetup) {
     };
     EXPECT_LT(paper(upright).width, paper(upright).height);
     EXPECT_GT(paper(wide).width, paper(wide).height);
+}
+
+// Drawings at 1:100 stay so.
+TEST_F(Printing, ASheetAsLargeAsThePaperGoesIntoAFileAsItIs) {
+    const auto session = Zuv::MakeHandle<PrintSession>();
+    const Rect paper = session->format.paperRect(), page = session->format.pageRect();
+    const int width = int(2 * paper.width) - 2, height = int(2 * paper.height);
+    const auto sheet = ::Testing::openPicture(width, height, quarters);
+    const auto setResolution = [&](double dotsPerInch) {
+        sheet->xResolution = sheet->yResolution = float(dotsPerInch / 0.0254);
+    };
+    setResolution(144);
+    EXPECT_EQ(PlaceOnPaper(*sheet, *session), page) << "printers have margins";
+    session->printToFile(home() / "sheet.pdf");
+    const Rect place = PlaceOnPaper(*sheet, *session);
+    EXPECT_NEAR(place.width, width / 2.0, 1e-3);
+    EXPECT_NEAR(place.height, height / 2.0, 1e-3);
+    EXPECT_NEAR(place.x + place.width / 2, paper.x + paper.width / 2, 1e-3);
+    setResolution(150);
+    EXPECT_EQ(PlaceOnPaper(*sheet, *session), page);
+    sheet->closeWindows();
 }
 
 TEST_F(Printing, CancelledItDoesNothingAndAFailureIsReported) {
