@@ -1,3 +1,4 @@
+#include "platform/alert.h"
 #include "platform/filedialog.h"
 #include "platform/files.h"
 #include "tessavel/documentwindow/macvumodocument.h"
@@ -36,6 +37,18 @@ void reportFailedSave(int status, const std::filesystem::path& file) {
     if (status != Cancelled)
         AlertText(Zuv::FormatWideString(Zuv::MessageText(cantBeSaved), displayName(file)),
                   WriteErrorText(status), AlertKind::Caution);
+}
+
+// Whoever has written the file meanwhile would lose that.
+enum class NewerFile { Replace = 1, Cancel = 2, SaveAs = 3 };
+NewerFile askAboutNewerFile(const std::filesystem::path& file) {
+    constexpr std::uint32_t hasChanged = 90142, replace = 90143, saveAs = 90144;
+    return NewerFile(
+        runAlert({.kind = Alert::Kind::Caution,
+                  .message = Zuv::FormatWideString(Zuv::MessageText(hasChanged), displayName(file)),
+                  .defaultText = Zuv::MessageText(replace),
+                  .cancel = true,
+                  .otherText = Zuv::MessageText(saveAs)}));
 }
 
 }  // namespace
@@ -112,12 +125,16 @@ void MacVumoDocument::cancel() {
 Status MacVumoDocument::save(bool* startedSaveAs) {
     if (startedSaveAs) *startedSaveAs = filePath.empty();
     if (filePath.empty()) return saveAs();
-    const int status =
-        DoDocumentOperation(paintingState, DocumentOperation::Save, Zuv::PathFromText(filePath));
-    if (status == 0) return NoError;
-    reportFailedSave(status, Zuv::PathFromText(filePath));
+    const std::filesystem::path file = Zuv::PathFromText(filePath);
+    const NewerFile answer = hasFileChanged() ? askAboutNewerFile(file) : NewerFile::Replace;
+    int status = Cancelled;
+    if (answer == NewerFile::Replace) {
+        status = DoDocumentOperation(paintingState, DocumentOperation::Save, file);
+        if (status == 0) return NoError;
+        reportFailedSave(status, file);
+    }
     if (startedSaveAs) *startedSaveAs = true;
-    if (status != Cancelled) return saveAs();
+    if (status != Cancelled || answer == NewerFile::SaveAs) return saveAs();
     cancel();
     return Platform::UserCancelled;
 }

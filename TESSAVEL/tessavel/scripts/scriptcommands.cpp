@@ -29,8 +29,8 @@ using enum ScriptStep;
 
 namespace {
 
-constexpr std::uint32_t CantBeSaved = 90016, HasNoFile = 90060, CantBeRead = 90064, HasUnsavedWork = 90068,
-                        NotOverOthers = 90077, NoPictureName = 90078;
+constexpr std::uint32_t CantBeSaved = 90016, HasNoFile = 90060, FileHasChanged = 90145, CantBeRead = 90064,
+                        HasUnsavedWork = 90068, NotOverOthers = 90077, NoPictureName = 90078;
 
 std::wstring extensionOf(const fs::path& file) {
     return Zuv::AsciiToLower(Zuv::TextFromPath(file.extension()));
@@ -207,9 +207,11 @@ std::wstring FailedToRead(const fs::path& file, int status) {
 
 bool SaveUnasked(MacVumoDocument& document) {
     if (!document.isModified()) return true;
-    if (!document.filePath.empty()) return document.saveTo(Zuv::PathFromText(document.filePath)) == 0;
+    const bool hasFile = !document.filePath.empty();
+    if (hasFile && !document.hasFileChanged())
+        return document.saveTo(Zuv::PathFromText(document.filePath)) == 0;
     AlertText(Zuv::FormatWideString(Zuv::MessageText(CantBeSaved), titleOf(document)),
-              Zuv::MessageText(HasNoFile), AlertKind::Caution);
+              Zuv::MessageText(hasFile ? FileHasChanged : HasNoFile), AlertKind::Caution);
     return false;
 }
 

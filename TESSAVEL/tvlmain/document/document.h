@@ -79,6 +79,7 @@ public:
     int readFile(const std::filesystem::path& file, StreamImage& format);  // shows the error itself
     int save(const std::filesystem::path& file, StreamImage* format);
     int saveAs(const std::filesystem::path& file, StreamImage* format);  // and the document goes by its name
+    bool hasFileChanged() const;                                         // somebody else has written it since
     void stampSaveTexts();
 
     // ---- Pixels (pixelqueries.cpp) ----

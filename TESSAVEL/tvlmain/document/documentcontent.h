@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "tvlmain/document/documentlayer.h"
+#include "tvlmain/document/filestamp.h"
 #include "zuvcore/extent.h"
 #include "zuvcore/geometry.h"
 #include "zuvcore/handle.h"
@@ -95,6 +96,7 @@ struct DocumentContent {
     float xResolution = 0, yResolution = 0;  // pixels per metre
 
     std::wstring filePath;  // empty until the document is saved
+    FileStamp fileStamp;    // as it was then, or when it was read
     DocumentTexts texts;
     int compression = 5;         // TIFF code: 1 none, 5 LZW
     NewDocumentParams creation;  // how it was made; its size, depths and resolution may have changed since

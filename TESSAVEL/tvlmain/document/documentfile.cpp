@@ -50,6 +50,7 @@ int saveSafely(VumoDocument& document, const std::filesystem::path& target, Stre
     HideProgressWindow();
     if ((status = FinishWriting(file, status))) return status;
     Platform::setFileType(target, document.isCubeMap() ? "VUMP"_code : "VUMO"_code, "TSVL"_code);
+    document.fileStamp = FileStamp(target);
     document.fileCompression = document.compression;
     document.saveOrigin = ToPoint(CurrentCutoutDefaults().lightDirection);
     return 0;
@@ -71,13 +72,17 @@ int reasonFor(int status, const std::filesystem::path& file) {
 
 int VumoDocument::readFile(const std::filesystem::path& file, StreamImage& format) {
     int status = 0;
+    const FileStamp stamp(file);
     {
         const ProgressLevel progress(Reading);
         status = format.Read(*this, file, false);
     }
     if (status == 0 && camera.kind == CameraKind::CubeMap && !FitsCubeMap(width(), height()))
         status = Malformed;
-    if (status == 0 || status == PartlyRead) filePath = Zuv::TextFromPath(std::filesystem::absolute(file));
+    if (status == 0 || status == PartlyRead) {
+        filePath = Zuv::TextFromPath(std::filesystem::absolute(file));
+        fileStamp = stamp;
+    }
     if (status == 0) {
         ShowStatusMessage(Preparing);
         currentLayer = -1;  // the next line chooses it
@@ -115,6 +120,11 @@ int VumoDocument::saveAs(const std::filesystem::path& file, StreamImage* format)
     const int status = saveSafely(*this, file, format);
     if (status == 0) filePath = Zuv::TextFromPath(std::filesystem::absolute(file));
     return status;
+}
+
+bool VumoDocument::hasFileChanged() const {
+    const FileStamp now(Zuv::PathFromText(filePath));
+    return now.exists && fileStamp.exists && now != fileStamp;
 }
 
 void VumoDocument::stampSaveTexts() {

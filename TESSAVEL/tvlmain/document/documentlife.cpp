@@ -94,6 +94,7 @@ void VumoDocument::detachTools() {
 
 void VumoDocument::reset() {
     filePath.clear();
+    fileStamp = {};
     baseColour = nullptr;
     baseDepth = nullptr;
     baseMaterial = nullptr;

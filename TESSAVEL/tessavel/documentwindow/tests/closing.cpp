@@ -4,10 +4,12 @@
 #include <csignal>
 #include <cstdlib>
 
+#include "platform/files.h"
 #include "platform/imagefile.h"
 #include "platform/input.h"
 #include "platform/interfacefile.h"
 #include "platform/runloop.h"
+#include "platform/safefile.h"
 #include "platform/testing/driver.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
@@ -191,6 +193,44 @@ TEST_F(ClosingDocuments, KeepsWhatCouldNotBeWritten) {
     pressCloseBox(*document);
     EXPECT_TRUE(isOpen(*document));
     ASSERT_TRUE(answer(DontSave));
+}
+
+TEST_F(ClosingDocuments, AsksBeforeReplacingWhatSomebodyElseHasWritten) {
+    const auto file = folder / "Room.vmx";
+    const auto document = openModified();
+    ASSERT_EQ(document->saveTo(file), 0);
+    const auto save = [&](int button) {
+        int questions = 0;
+        whenAsked([&] { questions += answer(button); });
+        document->setModified(true);
+        document->save(nullptr);
+        settle();
+        return questions;
+    };
+    document->setModified(true);
+    EXPECT_EQ(document->save(nullptr), NoError) << "without a question";
+
+    ASSERT_EQ(replaceFile(file, "newer"), NoError);
+    EXPECT_EQ(save(Cancel), 1);
+    EXPECT_TRUE(document->isModified());
+    constexpr int saveAs = 3;
+    EXPECT_EQ(save(saveAs), 1);
+    ASSERT_TRUE(answer({folder / "Mine.vmx"}));
+    EXPECT_EQ(windowOf(*document).title(), L"Mine.vmx");
+    std::string contents;
+    ASSERT_EQ(readFile(file, contents), NoError);
+    EXPECT_EQ(contents, "newer");
+
+    ASSERT_EQ(replaceFile(folder / "Mine.vmx", "newer"), NoError);
+    document->setModified(true);
+    pressCloseBox(*document);
+    whenAsked([] { EXPECT_TRUE(answer(Cancel)); });
+    ASSERT_TRUE(answer(Save));
+    EXPECT_TRUE(isOpen(*document)) << "it isn't saved";
+    EXPECT_EQ(save(Save), 1);
+    EXPECT_FALSE(document->isModified());
+    ASSERT_EQ(readFile(folder / "Mine.vmx", contents), NoError);
+    EXPECT_NE(contents, "newer");
 }
 
 TEST_F(ClosingDocuments, ACancelledSaveAsksNothing) {

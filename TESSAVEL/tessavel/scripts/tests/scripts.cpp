@@ -8,6 +8,7 @@
 #include "platform/files.h"
 #include "platform/imagefile.h"
 #include "platform/program.h"
+#include "platform/safefile.h"
 #include "platform/testing/driver.h"
 #include "tessavel/scripts/runscripts.h"
 #include "tessavel/scripts/scriptfile.h"
@@ -178,6 +179,11 @@ TEST_F(Scripts, WhatCantBeSavedStaysOpen) {
         EXPECT_EQ(app.documents().size(), 2u);
         // And what is exported, which has no layers, doesn't take that of its own.
         EXPECT_TRUE(run("export in/deep/b.VMX").stop);
+        // What somebody else has written meanwhile stays.
+        const fs::path file = folder / "in" / "deep" / "b.VMX";
+        ASSERT_EQ(replaceFile(file, "newer"), NoError);
+        EXPECT_TRUE(run("rerender\nsave").stop);
+        EXPECT_EQ(contentsOf(file), "newer");
         dropChanges();
     });
 }
