@@ -72,6 +72,13 @@ IdleTimer keepTileMemory() {
 
 bool isOnWeb(const std::wstring& file) { return !webHost(file).empty(); }
 
+// What the next start finds in the settings is fetched without a question.
+void leaveOutRefusedFiles(const WebConsent& consent) {
+    ForEachFilename(*GetDefaultStyleDictionary(), [&](std::wstring& file) {
+        if (isOnWeb(file) && !consent.hasAgreed(file)) file.clear();
+    });
+}
+
 }  // namespace
 
 void SetUpUserFiles() {
@@ -111,8 +118,10 @@ int CTessavelApp::run() {
         runApplicationLoop();
     }
     KeepSettings();
+    const WebConsent consent = lasting<WebConsent>();
     ResetToolPipeline();  // the present tools may hold on to documents and windows
     endDocumentsAndParts();
+    leaveOutRefusedFiles(consent);  // the tools have stored their settings once more
     if (SynchronisePreferences())
         std::wcerr << Zuv::FormatWideString(Zuv::MessageText(90004), Zuv::TextFromPath(preferences().file()))
                    << std::endl;
@@ -124,10 +133,7 @@ int CTessavelApp::run() {
 void KeepSettings() {
     SaveCustomShortcuts();
     SaveToolboxOnQuit();
-    // What the next start finds there is fetched without a question.
-    ForEachFilename(*GetDefaultStyleDictionary(), [&](std::wstring& file) {
-        if (isOnWeb(file) && !TheApp().lasting<WebConsent>().hasAgreed(file)) file.clear();
-    });
+    leaveOutRefusedFiles(TheApp().lasting<WebConsent>());
     SavePaletteStates();
     if (const auto* palette = TheApp().ifMade<PickerPalette>()) palette->save();
 }

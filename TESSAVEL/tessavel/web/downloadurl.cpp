@@ -3,6 +3,7 @@
 #include <cmath>
 #include <map>
 #include <optional>
+#include <utility>
 
 #include "platform/download.h"
 #include "platform/folders.h"
@@ -21,7 +22,7 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr std::uint32_t FailedMessage = 10425, NoAddressMessage = 10428, TimedOutMessage = 90041,
-                        TooLargeMessage = 90042;
+                        TooLargeMessage = 90042, MoreMessage = 90066, SeveralFailedMessage = 90146;
 constexpr std::int64_t MostBytes = 500'000'000;  // an answer may have no end
 
 // What was fetched in this run, in a folder that is the program's alone.
@@ -72,7 +73,7 @@ public:
     }
     void cancel() { download.cancel(); }
 
-    bool hasEnded = false, complete = false;
+    bool hasEnded = false, complete = false, hasTimedOut = false;
     fs::path file;
     std::wstring failure;
 
@@ -100,6 +101,7 @@ private:
         using enum Download::End;
         if (how == Finished) writeStatus = writer->commit();
         complete = how == Finished && !writeStatus;
+        hasTimedOut = how == TimedOut;
         if (isTooLarge)
             failure = Zuv::MessageText(TooLargeMessage);
         else if (writeStatus)
@@ -129,29 +131,38 @@ void report(const std::wstring& text, const std::wstring& address) {
     if (!TheApp().quiet) AlertText(text, address, AlertKind::Caution);
 }
 
-}  // namespace
+struct Fetched {
+    enum How { Whole, EndedByUser, Failed, TimedOut } how;
+    std::wstring failure = {};  // for the user
+};
 
-bool DownloadURL(const std::wstring& address, fs::path& file, bool showDetails, bool useCache) {
+Fetched download(const std::wstring& address, fs::path& file, bool showDetails, bool useCache) {
     auto& files = TheApp().lasting<DownloadedFiles>();
     if (const auto known = useCache ? files.find(address) : std::nullopt) {
         file = *known;
-        return true;
+        return {Fetched::Whole};
     }
     auto& progress = TheApp().lasting<URLDownloadProgress>();
     ZuvUrlDownloader downloader(progress);
-    if (!downloader.start(address, !useCache)) {
-        report(Zuv::MessageText(NoAddressMessage), address);
-        return false;
-    }
+    if (!downloader.start(address, !useCache)) return {Fetched::Failed, Zuv::MessageText(NoAddressMessage)};
     progress.show(address, showDetails);
     progress.run([&] { downloader.cancel(); });
     if (!downloader.hasEnded) downloader.cancel();  // the program quits
     if (!downloader.failure.empty())
-        report(Zuv::FormatWideString(Zuv::MessageText(FailedMessage), downloader.failure), address);
-    if (!downloader.complete) return false;
+        return {downloader.hasTimedOut ? Fetched::TimedOut : Fetched::Failed,
+                Zuv::FormatWideString(Zuv::MessageText(FailedMessage), downloader.failure)};
+    if (!downloader.complete) return {Fetched::EndedByUser};
     file = downloader.file;
     if (useCache) files.remember(address, file);
-    return true;
+    return {Fetched::Whole};
+}
+
+}  // namespace
+
+bool DownloadURL(const std::wstring& address, fs::path& file, bool showDetails, bool useCache) {
+    const Fetched fetched = download(address, file, showDetails, useCache);
+    if (!fetched.failure.empty()) report(fetched.failure, address);
+    return fetched.how == Fetched::Whole;
 }
 
 void FetchedFiles::announce(const std::vector<std::wstring>& addresses) {
@@ -160,6 +171,35 @@ void FetchedFiles::announce(const std::vector<std::wstring>& addresses) {
 
 bool FetchedFiles::fetch(const std::wstring& address, fs::path& file) {
     const bool isHere = TheApp().lasting<DownloadedFiles>().find(address).has_value();
-    return (isHere || TheApp().lasting<WebConsent>().allows(address)) &&
-           DownloadURL(address, file, true, true);
+    if (!isHere && !TheApp().lasting<WebConsent>().allows(address)) return false;
+    if (isHere || depth == 0) return DownloadURL(address, file, true, true);
+
+    if (many.isEnded || many.failures.contains(address)) return false;
+    const std::wstring host = webHost(address);
+    if (many.silentHosts.contains(host)) {
+        many.failures[address] = Zuv::MessageText(TimedOutMessage);
+        return false;
+    }
+    const Fetched fetched = download(address, file, true, true);
+    if (!fetched.failure.empty()) many.failures[address] = fetched.failure;
+    if (fetched.how == Fetched::TimedOut) many.silentHosts.insert(host);
+    many.isEnded = fetched.how == Fetched::EndedByUser;
+    return fetched.how == Fetched::Whole;
+}
+
+void FetchedFiles::beginMany() { ++depth; }
+
+void FetchedFiles::endMany() {
+    if (--depth > 0) return;
+    const auto failures = std::exchange(many, {}).failures;
+    if (failures.empty()) return;
+    if (failures.size() == 1) return report(failures.begin()->second, failures.begin()->first);
+    constexpr std::size_t mostNamed = 10;
+    std::wstring list;
+    std::size_t count = 0;
+    for (const auto& [address, failure] : failures)
+        if (count++ < mostNamed) list += address + L'\n';
+    if (count > mostNamed)
+        list += Zuv::FormatWideString(Zuv::MessageText(MoreMessage), int(count - mostNamed));
+    report(Zuv::FormatWideString(Zuv::MessageText(SeveralFailedMessage), int(count)), list);
 }

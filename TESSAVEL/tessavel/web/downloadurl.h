@@ -1,6 +1,8 @@
 #pragma once
 
 #include <filesystem>
+#include <map>
+#include <set>
 #include <string>
 
 #include "tvlmain/import/webfiles.h"
@@ -18,4 +20,17 @@ public:
     FetchedFiles() { install(); }
     void announce(const std::vector<std::wstring>& addresses) override;
     bool fetch(const std::wstring& address, std::filesystem::path& file) override;
+
+private:
+    void beginMany() override;
+    void endMany() override;
+
+    // Since the outermost FetchingMany.
+    struct Many {
+        std::map<std::wstring, std::wstring> failures;  // by address: what the user is to know
+        std::set<std::wstring> silentHosts;             // to wait for them once is enough
+        bool isEnded = false;                           // by the user
+    };
+    Many many;
+    int depth = 0;
 };

@@ -34,6 +34,15 @@ void WebConsent::announce(const std::vector<std::wstring>& addresses) {
     for (const std::wstring& address : addresses) questions[address] = question;
 }
 
+void WebConsent::askAgain(const std::vector<std::wstring>& addresses) {
+    std::vector<std::wstring> refused;
+    for (const std::wstring& address : addresses)
+        if (const auto asked = questions.find(address);
+            asked != questions.end() && asked->second->answer == false)
+            refused.push_back(address);
+    if (!refused.empty()) announce(refused);
+}
+
 void WebConsent::agree(const std::wstring& address) { agreed.insert(address); }
 
 bool WebConsent::allows(const std::wstring& address) {

@@ -13,6 +13,7 @@ class WebConsent {
 public:
     // These belong together: one question names all their hosts.
     void announce(const std::vector<std::wstring>& addresses);
+    void askAgain(const std::vector<std::wstring>& addresses);  // about those that the user has refused
     void agree(const std::wstring& address);
     bool allows(const std::wstring& address);  // asks, if nobody has answered yet
     bool hasAgreed(const std::wstring& address) const { return agreed.contains(address); }

@@ -20,6 +20,7 @@
 #include "tvlmain/document/applicatorrun.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/enginecontext.h"
+#include "tvlmain/import/webfiles.h"
 #include "tvlmain/program.h"
 #include "tvlmain/pseudocursor/hiding.h"
 #include "tvlmain/styles/stylehosts.h"
@@ -429,6 +430,7 @@ SurfaceFrame CutoutFrameAsKept(const SurfaceFrame& frame) {
 }
 
 Styles ReadCutoutsFile(VumoDocument& document, StyleLib& library, double worldUnit) {
+    const FetchingMany pictures;
     return readCutouts(document, library, worldUnit, nullptr);
 }
 
@@ -443,6 +445,7 @@ Zuv::Handle<StyleLib> StoredCutoutsOf(const VumoDocument& document) {
 bool RestoreStoredCutouts(VumoDocument& document) {
     const auto library = StoredCutoutsOf(document);
     if (!library) return false;
+    const FetchingMany pictures;
     bool differs = false;
     const Styles left = readCutouts(document, *library, 0, &differs);
     if (CFloatingCutoutImp* placed = PlacedCutouts(document)) placed->deselectAll();

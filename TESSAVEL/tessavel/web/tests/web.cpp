@@ -9,6 +9,7 @@
 #include "platform/testing/driver.h"
 #include "platform/testing/webserver.h"
 #include "tessavel/startup.h"
+#include "tessavel/stylebrowser/applystyle.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 #include "tessavel/tools/brush/setbrush.h"
@@ -17,12 +18,15 @@
 #include "tessavel/tools/settingswindows.h"
 #include "tessavel/tools/texture/settexture.h"
 #include "tessavel/tools/toolbarcontainer.h"
+#include "tessavel/tools/toolbox.h"
 #include "tessavel/web/downloadurl.h"
 #include "tessavel/web/modelwarehouse.h"
 #include "tessavel/web/webconsent.h"
 #include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/styles/settingsstore.h"
+#include "tvlmain/styles/stylelib.h"
+#include "tvlmain/styles/toolskept.h"
 #include "zuvcore/pathtext.h"
 #include "zuvcore/widestring.h"
 
@@ -216,9 +220,62 @@ TEST_F(Web, WhatADocumentNamesIsFetchedAfterOneQuestion) {
         };
         EXPECT_EQ(kept(server.address("/c.png")), L"");
         EXPECT_EQ(kept(server.address("/a.png")), server.address("/a.png"));
-        kept({});
+        TexturePanel()->settings.texture.filename = server.address("/c.png");
         room->setModified(false);
     });
+    EXPECT_EQ(GlobalSettingsStore().getPath(L"Texture", L"Filename", {}), L"") << "stored at the very end";
+}
+
+TEST_F(Web, WhoeverChoosesAStyleAgainIsAskedAgain) {
+    server.answers["/wood.png"] = {.body = picture()};
+    runProgram([&] {
+        const auto library = Zuv::MakeHandle<StyleLib>(L"*");
+        TsvStyle& style = *library->addCategory(nullptr, L"Woods")->addStyle(L"Oak");
+        ChooseTool(ToolMode::Brush);
+        EnableTexture(true);
+        TextureSettings& texture = TexturePanel()->settings.texture;
+        texture.type = TextureSettings::Image;
+        texture.filename = server.address("/wood.png");
+        SaveToolsWithoutPictures(style);
+        texture.filename.clear();
+        for (const bool agrees : {false, true}) {
+            int questions = 0;
+            whenAsked([&] { questions += answer(agrees ? 1 : 2); });
+            ApplyChosenStyle(style);
+            EXPECT_EQ(questions, 1);
+            EXPECT_EQ(bool(TexturePanel()->image()), agrees);
+        }
+        ResetAllTools();
+    });
+}
+
+// A picture with many cutouts from a server that is gone.
+TEST_F(Web, WhatADocumentCantHaveIsTriedOnceAndToldAtTheEnd) {
+    server.answers["/here.png"] = {.body = "picture"};
+    server.answers["/silent"] = {.isSilent = true};
+    FetchedFiles& files = app.lasting<FetchedFiles>();
+    const auto fetches = [&](const char* path) {
+        app.lasting<WebConsent>().agree(server.address(path));
+        return files.fetch(server.address(path), file);
+    };
+    {
+        const AlertReader alert;
+        {
+            const FetchingMany pictures;
+            for (const char* gone : {"/a.png", "/b.png", "/a.png"}) EXPECT_FALSE(fetches(gone));
+            EXPECT_TRUE(fetches("/here.png"));
+            EXPECT_EQ(alert.said, L"");
+        }
+        for (const wchar_t* said : {L"2 files", L"/a.png", L"/b.png"})
+            EXPECT_NE(alert.said.find(said), std::wstring::npos) << Zuv::WideToUtf8(alert.said);
+        EXPECT_EQ(server.requests, 3);
+    }
+    const FetchingMany pictures;
+    whenAsked([] { key(KeyChar::Escape); });
+    EXPECT_FALSE(fetches("/silent"));
+    const int soFar = server.requests;
+    EXPECT_FALSE(fetches("/b.png"));
+    EXPECT_EQ(server.requests, soFar) << "Escape ends them all";
 }
 
 TEST_F(Web, TheAnswerForAHostHoldsForAllDocumentsOfAScriptsRun) {
