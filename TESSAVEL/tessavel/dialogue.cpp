@@ -29,8 +29,11 @@ void Dialogue::showStatusMessage(std::uint32_t message) {
 
 void Dialogue::showStatusText(const std::wstring& text) { Views().showStatusMessage(text); }
 
-void Dialogue::hideProgressWindow() {
-    if (!IsProgressActive()) Views().showStatusMessage({});
+void Dialogue::hideProgressWindow() { Views().hideStatusMessage(); }
+
+void WorkProgress::end() {
+    ProgressWindow::end();
+    Views().workEnded();
 }
 
 void Dialogue::showWaitCursor(bool show) {

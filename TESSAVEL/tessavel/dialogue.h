@@ -3,7 +3,14 @@
 #include <optional>
 
 #include "toolkit/cursors.h"
+#include "toolkit/progresswindow.h"
 #include "tvlmain/program.h"
+
+// How far long work is. What it has told in the status bar goes with it.
+class WorkProgress final : public ProgressWindow {
+public:
+    void end() override;
+};
 
 // What the engine asks and tells the user.
 class Dialogue final : public UserDialogue {

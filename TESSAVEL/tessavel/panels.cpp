@@ -1,5 +1,6 @@
 #include "tessavel/panels.h"
 
+#include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/layers/layermanager.h"
 #include "tessavel/materials/materialswindow.h"
 #include "tessavel/navigator/navigator.h"
@@ -8,6 +9,7 @@
 
 void Panels::refreshLayers() {
     if (LayerManager* layers = TheApp().ifMade<LayerManager>()) layers->refresh();
+    Views().layersChanged();
 }
 
 void Panels::invalidateNavigator() {

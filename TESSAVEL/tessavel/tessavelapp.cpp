@@ -21,7 +21,6 @@
 #include "tessavel/tools/enginetoolbox.h"
 #include "tessavel/tools/toolcommands.h"
 #include "tessavel/web/downloadurl.h"
-#include "toolkit/progresswindow.h"
 #include "toolkit/textcontrol.h"
 #include "tvlmain/preferences/preferences.h"
 #include "zuvcore/messages.h"
@@ -62,7 +61,7 @@ CTessavelApp::CTessavelApp()
     // The engine and the tools rely on these.
     lasting<DocumentViews>();
     lasting<Dialogue>();
-    lasting<ProgressWindow>().askPreferences = readProgressWishes;
+    lasting<WorkProgress>().askPreferences = readProgressWishes;
     lasting<Panels>();
     lasting<EngineToolbox>();
     lasting<ToolDocuments>();

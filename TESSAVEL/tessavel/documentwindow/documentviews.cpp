@@ -6,6 +6,7 @@
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
 #include "toolkit/cursors.h"
+#include "toolkit/progress.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/preferences/preferences.h"
 #include "tvlmain/pseudocursor/hiding.h"
@@ -95,7 +96,27 @@ void DocumentViews::showStatusMessage(const std::wstring& text) {
     if (messageView && messageView != front) messageView->showPosition({});
     messageView = front;
     message = text;
+    hidesAfterWork = false;
     front->showPosition(text);
+}
+
+void DocumentViews::hideStatusMessage() {
+    if (IsProgressActive())
+        hidesAfterWork = true;
+    else
+        showStatusMessage({});
+}
+
+void DocumentViews::workEnded() {
+    if (hidesAfterWork) showStatusMessage({});
+}
+
+void DocumentViews::takeBackMessage(const std::wstring& text) {
+    if (message == text) showStatusMessage({});
+}
+
+void DocumentViews::layersChanged() {
+    if (VumoView* const front = TheApp().frontDocumentView()) front->endOutdatedWarning();
 }
 
 // ---- For the engine

@@ -40,7 +40,11 @@ public:
     // ---- A text in the status bar of the front document; an empty one takes it away
 
     void showStatusMessage(const std::wstring& text);
+    void hideStatusMessage();  // while long work is under way, at its end
+    void workEnded();
+    void takeBackMessage(const std::wstring& text);  // unless another one has followed
     bool showsMessage(const VumoView& view) const { return messageView == &view && !message.empty(); }
+    void layersChanged();  // of any document, or another one is current: a message may be out of date
 
     // ---- For the engine
 
@@ -61,6 +65,7 @@ private:
     bool cutoutsShow = false;
     VumoView* messageView = nullptr;
     std::wstring message;
+    bool hidesAfterWork = false;
 };
 
 DocumentViews& Views();

@@ -171,6 +171,7 @@ bool VumoView::canReapply() const {
 
 void VumoView::reapplyLastOperation() {
     operate(*this, DocumentOperation::Reapply, static_cast<VumoViewBase*>(this));
+    warnOfLostStroke();
 }
 
 Status VumoView::processCommand(const Event& event) {

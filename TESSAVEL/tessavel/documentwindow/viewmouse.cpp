@@ -252,22 +252,30 @@ bool VumoView::turnWheel(Point where, int notches) {
 void VumoView::beginStroke(const StrokePoint& point) {
     ClearUserCancel();
     takeEveryMove();
-    warnOfHiddenLayer();
-    if (BeginApplicatorRun(document().paintingState, point, *this) != 0) return;
+    const int status = BeginApplicatorRun(document().paintingState, point, *this);
+    warnOfLostStroke();
+    if (status != 0) return;
     repeats = false;
     addPoint(point);
 }
 
 // Somebody who opens a document paints in its lowest layer, which may be hidden.
-void VumoView::warnOfHiddenLayer() {
+std::wstring VumoView::whyNothingShows() const {
     constexpr std::uint32_t layerIsHidden = 90015;
-    const DocumentLayer* layer = document().currentLayerRecord();
-    const bool isHidden = layer && !layer->visible;
-    if (isHidden)
-        Views().showStatusMessage(Zuv::FormatWideString(Zuv::MessageText(layerIsHidden), layer->name));
-    else if (warnsOfHiddenLayer)
-        Views().showStatusMessage({});
-    warnsOfHiddenLayer = isHidden;
+    if (PlacesCutouts(currentTool())) return {};  // these are in no layer
+    if (const DocumentLayer* layer = document().currentLayerRecord(); layer && !layer->visible)
+        return Zuv::FormatWideString(Zuv::MessageText(layerIsHidden), layer->name);
+    return {};
+}
+
+void VumoView::warnOfLostStroke() {
+    endOutdatedWarning();
+    warning = whyNothingShows();
+    if (!warning.empty()) Views().showStatusMessage(warning);
+}
+
+void VumoView::endOutdatedWarning() {
+    if (!warning.empty() && warning != whyNothingShows()) Views().takeBackMessage(std::exchange(warning, {}));
 }
 
 void VumoView::addPoint(const StrokePoint& point) {
@@ -308,6 +316,7 @@ void VumoView::paintWaitingPoints() {
 void VumoView::finishStroke() {
     paintWaitingPoints();
     FinishApplicatorStroke(document().paintingState, true);
+    warnOfLostStroke();  // what the tool has told meanwhile is over
     paintedPixel = overlayPixel;
     macDocument().updateViews(this, false, false);
 }

@@ -90,6 +90,7 @@ public:
     void modifiersChanged(std::uint32_t modifiers);  // also when the space bar goes down or up
     void mouseLeft();
     void repeatPoint(int milliseconds) final;
+    void endOutdatedWarning();  // that the last stroke shows nothing
     bool canReapply() const;
     void reapplyLastOperation();
     // The floating cutout there, or null.
@@ -190,7 +191,8 @@ private:
     void finishStroke();
     bool cancelStroke();
     bool isActiveView() const;
-    void warnOfHiddenLayer();  // in the status bar, when the stroke goes into one
+    std::wstring whyNothingShows() const;  // of what is painted now
+    void warnOfLostStroke();               // in the status bar, until the next one
 
     bool comesToFront = false;                                                 // by the press that follows
     std::optional<std::pair<Platform::Point, StrokePoint>> strokeOnceDragged;  // pressed there
@@ -202,7 +204,7 @@ private:
     Platform::Timer paintTimer{[this] { paintWaitingPoints(); }};
     StrokePoint lastPoint;
     bool repeats = false;  // the last point will come again
-    bool warnsOfHiddenLayer = false;
+    std::wstring warning;  // that the last stroke shows nothing, and why
     Platform::Timer repeatTimer{[this] {
         if (std::exchange(repeats, false)) addPoint(lastPoint);
     }};

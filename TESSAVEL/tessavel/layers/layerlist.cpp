@@ -6,6 +6,7 @@
 #include "platform/input.h"
 #include "platform/program.h"
 #include "tessavel/documentwindow/cutoutsof.h"
+#include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/layers/layermanager.h"
 #include "tessavel/tools/toolboxwindows.h"
 #include "tvlmain/document/document.h"
@@ -127,6 +128,7 @@ void LayerListControl::setCurrentRow(int item) {
     shown->currentLayer = item - 1;
     currentId = layerIds[std::size_t(item) - 1];
     listView().invalidate();
+    Views().layersChanged();
 }
 
 namespace {

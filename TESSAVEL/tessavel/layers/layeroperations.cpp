@@ -3,6 +3,7 @@
 
 #include "platform/runloop.h"
 #include "tessavel/documentwindow/cutoutsof.h"
+#include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/layers/layerlist.h"
 #include "tessavel/layers/layermanager.h"
 #include "tessavel/layers/layerproperties.h"
@@ -149,6 +150,7 @@ void LayerListControl::finish(int label, bool pictureChanged) {
         InvalidateNavigator();
     }
     UpdateLayerManagerControls();
+    Views().layersChanged();
 }
 
 void LayerListControl::selectOnlyItems(const Items& items) {

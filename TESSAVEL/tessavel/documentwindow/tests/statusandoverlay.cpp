@@ -8,6 +8,8 @@
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
+#include "toolkit/progress.h"
+#include "tvlmain/compositing/currentlayer.h"
 #include "zuvvumo/channel.h"
 
 using namespace Platform;
@@ -110,10 +112,27 @@ TEST_F(ShownDocument, SaysWhenAStrokeGoesIntoAHiddenLayer) {
     document->layers[0].name = L"Sky";
     document->layers[0].visible = false;
     drag(at(100, 100), at(150, 100));
-    EXPECT_NE(field(Position).find(L"“Sky” is hidden"), std::wstring::npos) << "still";
-    document->layers[0].visible = true;
+    const auto warns = [&] { return field(Position).find(L"“Sky” is hidden") != std::wstring::npos; };
+    EXPECT_TRUE(warns()) << "still";
+    SetCurrentLayerVisible(*document, true);
+    EXPECT_FALSE(warns());
+    SetCurrentLayerVisible(*document, false);
     drag(at(100, 100), at(150, 100));
-    EXPECT_EQ(field(Position).find(L"hidden"), std::wstring::npos);
+    EXPECT_TRUE(warns());
+    AppendNewLayer(*document);
+    EXPECT_FALSE(warns());
+    moveTo(at(300, 400));
+    EXPECT_TRUE(field(Position).starts_with(L"300/400 "));
+}
+
+TEST_F(ShownDocument, TakesBackWhatLongWorkHasToldAtItsEnd) {
+    {
+        const ProgressLevel work(10074);
+        Views().showStatusMessage(L"Fill");
+        HideProgressWindow();  // the work's first part is over
+        EXPECT_EQ(field(Position), L"Fill");
+    }
+    EXPECT_EQ(field(Position), L"");
 }
 
 TEST_F(ShownDocument, ShowsAMessageInTheFrontWindowAlone) {
