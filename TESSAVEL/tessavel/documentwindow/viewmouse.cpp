@@ -265,7 +265,9 @@ std::wstring VumoView::whyNothingShows() const {
     if (PlacesCutouts(currentTool())) return {};  // these are in no layer
     if (const DocumentLayer* layer = document().currentLayerRecord(); layer && !layer->visible)
         return Zuv::FormatWideString(Zuv::MessageText(layerIsHidden), layer->name);
-    return {};
+    const auto effect = GetCurrentEffectTool();
+    const std::uint32_t reason = effect ? effect->whyNothingIsPainted() : 0;
+    return reason ? Zuv::MessageText(reason) : std::wstring();
 }
 
 void VumoView::warnOfLostStroke() {

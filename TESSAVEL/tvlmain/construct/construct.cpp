@@ -20,6 +20,21 @@ bool isWanted(int mode, bool include, PlaneSide side) {
     return side == (mode == ConstructSettings::Near ? PlaneSide::InFront : PlaneSide::Behind);
 }
 
+// From somewhere in the picture. A plane that is seen from its edge shows as a line at most.
+bool canBeSeen(const WorldPlane& plane, const VumoDocument& document) {
+    if (plane.kind() == WorldPlane::Kind::EdgeOn) return false;
+    const auto showsAt = [&](int x, int y) {
+        std::uint32_t depth = NoDepth;
+        return plane.classifyDepth(x, y, NoDepth) != PlaneSide::Invisible && plane.depthAt(depth, x, y) &&
+               depth != NoDepth;
+    };
+    constexpr int steps = 32;
+    for (int i = 0; i <= steps; ++i)
+        for (int j = 0; j <= steps; ++j)
+            if (showsAt((document.width() - 1) * i / steps, (document.height() - 1) * j / steps)) return true;
+    return false;
+}
+
 }  // namespace
 
 void Construct::beginStroke(int x, int y, VumoDocument& document) {
@@ -34,7 +49,13 @@ void Construct::beginStroke(int x, int y, VumoDocument& document) {
         distance = at.offset() - settings.offset / unit;
     }
     plane = WorldPlane(Zuv::Plane(at.normal(), Zuv::Point<3>{} + at.normal() * distance), document, OnPlane);
+    isInSight = canBeSeen(plane, document);
     material = settings.channel == ConstructSettings::DepthOnly ? 0 : findMaterial(x, y, document);
+}
+
+std::uint32_t Construct::whyNothingIsPainted() const {
+    constexpr std::uint32_t planeIsOutOfSight = 90141;
+    return isInSight ? 0 : planeIsOutOfSight;
 }
 
 std::uint16_t Construct::findMaterial(int x, int y, VumoDocument& document) const {

@@ -17,6 +17,7 @@ public:
     bool strokePlane(Zuv::Plane& plane) override;
     bool runUnderPainterColour() const override { return true; }
     int undoMessage() const override { return 1202; }
+    std::uint32_t whyNothingIsPainted() const override;
 
 private:
     std::uint16_t findMaterial(int x, int y, VumoDocument& document) const;
@@ -24,5 +25,6 @@ private:
 
     ConstructSettings settings;
     WorldPlane plane;
+    bool isInSight = true;  // of the stroke's document
     std::uint16_t material = 0;
 };

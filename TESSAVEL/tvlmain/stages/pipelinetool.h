@@ -72,6 +72,8 @@ public:
     virtual bool runUnderPainterColour() const { return false; }
     virtual void restart(int /*x*/, int /*y*/, VumoDocument&) {}  // a new stroke begins within the run
     virtual int undoMessage() const { return 0; }  // names the operation; 0 leaves that to the applicator
+    // A text for the user, when the last stroke can't have changed anything; else 0.
+    virtual std::uint32_t whyNothingIsPainted() const { return 0; }
 };
 
 // Mixes the colour with the distance.

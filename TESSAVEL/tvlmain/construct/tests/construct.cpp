@@ -67,6 +67,27 @@ TEST_F(Building, WallsStandWhereWhatIsThereLiesAsAsked) {
     }
 }
 
+TEST_F(Building, SaysWhenNothingCanBeBuilt) {
+    const struct {
+        CameraKind camera;
+        Zuv::Plane plane;
+        bool isSeen;
+    } cases[] = {
+        {CameraKind::Perspective, {{0, 1, 0}, {0, -500, 0}}, true},
+        {CameraKind::Perspective, {{0, 1, 0}, {0, -1e6, 0}}, false},  // behind the eye
+        {CameraKind::Parallel, {{0, 1, 0}, {0, -500, 0}}, true},
+        {CameraKind::Parallel, {{0.8, -0.6, 0}, {-3000, -4000, 0}}, false},  // from its edge
+    };
+    for (const auto& c : cases) {
+        document.reset();
+        MakeRoom(document, {c.camera, 320, 240});
+        ConstructSettings settings = wall();
+        settings.plane = c.plane;
+        build(settings);
+        EXPECT_EQ(GetCurrentEffectTool()->whyNothingIsPainted() == 0, c.isSeen);
+    }
+}
+
 TEST_F(Building, OnTheSurfaceWhereTheStrokeBegins) {
     const Zuv::Point<3> start = worldAt(160, 120);
     ConstructSettings settings;
