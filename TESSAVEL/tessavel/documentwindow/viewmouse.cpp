@@ -217,7 +217,7 @@ void VumoView::finishZoomDrag(Point where) {
         const PixelPoint pixel = pixelAt(start);
         const Zuv::Point<2> centre{double(pixel.x), double(pixel.y)};
         if (isInPicture(pixel)) zoomIn(true, &centre);
-    } else if (content.bounds().contains(where)) {
+    } else if (content.bounds().contains(where) || isInPicture(pixelAt(where))) {
         zoomToRect(*zoomDragStart, viewToPixel(where));
     }
 }

@@ -91,6 +91,10 @@ TEST_F(PickingAPoint, ADragFromThePictureCountsBeyondTheWindowToo) {
     EXPECT_TRUE(picker.last.hit && picker.log.back() == 'd');
     EXPECT_EQ(picker.last.pixel, there);
     EXPECT_EQ(picker.last.document, document.get());
+
+    Toolbox().toolMode = ToolMode::Zoom;
+    drag(at(150, 60), below);
+    EXPECT_NE(view->zoom(), (ZoomRatio{1, 1}));
 }
 
 TEST_F(PickingAPoint, EndsWithoutAHit) {
