@@ -9,6 +9,7 @@
 #include "platform/program.h"
 #include "platform/runloop.h"
 #include "platform/testing/driver.h"
+#include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/stylebrowser/stylelibraries.h"
 #include "tessavel/stylerecorder/saverecordedstyles.h"
 #include "tessavel/stylerecorder/stylerecorderimp.h"
@@ -122,6 +123,7 @@ TEST_F(StrokeRecorder, EscapeWhileAStyleReadsItsPictureEndsPaintingAgain) {
             if (escape) keyAhead(KeyChar::Escape);
             ReapplyRecordedStyles(styles);
             EXPECT_EQ(other->paintingState.undoBuffer()->canUndo(), !escape);
+            EXPECT_FALSE(Views().showsMessage(*other->views()[0])) << "what the fill has told is over";
         }
     });
 }
