@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "tessavel/tools/dynamics/brushdynamics.h"
 #include "tvlmain/document/document.h"
@@ -13,9 +14,10 @@
 #include "zuvcore/rounding.h"
 
 void CSetPainter::reset(bool all) {
-    const int shape = painter.shape;
-    painter = PainterSettings();
-    if (!all) painter.shape = shape;
+    PainterSettings before = std::exchange(painter, {});
+    if (all) return;
+    painter.shape = before.shape;
+    painter.multiMarks = std::move(before.multiMarks);  // collected one by one
 }
 
 void CSetPainter::load() { LoadPainterSettings(GlobalSettingsStore(), L"Painter", painter); }

@@ -1,6 +1,7 @@
 #include "tessavel/tools/stamp/setstamp.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "tessavel/tools/painter/marksdialog.h"
 #include "tvlmain/brush/brushapplicator.h"
@@ -11,9 +12,9 @@
 CSetStamp::CSetStamp() : CBrushStyle(L"Stamp") { reset(true); }
 
 void CSetStamp::reset(bool all) {
-    const int kind = brush.type;
-    brush = BrushSettings();
-    brush.type = all ? int(MultiImageBrush) : kind;
+    BrushSettings before = std::exchange(brush, {});
+    brush.type = all ? int(MultiImageBrush) : before.type;
+    if (!all) brush.marks = std::move(before.marks);  // collected one by one
 }
 
 void CSetStamp::load() { LoadStampSettings(GlobalSettingsStore(), brush); }

@@ -12,7 +12,7 @@ public:
     ~CSetStamp() override { save(); }
 
     void apply() override;
-    void reset(bool all);  // all: also whether the images lie on the surfaces
+    void reset(bool all);  // all: also the images, and whether they lie on the surfaces
     void load();
     void save() const;
     void editMarks();

@@ -109,7 +109,10 @@ TEST_F(PainterTool, LaysTheImagesThatAreDroppedAndFindsThemAgain) {
         ASSERT_EQ(painter().multiMarks.size(), 2u);
         EXPECT_TRUE(painter().multiMarks[1].image);
         EXPECT_NEAR(painter().multiMarks[1].angle.degrees(), 50, 1e-6);
+        PainterPanel()->reset(false);
+        EXPECT_EQ(painter().multiMarks.size(), 2u) << "what was collected stays";
         PainterPanel()->reset(true);
+        EXPECT_TRUE(painter().multiMarks.empty());
     });
     for (const auto& file : files) std::filesystem::remove(file);
 }

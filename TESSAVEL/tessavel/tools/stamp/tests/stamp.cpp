@@ -84,6 +84,11 @@ TEST_F(StampTool, LaysItsImagesInTurnWithTheirOwnColoursOrThePaints) {
         });
         StampPanel()->settings.editMarks();
         EXPECT_TRUE(stamp().marks[0].forceAlpha);
+        stamp().spacing = 3;
+        StampPanel()->reset(false);
+        EXPECT_EQ(stamp().spacing, BrushSettings().spacing);
+        ASSERT_EQ(stamp().marks.size(), 1u) << "what was collected stays";
+        EXPECT_TRUE(stamp().marks[0].forceAlpha);
         SetRecolourColour({255, 0, 0});
         click(at(100, 200));
         EXPECT_GT(colourAt(100, 200).red, 200) << "dark images cover most";
