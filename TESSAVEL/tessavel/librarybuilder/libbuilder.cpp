@@ -239,6 +239,7 @@ bool LibBuilder::prepareBuild() {
 
 bool LibBuilder::run() {
     step = Step::Kind;
+    target.clear();  // the last one would be replaced without a question
     showStep();
     if (!ModalDialog::run()) return false;
 

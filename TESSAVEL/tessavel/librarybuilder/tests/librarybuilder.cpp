@@ -176,6 +176,20 @@ TEST_F(LibraryBuilder, AFileThatCantBeWrittenStaysAsItWas) {
     EXPECT_EQ(contents, "old");
 }
 
+TEST_F(LibraryBuilder, TheNextLibraryGetsAFileOfItsOwn) {
+    runProgram([&] {
+        ASSERT_TRUE(build(Grains));
+        ASSERT_TRUE(CloseStyleLibrary(FindOpenStyleLibrary(library)));
+        whenAsked([&] {
+            click(button("ok  "_code));
+            EXPECT_FALSE(Control(Window::first().findControl({program().signature, 3})).isEnabled());
+            key(KeyChar::Return);
+            key(KeyChar::Escape);
+        });
+        EXPECT_FALSE(RunLibraryBuilder());
+    });
+}
+
 TEST_F(LibraryBuilder, AnOpenLibraryIsNotReplaced) {
     runProgram([&] {
         ASSERT_TRUE(build(Grains));
