@@ -22,6 +22,8 @@ enum LayerOnlyLabel {
     LayerBlendType = 33590,
 };
 
+// In kilobytes. Former versions stored it without being asked, so it doesn't count as the user's choice.
+constexpr std::int32_t FormerLimit = 65536;
 constexpr int FewestRecords = 2;         // so that one step can always be undone
 constexpr double TrimTo = 0.8;           // of the limit, or every record would trim
 constexpr std::size_t LayerRecord = 44;  // bytes that a layer takes without its planes
@@ -39,13 +41,14 @@ Zuv::Handle<UndoBuffer> NewUndoBuffer(VumoDocument& document) {
 
 std::uint64_t GetUndoBufferLimit() {
     int kilobytes;
-    const bool isChosen = GetPrefUndoBufferKB(kilobytes);
+    const bool isChosen = GetPrefUndoBufferKB(kilobytes) && kilobytes != FormerLimit;
     const std::uint64_t bytes = static_cast<std::uint64_t>(std::max(kilobytes, 0)) * 1024;
     return isChosen ? bytes : std::max(bytes, machineMemory() / 8);
 }
 
 void SetUndoBufferLimit(std::uint64_t bytes) {
-    const std::uint64_t kilobytes = std::min(bytes, machineMemory() / 2) / 1024;
+    std::uint64_t kilobytes = std::min(bytes, machineMemory() / 2) / 1024;
+    if (kilobytes == FormerLimit) --kilobytes;
     SetPrefUndoBufferKB(static_cast<std::int32_t>(std::min<std::uint64_t>(kilobytes, INT32_MAX)));
 }
 

@@ -1,3 +1,5 @@
+#include <filesystem>
+
 #include "platform/program.h"
 #include "tvlmain/preferences/preferences.h"
 #include "zuvcore/messages.h"
@@ -49,6 +51,17 @@ PrefEntry<std::vector<StyleLibraryEntry>, ReadOwnList, WritePrefLibraryList> lib
                                                                                          {});
 PrefBool upgraded(L"General", L"StyleLibrariesUpgraded", false);
 
+// Where a library that came with a program that stood elsewhere lies today; empty when it's none.
+std::wstring SuppliedToday(const std::wstring& path) {
+    constexpr std::wstring_view supplied = L"/halvorsine/";
+    const auto from = path.rfind(supplied);
+    std::error_code error;
+    if (from == path.npos || std::filesystem::exists(Zuv::PathFromText(path), error)) return {};
+    const std::wstring today =
+        Zuv::TextFromPath(Platform::program().resources.parent_path()) + path.substr(from);
+    return std::filesystem::exists(Zuv::PathFromText(today), error) ? today : std::wstring();
+}
+
 // Paths are kept relative to the program's folder where they lie in it, and that of the previous version
 // counts as this one.
 void MakeAbsolute(std::wstring& path) {
@@ -56,6 +69,10 @@ void MakeAbsolute(std::wstring& path) {
     if (!path.starts_with(L'/')) {
         const auto& resources = Platform::program().resources;
         path = Zuv::TextFromPath((resources / Zuv::PathFromText(path)).lexically_normal());
+        return;
+    }
+    if (const std::wstring supplied = SuppliedToday(path); !supplied.empty()) {
+        path = supplied;
         return;
     }
     std::wstring previous = Zuv::ToLower(own + L'/');
@@ -87,6 +104,7 @@ bool GetStyleLibraryList(std::vector<StyleLibraryEntry>& libraries) {
     upgraded.get(done);
     if (!done) {
         AddPreviousVersionsLibraries(libraries);
+        if (!libraries.empty()) SetPrefStyleLibraries(libraries);  // they come over only once
         upgraded.set(true);
     }
     return !libraries.empty();

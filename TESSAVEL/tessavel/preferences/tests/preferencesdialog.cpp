@@ -92,6 +92,10 @@ TEST_F(Preferences, KeepTheMemoryForUndoInItsRange) {
         EXPECT_TRUE(answer(KeyChar::Return, [&, text = entry] { enter(UndoLimitId, text); }));
         EXPECT_NEAR(double(GetUndoBufferLimit()), double(bytes), 4096) << entry;
     }
+    SetPrefUndoBufferKB(65536);  // as former versions did unasked
+    EXPECT_EQ(GetUndoBufferLimit(), before);
+    SetUndoBufferLimit(65536 * 1024);
+    EXPECT_NEAR(double(GetUndoBufferLimit()), 65536 * 1024, 4096);
     SetUndoBufferLimit(before);
 }
 

@@ -2,12 +2,17 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+
 #include "platform/files.h"
 #include "platform/folders.h"
 #include "platform/program.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/document/displayunit.h"
 #include "tvlmain/preferences/palettecolours.h"
+#include "zuvcore/pathtext.h"
 
 using Platform::preferences;
 
@@ -96,13 +101,31 @@ TEST(Preferences, StyleLibrariesMoveWithTheProgramAndComeOverOnce) {
                                                      {L"/home/me/Own.xml", true}};
     EXPECT_EQ(libraries, expected);
     GetStyleLibraryList(libraries);
-    EXPECT_EQ(libraries.size(), 3u);
+    EXPECT_EQ(libraries, expected) << "they stay";
 
     SetPrefStyleLibraries({{L"/home/me/Own.xml", true}, {L"/opt/Tessavel 6/halvorsine/styles.xml", true}});
     const auto& stored = *preferences().get<Platform::PropertyArrayRef>(L"StyleLibraries");
     EXPECT_EQ(stored->items[0], Platform::PropertyValue(L"/home/me/Own.xml,share"));
     EXPECT_EQ(stored->items[1], Platform::PropertyValue(L"../halvorsine/styles.xml,share"))
         << "comes with the program";
+}
+
+TEST(Preferences, SuppliedStyleLibrariesAreFoundWhenTheProgramStandsElsewhere) {
+    namespace fs = std::filesystem;
+    const fs::path now = fs::path(std::getenv("HOME")) / "new/share";
+    fs::create_directories(now / "halvorsine");
+    std::ofstream(now / "halvorsine/styles.xml") << "x";
+    auto identity = Platform::program();
+    identity.resources = now / "tessavel";
+    Platform::setProgram(identity);
+    SetPrefStyleLibraries({{L"/home/me/old/share/halvorsine/styles.xml", true},
+                           {L"/home/me/old/share/halvorsine/gone.xml", false}});
+    std::vector<StyleLibraryEntry> libraries;
+    GetStyleLibraryList(libraries);
+    ASSERT_GE(libraries.size(), 2u);
+    EXPECT_EQ(libraries[0].path, Zuv::TextFromPath(now / "halvorsine/styles.xml"));
+    EXPECT_TRUE(libraries[0].share);
+    EXPECT_EQ(libraries[1].path, L"/home/me/old/share/halvorsine/gone.xml");
 }
 
 TEST(Preferences, ThePaletteKeepsColoursAndNames) {
