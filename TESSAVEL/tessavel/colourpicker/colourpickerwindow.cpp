@@ -19,9 +19,24 @@ namespace {
 
 PickerPalette& kept() { return TheApp().lasting<PickerPalette>(); }
 
+// Stands in a palette without colours.
+const ColourEx placeholder = ColourEx::fromRgb(1, 1, 1);
+bool isPlaceholder(const PaletteEntry& entry) {
+    return entry.name.empty() && ColourEx::toRgbBytes(entry.colour) == ColourEx::toRgbBytes(placeholder);
+}
+
 constexpr struct { int width, height; } swatchSizes[] = {{8, 8}, {16, 16}, {24, 24}, {32, 32}, {16, 32}};
 
 enum SubmenuId { SizeMenu = 11, SortMenu = 12, ViewMenu = 13 };  // of the interface file
+
+// Asks when there are colours that no file holds.
+bool mayLoseColours() {
+    constexpr std::uint32_t clearPalette = 10426;
+    const ColourPalette& colours = kept().colours;
+    const bool isEmpty = colours.entries.size() == 1 && isPlaceholder(colours.entries.front());
+    return isEmpty || (!colours.path.empty() && !colours.modified) ||
+           AlertMessage(clearPalette, AlertKind::CautionWithCancel);
+}
 
 void mark(Menu menu, int menuId, int item) {
     for (int i = 1; i <= menu.itemCount(); ++i)
@@ -130,7 +145,7 @@ void ColourPickerWindow::setModel(int chosen) {
 // ---- The palette
 
 void ColourPickerWindow::paletteChanged() {
-    if (kept().colours.entries.empty()) kept().colours.add(ColourEx::fromRgb(1, 1, 1));
+    if (kept().colours.entries.empty()) kept().colours.add(placeholder);
     palette.refresh();
 }
 
@@ -146,7 +161,7 @@ void ColourPickerWindow::drop(Point where, bool click) {
     } else {
         kept().colours.add(colour);
     }
-    paletteChanged();
+    kept().noteChange();
 }
 
 void ColourPickerWindow::showMenu(Point where) {
@@ -193,7 +208,7 @@ bool ColourPickerWindow::doCommand(const Command& command) {
             savePalette();
             return true;
         case "cpCl"_code:
-            if (p.colours.modified && !AlertMessage(10426, AlertKind::CautionWithCancel)) return true;
+            if (!mayLoseColours()) return true;
             p.colours.clear();
             break;
         case "cpGr"_code: {
@@ -218,7 +233,7 @@ bool ColourPickerWindow::doCommand(const Command& command) {
         default:
             return false;
     }
-    paletteChanged();
+    p.noteChange();
     return true;
 }
 
@@ -234,6 +249,7 @@ void ColourPickerWindow::openPalette(bool append) {
     };
     options.callback = [this, append](FileDialog& dialog, FileDialogStep step) {
         if (step != FileDialogStep::UserAction || dialog.action() != FileAction::Open) return;
+        if (!append && !mayLoseColours()) return;
         for (const auto& file : dialog.files()) {
             const std::wstring path = Zuv::TextFromPath(file);
             PaletteFileFormat format;
@@ -242,7 +258,7 @@ void ColourPickerWindow::openPalette(bool append) {
                 AlertText(Zuv::FormatWideString(Zuv::MessageText(cantRead), displayName(file)), {},
                           AlertKind::Caution);
         }
-        paletteChanged();
+        kept().noteChange();
     };
     FileDialog::chooseFiles(options).run();
 }
@@ -256,7 +272,13 @@ void ColourPickerWindow::savePalette() {
     FileDialog dialog = FileDialog::saveFile(options);
     if (dialog.run() || dialog.action() != FileAction::Save || dialog.files().empty()) return;
     const std::filesystem::path file = dialog.files().front();
-    if (!kept().colours.WritePaletteFile(Zuv::TextFromPath(file)))
+    ColourPalette& colours = kept().colours;
+    if (!colours.WritePaletteFile(Zuv::TextFromPath(file))) {
         AlertText(Zuv::FormatWideString(Zuv::MessageText(cantSave), displayName(file)), {},
                   AlertKind::Caution);
+        return;
+    }
+    colours.path = Zuv::TextFromPath(file);
+    colours.modified = false;
+    kept().noteChange();
 }

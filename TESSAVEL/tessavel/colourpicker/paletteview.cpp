@@ -108,7 +108,7 @@ Status ColourPaletteObject::handleEvent(HandlerCall&, const Event& event) {
         return EventNotHandled;
     if (menu.popUp(View::convert(where, view(), {})) > 0) {
         palette().colours.remove(std::size_t(entry));
-        if (palette().changed) palette().changed();
+        palette().noteChange();
     }
     menu.dispose();
     return NoError;

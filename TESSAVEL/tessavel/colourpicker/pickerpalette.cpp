@@ -34,7 +34,13 @@ bool PickerPalette::has(RgbPixel colour) const {
 
 void PickerPalette::add(const ColourEx& colour) {
     colours.add(colour);
+    noteChange();
+}
+
+void PickerPalette::noteChange() {
     if (changed) changed();
+    save();
+    KeepPreferences();
 }
 
 namespace {
@@ -97,8 +103,7 @@ void PickerPalette::save() const {
     SetPrefPaletteSort(int(colours.sortOrder));
     const bool isThatOfItsFile = !colours.path.empty() && !colours.modified;
     SetPrefPaletteFile(isThatOfItsFile ? colours.path : std::wstring());
-    ColourPalette stored;
-    if (!isThatOfItsFile) stored = colours;
+    ColourPalette stored = colours;  // also beside the file's name: it may be gone when the program starts
     stored.sort(PaletteSortOrder::Insertion);
     SavePaletteColours(stored.entries);
 }

@@ -22,6 +22,7 @@ public:
 
     bool has(RgbPixel colour) const;
     void add(const ColourEx& colour);  // without a name
+    void noteChange();                 // after any other: shows it, and keeps it should the program be killed
     void save() const;                 // to the preferences
 
     std::function<void()> changed;  // the window that shows it

@@ -131,6 +131,7 @@ bool DlgPreferences::accept() {
     store(GetPrefTweakNormalDistance, SetPrefTweakNormalDistance, step.getValue());
     store(GetPrefTweakShiftDistance, SetPrefTweakShiftDistance, shiftStep.getValue());
 
+    KeepPreferences();
     if (looksChange) redrawAllDocuments();
     BroadcastFrontView(TheApp().frontDocumentView());
     BroadcastStatusChange();

@@ -9,7 +9,7 @@
 #include "toolkit/nsslist.h"
 
 // The keys that the user gives to the commands of the menu bar. A change acts on the menus at once; the
-// preferences get those that differ from the interface file's when the program ends.
+// preferences get those that differ from the interface file's when the dialog is done.
 
 void LoadCustomShortcuts();  // once the menu bar stands
 void SaveCustomShortcuts();

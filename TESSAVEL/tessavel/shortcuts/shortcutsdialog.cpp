@@ -6,6 +6,7 @@
 #include "tessavel/tessavelapp.h"
 #include "toolkit/alerts.h"
 #include "toolkit/cursors.h"
+#include "tvlmain/preferences/preferences.h"
 #include "zuvcore/characters.h"
 #include "zuvcore/messages.h"
 
@@ -73,10 +74,13 @@ bool DlgShortcuts::run() {
     list.commitRun();
     showSelection();
     const bool agreed = ModalDialog::run();
-    if (agreed)
+    if (agreed) {
         TheApp().refreshShortcuts();
-    else
+        list.saveCustom();
+        KeepPreferences();
+    } else {
         list.revertRun();
+    }
     LoadCursorTable(CursorId());
     return agreed;
 }

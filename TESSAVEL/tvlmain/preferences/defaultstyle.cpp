@@ -8,9 +8,14 @@ PropertyDictionaryRef working;  // null until somebody needs it
 
 }  // namespace
 
+// The preferences hold a copy: they may be written at any time, and what tools store meanwhile isn't
+// complete.
 PropertyDictionaryRef GetDefaultStyleDictionary() {
-    if (!working && !ReadPrefDictionary(L"Settings", L"DefaultStyle", working))
-        working = std::make_shared<Platform::PropertyDictionary>();
+    if (working) return working;
+    PropertyDictionaryRef stored;
+    working = ReadPrefDictionary(L"Settings", L"DefaultStyle", stored)
+                  ? deepCopy(*stored)
+                  : std::make_shared<Platform::PropertyDictionary>();
     return working;
 }
 
@@ -37,6 +42,8 @@ bool DefaultStyleSetVector(const std::wstring& key, const Zuv::Vector<3>& value)
 }
 
 Platform::Status SynchronisePreferences() {
-    if (working) WritePrefDictionary(L"Settings", L"DefaultStyle", working);
-    return Platform::preferences().synchronise();
+    if (working) WritePrefDictionary(L"Settings", L"DefaultStyle", deepCopy(*working));
+    return KeepPreferences();
 }
+
+Platform::Status KeepPreferences() { return Platform::preferences().synchronise(); }

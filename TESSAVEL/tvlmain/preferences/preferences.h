@@ -13,7 +13,7 @@ class VumoDocument;
 //     bool GetPrefAntiAlias(bool& value);       // true when it is stored, false when value is the default
 //     void SetPrefAntiAlias(const bool& value); // unless the table says that the key is only read
 //
-// Values are written at once and reach the disk with SynchronisePreferences.
+// Values are written at once. They reach the disk with KeepPreferences, and with SynchronisePreferences.
 
 bool ReadPrefColour(std::wstring_view section, std::wstring_view key, RgbPixel& value);
 void WritePrefColour(std::wstring_view section, std::wstring_view key, const RgbPixel& value);
@@ -64,5 +64,8 @@ bool DefaultStyleSetDouble(const std::wstring& key, double value);
 bool DefaultStyleSetString(const std::wstring& key, const std::wstring& value);
 bool DefaultStyleSetVector(const std::wstring& key, const Zuv::Vector<3>& value);
 
-// Writes all to the disk. Called once, when the program ends.
+// Writes all to the disk, when the program ends.
 Platform::Status SynchronisePreferences();
+// The same without the tools' settings, after the user has made a choice that should outlast the program even
+// when it is killed. What can't be written is tried again, and told, at the end.
+Platform::Status KeepPreferences();

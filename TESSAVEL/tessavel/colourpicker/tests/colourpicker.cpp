@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "platform/runloop.h"
 #include "platform/testing/driver.h"
 #include "tessavel/colourpicker/colourpickerwindow.h"
 #include "tessavel/colourpicker/hueimage.h"
@@ -10,6 +11,7 @@
 #include "tessavel/testing/session.h"
 #include "tessavel/tools/settingswindows.h"
 #include "tvlmain/preferences/preferences.h"
+#include "zuvcore/pathtext.h"
 #include "zuvcore/rounding.h"
 
 using namespace Platform;
@@ -90,6 +92,53 @@ TEST_F(ColourPicker, RingNumbersAndPaletteChangeWhatOnePaintsWith) {
     });
 }
 
+TEST_F(ColourPicker, AsksBeforeColoursAreLostThatNoFileHolds) {
+    const std::filesystem::path file = std::filesystem::temp_directory_path() / "own.palette";
+    std::filesystem::remove(file);
+    runProgram([&] {
+        ShowColourTexture();
+        const auto command = [](Code id) {
+            send(Event(Events::CommandProcess).set(Params::Command, {.id = id}), control(14));
+        };
+        int questions = 0;
+        Timer user([&] { questions += answer(2); });
+        const auto isAskedWhenClearing = [&] {
+            const int before = questions;
+            user.fireEvery(0.01);
+            command("cpCl"_code);
+            user.stop();
+            return questions > before;
+        };
+        PickerPalette& palette = app.lasting<PickerPalette>();
+        palette.colours.modified = false;  // as when they were collected on earlier days
+        const std::size_t before = palette.colours.entries.size();
+        EXPECT_TRUE(isAskedWhenClearing());
+        ASSERT_EQ(palette.colours.entries.size(), before);
+
+        const auto save = [&] {
+            whenAsked([&] { answer({file}); });
+            command("cpSa"_code);
+        };
+        save();
+        EXPECT_EQ(palette.colours.path, Zuv::TextFromPath(file));
+        EXPECT_FALSE(isAskedWhenClearing()) << "the file has them";
+        EXPECT_EQ(palette.colours.entries.size(), 1u);
+        EXPECT_FALSE(isAskedWhenClearing()) << "there are none";
+
+        palette.add(ColourEx(RgbPixel{1, 2, 3}));
+        for (const bool agrees : {false, true}) {
+            command("cpOp"_code);
+            whenAsked([=] { EXPECT_TRUE(answer(agrees ? 1 : 2)); });
+            EXPECT_TRUE(answer({file}));
+            EXPECT_EQ(palette.has({1, 2, 3}), !agrees);
+        }
+        EXPECT_EQ(palette.colours.entries.size(), before);
+    });
+    std::filesystem::remove(file);
+    EXPECT_GT(PickerPalette().colours.entries.size(), 10u) << "with the file gone";
+    SetPrefPaletteFile(L"");
+}
+
 TEST_F(ColourPicker, KeepsTheUsersColoursAndTheNameOfAMissingPalette) {
     const RgbPixel own{12, 34, 56};
     const std::filesystem::path damaged = std::filesystem::temp_directory_path() / "damaged.aco";
@@ -97,6 +146,10 @@ TEST_F(ColourPicker, KeepsTheUsersColoursAndTheNameOfAMissingPalette) {
     {
         PickerPalette palette;
         palette.add(ColourEx(own));
+        PreferenceDomain onDisk(program().identifier);
+        EXPECT_NE(onDisk.get<std::wstring>(L"Settings:PaletteColoursRGB")->find(L"3084,8738,14392"),
+                  std::wstring::npos)
+            << "also when the program is killed";
         EXPECT_FALSE(palette.colours.ReadPaletteFile(damaged.wstring(), PaletteFileFormat::Aco, false));
     }
     EXPECT_TRUE(PickerPalette().has(own)) << "at the next start";

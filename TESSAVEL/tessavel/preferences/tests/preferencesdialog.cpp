@@ -72,6 +72,8 @@ TEST_F(Preferences, AreStoredOnlyWhenTheUserAgrees) {
     GetPrefDefaultArtist(artist);
     EXPECT_FALSE(outline);
     EXPECT_EQ(artist, L"Grace");
+    EXPECT_EQ(*PreferenceDomain(program().identifier).get<std::wstring>(L"Settings:DefaultArtist"), L"Grace")
+        << "also when the program is killed";
 
     answer(KeyChar::Escape, [this] {
         EXPECT_EQ(control(BrushOutlineId).value(), 0);

@@ -67,6 +67,8 @@ TEST_F(Shortcuts, TheUsersKeysWorkAndComeBackAtTheNextStart) {
             click(control(CtrlId));
         }));
         EXPECT_EQ(keyOf("aBru"_code), L"J");
+        PreferenceDomain onDisk(program().identifier);
+        EXPECT_TRUE((*onDisk.get<PropertyDictionaryRef>(L"Shortcuts"))->find(L"urBa")) << "also when killed";
         EXPECT_EQ(keyOf("sTbx"_code), L"Ctrl+F5");
         key('p');
         EXPECT_EQ(Toolbox().toolMode, ToolMode::Pen);

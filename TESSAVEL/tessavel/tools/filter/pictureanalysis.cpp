@@ -74,5 +74,5 @@ void SetFilter::copyPaletteToPicker() {
     if (answer == Replace) kept.colours.clear();
     for (const PaletteEntry& entry : found.entries) kept.colours.add(entry.colour, entry.name);
     kept.colours.modified = true;
-    if (kept.changed) kept.changed();
+    kept.noteChange();
 }
