@@ -2,7 +2,9 @@
 
 #include "tessavel/stylebrowser/stylebrowser.h"
 #include "tessavel/stylebrowser/styledialogs.h"
+#include "tessavel/stylebrowser/stylelibraries.h"
 #include "tessavel/tessavelapp.h"
+#include "tessavel/tools/texture/settexture.h"
 #include "tvlmain/styles/settingsstore.h"
 #include "tvlmain/styles/stylepath.h"
 #include "tvlmain/toolboxstate.h"
@@ -58,7 +60,9 @@ void AddStyleDialogImp::setUpFields(const TsvStyle* like) {
     TsvStyle live;
     const bool paints = IsPaintingTool(Toolbox().toolMode);
     const std::uint32_t available = paints ? live.availableFields : 0;
-    const std::uint32_t wanted = like && !like->isCommand() ? like->activeFields : +AllStyleFields;
+    // Only what a like style could set but doesn't stays out.
+    const std::uint32_t wanted =
+        like && !like->isCommand() ? like->activeFields | ~like->availableFields : +AllStyleFields;
     action.show(live, available, available & wanted);
     action.choose(paints ? StyleActionControls::Fields : StyleActionControls::Command, paints);
 }
@@ -69,15 +73,16 @@ bool AddStyleDialogImp::accept() {
     if (!action.command() && !action.fields()) return refuse(StyleDoesNothing);
     const Zuv::Handle<StyleCat> category(static_cast<StyleCat*>(categories.selectedItem()));
     if (!category) return refuse(NoStyleAdded);
-    if (TsvStyle* const old = category->findChild(wanted)) {
-        if (!AlertText(Zuv::FormatWideString(Zuv::MessageText(ReplaceStyle), wanted), {},
-                       AlertKind::CautionWithCancel))
-            return false;
-        category->removeStyle(*old);
-    }
+    const Zuv::Handle<TsvStyle> old(category->findChild(wanted));
+    if (old && !AlertText(Zuv::FormatWideString(Zuv::MessageText(ReplaceStyle), wanted), {},
+                          AlertKind::CautionWithCancel))
+        return false;
+    if (!action.command() && !SaveTextureForStyle(action.fields())) return false;
+    if (old) category->removeStyle(*old);
     made = category->addStyle(wanted);
     if (!made) return refuse(NoStyleAdded);
     fill(*made);
+    TheApp().lasting<StyleLibraries>().keepNewStyles(*category);
     RevealStyleItem(made.get());
     return true;
 }

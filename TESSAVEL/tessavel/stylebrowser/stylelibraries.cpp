@@ -92,6 +92,12 @@ void StyleLibraries::saveState() {
     if (restored) saveState(startingPlace());
 }
 
+void StyleLibraries::keepNewStyles(const StyleCat& category) const {
+    if (StyleLib* const library = category.library()) library->save();
+    saveState(&category);  // the next start has to open a new library, too
+    KeepPreferences();
+}
+
 StyleLib* StyleLibraries::open(const fs::path& file, bool locked) {
     restore();
     if (StyleLib* const known = FindOpenStyleLibrary(file)) return known;

@@ -24,6 +24,9 @@ public:
     // False when its changes can't be written: it stays open, and the user knows.
     bool close(StyleLib& library);
 
+    // They outlast the program even when it is killed. Other changes of libraries wait until they are closed.
+    void keepNewStyles(const StyleCat& category) const;
+
     // Writes all changes. False when a library can't be written, and the user doesn't want to lose its
     // changes.
     bool saveBeforeQuitting();

@@ -6,6 +6,7 @@
 #include "platform/interfacefile.h"
 #include "tessavel/stylebrowser/stylebrowser.h"
 #include "tessavel/tessavelapp.h"
+#include "tessavel/tools/texture/settexture.h"
 #include "tessavel/tools/toolbox.h"
 #include "toolkit/progress.h"
 #include "tvlmain/program.h"
@@ -93,6 +94,12 @@ void updateItem(StyleItem& item) {
     if (item.kind == StyleItem::Style) updateStyle(static_cast<TsvStyle&>(item));
 }
 
+// None where applying the style leaves them alone.
+std::pair<ToolMode, EffectType> toolAndEffect(TsvStyle& style) {
+    return {style.toolMode(),
+            style.activeFields & EffectField ? style.toolState().effectType : EffectType::None};
+}
+
 constexpr wchar_t Section[] = L"Cutout";
 
 template <class Change>
@@ -122,8 +129,11 @@ void UpdatePictures(const std::vector<StyleItem*>& items) {
 
 void SaveToolsInStyle(TsvStyle& style) {
     if (style.isCommand() || (style.flags() & StyleItem::NoEdits)) return;
+    if (!SaveTextureForStyle(style.activeFields)) return;
+    const auto before = toolAndEffect(style);
     SettingsStore store(&style);
     store.saveTools();
+    if (toolAndEffect(style) != before) style.removeKey(L"ThumbFile");  // it shows the old one
     style.readStyleKeys();
     // A picture of the old tools says nothing of these.
     const std::uint32_t ownPicture = style.thumbFile.empty() ? 0u : ToolField | ThumbnailFileField;

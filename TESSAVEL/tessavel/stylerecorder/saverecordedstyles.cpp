@@ -1,6 +1,7 @@
 #include "tessavel/stylerecorder/saverecordedstyles.h"
 
 #include "tessavel/stylebrowser/stylebrowser.h"
+#include "tessavel/stylebrowser/stylelibraries.h"
 #include "tessavel/tessavelapp.h"
 #include "toolkit/alerts.h"
 #include "tvlmain/styles/stylehosts.h"
@@ -82,7 +83,10 @@ bool SaveRecordedStylesDialogImp::save() {
         lastLibrary = category->location();
         lastCategory = category->fullPath();
     }
-    if (firstSaved) RevealStyleItem(firstSaved.get());
+    if (firstSaved) {
+        TheApp().lasting<StyleLibraries>().keepNewStyles(*category);
+        RevealStyleItem(firstSaved.get());
+    }
     if (!left.empty()) AlertMessage(NoStyleAdded, AlertKind::Stop);
     return left.empty();
 }

@@ -4,9 +4,12 @@
 
 #include "platform/control.h"
 #include "platform/program.h"
+#include "platform/runloop.h"
 #include "platform/testing/driver.h"
 #include "tessavel/stylebrowser/stylelibraries.h"
+#include "tessavel/stylebrowser/stylepictures.h"
 #include "tessavel/testing/session.h"
+#include "tessavel/tools/texture/settexture.h"
 #include "tessavel/tools/toolbox.h"
 
 using namespace Platform;
@@ -67,6 +70,7 @@ TEST_F(StyleDialogs, TheToolBecomesAStyleThatReplacesOneOfItsNameOnlyIfTheUserAg
     EXPECT_EQ(style->description(), L"wide\nand thin");
     EXPECT_EQ(style->toolMode(), ToolMode::Fill);
     EXPECT_EQ(style->activeFields, StyleFieldsForCurrentMode() & ~ColourField);
+    EXPECT_TRUE(StyleLib(file, StyleLib::Quiet).categories()[0]->findChild(L"Wash")) << "also when killed";
 
     ChooseTool(ToolMode::Brush);
     for (const bool replaces : {false, true}) {
@@ -91,6 +95,58 @@ TEST_F(StyleDialogs, TheToolBecomesAStyleThatReplacesOneOfItsNameOnlyIfTheUserAg
     TsvStyle* const command = ShowAddStyleDialog(library, category);
     ASSERT_TRUE(command);
     EXPECT_EQ(command->command, 12);
+}
+
+TEST_F(StyleDialogs, ANewStyleTakesWhatTheSelectedOneCouldNotHold) {
+    ChooseTool(ToolMode::Brush);
+    TsvStyle* const like = category->addStyle(L"Airbrush");
+    like->setInt(L"FldAvail", ToolField | EffectField | GrainField);
+    like->setInt(L"FldActive", ToolField | EffectField);
+    like->readStyleKeys();
+    whenAsked([&] {
+        typeInto(1, L"Like it");
+        end(true);
+    });
+    TsvStyle* const style = ShowAddStyleDialog(library, category, like);
+    ASSERT_TRUE(style);
+    EXPECT_EQ(style->activeFields, StyleFieldsForCurrentMode() & ~GrainField);
+}
+
+// A texture that was cut out of a picture has none yet. When the user doesn't want one, nothing is done.
+TEST_F(StyleDialogs, AStyleIsLeftAloneWhenItsTextureGetsNoFile) {
+    ChooseTool(ToolMode::Brush);
+    TsvStyle* const old = category->addStyle(L"Wash");
+    SaveToolsInStyle(*old);
+    const auto before = deepCopy(*old->dictionary());
+
+    EnableTexture();
+    CSetTexture& texture = TexturePanel()->settings;
+    texture.texture.type = TextureSettings::Image;
+    texture.texture.filename = texture.cloned().add(Zuv::MakeHandle<RasterTexture>(
+        Zuv::MakeHandle<MipMap>(std::vector<RgbPixel>(4), std::vector<std::uint8_t>(4, 255), false, 2, 2,
+                                false),
+        72, 72));
+    SetFade(50);
+    std::vector<int> answers{1, 2, 2};  // the old one may be replaced, but there is to be no file
+    Timer user([&] {
+        if (!answers.empty() && answer(answers.front())) answers.erase(answers.begin());
+    });
+    user.fireEvery(0.01);
+    bool isOpenStill = false;
+    whenAsked([&] {
+        typeInto(1, L"Wash");
+        end(true);
+        isOpenStill = field(1).text() == L"Wash";
+        end(false);
+    });
+    EXPECT_FALSE(ShowAddStyleDialog(library, category));
+    EXPECT_TRUE(isOpenStill);
+    EXPECT_EQ(answers.size(), 1u);
+    SaveToolsInStyle(*old);
+    EXPECT_TRUE(answers.empty());
+    ASSERT_EQ(category->styles().size(), 1u);
+    EXPECT_TRUE(sameContents(old->dictionary(), before));
+    ResetAllTools();
 }
 
 TEST_F(StyleDialogs, CategoriesKeepTheirNamesApart) {

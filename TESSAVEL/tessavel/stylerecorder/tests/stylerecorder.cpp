@@ -145,6 +145,10 @@ TEST_F(StrokeRecorder, AsksOnceForTheFileOfATextureThatWasCutOut) {
         click(::Testing::onWorkspace(*app.frontDocumentView(), 80, 100));
         EXPECT_EQ(dialogs, 1);
         EXPECT_EQ(recorded(), L"0001:1 ");
+        SetFade(50);
+        click(::Testing::onWorkspace(*app.frontDocumentView(), 80, 100));
+        EXPECT_EQ(dialogs, 1) << "for another style";
+        EXPECT_EQ(recorded(), L"0001:1 0002:1 ");
         ResetAllTools();
         room->setModified(false);
     });
@@ -195,7 +199,6 @@ TEST_F(StrokeRecorder, SavedStylesTakeFreeNumbersAndLeaveTheRecorder) {
             names += style->name() + L':' + std::to_wstring(style->strokes.size()) + L' ';
         EXPECT_EQ(names, L"take 0002:0 Take 0001:1 Take 0003:1 Take 0004:0 ");
         EXPECT_EQ(recorded(), L"");
-        library.save();
         EXPECT_EQ(StyleLib(file, StyleLib::Quiet).categories()[0]->styles()[1]->strokes.size(), 1);
     });
     fs::remove(file);

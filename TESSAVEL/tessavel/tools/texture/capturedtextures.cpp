@@ -35,6 +35,10 @@ auto CapturedTextures::find(const std::wstring& id) const -> const CapturedTextu
     return number && *number < textures.size() ? &textures[*number] : nullptr;
 }
 
+auto CapturedTextures::find(const std::wstring& id) -> CapturedTexture* {
+    return const_cast<CapturedTexture*>(std::as_const(*this).find(id));
+}
+
 Zuv::Handle<RasterTexture> CapturedTextures::image(const std::wstring& id) const {
     const CapturedTexture* texture = find(id);
     return texture ? texture->image : nullptr;
@@ -54,9 +58,15 @@ std::wstring CapturedTextures::lastingPath(const std::wstring& path) const {
 
 std::wstring CapturedTextures::pathForStyle(const std::wstring& path) {
     if (!isId(path)) return path;
-    const CapturedTexture* const found = find(path);
-    if (!found) return {};
-    CapturedTexture& texture = textures[std::size_t(found - textures.data())];
-    if (texture.path.empty()) texture.path = SaveTexture(*texture.image, Zuv::MessageText(StyleNeedsFile));
-    return texture.path;
+    CapturedTexture* const texture = find(path);
+    if (!texture) return {};
+    if (!texture->isUnwanted) texture->isUnwanted = !saveForStyle(path);
+    return texture->path;
+}
+
+bool CapturedTextures::saveForStyle(const std::wstring& path) {
+    CapturedTexture* const texture = find(path);
+    if (!texture) return true;
+    if (texture->path.empty()) texture->path = SaveTexture(*texture->image, Zuv::MessageText(StyleNeedsFile));
+    return !texture->path.empty();
 }

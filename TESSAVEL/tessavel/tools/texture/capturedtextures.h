@@ -18,15 +18,19 @@ public:
     // What is still there in the next run: the file, once there is one.
     std::wstring lastingPath(const std::wstring& path) const;
     // What a style names for the path. An image without a file is saved where the user wants it; he is asked
-    // until he has answered once.
+    // once, and nothing is named when he doesn't want it.
     std::wstring pathForStyle(const std::wstring& path);
+    // Asks for the file that a style will need, whatever he said before. False when there still is none.
+    bool saveForStyle(const std::wstring& path);
 
 private:
     struct CapturedTexture {
         Zuv::Handle<RasterTexture> image;
-        std::wstring path;  // empty until it is saved
+        std::wstring path;        // empty until it is saved
+        bool isUnwanted = false;  // as a file
     };
     const CapturedTexture* find(const std::wstring& id) const;
+    CapturedTexture* find(const std::wstring& id);
 
     std::vector<CapturedTexture> textures;
 };

@@ -142,6 +142,15 @@ void CSetTexture::cloneTexture(VumoDocument& document, PixelPoint first, PixelPo
     apply();
 }
 
+bool CSetTexture::saveForStyle() {
+    return texture.type != TextureSettings::Image || clones.saveForStyle(texture.filename);
+}
+
+bool SaveTextureForStyle(std::uint32_t fields) {
+    const bool isTaken = (fields & TextureField) && IsToolPanelActive(PanelIndex::Texture);
+    return !isTaken || TexturePanel()->settings.saveForStyle();
+}
+
 // ---- Changes with consequences
 
 void CSetTexture::setHScale(double scale) {

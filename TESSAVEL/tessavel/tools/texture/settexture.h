@@ -43,6 +43,7 @@ public:
     void useCapture();  // the saved one as a picture or panorama
 
     CapturedTextures& cloned() { return clones; }
+    bool saveForStyle();  // what a style can't hold without a file; false when the user doesn't want that
 
     void setHScale(double scale);  // these two change the other one too, if they are linked
     void setVScale(double scale);
@@ -113,3 +114,7 @@ private:
 };
 
 inline SetTexture* TexturePanel() { return PanelAs<SetTexture>(PanelIndex::Texture); }
+
+// Before a style takes on these fields of the tools. False when the user has thought better of it: the style
+// would have no texture.
+bool SaveTextureForStyle(std::uint32_t fields);

@@ -90,7 +90,9 @@ TEST_F(CapturingTextures, StylesAskOnceForTheFileOfWhatWasCutOut) {
         EXPECT_EQ(settings.cloned().pathForStyle(L"/<<0>>.png"), L"/<<0>>.png");
         whenAsked([] { answer(2); });
         EXPECT_EQ(settings.cloned().pathForStyle(id), L"");
+        EXPECT_EQ(settings.cloned().pathForStyle(id), L"") << "he has answered";
         whenAsked([&] { answer({file}); });
+        EXPECT_TRUE(settings.saveForStyle()) << "now he is asked once more";
         EXPECT_EQ(settings.cloned().pathForStyle(id), Zuv::TextFromPath(file));
         EXPECT_EQ(settings.cloned().pathForStyle(id), Zuv::TextFromPath(file));
         EXPECT_TRUE(std::filesystem::exists(file));
