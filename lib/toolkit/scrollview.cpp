@@ -11,7 +11,6 @@ using namespace Platform;
 namespace {
 
 constexpr const char* ClassId = "toolkit.scrollview";
-constexpr double BarWidth = 12;
 constexpr double WheelStep = 60;  // for each notch, in whole lines but at least one
 
 class ScrollView final : public ZuvHIObject {
@@ -25,7 +24,7 @@ public:
     }
 
     Status initialise(const Event&) override {
-        bar = Control::create(ControlKind::ScrollBar, {0, 0, BarWidth, 50});
+        bar = Control::create(ControlKind::ScrollBar, {0, 0, ScrollBarWidth, 50});
         bar.setAction([this](Control, int part) { move(part); });
         self.addSubview(bar);
         refresh();
@@ -91,10 +90,10 @@ private:
 
     void layOut(bool withBar) {
         const Rect all = self.bounds();
-        const double width = withBar ? BarWidth : 0;
+        const double width = withBar ? ScrollBarWidth : 0;
         bar.setVisible(withBar);
-        bar.setFrame(
-            {all.width - BarWidth, double(topInset), BarWidth, std::max(0.0, all.height - topInset)});
+        bar.setFrame({all.width - ScrollBarWidth, double(topInset), ScrollBarWidth,
+                      std::max(0.0, all.height - topInset)});
         if (content) content.setFrame({0, 0, std::max(0.0, all.width - width), all.height});
     }
 

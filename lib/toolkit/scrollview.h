@@ -9,6 +9,7 @@
 // answers Events::ScrollableGetInfo and follows ScrollableScrollTo, and sends its parent
 // ScrollableInfoChanged when it has another length or has scrolled by itself. The wheel scrolls it too.
 Platform::View CreateScrollView();
+inline constexpr double ScrollBarWidth = 12;
 
 // For the content's event handler: tells the scroll view how long all of it is, how far an arrow scrolls and
 // how far it is scrolled down, and scrolls when it is asked to or has another size. Content that hears

@@ -96,6 +96,8 @@ private:
             status = value(ratio);
         else if (tag == SplitterSideBySide)
             status = value(sideBySide);
+        else if (tag == SplitterSecondNeeds)
+            status = value(secondNeeds);
         else
             return EventNotHandled;
         if (status == NoError) layOut(Keeps::Neither);
@@ -104,12 +106,14 @@ private:
 
     double lengthOf(const Rect& rect) const { return sideBySide ? rect.width : rect.height; }
     double roomForPanes() const { return std::max(0.0, lengthOf(view().bounds()) - barSize); }
+    double farthestBar() const { return std::max(0.0, roomForPanes() - secondNeeds); }
 
     void layOut(Keeps kept) {
         const double room = roomForPanes();
         double at = std::trunc(room * std::clamp(ratio, 0.0f, 1.0f));
-        if (kept == Keeps::First && first) at = std::min(lengthOf(first.frame()), room);
+        if (kept == Keeps::First && first) at = lengthOf(first.frame());
         if (kept == Keeps::Second && second) at = std::max(0.0, room - lengthOf(second.frame()));
+        at = std::min(at, farthestBar());
         if (kept != Keeps::Neither && room > 0) ratio = float(at / room);
         const Rect all = view().bounds();
         const auto part = [&](double from, double length) {
@@ -134,7 +138,7 @@ private:
         return (sideBySide ? where.x < bar.x : where.y < bar.y) ? firstPart : secondPart;
     }
 
-    // Keeps the bar under the mouse, and inside the view.
+    // Keeps the bar under the mouse, and where both panes can do with it.
     Status track(const Event& event) {
         const auto along = [this](Point p) { return sideBySide ? p.x : p.y; };
         const Point start = event.valueOr(Params::ViewPoint, {});
@@ -150,7 +154,7 @@ private:
                 return NoError;
             }
             const Point here = self.convert(mouse.where, Coordinates::Workspace, Coordinates::View);
-            const double room = roomForPanes(), at = std::clamp(along(here) - grabbed, 0.0, room);
+            const double room = roomForPanes(), at = std::clamp(along(here) - grabbed, 0.0, farthestBar());
             if (room <= 0 || at == (sideBySide ? bar.x : bar.y)) continue;
             ratio = float((at + 0.5) / room);  // the layout cuts off the fraction
             layOut(Keeps::Neither);
@@ -185,6 +189,7 @@ private:
 
     Keeps keeps = Keeps::Neither;
     float ratio = 0.5f;
+    double secondNeeds = 0;
     bool sideBySide = true;
     View first, second;
     Rect bar;

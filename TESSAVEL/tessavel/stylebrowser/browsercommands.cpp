@@ -67,10 +67,12 @@ bool canDeleteSelection(const Browser& b) {
     return canEditSelection(b) && (b.selectedCategories().empty() || canDeleteCategories(b));
 }
 
-// Those cutouts among the selected styles that can be changed.
+// Those cutouts among the selected styles whose pictures can get another background.
 std::vector<TsvStyle*> cutouts(const Browser& b) {
     std::vector<TsvStyle*> found = CutoutStyles(b.selectedStyles());
-    std::erase_if(found, [](const TsvStyle* style) { return style->flags() & StyleItem::NoEdits; });
+    std::erase_if(found, [](const TsvStyle* style) {
+        return (style->flags() & StyleItem::NoEdits) || !style->thumbFile.empty();
+    });
     return found;
 }
 bool hasCutouts(const Browser& b) { return !cutouts(b).empty(); }

@@ -10,6 +10,10 @@ namespace {
 
 const Colour SwatchEdge(0.55, 0.56, 0.58);
 
+bool isHardToSeeOnWhite(const Colour& c) {
+    return 0.299 * c.red() + 0.587 * c.green() + 0.114 * c.blue() > 0.8;
+}
+
 Image imageOf(const Zuv::Handle<Thumb>& thumb) { return thumb ? thumb->image() : Image(); }
 
 // 0: nothing in it makes a picture.
@@ -36,9 +40,13 @@ void ItemPicture::draw(Context& context, const Rect& in) const {
     } else if (image) {
         const double scale = std::min(in.width / image.width(), in.height / image.height());
         const double width = image.width() * scale, height = image.height() * scale;
+        const Rect place{in.x + (in.width - width) / 2, in.y + (in.height - height) / 2, width, height};
+        if (image.form() == PixelForm::Mask && isHardToSeeOnWhite(colour)) {
+            context.setFillColour(SwatchEdge);
+            context.fillRect(place);
+        }
         context.setFillColour(colour);
-        context.drawImage({in.x + (in.width - width) / 2, in.y + (in.height - height) / 2, width, height},
-                          image);
+        context.drawImage(place, image);
     }
     context.restore();
 }

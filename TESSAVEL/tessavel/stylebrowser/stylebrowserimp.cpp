@@ -87,6 +87,7 @@ StyleBrowserImp::StyleBrowserImp() : refreshTimer([this] { refresh(); }) {
     details.attach(made, DetailsId);
     treeSplitter.attach(made, TreeSplitterId);
     detailsSplitter.attach(made, DetailsSplitterId);
+    detailsSplitter.control().setData(0, SplitterSecondNeeds, details.neededWidth());
     toListButton.attach(made, ToListId);
     toIconsButton.attach(made, ToIconsId);
     columnsButton.attach(made, ColumnsId);

@@ -107,6 +107,7 @@ Status DetailsPaneControl::attach(Window window, int controlId) {
     stylePart.extract(window, StylePart);
 
     const View pane = control(), around = pane.parent();
+    width = pane.frame().width;
     height = pane.frame().height;
     scroller = CreateScrollView();
     View::create(PlainViewClass, frame);
@@ -123,6 +124,8 @@ Status DetailsPaneControl::attach(Window window, int controlId) {
     placePane();
     return NoError;
 }
+
+double DetailsPaneControl::neededWidth() const { return width + ScrollBarWidth; }
 
 void DetailsPaneControl::placePane() {
     const Rect room = frame.bounds();

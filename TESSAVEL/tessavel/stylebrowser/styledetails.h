@@ -16,6 +16,8 @@ public:
 
     Platform::Status attach(Platform::Window window, int controlId) override;
 
+    double neededWidth() const;  // with its scroll bar
+
     // What several items have in common; nothing for none.
     void show(const StyleItems& items);
 
@@ -31,7 +33,8 @@ private:
     void showGrainFogAndBlend(TsvStyle& style);
 
     Platform::View scroller, frame;
-    double height = 0, scrolled = 0;
+    double width = 0, height = 0;  // as the interface file has them
+    double scrolled = 0;
 
     UserPaneControlSet commandPart, stylePart;
     TextControl command, summary, colourAmount, textureAmount, blend, fade;

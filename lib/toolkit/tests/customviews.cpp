@@ -66,7 +66,13 @@ TEST_F(CustomViews, ASplittersBarStaysBetweenItsPanes) {
     dragBar(300);
     EXPECT_EQ(right.frame(), (Rect{107, 0, 0, 60}));
     EXPECT_EQ(shownCursor(), "none") << "the mouse is far from the bar";
-    dragBar(-60);
+    EXPECT_EQ(splitter.setData(0, SplitterSecondNeeds, 30.0), NoError);
+    EXPECT_EQ(left.frame().width, 70);
+    dragBar(-20);
+    dragBar(300);
+    EXPECT_EQ(left.frame().width, 70);
+    EXPECT_EQ(splitter.setData(0, SplitterSecondNeeds, 0.0), NoError);
+    dragBar(-30);
     EXPECT_EQ(left.frame().width, 40);
 
     // Who keeps its width when the splitter grows.

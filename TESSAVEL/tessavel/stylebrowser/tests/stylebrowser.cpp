@@ -11,6 +11,7 @@
 #include "platform/testing/driver.h"
 #include "tessavel/palettes.h"
 #include "tessavel/stylebrowser/applystyle.h"
+#include "tessavel/stylebrowser/itempicture.h"
 #include "tessavel/stylebrowser/stylebrowserimp.h"
 #include "tessavel/stylebrowser/stylelibraries.h"
 #include "tessavel/stylebrowser/stylepictures.h"
@@ -288,6 +289,52 @@ TEST_F(Browser, APictureStaysWhenItsFileIsMissing) {
             EXPECT_TRUE(now && *now == picture) << key;
         }
     });
+}
+
+TEST_F(Browser, AStyleKeepsItsOwnPictureOnlyAsLongAsItsTool) {
+    Start run;
+    run.runProgram([&] {
+        StyleLib& library = run.fill();
+        TsvStyle* const style = library.findCategory(L"Walls")->findChild(L"Old");
+        ChooseTool(ToolMode::Brush);
+        SaveToolsInStyle(*style);
+        style->setString(L"ThumbFile", L"/none/airbrush.png");
+        style->readStyleKeys();
+        SetFade(50);
+        SaveToolsInStyle(*style);
+        EXPECT_FALSE(style->thumbFile.empty());
+        ChooseTool(ToolMode::Light);
+        SaveToolsInStyle(*style);
+        EXPECT_TRUE(style->thumbFile.empty());
+        EXPECT_FALSE(style->hasKey(L"ThumbFile"));
+    });
+}
+
+TEST_F(Browser, OnlyPicturesThatAreDrawnGetABackground) {
+    Start run;
+    run.runProgram([&] {
+        StyleLib& library = run.fill();
+        TsvStyle* const style = library.findCategory(L"Walls")->findChild(L"Old");
+        ChooseTool(ToolMode::Cutout);
+        SaveToolsInStyle(*style);
+        RevealStyleItem(style);
+        for (const Code id : {"sTBg"_code, "sTDf"_code}) EXPECT_TRUE(run.can(id));
+        style->setString(L"ThumbFile", L"/none/palm.png");
+        style->readStyleKeys();
+        for (const Code id : {"sTBg"_code, "sTDf"_code}) EXPECT_FALSE(run.can(id));
+    });
+}
+
+TEST(ItemPicture, OfWhitePaintCanBeSeenInAList) {
+    const ItemPicture white{
+        .image = Image::owning({0, 255}, {.width = 2, .height = 1, .form = PixelForm::Mask}),
+        .colour = {1, 1, 1}};
+    BitmapContext list(2, 1, PixelForm::Rgbx);
+    list.setFillColour({1, 1, 1});
+    list.fillRect({0, 0, 2, 1});
+    white.draw(list, {0, 0, 2, 1});
+    const auto pixels = list.image().pixels(PixelForm::Rgb);
+    EXPECT_GT(pixels[0] - pixels[3], 80);
 }
 
 TEST_F(Browser, ALibraryThatCantBeReadIsReportedOnceAndWithItsReason) {
