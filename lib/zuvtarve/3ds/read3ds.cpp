@@ -25,15 +25,16 @@ Rgb ToRgb(const Studio::Colour& colour) {
     return {red, green, blue};
 }
 
-// Files have the length of a unit only roughly: far from the origin it matters that a metre is a metre.
-ModelUnits UnitsOf(double inches) {
+// Files have the length of their unit only roughly: far from the origin it matters that a metre is a metre.
+double ExactInches(double inches) {
     constexpr double rough = 1e-6;
-    const double millimetres = inches * MillimetresPerUnit(Inch);
     for (const double factor : {1, 10, 100})  // a decimetre is ten centimetres
-        for (const LengthUnit unit : {Micrometre, Millimetre, Centimetre, Metre, Kilometre, Thou, Inch, Foot})
-            if (std::abs(millimetres / (factor * MillimetresPerUnit(unit)) - 1) < rough)
-                return {factor, unit};
-    return {inches, Inch};
+        for (const LengthUnit unit :
+             {Micrometre, Millimetre, Centimetre, Metre, Kilometre, Thou, Inch, Foot}) {
+            const double exact = factor * MillimetresPerUnit(unit) / MillimetresPerUnit(Inch);
+            if (std::abs(inches / exact - 1) < rough) return exact;
+        }
+    return inches;
 }
 
 Studio::File ReadFile(const std::filesystem::path& path) {
@@ -67,7 +68,7 @@ public:
 
     Handle<SmoothModel> read() {
         if (const double scale = file.scene.masterScale.value_or(0); scale > 0 && std::isfinite(scale))
-            model->setUnits(UnitsOf(scale));
+            model->setUnits({ExactInches(scale), Inch});
         readAmbientLight();
         readMaterials();
         readObjects();

@@ -138,8 +138,7 @@ TEST(ExportFaces, ModelsFarFromTheOriginKeepTheirShapeAndPlace) {
         ASSERT_TRUE(model->exportFaces(All(*model), Written));
         SilentReporter reporter;
         const auto again = ReadModel3ds(Written, reporter);
-        EXPECT_EQ(again->units().unit, c.units.unit);
-        EXPECT_EQ(again->units().factor, c.units.factor);
+        EXPECT_DOUBLE_EQ(again->units().factor * MillimetresPerUnit(again->units().unit), 1000 / c.perMetre);
         const double millimetre = c.perMetre / 1000;
         EXPECT_LT(again->extent().min.distance(model->extent().min), 0.1 * millimetre);
         EXPECT_LT(again->extent().max.distance(model->extent().max), 0.1 * millimetre);
