@@ -3,6 +3,7 @@
 #include "platform/input.h"
 #include "platform/interfacefile.h"
 #include "toolkit/anycontrol.h"
+#include "tvlmain/cutout/floatingcutoutimp.h"
 
 using namespace Platform;
 
@@ -30,6 +31,7 @@ bool hasSheet(Window window) {
 void NoteLastingChange(VumoDocument& document) {
     document.changedBeyondUndo = true;
     document.setModified(true);
+    if (CFloatingCutoutImp* const cutouts = PlacedCutouts(document)) cutouts->followWorldUnit();
     BroadcastStatusChange();
 }
 

@@ -192,6 +192,28 @@ void CarryCutoutSizeOver(CutoutSettings& settings, const CutoutSource& source,
     }
 }
 
+void TakeScaleIntoSize(CutoutSettings& settings) {
+    using Settings = CutoutSettings;
+    const bool isModel = settings.sourceInfo.is3D;
+    if (settings.thickness != 0 || settings.measure > (isModel ? Settings::Depth : Settings::Height)) return;
+    const double scale = settings.measure == Settings::Width    ? settings.hScale
+                         : settings.measure == Settings::Height ? settings.vScale
+                                                                : settings.dScale;
+    settings.size *= scale;
+    settings.hScale /= scale;
+    settings.vScale /= scale;
+    if (isModel) settings.dScale /= scale;
+}
+
+void FollowWorldUnit(CutoutSettings& settings, double factor) {
+    if (factor == 1 || !(factor > 0) || !std::isfinite(factor)) return;
+    settings.hScale *= factor;
+    settings.vScale *= factor;
+    if (settings.sourceInfo.is3D) settings.dScale *= factor;
+    settings.offset *= factor;
+    TakeScaleIntoSize(settings);
+}
+
 double MillimetresPerModelUnit(const CutoutSettings& settings, const Zuv::Extent<3>& box) {
     if (box.isEmpty()) return 1;
     const Vector<3> size = box.max - box.min;

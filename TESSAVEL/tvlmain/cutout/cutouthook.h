@@ -26,6 +26,11 @@ void SetCutoutMeasure(CutoutSettings& settings, const CutoutSource& source, int 
 // Another file's source takes on the size of the one before.
 void CarryCutoutSizeOver(CutoutSettings& settings, const CutoutSource& source,
                          const CutoutSourceInfo& infoBefore, const Zuv::Extent<3>& boxBefore);
+// The size alone then tells how long the side is that it measures, where a scale had its part in that. A text
+// with a thickness keeps its scales: it is made anew from its size, and would come out thinner.
+void TakeScaleIntoSize(CutoutSettings& settings);
+// In a document whose unit of length has grown by the factor, the cutout stays as it stands.
+void FollowWorldUnit(CutoutSettings& settings, double factor);
 
 // Millimetres for one unit of the model, by which the panel shows its hook point; 1 without a size.
 double MillimetresPerModelUnit(const CutoutSettings& settings, const Zuv::Extent<3>& box);

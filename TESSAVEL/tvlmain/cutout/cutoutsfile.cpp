@@ -10,6 +10,7 @@
 #include "toolkit/progress.h"
 #include "tvlmain/cutout/cutout.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
+#include "tvlmain/cutout/cutouthook.h"
 #include "tvlmain/cutout/cutouthost.h"
 #include "tvlmain/cutout/cutoutloading.h"
 #include "tvlmain/cutout/cutoutplacement.h"
@@ -279,10 +280,12 @@ public:
         if (!source) return false;
         FitCutoutSettings(settings, source, isText);
         if (IsCutoutLoadingStopped() || UserCancelled()) return false;
+        const double itsWorldUnit = worldUnitOf(store);
+        FollowWorldUnit(settings, itsWorldUnit / store.getDouble(Section, L"WorldUnit", itsWorldUnit));
 
         store.loadTools();
         Point<3> start;
-        const double unit = worldUnitOf(store);
+        const double unit = itsWorldUnit / MillimetresPerWorldUnit(document.camera);
         const StrokePoint first = readStart(store, document, unit, start);
         SurfaceFrame frame = readFrame(store, settings);
         frame.origin = ToPoint(ToVector(frame.origin) * unit);
@@ -335,12 +338,13 @@ public:
     bool foundElsewhere = false;
 
 private:
-    // In units of this document.
+    // The millimetres in which its place is told. While its picture was missing, they may have changed from
+    // those that its settings were made for.
     double worldUnitOf(const SettingsStore& store) const {
-        if (own) return 1;
         const double here = MillimetresPerWorldUnit(document.camera);
+        if (own) return here;
         const double there = worldUnit > 0 ? worldUnit : store.getDouble(Section, L"WorldUnit", here);
-        return there > 0 && std::isfinite(there / here) ? there / here : 1;
+        return there > 0 && std::isfinite(there / here) ? there : here;
     }
 
     CutoutSource loadPicture(CutoutSettings& settings) {

@@ -51,6 +51,7 @@ int CFloatingCutoutImp::cutoutCount() const {
 // Into its group, with the materials that the document lacks.
 void CFloatingCutoutImp::attach(const Zuv::Handle<CFloatingCutoutItem>& cutout) {
     if (cutout->parentGroup()) return;
+    if (auto* const item = PlacedItem(cutout.get())) item->followWorldUnit();  // undo may bring it back
     root_->findOrCreateGroup(cutout->path()).insertCutout(cutout);
     for (const CutoutMaterialEntry& material : cutout->data().materials) {
         if (!document_.hasMaterial(material.id))
@@ -144,6 +145,13 @@ void CFloatingCutoutImp::deleteMarked(bool keepMaterials) {
         removeCutout(cutout, keepMaterials);
     }
     if (next) next->setSelected(true);
+}
+
+void CFloatingCutoutImp::followWorldUnit() {
+    root_->forEachCutout([](CFloatingCutoutItem& cutout) {
+        if (auto* const item = PlacedItem(&cutout)) item->followWorldUnit();
+    });
+    refreshList();  // it shows their places in that unit
 }
 
 void CFloatingCutoutImp::clearPendingChanges() {

@@ -38,6 +38,9 @@ public:
     std::size_t tallyMemory(MemoryTally& tally) const override { return surfaceChanges_.tallyMemory(tally); }
     void applyChange(const CutoutSet* toAdd, const CutoutSet* toRemove) override;
 
+    // The document's unit of length has changed: they stay as they stand.
+    void followWorldUnit();
+
     // ---- Selection, marks and groups
 
     void selectedCutouts(CutoutSet& set) const;

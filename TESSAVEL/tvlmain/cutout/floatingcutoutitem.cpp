@@ -1,9 +1,11 @@
 #include "tvlmain/cutout/floatingcutoutitem.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/files.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
+#include "tvlmain/cutout/cutouthook.h"
 #include "tvlmain/cutout/cutoutloading.h"
 #include "tvlmain/cutout/cutoutplacement.h"
 #include "tvlmain/cutout/cutoutstorage.h"
@@ -48,6 +50,7 @@ CFloatingCutoutItemImp::CFloatingCutoutItemImp(Zuv::Handle<FloatingCutoutDataImp
       source(std::move(itsSource)),
       isText(text),
       data_(std::move(itsData)),
+      worldUnit_(MillimetresPerWorldUnit(data_->document()->camera)),
       castsShadow_(settings.shadows),
       fade_(float(Toolbox().fade) / 100) {
     setOrder(lastOrder++);
@@ -87,6 +90,13 @@ void CFloatingCutoutItemImp::keepTools() {
     store.putString(L"Toolbox", L"ToolState", std::to_wstring(int(ToolMode::Cutout)) + state.substr(comma));
     SaveCutoutSettings(store, settings, isText);
     style_->forgetToolState();
+}
+
+void CFloatingCutoutItemImp::followWorldUnit() {
+    const double now = MillimetresPerWorldUnit(data_->document()->camera);
+    if (now == worldUnit_) return;
+    FollowWorldUnit(settings, now / std::exchange(worldUnit_, now));
+    SaveCutoutSettings(SettingsStore(style_.get()), settings, isText);
 }
 
 void CFloatingCutoutItemImp::setCastsShadow(bool casts) {

@@ -38,6 +38,7 @@ public:
     // For both, call renewShadows afterwards.
     void setCastsShadow(bool casts);
     void takePresentLight();  // for its shadow; a model stays as it is drawn, and is shadowed that way
+    void followWorldUnit();   // its settings, after the document's unit of length has changed
     float fade() const override { return fade_; }
     Shading shadingStatus() const override;
 
@@ -59,6 +60,7 @@ private:
     Zuv::Handle<FloatingCutoutDataImp> data_;
     Zuv::Handle<StyleLib> library_;
     Zuv::Handle<TsvStyle> style_;
+    double worldUnit_;  // the millimetres that the settings are made for
     bool castsShadow_ = false;
     float fade_ = 1;
 };

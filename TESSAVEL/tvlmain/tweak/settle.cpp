@@ -1,5 +1,6 @@
 #include <cmath>
 
+#include "tvlmain/cutout/cutouthook.h"
 #include "tvlmain/cutout/cutoutplacement.h"
 #include "tvlmain/tweak/tweakdrag.h"
 
@@ -52,6 +53,7 @@ void SettleInSettings(CutoutChange& change, const CutoutSource& source, double m
     settings.hScale *= frame.scale.x * across;
     settings.vScale *= frame.scale.y * (isModel ? third : second);
     if (isModel) settings.dScale *= frame.scale.z * second;
+    TakeScaleIntoSize(settings);
     frame.scale = {1, 1, 1};
     if (!isModel) {
         axes.third = axes.across.cross(axes.second).unit();

@@ -8,6 +8,7 @@
 #include "tessavel/properties/extentdialog.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
+#include "tvlmain/cutout/cutout.h"
 #include "tvlmain/document/enginecontext.h"
 
 using namespace Platform;
@@ -133,6 +134,30 @@ TEST_F(Properties, TheCameraTakesLengthsInTheUnitThatShows) {
     click(button("ok  "_code));
     settle();
     EXPECT_NEAR(document->camera.farDepth, 500, 1e-9);
+}
+
+// And so it does when the file is opened again, with the size that it has now.
+TEST_F(Properties, APlacedCutoutStaysAsItStandsInAnotherUnit) {
+    const auto image = Zuv::MakeHandle<RasterTexture>(Zuv::MakeHandle<MipMap>(
+        std::vector<RgbPixel>(100), std::vector<std::uint8_t>(), false, 10, 10, false));
+    SetCurrentApplicator(Cutout::createForImage(image, {}, false));
+    click(::Testing::onWorkspace(view(), 80, 100));
+    CutoutSet placed;
+    document->floatingCutouts->visibleCutouts(placed);
+    ASSERT_EQ(placed.size(), 1u);
+    const CFloatingCutoutItemImp& cutout = *PlacedItem(placed.begin()->get());
+    const auto corner = [&] {
+        return cutout.source.placement(*document, cutout.data().frame, cutout.settings)
+            .preMultiply(Zuv::Point<3>{});
+    };
+    const Zuv::Point<3> before = corner();
+    command("pRop"_code);
+    find(L"Document Properties");
+    control(10).setValue(Zuv::Metre + 1);
+    click(button("ok  "_code));
+    settle();
+    EXPECT_EQ(document->camera.lengthUnit, Zuv::Metre);
+    EXPECT_LT(corner().distance(before), 1e-6);
 }
 
 // With two windows the dialog blocks the program.

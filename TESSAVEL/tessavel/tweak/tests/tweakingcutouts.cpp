@@ -85,7 +85,7 @@ TEST_F(TweakingCutouts, GoBackToTheStartWithUndo) {
 
     // Its upper side, from one metre above the floor to one and a half.
     drag(at(Top), at(Top + Up * 500));
-    EXPECT_NEAR(shown()->settings.vScale, 1.5, 0.03);
+    EXPECT_NEAR(shown()->settings.size * shown()->settings.vScale, 1500, 30);
     EXPECT_NEAR(height(), 1500, 20);
     key(KeyChar::Up, ShiftKey);
     EXPECT_NEAR(shown()->data().frame.origin.z - start->data().frame.origin.z, 100, 1);
@@ -187,16 +187,18 @@ TEST_F(TweakingCutouts, AreStillShownByTheToolThatHasPlacedThem) {
     CutoutPanel()->apply();
     click(at(Floor));
     ASSERT_TRUE(shown());
+    const auto heightOf = [](const CutoutSettings& s) { return s.size * s.vScale; };
     for (const bool isTouched : {false, true}) {
         tweaker().startSelected();
-        const double before = tool.imageSettings.vScale;
+        const double before = heightOf(tool.imageSettings);
         if (isTouched) tool.setReflected(&CutoutSettings::reflectX, true);
-        const Zuv::Point<3> top = Floor + Up * (1000 * before);
+        const Zuv::Point<3> top = Floor + Up * before;
         drag(at(top), at(top + Up * 500));
         key(KeyChar::Escape);
         EXPECT_FALSE(tweaker().isActive());
-        EXPECT_NEAR(tool.imageSettings.vScale, isTouched ? before : before + 0.5, 0.03);
-        EXPECT_NEAR(shown()->settings.vScale, before + 0.5, 0.03);
+        EXPECT_NEAR(heightOf(tool.imageSettings), isTouched ? before : before + 500, 30);
+        EXPECT_NEAR(heightOf(shown()->settings), before + 500, 30);
+        EXPECT_NEAR(tool.imageSettings.vScale, 1, 1e-9) << "the toolbar shows the size alone";
     }
 }
 

@@ -367,6 +367,26 @@ TEST_F(PlacedCutoutsTest, StandAtTheirPlaceInAPictureWithAnotherUnitOfLength) {
     front = nullptr;
 }
 
+TEST_F(PlacedCutoutsTest, StayAsTheyStandWhenTheUnitOfLengthChanges) {
+    settings.offset = 50;
+    const Zuv::Handle<CFloatingCutoutItemImp> hidden = PlacedItem(placeAt(Floor).get());
+    hidden->setVisible(false);
+    const Zuv::Handle<CFloatingCutoutItemImp> undone = PlacedItem(placeAt({-1800, -1000, 0}).get());
+    const auto cornerOf = [&](const CFloatingCutoutItemImp& item) {
+        return item.source.placement(document, item.data().frame, item.settings)
+            .preMultiply(Zuv::Point<3>{10, 0, 0});
+    };
+    const Zuv::Point<3> before[] = {cornerOf(*hidden), cornerOf(*undone)};
+    const auto undo = document.paintingState.undoBuffer();
+    ASSERT_EQ(undo->undo(), 0);
+    document.camera.lengthUnit = Zuv::Centimetre;
+    placed().followWorldUnit();
+    ASSERT_EQ(undo->redo(), 0);
+    EXPECT_LT(cornerOf(*hidden).distance(before[0]), 1e-6);
+    EXPECT_LT(cornerOf(*undone).distance(before[1]), 1e-6);
+    EXPECT_NEAR(hidden->settings.size, 10000, 1e-6) << "as the tool will show it";
+}
+
 // They come back when the file is opened, and then nothing tells that the user had hidden all of them.
 TEST_F(PlacedCutoutsTest, FlatFilesGoWithoutThemWhileTheyAreHidden) {
     const auto file = std::filesystem::temp_directory_path() / "tessavel-flat.vmx";
@@ -430,6 +450,8 @@ TEST_F(PlacedCutoutsTest, AreStoredWithTheDocumentEvenWhileTheyCantBeShown) {
         EXPECT_EQ(bool(opened.storedCutouts->array(L"Categories")), shown < 3);
         const auto* kept = opened.storedCutouts->get<Platform::PropertyData>(UnreadCutouts);
         EXPECT_TRUE(kept && *kept == unread);
+        opened.camera.lengthScale *= 4;  // those that can't be shown must follow later
+        PlacedCutouts(opened)->followWorldUnit();
         ASSERT_EQ(opened.save(file, &format), 0);
         if (shown < 3) return;
         int different = 0;

@@ -80,10 +80,13 @@ protected:
         FinishApplicatorStroke(document.paintingState, true);
         ASSERT_EQ(PlacedCutouts(document)->cutoutCount(), 1);
     }
-    // Pixels whose colour or depth changes when the document is stored and read again.
+    // Pixels whose colour or depth changes when the document is stored and read again, in another unit of
+    // length.
     int differentWhenReopened() {
         const auto file = std::filesystem::temp_directory_path() / "tessavel-placed-model.vmx";
         TessavelVumoFile format;
+        document.camera.lengthScale *= 8;
+        PlacedCutouts(document)->followWorldUnit();
         EXPECT_EQ(document.save(file, &format), 0);
         TestDocument again;
         TestView itsView(again);
