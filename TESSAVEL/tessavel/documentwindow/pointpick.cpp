@@ -74,7 +74,10 @@ void LetPick(PointPicker& picker) {
     const Window documentWindow = front->window();
     while (picker.isPicking()) {
         const TrackedMouse mouse = trackMouse();
-        if (mouse.step == MouseStep::Cancelled) return picker.cancel();
+        if (mouse.step == MouseStep::Cancelled) {
+            picker.cancel();
+            break;
+        }
         Event event(mouse.step == MouseStep::Down    ? Events::MouseDown
                     : mouse.step == MouseStep::Up    ? Events::MouseUp
                     : mouse.step == MouseStep::Moved ? Events::MouseMoved
@@ -84,6 +87,8 @@ void LetPick(PointPicker& picker) {
         event.set(Params::MouseButton, 1);
         send(event, documentWindow);
     }
+    // While the dialog keeps the mouse's moves from the document, the tool's outline would stand still there.
+    Views().erasePseudoCursor();
 }
 
 void MoveBesidePicture(Window dialog) {

@@ -5,11 +5,13 @@
 #include "platform/program.h"
 #include "platform/runloop.h"
 #include "platform/testing/driver.h"
+#include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/properties/extentdialog.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 #include "tvlmain/cutout/cutout.h"
 #include "tvlmain/document/enginecontext.h"
+#include "tvlmain/pseudocursor/dragpc.h"
 
 using namespace Platform;
 using namespace Platform::Testing;
@@ -179,9 +181,13 @@ TEST_F(Properties, ATypedLengthGivesTheModelItsSize) {
     const double distance = (world(to) - world(from)).length();
     document->camera.lengthScale = 1;
     document->camera.lengthUnit = 2;
+    moveTo(::Testing::onWorkspace(view(), 40, 60));
+    SetPseudoCursor(DragLinePC::create({0, 0}));
+    EXPECT_TRUE(Views().showsPseudoCursor(view()));
     choose("mSiz"_code, L"Size of the Model", [&] {
         EXPECT_FALSE(control(8).isEnabled());
         dragInPicture("pMod"_code, from, to);
+        EXPECT_FALSE(Views().showsPseudoCursor(view())) << "the mouse can't move it now";
         EXPECT_TRUE(control(8).isEnabled());
         enter(1, L"5");  // after measuring
         key(KeyChar::Return);
