@@ -81,7 +81,8 @@ CutoutAxesPC::CutoutAxesPC(const TweakedCutout& cutout, const std::vector<Point<
     const Point<3> hook = cutout.toWorld.preMultiply(cutout.hook);
     showsAxes_ = ProjectAxis(cutout.document(), hook, cutout.axes[0], hook_, axisEnds_[0]);
     if (showsAxes_) {
-        handles_.push_back({hook_, Hook, hook, hook});
+        // Before the others: a plant's foot lies close to its lower edge, and is there to be moved.
+        handles_.insert(handles_.begin(), {hook_, Hook, hook, hook});
         for (std::size_t axis : {1u, 2u})
             if (!ProjectAxis(cutout.document(), hook, cutout.axes[axis], hook_, axisEnds_[axis]))
                 axisEnds_[axis] = hook_;

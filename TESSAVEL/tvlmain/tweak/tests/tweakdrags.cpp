@@ -235,13 +235,15 @@ TEST_F(TweakDrags, TheHandlesAreFoundOnAPanoramaToo) {
         const TweakedCutout cutout(item);
         const CutoutAxesPC handles(cutout, {{-2000, -1000, 0}, {-600, -600, 0}});
         int cursor = 0;
-        const auto hit = [&](const Point<3>& world) {
+        const auto hit = [&](const Point<3>& world, int aside = 2) {
             PixelPoint pixel = pixelOf(world);
-            pixel.x += 2;
+            pixel.x += aside;
             return handles.hitTest(pixel, view, cursor);
         };
         for (int handle = TopLeft; handle <= Far; ++handle)
-            EXPECT_EQ(hit(cutout.toWorld.preMultiply(cutout.handleAt(handle))), handle) << int(camera);
+            EXPECT_EQ(hit(cutout.toWorld.preMultiply(cutout.handleAt(handle)), handle == Bottom ? -3 : 2),
+                      handle)
+                << int(camera) << " the foot is at the other side of the lower edge's handle";
         const Point<3> hook = cutout.toWorld.preMultiply(cutout.hook);
         EXPECT_EQ(hit(hook + cutout.axes[0] * 800), AcrossAxis);
         EXPECT_EQ(hit(hook + cutout.axes[1] * 1500), UpAxis);
@@ -249,6 +251,21 @@ TEST_F(TweakDrags, TheHandlesAreFoundOnAPanoramaToo) {
         PixelPoint beside{5, 5};
         EXPECT_EQ(handles.hitTest(beside, view, cursor), None);
     }
+}
+
+// A plant is dragged by its foot, which lies close to its lower edge.
+TEST_F(TweakDrags, TheFootIsTakenHoldOfBeforeTheLowerEdge) {
+    MakeRoom(document, {});
+    const auto item = place(false, Floor);
+    ASSERT_TRUE(item);
+    item->settings.hookPoint = {30, 97, 0};
+    const TweakedCutout cutout(item);
+    const PixelPoint foot = pixelOf(cutout.toWorld.preMultiply(cutout.hook)),
+                     edge = pixelOf(cutout.toWorld.preMultiply(cutout.handleAt(Bottom)));
+    ASSERT_TRUE(edge.y - foot.y >= 3 && edge.y - foot.y < 5) << edge.y - foot.y;
+    int cursor = 0;
+    PixelPoint mouse = foot;
+    EXPECT_EQ(CutoutAxesPC(cutout, {}).hitTest(mouse, view, cursor), Hook);
 }
 
 // Both stand on the floor, half a metre from each other.
