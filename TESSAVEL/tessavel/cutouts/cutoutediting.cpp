@@ -55,8 +55,11 @@ bool CCutoutManager::isShownInTool(const CFloatingCutoutItemImp& cutout) const {
 void CCutoutManager::liftCutout(const Zuv::Handle<CFloatingCutoutItemImp>& original) {
     VumoDocument& document = original->data().mutableDocument();
     const Zuv::Handle<CFloatingCutoutItemImp> cutout = PlacedCutouts(document)->putCopyInPlaceOf(original);
-    RecordCutoutStep(document, CutoutLabel);
     PaintingState& state = document.paintingState;
+    if (const auto undo = state.undoBuffer()) {
+        undo->record(CutoutLabel);
+        undo->markSameState();  // nobody has changed anything yet
+    }
     state.setStrokePoints({cutout->data().strokePoint});
     state.setLastRunWasCutout(true);
     state.setPending(true);

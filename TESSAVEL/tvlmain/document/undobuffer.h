@@ -40,6 +40,7 @@ public:
     // Whether the document is as its file was when markSavedState was last called.
     virtual bool isAtSavedState() const = 0;
     virtual void markSavedState() = 0;
+    virtual void markSameState() = 0;  // the last record: the document is as it was before
 
     // Other changes that the records must follow.
     virtual void replaceCutout(const Zuv::Handle<CFloatingCutoutItem>& now,

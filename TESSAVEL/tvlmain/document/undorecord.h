@@ -56,7 +56,8 @@ struct UndoRecord {
     bool isLayerOnly() const;
     std::size_t cutoutMemory() const;
 
-    std::uint64_t number;  // of its own; it gets another one when its pixels are rewritten
+    // Of its own, unless it left all as it was; it gets another one when its pixels are rewritten.
+    std::uint64_t number;
     int label;
     std::vector<UndoLayer> layers;
     int cutoutLayerPosition;
@@ -87,6 +88,9 @@ public:
 
     bool isAtSavedState() const override { return records[current].number == savedRecord; }
     void markSavedState() override { savedRecord = records[current].number; }
+    void markSameState() override {
+        if (current > 0) records[current].number = records[current - 1].number;
+    }
 
     void replaceCutout(const Zuv::Handle<CFloatingCutoutItem>& now,
                        const CFloatingCutoutItem* before) override;

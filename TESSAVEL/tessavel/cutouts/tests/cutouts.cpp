@@ -154,8 +154,11 @@ TEST_F(Cutouts, DeletedAndMergedOnesComeBackByUndo) {
 TEST_F(Cutouts, ADoubleClickHandsItToTheToolWhichPlacesItAnew) {
     withThree([&] {
         ChooseTool(ToolMode::Brush);
+        room->paintingState.undoBuffer()->markSavedState();
+        room->setModified(false);
         click(inRow(2), 2);
         EXPECT_EQ(Toolbox().toolMode, ToolMode::Cutout);
+        EXPECT_FALSE(room->isModified());
         const PixelPoint above{room->width() / 2, int(room->height() * 0.7)};
         const RgbaPixel empty = room->compositeColourAt(above.x, above.y);
         CutoutPanel()->settings.imageSettings.size = 1500;
@@ -167,6 +170,7 @@ TEST_F(Cutouts, ADoubleClickHandsItToTheToolWhichPlacesItAnew) {
         room->paintingState.undoBuffer()->undo();
         EXPECT_EQ(placed().cutoutCount(), 3) << "as it was before";
         EXPECT_EQ(room->compositeColourAt(above.x, above.y), empty);
+        EXPECT_TRUE(room->paintingState.undoBuffer()->isAtSavedState());
     });
 }
 
