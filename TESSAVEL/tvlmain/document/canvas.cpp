@@ -1,6 +1,8 @@
 // Documents that become another size, and the commands with which users change the whole of one.
+#include <algorithm>
 #include <limits>
 #include <new>
+#include <optional>
 
 #include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/document/document.h"
@@ -22,6 +24,20 @@ Zuv::Handle<Plane> moved(const Zuv::Handle<Plane>& plane, const TileGeometry& gr
     return copy;
 }
 
+// What all pixels of the plane are, if they are alike.
+template <class Pixel>
+std::optional<Pixel> onlyValueOf(const PixelBitmap<Pixel>* plane) {
+    if (!plane) return {};
+    TileHandle tile;
+    const Pixel first = *plane->pixelForRead(0, 0, tile);
+    bool alike = true;
+    for (int y = 0; alike && y < plane->height(); ++y)
+        plane->visitRow(0, y, plane->width(), [&](auto pixels) {
+            alike &= std::ranges::count(pixels, first) == std::ssize(pixels);
+        });
+    return alike ? std::optional(first) : std::nullopt;
+}
+
 // After the views have drawn the whole document.
 void forgetChanges(VumoDocument& document) {
     for (TileBitmap* plane : std::initializer_list<TileBitmap*>{
@@ -36,7 +52,7 @@ void forgetChanges(VumoDocument& document) {
 
 }  // namespace
 
-int VumoDocument::extendCanvas(int left, int right, int top, int bottom) try {
+int VumoDocument::extendCanvas(int left, int right, int top, int bottom, bool pageGrows) try {
     const std::int64_t newWidth = std::int64_t(width()) + left + right;
     const std::int64_t newHeight = std::int64_t(height()) + top + bottom;
     constexpr int largest = std::numeric_limits<int>::max();
@@ -55,12 +71,19 @@ int VumoDocument::extendCanvas(int left, int right, int top, int bottom) try {
         const Zuv::SharedInterlock reading(layerInterlock);
         newLayers = layers;
     }
+    if (const auto only = pageGrows ? onlyValueOf(baseDepth.get()) : std::nullopt) depth->fill(*only);
     for (DocumentLayer& layer : newLayers) {
+        const bool isPage = pageGrows && onlyValueOf(layer.depthMask.get()) == 255;
+        const auto onlyDepth = isPage ? onlyValueOf(layer.depth.get()) : std::nullopt;
         layer.colour = moved(layer.colour, grid, placement, false);
         layer.depth = moved(layer.depth, grid, placement, false);
         layer.depthMask = moved(layer.depthMask, grid, placement, false);
         layer.material = moved(layer.material, grid, placement, false);
         layer.materialMask = moved(layer.materialMask, grid, placement, false);
+        if (onlyDepth) {
+            layer.depth->fill(*onlyDepth);
+            layer.depthMask->fill(255);
+        }
         layer.changed = true;
     }
 

@@ -168,7 +168,8 @@ public:
     void bakeComposite();  // the composite becomes the base picture
     void putImageInCurrentLayer(const RasterArray& image);
     int mergeMaterials(const std::vector<std::uint16_t>& ids);  // all become the first
-    int extendCanvas(int left, int right, int top, int bottom);
+    // pageGrows: where all of a plane has one depth, the margins get it as well. Else they have none.
+    int extendCanvas(int left, int right, int top, int bottom, bool pageGrows = false);
     std::uint64_t memoryUse();
     int runOperation5();       // the command that reverts the document, with its windows
     void changeImageExtent();  // the command that asks for new margins

@@ -74,7 +74,7 @@ int reapply(PaintingState& state, const DocumentArgument& argument) {
 int extendCanvas(PaintingState& state, const DocumentArgument& argument) {
     const WaitCursorShown waiting;
     const CanvasMargins& m = of<CanvasMargins>(argument);
-    const int status = state.document().extendCanvas(m.left, m.right, m.top, m.bottom);
+    const int status = state.document().extendCanvas(m.left, m.right, m.top, m.bottom, true);
     state.dropDocumentBuffers();
     return status;
 }

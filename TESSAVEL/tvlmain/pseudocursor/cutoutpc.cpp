@@ -66,9 +66,7 @@ Zuv::Handle<PseudoCursor> Poly3dPC::create(CutoutShape shape, CutoutSettings set
 
 void Poly3dPC::draw(Platform::Context& context, PixelPoint mouse, VumoViewBase& view) {
     VumoDocument& document = view.document();
-    const Zuv::Handle<ViewProj> projection = document.projection();
-    if (shape_.isEmpty() || !projection || !document.tiles.contains(mouse.x, mouse.y)) return;
-    if (projection->kind() != ViewProj::Kind::Parallel &&
+    if (shape_.isEmpty() || !document.projection() || !document.tiles.contains(mouse.x, mouse.y) ||
         document.compositeDepthAt(mouse.x, mouse.y) == NoDepth)
         return;
     drawAt(document.surfaceFrameAt(mouse, settings_.frameOptions(), isText_, nullptr), context, mouse, view);

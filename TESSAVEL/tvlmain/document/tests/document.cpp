@@ -200,6 +200,24 @@ TEST_F(Document, CanvasGrowsAroundThePicture) {
         }
 }
 
+TEST_F(Document, APageGrowsWithItsDepthButAPictureWithoutAny) {
+    for (const bool isPage : {true, false}) {
+        document.reset();
+        ASSERT_EQ(document.createNew(BlankParams(100, 50)), 0);
+        TileHandle holder;
+        if (!isPage) {
+            *document.baseDepth->pixelForWrite(3, 4, holder) = 7;
+            *document.layerDepthPixel(3, 4, holder) = 7;
+        }
+        ASSERT_EQ(DoDocumentOperation(document.paintingState, DocumentOperation::ExtendCanvas,
+                                      CanvasMargins{0, 20, 0, 5}),
+                  0);
+        const std::uint32_t depth = isPage ? 0x7FFFFFFF : NoDepth;
+        EXPECT_EQ(document.baseDepthAt(110, 10), depth);
+        EXPECT_EQ(document.compositeDepthAt(110, 52), depth);
+    }
+}
+
 TEST_F(Document, MergedMaterialsBecomeTheFirst) {
     ASSERT_EQ(document.createNew(BlankParams(100, 50)), 0);
     const std::uint16_t ids[] = {5, 7, 9, 11};

@@ -142,8 +142,7 @@ TEST_P(PseudoCursors, NothingLiesWhereThereIsNoDepth) {
     ASSERT_EQ(document.compositeDepthAt(10, 20), NoDepth);
     const auto moving = Poly3dPC::create({Triangle, Image}, hungByItsMiddle(), false);
     const auto oriented = PolyOriented3dPC::create({Triangle, Image}, hungByItsMiddle(), {});
-    // A parallel camera has a picture plane to put it on.
-    EXPECT_EQ(view.drawn(*moving, {10, 20}).empty(), GetParam() != CameraKind::Parallel);
+    EXPECT_EQ(view.drawn(*moving, {10, 20}), "");
     EXPECT_EQ(view.drawn(*oriented, {10, 20}), "");
 }
 
