@@ -64,6 +64,14 @@ void CCutoutManager::liftCutout(const Zuv::Handle<CFloatingCutoutItemImp>& origi
     state.setLastRunWasCutout(true);
     state.setPending(true);
     MakeCurrentCutoutItem(cutout);
+    editedOrder = cutout->order();
+}
+
+bool CCutoutManager::isEditing() const {
+    const CFloatingCutoutImp* const cutouts = FrontCutouts();
+    const CFloatingCutoutItemImp* const cutout = cutouts ? cutouts->singleSelectedCutout() : nullptr;
+    return cutout && cutout->order() == editedOrder && IsCurrentCutoutItem(*cutout) &&
+           cutouts->document().paintingState.isPending();
 }
 
 void CCutoutManager::editCutoutFromView(const Item& cutout) {

@@ -56,6 +56,7 @@ public:
     void deleteSelected();
     void mergeSelected(bool intoCurrentLayer);  // else they become layers of their own
     void editSelectedCutout();                  // when there is just one
+    bool isEditing() const;  // doing the last stroke again would place the one that was edited anew
 
     // Of the only selected cutout, in the units in which lengths are shown.
     bool selectedPosition(Zuv::Vector<3>& position) const;
@@ -95,6 +96,7 @@ private:
     void regenerateSet(const CutoutSet& set);
 
     const std::unique_ptr<CutoutPicks> picks;
+    int editedOrder = -1;  // CFloatingCutoutItem::order, which those that take its place have as well
 };
 
 CCutoutManager& TheCutoutManager();

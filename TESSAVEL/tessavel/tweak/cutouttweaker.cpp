@@ -6,6 +6,7 @@
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
+#include "tessavel/tools/cutout/setcutout.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/preferences/preferences.h"
@@ -52,6 +53,7 @@ void CutoutTweaker::start(const CutoutSet& cutouts) {
     shownInTool = isEdited && TheCutoutManager().isShownInTool(cutout) ? &cutout : nullptr;
     tool = Toolbox().toolMode;
     effect = Toolbox().effectType;
+    placesTexts = IsTextCutout();
     goOn();
     RefreshCutoutManager();
 }
@@ -111,7 +113,8 @@ void CutoutTweaker::forget(const VumoDocument& document) {
 }
 
 void CutoutTweaker::toolboxChanged() {
-    const bool another = Toolbox().toolMode != tool || Toolbox().effectType != effect;
+    const bool another =
+        Toolbox().toolMode != tool || Toolbox().effectType != effect || IsTextCutout() != placesTexts;
     if (tweak && !changing && another) finish();
 }
 

@@ -49,6 +49,7 @@ private:
     bool changing = false;  // the cutouts are drawn, with their own tools
     ToolMode tool = ToolMode::Brush;
     EffectType effect = EffectType::Paint;
+    bool placesTexts = false;  // as the cutout tool did at the start, like these two
 };
 
 CutoutTweaker& TheCutoutTweaker();

@@ -209,6 +209,37 @@ TEST_F(Cutouts, TheArrowKeysMoveTheOneThatIsAdjustedFromTheList) {
     });
 }
 
+TEST_F(Cutouts, AdjustingEndsWhenTheToolGetsSomethingElseToPlace) {
+    withThree([&] {
+        const CSetCutout& tool = CutoutPanel()->settings;
+        const View toolbar = TheApp().lasting<CToolbarContainer>().window().contentView();
+        const View thumb = ::Testing::shownControl(::Testing::shownControl(toolbar, 310).parent(), 3);
+        const auto drop = [&](const char* picture) {
+            dropFiles(View::convert({10, 10}, thumb, {}),
+                      {std::filesystem::path(TEST_DATA) / "../../../../samples/pictures" / picture});
+            EXPECT_NE(tool.imageSettings.fileName.find(Zuv::TextFromPath(picture)), std::wstring::npos);
+        };
+        TheCutoutTweaker().startSelected();
+        ASSERT_TRUE(TheCutoutTweaker().isActive());
+        const auto handles = GetPseudoCursor();
+        CutoutPanel()->settings.setSize(400);
+        CutoutPanel()->apply();
+        EXPECT_EQ(GetPseudoCursor(), handles) << "that is for the next one";
+        drop("palm.png");
+        EXPECT_FALSE(TheCutoutTweaker().isActive());
+        click(at(0.4));
+        EXPECT_EQ(placed().cutoutCount(), 4);
+
+        TheCutoutManager().editSelectedCutout();
+        TheCutoutTweaker().startSelected();
+        drop("palm.jpg");
+        EXPECT_TRUE(TheCutoutTweaker().isActive()) << "that is for the one that is edited";
+        SetCutoutKind(true);
+        EXPECT_FALSE(TheCutoutTweaker().isActive());
+        ResetAllTools();
+    });
+}
+
 TEST_F(Cutouts, TheyAreSelectedByClicksUntilEscape) {
     withThree([&] {
         const auto count = [] { return TheCutoutManager().selectionState().count; };

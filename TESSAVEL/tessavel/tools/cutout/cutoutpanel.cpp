@@ -11,6 +11,7 @@
 #include "tessavel/web/modelwarehouse.h"
 #include "toolkit/filenameview.h"
 #include "tvlmain/cutout/cutouthost.h"
+#include "tvlmain/program.h"
 #include "zuvtarve/smoothmodel.h"
 
 using namespace Platform;
@@ -96,6 +97,8 @@ Status SetCutout::handleEvent(HandlerCall& call, const Event& event) {
 void SetCutout::takeImage(RasterImport& loaded) {
     const CutoutSource source{loaded.makeTexture(TextureKind::Single), loaded.model()};
     if (!source) return;
+    // The next click is to place it, and not to end the adjusting of another cutout.
+    if (CutoutHost::current().isBusy() && !TheCutoutManager().isEditing()) EndPointPick(0);
     settings.installSource(loaded.path(), source, loaded.info());
     apply();
 }

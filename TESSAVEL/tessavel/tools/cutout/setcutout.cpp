@@ -9,6 +9,7 @@
 #include "tessavel/tools/toolbox.h"
 #include "toolkit/progress.h"
 #include "tvlmain/cutout/cutouthook.h"
+#include "tvlmain/cutout/cutouthost.h"
 #include "tvlmain/cutout/cutoutloading.h"
 #include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/cutout/textsource.h"
@@ -21,7 +22,9 @@ using Platform::FontChoice;
 void CSetCutout::apply() {
     if (Toolbox().toolMode != ToolMode::Cutout) return;
     TheApp().lasting<PreparedCutoutCursors>();
+    const Zuv::Handle<PseudoCursor> handles = GetPseudoCursor();
     SetCurrentApplicator(Cutout::createFor(source(), current(), isText));
+    if (CutoutHost::current().isBusy()) SetPseudoCursor(handles);  // its preview comes after the adjusting
     RefreshCurrentPlacing(current(), isText);
 }
 
@@ -234,8 +237,8 @@ void SetCutoutKind(bool text) {
     SetCutout* panel = CutoutPanel();
     if (!panel || panel->settings.isText == text) return;
     panel->settings.setTextMode(text);
+    NotifyToolboxWatchers();  // while cutouts are adjusted, the toolbar doesn't change
     panel->apply();
-    NotifyToolboxWatchers();
 }
 
 bool IsTextCutout() {
