@@ -52,6 +52,7 @@ VumoView* CTessavelApp::openDocumentFile(const std::filesystem::path& file) {
     document->changedBeyondUndo = differsFromFile;
     document->paintingState.setUndoBuffer(NewUndoBuffer(*document));
     InvalidateNavigator();
+    TellFoundFiles(document->foundFiles);
     return view.get();
 }
 

@@ -95,8 +95,9 @@ struct DocumentContent {
     std::uint32_t depthTolerance = 0;        // two depth codes no farther apart lie on one surface
     float xResolution = 0, yResolution = 0;  // pixels per metre
 
-    std::wstring filePath;  // empty until the document is saved
-    FileStamp fileStamp;    // as it was then, or when it was read
+    std::wstring filePath;                            // empty until the document is saved
+    FileStamp fileStamp;                              // as it was then, or when it was read
+    std::map<std::wstring, std::wstring> foundFiles;  // of its cutouts: FoundFiles in stylevalues.h
     DocumentTexts texts;
     int compression = 5;         // TIFF code: 1 none, 5 LZW
     NewDocumentParams creation;  // how it was made; its size, depths and resolution may have changed since

@@ -95,6 +95,7 @@ void VumoDocument::detachTools() {
 void VumoDocument::reset() {
     filePath.clear();
     fileStamp = {};
+    foundFiles.clear();
     baseColour = nullptr;
     baseDepth = nullptr;
     baseMaterial = nullptr;

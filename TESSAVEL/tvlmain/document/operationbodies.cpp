@@ -101,6 +101,7 @@ int RevertDocument(PaintingState& state) {
     state.undoBuffer()->markSavedState();
     RefreshLayerManager();
     InvalidateNavigator();
+    TellFoundFiles(document.foundFiles);
     return 0;
 }
 

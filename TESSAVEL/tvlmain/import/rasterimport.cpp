@@ -181,8 +181,12 @@ void RasterImport::report(const std::filesystem::path& file) const {
     const std::wstring reason = failure_.empty() ? Zuv::ErrorText(status_) : failure_;
     const std::wstring message =
         Zuv::FormatWideString(Zuv::MessageText(ReadFailedMessage), Platform::displayName(file), reason);
-    constexpr std::uint32_t leftOut = 90072;
-    const std::wstring explanation = IsLoadingCutoutStyle() ? Zuv::MessageText(leftOut) : std::wstring();
+    constexpr std::uint32_t leftOut = 90072, itsFolder = 90141;
+    std::wstring explanation;
+    if (status_ == NotThere && file.has_parent_path())
+        explanation =
+            Zuv::FormatWideString(Zuv::MessageText(itsFolder), Zuv::TextFromPath(file.parent_path()));
+    if (IsLoadingCutoutStyle()) explanation += (explanation.empty() ? L"" : L" ") + Zuv::MessageText(leftOut);
     const auto goesOn = [&] {
         return UserDialogue::current().alertText(message, explanation, AlertKind::CautionWithCancel);
     };
@@ -191,7 +195,7 @@ void RasterImport::report(const std::filesystem::path& file) const {
     } else if (IsLoadingCutoutStyle()) {
         if (!goesOn()) StopCutoutLoading();
     } else {
-        AlertInMultiFill(message);
+        AlertInMultiFill(message, explanation);
     }
 }
 

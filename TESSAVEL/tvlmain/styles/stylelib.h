@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "tvlmain/styles/styleitem.h"
+#include "tvlmain/styles/stylevalues.h"
 #include "tvlmain/styles/tsvstyle.h"
 
 class StyleCat : public StyleItem {
@@ -94,8 +95,8 @@ public:
                          bool recursive) override;
 
     // The library as a file holds it. Paths of files that lie under the base folder, which ends with a slash,
-    // are stored without it.
-    std::string xmlData(const std::wstring& base);
+    // are stored without it, those of files that were found again as they were.
+    std::string xmlData(const std::wstring& base, const FoundFiles& found = {});
     bool readFromData(std::string_view xml, const std::wstring& base);
 
 private:
@@ -111,6 +112,7 @@ private:
     std::filesystem::path file_;  // empty: none
     std::vector<Zuv::Handle<StyleCat>> categories_;
     std::wstring shadows_, frontal_;
+    FoundFiles foundFiles_;
     int status_ = -3;
     int id_ = 0;
     bool new_ = false, modified_ = false, quiet_ = false;

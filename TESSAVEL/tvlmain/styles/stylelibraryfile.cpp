@@ -76,19 +76,19 @@ int ReadStyleLibrary(StyleLib& library, const std::filesystem::path& file, unsig
     library.file_ = file;
     library.quiet_ = quiet;
     if (!quiet) UserDialogue::current().showStatusMessage(Opening_);
-    if (isNew)
-        root = std::make_shared<PropertyDictionary>();
-    else
-        MakeFilenamesAbsolute(*root, library.baseFolder());
+    if (isNew) root = std::make_shared<PropertyDictionary>();
+    library.foundFiles_.clear();
+    if (!isNew) MakeFilenamesAbsolute(*root, library.baseFolder(), library.foundFiles_);
     library.takeContents(root);
     library.new_ = isNew;
     library.flags_ = writable ? library.flags_ & ~StyleItem::Broken : library.flags_ | StyleItem::Broken;
     if (!quiet) UserDialogue::current().hideProgressWindow();
+    TellFoundFiles(library.foundFiles_);
     return 0;
 }
 
 int WriteStyleLibrary(StyleLib& library) {
-    const std::string xml = library.xmlData(library.baseFolder());
+    const std::string xml = library.xmlData(library.baseFolder(), library.foundFiles_);
     if (xml.empty()) return NotStorable;
     const Platform::Status error = Platform::replaceFile(library.file_, xml);
     if (error) return MacErrorToStatus(error, WriteFailed);
@@ -108,7 +108,7 @@ void WriteCategoryKeys(const std::vector<Zuv::Handle<StyleCat>>& categories) {
 
 }  // namespace
 
-std::string StyleLib::xmlData(const std::wstring& base) {
+std::string StyleLib::xmlData(const std::wstring& base, const FoundFiles& found) {
     if (!dictionary_) return {};
     writeOwnKeys();
     WriteCategoryKeys(categories_);
@@ -120,7 +120,7 @@ std::string StyleLib::xmlData(const std::wstring& base) {
         Platform::writePropertyList(dictionary_, xml);
     } else {
         const PropertyDictionaryRef stored = deepCopy(*dictionary_);
-        MakeFilenamesRelative(*stored, base);
+        MakeFilenamesRelative(*stored, base, found);
         Platform::writePropertyList(stored, xml);
     }
     return xml;
@@ -132,7 +132,7 @@ bool StyleLib::readFromData(std::string_view xml, const std::wstring& base) {
         clear();
         return false;
     }
-    if (!base.empty()) MakeFilenamesAbsolute(*root, base);
+    if (!base.empty()) MakeFilenamesAbsolute(*root, base, foundFiles_);
     takeContents(root);
     status_ = 0;
     return true;

@@ -2,12 +2,17 @@
 
 #include <cmath>
 #include <cwchar>
+#include <filesystem>
 #include <functional>
 #include <unordered_set>
 #include <utility>
 
+#include "platform/files.h"
+#include "tvlmain/program.h"
 #include "tvlmain/styles/strokerecord.h"
 #include "zuvcore/format.h"
+#include "zuvcore/messages.h"
+#include "zuvcore/pathtext.h"
 #include "zuvcore/widestring.h"
 
 using Platform::PropertyArray;
@@ -176,18 +181,63 @@ void ForEachFilename(PropertyDictionary& tree, const std::function<void(std::wst
     }
 }
 
-void MakeFilenamesAbsolute(PropertyDictionary& tree, const std::wstring& base) {
+namespace {
+
+bool isThere(const std::filesystem::path& file) {
+    std::error_code error;
+    return std::filesystem::exists(file, error);
+}
+
+// Where a file lies now that isn't where its path says, empty when it is lost. A renamed project still has
+// its order inside, so the path's last parts lead there from one of the folders around; and what somebody was
+// sent for a picture, he puts beside it.
+std::wstring findAgain(const std::wstring& path, const std::wstring& base) {
+    const std::filesystem::path file = Zuv::PathFromText(path),
+                                folder = Zuv::PathFromText(base).parent_path(), above = folder.parent_path(),
+                                top = above.parent_path();
+    const std::filesystem::path parent = file.parent_path(), grandparent = parent.parent_path();
+    const std::filesystem::path lastTwo = parent.filename() / file.filename();
+    for (const auto& part : {grandparent.filename() / lastTwo, lastTwo})
+        for (const auto& from : {folder, above, top})
+            if (isThere(from / part)) return Zuv::TextFromPath(from / part);
+    return isThere(folder / file.filename()) ? Zuv::TextFromPath(folder / file.filename()) : std::wstring();
+}
+
+}  // namespace
+
+void MakeFilenamesAbsolute(PropertyDictionary& tree, const std::wstring& base, FoundFiles& found) {
+    FoundFiles lookedFor;  // many styles have the same file
     ForEachFilename(tree, [&](std::wstring& path) {
         // Others are absolute, or stand for a place that is found when a tool reads them.
-        if (path.empty() || path[0] == L'/' || path[0] == L'<' || path.find(L'\\') != path.npos ||
+        if (path.empty() || path[0] == L'<' || path.find(L'\\') != path.npos ||
             path.find(L"://") != path.npos)
             return;
-        path.insert(0, base);
+        if (path[0] != L'/') path.insert(0, base);
+        const auto [known, isNew] = lookedFor.try_emplace(path);
+        if (isNew && !isThere(Zuv::PathFromText(path))) known->second = findAgain(path, base);
+        if (known->second.empty()) return;
+        found.emplace(known->second, path);
+        path = known->second;
     });
 }
 
-void MakeFilenamesRelative(PropertyDictionary& tree, const std::wstring& base) {
+void MakeFilenamesRelative(PropertyDictionary& tree, const std::wstring& base, const FoundFiles& found) {
     ForEachFilename(tree, [&](std::wstring& path) {
+        // Unless it doesn't lead there from another folder, in which this is stored now.
+        if (const auto moved = found.find(path);
+            moved != found.end() &&
+            (isThere(Zuv::PathFromText(moved->second)) || findAgain(moved->second, base) == path))
+            path = moved->second;
         if (path.starts_with(base)) path.erase(0, base.size());
     });
+}
+
+void TellFoundFiles(const FoundFiles& found) {
+    constexpr std::uint32_t foundElsewhere = 90140;
+    std::wstring names;
+    for (const auto& [file, stored] : found)
+        names += (names.empty() ? L"" : L", ") + Platform::displayName(Zuv::PathFromText(file));
+    if (!found.empty())
+        UserDialogue::current().showStatusText(
+            Zuv::FormatWideString(Zuv::MessageText(foundElsewhere), names));
 }

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -25,11 +26,17 @@ bool ReadStyleStrokes(const Platform::PropertyDictionary* from, std::wstring_vie
 Platform::PropertyValue StyleVector(const Zuv::Vector<3>& value);
 Platform::PropertyValue StyleStrokes(const std::vector<StrokeRecord>& strokes);  // without the undone ones
 
+// Files that were found again after their project was renamed or handed on: for the path of each the one that
+// a library or document has for it, and goes on storing, since the drive may only be unplugged.
+using FoundFiles = std::map<std::wstring, std::wstring>;
+
 // Libraries keep the paths of files that lie in the library's own folder relative to it: the values of all
 // keys that contain "Filename", and "ThumbFile". The base is that folder, with a slash at its end.
 void ForEachFilename(Platform::PropertyDictionary& tree, const std::function<void(std::wstring&)>& edit);
-void MakeFilenamesAbsolute(Platform::PropertyDictionary& tree, const std::wstring& base);
-void MakeFilenamesRelative(Platform::PropertyDictionary& tree, const std::wstring& base);
+void MakeFilenamesAbsolute(Platform::PropertyDictionary& tree, const std::wstring& base, FoundFiles& found);
+void MakeFilenamesRelative(Platform::PropertyDictionary& tree, const std::wstring& base,
+                           const FoundFiles& found);
+void TellFoundFiles(const FoundFiles& found);  // in the status bar, if there are some
 
 // Categories and styles are dictionaries in an array of what holds them, under "Categories" or "Styles".
 void AppendStyleNode(Platform::PropertyDictionary& parent, std::wstring_view key,

@@ -77,7 +77,7 @@ void VumoBlockReader::readCutouts() {
     Platform::PropertyValue list;
     const bool isList = Platform::readPropertyList(data, list) == Platform::NoError;
     if (const auto* root = isList ? std::get_if<Platform::PropertyDictionaryRef>(&list) : nullptr) {
-        MakeFilenamesAbsolute(**root, folder_);
+        MakeFilenamesAbsolute(**root, folder_, document_.foundFiles);
         document_.storedCutouts = *root;
     } else {
         document_.storedCutouts = std::make_shared<Platform::PropertyDictionary>();

@@ -77,13 +77,13 @@ std::string VumoBlockWriter::cutoutsXml(std::uint16_t& count) const {
                 if (!library->pasteCategory(nullptr, *category)) throw PStatusSet(NotStorable);
             if (unread) library->dictionary()->set(UnreadCutouts, *unread);
         }
-        xml = library->xmlData(folder_);
+        xml = library->xmlData(folder_, document_.foundFiles);
         root = library->dictionary();
     } else if (document_.storedCutouts) {
         if (unread && StyleNodes(*document_.storedCutouts, L"Categories").empty())
             return {unread->begin(), unread->end()};
         root = deepCopy(*document_.storedCutouts);
-        MakeFilenamesRelative(*root, folder_);
+        MakeFilenamesRelative(*root, folder_, document_.foundFiles);
         writePropertyList(root, xml);
     }
     if (!root) return {};

@@ -146,6 +146,56 @@ TEST_F(VumoFileTest, CutoutsThatNobodyImportedAreStoredAgain) {
               moved.wstring() + L"/trees/oak.png");
 }
 
+// The drawing lies in plans/, its pictures beside that folder, so the file has their whole paths.
+TEST_F(VumoFileTest, PicturesOfAProjectThatWasMovedAreFoundAgain) {
+    namespace fs = std::filesystem;
+    const fs::path old = folder / "Project", moved = folder / "Park";
+    const auto put = [](const fs::path& picture) {
+        fs::create_directories(picture.parent_path());
+        ASSERT_EQ(Platform::replaceFile(picture, "a picture"), Platform::NoError);
+    };
+    for (const char* picture : {"pictures/tree.png", "pictures/trees/oak.png", "sent/lamp.png"})
+        put(old / picture);
+    fs::create_directories(old / "plans");
+    TestDocument document;
+    MakePicture(document, 20, 20, NewDocumentParams::Plan);
+    document.storedCutouts = std::make_shared<Platform::PropertyDictionary>();
+    const auto storedPaths = [](const VumoDocument& of) {
+        std::vector<fs::path> paths;
+        for (const wchar_t* key : {L"1Filename", L"2Filename", L"3Filename", L"4Filename"})
+            paths.emplace_back(*of.storedCutouts->get<std::wstring>(key));
+        return paths;
+    };
+    const std::vector<fs::path> whole{old / "pictures/tree.png", old / "pictures/trees/oak.png",
+                                      old / "sent/lamp.png", old / "pictures/gone.png"};
+    for (std::size_t i = 0; i < whole.size(); ++i)
+        document.storedCutouts->set(std::to_wstring(i + 1) + L"Filename", whole[i].wstring());
+    const auto saveTo = [&](VumoDocument& what, const fs::path& where) {
+        ASSERT_EQ(what.save(where, &format), 0);
+    };
+    saveTo(document, old / "plans/summer.vmx");
+
+    fs::rename(old, moved);
+    fs::rename(moved / "sent/lamp.png", moved / "plans/lamp.png");
+    TestDocument read, again, elsewhere;
+    ASSERT_EQ(format.Read(read, moved / "plans/summer.vmx", false), 0);
+    const std::vector<fs::path> found{moved / "pictures/tree.png", moved / "pictures/trees/oak.png",
+                                      moved / "plans/lamp.png", whole[3]};
+    EXPECT_EQ(storedPaths(read), found);
+
+    // The old places may come back: the file still has them. In a folder from which they don't lead there, it
+    // has the new ones.
+    saveTo(read, moved / "plans/summer.vmx");
+    saveTo(read, folder / "copy.vmx");
+    fs::rename(moved, folder / "away");
+    put(whole[0]);
+    ASSERT_EQ(format.Read(again, folder / "away/plans/summer.vmx", false), 0);
+    EXPECT_EQ(storedPaths(again)[0], whole[0]);
+    fs::rename(folder / "away", moved);
+    ASSERT_EQ(format.Read(elsewhere, folder / "copy.vmx", false), 0);
+    EXPECT_EQ(storedPaths(elsewhere)[1], found[1]);
+}
+
 TEST_F(VumoFileTest, FlatFilesHoldTheCompositeAndWhatDiffersFromIt) {
     TestDocument document, same, differs;
     ASSERT_EQ(document.createNew(BlankParams(200, 100)), 0);
