@@ -4,6 +4,7 @@
 #include "platform/interfacefile.h"
 #include "toolkit/anycontrol.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
+#include "tvlmain/program.h"
 
 using namespace Platform;
 
@@ -52,6 +53,7 @@ DocumentDialog::~DocumentDialog() {
 void DocumentDialog::run(const std::shared_ptr<DocumentDialog>& dialog) {
     const Window own = dialog->window, parent = dialog->parent;
     if (!own) return;
+    EndPointPick(0);  // the handles of a cutout go by the document's present unit and camera
     if (!parent) {
         runModalLoop(own);
         return;

@@ -7,6 +7,7 @@
 #include "toolkit/numbertext.h"
 #include "tvlmain/document/displayunit.h"
 #include "tvlmain/document/document.h"
+#include "tvlmain/program.h"
 #include "tvlmain/pseudocursor/constraintpc.h"
 #include "zuvcore/format.h"
 #include "zuvcore/messages.h"
@@ -133,4 +134,7 @@ bool ModelSizeDialog::accept() {
     return true;
 }
 
-bool RunModelSizeDialog(VumoDocument& document) { return ModelSizeDialog(document).run(); }
+bool RunModelSizeDialog(VumoDocument& document) {
+    EndPointPick(0);  // the dialog has picks of its own
+    return ModelSizeDialog(document).run();
+}

@@ -8,6 +8,7 @@
 
 void StereoPairCommand(MacVumoDocument& document) {
     constexpr int undoLabel = 10554;
+    EndPointPick(0);  // the dialog has one of its own
     StereoPairDialog& dialog = TheApp().lasting<StereoPairDialog>();
     if (!dialog.run(document)) return;
     const WaitCursor waiting;

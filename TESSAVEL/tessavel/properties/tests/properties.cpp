@@ -196,6 +196,9 @@ TEST_F(Properties, ATypedLengthGivesTheModelItsSize) {
     EXPECT_NEAR(scale, 5 / distance, 0.02 * 5 / distance);
     EXPECT_TRUE(document->changedBeyondUndo);
 
+    struct : PointPicker {
+    } handles;  // of a cutout, say
+    ASSERT_TRUE(handles.begin(523));
     choose("mSiz"_code, L"Size of the Model", [&] {
         dragInPicture("pMod"_code, from, to);
         enter(1, L"0");
