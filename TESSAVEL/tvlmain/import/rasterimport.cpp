@@ -181,7 +181,7 @@ void RasterImport::report(const std::filesystem::path& file) const {
     const std::wstring reason = failure_.empty() ? Zuv::ErrorText(status_) : failure_;
     const std::wstring message =
         Zuv::FormatWideString(Zuv::MessageText(ReadFailedMessage), Platform::displayName(file), reason);
-    constexpr std::uint32_t leftOut = 90072, itsFolder = 90141;
+    constexpr std::uint32_t leftOut = 90072, itsFolder = 90151;
     std::wstring explanation;
     if (status_ == NotThere && file.has_parent_path())
         explanation =

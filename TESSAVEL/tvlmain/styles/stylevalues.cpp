@@ -233,7 +233,7 @@ void MakeFilenamesRelative(PropertyDictionary& tree, const std::wstring& base, c
 }
 
 void TellFoundFiles(const FoundFiles& found) {
-    constexpr std::uint32_t foundElsewhere = 90140;
+    constexpr std::uint32_t foundElsewhere = 90150;
     std::wstring names;
     for (const auto& [file, stored] : found)
         names += (names.empty() ? L"" : L", ") + Platform::displayName(Zuv::PathFromText(file));
