@@ -39,8 +39,10 @@ public:
     void populate(std::uint32_t context);
     void prepare(std::uint32_t context);
     bool updateStatus(int index, std::uint32_t context);  // true when the item can be chosen now
-    void choose(int index, std::uint32_t context);        // sends the item's command
-    int popUp(QPoint where, int over);                    // see Menu::popUp and popUpOver
+    // Where its commands begin their way: at its control, else where the user types.
+    EventTarget origin() const;
+    void choose(int index, std::uint32_t context, EventTarget from);  // sends the item's command
+    int popUp(QPoint where, int over);                                // see Menu::popUp and popUpOver
 
     const int menuId;
     std::wstring title;

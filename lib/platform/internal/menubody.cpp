@@ -22,6 +22,7 @@ std::uint64_t barId = 0;
 
 // While a menu pops up, what was chosen waits until it has closed.
 struct PopUp {
+    EventTarget origin;  // also of commands in submenus
     Menu menu;
     int item = 0;
 };
@@ -82,12 +83,14 @@ QMenu& MenuBody::widget() {
                 return;  // it is a submenu's, which hears of it, too
             const int item = action->data().toInt();
             if (openPopUp) {
-                *openPopUp = {body.reference(), item};
+                openPopUp->menu = body.reference();
+                openPopUp->item = item;
                 return;
             }
             const Menu self = body.reference();
             body.endTracking(true);
-            if (self.exists()) guardedCommand("a command", [&] { body.choose(item, MenuBarTracking); });
+            if (self.exists())
+                guardedCommand("a command", [&] { body.choose(item, MenuBarTracking, body.origin()); });
         });
         // Qt tells of the end before it tells of the choice.
         connect(&QMenu::aboutToHide, "a menu that closes", [](MenuBody& body) {
@@ -176,18 +179,21 @@ bool MenuBody::updateStatus(int index, std::uint32_t context) {
         Event event(Events::CommandUpdateStatus);
         event.set(Params::Command, {.id = item->command, .menu = self, .item = index, .fromMenu = true});
         event.set(Params::MenuContext, context);
-        send(event, owner ? EventTarget(Object(View(owner))) : EventTarget::userFocus());
+        send(event, owner || !openPopUp ? origin() : openPopUp->origin);
         if (!self.exists()) return false;
         item = entry(index);
     }
     return item && item->enabled;
 }
 
-void MenuBody::choose(int index, std::uint32_t context) {
+EventTarget MenuBody::origin() const {
+    return owner ? EventTarget(Object(View(owner))) : EventTarget::userFocus();
+}
+
+void MenuBody::choose(int index, std::uint32_t context, EventTarget from) {
     const MenuEntry* item = entry(index);
     if (!item) return;
-    sendCommand({.id = item->command, .menu = reference(), .item = index, .fromMenu = true}, context,
-                owner ? EventTarget(Object(View(owner))) : EventTarget::userFocus());
+    sendCommand({.id = item->command, .menu = reference(), .item = index, .fromMenu = true}, context, from);
 }
 
 void MenuBody::endTracking(bool hasChosen) {
@@ -201,7 +207,7 @@ int MenuBody::popUp(QPoint where, int over) {
     const Menu self = reference();
     const Route route(this);
     const Running running(route);
-    PopUp chosen;
+    PopUp chosen{.origin = origin()};
     PopUp* const outer = std::exchange(openPopUp, &chosen);
     QMenu& menu = widget();
     const QList<QAction*> actions = menu.actions();
@@ -211,7 +217,7 @@ int MenuBody::popUp(QPoint where, int over) {
     openPopUp = outer;
     if (!self.exists()) return 0;
     endTracking(chosen.item != 0);
-    if (auto* body = find<MenuBody>(chosen.menu)) body->choose(chosen.item, PopUpTracking);
+    if (auto* body = find<MenuBody>(chosen.menu)) body->choose(chosen.item, PopUpTracking, chosen.origin);
     return chosen.menu == self ? chosen.item : 0;
 }
 
@@ -228,7 +234,7 @@ bool chooseIn(MenuBody& menu, char32_t character, std::uint32_t modifiers, std::
         } else if (!item.separator &&
                    MenuShortcut{item.key, item.modifiers}.matches(character, modifiers, keyCode) &&
                    menu.updateStatus(i, KeyMatching)) {
-            menu.choose(i, KeyMatching);
+            menu.choose(i, KeyMatching, menu.origin());
             return true;
         }
     }

@@ -298,6 +298,23 @@ TEST_F(Input, AMenuAsksBeforeItOpensAndTellsHowItClosed) {
     whenAsked([] { key(KeyChar::Escape); });
     EXPECT_EQ(file.popUp({300, 300}), 0);
 
+    // What belongs to a control does so with its submenus.
+    const Menu more = Menu::create(0), owned = Menu::create(0);
+    more.append(L"By Name", "sort"_code);
+    owned.append(L"Sort").setSubmenu(more);
+    owned.setOwner(box);
+    listen(box, "box", {Events::CommandUpdateStatus, Events::CommandProcess}, NoError);
+    log.clear();
+    whenAsked([] {
+        key(KeyChar::Down);
+        key(KeyChar::Right);
+        key(KeyChar::Return);
+    });
+    owned.popUp({300, 300});
+    EXPECT_EQ(log.back(), "box: cmds 1 sort");
+    EXPECT_EQ(std::ranges::count(log, "box: cmds 2 sort"), 1);
+    owned.dispose();
+
     // A menu that closes without a choice leaves the keys to the program.
     click(Point{20, 10});
     key(KeyChar::Escape);

@@ -89,6 +89,14 @@ TEST_F(ColourPicker, RingNumbersAndPaletteChangeWhatOnePaintsWith) {
         EXPECT_TRUE(palette.has({255, 255, 0}));
         click(View::convert({8, 8}, kept, {}));
         EXPECT_EQ(Toolbox().recolourColour, ColourEx::toRgbBytes(palette.colours.colourAt(0)));
+
+        ASSERT_FALSE(palette.isList);
+        whenAsked([] {
+            EXPECT_TRUE(chooseFromOpenMenu(L"View"));
+            EXPECT_TRUE(chooseFromOpenMenu(L"List"));
+        });
+        click(control(14));
+        EXPECT_TRUE(palette.isList);
     });
 }
 
