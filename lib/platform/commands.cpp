@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "platform/internal/dispatch.h"
 #include "platform/internal/input.h"
 #include "platform/internal/window.h"
@@ -28,9 +30,36 @@ void collapseAll() {
     for (const Window window : visibleDocuments()) window.setCollapsed(true);
 }
 
+// Collapsed ones whose title bars lie under palettes, or under each other, come to where they can be seen.
+void freeTitleBars(const std::vector<Window>& windows) {
+    std::vector<Bounds> taken;
+    for (const Window window : windows) {
+        const auto* body = find<WindowBody>(window);
+        if (!body || !body->isCollapsed()) continue;
+        const Bounds room = body->zoomed(Workspace::usableBounds());  // of the content, below the title bar
+        const Bounds bar = body->bounds(WindowPart::Structure);
+        const int height = bar.height(), top = room.top - height;
+        const auto within = [](int wanted, int least, int most) {
+            return std::max(least, std::min(wanted, most));
+        };
+        Bounds place = bar.offset(within(bar.left, room.left, room.right - bar.width()) - bar.left,
+                                  within(bar.top, top, room.bottom - height) - bar.top);
+        const auto covers = [&](const Bounds& other) {
+            return other.left < place.right && other.right > place.left && other.top < place.bottom &&
+                   other.bottom > place.top;
+        };
+        for (int tries = (room.bottom - top) / height; std::ranges::any_of(taken, covers) && tries > 0;
+             tries--)
+            place = place.offset(0, place.bottom + height > room.bottom ? top - place.top : height);
+        taken.push_back(place);
+        window.setBounds(WindowPart::Structure, place);
+    }
+}
+
 void bringAllToFront() {
     const std::vector<Window> windows = visibleDocuments();
     for (auto window = windows.rbegin(); window != windows.rend(); ++window) window->bringToFront();
+    freeTitleBars(windows);
 }
 
 // Each a title bar below and right of the one behind it, beside the palettes at the edges.
@@ -39,10 +68,7 @@ void arrangeInFront() {
     int step = 0;
     for (auto window = windows.rbegin(); window != windows.rend(); ++window, step += 24) {
         const Bounds room = find<WindowBody>(*window)->zoomed(Workspace::usableBounds());
-        const Bounds content = window->bounds(WindowPart::Content);
-        window->setBounds(WindowPart::Structure,
-                          window->bounds(WindowPart::Structure)
-                              .offset(room.left + step - content.left, room.top + step - content.top));
+        window->move(room.left + step, room.top + step);
         window->bringToFront();
     }
 }

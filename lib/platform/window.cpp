@@ -204,6 +204,9 @@ Status Window::setBounds(WindowPart part, const Bounds& bounds) const {
             const QMargins margins = body.frame().margins();
             content = {bounds.left + margins.left(), bounds.top + margins.top(),
                        bounds.right - margins.right(), bounds.bottom - margins.bottom()};
+            // A collapsed window that only moves keeps the height that it will have again.
+            if (body.isCollapsed() && bounds.height() == body.bounds(part).height())
+                content.bottom = content.top + body.bounds(WindowPart::Content).height();
         }
         body.changeContent(content);
     });
@@ -320,6 +323,7 @@ Status Window::setCancelButton(View button) const {
 }
 
 Status Window::showSheet(Window parent) const {
+    parent.setCollapsed(false);  // on a mere title bar nobody would see it, and it would have no keys
     WindowBody *body = bodyOf(*this), *owner = bodyOf(parent);
     if (!body || !owner || body == owner) return InvalidWindow;
     for (const WindowBody* at = owner; at; at = Internal::find<WindowBody>(Window(at->owner)))

@@ -121,12 +121,40 @@ TEST_F(Windows, ACollapsedWindowIsItsTitleBar) {
     front.setCollapsed(true);
     EXPECT_EQ(front.bounds(WindowPart::Structure), bar);
     EXPECT_FALSE(front.contentView().isVisible());
+    front.setBounds(WindowPart::Structure, bar.offset(10, 20));
     front.setCollapsed(false);
-    EXPECT_EQ(front.bounds(WindowPart::Content), content);
+    EXPECT_EQ(front.bounds(WindowPart::Content), content.offset(10, 20));
     EXPECT_EQ(log, (Log{"67", "70"}));
+
+    front.setCollapsed(true);
+    const Window sheet = Window::create(WindowClass::Sheet, {}, {0, 0, 200, 80});
+    ASSERT_EQ(sheet.showSheet(front), NoError);
+    EXPECT_TRUE(sheet.isActive()) << "on a title bar it would have no keys";
 
     palette.resize(150, 2);
     EXPECT_EQ(palette.bounds(WindowPart::Content).height(), 2);
+}
+
+TEST_F(Windows, CollapsedDocumentsAreFoundAgain) {
+    const Bounds sizes[] = {back.bounds(WindowPart::Content), front.bounds(WindowPart::Content)};
+    const auto command = [](Code id) {
+        send(Event(Events::CommandProcess).set(Params::Command, {.id = id}), EventTarget::application());
+    };
+    const Bounds usable = Workspace::usableBounds();
+    palette.setBounds(WindowPart::Structure, {usable.left, usable.top, usable.left + 300, usable.bottom});
+    for (const Window window : {back, front}) {
+        window.setCollapsed(true);
+        window.move(40, 200);
+    }
+    command("bfrt"_code);
+    for (const Window window : {back, front}) EXPECT_EQ(Window::at(title(window)), window);
+    command("frnt"_code);
+    for (const Window window : {back, front}) {
+        EXPECT_EQ(Window::at(title(window)), window);
+        window.setCollapsed(false);
+        const Bounds now = window.bounds(WindowPart::Content), before = sizes[window == front];
+        EXPECT_EQ(now, before.offset(now.left - before.left, now.top - before.top));
+    }
 }
 
 TEST_F(Windows, EdgesResizeAndTheTitleBarTellsItsClicks) {
