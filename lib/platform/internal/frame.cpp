@@ -9,6 +9,7 @@
 
 #include "platform/eventkinds.h"
 #include "platform/input.h"
+#include "platform/internal/input.h"
 #include "platform/internal/look.h"
 #include "platform/workspace.h"
 
@@ -225,7 +226,10 @@ void Frame::follow(Part part, Point from) {
         case Part::None:
             return;
         case Part::Title:
-            if (body.windowClass() != WindowClass::Sheet) drag(body, from);  // that one hangs at its window
+            if (body.windowClass() == WindowClass::Document && body.options().zoomBox && clickCount() == 2)
+                body.zoom();
+            else if (body.windowClass() != WindowClass::Sheet)  // that one hangs at its window
+                drag(body, from);
             return;
         case Part::Close:
             if (holdButton(body, part)) body.reference().close();

@@ -319,6 +319,7 @@ Bounds WindowBody::zoomed(const Bounds& usable) const {
 }
 
 void WindowBody::zoom() {
+    if (collapsed) return setCollapsed(false);
     const Bounds all = zoomed(Workspace::usableBounds());
     const bool isZoomed = contentBounds == all && !beforeZoom.empty();
     if (!isZoomed) beforeZoom = contentBounds;

@@ -306,8 +306,16 @@ TEST_F(Windows, TheZoomBoxFillsTheWorkspaceAndBringsTheOldSizeBack) {
     EXPECT_EQ(window.bounds(WindowPart::Content), before);
     window.dispose();
 }
+    const Bounds all = window.bounds(WindowPart::Content);
 
 TEST_F(Windows, ASmallerWorkspaceLeavesEveryTitleBarInReach) {
+
+    click(title(window), 2);
+    EXPECT_EQ(window.bounds(WindowPart::Content), all);
+    window.setCollapsed(true);
+    click(title(window), 2);
+    EXPECT_FALSE(window.isCollapsed());
+    EXPECT_EQ(window.bounds(WindowPart::Content), all);
     const Bounds usable = Workspace::usableBounds();
     palette.move(usable.right - 20, usable.bottom - 5);
     EXPECT_EQ(palette.constrain(Window::Fit::Partial), NoError);
