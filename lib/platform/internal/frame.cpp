@@ -20,8 +20,9 @@ const QColor activeTitle(0xdd, 0xe3, 0xec), quietTitle(0xec, 0xed, 0xf0), palett
 const QColor activeLine(0x72, 0x7a, 0x88), quietLine(0x9a, 0x9f, 0xa8);
 const QColor activeText(0x22, 0x26, 0x2d), quietText(0x7d, 0x83, 0x8c);
 
-constexpr int edge = 4;     // how far inside the frame an edge can be grabbed
-constexpr int corner = 14;  // the same of the lower corners, along both edges
+constexpr int edge = 4;         // how far inside the frame an edge can be grabbed
+constexpr int pictureEdge = 1;  // the same of the left one where strokes begin in the content
+constexpr int corner = 14;      // the same of the lower corners, along both edges
 
 int titleHeightOf(const WindowBody& window) {
     const WindowClass kind = window.windowClass();
@@ -125,14 +126,15 @@ Frame::Part Frame::partAt(QPoint where) const {
         if (buttonRect(button).contains(where)) return button;
     if (ownWindow->options().resizable && !ownWindow->isCollapsed()) {
         const int right = width() - 1 - where.x(), bottom = height() - 1 - where.y();
-        if (bottom < edge || (bottom < corner && right < edge) || (bottom < corner && where.x() < edge)) {
+        const int left = ownWindow->windowClass() == WindowClass::Document ? pictureEdge : edge;
+        if (bottom < edge || (bottom < corner && right < edge) || (bottom < corner && where.x() < left)) {
             if (right < corner) return Part::BottomRight;
             if (where.x() < corner) return Part::BottomLeft;
             return Part::Bottom;
         }
         if (where.y() >= titleHeight) {
             if (right < edge) return Part::Right;
-            if (where.x() < edge) return Part::Left;
+            if (where.x() < left) return Part::Left;
         }
     }
     return where.y() < titleHeight ? Part::Title : Part::None;

@@ -158,6 +158,10 @@ TEST_F(Windows, CollapsedDocumentsAreFoundAgain) {
 }
 
 TEST_F(Windows, EdgesResizeAndTheTitleBarTellsItsClicks) {
+    drag({152, 250}, {120, 250});  // a stroke that begins at the edge of a picture
+    EXPECT_EQ(front.bounds(WindowPart::Content), (Bounds{150, 150, 450, 350}));
+    drag({602, 200}, {590, 200});
+    EXPECT_EQ(palette.bounds(WindowPart::Content), (Bounds{588, 100, 750, 250}));
     drag({450, 250}, {490, 250});
     EXPECT_EQ(front.bounds(WindowPart::Content), (Bounds{150, 150, 490, 350}));
     drag({489, 349}, {469, 389});
@@ -302,13 +306,9 @@ TEST_F(Windows, TheZoomBoxFillsTheWorkspaceAndBringsTheOldSizeBack) {
     clickZoomBox();
     EXPECT_EQ(window.bounds(WindowPart::Structure).left, usable.left);
     EXPECT_EQ(window.bounds(WindowPart::Structure).bottom, usable.bottom);
+    const Bounds all = window.bounds(WindowPart::Content);
     clickZoomBox();  // no palette hides it
     EXPECT_EQ(window.bounds(WindowPart::Content), before);
-    window.dispose();
-}
-    const Bounds all = window.bounds(WindowPart::Content);
-
-TEST_F(Windows, ASmallerWorkspaceLeavesEveryTitleBarInReach) {
 
     click(title(window), 2);
     EXPECT_EQ(window.bounds(WindowPart::Content), all);
@@ -316,6 +316,10 @@ TEST_F(Windows, ASmallerWorkspaceLeavesEveryTitleBarInReach) {
     click(title(window), 2);
     EXPECT_FALSE(window.isCollapsed());
     EXPECT_EQ(window.bounds(WindowPart::Content), all);
+    window.dispose();
+}
+
+TEST_F(Windows, ASmallerWorkspaceLeavesEveryTitleBarInReach) {
     const Bounds usable = Workspace::usableBounds();
     palette.move(usable.right - 20, usable.bottom - 5);
     EXPECT_EQ(palette.constrain(Window::Fit::Partial), NoError);
