@@ -107,7 +107,8 @@ public:
         setFocusPolicy(Qt::StrongFocus);
         setMouseTracking(true);
         bar.setFocusPolicy(Qt::NoFocus);
-        const QSize screen = QGuiApplication::primaryScreen()->availableSize();
+        constexpr int titleBar = 40;  // which the desktop adds
+        const QSize screen = QGuiApplication::primaryScreen()->availableSize() - QSize(0, titleBar);
         Memory last = firstSize.isEmpty() ? readMemory() : Memory();
         if (firstSize.isEmpty() && last.size.isEmpty() && screen.width() < 1400) {  // no room to give away
             last.size = screen;
