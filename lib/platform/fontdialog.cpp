@@ -2,8 +2,11 @@
 
 #include <QFontDialog>
 #include <QFontInfo>
+#include <QFontMetrics>
 #include <QGroupBox>
 #include <QLayout>
+#include <QLineEdit>
+#include <algorithm>
 
 #include "platform/errors.h"
 #include "platform/internal/fontnames.h"
@@ -11,6 +14,20 @@
 #include "platform/internal/view.h"
 
 namespace Platform {
+
+namespace {
+
+// Qt shows it as large as it was chosen, however little of it has room.
+void fitSample(QLineEdit& sample, QFont font) {
+    const QRect room = sample.rect().adjusted(6, 4, -6, -4);
+    const QFontMetrics metrics(font);
+    const double fit = std::min({1.0, double(room.width()) / metrics.horizontalAdvance(sample.text()),
+                                 double(room.height()) / metrics.height()});
+    if (!room.isEmpty() && fit < 1) font.setPointSizeF(std::max(1.0, font.pointSizeF() * fit));
+    sample.setFont(font);
+}
+
+}  // namespace
 
 Status showFontDialog(Window parent, const FontChoice& initial,
                       std::function<void(const FontChoice&)> chosen) {
@@ -38,8 +55,16 @@ Status showFontDialog(Window parent, const FontChoice& initial,
     dialog->show();
 
     const auto choice = std::make_shared<FontChoice>(initial);  // the dialog may go first
-    QObject::connect(dialog, &QFontDialog::currentFontChanged, dialog,
-                     [choice](const QFont& now) { *choice = Internal::choiceOf(now); });
+    auto* sample = groups.size() == 2 ? groups[1]->findChild<QLineEdit*>() : nullptr;
+    if (sample) {
+        for (const QWidget* outer : {static_cast<QWidget*>(dialog), sample->parentWidget()})
+            if (outer->layout()) outer->layout()->activate();  // it would get its size later
+        fitSample(*sample, dialog->currentFont());
+    }
+    QObject::connect(dialog, &QFontDialog::currentFontChanged, dialog, [choice, sample](const QFont& now) {
+        *choice = Internal::choiceOf(now);
+        if (sample) fitSample(*sample, now);
+    });
     // Escape in one of its fields is for the whole sheet.
     QObject::connect(
         dialog, &QDialog::rejected, dialog, [sheet] { sheet.answer(false); }, Qt::QueuedConnection);
