@@ -1,6 +1,7 @@
 #include "platform/application.h"
 
 #include <QIcon>
+#include <QMessageBox>
 #include <QStyleHints>
 #include <csignal>
 #include <cstdlib>
@@ -94,6 +95,14 @@ void sayNoDisplay(QtMsgType type, const QMessageLogContext& context, const QStri
         std::cerr << qFormatLogMessage(type, context, message).toStdString() << '\n';
 }
 
+// Where nobody looks, the other start could neither show the files nor say that it has them.
+[[noreturn]] void refuseSecondScreen() {
+    const std::wstring text = program().name + L" is already running on another screen. Quit it there first.";
+    std::cerr << Zuv::WideToUtf8(text) << '\n';
+    QMessageBox::information(nullptr, QString::fromStdWString(program().name), QString::fromStdWString(text));
+    std::_Exit(1);
+}
+
 // Qt reads these when its application object is made.
 struct BeforeQt {
     BeforeQt(Arguments arguments, Starts starts) : handler(qInstallMessageHandler(sayNoDisplay)) {
@@ -139,7 +148,10 @@ Application::Application(int& argc, char** argv, Starts starts)
     const Internal::FileRequest files = requested(Arguments(argv, std::size_t(argc)).subspan(1));
     if (starts == Starts::OncePerUser) {
         parts->sessionEnd.watch();  // first: whoever finds this start may end it
-        parts->handedOver = !parts->singleStart.begin(files);
+        using Outcome = Internal::SingleStart::Outcome;
+        const Outcome outcome = parts->singleStart.begin(files);
+        if (outcome == Outcome::Elsewhere) refuseSecondScreen();
+        parts->handedOver = outcome == Outcome::HandedOver;
     }
     if (!parts->handedOver) Internal::requestFiles(files);
 }

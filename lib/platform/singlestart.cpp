@@ -8,6 +8,7 @@
 #include <QCryptographicHash>
 #include <QDataStream>
 #include <QDir>
+#include <QFile>
 #include <QLocalServer>
 #include <QLocalSocket>
 #include <QLockFile>
@@ -51,27 +52,57 @@ std::vector<std::filesystem::path> filesOf(const QByteArrayList& names) {
     return files;
 }
 
+// What the desktop calls the screen that windows of this process show on: its names for both ways to draw,
+// either of which may be missing.
+QByteArrayList ownScreen() {
+    QByteArray x11 = qgetenv("DISPLAY");  // ":0.0" is a part of ":0"
+    if (const auto dot = x11.lastIndexOf('.'); dot > x11.lastIndexOf(':')) x11.truncate(dot);
+    return {qgetenv("WAYLAND_DISPLAY"), x11};
+}
+
+QString runningFile(const QString& path) { return path + QStringLiteral(".running"); }
+
 // The program's for as long as it lives, also while it ends and still writes its preferences: waits for that.
+// Whoever comes later reads there on which screen it is.
 void waitUntilAlone(const QString& path) {
-    const int running =
-        open((path + QStringLiteral(".running")).toUtf8(), O_CREAT | O_RDWR | O_CLOEXEC, 0600);
-    for (int waited = 0; running >= 0 && flock(running, LOCK_EX | LOCK_NB) != 0 && waited < 3 * patience;
-         waited += 20)
+    const int running = open(runningFile(path).toUtf8(), O_CREAT | O_RDWR | O_CLOEXEC, 0600);
+    for (int waited = 0; running >= 0; waited += 20) {
+        if (flock(running, LOCK_EX | LOCK_NB) == 0) {
+            QFile screen(runningFile(path));
+            if (screen.open(QIODevice::WriteOnly)) screen.write(ownScreen().join('\n'));
+            return;
+        }
+        if (waited >= 3 * patience) return;
         usleep(20'000);
+    }
+}
+
+bool runsElsewhere(const QString& path) {
+    QFile running(runningFile(path));
+    if (!running.open(QIODevice::ReadOnly)) return false;
+    const QByteArrayList its = running.readAll().split('\n'), own = ownScreen();
+    if (its.size() != own.size() || its.join().isEmpty() || own.join().isEmpty()) return false;
+    for (int i = 0; i < own.size(); i++)
+        if (!own[i].isEmpty() && own[i] == its[i]) return false;
+    return true;
 }
 
 // Two lists of names. The answer is one byte; a program that is busy with long work sends it later, and gets
-// the files all the same. False when no other runs, or it has just ended.
-bool handOver(const QString& path, const FileRequest& files) {
+// the files all the same. When no other runs, or it has just ended, this start is the one that runs.
+SingleStart::Outcome handOver(const QString& path, const FileRequest& files) {
+    using Outcome = SingleStart::Outcome;
     QLocalSocket socket;
     socket.connectToServer(path);
-    if (!socket.waitForConnected(patience)) return false;
+    if (!socket.waitForConnected(patience)) return Outcome::Runs;
+    if (runsElsewhere(path)) return Outcome::Elsewhere;
     QByteArray message;
     QDataStream stream(&message, QIODevice::WriteOnly);
     stream << namesOf(files.open) << namesOf(files.print);
     socket.write(message);
-    return socket.waitForBytesWritten(patience) &&
-           (socket.waitForReadyRead(patience) || socket.state() == QLocalSocket::ConnectedState);
+    const bool arrived =
+        socket.waitForBytesWritten(patience) &&
+        (socket.waitForReadyRead(patience) || socket.state() == QLocalSocket::ConnectedState);
+    return arrived ? Outcome::HandedOver : Outcome::Runs;
 }
 
 void receive(QLocalSocket& socket) {
@@ -102,20 +133,20 @@ void receive(QLocalSocket& socket) {
 SingleStart::SingleStart() = default;
 SingleStart::~SingleStart() = default;
 
-bool SingleStart::begin(const FileRequest& files) {
+SingleStart::Outcome SingleStart::begin(const FileRequest& files) {
     const QString path = socketPath();
-    if (path.isEmpty()) return true;
+    if (path.isEmpty()) return Outcome::Runs;
     // Of two that start at the same moment, one waits here until the other listens.
     QLockFile lock(path + QStringLiteral(".lock"));
     lock.setStaleLockTime(2 * patience);
     lock.tryLock(2 * patience);
-    if (handOver(path, files)) return false;
+    if (const Outcome other = handOver(path, files); other != Outcome::Runs) return other;
     waitUntilAlone(path);
 
     QLocalServer::removeServer(path);  // what a crash has left
     server = std::make_unique<QLocalServer>();
     server->setSocketOptions(QLocalServer::UserAccessOption);
-    if (!server->listen(path)) return true;
+    if (!server->listen(path)) return Outcome::Runs;
     // From now on nobody would open the files: another start does that itself.
     QObject::connect(qApp, &QCoreApplication::aboutToQuit, server.get(), [this] {
         server->close();
@@ -129,7 +160,7 @@ bool SingleStart::begin(const FileRequest& files) {
             });
         }
     });
-    return true;
+    return Outcome::Runs;
 }
 
 void requestFiles(const FileRequest& files) {

@@ -19,8 +19,12 @@ public:
     SingleStart();
     ~SingleStart();
 
-    // True when this start is the one that runs. False: another runs, and has the files.
-    bool begin(const FileRequest& files);
+    enum class Outcome {
+        Runs,        // this start does
+        HandedOver,  // another runs, and has the files
+        Elsewhere,  // another runs where the user of this one wouldn't see it, and knows nothing of the files
+    };
+    Outcome begin(const FileRequest& files);
 
 private:
     std::unique_ptr<QLocalServer> server;

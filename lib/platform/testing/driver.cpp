@@ -525,10 +525,10 @@ void dropFiles(Point where, const std::vector<std::filesystem::path>& files) {
 bool startAgain(const std::vector<std::filesystem::path>& files,
                 const std::vector<std::filesystem::path>& print) {
     static SingleStart running;
-    static const bool listens = running.begin({});
+    static const bool listens = running.begin({}) == SingleStart::Outcome::Runs;
     std::atomic<bool> done = false, taken = false;
     std::thread second([&] {
-        taken = !SingleStart().begin({files, print});
+        taken = SingleStart().begin({files, print}) == SingleStart::Outcome::HandedOver;
         done = true;
     });
     while (!done) QCoreApplication::processEvents(QEventLoop::AllEvents, 5);

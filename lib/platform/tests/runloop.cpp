@@ -70,6 +70,12 @@ TEST(Loop, RunsUntilItIsToldToQuitAndOpensTheFilesOfAnotherStart) {
                 log.push_back("print " + event.valueOr(Params::Files, {}).at(0).string());
             if (event.is({"Test"_code, 1})) {
                 log.push_back("started");
+                unsetenv("WAYLAND_DISPLAY");
+                setenv("DISPLAY", ":7", 1);
+                EXPECT_TRUE(Testing::startAgain({}));
+                setenv("DISPLAY", ":8", 1);
+                EXPECT_FALSE(Testing::startAgain({"/tmp/elsewhere.vmx"})) << "nobody would see it there";
+                setenv("DISPLAY", ":7.0", 1);
                 EXPECT_TRUE(Testing::startAgain({"/tmp/one.vmx", "/tmp/zwei ü.vmx"}, {"/tmp/three.vmx"}));
                 quitApplicationLoop();
             }
