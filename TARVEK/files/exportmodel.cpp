@@ -12,6 +12,7 @@
 #include "zuvcore/errors.h"
 #include "zuvcore/format.h"
 #include "zuvcore/pathtext.h"
+#include "zuvcore/widestring.h"
 
 namespace fs = std::filesystem;
 using Materials = std::vector<const Zuv::Material*>;
@@ -57,7 +58,9 @@ void ExportModelFiles(CTarvekDoc& document, const fs::path& file) {
     const Materials materials(chosen.begin(), chosen.end());
 
     const WaitCursor busy;
-    const std::wstring baseName = Zuv::TextFromPath(file.stem());
+    // The endings of the models are added to it, also when one was typed.
+    const bool isModels = Zuv::ToLower(Zuv::TextFromPath(file.stem().extension())) == L".3ds";
+    const std::wstring baseName = Zuv::TextFromPath(isModels ? file.stem().stem() : file.stem());
     Export target{*document.model, file.parent_path(), {}};
     try {
         if (Preferences().exportOneFile)

@@ -94,8 +94,12 @@ struct FileDialog::Parts : std::enable_shared_from_this<Parts> {
     void build();
     void decide(bool agrees);
     bool takeFiles();
+    std::filesystem::path shownFolder() const;
+    Paths selected() const;
     Paths selectedFolders() const;
     std::wstring extension() const;
+    int formatOf(const std::filesystem::path& file) const;
+    std::filesystem::path withoutProposedEnding(const std::filesystem::path& typed) const;
     bool chooseFormatOf(const std::filesystem::path& file);
     void rememberFolder() const;
 };
@@ -131,16 +135,30 @@ std::wstring FileDialog::Parts::extension() const {
     return options.extensions[std::min(std::size_t(std::max(0, format)), options.extensions.size() - 1)];
 }
 
-// That with the ending of a typed name. False when none of the formats has it.
-bool FileDialog::Parts::chooseFormatOf(const std::filesystem::path& file) {
-    if (options.formats.size() != options.extensions.size()) return false;
+// The place of the name's ending among those of the formats; -1 when none has it.
+int FileDialog::Parts::formatOf(const std::filesystem::path& file) const {
     std::wstring ending = Zuv::ToLower(Zuv::TextFromPath(file.extension()));
     if (ending == L".jpeg") ending = L".jpg";
     if (ending == L".tiff") ending = L".tif";
     const auto found = std::ranges::find(options.extensions, ending);
-    if (found == options.extensions.end()) return false;
-    const int wanted = int(found - options.extensions.begin());
-    if (extension() == ending || wanted == format) return true;
+    return ending.empty() || found == options.extensions.end() ? -1 : int(found - options.extensions.begin());
+}
+
+// What is typed over a proposed name stands before its ending: "yard.vmx" becomes "yard.vmx.vmx".
+std::filesystem::path FileDialog::Parts::withoutProposedEnding(const std::filesystem::path& typed) const {
+    const auto hasTwo = [this](const std::filesystem::path& file) {
+        return formatOf(file) >= 0 && formatOf(file.stem()) >= 0;
+    };
+    if (options.fileName.empty() || hasTwo(Zuv::PathFromText(options.fileName)) || !hasTwo(typed))
+        return typed;
+    return typed.parent_path() / typed.stem();
+}
+
+// That with the ending of a typed name. False when none of the formats has it.
+bool FileDialog::Parts::chooseFormatOf(const std::filesystem::path& file) {
+    const int wanted = formatOf(file);
+    if (options.formats.size() != options.extensions.size() || wanted < 0) return false;
+    if (extension() == options.extensions[std::size_t(wanted)] || wanted == format) return true;
     format = wanted;
     formats.setValue(format + 1);
     call(FileDialogStep::FormatSelected);
@@ -152,15 +170,28 @@ void FileDialog::Parts::rememberFolder() const {
     preferences().set(preferenceName(options.preferenceKey), Zuv::TextFromPath(files.front().parent_path()));
 }
 
+std::filesystem::path FileDialog::Parts::shownFolder() const {
+    return Zuv::PathFromText(panel->directory().absolutePath().toStdWString());
+}
+
+Paths FileDialog::Parts::selected() const {
+    // Qt takes the mark of an inch for quotes around names.
+    const std::wstring typed = panel->name();
+    const std::filesystem::path whole = shownFolder() / Zuv::PathFromText(typed);
+    std::error_code error;
+    if (!typed.empty() && std::filesystem::exists(whole, error)) return {whole};
+    Paths all;
+    for (const QString& file : panel->selectedFiles()) all.push_back(Zuv::PathFromText(file.toStdWString()));
+    return all;
+}
+
 Paths FileDialog::Parts::selectedFolders() const {
-    Paths folders;
-    for (const QString& selected : panel->selectedFiles()) {
-        const std::filesystem::path file = Zuv::PathFromText(selected.toStdWString());
+    Paths folders = selected();
+    std::erase_if(folders, [](const std::filesystem::path& file) {
         std::error_code error;
-        if (std::filesystem::is_directory(file, error)) folders.push_back(file);
-    }
-    if (folders.empty() && panel->name().empty())
-        folders.push_back(Zuv::PathFromText(panel->directory().absolutePath().toStdWString()));
+        return !std::filesystem::is_directory(file, error);
+    });
+    if (folders.empty() && panel->name().empty()) folders.push_back(shownFolder());
     return folders;
 }
 
@@ -168,10 +199,10 @@ Paths FileDialog::Parts::selectedFolders() const {
 bool FileDialog::Parts::takeFiles() {
     Paths chosen;
     if (kind == Kind::Save) {
-        std::wstring wanted = panel->name();
-        const std::filesystem::path folder =
-            Zuv::PathFromText(panel->directory().absolutePath().toStdWString());
-        std::filesystem::path file = folder / Zuv::PathFromText(wanted);
+        const std::wstring wanted =
+            Zuv::TextFromPath(withoutProposedEnding(Zuv::PathFromText(panel->name())));
+        if (wanted != panel->name()) panel->setName(wanted);
+        std::filesystem::path file = shownFolder() / Zuv::PathFromText(wanted);
         std::error_code error;
         if (wanted.empty()) return false;
         if (std::filesystem::is_directory(file, error)) {
@@ -183,9 +214,9 @@ bool FileDialog::Parts::takeFiles() {
                       .message = L"There is no folder “" + Zuv::TextFromPath(file.parent_path()) + L"”."});
             return false;
         }
-        const QString suffix = QString::fromStdWString(extension());
-        if (!QString::fromStdWString(wanted).endsWith(suffix, Qt::CaseInsensitive) && !chooseFormatOf(file))
-            file += Zuv::PathFromText(suffix.toStdWString());
+        const std::wstring suffix = extension();
+        if (!Zuv::ToLower(Zuv::TextFromPath(file)).ends_with(Zuv::ToLower(suffix)) && !chooseFormatOf(file))
+            file += Zuv::PathFromText(suffix);
         const std::wstring refusal = options.refusal ? options.refusal(file) : std::wstring();
         if (!refusal.empty()) {
             runAlert({.kind = Alert::Kind::Caution, .message = refusal});
@@ -202,24 +233,21 @@ bool FileDialog::Parts::takeFiles() {
             return false;
         }
     } else {
-        const QStringList all = panel->selectedFiles();
+        const Paths all = selected();
         // While a path is typed, its folders are selected one after the other, and stay so.
-        const bool hasFile = std::any_of(all.begin(), all.end(), [](const QString& selected) {
+        const bool hasFile = std::ranges::any_of(all, [](const std::filesystem::path& file) {
             std::error_code error;
-            return std::filesystem::is_regular_file(Zuv::PathFromText(selected.toStdWString()), error);
+            return std::filesystem::is_regular_file(file, error);
         });
-        for (const QString& selected : all) {
-            const std::filesystem::path file = Zuv::PathFromText(selected.toStdWString());
+        for (const std::filesystem::path& file : all) {
             std::error_code error;
             if (std::filesystem::is_directory(file, error)) {
                 if (hasFile) continue;
-                panel->setDirectory(selected);
+                panel->setDirectory(QString::fromStdWString(Zuv::TextFromPath(file)));
                 return false;
             }
             if (!std::filesystem::exists(file, error)) {
-                const std::filesystem::path shown =
-                    Zuv::PathFromText(panel->directory().absolutePath().toStdWString());
-                const bool isHere = file.parent_path() == shown;  // a path can be typed, too
+                const bool isHere = file.parent_path() == shownFolder();  // a path can be typed, too
                 runAlert({.kind = Alert::Kind::Caution,
                           .message = isHere ? L"There is no file “" + displayName(file) + L"” here."
                                             : L"There is no file “" + Zuv::TextFromPath(file) + L"”."});

@@ -188,6 +188,7 @@ TEST_F(FileDialogs, KeepTheExtensionAndAskBeforeReplacing) {
 TEST_F(FileDialogs, TakeATypedEndingForItsFormat) {
     options.formats = {L"JPEG", L"PNG", L"Layers"};
     options.extensions = {L".jpg", L".png", L".psd"};
+    options.fileName = L"room.png";
     const struct {
         int before;
         const wchar_t* name;
@@ -197,6 +198,8 @@ TEST_F(FileDialogs, TakeATypedEndingForItsFormat) {
     } cases[] = {{2, L"again.PNG", "again.PNG", 1, true},
                  {1, L"view.jpeg", "view.jpeg", 0, true},
                  {0, L"view.jpeg", "view.jpeg", 0, false},
+                 {1, L"view.png.png", "view.png", 1, false},  // typed before the proposed ending
+                 {1, L"view.jpg.png", "view.jpg", 0, true},
                  {1, L"view.old", "view.old.png", 1, false}};
     for (const auto& c : cases) {
         options.format = c.before;
@@ -313,6 +316,18 @@ TEST_F(FileDialogs, OpenTheChosenFilesAndRememberTheirFolder) {
     });
     again.run();
     EXPECT_EQ(again.files(), (std::vector{folder / "b.vmx"}));
+}
+
+TEST_F(FileDialogs, OpenAFileWithTheMarkOfAnInch) {
+    std::ofstream(folder / "pipe 6\".vmx") << "pipe";
+    FileDialog dialog = FileDialog::chooseFiles(options);
+    whenAsked([&] {
+        type(L"pipe 6\".vmx");
+        key(KeyChar::Return);
+        if (dialog.files().empty()) answer(2);
+    });
+    EXPECT_EQ(dialog.run(), NoError);
+    EXPECT_EQ(dialog.files(), (std::vector{folder / "pipe 6\".vmx"}));
 }
 
 TEST_F(FileDialogs, OpenWhatIsTypedWithItsFolders) {
