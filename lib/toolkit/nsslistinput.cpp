@@ -151,6 +151,7 @@ struct NSSList::Drag {
     int row;
     int anchor;
     bool reorders;
+    bool moves = false;  // the rows go with it, not only the mouse
 };
 
 void NSSList::track(Point where, std::uint32_t modifiers, Hit hit) {
@@ -193,7 +194,7 @@ void NSSList::track(Point where, std::uint32_t modifiers, Hit hit) {
     if (mouse.step == MouseStep::Cancelled) return;
     if (line) {
         tellOwner(true, modifiers, {0, *line}, true);
-    } else if (deferred) {
+    } else if (deferred && !drag.moves) {
         selectOnly(drag.row);
         tellOwner(true, modifiers, where);
     }
@@ -207,7 +208,7 @@ void NSSList::dragTo(Drag& drag, Point where, std::uint32_t modifiers) {
     if (row != drag.row) {
         drag.row = row;
         if (drag.reorders) {
-            if (!insertionLine) insertionLine = 0;
+            drag.moves = true;
         } else if (dragSelects()) {
             if ((modifiers & AnyShift || dragExtends()) && anchorValid && multiple) {
                 selectRange(drag.anchor, row);
@@ -224,10 +225,14 @@ void NSSList::dragTo(Drag& drag, Point where, std::uint32_t modifiers) {
         else if (row > first + fit)
             scrollToRow(row - fit);
     }
-    if (!insertionLine) return;
-    double line = (row - 1) * double(rowHeight) - origin + 1;
-    if (where.y > line + rowHeight / 2.0) line += rowHeight;
-    if (line == *insertionLine) return;
+    if (!drag.moves) return;
+    // Beside the list, as over a picture, the rows would stay where they are.
+    std::optional<double> line;
+    if (where.x >= 0 && where.x < view.bounds().width) {
+        line = (row - 1) * double(rowHeight) - origin + 1;
+        if (where.y > *line + rowHeight / 2.0) *line += rowHeight;
+    }
+    if (line == insertionLine) return;
     insertionLine = line;
     view.invalidate();
 }

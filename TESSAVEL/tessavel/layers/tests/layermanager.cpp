@@ -118,6 +118,13 @@ TEST_F(Layers, RowsAreDraggedToTheirPlace) {
         undoByCommand();
         EXPECT_EQ(stack().substr(0, 1), L"A");
     }
+    // Let go beside the list, as over the picture.
+    setLayers(*document, {L"A", L"B", L"C", L"D"});
+    manager().refresh();
+    for (const double x : {-40.0, list().listView().bounds().width + 40}) {
+        drag(in(L"D"), in(L"A", x));
+        EXPECT_EQ(stack(), L"A B C D*");
+    }
 }
 
 TEST_F(Layers, ButtonsWorkOnTheSelectionAndCanBeUndone) {
