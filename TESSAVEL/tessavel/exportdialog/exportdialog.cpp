@@ -218,6 +218,8 @@ private:
         if (event.get(ProgramParams::Control, changed)) return EventNotHandled;
         if (changed == &viewOnly) showNaturalSize();
         if (changed == &resize) enableSizes();
+        for (IntegerControl* field : {&width, &height})
+            if (changed == field) field->setValue(field->getValue());  // what can't be is corrected at once
         // Fields tell each time that somebody leaves them, changed or not.
         const bool typed = (changed == &width || changed == &height) && shownSize() != lastSize;
         if (typed) heightLeads = changed == &height;
