@@ -8,15 +8,17 @@
 #include "tessavel/cutouts/cutoutrename.h"
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tweak/cutouttweaker.h"
+#include "toolkit/tabwindows.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
 
 using namespace Platform;
 
 void CutoutManager::chooseShadowColour() {
     const RgbPixel now = CurrentCutoutDefaults().shadowColour;
-    showColourDialog(window(), {now.red, now.green, now.blue}, [](ChosenColour chosen) {
-        TheCutoutManager().setShadowColour({chosen.red, chosen.green, chosen.blue});
-    });
+    showColourDialog(TabWindows::shownWindow(window()), {now.red, now.green, now.blue},
+                     [](ChosenColour chosen) {
+                         TheCutoutManager().setShadowColour({chosen.red, chosen.green, chosen.blue});
+                     });
 }
 
 void CutoutManager::renameSelected() {

@@ -35,7 +35,10 @@ void CToolUI::attachAdvancedPane(View itsPane) {
     installHandler(pane, paneEvents());
 }
 
-void CToolUI::attachToolbar(View toolbar) { installSecondHandler(toolbar, paneEvents()); }
+void CToolUI::attachToolbar(View itsToolbar) {
+    toolbar = itsToolbar;
+    installSecondHandler(toolbar, paneEvents());
+}
 
 void CToolUI::attachEffectPane(View itsPane) {
     effectHandlers.push_back(

@@ -89,7 +89,8 @@ protected:
     virtual void showSettings() {}  // by the controls; without windows it does nothing
     // Makes what shows in the settings window so high, and that window with it.
     void setPaneHeight(double height);
-    Platform::Window paneWindow() const { return pane.window(); }
+    // For dialogs to hang on: the settings window, or the toolbar while that is closed.
+    Platform::Window paneWindow() const { return (pane.isVisible() || !toolbar ? pane : toolbar).window(); }
 
     Platform::Status handleEvent(Platform::HandlerCall&, const Platform::Event&) override {
         return Platform::EventNotHandled;
@@ -98,6 +99,6 @@ protected:
 private:
     bool hasWindows = false, isOutdated = false;
     Platform::Window ownSettingsWindow;
-    Platform::View pane;
+    Platform::View pane, toolbar;
     std::vector<Platform::Handler> effectHandlers;
 };

@@ -57,7 +57,11 @@ TEST_F(CutoutTool, TypedTextStandsInThePictureAndIsThereAgainAfterSaving) {
         ChooseTool(ToolMode::Cutout);
         SetCutoutKind(true);
         CSetCutout& settings = CutoutPanel()->settings;
-        click(::Testing::shownControl(TheApp().lasting<CToolbarContainer>().window().contentView(), 101));
+        const Window toolbar = TheApp().lasting<CToolbarContainer>().window();
+        click(named(L"Font"));
+        EXPECT_EQ(Window::firstOfClass(WindowClass::Sheet).sheetParent(), toolbar) << "without its settings";
+        key(KeyChar::Escape);
+        click(::Testing::shownControl(toolbar.contentView(), 101));
         type(L"Grüße");
         key(KeyChar::Return);
         type(L"aus \u0141\u00f3d\u017a ♔");
