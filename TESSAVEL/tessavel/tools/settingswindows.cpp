@@ -8,7 +8,9 @@
 #include "tessavel/stylebrowser/collectitems.h"
 #include "tessavel/stylebrowser/styleselector.h"
 #include "tessavel/tools/cutout/setcutout.h"
+#include "tessavel/tools/fade/setfade.h"
 #include "tessavel/tools/matte/lockpalette.h"
+#include "tessavel/tools/texture/settexture.h"
 #include "tessavel/tools/toolbarcontainer.h"
 #include "tessavel/tools/toolbarcontainer2.h"
 #include "tessavel/tools/toolboxwindows.h"
@@ -35,8 +37,12 @@ bool isUp() {
 template <class Palette>
 void toggle() {
     if (!isUp<Palette>()) return bringUp<Palette>();
-    TheApp().lasting<Palette>().hide();
-    NotifyToolboxWatchers();
+    TheApp().lasting<Palette>().close();
+}
+
+template <class Panel>
+void endPickOf(const Panel* panel) {
+    if (panel && panel->isPicking()) EndPointPick(0);
 }
 
 // Moves a window's place to the left until it covers none of the palettes that show. Stays where there is no
@@ -179,10 +185,15 @@ Zuv::IntPoint DualViewDialog::placeToKeep() const {
     return pushed && pushed->to == now ? pushed->from : now;
 }
 
+void DualViewDialog::close() {
+    endPicks();
+    hide();
+    NotifyToolboxWatchers();
+}
+
 Status DualViewDialog::handleEvent(HandlerCall&, const Event& event) {
     if (event.is(Events::WindowClose)) {
-        if (!TabWindows::isDocked(window())) hide();
-        NotifyToolboxWatchers();
+        close();
         return NoError;
     }
     if (event.is(KindOf(ProgramEvent::ViewChanged))) {
@@ -276,6 +287,8 @@ void GrainFade::saveState() {
     if (window().exists()) SetPrefGrainFadePosition(placeToKeep());
 }
 
+void GrainFade::endPicks() { endPickOf(FogPanel()); }
+
 void GrainFade::toolboxChanged() {
     if (!window().exists() || Toolbox().toolMode == ToolMode::ColourPick) return;  // for the moment
     constexpr std::uint32_t grainAlone = 1109, fadeAlone = 1110, both = 1127;
@@ -308,6 +321,8 @@ void ColourTexture::place() { placeBelow<CToolbarContainer2>(window(), false); }
 void ColourTexture::saveState() {
     if (window().exists()) SetPrefColourTexturePosition(placeToKeep());
 }
+
+void ColourTexture::endPicks() { endPickOf(TexturePanel()); }
 
 void ColourTexture::toolboxChanged() {
     if (!window().exists() || Toolbox().toolMode == ToolMode::ColourPick) return;  // for the moment

@@ -31,6 +31,8 @@ public:
 
     ~DualViewDialog() override;
 
+    void close();
+
 protected:
     enum Half { Upper, Lower };
 
@@ -51,6 +53,9 @@ protected:
 
 private:
     void growTo(int height);
+    // When the user closes the window. What he shows in the picture for its panels couldn't be ended there
+    // any more, and the next stroke would go on with it.
+    virtual void endPicks() {}
 
     struct Pushed {
         Zuv::IntPoint from, to;
@@ -88,6 +93,7 @@ public:
 
 private:
     void toolboxChanged() override;
+    void endPicks() override;
     Platform::View grain, fade;
 };
 
@@ -99,5 +105,6 @@ public:
 
 private:
     void toolboxChanged() override;
+    void endPicks() override;
     Platform::View colour, texture;
 };

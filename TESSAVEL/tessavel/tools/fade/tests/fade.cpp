@@ -5,6 +5,7 @@
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 #include "tessavel/tools/fade/setfade.h"
+#include "tessavel/tools/settingswindows.h"
 #include "tessavel/tools/toolbox.h"
 #include "tvlmain/document/enginecontext.h"
 
@@ -118,7 +119,13 @@ TEST_F(FadeTool, ItsHandlesMoveAndSizeIt) {
             ToggleFog(1, true);
             panel.beginPick("Twek"_code);
         }
-        panel.beginPick("Twek"_code);
+        // Nor do they stay when nothing shows any more that they are there.
+        ShowGrainFade();
+        ASSERT_TRUE(panel.showsHandles());
+        const Bounds title = app.lasting<GrainFade>().window().bounds(WindowPart::TitleBar);
+        click({title.right - 9.0, title.top + 9.0});
+        EXPECT_FALSE(IsGrainFadeVisible());
+        EXPECT_FALSE(panel.isPicking());
         room->setModified(false);
     });
 }
