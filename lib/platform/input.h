@@ -56,6 +56,9 @@ struct TrackedMouse {
 TrackedMouse trackMouse();
 // The same with a limit: NoError, or LoopTimedOut when nothing happened for so many seconds.
 Status trackMouse(double seconds, TrackedMouse& mouse);
+// For a press that has only ended the tracking: it goes on to what lies under it, as if nobody had taken it,
+// before all that comes after it.
+void passOnPress();
 
 // Takes the mouse wherever on the screen it goes, for as long as it lives: each step goes to the function and
 // to no window. Desktops that keep other programs' windows to themselves tell nothing of what happens over

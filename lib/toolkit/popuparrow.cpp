@@ -57,7 +57,12 @@ void PopupArrowControl::followMouse(Point pressed) {
                 held = false;
                 break;
             case MouseStep::Down:
-                if (!window.bounds(WindowPart::Structure).contains(mouse.where)) return;
+                if (!window.bounds(WindowPart::Structure).contains(mouse.where)) {
+                    // On the arrow itself it would open the slider again.
+                    const Point here = View::convert(mouse.where, {}, control());
+                    if (!control().bounds().contains(here)) passOnPress();
+                    return;
+                }
                 held = true;
                 [[fallthrough]];
             default:

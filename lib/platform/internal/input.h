@@ -2,6 +2,7 @@
 
 #include <QKeyEvent>
 #include <QMouseEvent>
+#include <memory>
 #include <optional>
 
 #include "platform/eventkinds.h"
@@ -64,6 +65,8 @@ bool releasesEvents();
 // True while the program follows the mouse itself. Each step that is noted ends a wait of trackMouse.
 bool isTracking();
 void noteMouse(const TrackedMouse& mouse);
+// Has the event arrive once more, from the desktop's window on, before those that wait.
+void sendAgain(QWindow& receiver, std::unique_ptr<QEvent> event);
 
 // A press outside of all that takes input, in the workspace's coordinates: true when it only ended what had
 // dropped down (dropdown.h).

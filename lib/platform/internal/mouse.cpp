@@ -22,6 +22,8 @@ struct Press {
     std::uint64_t window = 0;  // gets the drags and the up, wherever they are
 } lastPress;
 
+std::unique_ptr<QMouseEvent> trackedPress;  // the last that whoever follows the mouse has taken
+
 std::optional<QPoint> testMouse;
 
 double penPressure = 1;  // of the last event of a tablet; its mouse event follows
@@ -168,6 +170,7 @@ bool takesMouse(QWidget& widget, QMouseEvent& event) {
                                                               : MouseStep::Moved;
         const TrackedMouse mouse{step, inWorkspace(event.globalPosition()),
                                  mouseModifiersOf(event.modifiers())};
+        if (isTracking() && kind == Events::MouseDown) trackedPress.reset(event.clone());
         if (isTracking())
             noteMouse(mouse);
         else if (const auto function = capture)  // lives on when the call ends the capture
@@ -299,6 +302,17 @@ MouseCapture::MouseCapture(Function each) {
 MouseCapture::~MouseCapture() {
     Internal::capture.reset();
     Internal::workspaceArea().releaseMouse();
+}
+
+void passOnPress() {
+    const auto press = std::exchange(Internal::trackedPress, nullptr);
+    if (!press) return;
+    Internal::lastPress = {};  // counted already
+    auto again = std::make_unique<QMouseEvent>(
+        QEvent::MouseButtonPress, press->scenePosition(), press->scenePosition(), press->globalPosition(),
+        press->button(), press->buttons(), press->modifiers(), press->source(), press->pointingDevice());
+    again->setTimestamp(press->timestamp());
+    Internal::sendAgain(*Internal::workspaceArea().windowHandle(), std::move(again));
 }
 
 void takeEveryMove() { Internal::mergeMoves(false); }

@@ -2,6 +2,7 @@
 #include <QEventLoop>
 #include <QPointer>
 #include <QTimer>
+#include <QWindow>
 #include <algorithm>
 #include <deque>
 
@@ -137,6 +138,11 @@ bool holdsBack(QObject* receiver, QEvent* event) {
 }
 
 bool releasesEvents() { return !isBlocked() && !heldEvents().empty(); }
+
+void sendAgain(QWindow& receiver, std::unique_ptr<QEvent> event) {
+    heldEvents().push_front({&receiver, std::move(event)});
+    releaseSoon();
+}
 
 bool isTracking() { return trackers > 0; }
 

@@ -491,6 +491,22 @@ TEST_F(Input, FollowingTheMouseGetsEachStepAndTheCancelKey) {
     release(middleOf(box));
 }
 
+TEST_F(Input, APressThatOnlyEndsTheTrackingGoesOnToWhatLiesThere) {
+    handlers.push_back(Handler::install(box, {Events::ControlClick}, [&](HandlerCall&, const Event&) {
+        while (trackMouse().step != MouseStep::Down) {
+        }
+        passOnPress();
+        return NoError;
+    }));
+    listen(second, "second", {Events::ControlClick});
+    listen(window, "window", {Events::MouseUp});
+    Timer beside([this] { click(second, 2); });
+    beside.fireIn(0.02);
+    click(box);
+    EXPECT_EQ(log, (Log{"second: cntl 13", "window: mous 2", "second: cntl 13 x2", "window: mous 2"}));
+    EXPECT_EQ(window.focus(), second);
+}
+
 TEST_F(Input, LookingForTheCancelKeyLeavesAllElseWaiting) {
     listen(window, "window", {Events::MouseDown, Events::KeyDown});
     listen(EventTarget::application(), "application", {{"Test"_code, 1}});

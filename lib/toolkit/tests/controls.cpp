@@ -307,6 +307,12 @@ TEST_F(Controls, SlidersPopUpBesideFieldsForNumbers) {
     click(arrowOf(strength));
     EXPECT_FALSE(Window::firstOfClass(WindowClass::Plain));
     EXPECT_DOUBLE_EQ(strength.getValue(), 1) << "the middle of 0.1 to 10";
+    EXPECT_EQ(window.focus(), name.control()) << "that click counts there";
+    {
+        const WhenSliderStays closeByItsArrow([&](Rect) { click(arrowOf(strength)); });
+        click(arrowOf(strength));
+    }
+    EXPECT_FALSE(Window::firstOfClass(WindowClass::Plain));
 
     reports();
     size.setEnabled(false);
