@@ -40,6 +40,11 @@ bool endsEdit(const Event& event) {
     return event.is(Events::CommandProcess) || !(isForKey && isTyped);
 }
 
+bool leavePalette(View field) {
+    const Window window = field.window();
+    return window.level() == WindowLevel::Floating && window.focus() == field && !window.clearFocus();
+}
+
 TypingRules& typingRules() {
     static auto& rules = *new TypingRules;
     return rules;
@@ -137,14 +142,10 @@ Status TextControl::typed(HandlerCall& call, const Event& event) {
                 adjustTool();
                 return NoError;
             }
-        if (text[0] == KeyChar::Return && !multiLine) {
+        if (text[0] == KeyChar::Enter || (text[0] == KeyChar::Return && !multiLine)) {
             const Window window = control().window();
-            commit();
-            return window.defaultButton() ? EventNotHandled : NoError;  // Return presses it
-        }
-        if (text[0] == KeyChar::Enter) {
-            commit();
-            return EventNotHandled;
+            if (!leavePalette(control())) commit();
+            return window.defaultButton() ? EventNotHandled : NoError;  // the key presses it
         }
         if (text[0] == KeyChar::Escape && !multiLine && getText() != inForce) control().setText(inForce);
     }

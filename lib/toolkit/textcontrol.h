@@ -56,6 +56,10 @@ TypingRules& typingRules();
 
 // What a field itself does with its text; all other commands are for somebody else.
 bool isEditingCommand(Platform::Code command);
+// Return ends the typing in a palette: the next key is the document's again. The field commits as it loses
+// the focus. False in dialogs, where the typing goes on.
+bool leavePalette(Platform::View field);
+
 // Whether a command, or the question for its status, ends an edit. Somebody who types asks for the status of
 // items with plain letters as their keys.
 bool endsEdit(const Platform::Event& event);

@@ -206,6 +206,7 @@ TEST_F(Fields, OfOneCharacterHoldTheLast) {
     EXPECT_EQ(field.getText(), L"y");
     EXPECT_EQ(reports(), L"2, 2, 2, 2");
 }
+    EXPECT_EQ(window.focus(), first.control()) << "a dialog's next keys are typed, too";
 
 // In a palette, whose keys and commands are the document's as far as they aren't typed.
 TEST_F(Fields, LeaveCommandsAndToolKeysToTheProgram) {
@@ -265,6 +266,14 @@ TEST_F(Fields, TellInATagWhatADisabledOneCutsOff) {
     for (TextControl* const one : {&field, &withHelp}) one->setText(text);
     EXPECT_EQ(tag(field), L"");
     for (TextControl* const one : {&field, &withHelp}) one->setEnabled(false);
+
+    for (const char32_t ends : {KeyChar::Return, KeyChar::Enter}) {
+        click(inner);
+        heard.clear();
+        key(ends);
+        EXPECT_EQ(heard, (std::vector<std::wstring>{L"palette field"}));
+        EXPECT_EQ(Window::userFocus(), document) << "the next key isn't typed";
+    }
     EXPECT_EQ(tag(field), text);
     EXPECT_EQ(tag(withHelp), L"The name of this layer");
     field.setText(L"a");
