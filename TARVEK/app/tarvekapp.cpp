@@ -20,8 +20,10 @@
 #include "tarvek/worker/feedback.h"
 #include "toolkit/alerts.h"
 #include "toolkit/cursors.h"
+#include "toolkit/textcontrol.h"
 #include "toolkit/webpages.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/units.h"
 #include "zuvtarve/modelfiles.h"
 #include "zuvvumo/documentstatus.h"
 #include "zuvvumo/filestatus.h"
@@ -88,9 +90,14 @@ CTarvekApp::CTarvekApp() {
     Preferences();  // before the worker, which reads some
     Zuv::InstallDrawingReader(Zuv::ReadModelDwg);
     queue = std::make_unique<RenderQueue>();
+    typingRules().lengthUnit = [] {
+        const CTarvekDoc* document = ActiveDocument();
+        return document ? document->model->units().unit : std::int32_t(Zuv::NoLengthUnit);
+    };
 }
 
 CTarvekApp::~CTarvekApp() {
+    typingRules() = {};
     endDocuments();
     endParts();
     theApp = nullptr;

@@ -12,6 +12,7 @@
 #include "platform/workspace.h"
 #include "tessavel/dialogue.h"
 #include "tessavel/documentwindow/documentviews.h"
+#include "tessavel/documentwindow/frontdocument.h"
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/identity.h"
@@ -72,6 +73,7 @@ CTessavelApp::CTessavelApp()
     Zuv::InstallDrawingReader(Zuv::ReadModelDwg);
     typingRules().toolKey = ToolKeyInField;
     typingRules().documentWindow = [this] { return documentBehindFields(); };
+    typingRules().lengthUnit = FrontDisplayUnit;
 }
 
 CTessavelApp::~CTessavelApp() {

@@ -20,7 +20,7 @@ bool hasDirection(const Zuv::Vector<3>& v) {
 double DistanceControl::getValue() const {
     const std::wstring shown = getText();
     if (shown == text) return distance;
-    const std::optional<double> number = TextToNumber(shown);
+    const std::optional<double> number = TextToNumber(shown, unit);
     return number ? *number * Zuv::MillimetresPerUnit(unit) : distance;
 }
 

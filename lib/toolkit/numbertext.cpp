@@ -1,46 +1,39 @@
 #include "toolkit/numbertext.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cwchar>
-#include <cwctype>
 #include <limits>
+#include <vector>
 
 #include "platform/locale.h"
+#include "toolkit/textcontrol.h"
+#include "zuvcore/messages.h"
+#include "zuvcore/units.h"
 #include "zuvcore/widestring.h"
 
 namespace {
 
-bool readNumber(const wchar_t*& at, double& number) {
-    wchar_t* end = nullptr;
-    const double read = std::wcstod(at, &end);
-    if (end == at || !std::isfinite(read)) return false;
-    at = end;
-    number = read;
-    return true;
-}
-
-bool readNumber(const wchar_t*& at, int& number) {
-    wchar_t* end = nullptr;
-    const long long read = std::wcstoll(at, &end, 10);
-    if (end == at || read < std::numeric_limits<int>::min() || read > std::numeric_limits<int>::max())
-        return false;
-    at = end;
-    number = static_cast<int>(read);
-    return true;
-}
-
-template <class Number>
-bool readAll(const std::wstring& text, std::span<Number> numbers) {
-    const wchar_t* at = text.c_str();
+// The numbers at the beginning, and what follows them without the spaces around it. None when one is missing.
+std::optional<std::wstring> readNumbers(const std::wstring& text, std::span<double> numbers) {
+    std::wstring plain = Zuv::DelocaliseNumberText(text, L",", Platform::decimalSeparator());
+    std::ranges::replace(plain, L',', L'.');
+    const wchar_t* at = plain.c_str();
     for (std::size_t i = 0; i < numbers.size(); i++) {
-        if (i > 0 && *at++ != L'/') return false;
-        if (!readNumber(at, numbers[i])) return false;
+        if (i > 0 && *at++ != L'/') return {};
+        wchar_t* end = nullptr;
+        numbers[i] = std::wcstod(at, &end);
+        if (end == at || !std::isfinite(numbers[i])) return {};
+        at = end;
     }
-    return true;
+    return Zuv::TrimWhiteSpace(at);
 }
 
-std::wstring delocalised(const std::wstring& text) {
-    return Zuv::DelocaliseNumberText(text, L",", Platform::decimalSeparator());
+bool meansNothingMore(const std::wstring& behind, std::int32_t unit) {
+    if (behind.empty() || behind == L"%" || behind == L"°" || behind == L"px") return true;
+    if (behind == L"\"") return unit == Zuv::Inch;
+    if (behind == L"'") return unit == Zuv::Foot;
+    return behind == Zuv::MessageText(Zuv::UnitSymbolMessage(unit));
 }
 
 }  // namespace
@@ -57,24 +50,29 @@ std::wstring NumbersToText(std::span<const double> numbers, int decimals) {
 
 std::wstring NumberToText(double number, int decimals) { return NumbersToText({&number, 1}, decimals); }
 
-bool TextToNumbers(const std::wstring& text, std::span<double> numbers) {
-    return readAll(delocalised(text), numbers);
+bool TextToNumbers(const std::wstring& text, std::span<double> numbers, std::optional<std::int32_t> unit) {
+    const auto behind = readNumbers(text, numbers);
+    return behind && meansNothingMore(*behind, unit ? *unit : typingRules().lengthUnit());
 }
 
-std::optional<double> TextToNumber(const std::wstring& text) {
+std::optional<double> TextToNumber(const std::wstring& text, std::optional<std::int32_t> unit) {
     double number = 0;
-    if (!TextToNumbers(text, {&number, 1})) return {};
+    if (!TextToNumbers(text, {&number, 1}, unit)) return {};
     return number;
 }
 
 std::optional<double> TextToPercent(const std::wstring& text) {
-    const std::wstring plain = delocalised(text);
-    const wchar_t* at = plain.c_str();
     double number = 0;
-    if (!readNumber(at, number)) return {};
-    while (std::iswspace(static_cast<wint_t>(*at))) at++;
-    if (*at != L'%') return {};
+    if (readNumbers(text, {&number, 1}) != L"%") return {};
     return number;
 }
 
-bool TextToIntegers(const std::wstring& text, std::span<int> numbers) { return readAll(text, numbers); }
+bool TextToIntegers(const std::wstring& text, std::span<int> numbers) {
+    std::vector<double> read(numbers.size());
+    if (!TextToNumbers(text, read)) return false;
+    for (std::size_t i = 0; i < read.size(); i++) {
+        if (std::abs(read[i]) > std::numeric_limits<int>::max()) return false;
+        numbers[i] = static_cast<int>(read[i]);
+    }
+    return true;
+}

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <optional>
 #include <span>
 #include <string>
@@ -10,10 +11,13 @@
 std::wstring NumbersToText(std::span<const double> numbers, int decimals);
 std::wstring NumberToText(double number, int decimals);
 
-// All of them must be there; what follows the last is ignored. False for what is no finite number.
-bool TextToNumbers(const std::wstring& text, std::span<double> numbers);
-std::optional<double> TextToNumber(const std::wstring& text);
+// All of them must be there. Behind the last may stand what changes nothing: "%", "°", "px" or the unit that
+// the field shows (zuvcore/units.h), which is that of typingRules() if none is given. A comma counts as a
+// point. False for all else, as for another unit: half of what was typed would be wrong.
+bool TextToNumbers(const std::wstring& text, std::span<double> numbers,
+                   std::optional<std::int32_t> unit = {});
+std::optional<double> TextToNumber(const std::wstring& text, std::optional<std::int32_t> unit = {});
 std::optional<double> TextToPercent(const std::wstring& text);  // 50 for "50%"; the sign must be there
 
-// The same for whole numbers. "12abc" is 12.
+// The same for whole numbers, which lose their decimals.
 bool TextToIntegers(const std::wstring& text, std::span<int> numbers);

@@ -51,15 +51,17 @@ struct TypingRules {
     std::function<Platform::Window()> documentWindow;
     // What the key does to the current tool in place of being typed; nothing for most keys.
     std::function<std::function<void()>(char32_t character, std::uint32_t modifiers)> toolKey;
+    // In which the fields for numbers show lengths (zuvcore/units.h): it may be typed behind the number.
+    std::function<std::int32_t()> lengthUnit = [] { return 0; };
 };
 TypingRules& typingRules();
 
-// What a field itself does with its text; all other commands are for somebody else.
-bool isEditingCommand(Platform::Code command);
 // Return ends the typing in a palette: the next key is the document's again. The field commits as it loses
 // the focus. False in dialogs, where the typing goes on.
 bool leavePalette(Platform::View field);
 
+// What a field itself does with its text; all other commands are for somebody else.
+bool isEditingCommand(Platform::Code command);
 // Whether a command, or the question for its status, ends an edit. Somebody who types asks for the status of
 // items with plain letters as their keys.
 bool endsEdit(const Platform::Event& event);

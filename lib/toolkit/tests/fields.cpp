@@ -7,6 +7,8 @@
 #include "toolkit/numberfields.h"
 #include "toolkit/sliderbutton.h"
 #include "toolkit/tests/sheet.h"
+#include "toolkit/texts.h"
+#include "zuvcore/units.h"
 
 using namespace Platform;
 using namespace Platform::Testing;
@@ -15,6 +17,7 @@ namespace {
 
 class Fields : public ControlSheet {
 protected:
+    Fields() { LoadTexts(); }  // with the units
     ~Fields() override { typingRules() = {}; }
 
     void typeOver(const AnyControl& field, const std::wstring& text) {
@@ -36,8 +39,8 @@ TEST_F(Fields, WholeNumbersAreReadAsTheyStandAndKeptInTheirRange) {
     const struct {
         const wchar_t* typed;
         int value;
-    } cases[] = {{L"500", 100},       {L"", 7},      {L"12abc", 12}, {L"-3", 1},
-                 {L"99999999999", 7}, {L"words", 7}, {L"7", 7},      {L" 8", 8}};
+    } cases[] = {{L"500", 100},       {L"", 7},      {L"12abc", 7}, {L"-3", 1}, {L"12,7 px", 12},
+                 {L"99999999999", 7}, {L"words", 7}, {L"7", 7},     {L" 8", 8}, {L"12.", 12}};
     for (const auto& c : cases) {
         typeOver(field, c.typed);
         EXPECT_EQ(field.getValue(), c.value) << c.typed;
@@ -75,8 +78,15 @@ TEST_F(Fields, RealNumbersKeepTheirExactValueUntilSomebodyTypes) {
         typeOver(field, nonsense);
         EXPECT_EQ(field.getValue(), 1.23456) << nonsense;
     }
-    typeOver(field, L"2.5 m");
-    EXPECT_EQ(field.getValue(), 2.5);
+    typingRules().lengthUnit = [] { return std::int32_t(Zuv::Metre); };
+    for (const wchar_t* const typed : {L"2.5 m", L"2,5", L"2.5%", L"2.5°", L"2,5m "}) {
+        typeOver(field, typed);
+        EXPECT_EQ(field.getValue(), 2.5) << typed;
+    }
+    for (const wchar_t* const other : {L"2.5 cm", L"5/2", L"1,234.5", L"2\"", L"2'"}) {
+        typeOver(field, other);
+        EXPECT_EQ(field.getValue(), 1.23456) << other << " isn't 2";
+    }
     typeOver(field, L"77");
     EXPECT_EQ(field.getValue(), 10);
 }
@@ -127,8 +137,14 @@ TEST_F(Fields, MeasuresAreWrittenWithStrokes) {
     distance.setValue(254);
     distance.setUnit(7);
     EXPECT_EQ(distance.getText(), L"10.000");
-    typeOver(distance, L"2");
-    EXPECT_DOUBLE_EQ(distance.getValue(), 50.8);
+    for (const wchar_t* const other : {L"2 cm", L"3/4", L"1'6\"", L"2'"}) {
+        typeOver(distance, other);
+        EXPECT_DOUBLE_EQ(distance.getValue(), 254) << other;
+    }
+    for (const wchar_t* const typed : {L"2\"", L"2 in", L"2"}) {
+        typeOver(distance, typed);
+        EXPECT_DOUBLE_EQ(distance.getValue(), 50.8) << typed;
+    }
     distance.setUnit(2);
     EXPECT_EQ(distance.getText(), L"50.800");
 
@@ -190,6 +206,7 @@ TEST_F(Fields, ReportTheEndOfAnEditOnce) {
     reports();
     key(KeyChar::Return);
     EXPECT_EQ(reports(), L"1");
+    EXPECT_EQ(window.focus(), first.control()) << "a dialog's next keys are typed, too";
 }
 
 TEST_F(Fields, OfOneCharacterHoldTheLast) {
@@ -206,7 +223,6 @@ TEST_F(Fields, OfOneCharacterHoldTheLast) {
     EXPECT_EQ(field.getText(), L"y");
     EXPECT_EQ(reports(), L"2, 2, 2, 2");
 }
-    EXPECT_EQ(window.focus(), first.control()) << "a dialog's next keys are typed, too";
 
 // In a palette, whose keys and commands are the document's as far as they aren't typed.
 TEST_F(Fields, LeaveCommandsAndToolKeysToTheProgram) {
@@ -250,6 +266,14 @@ TEST_F(Fields, LeaveCommandsAndToolKeysToTheProgram) {
     send(Event(Events::CommandUpdateStatus).set(Params::Command, {.id = "save"_code}),
          EventTarget::userFocus());
     EXPECT_EQ(heard, (std::vector<std::wstring>{L"palette field"}));
+
+    for (const char32_t ends : {KeyChar::Return, KeyChar::Enter}) {
+        click(inner);
+        heard.clear();
+        key(ends);
+        EXPECT_EQ(heard, (std::vector<std::wstring>{L"palette field"}));
+        EXPECT_EQ(Window::userFocus(), document) << "the next key isn't typed";
+    }
     palette.dispose();
 }
 
@@ -266,14 +290,6 @@ TEST_F(Fields, TellInATagWhatADisabledOneCutsOff) {
     for (TextControl* const one : {&field, &withHelp}) one->setText(text);
     EXPECT_EQ(tag(field), L"");
     for (TextControl* const one : {&field, &withHelp}) one->setEnabled(false);
-
-    for (const char32_t ends : {KeyChar::Return, KeyChar::Enter}) {
-        click(inner);
-        heard.clear();
-        key(ends);
-        EXPECT_EQ(heard, (std::vector<std::wstring>{L"palette field"}));
-        EXPECT_EQ(Window::userFocus(), document) << "the next key isn't typed";
-    }
     EXPECT_EQ(tag(field), text);
     EXPECT_EQ(tag(withHelp), L"The name of this layer");
     field.setText(L"a");
