@@ -170,6 +170,29 @@ TEST_F(ModelWindow, GroundAndHiddenMaterialsChangeThePicture) {
     });
 }
 
+TEST_F(ModelWindow, ExportsUnderTheNameThatWasTypedWithTheEndingOfAModel) {
+    const fs::path folder = fs::temp_directory_path() / "exported";
+    fs::create_directories(folder);
+    runProgram([&] {
+        openSample("room.3ds");
+        EXPECT_TRUE(chooseFromMenuBar("XPRT"_code));
+        key('a', CommandKey);
+        type((folder / "flat.3ds").wstring());
+        whenAsked([] { key(KeyChar::Return); });
+        key(KeyChar::Return);
+        pass(0.5);
+    });
+    int models = 0;
+    for (const auto& entry : fs::directory_iterator(folder)) {
+        if (entry.path().extension() != ".3ds") continue;
+        const std::string name = entry.path().stem().string();
+        EXPECT_EQ(name.find(".3ds"), name.npos) << name;
+        models++;
+    }
+    EXPECT_GT(models, 0);
+    fs::remove_all(folder);
+}
+
 TEST_F(ModelWindow, GroundOfASurveyedPlanIsSuggestedUnderIt) {
     const Zuv::Testing::WrittenFile drawing(Zuv::Testing::DxfDrawing(
         "0 3DFACE|8 a|10 0|20 0|30 412.126|11 9|21 0|31 412.126|12 9|22 9|32 413|13 0|23 9|33 413|"));
