@@ -217,8 +217,7 @@ void rememberWorkspace() {
 void closeWorkspace() {
     if (!widget()) return;
     Workspace::disposeWindows();
-    // Their widgets wait for a loop that won't run any more.
-    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    Workspace::freeClosedWindows();
     widget().reset();
 }
 
@@ -249,6 +248,8 @@ void setInvitation(const std::wstring& text) {
 void disposeWindows() {
     for (std::vector<WindowBody*> left; !(left = WindowBody::all()).empty();) disposeOf(*left.front());
 }
+
+void freeClosedWindows() { QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); }
 
 Bounds usableBounds() {
     Bounds usable = bounds();

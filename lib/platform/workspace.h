@@ -27,6 +27,9 @@ void setInvitation(const std::wstring& text);
 void invalidate();
 // Ends all windows, with the dialogs that hang on them.
 void disposeWindows();
+// Gives back the memory of windows that are gone. Else it waits for the main loop, which long work doesn't
+// come to.
+void freeClosedWindows();
 // A pixel as it is shown, also beside the workspace. Where the desktop doesn't let programs look, it has the
 // colour that was asked for last.
 Colour colourAt(Point where);

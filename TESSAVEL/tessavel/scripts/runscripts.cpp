@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <deque>
-#include <span>
 
 #include "platform/filedialog.h"
 #include "platform/files.h"
@@ -26,7 +25,7 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr std::uint32_t ChooseScripts = 10207, ChooseFolders = 10326, NoDocuments = 10327, NotAllDone = 90061,
-                        MoreFailures = 90066, LeftAlone = 90069;
+                        LeftAlone = 90069;
 
 std::wstring extensionOf(const fs::path& file) { return Zuv::ToLower(Zuv::TextFromPath(file.extension())); }
 
@@ -87,35 +86,31 @@ bool isOpen(const Zuv::Handle<MacVumoDocument>& document) {
     return std::ranges::count(TheApp().documents(), document) > 0;
 }
 
-// Once, when all is done: a folder's pictures are to be worked on without anybody there.
-void tell(const std::vector<std::wstring>& failures) {
-    if (failures.empty()) return;
-    constexpr std::size_t MostTold = 10;
-    std::wstring lines;
-    for (std::size_t i = 0; i < std::min(failures.size(), MostTold); ++i) lines += failures[i] + L'\n';
-    if (failures.size() > MostTold)
-        lines += Zuv::FormatWideString(Zuv::MessageText(MoreFailures), int(failures.size() - MostTold));
-    AlertText(Zuv::MessageText(NotAllDone), lines, AlertKind::Caution);
+void tell(const RunReport& report) {
+    if (const std::wstring text = report.text(); !text.empty())
+        AlertText(Zuv::MessageText(NotAllDone), text, AlertKind::Caution);
 }
 
 bool runOn(const fs::path& file, const ScriptFiles& scripts, ScriptState& state) {
-    const AlertsNoted alerts([&](const std::wstring& text) { state.failures.push_back(text); });
+    const AlertsNoted alerts([&](const std::wstring& text) { state.report.addFailure(text); });
     for (const fs::path& script : scripts) {
         state.forgetSaved();
         if (std::ranges::any_of(state.unsaved, [&](const auto& d) { return d->isSameFile(file); })) {
-            state.failures.push_back(Zuv::MessageText(LeftAlone));
+            state.report.addFailure(Zuv::MessageText(LeftAlone));
             return false;
         }
         VumoView* const view = TheApp().openDocumentFile(file);
         if (::UserCancelled()) return true;
         if (!view) return false;
         const Zuv::Handle<MacVumoDocument> document(&view->macDocument());
+        state.awaitsOpen = false;
         RunScriptFile(state, script);
         if (state.stop) return true;
-        if (isOpen(document)) {  // the script may have closed it
-            if (!SaveUnasked(*document)) return true;
-            document->close();
-        }
+        if (!isOpen(document)) continue;  // the script has closed it
+        const bool isSaved = !std::ranges::count(state.notSaved, document) && SaveUnasked(*document, state);
+        if (state.stop) return true;
+        CloseUnasked(*document, state);  // the scripts can repeat what isn't saved
+        if (!isSaved) return false;
         if (::UserCancelled()) return true;
     }
     return false;
@@ -135,7 +130,7 @@ void RunScriptCommand() {
         }
         HideProgressWindow();
     }
-    tell(state.failures);
+    tell(state.report);
 }
 
 void RunScriptOnFolderCommand() {
@@ -147,27 +142,36 @@ void RunScriptOnFolderCommand() {
     {
         const WaitCursorShown waiting;
         ClearUserCancel();
+        bool ends = false;
         for (const fs::path& folder : folders)
-            if (RunScriptsOnFolder(scripts, folder, state)) break;
+            if (!ends) {
+                ends = RunScriptsOnFolder(scripts, folder, state);
+            } else {
+                ClearUserCancel();  // or none would be found
+                state.report.picturesLeft += documentsIn(folder).size();
+            }
         HideProgressWindow();
     }
-    tell(state.failures);
+    tell(state.report);
 }
 
 bool RunScriptsOnFolder(const ScriptFiles& scripts, const fs::path& folder, ScriptState& state) {
     const ScriptFiles documents = documentsIn(folder);
     if (::UserCancelled()) return true;
     if (documents.empty())
-        AlertText(Zuv::MessageText(NoDocuments), Zuv::TextFromPath(folder), AlertKind::Note);
+        state.report.addFailure(Zuv::TextFromPath(folder) + L": " + Zuv::MessageText(NoDocuments));
     state.leavesUnsavedAlone = true;
-    return std::ranges::any_of(
-        documents, [&](const fs::path& file) { return RunScriptsOnDocument(scripts, file, state); });
+    for (std::size_t i = 0; i < documents.size(); ++i)
+        if (RunScriptsOnDocument(scripts, documents[i], state)) {
+            state.report.picturesLeft = documents.size() - i - 1;
+            return true;
+        }
+    return false;
 }
 
 bool RunScriptsOnDocument(const ScriptFiles& scripts, const fs::path& file, ScriptState& state) {
-    const std::size_t before = state.failures.size();
+    state.report.picture = file;
     const bool ends = runOn(file, scripts, state);
-    for (std::wstring& failure : std::span(state.failures).subspan(before))
-        failure = displayName(file) + L" – " + failure;
+    state.report.picture.clear();
     return ends;
 }

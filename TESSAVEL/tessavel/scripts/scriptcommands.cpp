@@ -5,8 +5,10 @@
 #include <span>
 #include <string_view>
 
+#include "platform/errors.h"
 #include "platform/files.h"
 #include "platform/imagefile.h"
+#include "platform/workspace.h"
 #include "tessavel/cutouts/cutoutoperations.h"
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/vumoview.h"
@@ -23,14 +25,17 @@
 #include "zuvcore/pathtext.h"
 #include "zuvcore/rawfile.h"
 #include "zuvcore/widestring.h"
+#include "zuvvumo/documentstatus.h"
+#include "zuvvumo/filestatus.h"
 
 namespace fs = std::filesystem;
-using enum ScriptStep;
 
 namespace {
 
 constexpr std::uint32_t CantBeSaved = 90016, HasNoFile = 90060, FileHasChanged = 90145, CantBeRead = 90064,
-                        HasUnsavedWork = 90068, NotOverOthers = 90077, NoPictureName = 90078;
+                        HasUnsavedWork = 90068, NotOverOthers = 90077, NoPictureName = 90078,
+                        TooFewWords = 90180, TooManyWords = 90181, NoPictureOpen = 90182,
+                        NoExportName = 90183;
 
 std::wstring extensionOf(const fs::path& file) {
     return Zuv::AsciiToLower(Zuv::TextFromPath(file.extension()));
@@ -70,133 +75,176 @@ bool mayWrite(const fs::path& file, const MacVumoDocument* by) {
     return refusal.empty();
 }
 
-// ---- Commands that a file belongs to
-
-ScriptStep openFile(const fs::path& file) { return TheApp().openDocumentFile(file) ? Done : EndsScript; }
-
-ScriptStep openLibrary(const fs::path& file) {
-    OpenStyleLibrary(file);
-    return Done;
+// Whether something was written. Nothing more will be on a full disk, or once the user has cancelled.
+bool isWritten(int status, ScriptState& state) {
+    state.stop |= status == Cancelled || status == MacErrorToStatus(Platform::DiskFull, 0);
+    return status == 0;
 }
 
-ScriptStep closeLibrary(const fs::path& file) {
-    if (StyleLib* library = FindOpenStyleLibrary(file)) CloseStyleLibrary(library);
-    return Done;
+[[noreturn]] void throwHasUnsavedWork(const MacVumoDocument& document) {
+    throw Zuv::ZuvError(Zuv::FormatWideString(Zuv::MessageText(HasUnsavedWork), titleOf(document)));
 }
 
-// ---- Commands for the front document
+// ---- What they do. False: they couldn't, and an alert has said why.
 
-ScriptStep saveAs(VumoView& view, const fs::path& file) {
-    MacVumoDocument& document = view.macDocument();
-    const std::wstring extension = extensionOf(file);
-    if (extension != L".vmx" && extension != L".vmp") {
-        AlertText(Zuv::MessageText(NoPictureName), {}, AlertKind::Caution);
-        return StopsAll;
+using Arguments = std::span<const std::wstring>;
+struct Call {
+    ScriptState& state;
+    VumoView* view;  // never null for those that work on a picture
+    Arguments arguments;
+    fs::path file;  // that the first argument names
+};
+
+bool openFile(const Call& call) {
+    const auto left = std::ranges::find_if(
+        call.state.notSaved, [&](const auto& document) { return document->isSameFile(call.file); });
+    if (left != call.state.notSaved.end()) {  // the script begins again with what the file has
+        const Zuv::Handle<MacVumoDocument> document = *left;
+        if (std::ranges::count(call.state.unsaved, document)) throwHasUnsavedWork(*document);
+        CloseUnasked(*document, call.state);
     }
-    return mayWrite(file, &document) && document.saveTo(file) == 0 ? Done : StopsAll;
+    return TheApp().openDocumentFile(call.file) != nullptr;
 }
 
-ScriptStep save(VumoView& view) { return SaveUnasked(view.macDocument()) ? Done : StopsAll; }
-
-ScriptStep close(VumoView& view) {
-    const Zuv::Handle<MacVumoDocument> document(&view.macDocument());
-    document->setModified(false);
-    document->close();
-    return Done;
+bool openLibrary(const Call& call) {
+    OpenStyleLibrary(call.file);
+    return true;
 }
 
-ScriptStep rerender(VumoView& view) {
-    const Zuv::Handle<MacVumoDocument> document(&view.macDocument());
+bool closeLibrary(const Call& call) {
+    if (StyleLib* library = FindOpenStyleLibrary(call.file)) CloseStyleLibrary(library);
+    return true;
+}
+
+bool saveAs(const Call& call) {
+    MacVumoDocument& document = call.view->macDocument();
+    const std::wstring extension = extensionOf(call.file);
+    if (extension != L".vmx" && extension != L".vmp") throw LineFailed(Zuv::MessageText(NoPictureName));
+    if (!mayWrite(call.file, &document) || !isWritten(document.saveTo(call.file), call.state)) return false;
+    call.state.report.addWritten(call.file);
+    return true;
+}
+
+bool save(const Call& call) { return SaveUnasked(call.view->macDocument(), call.state); }
+
+bool close(const Call& call) {
+    CloseUnasked(call.view->macDocument(), call.state);
+    return true;
+}
+
+bool rerender(const Call& call) {
+    const Zuv::Handle<MacVumoDocument> document(&call.view->macDocument());
     DoDocumentOperation(document->paintingState, DocumentOperation::Bake);
     document->updateViews(nullptr, false, false);
-    return Done;
+    return true;
 }
 
-ScriptStep import(VumoView& view, const fs::path& file) {
-    MacVumoDocument& document = view.macDocument();
+bool import(const Call& call) {
+    MacVumoDocument& document = call.view->macDocument();
     const auto image = Zuv::MakeHandle<RasterImport>(
         document.isCubeMap() ? ImportPurpose::IntoPanorama : ImportPurpose::IntoPicture, false);
     image->setRequestedSize(document.width(), document.height());
-    if (image->load(Zuv::TextFromPath(file)))
+    if (image->load(Zuv::TextFromPath(call.file)))
         document.addImported(*image);
     else if (image->status() != RasterImport::Cancelled)
-        throw LineFailed(FailedToRead(file, image->status()));
-    return Done;
+        throw LineFailed(FailedToRead(call.file, image->status()));
+    return true;
 }
 
-ScriptStep importCutouts(VumoView& view, const fs::path& file) {
-    ImportCutoutFiles({file}, view.document());
-    return Done;
+bool importCutouts(const Call& call) {
+    ImportCutoutFiles({call.file}, call.view->document());
+    return true;
 }
 
-// 0 for an extension that no format has.
+// 0 for an ending that no format has.
 Platform::Code exportFormatFor(const fs::path& file, const VumoDocument& document) {
     const std::wstring extension = extensionOf(file);
     if (extension == L".vmx" || (extension == L".vmp" && document.isCubeMap()))
         return RasterFormat::DepthImage;
     if (extension == L".psd") return RasterFormat::Psd;
-    const auto formats = Platform::exportFormats();
-    const auto found = std::ranges::find(formats, extension, &Platform::ExportFormat::extension);
+    const auto formats = Platform::exportFormats();  // some have several endings
+    const auto found =
+        std::ranges::find(formats, Platform::fileKind(extension), &Platform::ExportFormat::kind);
     return found == formats.end() ? 0 : found->code;
 }
 
-ScriptStep exportTo(VumoView& view, const fs::path& file) {
+bool exportTo(const Call& call) {
     ExportRequest request;
-    request.view = &view;
-    request.path = file;
-    request.format = exportFormatFor(file, view.document());
+    request.view = call.view;
+    request.path = call.file;
+    request.format = exportFormatFor(call.file, call.view->document());
     request.asksSettings = false;
-    if (!request.format) return Done;
-    if (!mayWrite(file, nullptr)) return StopsAll;
-    const int status =
-        DoDocumentOperation(view.document().paintingState, DocumentOperation::Export, &request);
-    return status == 0 ? Done : StopsAll;
+    if (!request.format)
+        throw LineFailed(
+            Zuv::FormatWideString(Zuv::MessageText(NoExportName), Platform::displayName(call.file)));
+    if (!mayWrite(call.file, nullptr)) return false;
+    PaintingState& state = call.view->document().paintingState;
+    if (!isWritten(DoDocumentOperation(state, DocumentOperation::Export, &request), call.state)) return false;
+    call.state.report.addWritten(call.file);
+    return true;
+}
+
+bool replay(const Call& call) {
+    ReplayLibrary(call.file);
+    return true;
+}
+
+template <void (*Act)(VumoView&, Arguments)>
+bool withStyles(const Call& call) {
+    Act(*call.view, call.arguments);
+    return true;
 }
 
 // ---- Which there are
 
-using Arguments = std::span<const std::wstring>;
-
 constexpr std::size_t AnyNumber = std::numeric_limits<std::size_t>::max();
-struct DocumentCommand {
+struct Command {
+    enum Kind { Plain, OnPicture, Opens, Saves, Closes };
+
     const wchar_t* name;
     std::size_t least, most;  // arguments
-    ScriptStep (*act)(VumoView& view, Arguments arguments, const fs::path& file);
-    bool losesChanges = false;
+    bool (*act)(const Call& call);
+    Kind kind = OnPicture;
+
+    bool needsPicture() const { return kind != Plain && kind != Opens; }
 };
 
-template <ScriptStep (*Act)(VumoView&)>
-ScriptStep plain(VumoView& view, Arguments, const fs::path&) {
-    return Act(view);
-}
-template <ScriptStep (*Act)(VumoView&, const fs::path&)>
-ScriptStep withFile(VumoView& view, Arguments, const fs::path& file) {
-    return Act(view, file);
-}
-template <void (*Act)(VumoView&, Arguments)>
-ScriptStep withStyles(VumoView& view, Arguments arguments, const fs::path&) {
-    return Act(view, arguments), Done;
-}
-ScriptStep replay(VumoView&, Arguments, const fs::path& file) { return ReplayLibrary(file), Done; }
-
-constexpr DocumentCommand documentCommands[] = {
-    {L"save", 0, 0, plain<save>},
-    {L"close", 0, 0, plain<close>, true},
-    {L"rerender", 0, 0, plain<rerender>},
-    {L"saveas", 1, 1, withFile<saveAs>},
-    {L"import", 1, 1, withFile<import>},
-    {L"export", 1, 1, withFile<exportTo>},
-    {L"cutoutimport", 1, 1, withFile<importCutouts>},
+constexpr Command commands[] = {
+    {L"open", 1, 1, openFile, Command::Opens},
+    {L"save", 0, 0, save, Command::Saves},
+    {L"saveas", 1, 1, saveAs, Command::Saves},
+    {L"close", 0, 0, close, Command::Closes},
+    {L"rerender", 0, 0, rerender},
+    {L"import", 1, 1, import},
+    {L"export", 1, 1, exportTo},
+    {L"cutoutimport", 1, 1, importCutouts},
     {L"replay", 1, 1, replay},
     {L"applystyle", 2, AnyNumber, withStyles<ApplyStylesToPicture>},
     {L"replaystyle", 2, AnyNumber, withStyles<ReplayStyles>},
     {L"material", 4, AnyNumber, withStyles<ApplyStyleToMaterials>},
+    {L"openlibrary", 1, 1, openLibrary, Command::Plain},
+    {L"closelibrary", 1, 1, closeLibrary, Command::Plain},
 };
 
-constexpr struct {
-    const wchar_t* name;
-    ScriptStep (*act)(const fs::path& file);
-} fileCommands[] = {{L"open", openFile}, {L"openlibrary", openLibrary}, {L"closelibrary", closeLibrary}};
+using Document = Zuv::Handle<MacVumoDocument>;
+
+// Whether the picture in front is the one that the line is meant for.
+bool isMeant(const Document& front, const Command& command, ScriptState& state) {
+    if (state.awaitsOpen || std::ranges::count(state.notSaved, front)) return false;
+    if (front || command.kind == Command::Closes) return bool(front);
+    state.awaitsOpen = true;  // or each line would say so
+    throw LineFailed(Zuv::MessageText(NoPictureOpen));
+}
+
+void check(const Command& command, Arguments arguments, const Document& front, const ScriptState& state) {
+    const bool isTooMany = arguments.size() > command.most;
+    if (isTooMany || arguments.size() < command.least)
+        throw LineFailed(
+            Zuv::FormatWideString(Zuv::MessageText(isTooMany ? TooManyWords : TooFewWords), command.name));
+    const bool sparesUnsaved = command.kind == Command::Closes || state.leavesUnsavedAlone;
+    if (command.needsPicture() && sparesUnsaved && std::ranges::count(state.unsaved, front))
+        throwHasUnsavedWork(*front);
+}
 
 }  // namespace
 
@@ -205,34 +253,46 @@ std::wstring FailedToRead(const fs::path& file, int status) {
                                  Zuv::ErrorText(status));
 }
 
-bool SaveUnasked(MacVumoDocument& document) {
+bool SaveUnasked(MacVumoDocument& document, ScriptState& state) {
     if (!document.isModified()) return true;
     const bool hasFile = !document.filePath.empty();
     if (hasFile && !document.hasFileChanged())
-        return document.saveTo(Zuv::PathFromText(document.filePath)) == 0;
+        return isWritten(document.saveTo(Zuv::PathFromText(document.filePath)), state);
     AlertText(Zuv::FormatWideString(Zuv::MessageText(CantBeSaved), titleOf(document)),
               Zuv::MessageText(hasFile ? FileHasChanged : HasNoFile), AlertKind::Caution);
     return false;
 }
 
-ScriptStep DoScriptCommand(const ScriptState& state, const fs::path& folder) {
+void CloseUnasked(MacVumoDocument& document, ScriptState& state) {
+    {
+        const Zuv::Handle<MacVumoDocument> alive(&document);
+        std::erase(state.notSaved, alive);
+        document.setModified(false);
+        document.close();
+    }
+    Platform::Workspace::freeClosedWindows();  // a run may open thousands
+}
+
+void DoScriptCommand(ScriptState& state, const fs::path& folder) {
     const Arguments words = state.words;
-    if (words.empty()) return Done;
+    if (words.empty()) return;
     const std::wstring name = Zuv::ToLower(words[0]);
+    const auto command = std::ranges::find_if(commands, [&](const Command& c) { return name == c.name; });
+    if (command == std::end(commands)) return;
     const Arguments arguments = words.subspan(1);
+
+    VumoView* const view = TheApp().frontDocumentView();
+    const Document front(view ? &view->macDocument() : nullptr);
+    if (command->needsPicture() && !isMeant(front, *command, state)) return;
+
+    // Unless all goes well, what follows isn't meant for the picture in front, or would lose it.
+    const bool saves = command->kind == Command::Saves, leadsOn = saves || command->kind == Command::Opens;
+    if (leadsOn) state.awaitsOpen = true;
+    if (saves) state.notSaved.push_back(front);
+    check(*command, arguments, front, state);
     fs::path file;
     if (!arguments.empty()) file = (folder / Zuv::PathFromText(arguments[0])).lexically_normal();
-
-    for (const auto& command : fileCommands)
-        if (name == command.name) return arguments.size() == 1 ? command.act(file) : Done;
-    VumoView* const view = TheApp().frontDocumentView();
-    const auto command = std::ranges::find_if(documentCommands, [&](const DocumentCommand& c) {
-        return name == c.name && arguments.size() >= c.least && arguments.size() <= c.most;
-    });
-    if (!view || command == std::end(documentCommands)) return Done;
-    if ((command->losesChanges || state.leavesUnsavedAlone) &&
-        std::ranges::count(state.unsaved, &view->macDocument()))
-        throw Zuv::ZuvError(
-            Zuv::FormatWideString(Zuv::MessageText(HasUnsavedWork), titleOf(view->macDocument())));
-    return command->act(*view, arguments, file);
+    if (!command->act({state, view, arguments, file}) || !leadsOn) return;
+    state.awaitsOpen = false;
+    if (saves) std::erase(state.notSaved, front);
 }

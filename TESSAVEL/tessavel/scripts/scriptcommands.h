@@ -8,12 +8,6 @@
 class MacVumoDocument;
 struct ScriptState;
 
-enum class ScriptStep {
-    Done,        // or it is no command, and nothing happened
-    EndsScript,  // what follows would be done to another document than it is meant for
-    StopsAll,    // an alert has said why
-};
-
 // Says why a line couldn't be done. The script goes on.
 class LineFailed : public Zuv::ZuvError {
 public:
@@ -22,9 +16,12 @@ public:
 
 std::wstring FailedToRead(const std::filesystem::path& file, int status);
 
-// What the words of the present line say. Files that it names are looked for from the folder on.
-ScriptStep DoScriptCommand(const ScriptState& state, const std::filesystem::path& folder);
+// What the words of the present line say, if they begin with a command. Files that it names are looked for
+// from the folder on.
+void DoScriptCommand(ScriptState& state, const std::filesystem::path& folder);
 
 // Its changes go to its file, if there are some. False when they can't: an alert has said why, and
 // nothing is asked.
-bool SaveUnasked(MacVumoDocument& document);
+bool SaveUnasked(MacVumoDocument& document, ScriptState& state);
+// Drops its changes.
+void CloseUnasked(MacVumoDocument& document, ScriptState& state);

@@ -16,18 +16,17 @@ namespace {
 
 constexpr std::uint32_t FailedAtLine = 90062, LineTooLong = 90063;
 constexpr std::size_t LongestLine = 500;  // a longer one is no script
-constexpr const wchar_t *Blanks = L" \t", *Quotes = L"\"'";
+constexpr const wchar_t* Blanks = L" \t";
 
 // An error that only this line suffers from is noted; others end the script.
-ScriptStep doLine(ScriptState& state, const std::wstring& line, const std::filesystem::path& folder,
-                  const std::function<void(const std::wstring&)>& note) {
+void doLine(ScriptState& state, const std::wstring& line, const std::filesystem::path& folder,
+            const std::function<void(const std::wstring&)>& note) {
     if (line.size() > LongestLine) throw Zuv::ZuvError(Zuv::MessageText(LineTooLong));
     SplitScriptLine(state, line);
     try {
-        return DoScriptCommand(state, folder);
+        DoScriptCommand(state, folder);
     } catch (const LineFailed& failure) {
         note(failure.wideWhat());
-        return ScriptStep::Done;
     }
 }
 
@@ -44,7 +43,8 @@ void SplitScriptLine(ScriptState& state, const std::wstring& line) {
     for (std::size_t at = 0; (at = line.find_first_not_of(Blanks, at)) != line.npos;) {
         const bool isQuoted = (line[at] == L'"' || line[at] == L'\'') && at + 1 < line.size();
         if (isQuoted) ++at;
-        const std::size_t end = std::min(line.find_first_of(isQuoted ? Quotes : Blanks, at), line.size());
+        const std::size_t end =
+            std::min(isQuoted ? line.find(line[at - 1], at) : line.find_first_of(Blanks, at), line.size());
         state.words.push_back(line.substr(at, end - at));
         at = end + isQuoted;
     }
@@ -55,7 +55,7 @@ void RunScriptFile(ScriptState& state, const std::filesystem::path& script) {
     int number = 0;  // 0 until it is open
     const auto note = [&](const std::wstring& reason) {
         const std::wstring name = Platform::displayName(script);
-        state.failures.push_back(
+        state.report.addFailure(
             number ? Zuv::FormatWideString(Zuv::MessageText(FailedAtLine), name, number, reason)
                    : name + L": " + reason);
     };
@@ -67,12 +67,11 @@ void RunScriptFile(ScriptState& state, const std::filesystem::path& script) {
         while (!state.stop && reader.readLine(line)) {
             ++number;
             state.forgetSaved();
-            const ScriptStep step = doLine(state, line, folder, note);
-            state.stop = step == ScriptStep::StopsAll || UserCancelled();
-            if (step != ScriptStep::Done) return;
+            doLine(state, line, folder, note);
+            state.stop |= UserCancelled();
         }
     } catch (const Zuv::ZuvError& error) {
-        state.stop = UserCancelled();
+        state.stop |= UserCancelled();
         if (!state.stop) note(error.wideWhat());
     }
 }

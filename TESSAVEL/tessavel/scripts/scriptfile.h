@@ -5,16 +5,22 @@
 #include <vector>
 
 #include "tessavel/documentwindow/macvumodocument.h"
+#include "tessavel/scripts/runreport.h"
 #include "zuvcore/handle.h"
 
 // What the scripts of one run share.
 struct ScriptState {
     ScriptState();
 
-    // Nothing more is to run: the user has cancelled, or something couldn't be saved, and he knows that.
+    // Nothing more is to run: the user has cancelled, or the disk is full.
     bool stop = false;
-    std::vector<std::wstring> words;     // of the present line
-    std::vector<std::wstring> failures;  // what couldn't be done, and why: to be told at the end
+    std::vector<std::wstring> words;  // of the present line
+    RunReport report;
+
+    // A picture couldn't be opened or saved: what follows isn't to be done to another one, nor is it to close
+    // the picture. That lasts until the next one opens.
+    bool awaitsOpen = false;
+    std::vector<Zuv::Handle<MacVumoDocument>> notSaved;  // these stay as they are
 
     // Pictures with changes that the user hasn't saved, from before the run. No script may lose them.
     std::vector<Zuv::Handle<MacVumoDocument>> unsaved;

@@ -1,12 +1,16 @@
 #include <gtest/gtest.h>
+#include <sys/resource.h>
+#include <unistd.h>
 
 #include <chrono>
+#include <csignal>
 #include <filesystem>
 #include <fstream>
 #include <thread>
 
 #include "platform/files.h"
 #include "platform/imagefile.h"
+#include "platform/menu.h"
 #include "platform/program.h"
 #include "platform/safefile.h"
 #include "platform/testing/driver.h"
@@ -20,6 +24,7 @@
 #include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tools/texture/settexture.h"
 #include "tessavel/tools/toolbox.h"
+#include "toolkit/alertoutput.h"
 #include "toolkit/progress.h"
 #include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
@@ -41,7 +46,8 @@ TEST_F(ScriptLines, QuotesKeepWordsTogether) {
         std::vector<std::wstring> words;
     } cases[] = {
         {L"  open\tmy.vmx ", {L"open", L"my.vmx"}},
-        {L"open \"my room.vmx\"x 'b c\" d", {L"open", L"my room.vmx", L"x", L"b c", L"d"}},
+        {L"open \"my room.vmx\"x 'b c' d", {L"open", L"my room.vmx", L"x", L"b c", L"d"}},
+        {L"open \"Anna's house.vmx\" '6\" tiles'", {L"open", L"Anna's house.vmx", L"6\" tiles"}},
         {L"open \"my room", {L"open", L"my room"}},
         {L"a \"\" b'c \"", {L"a", L"", L"b'c", L"\""}},
         {L" \t", {}},
@@ -112,6 +118,11 @@ protected:
     }
     RgbaPixel colourAt(int x, int y) { return app.frontDocumentView()->document().compositeColourAt(x, y); }
 
+    static std::vector<std::wstring> reasons(const ScriptState& state) {
+        std::vector<std::wstring> all;
+        for (const RunReport::Failure& failure : state.report.failures()) all.push_back(failure.text());
+        return all;
+    }
     static void dropChanges() {
         for (const auto& document : TheApp().documents()) document->setModified(false);
     }
@@ -147,13 +158,15 @@ TEST_F(Scripts, PaintExportAndSave) {
         EXPECT_EQ(Toolbox().lockMask, 0);
         EXPECT_TRUE(IsStyleRecording());
 
-        EXPECT_FALSE(
-            run("export out.JPG\nexport out.png\nexport out.psd\nexport out.odd\nsaveas 'new one.vmx'\n"
-                "import out.png\nsave\nclose\ncloselibrary paints.xml")
-                .stop);
-        for (const char* made : {"out.JPG", "out.png", "out.psd", "new one.vmx"})
+        EXPECT_EQ(
+            run("export out.JPG\nexport out.jpeg\nexport out.tiff\nexport out.png\nexport out.psd\n"
+                "export out.gif\nsaveas 'new one.vmx'\nimport out.png\nsave\nclose\ncloselibrary paints.xml")
+                .report.failures()
+                .size(),
+            1u);
+        for (const char* made : {"out.JPG", "out.jpeg", "out.tiff", "out.png", "out.psd", "new one.vmx"})
             EXPECT_TRUE(fs::exists(folder / made)) << made;
-        EXPECT_FALSE(fs::exists(folder / "out.odd"));
+        EXPECT_FALSE(fs::exists(folder / "out.gif"));
         EXPECT_TRUE(app.documents().empty());
         run("open 'new one.vmx'");
         EXPECT_EQ(app.documents().front()->layers.size(), 2u);
@@ -162,29 +175,60 @@ TEST_F(Scripts, PaintExportAndSave) {
 
 TEST_F(Scripts, WhatCantBeSavedStaysOpen) {
     runProgram([&] {
-        makePicture(folder / "in" / "a.vmx");
-        makePicture(folder / "in" / "deep" / "b.VMX");
-        const auto paint = "rerender\n";
-        const auto bad = script(std::string(paint) + "saveas missing/x.vmx\nclose\n");
-        ScriptState batch;
-        EXPECT_TRUE(RunScriptsOnFolder({bad}, folder / "in", batch));
-        ASSERT_EQ(batch.failures.size(), 1u);
-        EXPECT_TRUE(batch.failures[0].starts_with(L"a.vmx – script.txt, line 2: “x.vmx”"));
-        ASSERT_EQ(app.documents().size(), 1u) << "the second one isn't begun";
-        EXPECT_TRUE(app.documents().front()->isModified());
-
+        makePicture(folder / "a.vmx");
+        makePicture(folder / "b.vmx");
+        const std::string before = contentsOf(folder / "a.vmx");
         // Nor does it take the file of another document.
-        run("open in/deep/b.VMX");
-        EXPECT_TRUE(run("saveas in/a.vmx\nclose").stop);
+        ScriptState state =
+            run("open b.vmx\nopen a.vmx\nrerender\nsaveas b.vmx\nsave\nclose\nexport late.png");
+        EXPECT_FALSE(state.stop);
+        EXPECT_EQ(reasons(state),
+                  std::vector<std::wstring>{
+                      L"script.txt, line 4: “b.vmx” is open. Close it first, or choose another name."});
         EXPECT_EQ(app.documents().size(), 2u);
-        // And what is exported, which has no layers, doesn't take that of its own.
-        EXPECT_TRUE(run("export in/deep/b.VMX").stop);
-        // What somebody else has written meanwhile stays.
-        const fs::path file = folder / "in" / "deep" / "b.VMX";
-        ASSERT_EQ(replaceFile(file, "newer"), NoError);
-        EXPECT_TRUE(run("rerender\nsave").stop);
-        EXPECT_EQ(contentsOf(file), "newer");
+        EXPECT_TRUE(app.documents().back()->isModified());
+        EXPECT_FALSE(fs::exists(folder / "late.png"));
         dropChanges();
+        run("close\nclose");
+
+        // Another variant begins with the picture as it was, not with the one that couldn't be saved.
+        state = run("open a.vmx\nimport b.vmx\nsaveas missing/1.vmx\nclose\nopen a.vmx\nsaveas 2.vmx\nclose");
+        EXPECT_EQ(state.report.failures().size(), 1u);
+        EXPECT_TRUE(app.documents().empty());
+        EXPECT_EQ(contentsOf(folder / "a.vmx"), before);
+        run("open 2.vmx");
+        EXPECT_EQ(app.documents()[0]->layers.size(), 1u);
+
+        // What is exported, which has no layers, doesn't take the place of its own picture.
+        EXPECT_EQ(run("export 2.vmx").report.failures().size(), 1u);
+
+        // What somebody else has written meanwhile stays.
+        ASSERT_EQ(replaceFile(folder / "2.vmx", "newer"), NoError);
+        EXPECT_EQ(run("rerender\nsave\nclose").report.failures().size(), 1u);
+        EXPECT_EQ(contentsOf(folder / "2.vmx"), "newer");
+        EXPECT_EQ(app.documents().size(), 1u);
+        dropChanges();
+    });
+}
+
+TEST_F(Scripts, LinesThatGoWrongHitNoOtherPicture) {
+    runProgram([&] {
+        makePicture(folder / "other.vmx");
+        makeStyles();
+        run("openlibrary paints.xml");
+        for (const char* line :
+             {"open my room.vmx", "open 'missing room.vmx'", "open", "saveas my misty room.vmx", "save it"}) {
+            run("open other.vmx");
+            const ScriptState state = run(std::string(line) +
+                                          "\napplystyle paints Walls 'Plain colours' Red\n"
+                                          "save\nclose\nopenlibrary paints.xml");
+            EXPECT_EQ(state.report.failures().size(), 1u) << line;
+            ASSERT_EQ(app.documents().size(), 1u) << line;
+            EXPECT_FALSE(app.documents()[0]->isModified()) << line;
+        }
+        run("close");
+        EXPECT_EQ(reasons(run("close\nrerender\nsave")),
+                  std::vector<std::wstring>{L"script.txt, line 2: No picture is open."});
     });
 }
 
@@ -197,19 +241,98 @@ TEST_F(Scripts, WorkOnAllPicturesOfAFolder) {
                                             script("export seen.png\nsave\nclose", "2.txt")};
         ScriptState batch;
         EXPECT_FALSE(RunScriptsOnFolder(scripts, folder / "in", batch));
-        ASSERT_EQ(batch.failures.size(), 2u) << "one for each picture";
-        EXPECT_TRUE(batch.failures[1].starts_with(L"b.VMX – 1.txt, line 1: “none.png”"));
+        ASSERT_EQ(batch.report.failures().size(), 1u) << "not one for each picture";
+        EXPECT_TRUE(
+            batch.report.failures()[0].text().starts_with(L"a.vmx and 1 more – 1.txt, line 1: “none.png”"));
+        EXPECT_TRUE(batch.report.text().ends_with(
+            L"Several pictures were written to “seen.png”. Only the last one is there."));
         EXPECT_TRUE(fs::exists(folder / "seen.png"));
         EXPECT_TRUE(app.documents().empty());
 
-        whenAsked([] { answer(1); });
         fs::create_directory(folder / "empty");
         EXPECT_FALSE(RunScriptsOnFolder(scripts, folder / "empty", batch));
+        EXPECT_TRUE(
+            batch.report.failures().back().text().ends_with(L"empty: There are no pictures in this folder."));
 
         fs::remove(folder / "seen.png");
         pressEscapeAhead();
         EXPECT_TRUE(RunScriptsOnFolder(scripts, folder / "in", batch));
         EXPECT_FALSE(fs::exists(folder / "seen.png"));
+    });
+}
+
+// Permissions mean nothing to root.
+class AsNobody {
+public:
+    AsNobody() : isRoot(geteuid() == 0) {
+        constexpr uid_t nobody = 65534;
+        if (isRoot && seteuid(nobody) != 0) ADD_FAILURE();
+    }
+    ~AsNobody() {
+        if (isRoot && seteuid(0) != 0) ADD_FAILURE();
+    }
+
+private:
+    const bool isRoot;
+};
+
+// Writes fail behind that many bytes, as on a full disk.
+class TinyDisk {
+public:
+    explicit TinyDisk(rlim_t bytes) {
+        getrlimit(RLIMIT_FSIZE, &before);
+        const rlimit tight = {bytes, before.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &tight);
+    }
+    ~TinyDisk() { setrlimit(RLIMIT_FSIZE, &before); }
+
+private:
+    rlimit before = {};
+    void (*const ignored)(int) = std::signal(SIGXFSZ, SIG_IGN);
+};
+
+TEST_F(Scripts, AWriteProtectedPictureDoesntEndAFoldersRunButAFullDiskDoes) {
+    runProgram([&] {
+        for (const char* name : {"a.vmx", "b.vmx", "c.vmx"}) makePicture(folder / "in" / name);
+        makePicture(folder / "in" / "deep" / "d.vmx");
+        for (const char* name : {"a.vmx", "deep/d.vmx"})
+            fs::permissions(folder / "in" / name, fs::perms(0666));
+        const auto file = script("applystyle paints Walls Nothing\nrerender\nsave\nclose");
+        const auto run = [&] {
+            std::wstring told;
+            const AlertOutput before = SetAlertOutput([&](const std::wstring& text, AlertKind) {
+                told = text;
+                return 1;
+            });
+            Timer whenScriptsAreChosen([&] { answer({folder / "in"}); });
+            whenAsked([&] {
+                answer({file});
+                whenScriptsAreChosen.fireIn(0);
+            });
+            EXPECT_TRUE(chooseFromMenuBar("rCmf"_code));
+            SetAlertOutput(before);
+            return told;
+        };
+        {
+            const AsNobody user;
+            EXPECT_EQ(
+                run(),
+                L"The scripts couldn’t do everything. "
+                L"a.vmx and 3 more – script.txt, line 1: The open style libraries have no “paints › Walls › "
+                L"Nothing”.\n"
+                L"b.vmx and 1 more – script.txt, line 3: “b.vmx” couldn’t be saved. You have no permission "
+                L"for "
+                L"this file.");
+        }
+        EXPECT_TRUE(app.documents().empty());
+        {
+            const TinyDisk disk(100);
+            EXPECT_TRUE(
+                run().ends_with(L"“a.vmx” couldn’t be saved. The disk is full.\n"
+                                L"Pictures that the run didn’t come to: 3"));
+        }
+        EXPECT_EQ(app.documents().size(), 1u);
+        dropChanges();
     });
 }
 
@@ -222,19 +345,19 @@ TEST_F(Scripts, LoseNoWorkOfTheUser) {
         const auto painted = app.documents().front();
 
         // One that the user has painted in stays open, and its file as it is.
-        EXPECT_EQ(run("close\nexport late.png").failures.size(), 1u);
+        EXPECT_EQ(run("close\nexport late.png").report.failures().size(), 1u);
         EXPECT_FALSE(fs::exists(folder / "late.png"));
         ScriptState batch;
         EXPECT_FALSE(RunScriptsOnFolder({script("rerender")}, folder / "in", batch));
         ASSERT_EQ(app.documents(), CTessavelApp::Documents{painted});
         EXPECT_TRUE(painted->isModified());
         EXPECT_EQ(contentsOf(folder / "in" / "a.vmx"), before);
-        ASSERT_EQ(batch.failures.size(), 2u) << "nobody had to agree to anything";
-        EXPECT_TRUE(batch.failures[0].starts_with(L"a.vmx – It is open"));
-        EXPECT_TRUE(batch.failures[1].starts_with(L"damaged.vmx – "));
+        ASSERT_EQ(batch.report.failures().size(), 2u) << "nobody had to agree to anything";
+        EXPECT_TRUE(batch.report.failures()[0].text().starts_with(L"a.vmx – It is open"));
+        EXPECT_TRUE(batch.report.failures()[1].text().starts_with(L"damaged.vmx – "));
 
         // What the script itself has changed may go, and what it has saved.
-        EXPECT_TRUE(run("save\nrerender\nclose").failures.empty());
+        EXPECT_TRUE(run("save\nrerender\nclose").report.failures().empty());
         EXPECT_TRUE(app.documents().empty());
     });
 }
@@ -249,18 +372,18 @@ TEST_F(Scripts, WriteOverPicturesAlone) {
         run("open room.vmx");
         for (const char* line : {"export out.png", "export out.psd", "export out.vmx", "saveas out.vmx",
                                  "saveas notes", "export nowhere.png"}) {
-            const ScriptState state = run(line);
-            EXPECT_TRUE(state.stop) << line;
-            EXPECT_EQ(state.failures.size(), 1u) << line;
+            run("open room.vmx");
+            EXPECT_EQ(run(line).report.failures().size(), 1u) << line;
         }
         EXPECT_TRUE(contentsOf(notes) == "BMW, 8 o'clock");
         EXPECT_FALSE(fs::exists(folder / "new"));
 
         // A script that runs each night replaces its own results.
         for (int night = 0; night < 2; ++night)
-            EXPECT_FALSE(run("export a.png\nexport a.jpg\nexport a.tif\nexport a.bmp\nexport a.psd\n"
-                             "export a.vmx\nsaveas b.vmx")
-                             .stop);
+            EXPECT_TRUE(run("export a.png\nexport a.jpg\nexport a.tif\nexport a.bmp\nexport a.psd\n"
+                            "export a.vmx\nsaveas b.vmx")
+                            .report.failures()
+                            .empty());
     });
 }
 
@@ -278,8 +401,8 @@ TEST_F(Scripts, LinesThatFailAreToldAndTheOthersDone) {
         RunScriptFile(state, folder / "missing.txt");
         EXPECT_FALSE(state.stop);
         std::vector<std::wstring> places;
-        for (const std::wstring& failure : state.failures)
-            places.push_back(failure.substr(0, failure.find(L':')));
+        for (const RunReport::Failure& failure : state.report.failures())
+            places.push_back(failure.reason.substr(0, failure.reason.find(L':')));
         EXPECT_EQ(places, (std::vector<std::wstring>{L"script.txt, line 2", L"script.txt, line 4",
                                                      L"script.txt, line 5", L"script.txt, line 6",
                                                      L"script.txt, line 7", L"script.txt, line 8",
@@ -299,6 +422,20 @@ TEST_F(Scripts, LinesThatFailAreToldAndTheOthersDone) {
         ASSERT_TRUE(chooseFromMenuBar("rCom"_code));
         EXPECT_TRUE(told);
         dropChanges();
+    });
+}
+
+// Its window got the key.
+TEST_F(Scripts, StartedWithAKeyTheyMayCloseThePictureInFront) {
+    runProgram([&] {
+        makePicture(folder / "room.vmx");
+        run("open room.vmx");
+        const auto file = script("save\nclose\nopen room.vmx\nclose");
+        Menu::bar().findCommand("rCom"_code).setKey('J', 0);
+        click(::Testing::onWorkspace(*app.frontDocumentView(), 10, 10));
+        whenAsked([&] { answer({file}); });
+        key('J', CommandKey);
+        EXPECT_TRUE(app.documents().empty());
     });
 }
 
@@ -377,8 +514,9 @@ TEST_F(Scripts, RecordedStrokesAndCutoutsGoToOtherPictures) {
 
         for (const char* again :
              {"replay strokes.xml", "openlibrary strokes.xml\nreplaystyle strokes takes *"}) {
-            EXPECT_TRUE(
-                run(std::string("open room.vmx\ncutoutimport 'with cutout.vmx'\n") + again).failures.empty());
+            EXPECT_TRUE(run(std::string("open room.vmx\ncutoutimport 'with cutout.vmx'\n") + again)
+                            .report.failures()
+                            .empty());
             ASSERT_EQ(app.documents().size(), 1u);
             EXPECT_EQ(colourAt(9, 10), Red) << again;
             EXPECT_EQ(PlacedCutouts(*app.documents()[0])->cutoutCount(), 1);
@@ -402,7 +540,7 @@ TEST_F(Scripts, ExamplesOfTheHelpWork) {
         makePicture(folder / "room.vmx");
         makePicture(folder / "in" / "a.vmx");
         run("open room.vmx\nexport 'logo with shadow.png'\nclose");
-        EXPECT_TRUE(run(example()).failures.empty());
+        EXPECT_TRUE(run(example()).report.failures().empty());
         EXPECT_TRUE(app.documents().empty());
         EXPECT_TRUE(fs::exists(folder / "room.jpg"));
         run("open 'room with logo.vmx'");
@@ -415,7 +553,7 @@ TEST_F(Scripts, ExamplesOfTheHelpWork) {
         ASSERT_TRUE(libraries.close(library));
         ScriptState batch;
         EXPECT_FALSE(RunScriptsOnFolder({script(example())}, folder / "in", batch));
-        EXPECT_TRUE(batch.failures.empty());
+        EXPECT_TRUE(batch.report.failures().empty());
         run("open in/a.vmx");
         EXPECT_EQ(colourAt(70, 10), White);
         EXPECT_EQ(colourAt(70, 30), Blue);
