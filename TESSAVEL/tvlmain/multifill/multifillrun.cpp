@@ -9,12 +9,14 @@
 #include "tvlmain/document/applicatorrun.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/enginecontext.h"
+#include "tvlmain/filler/filler.h"
 #include "tvlmain/multifill/multifill.h"
 #include "tvlmain/multifill/runflags.h"
 #include "tvlmain/program.h"
 #include "tvlmain/styles/settingsstore.h"
 #include "tvlmain/styles/stylehosts.h"
 #include "tvlmain/styles/toolskept.h"
+#include "tvlmain/toolboxstate.h"
 #include "zuvcore/messages.h"
 
 namespace {
@@ -135,6 +137,10 @@ void MultiFillRun::apply(TsvStyle& style, const ToolsKept& tools) {
 }
 
 void MultiFillRun::paint(TsvStyle& style) {
+    if (MultiFillConfinement) {
+        SetCurrentMattingTool(Zuv::Handle<MattingTool>(MultiFillConfinement));
+        if (Toolbox().toolMode == ToolMode::Fill) SetCurrentApplicator(Zuv::MakeHandle<Filler>(false));
+    }
     const Zuv::Handle<Applicator> tool = GetCurrentApplicator();
     if (!tool) return;
     if (!style.strokes.empty()) return replay(style.strokes);

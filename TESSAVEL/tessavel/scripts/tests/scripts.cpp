@@ -16,12 +16,15 @@
 #include "platform/testing/driver.h"
 #include "tessavel/scripts/runscripts.h"
 #include "tessavel/scripts/scriptfile.h"
+#include "tessavel/stylebrowser/stylebrowser.h"
 #include "tessavel/stylebrowser/stylelibraries.h"
 #include "tessavel/stylerecorder/stylerecorder.h"
 #include "tessavel/stylerecorder/stylerecorderimp.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 #include "tessavel/tools/cutout/setcutout.h"
+#include "tessavel/tools/grain/setgrain.h"
+#include "tessavel/tools/multifill/setmultifill.h"
 #include "tessavel/tools/texture/settexture.h"
 #include "tessavel/tools/toolbox.h"
 #include "toolkit/alertoutput.h"
@@ -29,6 +32,7 @@
 #include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/preferences/preferences.h"
+#include "tvlmain/styles/stylepath.h"
 #include "tvlmain/styles/toolskept.h"
 #include "zuvcore/pathtext.h"
 
@@ -451,6 +455,113 @@ TEST_F(Scripts, EscapeEndsThisOneAndTheNext) {
         });
         ASSERT_TRUE(chooseFromMenuBar("rCom"_code));
         EXPECT_TRUE(app.documents().empty()) << "only the first line was done";
+    });
+}
+
+TEST_F(Scripts, StylesPaintTheSameWhateverTheUserPaintsWith) {
+    runProgram([&] {
+        makePicture(folder / "room.vmx");
+        makeStyles();
+        run("openlibrary paints.xml\nopen room.vmx");
+        StyleCat& colours = *FindStyleLibraryByName(L"paints")->findCategory(L"Walls")->categories()[0];
+        TsvStyle& red = *colours.findChild(L"Red");
+        red.setInt(L"FldActive", ToolField | ColourField);
+        red.readStyleKeys();
+
+        EnableTexture();
+        EnableGrain();
+        ToggleFog(0, true);
+        SetFade(50);
+        const auto mirror = ::Testing::openRoom();
+        TexturePanel()->settings.capture(*mirror, {320, 440});
+        mirror->close();
+        ASSERT_FALSE(TexturePanel()->settings.captured().isEmpty());
+        const ToolboxState before = Toolbox();
+        for (const char* line : {"applystyle", "material Wall"}) {
+            run(std::string(line) + " paints Walls 'Plain colours' Red");
+            for (const int x : {0, 17, 40, 79}) EXPECT_EQ(colourAt(x, 30), Red) << line;
+            run("close\nopen room.vmx");
+        }
+        EXPECT_TRUE(Toolbox().textureOn && Toolbox().grainOn && Toolbox().fogOn);
+        EXPECT_EQ(Toolbox().fade, before.fade);
+        EXPECT_FALSE(TexturePanel()->settings.captured().isEmpty());
+    });
+}
+
+TEST_F(Scripts, StylesThatCantPaintAsMeantPaintNothing) {
+    runProgram([&] {
+        makePicture(folder / "room.vmx");
+        makeStyles();
+        run("openlibrary paints.xml\nopen room.vmx");
+        StyleLib& library = *FindStyleLibraryByName(L"paints");
+        StyleCat& boards = *library.addCategory(nullptr, L"Boards");
+        StyleCat& all = *library.addCategory(nullptr, L"All");
+        {
+            const ToolsKept tools;
+            MultiFillPanel()->settings.fill.library = L"paints";
+            MultiFillPanel()->settings.fill.category = L"Boards";
+            addStyle(all, L"Boards", ToolMode::MultiFill, {0, 255, 0});
+            TexturePanel()->record().type = TextureSettings::Image;
+            TexturePanel()->record().filename = Zuv::TextFromPath(folder / "gone.png");
+            EnableTexture();
+            addStyle(boards, L"Texture", ToolMode::Fill, {0, 255, 0});
+            ToggleTexture();
+            GrainPanel()->record().type = GrainSettings::Raster;
+            GrainPanel()->record().filename = Zuv::TextFromPath(folder / "gone.png");
+            EnableGrain();
+            addStyle(boards, L"Grain", ToolMode::Fill, {0, 255, 0});
+        }
+        ChooseTool(ToolMode::Brush);
+        TsvStyle& colour = *boards.addStyle(L"Colour");
+        colour.setInt(L"FldActive", ColourField);
+        colour.readStyleKeys();
+        const std::wstring gone = Zuv::TextFromPath(folder / "gone.png");
+        const struct {
+            const char* line;
+            std::wstring reason;
+        } cases[] = {
+            {"applystyle paints Boards Texture",
+             L"The image for the texture of “Texture” is missing. " + gone},
+            {"material Wall paints Boards Texture",
+             L"The image for the texture of “Texture” is missing. " + gone},
+            {"applystyle paints Boards Grain", L"The image for the grain of “Grain” is missing. " + gone},
+            {"applystyle paints All Boards", L"The image for the grain of “Grain” is missing. " + gone},
+            {"applystyle paints Walls 'Plain colours' Zap",
+             L"“paints › Walls › Plain colours › Zap” is no style of the fill tools."},
+            {"material Wall paints Walls 'Plain colours' Zap",
+             L"“paints › Walls › Plain colours › Zap” is no style of the fill tools."},
+            {"material Wall paints Boards Colour",
+             L"“paints › Boards › Colour” has no tool of its own. Choose the fill tool first."},
+        };
+        for (const auto& c : cases) {
+            EXPECT_EQ(reasons(run(c.line)), std::vector{L"script.txt, line 1: " + c.reason}) << c.line;
+            EXPECT_FALSE(app.documents()[0]->isModified()) << c.line;
+        }
+        EXPECT_TRUE(run("applystyle paints Walls 'Plain colours' *").report.failures().empty());
+        EXPECT_EQ(colourAt(40, 30), Red) << "the last one that fills";
+    });
+}
+
+TEST_F(Scripts, MaterialsArePaintedFromTheMiddleOfTheirLongestRowAndNothingElse) {
+    runProgram([&] {
+        makePicture(folder / "room.vmx");
+        makeStyles();
+        run("openlibrary paints.xml\nopen room.vmx");
+        {
+            const ToolsKept tools;
+            MultiFillPanel()->settings.fill.library = L"paints";
+            MultiFillPanel()->settings.fill.category = JoinStylePath(L"Walls", L"Plain colours");
+            StyleCat& walls = *FindStyleLibraryByName(L"paints")->findCategory(L"Walls");
+            addStyle(walls, L"Both", ToolMode::MultiFill, {0, 255, 0});
+        }
+        for (const char* style : {"'Plain colours' Red", "Both"}) {
+            run(std::string("material Wall paints Walls ") + style);
+            // A texture lies on the surface there as it does after a click.
+            EXPECT_EQ(app.documents()[0]->paintingState.strokePoints(), (std::vector<StrokePoint>{{39, 20}}));
+            EXPECT_EQ(colourAt(70, 10), White) << style;
+            EXPECT_EQ(colourAt(70, 30), Red) << style;
+            run("close\nopen room.vmx");
+        }
     });
 }
 

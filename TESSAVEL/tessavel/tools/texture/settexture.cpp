@@ -52,7 +52,14 @@ void CSetTexture::save() const {
 }
 
 std::function<void()> CSetTexture::copy() {
-    return CopyOf(texture, loaded.raster, loaded.cube, rasterFile, cubeFile, placedOn, placed, placedAt);
+    return [this, captured = loaded.captured, path = capturePath,
+            putBack = CopyOf(texture, loaded.raster, loaded.cube, rasterFile, cubeFile, placedOn, placed,
+                             placedAt)] {
+        putBack();
+        if (!loaded.captured.isEmpty()) return;
+        loaded.captured = captured;
+        capturePath = path;
+    };
 }
 
 const TextureImages& CSetTexture::images() {

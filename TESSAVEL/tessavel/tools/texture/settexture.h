@@ -21,7 +21,7 @@ public:
     void save() const;
 
     TextureSettings texture;
-    std::function<void()> copy();  // without what was captured
+    std::function<void()> copy();  // what is captured meanwhile stays
     bool previewsOutline = false;  // the preview shows where the picture ends
 
     // What the present settings name, read when it is first asked for. One that can't be read stays away.
