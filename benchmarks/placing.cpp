@@ -4,7 +4,6 @@
 
 #include "ratio.h"
 #include "tvlmain/cutout/cutout.h"
-#include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/cutoutshadow.h"
 #include "tvlmain/cutout/litsurfaces.h"
 #include "tvlmain/document/enginecontext.h"
@@ -23,7 +22,6 @@ public:
         MakeRoom(document, {.width = 4000, .height = 3000});
         document.flattenAll();
         ResetToolPipeline();
-        CurrentCutoutDefaults() = {};
         std::vector<RgbPixel> colour(std::size_t(Side) * Side);
         for (std::size_t i = 0; i < colour.size(); ++i)
             colour[i] = {std::uint8_t(i), std::uint8_t(i / Side), 90};
@@ -104,7 +102,7 @@ BENCHMARK(FacingPicture)->UseManualTime()->Unit(benchmark::kMillisecond);
 void ItsShadow(benchmark::State& state) {
     Room room;
     room.settings.shadows = true;
-    CurrentCutoutDefaults().lightDirection = Zuv::Vector<3>{-0.4, -1, 1.2}.unit();
+    room.document.cutoutDefaults.lightDirection = Zuv::Vector<3>{-0.4, -1, 1.2}.unit();
     const auto item = room.place();
     const auto placement = item->source.placement(room.document, item->data().frame, item->settings);
     const Zuv::IntExtent area =

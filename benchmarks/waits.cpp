@@ -12,7 +12,6 @@
 
 #include "ratio.h"
 #include "tvlmain/cutout/cutout.h"
-#include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/document/applicatorrun.h"
 #include "tvlmain/document/enginecontext.h"
@@ -183,7 +182,7 @@ void placeCutouts(Picture& picture, int count, bool shadows) {
     const auto texture = Zuv::MakeHandle<RasterTexture>(
         Zuv::MakeHandle<MipMap>(std::move(colour), std::vector<std::uint8_t>(std::size_t(Side) * Side, 255),
                                 false, Side, Side, false));
-    CurrentCutoutDefaults().lightDirection = Zuv::Vector<3>{-0.4, -1, 1.2}.unit();
+    picture.document.cutoutDefaults.lightDirection = Zuv::Vector<3>{-0.4, -1, 1.2}.unit();
     CutoutSettings settings;
     settings.size = 2000;
     settings.hookPoint = {Side / 2.0, Side, 0};

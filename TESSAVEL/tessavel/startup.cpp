@@ -28,6 +28,7 @@
 #include "tessavel/web/webconsent.h"
 #include "toolkit/alerts.h"
 #include "toolkit/cursors.h"
+#include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/document/writtenfile.h"
 #include "tvlmain/preferences/papersizes.h"
@@ -101,6 +102,7 @@ void ReportMissingSettings() {
 int CTessavelApp::run() {
     if (std::exchange(running, true)) return 2;
     SetUpUserFiles();
+    LoadCutoutDefaults();
     ResetToolPipeline();
     InterfaceFile file;
     if (InterfaceFile::open("tessavel", file) || file.createMenuBar("MenuBar")) {

@@ -14,7 +14,7 @@
 using namespace Platform;
 
 void CutoutManager::chooseShadowColour() {
-    const RgbPixel now = CurrentCutoutDefaults().shadowColour;
+    const RgbPixel now = TheCutoutManager().defaults().shadowColour;
     showColourDialog(TabWindows::shownWindow(window()), {now.red, now.green, now.blue},
                      [](ChosenColour chosen) {
                          TheCutoutManager().setShadowColour({chosen.red, chosen.green, chosen.blue});
@@ -88,9 +88,7 @@ const CutoutCommand CutoutCommand::all[] = {
     {"eScu"_code, [](CutoutManager&) { TheCutoutManager().exportCutouts(true); }, hasSelection},
     {"gCut"_code, operate<&CCutoutManager::groupSelected>, hasSelection},
     {"hCut"_code,
-     [](CutoutManager&) {
-         TheCutoutManager().setGeneratesShadows(!CurrentCutoutDefaults().generatesShadows);
-     },
+     [](CutoutManager&) { TheCutoutManager().setGeneratesShadows(!CurrentShadowCasting().generatesShadows); },
      nullptr},
     {"iCut"_code, operate<&CCutoutManager::importCutouts>, hasDocument},
     {"lCut"_code, [](CutoutManager& p) { p.selectAll(true); },

@@ -1,14 +1,16 @@
-// What all cutouts share: the light, the shadows, and how they mix with the picture.
+// What the cutouts of a document share: the light, the shadows, and how they mix with the picture.
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "tessavel/cutouts/cutoutmanager.h"
 #include "tessavel/cutouts/cutoutoperations.h"
 #include "tessavel/cutouts/cutoutpicks.h"
-#include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
+#include "tvlmain/cutout/cutoutsfile.h"
+#include "tvlmain/document/document.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/preferences/preferences.h"
 #include "tvlmain/stages/blendtype.h"
@@ -20,7 +22,7 @@ CCutoutManager::CCutoutManager() : picks(std::make_unique<CutoutPicks>()) {
 
 CCutoutManager::~CCutoutManager() {
     const CutoutDefaults& d = CurrentCutoutDefaults();
-    SetPrefGenerateShadows(d.generatesShadows);
+    SetPrefGenerateShadows(CurrentShadowCasting().generatesShadows);
     SetPrefShadowDir(d.lightDirection);
     SetPrefShadowSpread(d.lightSpread);
     SetPrefShadowStrength(d.shadowStrength);
@@ -29,35 +31,37 @@ CCutoutManager::~CCutoutManager() {
     SetPrefCMBlendAlpha(d.blendOpacity);
 }
 
-void RefreshAllCutoutLayers() {
-    for (const auto& document : TheApp().documents())
-        if (CFloatingCutoutImp* cutouts = PlacedCutouts(*document)) cutouts->invalidateAllCutouts();
+const CutoutDefaults& CCutoutManager::defaults() const {
+    const CFloatingCutoutImp* const cutouts = FrontCutouts();
+    return cutouts ? cutouts->document().cutoutDefaults : CurrentCutoutDefaults();
 }
-
-void CCutoutManager::shadowsChanged() { RefreshAllCutoutLayers(); }
 
 void CCutoutManager::resetDefaults() {
     CutoutDefaults standard;
-    standard.shadowDeferral = CurrentCutoutDefaults().shadowDeferral;
     if (const CFloatingCutoutImp* cutouts = FrontCutouts())  // the light that its file came with
         if (const Zuv::Vector<3> light = ToVector(cutouts->document().saveOrigin); light.length() > 0)
             standard.lightDirection = LightDirectionAsKept(light);
     CurrentCutoutDefaults() = standard;
-    RefreshAllCutoutLayers();
+    CurrentShadowCasting().generatesShadows = true;
     RefreshCutoutManager();
 }
 
 namespace {
 
-// Light and colour of the shadows go into files of cutouts, and so into documents. True when it is another.
+enum class Shows { AtOnce, OnceUpdated };
+
 template <class Value>
-bool setShadows(Value CutoutDefaults::*member, const Value& value) {
-    Value& now = CurrentCutoutDefaults().*member;
-    if (now == value) return false;
-    now = value;
-    if (const CFloatingCutoutImp* cutouts = FrontCutouts()) KeepCutoutChange(cutouts->document());
+void choose(Value CutoutDefaults::*member, const Value& value, Shows shows) {
+    CurrentCutoutDefaults().*member = value;
+    if (CFloatingCutoutImp* const cutouts = FrontCutouts()) {
+        VumoDocument& document = cutouts->document();
+        if (std::exchange(document.cutoutDefaults.*member, value) != value) {
+            KeepCutoutDefaults(document);
+            KeepCutoutChange(document);
+            if (shows == Shows::AtOnce) cutouts->invalidateAllCutouts();
+        }
+    }
     RefreshCutoutManager();
-    return true;
 }
 
 }  // namespace
@@ -65,38 +69,34 @@ bool setShadows(Value CutoutDefaults::*member, const Value& value) {
 void CCutoutManager::setShadowDirection(const Zuv::Vector<3>& direction) {
     const double length = direction.length();
     if (length > 0 && std::isfinite(length))
-        setShadows(&CutoutDefaults::lightDirection, LightDirectionAsKept(direction));
+        choose(&CutoutDefaults::lightDirection, LightDirectionAsKept(direction), Shows::OnceUpdated);
 }
 
 void CCutoutManager::setShadowSpread(double spread) {
     constexpr double steps = 1e6;  // as files keep it
-    setShadows(&CutoutDefaults::lightSpread, float(std::round(std::clamp(spread, 0.0, 1.0) * steps) / steps));
+    choose(&CutoutDefaults::lightSpread, float(std::round(std::clamp(spread, 0.0, 1.0) * steps) / steps),
+           Shows::OnceUpdated);
 }
 
 void CCutoutManager::setShadowStrength(int percent) {
-    if (setShadows(&CutoutDefaults::shadowStrength, float(std::clamp(percent, 1, 100)) / 100))
-        RefreshAllCutoutLayers();
+    choose(&CutoutDefaults::shadowStrength, float(std::clamp(percent, 1, 100)) / 100, Shows::AtOnce);
 }
 
 void CCutoutManager::setShadowColour(RgbPixel colour) {
-    if (setShadows(&CutoutDefaults::shadowColour, colour)) RefreshAllCutoutLayers();
+    choose(&CutoutDefaults::shadowColour, colour, Shows::AtOnce);
 }
 
 void CCutoutManager::setGeneratesShadows(bool generates) {
-    CurrentCutoutDefaults().generatesShadows = generates;
+    CurrentShadowCasting().generatesShadows = generates;
     RefreshCutoutManager();
 }
 
 void CCutoutManager::setBlendMode(int blendType) {
-    CurrentCutoutDefaults().blendType = std::clamp(blendType, 0, BlendTypeCount - 1);
-    RefreshAllCutoutLayers();
-    RefreshCutoutManager();
+    choose(&CutoutDefaults::blendType, std::clamp(blendType, 0, BlendTypeCount - 1), Shows::AtOnce);
 }
 
 void CCutoutManager::setBlendAlphaPercent(int percent) {
-    CurrentCutoutDefaults().blendOpacity = float(std::clamp(percent, 1, 100)) / 100;
-    RefreshAllCutoutLayers();
-    RefreshCutoutManager();
+    choose(&CutoutDefaults::blendOpacity, float(std::clamp(percent, 1, 100)) / 100, Shows::AtOnce);
 }
 
 // ---- Drawn again

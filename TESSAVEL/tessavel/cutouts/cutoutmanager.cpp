@@ -29,7 +29,7 @@ namespace {
 
 using Row = ControlRow<CutoutManager>;
 
-CutoutDefaults& shared() { return CurrentCutoutDefaults(); }
+const CutoutDefaults& shared() { return TheCutoutManager().defaults(); }
 int percent(float fraction) { return Zuv::RoundToPixel(fraction * 100.0); }
 
 bool hasDocument(CutoutManager&) { return FrontDocument(); }
@@ -65,7 +65,7 @@ std::span<const Row> CutoutManager::controlRows() {
             .shownWhen(hasDocument),
 
         Row::check(
-            22, [](CutoutManager&) { return shared().generatesShadows; },
+            22, [](CutoutManager&) { return CurrentShadowCasting().generatesShadows; },
             [](CutoutManager&, bool on) { TheCutoutManager().setGeneratesShadows(on); }),
         Row::integer(
             7, {1, 100}, [](CutoutManager&) { return percent(shared().shadowStrength); },

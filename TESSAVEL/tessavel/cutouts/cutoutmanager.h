@@ -8,7 +8,7 @@
 #include "toolkit/draggablewindow.h"
 #include "toolkit/swatchbuttons.h"
 
-// The palette with the cutouts of the front document, and with the light and the shadows of all.
+// The palette with the cutouts of the front document, and with the light and the shadows that they share.
 class CutoutManager final : public DraggableWindow {
 public:
     CutoutManager();
@@ -46,5 +46,5 @@ private:
 };
 
 void ShowCutoutManager();
-void ResetCutoutManager();    // what all cutouts share: light, shadows and mixing
+void ResetCutoutManager();    // what the cutouts of new documents share: light, shadows and blending
 void RefreshCutoutManager();  // where it shows

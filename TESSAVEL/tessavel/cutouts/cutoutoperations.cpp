@@ -5,7 +5,6 @@
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tweak/cutouttweaker.h"
 #include "toolkit/alerts.h"
-#include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/documentoperation.h"
 #include "zuvvumo/channel.h"
@@ -49,7 +48,8 @@ namespace {
 
 // After a change of these. Blurred models are drawn with the shadow that they cast on themselves.
 void renewShadows(CFloatingCutoutImp& cutouts, const CutoutSet& changed) {
-    const Zuv::Vector<3>& light = CurrentCutoutDefaults().lightDirection;  // another one waits for Update
+    // Another one waits for Update.
+    const Zuv::Vector<3>& light = cutouts.document().cutoutDefaults.lightDirection;
     CutoutSet blurred;
     for (const auto& cutout : changed)
         if (const auto* item = PlacedItem(cutout.get());

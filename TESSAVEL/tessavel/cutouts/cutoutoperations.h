@@ -10,23 +10,25 @@
 struct CutoutPicks;
 
 // What the user does with the cutouts that stand in the front document, by the palette, by menus or in the
-// picture; and the light, the shadows and the mixing that all cutouts share. Without a front document nothing
-// happens.
+// picture; and the light, the shadows and the blending that they share. Without a front document nothing
+// happens, but that new ones begin with another light.
 //
 // "Selected" are the cutouts whose rows are selected in the palette, and those in a selected group.
 class CCutoutManager final : private CutoutLists {
 public:
     CCutoutManager();
-    ~CCutoutManager() override;  // stores what all cutouts share
+    ~CCutoutManager() override;  // stores the last choice of what they share
 
-    // ---- What all share
+    // ---- What all cutouts of a document share. New documents begin with the last choice.
 
-    void resetDefaults();
+    // Of the front document; without one, what the next one begins with.
+    const CutoutDefaults& defaults() const;
+    void resetDefaults();                                      // of new documents
     void setShadowDirection(const Zuv::Vector<3>& direction);  // nothing for one without a length
     void setShadowSpread(double spread);                       // 0 to 1
     void setShadowStrength(int percent);
     void setShadowColour(RgbPixel colour);
-    void setGeneratesShadows(bool generates);
+    void setGeneratesShadows(bool generates);  // in all documents
     void setBlendMode(int blendType);
     void setBlendAlphaPercent(int percent);
 
@@ -88,7 +90,6 @@ public:
 private:
     void refreshList(VumoDocument& document) override;
     void selectionChanged(VumoDocument* document) override;
-    void shadowsChanged() override;
 
     void regroupSelected(void (CFloatingCutoutImp::*regroup)());
     void loadCutoutSettings(CFloatingCutoutItemImp& cutout);
@@ -113,6 +114,3 @@ bool HasCutoutSource(const CutoutListItem& item);
 
 // Adds the cutouts of files of cutouts and of other documents.
 void ImportCutoutFiles(const std::vector<std::filesystem::path>& files, VumoDocument& into);
-
-// After a change of what all cutouts share: composes all documents anew where there are some.
-void RefreshAllCutoutLayers();

@@ -92,7 +92,7 @@ DocumentLayer newLayer(std::uint32_t name, int blendType, float opacity, VumoDoc
 }
 
 DocumentLayer newCutoutsLayer(VumoDocument& document) {
-    const CutoutDefaults& defaults = CurrentCutoutDefaults();
+    const CutoutDefaults& defaults = document.cutoutDefaults;
     DocumentLayer layer = newLayer(CutoutsLayerName, defaults.blendType, defaults.blendOpacity, document);
     layer.depth = Zuv::MakeHandle<ZBitmap>(document);
     layer.depthMask = Zuv::MakeHandle<ByteAlphaBitmap>(document);
@@ -101,8 +101,7 @@ DocumentLayer newCutoutsLayer(VumoDocument& document) {
     return layer;
 }
 
-void bakeShadow(RgbaBitmap& colour, int tile, const std::vector<float>& shadow) {
-    const RgbPixel& c = CurrentCutoutDefaults().shadowColour;
+void bakeShadow(RgbaBitmap& colour, int tile, const std::vector<float>& shadow, RgbPixel c) {
     TileHandle holder;
     RgbaPixel* pixels = colour.tileForWrite(tile, holder);
     for (std::size_t p = 0; p < shadow.size(); ++p)
@@ -153,7 +152,6 @@ void foldIntoCurrentLayer(VumoDocument& document, unsigned count) {
 
 int BakeCutouts(VumoDocument& document, bool fold) {
     if (!document.floatingCutouts) return 0;
-    LoadCutoutDefaults();
     CutoutSet cutouts;
     document.floatingCutouts->markedCutouts(0, cutouts);
 
@@ -174,11 +172,11 @@ int BakeCutouts(VumoDocument& document, bool fold) {
         }
         if (!tile.shadow.empty()) {
             if (!shadowLayer) {
-                const CutoutDefaults& defaults = CurrentCutoutDefaults();
+                const CutoutDefaults& defaults = document.cutoutDefaults;
                 shadowLayer = newLayer(ShadowLayerName, static_cast<int>(BlendType::Multiply),
                                        defaults.shadowStrength * defaults.blendOpacity, document);
             }
-            bakeShadow(*shadowLayer->colour, t, tile.shadow);
+            bakeShadow(*shadowLayer->colour, t, tile.shadow, document.cutoutDefaults.shadowColour);
         }
     }
     const bool folds = fold && document.currentLayerRecord();  // the user may have deleted all layers

@@ -37,7 +37,7 @@ public:
         ProgressRange progress;
         const auto next = [&] { progress.step(static_cast<double>(++done) / static_cast<double>(steps)); };
 
-        const CutoutDefaults& defaults = CurrentCutoutDefaults();
+        const CutoutDefaults& defaults = document.cutoutDefaults;
         capturer.setCutoutBlend(defaults.blendType, defaults.blendOpacity);
         for (const auto& cutout : cutouts) {
             next();
@@ -100,7 +100,7 @@ private:
 
     void addShadows() {
         capturer.beginLayer();
-        const CutoutDefaults& defaults = CurrentCutoutDefaults();
+        const CutoutDefaults& defaults = document.cutoutDefaults;
         const RgbPixel& c = defaults.shadowColour;
         std::vector<RgbaPixel> pixels;
         bool lowered = false;
@@ -141,6 +141,5 @@ private:
 }  // namespace
 
 void CompositeForCapture(VumoDocument& document, Capturer& capturer) {
-    LoadCutoutDefaults();
     CaptureFeed(document, capturer).run();
 }

@@ -7,7 +7,6 @@
 #include "tvlmain/compositing/compositing.h"
 #include "tvlmain/compositing/tilecomposer.h"
 #include "tvlmain/cutout/cutout.h"
-#include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/floatingcutoutdata.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/program.h"
@@ -91,7 +90,6 @@ bool hasComposite(const VumoDocument& document) {
 // On all cores. False when cancelled.
 bool flatten(VumoDocument& document, const std::vector<int>& outdated, const std::atomic<bool>* cancel) {
     if (!hasComposite(document) || outdated.empty()) return true;
-    LoadCutoutDefaults();
     const CutoutSet cutouts = shownCutouts(document);
     constexpr std::size_t AtATime = 64;  // of so many, what they are made of is held
     for (std::size_t first = 0; first < outdated.size(); first += AtATime) {
@@ -113,7 +111,6 @@ bool flatten(VumoDocument& document, const std::vector<int>& outdated, const std
 
 void FlattenDocumentLayers(VumoDocument& document, int tile) {
     while (hasComposite(document) && isOutdated(document, tile)) {
-        LoadCutoutDefaults();
         TileUpdate update(document, tile, shownCutouts(document));
         update.compose();
         update.finish();

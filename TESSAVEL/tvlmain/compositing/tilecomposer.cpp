@@ -65,7 +65,7 @@ TileComposer::TileComposer(VumoDocument& document, int tile, const OutdatedPart&
       bottom(part.pixels.max.y + 1 - area.y),
       tolerance(document.depthTolerance),
       cubeFace(document.isCubeMap() ? document.height() : 0),
-      defaults(CurrentCutoutDefaults()),
+      defaults(document.cutoutDefaults),
       planes{*document.compositeColour, *document.compositeDepth, *document.compositeMaterial},
       index(tile) {
     const bool isWhole = end - left == area.width && bottom - top == area.height;

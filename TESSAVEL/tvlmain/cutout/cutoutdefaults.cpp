@@ -18,6 +18,11 @@ CutoutDefaults& CurrentCutoutDefaults() {
     return defaults;
 }
 
+ShadowCasting& CurrentShadowCasting() {
+    static ShadowCasting casting;
+    return casting;
+}
+
 void LoadCutoutDefaults() {
     static bool loaded = false;
     if (loaded) return;
@@ -36,5 +41,5 @@ void LoadCutoutDefaults() {
     GetPrefShadowDir(light);
     if (light.length() > 0) defaults.lightDirection = LightDirectionAsKept(light);
     GetPrefShadowSpread(defaults.lightSpread);
-    GetPrefGenerateShadows(defaults.generatesShadows);
+    GetPrefGenerateShadows(CurrentShadowCasting().generatesShadows);
 }

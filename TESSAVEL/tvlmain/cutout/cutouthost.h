@@ -16,5 +16,4 @@ class CutoutLists : public ProgramPart<CutoutLists> {
 public:
     virtual void refreshList(VumoDocument&) {}       // other rows, or other contents
     virtual void selectionChanged(VumoDocument*) {}  // not by the list; null: of some document
-    virtual void shadowsChanged() {}                 // another strength or colour, in all documents
 };

@@ -203,7 +203,7 @@ Zuv::Handle<CFloatingCutoutItem> CutoutImp::place(VumoDocument& document, VumoVi
     std::int32_t outlines = 0;
     GetPrefCutoutCursor(outlines);
     if (outlines != 0) data->imageSource = source_.image;
-    data->light = placing.light.value_or(PresentCutoutLight(settings_, settings_.shadows));
+    data->light = placing.light.value_or(PresentCutoutLight(document, settings_, settings_.shadows));
     const auto item = Zuv::MakeHandle<CFloatingCutoutItemImp>(data, source_, settings_, isText_);
     if (placing.previous) item->setOrder(placing.previous->order());
     item->setPath(placing.path);
@@ -220,7 +220,7 @@ Zuv::Handle<CFloatingCutoutItem> CutoutImp::place(VumoDocument& document, VumoVi
         cutoutBlender->target = data;
         keptCoverage = placing.coverage;
         const bool shades =
-            item->castsShadow() && data->light.castsShadows && CurrentCutoutDefaults().shadowDeferral == 0;
+            item->castsShadow() && data->light.castsShadows && CurrentShadowCasting().shadowDeferral == 0;
         ProgressRange range(shades ? 0.5 : 0.95);
         const FaceRects region = screenRects(document, placement);
         if (isModel) {

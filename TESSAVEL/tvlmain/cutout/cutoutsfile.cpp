@@ -11,7 +11,6 @@
 #include "tvlmain/cutout/cutout.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/cutouthook.h"
-#include "tvlmain/cutout/cutouthost.h"
 #include "tvlmain/cutout/cutoutloading.h"
 #include "tvlmain/cutout/cutoutplacement.h"
 #include "tvlmain/cutout/cutoutstorage.h"
@@ -24,6 +23,7 @@
 #include "tvlmain/import/webfiles.h"
 #include "tvlmain/program.h"
 #include "tvlmain/pseudocursor/hiding.h"
+#include "tvlmain/stages/blendtype.h"
 #include "tvlmain/styles/stylehosts.h"
 #include "tvlmain/styles/stylevalues.h"
 #include "tvlmain/styles/toolskept.h"
@@ -51,14 +51,18 @@ enum Message : std::uint32_t {
     CantStore = 11101,
 };
 
-// ---- Shadows
+// ---- Light, shadows and blending
 
-std::wstring shadowsText() {
-    LoadCutoutDefaults();
-    const CutoutDefaults& d = CurrentCutoutDefaults();
+constexpr wchar_t Shadows[] = L"Shadows", Blending[] = L"Blending";
+
+std::wstring shadowsText(const CutoutDefaults& d) {
     return FormatWideString(L"%d %f %f/%f/%f %f %u/%u/%u", Version, d.shadowStrength, d.lightDirection.x,
                             d.lightDirection.y, d.lightDirection.z, d.lightSpread, d.shadowColour.red,
                             d.shadowColour.green, d.shadowColour.blue);
+}
+
+std::wstring blendingText(const CutoutDefaults& d) {
+    return FormatWideString(L"%d %f", d.blendType, d.blendOpacity);
 }
 
 std::wstring lightText(const CutoutLight& light) {
@@ -90,8 +94,7 @@ std::optional<CutoutLight> readLight(const SettingsStore& store) {
     return light;
 }
 
-// Placed cutouts show their shadows' strength and colour at once, in all documents.
-void takeShadows(const std::wstring& text) {
+void readShadows(const std::wstring& text, CutoutDefaults& d) {
     int version = 0;
     float strength = 0, spread = 0;
     Vector<3> light;
@@ -101,15 +104,29 @@ void takeShadows(const std::wstring& text) {
         version != Version || !std::isfinite(strength) || !std::isfinite(spread) ||
         !std::isfinite(light.x + light.y + light.z))
         return;
-    LoadCutoutDefaults();
-    CutoutDefaults& d = CurrentCutoutDefaults();
-    const CutoutDefaults before = d;
     if (light.length() > 0) d.lightDirection = LightDirectionAsKept(light);
     d.shadowStrength = shareOf(strength);
     d.lightSpread = shareOf(spread);
     d.shadowColour = {channelOf(red), channelOf(green), channelOf(blue)};
-    if (d.shadowStrength != before.shadowStrength || !(d.shadowColour == before.shadowColour))
-        CutoutLists::current().shadowsChanged();
+}
+
+// What the library doesn't tell of light and shadows stays. Older ones don't tell of blending: they had none.
+void readDefaults(const Platform::PropertyDictionary* library, CutoutDefaults& d) {
+    std::wstring shadows, blending;
+    ReadStyleString(library, Shadows, shadows);
+    readShadows(shadows, d);
+    ReadStyleString(library, Blending, blending);
+    int type = 0;
+    float opacity = 1;
+    const bool isSound = std::swscanf(blending.c_str(), L"%d %f", &type, &opacity) == 2 && type >= 0 &&
+                         type < BlendTypeCount && std::isfinite(opacity);
+    d.blendType = isSound ? type : 0;
+    d.blendOpacity = isSound ? shareOf(opacity) : 1;
+}
+
+void writeDefaults(const CutoutDefaults& d, Platform::PropertyDictionary& library) {
+    library.set(Shadows, shadowsText(d));
+    library.set(Blending, blendingText(d));
 }
 
 // ---- The place of a cutout
@@ -380,13 +397,22 @@ Styles stylesOf(const StyleLib& library) {
     return styles;
 }
 
+// The first cutouts come with their light. Those that stand in the document already stay as they look.
+void takeDefaults(VumoDocument& document, const StyleLib& library) {
+    const CutoutDefaults before = document.cutoutDefaults;
+    readDefaults(library.dictionary().get(), document.cutoutDefaults);
+    if (document.cutoutDefaults == before) return;
+    document.setModified(true);
+    document.changedBeyondUndo = true;
+}
+
 // For the document's own cutouts: whether pictures were found elsewhere.
 Styles readCutouts(VumoDocument& document, StyleLib& library, double worldUnit, bool* foundElsewhere) {
     Styles left = stylesOf(library);
     VumoViewBase* const view = FrontDocumentView();
     CFloatingCutoutImp* const placed = PlacedCutouts(document);
     if (!placed || !view || &view->document() != &document) return left;
-    takeShadows(library.shadows());
+    if (!foundElsewhere && !left.empty() && placed->isEmpty()) takeDefaults(document, library);
     placed->deselectAll();
     placed->unmarkAll();
     if (left.empty()) return left;
@@ -446,6 +472,20 @@ Zuv::Handle<StyleLib> StoredCutoutsOf(const VumoDocument& document) {
     return library->readFromData(xml, {}) ? library : nullptr;
 }
 
+void TakeStoredCutoutDefaults(VumoDocument& document) {
+    readDefaults(document.storedCutouts.get(), document.cutoutDefaults);
+}
+
+void KeepCutoutDefaults(VumoDocument& document) {
+    if (!document.storedCutouts) document.storedCutouts = std::make_shared<Platform::PropertyDictionary>();
+}
+
+void StoreCutoutDefaults(const VumoDocument& document, Platform::PropertyDictionary& stored) {
+    CutoutDefaults known;
+    readDefaults(&stored, known);
+    if (!(known == document.cutoutDefaults)) writeDefaults(document.cutoutDefaults, stored);
+}
+
 bool RestoreStoredCutouts(VumoDocument& document) {
     const auto library = StoredCutoutsOf(document);
     if (!library) return false;
@@ -453,10 +493,10 @@ bool RestoreStoredCutouts(VumoDocument& document) {
     bool differs = false;
     const Styles left = readCutouts(document, *library, 0, &differs);
     if (CFloatingCutoutImp* placed = PlacedCutouts(document)) placed->deselectAll();
-    document.saveOrigin = ToPoint(CurrentCutoutDefaults().lightDirection);
+    document.saveOrigin = ToPoint(document.cutoutDefaults.lightDirection);
     const std::size_t count = stylesOf(*library).size();
     const auto* const unread = document.storedCutouts->get<Platform::PropertyData>(UnreadCutouts);
-    if (count == 0) {  // only the light, which is stored as it is by then
+    if (count == 0) {  // only light, shadows and blending
         if (!unread) document.storedCutouts = std::make_shared<Platform::PropertyDictionary>();
         return false;
     }
@@ -467,6 +507,7 @@ bool RestoreStoredCutouts(VumoDocument& document) {
     document.storedCutouts = std::make_shared<Platform::PropertyDictionary>();
     if (unread) document.storedCutouts->set(UnreadCutouts, *unread);
     if (left.empty()) return differs;
+    writeDefaults(document.cutoutDefaults, *document.storedCutouts);
     const auto category = std::make_shared<Platform::PropertyDictionary>();
     category->set(L"Name", Zuv::MessageText(CategoryName));
     for (const auto& style : left) AppendStyleNode(*category, L"Styles", deepCopy(*style->dictionary()));
@@ -478,7 +519,8 @@ bool RestoreStoredCutouts(VumoDocument& document) {
 
 bool CFloatingCutoutImp::WriteCutoutsFile(StyleLib& library, bool showAlerts, bool selectedOnly) {
     library.setDesc(L"Tessavel Cutouts File");
-    library.setShadows(shadowsText());
+    library.setShadows(shadowsText(document_.cutoutDefaults));
+    library.setString(Blending, blendingText(document_.cutoutDefaults));
     library.setFrontal(FrontalText(document_));
     if (isEmpty()) return true;
     const auto fail = [&] {

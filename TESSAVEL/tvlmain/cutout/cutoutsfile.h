@@ -16,6 +16,8 @@ SurfaceFrame CutoutFrameAsKept(const SurfaceFrame& frame);
 // They are marked afterwards. Returns the styles that weren't placed: their files are missing, the user
 // cancelled, or this program can't place their kind.
 //
+// The first ones in a document bring their light, shadows and blending with them.
+//
 // worldUnit: the millimetres in which their places are told; 0 for what the library says, or else as in the
 // document.
 std::vector<Zuv::Handle<TsvStyle>> ReadCutoutsFile(VumoDocument& document, StyleLib& library,
@@ -23,6 +25,14 @@ std::vector<Zuv::Handle<TsvStyle>> ReadCutoutsFile(VumoDocument& document, Style
 
 // What the document's file holds, as a library. Null when it holds none.
 Zuv::Handle<StyleLib> StoredCutoutsOf(const VumoDocument& document);
+
+// How cutouts and their shadows meet the picture, as the document's file tells. It holds from the start:
+// before the first cutout is placed.
+void TakeStoredCutoutDefaults(VumoDocument& document);
+// After a change of them: the file is to tell them even while there are no cutouts.
+void KeepCutoutDefaults(VumoDocument& document);
+// Into cutouts that are stored again as they were, where those tell otherwise.
+void StoreCutoutDefaults(const VumoDocument& document, Platform::PropertyDictionary& stored);
 
 // After a document was opened: places what its file holds. What can't be placed stays in storedCutouts, and
 // is stored again with the others. True when the document would be stored otherwise now: pictures were found

@@ -7,7 +7,6 @@
 
 #include "toolkit/progress.h"
 #include "tvlmain/compositing/compositing.h"
-#include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/cutoutplacement.h"
 #include "tvlmain/cutout/litsurfaces.h"
 #include "tvlmain/cutout/modellight.h"
@@ -323,7 +322,7 @@ bool ShadowCaster::cast(VumoViewBase& view, LitSurfaces& onSurfaces, const TileC
                     int first = 0, end = count;
                     std::copy_n(sharesAt(x, y), count, row.coverage);
                     if (!TrimCoverageSpan(row.coverage, first, end)) continue;
-                    std::fill(colour.begin(), colour.end(), CurrentCutoutDefaults().shadowColour);
+                    std::fill(colour.begin(), colour.end(), document.cutoutDefaults.shadowColour);
                     std::copy(row.depth + first, row.depth + end, row.depthRow + first);
                     stages(row, first, end);
                     if (!TrimCoverageSpan(row.coverage, first, end)) continue;

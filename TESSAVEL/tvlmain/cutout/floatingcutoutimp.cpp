@@ -373,7 +373,7 @@ bool meets(const TileGeometry& grid, const FaceRects& region, const TileChoice& 
 }  // namespace
 
 void CFloatingCutoutImp::renewShadows() {
-    if (CurrentCutoutDefaults().shadowDeferral > 0 || !document_.showsCutouts || !document_.compositeDepth)
+    if (CurrentShadowCasting().shadowDeferral > 0 || !document_.showsCutouts || !document_.compositeDepth)
         return;
     std::vector<Zuv::Handle<CFloatingCutoutItemImp>> casters;
     root_->forEachCutout([&](CFloatingCutoutItem& cutout) {

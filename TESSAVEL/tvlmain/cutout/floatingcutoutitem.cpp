@@ -105,7 +105,7 @@ void CFloatingCutoutItemImp::setCastsShadow(bool casts) {
 }
 
 void CFloatingCutoutItemImp::takePresentLight() {
-    const CutoutLight now = PresentCutoutLight(settings, castsShadow_);
+    const CutoutLight now = PresentCutoutLight(*data_->document(), settings, castsShadow_);
     CutoutLight& light = data_->light;
     const bool isCast = light.castsShadows && data_->shadowCast != 0 && !data_->isShadowLeftUndone;
     if (!now.castsShadows) {
@@ -122,12 +122,13 @@ void CFloatingCutoutItemImp::takePresentLight() {
 
 CFloatingCutoutItem::Shading CFloatingCutoutItemImp::shadingStatus() const {
     if (!isVisible()) return Shading::UpToDate;
-    const CutoutLight &then = data_->light, now = PresentCutoutLight(settings, castsShadow_);
+    const CutoutLight &then = data_->light,
+                      now = PresentCutoutLight(*data_->document(), settings, castsShadow_);
     const bool isOtherDirection = !(then.direction == now.direction);
     if (source.model && (isOtherDirection || then.ownShadowStrength != now.ownShadowStrength ||
                          (now.ownShadowStrength > 0 && !(then.ownShadowColour == now.ownShadowColour))))
         return Shading::RenderAgain;
-    if (!castsShadow_ || !CurrentCutoutDefaults().castsShadowsNow()) return Shading::UpToDate;
+    if (!castsShadow_ || !CurrentShadowCasting().castsShadowsNow()) return Shading::UpToDate;
     const bool isCast = then.castsShadows && data_->shadowCast != 0 && !data_->isShadowLeftUndone;
     return isCast && !isOtherDirection && then.spread == now.spread ? Shading::UpToDate : Shading::CastShadow;
 }

@@ -4,6 +4,7 @@
 
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/cutoutsettings.h"
+#include "tvlmain/document/document.h"
 
 using Zuv::Rgb;
 using Zuv::Vector;
@@ -73,12 +74,13 @@ Zuv::Handle<Zuv::LightSet> LightOfPlacedModel(const Placement& placement, const 
     return lights;
 }
 
-CutoutLight PresentCutoutLight(const CutoutSettings& settings, bool castsShadow) {
-    LoadCutoutDefaults();
-    const CutoutDefaults& now = CurrentCutoutDefaults();
+CutoutLight PresentCutoutLight(const VumoDocument& document, const CutoutSettings& settings,
+                               bool castsShadow) {
+    const CutoutDefaults& now = document.cutoutDefaults;
+    const bool castsShadows = CurrentShadowCasting().generatesShadows;
     const bool isBlurredModel = settings.sourceInfo.is3D && settings.cutoutStyle == CutoutSettings::Blur;
-    const bool isOnItself = isBlurredModel && castsShadow && now.generatesShadows;
-    return {now.lightDirection, now.lightSpread, now.generatesShadows, isOnItself ? now.shadowStrength : 0,
+    const bool isOnItself = isBlurredModel && castsShadow && castsShadows;
+    return {now.lightDirection, now.lightSpread, castsShadows, isOnItself ? now.shadowStrength : 0,
             now.shadowColour};
 }
 

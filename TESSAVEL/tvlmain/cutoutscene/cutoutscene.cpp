@@ -11,7 +11,6 @@
 
 #include "platform/offscreengl.h"
 #include "toolkit/colourmanagement.h"
-#include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/cutoutplacement.h"
 #include "tvlmain/cutout/modelbuffers.h"
 #include "tvlmain/cutout/modellight.h"
@@ -404,7 +403,7 @@ void CutoutScene::draw(const VumoViewBase& view, const Zuv::IntExtent& part, con
     if (source.image) usePicture(look);
 
     load(GL_MODELVIEW, camera.worldToEye.homogeneousMatrix());
-    if (look.isLit) light(placing.toWorld);
+    if (look.isLit) light(placing.toWorld, view.document().cutoutDefaults.lightDirection);
     load(GL_MODELVIEW, placing.toWorld.homogeneousMatrix() * Matrix(camera.worldToEye.homogeneousMatrix()));
     const Matrix projection = projectionOf(camera);
     const Zuv::Extent<3> seen = extentInWindow(camera, cornersInWorld(placing));
@@ -516,8 +515,7 @@ void CutoutScene::drawPlaneAround() const {
 // ---- Models
 
 // The same light that a placed model gets, whose brightest surface shows its full colour.
-void CutoutScene::light(const Placement& toWorld) const {
-    const Vector<3>& towards = CurrentCutoutDefaults().lightDirection;
+void CutoutScene::light(const Placement& toWorld, const Vector<3>& towards) const {
     const auto lights = LightOfPlacedModel(toWorld, towards);
     double brightest = 0;
     for (const auto& [material, corners] : mesh->triangles)

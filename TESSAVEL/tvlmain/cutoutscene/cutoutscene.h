@@ -58,7 +58,7 @@ private:
     void drawPicture(const Zuv::Extent<3>& shown) const;
     void drawPlaneAround() const;
     void drawModel(const CutoutLook& look, const Placing& placing);
-    void light(const Zuv::NonUniformTransform<3>& toWorld) const;
+    void light(const Zuv::NonUniformTransform<3>& toWorld, const Zuv::Vector<3>& towards) const;
     bool repeats(const Zuv::RasterData& image) const;
     unsigned textureOf(const Zuv::RasterData& image);
 

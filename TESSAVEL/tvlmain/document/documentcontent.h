@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/document/documentlayer.h"
 #include "tvlmain/document/filestamp.h"
 #include "zuvcore/extent.h"
@@ -78,6 +79,7 @@ struct DocumentContent {
     int cutoutLayerPosition = 0;        // layers below the floating cutouts
     bool showsCutouts = true;
     Zuv::Handle<CFloatingCutout> floatingCutouts;
+    CutoutDefaults cutoutDefaults;  // how they and their shadows meet the picture
 
     // Base, layers and cutouts together. A tile is valid only while its flag is 0: the composite queries of
     // VumoDocument see to that.

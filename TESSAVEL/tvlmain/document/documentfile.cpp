@@ -11,7 +11,7 @@
 #include "platform/locale.h"
 #include "platform/safefile.h"
 #include "toolkit/progress.h"
-#include "tvlmain/cutout/cutoutdefaults.h"
+#include "tvlmain/cutout/cutoutsfile.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/writtenfile.h"
 #include "tvlmain/preferences/preferences.h"
@@ -52,7 +52,7 @@ int saveSafely(VumoDocument& document, const std::filesystem::path& target, Stre
     Platform::setFileType(target, document.isCubeMap() ? "VUMP"_code : "VUMO"_code, "TSVL"_code);
     document.fileStamp = FileStamp(target);
     document.fileCompression = document.compression;
-    document.saveOrigin = ToPoint(CurrentCutoutDefaults().lightDirection);
+    document.saveOrigin = ToPoint(document.cutoutDefaults.lightDirection);
     return 0;
 }
 
@@ -77,6 +77,7 @@ int VumoDocument::readFile(const std::filesystem::path& file, StreamImage& forma
         const ProgressLevel progress(Reading);
         status = format.Read(*this, file, false);
     }
+    TakeStoredCutoutDefaults(*this);
     if (status == 0 && camera.kind == CameraKind::CubeMap && !FitsCubeMap(width(), height()))
         status = Malformed;
     if (status == 0 || status == PartlyRead) {

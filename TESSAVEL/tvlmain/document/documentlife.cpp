@@ -77,7 +77,7 @@ int topShownLayer(const std::vector<DocumentLayer>& layers) {
 
 bool FitsCubeMap(int width, int height) { return height >= 2 && width % 6 == 0 && width / 6 == height; }
 
-VumoDocument::VumoDocument() : serialNumber(++documentsMade) {}
+VumoDocument::VumoDocument() : serialNumber(++documentsMade) { cutoutDefaults = CurrentCutoutDefaults(); }
 
 VumoDocument::~VumoDocument() {
     if (GetActivePaintingState() == &paintingState) EndApplicatorRun(paintingState, false);
@@ -112,6 +112,7 @@ void VumoDocument::reset() {
     materials.clear();
     floatingCutouts = nullptr;
     storedCutouts = nullptr;
+    cutoutDefaults = CurrentCutoutDefaults();
     showsCutouts = true;  // not every file tells
 }
 

@@ -60,9 +60,8 @@ RowReader readsBoth(const Zuv::Handle<Coverage>& coverage, const Zuv::Handle<Col
     };
 }
 
-RowReader readsShadow(const Zuv::Handle<AlphaBitmap>& shadow) {
-    return [shadow, tint = CurrentCutoutDefaults().shadowColour](int channel, int x, int y,
-                                                                 std::span<std::uint8_t> row) {
+RowReader readsShadow(const Zuv::Handle<AlphaBitmap>& shadow, RgbPixel tint) {
+    return [shadow, tint](int channel, int x, int y, std::span<std::uint8_t> row) {
         if (channel == PsdLayer::Transparency)
             readBytes(shadow, x, y, row, [](float c) { return byteOf(c); });
         else
@@ -162,7 +161,6 @@ private:
         const int composite = CompositeColour | CompositeDepth | CompositeMaterial;
         const CFloatingCutoutImp* const placed = PlacedCutouts(document);
         if (!(request.channel & composite) || !placed) return;
-        LoadCutoutDefaults();
         cutouts = placed->cutoutsInRect(area);
         CutoutSet visible;
         placed->visibleCutouts(visible);
@@ -171,12 +169,12 @@ private:
     }
 
     void styleCutouts(PsdLayer& layer) const {
-        layer.blendType = CurrentCutoutDefaults().blendType;
-        layer.opacity = opacityByte(CurrentCutoutDefaults().blendOpacity);
+        layer.blendType = document.cutoutDefaults.blendType;
+        layer.opacity = opacityByte(document.cutoutDefaults.blendOpacity);
     }
     void styleShadows(PsdLayer& layer) const {
         layer.blendType = static_cast<int>(BlendType::Multiply);
-        const CutoutDefaults& defaults = CurrentCutoutDefaults();
+        const CutoutDefaults& defaults = document.cutoutDefaults;
         layer.opacity = Zuv::RoundToPixel(opacityByte(defaults.blendOpacity) * defaults.shadowStrength);
     }
 
@@ -196,7 +194,8 @@ private:
             styleCutouts(
                 add(painted(coverage.get()), Zuv::MessageText(CutoutsName), readsBoth(coverage, colour)));
         if (!shadows.empty())
-            styleShadows(add(painted(shadow.get()), Zuv::MessageText(ShadowsName), readsShadow(shadow)));
+            styleShadows(add(painted(shadow.get()), Zuv::MessageText(ShadowsName),
+                             readsShadow(shadow, document.cutoutDefaults.shadowColour)));
         hideSince(first);
     }
 
@@ -217,7 +216,8 @@ private:
             openGroup();
             for (const auto& cutout : shadows) {
                 const auto shadow = cutout->data().shadow();
-                add(painted(shadow.get()), cutout->displayName(), readsShadow(shadow));
+                add(painted(shadow.get()), cutout->displayName(),
+                    readsShadow(shadow, document.cutoutDefaults.shadowColour));
             }
             styleShadows(closeGroup(ShadowsName));
         }

@@ -71,7 +71,6 @@ public:
     void markModified() override { modified_ = true; }
     int libraryId() const { return id_; }  // below 1000 when its file has one
 
-    const std::wstring& shadows() const { return shadows_; }  // how its cutouts throw shadows
     const std::wstring& frontal() const { return frontal_; }
     bool setShadows(const std::wstring& text);
     bool setFrontal(const std::wstring& text);

@@ -2,6 +2,7 @@
 
 #include "platform/safefile.h"
 #include "toolkit/progress.h"
+#include "tvlmain/cutout/cutoutsfile.h"
 #include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/styles/stylelib.h"
@@ -59,7 +60,8 @@ void VumoBlockWriter::writeDocumentBody() {
 }
 
 // As an XML property list, empty for none. Those that a file held are stored again as long as nobody has
-// imported them. A document that came with a light keeps one, even without cutouts.
+// imported them. How cutouts meet the picture is stored without any, too, once the user or a file has told
+// it.
 std::string VumoBlockWriter::cutoutsXml(std::uint16_t& count) const {
     std::string xml;
     Platform::PropertyDictionaryRef root;
@@ -68,8 +70,9 @@ std::string VumoBlockWriter::cutoutsXml(std::uint16_t& count) const {
                                    ? document_.storedCutouts->get<Platform::PropertyData>(UnreadCutouts)
                                    : nullptr;
     const auto& layer = document_.floatingCutouts;
-    const bool hadLight = document_.storedCutouts && document_.storedCutouts->items.empty();
-    if (layer && withPlacedCutouts_ && (!layer->isEmpty() || hadLight)) {
+    const bool tellsDefaults = document_.storedCutouts ? document_.storedCutouts->items.empty()
+                                                       : !(document_.cutoutDefaults == CutoutDefaults());
+    if (layer && withPlacedCutouts_ && (!layer->isEmpty() || tellsDefaults)) {
         if (!layer->WriteCutoutsFile(*library, false, false)) throw PStatusSet(NotStorable);
         // With those that couldn't be placed, or not even read, when the file was opened.
         if (document_.storedCutouts) {
@@ -83,6 +86,7 @@ std::string VumoBlockWriter::cutoutsXml(std::uint16_t& count) const {
         if (unread && StyleNodes(*document_.storedCutouts, L"Categories").empty())
             return {unread->begin(), unread->end()};
         root = deepCopy(*document_.storedCutouts);
+        StoreCutoutDefaults(document_, *root);
         MakeFilenamesRelative(*root, folder_, document_.foundFiles);
         writePropertyList(root, xml);
     }

@@ -18,6 +18,7 @@
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/document/documentoperation.h"
+#include "tvlmain/stages/blendtype.h"
 #include "zuvcore/pathtext.h"
 
 using namespace Platform;
@@ -41,7 +42,7 @@ protected:
             CutoutPanel()->settings.installSource(settings.fileName, source, settings.sourceInfo);
             CutoutPanel()->settings.imageSettings.size = 300;
             CutoutPanel()->settings.imageSettings.shadows = light.has_value();
-            if (light) CurrentCutoutDefaults().lightDirection = *light;
+            if (light) room->cutoutDefaults.lightDirection = *light;
             CutoutPanel()->apply();
             for (const double x : {0.3, 0.5, 0.7}) click(at(x));
             ASSERT_EQ(placed().cutoutCount(), 3);
@@ -269,16 +270,16 @@ TEST_F(Cutouts, TheyAreSelectedByClicksUntilEscape) {
 
 TEST_F(Cutouts, TheLightComesFromWhereTheUserShowsIt) {
     withThree([&] {
-        const Zuv::Vector<3> before = CurrentCutoutDefaults().lightDirection;
+        const Zuv::Vector<3> before = room->cutoutDefaults.lightDirection;
         TheCutoutManager().pickShadowDirection();
         key(KeyChar::Escape);
-        EXPECT_EQ(CurrentCutoutDefaults().lightDirection, before);
+        EXPECT_EQ(room->cutoutDefaults.lightDirection, before);
         TheCutoutManager().pickShadowDirection();
         click(at(0.5, 0.97));
-        EXPECT_NEAR(CurrentCutoutDefaults().lightDirection.z, 1, 1e-3) << "the floor faces up";
+        EXPECT_NEAR(room->cutoutDefaults.lightDirection.z, 1, 1e-3) << "the floor faces up";
         TheCutoutManager().pickShadowDirection();
         drag(at(0.2, 0.97), at(0.8, 0.97));  // the shadow falls to the right
-        EXPECT_LT(CurrentCutoutDefaults().lightDirection.x, -0.5);
+        EXPECT_LT(room->cutoutDefaults.lightDirection.x, -0.5);
         EXPECT_EQ(placed().cutoutCount(), 3);
     });
 }
@@ -421,6 +422,67 @@ TEST_F(Cutouts, ShadowsLieInTheFileAsTheyWereCast) {
         TheCutoutManager().regenerateAll();
         EXPECT_FALSE(placed().hasStaleCutouts());
         expectShadowsInPlace();
+        std::filesystem::remove(file);
+    });
+}
+
+// What is done to another picture, or to the tools, leaves this one as it was painted.
+TEST_F(Cutouts, EachPictureHasShadowsAndBlendingOfItsOwn) {
+    light = LightDirectionAsKept(FromBehind);
+    withThree([&] {
+        const auto shown = [&](int id) {
+            return Control(palette().window().findControl({program().signature, id})).text();
+        };
+        const auto choose = [](int strength, BlendType blending, int opacity, const Zuv::Vector<3>& from) {
+            TheCutoutManager().setShadowStrength(strength);
+            TheCutoutManager().setBlendMode(int(blending));
+            TheCutoutManager().setBlendAlphaPercent(opacity);
+            TheCutoutManager().setShadowDirection(from);
+        };
+        choose(95, BlendType::Multiply, 38, *light);
+        EXPECT_TRUE(room->isModified() && room->changedBeyondUndo);
+        const CutoutDefaults chosen = room->cutoutDefaults;
+        const ::Testing::KeptPicture first(*room);
+        const auto file = std::filesystem::temp_directory_path() / "blending of a test.vmx";
+        ASSERT_EQ(room->saveTo(file), 0);
+
+        const auto other = ::Testing::openRoom({.width = 640, .height = 480});
+        EXPECT_EQ(other->cutoutDefaults, chosen) << "a new one begins with the last choice";
+        choose(40, BlendType::Normal, 100, {1, 0, 1});
+        EXPECT_TRUE(other->isModified());
+        EXPECT_EQ(shown(7), L"40");
+        ResetAllTools();
+        EXPECT_EQ(other->cutoutDefaults.lightDirection, LightDirectionAsKept({1, 0, 1}));
+
+        room->views()[0]->window().select();
+        settle();
+        EXPECT_EQ(shown(7), L"95");
+        EXPECT_EQ(shown(8), L"38%");
+        EXPECT_FALSE(room->isModified());
+        EXPECT_FALSE(placed().hasStaleCutouts());
+        placed().invalidateAllCutouts();
+        first.expectIn(*room);
+
+        room->closeWindows();
+        room = nullptr;
+        settle();
+        ASSERT_TRUE(app.openDocumentFile(file));
+        room = app.documents().back();
+        EXPECT_EQ(room->cutoutDefaults, chosen);
+        first.expectIn(*room);
+        EXPECT_EQ(other->cutoutDefaults.shadowStrength, 0.4f);
+        EXPECT_EQ(::Testing::openRoom()->cutoutDefaults.shadowStrength, CutoutDefaults().shadowStrength)
+            << "opening a picture is no choice";
+
+        for (const auto& [document, strength] : {std::pair(room, L"95"), std::pair(other, L"40")}) {
+            ASSERT_EQ(document->saveTo(file), 0);
+            document->views()[0]->window().select();
+            settle();
+            TheCutoutManager().setShadowStrength(10);
+            document->runOperation5();
+            EXPECT_EQ(shown(7), strength) << "reverting is also of these";
+            EXPECT_FALSE(document->isModified());
+        }
         std::filesystem::remove(file);
     });
 }

@@ -8,7 +8,6 @@
 #include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tweak/cutouttweaker.h"
 #include "tvlmain/cutout/cutout.h"
-#include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/document/enginecontext.h"
 
@@ -33,7 +32,6 @@ const Zuv::Vector<3> Up{0, 0, 1};
 class TweakingCutouts : public testing::Test, protected ::Testing::Session {
 protected:
     TweakingCutouts() {
-        CurrentCutoutDefaults() = {};
         settings.hookPoint = {30, 100, 0};
         settings.size = 1000;
         SetUpTools();
@@ -204,7 +202,7 @@ TEST_F(TweakingCutouts, AreStillShownByTheToolThatHasPlacedThem) {
 
 TEST_F(TweakingCutouts, CastTheirShadowsAtTheEnd) {
     settings.shadows = true;
-    CurrentCutoutDefaults().lightDirection = Zuv::Vector<3>{0.6, -1.2, 1}.unit();
+    document->cutoutDefaults.lightDirection = Zuv::Vector<3>{0.6, -1.2, 1}.unit();
     place(Floor);
     ASSERT_TRUE(shown()->data().shadow());
     tweaker().startSelected();

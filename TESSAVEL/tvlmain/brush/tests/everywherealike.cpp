@@ -5,7 +5,6 @@
 #include "tvlmain/brush/brushapplicator.h"
 #include "tvlmain/compositing/capturer.h"
 #include "tvlmain/cutout/cutout.h"
-#include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/filler/filler.h"
 #include "tvlmain/filters/filters.h"
 #include "tvlmain/fog/fog.h"
@@ -218,7 +217,7 @@ TEST_F(EverywhereAlike, WholePicturesComeOutTheSameToTheLastBit) {
          1027037735u},
         {"a cutout and its shadow", flat,
          [&] {
-             CurrentCutoutDefaults().lightDirection = {0.6, -1.2, 1};
+             document.cutoutDefaults.lightDirection = {0.6, -1.2, 1};
              paint(Cutout::createForImage(image(), {.size = 3000, .shadows = true}, false), {{1000, 150}});
          },
          2033623488u},

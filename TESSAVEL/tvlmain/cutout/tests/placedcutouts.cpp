@@ -18,6 +18,7 @@
 #include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/matte/matte.h"
+#include "tvlmain/stages/blendtype.h"
 #include "tvlmain/testing/strokes.h"
 #include "tvlmain/testing/testroom.h"
 #include "tvlmain/vumofile/tessavelvumofile.h"
@@ -55,8 +56,6 @@ protected:
         Strokes::SetUp();
         install();
         MakeRoom(document, {});
-        LoadCutoutDefaults();  // which it does once, and not amid a test
-        CurrentCutoutDefaults() = {};
         settings.hookPoint = {50, 100, 0};
         settings.size = 1000;
     }
@@ -144,7 +143,7 @@ TEST_F(PlacedCutoutsTest, UndoTakesItAndItsMaterialAwayAndRedoBringsBothBack) {
 
 TEST_F(PlacedCutoutsTest, ItsShadowFallsOnTheFloorAwayFromTheLight) {
     settings.shadows = true;
-    CurrentCutoutDefaults().lightDirection = Zuv::Vector<3>{0.6, -1.2, 1}.unit();
+    document.cutoutDefaults.lightDirection = Zuv::Vector<3>{0.6, -1.2, 1}.unit();
     const auto item = placeAt(Floor);
     ASSERT_TRUE(item);
     const auto shadowAt = [&](const Zuv::Point<3>& world) {
@@ -163,7 +162,7 @@ TEST_F(PlacedCutoutsTest, TheSoftShadowOfABlurredOneEndsNowhereAbruptly) {
     settings.shadows = true;
     settings.cutoutStyle = CutoutSettings::Blur;
     settings.blurDistance = 20;
-    CurrentCutoutDefaults().lightDirection = Zuv::Vector<3>{0.6, -1.2, 1}.unit();
+    document.cutoutDefaults.lightDirection = Zuv::Vector<3>{0.6, -1.2, 1}.unit();
     const Zuv::Handle<CFloatingCutoutItemImp> item = PlacedItem(placeAt(Floor, opaqueSquare(100)).get());
     ASSERT_TRUE(item);
     const FloatingCutoutDataImp& data = item->data();
@@ -217,7 +216,7 @@ TEST_F(PlacedCutoutsTest, ItsBlurRunsStraightOnWhereTheFacesOfAPanoramaMeet) {
 TEST_F(PlacedCutoutsTest, NothingIsComposedThatNobodyLooksAt) {
     settings.size = 2000;
     settings.shadows = true;
-    CurrentCutoutDefaults().lightDirection = Zuv::Vector<3>{0.6, -1.2, 1}.unit();
+    document.cutoutDefaults.lightDirection = Zuv::Vector<3>{0.6, -1.2, 1}.unit();
     const auto isComposed = [&](const Zuv::Point<3>& world) {
         const PixelPoint p = pixelOf(world);
         return document.tileFlags[std::size_t(document.tiles.tileAt(p.x, p.y))] == TileUpToDate;
@@ -259,27 +258,60 @@ TEST_F(PlacedCutoutsTest, CastsAShadowOrNoneAfterAChangeAsBefore) {
     }
 }
 
-// Pictures of the viewer come with the light of their model.
-TEST_F(PlacedCutoutsTest, TheLightOfADocumentIsTakenOverAndStoredWithoutCutouts) {
+// Pictures of the viewer come with the light of their model, and older ones without blending.
+TEST_F(PlacedCutoutsTest, HowTheyMeetThePictureIsKeptInItsFileEvenWithoutAny) {
     const auto file = std::filesystem::temp_directory_path() / "tessavel-light.vmx";
-    const auto light = [] { return CurrentCutoutDefaults().lightDirection; };
     TessavelVumoFile format;
+    const CutoutDefaults last = CurrentCutoutDefaults();
+    CurrentCutoutDefaults() = {.shadowStrength = 0.95f, .blendOpacity = 0.2f, .blendType = 3};
+    const auto reopened = [&] {
+        EXPECT_EQ(document.save(file, &format), 0);
+        TestDocument again;
+        TestView itsView(again);
+        front = &itsView;
+        EXPECT_EQ(again.readFile(file, format), 0);
+        EXPECT_FALSE(again.storedCutouts && RestoreStoredCutouts(again));
+        front = nullptr;
+        return again.cutoutDefaults;
+    };
+    const CutoutDefaults ofViewer{.lightDirection = {0, 0.6, 0.8}};
+    document.cutoutDefaults = ofViewer;
     document.storedCutouts = std::make_shared<Platform::PropertyDictionary>();
     document.storedCutouts->set(L"Shadows", std::wstring(L"2 0.4 0.000000/0.600000/0.800000 0.0 0/0/0"));
-    EXPECT_FALSE(RestoreStoredCutouts(document));
-    EXPECT_EQ(light(), (Zuv::Vector<3>{0, 0.6, 0.8}));
+    EXPECT_EQ(reopened(), ofViewer);
 
-    CurrentCutoutDefaults().lightDirection = {0.6, 0, 0.8};
-    ASSERT_EQ(document.save(file, &format), 0);
-    CurrentCutoutDefaults() = {};
-    TestDocument again;
-    TestView itsView(again);
-    front = &itsView;
-    ASSERT_EQ(again.readFile(file, format), 0);
-    RestoreStoredCutouts(again);
-    EXPECT_EQ(light(), (Zuv::Vector<3>{0.6, 0, 0.8}));
-    front = nullptr;
+    const CutoutDefaults chosen{.shadowColour = {1, 2, 3},
+                                .shadowStrength = 0.7f,
+                                .blendOpacity = 0.38f,
+                                .blendType = int(BlendType::Multiply),
+                                .lightDirection = {0.6, 0, 0.8},
+                                .lightSpread = 0.25f};
+    document.cutoutDefaults = chosen;
+    EXPECT_EQ(reopened(), chosen);
+    document.storedCutouts = nullptr;
+    EXPECT_EQ(reopened(), chosen);
+    document.cutoutDefaults = {};
+    KeepCutoutDefaults(document);
+    EXPECT_EQ(reopened(), CutoutDefaults());
+    CurrentCutoutDefaults() = last;
     std::filesystem::remove(file);
+}
+
+// They would change behind the user's back. The first ones come with their light.
+TEST_F(PlacedCutoutsTest, OthersFromAFileLeaveThemTheirLight) {
+    settings.fileName = L"/a disc.png";
+    ASSERT_TRUE(placeAt(Floor));
+    document.cutoutDefaults.shadowStrength = 0.95f;
+    const auto library = Zuv::MakeHandle<StyleLib>(L"*");
+    ASSERT_TRUE(placed().WriteCutoutsFile(*library, false, false));
+    document.cutoutDefaults.shadowStrength = 0.4f;
+    document.modified = false;
+    ReadCutoutsFile(document, *library);
+    EXPECT_EQ(document.cutoutDefaults.shadowStrength, 0.4f);
+    placed().removeAll();
+    ReadCutoutsFile(document, *library);
+    EXPECT_EQ(document.cutoutDefaults.shadowStrength, 0.95f);
+    EXPECT_TRUE(document.modified && document.changedBeyondUndo);
 }
 
 TEST_F(PlacedCutoutsTest, ComesBackFromAStyleLibraryAsItWas) {

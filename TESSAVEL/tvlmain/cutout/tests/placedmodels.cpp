@@ -3,7 +3,6 @@
 #include "platform/files.h"
 #include "platform/input.h"
 #include "tvlmain/cutout/cutout.h"
-#include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/cutouthook.h"
 #include "tvlmain/cutout/cutoutpreview.h"
 #include "tvlmain/cutout/cutoutsfile.h"
@@ -49,7 +48,6 @@ protected:
         Strokes::SetUp();
         install();
         MakeRoom(document, {});
-        CurrentCutoutDefaults() = {};
         settings.sourceInfo.is3D = true;
         settings.size = 600;
         settings.axisAligned = true;
@@ -210,7 +208,7 @@ TEST_F(PlacedModelsTest, ItsBlurGoesOnWhereTheFacesOfAPanoramaMeet) {
 
 TEST_F(PlacedModelsTest, ItsShadowFallsOnTheFloorAwayFromTheLight) {
     settings.shadows = true;
-    CurrentCutoutDefaults().lightDirection = Zuv::Vector<3>{0.6, -1.2, 1}.unit();
+    document.cutoutDefaults.lightDirection = Zuv::Vector<3>{0.6, -1.2, 1}.unit();
     const auto item = placeAt(Floor);
     ASSERT_TRUE(item && item->data().shadow());
     const auto shadowAt = [&](const Point<3>& world) {
@@ -244,7 +242,7 @@ TEST_F(PlacedModelsTest, ItsShadowFallsOnTheFloorAwayFromTheLight) {
 // Its sides are lit when it is drawn. What a blurred one shades of itself is drawn with it.
 TEST_F(PlacedModelsTest, IsDrawnAgainForAnotherLight) {
     using enum CFloatingCutoutItem::Shading;
-    CutoutDefaults& now = CurrentCutoutDefaults();
+    CutoutDefaults& now = document.cutoutDefaults;
     const PixelPoint top = pixelOf({Floor.x, Floor.y, 600});
     now.lightDirection = {0, 0, 1};
     const auto item = placeAt(Floor);

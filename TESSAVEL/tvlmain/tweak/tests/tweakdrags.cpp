@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include "tvlmain/cutout/cutout.h"
-#include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/cutouthook.h"
 #include "tvlmain/cutout/cutoutsfile.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
@@ -41,7 +40,6 @@ protected:
     void SetUp() override {
         Strokes::SetUp();
         install();
-        CurrentCutoutDefaults() = {};
     }
     VumoViewBase* frontView() override { return &view; }
     Zuv::Handle<PseudoCursor> pseudoCursor() override { return shown; }
