@@ -87,6 +87,7 @@ DocumentLayer newLayer(std::uint32_t name, int blendType, float opacity, VumoDoc
     layer.name = Zuv::MessageText(name);
     layer.blendType = blendType;
     layer.opacity = opacity;
+    layer.visible = document.showsCutouts;
     layer.colour = Zuv::MakeHandle<RgbaBitmap>(document);
     return layer;
 }
@@ -108,33 +109,108 @@ void bakeShadow(RgbaBitmap& colour, int tile, const std::vector<float>& shadow, 
         if (shadow[p] != 0) pixels[p] = {c.red, c.green, c.blue, ShadowAlpha(shadow[p])};
 }
 
-void append(VumoDocument& document, const DocumentLayer& layer) {
-    {
-        const Zuv::ExclusiveInterlock changing(document.layerInterlock);
-        document.layers.push_back(layer);
-    }
-    for (int t = 0; t < layer.colour->slotCount(); ++t)
-        if (!layer.colour->isEmptyTile(t)) document.markTileDirty(t);
+// Whether the shadow lies on one of the cutouts.
+bool fallsOn(const std::vector<float>& shadow, const std::vector<CutoutTileEntry>& cutouts) {
+    for (const CutoutTileEntry& cutout : cutouts)
+        for (std::size_t p = 0; p < shadow.size(); ++p)
+            if (shadow[p] != 0 && cutout.coverage[p] != 0) return true;
+    return false;
 }
 
-// The topmost layers become part of the current one, which counts as visible and opaque meanwhile: it keeps
-// its own opacity afterwards.
-void foldIntoCurrentLayer(VumoDocument& document, unsigned count) {
-    std::set<unsigned> chosen = {static_cast<unsigned>(document.currentLayer)};
-    const auto top = static_cast<unsigned>(document.layers.size());
-    for (unsigned i = 0; i < count; ++i) chosen.insert(top - 1 - i);
+// Between the cutouts that are baked and those that stay.
+struct ShadowsBetween {
+    bool onOthers = false, onBaked = false;
+};
 
-    DocumentLayer& current = document.layers[document.currentLayer];
+void insert(VumoDocument& document, int at, const std::vector<DocumentLayer>& layers) {
+    {
+        const Zuv::ExclusiveInterlock changing(document.layerInterlock);
+        document.layers.insert(document.layers.begin() + at, layers.begin(), layers.end());
+        if (document.currentLayer >= at) document.currentLayer += int(layers.size());
+    }
+    for (const DocumentLayer& layer : layers)
+        for (int t = 0; t < layer.colour->slotCount(); ++t)
+            if (!layer.colour->isEmptyTile(t)) document.markTileDirty(t);
+}
+
+// ---- Into the current layer
+
+// Whether both have colour at some pixel.
+bool meet(const DocumentLayer& a, const DocumentLayer& b) {
+    for (int t = 0; a.colour && b.colour && t < a.colour->slotCount(); ++t) {
+        const LayerTile one(a, t), other(b, t);
+        if (!one.colour || !other.colour) continue;
+        const TileArea area = a.colour->geometry().area(t);
+        for (int p = 0; p < area.width * area.height; ++p)
+            if (one.colour[p].alpha != 0 && other.colour[p].alpha != 0) return true;
+    }
+    return false;
+}
+
+// Whether the picture stays as it is when the new layers, which belong at that place, become part of the
+// current one. Nothing between may cover them, or be covered. One layer blends all it holds in the same way;
+// under the lowest there is nothing to blend with.
+bool canFold(VumoDocument& document, int at, const std::vector<DocumentLayer>& baked,
+             const ShadowsBetween& shadows) {
+    const DocumentLayer* const target = document.currentLayerRecord();
+    constexpr int normal = int(BlendType::Normal);
+    if (!target || !target->visible || target->blendType != normal) return false;
+    const int current = document.currentLayer;
+    if (current > 0 && document.cutoutDefaults.blendType != normal) return false;
+    const bool isAbove = current >= at;
+    if (isAbove ? shadows.onBaked : shadows.onOthers) return false;
+    for (int i = isAbove ? at : current + 1; i < (isAbove ? current : at); ++i) {
+        const DocumentLayer& between = document.layers[std::size_t(i)];
+        if (between.visible &&
+            std::ranges::any_of(baked, [&](const DocumentLayer& layer) { return meet(layer, between); }))
+            return false;
+    }
+    return true;
+}
+
+// A layer has one depth for each pixel: that of a cutout which is hidden there would hide the current layer's
+// paint with it.
+void leaveOutUnderPaint(DocumentLayer& baked, const VumoDocument& document, int at) {
+    const DocumentLayer& current = document.layers[std::size_t(document.currentLayer)];
+    for (int t = 0; baked.depth && t < baked.colour->slotCount(); ++t) {
+        const LayerTile paint(current, t);
+        if (baked.colour->isEmptyTile(t) || !paint.colour) continue;
+        std::vector<LayerTile> below;
+        for (int i = 0; i < at; ++i)
+            if (const DocumentLayer& layer = document.layers[std::size_t(i)]; layer.visible)
+                below.emplace_back(layer, t);
+        TileHandle colourTile, depthMaskTile, materialMaskTile, depthTile;
+        RgbaPixel* const colour = baked.colour->tileForWrite(t, colourTile);
+        std::uint8_t* const depthMask = baked.depthMask->tileForWrite(t, depthMaskTile);
+        std::uint8_t* const materialMask = baked.materialMask->tileForWrite(t, materialMaskTile);
+        const std::uint32_t* const depth = baked.depth->tileForRead(t, depthTile);
+        const TileArea area = document.tiles.area(t);
+        for (int p = 0; p < area.width * area.height; ++p) {
+            if (paint.colour[p].alpha == 0 || (paint.depth && paint.depthMask[p] != 0)) continue;
+            if (std::ranges::any_of(below, [&](const LayerTile& layer) {
+                    return layer.depth && layer.depthMask[p] >= FullMask &&
+                           LiesBehind(depth[p], layer.depth[p], document.depthTolerance);
+                }))
+                colour[p] = {}, depthMask[p] = materialMask[p] = 0;
+        }
+    }
+}
+
+// The new layers become part of the current one, which counts as opaque meanwhile: it keeps its own opacity
+// afterwards.
+void foldIntoCurrentLayer(VumoDocument& document, int first, int count) {
+    std::set<unsigned> chosen = {static_cast<unsigned>(document.currentLayer)};
+    for (int i = first; i < first + count; ++i) chosen.insert(static_cast<unsigned>(i));
+
+    DocumentLayer& current = document.layers[std::size_t(document.currentLayer)];
     struct Restored {
         DocumentLayer& layer;
-        const bool visible = layer.visible;
         const float opacity = layer.opacity;
-        ~Restored() { layer.visible = visible, layer.opacity = opacity; }
+        ~Restored() { layer.opacity = opacity; }
     };
     DocumentLayer merged;
     {
         const Restored restored{current};
-        current.visible = true;
         current.opacity = 1;
         merged = MergeLayers(document, chosen, false);
     }
@@ -145,19 +221,25 @@ void foldIntoCurrentLayer(VumoDocument& document, unsigned count) {
     current.material = merged.material;
     current.materialMask = merged.materialMask;
     current.changed = true;
-    document.layers.resize(document.layers.size() - count);
+    document.layers.erase(document.layers.begin() + first, document.layers.begin() + first + count);
+    if (document.currentLayer >= first) document.currentLayer -= count;
 }
 
 }  // namespace
 
-int BakeCutouts(VumoDocument& document, bool fold) {
+int BakeCutouts(VumoDocument& document, bool fold, bool onTop) {
     if (!document.floatingCutouts) return 0;
-    CutoutSet cutouts;
+    CutoutSet cutouts, others;
     document.floatingCutouts->markedCutouts(0, cutouts);
+    document.floatingCutouts->visibleCutouts(others);
+    for (const auto& cutout : cutouts) others.erase(cutout);
 
     std::optional<DocumentLayer> cutoutsLayer, shadowLayer;
+    ShadowsBetween shadows;
     for (int t = 0; t < document.tiles.tileCount(); ++t) {
-        const CutoutTile tile(cutouts, document.tiles, t);
+        const CutoutTile tile(cutouts, document.tiles, t), rest(others, document.tiles, t);
+        shadows.onOthers = shadows.onOthers || fallsOn(tile.shadow, rest.entries);
+        shadows.onBaked = shadows.onBaked || fallsOn(rest.shadow, tile.entries);
         if (!tile.entries.empty()) {
             if (!cutoutsLayer) cutoutsLayer = newCutoutsLayer(document);
             BakedTile to;
@@ -179,11 +261,18 @@ int BakeCutouts(VumoDocument& document, bool fold) {
             bakeShadow(*shadowLayer->colour, t, tile.shadow, document.cutoutDefaults.shadowColour);
         }
     }
-    const bool folds = fold && document.currentLayerRecord();  // the user may have deleted all layers
-    if (cutoutsLayer) append(document, *cutoutsLayer);
-    if (shadowLayer) append(document, *shadowLayer);
-    const unsigned made = (cutoutsLayer ? 1 : 0) + (shadowLayer ? 1 : 0);
-    if (folds && made > 0) foldIntoCurrentLayer(document, made);
+    std::vector<DocumentLayer> baked;
+    if (cutoutsLayer) baked.push_back(*cutoutsLayer);
+    if (shadowLayer) baked.push_back(*shadowLayer);
+    const int count = int(document.layers.size()), made = int(baked.size());
+    const int at = onTop ? count : std::clamp(document.cutoutLayerPosition, 0, count);
+    const bool folds = fold && made > 0 && document.showsCutouts && canFold(document, at, baked, shadows);
+    if (folds && cutoutsLayer) leaveOutUnderPaint(baked.front(), document, at);
+    insert(document, at, baked);
+    if (folds)
+        foldIntoCurrentLayer(document, at, made);
+    else if (!onTop)  // under what lies on other cutouts alone
+        document.cutoutLayerPosition = at + made - (shadows.onOthers ? 1 : 0);
     if (!document.currentLayerRecord()) document.currentLayer = int(document.layers.size()) - 1;
 
     document.floatingCutouts->deleteMarked(true);

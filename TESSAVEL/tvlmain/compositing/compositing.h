@@ -38,6 +38,8 @@ Zuv::Handle<RgbaBitmap> RenderLayerColourOverWhite(VumoDocument& document,
                                                    const Zuv::Handle<RgbaBitmap>& source, int blendType,
                                                    float opacity);
 
-// Turns the marked floating cutouts into layers of their own, their shadows below a layer of their own, on
-// top of the stack or, with fold, into part of the current layer. 0 or a negative status.
-int BakeCutouts(VumoDocument& document, bool fold);
+// Turns the marked floating cutouts into a layer, and their shadows into one above it. They take the cutouts'
+// place among the layers, so that the picture stays as it is, or with onTop lie over all. With fold they
+// become part of the current layer, unless other layers between would hide them or be hidden. 0 or a negative
+// status.
+int BakeCutouts(VumoDocument& document, bool fold, bool onTop = false);

@@ -25,7 +25,7 @@ void showPicture(VumoDocument& document) {
 void bakeAllCutouts(const TsvStyle&, VumoDocument& document, PixelPoint) {
     if (!document.floatingCutouts) return;
     document.floatingCutouts->markAll();
-    BakeCutouts(document, false);
+    BakeCutouts(document, false, true);  // where the fills that follow don't hide them
     showPicture(document);
 }
 

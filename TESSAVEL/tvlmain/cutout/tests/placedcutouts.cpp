@@ -17,6 +17,7 @@
 #include "tvlmain/cutout/cutoutsfile.h"
 #include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
+#include "tvlmain/document/documentoperation.h"
 #include "tvlmain/matte/matte.h"
 #include "tvlmain/stages/blendtype.h"
 #include "tvlmain/testing/strokes.h"
@@ -417,6 +418,113 @@ TEST_F(PlacedCutoutsTest, StayAsTheyStandWhenTheUnitOfLengthChanges) {
     EXPECT_LT(cornerOf(*hidden).distance(before[0]), 1e-6);
     EXPECT_LT(cornerOf(*undone).distance(before[1]), 1e-6);
     EXPECT_NEAR(hidden->settings.size, 10000, 1e-6) << "as the tool will show it";
+}
+
+// Whatever lies over them, beside them or before them.
+TEST_F(PlacedCutoutsTest, LeaveThePictureAsItIsWhenTheyAreMerged) {
+    settings.shadows = true;
+    const auto addLayer = [&] {
+        document.layers.emplace_back();
+        document.currentLayer = int(document.layers.size()) - 1;
+    };
+    // Strokes across the middle of the cutout.
+    const auto paint = [&](std::uint32_t depth = 0) {
+        const PixelPoint middle = pixelOf(Middle);
+        for (int y = middle.y - 5; y < middle.y + 5; ++y)
+            for (int x = middle.x - 60; x < middle.x + 60; ++x) {
+                TileHandle colour, depths, mask;
+                *document.layerColourPixel(x, y, colour) = {20, 90, std::uint8_t(x), 200};
+                if (depth == 0) continue;
+                *document.layerDepthPixel(x, y, depths) = depth;
+                *document.layerDepthAlphaPixel(x, y, mask) = 255;
+            }
+        for (int t = 0; t < document.tiles.tileCount(); ++t) document.markTileDirty(t);
+    };
+    const struct {
+        const char* name;
+        std::function<void()> arrange;
+        bool folds = true;  // into the current layer, where the user wants it
+    } cases[] = {
+        {"on the wall", [] {}},
+        {"under retouching",
+         [&] {
+             addLayer();
+             paint();
+         }},
+        {"under retouching, and the current layer over that",
+         [&] {
+             addLayer();
+             paint();
+             addLayer();
+         },
+         false},
+        {"behind something, under retouching",
+         [&] {
+             document.layers.insert(document.layers.begin(), document.layers[0]);
+             document.cutoutLayerPosition = 2;
+             document.currentLayer = 1;
+             paint(1);
+             addLayer();
+             paint();
+         }},
+        {"multiplied",
+         [&] {
+             document.cutoutDefaults.blendType = int(BlendType::Multiply);
+             document.cutoutDefaults.blendOpacity = 0.5f;
+             addLayer();
+             paint();
+         },
+         false},
+        {"beside one that stays, which it shades",
+         [&] {
+             settings.shadows = false;
+             placeAt({-1250, -500, 0}, opaqueSquare(100));
+             settings.shadows = true;
+             placed().unmarkAll();
+         },
+         false},
+    };
+    for (const auto kind : {CameraKind::Perspective, CameraKind::CubeMap})
+        for (const bool folds : {false, true})
+            for (const auto& c : cases) {
+                SCOPED_TRACE(std::string(c.name) + (folds ? ", folded" : "") +
+                             (kind == CameraKind::CubeMap ? ", on a panorama" : ""));
+                document.reset();
+                MakeRoom(document, {.kind = kind});
+                document.cutoutDefaults.lightDirection = Zuv::Vector<3>{0.6, -1.2, 1}.unit();
+                const auto cutout = placeAt(Floor);
+                ASSERT_TRUE(cutout);
+                c.arrange();
+                cutout->setMarked(true);
+                document.paintingState.undoBuffer()->record(1);
+                const int cutouts = placed().cutoutCount(), layers = int(document.layers.size());
+                document.flattenAll();
+                const RgbaBitmap before = *document.compositeColour;
+                const auto differences = [&] {
+                    document.flattenAll();
+                    int count = 0;
+                    TileHandle then, now;
+                    for (int y = 0; y < document.height(); ++y)
+                        for (int x = 0; x < document.width(); ++x) {
+                            const RgbaPixel &a = *before.pixelForRead(x, y, then),
+                                            &b = *document.compositeColour->pixelForRead(x, y, now);
+                            count += std::abs(a.green - b.green) > 2 || std::abs(a.red - b.red) > 2;
+                        }
+                    return count;
+                };
+                const auto run = [&](DocumentOperation operation, const DocumentArgument& argument = {}) {
+                    EXPECT_EQ(DoDocumentOperation(document.paintingState, operation, argument), 0);
+                };
+                run(DocumentOperation::MergeCutouts, folds);
+                EXPECT_EQ(differences(), 0);
+                EXPECT_EQ(placed().cutoutCount(), cutouts - 1);
+                EXPECT_EQ(int(document.layers.size()) - layers, folds && c.folds ? 0 : 2);
+                run(DocumentOperation::Undo);
+                EXPECT_EQ(differences(), 0);
+                EXPECT_EQ(placed().cutoutCount(), cutouts);
+                run(DocumentOperation::Redo);
+                EXPECT_EQ(differences(), 0);
+            }
 }
 
 // They come back when the file is opened, and then nothing tells that the user had hidden all of them.
