@@ -36,7 +36,8 @@ bool LitSurfaces::isLit(int x, int y) {
 
 bool LitSurfaces::isLit(const Zuv::Plane& surface, int x, int y) const {
     constexpr std::uint32_t farthest = 4294967295;
+    constexpr double grazing = 0.002;  // planes are fitted to rounded depths
     const Vector<3> ray = projection->pixelToWorld(x, y, farthest) - projection->pixelToWorld(x, y, 0);
     const double towards = dot(surface.normal(), light);
-    return dot(ray, surface.normal()) < 0 ? towards > 0 : towards < 0;
+    return dot(ray, surface.normal()) < 0 ? towards > grazing : towards < -grazing;
 }

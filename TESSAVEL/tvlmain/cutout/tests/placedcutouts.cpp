@@ -17,6 +17,7 @@
 #include "tvlmain/cutout/cutoutsfile.h"
 #include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
+#include "tvlmain/cutout/litsurfaces.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/matte/matte.h"
 #include "tvlmain/stages/blendtype.h"
@@ -157,6 +158,30 @@ TEST_F(PlacedCutoutsTest, ItsShadowFallsOnTheFloorAwayFromTheLight) {
     EXPECT_EQ(shadowAt({-1000 + 300, -1000 - 600, 0}), 0);
     EXPECT_EQ(shadowAt({-1000 - 900, -1000 + 600, 0}), 0);
     EXPECT_EQ(shadowAt(Middle), 0);
+}
+
+// By rounding, every other pixel would have a shadow.
+TEST_F(PlacedCutoutsTest, ASurfaceThatTheLightRunsAlongBearsNoShadow) {
+    for (const auto kind : {CameraKind::Perspective, CameraKind::CubeMap}) {
+        document.reset();
+        MakeRoom(document, {.kind = kind});
+        document.flattenAll();
+        LitSurfaces surfaces(document, LightDirectionAsKept({-1, 0, 1}));
+        int lit = 0, onWall = 0, onFloor = 0;
+        for (int y = 1; y < document.height() - 1; ++y)
+            for (int x = 1; x < document.width() - 1; ++x) {
+                const Zuv::Point<3> at = document.pixelToWorld(x, y, document.compositeDepthAt(x, y));
+                constexpr double margin = 100;  // in corners pixels belong to both
+                if (std::abs(at.y) < 1 && at.x < -margin && at.z > margin) {
+                    ++onWall;
+                    lit += surfaces.isLit(x, y);
+                }
+                onFloor += std::abs(at.z) < 1 && at.y < -margin && at.x < -margin && surfaces.isLit(x, y);
+            }
+        EXPECT_GT(onWall, 10000);
+        EXPECT_EQ(lit, 0) << int(kind);
+        EXPECT_GT(onFloor, 10000);
+    }
 }
 
 TEST_F(PlacedCutoutsTest, TheSoftShadowOfABlurredOneEndsNowhereAbruptly) {
