@@ -66,20 +66,34 @@ Plane FloatingCutoutDataImp::planeAt(int x, int y) const {
         }
         return p;
     };
+    const Point<3> centre = document_.pixelToWorld(x, y, own);
     const auto has = [&](PixelPoint p) { return depthAt(p.x, p.y) != NoDepth; };
+    const auto world = [&](PixelPoint p) {
+        return document_.pixelToWorld(p.x, p.y, has(p) ? depthAt(p.x, p.y) : own);
+    };
+    // How much the surface bends on the way over two pixels: across an edge lies another side of the model.
+    const auto bend = [&](int dx, int dy) {
+        constexpr double unknown = 1e-3;  // about 3 degrees
+        const PixelPoint next = neighbour(dx, dy), beyond = neighbour(2 * dx, 2 * dy);
+        if (!has(beyond)) return unknown;
+        const Point<3> there = world(next);
+        return 1 - dot((there - centre).unit(), (world(beyond) - there).unit());
+    };
+    // Whether to look left or up, and not to the other side.
+    const auto goesBack = [&](int dx, int dy) {
+        constexpr double rounding = 1e-6;
+        if (!has(neighbour(-dx, -dy))) return false;
+        return !has(neighbour(dx, dy)) || bend(-dx, -dy) < bend(dx, dy) - rounding;
+    };
     const PixelPoint left = neighbour(-1, 0), up = neighbour(0, -1);
     const PixelPoint right = neighbour(1, 0), below = neighbour(0, 1);
-    bool useLeft = has(left) && !has(right), useUp = has(up) && !has(below);
+    bool useLeft = goesBack(1, 0), useUp = goesBack(0, 1);
     if ((useLeft ? left : right) == (useUp ? up : below)) {  // at the corner of a cube
         if (!useUp && has(up))
             useUp = true;
         else
             useLeft = !useLeft;
     }
-    const auto world = [&](PixelPoint p) {
-        return document_.pixelToWorld(p.x, p.y, has(p) ? depthAt(p.x, p.y) : own);
-    };
-    const Point<3> centre = document_.pixelToWorld(x, y, own);
     const Point<3> h = world(useLeft ? left : right), v = world(useUp ? up : below);
     const Zuv::Vector<3> across = useLeft ? centre - h : h - centre, down = useUp ? centre - v : v - centre;
     return {across.cross(down), centre + ((h - centre) + (v - centre)) / 3};

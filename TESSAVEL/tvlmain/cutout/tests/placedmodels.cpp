@@ -239,6 +239,43 @@ TEST_F(PlacedModelsTest, ItsShadowFallsOnTheFloorAwayFromTheLight) {
     EXPECT_GT(halfShadows(*blurred), 10);
 }
 
+// Else lines along its edges are lit, or lie in its shadow, like the side behind the edge.
+TEST_F(PlacedModelsTest, EachOfItsSidesIsPlaneUpToTheEdges) {
+    settings.size = 900;
+    settings.shadows = true;
+    settings.twist = Zuv::Angle::fromDegrees(35);
+    for (const auto kind : {CameraKind::Perspective, CameraKind::Parallel, CameraKind::CubeMap}) {
+        document.reset();
+        MakeRoom(document, {.kind = kind});
+        document.cutoutDefaults.lightDirection = LightDirectionAsKept({1, 1, 1});
+        const Zuv::Handle<CFloatingCutoutItemImp> item = PlacedItem(placeAt(Floor).get());
+        ASSERT_TRUE(item && item->data().shadow());
+        const FloatingCutoutDataImp& data = item->data();
+        const auto toWorld = item->source.placement(document, data.frame, item->settings);
+        const std::pair<const wchar_t*, Zuv::Vector<3>> sides[] = {
+            {L"Blue", {1, 0, 0}}, {L"Red", {0, 1, 0}}, {L"Green", {0, 0, 1}}};
+        int pixels = 0, askew = 0, shaded = 0;
+        for (int y = 0; y < document.height(); ++y)
+            for (int x = 0; x < document.width(); ++x) {
+                const std::uint32_t depth = data.depthAt(x, y);
+                if (depth == NoDepth || document.compositeDepthAt(x, y) != depth) continue;
+                const std::wstring name = document.materialNameCopy(data.materialAt(x, y));
+                TileHandle tile;
+                shaded += *data.shadow()->pixelForRead(x, y, tile) > 0;
+                for (const auto& [material, normal] : sides)
+                    if (name.starts_with(material)) {
+                        ++pixels;
+                        const double along =
+                            dot(data.planeAt(x, y).normal(), toWorld.preMultiply(normal).unit());
+                        askew += std::abs(along) < 0.99;
+                    }
+            }
+        EXPECT_GT(pixels, 2000) << int(kind);
+        EXPECT_LT(askew, 10) << int(kind);
+        EXPECT_LT(shaded, 5) << int(kind) << ": nothing of it lies before its lit sides";
+    }
+}
+
 // Its sides are lit when it is drawn. What a blurred one shades of itself is drawn with it.
 TEST_F(PlacedModelsTest, IsDrawnAgainForAnotherLight) {
     using enum CFloatingCutoutItem::Shading;
