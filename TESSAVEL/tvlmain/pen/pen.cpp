@@ -108,14 +108,12 @@ void PenImp::stop() {
         return;
     }
     VumoDocument& document = view->document();
-    const bool hasDrawn = !vertices_.empty();
     FaceRects changed(document);
     closePolygon(document, view, changed);
     if (!changed.isEmpty()) view->invalidate(changed, false);
     Applicator::stop();
     endRun(document, *view);
-    EndApplicatorRun(document.paintingState, hasDrawn);  // may let go of the pen
-    if (!hasDrawn) document.paintingState.setPending(false);
+    EndApplicatorRun(document.paintingState, true);  // may let go of the pen
 }
 
 void PenImp::endRun(VumoDocument& document, VumoViewBase& view) {

@@ -103,10 +103,8 @@ void ShapeImp::stop() {
     const bool isRunning = view && !stopped && !strokeEnded;
     Applicator::stop();
     if (!isRunning) return;
-    PaintingState& state = view->document().paintingState;
     endRun(view->document(), *view);
-    EndApplicatorRun(state, false);  // may let go of the shape
-    state.setPending(false);
+    EndApplicatorRun(view->document().paintingState, true);  // may let go of the shape
 }
 
 void ShapeImp::applyStroke(VumoDocument& document, VumoViewBase& view,

@@ -195,6 +195,7 @@ TEST_F(FlatPen, AnotherToolFinishesThePolyline) {
     usePen(Shape(3, false));
     EXPECT_FALSE(GetActiveView());
     EXPECT_FALSE(state().undoBuffer()->canUndo());
+    EXPECT_FALSE(document.modified);
     click(10, 10);
     click(40, 10);
     usePen(Shape(3, false));

@@ -117,6 +117,9 @@ TEST_F(FlatShape, AClickWaitsForTheOtherCorner) {
     EXPECT_EQ(covered(12, 12), 0);
     undo();
     EXPECT_EQ(ink(), 0) << "there is nothing else to take back";
+    drag({10, 10}, {10, 10});
+    CloseApplicatorRun(state());
+    EXPECT_FALSE(document.modified);
 }
 
 TEST_F(FlatShape, WithoutHeightOrOutsideThePicturePaintNothing) {
