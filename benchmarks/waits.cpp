@@ -21,6 +21,7 @@
 #include "tvlmain/light/lightapplicator.h"
 #include "tvlmain/painter/painter.h"
 #include "tvlmain/segment/regionclassifier.h"
+#include "tvlmain/shape/shape.h"
 #include "tvlmain/stereo/stereopair.h"
 #include "tvlmain/testing/testroom.h"
 #include "tvlmain/testing/viewof.h"
@@ -70,12 +71,13 @@ public:
         EnsureDocumentBuffers(document.paintingState);
         ResetToolPipeline();
     }
-    void stroke(const Zuv::Handle<Applicator>& applicator, PixelPoint at) {
+    void stroke(const Zuv::Handle<Applicator>& applicator, PixelPoint from, PixelPoint to) {
         SetCurrentApplicator(applicator);
-        BeginApplicatorRun(document.paintingState, {at.x, at.y}, view);
-        AddStrokePoint(document.paintingState, {at.x, at.y});
+        BeginApplicatorRun(document.paintingState, {from.x, from.y}, view);
+        AddStrokePoint(document.paintingState, {to.x, to.y});
         FinishApplicatorStroke(document.paintingState, false);
     }
+    void stroke(const Zuv::Handle<Applicator>& applicator, PixelPoint at) { stroke(applicator, at, at); }
     void fill() { stroke(Zuv::MakeHandle<Filler>(false), floor()); }
 
     PixelPoint floor() const {
@@ -112,6 +114,15 @@ void splatter(Picture& picture) {
     PainterSettings settings;
     settings.splatter = true;
     picture.stroke(Painter::create(settings), picture.floor());
+}
+
+// Until it shows.
+void frame(Picture& picture) {
+    ShapeSettings settings;
+    settings.threed = settings.filled = false;
+    VumoDocument& document = picture.document;
+    picture.stroke(Shape::create(settings), {50, 50}, {document.width() - 50, document.height() - 50});
+    document.flattenAll();
 }
 
 // ---- Other eyes
@@ -201,8 +212,9 @@ void placeCutouts(Picture& picture, int count, bool shadows) {
     PlacedCutouts(document)->renewShadows();
 }
 void openCutouts(Picture& picture) { placeCutouts(picture, 28, true); }
-void placeFourCutouts(Picture& picture) {
-    placeCutouts(picture, 4, false);
+template <int count>
+void placeAndShow(Picture& picture) {
+    placeCutouts(picture, count, false);
     picture.document.flattenAll();
 }
 
@@ -217,7 +229,8 @@ struct Wait {
 };
 constexpr Wait waits[] = {
     {"Splatter", splatter, {{Print, 2.5}, {Panorama, 2}, {Photo, 1}}},
-    {"Splatter among 4 cutouts", splatter, {{Print, 4}}, placeFourCutouts},
+    {"Splatter among 4 cutouts", splatter, {{Print, 4}}, placeAndShow<4>},
+    {"Frame among 8 cutouts", frame, {{Print, 0.1}}, placeAndShow<8>},
     {"Stereo pair", stereoPair, {{Print, 4}, {Panorama, 3}, {LargePanorama, 12}}},
     {"Mirror", mirror, {{Print, 2.5}, {Panorama, 2.5}, {LargePanorama, 10}}},
     {"Halftone with crossed lines", halftone, {{Print, 1.5}}},

@@ -105,7 +105,7 @@ private:
     class OpenTiles;
     void layRow(VumoDocument&, OpenTiles&, PixelPoint at, int first, int end, const float* coverage,
                 FaceRects& changed);
-    void layPart(StageRow, const PaintSpan&, int count, const float* given, FaceRects& changed);
+    Zuv::IntExtent layPart(StageRow, const PaintSpan&, int count, const float* given);  // what it paints
     bool uniteMark(const StageRow& row, const float* covered, const float* given, float* mark, int& low,
                    int& high);
     void makeNewColours(StageRow& cacheRow, const float* covered, int from, int to);

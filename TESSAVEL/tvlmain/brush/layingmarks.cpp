@@ -4,7 +4,6 @@
 
 #include "tvlmain/brush/applicator.h"
 #include "tvlmain/brush/dab.h"
-#include "tvlmain/brush/outdatepaint.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/stages/blendtype.h"
 #include "tvlmain/stages/coverage.h"
@@ -30,8 +29,13 @@ public:
         : document(itsDocument),
           withCaches(applicator.usesCache || applicator.mixesMarks),
           withPicture(applicator.looksAtPicture()) {}
+    ~OpenTiles() {
+        for (const Open& open : tiles) outdate(open);
+    }
+    OpenTiles(const OpenTiles&) = delete;
+    OpenTiles& operator=(const OpenTiles&) = delete;
 
-    // The pixels from (x, y) to the end of their tile's row. The count is 0 where there are none.
+    // The pixels from (x, y), which lies in the picture, to the end of their tile's row.
     struct Row {
         PaintSpan* span;
         int count;
@@ -39,12 +43,14 @@ public:
     Row from(int x, int y) {
         const TileGeometry& grid = document.tiles;
         const int tile = grid.tileAt(x, y), pixel = (y & grid.maskY) * grid.rowLengthAt(x) + (x & grid.maskX);
-        Open& open = tiles[std::size_t(x >> grid.tileShiftX) % tiles.size()];
-        if (tile < 0) return {&open.span, 0};
-        if (open.tile == tile)
+        Open& open = placeOf(x);
+        if (open.tile == tile) {
             open.span.advance(pixel - open.pixel);
-        else
+        } else {
+            outdate(open);
+            open.painted = {};
             document.paintSpanPointers(x, y, open.span, withCaches, withPicture);
+        }
         open.tile = tile;
         open.pixel = pixel;
         return {&open.span, grid.rowLengthAt(x) - (x & grid.maskX)};
@@ -57,12 +63,22 @@ public:
         TileHandle holder;
         return static_cast<RgbaPixel*>(layer->colour->pixelForWrite(x, y, holder));
     }
+    // Pixels of the tile that was asked for last in this column have been painted. They are composed again:
+    // not the whole area of the marks, which may only lie along its edge.
+    void painted(const Zuv::IntExtent& pixels) { placeOf(pixels.min.x).painted |= pixels; }
 
 private:
     struct Open {
         int tile = -1, pixel = 0;  // the span's place in it
         PaintSpan span;
+        Zuv::IntExtent painted;
     };
+    Open& placeOf(int x) { return tiles[std::size_t(x >> document.tiles.tileShiftX) % tiles.size()]; }
+    void outdate(const Open& open) const {
+        if (!open.painted.isEmpty())
+            document.markTilePart(open.tile, {.pixels = open.painted, .onlyColour = true});
+    }
+
     VumoDocument& document;
     const bool withCaches, withPicture;
     std::array<Open, 4> tiles;  // by their column
@@ -73,7 +89,6 @@ FaceRects Applicator::applyCoverageRow(VumoDocument& document, int x0, int y, in
     FaceRects changed(document);
     OpenTiles tiles(document, *this);
     layRow(document, tiles, {x0, y}, first, end, coverage, changed);
-    OutdatePaint(document, changed);
     return changed;
 }
 
@@ -83,14 +98,18 @@ void Applicator::layRow(VumoDocument& document, OpenTiles& tiles, PixelPoint at,
     first = std::max(first, -at.x);
     end = std::min(end, document.width() - at.x);
     if (!TrimCoverageSpan(coverage, first, end)) return;
+    const TileGeometry& grid = document.tiles;
     for (int count = 0; first < end; first += count) {
         const PixelPoint start{at.x + first, at.y};
+        count = std::min(grid.rowLengthAt(start.x) - (start.x & grid.maskX), end - first);
+        if (int low = first, high = first + count; !TrimCoverageSpan(coverage, low, high)) continue;
         const auto [span, length] = tiles.from(start.x, start.y);
-        if (length == 0) break;
-        count = std::min(length, end - first);
         StageRow row = stageRow(document, start.x, start.y, length, *span);
         row.target = tiles.target(start.x, start.y);
-        layPart(row, *span, count, coverage + first, changed);
+        const Zuv::IntExtent painted = layPart(row, *span, count, coverage + first);
+        if (painted.isEmpty()) continue;
+        tiles.painted(painted);
+        changed.addRect(painted);
     }
 }
 
@@ -112,8 +131,7 @@ bool Applicator::uniteMark(const StageRow& row, const float* covered, const floa
     return true;
 }
 
-void Applicator::layPart(StageRow row, const PaintSpan& span, int count, const float* given,
-                         FaceRects& changed) {
+Zuv::IntExtent Applicator::layPart(StageRow row, const PaintSpan& span, int count, const float* given) {
     float* const united = scratch.united.data();
     float* const mark = scratch.mark.data();
     row.colour = scratch.colour.data();
@@ -124,14 +142,15 @@ void Applicator::layPart(StageRow row, const PaintSpan& span, int count, const f
 
     float* const covered = span.coverage;
     int low = 0, high = count;
-    if (!uniteMark(row, covered, given, mark, low, high)) return;
+    Zuv::IntExtent painted;
+    if (!uniteMark(row, covered, given, mark, low, high)) return painted;
 
     const int again = reprocessDabs;
     const auto changes = [=](int i) { return int(united[i] > covered[i]) | (again & int(mark[i] != 0)); };
     for (int from = low, to;; from = to) {
         from = CoverageRunEnd(from, high, [=](int i) { return !changes(i); });
         to = CoverageRunEnd(from, high, changes);
-        if (from == to) break;
+        if (from == to) return painted;
         if (usesCache) {
             makeNewColours(cacheRow, covered, from, to);
             CopyCoverageSpan(covered, from, to, united);
@@ -148,7 +167,7 @@ void Applicator::layPart(StageRow row, const PaintSpan& span, int count, const f
         }
         runEffectFinish(row, from, to);
         runBlend(row, from, to);
-        changed.addRect({{row.x + from, row.y}, {row.x + to - 1, row.y}});
+        painted |= Zuv::IntExtent({row.x + from, row.y}, {row.x + to - 1, row.y});
     }
 }
 
@@ -203,6 +222,5 @@ FaceRects Applicator::applyDabs(VumoDocument& document, std::span<const Dab> dab
                 layRow(document, tiles, {left, y}, 0, width, row, changed);
         }
     }
-    OutdatePaint(document, changed);
     return changed;
 }

@@ -3,7 +3,6 @@
 #include <cmath>
 #include <utility>
 
-#include "tvlmain/brush/outdatepaint.h"
 #include "tvlmain/brush/paint.h"
 #include "tvlmain/brush/strokeway.h"
 #include "tvlmain/cutout/floatingcutout.h"
@@ -12,6 +11,7 @@
 #include "tvlmain/painter/painterimp.h"
 #include "tvlmain/stages/coverage.h"
 #include "tvlmain/stages/depthrow.h"
+#include "zuvvumo/drawable.h"
 #include "zuvvumo/paintspan.h"
 
 using Zuv::Angle;
@@ -22,6 +22,18 @@ namespace {
 // Whether a line's dabs can be united on a flat sheet. In panoramas, long ones would bend otherwise.
 bool fitsOnSheet(const VumoDocument& document, double length) {
     return !document.isCubeMap() || length <= document.height() / 8;
+}
+
+// What has been painted in the current layer must be composed again.
+void outdate(VumoDocument& document, const FaceRects& painted) {
+    for (int face = 0; face < painted.count(); ++face)
+        ForEachBlock(document.tiles, painted[face], [&](const TileArea& part, int) {
+            const Zuv::IntExtent pixels({part.x, part.y},
+                                        {part.x + part.width - 1, part.y + part.height - 1});
+            document.markTilePart(document.tiles.tileAt(part.x, part.y),
+                                  {.pixels = pixels, .onlyColour = true});
+            return true;
+        });
 }
 
 }  // namespace
@@ -189,7 +201,7 @@ void PainterImp::layWaitingMarks(VumoDocument& document) {
 FaceRects PainterImp::takeChanged(VumoDocument& document) {
     layWaitingMarks(document);
     // Not before: marks ask for depths, which are composed together with the colours.
-    if (stroke_.marksWait) OutdatePaint(document, stroke_.changed);
+    if (stroke_.marksWait) outdate(document, stroke_.changed);
     return std::exchange(stroke_.changed, FaceRects(document));
 }
 

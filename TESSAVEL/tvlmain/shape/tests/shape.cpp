@@ -82,6 +82,20 @@ TEST_F(FlatShape, CoverTheirArea) {
     }
 }
 
+// Around a large picture the rest would take seconds.
+TEST_F(FlatShape, OutlinesHaveOnlyTheTilesComposedAgainThatTheyCross) {
+    document.reset();
+    ASSERT_EQ(document.createNew(BlankParams(640, 640)), 0);
+    document.flattenAll();
+    use(flat(ShapeSettings::Rectangle, false));
+    drag({10, 10}, {630, 630});
+    const int across = document.tiles.tilesAcross, down = document.tiles.tilesDown;
+    ASSERT_GT(std::min(across, down), 4);
+    EXPECT_EQ(std::ranges::count(document.tileFlags, TileUpToDate), (across - 2) * (down - 2));
+    EXPECT_EQ(covered(12, 300), 100);
+    EXPECT_EQ(covered(300, 300), 0);
+}
+
 TEST_F(FlatShape, AreDoneAgainWithTheSidesTheyHad) {
     use(flat(ShapeSettings::Rectangle));
     // Shift was held.
