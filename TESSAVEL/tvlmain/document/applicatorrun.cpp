@@ -26,8 +26,10 @@ bool settleRunningApplicator(const VumoViewBase& view) {
     if (!running) return true;
     const bool ended = hasEnded(*running);
     if (!ended && &view == GetActiveView() && running == GetCurrentApplicator()) return false;
+    PaintingState& state = *GetActivePaintingState();
     if (!ended) running->stop();
-    if (GetActiveView()) FinishApplicatorStroke(*GetActivePaintingState(), false);
+    if (GetActiveView()) FinishApplicatorStroke(state, true);
+    DocumentWindows::current().updateViews(state.document(), false);
     return true;
 }
 
@@ -42,6 +44,15 @@ void letGoOfRun(PaintingState& state) {
     ReleaseActiveView();
     if (state.coverageBitmap()) clearRunPlanes(state);
     state.dropDocumentBuffers();
+}
+
+// Mostly there is no memory. The run's next step would reach an applicator without all of its parts. What has
+// been painted stays and can be undone.
+void endFailedRun() {
+    const auto applicator = GetActiveApplicator();
+    if (!applicator) return;
+    EndApplicatorRun(*GetActivePaintingState(), true);
+    applicator->activate();  // its outline may be one of the run's
 }
 
 void prepareRun(PaintingState& state, VumoViewBase& view, std::vector<StrokePoint> points) {
@@ -62,7 +73,7 @@ void matchSeams(VumoDocument& document) {
 
 }  // namespace
 
-int BeginApplicatorRun(PaintingState& state, const StrokePoint& first, VumoViewBase& view) {
+int BeginApplicatorRun(PaintingState& state, const StrokePoint& first, VumoViewBase& view) try {
     if (!state.coverageBitmap() || !GetCurrentApplicator()) return NoDocument;
     if (!settleRunningApplicator(view)) return 0;
     prepareRun(state, view, {first});
@@ -74,9 +85,12 @@ int BeginApplicatorRun(PaintingState& state, const StrokePoint& first, VumoViewB
     if (applicator->hasStopped() || GetActiveApplicator() != applicator) return NoDocument;
     state.document().setModified(true);
     return 0;
+} catch (...) {
+    endFailedRun();
+    throw;
 }
 
-int AddStrokePoint(PaintingState& state, const StrokePoint& point) {
+int AddStrokePoint(PaintingState& state, const StrokePoint& point) try {
     VumoViewBase* view = GetActiveView();
     if (!view) return NoDocument;
     // A polygon takes several clicks. After one in the list of layers, it goes on over what the new layer
@@ -88,9 +102,12 @@ int AddStrokePoint(PaintingState& state, const StrokePoint& point) {
     const auto applicator = GetActiveApplicator();
     if (applicator->addPoint(state.document(), *view, point)) state.recordStrokePoint(point);
     return 0;
+} catch (...) {
+    endFailedRun();
+    throw;
 }
 
-int FinishApplicatorStroke(PaintingState& state, bool recordUndo) {
+int FinishApplicatorStroke(PaintingState& state, bool recordUndo) try {
     if (finishing) return 0;
     const Finishing now;
     VumoViewBase* view = GetActiveView();
@@ -104,6 +121,9 @@ int FinishApplicatorStroke(PaintingState& state, bool recordUndo) {
     RecordStyle(state.document());
     RefreshLayerManager();
     return hasEnded(*applicator) ? EndApplicatorRun(state, recordUndo) : 0;
+} catch (...) {
+    endFailedRun();
+    throw;
 }
 
 int EndApplicatorRun(PaintingState& state, bool recordUndo) {
@@ -136,7 +156,7 @@ int CloseApplicatorRun(PaintingState& state) {
     return GetActiveView() ? FinishApplicatorStroke(state, true) : 0;
 }
 
-int ReportReapply(PaintingState& state, std::vector<StrokePoint> points, VumoViewBase& view) {
+int ReportReapply(PaintingState& state, std::vector<StrokePoint> points, VumoViewBase& view) try {
     if (!state.coverageBitmap() || !GetCurrentApplicator() || points.empty()) return NoDocument;
     OperationTiming timing;
     {
@@ -158,4 +178,7 @@ int ReportReapply(PaintingState& state, std::vector<StrokePoint> points, VumoVie
     }
     timing.report(L"Reapply");
     return 0;
+} catch (...) {
+    endFailedRun();
+    throw;
 }

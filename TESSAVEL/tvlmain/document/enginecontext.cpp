@@ -1,5 +1,7 @@
 #include "tvlmain/document/enginecontext.h"
 
+#include <utility>
+
 #include "tvlmain/brush/brushapplicator.h"
 #include "tvlmain/brush/paint.h"
 #include "tvlmain/cutout/cutouthost.h"
@@ -107,12 +109,11 @@ void HandStagesTo(Applicator& applicator) {
 
 void ReleaseActiveView() {
     EngineContext& c = context();
-    if (c.activeView && !CutoutHost::current().isBusy() && smoothsWhenPaintingStops())
-        c.activeView->redrawContent();
-    c.activeView = nullptr;
+    VumoViewBase* const view = std::exchange(c.activeView, nullptr);
     c.activeState = nullptr;
     PaintingState::setRunUnderWay(false);
     c.activeApplicator = nullptr;
+    if (view && !CutoutHost::current().isBusy() && smoothsWhenPaintingStops()) view->redrawContent();
     RefreshCursorUnderMouse();
 }
 

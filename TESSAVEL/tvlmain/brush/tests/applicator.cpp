@@ -24,6 +24,7 @@ public:
         addPoint(document, view, point);
     }
     bool addPoint(VumoDocument& document, VumoViewBase&, const StrokePoint& point) override {
+        if (hasNoMemory) throw std::bad_alloc();
         changed = applyCoverageRow(document, point.x, point.y, 0, int(coverage.size()), coverage.data());
         return point.flags == 0;
     }
@@ -39,6 +40,7 @@ public:
 
     std::vector<float> coverage;
     FaceRects changed;
+    bool hasNoMemory = false;
     static inline const Applicator* shown = nullptr;  // whose cursor it is
 };
 
@@ -190,6 +192,46 @@ TEST_F(Run, LeavesTheCursorToAToolChosenMeanwhile) {
     const auto chosen = use({1});
     FinishApplicatorStroke(state(), true);
     EXPECT_EQ(RowApplicator::shown, chosen.get());
+}
+
+// Else its next step would reach an applicator that has only begun to begin.
+TEST_F(Run, EndsWhenThereIsNoMemoryForIt) {
+    const auto applicator = use({1});
+    applicator->hasNoMemory = true;
+    EXPECT_THROW(BeginApplicatorRun(state(), {1, 1}, view), std::bad_alloc);
+    EXPECT_EQ(GetActiveView(), nullptr);
+    EXPECT_FALSE(document.modified);
+
+    applicator->hasNoMemory = false;
+    ASSERT_EQ(BeginApplicatorRun(state(), {1, 1}, view), 0);
+    applicator->hasNoMemory = true;
+    EXPECT_THROW(AddStrokePoint(state(), {2, 1}), std::bad_alloc);
+    EXPECT_EQ(AddStrokePoint(state(), {3, 1}), -13);
+    EXPECT_EQ(document.compositeColourAt(1, 1), Black);
+    ASSERT_EQ(state().undoBuffer()->undo(), 0);
+    EXPECT_EQ(document.compositeColourAt(1, 1), White);
+}
+
+TEST_F(Run, ThatOfAnotherPictureEndsAsAStepOfItsOwn) {
+    struct Windows final : DocumentWindows {
+        Windows() { install(); }
+        void updateViews(VumoDocument& changed, bool) override { updated = &changed; }
+        const VumoDocument* updated = nullptr;
+    } windows;
+    TestDocument second;
+    ASSERT_EQ(second.createNew(BlankParams(50, 50)), 0);
+    TestView viewOfSecond(second);
+    use({1});
+    for (const int x : {1, 2}) {
+        ASSERT_EQ(BeginApplicatorRun(state(), {x, 1}, view), 0);
+        if (x == 1) FinishApplicatorStroke(state(), true);
+    }
+    ASSERT_EQ(BeginApplicatorRun(second.paintingState, {5, 5}, viewOfSecond), 0);
+    EXPECT_EQ(windows.updated, &document);
+    FinishApplicatorStroke(second.paintingState, true);
+    ASSERT_EQ(state().undoBuffer()->undo(), 0);
+    EXPECT_EQ(document.compositeColourAt(2, 1), White);
+    EXPECT_EQ(document.compositeColourAt(1, 1), Black);
 }
 
 TEST_F(Run, WithoutAnApplicatorThereIsNone) {
