@@ -6,6 +6,7 @@
 #include "tvlmain/brush/paint.h"
 #include "tvlmain/cutout/cutouthost.h"
 #include "tvlmain/document/paintingstate.h"
+#include "tvlmain/document/texturehandles.h"
 #include "tvlmain/preferences/preferences.h"
 #include "tvlmain/program.h"
 
@@ -35,6 +36,12 @@ EngineContext& context() {
     return made;
 }
 
+template <class Tool>
+void change(Zuv::Handle<Tool> EngineContext::*stage, const Zuv::Handle<Tool>& tool) {
+    TextureHandles::current().toolsChange();
+    context().*stage = tool;
+}
+
 bool smoothsWhenPaintingStops() {
     bool smooth = false, whilePainting = false;
     GetPrefAntiAliasOptimise(whilePainting);
@@ -53,18 +60,18 @@ Zuv::Handle<RecolourTool> GetCurrentRecolourTool() { return context().recolour; 
 Zuv::Handle<GrainTool> GetCurrentGrainTool() { return context().grain; }
 Zuv::Handle<BlendTool> GetCurrentBlendTool() { return context().blend; }
 
-void SetCurrentMattingTool(const Zuv::Handle<MattingTool>& tool) { context().matting = tool; }
-void SetCurrentEffectTool(const Zuv::Handle<EffectTool>& tool) { context().effect = tool; }
-void SetCurrentFogTool(const Zuv::Handle<FogTool>& tool) { context().fog = tool; }
+void SetCurrentMattingTool(const Zuv::Handle<MattingTool>& tool) { change(&EngineContext::matting, tool); }
+void SetCurrentEffectTool(const Zuv::Handle<EffectTool>& tool) { change(&EngineContext::effect, tool); }
+void SetCurrentFogTool(const Zuv::Handle<FogTool>& tool) { change(&EngineContext::fog, tool); }
 void SetCurrentTextureTool(const Zuv::Handle<TextureTool>& tool) { context().texture = tool; }
-void SetCurrentRecolourTool(const Zuv::Handle<RecolourTool>& tool) { context().recolour = tool; }
-void SetCurrentGrainTool(const Zuv::Handle<GrainTool>& tool) { context().grain = tool; }
-void SetCurrentBlendTool(const Zuv::Handle<BlendTool>& tool) { context().blend = tool; }
+void SetCurrentRecolourTool(const Zuv::Handle<RecolourTool>& tool) { change(&EngineContext::recolour, tool); }
+void SetCurrentGrainTool(const Zuv::Handle<GrainTool>& tool) { change(&EngineContext::grain, tool); }
+void SetCurrentBlendTool(const Zuv::Handle<BlendTool>& tool) { change(&EngineContext::blend, tool); }
 
 void SetCurrentApplicator(const Zuv::Handle<Applicator>& applicator) {
     const auto running = context().activeApplicator;
     if (running && running != applicator && running->stopsOnReselect()) running->stop();
-    context().applicator = applicator;
+    change(&EngineContext::applicator, applicator);
     if (applicator) {
         applicator->activate();
     } else {

@@ -276,4 +276,10 @@ void TexturePicks::undo() {
     panel.updateControls();
 }
 
+void TexturePicks::toolsChange() {
+    if (!handles.isPicking()) return;
+    before.reset();  // or the stroke would be recorded as one of the new tools
+    handles.cancel();
+}
+
 void TexturePicks::placementForgotten() { handles.cancel(); }

@@ -47,6 +47,7 @@ public:
     bool areShown() override { return handles.isPicking(); }
     bool canUndo() override { return before.has_value(); }
     void undo() override;
+    void toolsChange() override;
 
 private:
     class BrightnessPicker final : public PointPicker {

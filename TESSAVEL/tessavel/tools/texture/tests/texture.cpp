@@ -10,6 +10,8 @@
 #include "tessavel/testing/session.h"
 #include "tessavel/testing/shownview.h"
 #include "tessavel/tools/brush/setbrush.h"
+#include "tessavel/tools/fade/setfade.h"
+#include "tessavel/tools/grain/setgrain.h"
 #include "tessavel/tools/settingswindows.h"
 #include "tessavel/tools/texture/settexture.h"
 #include "tessavel/tools/toolbox.h"
@@ -203,6 +205,24 @@ TEST_F(TexturedBand, LosesItsHandlesWithTheToolsThatPaintedIt) {
         ASSERT_TRUE(panel.beginPick("Ttwe"_code));
         ChooseEffect(EffectType::Restore);
         EXPECT_FALSE(panel.isPicking());
+    });
+}
+
+// They would paint the old stroke again with the new tools, which undo doesn't take back.
+TEST_F(TexturedBand, StaysAsItWasWhenTheToolsChangeWhileItsHandlesShow) {
+    withBrush([&](SetTexture& panel) {
+        const std::function<void()> changes[] = {[] { key(']'); },      [] { ToggleLock(MaterialLock); },
+                                                 [] { ToggleGrain(); }, [] { GrainPanel()->apply(); },
+                                                 [] { ToggleFog(0); },  [] { FogPanel()->apply(); },
+                                                 [] { SetFade(50); }};
+        for (std::size_t i = 0; i < std::size(changes); ++i) {
+            stroke(100);
+            ASSERT_TRUE(panel.beginPick("Ttwe"_code)) << i;
+            key(KeyChar::Right);
+            EXPECT_TRUE(panel.isPicking()) << i;
+            changes[i]();
+            EXPECT_FALSE(panel.isPicking()) << i;
+        }
     });
 }
 
