@@ -68,18 +68,26 @@ class Start : public testing::Test, protected ::Testing::Session {
 protected:
     Start() {
         fs::remove_all(folderPath(Folder::Preferences));
-        fs::remove_all(folderPath(Folder::Support));
+        std::error_code none;
+        fs::rename(folderPath(Folder::Support), keptFiles, none);
         fs::create_directories(meetingPlace);
         fs::permissions(meetingPlace, fs::perms::owner_all);
         setenv("XDG_RUNTIME_DIR", meetingPlace.c_str(), 1);
     }
-    ~Start() override { setenv("XDG_RUNTIME_DIR", before.c_str(), 1); }
+    ~Start() override {
+        setenv("XDG_RUNTIME_DIR", before.c_str(), 1);
+        std::error_code none;
+        fs::remove_all(folderPath(Folder::Support));
+        fs::rename(keptFiles, folderPath(Folder::Support), none);
+    }
 
     bool listens() const { return fs::exists(meetingPlace / (program().identifier + ".start")); }
 
     // Where starts of the program find each other. The test itself may listen in the usual one.
     const std::string before = std::getenv("XDG_RUNTIME_DIR");
     const fs::path meetingPlace = fs::path(before) / "start";
+    // What other tests have made: their settings name it.
+    const fs::path keptFiles = fs::path(before) / "kept";
     // The file that the program has opened last.
     fs::path latestFile() {
         const auto* recent = settings.get<PropertyArrayRef>(L"RecentFiles");

@@ -118,7 +118,7 @@ TEST_F(Files, AReplacedFileIsOpenToTheSamePeopleAsBefore) {
 // file.
 TEST_F(Files, AProcessKilledAtAnyPointLeavesTheOldFileOrTheNewOne) {
     const std::string old(50'000, 'o'), next(300'000, 'n');
-    int leftOld = 0, leftNew = 0;
+    int leftOld = 0, leftNew = 0, leftBehind = 0;
     for (bool finished = false; !finished;) {
         ASSERT_EQ(replaceFile(file, old), NoError);
         const pid_t saving = fork();
@@ -142,12 +142,14 @@ TEST_F(Files, AProcessKilledAtAnyPointLeavesTheOldFileOrTheNewOne) {
         const std::string now = contents(file);
         ASSERT_TRUE(now == next || now == old) << "after " << leftOld + leftNew;
         ++(now == old ? leftOld : leftNew);
+        // The next one would look at each, and take more calls.
+        for (const auto& entry : std::vector(fs::directory_iterator(folder), {}))
+            if (entry.path() != file) leftBehind += fs::remove(entry);
     }
     EXPECT_GT(leftOld, 10);
     EXPECT_GT(leftNew, 3);
 
-    EXPECT_LT(std::distance(fs::directory_iterator(folder), {}), leftOld / 2)
-        << "one can be left only between getting a name and taking the target's";
+    EXPECT_LT(leftBehind, 5) << "one can be left only between getting a name and taking the target's";
 }
 
 TEST_F(Files, WhatAKilledSaveHasLeftGoesWithTheNextOne) {

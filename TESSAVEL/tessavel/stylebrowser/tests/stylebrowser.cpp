@@ -222,11 +222,11 @@ TEST_F(Browser, ALibraryThatCantBeWrittenStaysOpen) {
 TEST_F(Browser, ANewLibraryReplacesAnOldFileOnlyOnceItIsWritten) {
     Start run;
     run.runProgram([&] {
-        StyleLib& library = run.fill();
+        const Zuv::Handle<StyleLib> library(&run.fill());
         auto& libraries = run.app.lasting<StyleLibraries>();
         StyleLib* const fresh = libraries.create(Start::file());
         ASSERT_NE(fresh, nullptr);
-        EXPECT_NE(fresh, &library);
+        EXPECT_NE(fresh, library.get());
         EXPECT_EQ(fresh->categories().size(), 1u);
         whenAsked([] { answer(1); });
         EXPECT_EQ(libraries.create("/proc/none.xml"), nullptr);

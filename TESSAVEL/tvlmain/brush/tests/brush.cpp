@@ -495,6 +495,8 @@ TEST_F(BrushTest, StrokesGoOnOverTheEdgesOfACube) {
 TEST_F(BrushTest, ALongMoveShowsWhatItPaintsAndEndsWithEscape) {
     auto window = Platform::Window::create(Platform::WindowClass::Document, {}, {100, 100, 400, 300});
     window.show();  // keys need one
+    document.reset();
+    ASSERT_EQ(document.createNew(BlankParams(3000, 400)), 0);  // for each part of the way something is left
     BrushSettings settings = disc(1000);
     settings.spaced = settings.useDynamics = true;
     settings.spacing = 0.01;

@@ -1,4 +1,5 @@
 #include <set>
+#include <thread>
 
 #include "painting.h"
 #include "platform/input.h"
@@ -21,7 +22,11 @@ protected:
     }
     void begin(const std::wstring&) override { log.push_back("begin"); }
     void show(int percent) override {
-        if (percent == cancelAt) Platform::Testing::keyAhead(Platform::KeyChar::Escape);
+        if (percent == cancelAt) {
+            Platform::Testing::keyAhead(Platform::KeyChar::Escape);
+            std::this_thread::sleep_for(std::chrono::milliseconds(250));  // until it is looked for again
+            cancelAt = -1;
+        }
         shown = percent;
     }
     void end() override { log.push_back("end"); }
@@ -111,7 +116,7 @@ TEST_F(Splatter, EndsSoonAfterTheUserCancels) {
     paintAt(splatter(2), {50, 50});
     window.dispose();
     EXPECT_GT(totalDarkness(), 0);
-    EXPECT_LT(shown, 90);
+    EXPECT_LT(shown, 20);
     EXPECT_TRUE(document.paintingState.isPending());  // what was painted can be undone
     EXPECT_EQ(log, (std::vector<std::string>{"begin", "end"}));
 }

@@ -120,7 +120,10 @@ TEST_F(Regions, AreNotPaintedWhenTheUserCancelsAndTheNextStrokeLooksForThemAnew)
     struct Impatient final : ProgressDisplay {
         Impatient() { SetProgressDisplay(this), window.show(); }
         ~Impatient() override { SetProgressDisplay(nullptr), window.dispose(); }
-        void begin(const std::wstring&) override { Platform::Testing::keyAhead(Platform::KeyChar::Escape); }
+        void begin(const std::wstring&) override {
+            Platform::Testing::keyAhead(Platform::KeyChar::Escape);
+            std::this_thread::sleep_for(std::chrono::milliseconds(250));  // until it is looked for again
+        }
         void show(int) override {}
         void end() override {}
         Platform::Window window =
