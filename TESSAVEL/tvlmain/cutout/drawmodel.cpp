@@ -11,6 +11,25 @@
 #include "tvlmain/document/document.h"
 #include "tvlmain/program.h"
 
+namespace {
+
+// The renderer takes preparing for the first half of its work. In a large picture that is soon done, and the
+// rows are what the user waits for.
+class RowReporter final : public Zuv::Reporter {
+public:
+    explicit RowReporter(Zuv::Reporter& itsReporter) : reporter(itsReporter) {}
+    bool progress(int /*steps*/, int step, double fraction) override {
+        constexpr double Preparing = 0.05;
+        return reporter.progress(1, 0,
+                                 step == 0 ? Preparing * fraction : Preparing + (1 - Preparing) * fraction);
+    }
+
+private:
+    Zuv::Reporter& reporter;
+};
+
+}  // namespace
+
 bool CutoutImp::drawModel(VumoDocument& document, VumoViewBase& view, const SurfaceFrame& at,
                           const Zuv::NonUniformTransform<3>& placement, const FaceRects& region,
                           const CutoutLight& light) {
@@ -25,6 +44,7 @@ bool CutoutImp::drawModel(VumoDocument& document, VumoViewBase& view, const Surf
     ProgressRange range;
     try {
         TessavelReporter reporter;
+        RowReporter rows(reporter);
         // Shadows that are cast afterwards, or later, leave out what shows the model itself.
         ModelShadow shadow;
         if (light.ownShadowStrength > 0) {
@@ -59,7 +79,7 @@ bool CutoutImp::drawModel(VumoDocument& document, VumoViewBase& view, const Surf
                     changed = FaceRects(document);
                 },
                 shadow);
-            source_.model->render(camera, *lights, *buffer, reporter, options);
+            source_.model->render(camera, *lights, *buffer, rows, options);
             if (!changed.isEmpty()) view.invalidate(changed, false);
         }
     } catch (const Zuv::Reporter::Abandoned&) {
