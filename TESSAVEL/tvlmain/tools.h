@@ -26,7 +26,8 @@ enum class ToolMode : int {
 // Texts are placed by the cutout tool, but have a help page and styles of their own.
 inline constexpr int TextsNumber = 2018;
 
-// What the stroke does to the picture. All but plain paint are laid with brush, fill, pen or stamp.
+// What the stroke does to the picture. All but plain paint are laid with brush, fill, pen or stamp. 9 and 10
+// are taken, too: lists of styles ask by them for textures and grains.
 enum class EffectType : int { None = 0, Paint = 1, Edge, Construct, Restore, Filter, Water };
 
 // The groups of settings that a style holds and that applying it changes.

@@ -1,5 +1,7 @@
 #include "zuvcore/units.h"
 
+#include <iterator>
+
 namespace Zuv {
 
 namespace {
@@ -14,9 +16,10 @@ constexpr struct {
     {1000000, 10102, 10117}, {25.4 / 1000, 10103, 10118},  // thou
     {25.4, 10104, 10119},    {25.4 * 12, 10105, 10120},
 };
+static_assert(std::size(Units) == LengthUnitCount);
 
 const auto& Unit(std::int32_t unit) {
-    return Units[unit >= Micrometre && unit <= Foot ? unit : NoLengthUnit];
+    return Units[unit >= 0 && unit < LengthUnitCount ? unit : NoLengthUnit];
 }
 
 }  // namespace

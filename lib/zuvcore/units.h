@@ -16,6 +16,7 @@ enum LengthUnit : std::int32_t {
     Thou,
     Inch,
     Foot,
+    LengthUnitCount,
 };
 
 double MillimetresPerUnit(std::int32_t unit);

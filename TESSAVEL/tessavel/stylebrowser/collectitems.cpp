@@ -27,7 +27,7 @@ bool passes(TsvStyle& style, int filter) {
         return (style.activeFields & GrainField) && state.grainMode != 0 && state.grainMode != -1;
 
     const auto effect = style.activeFields & EffectField ? state.effectType : EffectType::Paint;
-    if (filter >= int(EffectType::Edge) && filter <= int(EffectType::Water)) return int(effect) == filter;
+    if (FindEffect(EffectType(filter))) return int(effect) == filter;
     if (effect != EffectType::Paint) return false;
 
     const int tool = style.activeFields & ToolField ? int(style.toolMode()) : 0;

@@ -20,15 +20,18 @@ struct PanelRegistry {
 
 constexpr PanelIndex None{-1};
 
-PanelIndex indexOf(ToolMode mode) {
+template <class Owner>
+PanelIndex indexOf(Owner owner, Owner PanelRow::*column) {
     const auto rows = PanelRows();
-    const auto row = std::ranges::find(rows, mode, &PanelRow::mode);
-    return mode == ToolMode::None || row == rows.end() ? None : row->index;
+    const auto row = std::ranges::find(rows, owner, column);
+    return owner == Owner::None || row == rows.end() ? None : row->index;
 }
+PanelIndex indexOf(ToolMode mode) { return indexOf(mode, &PanelRow::mode); }
+PanelIndex indexOf(EffectType type) { return indexOf(type, &PanelRow::effect); }
 
 bool isTool(const PanelRow& row) { return row.mode != ToolMode::None; }
 bool isEffect(const PanelRow& row) {
-    return row.index != PanelIndex::Paint && FindEffect(EffectType(row.index));
+    return row.effect != EffectType::None && row.effect != EffectType::Paint;
 }
 
 // The active one of that kind, or null.
@@ -72,7 +75,7 @@ CToolUI* ToolPanel(PanelIndex index) {
                                                             : nullptr;
 }
 CToolUI* ToolPanel(ToolMode mode) { return ToolPanel(indexOf(mode)); }
-CToolUI* ToolPanel(EffectType type) { return FindEffect(type) ? ToolPanel(PanelIndex(type)) : nullptr; }
+CToolUI* ToolPanel(EffectType type) { return ToolPanel(indexOf(type)); }
 
 bool IsAvailable(ToolMode mode) { return FindTool(mode) && (!IsPaintingTool(mode) || ToolPanel(mode)); }
 bool IsAvailable(EffectType type) { return ToolPanel(type); }
@@ -122,7 +125,7 @@ void ActivateToolPanel(EffectType type, bool show) {
     CToolUI* panel = ToolPanel(type);
     if (paints || !panel) return;
     if (show && !IsToolboxQuiet()) ShowAdvancedSettings();
-    activate(PanelIndex(type), indexOf(panel->getMode()));
+    activate(indexOf(type), indexOf(panel->getMode()));
 }
 
 bool BeginToolPick(Platform::Code command) {

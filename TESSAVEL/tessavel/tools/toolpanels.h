@@ -10,7 +10,7 @@ class SettingsStore;
 
 // The panels of all tools. tools.cpp names them.
 
-// The places of the panels. Those of the effects are their EffectType.
+// The places of the panels.
 enum class PanelIndex : int {
     Matte,
     Paint,

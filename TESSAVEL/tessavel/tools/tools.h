@@ -7,7 +7,8 @@
 
 struct PanelRow {
     PanelIndex index;
-    ToolMode mode;  // of the tool that it belongs to; None for effects and stages
+    ToolMode mode;      // of the tool that it belongs to,
+    EffectType effect;  // or of the effect; stages have neither
     std::unique_ptr<CToolUI> (*make)();
 };
 std::span<const PanelRow> PanelRows();

@@ -2,8 +2,10 @@
 
 #include <cwchar>
 
+#include "tvlmain/stages/blendtype.h"
 #include "zuvcore/format.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/units.h"
 
 using std::wstring_view;
 

@@ -10,9 +10,9 @@
 namespace {
 
 // The keys of the blend types, in their order.
-constexpr const char* blendKeys[BlendTypeCount] = {"norm", "mul ", "norm", "scrn", "diss", "lite",
-                                                   "dark", "diff", "smud", "hLit", "over", "div ",
-                                                   "idiv", "sLit", "hue ", "lum ", "sat ", "colr"};
+constexpr const char* blendKeys[] = {"norm", "mul ", "norm", "scrn", "diss", "lite", "dark", "diff", "smud",
+                                     "hLit", "over", "div ", "idiv", "sLit", "hue ", "lum ", "sat ", "colr"};
+static_assert(std::size(blendKeys) == BlendTypeCount);
 
 const char* blendKey(int type) { return type >= 0 && type < BlendTypeCount ? blendKeys[type] : blendKeys[0]; }
 

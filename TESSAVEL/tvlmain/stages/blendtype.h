@@ -21,9 +21,10 @@ enum class BlendType : int {
     Hue,
     Luminosity,
     Saturation,
-    Chroma
+    Chroma,
+    Count,  // of them all
 };
-inline constexpr int BlendTypeCount = 18;
+inline constexpr int BlendTypeCount = int(BlendType::Count);
 
 // The number of the message that names a blend type.
 int BlendModeMessage(int type);
