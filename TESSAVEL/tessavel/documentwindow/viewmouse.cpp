@@ -196,6 +196,10 @@ void VumoView::mouseUp(const Mouse& mouse) {
         return;
     }
     if (mouse.button == 1 && isActiveView()) finishStroke();
+    if (strokeFailure) {
+        macDocument().updateViews(nullptr, false, false);
+        std::rethrow_exception(std::exchange(strokeFailure, {}));
+    }
     if (mouse.button == 1 && zoomDragStart) {
         SetToolCursor(ZoomInCursor);
         SetPseudoCursor(nullptr);
@@ -280,9 +284,11 @@ void VumoView::endOutdatedWarning() {
     if (!warning.empty() && warning != whyNothingShows()) Views().takeBackMessage(std::exchange(warning, {}));
 }
 
-void VumoView::addPoint(const StrokePoint& point) {
+void VumoView::addPoint(const StrokePoint& point) try {
     lastPoint = point;
     if (isActiveView()) AddStrokePoint(document().paintingState, point);
+} catch (...) {
+    strokeFailure = std::current_exception();
 }
 
 bool VumoView::gathersChange(const FaceRects& changed) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <exception>
 #include <functional>
 #include <optional>
 #include <string>
@@ -202,6 +203,7 @@ private:
     FaceRects* gathersChanges = nullptr;
     double lastShown = 0;
     Platform::Timer paintTimer{[this] { paintWaitingPoints(); }};
+    std::exception_ptr strokeFailure;  // the user hears of it when he lets go of the mouse
     StrokePoint lastPoint;
     bool repeats = false;  // the last point will come again
     std::wstring warning;  // that the last stroke shows nothing, and why

@@ -8,6 +8,7 @@
 #include "tvlmain/program.h"
 #include "tvlmain/styles/stylehosts.h"
 #include "zuvvumo/documentstatus.h"
+#include "zuvvumo/tilememory.h"
 
 namespace {
 
@@ -51,7 +52,11 @@ void letGoOfRun(PaintingState& state) {
 void endFailedRun() {
     const auto applicator = GetActiveApplicator();
     if (!applicator) return;
-    EndApplicatorRun(*GetActivePaintingState(), true);
+    PaintingState& state = *GetActivePaintingState();
+    // Even ending it takes some, as does telling the user.
+    if (state.coverageBitmap()) clearRunPlanes(state);
+    FreeTileMemoryPools(false);
+    EndApplicatorRun(state, true);
     applicator->activate();  // its outline may be one of the run's
 }
 
