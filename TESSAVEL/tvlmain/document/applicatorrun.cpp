@@ -27,9 +27,10 @@ bool settleRunningApplicator(const VumoViewBase& view) {
     if (!running) return true;
     const bool ended = hasEnded(*running);
     if (!ended && &view == GetActiveView() && running == GetCurrentApplicator()) return false;
-    PaintingState& state = *GetActivePaintingState();
     if (!ended) running->stop();
-    if (GetActiveView()) FinishApplicatorStroke(state, true);
+    if (!GetActiveView()) return true;
+    PaintingState& state = *GetActivePaintingState();
+    FinishApplicatorStroke(state, true);
     DocumentWindows::current().updateViews(state.document(), false);
     return true;
 }
@@ -137,15 +138,19 @@ int EndApplicatorRun(PaintingState& state, bool recordUndo) {
     state.setLastRunWasCutout(applicator->placesCutouts());
     const int label = applicator->undoMessage();
     letGoOfRun(state);
-    if (const auto undo = state.undoBuffer(); recordUndo && undo && !undo->hasNews()) {
+    const auto undo = state.undoBuffer();
+    if (recordUndo && undo && !undo->hasNews()) {
         state.document().setModified(!undo->isAtSavedState() || state.document().changedBeyondUndo);
-        return 0;
+    } else {
+        if (recordUndo && undo) {
+            undo->record(label);
+            state.document().setModified(true);
+        }
+        state.setPending(true);
     }
-    if (recordUndo && state.undoBuffer()) {
-        state.undoBuffer()->record(label);
-        state.document().setModified(true);
-    }
-    state.setPending(true);
+    // When the mouse button goes up, its window tells the picture's other ones. Return or another tool end a
+    // line, too.
+    if (!finishing) DocumentWindows::current().updateViews(state.document(), false);
     return 0;
 }
 

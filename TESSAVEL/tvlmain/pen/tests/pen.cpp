@@ -198,9 +198,15 @@ TEST_F(FlatPen, AnotherToolFinishesThePolyline) {
     EXPECT_FALSE(document.modified);
     click(10, 10);
     click(40, 10);
+    struct Windows final : DocumentWindows {
+        Windows() { install(); }
+        void updateViews(VumoDocument&, bool) override { areUpToDate = true; }
+        bool areUpToDate = false;
+    } others;
     usePen(Shape(3, false));
     EXPECT_FALSE(GetActiveView());
     EXPECT_TRUE(state().canUndo());
+    EXPECT_TRUE(others.areUpToDate);
 }
 
 // ---- In the scene
