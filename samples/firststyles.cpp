@@ -350,7 +350,7 @@ constexpr FirstStyle styles[] = {
          ChooseTool(ToolMode::Fill);
      },
      Place::Room, Way::Click},
-    {L"Multiple fills", L"Old photograph", L"One click does all steps of a category, one after the other.",
+    {L"Multiple fill tool", L"Old photograph", L"One click does all steps of a category, one after the other.",
      ToolField,
      [] {
          MultiFillPanel()->settings.fill = {.library = FirstLibraryName, .category = StepsOfOldPhotograph};

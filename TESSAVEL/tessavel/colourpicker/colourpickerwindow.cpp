@@ -264,7 +264,7 @@ void ColourPickerWindow::openPalette(bool append) {
 }
 
 void ColourPickerWindow::savePalette() {
-    constexpr std::uint32_t cantSave = 15023, usualName = 15021;
+    constexpr std::uint32_t cantSave = 90016, usualName = 15021;
     FileDialogOptions options;
     options.preferenceKey = "CPSa"_code;
     options.fileName = Zuv::MessageText(usualName);

@@ -57,8 +57,9 @@ void bake(VumoView& view) {
 }
 
 void revert(VumoView& view) {
-    constexpr std::uint32_t question = 10400;
-    if (!view.macDocument().isModified() || confirms(question)) view.document().runOperation5();
+    constexpr std::uint32_t fromItsFile = 10400, asNew = 90120;
+    const bool hasFile = !view.document().filePath.empty();
+    if (!view.macDocument().isModified() || confirms(hasFile ? fromItsFile : asNew)) view.document().runOperation5();
 }
 
 void showPosition(int how) {

@@ -72,7 +72,7 @@ public:
     static std::span<const ControlRow<SetPen>> typeRows();  // in both toolbars
     // In the pen's own, and among the settings of effects.
     static std::span<const ControlRow<SetPen>> detailRows();
-    static std::span<const ControlRow<SetPen>> labelRows();  // only there
+    static std::span<const ControlRow<SetPen>> labelRows();  // their names
 
     CSetPen settings;
 
