@@ -115,10 +115,11 @@ Zuv::IntExtent ExpandedFrame(Window window) {
 
 void LeaveRoomBelow(DraggableWindow& palette) {
     constexpr int below = 272, least = 280;  // the height of Materials, and that of Cutouts with a few rows
+    constexpr int toolbars = 160;            // two rows of them, and some room
     const Bounds frame = palette.window().bounds(WindowPart::Structure),
                  content = palette.window().bounds(WindowPart::Content), usable = Workspace::usableBounds();
     const int tooLow = frame.bottom - (usable.bottom - below);
-    if (tooLow > 0 && frame.top < usable.top + 100 && content.height() > least)
+    if (tooLow > 0 && frame.top < usable.top + toolbars && content.height() > least)
         palette.setHeight(std::max(least, content.height() - tooLow), false);
 }
 

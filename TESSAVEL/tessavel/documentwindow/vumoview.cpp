@@ -183,11 +183,11 @@ std::vector<Bounds> visiblePalettes() {
 // The usable part of the workspace that palettes at its edges leave free. At the left a second one may stand
 // beside the first, as the help assistant does beside the toolbox.
 Bounds freeRoom() {
-    constexpr int near = 10;
+    constexpr int near = 10, secondBar = 70;  // the bars at the top may take two rows
     const Bounds usable = Workspace::usableBounds();
     Bounds room = usable;
     for (const Bounds& palette : visiblePalettes()) {
-        if (palette.top - usable.top < 50 && palette.height() < usable.height() / 8)
+        if (palette.top - usable.top < secondBar && palette.height() < usable.height() / 8)
             room.top = std::max(room.top, palette.bottom + 1);
         else if (palette.width() >= usable.width() / 3)
             continue;

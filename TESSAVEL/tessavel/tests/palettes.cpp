@@ -20,7 +20,26 @@ using namespace Platform::Testing;
 
 namespace {
 
-class ShownPalettes : public testing::Test, protected ::Testing::Session {};
+class ShownPalettes : public testing::Test, protected ::Testing::Session {
+protected:
+    static void expectAllApart() {
+        constexpr int border = 4;  // of a toolbar that just has room
+        const Bounds all = Workspace::bounds();
+        std::vector<std::pair<std::wstring, Bounds>> shown;
+        for (Window window = Window::first(); window; window = window.next())
+            if (window.isVisible() && window.windowClass() != WindowClass::Overlay)
+                shown.emplace_back(window.title(), window.bounds(WindowPart::Structure));
+        for (const auto& [name, frame] : shown) {
+            EXPECT_LE(frame.right, all.right) << Zuv::WideToUtf8(name);
+            EXPECT_LE(frame.bottom, all.bottom) << Zuv::WideToUtf8(name);
+            for (const auto& [other, taken] : shown)
+                EXPECT_TRUE(name >= other || frame.right <= taken.left + border ||
+                            taken.right <= frame.left + border || frame.bottom <= taken.top ||
+                            taken.bottom <= frame.top)
+                    << Zuv::WideToUtf8(name) << " covers " << Zuv::WideToUtf8(other);
+        }
+    }
+};
 
 TEST_F(ShownPalettes, SnapToDocuments) {
     runProgram([&] {
@@ -123,7 +142,6 @@ TEST_F(ShownPalettes, LeaveTheTitlesOfOpenDocumentsFree) {
 
 TEST_F(ShownPalettes, OpenBesideEachOther) {
     runProgram([&] {
-        constexpr int border = 4;  // of a toolbar that just has room
         const struct {
             int width, height;
             bool materialsAreNew;
@@ -137,19 +155,40 @@ TEST_F(ShownPalettes, OpenBesideEachOther) {
             ASSERT_TRUE(chooseFromMenuBar("sNav"_code));
             if (const char* folder = std::getenv("PICTURES"))
                 savePicture(std::filesystem::path(folder) / (std::to_string(width) + ".png"));
-            std::vector<std::pair<std::wstring, Bounds>> shown;
-            for (Window window = Window::first(); window; window = window.next())
-                if (window.isVisible())
-                    shown.emplace_back(window.title(), window.bounds(WindowPart::Structure));
-            for (const auto& [name, frame] : shown) {
-                EXPECT_LE(frame.right, width) << Zuv::WideToUtf8(name);
-                EXPECT_LE(frame.bottom, height) << Zuv::WideToUtf8(name);
-                for (const auto& [other, taken] : shown)
-                    EXPECT_TRUE(name >= other || frame.right <= taken.left + border ||
-                                taken.right <= frame.left + border || frame.bottom <= taken.top ||
-                                taken.bottom <= frame.top)
-                        << Zuv::WideToUtf8(name) << " covers " << Zuv::WideToUtf8(other);
-            }
+            expectAllApart();
+        }
+    });
+}
+
+TEST_F(ShownPalettes, BrushDynamicsLeaveTheSettingsOfLocksFree) {
+    runProgram([&] {
+        resizeWorkspace(1600, 1000);
+        for (const Code command : {"rPal"_code, "sLse"_code, "sDyn"_code})
+            ASSERT_TRUE(chooseFromMenuBar(command));
+        expectAllApart();
+    });
+}
+
+// Where both don't fit beside each other.
+TEST_F(ShownPalettes, ToolbarsStandOneBelowTheOther) {
+    runProgram([&] {
+        for (const int width : {1200, 960}) {
+            resizeWorkspace(width, 800);
+            ASSERT_TRUE(chooseFromMenuBar("rPal"_code));
+            const auto document = ::Testing::openRoom();
+            const Window picture = document->views()[0]->window();
+            if (const char* folder = std::getenv("PICTURES"))
+                savePicture(std::filesystem::path(folder) / (std::to_string(width) + ".png"));
+            expectAllApart();
+            const Bounds place = picture.bounds(WindowPart::Structure);
+            ASSERT_TRUE(chooseFromMenuBar("frnt"_code));
+            EXPECT_EQ(picture.bounds(WindowPart::Structure), place);
+            document->closeWindows();
+            ShowAdvancedSettings();
+            if (const char* folder = std::getenv("PICTURES"))
+                savePicture(std::filesystem::path(folder) / (std::to_string(width) + "s.png"));
+            expectAllApart();
+            TheApp().lasting<AdvancedSettings>().hide();
         }
     });
 }

@@ -1,5 +1,7 @@
 #include "tessavel/tools/settingswindows.h"
 
+#include <optional>
+
 #include "platform/interfacefile.h"
 #include "platform/workspace.h"
 #include "tessavel/colourpicker/colourpickerwindow.h"
@@ -45,10 +47,10 @@ void endPickOf(const Panel* panel) {
     if (panel && panel->isPicking()) EndPointPick(0);
 }
 
-// Moves a window's place to the left until it covers none of the palettes that show. Stays where there is no
+// Moves a window's place to the left until it covers none of the palettes that show. None where there is no
 // such place.
 template <class... Palettes>
-int leftBeside(const Window& window, const Bounds& wanted) {
+std::optional<int> leftBeside(const Window& window, const Bounds& wanted) {
     Bounds place = wanted;
     const auto isCovered = [&](const DraggableWindow* palette, Bounds& other) {
         if (!palette || !palette->isVisible() || palette->window() == window) return false;
@@ -59,12 +61,12 @@ int leftBeside(const Window& window, const Bounds& wanted) {
     Bounds other;
     while ((isCovered(TheApp().ifMade<Palettes>(), other) || ...)) {
         place = place.offset(other.left - place.right, 0);
-        if (place.left < Workspace::usableBounds().left) return wanted.left;
+        if (place.left < Workspace::usableBounds().left) return {};
     }
     // On a small screen the margins of two palettes may lie over each other, but the toolbox stays free.
     constexpr int margin = 10;
     if (!isCovered(TheApp().ifMade<CWndToolbox>(), other)) return place.left;
-    return other.right - place.left <= margin ? other.right : wanted.left;
+    return other.right - place.left <= margin ? std::optional(other.right) : std::nullopt;
 }
 
 // Below a toolbar, at its left or its right end; without one at the upper left of the workspace.
@@ -78,8 +80,20 @@ void placeBelow(Window window, bool alignRight) {
         left = alignRight ? above.right - frame.width() : above.left;
         top = above.bottom + 1;
     }
-    left = leftBeside<LayerManager, ColourTexture, GrainFade, AdvancedSettings>(
-        window, {left, top, left + frame.width(), top + frame.height()});
+    const auto beside = [&] {
+        return leftBeside<LayerManager, ColourTexture, GrainFade, AdvancedSettings, CToolbarContainer2>(
+            window, {left, top, left + frame.width(), top + frame.height()});
+    };
+    std::optional<int> free = beside();
+    if (const auto* colours = TheApp().ifMade<CToolbarContainer2>();
+        !free && colours && colours->isVisible()) {
+        const Bounds second = colours->window().bounds(WindowPart::Structure);
+        if (second.top <= top && second.bottom > top) {  // the toolbars take two rows
+            top = second.bottom + 1;
+            free = beside();
+        }
+    }
+    left = free.value_or(left);
     window.move(left + (content.left - frame.left), top + (content.top - frame.top));
     window.constrain();
 }

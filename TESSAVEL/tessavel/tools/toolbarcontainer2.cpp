@@ -1,5 +1,7 @@
 #include "tessavel/tools/toolbarcontainer2.h"
 
+#include <algorithm>
+
 #include "platform/interfacefile.h"
 #include "platform/workspace.h"
 #include "tessavel/controls/blendmodelist.h"
@@ -113,10 +115,17 @@ void CToolbarContainer2::place() {
     const Bounds usable = Workspace::usableBounds();
     const Bounds frame = window().bounds(WindowPart::Structure),
                  content = window().bounds(WindowPart::Content);
-    int left = usable.left + (content.left - frame.left);
-    if (const auto* beside = TheApp().ifMade<CToolbarContainer>(); beside && beside->window().exists())
-        left = beside->window().bounds(WindowPart::Structure).right + 1 + (content.left - frame.left);
-    window().move(left, usable.top + (content.top - frame.top));
+    int left = usable.left, top = usable.top;
+    if (const auto* beside = TheApp().ifMade<CToolbarContainer>(); beside && beside->window().exists()) {
+        const Bounds taken = beside->window().bounds(WindowPart::Structure);
+        left = taken.right + 1;
+        constexpr int border = 4;  // may be cut off
+        if (left + frame.width() - border > usable.right) {
+            left = std::max(usable.left, usable.right - frame.width());  // the tools stand at the left
+            top = taken.bottom + 1;
+        }
+    }
+    window().move(left + (content.left - frame.left), top + (content.top - frame.top));
 }
 
 void CToolbarContainer2::saveState() {

@@ -13,7 +13,7 @@ public:
     CToolbarContainer2();
     ~CToolbarContainer2() override;
 
-    void place();  // to the right of the toolbar of the tool in use
+    void place();  // beside the toolbar of the tool in use, or below it where there is no room
     void saveState();
 
 private:

@@ -301,9 +301,10 @@ Bounds WindowBody::zoomed(const Bounds& usable) const {
         const Bounds frame = window->bounds(WindowPart::Structure);
         palettes.emplace_back(frame, !window->isCollapsed() && frame.width() > 3 * frame.height());
     }
+    std::ranges::sort(palettes, {}, [](const auto& palette) { return palette.first.top; });
     Bounds room = usable;
-    for (const auto& [palette, isBar] : palettes)
-        if (isBar && palette.top - usable.top < near) room.top = std::max(room.top, palette.bottom + 1);
+    for (const auto& [palette, isBar] : palettes)  // bars may stand one below the other
+        if (isBar && palette.top - room.top < near) room.top = std::max(room.top, palette.bottom + 1);
     const int middle = (usable.left + usable.right) / 2;
     for (const auto& [palette, isBar] : palettes) {
         if (isBar) continue;

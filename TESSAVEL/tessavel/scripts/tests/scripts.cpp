@@ -619,7 +619,7 @@ TEST_F(Scripts, RecordedStrokesAndCutoutsGoToOtherPictures) {
         CutoutPanel()->settings.installSource(settings.fileName, source, settings.sourceInfo);
         CutoutPanel()->settings.imageSettings.size = 30;
         CutoutPanel()->apply();
-        click(::Testing::onWorkspace(view, 60, 35));
+        click(::Testing::onWorkspace(view, 60, 30));
         ASSERT_EQ(PlacedCutouts(*app.documents()[0])->cutoutCount(), 1);
         run("saveas 'with cutout.vmx'\nclose\ncloselibrary strokes.xml");
 

@@ -145,8 +145,8 @@ void CSetBrushDynamics::place() {
                  content = window().bounds(WindowPart::Content);
     Zuv::IntPoint corner{usable.left, usable.top};
     if (const auto* toolbox = TheApp().ifMade<CWndToolbox>(); toolbox && toolbox->window().exists()) {
-        const Bounds its = toolbox->window().bounds(WindowPart::Content);
-        corner = {its.right + apart, its.top + apart};
+        corner = {toolbox->window().bounds(WindowPart::Content).right + apart,
+                  toolbox->window().bounds(WindowPart::Structure).top};  // above the settings of locks
     }
     window().move(corner.x, corner.y + (content.top - frame.top));
     window().constrain();

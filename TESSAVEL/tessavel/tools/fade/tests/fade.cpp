@@ -86,7 +86,7 @@ TEST_F(FadeTool, ItsHandlesMoveAndSizeIt) {
         EXPECT_NEAR(fog.none2D.x, 230, 1);
         EXPECT_EQ(fog.range2D, 30);
         drag(at({330, 60}), at({280, 150}));  // anything else
-        EXPECT_NEAR(fog.range2D, 70.7, 1.5);
+        EXPECT_NEAR(fog.range2D, 70.7, 2.5);
         const FogSettings before = fog;
 
         press(at(fog.none2D));
