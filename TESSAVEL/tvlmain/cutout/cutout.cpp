@@ -81,8 +81,8 @@ int CutoutImp::undoMessage() const { return isText_ ? TextCutoutName : CutoutNam
 
 bool CutoutImp::usesColourStrength() const {
     if (source_.model) return !settings_.white || settings_.cutoutStyle == CutoutSettings::Outline;
-    return !source_.image || (source_.image->channels() & Texture2d::HasColour) ||
-           settings_.cutoutStyle == CutoutSettings::Outline;
+    const bool hasColour = source_.image ? source_.image->channels() & Texture2d::HasColour : !isText_;
+    return hasColour || settings_.cutoutStyle == CutoutSettings::Outline;
 }
 
 // A cutout draws with stages of its own in place of the toolbox's.

@@ -124,6 +124,7 @@ bool hasColour(const CutoutSource& source) {
 std::vector<RgbPixel> coloured(const Samples& samples, const CutoutSource& source,
                                const CutoutSettings& settings, int w, int h, RgbPixel background) {
     const bool isOutline = settings.cutoutStyle == CutoutSettings::Outline, ownColour = hasColour(source);
+    const RgbPixel ink = background == White ? Black : White;
     const auto isInside = [&](int x, int y) {
         return x >= 0 && y >= 0 && x < w && y < h && samples[std::size_t(y) * w + x].alpha >= Inside;
     };
@@ -133,7 +134,7 @@ std::vector<RgbPixel> coloured(const Samples& samples, const CutoutSource& sourc
         for (int x = 0; x < w; ++x) {
             const TextureSample& sample = samples[std::size_t(y) * w + x];
             if (!isOutline)
-                colours.push_back(ColourTowards(background, ownColour ? sample.colour : Black, sample.alpha));
+                colours.push_back(ColourTowards(background, ownColour ? sample.colour : ink, sample.alpha));
             else if (!isInside(x, y))
                 colours.push_back(ColourTowards(background, settings.outlineColour, sample.alpha));
             else if (isInside(x - 1, y) && isInside(x + 1, y) && isInside(x, y - 1) && isInside(x, y + 1))

@@ -27,8 +27,10 @@ SetCutout::~SetCutout() {
 }
 
 void SetCutout::apply() {
+    const bool hadOpacity = OpacityAvailable();
     settings.apply();
     updateControls();
+    if (OpacityAvailable() != hadOpacity) NotifyToolboxWatchers();  // the colour toolbar sets it
 }
 
 void SetCutout::load() {

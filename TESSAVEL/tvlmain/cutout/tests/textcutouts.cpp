@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
+#include "tvlmain/cutout/cutout.h"
 #include "tvlmain/cutout/cutouthook.h"
+#include "tvlmain/cutout/cutoutpreview.h"
 #include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/cutout/textsource.h"
 #include "tvlmain/styles/stylelib.h"
@@ -92,6 +94,30 @@ TEST(TextCutout, KeepsItsHookWhenItGetsThick) {
     RebuildText(settings, source);
     EXPECT_FALSE(source);
     EXPECT_EQ(settings.hookPoint, Zuv::Point<3>());
+}
+
+// Black ink on white, white on any other ground.
+TEST(TextCutout, ItsSmallPicturesAreLegible) {
+    const CutoutSource source = picture(64, 64);
+    CutoutSettings settings;
+    constexpr int side = 33;
+    const struct {
+        RgbPixel ground;
+        int ink;
+    } cases[] = {{{255, 255, 255}, 0}, {{0, 0, 0}, 255}, {{40, 60, 90}, 255}};
+    for (const auto& [ground, ink] : cases) {
+        const auto pixels = DrawCutoutPreview(source, settings, side, side, ground);
+        EXPECT_NEAR(pixels[side * side / 2].red, ink, 10);
+        EXPECT_EQ(pixels[0], ground);
+    }
+    settings.useThumbBg = true;
+    settings.thumbBgColour = {0, 0, 0};
+    ThumbInfo info;
+    info.width = info.height = side;
+    const auto mark = Cutout::createFor(source, settings, true)->makeMark(info);
+    const auto* inList = dynamic_cast<const VectorThumb<std::uint16_t>*>(mark.get());
+    ASSERT_TRUE(inList);
+    EXPECT_EQ(inList->pixels[side * side / 2], 0xFFFF);
 }
 
 // Parts of a letter may overlap: a c and its cedilla.

@@ -7,6 +7,7 @@
 #include "tessavel/testing/shownview.h"
 #include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tools/toolbarcontainer.h"
+#include "tessavel/tools/toolbarcontainer2.h"
 #include "tessavel/tools/toolbox.h"
 #include "toolkit/progress.h"
 #include "tvlmain/cutout/cutoutstorage.h"
@@ -119,6 +120,9 @@ TEST_F(CutoutTool, TakesADroppedPictureInPlaceOfTheText) {
         ChooseTool(ToolMode::Cutout);
         SetCutoutKind(true);
         CSetCutout& settings = CutoutPanel()->settings;
+        const View colours = TheApp().lasting<CToolbarContainer2>().window().contentView();
+        const auto keepsColours = [&] { return ::Testing::shownControl(colours, 204).isEnabled(); };
+        EXPECT_FALSE(keepsColours());
         settings.setText(L"Text");
         const CutoutSettings before = settings.textSettings;
         const View toolbar = TheApp().lasting<CToolbarContainer>().window().contentView();
@@ -133,11 +137,11 @@ TEST_F(CutoutTool, TakesADroppedPictureInPlaceOfTheText) {
         EXPECT_EQ(alerts, 1);
         EXPECT_TRUE(IsTextCutout());
         CutoutPanel()->apply();
-        EXPECT_FALSE(OpacityAvailable()) << "a text has no colours of its own that could show through";
+        EXPECT_FALSE(keepsColours()) << "a text has no colours of its own that could show through";
 
         dropFiles(textField, {picture()});
         EXPECT_FALSE(IsTextCutout());
-        EXPECT_TRUE(OpacityAvailable());
+        EXPECT_TRUE(keepsColours());
         EXPECT_EQ(settings.imageSettings.fileName, Zuv::TextFromPath(picture()));
         EXPECT_EQ(settings.textSettings.hookPoint, before.hookPoint);
         EXPECT_EQ(settings.imageSettings.hookType, int(HookType::Bottom));
