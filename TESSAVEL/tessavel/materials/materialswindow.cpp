@@ -12,6 +12,7 @@
 #include "toolkit/tabwindows.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/preferences/preferences.h"
+#include "zuvcore/widestring.h"
 #include "zuvvumo/channel.h"
 
 using namespace Platform;
@@ -119,11 +120,12 @@ void CWndMatInfo::rename() {
     const auto selected = materials.selectedMaterials();
     if (!document || selected.empty()) return;
     const std::uint16_t id = selected[0];
-    const std::wstring wanted = name.getText();
-    if (wanted == document->materialNameCopy(id)) return;
-    if (wanted.empty() || wanted.size() > LongestName || document->findMaterialByName(wanted, id)) {
-        name.setText(wanted);  // a field shows its text again only in place of another one
-        return updateControls();
+    const std::wstring before = document->materialNameCopy(id), typed = name.getText(),
+                       wanted = Zuv::TrimWhiteSpace(typed);
+    if (wanted == before || wanted.empty() || wanted.size() > LongestName ||
+        document->findMaterialByName(wanted, id)) {
+        name.setText(typed);  // a field shows its text again only in place of another one
+        return name.setText(before);
     }
     document->setMaterial(id, wanted, document->materialColour(id));
     edited(*document);

@@ -3,6 +3,7 @@
 #include "tvlmain/document/document.h"
 #include "tvlmain/toolboxstate.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/widestring.h"
 
 namespace {
 
@@ -66,8 +67,8 @@ std::uint16_t Construct::findMaterial(int x, int y, VumoDocument& document) cons
                                  false);
         return there;
     }
-    std::wstring name = settings.newMaterial ? L"" : settings.materialName;
-    if (name.empty()) name = settings.materialBaseName;
+    std::wstring name = settings.newMaterial ? L"" : Zuv::TrimWhiteSpace(settings.materialName);
+    if (name.empty()) name = Zuv::TrimWhiteSpace(settings.materialBaseName);
     if (name.empty()) name = Zuv::MessageText(StandardMaterialName);
     if (!settings.newMaterial) {
         const std::uint16_t known = document.findMaterialByName(name);

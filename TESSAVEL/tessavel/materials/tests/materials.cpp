@@ -72,13 +72,13 @@ TEST_F(MaterialsWindow, NamesAreUniqueAndStayWithUndo) {
         EXPECT_FALSE(control(Link).isVisible()) << "only panoramas lead somewhere";
         EXPECT_FALSE(control(NameField).isEnabled());
         clickRow(2);
-        for (const auto* refused : {L"WALL", L"", L"12345678901234567890123456789012"}) {
+        for (const auto* refused : {L"WALL", L"", L"  ", L"12345678901234567890123456789012"}) {
             rename(refused);
             EXPECT_EQ(document->materialNameCopy(Oak), L"Oak");
             EXPECT_EQ(control(NameField).text(), L"Oak");
         }
         EXPECT_FALSE(document->isModified());
-        rename(L"Zebra wood");
+        rename(L" Zebra wood ");
         EXPECT_EQ(document->materialNameCopy(Oak), L"Zebra wood");
         EXPECT_EQ(palette().list().getSelectedItems(), NSSList::Items{Oak});
         EXPECT_EQ(palette().list().rowOfItem(Oak), 2) << "capitals come first";

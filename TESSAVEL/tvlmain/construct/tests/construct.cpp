@@ -104,13 +104,13 @@ TEST_F(Building, MaterialsOfNewWalls) {
     ConstructSettings settings = wall();
     settings.materialAtMouse = false;
     settings.newMaterial = false;
-    settings.materialName = L"Brick";
+    settings.materialName = L" Brick ";
     build(settings);
     EXPECT_EQ(document.compositeMaterialAt(160, 60), 4);
 
     settings.include = true;
     settings.newMaterial = true;
-    settings.materialBaseName = L"Brick";
+    settings.materialBaseName = L"Brick ";
     build(settings);
     EXPECT_EQ(document.materialNameCopy(document.compositeMaterialAt(160, 60)), L"Brick 1");
 
