@@ -67,7 +67,8 @@ std::vector<Format> documentFormats(bool cubeMap) {
     for (const ExportFormat& format : exportFormats())
         formats.push_back({format.code, format.extension, format.kind});
     formats.push_back({RasterFormat::Psd, L".psd", fileKind(L".psd")});
-    formats.push_back({RasterFormat::DepthImage, L".vmx", Zuv::MessageText(DepthImageKind)});
+    formats.push_back(
+        {RasterFormat::DepthImage, cubeMap ? L".vmp" : L".vmx", Zuv::MessageText(DepthImageKind)});
     if (cubeMap) formats.push_back({RasterFormat::PanoramaMovie, L".mov", fileKind(L".mov")});
     return formats;
 }

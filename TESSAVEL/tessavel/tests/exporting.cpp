@@ -85,28 +85,33 @@ TEST_F(Exporting, TheViewAloneIsAsLargeAsTheDialogSays) {
 }
 
 TEST_F(Exporting, ADepthImageDoesNotTakeTheDocumentsOwnFile) {
-    const auto folder = std::filesystem::path(std::getenv("HOME")) / "own";
-    std::filesystem::create_directories(folder);
+    namespace fs = std::filesystem;
     runProgram([&] {
-        const auto document = ::Testing::openRoom({.width = 64, .height = 48});
-        ASSERT_EQ(
-            DoDocumentOperation(document->paintingState, DocumentOperation::SaveAs, folder / "room.vmx"), 0);
-        preferences().remove(L"FileDialog DExp");  // so that the dialog shows the document's folder
-        const auto saved = std::filesystem::last_write_time(folder / "room.vmx");
-        ASSERT_TRUE(chooseFromMenuBar("eXpo"_code));
-        choose(L"Depth image");
-        EXPECT_TRUE(answer(1));
-        settle();
-        EXPECT_FALSE(isAsking());
-        EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 2);
-        EXPECT_EQ(std::filesystem::last_write_time(folder / "room.vmx"), saved);
+        for (const std::string extension : {".vmx", ".vmp"}) {
+            const fs::path folder = fs::path(std::getenv("HOME")) / ("own" + extension),
+                           own = folder / ("room" + extension);
+            fs::create_directories(folder);
+            const bool isPanorama = extension == ".vmp";
+            const auto document =
+                ::Testing::openRoom({isPanorama ? CameraKind::CubeMap : CameraKind::Perspective, 64, 48});
+            ASSERT_EQ(DoDocumentOperation(document->paintingState, DocumentOperation::SaveAs, own), 0);
+            preferences().remove(L"FileDialog DExp");  // so that the dialog shows the document's folder
+            const auto saved = fs::last_write_time(own);
+            ASSERT_TRUE(chooseFromMenuBar("eXpo"_code));
+            choose(L"Depth image");
+            EXPECT_TRUE(answer(1));
+            settle();
+            EXPECT_FALSE(isAsking());
+            EXPECT_TRUE(fs::exists(folder / ("room depth image" + extension)));
+            EXPECT_EQ(fs::last_write_time(own), saved);
 
-        ASSERT_TRUE(chooseFromMenuBar("eXpo"_code));
-        int refusals = 0;
-        whenAsked([&] { refusals += answer(1); });
-        ASSERT_TRUE(answer({folder / "room.vmx"}));
-        EXPECT_EQ(refusals, 1);
-        EXPECT_TRUE(answer(2));
+            ASSERT_TRUE(chooseFromMenuBar("eXpo"_code));
+            int refusals = 0;
+            whenAsked([&] { refusals += answer(1); });
+            ASSERT_TRUE(answer({own}));
+            EXPECT_EQ(refusals, 1);
+            EXPECT_TRUE(answer(2));
+        }
     });
 }
 
