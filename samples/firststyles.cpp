@@ -350,8 +350,8 @@ constexpr FirstStyle styles[] = {
          ChooseTool(ToolMode::Fill);
      },
      Place::Room, Way::Click},
-    {L"Multiple fill tool", L"Old photograph", L"One click does all steps of a category, one after the other.",
-     ToolField,
+    {L"Multiple fill tool", L"Old photograph",
+     L"One click does all steps of a category, one after the other.", ToolField,
      [] {
          MultiFillPanel()->settings.fill = {.library = FirstLibraryName, .category = StepsOfOldPhotograph};
          ChooseTool(ToolMode::MultiFill);

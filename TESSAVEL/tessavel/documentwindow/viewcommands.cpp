@@ -59,7 +59,8 @@ void bake(VumoView& view) {
 void revert(VumoView& view) {
     constexpr std::uint32_t fromItsFile = 10400, asNew = 90120;
     const bool hasFile = !view.document().filePath.empty();
-    if (!view.macDocument().isModified() || confirms(hasFile ? fromItsFile : asNew)) view.document().runOperation5();
+    if (!view.macDocument().isModified() || confirms(hasFile ? fromItsFile : asNew))
+        view.document().runOperation5();
 }
 
 void showPosition(int how) {
