@@ -9,6 +9,7 @@
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/layers/layermanager.h"
 #include "tessavel/tools/toolboxwindows.h"
+#include "tvlmain/compositing/currentlayer.h"
 #include "tvlmain/document/document.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/rounding.h"
@@ -125,7 +126,7 @@ LayerListControl::Items LayerListControl::selectedItems(bool includeCutoutRow) {
 
 void LayerListControl::setCurrentRow(int item) {
     if (!shown || item < 1 || item > int(layerIds.size())) return;
-    shown->currentLayer = item - 1;
+    ChooseLayer(*shown, item - 1);
     currentId = layerIds[std::size_t(item) - 1];
     listView().invalidate();
     Views().layersChanged();

@@ -1,6 +1,7 @@
 #include "tvlmain/compositing/currentlayer.h"
 
 #include "tvlmain/document/document.h"
+#include "tvlmain/document/undobuffer.h"
 #include "tvlmain/program.h"
 
 namespace {
@@ -13,12 +14,17 @@ void showChange(VumoDocument& document, const DocumentLayer& layer, int channels
 }
 
 void select(VumoDocument& document, int layer) {
-    document.currentLayer = layer;
+    ChooseLayer(document, layer);
     NotifyLayersChanged();
     RefreshLayerManager();
 }
 
 }  // namespace
+
+void ChooseLayer(VumoDocument& document, int layer) {
+    document.currentLayer = layer;
+    if (const auto undo = document.paintingState.undoBuffer()) undo->noteCurrentLayer();
+}
 
 void SetCurrentLayerBlend(VumoDocument& document, int blendType, float opacity) {
     {

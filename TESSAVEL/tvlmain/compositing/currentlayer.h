@@ -2,6 +2,9 @@
 
 class VumoDocument;
 
+// Paints in that one from now on. The windows are not told.
+void ChooseLayer(VumoDocument& document, int layer);
+
 // Commands on a document's stack of layers and the one that is painted in. The layer manager follows them.
 void SetCurrentLayerBlend(VumoDocument& document, int blendType, float opacity);
 void SetCurrentLayerVisible(VumoDocument& document, bool visible);

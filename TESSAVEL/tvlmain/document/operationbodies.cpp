@@ -99,6 +99,7 @@ int RevertDocument(PaintingState& state) {
     document.setModified(differsFromFile);
     document.changedBeyondUndo = differsFromFile;
     state.undoBuffer()->markSavedState();
+    state.undoBuffer()->noteCurrentLayer();
     RefreshLayerManager();
     InvalidateNavigator();
     TellFoundFiles(document.foundFiles);

@@ -70,7 +70,10 @@ UndoLayer::UndoLayer(const DocumentLayer& layer)
 }
 
 UndoRecord::UndoRecord(int ofLabel, VumoDocument& document)
-    : number(newNumber()), label(ofLabel), cutoutLayerPosition(document.cutoutLayerPosition) {
+    : number(newNumber()),
+      label(ofLabel),
+      cutoutLayerPosition(document.cutoutLayerPosition),
+      currentLayer(CurrentLayerId(document)) {
     for (const DocumentLayer& layer : document.layers) layers.emplace_back(layer);
     for (const std::uint16_t id : document.newMaterialIds)
         if (document.hasMaterial(id)) materials.push_back({id, document.materials.at(id)});
@@ -146,6 +149,18 @@ void UndoBufferImp::record(int label) {
     // record of a stroke, its run says afterwards that it can.
     if (dropsOperations || !records[current].isLayerOnly()) document.paintingState.setPending(false);
     if (document.floatingCutouts) document.floatingCutouts->renewShadows();
+}
+
+int CurrentLayerId(VumoDocument& document) {
+    const DocumentLayer* const layer = document.currentLayerRecord();
+    return layer ? layer->id : -1;
+}
+
+void UndoBufferImp::noteCurrentLayer() {
+    UndoRecord& record = records[current];
+    const int id = CurrentLayerId(document);
+    // An operation under way may have made one that has no record yet.
+    if (std::ranges::count(record.layers, id, &UndoLayer::id) > 0) record.currentLayer = id;
 }
 
 bool UndoLayer::hasSamePixels(const DocumentLayer& layer) const {

@@ -42,6 +42,9 @@ public:
     virtual void markSavedState() = 0;
     virtual void markSameState() = 0;  // the last record: the document is as it was before
 
+    // When the user chooses another layer to paint in: that makes no record, but undo comes back to it.
+    virtual void noteCurrentLayer() = 0;
+
     // Other changes that the records must follow.
     virtual void replaceCutout(const Zuv::Handle<CFloatingCutoutItem>& now,
                                const CFloatingCutoutItem* before) = 0;

@@ -56,8 +56,7 @@ int UndoBufferImp::undoForReapply() {
     const int newest = current, operation = lastOperation();
 
     const int selected = document.currentLayer;
-    const bool isLayer = selected >= 0 && selected < static_cast<int>(document.layers.size());
-    const int selectedId = isLayer ? document.layers[selected].id : -1;
+    const int selectedId = CurrentLayerId(document);
 
     int result = 0;
     for (int i = operation; i <= newest && result == 0; ++i) result = undo();

@@ -42,6 +42,8 @@ struct UndoLayer {
     std::wstring name, secondText;
 };
 
+int CurrentLayerId(VumoDocument& document);  // -1 when there is none
+
 struct UndoMaterial {
     std::uint16_t id;
     MaterialEntry entry;
@@ -61,6 +63,7 @@ struct UndoRecord {
     int label;
     std::vector<UndoLayer> layers;
     int cutoutLayerPosition;
+    int currentLayer;                                      // the id of the one that is painted in
     Zuv::Handle<CCutoutSet> addedCutouts, removedCutouts;  // null, never empty
     std::vector<UndoMaterial> materials;                   // that the operation made the document's own
     std::vector<RecordedStroke> recordedStrokes;
@@ -91,6 +94,7 @@ public:
     void markSameState() override {
         if (current > 0) records[current].number = records[current - 1].number;
     }
+    void noteCurrentLayer() override;
 
     void replaceCutout(const Zuv::Handle<CFloatingCutoutItem>& now,
                        const CFloatingCutoutItem* before) override;

@@ -23,6 +23,16 @@ int findLayer(const std::vector<DocumentLayer>& layers, int id, int near) {
     return -1;
 }
 
+// The position to paint in: that of the same layer as now, except when the one that was current in the
+// record has been gone or the present one goes.
+int currentAmong(const std::vector<DocumentLayer>& restored, VumoDocument& document, int recordedId) {
+    const int same = findLayer(restored, CurrentLayerId(document), 0);
+    const int recorded = findLayer(restored, recordedId, 0);
+    const bool comesBack = recorded >= 0 && findLayer(document.layers, recordedId, 0) < 0;
+    if (same >= 0 && !comesBack) return same;
+    return recorded >= 0 ? recorded : document.currentLayer;
+}
+
 void updateMaterialsOfFrontDocument() {
     const VumoViewBase* view = FrontDocumentView();
     UpdateMaterialsWindow(view ? &view->document() : nullptr, false);
@@ -55,9 +65,6 @@ bool UndoBufferImp::restoreLayers(const UndoRecord& record) {
     {
         const Zuv::SharedInterlock reading(document.layerInterlock);
         std::vector<DocumentLayer>& layers = document.layers;
-        const auto isLayer = [&](int i) { return i >= 0 && i < static_cast<int>(layers.size()); };
-        const int currentId = isLayer(document.currentLayer) ? layers[document.currentLayer].id : -1;
-        newCurrent = document.currentLayer;
 
         std::vector<bool> goes(layers.size());  // visible layers that the record doesn't have
         for (std::size_t i = 0; i < layers.size(); ++i) goes[i] = layers[i].visible;
@@ -95,11 +102,11 @@ bool UndoBufferImp::restoreLayers(const UndoRecord& record) {
                 plane->shareAllTiles(*thenPlane, true);
             });
             if (layer.visible && isAnother) invalidate(layer);
-            if (then.id == currentId) newCurrent = position;
             restored.push_back(std::move(layer));
         }
         for (std::size_t i = 0; i < layers.size(); ++i)
             if (goes[i]) invalidate(layers[i]);
+        newCurrent = currentAmong(restored, document, record.currentLayer);
     }
     const Zuv::ExclusiveInterlock changing(document.layerInterlock);
     document.layers.swap(restored);

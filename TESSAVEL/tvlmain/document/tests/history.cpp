@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "platform/imagefile.h"
+#include "tvlmain/compositing/currentlayer.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/document/undobuffer.h"
 #include "tvlmain/program.h"
@@ -41,11 +42,14 @@ protected:
         document.layers[document.currentLayer].opacity = opacity;
         history().record(OpacityChanged);
     }
-    void addLayer(const wchar_t* name) {
+    void insertLayer(const wchar_t* name, int position) {
         DocumentLayer layer;
         layer.name = name;
-        document.layers.push_back(layer);
-        document.currentLayer = int(document.layers.size()) - 1;
+        document.layers.insert(document.layers.begin() + position, layer);
+    }
+    void addLayer(const wchar_t* name) {
+        document.currentLayer = int(document.layers.size());
+        insertLayer(name, document.currentLayer);
         history().record(LayerAdded);
     }
     int dirtyTiles() const {
@@ -103,6 +107,7 @@ TEST_F(History, LayersComeBackWithIdentityAndPixels) {
     ASSERT_EQ(document.layers.size(), 2u);
     EXPECT_EQ(document.layers[0].id, id);
     EXPECT_EQ(document.layers[0].name, L"sketch");
+    EXPECT_EQ(document.currentLayer, 0);
     run(DocumentOperation::Undo);
     EXPECT_EQ(document.layers[1].id, id);
     EXPECT_EQ(document.compositeColourAt(20, 20), Red);
@@ -111,8 +116,25 @@ TEST_F(History, LayersComeBackWithIdentityAndPixels) {
     run(DocumentOperation::Undo);
     EXPECT_EQ(document.layers.size(), 1u);
     EXPECT_EQ(document.currentLayer, 0);
-    for (int i = 0; i < 3; ++i) run(DocumentOperation::Redo);
+    run(DocumentOperation::Redo);
+    EXPECT_EQ(document.currentLayer, 1);
+    for (int i = 0; i < 2; ++i) run(DocumentOperation::Redo);
     EXPECT_EQ(document.layers[0].name, L"sketch");
+}
+
+TEST_F(History, ALayerBetweenOthersComesAndGoesWithoutLeadingToAnotherOne) {
+    addLayer(L"upper");
+    ChooseLayer(document, 0);
+    for (const bool becomesCurrent : {true, false}) {  // as New Layer does, and an import
+        insertLayer(L"between", 1);
+        document.currentLayer = becomesCurrent;
+        history().record(LayerAdded);
+        run(DocumentOperation::Undo);
+        EXPECT_EQ(document.currentLayer, 0);
+        run(DocumentOperation::Redo);
+        EXPECT_EQ(document.currentLayer, becomesCurrent);
+        run(DocumentOperation::Undo);
+    }
 }
 
 TEST_F(History, LayersBehindTheCutoutsComeBeforeThemAgain) {
