@@ -28,21 +28,21 @@ bool hasExtension(const fs::path& file, std::initializer_list<std::wstring_view>
 }
 bool isDocument(const fs::path& file) { return hasExtension(file, {L".vmx", L".vmp"}); }
 
-// The file's cutouts alone: its pictures are read and thrown away. The user is told when it can't be read.
-bool addCutoutsOfDocument(const fs::path& file, VumoDocument& into) {
+// The file's cutouts alone: its pictures are read and thrown away.
+void addCutoutsOfDocument(const fs::path& file, VumoDocument& into) {
     const auto document = Zuv::MakeHandle<MacVumoDocument>(file);
-    if (DoDocumentOperation(document->paintingState, DocumentOperation::Read, file) != 0) return false;
+    if (DoDocumentOperation(document->paintingState, DocumentOperation::Read, file) != 0) return;
     if (const auto library = StoredCutoutsOf(*document))
         ReadCutoutsFile(into, *library, MillimetresPerWorldUnit(document->camera));
-    return true;
 }
 
-// False when a document can't be read: the files after it are left out, too.
-bool importFile(const fs::path& file, VumoDocument& into) {
+// The user is told when it can't be read.
+void importFile(const fs::path& file, VumoDocument& into) {
     const ProgressLevel progress(Reading, displayName(file));
-    if (isDocument(file)) return addCutoutsOfDocument(file, into);
-    PlacedCutouts(into)->importCutoutsFile(file);
-    return true;
+    if (isDocument(file))
+        addCutoutsOfDocument(file, into);
+    else
+        PlacedCutouts(into)->importCutoutsFile(file);
 }
 
 }  // namespace
@@ -68,8 +68,10 @@ void ImportCutoutFiles(const std::vector<fs::path>& files, VumoDocument& into) {
     {
         const WaitCursorShown waiting;
         ClearUserCancel();
-        for (const fs::path& file : files)
-            if (!importFile(file, into) || ::UserCancelled()) break;
+        for (const fs::path& file : files) {
+            importFile(file, into);
+            if (::UserCancelled()) break;
+        }
     }
     HideProgressWindow();
     if (cutouts->cutoutCount() != before) into.setModified(true);

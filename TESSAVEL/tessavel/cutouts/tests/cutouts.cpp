@@ -317,10 +317,12 @@ TEST_F(Cutouts, AnotherDocumentGivesItsCutoutsAndADamagedOneOnlyAMessage) {
         bool told = false;
         whenAsked([&] { told = answer(1); });
         room->setModified(false);
-        ImportCutoutFiles({damaged, whole}, *room);
+        ImportCutoutFiles({damaged}, *room);
         EXPECT_FALSE(room->isModified());
         EXPECT_TRUE(told);
-        EXPECT_EQ(placed().cutoutCount(), 3) << "what comes after it is left out";
+        whenAsked([] { answer(1); });
+        ImportCutoutFiles({damaged, whole}, *room);
+        EXPECT_EQ(placed().cutoutCount(), 6) << "what comes after it is read";
         for (const auto& file : {whole, damaged}) std::filesystem::remove(file);
     });
 }
