@@ -226,8 +226,10 @@ bool VumoDocument::importMaterials(VumoDocument& other) {
             renumbers = true;
         }
     }
-    for (const NewMaterial& material : toAdd)
-        addMaterial(material.id, material.entry->name, material.entry->colour, false);
+    for (const auto& [id, entry] : toAdd) {
+        addMaterial(id, entry->name, entry->colour, false);
+        setMaterialTexts(id, entry->link);
+    }
 
     if (!renumbers) return true;
     if (other.baseMaterial) remap.apply(*other.baseMaterial, [](int) {});

@@ -84,6 +84,7 @@ TEST_F(Materials, AnotherDocumentsPixelsGetTheIdsThatHoldHere) {
     document.addMaterial(2, L"Glass", Grey, false);
     other.addMaterial(1, L"Glass", Grey, false);
     other.addMaterial(2, L"Moss", Grey, false);
+    other.setMaterialTexts(2, {L"https://moss.example", L"grows in the shade", false});
     other.addMaterial(3, L"Brick", Grey, false);
     TileHandle holder;
     for (int i = 0; i < 4; ++i) {
@@ -97,6 +98,7 @@ TEST_F(Materials, AnotherDocumentsPixelsGetTheIdsThatHoldHere) {
         EXPECT_EQ(*other.layerMaterialPixel(i, 0, holder), expected[i]);
     }
     EXPECT_EQ(document.materialNameCopy(3), L"Moss");
+    EXPECT_EQ(document.materialLink(3), other.materialLink(2));
     EXPECT_EQ(document.materialColour(1), Brown);
 }
 
