@@ -162,6 +162,13 @@ TEST_F(ColourPicker, KeepsTheUsersColoursAndTheNameOfAMissingPalette) {
     }
     EXPECT_TRUE(PickerPalette().has(own)) << "at the next start";
 
+    const RgbPixel added{65, 43, 21};
+    const std::wstring opened = (std::filesystem::temp_directory_path() / "opened.palette").wstring();
+    ASSERT_TRUE(PickerPalette().colours.WritePaletteFile(opened));
+    SetPrefPaletteFile(opened);
+    PickerPalette().add(ColourEx(added));
+    EXPECT_TRUE(PickerPalette().has(added)) << "though its file lacks it";
+
     const std::wstring away = L"/media/away/mine.palette";  // the drive is back tomorrow
     SetPrefPaletteFile(away);
     EXPECT_FALSE(PickerPalette().colours.entries.empty());

@@ -85,9 +85,9 @@ TEST_F(FlatView, FillsItsWindowAndZoomsAboutTheMiddle) {
     EXPECT_EQ(view->zoomHistory().size(), steps) << "nothing new";
     view->zoomToRect({-9, -5}, {-2, -3});
     EXPECT_EQ(view->zoom(), (ZoomRatio{1, 1})) << "nothing there";
-    view->zoomToRect({200, 100}, {249, 149});
+    view->zoomToRect({200, 100}, {229, 149});
     const Zuv::IntExtent seen = view->visibleRect();
-    EXPECT_TRUE(Zuv::IntExtent({200, 100}, {249, 149}).isInside(seen));
+    EXPECT_TRUE(Zuv::IntExtent({200, 100}, {229, 149}).isInside(seen));
     EXPECT_LT(seen.max.y - seen.min.y, 53);
     command("zOfi"_code);
     EXPECT_TRUE(Zuv::IntExtent({0, 0}, {399, 299}).isInside(view->visibleRect()));

@@ -82,6 +82,15 @@ TEST_F(NewPicture, TakesTheSizeOfAPaper) {
     EXPECT_EQ(params->height, 600);
     EXPECT_EQ(params->farDepth, 400);
     EXPECT_NEAR(params->xResolution, 3937, 0.1);
+
+    const auto inCentimetres = run([] {
+        chooseKind(1);
+        choose(210, L"pixels per centimetre");
+        key(KeyChar::Return);
+    });
+    ASSERT_TRUE(inCentimetres);
+    EXPECT_EQ(inCentimetres->width, 1016);
+    EXPECT_EQ(inCentimetres->xResolution, 10000);
 }
 
 TEST_F(NewPicture, RefusesWhatIsTooLarge) {

@@ -109,7 +109,9 @@ TEST_F(Selector, OfTextureAndGrainStylesOnlyThatPartIsUsed) {
         EnableGrain(true);
         TsvStyle* const paper = library.findCategory(L"Paper")->findChild(L"Handmade");
         ASSERT_TRUE(paper);
-        const std::uint32_t fields = paper->activeFields;
+        paper->availableFields |= ColourField;
+        const std::uint32_t fields = paper->activeFields |= ColourField;
+        const RgbPixel colour = Toolbox().recolourColour;
         openAnd(in(TheApp().lasting<GrainFade>().window(), 280, 14), [&] {
             EXPECT_FALSE(find(selector(), 5).isVisible());
             EXPECT_FALSE(find(selector(), 6).isVisible());
@@ -117,6 +119,7 @@ TEST_F(Selector, OfTextureAndGrainStylesOnlyThatPartIsUsed) {
         });
         EXPECT_EQ(Toolbox().toolMode, ToolMode::Pen);
         EXPECT_EQ(GrainPanel()->settings.grain.scale, 10);
+        EXPECT_EQ(Toolbox().recolourColour, colour);
         EXPECT_EQ(paper->activeFields, fields);
     });
 }

@@ -388,6 +388,18 @@ TEST_F(BrushTest, TakesOnAnotherSizeWhileItPaints) {
     finish();
     EXPECT_EQ(darkness(50, 60), 0);
     EXPECT_GT(darkness(100, 65), 0);
+
+    settings.type = ImageBrush;
+    settings.image = plainImage(40, 8, {}, true);
+    settings.hookX = 20, settings.hookY = 4;
+    const auto stamp = BrushApplicator::create(settings);
+    SetCurrentApplicator(stamp);
+    press({50, 200});
+    settings.angle = Zuv::Angle::fromDegrees(90);
+    BrushApplicator::updateFromSettings(settings, stamp);
+    drag({150, 200});
+    finish();
+    EXPECT_GT(darkness(150, 210), 0) << "it turns, too";
 }
 
 TEST_F(BrushTest, ShowsItsMarkInThumbs) {

@@ -214,12 +214,16 @@ TEST_F(Compositing, MergedLayersGiveThePictureOfTheirStack) {
     addLayer(3, 3, Blue);
     setDepth(3, 3, 900, 255, 8);  // hidden by the one below it
     const RgbaPixel seen = document.compositeColourAt(3, 3);
-    const DocumentLayer merged = MergeLayers(document, {0, 1, 2, 9}, false);
-    document.layers = {merged};
-    recompose();
-    EXPECT_EQ(document.compositeColourAt(3, 3), seen);
-    EXPECT_EQ(document.compositeDepthAt(3, 3), 500u);
-    EXPECT_EQ(document.compositeMaterialAt(3, 3), 7);
+    const std::vector<DocumentLayer> stack = document.layers;
+    const DocumentLayer upper = MergeLayers(document, {1, 2}, false),
+                        all = MergeLayers(document, {0, 1, 2, 9}, false);
+    for (const auto& merged : {std::vector{stack[0], upper}, std::vector{all}}) {
+        document.layers = merged;
+        recompose();
+        EXPECT_EQ(document.compositeColourAt(3, 3), seen) << merged.size();
+        EXPECT_EQ(document.compositeDepthAt(3, 3), 500u);
+        EXPECT_EQ(document.compositeMaterialAt(3, 3), 7);
+    }
 
     document.layers = {DocumentLayer()};
     const DocumentLayer flat = MergeLayers(document, {0}, true);

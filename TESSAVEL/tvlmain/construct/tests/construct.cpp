@@ -130,10 +130,13 @@ TEST_F(Building, RestoringBringsThePictureBack) {
         if (ownLayer) useEmptyLayer();
         SetCurrentBlendTool(Zuv::MakeHandle<Blender>());
         SetCurrentRecolourTool(Zuv::MakeHandle<LinearRecolour>(RgbPixel{}, 1.0f));
-        build(wall());
+        ConstructSettings settings = wall();
+        settings.materialAtMouse = false;
+        build(settings);
         const std::uint32_t built = document.compositeDepthAt(160, 60),
                             loaded = document.baseDepthAt(160, 60);
         ASSERT_NE(built, loaded);
+        ASSERT_NE(document.compositeMaterialAt(160, 60), 0);
         ASSERT_EQ(darkness(160, 60), 255);
 
         SetCurrentRecolourTool(nullptr);
@@ -146,6 +149,7 @@ TEST_F(Building, RestoringBringsThePictureBack) {
         drag({}), drag({});
         EXPECT_NEAR(darkness(160, 60), 255 * std::pow(0.75, 3), 1);
         EXPECT_EQ(document.compositeDepthAt(160, 60), loaded);
+        EXPECT_EQ(document.compositeMaterialAt(160, 60), 0);
         finish();
     }
 }

@@ -61,8 +61,8 @@ TEST_F(FogInRoom, ByThePlaceInSpace) {
     for (const auto& [kind, lengthScale] : rooms) {
         SCOPED_TRACE(testing::Message() << int(kind) << ' ' << lengthScale);
         makeRoom(kind, lengthScale);
-        cloud(set(Settings::FogHeight, [](Settings& s) { s.none = 2000, s.full = 0; }));
-        expectStrengths([](const Zuv::Point<3>& p) { return 1 - p.z / 2000; });
+        cloud(set(Settings::FogHeight, [](Settings& s) { s.none = 2000, s.full = 500; }));
+        expectStrengths([](const Zuv::Point<3>& p) { return (2000 - p.z) / 1500; });
 
         cloud(set(Settings::FogPoints, [](Settings& s) { s.nonePoint = {-2000, 0, 0}, s.amount = 0.25; }));
         expectStrengths(

@@ -15,6 +15,7 @@ TEST_F(FogStyles, HoldWhatTheirTypeNeedsAndNothingThatCantBe) {
     saved.full2D = {30, -4};
     saved.range2D = 35;
     saved.full = 7;
+    saved.colour = {10, 20, 30};
     SaveFogSettings(store, saved);
 
     FogSettings loaded;
@@ -24,6 +25,7 @@ TEST_F(FogStyles, HoldWhatTheirTypeNeedsAndNothingThatCantBe) {
     EXPECT_EQ(loaded.linearMode, FogSettings::FogElevation) << "of the other family";
     EXPECT_EQ(loaded.full2D, saved.full2D);
     EXPECT_EQ(loaded.range2D, 35);
+    EXPECT_EQ(loaded.colour, saved.colour);
     EXPECT_EQ(loaded.full, 10000) << "not of this type";
 
     store.putDouble(L"Fog", L"Amount", 1.7);

@@ -15,9 +15,10 @@ using Zuv::Vector;
 
 class LightInRoom : public StagesOnPicture {
 protected:
-    void makeRoom(CameraKind kind = CameraKind::Perspective) {
+    void makeRoom(CameraKind kind = CameraKind::Perspective, double lengthScale = 1) {
         if (document.width() != 0) document.reset();
         MakeRoom(document, {kind, 320, 240});
+        document.camera.lengthScale = lengthScale;
     }
     // A light that no stroke changes.
     static Light fixed(int kind) {
@@ -33,7 +34,11 @@ protected:
         paint(LightApplicator::create(light, [this](const Light& placed) { reported = placed; }), stroke);
     }
     double brightnessAt(int x, int y) { return painted(x, y).alpha / 255.0; }
-    Point<3> worldAt(int x, int y) { return document.pixelToWorld(x, y, document.baseDepthAt(x, y)); }
+    // In millimetres, as settings are.
+    Point<3> placeAt(int x, int y) {
+        const Point<3> world = document.pixelToWorld(x, y, document.baseDepthAt(x, y));
+        return ToPoint(ToVector(world) * document.camera.lengthScale);
+    }
 
     // expected(place, normal), the normal away from the eye, or none at all.
     template <class Expected>
@@ -44,7 +49,7 @@ protected:
                     EXPECT_EQ(brightnessAt(x, y), 0) << x << ' ' << y;
                     continue;
                 }
-                const Point<3> p = worldAt(x, y);
+                const Point<3> p = placeAt(x, y);
                 std::array<std::pair<double, Vector<3>>, 3> planes{
                     {{std::abs(p.x), {1, 0, 0}}, {std::abs(p.y), {0, 1, 0}}, {std::abs(p.z), {0, 0, -1}}}};
                 std::ranges::sort(planes, {}, [](const auto& plane) { return plane.first; });
@@ -60,9 +65,10 @@ protected:
 
 TEST_F(LightInRoom, FallsOnSurfacesThatFaceIt) {
     const Point<3> lamp{-1000, -1200, 900};
-    for (const CameraKind kind : {CameraKind::Perspective, CameraKind::CubeMap}) {
+    for (const auto& [kind, lengthScale] :
+         {std::pair(CameraKind::Perspective, 1), {CameraKind::CubeMap, 2}}) {
         SCOPED_TRACE(int(kind));
-        makeRoom(kind);
+        makeRoom(kind, lengthScale);
         Light sun = fixed(Light::Directional);
         sun.normal = Vector<3>{-1, -2, 2}.unit();
         sun.intensity = 50;
@@ -137,25 +143,25 @@ TEST_F(LightInRoom, StrokesSetWhatIsntFixed) {
     bulb.dirMode = Light::Point;
     bulb.centrePickOffset = 500;
     shine(bulb, stroke(floor, floor));
-    const Point<3> above = worldAt(floor.x, floor.y) + Vector<3>{0, 0, 500};
+    const Point<3> above = placeAt(floor.x, floor.y) + Vector<3>{0, 0, 500};
     EXPECT_LT(reported.dirCentre.distance(above), 1);
     EXPECT_EQ(reported.dirRange, bulb.dirRange) << "a click says nothing of it";
     EXPECT_EQ(GetLastLightDocument(), &document);
     EXPECT_LT(GetLastLightParameters().dirCentre.distance(above), 1);
 
     shine(bulb, {{floor.x, floor.y}, {wall.x, wall.y}, {-20, wall.y}});
-    EXPECT_NEAR(reported.dirRange, above.distance(worldAt(wall.x, wall.y)), 1) << "the last point within";
+    EXPECT_NEAR(reported.dirRange, above.distance(placeAt(wall.x, wall.y)), 1) << "the last point within";
     Light spot = bulb;
     spot.dirMode = Light::Cone;
     shine(spot, stroke(floor, wall));
-    EXPECT_LT((reported.normal - (worldAt(wall.x, wall.y) - above).unit()).length(), 0.001);
+    EXPECT_LT((reported.normal - (placeAt(wall.x, wall.y) - above).unit()).length(), 0.001);
     shine(spot, {{-5, -5}});
     EXPECT_EQ(reported.dirCentre, spot.dirCentre) << "it began outside the picture";
 
     Light tube;
     tube.dirMode = Light::Line;
     shine(tube, stroke(floor, wall));
-    EXPECT_LT(reported.fullPoint.distance(worldAt(wall.x, wall.y)), 1);
+    EXPECT_LT(reported.fullPoint.distance(placeAt(wall.x, wall.y)), 1);
     EXPECT_EQ(reported.dirRange, tube.dirRange) << "both ends lie on surfaces";
     EXPECT_GT(brightnessAt(floor.x + 20, floor.y), 0.1);
 

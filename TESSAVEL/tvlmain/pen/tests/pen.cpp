@@ -231,7 +231,8 @@ protected:
 TEST_P(PenInRoom, LinesHaveAWidthInTheScene) {
     PenSettings settings = Shape(1, true);
     settings.threed = true;
-    settings.width = 200;
+    document.camera.lengthScale = 2;
+    settings.width = 400;  // 200 world units
     settings.filledPoly = false;
     usePen(settings);
     // A square on the wall at y = 0, and its middle lines.

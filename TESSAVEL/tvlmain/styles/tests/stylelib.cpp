@@ -297,8 +297,10 @@ TEST_F(StyleLibrary, LockedAndReadOnlyItemsStayAsTheyAre) {
     EXPECT_FALSE(library->removeCategory(*walls));
     walls->setFlags(0);
     EXPECT_FALSE(walls->hasKey(L"Prop"));
+    EXPECT_TRUE(library->removeCategory(*library->addCategory(nullptr, L"Roofs")));
 
     ASSERT_EQ(library->setLocked(true), 0);
+    EXPECT_EQ(library->categories().size(), 1u) << "read again";
     EXPECT_EQ(library->categories()[0]->addStyle(L"x"), nullptr);
     // Held beyond the closing, an item is harmless.
     EXPECT_EQ(walls->library(), nullptr);

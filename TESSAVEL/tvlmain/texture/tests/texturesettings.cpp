@@ -45,6 +45,8 @@ TEST_F(TextureStyles, OfAllVersionsMeanWhatTheyMeantThen) {
         EXPECT_EQ(loaded.planeOffset, 5);
     }
     EXPECT_EQ(load(4, 7).type, TextureSettings::Noise);
+    store.putPath(L"Texture", L"CubeFilename", L"/sky.png");
+    EXPECT_EQ(load(4, TextureSettings::CubeMap).cubeFilename, L"/sky.png");
 }
 
 }  // namespace

@@ -154,7 +154,8 @@ TEST_F(TextureTools, LieOnEachSurfaceOrRunAroundCorners) {
             MakeRoom(document, {kind, 120, 90});
             SurfaceTexture settings;
             settings.mode = mode;
-            settings.texelWidth = settings.texelHeight = 40;
+            settings.texelWidth = 40;
+            settings.texelHeight = 50;
             const PixelPoint start{60, 80};  // on the floor
             paintAll(Zuv::MakeHandle<TextureToolPlane>(Zuv::MakeHandle<Coordinates>(), settings,
                                                        TextureThreshold()),
@@ -176,7 +177,7 @@ TEST_F(TextureTools, LieOnEachSurfaceOrRunAroundCorners) {
                                      down = onFloor ? -p.y : -p.z;
                         RgbPixel ought;
                         float alpha;
-                        Coordinates().sample(ought, alpha, across / 40, down / 40, 1);
+                        Coordinates().sample(ought, alpha, across / 40, down / 50, 1);
                         ASSERT_LE(std::abs(is.red - ought.red), 1) << x << ' ' << y;
                         ASSERT_LE(std::abs(is.green - ought.green), 1) << x << ' ' << y;
                     } else if (!onFloor && floorBelow && std::abs(p.x - p.y) > 200) {

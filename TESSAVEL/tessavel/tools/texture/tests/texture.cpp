@@ -78,6 +78,12 @@ TEST_F(TexturePane, DroppedPictureIsPaintedAsThePanelSays) {
         EXPECT_EQ(painted(10, 10), red);
         EXPECT_EQ(painted(30, 10), blue);
 
+        panel.settings.texture.vScale *= 2;
+        panel.settings.texture.repeatY = false;
+        panel.apply();
+        EXPECT_EQ(painted(50, 30), red);
+        EXPECT_NE(painted(10, 50), red);
+
         panel.settings.setReflectX(true);
         panel.settings.texture.hookX = 0;
         panel.apply();
