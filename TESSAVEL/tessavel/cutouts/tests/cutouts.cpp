@@ -99,8 +99,10 @@ TEST_F(Cutouts, ABoxInARowChangesThatCutoutOrAllSelectedOnes) {
         click(inRow(1, Eye));
         EXPECT_EQ(state(), L"------");
         click(inRow(2, Eye));
+        room->changedBeyondUndo = false;
         click(inRow(2, Shadow));
         EXPECT_EQ(state(), L"vsvs--");
+        EXPECT_TRUE(room->changedBeyondUndo);
         EXPECT_EQ(list().selectedCount(), 2) << "the boxes leave the selection alone";
         click(inRow(3, Eye), 1, CommandKey);
         EXPECT_EQ(state(), L"vsvs--");
@@ -115,6 +117,7 @@ TEST_F(Cutouts, GroupsHoldTheirCutoutsOpenAndClosed) {
         TheCutoutManager().groupSelected();
         settle();
         ASSERT_EQ(list().rowCount(), 2);
+        EXPECT_TRUE(room->changedBeyondUndo);
         EXPECT_EQ(TheCutoutManager().selectionState().count, 2);
         click(inRow(1, Triangle));
         ASSERT_EQ(list().rowCount(), 4);
@@ -124,8 +127,10 @@ TEST_F(Cutouts, GroupsHoldTheirCutoutsOpenAndClosed) {
         click(inRow(3), 1, CommandKey);
         EXPECT_EQ(TheCutoutManager().selectionState().count, 1);
         click(inRow(1));
+        room->changedBeyondUndo = false;
         TheCutoutManager().ungroupSelected();
         settle();
+        EXPECT_TRUE(room->changedBeyondUndo);
         EXPECT_EQ(list().rowCount(), 3);
     });
 }

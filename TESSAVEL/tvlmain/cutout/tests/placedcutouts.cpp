@@ -381,6 +381,18 @@ TEST_F(PlacedCutoutsTest, ComesBackFromAStyleLibraryAsItWas) {
             different += std::abs(document.compositeColourAt(x, y).green - before[i].green) > 1;
     EXPECT_EQ(different, 0);
 
+    PlacedItem(read.begin()->get())->settings.name = L"Moon";
+    (*read.begin())->setVisible(false);
+    const auto withHidden = Zuv::MakeHandle<StyleLib>(L"*");
+    ASSERT_TRUE(placed().WriteCutoutsFile(*withHidden, false, false));
+    EXPECT_TRUE(ReadCutoutsFile(document, *withHidden).empty());
+    placed().removeCutout(*read.begin(), false);
+    ASSERT_EQ(placed().cutoutCount(), 1);
+    placed().root().forEachCutout([](CFloatingCutoutItem& cutout) {
+        EXPECT_FALSE(cutout.isVisible());
+        EXPECT_EQ(PlacedItem(&cutout)->displayName(), L"Moon");
+    });
+
     // Without it nothing can be placed, and nothing is lost.
     placed().removeAll();
     EXPECT_EQ(ReadCutoutsFile(document, *library).size(), 1u);

@@ -113,6 +113,7 @@ const Point<3> Floor{-1000, -1000, 0};
 TEST_F(PlacedModelsTest, AModelStandsOnTheFloorWithItsDepthsAndMaterials) {
     document.camera.lengthScale = 2;
     settings.size = 1200;  // 600 world units
+    settings.offset = 100;
     const int materials = document.materialCount();
     const auto item = placeAt(Floor);
     ASSERT_TRUE(item);
@@ -121,7 +122,7 @@ TEST_F(PlacedModelsTest, AModelStandsOnTheFloorWithItsDepthsAndMaterials) {
     const struct {
         Point<3> world;
         std::wstring material;
-    } cases[] = {{{-1000, nearSide, 300}, L"Red"}, {{-1000, -1000, 600}, L"Green"}};
+    } cases[] = {{{-1000, nearSide, 300}, L"Red"}, {{-1000, -1000, 650}, L"Green"}};
     for (const auto& c : cases) {
         const PixelPoint p = pixelOf(c.world);
         EXPECT_LT(worldAt(p).distance(c.world), 12) << p.x << ' ' << p.y;
