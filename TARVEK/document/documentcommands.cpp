@@ -132,6 +132,7 @@ void CTarvekDoc::askForFile(std::uint32_t title, const wchar_t* extension, Code 
     FileDialogOptions options;
     options.title = Zuv::MessageText(title);
     options.preferenceKey = preferenceKey;
+    options.folder = file.parent_path();
     options.sheetParent = window;
     options.fileName = baseName + extension;
     options.extensions = {extension};

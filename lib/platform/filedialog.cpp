@@ -304,8 +304,12 @@ void FileDialog::Parts::build() {
                                           : QFileDialog::ExistingFile);
     if (!saves) panel->offerFolder(program().samples);
     std::filesystem::path folder = options.folder;
-    if (const auto* last = preferences().get<std::wstring>(preferenceName(options.preferenceKey)))
-        folder = Zuv::PathFromText(*last);
+    if (const auto* last = preferences().get<std::wstring>(preferenceName(options.preferenceKey))) {
+        const std::filesystem::path remembered = Zuv::PathFromText(*last);
+        std::error_code unknown;
+        // Of one that was renamed the panel would show what is left of its path.
+        if (folder.empty() || std::filesystem::is_directory(remembered, unknown)) folder = remembered;
+    }
     if (folder.empty())
         folder = Zuv::PathFromText(panel->directory().absolutePath().toStdWString());  // the last one
     // What becomes of a sample is the user's.

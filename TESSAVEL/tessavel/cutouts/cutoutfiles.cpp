@@ -53,6 +53,7 @@ void CCutoutManager::importCutouts() {
     FileDialogOptions options;
     options.title = Zuv::MessageText(Import);
     options.preferenceKey = FolderKey;
+    options.folder = Zuv::PathFromText(view->document().filePath).parent_path();
     options.multiple = true;
     options.filter = [](const fs::path& file) { return isDocument(file) || hasExtension(file, {L".xml"}); };
     FileDialog dialog = FileDialog::chooseFiles(options);
@@ -80,10 +81,12 @@ void ImportCutoutFiles(const std::vector<fs::path>& files, VumoDocument& into) {
 }
 
 void CCutoutManager::exportCutouts(bool selectedOnly) {
-    if (!FrontCutouts()) return;
+    const VumoView* const view = TheApp().frontDocumentView();
+    if (!view || !FrontCutouts()) return;
     FileDialogOptions options;
     options.title = Zuv::MessageText(Export);
     options.preferenceKey = FolderKey;
+    options.folder = Zuv::PathFromText(view->document().filePath).parent_path();
     options.fileName = Zuv::MessageText(ProposedName);
     options.extensions = {L".xml"};
     FileDialog dialog = FileDialog::saveFile(options);

@@ -61,6 +61,7 @@ bool MacVumoDocument::canCloseWindow() {
 
 void MacVumoDocument::prepareDialog(FileDialogOptions& options) {
     showWindow();
+    options.folder = Zuv::PathFromText(filePath).parent_path();
     if (openViews.size() == 1) options.sheetParent = openViews[0]->window();
 }
 
@@ -148,7 +149,6 @@ Status MacVumoDocument::saveAs() {
     FileDialogOptions options;
     options.preferenceKey = "DSas"_code;
     options.extensions = {extension};
-    options.folder = Zuv::PathFromText(filePath).parent_path();
     if (!filePath.empty())
         options.fileName = Zuv::TextFromPath(Zuv::PathFromText(filePath).filename());
     else if (!openViews.empty())

@@ -316,6 +316,19 @@ TEST_F(FileDialogs, OpenTheChosenFilesAndRememberTheirFolder) {
     });
     again.run();
     EXPECT_EQ(again.files(), (std::vector{folder / "b.vmx"}));
+
+    // The project's folder gets another name: what it had before isn't the place any more.
+    const std::filesystem::path renamed = folder.parent_path() / "project";
+    std::filesystem::rename(folder, renamed);
+    options.folder = renamed;
+    FileDialog save = FileDialog::saveFile(options);
+    whenAsked([&] {
+        save.setFileName(L"c.vmx");
+        answer(1);
+    });
+    save.run();
+    EXPECT_EQ(save.files(), (std::vector{renamed / "c.vmx"}));
+    std::filesystem::remove_all(renamed);  // and the dialogs of other tests begin in theirs
 }
 
 TEST_F(FileDialogs, OpenAFileWithTheMarkOfAnInch) {
