@@ -20,6 +20,7 @@
 #include "tvlmain/rastexpo/panoramamovie.h"
 #include "tvlmain/styles/pictureupdate.h"
 #include "tvlmain/texture/cubetexture.h"
+#include "tvlmain/vumofile/tessavelvumofile.h"
 #include "zuvcore/errors.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/pathtext.h"
@@ -29,6 +30,7 @@
 #include "zuvvumo/cubemap.h"
 #include "zuvvumo/documentstatus.h"
 #include "zuvvumo/filestatus.h"
+#include "zuvvumo/tilebitmapaccess.h"
 
 namespace {
 
@@ -51,7 +53,9 @@ bool takesPanoramas(ImportPurpose purpose) {
                              ImportPurpose::CubeGrain, ImportPurpose::NewDocument});
 }
 
-bool isDepthImage(const std::wstring& extension, ImportPurpose purpose) {
+bool isDepthImage(const std::wstring& extension) { return extension == L".vmx" || extension == L".vmp"; }
+
+bool givesDocument(const std::wstring& extension, ImportPurpose purpose) {
     return takesLayers(purpose) &&
            (extension == L".vmx" || (extension == L".vmp" && purpose == ImportPurpose::IntoPanorama));
 }
@@ -92,7 +96,7 @@ void resizePanorama(RasterArray& strip, int size) {
 bool CanImport(const std::filesystem::path& file, ImportPurpose purpose) {
     if (purpose == ImportPurpose::Link) return true;
     const std::wstring extension = extensionOf(file);
-    return isDepthImage(extension, purpose) || extension == L".psd" ||
+    return givesDocument(extension, purpose) || extension == L".psd" ||
            (takesPanoramas(purpose) && extension == L".mov") ||
            (purpose == ImportPurpose::Cutout && Zuv::IsModelFile(file)) || Platform::isImageFile(file);
 }
@@ -202,7 +206,8 @@ void RasterImport::report(const std::filesystem::path& file) const {
 int RasterImport::read(const std::filesystem::path& file) {
     if (purpose_ == ImportPurpose::Link) return Loaded;
     const std::wstring extension = extensionOf(file);
-    if (isDepthImage(extension, purpose_)) return readDepthImage(file);
+    if (givesDocument(extension, purpose_)) return readDepthImage(file);
+    if (isDepthImage(extension) && readShownPicture(file)) return Loaded;
     if (extension == L".psd") return readLayeredFile(file);
     if (purpose_ == ImportPurpose::Cutout && Zuv::IsNamedAsModel(file)) return readModel(file);
     if (extension == L".mov" && takesPanoramas(purpose_)) return readPanorama(file);
@@ -220,6 +225,31 @@ int RasterImport::readDepthImage(const std::filesystem::path& file) {
         (wider == 0 && higher == 0))
         return Loaded;
     return document_->extendCanvas(wider / 2, wider - wider / 2, higher / 2, higher - higher / 2);
+}
+
+// Its layers as they are seen together: as an image, the file would only give the render below them.
+bool RasterImport::readShownPicture(const std::filesystem::path& file) {
+    VumoImportDocument document;
+    if (TessavelVumoFile().Read(document, file, false) != 0 || document.prepareForEditing() != 0)
+        return false;
+    document.flattenAll();
+    raster_ = Zuv::MakeHandle<RasterArray>();
+    raster_->width = document.width();
+    raster_->height = document.height();
+    raster_->xResolution = document.xResolution;
+    raster_->yResolution = document.yResolution;
+    const std::size_t count = std::size_t(document.width()) * std::size_t(document.height());
+    raster_->colour.reserve(count);
+    raster_->alpha.reserve(count);
+    TileBitmapAccess<RgbaPixel> pixels(document.compositeColour);
+    for (int y = 0; y < document.height(); ++y)
+        for (int x = 0; x < document.width();)
+            for (const RgbaPixel& pixel : pixels.run(x, y)) {
+                raster_->colour.push_back({pixel.red, pixel.green, pixel.blue});
+                raster_->alpha.push_back(pixel.alpha);
+                ++x;
+            }
+    return true;
 }
 
 int RasterImport::readLayeredFile(const std::filesystem::path& file) {

@@ -81,6 +81,7 @@ private:
     bool find(const std::wstring& pathOrUrl, std::filesystem::path& file);
     int read(const std::filesystem::path& file);
     int readDepthImage(const std::filesystem::path& file);
+    bool readShownPicture(const std::filesystem::path& file);
     int readLayeredFile(const std::filesystem::path& file);
     int readImage(const std::filesystem::path& file);
     int readPanorama(const std::filesystem::path& file);

@@ -111,6 +111,36 @@ TEST(RasterImport, DepthImagesTakeTheSizeAskedFor) {
     EXPECT_EQ(document.compositeColourAt(500, 250), own->importDocument()->compositeColourAt(450, 300));
 }
 
+// Placed into another picture, a picture shows what is painted in its layers.
+TEST(RasterImport, ImagesOfDepthImagesShowTheirLayers) {
+    UseTestTexts();
+    for (const char* name : {"room.vmx", "room.vmp"}) {
+        TestDocument room;
+        ASSERT_EQ(DoDocumentOperation(room.paintingState, DocumentOperation::Read, samples / name), 0);
+        TileHandle holder;
+        constexpr RgbaPixel paint{255, 0, 255, 255}, clear{};
+        *room.layerColourPixel(200, 100, holder) = paint;
+        *room.layerColourPixel(201, 100, holder) = clear;
+        const fs::path file = fs::temp_directory_path() / name;
+        ASSERT_EQ(DoDocumentOperation(room.paintingState, DocumentOperation::SaveAs, file), 0);
+
+        const auto import = Zuv::MakeHandle<RasterImport>(ImportPurpose::Cutout);
+        ASSERT_TRUE(import->load(Zuv::TextFromPath(file)));
+        const RasterArray& image = *import->raster();
+        ASSERT_EQ(image.width, room.width());
+        ASSERT_EQ(image.height, room.height());
+        EXPECT_EQ(image.xResolution, room.xResolution);
+        ASSERT_EQ(image.alpha.size(), image.colour.size());
+        for (const int x : {199, 200, 201, 202}) {
+            const std::size_t at = std::size_t(100) * image.width + x;
+            const RgbaPixel seen = room.compositeColourAt(x, 100);
+            EXPECT_EQ(image.alpha[at], seen.alpha) << name << x;
+            EXPECT_EQ(image.colour[at], (RgbPixel{seen.red, seen.green, seen.blue})) << name << x;
+        }
+        EXPECT_EQ(image.alpha[std::size_t(100) * image.width + 201], 0);
+    }
+}
+
 // What was made of a panorama shows the same again, in whatever size.
 TEST(RasterImport, MoviesAndStripsTakeTheSizeOfThePanorama) {
     UseTestTexts();
