@@ -330,6 +330,7 @@ public:
             auto& restored = *PlacedItem(item.get());
             restored.settings.shadows = wantedShadows;
             restored.setMarked(true);
+            lastOrder = restored.order();
             if (own && restored.castsShadow())
                 if (const auto shadow = KeptCoverage(*style.dictionary(), KeptPart::Shadow, document))
                     shadows.emplace_back(&restored, shadow);
@@ -351,6 +352,9 @@ public:
         }
         placed.renewShadows();
     }
+
+    // One that isn't there comes back above those that it follows.
+    void keepOrder(TsvStyle& left) const { SettingsStore(&left).putInt(Section, L"Order", lastOrder); }
 
     bool foundElsewhere = false;
 
@@ -385,6 +389,7 @@ private:
     const double worldUnit;
     std::map<std::wstring, std::wstring> files;  // by the names that the library has for them
     std::set<std::wstring> missing;
+    int lastOrder = -1;  // of those that stand
     std::vector<std::pair<Zuv::Handle<CFloatingCutoutItemImp>, Zuv::Handle<AlphaBitmap>>> shadows;
 };
 
@@ -394,6 +399,10 @@ Styles stylesOf(const StyleLib& library) {
     Styles styles;
     for (const auto& category : library.categories())
         styles.insert(styles.end(), category->styles().begin(), category->styles().end());
+    // Of two at the same depth the later one hides the other, and those that were missing stand apart.
+    std::ranges::stable_sort(styles, {}, [](const auto& style) {
+        return SettingsStore(style.get()).getInt(Section, L"Order", 0);
+    });
     return styles;
 }
 
@@ -433,7 +442,9 @@ Styles readCutouts(VumoDocument& document, StyleLib& library, double worldUnit, 
             for (std::size_t i = 0; i < all.size(); ++i) {
                 range.step(withoutShadows * double(i + 1) / double(all.size()));
                 const bool goesOn = !UserCancelled() && !IsCutoutLoadingStopped();
-                if (!goesOn || !reader.restore(*all[i])) left.push_back(all[i]);
+                if (goesOn && reader.restore(*all[i])) continue;
+                if (foundElsewhere) reader.keepOrder(*all[i]);
+                left.push_back(all[i]);
             }
         }
         range.step(1);
@@ -545,6 +556,7 @@ bool CFloatingCutoutImp::WriteCutoutsFile(StyleLib& library, bool showAlerts, bo
         store.copySettings(tools, true, true);
         store.putInt(Section, L"Version", Version);
         writePlace(store, *item);
+        store.putInt(Section, L"Order", item->order());
         store.putInt(Section, L"Visible", item->isVisible());
         store.putInt(Section, L"CastShadow", item->castsShadow());
         store.putString(Section, L"Light", lightText(item->data().light));

@@ -642,6 +642,25 @@ TEST_F(PlacedCutoutsTest, AreStoredWithTheDocumentEvenWhileTheyCantBeShown) {
     fs::rename(away, folder / "second.png");
     passOn(true, 2);
     passOn(false, 3);
+
+    // One that was missing stands below the others again.
+    struct : UserDialogue {
+        bool alertText(const std::wstring&, const std::wstring&, AlertKind) override { return true; }
+    } goesOn;
+    goesOn.install();
+    for (const bool isThere : {false, true}) {
+        fs::rename(isThere ? away : folder / "first.png", isThere ? folder / "first.png" : away);
+        TestDocument opened;
+        TestView itsView(opened);
+        front = &itsView;
+        ASSERT_EQ(opened.readFile(file, format), 0);
+        RestoreStoredCutouts(opened);
+        CutoutSet shown;
+        PlacedCutouts(opened)->visibleCutouts(shown);
+        ASSERT_EQ(shown.size(), isThere ? 3u : 2u);
+        EXPECT_EQ(PlacedItem(shown.begin()->get())->displayName(), isThere ? L"first.png" : L"second.png");
+        ASSERT_EQ(opened.save(file, &format), 0);
+    }
     front = nullptr;
     fs::remove_all(folder);
 }
