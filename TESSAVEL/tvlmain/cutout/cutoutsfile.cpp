@@ -42,6 +42,7 @@ namespace {
 
 constexpr int Version = 2;
 const std::wstring Section = L"CM";
+constexpr wchar_t Links[] = L"CM\\Links";
 
 enum Message : std::uint32_t {
     Imported = 10049,
@@ -196,6 +197,22 @@ void writePlace(const SettingsStore& store, const CFloatingCutoutItemImp& item) 
     store.putInt(Section, L"MatNumber", id);
 }
 
+// Where clicks on its materials lead, by the names under which it makes them: the document's file stores the
+// links of other materials only.
+void writeLinks(Platform::PropertyDictionary& style, const FloatingCutoutDataImp& data) {
+    const auto links = std::make_shared<Platform::PropertyDictionary>();
+    for (const CutoutMaterialEntry& material : data.materials) {
+        const MaterialLink& link = data.mutableDocument().materialLink(material.id);
+        if (link == MaterialLink()) continue;
+        const auto record = std::make_shared<Platform::PropertyDictionary>();
+        record->set(L"address", link.address);
+        record->set(L"description", link.description);
+        record->set(L"isFile", link.isFile);
+        links->set(material.displayName, record);
+    }
+    if (!links->items.empty()) style.set(Links, links);
+}
+
 // The pixel that shows the point where the stroke began, in this document. worldUnit: of the place, in units
 // of this document.
 StrokePoint readStart(const SettingsStore& store, const VumoDocument& document, double worldUnit,
@@ -265,6 +282,25 @@ void restoreMaterial(const SettingsStore& store, VumoDocument& document, const F
     document.setMaterial(id, name, stored ? colour : document.materialColour(id));
 }
 
+// Of those that only cutouts have. One that is there already stays.
+void restoreLinks(const Platform::PropertyDictionary& style, VumoDocument& document,
+                  const FloatingCutoutData& data) {
+    const auto links = style.dictionary(Links);
+    if (!links) return;
+    for (const CutoutMaterialEntry& material : data.materials) {
+        const auto record = links->dictionary(material.displayName);
+        if (!record || !document.materialFlag(material.id) ||
+            document.materialLink(material.id) != MaterialLink())
+            continue;
+        MaterialLink link;
+        ReadStyleString(record.get(), L"address", link.address);
+        ReadStyleString(record.get(), L"description", link.description);
+        const bool* const isFile = record->get<bool>(L"isFile");
+        link.isFile = isFile && *isFile;
+        document.setMaterialTexts(material.id, link);
+    }
+}
+
 // ---- Reading
 
 class CutoutsReader {
@@ -327,6 +363,7 @@ public:
         } else if (item) {
             if (own) restoreMaterialNumber(store, document, item);
             restoreMaterial(store, document, item->data());
+            restoreLinks(*style.dictionary(), document, item->data());
             auto& restored = *PlacedItem(item.get());
             restored.settings.shadows = wantedShadows;
             restored.setMarked(true);
@@ -557,6 +594,7 @@ bool CFloatingCutoutImp::WriteCutoutsFile(StyleLib& library, bool showAlerts, bo
         store.putInt(Section, L"Version", Version);
         writePlace(store, *item);
         store.putInt(Section, L"Order", item->order());
+        writeLinks(*style->dictionary(), item->data());
         store.putInt(Section, L"Visible", item->isVisible());
         store.putInt(Section, L"CastShadow", item->castsShadow());
         store.putString(Section, L"Light", lightText(item->data().light));

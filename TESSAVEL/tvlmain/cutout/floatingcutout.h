@@ -9,6 +9,7 @@
 #include "tvlmain/cutout/cutoutset.h"
 #include "zuvcore/geometry.h"
 #include "zuvcore/handle.h"
+#include "zuvvumo/material.h"
 #include "zuvvumo/pixel.h"
 #include "zuvvumo/pixelkinds.h"
 
@@ -24,6 +25,7 @@ struct CutoutMaterialEntry {
     std::uint16_t id = 0;
     std::wstring name, displayName;
     RgbPixel colour;
+    MaterialLink link;
 };
 
 // What a placed cutout was rendered into, as the document asks for it. Several threads may ask at once, as

@@ -54,8 +54,10 @@ void CFloatingCutoutImp::attach(const Zuv::Handle<CFloatingCutoutItem>& cutout) 
     if (auto* const item = PlacedItem(cutout.get())) item->followWorldUnit();  // undo may bring it back
     root_->findOrCreateGroup(cutout->path()).insertCutout(cutout);
     for (const CutoutMaterialEntry& material : cutout->data().materials) {
-        if (!document_.hasMaterial(material.id))
+        if (!document_.hasMaterial(material.id)) {
             document_.addMaterial(material.id, material.name, material.colour, true, material.displayName);
+            document_.setMaterialTexts(material.id, material.link);
+        }
         document_.retainMaterial(material.id);
     }
 }
@@ -69,6 +71,7 @@ void CFloatingCutoutImp::detach(CFloatingCutoutItem& cutout, CutoutGroup& group,
         if (document_.hasMaterial(material.id)) {  // so that it comes back as it is now
             material.name = document_.materialNameCopy(material.id);
             material.colour = document_.materialColour(material.id);
+            material.link = document_.materialLink(material.id);
         }
         document_.dropMaterialUse(material.id);
     }

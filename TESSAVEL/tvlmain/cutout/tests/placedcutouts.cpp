@@ -131,8 +131,12 @@ TEST_F(PlacedCutoutsTest, TheNearerOfTwoHidesTheOther) {
 
 TEST_F(PlacedCutoutsTest, UndoTakesItAndItsMaterialAwayAndRedoBringsBothBack) {
     const int materials = document.materialCount();
-    ASSERT_TRUE(placeAt(Floor));
+    const auto item = placeAt(Floor);
+    ASSERT_TRUE(item);
     EXPECT_EQ(document.materialCount(), materials + 1);
+    const std::uint16_t material = item->data().materials.at(0).id;
+    const MaterialLink link{L"https://example.org/disc", L"A disc", false};
+    document.setMaterialTexts(material, link);
     const auto undo = document.paintingState.undoBuffer();
     ASSERT_EQ(undo->undo(), 0);
     EXPECT_TRUE(placed().isEmpty());
@@ -140,6 +144,7 @@ TEST_F(PlacedCutoutsTest, UndoTakesItAndItsMaterialAwayAndRedoBringsBothBack) {
     EXPECT_EQ(colourAt(Middle).green, 255);
     ASSERT_EQ(undo->redo(), 0);
     EXPECT_EQ(document.materialCount(), materials + 1);
+    EXPECT_EQ(document.materialLink(material), link);
     EXPECT_LT(colourAt(Middle).green, 3);
 }
 
@@ -347,6 +352,8 @@ TEST_F(PlacedCutoutsTest, ComesBackFromAStyleLibraryAsItWas) {
     settings.shadows = true;
     const auto item = placeAt(Floor);
     item->setPath(L"Discs");
+    const MaterialLink link{L"https://example.org/disc", L"A disc", false};
+    document.setMaterialTexts(item->data().materials.at(0).id, link);
     const auto library = Zuv::MakeHandle<StyleLib>(L"*");
     ASSERT_TRUE(placed().WriteCutoutsFile(*library, false, false));
     std::vector<RgbaPixel> before;
@@ -366,6 +373,7 @@ TEST_F(PlacedCutoutsTest, ComesBackFromAStyleLibraryAsItWas) {
     CutoutSet read;
     placed().markedCutouts(0, read);
     ASSERT_EQ(read.size(), 1u);
+    EXPECT_EQ(document.materialLink((*read.begin())->data().materials.at(0).id), link);
     // To the last digit, which decides how much shows of one that is far smaller than a pixel.
     const auto frameOf = [](const CFloatingCutoutItem& cutout) { return PlacedItem(&cutout)->data().frame; };
     const SurfaceFrame placedAt = frameOf(*item), readAt = frameOf(**read.begin());

@@ -78,8 +78,8 @@ protected:
         FinishApplicatorStroke(document.paintingState, true);
         ASSERT_EQ(PlacedCutouts(document)->cutoutCount(), 1);
     }
-    // Pixels whose colour or depth changes when the document is stored and read again, in another unit of
-    // length.
+    // Pixels whose colour, depth or link changes when the document is stored and read again, in another unit
+    // of length.
     int differentWhenReopened() {
         const auto file = std::filesystem::temp_directory_path() / "tessavel-placed-model.vmx";
         TessavelVumoFile format;
@@ -97,7 +97,9 @@ protected:
         for (int y = 0; y < document.height(); ++y)
             for (int x = 0; x < document.width(); ++x)
                 different += !(document.compositeColourAt(x, y) == again.compositeColourAt(x, y)) ||
-                             document.compositeDepthAt(x, y) != again.compositeDepthAt(x, y);
+                             document.compositeDepthAt(x, y) != again.compositeDepthAt(x, y) ||
+                             !(document.materialLink(document.compositeMaterialAt(x, y)) ==
+                               again.materialLink(again.compositeMaterialAt(x, y)));
         front = nullptr;
         return different;
     }
@@ -375,6 +377,9 @@ TEST_F(PlacedModelsTest, IsStoredWithTheDocumentAndLooksTheSameAfterwards) {
     press({at.x, at.y});
     FinishApplicatorStroke(document.paintingState, true);
     ASSERT_EQ(PlacedCutouts(document)->cutoutCount(), 1);
+    const std::uint16_t wall = document.findMaterialByName(L"Blue wall 1");
+    ASSERT_TRUE(document.setMaterialTexts(wall, {L"next room.mov", L"Next door", true}));
+    document.setMaterial(wall, L"Way out", document.materialColour(wall));
 
     EXPECT_EQ(differentWhenReopened(), 0);
 }
