@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "tvlmain/document/document.h"
 #include "zuvcore/rounding.h"
@@ -17,12 +18,28 @@ namespace {
 // What comes so near to an eye that one pixel covers more than this many isn't seen by it.
 constexpr int LargestSpot = 64;
 
-// So many of a pixel's middles are those of its edges.
-constexpr std::size_t Edges = 4;
+// The middles of a pixel's edges: right, lower, left, upper. Its neighbours at the first ones may lie at
+// another depth, and so begin elsewhere.
+constexpr std::size_t Edges = 4, Neighbours = 2;
+using EdgesSeen = std::array<Point<2>, Edges>;
+using NeighboursSeen = std::array<Point<2>, Neighbours>;
 
 // The pixels whose middles lie between the edges. So neighbours that stay side by side leave no gap, nor does
 // one cover the other. A little more, for they may come to lie askew.
-IntExtent covered(const Zuv::Extent<2>& edges) {
+//
+// Those on a slanting surface may come apart, and are filled up to the next one. Unless it's far off: then
+// one lies before the other.
+IntExtent covered(const EdgesSeen& own, const NeighboursSeen& next) {
+    constexpr double farOff = 2;
+    Zuv::Extent<2> edges;
+    for (const Point<2>& edge : own) edges |= edge;
+    for (std::size_t i = 0; i < Neighbours; ++i)
+        if (std::abs(next[i].x - own[i].x) <= farOff && std::abs(next[i].y - own[i].y) <= farOff)
+            edges |= next[i];
+    // Those that have turned leave gaps between their corners.
+    const double turned = std::min(std::abs(own[0].y - own[2].y), std::abs(own[1].x - own[3].x));
+    edges.min.x -= turned / 2;
+    edges.max.x += turned / 2;
     constexpr double askew = 0.02;
     const auto from = [](double edge) { return Zuv::ToPixel(std::ceil(edge - askew)); };
     const auto to = [](double edge) { return Zuv::ToPixel(std::ceil(edge + askew) - 1); };
@@ -107,78 +124,120 @@ void StereoCapturer::draw(std::span<const Spot> spots, const Seen& tile) const {
     }
 }
 
+struct StereoCapturer::Outline {
+    std::array<Point<3>, Edges> edges;
+    std::array<Point<3>, Neighbours> next;  // where the neighbours begin
+    Point<3> middle;
+};
+
 void StereoCapturer::findSpots(const CapturedTile& tile, std::span<SpotsByTile> spots) {
     const TileArea& area = tile.area;
-    const RgbaPixel* pixel = tile.pixels.data();
-    const std::uint32_t* code = tile.depth.data();
     for (int y = area.y; y < area.y + area.height; ++y)
-        for (int x = area.x; x < area.x + area.width; ++x) findPixel(x, y, *code++, *pixel++, spots);
+        for (int x = area.x; x < area.x + area.width; ++x) findPixel(tile, x, y, spots);
 }
 
-void StereoCapturer::findPixel(int x, int y, std::uint32_t code, RgbaPixel colour,
-                               std::span<SpotsByTile> spots) const {
+void StereoCapturer::findPixel(const CapturedTile& tile, int x, int y, std::span<SpotsByTile> spots) const {
+    const TileArea& area = tile.area;
+    const auto indexOf = [&](int column, int row) {
+        return std::size_t(row - area.y) * std::size_t(area.width) + std::size_t(column - area.x);
+    };
+    const RgbaPixel colour = tile.pixels[indexOf(x, y)];
     if (colour.alpha == 0) return;
-    Middles middles;
-    if (projection->isCubeMap()) {
-        // The pixel goes on straight where it hangs over its face's edge.
-        const double z = code + projection->depthOffset();
-        const Point<3> middle = projection->pixelToView(x, y, code);
-        const auto& [across, down] = faceSteps[std::size_t(x / projection->faceSize())];
-        middles = {middle - across * (0.5 * z), middle + across * (0.5 * z), middle - down * (0.5 * z),
-                   middle + down * (0.5 * z), middle};
-        for (std::size_t i = 0; i < eyes.size(); ++i) findCube(eyes[i], middles, colour, spots[i]);
-        return;
+    const std::uint32_t code = tile.depth[indexOf(x, y)];
+    const int s = projection->faceSize(), face = s > 0 ? x / s : 0;
+    const int end = s > 0 ? (face + 1) * s : document.width();
+    const auto codeAt = [&](int column, int row) {
+        if (column == end || row == document.height()) return code;
+        const bool isInside = column < area.x + area.width && row < area.y + area.height;
+        const std::uint32_t beside =
+            isInside ? tile.depth[indexOf(column, row)] : tile.depthAround(column, row);
+        return code == NoDepth || beside == NoDepth ? code : beside;
+    };
+
+    constexpr std::pair<int, int> ways[Edges] = {{1, 0}, {0, 1}, {-1, 0}, {0, -1}};
+    Outline pixel;
+    pixel.middle = projection->pixelToView(x, y, code);
+    const double z = code + projection->depthOffset();
+    for (std::size_t i = 0; i < Edges; ++i) {
+        const auto [across, down] = ways[i];
+        const auto edgeAt = [&](std::uint32_t depth) {
+            if (s == 0) return projection->pixelToView(x + 0.5 * across, y + 0.5 * down, depth);
+            // The pixel goes on straight where it hangs over its face's edge.
+            const auto& step = faceSteps[std::size_t(face)];
+            const Point<3> edge = pixel.middle + (step[0] * across + step[1] * down) * (0.5 * z);
+            return Point<3>{} + (edge - Point<3>{}) * ((depth + projection->depthOffset()) / z);
+        };
+        pixel.edges[i] = edgeAt(code);
+        if (i >= Neighbours) continue;
+        const std::uint32_t next = codeAt(x + across, y + down);
+        pixel.next[i] = next == code ? pixel.edges[i] : edgeAt(next);
     }
-    middles = {projection->pixelToView(x - 0.5, y, code), projection->pixelToView(x + 0.5, y, code),
-               projection->pixelToView(x, y - 0.5, code), projection->pixelToView(x, y + 0.5, code),
-               projection->pixelToView(x, y, code)};
-    for (std::size_t i = 0; i < eyes.size(); ++i) findFlat(eyes[i], middles, colour, spots[i]);
+    for (std::size_t i = 0; i < eyes.size(); ++i)
+        s > 0 ? findCube(eyes[i], pixel, colour, spots[i]) : findFlat(eyes[i], pixel, colour, spots[i]);
 }
 
-void StereoCapturer::findFlat(const Eye& eye, const Middles& middles, RgbaPixel colour,
+void StereoCapturer::findFlat(const Eye& eye, const Outline& pixel, RgbaPixel colour,
                               SpotsByTile& spots) const {
-    Zuv::Extent<2> edges;
-    Point<3> seen;
-    for (std::size_t i = 0; i < middles.size(); ++i) {
-        seen = eye.turn.preMultiply(middles[i]);
-        if (projection->kind() == ViewProj::Kind::Perspective) {
-            if (!(seen.z > 0)) return;
-            seen = {seen.x / seen.z, seen.y / seen.z, seen.z - projection->depthOffset()};
-        }
-        if (i < Edges) edges |= Point<2>{seen.x, seen.y};
-    }
-    addSpot(spots, covered(edges), {{0, 0}, {document.width() - 1, document.height() - 1}}, depthCode(seen.z),
-            colour);
+    bool isBefore = true;
+    const auto see = [&](const Point<3>& point) {
+        const Point<3> seen = eye.turn.preMultiply(point);
+        if (projection->kind() != ViewProj::Kind::Perspective) return seen;
+        isBefore = isBefore && seen.z > 0;
+        return Point<3>{seen.x / seen.z, seen.y / seen.z, seen.z - projection->depthOffset()};
+    };
+    const auto placeOf = [&](const Point<3>& point) {
+        const Point<3> seen = see(point);
+        return Point<2>{seen.x, seen.y};
+    };
+    EdgesSeen own;
+    NeighboursSeen next;
+    std::ranges::transform(pixel.edges, own.begin(), placeOf);
+    std::ranges::transform(pixel.next, next.begin(), placeOf);
+    const std::uint32_t code = depthCode(see(pixel.middle).z);
+    if (!isBefore) return;
+    addSpot(spots, covered(own, next), {{0, 0}, {document.width() - 1, document.height() - 1}}, code, colour);
 }
 
-void StereoCapturer::findCube(const Eye& eye, const Middles& middles, RgbaPixel colour,
+void StereoCapturer::findCube(const Eye& eye, const Outline& pixel, RgbaPixel colour,
                               SpotsByTile& spots) const {
     const int s = projection->faceSize();
-    std::array<Point<3>, 5> shifted, seen;  // seen: each on its own face
-    unsigned faces = 0;
-    for (std::size_t i = 0; i < middles.size(); ++i) {
-        // Sideways: for the left eye, near things lie farther right. Straight up and down there is no side.
-        Point<3> p = middles[i];
+    // Sideways: for the left eye, near things lie farther right. Straight up and down there is no side.
+    const auto shifted = [&](const Point<3>& p) {
         const double distance = std::hypot(p.x, p.z);
-        if (distance > 0) {
-            const double shift = eye.side * (convergence - distance) * tangent / distance;
-            p = {p.x + shift * p.z, p.y, p.z - shift * p.x};
-        }
-        shifted[i] = p;
-        seen[i] = DirectionToCubePixel(s, p);
+        if (!(distance > 0)) return p;
+        const double shift = eye.side * (convergence - distance) * tangent / distance;
+        return Point<3>{p.x + shift * p.z, p.y, p.z - shift * p.x};
+    };
+    std::array<Point<3>, Edges> edges, seen;  // seen: each on its own face
+    unsigned faces = 0;
+    const auto see = [&](const Point<3>& point) {
+        const Point<3> place = DirectionToCubePixel(s, point);
+        if (place.z > 0) faces |= 1u << RoundToPixel(place.x) / s;
+        return place;
+    };
+    for (std::size_t i = 0; i < Edges; ++i) {
+        edges[i] = shifted(pixel.edges[i]);
+        seen[i] = see(edges[i]);
         if (!(seen[i].z > 0)) return;
-        faces |= 1u << RoundToPixel(seen[i].x) / s;
     }
-    const std::uint32_t code = depthCode(seen[Edges].z - projection->depthOffset());
+    const Point<3> middle = see(shifted(pixel.middle));
+    if (!(middle.z > 0)) return;
+    const std::uint32_t code = depthCode(middle.z - projection->depthOffset());
     for (int face = 0; face < 6; ++face) {
         if (!(faces >> face & 1)) continue;
         const bool hasAll = faces == 1u << face;
-        Zuv::Extent<2> edges;
-        bool before = true;  // the face's plane has them all
-        for (std::size_t i = 0; i < Edges; ++i) {
-            before = before && (hasAll || InCubeFaceFrame(face, shifted[i] - Point<3>{}).z > 0);
-            edges |= hasAll ? Point<2>{seen[i].x, seen[i].y} : CubeDirectionOnFace(s, shifted[i], face);
+        const auto isBefore = [&](const Point<3>& p) {  // the face's plane has it
+            return InCubeFaceFrame(face, p - Point<3>{}).z > 0;
+        };
+        if (!hasAll && !std::ranges::all_of(edges, isBefore)) continue;
+        EdgesSeen own;
+        NeighboursSeen next;
+        for (std::size_t i = 0; i < Edges; ++i)
+            own[i] = hasAll ? Point<2>{seen[i].x, seen[i].y} : CubeDirectionOnFace(s, edges[i], face);
+        for (std::size_t i = 0; i < Neighbours; ++i) {
+            const Point<3> begin = shifted(pixel.next[i]);
+            next[i] = isBefore(begin) ? CubeDirectionOnFace(s, begin, face) : own[i];
         }
-        if (before) addSpot(spots, covered(edges), {{face * s, 0}, {face * s + s - 1, s - 1}}, code, colour);
+        addSpot(spots, covered(own, next), {{face * s, 0}, {face * s + s - 1, s - 1}}, code, colour);
     }
 }

@@ -31,10 +31,10 @@ private:
     void findSpots(const CapturedTile& tile, std::span<SpotsByTile> spots) override;
     void draw(std::span<const Spot> spots, const Seen& tile) const override;
 
-    using Middles = std::array<Zuv::Point<3>, 5>;  // of a pixel's four edges, and its own
-    void findPixel(int x, int y, std::uint32_t code, RgbaPixel colour, std::span<SpotsByTile> spots) const;
-    void findFlat(const Eye& eye, const Middles& middles, RgbaPixel colour, SpotsByTile& spots) const;
-    void findCube(const Eye& eye, const Middles& middles, RgbaPixel colour, SpotsByTile& spots) const;
+    struct Outline;
+    void findPixel(const CapturedTile& tile, int x, int y, std::span<SpotsByTile> spots) const;
+    void findFlat(const Eye& eye, const Outline& pixel, RgbaPixel colour, SpotsByTile& spots) const;
+    void findCube(const Eye& eye, const Outline& pixel, RgbaPixel colour, SpotsByTile& spots) const;
 
     const Zuv::Handle<ViewProj> projection;
     const double convergence;  // from the eye, in steps of the depth code

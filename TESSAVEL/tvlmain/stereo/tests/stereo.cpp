@@ -134,6 +134,37 @@ TEST_F(Stereo, CutoutsLieBetweenWhatIsBehindAndBeforeThem) {
     EXPECT_NEAR(right(120, 30).green, (numbered(120, 30).green + 255) / 2, 1) << "half transparent";
 }
 
+TEST_F(Stereo, ASlantingCutoutHasNoHoles) {
+    for (const RoomCamera& camera : {Flat, Parallel, RoomCamera{CameraKind::CubeMap, 0, 120}}) {
+        SCOPED_TRACE(int(camera.kind));
+        make(camera);
+        VumoDocument& document = *made;
+        const auto cutouts = Zuv::MakeHandle<Cutouts>();
+        document.floatingCutouts = cutouts;
+        const Zuv::IntExtent area({30, 40}, {90, 80});
+        const auto data =
+            Zuv::MakeHandle<FlatData>(document, area, RgbPixel{255, 0, 0}, std::uint32_t(Codes / 2), 1);
+        data->nearerByColumn = int(Codes / 300);
+        cutouts->all.insert(Zuv::MakeHandle<FlatCutout>(1, data));
+        capture(3);
+        int widest = 0, holes = 0;
+        for (const auto& eye : {capturer->leftColour(), capturer->rightColour()})
+            for (int y = 50; y < 70; ++y) {
+                int first = -1, last = -1, red = 0;
+                for (int x = 0; x < 120; ++x) {
+                    if (at(*eye, x, y) != Red) continue;
+                    if (first < 0) first = x;
+                    last = x;
+                    ++red;
+                }
+                holes += last - first + 1 - red;
+                widest = std::max(widest, red);
+            }
+        EXPECT_GT(widest, 62) << "one eye sees more of it";
+        EXPECT_EQ(holes, 0);
+    }
+}
+
 TEST_F(Stereo, BecomesTwoLayersOrOneForColouredGlasses) {
     make(Around);
     VumoDocument& document = *made;
