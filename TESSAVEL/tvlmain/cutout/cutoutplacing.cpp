@@ -257,6 +257,10 @@ Zuv::Handle<CFloatingCutoutItem> CutoutImp::place(VumoDocument& document, VumoVi
         placed->replaceCutout(item, *placing.replaced);
     else
         placed->addCutout(item);
+    if (data->shadowCast) {  // on the cutout itself, too: that it has come is nothing new to its shadow
+        placed->surfaceChanges().look();
+        data->shadowCast = placed->surfaceChanges().now();
+    }
     MakeCurrentCutoutItem(item);
     return item;
 }

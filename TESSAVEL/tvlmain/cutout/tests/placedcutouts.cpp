@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <chrono>
 #include <filesystem>
 #include <functional>
+#include <span>
 #include <thread>
 #include <utility>
 
@@ -268,6 +270,36 @@ TEST_F(PlacedCutoutsTest, NothingIsComposedThatNobodyLooksAt) {
     EXPECT_FALSE(isComposed(inShadow)) << "shadows leave depths alone";
     document.compositeColourAt(p.x, p.y);
     EXPECT_TRUE(isComposed(inShadow));
+}
+
+// In large pictures it takes seconds.
+TEST_F(PlacedCutoutsTest, TheShadowIsCastOnce) {
+    settings.size = 2000;
+    settings.shadows = true;
+    document.cutoutDefaults.lightDirection = Zuv::Vector<3>{0.6, -1.2, 1}.unit();
+    const Zuv::Handle<CFloatingCutoutItemImp> first = PlacedItem(placeAt(Floor).get());
+    ASSERT_TRUE(first);
+    SurfaceFrame aside = first->data().frame;
+    aside.origin.x -= 100;
+    const auto shadowOf = [](const CFloatingCutoutItem& item) {
+        std::vector<TileHandle> tiles;
+        for (int i = 0; i < item.data().shadow()->slotCount(); ++i)
+            tiles.push_back(item.data().shadow()->tileAt(i));
+        return tiles;
+    };
+    const Zuv::Handle<CFloatingCutoutItemImp> item = PlacedItem(MoveCutout(first, aside, view).get());
+    ASSERT_TRUE(item && item->data().shadow());
+    const auto cast = shadowOf(*item);
+    placed().renewShadows();
+    EXPECT_TRUE(shadowOf(*item) == cast);
+
+    LitSurfaces surfaces(document, item->data().light.direction);
+    EXPECT_TRUE(RecastCutoutShadow(item, view, surfaces, {}));
+    const auto castAgain = shadowOf(*item);
+    for (std::size_t i = 0; i < cast.size(); ++i)
+        EXPECT_TRUE(std::ranges::equal(std::span(cast[i]->data(), cast[i]->size()),
+                                       std::span(castAgain[i]->data(), castAgain[i]->size())))
+            << "it would have been needed";
 }
 
 // The list has a box for it, which may say something else than the settings did when it was placed.
