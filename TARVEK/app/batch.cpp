@@ -65,7 +65,7 @@ bool parse(int argc, const char* const* argv, BatchRequest& request) {
 
 // Why the model can't be shown or saved as asked; nothing when it can.
 std::wstring refusal(const BatchRequest& request, const std::vector<Zuv::NamedView>& views) {
-    constexpr std::uint32_t noSuchView = 90004, noViews = 90005, otherPicture = 90006;
+    constexpr std::uint32_t noSuchView = 90004, noViews = 90005, otherPicture = 90006, noPanoramas = 90450;
     const auto isView = [&](const Zuv::NamedView& view) { return view.name == request.viewName; };
     if (!request.viewName.empty() && std::ranges::none_of(views, isView)) {
         std::wstring names;
@@ -73,7 +73,10 @@ std::wstring refusal(const BatchRequest& request, const std::vector<Zuv::NamedVi
         return names.empty() ? Zuv::FormatWideString(Zuv::MessageText(noViews), request.viewName)
                              : Zuv::FormatWideString(Zuv::MessageText(noSuchView), request.viewName, names);
     }
-    const std::wstring kind = Platform::fileKind(Zuv::TextFromPath(request.output.extension()));
+    const std::wstring extension = Zuv::TextFromPath(request.output.extension());
+    if (Zuv::AsciiToLower(extension) == L".vmp")
+        return Zuv::FormatWideString(Zuv::MessageText(noPanoramas), Platform::displayName(request.output));
+    const std::wstring kind = Platform::fileKind(extension);
     const auto isIts = [&](const Platform::ExportFormat& format) { return format.kind == kind; };
     if (kind == Platform::fileKind(L".psd") || std::ranges::any_of(Platform::exportFormats(), isIts))
         return Zuv::FormatWideString(Zuv::MessageText(otherPicture), Platform::displayName(request.output));
