@@ -15,6 +15,7 @@
 #include "tessavel/scripts/scriptfile.h"
 #include "tessavel/scripts/stylecommands.h"
 #include "tessavel/stylebrowser/stylebrowser.h"
+#include "tessavel/stylebrowser/stylelibraries.h"
 #include "tessavel/tessavelapp.h"
 #include "toolkit/alerts.h"
 #include "tvlmain/document/documentoperation.h"
@@ -107,7 +108,8 @@ bool openFile(const Call& call) {
 }
 
 bool openLibrary(const Call& call) {
-    OpenStyleLibrary(call.file);
+    if (StyleLib* const library = OpenStyleLibrary(call.file))
+        TheApp().lasting<StyleLibraries>().prefer(*library);
     return true;
 }
 

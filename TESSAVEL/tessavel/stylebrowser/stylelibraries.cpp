@@ -110,6 +110,14 @@ StyleLib* StyleLibraries::open(const fs::path& file, bool locked) {
     return library.get();
 }
 
+void StyleLibraries::prefer(StyleLib& library) {
+    const auto first = std::ranges::find(libraries, library.name(), [](const auto& l) { return l->name(); });
+    const auto own = std::ranges::find(libraries, &library);
+    if (first == own || own == libraries.end()) return;
+    std::iter_swap(first, own);
+    RefreshStyleBrowser();
+}
+
 StyleLib* StyleLibraries::create(const fs::path& file) {
     const auto fresh = Zuv::MakeHandle<StyleLib>(nameOf(file));
     addFirstCategory(*fresh);

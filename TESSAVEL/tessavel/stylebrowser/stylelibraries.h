@@ -19,6 +19,8 @@ public:
 
     // Null when the file can't be read. The user knows why.
     StyleLib* open(const std::filesystem::path& file, bool locked = false);
+    // Of several with its name, tools and scripts find this one from now on.
+    void prefer(StyleLib& library);
     // A new one with one category, in place of what the file held. Null when it can't be written.
     StyleLib* create(const std::filesystem::path& file);
     // False when its changes can't be written: it stays open, and the user knows.

@@ -366,6 +366,23 @@ TEST_F(Scripts, LoseNoWorkOfTheUser) {
     });
 }
 
+// A library that was moved or copied while the program runs.
+TEST_F(Scripts, TakeTheLibraryThatTheyHaveOpenedOutOfSeveralWithItsName) {
+    runProgram([&] {
+        makePicture(folder / "room.vmx");
+        makeStyles();
+        StyleLib& other = *app.lasting<StyleLibraries>().create(folder / "in" / "paints.xml");
+        addStyle(*other.addCategory(other.addCategory(nullptr, L"Walls"), L"Plain colours"), L"Red",
+                 ToolMode::Fill, {0, 0, 255});
+        run("open room.vmx");
+        for (const auto& [library, colour] : {std::pair("paints.xml", Red), {"in/paints.xml", Blue}}) {
+            run(std::string("openlibrary ") + library + "\napplystyle paints Walls 'Plain colours' Red");
+            EXPECT_EQ(colourAt(40, 10), colour) << library;
+        }
+        dropChanges();
+    });
+}
+
 TEST_F(Scripts, WriteOverPicturesAlone) {
     const fs::path notes = folder / "notes";
     std::ofstream(notes) << "BMW, 8 o'clock";
