@@ -5,6 +5,7 @@
 #include "platform/files.h"
 #include "zuvcore/format.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/pathtext.h"
 
 namespace {
 
@@ -19,7 +20,7 @@ std::wstring without(const std::wstring& name, std::wstring text) {
 
 std::wstring RunReport::Failure::text() const {
     if (pictures.empty()) return reason;
-    const std::wstring first = Platform::displayName(pictures.front());
+    const std::wstring first = Zuv::TextFromPath(pictures.front());  // each folder may have one of that name
     const int others = int(pictures.size()) - 1;
     return (others ? Zuv::FormatWideString(Zuv::MessageText(AndMore), first, others) : first) + L" – " +
            reason;
@@ -29,8 +30,10 @@ void RunReport::addFailure(const std::wstring& reason) {
     const std::wstring same = picture.empty() ? reason : without(Platform::displayName(picture), reason);
     auto known = std::ranges::find(failures_, same, &Failure::sameReason);
     if (known == failures_.end()) known = failures_.insert(known, {reason, same, {}});
-    if (!picture.empty() && (known->pictures.empty() || known->pictures.back() != picture))
-        known->pictures.push_back(picture);
+    if (picture.empty()) return;
+    const std::filesystem::path fromFolder = picture.lexically_relative(folder);
+    if (known->pictures.empty() || known->pictures.back() != fromFolder)
+        known->pictures.push_back(fromFolder);
 }
 
 void RunReport::addWritten(const std::filesystem::path& file) {

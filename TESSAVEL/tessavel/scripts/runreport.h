@@ -9,7 +9,9 @@
 // What a run couldn't do. It is told when all is over, since nobody may be there before.
 class RunReport {
 public:
-    // In a run on folders: whose turn it is, and how many there were left when the run ended early.
+    // In a run on folders: where it looks for pictures, whose turn it is, and how many there were left when
+    // the run ended early.
+    std::filesystem::path folder;
     std::filesystem::path picture;
     std::size_t picturesLeft = 0;
 
@@ -21,7 +23,7 @@ public:
     struct Failure {
         std::wstring reason;
         std::wstring sameReason;                      // without the picture's own name
-        std::vector<std::filesystem::path> pictures;  // that it concerns
+        std::vector<std::filesystem::path> pictures;  // that it concerns, from the folder on
 
         std::wstring text() const;
     };

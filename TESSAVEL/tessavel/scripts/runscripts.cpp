@@ -138,6 +138,7 @@ void RunScriptOnFolderCommand() {
     if (scripts.empty()) return;
     const ScriptFiles folders = chooseFolders();
     ScriptState state;
+    if (folders.size() > 1) state.report.folder = folders[0].parent_path();
     const WebConsent::KeepsAnswers webAnswers;
     {
         const WaitCursorShown waiting;
@@ -161,6 +162,7 @@ bool RunScriptsOnFolder(const ScriptFiles& scripts, const fs::path& folder, Scri
     if (documents.empty())
         state.report.addFailure(Zuv::TextFromPath(folder) + L": " + Zuv::MessageText(NoDocuments));
     state.leavesUnsavedAlone = true;
+    if (state.report.folder.empty()) state.report.folder = folder;
     for (std::size_t i = 0; i < documents.size(); ++i)
         if (RunScriptsOnDocument(scripts, documents[i], state)) {
             state.report.picturesLeft = documents.size() - i - 1;

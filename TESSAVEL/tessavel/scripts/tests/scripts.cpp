@@ -343,7 +343,7 @@ TEST_F(Scripts, AWriteProtectedPictureDoesntEndAFoldersRunButAFullDiskDoes) {
 TEST_F(Scripts, LoseNoWorkOfTheUser) {
     runProgram([&] {
         for (const char* name : {"a.vmx", "b.vmx"}) makePicture(folder / "in" / name);
-        std::ofstream(folder / "in" / "damaged.vmx") << "no picture";
+        std::ofstream(folder / "in" / "deep" / "damaged.vmx") << "no picture";
         const std::string before = contentsOf(folder / "in" / "a.vmx");
         run("open in/a.vmx\nrerender");
         const auto painted = app.documents().front();
@@ -358,7 +358,7 @@ TEST_F(Scripts, LoseNoWorkOfTheUser) {
         EXPECT_EQ(contentsOf(folder / "in" / "a.vmx"), before);
         ASSERT_EQ(batch.report.failures().size(), 2u) << "nobody had to agree to anything";
         EXPECT_TRUE(batch.report.failures()[0].text().starts_with(L"a.vmx – It is open"));
-        EXPECT_TRUE(batch.report.failures()[1].text().starts_with(L"damaged.vmx – "));
+        EXPECT_TRUE(batch.report.failures()[1].text().starts_with(L"deep/damaged.vmx – "));
 
         // What the script itself has changed may go, and what it has saved.
         EXPECT_TRUE(run("save\nrerender\nclose").report.failures().empty());
