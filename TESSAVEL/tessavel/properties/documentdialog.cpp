@@ -21,13 +21,13 @@ Window makeSheet(Window dialog) {
     return sheet;
 }
 
-bool hasSheet(Window window) {
+}  // namespace
+
+bool HasSheet(Window window) {
     for (Window other = Window::first(); other; other = other.next())
         if (other.isVisible() && other.sheetParent() == window) return true;
     return false;
 }
-
-}  // namespace
 
 void NoteLastingChange(VumoDocument& document) {
     document.changedBeyondUndo = true;
@@ -58,7 +58,7 @@ void DocumentDialog::run(const std::shared_ptr<DocumentDialog>& dialog) {
         runModalLoop(own);
         return;
     }
-    if (hasSheet(parent)) return;  // that one is to be answered first
+    if (HasSheet(parent)) return;  // that one is to be answered first
     Handler::install(own, {}, [dialog](HandlerCall&, const Event&) { return EventNotHandled; });
     if (own.showSheet(parent)) own.dispose();
 }

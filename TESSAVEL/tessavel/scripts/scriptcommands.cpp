@@ -83,7 +83,7 @@ bool isWritten(int status, ScriptState& state) {
 }
 
 [[noreturn]] void throwHasUnsavedWork(const MacVumoDocument& document) {
-    throw Zuv::ZuvError(Zuv::FormatWideString(Zuv::MessageText(HasUnsavedWork), titleOf(document)));
+    throw LineFailed(Zuv::FormatWideString(Zuv::MessageText(HasUnsavedWork), titleOf(document)));
 }
 
 // ---- What they do. False: they couldn't, and an alert has said why.
@@ -238,14 +238,16 @@ bool isMeant(const Document& front, const Command& command, ScriptState& state) 
     throw LineFailed(Zuv::MessageText(NoPictureOpen));
 }
 
-void check(const Command& command, Arguments arguments, const Document& front, const ScriptState& state) {
+void check(const Command& command, Arguments arguments, const Document& front, ScriptState& state) {
     const bool isTooMany = arguments.size() > command.most;
     if (isTooMany || arguments.size() < command.least)
         throw LineFailed(
             Zuv::FormatWideString(Zuv::MessageText(isTooMany ? TooManyWords : TooFewWords), command.name));
     const bool sparesUnsaved = command.kind == Command::Closes || state.leavesUnsavedAlone;
-    if (command.needsPicture() && sparesUnsaved && std::ranges::count(state.unsaved, front))
+    if (command.needsPicture() && sparesUnsaved && std::ranges::count(state.unsaved, front)) {
+        state.awaitsOpen = true;
         throwHasUnsavedWork(*front);
+    }
 }
 
 }  // namespace

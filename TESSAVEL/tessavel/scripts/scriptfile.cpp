@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "platform/files.h"
+#include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/properties/documentdialog.h"
 #include "tessavel/scripts/alertsnoted.h"
 #include "tessavel/scripts/scriptcommands.h"
 #include "tessavel/tessavelapp.h"
@@ -35,7 +37,10 @@ void doLine(ScriptState& state, const std::wstring& line, const std::filesystem:
 ScriptState::ScriptState() : unsaved(TheApp().documents()) { forgetSaved(); }
 
 void ScriptState::forgetSaved() {
-    std::erase_if(unsaved, [](const auto& document) { return !document->isModified(); });
+    std::erase_if(unsaved, [](const auto& document) {
+        const auto isAsked = [](const Zuv::Handle<VumoView>& view) { return HasSheet(view->window()); };
+        return !document->isModified() && std::ranges::none_of(document->views(), isAsked);
+    });
 }
 
 void SplitScriptLine(ScriptState& state, const std::wstring& line) {

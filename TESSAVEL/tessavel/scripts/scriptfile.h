@@ -17,12 +17,13 @@ struct ScriptState {
     std::vector<std::wstring> words;  // of the present line
     RunReport report;
 
-    // A picture couldn't be opened or saved: what follows isn't to be done to another one, nor is it to close
-    // the picture. That lasts until the next one opens.
+    // A picture couldn't be opened, saved or closed: what follows isn't to be done to another one, nor is it
+    // to close the picture. That lasts until the next one opens.
     bool awaitsOpen = false;
     std::vector<Zuv::Handle<MacVumoDocument>> notSaved;  // these stay as they are
 
-    // Pictures with changes that the user hasn't saved, from before the run. No script may lose them.
+    // Pictures with changes that the user hasn't saved, or is making in a dialog, from before the run. No
+    // script may lose them.
     std::vector<Zuv::Handle<MacVumoDocument>> unsaved;
     bool leavesUnsavedAlone = false;  // they aren't even to be worked on
     void forgetSaved();               // takes out what has been saved since

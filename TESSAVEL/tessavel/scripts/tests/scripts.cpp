@@ -349,8 +349,11 @@ TEST_F(Scripts, LoseNoWorkOfTheUser) {
         const auto painted = app.documents().front();
 
         // One that the user has painted in stays open, and its file as it is.
-        EXPECT_EQ(run("close\nexport late.png").report.failures().size(), 1u);
+        EXPECT_EQ(
+            run("close\nexport late.png\nopen in/b.vmx\nexport seen.png\nclose").report.failures().size(),
+            1u);
         EXPECT_FALSE(fs::exists(folder / "late.png"));
+        EXPECT_TRUE(fs::exists(folder / "seen.png")) << "the night's other pictures are made";
         ScriptState batch;
         EXPECT_FALSE(RunScriptsOnFolder({script("rerender")}, folder / "in", batch));
         ASSERT_EQ(app.documents(), CTessavelApp::Documents{painted});
@@ -362,6 +365,15 @@ TEST_F(Scripts, LoseNoWorkOfTheUser) {
 
         // What the script itself has changed may go, and what it has saved.
         EXPECT_TRUE(run("save\nrerender\nclose").report.failures().empty());
+        EXPECT_TRUE(app.documents().empty());
+
+        // Nor does a dialog go that the user is filling in.
+        run("open in/b.vmx");
+        ASSERT_TRUE(chooseFromMenuBar("pRop"_code));
+        EXPECT_EQ(run("close").report.failures().size(), 1u);
+        EXPECT_EQ(app.documents().size(), 1u);
+        key(KeyChar::Escape);
+        EXPECT_TRUE(run("close").report.failures().empty());
         EXPECT_TRUE(app.documents().empty());
     });
 }
