@@ -56,6 +56,8 @@ bool cancelIsWaiting();
 // For work that the user needn't wait for: true when a key, the mouse's button or wheel, or a pen has been
 // used meanwhile. Takes nothing, and what waits goes on waiting.
 bool inputIsWaiting();
+// After long work: drops the keys and clicks that wait. They were meant for what showed before it.
+void dropWaitingInput();
 // Lets at most one waiting event of the workspace itself through: a redraw, a change of size. False when none
 // waits.
 bool letOneWindowEventThrough();

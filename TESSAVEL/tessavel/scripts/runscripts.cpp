@@ -5,6 +5,7 @@
 
 #include "platform/filedialog.h"
 #include "platform/files.h"
+#include "platform/runloop.h"
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/scripts/alertsnoted.h"
@@ -86,7 +87,9 @@ bool isOpen(const Zuv::Handle<MacVumoDocument>& document) {
     return std::ranges::count(TheApp().documents(), document) > 0;
 }
 
+// What was pressed during the run mustn't answer the report unread, or paint where the picture was.
 void tell(const RunReport& report) {
+    dropWaitingInput();
     if (const std::wstring text = report.text(); !text.empty())
         AlertText(Zuv::MessageText(NotAllDone), text, AlertKind::Caution);
 }

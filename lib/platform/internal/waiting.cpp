@@ -72,6 +72,12 @@ bool isAction(const QEvent& event) {
     }
 }
 
+bool isPress(const QEvent& event) {
+    const auto type = event.type();
+    return isAction(event) && type != QEvent::KeyRelease && type != QEvent::MouseButtonRelease &&
+           type != QEvent::TabletRelease;
+}
+
 bool isCancel(const QEvent& event) {
     if (event.type() != QEvent::KeyPress) return false;
     const auto& key = static_cast<const QKeyEvent&>(event);
@@ -113,7 +119,8 @@ void releaseSoon() {
 }
 
 // Takes in what the desktop has sent, without letting anything happen.
-void collectEvents() {
+void collectEvents(bool lookingForCancel = true) {
+    takesCancel = lookingForCancel;
     holding = true;
     QCoreApplication::processEvents(QEventLoop::X11ExcludeTimers);
     holding = false;
@@ -186,10 +193,17 @@ bool cancelIsWaiting() {
 }
 
 bool inputIsWaiting() {
-    takesCancel = false;
-    collectEvents();
-    takesCancel = true;
+    collectEvents(false);
     return std::ranges::any_of(heldEvents(), [](const HeldEvent& held) { return isAction(*held.event); });
+}
+
+void dropWaitingInput() {
+    collectEvents(false);
+    // What is let go before may have been pressed earlier.
+    const auto isFirst = [](const HeldEvent& held) { return isPress(*held.event); };
+    const auto dropped = std::remove_if(std::ranges::find_if(heldEvents(), isFirst), heldEvents().end(),
+                                        [](const HeldEvent& held) { return held.event->isInputEvent(); });
+    heldEvents().erase(dropped, heldEvents().end());
 }
 
 bool letOneWindowEventThrough() {

@@ -536,6 +536,15 @@ TEST_F(Input, LookingForTheCancelKeyLeavesAllElseWaiting) {
     EXPECT_TRUE(inputIsWaiting());
     settle();
     EXPECT_EQ(log.size(), 5u) << "the key is still there";
+
+    keyAhead('b');
+    clickAhead(middleOf(second));
+    dropWaitingInput();
+    settle();
+    EXPECT_EQ(log.size(), 5u);
+    EXPECT_EQ(window.focus(), first);
+    click(second);
+    EXPECT_EQ(window.focus(), second);
 }
 
 }  // namespace

@@ -444,12 +444,14 @@ TEST_F(Scripts, LinesThatFailAreToldAndTheOthersDone) {
         EXPECT_FALSE(fs::exists(folder / "late.png"));
 
         bool told = false;
-        Timer whenTold([&] {
+        Timer whenRead([&] {
             if (const char* pictures = std::getenv("PICTURES")) savePicture(fs::path(pictures) / "told.png");
             told = answer(1);
         });
+        Timer whenTold([&] { whenRead.fireIn(0.05); });  // a key pressed during the run doesn't answer it
         whenAsked([&] {
             answer({file});
+            keyAhead(KeyChar::Return);
             whenTold.fireIn(0);
         });
         ASSERT_TRUE(chooseFromMenuBar("rCom"_code));
