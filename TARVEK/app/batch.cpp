@@ -18,6 +18,7 @@
 #include "zuvcore/messages.h"
 #include "zuvcore/pathtext.h"
 #include "zuvcore/widestring.h"
+#include "zuvtarve/modelfiles.h"
 
 namespace fs = std::filesystem;
 
@@ -78,7 +79,8 @@ std::wstring refusal(const BatchRequest& request, const std::vector<Zuv::NamedVi
         return Zuv::FormatWideString(Zuv::MessageText(noPanoramas), Platform::displayName(request.output));
     const std::wstring kind = Platform::fileKind(extension);
     const auto isIts = [&](const Platform::ExportFormat& format) { return format.kind == kind; };
-    if (kind == Platform::fileKind(L".psd") || std::ranges::any_of(Platform::exportFormats(), isIts))
+    if (Zuv::IsNamedAsModel(request.output) || kind == Platform::fileKind(L".psd") ||
+        std::ranges::any_of(Platform::exportFormats(), isIts))
         return Zuv::FormatWideString(Zuv::MessageText(otherPicture), Platform::displayName(request.output));
     return {};
 }

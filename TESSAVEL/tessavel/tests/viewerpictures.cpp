@@ -29,6 +29,8 @@ TEST(ViewerInAScript, EndsWithAnErrorWhenItCantDoAsAsked) {
         {"-quit MODEL", misspelt},
         {"-quit MODEL plan 64 48 FILE.vmx", failed},
         {"-quit MODEL '' 64 48 FILE.JPEG", failed},
+        {"-quit MODEL '' 64 48 FILE.vmp", failed},
+        {"-quit MODEL '' 64 48 FILE.3DS", failed},  // a slip in a loop would write over all models
         {"-quit MODEL '' 64 48 FILE.vmx", 0},
     };
     for (auto [words, code] : cases) {
@@ -39,7 +41,7 @@ TEST(ViewerInAScript, EndsWithAnErrorWhenItCantDoAsAsked) {
         EXPECT_TRUE(WIFEXITED(status) && WEXITSTATUS(status) == code) << words;
     }
     EXPECT_TRUE(fs::remove(picture.string() + ".vmx"));
-    EXPECT_FALSE(fs::exists(picture.string() + ".JPEG"));
+    for (const char* other : {".JPEG", ".vmp", ".3DS"}) EXPECT_FALSE(fs::exists(picture.string() + other));
 }
 
 // The viewer runs beside the program, without a window.
