@@ -96,12 +96,15 @@ struct Call {
     fs::path file;  // that the first argument names
 };
 
+// One with unsaved changes from before isn't what the script means, and a variant of it would take their
+// place.
 bool openFile(const Call& call) {
-    const auto left = std::ranges::find_if(
-        call.state.notSaved, [&](const auto& document) { return document->isSameFile(call.file); });
+    const auto isIt = [&](const auto& document) { return document->isSameFile(call.file); };
+    const auto own = std::ranges::find_if(call.state.unsaved, isIt);
+    if (own != call.state.unsaved.end()) throwHasUnsavedWork(**own);
+    const auto left = std::ranges::find_if(call.state.notSaved, isIt);
     if (left != call.state.notSaved.end()) {  // the script begins again with what the file has
         const Zuv::Handle<MacVumoDocument> document = *left;
-        if (std::ranges::count(call.state.unsaved, document)) throwHasUnsavedWork(*document);
         CloseUnasked(*document, call.state);
     }
     return TheApp().openDocumentFile(call.file) != nullptr;

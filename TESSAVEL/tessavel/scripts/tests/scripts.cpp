@@ -367,6 +367,13 @@ TEST_F(Scripts, LoseNoWorkOfTheUser) {
         EXPECT_TRUE(run("save\nrerender\nclose").report.failures().empty());
         EXPECT_TRUE(app.documents().empty());
 
+        // No variant takes the place of what the user hasn't saved.
+        run("open in/a.vmx\nrerender");
+        EXPECT_EQ(run("open in/a.vmx\nexport late.png\nsaveas 1.vmx\nclose").report.failures().size(), 1u);
+        EXPECT_TRUE(app.documents()[0]->isModified());
+        EXPECT_FALSE(fs::exists(folder / "1.vmx") || fs::exists(folder / "late.png"));
+        run("save\nclose");
+
         // Nor does a dialog go that the user is filling in.
         run("open in/b.vmx");
         ASSERT_TRUE(chooseFromMenuBar("pRop"_code));
