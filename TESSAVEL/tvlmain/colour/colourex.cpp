@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "zuvcore/srgb.h"
+
 namespace {
 
 using Triple = Zuv::Vector<3>;
@@ -26,9 +28,6 @@ constexpr Triple White{0.96422, 1, 0.82521};
 // Below Epsilon the cube root gives way to a straight line of slope Kappa.
 constexpr double Epsilon = 216.0 / 24389, Kappa = 24389.0 / 27;
 
-double Decode(double v) { return v <= 0.04045 ? v / 12.92 : std::pow((v + 0.055) / 1.055, 2.4); }
-double Encode(double v) { return v <= 0.0031308 ? 12.92 * v : 1.055 * std::pow(v, 1 / 2.4) - 0.055; }
-
 double Root(double t) { return t > Epsilon ? std::cbrt(t) : (Kappa * t + 16) / 116; }
 double Cube(double f) { return f * f * f > Epsilon ? f * f * f : (116 * f - 16) / Kappa; }
 
@@ -48,7 +47,7 @@ ColourEx ColourEx::fromLab(double l, double a, double b) {
     constexpr double Tolerance = 1.0 / 131070;  // half a step of 16 bits
     bool inGamut = true;
     for (int i = 0; i < 3; ++i) {
-        const double v = Encode(rgb[i]);
+        const double v = Zuv::SrgbFromLight(rgb[i]);
         if (v < -Tolerance || v > 1 + Tolerance) inGamut = false;
         rgb[i] = std::clamp(v, 0.0, 1.0);
     }
@@ -60,7 +59,8 @@ ColourEx ColourEx::fromLab(double l, double a, double b) {
 
 void ColourEx::computeLab() const {
     if (lab_.valid) return;
-    const Triple xyz = ToD50 * (RgbToXyz * Triple{Decode(red()), Decode(green()), Decode(blue())});
+    const Triple light{Zuv::LightFromSrgb(red()), Zuv::LightFromSrgb(green()), Zuv::LightFromSrgb(blue())};
+    const Triple xyz = ToD50 * (RgbToXyz * light);
     const double x = Root(xyz.x / White.x), y = Root(xyz.y), z = Root(xyz.z / White.z);
     lab_ = {true, 116 * y - 16, 500 * (x - y), 200 * (y - z)};
 }

@@ -113,7 +113,7 @@ void FbxReader::addLight(const Object& node, const Object& light) {
 
     ModelLight sun;
     const Vector<3> colour = light.vector("Color", {1, 1, 1});
-    sun.colour = {colour.x, colour.y, colour.z};
+    sun.colour = forScreen({colour.x, colour.y, colour.z});
     sun.intensity = light.real("Intensity", 100);
     sun.on = light.integer("CastLight", 1) != 0;
     sun.castsShadows = light.integer("CastShadows", 1) != 0;

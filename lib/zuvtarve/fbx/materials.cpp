@@ -4,6 +4,7 @@
 
 #include "zuvcore/format.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/srgb.h"
 #include "zuvcore/widestring.h"
 #include "zuvtarve/fbx/reader.h"
 
@@ -145,9 +146,14 @@ const FbxReader::Surface& FbxReader::surfaceFor(const Object* material, const Ob
     }
     surface.name = unusedName(name);
     Material& added = model_->addMaterial(surface.name);
-    if (colour) added.colour = *colour;
+    if (colour) added.colour = forScreen(*colour);
     added.texture = surface.texture;
     return surface;
+}
+
+Rgb FbxReader::forScreen(const Rgb& colour) const {
+    if (!scene_.hasLinearColours()) return colour;
+    return {SrgbFromLight(colour.red), SrgbFromLight(colour.green), SrgbFromLight(colour.blue)};
 }
 
 std::wstring FbxReader::unusedName(const std::wstring& name) {

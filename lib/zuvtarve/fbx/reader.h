@@ -41,6 +41,7 @@ private:
     std::wstring baseName(const Object& node) const;
     std::wstring unusedName(const std::wstring& name);
     Handle<ImageTexture> loadTexture(const Object& texture) const;
+    Rgb forScreen(const Rgb& colour) const;
 
     // camerasandlights.cpp
     void addCamera(const Object& node, const Object& camera);

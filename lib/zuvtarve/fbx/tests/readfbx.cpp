@@ -129,6 +129,9 @@ TEST(ReadFbx, BlenderFilesWithEitherAxisUpwards) {
         ASSERT_TRUE(materials.count(L"Brick") && materials.count(L"Red") && materials.count(L"Green"));
         EXPECT_TRUE(materials.at(L"Brick").material->texture);
         EXPECT_EQ(materials.at(L"Red").material->colour, (Rgb{1, 0, 0}));
+        // Blender's own window shows it as BC7C59, the file has the strength of its light.
+        const Rgb brick = materials.at(L"Brick").material->colour;
+        ExpectNear({brick.red * 255, brick.green * 255, brick.blue * 255}, {0xBC, 0x7C, 0x59}, 1);
 
         ASSERT_EQ(model->views.size(), 1u);
         const NamedView& view = model->views[0];
