@@ -37,7 +37,6 @@ int itemOf(const Value& value, const Value (&presets)[count]) {
 }
 
 constexpr int narrowest = 10, widest = 170;  // field of view, in degrees
-bool isFieldOfView(int degrees) { return degrees >= narrowest && degrees <= widest; }
 double fieldOfView(const ViewParameters& view) { return 2 * std::atan(view.lens) / degree; }
 
 void setPickMode(PickMode mode) {
@@ -87,16 +86,14 @@ private:
             return document ? get(*document) : Value();
         };
     }
-    // Changes the view, which then is one of the user's own. It gets the whole degrees that its field shows,
-    // unless the field has no place for them: many cameras of models see less.
+    // Changes the view, which then is one of the user's own. What its fields show rounded stays exact, so
+    // that pictures of one view fit on each other, with and without shadows.
     template <class Change>
     static auto edit(Change change) {
         return [=](MacViewParam&, auto value) {
             CTarvekDoc* document = ActiveDocument();
             if (!document) return;
             const ViewParameters before = document->view;
-            const int degrees = Zuv::RoundToPixel(fieldOfView(before));
-            if (!before.parallel && isFieldOfView(degrees)) setFieldOfView(*document, degrees);
             change(*document, value);
             const ViewParameters& now = document->view;
             if (now.eye != before.eye || now.target != before.target || now.lens != before.lens)

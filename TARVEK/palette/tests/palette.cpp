@@ -69,11 +69,15 @@ TEST_F(SettingsPalette, FieldsShowTheViewInTheModelsUnitAndChangeIt) {
         enter(view, 13, L"20");
         EXPECT_EQ(app->renderSize(), (::PictureSize{100, 600}));
 
-        room.view.lens = 0.05;  // of a model's own camera: narrower than one can type
-        ReloadViewParamPanel();
-        click(find(view, 10));
-        EXPECT_FALSE(room.view.shadows);
-        EXPECT_EQ(room.view.lens, 0.05);
+        // Of a model's own camera: narrower than one can type, or no whole number of degrees.
+        for (const double lens : {0.05, 0.9014}) {
+            const bool hadShadows = room.view.shadows;
+            room.view.lens = lens;
+            ReloadViewParamPanel();
+            click(find(view, 10));
+            EXPECT_NE(room.view.shadows, hadShadows);
+            EXPECT_EQ(room.view.lens, lens);
+        }
     });
 }
 
