@@ -204,15 +204,23 @@ void CTarvekApp::showOpenDialog() {
 }
 
 CTarvekDoc* CTarvekApp::openDocumentFile(const std::filesystem::path& file) {
+    Zuv::Handle<CTarvekDoc> older;
     for (const auto& document : documents)
-        if (sameFile(document->file, file)) {
-            document->window.show();
-            document->window.select();
-            return document.get();
-        }
+        if (sameFile(document->file, file)) older = document;
+    if (older && !older->isOutdated()) {
+        older->window.show();
+        older->window.select();
+        return older.get();
+    }
+    const PictureSize size = renderSize();
     const auto document = Zuv::MakeHandle<CTarvekDoc>(file);
     if (!document->window) return nullptr;
     documents.push_back(document);
+    if (older) {
+        setRenderSize(size);
+        document->takePlaceOf(*older);
+        removeDocument(*older);
+    }
     addRecentFile(file);
     return document.get();
 }

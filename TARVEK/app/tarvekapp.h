@@ -23,8 +23,8 @@ public:
     int run(const BatchRequest& request = {});
 
     void showOpenDialog();
-    // Shows the file's window, which may be there already. Null when it can't be opened, which the user
-    // hears.
+    // Shows the file's window, which may be there already; a file that was written since is read anew. Null
+    // when it can't be opened, which the user hears.
     CTarvekDoc* openDocumentFile(const std::filesystem::path& file);
     void removeDocument(CTarvekDoc& document);              // may be its end
     CTarvekDoc* documentOf(Platform::Window window) const;  // or null

@@ -27,7 +27,7 @@ struct CTarvekDoc::CommandRow {
 
 std::span<const CTarvekDoc::CommandRow> CTarvekDoc::commandRows() {
     using Doc = CTarvekDoc;
-    constexpr auto hasGround = [](const Doc& d) { return d.hasGround; };
+    constexpr auto hasGround = [](const Doc& d) { return d.hasGroundPlane(); };
     static constexpr auto step = [](Doc& d, bool forward) {
         const bool isLarge = currentModifiers() & (OptionKey | RightOptionKey);
         StepAlong(d.view, forward, isLarge, d.place.size);
@@ -85,10 +85,10 @@ std::span<const CTarvekDoc::CommandRow> CTarvekDoc::commandRows() {
              d.view.target = {};
              d.showNewView();
          }},
-        {"aGnd"_code, [](Doc& d) { EditGroundPlane(d); }, [](const Doc& d) { return !d.hasGround; }},
+        {"aGnd"_code, [](Doc& d) { EditGroundPlane(d); }, [](const Doc& d) { return !d.hasGroundPlane(); }},
         {"rGnd"_code, [](Doc& d) { d.removeGroundPlane(); }, hasGround},
-        {"tGnd"_code, [](Doc& d) { d.hasGround ? d.removeGroundPlane() : EditGroundPlane(d); }, nullptr, 820,
-         800, hasGround},
+        {"tGnd"_code, [](Doc& d) { d.hasGroundPlane() ? d.removeGroundPlane() : EditGroundPlane(d); },
+         nullptr, 820, 800, hasGround},
         {"eMat"_code, [](Doc& d) { EditMaterials(d); }},
         {"tbar"_code, [](Doc& d) { d.toggleToolbar(); }},
         {"pVue"_code, [](Doc& d) { goTo(d, d.history.previous(d.view, TheApp().renderSize())); },

@@ -24,8 +24,21 @@
 
 using namespace Platform;
 
+namespace {
+
+// The earliest time there is when nobody knows.
+std::filesystem::file_time_type timeOfWriting(const std::filesystem::path& file) {
+    std::error_code error;
+    return std::filesystem::last_write_time(file, error);
+}
+
+}  // namespace
+
 CTarvekDoc::CTarvekDoc(const std::filesystem::path& itsFile, bool withWindow)
-    : file(itsFile), baseName(Zuv::TextFromPath(itsFile.stem())), model(OpenModelFile(itsFile)) {
+    : file(itsFile),
+      baseName(Zuv::TextFromPath(itsFile.stem())),
+      written(timeOfWriting(itsFile)),
+      model(OpenModelFile(itsFile)) {
     if (!model) return;
     if (model->statistics().triangles == 0) {
         AlertText(Zuv::FormatWideString(Zuv::MessageText(21315), displayName(file)), {}, AlertKind::Caution);
@@ -48,6 +61,31 @@ CTarvekDoc::~CTarvekDoc() {
     picture = {};
     if (toolbar) toolbar->hiObject().dispose();
     window.dispose();
+}
+
+bool CTarvekDoc::isOutdated() const {
+    const auto now = timeOfWriting(file);
+    return now != written && now != std::filesystem::file_time_type::min();
+}
+
+void CTarvekDoc::takePlaceOf(const CTarvekDoc& older) {
+    window.setBounds(WindowPart::Structure, older.window.bounds(WindowPart::Structure));
+    changeModel([&](Zuv::SmoothModel& changed) {
+        for (const auto& [name, entry] : changed.materials())
+            if (const auto known = older.model->materials().find(name);
+                known != older.model->materials().end())
+                entry.material->hidden = known->second.material->hidden;
+        if (changed.units().unit == Zuv::NoLengthUnit) changed.setUnits(older.model->units());
+    });
+    const auto sameSpot = [&](const Zuv::Point<3>& point) {
+        return place.toNormalised(older.place.toModel(point));
+    };
+    view = older.view;
+    view.eye = sameSpot(view.eye);
+    view.target = sameSpot(view.target);
+    if (view.parallel) view.lens *= older.place.size / place.size;
+    if (older.ground) addGroundPlane(older.ground->side, older.ground->height);
+    showNewView();
 }
 
 void CTarvekDoc::chooseFirstView() {
@@ -254,12 +292,13 @@ void CTarvekDoc::changeModel(const std::function<void(Zuv::SmoothModel&)>& chang
 }
 
 void CTarvekDoc::addGroundPlane(double side, double height) {
+    const bool replaces = hasGroundPlane();
+    ground = {side, height};
     const Zuv::Point<3>& centre = place.centre;
     height -= 1e-5 * place.size;  // under floors that lie there, even a bit askew
     const Zuv::Point<3> corner{centre.x - side / 2, centre.y - side / 2, height};
     const Zuv::Point<3> opposite{centre.x + side / 2, centre.y + side / 2, height};
     place.sceneSize = std::max(place.size, centre.distance(corner));
-    const bool replaces = std::exchange(hasGround, true);
     changeModel([&](Zuv::SmoothModel& changed) {
         if (replaces) changed.removeGroundRectangle();
         const std::wstring material = Zuv::MessageText(21360);
@@ -269,7 +308,8 @@ void CTarvekDoc::addGroundPlane(double side, double height) {
 }
 
 void CTarvekDoc::removeGroundPlane() {
-    if (!std::exchange(hasGround, false)) return;
+    if (!hasGroundPlane()) return;
+    ground.reset();
     place.sceneSize = place.size;
     changeModel([](Zuv::SmoothModel& changed) { changed.removeGroundRectangle(); });
 }

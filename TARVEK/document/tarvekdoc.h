@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 
@@ -26,7 +27,8 @@ public:
 
     const std::filesystem::path file;
     const std::wstring baseName;  // of the file, without its extension: what saved files are called at first
-    Zuv::Handle<Zuv::SmoothModel> model;  // none when it couldn't be read
+    const std::filesystem::file_time_type written;  // when the file was, that was read
+    Zuv::Handle<Zuv::SmoothModel> model;            // none when it couldn't be read
     Platform::Window window;
 
     ModelPlace place;
@@ -39,6 +41,11 @@ public:
     void resumeRender();                   // if it was cut short
     void layoutPicture();                  // after a change of the output's shape
 
+    // Whether another program has written the file since.
+    bool isOutdated() const;
+    // Stands where the window of the file's last version stood, and shows the same from there.
+    void takePlaceOf(const CTarvekDoc& older);
+
     // As applyView, after what may be one step of a slider: only where that ends is a view to return to.
     void applySetting();
     // Changes the view to one that the model names, and the output's shape with it if that is wanted.
@@ -50,7 +57,7 @@ public:
     // The worker and others may be reading the model: changes are made in here. All pictures are drawn anew.
     void changeModel(const std::function<void(Zuv::SmoothModel&)>& change);
 
-    bool hasGroundPlane() const { return hasGround; }
+    bool hasGroundPlane() const { return ground.has_value(); }
     void addGroundPlane(double side, double height);  // in model units; takes the place of the last one
     void removeGroundPlane();
 
@@ -91,5 +98,8 @@ private:
         isSettling = false;
         applyView(true, false);
     }};
-    bool hasGround = false;
+    struct Ground {
+        double side, height;
+    };
+    std::optional<Ground> ground;  // that was added
 };

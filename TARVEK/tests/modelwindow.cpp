@@ -106,6 +106,48 @@ TEST_F(ModelWindow, NewWindowsStayInsideTheProgram) {
     });
 }
 
+// As when a modeller exports a room again in which something was moved.
+TEST_F(ModelWindow, OpenedAgainAChangedFileIsReadAnewAndSeenFromTheSameSpot) {
+    const fs::path file = fs::temp_directory_path() / "changed.dxf";
+    const auto write = [&](const std::string& more) {
+        std::ofstream(file) << Zuv::Testing::DxfDrawing(
+            "0 3DFACE|8 a|10 0|20 0|30 0|11 9|21 0|31 0|12 9|22 9|32 0|13 0|23 9|33 0|" + more);
+    };
+    write("");
+    runProgram([&] {
+        CTarvekDoc* room = app->openDocumentFile(file);
+        ASSERT_TRUE(room);
+        room->model->setUnits({1, Zuv::Metre});
+        room->model->materials().at(L"a").material->hidden = true;
+        room->addGroundPlane(100, -1);
+        room->view.parallel = true;
+        room->view.orbitTo({30, 40});
+        room->showNewView();
+        const auto spot = room->place.toModel(room->view.eye);
+        const double shown = room->view.lens * room->place.size;
+        const Bounds frame = room->window.bounds(WindowPart::Structure);
+        EXPECT_EQ(app->openDocumentFile(file), room);
+
+        write("0 3DFACE|8 b|10 0|20 0|30 0|11 99|21 0|31 0|12 99|22 99|32 0|13 0|23 99|33 0|");
+        fs::last_write_time(file, room->written + std::chrono::seconds(2));
+        const Window before = room->window;
+        room = app->openDocumentFile(file);
+        ASSERT_TRUE(room);
+        EXPECT_FALSE(before.exists());
+        EXPECT_EQ(Window::activeDocument(), room->window);
+        EXPECT_EQ(room->window.bounds(WindowPart::Structure), frame);
+        EXPECT_TRUE(room->model->materials().at(L"a").material->hidden);
+        EXPECT_FALSE(room->model->materials().at(L"b").material->hidden);
+        EXPECT_EQ(room->model->units().unit, Zuv::Metre);
+        EXPECT_TRUE(room->hasGroundPlane());
+        EXPECT_NEAR(room->place.toModel(room->view.eye).distance(spot), 0, 1e-6);
+        EXPECT_NEAR(room->view.lens * room->place.size, shown, 1e-6);
+
+        fs::remove(file);
+        EXPECT_EQ(app->openDocumentFile(file), room) << "it still shows what there was";
+    });
+}
+
 TEST(DepthImage, EndedAtTheLastMomentItLeavesTheOldFile) {
     const fs::path path = fs::path(std::getenv("HOME")) / "old.vmx";
     ASSERT_EQ(replaceFile(path, "old"), NoError);
