@@ -149,7 +149,7 @@ Status CTessavelApp::handleEvent(HandlerCall&, const Event& event) {
 
     if (event.is(Events::OpenDocuments)) {
         finishStartUp();
-        for (const auto& file : event.valueOr(Params::Files, {})) openDocumentFile(file);
+        for (const auto& file : event.valueOr(Params::Files, {})) openChosenFile(file);
         return NoError;
     }
     if (event.is(Events::PrintDocuments)) {
@@ -168,7 +168,7 @@ Status CTessavelApp::processCommand(const Event& event) {
     if (event.get(Params::Command, command)) return EventNotHandled;
 
     if (command.id == 0 && command.fromMenu && command.menu.menuId() == RecentFilesMenu) {
-        if (const auto file = recentFiles.resolve(command.item)) openDocumentFile(*file);
+        if (const auto file = recentFiles.resolve(command.item)) openChosenFile(*file);
         return EventNotHandled;
     }
     if (command.id == "reAp"_code) {

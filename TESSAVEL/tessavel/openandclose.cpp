@@ -56,6 +56,17 @@ VumoView* CTessavelApp::openDocumentFile(const std::filesystem::path& file) {
     return view.get();
 }
 
+VumoView* CTessavelApp::openChosenFile(const std::filesystem::path& file) {
+    constexpr std::uint32_t hasChanged = 90440;
+    VumoView* const view = openDocumentFile(file);
+    if (!view || !view->document().hasFileChanged()) return view;
+    const Zuv::Handle<MacVumoDocument> document(&view->macDocument());
+    if (AlertText(Zuv::FormatWideString(Zuv::MessageText(hasChanged), displayName(file)), {},
+                  AlertKind::CautionWithCancel))
+        document->runOperation5();
+    return document->showWindow();
+}
+
 std::wstring CTessavelApp::whyNotToOverwrite(const std::filesystem::path& file,
                                              const MacVumoDocument* by) const {
     constexpr std::uint32_t isOpen = 90014;
@@ -92,12 +103,12 @@ void CTessavelApp::showOpenDialog() {
     };
     FileDialog dialog = FileDialog::chooseFiles(options);
     if (dialog.run() == NoError && dialog.action() == FileAction::Open)
-        for (const auto& file : dialog.files()) openDocumentFile(file);
+        for (const auto& file : dialog.files()) openChosenFile(file);
 }
 
 void CTessavelApp::printFiles(const std::vector<std::filesystem::path>& files) {
     for (const auto& file : files)
-        if (const VumoView* view = openDocumentFile(file))
+        if (const VumoView* view = openChosenFile(file))
             send(Event(Events::CommandProcess).set(Params::Command, {.id = "prnt"_code}), view->window());
 }
 

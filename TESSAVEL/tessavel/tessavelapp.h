@@ -38,6 +38,8 @@ public:
 
     // Shows the file's window, which may be there already. Null when it can't be opened: the user knows why.
     VumoView* openDocumentFile(const std::filesystem::path& file);
+    // For the user, who may want to see what the viewer has written into an open file meanwhile.
+    VumoView* openChosenFile(const std::filesystem::path& file);
     VumoView* newDocument(const NewDocumentParams& params);  // the same
     void showOpenDialog();
     // For the user: the file belongs to another document that is open. Nothing when it doesn't.

@@ -5,10 +5,12 @@
 #include <cstring>
 #include <filesystem>
 
+#include "platform/testing/driver.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/testing/session.h"
 #include "tvlmain/document/document.h"
 
+using namespace Platform::Testing;
 namespace fs = std::filesystem;
 
 namespace {
@@ -48,8 +50,8 @@ TEST(ViewerInAScript, EndsWithAnErrorWhenItCantDoAsAsked) {
 TEST_F(ViewerPictures, PictureOfAModelKnowsItsMaterials) {
     const fs::path model = fs::path(TEST_DATA) / "../../../samples/room.3ds";
     const fs::path picture = fs::temp_directory_path() / "rendered.vmx";
-    const auto render = [&](const fs::path& from) {
-        const std::string words = " -quit '" + from.string() + "' '' 400 300 '" + picture.string() + "'";
+    const auto render = [&](const fs::path& from, const std::string& size = "400 300") {
+        const std::string words = " -quit '" + from.string() + "' '' " + size + " '" + picture.string() + "'";
         return std::system((TARVEK_PROGRAM + words).c_str());
     };
     EXPECT_NE(render("missing.3ds"), 0);
@@ -63,6 +65,19 @@ TEST_F(ViewerPictures, PictureOfAModelKnowsItsMaterials) {
         };
         EXPECT_EQ(materialAt(250, 230), L"Oak floor");
         EXPECT_EQ(materialAt(90, 130), L"Blue wall");
+
+        // Rendered anew while it is open, it is read again when the user agrees: its window may have the only
+        // copy of what was painted.
+        ASSERT_EQ(render(model, "200 150"), 0);
+        for (const int button : {2, 1}) {
+            EXPECT_EQ(document.width(), 400);
+            bool wasAsked = false;
+            whenAsked([&] { wasAsked = answer(button); });
+            EXPECT_EQ(app.openChosenFile(picture), view);
+            EXPECT_TRUE(wasAsked);
+        }
+        EXPECT_EQ(document.width(), 200);
+        EXPECT_EQ(app.openChosenFile(picture), view) << "without a question";
     });
     fs::remove(picture);
 }
