@@ -62,6 +62,7 @@ public:
 
     const std::wstring& name() const { return name_; }
     const ImageTexture* texture() const { return surface_ ? surface_->texture.get() : nullptr; }
+    const Placement& onTexture() const { return surface_->onTexture; }  // where there is one
 
 private:
     FbxReader& reader_;
@@ -116,7 +117,7 @@ void FbxReader::addMesh(const Object& node, const Object& shape, Mesh mesh) {
             }
             std::array<double, 2> uv{};
             textured = textured && TakeEntry(mesh.uvs, mesh.uvIndex.entry(point, corner, number), uv);
-            uvs[i] = {uv[0], uv[1], 0};
+            if (textured) uvs[i] = ToVector(paint.onTexture()({uv[0], uv[1], 0}));
         }
         Handle<TextureReference> texture;
         if (textured) texture = paint.texture()->makeReference(TextureTransform(1, at, uvs));

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <optional>
 
 #include "zuvcore/format.h"
@@ -143,6 +144,7 @@ const FbxReader::Surface& FbxReader::surfaceFor(const Object* material, const Ob
         const auto [loaded, isFirst] = textures_.try_emplace(texture);
         if (isFirst) loaded->second = loadTexture(*texture);
         surface.texture = loaded->second;
+        surface.onTexture = mappingOf(*texture);
     }
     surface.name = unusedName(name);
     Material& added = model_->addMaterial(surface.name);
@@ -151,8 +153,21 @@ const FbxReader::Surface& FbxReader::surfaceFor(const Object* material, const Ob
     return surface;
 }
 
+// As Blender's Mapping nodes do it to points, which is how one gets them: larger, then turned, then moved.
+// The file has the size the other way round, and the angle too, in radians.
+Placement FbxReader::mappingOf(const Object& texture) const {
+    if (!scene_.isByBlender()) return {};
+    const Vector<3> size = texture.vector("Scaling", {1, 1, 1});
+    const auto times = [](double part) { return part != 0 ? 1 / part : 1; };
+    const double angle = -texture.vector("Rotation", {}).z * 180 / std::numbers::pi;
+    const Vector<3> move = texture.vector("Translation", {});
+    return Placement::scale({times(size.x), times(size.y), 1}) * Placement::turn({0, 0, angle}) *
+           Placement::move({move.x, move.y, 0});
+}
+
+// Blender's are the strength of light.
 Rgb FbxReader::forScreen(const Rgb& colour) const {
-    if (!scene_.hasLinearColours()) return colour;
+    if (!scene_.isByBlender()) return colour;
     return {SrgbFromLight(colour.red), SrgbFromLight(colour.green), SrgbFromLight(colour.blue)};
 }
 

@@ -7,6 +7,7 @@
 #include "zuvcore/reporter.h"
 #include "zuvtarve/fbx/deform.h"
 #include "zuvtarve/fbx/mesh.h"
+#include "zuvtarve/fbx/placement.h"
 #include "zuvtarve/imagetexture.h"
 #include "zuvtarve/smoothmodel.h"
 
@@ -24,6 +25,7 @@ private:
     struct Surface {
         std::wstring name;
         Handle<ImageTexture> texture;
+        Placement onTexture;  // from the coordinates of faces to those of the texture
     };
 
     void readUnits();
@@ -41,6 +43,7 @@ private:
     std::wstring baseName(const Object& node) const;
     std::wstring unusedName(const std::wstring& name);
     Handle<ImageTexture> loadTexture(const Object& texture) const;
+    Placement mappingOf(const Object& texture) const;
     Rgb forScreen(const Rgb& colour) const;
 
     // camerasandlights.cpp

@@ -106,7 +106,7 @@ Scene::Scene(const Element& file, const Checkpoint& checkpoint) {
         namedIds_[name] = 0;
 
     if (const Element* creator = file.find("Creator"))
-        hasLinearColours_ = creator->value(0).text().starts_with("Blender (");
+        isByBlender_ = creator->value(0).text().starts_with("Blender (");
     if (const Element* definitions = file.find("Definitions")) readDefinitions(*definitions);
     if (const Element* objects = file.find("Objects")) readObjects(*objects, checkpoint);
     if (const Element* connections = file.find("Connections")) readConnections(*connections, checkpoint);

@@ -58,8 +58,8 @@ public:
     const std::deque<Object>& objects() const { return objects_; }
     // The name of the animation that is on show; empty when the file doesn't say.
     std::string_view animation() const { return animation_; }
-    // Whether colours are the strength of light, as in Blender, and not the numbers that screens show.
-    bool hasLinearColours() const { return hasLinearColours_; }
+    // Blender has its own ways with colours, and with how pictures lie on surfaces.
+    bool isByBlender() const { return isByBlender_; }
 
 private:
     std::int64_t idOf(const Value& value);
@@ -76,7 +76,7 @@ private:
     Object* root_ = nullptr;
     Object settings_;
     std::string_view animation_;
-    bool hasLinearColours_ = false;
+    bool isByBlender_ = false;
 };
 
 }  // namespace Zuv::Fbx

@@ -170,6 +170,34 @@ TEST(ReadFbx, TexturesLieOnTheirFaces) {
     EXPECT_EQ(textured, 2);
 }
 
+// Numbers as Blender writes them for a Mapping node that makes coordinates 4 and 2 times as large, turns them
+// by a right angle and moves them by 0.3 and 0.1.
+TEST(ReadFbx, BlendersTexturesHaveTheSizeOfTheirMapping) {
+    const std::string objects =
+        Square(1,
+               "LayerElementUV: 0 { MappingInformationType: \"ByPolygonVertex\"\n"
+               "ReferenceInformationType: \"Direct\"\n UV: *8 { a: 0,0,1,0,1,1,0,1 } }\n"
+               "Layer: 0 { LayerElement: { Type: \"LayerElementUV\"\n TypedIndex: 0 } }\n") +
+        Node(2, "Floor") + Paint(3, "Tiles") + "Texture: 4, \"Texture::\", \"\" { FileName: \"" +
+        (Data / "checker.png").string() +
+        "\"\n Properties70: {\n P: \"Scaling\",\"Vector3D\",\"Vector\",\"\",0.25,0.5,1\n"
+        "P: \"Rotation\",\"Vector3D\",\"Vector\",\"\",0,0,-1.5707963267949\n"
+        "P: \"Translation\",\"Vector3D\",\"Vector\",\"\",0.3,0.1,0 } }\n";
+    const std::string links =
+        Belongs(2, 0) + Belongs(1, 2) + Belongs(3, 2) + "C: \"OP\",4,3,\"DiffuseColor\"\n";
+    const std::string blender = "Creator: \"Blender (stable FBX IO) - 3.4.1 - 4.37.1\"\n";
+    const Handle<SmoothModelImp> model = Read(Write("mapped.fbx", blender + File(objects, links)));
+    ASSERT_EQ(model->triangles().size(), 2u);
+    for (const Triangle& triangle : model->triangles()) {
+        ASSERT_TRUE(triangle.texture);
+        for (const TriVertex* corner : triangle.corners) {
+            const Point<2> uv = triangle.texture->uvAt(corner->position, {});
+            EXPECT_NEAR(uv.x, 0.3 - 2 * corner->position.y, 1e-6);
+            EXPECT_NEAR(uv.y, 0.1 + 4 * corner->position.x, 1e-6);
+        }
+    }
+}
+
 // Binary files hold the picture as it is, text files in letters, here in two parts.
 TEST(ReadFbx, TexturesInsideTheFile) {
     const std::filesystem::path binary = std::filesystem::temp_directory_path() / "embedded.fbx";
