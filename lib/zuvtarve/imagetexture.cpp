@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/imagefile.h"
+#include "zuvcore/movedfile.h"
 #include "zuvcore/pathtext.h"
 #include "zuvcore/widestring.h"
 
@@ -101,6 +102,9 @@ fs::path FindTextureFile(const fs::path& modelFolder, std::wstring_view name) {
     if (IsFile(found)) return found;
 
     found = FindEntry(modelFolder, parts.substr(parts.rfind(L'/') + 1));
+    if (IsFile(found)) return found;
+
+    found = FindMovedFile(PathFromText(parts), modelFolder);
     return IsFile(found) ? found : fs::path();
 }
 

@@ -35,7 +35,8 @@ NonUniformTransform<3> TextureTransform(double scale, const std::array<Point<3>,
                                         const std::array<Vector<3>, 3>& coordinates);
 
 // The picture that a model names, often as it was called on another computer: by the whole name as seen from
-// the model's folder, then ignoring case, then by its last part in that folder. Empty when there is none.
+// the model's folder, then ignoring case, then by its last part in that folder, then by its last ones in
+// those around. Empty when there is none.
 std::filesystem::path FindTextureFile(const std::filesystem::path& modelFolder, std::wstring_view name);
 
 }  // namespace Zuv

@@ -12,6 +12,7 @@
 #include "tvlmain/styles/strokerecord.h"
 #include "zuvcore/format.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/movedfile.h"
 #include "zuvcore/pathtext.h"
 #include "zuvcore/widestring.h"
 
@@ -188,19 +189,9 @@ bool isThere(const std::filesystem::path& file) {
     return std::filesystem::exists(file, error);
 }
 
-// Where a file lies now that isn't where its path says, empty when it is lost. A renamed project still has
-// its order inside, so the path's last parts lead there from one of the folders around; and what somebody was
-// sent for a picture, he puts beside it.
 std::wstring findAgain(const std::wstring& path, const std::wstring& base) {
-    const std::filesystem::path file = Zuv::PathFromText(path),
-                                folder = Zuv::PathFromText(base).parent_path(), above = folder.parent_path(),
-                                top = above.parent_path();
-    const std::filesystem::path parent = file.parent_path(), grandparent = parent.parent_path();
-    const std::filesystem::path lastTwo = parent.filename() / file.filename();
-    for (const auto& part : {grandparent.filename() / lastTwo, lastTwo})
-        for (const auto& from : {folder, above, top})
-            if (isThere(from / part)) return Zuv::TextFromPath(from / part);
-    return isThere(folder / file.filename()) ? Zuv::TextFromPath(folder / file.filename()) : std::wstring();
+    return Zuv::TextFromPath(
+        Zuv::FindMovedFile(Zuv::PathFromText(path), Zuv::PathFromText(base).parent_path()));
 }
 
 }  // namespace

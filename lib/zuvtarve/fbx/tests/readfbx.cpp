@@ -500,13 +500,18 @@ TEST(ReadFbx, FacesFindTheirMaterialsByNumber) {
     }
 }
 
-// Programs unpack the pictures of a model into a folder beside it.
+// Programs unpack the pictures of a model into a folder beside it, and whole projects are renamed or handed
+// on.
 TEST(ReadFbx, TexturesAreFoundByEachOfTheirNames) {
     const std::filesystem::path media = std::filesystem::temp_directory_path() / "names.fbm";
     std::filesystem::create_directories(media);
     std::filesystem::copy_file(Data / "checker.png", media / "wall.png");
+    const std::filesystem::path moved = std::filesystem::temp_directory_path() / "textures";
+    std::filesystem::create_directories(moved);
+    std::filesystem::copy_file(Data / "checker.png", moved / "moved.png");
     for (const char* texture :
          {"{ FileName: \"C:\\Work\\wall.png\" }\nVideo: 5, \"Video::\", \"Clip\" { }\n",
+          "{ FileName: \"/home/anna/kitchen/textures/moved.png\" }\nVideo: 5, \"Video::\", \"Clip\" { }\n",
           "{ FileName: \"\" }\nVideo: 5, \"Video::\", \"Clip\" { Filename: \"wall.png\" }\n",
           "{ Properties70: { P: \"Path\",\"KString\",\"XRefUrl\",\"\",\"wall.png\" } }\n"}) {
         const std::string objects =
