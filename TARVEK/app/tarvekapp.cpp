@@ -20,6 +20,7 @@
 #include "tarvek/worker/feedback.h"
 #include "toolkit/alerts.h"
 #include "toolkit/cursors.h"
+#include "toolkit/opendialogs.h"
 #include "toolkit/textcontrol.h"
 #include "toolkit/webpages.h"
 #include "zuvcore/messages.h"
@@ -207,7 +208,7 @@ CTarvekDoc* CTarvekApp::openDocumentFile(const std::filesystem::path& file) {
     Zuv::Handle<CTarvekDoc> older;
     for (const auto& document : documents)
         if (sameFile(document->file, file)) older = document;
-    if (older && !older->isOutdated()) {
+    if (older && (!older->isOutdated() || DialogIsOpen())) {
         older->window.show();
         older->window.select();
         return older.get();

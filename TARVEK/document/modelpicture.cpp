@@ -15,6 +15,7 @@
 #include "tarvek/view/navigation.h"
 #include "tarvek/worker/renderitem.h"
 #include "toolkit/alerts.h"
+#include "toolkit/opendialogs.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/rounding.h"
 
@@ -37,12 +38,6 @@ void strokeMarker(Context& context, const std::function<void()>& addPath) {
         context.setStrokeColour(Colour(level, level, level, 0.75));
         context.strokePath();
     }
-}
-
-bool dialogIsOpen() {
-    for (Window window = Window::first(); window; window = window.next())
-        if (window.isVisible() && int(window.windowClass()) < int(WindowClass::Floating)) return true;
-    return false;
 }
 
 }  // namespace
@@ -193,7 +188,7 @@ Status ModelPicture::handleEvent(const Event& event) {
     if (event.is(Events::ControlTrackingAreaEntered)) {
         ClearPaletteFocus();
         LoadCursorTable(navigationCursor);
-        if (Window::activeDocument() == document.window && !document.window.isActive() && !dialogIsOpen())
+        if (Window::activeDocument() == document.window && !document.window.isActive() && !DialogIsOpen())
             document.window.select();
     } else {
         LoadCursorTable({});

@@ -11,6 +11,7 @@
 #include "tessavel/stylebrowser/stylelibraries.h"
 #include "tessavel/tessavelapp.h"
 #include "toolkit/alerts.h"
+#include "toolkit/opendialogs.h"
 #include "toolkit/progress.h"
 #include "tvlmain/cutout/cutoutsfile.h"
 #include "tvlmain/document/documentoperation.h"
@@ -59,7 +60,7 @@ VumoView* CTessavelApp::openDocumentFile(const std::filesystem::path& file) {
 VumoView* CTessavelApp::openChosenFile(const std::filesystem::path& file) {
     constexpr std::uint32_t hasChanged = 90440;
     VumoView* const view = openDocumentFile(file);
-    if (!view || !view->document().hasFileChanged()) return view;
+    if (!view || !view->document().hasFileChanged() || DialogIsOpen()) return view;
     const Zuv::Handle<MacVumoDocument> document(&view->macDocument());
     if (AlertText(Zuv::FormatWideString(Zuv::MessageText(hasChanged), displayName(file)), {},
                   AlertKind::CautionWithCancel))

@@ -72,7 +72,10 @@ TEST_F(ViewerPictures, PictureOfAModelKnowsItsMaterials) {
         for (const int button : {2, 1}) {
             EXPECT_EQ(document.width(), 400);
             bool wasAsked = false;
-            whenAsked([&] { wasAsked = answer(button); });
+            whenAsked([&] {
+                EXPECT_EQ(app.openChosenFile(picture), view) << "no question behind a dialog";
+                wasAsked = answer(button);
+            });
             EXPECT_EQ(app.openChosenFile(picture), view);
             EXPECT_TRUE(wasAsked);
         }
