@@ -57,6 +57,8 @@ void tellProximity(const QTabletEvent& event);  // a pen comes near the tablet o
 // Wakes the main loop for an event that was posted.
 inline constexpr auto PostedEventType = QEvent::Type(QEvent::User + 1);
 
+// For an event that is sent later: it stays where the mouse was.
+void keepPlace(QPointerEvent& event);
 // While the program only looks for the cancel key, events wait.
 bool holdsBack(QObject* receiver, QEvent* event);
 // Whether some that waited are on their way now.

@@ -170,7 +170,10 @@ bool takesMouse(QWidget& widget, QMouseEvent& event) {
                                                               : MouseStep::Moved;
         const TrackedMouse mouse{step, inWorkspace(event.globalPosition()),
                                  mouseModifiersOf(event.modifiers())};
-        if (isTracking() && kind == Events::MouseDown) trackedPress.reset(event.clone());
+        if (isTracking() && kind == Events::MouseDown) {
+            trackedPress.reset(event.clone());
+            keepPlace(*trackedPress);
+        }
         if (isTracking())
             noteMouse(mouse);
         else if (const auto function = capture)  // lives on when the call ends the capture
@@ -312,6 +315,7 @@ void passOnPress() {
         QEvent::MouseButtonPress, press->scenePosition(), press->scenePosition(), press->globalPosition(),
         press->button(), press->buttons(), press->modifiers(), press->source(), press->pointingDevice());
     again->setTimestamp(press->timestamp());
+    Internal::keepPlace(*again);
     Internal::sendAgain(*Internal::workspaceArea().windowHandle(), std::move(again));
 }
 

@@ -129,6 +129,14 @@ void collectEvents(bool lookingForCancel = true) {
 
 }  // namespace
 
+// Its points are still those of the device, which the next event of the same millisecond moves. With another
+// time they become its own.
+void keepPlace(QPointerEvent& event) {
+    const auto time = event.timestamp();
+    event.setTimestamp(time + 1);
+    event.setTimestamp(time);
+}
+
 bool holdsBack(QObject* receiver, QEvent* event) {
     // What comes later mustn't overtake what waits.
     if (event == released || (!isBlocked() && heldEvents().empty()) || !canWait(*receiver, *event))
@@ -140,6 +148,7 @@ bool holdsBack(QObject* receiver, QEvent* event) {
     const bool isNews = heldEvents().empty() || !isPassedBy(heldEvents().back(), *receiver, *event);
     HeldEvent& held = isNews ? heldEvents().emplace_back() : heldEvents().back();
     held = {receiver, std::unique_ptr<QEvent>(event->clone())};
+    if (event->isPointerEvent()) keepPlace(static_cast<QPointerEvent&>(*held.event));
     if (!holding) releaseSoon();
     return true;
 }

@@ -276,7 +276,7 @@ void moveTo(Point where, std::uint32_t modifiers) {
 
 void moveInARow(const std::vector<Point>& way) {
     play({[=] {
-        for (const Point where : way) mouseStep(QEvent::MouseMove, where, 0, 0)();
+        for (const Point where : way) mouseStep(QEvent::MouseMove, where, 0, 0, 0)();
     }});
 }
 

@@ -547,5 +547,21 @@ TEST_F(Input, LookingForTheCancelKeyLeavesAllElseWaiting) {
     EXPECT_EQ(window.focus(), second);
 }
 
+TEST_F(Input, MovesThatWaitStayWhereTheMouseWas) {
+    std::vector<Point> way;
+    handlers.push_back(
+        Handler::install(window, {Events::MouseDragged}, [&](HandlerCall&, const Event& event) {
+            way.push_back(event.valueOr(Params::MouseLocation, Point()));
+            return EventNotHandled;
+        }));
+    press(Point{300, 250});
+    keyAhead('a');
+    EXPECT_FALSE(cancelIsWaiting());
+    const std::vector<Point> places{{320, 250}, {360, 260}, {420, 240}, {500, 230}};
+    moveInARow(places);
+    release(places.back());
+    EXPECT_EQ(way, places);
+}
+
 }  // namespace
 }  // namespace Platform
