@@ -66,8 +66,15 @@ void ViewParameters::setFromNamedView(const Point<3>& modelCentre, double modelS
     target = ToPoint((itsTarget + moved - modelCentre) / modelSize);
 
     parallel = named.parallel;
-    // The eye of a parallel view may stand anywhere: here a perspective will show the target just as large.
-    if (parallel && back.length() > 0) eye = target + back.unit() * ParallelLens;
+    // In a parallel view both may stand anywhere along the way of looking.
+    if (parallel && back.length() > 0) {
+        const Vector<3> towardsEye = back.unit();
+        // Plans of drawings look at height 0, which may lie far below the model: turned around that, the view
+        // would lose it.
+        const double offset = dot(ToVector(target), towardsEye);
+        if (std::abs(offset) > 1) target -= towardsEye * offset;
+        eye = target + towardsEye * ParallelLens;  // a perspective will show the target just as large
+    }
     perspectiveKind = parallel            ? Ordinary
                       : named.lens == 102 ? UprightPicture
                       : named.lens == 101 ? AxisPicture

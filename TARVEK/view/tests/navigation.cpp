@@ -86,6 +86,23 @@ TEST(ViewParameters, PerspectiveShowsTheTargetOfAParallelViewAsLarge) {
     EXPECT_NEAR(seen().y, before.y, 1e-6);
 }
 
+TEST(ViewParameters, APlanThatLooksFarBelowTheModelCanBeTilted) {
+    Zuv::NamedView named;
+    named.direction = {place.centre.x, place.centre.y, -5000};
+    named.eye = ToPoint(named.direction + Vector<3>{0, 0, 1});
+    named.parallel = true;
+    named.halfSize = 100;
+    PictureSize size{400, 300};
+    ViewParameters view;
+    view.setFromNamedView(place.centre, place.size, named, size.width, size.height, false);
+    for (const double elevation : {90, 30}) {
+        view.orbitTo({view.orbitAngles().azimuth, elevation});
+        const Point<3> seen = CameraForView(place, view, size, size)->toView(place.centre);
+        EXPECT_NEAR(seen.x, 200, 1e-3);
+        EXPECT_NEAR(seen.y, 150, 1e-3);
+    }
+}
+
 TEST(Scene, WholeModelJustFitsThePicture) {
     for (const PictureSize size : {PictureSize{800, 600}, PictureSize{300, 900}}) {
         ViewParameters view;
