@@ -53,6 +53,17 @@ struct Cell {
     }
 };
 
+constexpr double Near = 0x1p16;  // in cells: up to here a float is fine enough
+
+// Surveyed sites lie thousands of kilometres from the origin, where a float would tell no more than the cell.
+// But after 256 cells the lattice begins anew.
+float placeInLattice(double cells) {
+    constexpr double period = 256, farthest = 0x1p38;
+    const double way = std::abs(cells);
+    const bool stays = way < Near || !(way < farthest);
+    return static_cast<float>(stays ? cells : cells - period * static_cast<int>(cells / period));
+}
+
 int between(int a, int b, int weight) { return a + (b - a) * weight / One; }
 
 // Neighbours in a row that are worked on together. The processor takes eight 16-bit numbers at once.
@@ -147,6 +158,8 @@ float AlphaNoiseTexture::value(double x, double y, double z, double sampleSize) 
 void AlphaNoiseTexture::values(double x, double y, double z, double sampleSize, std::span<float> row) const {
     const NoiseTables& t = tables();
     const double scale = frequency;
+    const auto cellsAt = [&](std::size_t i) { return scale * (x + static_cast<double>(i)); };
+    const bool isNear = std::abs(cellsAt(0)) < Near && std::abs(cellsAt(row.size())) < Near;
     // Octaves that the sample can show.
     const auto resolved = static_cast<float>(-std::log2(scale * sampleSize));
     float total = 0, fineness = 1;
@@ -154,10 +167,9 @@ void AlphaNoiseTexture::values(double x, double y, double z, double sampleSize, 
         const float share = k == 0 ? 1 : std::min(resolved + 1 - static_cast<float>(k), 1.0f);
         if (!(share > 0)) break;
         const float weight = weights[k] * share;
-        const LatticeLine line(t, static_cast<float>(scale * y) * fineness,
-                               static_cast<float>(scale * z) * fineness);
+        const LatticeLine line(t, placeInLattice(scale * y) * fineness, placeInLattice(scale * z) * fineness);
         const auto coordinate = [&](std::size_t i) {
-            return static_cast<float>(scale * (x + static_cast<double>(i))) * fineness;
+            return (isNear ? static_cast<float>(cellsAt(i)) : placeInLattice(cellsAt(i))) * fineness;
         };
         const auto add = [&](std::size_t i, int noise) {
             const float part = weight * static_cast<float>(noise);
@@ -165,7 +177,8 @@ void AlphaNoiseTexture::values(double x, double y, double z, double sampleSize, 
         };
         constexpr float farthest = 0x1p30f;
         std::size_t i = 0;
-        if (std::abs(coordinate(0)) < farthest && std::abs(coordinate(row.size())) < farthest)
+        const bool fits = isNear || Near * fineness < farthest;  // also what lies near between far ends
+        if (fits && std::abs(coordinate(0)) < farthest && std::abs(coordinate(row.size())) < farthest)
             for (; i + Together <= row.size(); i += Together) {
                 Neighbours<float> at;
                 for (int n = 0; n < Together; ++n) at[n] = coordinate(i + n);

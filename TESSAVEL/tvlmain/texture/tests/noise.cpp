@@ -13,6 +13,20 @@ TEST(Noise, RowsAreWhatSinglePointsAre) {
     }
 }
 
+TEST(Noise, IsAsFineFarFromTheOrigin) {
+    const auto noise = Zuv::MakeHandle<SimpleNoise>(0.5f, 1.0f, 0.5f, false);
+    constexpr double far = 256 * 1e7;  // the lattice repeats after 256
+    std::array<float, 64> here, there;
+    for (const double part : {0.125, 0.625}) {
+        noise->values(part, 5.5, 0.25, 0.01, here);
+        noise->values(far + part, far + 5.5, 0.25 - far, 0.01, there);
+        EXPECT_EQ(here, there);
+    }
+    const auto dense = Zuv::MakeHandle<SimpleNoise>(0.5f, 1e4f, 0.5f, false);  // the row's ends are far
+    dense->values(-32, 0, 0, 0, there);
+    for (int i = 0; i < 64; ++i) EXPECT_EQ(there[i], dense->value(i - 32, 0, 0, 0));
+}
+
 TEST(Noise, BandsWithoutNoise) {
     const Zuv::Plane plane({0, 1, 0}, {0, 0, 0});
     const auto bands = [&](bool triangle, float bias, double y, double size) {
