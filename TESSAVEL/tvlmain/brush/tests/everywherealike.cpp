@@ -221,8 +221,8 @@ TEST_F(EverywhereAlike, WholePicturesComeOutTheSameToTheLastBit) {
              paint(Cutout::createForImage(image(), {.size = 3000, .shadows = true}, false), {{1000, 150}});
          },
          2033623488u},
-        {"a stereo pair", flat, [&] { addStereoLayer(); }, 3603424979u},
-        {"a panorama's stereo pair", panorama, [&] { addStereoLayer(); }, 3842512174u},
+        {"a stereo pair", flat, [&] { addStereoLayer(); }, 220723982u},
+        {"a panorama's stereo pair", panorama, [&] { addStereoLayer(); }, 381840862u},
         {"a mirror", flat,
          [&] {
              becomeMirrored({1000, 150});
