@@ -77,7 +77,10 @@ CExtentDlg::CExtentDlg(const VumoDocument& about)
     update();
 }
 
-CExtentDlg::~CExtentDlg() { outlineBefore.bringBack(); }
+CExtentDlg::~CExtentDlg() {
+    Views().erasePseudoCursor();  // the tool's shows where the mouse is, if it is over a picture
+    outlineBefore.bringBack();
+}
 
 // A rectangle that was drawn the wrong way round is the same rectangle.
 CanvasMargins CExtentDlg::extent() const {
@@ -130,6 +133,7 @@ Status CExtentDlg::handleEvent(HandlerCall& call, const Event& event) {
 }
 
 bool RunImageExtentDialog(const VumoDocument& document, CanvasMargins& margins) {
+    Window::setUserFocus({});  // what is typed in a palette would bring the tool's outline in place of ours
     CExtentDlg dialog(document);
     if (!dialog.run()) return false;
     margins = dialog.extent();

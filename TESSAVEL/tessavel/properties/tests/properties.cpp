@@ -221,9 +221,13 @@ TEST_F(Properties, MarginsAreThoseOfTheRectangleThatWasDrawn) {
         enter(1, L"-85");
         EXPECT_FALSE(control(7).isEnabled()) << "fewer than 10 rows";
         enter(1, L"30");
+        EXPECT_TRUE(Views().showsPseudoCursor(view()));
+        moveTo(::Testing::onWorkspace(view(), 700, 600));  // beside the window
         key(KeyChar::Return);
     });
+    SetPseudoCursor(DragLinePC::create({0, 0}));
     agreed = RunImageExtentDialog(*document, margins);
+    EXPECT_FALSE(Views().showsPseudoCursor(view())) << "the tool's only shows under the mouse";
     EXPECT_TRUE(agreed);
     EXPECT_EQ(margins.left, -20);
     EXPECT_EQ(margins.right, -40);
