@@ -18,67 +18,29 @@ constexpr std::uint32_t CutoutsLayerName = 10727, ShadowLayerName = 10728;
 
 // Writable pixels of one tile of the planes that cutouts are baked into.
 struct BakedTile {
-    RgbaPixel* colour = nullptr;
-    std::uint32_t* depth = nullptr;
-    std::uint8_t* depthMask = nullptr;
-    std::uint16_t* material = nullptr;
-    std::uint8_t* materialMask = nullptr;
+    BakedTile(DocumentLayer& layer, int tile, const TileArea& area)
+        : colour(layer.colour->tileForWrite(tile, holders[0])),
+          depth(layer.depth->tileForWrite(tile, holders[1])),
+          depthMask(layer.depthMask->tileForWrite(tile, holders[2])),
+          material(layer.material->tileForWrite(tile, holders[3])),
+          materialMask(layer.materialMask->tileForWrite(tile, holders[4])) {
+        std::fill_n(depth, area.width * area.height, NoDepth);
+    }
+
     std::array<TileHandle, 5> holders;
+    RgbaPixel* colour;
+    std::uint32_t* depth;
+    std::uint8_t* depthMask;
+    std::uint16_t* material;
+    std::uint8_t* materialMask;
 };
 
-// Where only one cutout lies in the tile, its pixels are taken as they are.
 template <class Put>
 void forEachPixelOf(const CutoutTileEntry& entry, const TileArea& area, Put put) {
     for (int y = 0; y < area.height; ++y)
         for (int x = 0; x < area.width; ++x) {
             const std::size_t p = static_cast<std::size_t>(y) * area.width + x;
             if (entry.opacity * entry.coverage[p] != 0) put(p, area.x + x, area.y + y);
-        }
-}
-
-// What lies at the pixel, without what something opaque in front of it hides. front is the depth of the
-// nearest opaque thing so far.
-void sampleCutouts(CutoutSamples& samples, const std::vector<CutoutTileEntry>& entries, std::size_t p, int x,
-                   int y, std::uint32_t front, std::uint32_t tolerance) {
-    samples.clear();
-    for (const CutoutTileEntry& entry : entries) {
-        const RgbaPixel paint = entry.pixel(p);
-        if (paint.alpha == 0) continue;
-        const FloatingCutoutData& data = entry.cutout->data();
-        const std::uint32_t depth = data.depthAt(x, y);
-        if (LiesBehind(depth, front, tolerance)) continue;
-        samples.add({depth, entry.cutout->order(), data.materialAt(x, y), paint});
-        if (paint.alpha == 255 && depth < front) front = depth;
-    }
-}
-
-void bakeTile(BakedTile& to, const std::vector<CutoutTileEntry>& entries, const TileArea& area,
-              std::uint32_t tolerance) {
-    if (entries.size() == 1) {
-        const CutoutTileEntry& entry = entries.front();
-        const FloatingCutoutData& data = entry.cutout->data();
-        forEachPixelOf(entry, area, [&](std::size_t p, int x, int y) {
-            to.colour[p] = entry.pixel(p);
-            to.depth[p] = data.depthAt(x, y);
-            to.material[p] = data.materialAt(x, y);
-            to.depthMask[p] = to.materialMask[p] = to.colour[p].alpha;
-        });
-        return;
-    }
-    CutoutSamples samples;
-    for (int y = 0; y < area.height; ++y)
-        for (int x = 0; x < area.width; ++x) {
-            const std::size_t p = static_cast<std::size_t>(y) * area.width + x;
-            sampleCutouts(samples, entries, p, area.x + x, area.y + y, NoDepth, tolerance);
-            for (std::size_t i = samples.size(); i-- > 0;) {
-                const CutoutSample& sample = samples[i];
-                const std::uint8_t alpha = sample.pixel.alpha;
-                BlendRgbaRow(to.colour + p, &sample.pixel, 0, 1, 0, 1, area.x + x, area.y + y);
-                if (alpha >= FullMask || to.depthMask[p] < alpha)
-                    to.depth[p] = sample.depth, to.depthMask[p] = alpha;
-                if (alpha >= FullMask || to.materialMask[p] < alpha)
-                    to.material[p] = sample.material, to.materialMask[p] = alpha;
-            }
         }
 }
 
@@ -101,6 +63,75 @@ DocumentLayer newCutoutsLayer(VumoDocument& document) {
     layer.materialMask = Zuv::MakeHandle<ByteAlphaBitmap>(document);
     return layer;
 }
+
+// Lays cutouts into new layers. They blend with each other as with the picture: those that can be seen
+// through need a layer for each that lies over another, the farthest in the lowest.
+class CutoutsBaker {
+public:
+    explicit CutoutsBaker(VumoDocument& of)
+        : document(of),
+          isOpaque(of.cutoutDefaults.blendOpacity == 1),
+          needsOne(isOpaque && of.cutoutDefaults.blendType == int(BlendType::Normal)) {}
+
+    void bakeTile(int tile, const std::vector<CutoutTileEntry>& entries) {
+        const TileArea area = document.tiles.area(tile);
+        std::vector<BakedTile> tiles;
+        const auto layer = [&](std::size_t i) -> BakedTile& {
+            if (i == layers.size()) layers.push_back(newCutoutsLayer(document));
+            if (i == tiles.size()) tiles.emplace_back(layers[i], tile, area);
+            return tiles[i];
+        };
+        if (entries.size() == 1) return bakeAlone(layer(0), entries.front(), area);
+        std::size_t p = 0;
+        for (int y = area.y; y < area.y + area.height; ++y)
+            for (int x = area.x; x < area.x + area.width; ++x, ++p) {
+                sample(entries, p, x, y);
+                for (std::size_t i = 0; i < samples.size(); ++i)
+                    lay(layer(needsOne ? 0 : i), samples[samples.size() - 1 - i], p, x, y);
+            }
+    }
+
+    std::vector<DocumentLayer> layers;
+
+private:
+    // Where only one cutout lies in the tile, its pixels are taken as they are.
+    static void bakeAlone(BakedTile& to, const CutoutTileEntry& entry, const TileArea& area) {
+        const FloatingCutoutData& data = entry.cutout->data();
+        forEachPixelOf(entry, area, [&](std::size_t p, int x, int y) {
+            to.colour[p] = entry.pixel(p);
+            to.depth[p] = data.depthAt(x, y);
+            to.material[p] = data.materialAt(x, y);
+            to.depthMask[p] = to.materialMask[p] = to.colour[p].alpha;
+        });
+    }
+
+    // What lies at the pixel, without what something opaque in front of it hides.
+    void sample(const std::vector<CutoutTileEntry>& entries, std::size_t p, int x, int y) {
+        samples.clear();
+        std::uint32_t front = NoDepth;  // the nearest opaque thing so far
+        for (const CutoutTileEntry& entry : entries) {
+            const RgbaPixel paint = entry.pixel(p);
+            if (paint.alpha == 0) continue;
+            const FloatingCutoutData& data = entry.cutout->data();
+            const std::uint32_t depth = data.depthAt(x, y);
+            if (LiesBehind(depth, front, document.depthTolerance)) continue;
+            samples.add({depth, entry.cutout->order(), data.materialAt(x, y), paint});
+            if (isOpaque && paint.alpha == 255 && depth < front) front = depth;
+        }
+    }
+
+    static void lay(BakedTile& to, const CutoutSample& sample, std::size_t p, int x, int y) {
+        const std::uint8_t alpha = sample.pixel.alpha;
+        BlendRgbaRow(to.colour + p, &sample.pixel, 0, 1, 0, 1, x, y);
+        if (alpha >= FullMask || to.depthMask[p] < alpha) to.depth[p] = sample.depth, to.depthMask[p] = alpha;
+        if (alpha >= FullMask || to.materialMask[p] < alpha)
+            to.material[p] = sample.material, to.materialMask[p] = alpha;
+    }
+
+    VumoDocument& document;
+    const bool isOpaque, needsOne;
+    CutoutSamples samples;
+};
 
 void bakeShadow(RgbaBitmap& colour, int tile, const std::vector<float>& shadow, RgbPixel c) {
     TileHandle holder;
@@ -154,7 +185,7 @@ bool canFold(VumoDocument& document, int at, const std::vector<DocumentLayer>& b
              const ShadowsBetween& shadows) {
     const DocumentLayer* const target = document.currentLayerRecord();
     constexpr int normal = int(BlendType::Normal);
-    if (!target || !target->visible || target->blendType != normal) return false;
+    if (!target || !target->visible || target->blendType != normal || target->opacity != 1) return false;
     const int current = document.currentLayer;
     if (current > 0 && document.cutoutDefaults.blendType != normal) return false;
     const bool isAbove = current >= at;
@@ -196,24 +227,12 @@ void leaveOutUnderPaint(DocumentLayer& baked, const VumoDocument& document, int 
     }
 }
 
-// The new layers become part of the current one, which counts as opaque meanwhile: it keeps its own opacity
-// afterwards.
 void foldIntoCurrentLayer(VumoDocument& document, int first, int count) {
     std::set<unsigned> chosen = {static_cast<unsigned>(document.currentLayer)};
     for (int i = first; i < first + count; ++i) chosen.insert(static_cast<unsigned>(i));
 
     DocumentLayer& current = document.layers[std::size_t(document.currentLayer)];
-    struct Restored {
-        DocumentLayer& layer;
-        const float opacity = layer.opacity;
-        ~Restored() { layer.opacity = opacity; }
-    };
-    DocumentLayer merged;
-    {
-        const Restored restored{current};
-        current.opacity = 1;
-        merged = MergeLayers(document, chosen, false);
-    }
+    const DocumentLayer merged = MergeLayers(document, chosen, false);
     const Zuv::ExclusiveInterlock changing(document.layerInterlock);
     current.colour = merged.colour;
     current.depth = merged.depth;
@@ -234,24 +253,14 @@ int BakeCutouts(VumoDocument& document, bool fold, bool onTop) {
     document.floatingCutouts->visibleCutouts(others);
     for (const auto& cutout : cutouts) others.erase(cutout);
 
-    std::optional<DocumentLayer> cutoutsLayer, shadowLayer;
+    CutoutsBaker baker(document);
+    std::optional<DocumentLayer> shadowLayer;
     ShadowsBetween shadows;
     for (int t = 0; t < document.tiles.tileCount(); ++t) {
         const CutoutTile tile(cutouts, document.tiles, t), rest(others, document.tiles, t);
         shadows.onOthers = shadows.onOthers || fallsOn(tile.shadow, rest.entries);
         shadows.onBaked = shadows.onBaked || fallsOn(rest.shadow, tile.entries);
-        if (!tile.entries.empty()) {
-            if (!cutoutsLayer) cutoutsLayer = newCutoutsLayer(document);
-            BakedTile to;
-            to.colour = cutoutsLayer->colour->tileForWrite(t, to.holders[0]);
-            to.depth = cutoutsLayer->depth->tileForWrite(t, to.holders[1]);
-            to.depthMask = cutoutsLayer->depthMask->tileForWrite(t, to.holders[2]);
-            to.material = cutoutsLayer->material->tileForWrite(t, to.holders[3]);
-            to.materialMask = cutoutsLayer->materialMask->tileForWrite(t, to.holders[4]);
-            const TileArea area = document.tiles.area(t);
-            std::fill_n(to.depth, area.width * area.height, NoDepth);
-            bakeTile(to, tile.entries, area, document.depthTolerance);
-        }
+        if (!tile.entries.empty()) baker.bakeTile(t, tile.entries);
         if (!tile.shadow.empty()) {
             if (!shadowLayer) {
                 const CutoutDefaults& defaults = document.cutoutDefaults;
@@ -261,13 +270,13 @@ int BakeCutouts(VumoDocument& document, bool fold, bool onTop) {
             bakeShadow(*shadowLayer->colour, t, tile.shadow, document.cutoutDefaults.shadowColour);
         }
     }
-    std::vector<DocumentLayer> baked;
-    if (cutoutsLayer) baked.push_back(*cutoutsLayer);
+    std::vector<DocumentLayer>& baked = baker.layers;
     if (shadowLayer) baked.push_back(*shadowLayer);
     const int count = int(document.layers.size()), made = int(baked.size());
     const int at = onTop ? count : std::clamp(document.cutoutLayerPosition, 0, count);
     const bool folds = fold && made > 0 && document.showsCutouts && canFold(document, at, baked, shadows);
-    if (folds && cutoutsLayer) leaveOutUnderPaint(baked.front(), document, at);
+    if (folds)
+        for (DocumentLayer& layer : baked) leaveOutUnderPaint(layer, document, at);
     insert(document, at, baked);
     if (folds)
         foldIntoCurrentLayer(document, at, made);

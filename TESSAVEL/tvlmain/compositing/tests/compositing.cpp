@@ -180,18 +180,17 @@ TEST_F(Compositing, BakedCutoutsLookAsBefore) {
     EXPECT_EQ(document.compositeColourAt(40, 40), shadowed);
 }
 
-// Its old content must not fade: the layer keeps its opacity.
-TEST_F(Compositing, FoldingLeavesTheCurrentLayerAsStrongAsItWas) {
+// Neither its old content nor the cutouts may fade.
+TEST_F(Compositing, NothingIsFoldedIntoALayerThatCanBeSeenThrough) {
     addLayer(50, 50, Red).opacity = 0.5f;
     const RgbaPixel before = document.compositeColourAt(50, 50);
     addCutout(1, {0, 255, 0}, 600);
     EXPECT_EQ(BakeCutouts(document, true), 0);
-    ASSERT_EQ(document.layers.size(), 2u);
+    ASSERT_EQ(document.layers.size(), 3u);
     EXPECT_EQ(document.layers[1].opacity, 0.5f);
     recompose();
     EXPECT_EQ(document.compositeColourAt(50, 50), before);
-    TileHandle holder;
-    EXPECT_EQ(*document.layers[1].colour->pixelForRead(11, 10, holder), Green);
+    EXPECT_EQ(document.compositeColourAt(11, 10), Green);
 }
 
 // The user may delete them all.

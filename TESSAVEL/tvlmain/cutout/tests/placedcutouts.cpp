@@ -517,10 +517,12 @@ TEST_F(PlacedCutoutsTest, LeaveThePictureAsItIsWhenTheyAreMerged) {
             }
         for (int t = 0; t < document.tiles.tileCount(); ++t) document.markTileDirty(t);
     };
+    const auto placeBefore = [&] { placeAt(Floor + Zuv::Vector<3>{0, -100, 0})->setMarked(true); };
     const struct {
         const char* name;
         std::function<void()> arrange;
         bool folds = true;  // into the current layer, where the user wants it
+        int merged = 1;
     } cases[] = {
         {"on the wall", [] {}},
         {"under retouching",
@@ -560,6 +562,26 @@ TEST_F(PlacedCutoutsTest, LeaveThePictureAsItIsWhenTheyAreMerged) {
              placed().unmarkAll();
          },
          false},
+        {"for a layer that can be seen through",
+         [&] {
+             addLayer();
+             document.layers.back().opacity = 0.5f;
+         },
+         false},
+        {"seen through one another",
+         [&] {
+             document.cutoutDefaults.blendOpacity = 0.5f;
+             placeBefore();
+         },
+         true, 2},
+        {"multiplied with one another",
+         [&] {
+             document.cutoutDefaults.blendType = int(BlendType::Multiply);
+             document.cutoutDefaults.blendOpacity = 0.5f;
+             placeBefore();
+             addLayer();
+         },
+         false, 2},
     };
     for (const auto kind : {CameraKind::Perspective, CameraKind::CubeMap})
         for (const bool folds : {false, true})
@@ -594,8 +616,8 @@ TEST_F(PlacedCutoutsTest, LeaveThePictureAsItIsWhenTheyAreMerged) {
                 };
                 run(DocumentOperation::MergeCutouts, folds);
                 EXPECT_EQ(differences(), 0);
-                EXPECT_EQ(placed().cutoutCount(), cutouts - 1);
-                EXPECT_EQ(int(document.layers.size()) - layers, folds && c.folds ? 0 : 2);
+                EXPECT_EQ(placed().cutoutCount(), cutouts - c.merged);
+                EXPECT_EQ(int(document.layers.size()) - layers, folds && c.folds ? 0 : c.merged + 1);
                 run(DocumentOperation::Undo);
                 EXPECT_EQ(differences(), 0);
                 EXPECT_EQ(placed().cutoutCount(), cutouts);
