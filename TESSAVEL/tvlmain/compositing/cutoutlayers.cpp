@@ -4,7 +4,9 @@
 
 #include "tvlmain/compositing/cutouttile.h"
 #include "tvlmain/compositing/layertile.h"
+#include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/document/document.h"
+#include "tvlmain/stages/blendtype.h"
 #include "zuvcore/rounding.h"
 
 namespace {
@@ -44,6 +46,11 @@ private:
     std::vector<LayerTile> layers;
 };
 
+std::vector<CutoutTileEntry> faded(std::vector<CutoutTileEntry> entries, const VumoDocument& document) {
+    for (CutoutTileEntry& entry : entries) entry.opacity *= OpacityOfCutouts(document).each;
+    return entries;
+}
+
 // From the farthest to the nearest.
 void layOver(RgbaPixel& pixel, const CutoutSamples& samples, int x, int y) {
     for (std::size_t i = samples.size(); i-- > 0;)
@@ -67,6 +74,12 @@ void forEachPixel(const TileArea& area, Put put) {
 
 }  // namespace
 
+CutoutsOpacity OpacityOfCutouts(const VumoDocument& document) {
+    const CutoutDefaults& defaults = document.cutoutDefaults;
+    if (defaults.blendType == int(BlendType::Normal)) return {.each = defaults.blendOpacity};
+    return {.all = defaults.blendOpacity};
+}
+
 void RenderCutoutLayers(VumoDocument& document, RgbaBitmap& colour, ByteAlphaBitmap& coverage,
                         AlphaBitmap& shadow, const Zuv::IntExtent& region) {
     CutoutSet cutouts;
@@ -82,13 +95,14 @@ void RenderCutoutLayers(VumoDocument& document, RgbaBitmap& colour, ByteAlphaBit
         }
         if (tile.entries.empty()) continue;
 
+        const std::vector<CutoutTileEntry> entries = faded(tile.entries, document);
         const LayersBelow layers(document, t);
         TileHandle colourHolder, coverageHolder;
         RgbaPixel* const pixels = colour.tileForWrite(t, colourHolder);
         std::uint8_t* const alphas = coverage.tileForWrite(t, coverageHolder);
         forEachPixel(document.tiles.area(t), [&](std::size_t p, int x, int y) {
             samples.clear();
-            for (const CutoutTileEntry& entry : tile.entries) {
+            for (const CutoutTileEntry& entry : entries) {
                 if (entry.coverage[p] == 0) continue;
                 const std::uint32_t depth = entry.cutout->data().depthAt(x, y);
                 const RgbaPixel paint = layers.seen(entry.pixel(p), depth, p, x, y);
@@ -110,7 +124,7 @@ Zuv::Handle<RgbaBitmap> RenderCutout(VumoDocument& document, const Zuv::Handle<C
         std::vector<CutoutTileEntry> own = CutoutsInTile({cutout}, t);
         if (own.empty()) continue;
         own.front().opacity = 1;
-        const std::vector<CutoutTileEntry> others = CutoutsInTile(under, t);
+        const std::vector<CutoutTileEntry> others = faded(CutoutsInTile(under, t), document);
         const LayersBelow layers(document, t);
         TileHandle holder;
         RgbaPixel* const pixels = picture->tileForWrite(t, holder);

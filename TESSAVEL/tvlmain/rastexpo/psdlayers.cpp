@@ -170,7 +170,7 @@ private:
 
     void styleCutouts(PsdLayer& layer) const {
         layer.blendType = document.cutoutDefaults.blendType;
-        layer.opacity = opacityByte(document.cutoutDefaults.blendOpacity);
+        layer.opacity = opacityByte(OpacityOfCutouts(document).all);
     }
     void styleShadows(PsdLayer& layer) const {
         layer.blendType = static_cast<int>(BlendType::Multiply);
@@ -207,7 +207,7 @@ private:
             for (const auto& cutout : cutouts) {
                 add(painted(cutout->data().coverage().get()), cutout->displayName(),
                     readsColour(RenderCutout(document, cutout, under, area)))
-                    .opacity = opacityByte(cutout->fade());
+                    .opacity = opacityByte(cutout->fade() * OpacityOfCutouts(document).each);
                 under.insert(cutout);
             }
             styleCutouts(closeGroup(CutoutsName));

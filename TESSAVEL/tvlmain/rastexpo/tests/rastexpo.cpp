@@ -332,10 +332,16 @@ TEST_F(Export, PsdLayersAddUpToThePicture) {
             for (int x = 70; x < 140; ++x) data->castShadow(x, 50, 0.5f);
             placed.addCutout(Zuv::MakeHandle<FlatCutout>(++order, data, card.opacity));
         }
+        const struct {
+            const char* name;
+            bool isShown = true;
+            float opacity = 1;
+        } looks[] = {{""}, {", hidden", false}, {", all half transparent", true, 0.5f}};
         for (const bool isMerged : {true, false})
-            for (const bool isShown : {true, false}) {
-                SCOPED_TRACE(std::string(name) + (isMerged ? ", merged" : "") + (isShown ? "" : ", hidden"));
-                document.showsCutouts = isShown;
+            for (const auto& look : looks) {
+                SCOPED_TRACE(std::string(name) + (isMerged ? ", merged" : "") + look.name);
+                document.showsCutouts = look.isShown;
+                document.cutoutDefaults.blendOpacity = look.opacity;
                 std::ranges::fill(document.tileFlags, std::uint8_t(TileOutdated));
                 ExportRequest request = to("cards.psd", RasterFormat::Psd);
                 request.mergeCutouts = isMerged;
