@@ -131,6 +131,7 @@ CTabWindow::CTabWindow(const std::vector<int>& tabOrder) : tabs(tabOrder) {
     for (const int tab : tabOrder) {
         const Control pane = Control::create(ControlKind::UserPane, {0, 0, 250, 100});
         pane.setControlId({program().signature, tab});
+        pane.setFont(SystemFont::SmallSystem);  // as in the palettes' own windows
         row.addSubview(pane);
     }
     tabs.attach(made, tabsId);

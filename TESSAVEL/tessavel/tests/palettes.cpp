@@ -123,6 +123,30 @@ TEST(DockedPalettes, OfColoursAndGrainsAloneComeBackAfterARestartUnlessTheyWereC
     });
 }
 
+TEST_F(ShownPalettes, LookAlikeWhenTheyAreDocked) {
+    runProgram([] {
+        ChooseTool(ToolMode::Brush);
+        EnableGrain(true);
+        ShowGrainFade();
+        ShowColourTexture();
+        const Window grain = TheApp().lasting<GrainFade>().window();
+        const View panel = grain.contentView().subviews().front();
+        const auto shown = [&] {
+            settle();
+            const Point corner = panel.convert(Point{}, Coordinates::View, Coordinates::Workspace);
+            std::vector<double> reds;
+            for (int y = 0; y < panel.bounds().height; y++)
+                for (int x = 0; x < 80; x++)  // its names
+                    reds.push_back(Workspace::colourAt({corner.x + x, corner.y + y}).red());
+            return reds;
+        };
+        const auto before = shown();
+        TabWindows::current()->dock(grain, TheApp().lasting<ColourTexture>().window());
+        EXPECT_TRUE(shown() == before);
+        TabWindows::current()->undockAll();
+    });
+}
+
 // One that is printed at the start opens before them.
 TEST_F(ShownPalettes, LeaveTheTitlesOfOpenDocumentsFree) {
     const auto document = ::Testing::openRoom();
