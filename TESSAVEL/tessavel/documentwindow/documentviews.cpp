@@ -3,6 +3,7 @@
 #include "platform/input.h"
 #include "tessavel/documentwindow/lockdisplaystate.h"
 #include "tessavel/documentwindow/macvumodocument.h"
+#include "tessavel/documentwindow/viewtools.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
 #include "toolkit/cursors.h"
@@ -54,7 +55,8 @@ void DocumentViews::setPseudoCursor(const Zuv::Handle<PseudoCursor>& now) {
         return;
     }
     VumoView* const view = before ? before : viewUnderMouse();
-    if (!view) return;
+    // Outlines follow the mouse, but handles stay where they are.
+    if (!view || (!before && !view->isUnderMouse() && !AreToolsBusy())) return;
     outlineView = view;
     view->redrawOverlay();
 }

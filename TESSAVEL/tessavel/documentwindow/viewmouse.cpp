@@ -381,6 +381,11 @@ VumoView::Held VumoView::effectiveMode(ToolMode& tool, std::uint32_t modifiers) 
     return Held::Sample;
 }
 
+bool VumoView::isUnderMouse() const {
+    const Point mouse = mouseLocation();
+    return content.bounds().contains(View::convert(mouse, {}, content)) && Window::at(mouse) == ownWindow;
+}
+
 void VumoView::updateCursor(Held held, bool active) {
     const bool toolShows = held == Held::Nothing && (active || Views().pick.isActive());
     std::uint32_t cursor = Arrow;
@@ -424,8 +429,8 @@ void VumoView::modifiersChanged(std::uint32_t modifiers) {
     if (GetActiveView()) return;
     ToolMode tool = currentTool();
     const Held held = effectiveMode(tool, modifiers);
+    if (!isUnderMouse()) return;
     const Point inWorkspace = mouseLocation(), where = View::convert(inWorkspace, {}, content);
-    if (!content.bounds().contains(where) || Window::at(inWorkspace) != ownWindow) return;
     const PixelPoint pixel = pixelAt(where);
     if (held == Held::Sample) {
         if (currentTool() != ToolMode::ColourPick) ToggleColourPick();

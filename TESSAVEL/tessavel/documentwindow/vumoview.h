@@ -90,6 +90,7 @@ public:
     void cancelOrLeaveFullScreen();
     void modifiersChanged(std::uint32_t modifiers);  // also when the space bar goes down or up
     void mouseLeft();
+    bool isUnderMouse() const;  // beside scroll bars, title and status bar
     void repeatPoint(int milliseconds) final;
     void endOutdatedWarning();  // that the last stroke shows nothing
     bool canReapply() const;

@@ -8,6 +8,7 @@
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
+#include "tessavel/tools/toolbox.h"
 #include "toolkit/progress.h"
 #include "tvlmain/compositing/currentlayer.h"
 #include "zuvvumo/channel.h"
@@ -242,6 +243,20 @@ public:
         view.drawDiamondMarker(context, {mouse.x + 40, mouse.y});
     }
 };
+
+TEST_F(ShownDocument, ShowsTheOutlineOfAMarkOnlyUnderTheMouse) {
+    ChooseTool(ToolMode::Brush);
+    moveTo(at(300, 400));
+    EXPECT_TRUE(Views().showsPseudoCursor(*view));
+    const Bounds title = view->window().bounds(WindowPart::TitleBar);
+    moveTo({title.left + 60.0, title.top + 8.0});
+    for (const ToolMode tool : {ToolMode::Painter, ToolMode::Brush}) {
+        ChooseTool(tool);
+        EXPECT_FALSE(Views().showsPseudoCursor(*view));
+    }
+    moveTo(at(300, 400));
+    EXPECT_TRUE(Views().showsPseudoCursor(*view));
+}
 
 // Only squares that lines touch are drawn again. Nothing of the lines may lie beside these.
 TEST_F(ShownDocument, LeavesNoTraceOfOutlinesThatMove) {
