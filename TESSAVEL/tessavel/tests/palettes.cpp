@@ -186,10 +186,12 @@ TEST_F(ShownPalettes, OpenBesideEachOther) {
 
 TEST_F(ShownPalettes, BrushDynamicsLeaveTheSettingsOfLocksFree) {
     runProgram([&] {
-        resizeWorkspace(1600, 1000);
-        for (const Code command : {"rPal"_code, "sLse"_code, "sDyn"_code})
-            ASSERT_TRUE(chooseFromMenuBar(command));
-        expectAllApart();
+        for (const int height : {1000, 770}) {
+            resizeWorkspace(1600, height);
+            for (const Code command : {"rPal"_code, "sLse"_code, "sDyn"_code})
+                ASSERT_TRUE(chooseFromMenuBar(command));
+            expectAllApart();
+        }
     });
 }
 

@@ -6,6 +6,7 @@
 #include "platform/program.h"
 #include "platform/workspace.h"
 #include "tessavel/palettes.h"
+#include "tessavel/tools/matte/lockpalette.h"
 #include "tessavel/tools/recordrows.h"
 #include "tessavel/tools/toolboxwindows.h"
 #include "tessavel/tools/toolpanels.h"
@@ -147,6 +148,13 @@ void CSetBrushDynamics::place() {
     if (const auto* toolbox = TheApp().ifMade<CWndToolbox>(); toolbox && toolbox->window().exists()) {
         corner = {toolbox->window().bounds(WindowPart::Content).right + apart,
                   toolbox->window().bounds(WindowPart::Structure).top};  // above the settings of locks
+    }
+    // On low screens these reach up to there: then beside them.
+    if (const auto* locks = TheApp().ifMade<LockPalette>(); locks && locks->window().exists()) {
+        const Bounds other = TabWindows::shownWindow(locks->window()).bounds(WindowPart::Structure);
+        if (other.left < corner.x + frame.width() && other.right > corner.x &&
+            other.top < corner.y + frame.height() && other.bottom > corner.y)
+            corner.x = other.right;
     }
     window().move(corner.x, corner.y + (content.top - frame.top));
     window().constrain();
