@@ -16,6 +16,7 @@ public:
     void setUnit(std::int32_t lengthUnit);  // the length stays, also one that was typed
 
 private:
+    void showValue() override { setValue(getValue()); }
     void show();
 
     double distance = 0;
@@ -33,6 +34,8 @@ public:
     void clear();
 
 private:
+    void showValue() override { setValue(getValue()); }
+
     const bool isDirection;
     Zuv::Vector<3> vector;
     std::wstring text;
@@ -45,6 +48,8 @@ public:
     void setValue(const Zuv::Plane& plane);
 
 private:
+    void showValue() override { setValue(getValue()); }
+
     Zuv::Plane plane;
     std::wstring text;
 };

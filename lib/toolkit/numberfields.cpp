@@ -52,6 +52,10 @@ void IntegerControl::setValue(int newValue) {
     showText(text);
 }
 
+void IntegerControl::showValue() {
+    if (!TextToPercent(getText())) setValue(getValue());  // only its owner knows what a percentage means
+}
+
 double IntegerControl::getPercent(bool& isPercent) const {
     const std::optional<double> percent = TextToPercent(getText());
     isPercent = percent.has_value();

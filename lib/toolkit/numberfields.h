@@ -47,6 +47,7 @@ public:
     void setWarningThreshold(int threshold);
 
 private:
+    void showValue() override;
     struct Range {
         int minimum = 0, maximum = 0;
     };
@@ -75,6 +76,7 @@ public:
     void setDecimals(int count);  // that it shows; 3 at first
 
 private:
+    void showValue() override { setValue(getValue()); }
     double intoRange(double number) const;
 
     bool limited = false;

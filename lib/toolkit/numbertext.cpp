@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cwchar>
 #include <limits>
+#include <string_view>
 #include <vector>
 
 #include "platform/locale.h"
@@ -29,8 +30,11 @@ std::optional<std::wstring> readNumbers(const std::wstring& text, std::span<doub
     return Zuv::TrimWhiteSpace(at);
 }
 
+// What stands beside fields that aren't lengths.
+constexpr std::wstring_view plainUnits[] = {L"%", L"°", L"degrees", L"px", L"pixels", L"ms", L"KB"};
+
 bool meansNothingMore(const std::wstring& behind, std::int32_t unit) {
-    if (behind.empty() || behind == L"%" || behind == L"°" || behind == L"px") return true;
+    if (behind.empty() || std::ranges::count(plainUnits, behind) > 0) return true;
     if (behind == L"\"") return unit == Zuv::Inch;
     if (behind == L"'") return unit == Zuv::Foot;
     return behind == Zuv::MessageText(Zuv::UnitSymbolMessage(unit));

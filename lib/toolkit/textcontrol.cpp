@@ -97,6 +97,7 @@ void TextControl::refreshTag() {
 
 // The window may do away with the field when it hears of it.
 void TextControl::commit() {
+    if (getText() != inForce) showValue();
     inForce = getText();
     notifyChanged(0);
 }

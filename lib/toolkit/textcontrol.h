@@ -31,6 +31,8 @@ protected:
 
     // Shows the text also when the user has typed over it since setText.
     void showText(const std::wstring& text);
+    // An edit has ended: fields for numbers show what they have made of it.
+    virtual void showValue() {}
 
 private:
     Platform::Status typed(Platform::HandlerCall& call, const Platform::Event& event);

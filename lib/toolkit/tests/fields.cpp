@@ -39,8 +39,8 @@ TEST_F(Fields, WholeNumbersAreReadAsTheyStandAndKeptInTheirRange) {
     const struct {
         const wchar_t* typed;
         int value;
-    } cases[] = {{L"500", 100},       {L"", 7},      {L"12abc", 7}, {L"-3", 1}, {L"12,7 px", 12},
-                 {L"99999999999", 7}, {L"words", 7}, {L"7", 7},     {L" 8", 8}, {L"12.", 12}};
+    } cases[] = {{L"500", 100}, {L"", 7},  {L"12abc", 7}, {L"-3", 1},   {L"12,7 px", 12}, {L"99999999999", 7},
+                 {L"words", 7}, {L"7", 7}, {L" 8", 8},    {L"12.", 12}, {L"9 pixels", 9}, {L"8 cm", 7}};
     for (const auto& c : cases) {
         typeOver(field, c.typed);
         EXPECT_EQ(field.getValue(), c.value) << c.typed;
@@ -89,6 +89,28 @@ TEST_F(Fields, RealNumbersKeepTheirExactValueUntilSomebodyTypes) {
     }
     typeOver(field, L"77");
     EXPECT_EQ(field.getValue(), 10);
+}
+
+TEST_F(Fields, ForNumbersShowWhatCountsOnceTheTypingEnds) {
+    IntegerControl whole(1, 100, 1, 100);
+    DistanceControl distance;
+    ASSERT_EQ(whole.attach(window, 3), NoError);
+    ASSERT_EQ(distance.attach(window, 5), NoError);
+    whole.setValue(7);
+    distance.setValue(10);
+    const struct {
+        TextControl& field;
+        const wchar_t *typed, *shown;
+    } cases[] = {{distance, L"20 mm", L"20.000"},
+                 {distance, L"3 cm", L"20.000"},
+                 {whole, L"500", L"100"},
+                 {whole, L"words", L"100"},
+                 {whole, L"50%", L"50%"}};
+    for (const auto& c : cases) {
+        typeOver(c.field, c.typed);
+        window.clearFocus();
+        EXPECT_EQ(c.field.getText(), c.shown) << c.typed;
+    }
 }
 
 TEST_F(Fields, ArrowKeysStepAlongTheSlidersScale) {
