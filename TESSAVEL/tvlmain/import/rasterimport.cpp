@@ -23,6 +23,7 @@
 #include "tvlmain/vumofile/tessavelvumofile.h"
 #include "zuvcore/errors.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/parallel.h"
 #include "zuvcore/pathtext.h"
 #include "zuvcore/rounding.h"
 #include "zuvcore/widestring.h"
@@ -82,13 +83,15 @@ void resizePanorama(RasterArray& strip, int size) {
     const std::size_t count = std::size_t(strip.width) * std::size_t(size);
     strip.colour.assign(count, {});
     strip.alpha.assign(image->hasAlpha() ? count : 0, 0);
-    float alpha = 1;
-    for (std::size_t i = 0; i < count; ++i) {
-        const PixelPoint pixel{int(i % std::size_t(strip.width)), int(i / std::size_t(strip.width))};
-        const Zuv::Vector<3> to = CubePixelToDirection(size, pixel);
-        image->sample(strip.colour[i], alpha, to.x, to.z, to.y, 2.0 / size);
-        if (image->hasAlpha()) strip.alpha[i] = Zuv::RoundToByte(double(alpha) * 255);
-    }
+    SharePixelsAmongCores(std::int64_t(count), size, [&](int y) {
+        float alpha = 1;
+        for (int x = 0; x < strip.width; ++x) {
+            const std::size_t i = std::size_t(y) * strip.width + x;
+            const Zuv::Vector<3> to = CubePixelToDirection(size, PixelPoint{x, y});
+            image->sample(strip.colour[i], alpha, to.x, to.z, to.y, 2.0 / size);
+            if (image->hasAlpha()) strip.alpha[i] = Zuv::RoundToByte(double(alpha) * 255);
+        }
+    });
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 
 #include "toolkit/progress.h"
 #include "tvlmain/program.h"
+#include "zuvcore/parallel.h"
 #include "zuvcore/rounding.h"
 #include "zuvvumo/cubemap.h"
 
@@ -59,17 +60,18 @@ void halve(const Raster& source, Raster& target) {
             StepCubePixel(size, p.x, p.y, x - (p.x - face * size), y - p.y);
         return std::size_t(p.y) * source.width + p.x;
     };
-    for (int face = 0; face < Faces; ++face)
-        for (int y = 0; y < half; ++y)
-            for (int x = 0; x < half; ++x) {
-                WeightedTexel sum;
-                const Taps &across = taps[std::size_t(x)], &down = taps[std::size_t(y)];
-                for (int j = 0; j < int(down.weights.size()); ++j)
-                    for (int i = 0; i < int(across.weights.size()); ++i)
-                        sum = sum + texelAt(source, sourceAt(face, across.first + i, down.first + j)) *
-                                        (across.weights[std::size_t(i)] * down.weights[std::size_t(j)]);
-                put(sum, target, std::size_t(y) * target.width + face * half + x);
-            }
+    SharePixelsAmongCores(std::int64_t(target.width) * half, Faces * half, [&](int row) {
+        const int face = row / half, y = row % half;
+        for (int x = 0; x < half; ++x) {
+            WeightedTexel sum;
+            const Taps &across = taps[std::size_t(x)], &down = taps[std::size_t(y)];
+            for (int j = 0; j < int(down.weights.size()); ++j)
+                for (int i = 0; i < int(across.weights.size()); ++i)
+                    sum = sum + texelAt(source, sourceAt(face, across.first + i, down.first + j)) *
+                                    (across.weights[std::size_t(i)] * down.weights[std::size_t(j)]);
+            put(sum, target, std::size_t(y) * target.width + face * half + x);
+        }
+    });
     for (int face = 0; face < Faces; ++face)
         for (int i = 0; i < half; ++i)
             for (const PixelPoint p : {PixelPoint{face * half + i, 0}, PixelPoint{face * half + i, half - 1},
