@@ -11,8 +11,9 @@ class TsvStyle;
 // What of the toolbox shows in a placed cutout.
 struct CutoutTools {
     RgbPixel colour;
-    float own = 1;   // how much shows of the cutout's own colours
-    float fade = 1;  // its opacity
+    float own = 1;       // how much shows of the cutout's own colours
+    float fade = 1;      // its opacity
+    float covering = 1;  // how much of the colour lies on what is behind
 
     Zuv::Handle<MattingTool> locks;        // without them it shows everywhere
     std::optional<PixelPoint> lockedFrom;  // where their stroke begins, if not as it does for any tool
@@ -26,6 +27,7 @@ struct CutoutLook {
     float tintStrength = 1;  // 0 shows the cutout's own colours
     bool isLit = false;      // only models are, as the next
     bool ownMaterials = false;
+    float opacity = 1;  // less where the picture's colours show in it
 
     friend bool operator==(const CutoutLook&, const CutoutLook&) = default;
 };

@@ -325,6 +325,11 @@ Zuv::IntExtent CutoutScene::footprint(const VumoViewBase& view, const Placing& p
     return all;
 }
 
+CutoutLook CutoutScene::lookOf(const Placing& placing, const CutoutSettings& settings) const {
+    return LookOfCutout(settings, placing.tools, bool(source.model),
+                        source.image && source.image->channels() & Texture2d::HasColour);
+}
+
 Platform::Image CutoutScene::render(const VumoViewBase& view, const Zuv::IntExtent& part,
                                     const Placing& placing, const CutoutSettings& settings) {
     const Corner corner(part);
@@ -332,7 +337,7 @@ Platform::Image CutoutScene::render(const VumoViewBase& view, const Zuv::IntExte
     RgbaPixel* const pixels = reinterpret_cast<RgbaPixel*>(result.data());
     showsFaces(view) ? drawOnFaces(view, part, placing, settings, pixels)
                      : draw(view, part, placing, settings, {blurInWindow(view, settings), {}}, pixels);
-    return toImage(std::move(result), corner, placing.tools.fade);
+    return toImage(std::move(result), corner, placing.tools.fade * lookOf(placing, settings).opacity);
 }
 
 void CutoutScene::drawOnFaces(const VumoViewBase& view, const Zuv::IntExtent& part, const Placing& placing,
@@ -390,8 +395,7 @@ void CutoutScene::draw(const VumoViewBase& view, const Zuv::IntExtent& part, con
     const VumoViewBase::Camera camera = view.cameraTransform();
     const Zuv::IntExtent content = PixelsInWindow(view);
     const ShownSurface& surface = ShownSurface::of(view, camera);
-    const CutoutLook look = LookOfCutout(settings, placing.tools, bool(source.model),
-                                         source.image && source.image->channels() & Texture2d::HasColour);
+    const CutoutLook look = lookOf(placing, settings);
 
     Platform::OffscreenGL& gl = CutoutOpenGL();
     const PixelPoint size{content.max.x + 1, content.max.y + 1};

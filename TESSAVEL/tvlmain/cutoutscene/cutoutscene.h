@@ -54,6 +54,7 @@ private:
               const CutoutSettings& settings, const Blur& blur, RgbaPixel* pixels);
     void drawOnFaces(const VumoViewBase& view, const Zuv::IntExtent& part, const Placing& placing,
                      const CutoutSettings& settings, RgbaPixel* pixels);
+    CutoutLook lookOf(const Placing& placing, const CutoutSettings& settings) const;
     void usePicture(const CutoutLook& look);
     void drawPicture(const Zuv::Extent<3>& shown) const;
     void drawPlaneAround() const;

@@ -48,6 +48,17 @@ TEST(CutoutLook, MixesTheColoursOfToolboxAndCutout) {
     EXPECT_EQ(LookOfCutout(settings, red, true, false), (CutoutLook{{150, 25, 0}, 1, false, false}));
 }
 
+// A sign for which half of the colour lies on the wall lets half of the wall through, as when it is placed.
+TEST(CutoutLook, LetsThePictureThroughWhereTheColourDoesntCover) {
+    CutoutTools half{{200, 0, 0}, 1};
+    half.covering = 0.5f;
+    EXPECT_EQ(LookOfCutout({}, half, false, false), (CutoutLook{{200, 0, 0}, 1, false, false, 0.5f}));
+    EXPECT_EQ(LookOfCutout({}, half, false, true), (CutoutLook{{200, 0, 0}, 0, false, false, 1}));
+    half.own = 0.5f;
+    EXPECT_EQ(LookOfCutout({}, half, false, true),
+              (CutoutLook{{200, 0, 0}, 1 - 0.5f / 0.75f, false, false, 0.75f}));
+}
+
 namespace {
 
 struct Window final : ViewOf {
