@@ -35,7 +35,7 @@ LockDisplay::LockDisplay(PixelPoint pixel, const VumoView& view, double mostSeco
       nextLook(eventTime() + SecondsBetweenLooks) {
     const Zuv::Handle<MattingTool> matte = GetCurrentMattingTool();
     if (!matte || !LockDisplayState::instance().isOn() || GetActiveView()) return;
-    if (AreToolsBusy()) return;
+    if (AreToolsBusy() || !view.window().isActive()) return;  // a click there wouldn't paint
     VumoDocument& document = view.document();
     if (!document.tiles.contains(pixel.x, pixel.y) ||
         view.pixelAt(View::convert(mouse, {}, view.contentView())) != pixel)

@@ -169,6 +169,7 @@ Status VumoView::handleWindow(const Event& event) {
         // A document that comes to the front with a sheet on it isn't activated, but the palettes show it.
         VumoView* front = TheApp().frontDocumentView();
         if (front && front != this) BroadcastFrontView(front);
+        if (Views().showsPseudoCursor(*this)) redrawOverlay();  // without the locks
         return EventNotHandled;
     }
     if (event.is(Events::WindowGetClickActivation)) {

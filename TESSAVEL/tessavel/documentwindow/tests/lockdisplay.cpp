@@ -91,6 +91,14 @@ TEST_F(Locks, FollowTheMouseAndThePicture) {
     EXPECT_TRUE(isMarked());
     const LockDisplay hurried(pixel, *view, 0);
     EXPECT_TRUE(hurried.tookTooLong() && hurried.extent().isEmpty());
+    const Window dialog = Window::create(WindowClass::MovableModal, {}, {600, 400, 700, 500});
+    dialog.show();
+    dialog.select();
+    EXPECT_FALSE(isMarked()) << "nobody can paint while a dialog asks";
+    dialog.dispose();
+    moveTo(at({10, 10}));
+    moveTo(at(pixel));
+    EXPECT_TRUE(isMarked());
 
     TileHandle plane;
     const std::uint16_t other = document->createMaterial(L"Ash", {120, 90, 60}, false, false);
