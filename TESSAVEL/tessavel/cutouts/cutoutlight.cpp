@@ -107,7 +107,7 @@ void CCutoutManager::regenerateSet(const CutoutSet& set) {
     if (!view || set.empty()) return;
     const WaitCursorShown waiting;
     PlacedCutouts(view->document())->refreshStaleCutouts(*view, set);
-    if (const auto applicator = GetCurrentApplicator()) applicator->activate();
+    ShowCurrentApplicator();
     RefreshCutoutManager();
 }
 

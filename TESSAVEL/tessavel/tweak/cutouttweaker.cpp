@@ -100,7 +100,7 @@ void CutoutTweaker::finish() {
         before && TheCutoutManager().isShownInTool(*before))
         TheCutoutManager().showInTool(ending->withHandles());
     HideProgressWindow();
-    if (const auto applicator = GetCurrentApplicator()) applicator->activate();
+    ShowCurrentApplicator();
     RefreshCutoutManager();
 }
 

@@ -391,7 +391,6 @@ Zuv::Handle<CFloatingCutoutItem> RenderCutoutAgain(const Zuv::Handle<CFloatingCu
     VumoDocument& document = item->data().mutableDocument();
     CFloatingCutoutImp* const placed = PlacedCutouts(document);
     if (!placed || !item->source) return item;
-    const auto applicator = GetCurrentApplicator();
     Zuv::Handle<CFloatingCutoutItem> result = item;
     {
         const OutOfSight old(*placed, item);
@@ -405,7 +404,7 @@ Zuv::Handle<CFloatingCutoutItem> RenderCutoutAgain(const Zuv::Handle<CFloatingCu
         result = cutout->place(document, view, frame, {item->path(), old.wasVisible, item, item});
         cutout->endStroke(document, view);
     }
-    if (applicator) applicator->activate();
+    ShowCurrentApplicator();
     return result;
 }
 

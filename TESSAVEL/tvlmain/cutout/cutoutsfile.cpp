@@ -489,7 +489,7 @@ Styles readCutouts(VumoDocument& document, StyleLib& library, double worldUnit, 
         SetCurrentApplicator(applicator);
         if (foundElsewhere) *foundElsewhere = reader.foundElsewhere;
     }
-    if (const auto applicator = GetCurrentApplicator()) applicator->activate();
+    ShowCurrentApplicator();
     if (!placed->addedCutouts().empty()) {
         if (const auto undo = document.paintingState.undoBuffer()) undo->record(Imported);
         UpdateMaterialsWindow(&document, false);

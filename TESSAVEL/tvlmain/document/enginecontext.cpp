@@ -9,6 +9,8 @@
 #include "tvlmain/document/texturehandles.h"
 #include "tvlmain/preferences/preferences.h"
 #include "tvlmain/program.h"
+#include "tvlmain/toolboxstate.h"
+#include "tvlmain/tools.h"
 
 namespace {
 
@@ -78,6 +80,13 @@ void SetCurrentApplicator(const Zuv::Handle<Applicator>& applicator) {
         SetPseudoCursor(nullptr);
         SetToolCursor(NoToolCursor);
     }
+}
+
+void ShowCurrentApplicator() {
+    if (OnlyLooks(Toolbox().toolMode))
+        SetPseudoCursor(nullptr);
+    else if (const auto applicator = GetCurrentApplicator())
+        applicator->activate();
 }
 
 void ResetToolPipeline() {

@@ -12,6 +12,9 @@ class VumoViewBase;
 // for a tool that doesn't paint.
 Zuv::Handle<Applicator> GetCurrentApplicator();
 void SetCurrentApplicator(const Zuv::Handle<Applicator>& applicator);
+// Its cursor and outline, after something else had the mouse. Hand and zoom leave the applicator where it is,
+// but have none.
+void ShowCurrentApplicator();
 
 // The stages. Null leaves one out.
 Zuv::Handle<MattingTool> GetCurrentMattingTool();

@@ -198,6 +198,15 @@ TEST_F(TweakingCutouts, AreStillShownByTheToolThatHasPlacedThem) {
         EXPECT_NEAR(heightOf(shown()->settings), before + 500, 30);
         EXPECT_NEAR(tool.imageSettings.vScale, 1, 1e-9) << "the toolbar shows the size alone";
     }
+    const auto placed = shown();
+    EXPECT_TRUE(GetPseudoCursor()) << "the next one shows under the mouse";
+    ChooseTool(ToolMode::Pan);
+    placed->setSelected(true);
+    tweaker().startSelected();
+    EXPECT_TRUE(GetPseudoCursor());
+    key(KeyChar::Escape);
+    EXPECT_FALSE(tweaker().isActive());
+    EXPECT_FALSE(GetPseudoCursor()) << "the hand places none";
 }
 
 TEST_F(TweakingCutouts, CastTheirShadowsAtTheEnd) {
