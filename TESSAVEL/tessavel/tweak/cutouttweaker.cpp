@@ -7,6 +7,7 @@
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/cutout/setcutout.h"
+#include "tessavel/tools/toolbox.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/preferences/preferences.h"
@@ -102,6 +103,7 @@ void CutoutTweaker::finish() {
     HideProgressWindow();
     ShowCurrentApplicator();
     RefreshCutoutManager();
+    NotifyToolboxWatchers();  // colours can be picked again
 }
 
 void CutoutTweaker::forget(const VumoDocument& document) {
@@ -110,6 +112,7 @@ void CutoutTweaker::forget(const VumoDocument& document) {
     shownInTool = nullptr;
     cursor = nullptr;
     cancel();
+    NotifyToolboxWatchers();
 }
 
 void CutoutTweaker::toolboxChanged() {

@@ -6,6 +6,7 @@
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 #include "tessavel/tools/cutout/setcutout.h"
+#include "tessavel/tools/toolbox.h"
 #include "tessavel/tweak/cutouttweaker.h"
 #include "tvlmain/cutout/cutout.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
@@ -186,6 +187,10 @@ TEST_F(TweakingCutouts, AreStillShownByTheToolThatHasPlacedThem) {
     click(at(Floor));
     ASSERT_TRUE(shown());
     const auto heightOf = [](const CutoutSettings& s) { return s.size * s.vScale; };
+    struct : ToolboxWatcher {
+        void toolboxChanged() override { canPick = ColourPickAvailable(); }
+        bool canPick = true;
+    } colours;
     for (const bool isTouched : {false, true}) {
         tweaker().startSelected();
         const double before = heightOf(tool.imageSettings);
@@ -194,6 +199,7 @@ TEST_F(TweakingCutouts, AreStillShownByTheToolThatHasPlacedThem) {
         drag(at(top), at(top + Up * 500));
         key(KeyChar::Escape);
         EXPECT_FALSE(tweaker().isActive());
+        EXPECT_TRUE(colours.canPick);
         EXPECT_NEAR(heightOf(tool.imageSettings), isTouched ? before : before + 500, 30);
         EXPECT_NEAR(heightOf(shown()->settings), before + 500, 30);
         EXPECT_NEAR(tool.imageSettings.vScale, 1, 1e-9) << "the toolbar shows the size alone";
