@@ -35,7 +35,10 @@ void addFirstCategory(StyleLib& library) {
 }  // namespace
 
 StyleLibraries::StyleLibraries() { install(); }
-StyleLibraries::~StyleLibraries() = default;
+
+StyleLibraries::~StyleLibraries() {
+    for (const auto& library : givenUp) library->giveUpChanges();
+}
 
 std::vector<StyleLib*> StyleLibraries::openLibraries() {
     restore();
@@ -145,10 +148,13 @@ bool StyleLibraries::close(StyleLib& library) {
 }
 
 bool StyleLibraries::saveBeforeQuitting() {
-    return std::ranges::all_of(libraries, [](const auto& library) {
+    givenUp.clear();
+    return std::ranges::all_of(libraries, [this](const auto& library) {
         const int status = library->isModified() && isEditable(*library) ? WriteStyleLibrary(*library) : 0;
-        return status == 0 || AlertText(Zuv::FormatWideString(Zuv::MessageText(90101), library->name()),
-                                        Zuv::ErrorText(status), AlertKind::CautionWithCancel);
+        if (status == 0) return true;
+        givenUp.push_back(library);
+        return AlertText(Zuv::FormatWideString(Zuv::MessageText(90101), library->name()),
+                         status == Cancelled ? L"" : Zuv::ErrorText(status), AlertKind::CautionWithCancel);
     });
 }
 

@@ -43,5 +43,6 @@ private:
 
     bool restored = false;
     std::vector<Zuv::Handle<StyleLib>> libraries;
+    std::vector<Zuv::Handle<StyleLib>> givenUp;  // their changes go when the program ends
     Zuv::Handle<StyleLib> startingLibrary;
 };

@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "tvlmain/document/filestamp.h"
 #include "tvlmain/styles/styleitem.h"
 #include "tvlmain/styles/stylevalues.h"
 #include "tvlmain/styles/tsvstyle.h"
@@ -69,7 +70,8 @@ public:
     bool isNew() const { return new_; }
     std::wstring location() const override;
     void markModified() override { modified_ = true; }
-    int libraryId() const { return id_; }  // below 1000 when its file has one
+    void giveUpChanges() { modified_ = false; }  // to the file; the library keeps them
+    int libraryId() const { return id_; }        // below 1000 when its file has one
 
     const std::wstring& frontal() const { return frontal_; }
     bool setShadows(const std::wstring& text);
@@ -109,6 +111,7 @@ private:
     StyleCat* append(StyleCat* parent, Platform::PropertyDictionaryRef node);
 
     std::filesystem::path file_;  // empty: none
+    FileStamp fileStamp_;         // as it was when it was read or written
     std::vector<Zuv::Handle<StyleCat>> categories_;
     std::wstring shadows_, frontal_;
     FoundFiles foundFiles_;
@@ -122,6 +125,7 @@ private:
 StyleLib* FindOpenStyleLibrary(const std::filesystem::path& file);
 Zuv::Handle<StyleLib> StyleLibraryAt(const std::filesystem::path& file, unsigned opening);
 
-// 0, or a negative status. The library takes its contents from the file, or writes them to it, safely.
+// 0, or a negative status. The library takes its contents from the file, or writes them to it, safely. What
+// somebody else has written there meanwhile is only replaced when the user agrees.
 int ReadStyleLibrary(StyleLib& library, const std::filesystem::path& file, unsigned opening);
 int WriteStyleLibrary(StyleLib& library);

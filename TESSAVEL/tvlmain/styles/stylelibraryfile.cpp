@@ -4,6 +4,8 @@
 #include "tvlmain/program.h"
 #include "tvlmain/styles/stylelib.h"
 #include "tvlmain/styles/stylevalues.h"
+#include "zuvcore/format.h"
+#include "zuvcore/messages.h"
 #include "zuvvumo/documentstatus.h"
 #include "zuvvumo/filestatus.h"
 
@@ -25,6 +27,13 @@ PropertyDictionaryRef ParseLibrary(std::string_view xml) {
     if (Platform::readPropertyList(xml, root) != Platform::NoError) return nullptr;
     const auto* dictionary = std::get_if<PropertyDictionaryRef>(&root);
     return dictionary ? *dictionary : nullptr;
+}
+
+bool MayReplaceNewer(const std::wstring& library) {
+    constexpr std::uint32_t hasChanged = 90142, keepBoth = 90490;
+    // Not a caution: scripts would agree to that by themselves.
+    return UserDialogue::current().alertText(Zuv::FormatWideString(Zuv::MessageText(hasChanged), library),
+                                             Zuv::MessageText(keepBoth), AlertKind::NoteWithCancel);
 }
 
 }  // namespace
@@ -54,6 +63,7 @@ int ReadStyleLibrary(StyleLib& library, const std::filesystem::path& file, unsig
     if (!library.file_.empty() && library.file_ != file) return BoundElsewhere;
     if (file.empty()) return BadName;
 
+    const FileStamp stamp(file);
     PropertyDictionaryRef root;
     bool writable = true;
     std::string xml;
@@ -74,6 +84,7 @@ int ReadStyleLibrary(StyleLib& library, const std::filesystem::path& file, unsig
     if (!quiet && !isNew && !root->get<std::wstring>(L"Name")) return Malformed;
 
     library.file_ = file;
+    library.fileStamp_ = stamp;
     library.quiet_ = quiet;
     if (!quiet) UserDialogue::current().showStatusMessage(Opening_);
     if (isNew) root = std::make_shared<PropertyDictionary>();
@@ -88,10 +99,15 @@ int ReadStyleLibrary(StyleLib& library, const std::filesystem::path& file, unsig
 }
 
 int WriteStyleLibrary(StyleLib& library) {
+    const FileStamp now(library.file_);
+    if (!library.quiet_ && now.exists && library.fileStamp_.exists && now != library.fileStamp_ &&
+        !MayReplaceNewer(library.name()))
+        return Cancelled;
     const std::string xml = library.xmlData(library.baseFolder(), library.foundFiles_);
     if (xml.empty()) return NotStorable;
     const Platform::Status error = Platform::replaceFile(library.file_, xml);
     if (error) return MacErrorToStatus(error, WriteFailed);
+    library.fileStamp_ = FileStamp(library.file_);
     library.modified_ = false;
     return 0;
 }

@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <optional>
 
+#include "platform/files.h"
 #include "platform/input.h"
 #include "platform/program.h"
 #include "platform/safefile.h"
@@ -18,6 +19,7 @@
 #include "tessavel/testing/session.h"
 #include "tessavel/tools/toolbox.h"
 #include "tessavel/tools/toolpanels.h"
+#include "toolkit/alertoutput.h"
 #include "tvlmain/multicutout/multicutoutsettings.h"
 #include "tvlmain/preferences/papersizes.h"
 #include "tvlmain/preferences/preferences.h"
@@ -217,6 +219,29 @@ TEST_F(Browser, ALibraryThatCantBeWrittenStaysOpen) {
         EXPECT_TRUE(run.app.lasting<StyleLibraries>().saveBeforeQuitting());
         EXPECT_TRUE(fs::is_regular_file(Start::file()));
     });
+}
+
+TEST_F(Browser, ChangesGivenUpAtTheEndReplaceNoNewerLibrary) {
+    const std::string theirs = "<?xml version=\"1.0\"?><plist><dict><key>Name</key><string/></dict></plist>";
+    int questions = 0;
+    const AlertOutput usual = SetAlertOutput([&](const std::wstring&, AlertKind kind) {
+        constexpr int loseChanges = 1, dontReplace = 2;
+        ++questions;
+        return kind == AlertKind::CautionWithCancel ? loseChanges : dontReplace;
+    });
+    {
+        Start run;
+        run.runProgram([&] {
+            run.fill();
+            ASSERT_EQ(replaceFile(Start::file(), theirs), 0);
+            EXPECT_TRUE(run.app.lasting<StyleLibraries>().saveBeforeQuitting());
+        });
+    }
+    SetAlertOutput(usual);
+    EXPECT_EQ(questions, 2) << "none once the program ends";
+    std::string left;
+    EXPECT_EQ(readFile(Start::file(), left), 0);
+    EXPECT_EQ(left, theirs);
 }
 
 TEST_F(Browser, ANewLibraryReplacesAnOldFileOnlyOnceItIsWritten) {

@@ -13,6 +13,7 @@
 #include "tvlmain/styles/stylepath.h"
 #include "tvlmain/styles/stylevalues.h"
 #include "zuvcore/pathtext.h"
+#include "zuvvumo/documentstatus.h"
 
 using Platform::PropertyValue;
 namespace fs = std::filesystem;
@@ -149,9 +150,34 @@ TEST_F(StyleLibrary, AFailedWriteKeepsTheChanges) {
     EXPECT_EQ(Zuv::MakeHandle<StyleLib>(file, 0)->categories()[0]->description().size(), large.size());
 }
 
+TEST_F(StyleLibrary, WhatSomebodyElseHasSavedIsOnlyReplacedWhenTheUserAgrees) {
+    const auto mine = withStyles({L"Brick"});
+    ASSERT_EQ(mine->save(), 0);
+    const auto theirs = Zuv::MakeHandle<StyleLib>(file, 0);
+    theirs->categories()[0]->addStyle(L"Theirs");
+    ASSERT_EQ(theirs->save(), 0);
+    EXPECT_EQ(user.alerts, 0);
+
+    const auto hasTheirs = [&] {
+        return Zuv::MakeHandle<StyleLib>(file, StyleLib::Lock)->categories()[0]->hasChildNamed(L"Theirs");
+    };
+    mine->categories()[0]->addStyle(L"Mine");
+    EXPECT_EQ(mine->close(), Cancelled);
+    EXPECT_EQ(user.alerts, 1);
+    EXPECT_TRUE(mine->isModified()) << "still open";
+    EXPECT_TRUE(hasTheirs());
+    user.agrees = true;
+    EXPECT_EQ(mine->save(), 0);
+    EXPECT_FALSE(hasTheirs());
+    mine->categories()[0]->addStyle(L"Another");
+    EXPECT_EQ(mine->save(), 0);
+    EXPECT_EQ(user.alerts, 2) << "its own writing is nobody else's";
+}
+
 TEST_F(StyleLibrary, AKilledWriteLeavesAWholeLibrary) {
     const auto library = withStyles({L"0"});
     ASSERT_EQ(library->save(), 0);
+    user.agrees = true;  // that each one replaces what the one before has written
     std::size_t most = 1;
     for (int milliseconds = 5; most == 1 || milliseconds < 200; milliseconds *= 2) {
         const pid_t writing = fork();
