@@ -87,6 +87,8 @@ void StyleBrowserImp::paste() {
     };
     for (const auto& style : copiedStyles) keep(category()->pasteStyle(*style));
     for (const auto& copied : copiedCategories) keep(library()->pasteCategory(category(), *copied));
+    // What was cut may already be gone from the file of its old library.
+    if (!pasted.empty()) library()->save();
     select(pasted);
     refresh();
 }

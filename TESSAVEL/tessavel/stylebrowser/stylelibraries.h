@@ -26,7 +26,8 @@ public:
     // False when its changes can't be written: it stays open, and the user knows.
     bool close(StyleLib& library);
 
-    // They outlast the program even when it is killed. Other changes of libraries wait until they are closed.
+    // They outlast the program even when it is killed, and so do pasted ones. Other changes of libraries wait
+    // until these are closed.
     void keepNewStyles(const StyleCat& category) const;
 
     // Writes all changes. False when a library can't be written, and the user doesn't want to lose its

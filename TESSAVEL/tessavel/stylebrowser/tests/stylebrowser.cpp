@@ -180,6 +180,8 @@ TEST_F(Browser, CopiesPastesAndDeletesAfterAsking) {
         browser.paste();
         EXPECT_EQ(walls->styles().size(), 4u);
         EXPECT_EQ(browser.selectedStyles().size(), 2u);
+        EXPECT_EQ(StyleLib(Start::file(), StyleLib::Lock).findCategory(L"Walls")->styles().size(), 4u)
+            << "also when the program is killed";
 
         whenAsked([] { answer(2); });
         run.command("sDel"_code);
