@@ -24,20 +24,10 @@
 
 using namespace Platform;
 
-namespace {
-
-// The earliest time there is when nobody knows.
-std::filesystem::file_time_type timeOfWriting(const std::filesystem::path& file) {
-    std::error_code error;
-    return std::filesystem::last_write_time(file, error);
-}
-
-}  // namespace
-
 CTarvekDoc::CTarvekDoc(const std::filesystem::path& itsFile, bool withWindow)
     : file(itsFile),
       baseName(Zuv::TextFromPath(itsFile.stem())),
-      written(timeOfWriting(itsFile)),
+      stamp(itsFile),
       model(OpenModelFile(itsFile)) {
     if (!model) return;
     if (model->statistics().triangles == 0) {
@@ -61,11 +51,6 @@ CTarvekDoc::~CTarvekDoc() {
     picture = {};
     if (toolbar) toolbar->hiObject().dispose();
     window.dispose();
-}
-
-bool CTarvekDoc::isOutdated() const {
-    const auto now = timeOfWriting(file);
-    return now != written && now != std::filesystem::file_time_type::min();
 }
 
 void CTarvekDoc::takePlaceOf(const CTarvekDoc& older) {

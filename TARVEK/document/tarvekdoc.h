@@ -12,6 +12,7 @@
 #include "tarvek/document/viewhistory.h"
 #include "tarvek/view/scene.h"
 #include "toolkit/eventhandler.h"
+#include "zuvcore/filestamp.h"
 #include "zuvtarve/smoothmodel.h"
 
 class ModelPicture;
@@ -27,8 +28,8 @@ public:
 
     const std::filesystem::path file;
     const std::wstring baseName;  // of the file, without its extension: what saved files are called at first
-    const std::filesystem::file_time_type written;  // when the file was, that was read
-    Zuv::Handle<Zuv::SmoothModel> model;            // none when it couldn't be read
+    const Zuv::FileStamp stamp;   // as it was read
+    Zuv::Handle<Zuv::SmoothModel> model;  // none when it couldn't be read
     Platform::Window window;
 
     ModelPlace place;
@@ -42,7 +43,7 @@ public:
     void layoutPicture();                  // after a change of the output's shape
 
     // Whether another program has written the file since.
-    bool isOutdated() const;
+    bool isOutdated() const { return stamp.isOutdated(file); }
     // Stands where the window of the file's last version stood, and shows the same from there.
     void takePlaceOf(const CTarvekDoc& older);
 

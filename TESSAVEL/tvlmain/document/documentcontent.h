@@ -8,8 +8,8 @@
 
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/document/documentlayer.h"
-#include "tvlmain/document/filestamp.h"
 #include "zuvcore/extent.h"
+#include "zuvcore/filestamp.h"
 #include "zuvcore/geometry.h"
 #include "zuvcore/handle.h"
 #include "zuvvumo/material.h"
@@ -98,7 +98,7 @@ struct DocumentContent {
     float xResolution = 0, yResolution = 0;  // pixels per metre
 
     std::wstring filePath;                            // empty until the document is saved
-    FileStamp fileStamp;                              // as it was then, or when it was read
+    Zuv::FileStamp fileStamp;                         // as it was then, or when it was read
     std::map<std::wstring, std::wstring> foundFiles;  // of its cutouts: FoundFiles in stylevalues.h
     DocumentTexts texts;
     int compression = 5;         // TIFF code: 1 none, 5 LZW

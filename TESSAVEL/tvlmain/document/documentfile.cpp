@@ -50,7 +50,7 @@ int saveSafely(VumoDocument& document, const std::filesystem::path& target, Stre
     HideProgressWindow();
     if ((status = FinishWriting(file, status))) return status;
     Platform::setFileType(target, document.isCubeMap() ? "VUMP"_code : "VUMO"_code, "TSVL"_code);
-    document.fileStamp = FileStamp(target);
+    document.fileStamp = Zuv::FileStamp(target);
     document.fileCompression = document.compression;
     document.saveOrigin = ToPoint(document.cutoutDefaults.lightDirection);
     return 0;
@@ -72,7 +72,7 @@ int reasonFor(int status, const std::filesystem::path& file) {
 
 int VumoDocument::readFile(const std::filesystem::path& file, StreamImage& format) {
     int status = 0;
-    const FileStamp stamp(file);
+    const Zuv::FileStamp stamp(file);
     {
         const ProgressLevel progress(Reading);
         status = format.Read(*this, file, false);
@@ -123,10 +123,7 @@ int VumoDocument::saveAs(const std::filesystem::path& file, StreamImage* format)
     return status;
 }
 
-bool VumoDocument::hasFileChanged() const {
-    const FileStamp now(Zuv::PathFromText(filePath));
-    return now.exists && fileStamp.exists && now != fileStamp;
-}
+bool VumoDocument::hasFileChanged() const { return fileStamp.isOutdated(Zuv::PathFromText(filePath)); }
 
 void VumoDocument::stampSaveTexts() {
     texts.software = Zuv::MessageText(ProductName);

@@ -175,7 +175,7 @@ int ExportDocument(PaintingState& state, const ExportRequest& request) {
     const int status = exporter->exportDocument(document, request);
     if (status == 0 && !document.filePath.empty() &&
         Platform::sameFile(Zuv::PathFromText(document.filePath), request.path)) {
-        document.fileStamp = FileStamp(request.path);
+        document.fileStamp = Zuv::FileStamp(request.path);
         // Its layers are no longer in any file.
         document.setModified(true);
         document.changedBeyondUndo = true;

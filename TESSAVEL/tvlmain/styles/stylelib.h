@@ -5,10 +5,10 @@
 #include <string_view>
 #include <vector>
 
-#include "tvlmain/document/filestamp.h"
 #include "tvlmain/styles/styleitem.h"
 #include "tvlmain/styles/stylevalues.h"
 #include "tvlmain/styles/tsvstyle.h"
+#include "zuvcore/filestamp.h"
 
 class StyleCat : public StyleItem {
 public:
@@ -111,7 +111,7 @@ private:
     StyleCat* append(StyleCat* parent, Platform::PropertyDictionaryRef node);
 
     std::filesystem::path file_;  // empty: none
-    FileStamp fileStamp_;         // as it was when it was read or written
+    Zuv::FileStamp fileStamp_;    // as it was when it was read or written
     std::vector<Zuv::Handle<StyleCat>> categories_;
     std::wstring shadows_, frontal_;
     FoundFiles foundFiles_;

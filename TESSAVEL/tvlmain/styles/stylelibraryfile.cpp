@@ -63,7 +63,7 @@ int ReadStyleLibrary(StyleLib& library, const std::filesystem::path& file, unsig
     if (!library.file_.empty() && library.file_ != file) return BoundElsewhere;
     if (file.empty()) return BadName;
 
-    const FileStamp stamp(file);
+    const Zuv::FileStamp stamp(file);
     PropertyDictionaryRef root;
     bool writable = true;
     std::string xml;
@@ -99,15 +99,13 @@ int ReadStyleLibrary(StyleLib& library, const std::filesystem::path& file, unsig
 }
 
 int WriteStyleLibrary(StyleLib& library) {
-    const FileStamp now(library.file_);
-    if (!library.quiet_ && now.exists && library.fileStamp_.exists && now != library.fileStamp_ &&
-        !MayReplaceNewer(library.name()))
+    if (!library.quiet_ && library.fileStamp_.isOutdated(library.file_) && !MayReplaceNewer(library.name()))
         return Cancelled;
     const std::string xml = library.xmlData(library.baseFolder(), library.foundFiles_);
     if (xml.empty()) return NotStorable;
     const Platform::Status error = Platform::replaceFile(library.file_, xml);
     if (error) return MacErrorToStatus(error, WriteFailed);
-    library.fileStamp_ = FileStamp(library.file_);
+    library.fileStamp_ = Zuv::FileStamp(library.file_);
     library.modified_ = false;
     return 0;
 }
