@@ -44,10 +44,7 @@ void freeTitleBars(const std::vector<Window>& windows) {
         };
         Bounds place = bar.offset(within(bar.left, room.left, room.right - bar.width()) - bar.left,
                                   within(bar.top, top, room.bottom - height) - bar.top);
-        const auto covers = [&](const Bounds& other) {
-            return other.left < place.right && other.right > place.left && other.top < place.bottom &&
-                   other.bottom > place.top;
-        };
+        const auto covers = [&](const Bounds& other) { return other.rect().intersects(place.rect()); };
         for (int tries = (room.bottom - top) / height; std::ranges::any_of(taken, covers) && tries > 0;
              tries--)
             place = place.offset(0, place.bottom + height > room.bottom ? top - place.top : height);

@@ -113,9 +113,9 @@ void VumoView::mouseDown(const Mouse& mouse) {
     }
     if (!inPicture) return;
     const StrokePoint point{pixel.x, pixel.y, mouse.pressure, mouse.modifiers};
+    // Nobody wants a mark for having clicked on another picture.
     if (wasBehind && !busy)
-        strokeOnceDragged = {mouse.where,
-                             point};  // nobody wants a mark for having clicked on another picture
+        strokeOnceDragged = {mouse.where, point};
     else
         beginStroke(point);
 }

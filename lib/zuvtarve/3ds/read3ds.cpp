@@ -29,8 +29,7 @@ Rgb ToRgb(const Studio::Colour& colour) {
 double ExactInches(double inches) {
     constexpr double rough = 1e-6;
     for (const double factor : {1, 10, 100})  // a decimetre is ten centimetres
-        for (const LengthUnit unit :
-             {Micrometre, Millimetre, Centimetre, Metre, Kilometre, Thou, Inch, Foot}) {
+        for (std::int32_t unit = Micrometre; unit < LengthUnitCount; ++unit) {
             const double exact = factor * MillimetresPerUnit(unit) / MillimetresPerUnit(Inch);
             if (std::abs(inches / exact - 1) < rough) return exact;
         }

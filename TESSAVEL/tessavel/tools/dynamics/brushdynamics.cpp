@@ -152,8 +152,7 @@ void CSetBrushDynamics::place() {
     // On low screens these reach up to there: then beside them.
     if (const auto* locks = TheApp().ifMade<LockPalette>(); locks && locks->window().exists()) {
         const Bounds other = TabWindows::shownWindow(locks->window()).bounds(WindowPart::Structure);
-        if (other.left < corner.x + frame.width() && other.right > corner.x &&
-            other.top < corner.y + frame.height() && other.bottom > corner.y)
+        if (other.rect().intersects(frame.offset(corner.x - frame.left, corner.y - frame.top).rect()))
             corner.x = other.right;
     }
     window().move(corner.x, corner.y + (content.top - frame.top));
