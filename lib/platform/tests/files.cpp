@@ -18,6 +18,7 @@
 #include "platform/folders.h"
 #include "platform/preferences.h"
 #include "platform/safefile.h"
+#include "platform/testing/permissions.h"
 #include "zuvcore/pathtext.h"
 
 using namespace Platform;
@@ -27,15 +28,8 @@ namespace {
 
 class Files : public testing::Test {
 protected:
-    Files() {
-        fs::create_directories(folder);
-        if (geteuid() == 0) {  // permissions mean nothing to root
-            asNobody = chown(folder.c_str(), Nobody, -1) == 0 && seteuid(Nobody) == 0;
-            EXPECT_TRUE(asNobody);
-        }
-    }
+    Files() { fs::create_directories(folder); }
     ~Files() override {
-        if (asNobody && seteuid(0) != 0) ADD_FAILURE();
         fs::permissions(folder, fs::perms::owner_all);
         fs::remove_all(folder);
     }
@@ -46,10 +40,9 @@ protected:
         return text;
     }
 
-    static constexpr uid_t Nobody = 65534;
     const fs::path folder = fs::temp_directory_path() / ("files-" + std::to_string(getpid()));
     const fs::path file = folder / "picture.tif";
-    bool asNobody = false;
+    const Testing::PermissionsCount now;
 };
 
 // While it lives, the system cuts off writes behind that many bytes, as it does when the disk is full.

@@ -14,6 +14,7 @@
 #include "platform/program.h"
 #include "platform/safefile.h"
 #include "platform/testing/driver.h"
+#include "platform/testing/permissions.h"
 #include "tessavel/scripts/runscripts.h"
 #include "tessavel/scripts/scriptfile.h"
 #include "tessavel/stylebrowser/stylebrowser.h"
@@ -265,21 +266,6 @@ TEST_F(Scripts, WorkOnAllPicturesOfAFolder) {
     });
 }
 
-// Permissions mean nothing to root.
-class AsNobody {
-public:
-    AsNobody() : isRoot(geteuid() == 0) {
-        constexpr uid_t nobody = 65534;
-        if (isRoot && seteuid(nobody) != 0) ADD_FAILURE();
-    }
-    ~AsNobody() {
-        if (isRoot && seteuid(0) != 0) ADD_FAILURE();
-    }
-
-private:
-    const bool isRoot;
-};
-
 // Writes fail behind that many bytes, as on a full disk.
 class TinyDisk {
 public:
@@ -299,8 +285,7 @@ TEST_F(Scripts, AWriteProtectedPictureDoesntEndAFoldersRunButAFullDiskDoes) {
     runProgram([&] {
         for (const char* name : {"a.vmx", "b.vmx", "c.vmx"}) makePicture(folder / "in" / name);
         makePicture(folder / "in" / "deep" / "d.vmx");
-        for (const char* name : {"a.vmx", "deep/d.vmx"})
-            fs::permissions(folder / "in" / name, fs::perms(0666));
+        for (const char* name : {"b.vmx", "c.vmx"}) fs::permissions(folder / "in" / name, fs::perms(0444));
         const auto file = script("applystyle paints Walls Nothing\nrerender\nsave\nclose");
         const auto run = [&] {
             std::wstring told;
@@ -318,7 +303,7 @@ TEST_F(Scripts, AWriteProtectedPictureDoesntEndAFoldersRunButAFullDiskDoes) {
             return told;
         };
         {
-            const AsNobody user;
+            const PermissionsCount now;
             EXPECT_EQ(
                 run(),
                 L"The scripts couldn’t do everything. "
