@@ -217,7 +217,9 @@ bool FileDialog::Parts::takeFiles() {
         const std::wstring suffix = extension();
         if (!Zuv::ToLower(Zuv::TextFromPath(file)).ends_with(Zuv::ToLower(suffix)) && !chooseFormatOf(file))
             file += Zuv::PathFromText(suffix);
-        const std::wstring refusal = options.refusal ? options.refusal(file) : std::wstring();
+        std::wstring refusal = options.refusal ? options.refusal(file) : std::wstring();
+        if (isSupplied(file))
+            refusal = L"This folder belongs to " + program().name + L". Please choose one of your own.";
         if (!refusal.empty()) {
             runAlert({.kind = Alert::Kind::Caution, .message = refusal});
             return false;

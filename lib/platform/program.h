@@ -24,6 +24,10 @@ const ProgramIdentity& program();
 // A file of the program's resources, such as "texts/en.strings". It need not exist.
 std::filesystem::path resource(const std::filesystem::path& name);
 
+// Whether the file lies among the program's samples, or beside their folder. The next build or update brings
+// what is there as it was, so nobody's work should go there.
+bool isSupplied(const std::filesystem::path& file);
+
 // What belongs to the program and isn't the user's: the folder share/NAME beside the bin/ that the program
 // stands in, wherever both have been moved.
 std::filesystem::path sharedFolder(const std::filesystem::path& name);

@@ -1,6 +1,7 @@
 #include "platform/alert.h"
 #include "platform/filedialog.h"
 #include "platform/files.h"
+#include "platform/program.h"
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/import/rasterimportdialog.h"
@@ -124,9 +125,10 @@ void MacVumoDocument::cancel() {
 }
 
 Status MacVumoDocument::save(bool* startedSaveAs) {
-    if (startedSaveAs) *startedSaveAs = filePath.empty();
-    if (filePath.empty()) return saveAs();
     const std::filesystem::path file = Zuv::PathFromText(filePath);
+    const bool hasOwnFile = !filePath.empty() && !Platform::isSupplied(file);
+    if (startedSaveAs) *startedSaveAs = !hasOwnFile;
+    if (!hasOwnFile) return saveAs();
     const NewerFile answer = hasFileChanged() ? askAboutNewerFile(file) : NewerFile::Replace;
     int status = Cancelled;
     if (answer == NewerFile::Replace) {

@@ -1,4 +1,5 @@
 #include "platform/files.h"
+#include "platform/program.h"
 #include "platform/safefile.h"
 #include "tvlmain/import/webfiles.h"
 #include "tvlmain/program.h"
@@ -73,7 +74,7 @@ int ReadStyleLibrary(StyleLib& library, const std::filesystem::path& file, unsig
     } else if (error) {
         return MacErrorToStatus(error, ReadFailed);
     } else {
-        writable = Platform::testWritable(file) == Platform::NoError;
+        writable = Platform::testWritable(file) == Platform::NoError && !Platform::isSupplied(file);
         if (!xml.starts_with("<?xml")) return Malformed;
         if (!(create && quiet)) {
             root = ParseLibrary(xml);

@@ -130,7 +130,8 @@ TEST_F(FileDialogs, CallInTheOrderThatCustomAreasRelyOn) {
 TEST_F(FileDialogs, SaveSamplesAmongTheUsersOwnFiles) {
     const ProgramIdentity before = program();
     ProgramIdentity identity = before;
-    identity.samples = folder;
+    options.folder = identity.samples = folder / "older";
+    std::ofstream(identity.samples / "b.vmx") << "sample";
     setProgram(identity);
     options.preferenceKey = 0;
     options.fileName = L"b.vmx";
@@ -143,7 +144,14 @@ TEST_F(FileDialogs, SaveSamplesAmongTheUsersOwnFiles) {
             options.folder.clear();
         }
         FileDialog dialog = FileDialog::saveFile(options);
-        whenAsked([&] { answer(1); });
+        whenAsked([&] {
+            whenAsked([] { answer(1); });
+            dialog.setFileName((identity.samples / "b.vmx").wstring());
+            answer(1);
+            EXPECT_EQ(dialog.action(), FileAction::None) << "the next build would take it away";
+            dialog.setFileName(L"b.vmx");
+            answer(1);
+        });
         EXPECT_EQ(dialog.run(), NoError);
         EXPECT_EQ(dialog.files(), std::vector{folder.parent_path() / "b.vmx"});
     }

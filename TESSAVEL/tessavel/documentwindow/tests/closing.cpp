@@ -8,6 +8,7 @@
 #include "platform/imagefile.h"
 #include "platform/input.h"
 #include "platform/interfacefile.h"
+#include "platform/program.h"
 #include "platform/runloop.h"
 #include "platform/safefile.h"
 #include "platform/testing/driver.h"
@@ -140,6 +141,23 @@ TEST_F(ClosingDocuments, SavingWhatHasNoFileAsksForOne) {
     ASSERT_TRUE(answer({folder / "Room"}));
     EXPECT_FALSE(isOpen(*document));
     EXPECT_TRUE(std::filesystem::exists(folder / "Room.vmx"));
+}
+
+TEST_F(ClosingDocuments, ASampleIsSavedAmongTheUsersOwnPictures) {
+    const auto sample = program().samples / "room.vmx";
+    const auto written = std::filesystem::last_write_time(sample);
+    VumoView* const view = app.openDocumentFile(sample);
+    ASSERT_TRUE(view);
+    const Zuv::Handle<MacVumoDocument> document(&view->macDocument());
+    document->setModified(true);
+    EXPECT_EQ(document->save(nullptr), NoError);
+    ASSERT_TRUE(answer({folder / "Mine.vmx"}));
+    EXPECT_FALSE(document->isModified());
+    document->setModified(true);
+    EXPECT_EQ(document->save(nullptr), NoError) << "without a question";
+    EXPECT_FALSE(document->isModified());
+    EXPECT_EQ(windowOf(*document).title(), L"Mine.vmx");
+    EXPECT_EQ(std::filesystem::last_write_time(sample), written);
 }
 
 TEST_F(ClosingDocuments, NobodySavesOverAFileThatAnotherWindowShows) {

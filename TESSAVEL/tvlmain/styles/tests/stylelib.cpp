@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include "platform/files.h"
+#include "platform/program.h"
 #include "platform/safefile.h"
 #include "tvlmain/program.h"
 #include "tvlmain/styles/stylehosts.h"
@@ -332,6 +333,14 @@ TEST_F(StyleLibrary, LockedAndReadOnlyItemsStayAsTheyAre) {
     EXPECT_EQ(walls->library(), nullptr);
     EXPECT_EQ(walls->styles()[0]->location(), L"");
     EXPECT_TRUE(walls->setDesc(L"gone"));
+
+    const Platform::ProgramIdentity before = Platform::program();
+    Platform::ProgramIdentity identity = before;
+    identity.samples = folder / "samples";
+    Platform::setProgram(identity);
+    ASSERT_EQ(library->setLocked(false), 0);
+    EXPECT_EQ(library->categories()[0]->addStyle(L"x"), nullptr) << "it came with the program";
+    Platform::setProgram(before);
 }
 
 TEST_F(StyleLibrary, ReloadingAsksBeforeItDropsChanges) {
