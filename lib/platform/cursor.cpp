@@ -8,6 +8,7 @@
 
 #include "platform/internal/dispatch.h"
 #include "platform/internal/painting.h"
+#include "platform/internal/x11.h"
 
 namespace Platform {
 
@@ -32,6 +33,17 @@ Shown& shown() {
     return state;
 }
 
+QCursor cursorOf(const Picture& picture) {
+    const double scale = qGuiApp->devicePixelRatio();
+    QPixmap pixels =
+        QPixmap::fromImage(Internal::screenImage(picture.drawing.image(qRound(picture.side * scale))));
+    // Under X11 Qt hands on the picture and the hot spot as they are: there both count pixels of the screen.
+    const bool countsPixels = Internal::isOnX11();
+    if (!countsPixels) pixels.setDevicePixelRatio(scale);
+    const double point = countsPixels ? scale : 1;
+    return QCursor(pixels, qRound(picture.hotSpot.x * point), qRound(picture.hotSpot.y * point));
+}
+
 // One cursor stands over all widgets, or none: then each shows its own.
 Status show() {
     if (!qGuiApp) return BadParameter;
@@ -40,11 +52,7 @@ Status show() {
     if (now.waiting) {
         cursor = Qt::WaitCursor;
     } else if (now.picture) {
-        const double scale = qGuiApp->devicePixelRatio();
-        QPixmap pixels = QPixmap::fromImage(
-            Internal::screenImage(now.picture->drawing.image(qRound(now.picture->side * scale))));
-        pixels.setDevicePixelRatio(scale);
-        cursor = QCursor(pixels, qRound(now.picture->hotSpot.x), qRound(now.picture->hotSpot.y));
+        cursor = cursorOf(*now.picture);
     }
     const bool own = cursor.shape() == Qt::ArrowCursor;
     if (own && QGuiApplication::overrideCursor())

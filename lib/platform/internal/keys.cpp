@@ -5,7 +5,7 @@
 #include "platform/internal/dispatch.h"
 #include "platform/internal/focus.h"
 #include "platform/internal/input.h"
-#include "platform/internal/keyboardlayout.h"
+#include "platform/internal/x11.h"
 
 // The way of a key: user focus, menus, text.
 namespace Platform {
