@@ -52,11 +52,13 @@ char32_t characterOf(const QKeyEvent& event) {
                                                  : QChar::toLower(char32_t(event.key()));
 }
 
-// Marks the code of a key that came without a keyboard, as tests send them: the rest is its plain character.
+// Marks the code of a key whose keyboard can't be asked: Wayland's, and none at all, as tests send them. The
+// rest is its plain character.
 constexpr std::uint32_t NoScanCode = 1u << 31;
 
 std::uint32_t codeOf(const QKeyEvent& event) {
-    return event.nativeScanCode() ? event.nativeScanCode() : NoScanCode | std::uint32_t(event.key());
+    return isOnX11() && event.nativeScanCode() ? event.nativeScanCode()
+                                               : NoScanCode | std::uint32_t(event.key());
 }
 
 std::uint32_t modifierOf(int key) {
@@ -190,9 +192,9 @@ char32_t translateKey(std::uint32_t keyCode, std::uint32_t modifiers) {
     if (!(keyCode & Internal::NoScanCode)) return Internal::characterOnKeyboard(keyCode, shift);
     keyCode &= ~Internal::NoScanCode;  // an American keyboard
     static constexpr std::u32string_view pairs = U"`~1!2@3#4$5%6^7&8*9(0)-_=+[{]}\\|;:'\",<.>/?";
-    if (!shift) return QChar::toLower(char32_t(keyCode));
-    const std::size_t at = pairs.find(char32_t(keyCode));
-    return at != pairs.npos && at % 2 == 0 ? pairs[at + 1] : QChar::toUpper(char32_t(keyCode));
+    if (const std::size_t at = pairs.find(char32_t(keyCode)); at != pairs.npos)
+        return pairs[at - at % 2 + (shift ? 1 : 0)];
+    return shift ? QChar::toUpper(char32_t(keyCode)) : QChar::toLower(char32_t(keyCode));
 }
 
 bool isCancelKey(const Event& event) {

@@ -140,17 +140,21 @@ TEST_F(Input, AKeyMeetsUserFocusFieldWindowApplicationMenusAndThenTypes) {
     EXPECT_EQ(first.text(), L"]");
 }
 
-TEST_F(Input, AKeyTellsWhatItWritesWithShift) {
-    char32_t character = 0, shifted = 0;
+TEST_F(Input, AKeyTellsWhatItWritesWithShiftAndWithout) {
+    char32_t character = 0, plain = 0, shifted = 0;
     handlers.push_back(Handler::install(window, {Events::KeyDown}, [&](HandlerCall&, const Event& event) {
         character = event.valueOr(Params::KeyCharacter, 0);
+        plain = translateKey(event.valueOr(Params::KeyCode, 0), 0);
         shifted = translateKey(event.valueOr(Params::KeyCode, 0), ShiftKey);
         return NoError;
     }));
-    const struct { char32_t key, shifted; } cases[] = {{'=', '+'}, {'-', '_'}, {'a', 'A'}, {'[', '{'}};
+    const struct {
+        char32_t key, plain, shifted;
+    } cases[] = {{'=', '=', '+'}, {'-', '-', '_'}, {'a', 'a', 'A'}, {'<', ',', '<'}};
     for (const auto& c : cases) {
         key(c.key, CommandKey);
         EXPECT_EQ(character, c.key);
+        EXPECT_EQ(plain, c.plain);
         EXPECT_EQ(shifted, c.shifted);
     }
 }
