@@ -327,9 +327,11 @@ Point mouseLocation() { return Internal::inWorkspace(Internal::globalMouse()); }
 
 Status setMouseLocation(Point where) {
     const QPoint global = Internal::workspaceArea().mapToGlobal(QPointF(where.x, where.y).toPoint());
+    // Wayland leaves the mouse to the user. Its X11 server would only believe that it had moved.
+    const bool isUsers = qEnvironmentVariableIsSet("WAYLAND_DISPLAY");
     if (Internal::testMouse)
         Internal::testMouse = global;
-    else
+    else if (!isUsers)
         QCursor::setPos(global);
     return NoError;
 }
