@@ -17,6 +17,7 @@
 #include "platform/internal/look.h"
 #include "platform/internal/sessionend.h"
 #include "platform/internal/singlestart.h"
+#include "platform/internal/startid.h"
 #include "platform/internal/workspace.h"
 #include "platform/locale.h"
 #include "platform/program.h"
@@ -117,6 +118,7 @@ struct BeforeQt {
     void done() const { qInstallMessageHandler(handler); }
 
     const QtMessageHandler handler;
+    const std::string startId = Internal::ownStartId();
 };
 
 }  // namespace
@@ -149,7 +151,7 @@ Application::Application(int& argc, char** argv, Starts starts)
     if (starts == Starts::OncePerUser) {
         parts->sessionEnd.watch();  // first: whoever finds this start may end it
         using Outcome = Internal::SingleStart::Outcome;
-        const Outcome outcome = parts->singleStart.begin(files);
+        const Outcome outcome = parts->singleStart.begin(files, parts->beforeQt.startId);
         if (outcome == Outcome::Elsewhere) refuseSecondScreen();
         parts->handedOver = outcome == Outcome::HandedOver;
     }

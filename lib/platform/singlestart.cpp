@@ -16,8 +16,8 @@
 #include <QTimer>
 
 #include "platform/eventkinds.h"
+#include "platform/internal/startid.h"
 #include "platform/internal/window.h"
-#include "platform/internal/workspace.h"
 #include "platform/program.h"
 
 namespace Platform::Internal {
@@ -87,9 +87,10 @@ bool runsElsewhere(const QString& path) {
     return true;
 }
 
-// Two lists of names. The answer is one byte; a program that is busy with long work sends it later, and gets
-// the files all the same. When no other runs, or it has just ended, this start is the one that runs.
-SingleStart::Outcome handOver(const QString& path, const FileRequest& files) {
+// Two lists of names, and the start's id. The answer is one byte; a program that is busy with long work sends
+// it later, and gets the files all the same. When no other runs, or it has just ended, this start is the one
+// that runs.
+SingleStart::Outcome handOver(const QString& path, const FileRequest& files, const std::string& startId) {
     using Outcome = SingleStart::Outcome;
     QLocalSocket socket;
     socket.connectToServer(path);
@@ -97,7 +98,7 @@ SingleStart::Outcome handOver(const QString& path, const FileRequest& files) {
     if (runsElsewhere(path)) return Outcome::Elsewhere;
     QByteArray message;
     QDataStream stream(&message, QIODevice::WriteOnly);
-    stream << namesOf(files.open) << namesOf(files.print);
+    stream << namesOf(files.open) << namesOf(files.print) << QByteArray::fromStdString(startId);
     socket.write(message);
     const bool arrived =
         socket.waitForBytesWritten(patience) &&
@@ -113,7 +114,8 @@ void receive(QLocalSocket& socket) {
     QDataStream stream(&socket);
     stream.startTransaction();
     QByteArrayList open, print;
-    stream >> open >> print;
+    QByteArray startId;
+    stream >> open >> print >> startId;
     if (!stream.commitTransaction()) return;  // more will come
     if (isQuitting()) {
         socket.abort();
@@ -122,10 +124,7 @@ void receive(QLocalSocket& socket) {
     socket.write("k", 1);
     socket.flush();
     requestFiles({filesOf(open), filesOf(print)});
-    QWidget& workspace = workspaceArea();
-    workspace.setWindowState(workspace.windowState() & ~Qt::WindowMinimized);
-    workspace.activateWindow();
-    workspace.raise();
+    bringForward(startId.toStdString());
 }
 
 }  // namespace
@@ -133,14 +132,14 @@ void receive(QLocalSocket& socket) {
 SingleStart::SingleStart() = default;
 SingleStart::~SingleStart() = default;
 
-SingleStart::Outcome SingleStart::begin(const FileRequest& files) {
+SingleStart::Outcome SingleStart::begin(const FileRequest& files, const std::string& startId) {
     const QString path = socketPath();
     if (path.isEmpty()) return Outcome::Runs;
     // Of two that start at the same moment, one waits here until the other listens.
     QLockFile lock(path + QStringLiteral(".lock"));
     lock.setStaleLockTime(2 * patience);
     lock.tryLock(2 * patience);
-    if (const Outcome other = handOver(path, files); other != Outcome::Runs) return other;
+    if (const Outcome other = handOver(path, files, startId); other != Outcome::Runs) return other;
     waitUntilAlone(path);
 
     QLocalServer::removeServer(path);  // what a crash has left

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <memory>
+#include <string>
 #include <vector>
 
 class QLocalServer;
@@ -24,7 +25,8 @@ public:
         HandedOver,  // another runs, and has the files
         Elsewhere,  // another runs where the user of this one wouldn't see it, and knows nothing of the files
     };
-    Outcome begin(const FileRequest& files);
+    // The id that the desktop has given this start (startid.h) brings the other's window to the front.
+    Outcome begin(const FileRequest& files, const std::string& startId = {});
 
 private:
     std::unique_ptr<QLocalServer> server;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 // What Qt leaves to the program under X11, also where it draws through XWayland. Elsewhere nothing happens.
 namespace Platform::Internal {
@@ -9,5 +10,10 @@ bool isOnX11();
 
 // What the key writes under the user's present layout; 0 when nothing.
 char32_t characterOnKeyboard(std::uint32_t keyCode, bool shift);
+
+// The start with this id has led to the window, which may come to the front for it.
+void setStartOf(std::uintptr_t window, const std::string& id);
+// The pointer need no longer show that something starts.
+void tellStartIsOver(const std::string& id);
 
 }  // namespace Platform::Internal

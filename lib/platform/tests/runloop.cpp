@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "platform/eventkinds.h"
+#include "platform/internal/startid.h"
 #include "platform/testing/driver.h"
 
 namespace Platform {
@@ -86,6 +87,20 @@ TEST(Loop, RunsUntilItIsToldToQuitAndOpensTheFilesOfAnotherStart) {
     EXPECT_EQ(log, (std::vector<std::string>{"started", "/tmp/one.vmx", "/tmp/zwei ü.vmx",
                                              "print /tmp/three.vmx"}));
     handler.remove();
+}
+
+TEST(Loop, BelievesOnlyPlainIdsOfOtherStarts) {
+    const struct {
+        std::string id;
+        bool isOne;
+    } cases[] = {{"files-12-host-\"My viewer\"-0_TIME4711", true},
+                 {"", false},
+                 {"a\nb", false},
+                 {"a\x7F", false},
+                 {std::string("a\0b", 3), false},
+                 {"ü", false},
+                 {std::string(100'000, 'a'), false}};
+    for (const auto& c : cases) EXPECT_EQ(Internal::isStartId(c.id), c.isOne) << c.id.substr(0, 50);
 }
 
 TEST(Loop, WindowsShowBeforeTheWorkThatWasPosted) {
