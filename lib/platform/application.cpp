@@ -111,13 +111,22 @@ struct BeforeQt {
         std::signal(SIGXFSZ, SIG_IGN);  // a file that may not grow is an error like a full disk
         if (starts == Starts::Unseen) qputenv("QT_QPA_PLATFORM", "offscreen");
         QGuiApplication::setHighDpiScaleFactorRoundingPolicy(Qt::HighDpiScaleFactorRoundingPolicy::Round);
+        // Themes of the desktop would bring their own fonts, menus and dialogs: neither the desktop's usual
+        // one nor the one that the user names for Qt's programs.
+        QGuiApplication::setDesktopSettingsAware(false);
+        qunsetenv(themeName);
         QCoreApplication::setAttribute(Qt::AA_DontShowIconsInMenus, false);
         QCoreApplication::setAttribute(Qt::AA_DontUseNativeMenuBar);
         QCoreApplication::setAttribute(Qt::AA_DontUseNativeDialogs);
     }
-    void done() const { qInstallMessageHandler(handler); }
+    void done() const {
+        qInstallMessageHandler(handler);
+        if (!theme.isNull()) qputenv(themeName, theme);  // for the programs that this one starts
+    }
 
+    static constexpr const char* themeName = "QT_QPA_PLATFORMTHEME";
     const QtMessageHandler handler;
+    const QByteArray theme = qgetenv(themeName);
     const std::string startId = Internal::ownStartId();
 };
 
