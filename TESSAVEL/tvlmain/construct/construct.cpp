@@ -1,5 +1,7 @@
 #include "tvlmain/construct/construct.h"
 
+#include <algorithm>
+
 #include "tvlmain/document/document.h"
 #include "tvlmain/toolboxstate.h"
 #include "zuvcore/messages.h"
@@ -51,21 +53,31 @@ void Construct::beginStroke(int x, int y, VumoDocument& document) {
     }
     plane = WorldPlane(Zuv::Plane(at.normal(), Zuv::Point<3>{} + at.normal() * distance), document, OnPlane);
     isInSight = canBeSeen(plane, document);
-    material = settings.channel == ConstructSettings::DepthOnly ? 0 : findMaterial(x, y, document);
+    found = Found::Nothing;
+    materialAtStart = document.workingMaterialAt(x, y);
+    material.reset();
 }
 
 std::uint32_t Construct::whyNothingIsPainted() const {
-    constexpr std::uint32_t planeIsOutOfSight = 90141;
-    return isInSight ? 0 : planeIsOutOfSight;
+    constexpr std::uint32_t planeIsOutOfSight = 90141, nothingBehind = 90147, nothingBefore = 90148;
+    if (!isInSight) return planeIsOutOfSight;
+    if (found != Found::WrongSide) return 0;
+    switch (settings.mode) {
+        case ConstructSettings::Near:
+            return nothingBefore;
+        case ConstructSettings::Far:
+            return nothingBehind;
+        default:
+            return planeIsOutOfSight;
+    }
 }
 
-std::uint16_t Construct::findMaterial(int x, int y, VumoDocument& document) const {
+std::uint16_t Construct::findMaterial(VumoDocument& document) const {
     if (settings.materialAtMouse) {
-        const std::uint16_t there = document.workingMaterialAt(x, y);
-        if (document.materialFlag(there))  // a cutout's, which would go with it
-            document.addMaterial(there, document.materialNameCopy(there), document.materialColour(there),
-                                 false);
-        return there;
+        if (document.materialFlag(materialAtStart))  // a cutout's, which would go with it
+            document.addMaterial(materialAtStart, document.materialNameCopy(materialAtStart),
+                                 document.materialColour(materialAtStart), false);
+        return materialAtStart;
     }
     std::wstring name = settings.newMaterial ? L"" : Zuv::TrimWhiteSpace(settings.materialName);
     if (name.empty()) name = Zuv::TrimWhiteSpace(settings.materialBaseName);
@@ -87,9 +99,13 @@ void Construct::processRow(StageRow& row, int first, int end) {
         row.colour[i] = OverWhite(row.base[i]);
         if (row.coverage[i] == 0) continue;
         const int x = row.x + i;
-        if (!isWanted(settings.mode, settings.include, plane.classifyDepth(x, row.y, row.depth[i])))
+        if (!isWanted(settings.mode, settings.include, plane.classifyDepth(x, row.y, row.depth[i]))) {
             row.coverage[i] = 0;
-        else if (row.requirements & NeedsDepthRow)
+            found = std::max(found, Found::WrongSide);
+            continue;
+        }
+        found = Found::Place;
+        if (row.requirements & NeedsDepthRow)
             row.depthRow[i] =
                 settings.channel == ConstructSettings::MaterialOnly ? row.depth[i] : depthAt(x, row.y);
     }
@@ -112,9 +128,10 @@ void Construct::finishRow(StageRow& row, int first, int end) {
             if (isSolid(row.coverage[i])) depths[i] = depthAt(row.x + i, row.y), mask[i] = 255;
     }
     if (settings.channel != ConstructSettings::DepthOnly) {
+        if (!material) material = findMaterial(document);
         std::uint16_t* const materials = document.layerMaterialPixel(row.x, row.y, tiles[2]);
         std::uint8_t* const mask = document.layerMaterialAlphaPixel(row.x, row.y, tiles[3]);
         for (int i = first; i < end; ++i)
-            if (isSolid(row.coverage[i])) materials[i] = material, mask[i] = 255;
+            if (isSolid(row.coverage[i])) materials[i] = *material, mask[i] = 255;
     }
 }

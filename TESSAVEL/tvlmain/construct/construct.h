@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
 #include "tvlmain/construct/constructsettings.h"
 #include "tvlmain/stages/pipelinetool.h"
@@ -20,11 +21,14 @@ public:
     std::uint32_t whyNothingIsPainted() const override;
 
 private:
-    std::uint16_t findMaterial(int x, int y, VumoDocument& document) const;
+    std::uint16_t findMaterial(VumoDocument& document) const;
     std::uint32_t depthAt(int x, int y) const;  // of the plane
 
     ConstructSettings settings;
     WorldPlane plane;
     bool isInSight = true;  // of the stroke's document
-    std::uint16_t material = 0;
+    enum class Found { Nothing, WrongSide, Place };
+    Found found = Found::Nothing;  // the best of what the stroke has met so far
+    std::uint16_t materialAtStart = 0;
+    std::optional<std::uint16_t> material;  // from the first pixel on that gets it
 };

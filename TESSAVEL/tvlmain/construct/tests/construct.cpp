@@ -67,24 +67,32 @@ TEST_F(Building, WallsStandWhereWhatIsThereLiesAsAsked) {
     }
 }
 
-TEST_F(Building, SaysWhenNothingCanBeBuilt) {
+TEST_F(Building, SaysWhenNothingCanBeBuiltAndMakesNoMaterialThen) {
+    constexpr std::uint32_t outOfSight = 90141, nothingBehind = 90147, nothingBefore = 90148;
+    using enum ConstructSettings::Mode;
     const struct {
         CameraKind camera;
         Zuv::Plane plane;
-        bool isSeen;
+        int mode;
+        std::uint32_t reason;
     } cases[] = {
-        {CameraKind::Perspective, {{0, 1, 0}, {0, -500, 0}}, true},
-        {CameraKind::Perspective, {{0, 1, 0}, {0, -1e6, 0}}, false},  // behind the eye
-        {CameraKind::Parallel, {{0, 1, 0}, {0, -500, 0}}, true},
-        {CameraKind::Parallel, {{0.8, -0.6, 0}, {-3000, -4000, 0}}, false},  // from its edge
+        {CameraKind::Perspective, {{0, 1, 0}, {0, -500, 0}}, Far, 0},
+        {CameraKind::Perspective, {{0, 1, 0}, {0, -1e6, 0}}, Far, outOfSight},  // behind the eye
+        {CameraKind::Perspective, {{0, 1, 0}, {0, 500, 0}}, Far, nothingBehind},
+        {CameraKind::Perspective, {{0, 1, 0}, {0, -3900, 0}}, Near, nothingBefore},
+        {CameraKind::Parallel, {{0, 1, 0}, {0, -500, 0}}, Far, 0},
+        {CameraKind::Parallel, {{0.8, -0.6, 0}, {-3000, -4000, 0}}, Far, outOfSight},  // from its edge
     };
     for (const auto& c : cases) {
         document.reset();
         MakeRoom(document, {c.camera, 320, 240});
         ConstructSettings settings = wall();
         settings.plane = c.plane;
+        settings.mode = c.mode;
+        settings.materialAtMouse = false;
         build(settings);
-        EXPECT_EQ(GetCurrentEffectTool()->whyNothingIsPainted() == 0, c.isSeen);
+        EXPECT_EQ(GetCurrentEffectTool()->whyNothingIsPainted(), c.reason);
+        EXPECT_EQ(document.materials.empty(), c.reason != 0);
     }
 }
 
