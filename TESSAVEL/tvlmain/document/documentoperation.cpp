@@ -183,6 +183,7 @@ int DoDocumentOperation(PaintingState& state, DocumentOperation operation, const
         const bool isStep = operation == DocumentOperation::Undo || operation == DocumentOperation::Redo;
         document.setModified(!isStep || !state.undoBuffer()->isAtSavedState() || document.changedBeyondUndo);
         if (entry.effect & ChangesForGood) document.changedBeyondUndo = true;
+        RefreshLayerManager();
     } else if (status == 0 && (entry.effect & Saves)) {
         document.setModified(false);
         state.undoBuffer()->markSavedState();

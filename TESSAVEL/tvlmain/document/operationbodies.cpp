@@ -124,7 +124,6 @@ int AddImageAsLayer(PaintingState& state, const RasterImport& import) {
     }
     document.putImageInCurrentLayer(*raster);
     state.undoBuffer()->record(LayerAddedLabel);
-    RefreshLayerManager();
     InvalidateNavigator();
     return 0;
 }
@@ -162,7 +161,6 @@ int AddLayersOfDocument(PaintingState& state, VumoDocument& other) {
         if (layer.visible) document.invalidateLayer(layer);
     state.undoBuffer()->record(LayerAddedLabel);
     NotifyLayersChanged();
-    RefreshLayerManager();
     InvalidateNavigator();
     return 0;
 }

@@ -216,6 +216,28 @@ TEST_F(Layers, LeaveThePictureWhenUndoHidesThem) {
     EXPECT_EQ(green(), without);
 }
 
+TEST_F(Layers, SmallPicturesShowWhatBecomesOfTheWholePicture) {
+    const auto& colour = document->layers.back().colour = Zuv::MakeHandle<RgbaBitmap>(*document);
+    colour->fill({150, 150, 150, 255});
+    TileBitmapAccess<RgbaPixel> pixels(colour);
+    for (int y = 0; y < document->height(); ++y)
+        for (int x = 0; x < 32; ++x) pixels.write(x, y, {100, 100, 100, 255});
+    document->currentLayer = 3;
+    manager().refresh();
+    const auto leftOfPicture = [&] {
+        settle();
+        EXPECT_FALSE(document->layers.back().changed) << "the list isn't drawn";
+        return Workspace::colourAt(in(L"D", 36)).red();
+    };
+    EXPECT_NEAR(leftOfPicture(), 100 / 255.0, 0.01);
+    send(Event(Events::CommandProcess).set(Params::Command, {.id = "auCo"_code}),
+         document->views()[0]->window());
+    EXPECT_EQ(leftOfPicture(), 0);
+    DoDocumentOperation(document->paintingState, DocumentOperation::ExtendCanvas, CanvasMargins{.left = 64});
+    document->updateViews(nullptr, true, true);
+    EXPECT_GT(leftOfPicture(), 0.5);
+}
+
 TEST_F(Layers, AreRenamedInTheirRow) {
     click(in(L"B"), 2);
     type(L"Sky");
