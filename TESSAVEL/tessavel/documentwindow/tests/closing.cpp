@@ -230,6 +230,7 @@ TEST_F(ClosingDocuments, AsksBeforeReplacingWhatSomebodyElseHasWritten) {
 
     ASSERT_EQ(replaceFile(file, "newer"), NoError);
     EXPECT_EQ(save(Cancel), 1);
+    EXPECT_FALSE(answer(Cancel)) << "for another name";
     EXPECT_TRUE(document->isModified());
     constexpr int saveAs = 3;
     EXPECT_EQ(save(saveAs), 1);

@@ -66,8 +66,11 @@ TEST_F(PictureUnderMouse, TheClickThatBringsItToTheFrontLeavesNoMarkButADragPain
     click(visible);
     EXPECT_EQ(Window::activeDocument(), view->window());
     EXPECT_FALSE(document->isModified());
+    drag(at(200, 300), at(260, 300));
+    EXPECT_TRUE(isPainted(230, 300));
+    EXPECT_FALSE(isPainted(50, 200));
     click(visible);
-    EXPECT_TRUE(document->isModified());
+    EXPECT_TRUE(isPainted(50, 200));
 
     front.select();
     drag(at(50, 300), at(50, 360));

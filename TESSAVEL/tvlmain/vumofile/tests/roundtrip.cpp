@@ -162,12 +162,13 @@ TEST_F(VumoFileTest, PicturesOfAProjectThatWasMovedAreFoundAgain) {
     document.storedCutouts = std::make_shared<Platform::PropertyDictionary>();
     const auto storedPaths = [](const VumoDocument& of) {
         std::vector<fs::path> paths;
-        for (const wchar_t* key : {L"1Filename", L"2Filename", L"3Filename", L"4Filename"})
+        for (const wchar_t* key : {L"1Filename", L"2Filename", L"3Filename", L"4Filename", L"5Filename"})
             paths.emplace_back(*of.storedCutouts->get<std::wstring>(key));
         return paths;
     };
     const std::vector<fs::path> whole{old / "pictures/tree.png", old / "pictures/trees/oak.png",
-                                      old / "sent/lamp.png", old / "pictures/gone.png"};
+                                      old / "sent/lamp.png", old / "pictures/gone.png",
+                                      old / "pictures/tree.png"};
     for (std::size_t i = 0; i < whole.size(); ++i)
         document.storedCutouts->set(std::to_wstring(i + 1) + L"Filename", whole[i].wstring());
     const auto saveTo = [&](VumoDocument& what, const fs::path& where) {
@@ -180,7 +181,7 @@ TEST_F(VumoFileTest, PicturesOfAProjectThatWasMovedAreFoundAgain) {
     TestDocument read, again, elsewhere;
     ASSERT_EQ(format.Read(read, moved / "plans/summer.vmx", false), 0);
     const std::vector<fs::path> found{moved / "pictures/tree.png", moved / "pictures/trees/oak.png",
-                                      moved / "plans/lamp.png", whole[3]};
+                                      moved / "plans/lamp.png", whole[3], moved / "pictures/tree.png"};
     EXPECT_EQ(storedPaths(read), found);
 
     // The old places may come back: the file still has them. In a folder from which they don't lead there, it

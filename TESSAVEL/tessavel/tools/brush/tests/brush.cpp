@@ -64,7 +64,11 @@ TEST_F(BrushTool, ToolbarSetsSizeAndKindOfTheNextStroke) {
         click(inToolbar(10));
         EXPECT_EQ(brush().type, RectangularBrush3d);
         EXPECT_FALSE(inToolbar(301));
-        EXPECT_TRUE(inToolbar(304));
+        ProjectionParams camera = room->camera;
+        camera.lengthUnit = Zuv::Metre;
+        room->setProjectionParams(camera);
+        enter(inToolbar(304), L"0.5");
+        EXPECT_DOUBLE_EQ(brush().modelSize, 500);
         click(inToolbar(23));
         EXPECT_EQ(brush().type, BristleBrush);
         EXPECT_FALSE(inToolbar(10)) << "bristles don't lie on surfaces";

@@ -55,6 +55,8 @@ TEST_F(GrainPane, DroppedPictureBecomesTheGrainAndItsBeginningCanBeDragged) {
         EXPECT_NEAR(panel.settings.grain.hookX, 20, 0.5);
         EXPECT_NEAR(panel.settings.grain.hookY, 10, 0.5);
         EXPECT_NE(GetCurrentGrainTool(), raster) << "the next stroke must know";
+        dropFiles(View::convert({5, 5}, list, {}), {file});
+        EXPECT_EQ(panel.settings.grain.hookX, 0);
 
         ToggleGrain();
         EXPECT_FALSE(GetCurrentGrainTool());

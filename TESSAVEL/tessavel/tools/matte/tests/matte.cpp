@@ -79,6 +79,7 @@ TEST_F(LockStyle, ColoursLoadWithinTheirLimits) {
     EXPECT_EQ(locks.matte.colourMode, MatteSettings::EachChannel);
     EXPECT_EQ(locks.matte.red.tolerance, 255);
     EXPECT_FALSE(locks.matte.green.enabled);
+    EXPECT_TRUE(locks.matte.blue.enabled);
     EXPECT_EQ(locks.matte.blue.tolerance, 0);
 
     locks.putString(L"ColourTolerances", L"2,1,1,0,400,150,50");
