@@ -118,6 +118,21 @@ public:
         before.expectIn(document());
     }
 
+    // After undo or redo. When it isn't, the whole picture composed anew tells which of the two was out of
+    // date.
+    void expectAgain(const ::Testing::KeptPicture& before) {
+        before.expectIn(document());
+        if (!HasFailure()) return;
+        const ::Testing::KeptPicture after(document());
+        for (int tile = 0; tile < document().tiles.tileCount(); ++tile) document().markTileDirty(tile);
+        {
+            SCOPED_TRACE("before, and composed anew");
+            before.expectIn(document());
+        }
+        SCOPED_TRACE("afterwards, and composed anew");
+        after.expectIn(document());
+    }
+
     // What has been drawn bit by bit is what would be drawn now.
     void expectShown() {
         moveTo({1, 1});
@@ -164,7 +179,7 @@ public:
         said = std::to_string(steps) + " steps";
         EXPECT_TRUE(history().isAtSavedState());
         finishShadows();
-        before.expectIn(document());
+        expectAgain(before);
         expectShown();
     }
     void chooseTool() {
@@ -211,7 +226,7 @@ public:
         if (!upTo(4)) return;  // goes on from there
         while (steps--) key('z', CommandKey | ShiftKey);
         finishShadows();
-        before.expectIn(document());
+        expectAgain(before);
     }
     void zoom() { wheel(anywhere(), upTo(2) ? 1 : -1); }
     // Those that the user didn't wait for. On opening they are all there.

@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdint>
 #include <cstring>
+#include <string>
 
 #include "tvlmain/document/document.h"
 
@@ -15,17 +17,33 @@ inline bool HasPixels(const TileBitmap* plane) {
 }
 
 // The same pixels, or none in both.
-inline bool SamePixels(const TileBitmap* a, const TileBitmap* b) {
-    if (!a || !b) return !HasPixels(a) && !HasPixels(b);
-    if (!(a->geometry() == b->geometry()) || a->kind() != b->kind()) return false;
+inline testing::AssertionResult SamePixels(const TileBitmap* a, const TileBitmap* b) {
+    if (!a || !b) {
+        if (!HasPixels(a) && !HasPixels(b)) return testing::AssertionSuccess();
+        return testing::AssertionFailure() << "one of them has no pixels";
+    }
+    if (!(a->geometry() == b->geometry()) || a->kind() != b->kind())
+        return testing::AssertionFailure() << "another size or kind";
+    const std::size_t size = a->bytesPerPixel();
+    int differing = 0;
+    std::string first;
     for (int tile = 0; tile < a->slotCount(); ++tile) {
         if (a->tileAt(tile) == b->tileAt(tile)) continue;  // shared
         const TileArea area = a->geometry().area(tile);
-        if (std::memcmp(a->tileAt(tile)->data(), b->tileAt(tile)->data(),
-                        std::size_t(area.width) * area.height * a->bytesPerPixel()) != 0)
-            return false;
+        const std::size_t count = std::size_t(area.width) * std::size_t(area.height);
+        const auto* const ofA = reinterpret_cast<const std::uint8_t*>(a->tileAt(tile)->data());
+        const auto* const ofB = reinterpret_cast<const std::uint8_t*>(b->tileAt(tile)->data());
+        if (std::memcmp(ofA, ofB, count * size) == 0) continue;
+        for (std::size_t p = 0; p < count; ++p) {
+            if (std::memcmp(ofA + p * size, ofB + p * size, size) == 0 || differing++ > 0) continue;
+            first = std::to_string(area.x + int(p) % area.width) + ", " +
+                    std::to_string(area.y + int(p) / area.width) + ":";
+            for (std::size_t byte = p * size; byte < (p + 1) * size; ++byte)
+                first += " " + std::to_string(ofA[byte]) + "/" + std::to_string(ofB[byte]);
+        }
     }
-    return true;
+    if (differing == 0) return testing::AssertionSuccess();
+    return testing::AssertionFailure() << differing << " pixels differ, the first at " << first;
 }
 
 inline void ExpectSameLayer(const DocumentLayer& a, const DocumentLayer& b) {

@@ -402,7 +402,7 @@ TEST_F(Cutouts, ShadowsFallOnWhatThereIsAfterEachStep) {
             step.act();
             settle();
             room->flattenAll();
-            EXPECT_EQ(SamePixels(&before, room->compositeColour.get()), !step.changesPicture);
+            EXPECT_EQ(bool(SamePixels(&before, room->compositeColour.get())), !step.changesPicture);
             expectShadowsInPlace();
         }
     });
