@@ -125,7 +125,7 @@ void blendRgba(RgbaPixel* destination, const RgbaPixel* source, float opacity, i
         const RgbaPixel s = source[i];
         RgbaPixel& d = destination[i];
         const RgbPixel under = colourOf(d), colour = colourOf(s);
-        if (!takesPart<type>(d, colour)) continue;
+        if (s == RgbaPixel{} || !takesPart<type>(d, colour)) continue;
         const int underAlpha = d.alpha;
         float f = 0;
         if (s.alpha != 0 && opacity != 0) {
@@ -169,8 +169,8 @@ FOR_NEWER_PROCESSORS void blendNormal(RgbaPixel* __restrict destination, const R
         const int alpha = static_cast<int>(s >> 24), underAlpha = static_cast<int>(d >> 24);
         const float strength = static_cast<float>(alpha) * opacity,
                     rest = static_cast<float>(255 - underAlpha);
-        const float f =
-            underAlpha == 0 ? 1.0f : 255 / (rest + 255 * static_cast<float>(underAlpha) / strength);
+        const float f = underAlpha == 0 ? static_cast<float>(s != 0)
+                                        : 255 / (rest + 255 * static_cast<float>(underAlpha) / strength);
         const float rise = opacity * static_cast<float>(alpha * (255 - underAlpha)) / 255;
         const std::uint32_t mix =
             mixedColours(d, s, f) | static_cast<std::uint32_t>(raisedAlphaPlainly(underAlpha, rise)) << 24;
@@ -180,17 +180,15 @@ FOR_NEWER_PROCESSORS void blendNormal(RgbaPixel* __restrict destination, const R
 
 enum class Stretch { Empty, Opaque, Mixed };
 
-// What a layer brings there: nothing over what is opaque, only its own pixels, or both mixed.
-FOR_NEWER_PROCESSORS Stretch stretchOf(const RgbaPixel* __restrict below, const RgbaPixel* __restrict layer,
-                                       float opacity, int count) {
-    std::uint32_t any = 0, all = ~any, allBelow = all;
+// What a layer brings there: nothing, only its own pixels, or a mix with what lies below.
+FOR_NEWER_PROCESSORS Stretch stretchOf(const RgbaPixel* __restrict layer, float opacity, int count) {
+    std::uint32_t any = 0, all = ~any;
     for (int i = 0; i < count; ++i) {
-        std::uint32_t s, d;
+        std::uint32_t s;
         std::memcpy(&s, layer + i, sizeof s);
-        std::memcpy(&d, below + i, sizeof d);
-        any |= s, all &= s, allBelow &= d;
+        any |= s, all &= s;
     }
-    if (any == 0 && allBelow >> 24 == 255) return Stretch::Empty;
+    if (any == 0) return Stretch::Empty;
     return all >> 24 == 255 && opacity == 1 ? Stretch::Opaque : Stretch::Mixed;
 }
 
@@ -200,7 +198,7 @@ void layNormal(RgbaPixel* destination, const RgbaPixel* source, float opacity, i
     int mixed = 0;  // from here on it waits to be blended
     for (int at = 0; at < count; at += Length) {
         const int length = std::min(Length, count - at);
-        const Stretch kind = stretchOf(destination + at, source + at, opacity, length);
+        const Stretch kind = stretchOf(source + at, opacity, length);
         if (kind == Stretch::Mixed) continue;
         blendNormal(destination + mixed, source + mixed, opacity, at - mixed);
         if (kind == Stretch::Opaque) std::copy_n(source + at, length, destination + at);

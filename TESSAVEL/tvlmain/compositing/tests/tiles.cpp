@@ -110,6 +110,17 @@ TEST_F(CompositeTiles, AreAsGoodAsNewAfterAPartHasChanged) {
              test.document.layers[5].visible = false;
              test.document.invalidateLayer(test.document.layers[5]);
          }},
+        {"the first paint of a layer over clear pixels",
+         [](CompositeTiles& test) {
+             std::vector<DocumentLayer>& layers = test.document.layers;
+             layers.resize(2);
+             layers[0].colour->fill({1, 2, 3, 0});
+             layers[1] = {};
+             test.composedTileByTile();
+             TileHandle holder;
+             test.document.currentLayer = 1;
+             *test.document.layerColourPixel(70, 70, holder) = {1, 2, 3, 255};
+         }},
     };
     for (const auto& [what, change] : cases) {
         const Picture before = picture();
