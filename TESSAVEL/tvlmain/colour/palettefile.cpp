@@ -113,11 +113,10 @@ bool readAco(const std::wstring& path, Filler& filler) {
     for (int left = signedAt(head, 2); left > 0; --left) {
         std::array<unsigned char, 10> record;
         if (!file.read(record)) return false;
-        const auto colour = swatchColour(record);
-        if (!colour) return false;
+        const auto colour = swatchColour(record);  // none for inks
         std::wstring name;
         const bool whole = !hasNames || readName(file, name);
-        filler.add(*colour, name, wordAt(record, 0) == Lab);
+        if (colour) filler.add(*colour, name, wordAt(record, 0) == Lab);
         if (!whole) return false;
     }
     return true;

@@ -48,10 +48,11 @@ TEST_F(PaletteFiles, EachFormatGivesItsColours) {
     const std::string red = bytes("\0\0\xFF\xFF\0\0\0\0\0\0");
     EXPECT_EQ(read(Aco, bytes("\0\1\0\2") + red + bytes("\0\x8\x13\x88\0\0\0\0\0\0")),
               L"255 0 0;128 128 128;");
-    EXPECT_EQ(read(Aco, bytes("\0\2\0\1") + red + bytes("\0\0\0\4\0R\0e\0d\0\0")), L"255 0 0 Red;");
     EXPECT_EQ(read(Aco, bytes("\0\1\0\0"), false), L"");
-    EXPECT_EQ(read(Aco, bytes("\0\1\0\2") + red + bytes("\0\2\0\0\0\0\0\0\0\0"), false),
-              L"255 0 0;");                                                                 // CMYK
+    const std::string inks = bytes("\0\2\0\0\0\0\0\0\0\0"), redsName = bytes("\0\0\0\4\0R\0e\0d\0\0");
+    EXPECT_EQ(read(Aco, bytes("\0\2\0\2") + inks + bytes("\0\0\0\2\0C\0\0") + red + redsName),
+              L"255 0 0 Red;");
+    EXPECT_EQ(read(Aco, bytes("\0\1\0\1") + inks, false), L"");
     EXPECT_EQ(read(Aco, bytes("\0\2\0\1") + red + bytes("\0\0\1\0"), false), L"255 0 0;");  // too long a name
     read(Act, std::string(772, '\x40'));
     EXPECT_EQ(palette.entries.size(), 256u);
