@@ -122,20 +122,28 @@ struct Channel {
     enum Id { Mask = -2, Transparency = -1, Red = 0, Green = 1, Blue = 2 };
     int id;
     std::uint32_t length;
+    std::string_view bytes = {};
 };
 
 // A layer or, in a group, what begins or ends it.
 struct Record {
+    static constexpr int None = -1;
+
     Zuv::IntExtent area, maskArea;
     std::vector<Channel> channels;
     std::wstring name;
     std::string_view blendKey;
-    int opacity = 255;
+    double opacity = 1;
     bool visible = true;
+    bool isClipped = false;  // to what lies below
     bool hasMask = false;
     std::uint8_t outsideMask = 0;
 
     enum Part { Layer, GroupEnd, GroupStart, GroupEdge } part = Layer;  // an edge is either of the two
+
+    // Their places among the records: the start of the group around it, and the layer or the start of the
+    // group that it is clipped to.
+    int group = None, base = None;
 };
 
 Zuv::IntExtent takeArea(Bytes& bytes) {
@@ -180,8 +188,8 @@ Record takeRecord(Bytes& bytes) {
     }
     if (bytes.take(4) != "8BIM") throw Failure{UnknownLayout};
     record.blendKey = bytes.take(4);
-    record.opacity = bytes.take8();
-    bytes.take8();
+    record.opacity = bytes.take8() / 255.0;
+    record.isClipped = bytes.take8() != 0;
     const int flags = bytes.take8();
     bytes.take8();
     record.visible = !(flags & Hidden);
@@ -201,31 +209,153 @@ Record takeRecord(Bytes& bytes) {
     return record;
 }
 
-// What a group does to its layers, which are all that remains of it. Records come from the top down.
-void dissolveGroups(std::vector<Record>& records) {
-    struct Group {
-        double opacity = 1;
-        std::string_view blendKey;  // empty: each layer has its own
-        bool visible = true;
+// Records come from the bottom up, a group's start thus behind its layers.
+void findGroupsAndBases(std::vector<Record>& records) {
+    struct Level {
+        int group;
+        std::vector<Record*> clipped;  // what waits for its base
     };
-    std::vector<Group> open = {{}};
-    for (auto record = records.rbegin(); record != records.rend(); ++record) {
+    std::vector<Level> open = {{Record::None, {}}};
+    for (int i = int(records.size()) - 1; i >= 0; --i) {
+        Record& record = records[i];
         const bool inGroup = open.size() > 1;
-        const Group& group = open.back();
-        if (record->part == Record::GroupEdge) record->part = inGroup ? Record::GroupEnd : Record::GroupStart;
-        if (record->part == Record::GroupEnd) {
+        if (record.part == Record::GroupEdge) record.part = inGroup ? Record::GroupEnd : Record::GroupStart;
+        Level& level = open.back();
+        record.group = level.group;
+        if (record.part == Record::GroupEnd) {
             if (inGroup) open.pop_back();
             continue;
         }
-        record->visible = record->visible && group.visible;
-        if (record->part == Record::GroupStart) {
-            const bool mixesAsOne = BlendTypeOfPsdKey(record->blendKey) != 0;
-            open.push_back({group.opacity * record->opacity / 255,
-                            mixesAsOne ? record->blendKey : group.blendKey, record->visible});
-            continue;
+        if (record.isClipped)
+            level.clipped.push_back(&record);
+        else
+            for (Record* const above : std::exchange(level.clipped, {})) above->base = i;
+        if (record.part == Record::GroupStart) open.push_back({i, {}});
+    }
+}
+
+// Layers are all that remains. What groups do to their layers, and a base to what is clipped to it, each of
+// them does by itself.
+void dissolveGroups(std::vector<Record>& records) {
+    findGroupsAndBases(records);
+    for (auto record = records.rbegin(); record != records.rend(); ++record) {
+        // A group has already what those around it do. A base, which lies below, has only what is its own.
+        for (const int other : {record->base, record->group}) {
+            if (other == Record::None) continue;
+            const Record& its = records[other];
+            record->opacity *= its.opacity;
+            record->visible = record->visible && its.visible;
+            if (BlendTypeOfPsdKey(its.blendKey) != 0) record->blendKey = its.blendKey;
         }
-        record->opacity = Zuv::RoundToByte(record->opacity * group.opacity);
-        if (!group.blendKey.empty()) record->blendKey = group.blendKey;
+    }
+}
+
+// Gives each pixel of the picture that lies in the channel's area its value there.
+template <class Use>
+void readChannel(const Channel& channel, const Zuv::IntExtent& area, const RasterArray& picture, Use use) {
+    if (channel.bytes.size() < 2) return;
+    Bytes data(channel.bytes);
+    const int compression = data.take16();
+    if (compression < 0 || compression > 1) throw Failure{UnknownColours};
+    if (area.isEmpty()) return;
+
+    // Both from the picture's first pixel on.
+    const int left = area.min.x - picture.left, top = area.min.y - picture.top;
+    const int first = std::clamp(left, 0, picture.width);
+    const int end = std::clamp(area.max.x + 1 - picture.left, first, picture.width);
+    const int rows = area.max.y - area.min.y + 1;
+    Rows reader(data, compression, area.max.x - area.min.x + 1, rows);
+    for (int y = top; y < std::min(top + rows, picture.height); ++y) {
+        const std::uint8_t* row = reader.next();
+        if (!row || y < 0) continue;
+        for (int x = first; x < end; ++x) use(std::size_t(y) * picture.width + x, row[x - left]);
+    }
+}
+
+void cover(std::uint8_t& alpha, int by) { alpha = std::uint8_t((alpha * by + 127) / 255); }
+
+void coverOutside(const Zuv::IntExtent& area, int by, RasterArray& picture) {
+    const Zuv::IntExtent all({picture.left, picture.top},
+                             {picture.left + picture.width - 1, picture.top + picture.height - 1});
+    if (by == 255 || all.isInside(area)) return;
+    std::size_t at = 0;
+    for (int y = all.min.y; y <= all.max.y; ++y)
+        for (int x = all.min.x; x <= all.max.x; ++x, ++at)
+            if (x < area.min.x || x > area.max.x || y < area.min.y || y > area.max.y)
+                cover(picture.alpha[at], by);
+}
+
+void coverByMask(const Record& record, RasterArray& picture) {
+    if (!record.hasMask) return;
+    for (const Channel& channel : record.channels) {
+        if (channel.id != Channel::Mask || channel.length < 2) continue;
+        coverOutside(record.maskArea, record.outsideMask, picture);
+        readChannel(channel, record.maskArea, picture,
+                    [&](std::size_t at, int value) { cover(picture.alpha[at], value); });
+    }
+}
+
+// By the shape in which a layer shows.
+void coverByLayer(const Record& record, RasterArray& picture) {
+    coverOutside(record.area, 0, picture);
+    for (const Channel& channel : record.channels)
+        if (channel.id == Channel::Transparency)
+            readChannel(channel, record.area, picture,
+                        [&](std::size_t at, int value) { cover(picture.alpha[at], value); });
+    coverByMask(record, picture);
+}
+
+// By all the shapes in it together.
+void coverByGroup(const std::vector<Record>& records, int group, RasterArray& picture) {
+    std::vector<std::uint8_t> clear(picture.alpha.size(), 255);
+    for (int i = group - 1; i >= 0; --i) {
+        const Record& record = records[i];
+        if (record.part == Record::GroupEnd && record.group == group) break;
+        if (record.part != Record::Layer || !record.visible || record.isClipped) continue;
+        RasterArray layer;
+        layer.left = picture.left, layer.top = picture.top;
+        layer.width = picture.width, layer.height = picture.height;
+        layer.alpha.assign(clear.size(), 255);
+        coverByLayer(record, layer);
+        for (int around = record.group; around != group; around = records[around].group)
+            coverByMask(records[around], layer);
+        for (std::size_t at = 0; at < clear.size(); ++at) cover(clear[at], 255 - layer.alpha[at]);
+    }
+    for (std::size_t at = 0; at < clear.size(); ++at) cover(picture.alpha[at], 255 - clear[at]);
+    coverByMask(records[group], picture);
+}
+
+void readLayer(const std::vector<Record>& records, const Record& record, const Zuv::IntExtent& whole,
+               RasterArray& picture) {
+    const Zuv::IntExtent seen = record.area & whole;
+    picture.centred = false;
+    std::uint32_t longest = 0;  // of the channels; a layer without any is clear
+    for (const Channel& channel : record.channels)
+        if (channel.id != Channel::Mask) longest = std::max(longest, channel.length);
+    if (seen.isEmpty() || longest == 0) return;
+    picture.left = seen.min.x;
+    picture.top = seen.min.y;
+    picture.width = seen.max.x - seen.min.x + 1;
+    picture.height = seen.max.y - seen.min.y + 1;
+    checkRoom(longest, picture.height, picture.width);
+    const std::size_t count = std::size_t(picture.width) * picture.height;
+    picture.colour.resize(count);
+    picture.alpha.assign(count, 255);
+
+    std::uint8_t RgbPixel::*const colours[] = {&RgbPixel::red, &RgbPixel::green, &RgbPixel::blue};
+    for (const Channel& channel : record.channels)
+        if (channel.id >= Channel::Red && channel.id <= Channel::Blue)
+            readChannel(channel, record.area, picture, [&](std::size_t at, std::uint8_t value) {
+                picture.colour[at].*colours[channel.id] = value;
+            });
+    coverByLayer(record, picture);
+    for (const Record* part = &record;; part = &records[part->group]) {
+        if (part != &record) coverByMask(*part, picture);
+        if (part->base != Record::None && records[part->base].part == Record::Layer)
+            coverByLayer(records[part->base], picture);
+        else if (part->base != Record::None)
+            coverByGroup(records, part->base, picture);
+        if (part->group == Record::None) break;
     }
 }
 
@@ -245,8 +375,6 @@ private:
     void convertColours(RasterArray& picture) const;
     bool pictureHasAlpha() const;
     bool takeColoursOfOnlyLayer(RasterArray& picture);
-    void readLayer(const Record& record, const Zuv::IntExtent& whole, RasterArray& picture);
-    void readChannel(const Channel& channel, const Record& record, RasterArray& picture);
 
     Bytes bytes;
     int channelCount = 0;
@@ -295,13 +423,14 @@ void PsdReader::readResources() {
     }
 }
 
-// Leaves the bytes at the first layer's pixels.
 std::vector<Record> PsdReader::takeRecords() {
     std::vector<Record> records;
     Bytes layers = *layerSection;
     bytes = layers.size() >= 4 ? layers.section() : Bytes({});
     if (bytes.size() >= 2)
         for (int count = std::abs(bytes.take16()); count > 0; --count) records.push_back(takeRecord(bytes));
+    for (Record& record : records)
+        for (Channel& channel : record.channels) channel.bytes = bytes.take(channel.length);
     dissolveGroups(records);
     return records;
 }
@@ -338,88 +467,17 @@ void PsdReader::readLayers(const std::filesystem::path& file, VumoDocument& docu
     for (std::size_t i = 0; i < records.size(); ++i) {
         const Record& record = records[i];
         if (!SetProgress(double(i) / double(records.size()))) throw Failure{Cancelled};
-        if (record.part != Record::Layer) {
-            for (const Channel& channel : record.channels) bytes.take(channel.length);
-            continue;
-        }
+        if (record.part != Record::Layer) continue;
         RasterArray picture;
-        readLayer(record, whole, picture);
+        readLayer(records, record, whole, picture);
         convertColours(picture);
         DocumentLayer layer;
         layer.name =
             record.name.empty() ? Zuv::FormatWideString(L"%ls %d", fileName, ++unnamed) : record.name;
         layer.blendType = BlendTypeOfPsdKey(record.blendKey);
-        layer.opacity = float(record.opacity) / 255;
+        layer.opacity = float(record.opacity);
         layer.visible = record.visible;
         add(std::move(layer), picture);
-    }
-}
-
-void PsdReader::readLayer(const Record& record, const Zuv::IntExtent& whole, RasterArray& picture) {
-    const Zuv::IntExtent seen = record.area & whole;
-    picture.centred = false;
-    std::uint32_t longest = 0;  // of the channels; a layer without any is clear
-    for (const Channel& channel : record.channels)
-        if (channel.id != Channel::Mask) longest = std::max(longest, channel.length);
-    if (!seen.isEmpty() && longest > 0) {
-        picture.left = seen.min.x;
-        picture.top = seen.min.y;
-        picture.width = seen.max.x - seen.min.x + 1;
-        picture.height = seen.max.y - seen.min.y + 1;
-        checkRoom(longest, picture.height, picture.width);
-        const std::size_t count = std::size_t(picture.width) * picture.height;
-        picture.colour.resize(count);
-        picture.alpha.assign(count, 255);
-    }
-    for (const Channel& channel : record.channels) readChannel(channel, record, picture);
-}
-
-void PsdReader::readChannel(const Channel& channel, const Record& record, RasterArray& picture) {
-    Bytes data(bytes.take(channel.length));
-    const bool isMask = channel.id == Channel::Mask;
-    if (channel.length < 2 || channel.id < Channel::Mask || channel.id > Channel::Blue ||
-        (isMask && !record.hasMask))
-        return;
-    const int compression = data.take16();
-    if (compression < 0 || compression > 1) throw Failure{UnknownColours};
-    const Zuv::IntExtent& area = isMask ? record.maskArea : record.area;
-    const int rows = area.isEmpty() ? 0 : area.max.y - area.min.y + 1;
-
-    // Both from the picture's first pixel on.
-    const int left = rows > 0 ? area.min.x - picture.left : 0, top = rows > 0 ? area.min.y - picture.top : 0;
-    const int first = std::clamp(left, 0, picture.width);
-    const int end = rows > 0 ? std::clamp(area.max.x + 1 - picture.left, first, picture.width) : first;
-    const auto cover = [&](std::size_t at, int by) {
-        picture.alpha[at] = std::uint8_t((picture.alpha[at] * by + 127) / 255);
-    };
-    if (isMask)
-        for (int y = 0; y < picture.height; ++y)
-            for (int x = 0; x < picture.width; ++x)
-                if (rows == 0 || x < first || x >= end || y < top || y >= top + rows)
-                    cover(std::size_t(y) * picture.width + x, record.outsideMask);
-    if (rows == 0) return;
-
-    Rows reader(data, compression, area.max.x - area.min.x + 1, rows);
-    for (int y = top; y < std::min(top + rows, picture.height); ++y) {
-        const std::uint8_t* row = reader.next();
-        if (!row || y < 0) continue;
-        for (int x = first; x < end; ++x) {
-            const std::size_t at = std::size_t(y) * picture.width + x;
-            const std::uint8_t value = row[x - left];
-            switch (channel.id) {
-                case Channel::Red:
-                    picture.colour[at].red = value;
-                    break;
-                case Channel::Green:
-                    picture.colour[at].green = value;
-                    break;
-                case Channel::Blue:
-                    picture.colour[at].blue = value;
-                    break;
-                default:
-                    cover(at, value);
-            }
-        }
     }
 }
 
@@ -452,7 +510,7 @@ bool PsdReader::takeColoursOfOnlyLayer(RasterArray& picture) try {
     const Zuv::IntExtent whole({0, 0}, {width - 1, height - 1});
     if (records.size() != 1 || (records[0].area & whole) != whole) return false;
     RasterArray layer;
-    readLayer(records[0], whole, layer);
+    readLayer(records, records[0], whole, layer);
     if (layer.colour.size() != picture.colour.size()) return false;
     if (isGrey)
         for (RgbPixel& pixel : layer.colour) pixel.green = pixel.blue = pixel.red;

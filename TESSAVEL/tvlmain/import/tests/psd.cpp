@@ -36,6 +36,7 @@ struct Layer {
     std::string mask;  // its record
     int maskValue = 0;
     int channels = 4;
+    int clipped = 0;
 };
 
 std::string File(const std::vector<Layer>& layers, int depth = 8, int mode = 3, int compression = 0) {
@@ -51,8 +52,8 @@ std::string File(const std::vector<Layer>& layers, int depth = 8, int mode = 3, 
             records += Number(std::uint32_t(channels[i]), 2) + Number(std::uint32_t(2 + size), 4);
             pixels += Number(std::uint32_t(compression), 2) + std::string(std::size_t(size), char(values[i]));
         }
-        records += "8BIM" + l.blendKey + Number(std::uint32_t(l.opacity), 1) + Number(0, 1) +
-                   Number(std::uint32_t(l.flags), 1) + Number(0, 1);
+        records += "8BIM" + l.blendKey + Number(std::uint32_t(l.opacity), 1) +
+                   Number(std::uint32_t(l.clipped), 1) + Number(std::uint32_t(l.flags), 1) + Number(0, 1);
         std::string name = Number(std::uint32_t(l.name.size()), 1) + l.name;
         while (name.size() % 4) name += '\0';
         std::string extra = Section(l.mask) + Section("") + name;
@@ -69,6 +70,9 @@ std::string File(const std::vector<Layer>& layers, int depth = 8, int mode = 3, 
 
 class Psd : public Strokes {
 protected:
+    Psd() {
+        for (const int side : {1, 1, 3, 3}) mask += Number(std::uint32_t(side), 4);
+    }
     fs::path write(const std::string& bytes) {
         const fs::path file = fs::temp_directory_path() / "poster.psd";
         std::ofstream(file, std::ios::binary) << bytes;
@@ -83,6 +87,7 @@ protected:
         return pixels.read(x, y);
     }
     std::unique_ptr<VumoImportDocument> document_;
+    std::string mask;  // where it lies
 };
 
 }  // namespace
@@ -143,7 +148,6 @@ TEST_F(Psd, FilesByGimpAreAsTheyWereMeant) {
     EXPECT_EQ(at(1, 31, 6).alpha, 0);
 }
 
-// By a mask of 2 × 2 pixels at (1, 1), outside of which all shows.
 TEST_F(Psd, APictureMadeOfLayersIsPaintedInTheTopmostThatShows) {
     NewDocumentParams params;
     params.source = NewDocumentParams::Picture;
@@ -160,9 +164,8 @@ TEST_F(Psd, APictureMadeOfLayersIsPaintedInTheTopmostThatShows) {
     EXPECT_FALSE(isNothing) << "cutouts can stand there";
 }
 
+// By a mask of 2 × 2 pixels at (1, 1), outside of which all shows.
 TEST_F(Psd, MasksCover) {
-    std::string mask;
-    for (const int side : {1, 1, 3, 3}) mask += Number(std::uint32_t(side), 4);
     ASSERT_EQ(read(File({{.name = "Masked", .mask = mask + "\xFF" + std::string(3, '\0'), .maskValue = 51}})),
               0);
     EXPECT_EQ(at(0, 2, 2).alpha, 51);
@@ -172,6 +175,33 @@ TEST_F(Psd, MasksCover) {
     ASSERT_EQ(read(File({{.name = "Off", .mask = mask + "\xFF\2" + std::string(2, '\0'), .maskValue = 51}})),
               0);
     EXPECT_EQ(at(0, 2, 2).alpha, 255);
+}
+
+TEST_F(Psd, LayersShowNoFurtherThanTheirGroupAndWhatTheyAreClippedTo) {
+    const std::string clearOutside = mask + std::string(4, '\0');
+    ASSERT_EQ(read(File({{.name = "Base", .left = 2, .opacity = 128, .alpha = 204},
+                         {.name = "On it", .clipped = 1},
+                         {.name = "</Layer group>", .group = 3},
+                         {.name = "In"},
+                         {.name = "Folder", .group = 1, .mask = clearOutside, .maskValue = 51},
+                         {.name = "On the folder", .clipped = 1},
+                         {.name = "Hidden", .flags = 2},
+                         {.name = "On what is hidden", .clipped = 1}})),
+              0);
+    ASSERT_EQ(document_->layers.size(), 6u);
+    const struct {
+        std::size_t layer;
+        int outside, inside;  // at (1, 3) and (2, 2)
+        double opacity;
+        bool visible;
+    } cases[] = {{1, 0, 204, 0.5, true}, {2, 0, 51, 1, true}, {3, 0, 51, 1, true}, {5, 255, 255, 1, false}};
+    for (const auto& c : cases) {
+        const DocumentLayer& layer = document_->layers[c.layer];
+        EXPECT_EQ(at(c.layer, 1, 3).alpha, c.outside) << c.layer;
+        EXPECT_EQ(at(c.layer, 2, 2).alpha, c.inside) << c.layer;
+        EXPECT_NEAR(layer.opacity, c.opacity, 0.01) << c.layer;
+        EXPECT_EQ(layer.visible, c.visible) << c.layer;
+    }
 }
 
 TEST_F(Psd, WithoutLayersThePictureIsOne) {
