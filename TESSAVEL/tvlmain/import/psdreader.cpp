@@ -504,6 +504,22 @@ bool PsdReader::pictureHasAlpha() const {
     return info.size() >= 2 && info.take16() < 0;
 }
 
+// Whether the stored picture is nothing but this layer, plain or over white. A style would show there.
+bool showsOnly(const RasterArray& layer, const RasterArray& picture) {
+    constexpr int rounding = 2;
+    bool isPlain = true, isOverWhite = true;
+    for (std::size_t i = 0; i < picture.colour.size(); ++i) {
+        const int alpha = picture.alpha[i];
+        if (alpha == 0) continue;
+        for (std::uint8_t RgbPixel::*const channel : {&RgbPixel::red, &RgbPixel::green, &RgbPixel::blue}) {
+            const int stored = picture.colour[i].*channel, own = layer.colour[i].*channel;
+            isPlain &= std::abs(stored - own) <= rounding;
+            isOverWhite &= std::abs(stored - 255 + (255 - own) * alpha / 255) <= rounding;
+        }
+    }
+    return isPlain || isOverWhite;
+}
+
 // A layer that is all there is of the picture has its colours, and no white among them.
 bool PsdReader::takeColoursOfOnlyLayer(RasterArray& picture) try {
     const std::vector<Record> records = takeRecords();
@@ -514,6 +530,7 @@ bool PsdReader::takeColoursOfOnlyLayer(RasterArray& picture) try {
     if (layer.colour.size() != picture.colour.size()) return false;
     if (isGrey)
         for (RgbPixel& pixel : layer.colour) pixel.green = pixel.blue = pixel.red;
+    if (!showsOnly(layer, picture)) return false;
     picture.colour = std::move(layer.colour);
     return true;
 } catch (const Failure&) {

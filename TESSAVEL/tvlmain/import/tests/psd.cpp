@@ -232,17 +232,22 @@ TEST_F(Psd, PicturesOfToolsKeepTheirTransparencyAndShadesOfGrey) {
     ASSERT_EQ(ReadPsdPicture(write(bytes), picture), 0);
     EXPECT_EQ(picture.colour.at(1), (RgbPixel{100, 224, 224}));
 
-    // Of bright ones nobody could tell. The only layer can.
+    // Of bright ones nobody could tell. The only layer can, unless a style changes its colours.
     std::string bright = File({{.right = 8, .bottom = 8}});
     bright.replace(42, 2, Number(0xFFFF, 2));
-    std::fill_n(bright.end() - 4 * 64, 3 * 64, char(250));
-    std::fill_n(bright.end() - 64, 64, char(128));
-    ASSERT_EQ(ReadPsdPicture(write(bright), picture), 0);
+    const auto store = [&](int r, int g, int b) {
+        const int values[] = {r, g, b, 250};
+        for (int i = 0; i < 4; ++i) std::fill_n(bright.end() - (4 - i) * 64, 64, char(values[i]));
+        ASSERT_EQ(ReadPsdPicture(write(bright), picture), 0);
+        EXPECT_EQ(picture.alpha.at(1), 250);
+    };
+    store(10, 20, 30);
     EXPECT_EQ(picture.colour.at(1), (RgbPixel{10, 20, 30}));
-    EXPECT_EQ(picture.alpha.at(1), 128);
+    store(255, 5, 5);  // red over white
+    EXPECT_EQ(picture.colour.at(1), (RgbPixel{255, 0, 0}));
     constexpr int grey = 1;
     bright.replace(24, 2, Number(grey, 2));
-    ASSERT_EQ(ReadPsdPicture(write(bright), picture), 0);
+    store(10, 250, 250);  // the first is the only colour, the next its transparency
     EXPECT_EQ(picture.colour.at(1), (RgbPixel{10, 10, 10}));
 
     const fs::path file = write(File({{}}, 8, grey));
