@@ -7,13 +7,13 @@
 #include "platform/code.h"
 #include "platform/errors.h"
 #include "platform/files.h"
-#include "platform/imagefile.h"
 #include "platform/locale.h"
 #include "platform/safefile.h"
 #include "toolkit/progress.h"
 #include "tvlmain/cutout/cutoutsfile.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/writtenfile.h"
+#include "tvlmain/import/rasterimport.h"
 #include "tvlmain/preferences/preferences.h"
 #include "tvlmain/program.h"
 #include "tvlmain/vumofile/streamimage.h"
@@ -21,6 +21,7 @@
 #include "zuvcore/errors.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/pathtext.h"
+#include "zuvcore/widestring.h"
 #include "zuvvumo/documentstatus.h"
 #include "zuvvumo/filestatus.h"
 
@@ -58,8 +59,8 @@ int saveSafely(VumoDocument& document, const std::filesystem::path& target, Stre
 
 // A photo and the like, which comes into the program on other ways.
 bool isPlainPicture(const std::filesystem::path& file) {
-    const std::filesystem::path extension = file.extension();
-    return extension != ".vmx" && extension != ".vmp" && Platform::isImageFile(file);
+    const std::wstring extension = Zuv::AsciiToLower(Zuv::TextFromPath(file.extension()));
+    return extension != L".vmx" && extension != L".vmp" && CanImport(file, ImportPurpose::NewDocument);
 }
 
 // Why the file couldn't be read. One that isn't there, or is closed to the user, isn't damaged.

@@ -45,8 +45,9 @@ protected:
         document.createNew(BlankParams(77, 4));
     }
     void TearDown() override { fs::remove_all(folder); }
-    bool alertText(const std::wstring& message, const std::wstring&, AlertKind) override {
+    bool alertText(const std::wstring& message, const std::wstring&, AlertKind kind) override {
         alert = message;
+        alertKind = kind;
         return true;
     }
     static std::string contentsOf(const fs::path& path) {
@@ -61,6 +62,7 @@ protected:
     TestDocument document;
     WidthFormat format;
     std::wstring alert;
+    AlertKind alertKind{};
 };
 
 }  // namespace
@@ -133,6 +135,20 @@ TEST_F(DocumentFile, WhatCantBeReadIsReportedAndCanStillBeShown) {
     fs::remove(file);
     EXPECT_EQ(read.readFile(file, format), -2);
     EXPECT_EQ(alert, file.wstring() + L": " + Zuv::ErrorText(-24));
+}
+
+TEST_F(DocumentFile, PicturesWithoutDepthArentCalledDamaged) {
+    const struct {
+        const char *name, *contents;
+        AlertKind told;
+    } cases[] = {{"a.psd", "layers", AlertKind::Note},
+                 {"a.tif", "II*", AlertKind::Note},
+                 {"a.VMX", "II*", AlertKind::Caution}};
+    for (const auto& c : cases) {
+        std::ofstream(folder / c.name) << c.contents << '\0';
+        EXPECT_EQ(document.readFile(folder / c.name, format), -2);
+        EXPECT_EQ(alertKind, c.told) << c.name;
+    }
 }
 
 TEST(FileStatus, UnknownErrorsGiveTheFallback) {
