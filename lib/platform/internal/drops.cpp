@@ -35,7 +35,9 @@ protected:
                 const auto files = filesOf(*drag->mimeData());
                 guarded("a drag", [&] { moveTo(viewAt(*drag), files); });
                 drag->setDropAction(Qt::CopyAction);
-                drag->setAccepted(!files.empty() && !refused && takesInput(*drag));
+                // Of a drag that is refused where it enters, Qt tells no more. A dialog may be waiting for it.
+                const bool isWanted = event->type() == QEvent::DragEnter || (!refused && takesInput(*drag));
+                drag->setAccepted(!files.empty() && isWanted);
                 return true;
             }
             case QEvent::DragLeave:

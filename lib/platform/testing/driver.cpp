@@ -513,12 +513,20 @@ void dropFiles(Point where, const std::vector<std::filesystem::path>& files) {
         QWidget* target = workspaceArea().childAt(workspaceArea().mapFromGlobal(global));
         while (target && !target->acceptDrops()) target = target->parentWidget();
         if (!target) return;
-        const QPoint here = target->mapFromGlobal(global);
-        QDragEnterEvent enter(here, Qt::CopyAction, &data, Qt::LeftButton, qtModifiers(held));
+        // As from another program: by way of the target's edge.
+        const QPoint edge, here = target->mapFromGlobal(global);
+        QDragEnterEvent enter(edge, Qt::CopyAction, &data, Qt::LeftButton, qtModifiers(held));
         QCoreApplication::sendEvent(target, &enter);
         if (!enter.isAccepted()) return;
-        QDropEvent drop(here, Qt::CopyAction, &data, Qt::LeftButton, qtModifiers(held));
-        QCoreApplication::sendEvent(target, &drop);
+        QDragMoveEvent move(here, Qt::CopyAction, &data, Qt::LeftButton, qtModifiers(held));
+        QCoreApplication::sendEvent(target, &move);
+        if (move.isAccepted()) {
+            QDropEvent drop(here, Qt::CopyAction, &data, Qt::LeftButton, qtModifiers(held));
+            QCoreApplication::sendEvent(target, &drop);
+        } else {
+            QDragLeaveEvent leave;
+            QCoreApplication::sendEvent(target, &leave);
+        }
     }});
 }
 

@@ -46,15 +46,19 @@ TEST(Drops, GoToTheViewThatReceivesThemOrOpenAsDocuments) {
 
     // Nor does it open behind a dialog that blocks the program.
     const Window dialog = Window::create(WindowClass::MovableModal, {}, {500, 100, 800, 300});
+    const Control asks = Control::create(ControlKind::ImageWell, {10, 10, 80, 80});
+    dialog.contentView().addSubview(asks);
+    Handler::install(asks, {Events::ControlDragReceive}, note("dialog ", NoError));
     dialog.show();
     whenAsked([&] {
         dropFiles(middleOf(dialog.contentView()), {"/tmp/d.png"});
         dropFiles({10, 700}, {"/tmp/d.png"});
+        dropFiles(middleOf(asks), {"/tmp/e.png"});
         quitModalLoop(dialog);
     });
     runModalLoop(dialog);
     settle();
-    EXPECT_TRUE(log.empty());
+    EXPECT_EQ(log, std::vector<std::string>{"dialog 21 e.png"});
     dialog.dispose();
     opens.remove();
     window.dispose();
