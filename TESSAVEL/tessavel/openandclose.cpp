@@ -13,9 +13,8 @@
 #include "toolkit/alerts.h"
 #include "toolkit/opendialogs.h"
 #include "toolkit/progress.h"
-#include "tvlmain/cutout/cutoutsfile.h"
 #include "tvlmain/document/documentoperation.h"
-#include "tvlmain/document/undobuffer.h"
+#include "tvlmain/document/operationbodies.h"
 #include "tvlmain/document/writtenfile.h"
 #include "tvlmain/preferences/preferences.h"
 #include "zuvcore/messages.h"
@@ -43,17 +42,7 @@ VumoView* CTessavelApp::openDocumentFile(const std::filesystem::path& file) {
     addRecentFile(file);
     addDocument(document);
 
-    bool differsFromFile = false;
-    if (document->storedCutouts) {
-        constexpr std::uint32_t loading = 11159;
-        const ProgressLevel progress(loading, displayName(file));
-        differsFromFile = RestoreStoredCutouts(*document);
-    }
-    document->setModified(differsFromFile);
-    document->changedBeyondUndo = differsFromFile;
-    document->paintingState.setUndoBuffer(NewUndoBuffer(*document));
-    InvalidateNavigator();
-    TellFoundFiles(document->foundFiles);
+    FinishReading(*document);
     return view.get();
 }
 

@@ -5,6 +5,7 @@
 
 #include "platform/files.h"
 #include "toolkit/progress.h"
+#include "tvlmain/cutout/cutouthost.h"
 #include "tvlmain/cutout/cutoutsfile.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/documentoperation.h"
@@ -90,6 +91,12 @@ int RevertDocument(PaintingState& state) {
     // There may have been none, when all layers were deleted.
     document.currentLayer =
         std::min(std::max(kept.content.currentLayer, 0), static_cast<int>(document.layers.size()) - 1);
+    FinishReading(document);
+    RefreshLayerManager();
+    return 0;
+}
+
+void FinishReading(VumoDocument& document) {
     bool differsFromFile = false;
     if (document.storedCutouts) {
         const ProgressLevel progress(ReadingCutoutsMessage,
@@ -98,12 +105,10 @@ int RevertDocument(PaintingState& state) {
     }
     document.setModified(differsFromFile);
     document.changedBeyondUndo = differsFromFile;
-    state.undoBuffer()->markSavedState();
-    state.undoBuffer()->noteCurrentLayer();
-    RefreshLayerManager();
+    document.paintingState.setUndoBuffer(NewUndoBuffer(document));
+    CutoutLists::current().refreshList(document);
     InvalidateNavigator();
     TellFoundFiles(document.foundFiles);
-    return 0;
 }
 
 int AddImageAsLayer(PaintingState& state, const RasterImport& import) {

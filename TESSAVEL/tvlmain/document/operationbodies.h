@@ -11,6 +11,9 @@ struct ExportRequest;
 // is.
 int RevertDocument(PaintingState& state);
 
+// Once a document has been read and stands in a window: its cutouts are drawn, and its history begins there.
+void FinishReading(VumoDocument& document);
+
 int AddImageAsLayer(PaintingState& state, const RasterImport& import);
 // Above the current layer. Both documents must be flat, or cube maps of the same size.
 int AddLayersOfDocument(PaintingState& state, VumoDocument& other);

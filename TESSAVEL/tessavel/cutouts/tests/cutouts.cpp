@@ -494,6 +494,29 @@ TEST_F(Cutouts, EachPictureHasShadowsAndBlendingOfItsOwn) {
     });
 }
 
+TEST_F(Cutouts, AreThoseOfTheFileAfterItWasRevertedTo) {
+    const auto file = std::filesystem::temp_directory_path() / "reverted.vmx";
+    withThree([&] {
+        ASSERT_EQ(room->saveTo(file), 0);
+        click(at(0.4));
+        EXPECT_EQ(list().rowCount(), 4);
+        for (const int stored : {3, 0}) {
+            EXPECT_EQ(room->runOperation5(), 0);
+            EXPECT_EQ(list().rowCount(), stored);
+            EXPECT_EQ(placed().cutoutCount(), stored);
+            EXPECT_FALSE(room->paintingState.canUndo()) << "they would go";
+            click(inRow(1));
+            if (stored == 0) break;
+            placed().removeAll();
+            ASSERT_EQ(room->saveTo(file), 0);
+            click(at(0.4));
+            EXPECT_EQ(list().rowCount(), 1);
+        }
+        room->setModified(false);
+    });
+    std::filesystem::remove(file);
+}
+
 // The one on itself is drawn with it.
 TEST_F(Cutouts, ABlurredModelLosesAndGetsAllItsShadowsAtOnce) {
     light = FromBehind;
