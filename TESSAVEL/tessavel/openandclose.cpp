@@ -49,7 +49,8 @@ VumoView* CTessavelApp::openDocumentFile(const std::filesystem::path& file) {
 VumoView* CTessavelApp::openChosenFile(const std::filesystem::path& file) {
     constexpr std::uint32_t hasChanged = 90440;
     VumoView* const view = openDocumentFile(file);
-    if (!view || !view->document().hasFileChanged() || DialogIsOpen()) return view;
+    if (!view || !view->document().hasFileChanged() || DialogIsOpen() || HasSheet(view->window()))
+        return view;
     const Zuv::Handle<MacVumoDocument> document(&view->macDocument());
     if (AlertText(Zuv::FormatWideString(Zuv::MessageText(hasChanged), displayName(file)), {},
                   AlertKind::CautionWithCancel))

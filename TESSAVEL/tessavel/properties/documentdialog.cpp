@@ -3,6 +3,7 @@
 #include "platform/input.h"
 #include "platform/interfacefile.h"
 #include "toolkit/anycontrol.h"
+#include "toolkit/opendialogs.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/program.h"
 
@@ -22,12 +23,6 @@ Window makeSheet(Window dialog) {
 }
 
 }  // namespace
-
-bool HasSheet(Window window) {
-    for (Window other = Window::first(); other; other = other.next())
-        if (other.isVisible() && other.sheetParent() == window) return true;
-    return false;
-}
 
 void NoteLastingChange(VumoDocument& document) {
     document.changedBeyondUndo = true;

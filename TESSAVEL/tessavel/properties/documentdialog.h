@@ -11,9 +11,6 @@
 // The document differs from its file, whatever is undone; the status bars show lengths by its new scale.
 void NoteLastingChange(VumoDocument& document);
 
-// Whether the user has something to answer there first.
-bool HasSheet(Platform::Window window);
-
 // A dialog about one document: a sheet on its window or, when it has several, one that blocks the program.
 //
 //     ShowDocumentDialog<FileProperties>(view);

@@ -4,10 +4,10 @@
 
 #include "platform/files.h"
 #include "tessavel/documentwindow/vumoview.h"
-#include "tessavel/properties/documentdialog.h"
 #include "tessavel/scripts/alertsnoted.h"
 #include "tessavel/scripts/scriptcommands.h"
 #include "tessavel/tessavelapp.h"
+#include "toolkit/opendialogs.h"
 #include "toolkit/progress.h"
 #include "zuvcore/errors.h"
 #include "zuvcore/messages.h"

@@ -5,8 +5,10 @@
 #include <cstring>
 #include <filesystem>
 
+#include "platform/input.h"
 #include "platform/testing/driver.h"
 #include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/properties/fileproperties.h"
 #include "tessavel/testing/session.h"
 #include "tvlmain/document/document.h"
 
@@ -69,6 +71,10 @@ TEST_F(ViewerPictures, PictureOfAModelKnowsItsMaterials) {
         // Rendered anew while it is open, it is read again when the user agrees: its window may have the only
         // copy of what was painted.
         ASSERT_EQ(render(model, "200 150"), 0);
+        ShowDocumentDialog<FileProperties>(*app.frontDocumentView());
+        EXPECT_EQ(app.openChosenFile(picture), view) << "nor behind a sheet";
+        key(Platform::KeyChar::Escape);
+        settle();
         for (const int button : {2, 1}) {
             EXPECT_EQ(document.width(), 400);
             bool wasAsked = false;
