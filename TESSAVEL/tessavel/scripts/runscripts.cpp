@@ -102,7 +102,7 @@ bool runOn(const fs::path& file, const ScriptFiles& scripts, ScriptState& state)
             state.report.addFailure(Zuv::MessageText(LeftAlone));
             return false;
         }
-        VumoView* const view = TheApp().openDocumentFile(file);
+        VumoView* const view = OpenUnasked(file);
         if (::UserCancelled()) return true;
         if (!view) return false;
         const Zuv::Handle<MacVumoDocument> document(&view->macDocument());

@@ -107,10 +107,11 @@ bool openFile(const Call& call) {
         const Zuv::Handle<MacVumoDocument> document = *left;
         CloseUnasked(*document, call.state);
     }
-    return TheApp().openDocumentFile(call.file) != nullptr;
+    return OpenUnasked(call.file) != nullptr;
 }
 
 bool openLibrary(const Call& call) {
+    CheckLibrary(call.file);
     if (StyleLib* const library = OpenStyleLibrary(call.file))
         TheApp().lasting<StyleLibraries>().prefer(*library);
     return true;
@@ -258,6 +259,19 @@ void check(const Command& command, Arguments arguments, const Document& front, S
 std::wstring FailedToRead(const fs::path& file, int status) {
     return Zuv::FormatWideString(Zuv::MessageText(CantBeRead), Platform::displayName(file),
                                  Zuv::ErrorText(status));
+}
+
+void CheckLibrary(const fs::path& file) {
+    const StyleLib* const open = FindOpenStyleLibrary(file);
+    if (open && open->isOutdated() && open->hasUnsavedChanges())
+        throw LineFailed(Zuv::FormatWideString(Zuv::MessageText(HasUnsavedWork), open->name()));
+}
+
+VumoView* OpenUnasked(const fs::path& file) {
+    VumoView* const view = TheApp().openDocumentFile(file);
+    const Zuv::Handle<MacVumoDocument> document(view ? &view->macDocument() : nullptr);
+    if (!document || document->isModified() || !document->hasFileChanged()) return view;
+    return document->runOperation5() == 0 ? document->showWindow() : nullptr;
 }
 
 bool SaveUnasked(MacVumoDocument& document, ScriptState& state) {

@@ -226,6 +226,7 @@ void ApplyStylesToPicture(VumoView& view, Names names) {
 void ReplayStyles(VumoView&, Names names) { replay(findStyles(names), pathOf(names)); }
 
 void ReplayLibrary(const std::filesystem::path& file) {
+    CheckLibrary(file);
     const auto library = StyleLibraryAt(file, StyleLib::Lock | StyleLib::Quiet);
     if (library->status() != 0) throw LineFailed(FailedToRead(file, library->status()));
     StyleItems styles;

@@ -103,7 +103,10 @@ void StyleLibraries::keepNewStyles(const StyleCat& category) const {
 
 StyleLib* StyleLibraries::open(const fs::path& file, bool locked) {
     restore();
-    if (StyleLib* const known = FindOpenStyleLibrary(file)) return known;
+    if (StyleLib* const known = FindOpenStyleLibrary(file)) {
+        known->readAgainIfNewer();
+        return known;
+    }
     const auto library = Zuv::MakeHandle<StyleLib>(file, locked ? +StyleLib::Lock : 0u);
     if (!library->isValid()) return nullptr;
     if (library->name() == Nameless) library->setName(nameOf(file));

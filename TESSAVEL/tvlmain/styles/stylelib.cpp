@@ -58,8 +58,10 @@ StyleLib* FindOpenStyleLibrary(const std::filesystem::path& file) {
 }
 
 Zuv::Handle<StyleLib> StyleLibraryAt(const std::filesystem::path& file, unsigned opening) {
-    if (StyleLib* const open = FindOpenStyleLibrary(file)) return Zuv::Handle<StyleLib>(open);
-    return Zuv::MakeHandle<StyleLib>(file, opening);
+    const Zuv::Handle<StyleLib> open(FindOpenStyleLibrary(file));
+    if (!open) return Zuv::MakeHandle<StyleLib>(file, opening);
+    if (!open->hasUnsavedChanges()) open->readAgainIfNewer();
+    return open;
 }
 
 StyleLib::StyleLib(const std::wstring& name)
@@ -98,7 +100,7 @@ std::wstring StyleLib::baseFolder() const { return location().substr(0, location
 // ---- Closing and reading again
 
 int StyleLib::save() {
-    if (!isValid() || !modified_ || file_.empty() || (flags_ & NoWrites)) return 0;
+    if (!isValid() || !hasUnsavedChanges()) return 0;
     const int failure = WriteStyleLibrary(*this);
     if (failure && !quiet_) ShowFailure(file_, failure);
     return failure;
@@ -125,7 +127,7 @@ int StyleLib::setLocked(bool locked) {
 }
 
 int StyleLib::reload() {
-    if (!file_.empty() && modified_ && !(flags_ & NoWrites) &&
+    if (hasUnsavedChanges() &&
         !UserDialogue::current().alertText(Filled(10404, name_), {}, AlertKind::CautionWithCancel))
         return 0;
     return reloadWithoutAsking();
@@ -142,6 +144,16 @@ int StyleLib::reloadWithoutAsking() {
         ShowFailure(file, status_);
     }
     return status_;
+}
+
+void StyleLib::readAgainIfNewer() {
+    constexpr std::uint32_t dropChanges = 10404, fileHasChanged = 90145;
+    if (!isOutdated()) return;
+    if (hasUnsavedChanges() &&
+        !UserDialogue::current().alertText(Filled(dropChanges, name_), Zuv::MessageText(fileHasChanged),
+                                           AlertKind::CautionWithCancel))
+        return;
+    if (ReadStyleLibrary(*this, file_, 0) == 0) StyleBrowser::current().forget(*this);
 }
 
 // ---- Its own keys

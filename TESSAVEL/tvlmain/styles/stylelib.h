@@ -83,6 +83,12 @@ public:
     int setLocked(bool locked);  // closes it, and reads the file again
     int reload();                // the same without the changes, if the user agrees to lose them
     int reloadWithoutAsking();
+    // Whether somebody else has written its file since.
+    bool isOutdated() const { return fileStamp_.isOutdated(file_); }
+    bool hasUnsavedChanges() const { return modified_ && !file_.empty() && !(flags_ & NoWrites); }
+    // Takes what the file holds now, if it is outdated and the user agrees to lose changes of his own. A file
+    // that can't be read, as while it is being written, leaves it as it is.
+    void readAgainIfNewer();
 
     const std::vector<Zuv::Handle<StyleCat>>& categories() const { return categories_; }  // the top ones
     StyleCat* findCategory(const std::wstring& path) const;
@@ -121,7 +127,8 @@ private:
 };
 
 // Two objects for one file would overwrite each other's changes. So whoever wants a library by its file gets
-// the one that the browser has open, and only without one there an object of his own.
+// the one that the browser has open, read again if it is outdated and has no unsaved changes; and only
+// without one there an object of his own.
 StyleLib* FindOpenStyleLibrary(const std::filesystem::path& file);
 Zuv::Handle<StyleLib> StyleLibraryAt(const std::filesystem::path& file, unsigned opening);
 

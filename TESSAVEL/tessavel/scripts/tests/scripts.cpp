@@ -216,6 +216,51 @@ TEST_F(Scripts, WhatCantBeSavedStaysOpen) {
     });
 }
 
+// The user has looked at them before, and another program has written them since.
+TEST_F(Scripts, TakePicturesAndLibrariesAsTheirFilesAreNow) {
+    runProgram([&] {
+        makePicture(folder / "room.vmx");
+        makePicture(folder / "in" / "a.vmx");
+        makeStyles();
+        run("open room.vmx\nopenlibrary paints.xml\napplystyle paints Walls 'Plain colours' Red\n"
+            "saveas red.vmx\nclose\nopen in/a.vmx\nopen room.vmx");
+        ASSERT_EQ(colourAt(0, 0), White);
+        for (const char* name : {"room.vmx", "in/a.vmx"})
+            ASSERT_EQ(replaceFile(folder / name, contentsOf(folder / "red.vmx")), NoError);
+        EXPECT_TRUE(run("open room.vmx\nrerender\nsave").report.failures().empty());
+        EXPECT_EQ(colourAt(0, 0), Red);
+        ScriptState batch;
+        EXPECT_FALSE(RunScriptsOnFolder({script("rerender")}, folder / "in", batch));
+        EXPECT_TRUE(batch.report.failures().empty());
+        run("open in/a.vmx");
+        EXPECT_EQ(colourAt(0, 0), Red);
+
+        const auto rename = [&](const std::string& from, const std::string& to) {
+            std::string contents = contentsOf(folder / "paints.xml");
+            contents.replace(contents.find(from), from.size(), to);
+            ASSERT_EQ(replaceFile(folder / "paints.xml", contents), NoError);
+        };
+        const auto has = [](const wchar_t* category) {
+            return FindStyleLibraryByName(L"paints")->findCategory(category) != nullptr;
+        };
+        rename("Walls", "Doors");
+        EXPECT_TRUE(has(L"Walls"));
+        EXPECT_TRUE(run("openlibrary paints.xml").report.failures().empty());
+        EXPECT_TRUE(has(L"Doors"));
+        FindStyleLibraryByName(L"paints")->addCategory(nullptr, L"Own");
+        rename("Doors", "Floors");
+        EXPECT_EQ(
+            reasons(run("openlibrary paints.xml")),
+            std::vector<std::wstring>{L"script.txt, line 1: “paints” has unsaved changes from before, or "
+                                      L"an open dialog. It was left alone."});
+        EXPECT_TRUE(has(L"Own"));
+        ASSERT_EQ(replaceFile(folder / "paints.xml", "<?xml half"), NoError);
+        FindStyleLibraryByName(L"paints")->giveUpChanges();
+        run("openlibrary paints.xml");
+        EXPECT_TRUE(has(L"Doors")) << "while it is being written";
+    });
+}
+
 TEST_F(Scripts, LinesThatGoWrongHitNoOtherPicture) {
     runProgram([&] {
         makePicture(folder / "other.vmx");
