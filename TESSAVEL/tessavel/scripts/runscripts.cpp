@@ -15,6 +15,7 @@
 #include "tessavel/web/webconsent.h"
 #include "toolkit/alerts.h"
 #include "toolkit/progress.h"
+#include "tvlmain/import/webfiles.h"
 #include "tvlmain/program.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/pathtext.h"
@@ -94,6 +95,16 @@ void tell(const RunReport& report) {
         AlertText(Zuv::MessageText(NotAllDone), text, AlertKind::Caution);
 }
 
+// Around all scripts of a run. Nobody waits again for a server that doesn't answer.
+struct Run {
+    explicit Run(RunReport& report) : alerts([&](const std::wstring& text) { report.addFailure(text); }) {}
+
+    const WebConsent::KeepsAnswers webAnswers;
+    const WaitCursorShown waiting;
+    const AlertsNoted alerts;
+    const FetchingMany webFiles;  // tells at its end what couldn't be had
+};
+
 bool runOn(const fs::path& file, const ScriptFiles& scripts, ScriptState& state) {
     const AlertsNoted alerts([&](const std::wstring& text) { state.report.addFailure(text); });
     for (const fs::path& script : scripts) {
@@ -124,9 +135,8 @@ bool runOn(const fs::path& file, const ScriptFiles& scripts, ScriptState& state)
 void RunScriptCommand() {
     const ScriptFiles scripts = chooseScripts();
     ScriptState state;
-    const WebConsent::KeepsAnswers webAnswers;
     {
-        const WaitCursorShown waiting;
+        const Run run(state.report);
         for (const fs::path& script : scripts) {
             RunScriptFile(state, script);
             if (state.stop) break;
@@ -142,9 +152,8 @@ void RunScriptOnFolderCommand() {
     const ScriptFiles folders = chooseFolders();
     ScriptState state;
     if (folders.size() > 1) state.report.folder = folders[0].parent_path();
-    const WebConsent::KeepsAnswers webAnswers;
     {
-        const WaitCursorShown waiting;
+        const Run run(state.report);
         ClearUserCancel();
         bool ends = false;
         for (const fs::path& folder : folders)

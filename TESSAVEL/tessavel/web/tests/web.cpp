@@ -8,8 +8,11 @@
 #include "platform/safefile.h"
 #include "platform/testing/driver.h"
 #include "platform/testing/webserver.h"
+#include "tessavel/scripts/runscripts.h"
 #include "tessavel/startup.h"
 #include "tessavel/stylebrowser/applystyle.h"
+#include "tessavel/stylebrowser/stylebrowser.h"
+#include "tessavel/stylebrowser/stylelibraries.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 #include "tessavel/tools/brush/setbrush.h"
@@ -293,6 +296,31 @@ TEST_F(Web, TheAnswerForAHostHoldsForAllDocumentsOfAScriptsRun) {
     }
     whenAsked(refuse);
     EXPECT_FALSE(allows(L"http://example.org/c"));
+}
+
+// Each of many pictures may want something from a server that is gone.
+TEST_F(Web, AScriptTriesWhatItCantHaveOnce) {
+    const std::wstring address = server.address("/gone.png");
+    runProgram([&] {
+        const auto room = ::Testing::openRoom();
+        app.lasting<WebConsent>().agree(address);
+        StyleLib& library = *app.lasting<StyleLibraries>().create(folder / "papers.xml");
+        ChooseTool(ToolMode::Fill);
+        EnableTexture(true);
+        TexturePanel()->settings.texture.type = TextureSettings::Image;
+        TexturePanel()->settings.texture.filename = address;
+        SaveToolsWithoutPictures(*library.addCategory(nullptr, L"All")->addStyle(L"Wood"));
+        ResetAllTools();
+        const fs::path script = folder / "script.txt";
+        ASSERT_EQ(replaceFile(script, "applystyle papers All Wood\napplystyle papers All Wood"), NoError);
+        const AlertReader report;
+        whenAsked([&] { EXPECT_TRUE(answer({script})); });
+        RunScriptCommand();
+        EXPECT_EQ(server.requests, 1);
+        EXPECT_NE(report.said.find(L"404"), std::wstring::npos) << Zuv::WideToUtf8(report.said);
+        EXPECT_TRUE(CloseStyleLibrary(&library)) << "or the next start misses it";
+        room->setModified(false);
+    });
 }
 
 TEST_F(Web, TexturesGrainsBrushesAndCutoutsComeFromAnAddress) {
