@@ -42,7 +42,7 @@ protected:
 
     const fs::path folder = fs::temp_directory_path() / ("files-" + std::to_string(getpid()));
     const fs::path file = folder / "picture.tif";
-    const Testing::PermissionsCount now;
+    const Testing::PermissionsCount permissions;
 };
 
 // While it lives, the system cuts off writes behind that many bytes, as it does when the disk is full.
