@@ -1,5 +1,7 @@
 #include <QAction>
 #include <QApplication>
+#include <QElapsedTimer>
+#include <QKeyEvent>
 #include <QKeySequence>
 #include <QMenuBar>
 #include <QTimer>
@@ -44,6 +46,36 @@ void leaveMenuBar() {
     showGuestFocus();  // a click on the bar, too, has taken it
 }
 
+// The menu of a drop-down list: what is typed in quick succession leads to the first entry that begins with
+// it.
+class ListMenu final : public QMenu {
+public:
+    using QMenu::QMenu;
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override {
+        constexpr int pause = 1000;  // milliseconds after which another word begins
+        if (!sinceLast.isValid() || sinceLast.hasExpired(pause)) typed.clear();
+        const QString text = event->text();
+        const bool writes = !text.isEmpty() && text[0].isPrint() && (!text[0].isSpace() || !typed.empty());
+        if (!writes) {
+            typed.clear();
+            return QMenu::keyPressEvent(event);
+        }
+        typed += text.toStdWString();
+        sinceLast.start();
+        const QString label = labelOf(typed);
+        for (QAction* entry : actions())
+            if (entry->isEnabled() && entry->isVisible() &&
+                entry->text().trimmed().startsWith(label, Qt::CaseInsensitive))
+                return setActiveAction(entry);
+    }
+
+private:
+    std::wstring typed;
+    QElapsedTimer sinceLast;
+};
+
 }  // namespace
 
 MenuBody::MenuBody(int itsMenuId, std::wstring itsTitle)
@@ -64,7 +96,8 @@ MenuEntry* MenuBody::entry(int index) {
 
 QMenu& MenuBody::widget() {
     if (!ownWidget) {
-        ownWidget = new QMenu(&workspaceArea());
+        const bool isList = find<PopUpBody>(View(owner));
+        ownWidget = isList ? new ListMenu(&workspaceArea()) : new QMenu(&workspaceArea());
         ownWidget->setToolTipsVisible(true);
         const auto connect = [&](auto signal, const char* what, auto function) {
             QObject::connect(ownWidget, signal, ownWidget,
@@ -125,7 +158,7 @@ void MenuBody::fill() {
         const MenuEntry& entry = entries[std::size_t(i)];
         QAction* action = i < old.size() ? old[i] : menu.addAction(QString());
         QString text = labelOf(entry.text);
-        const bool hasKey = entry.enabled && !text.isEmpty() && text[0].isLetterOrNumber();
+        const bool hasKey = !button && entry.enabled && !text.isEmpty() && text[0].isLetterOrNumber();
         if (hasKey) text.prepend(QLatin1Char('&'));
         // Qt isn't given the key itself: the program's handlers see keys before the menus do.
         if (const std::wstring key = MenuShortcut{entry.key, entry.modifiers}.text(); !key.empty())

@@ -139,6 +139,25 @@ TEST_F(Controls, PopUpButtonsSendTheCommandWhileTheyStillHaveTheirOldValue) {
     EXPECT_EQ(hits.size(), 1u);
 }
 
+TEST_F(Controls, WhatIsTypedLeadsToTheEntryOfAList) {
+    const Control button = add(ControlKind::PopUpButton, {10, 10, 140, 24});
+    for (const wchar_t* text : {L"Millimetres", L"  Metres", L"Metric Feet", L"Soft Light"})
+        button.menu().append(text);
+    button.setRange(1, 4);
+    const struct {
+        const wchar_t* typed;
+        int entry;
+    } cases[] = {{L"me", 2}, {L"soft l", 4}, {L"Metri", 3}, {L"mx", 1}};
+    for (const auto& [typed, entry] : cases) {
+        whenAsked([=] {
+            type(typed);
+            key(KeyChar::Return);
+        });
+        click(button);
+        EXPECT_EQ(button.value(), entry) << typed;
+    }
+}
+
 TEST_F(Controls, TextFieldsTakeTheEditingCommandsAndLeaveOthersAlone) {
     const Control field = add(ControlKind::UnicodeEditText, {10, 10, 140, 24});
     const Control notes = add(ControlKind::MultiLineText, {10, 50, 200, 80});
