@@ -157,6 +157,8 @@ Status Window::hide() const {
 }
 
 Status Window::select() const {
+    // What was typed into a palette counts for the document that was in front.
+    if (const WindowBody* body = bodyOf(*this); body && !body->isPalette() && !body->active) setUserFocus({});
     return with(*this, [this](WindowBody& body) {
         Internal::bringToFront(body);
         Internal::updateActivation();

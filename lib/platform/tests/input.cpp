@@ -495,6 +495,20 @@ TEST_F(Input, FollowingTheMouseGetsEachStepAndTheCancelKey) {
     release(middleOf(box));
 }
 
+TEST_F(Input, WhatWasTypedIntoAPaletteCountsBeforeAnotherDocumentComesToTheFront) {
+    const Control inPalette = Control::create(ControlKind::EditText, {10, 10, 100, 24});
+    palette.contentView().addSubview(inPalette);
+    const Window other = Window::create(WindowClass::Document, options, {700, 100, 900, 300});
+    other.show();
+    window.select();
+    click(inPalette);
+    listen(inPalette, "field", {Events::ControlSetFocusPart});
+    listen(other, "other", {Events::WindowActivated});
+    click(Point{800, 200});
+    EXPECT_EQ(log, (Log{"field: cntl 7 part 0", "other: wind 5"}));
+    other.dispose();
+}
+
 TEST_F(Input, APressThatOnlyEndsTheTrackingGoesOnToWhatLiesThere) {
     handlers.push_back(Handler::install(box, {Events::ControlClick}, [&](HandlerCall&, const Event&) {
         while (trackMouse().step != MouseStep::Down) {
