@@ -43,8 +43,8 @@ Status setMouseLocation(Point where);
 // while the program was busy. Others get only the last of the moves that wait.
 void takeEveryMove();
 
-// What the mouse did next, while the program itself follows it.
-enum class MouseStep { Down, Up, Moved, Dragged, Cancelled };
+// What the mouse did next, while the program itself follows it. A key only comes while no button is down.
+enum class MouseStep { Down, Up, Moved, Dragged, Cancelled, Key };
 struct TrackedMouse {
     MouseStep step = MouseStep::Cancelled;
     Point where;  // in the workspace
@@ -56,9 +56,9 @@ struct TrackedMouse {
 TrackedMouse trackMouse();
 // The same with a limit: NoError, or LoopTimedOut when nothing happened for so many seconds.
 Status trackMouse(double seconds, TrackedMouse& mouse);
-// For a press that has only ended the tracking: it goes on to what lies under it, as if nobody had taken it,
-// before all that comes after it.
-void passOnPress();
+// For a press or key that has only ended the tracking: it goes on to what lies under it or has the focus, as
+// if nobody had taken it, before all that comes after it.
+void passOnInput();
 
 // Takes the mouse wherever on the screen it goes, for as long as it lives: each step goes to the function and
 // to no window. Desktops that keep other programs' windows to themselves tell nothing of what happens over

@@ -38,6 +38,7 @@ Status PopupArrowControl::handleEvent(HandlerCall& call, const Event& event) {
 }
 
 void PopupArrowControl::followMouse(Point pressed) {
+    constexpr double tremble = 3;  // what a pen goes during a mere click
     struct Open {
         CSliderButton& slider;
         ~Open() { slider.close(); }
@@ -51,6 +52,9 @@ void PopupArrowControl::followMouse(Point pressed) {
         switch (mouse.step) {
             case MouseStep::Cancelled:
                 return;
+            case MouseStep::Key:
+                passOnInput();
+                return;
             case MouseStep::Up:
                 if (dragged && !clicked) return;
                 clicked = true;
@@ -60,13 +64,14 @@ void PopupArrowControl::followMouse(Point pressed) {
                 if (!window.bounds(WindowPart::Structure).contains(mouse.where)) {
                     // On the arrow itself it would open the slider again.
                     const Point here = View::convert(mouse.where, {}, control());
-                    if (!control().bounds().contains(here)) passOnPress();
+                    if (!control().bounds().contains(here)) passOnInput();
                     return;
                 }
                 held = true;
                 [[fallthrough]];
             default:
-                if (mouse.where != pressed) dragged = true;
+                if (std::hypot(mouse.where.x - pressed.x, mouse.where.y - pressed.y) > tremble)
+                    dragged = true;
                 if (held && dragged) sliderButton.dragTo(mouse.where);
         }
     }

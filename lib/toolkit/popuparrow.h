@@ -3,8 +3,8 @@
 #include "toolkit/anycontrol.h"
 
 // The arrow beside a field for numbers. Pressed, it opens the field's slider and leads it to the mouse until
-// the button is let go; after a mere click the slider stays until the next press beside it, which goes on to
-// what lies there.
+// the button is let go; after a mere click the slider stays until the next press beside it or the next key,
+// which go on to what they are for.
 class PopupArrowControl : public AnyControl {
 public:
     PopupArrowControl(CSliderButton& itsSlider, AnyControl& itsField);

@@ -78,6 +78,7 @@ void LetPick(PointPicker& picker) {
             picker.cancel();
             break;
         }
+        if (mouse.step == MouseStep::Key) continue;
         Event event(mouse.step == MouseStep::Down    ? Events::MouseDown
                     : mouse.step == MouseStep::Up    ? Events::MouseUp
                     : mouse.step == MouseStep::Moved ? Events::MouseMoved

@@ -67,6 +67,7 @@ bool releasesEvents();
 // True while the program follows the mouse itself. Each step that is noted ends a wait of trackMouse.
 bool isTracking();
 void noteMouse(const TrackedMouse& mouse);
+void keepInput(const QInputEvent& event);  // the press or key of that step, for passOnInput
 // Has the event arrive once more, from the desktop's window on, before those that wait.
 void sendAgain(QWindow& receiver, std::unique_ptr<QEvent> event);
 

@@ -141,7 +141,12 @@ bool takesKey(QWidget& widget, QKeyEvent& event) {
     own.set(Params::KeyCharacter, characterOf(event)).set(Params::KeyCode, codeOf(event));
     own.set(Params::KeyModifiers, modifiers).set(QtKey, &event);
     if (isTracking()) {
-        if (down && isCancelKey(own)) noteMouse({MouseStep::Cancelled, mouseLocation(), modifiers});
+        if (down && isCancelKey(own)) {
+            noteMouse({MouseStep::Cancelled, mouseLocation(), modifiers});
+        } else if (down && !event.isAutoRepeat() && !isButtonDown()) {
+            keepInput(event);
+            noteMouse({MouseStep::Key, mouseLocation(), modifiers});
+        }
         return true;
     }
     send(own, EventTarget::userFocus());

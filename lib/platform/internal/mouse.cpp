@@ -22,7 +22,7 @@ struct Press {
     std::uint64_t window = 0;  // gets the drags and the up, wherever they are
 } lastPress;
 
-std::unique_ptr<QMouseEvent> trackedPress;  // the last that whoever follows the mouse has taken
+std::unique_ptr<QInputEvent> trackedInput;  // the last press or key that whoever follows the mouse has taken
 
 std::optional<QPoint> testMouse;
 
@@ -158,6 +158,11 @@ std::shared_ptr<MouseCapture::Function> capture;
 
 }  // namespace
 
+void keepInput(const QInputEvent& event) {
+    trackedInput.reset(event.clone());
+    if (event.isPointerEvent()) keepPlace(static_cast<QPointerEvent&>(*trackedInput));
+}
+
 bool takesMouse(QWidget& widget, QMouseEvent& event) {
     if (widget.window() != &workspaceArea()) return false;  // a menu or dialog of Qt's
     const EventKind kind = kindOf(event);
@@ -170,10 +175,7 @@ bool takesMouse(QWidget& widget, QMouseEvent& event) {
                                                               : MouseStep::Moved;
         const TrackedMouse mouse{step, inWorkspace(event.globalPosition()),
                                  mouseModifiersOf(event.modifiers())};
-        if (isTracking() && kind == Events::MouseDown) {
-            trackedPress.reset(event.clone());
-            keepPlace(*trackedPress);
-        }
+        if (isTracking() && kind == Events::MouseDown) keepInput(event);
         if (isTracking())
             noteMouse(mouse);
         else if (const auto function = capture)  // lives on when the call ends the capture
@@ -307,16 +309,20 @@ MouseCapture::~MouseCapture() {
     Internal::workspaceArea().releaseMouse();
 }
 
-void passOnPress() {
-    const auto press = std::exchange(Internal::trackedPress, nullptr);
-    if (!press) return;
-    Internal::lastPress = {};  // counted already
-    auto again = std::make_unique<QMouseEvent>(
-        QEvent::MouseButtonPress, press->scenePosition(), press->scenePosition(), press->globalPosition(),
-        press->button(), press->buttons(), press->modifiers(), press->source(), press->pointingDevice());
-    again->setTimestamp(press->timestamp());
-    Internal::keepPlace(*again);
-    Internal::sendAgain(*Internal::workspaceArea().windowHandle(), std::move(again));
+void passOnInput() {
+    auto input = std::exchange(Internal::trackedInput, nullptr);
+    if (!input) return;
+    if (input->isPointerEvent()) {
+        const auto& press = static_cast<const QMouseEvent&>(*input);
+        Internal::lastPress = {};  // counted already
+        auto again = std::make_unique<QMouseEvent>(
+            QEvent::MouseButtonPress, press.scenePosition(), press.scenePosition(), press.globalPosition(),
+            press.button(), press.buttons(), press.modifiers(), press.source(), press.pointingDevice());
+        again->setTimestamp(press.timestamp());
+        Internal::keepPlace(*again);
+        input = std::move(again);
+    }
+    Internal::sendAgain(*Internal::workspaceArea().windowHandle(), std::move(input));
 }
 
 void takeEveryMove() { Internal::mergeMoves(false); }

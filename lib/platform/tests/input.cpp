@@ -513,7 +513,7 @@ TEST_F(Input, APressThatOnlyEndsTheTrackingGoesOnToWhatLiesThere) {
     handlers.push_back(Handler::install(box, {Events::ControlClick}, [&](HandlerCall&, const Event&) {
         while (trackMouse().step != MouseStep::Down) {
         }
-        passOnPress();
+        passOnInput();
         return NoError;
     }));
     listen(second, "second", {Events::ControlClick});

@@ -314,6 +314,16 @@ TEST_F(Controls, SlidersPopUpBesideFieldsForNumbers) {
     }
     EXPECT_FALSE(Window::firstOfClass(WindowClass::Plain));
 
+    // A pen moves a little in every click. A key ends the slider, too, and does what it is for.
+    click(size.control());
+    {
+        const WhenSliderStays endByKey([&](Rect) { type(L"7"); });
+        const Point arrow = arrowOf(size);
+        drag(arrow, {arrow.x + 2, arrow.y + 1});
+    }
+    EXPECT_FALSE(Window::firstOfClass(WindowClass::Plain));
+    EXPECT_EQ(size.getText(), L"7");
+
     reports();
     size.setEnabled(false);
     click(arrowOf(size));
