@@ -47,19 +47,22 @@ using Dynamics = MarkDynamics;
 using Panel = CSetBrushDynamics;
 using Row = ControlRow<Panel>;
 
-// Who sets something wants it used.
+// Who sets something wants it used, but no pressure with it whose tick didn't show.
 template <auto Member>
 constexpr auto use = [](Panel& panel, auto value) {
-    if (value) panel.record().useDynamics = true;
+    Dynamics& marks = panel.record();
+    if (value && !std::exchange(marks.useDynamics, true)) marks.opacity = marks.shrink = marks.soften = false;
     change<Member>(panel, value);
 };
 template <auto Member>
 Row number(int id, FieldRange range) {
     return Row::integer(id, range, valueOf<Member>, use<Member>);
 }
+// Ticked only while it counts.
 template <auto Member>
 Row pressure(int id) {
-    return Row::check(id, valueOf<Member>, use<Member>);
+    return Row::check(
+        id, [](Panel& panel) { return panel.record().useDynamics && valueOf<Member>(panel); }, use<Member>);
 }
 
 template <int Type>

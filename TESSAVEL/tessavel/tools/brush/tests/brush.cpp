@@ -162,6 +162,16 @@ TEST_F(BrushTool, DynamicsWindowSetsTheToolInUse) {
         const auto field = [&](int id) { return Control(window.findControl({program().signature, id})); };
         enter(field(101), L"0");
         EXPECT_FALSE(brush().useDynamics);
+
+        // Pressure that doesn't count shows no tick, and stays out when another one is ticked.
+        brush().opacity = brush().soften = true;
+        BrushPanel()->apply();
+        for (const int id : {10, 11, 12}) EXPECT_EQ(field(id).value(), 0) << id;
+        click(field(11));
+        EXPECT_TRUE(brush().useDynamics);
+        for (const int id : {10, 11, 12}) EXPECT_EQ(field(id).value(), id == 11) << id;
+        ClearBrushDynamics();
+
         enter(field(101), L"5");
         EXPECT_EQ(brush().spreadPercent, 5);
         EXPECT_TRUE(brush().useDynamics);
