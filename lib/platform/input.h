@@ -43,7 +43,8 @@ Status setMouseLocation(Point where);
 // while the program was busy. Others get only the last of the moves that wait.
 void takeEveryMove();
 
-// What the mouse did next, while the program itself follows it. A key only comes while no button is down.
+// What the mouse did next, while the program itself follows it. Between Down and Up there is one button:
+// others count for nobody. A key only comes while none is down.
 enum class MouseStep { Down, Up, Moved, Dragged, Cancelled, Key };
 struct TrackedMouse {
     MouseStep step = MouseStep::Cancelled;

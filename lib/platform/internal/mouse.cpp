@@ -1,5 +1,6 @@
 #include <QApplication>
 #include <QCursor>
+#include <QMenu>
 #include <QStyleHints>
 #include <QWheelEvent>
 #include <cmath>
@@ -19,7 +20,9 @@ struct Press {
     QPoint where;
     std::uint64_t time = 0;  // milliseconds
     int count = 0;
-    std::uint64_t window = 0;  // gets the drags and the up, wherever they are
+    const QWidget* widget = nullptr;  // only to compare: it may be gone
+    std::uint64_t window = 0;         // gets the drags and the up, wherever they are
+    bool rests = true;                // the pointer has hardly moved since
 } lastPress;
 
 std::unique_ptr<QInputEvent> trackedInput;  // the last press or key that whoever follows the mouse has taken
@@ -30,16 +33,66 @@ double penPressure = 1;  // of the last event of a tablet; its mouse event follo
 
 // Qt keeps only the last of the moves that wait in a row. Without a button the others cost little, and a
 // press may be among them.
-void mergeMoves(bool merge) { QCoreApplication::setAttribute(Qt::AA_CompressHighFrequencyEvents, merge); }
+void mergeMoves(bool merge) {
+    for (const auto device : {Qt::AA_CompressHighFrequencyEvents, Qt::AA_CompressTabletEvents})
+        QCoreApplication::setAttribute(device, merge);
+}
 
-void countClick(const QMouseEvent& press) {
+void countClick(const QWidget& widget, const QMouseEvent& press) {
     const QPoint where = press.globalPosition().toPoint();
     const QStyleHints& hints = *QGuiApplication::styleHints();
+    const int distance = press.deviceType() == QInputDevice::DeviceType::Mouse
+                             ? hints.mouseDoubleClickDistance()
+                             : hints.touchDoubleTapDistance();
     const bool again =
         press.button() == lastPress.button &&
         press.timestamp() - lastPress.time <= std::uint64_t(hints.mouseDoubleClickInterval()) &&
-        (where - lastPress.where).manhattanLength() <= hints.mouseDoubleClickDistance();
-    lastPress = {press.button(), where, press.timestamp(), again ? lastPress.count + 1 : 1, 0};
+        (where - lastPress.where).manhattanLength() <= distance;
+    lastPress = {press.button(), where, press.timestamp(), again ? lastPress.count + 1 : 1, &widget};
+}
+
+// A drag belongs to the button that began it. Others that are pressed meanwhile count for nobody: the finger
+// often touches those at a pen's side.
+bool isOthersDrag(const QMouseEvent& event) {
+    if (event.type() == QEvent::MouseMove) return false;
+    if (event.type() == QEvent::MouseButtonRelease) return event.button() != lastPress.button;
+    return event.buttons() & ~event.button() & lastPress.button;
+}
+
+// The same event as if the other buttons were up; none when they are.
+std::unique_ptr<QMouseEvent> withoutOthers(const QMouseEvent& event) {
+    const Qt::MouseButton own = event.button() ? event.button() : lastPress.button;
+    if (!(event.buttons() & ~own)) return nullptr;
+    auto alone = std::make_unique<QMouseEvent>(event.type(), event.position(), event.scenePosition(),
+                                               event.globalPosition(), event.button(), event.buttons() & own,
+                                               event.modifiers(), event.source(), event.pointingDevice());
+    alone->setTimestamp(event.timestamp());
+    return alone;
+}
+
+// A menu opens while the button is still down. Until the pointer has left its place it only trembles, above
+// all a pen's, and chooses nothing.
+bool isTremble(const QWidget& widget, const QMouseEvent& event) {
+    if (!qobject_cast<const QMenu*>(&widget)) return false;
+    const QPoint way = event.globalPosition().toPoint() - lastPress.where;
+    if (event.type() != QEvent::MouseMove || way.manhattanLength() > QApplication::startDragDistance())
+        lastPress.rests = false;
+    return lastPress.rests && event.buttons();
+}
+
+// Qt forgets the widget that was pressed when it hides, and would tell nobody of the rest of the drag.
+bool keepsDrag = false;
+
+void keepDrag(const QWidget& hidden) {
+    if (&hidden != lastPress.widget || !(QGuiApplication::mouseButtons() & lastPress.button) ||
+        QWidget::mouseGrabber() || QApplication::activePopupWidget())
+        return;
+    keepsDrag = true;
+    workspaceArea().grabMouse();
+}
+
+void endKeptDrag() {
+    if (std::exchange(keepsDrag, false)) workspaceArea().releaseMouse();
 }
 
 Point inWorkspace(QPointF global) {
@@ -156,7 +209,29 @@ namespace {
 
 std::shared_ptr<MouseCapture::Function> capture;
 
+bool eraserIsNear = false;
+
+void tellProximity(bool comes, bool isEraser) {
+    if (isEraser || !comes) eraserIsNear = comes;
+    Event own(Events::TabletProximity);
+    own.set(Params::PenEntering, comes);
+    own.set(Params::PenPointer, isEraser ? PenPointer::Eraser : PenPointer::Pen);
+    const Window document = Window::activeDocument();
+    send(own, document ? EventTarget(document) : EventTarget::application());
+}
+
+// Many drivers don't tell when a pen comes near, but each of its events tells which end it is.
+void noteEraser(const QMouseEvent& event) {
+    const bool isEraser = event.pointerType() == QPointingDevice::PointerType::Eraser;
+    if (isEraser != eraserIsNear) tellProximity(isEraser, true);
+}
+
 }  // namespace
+
+void tellProximity(const QTabletEvent& event) {
+    tellProximity(event.type() == QEvent::TabletEnterProximity,
+                  event.pointerType() == QPointingDevice::PointerType::Eraser);
+}
 
 void keepInput(const QInputEvent& event) {
     trackedInput.reset(event.clone());
@@ -164,9 +239,16 @@ void keepInput(const QInputEvent& event) {
 }
 
 bool takesMouse(QWidget& widget, QMouseEvent& event) {
-    if (widget.window() != &workspaceArea()) return false;  // a menu or dialog of Qt's
+    if (widget.window() != &workspaceArea()) return isTremble(widget, event);  // a menu or dialog of Qt's
+    if (isOthersDrag(event)) return true;
+    if (const auto alone = withoutOthers(event)) {
+        QCoreApplication::sendEvent(&widget, alone.get());
+        return true;
+    }
+    if (!event.buttons()) endKeptDrag();
     const EventKind kind = kindOf(event);
-    if (kind == Events::MouseDown) countClick(event);
+    if (kind == Events::MouseMoved || kind == Events::MouseDown) noteEraser(event);
+    if (kind == Events::MouseDown) countClick(widget, event);
     if (kind == Events::MouseDown || kind == Events::MouseUp) mergeMoves(event.buttons() != Qt::NoButton);
     if (isTracking() || capture) {
         const MouseStep step = kind == Events::MouseDown      ? MouseStep::Down
@@ -258,22 +340,15 @@ bool takesInput(QWidget& widget, QEvent& event) {
             const WindowBody* window = WindowBody::around(&widget);
             return window && (isTracking() || !window->takesInput());
         }
+        case QEvent::Hide:
+            keepDrag(widget);
+            return false;
         case QEvent::WindowDeactivate:
             noteAltGr(false);  // its end would go to another program
             return false;
         default:
             return false;
     }
-}
-
-void tellProximity(const QTabletEvent& event) {
-    Event own(Events::TabletProximity);
-    own.set(Params::PenEntering, event.type() == QEvent::TabletEnterProximity);
-    own.set(Params::PenPointer, event.pointerType() == QPointingDevice::PointerType::Eraser
-                                    ? PenPointer::Eraser
-                                    : PenPointer::Pen);
-    const Window document = Window::activeDocument();
-    send(own, document ? EventTarget(document) : EventTarget::application());
 }
 
 bool takesWheel(QWidget& widget, QWheelEvent& event) {

@@ -321,8 +321,9 @@ std::set<std::string> namesIn(View view) {
     return names;
 }
 
-void holdPen(std::optional<double> pressure, bool eraser) {
-    const auto tellProximity = [](QEvent::Type type) {
+void holdPen(std::optional<double> pressure, bool eraser, bool isTold) {
+    const auto tellProximity = [=](QEvent::Type type) {
+        if (!isTold) return;
         QTabletEvent event(type, pen, {}, {}, 0, 0, 0, 0, 0, 0, {}, Qt::NoButton, Qt::NoButton);
         QCoreApplication::sendEvent(qApp, &event);
     };

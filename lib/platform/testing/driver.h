@@ -30,8 +30,9 @@ void press(Point where, std::uint32_t modifiers = 0, int button = 1);
 void release(Point where, std::uint32_t modifiers = 0, int button = 1);
 void wheel(Point where, int notches, std::uint32_t modifiers = 0);
 
-// The mouse is a pen that presses this hard, 0 to 1, or the other end of one; none: it is a mouse again.
-void holdPen(std::optional<double> pressure, bool eraser = false);
+// The mouse is a pen that presses this hard, 0 to 1, or the other end of one; none: it is a mouse again. Not
+// every tablet tells when a pen comes near and leaves.
+void holdPen(std::optional<double> pressure, bool eraser = false, bool isTold = true);
 
 void click(View view, int count = 1, std::uint32_t modifiers = 0, int button = 1);  // into its middle
 Point middleOf(View view);

@@ -463,11 +463,84 @@ TEST_F(Input, APenTellsItsPressureAndWhichEndItUses) {
                 log.push_back(event.get(Params::Pressure, pressure) ? "mouse" : std::to_string(pressure));
             return EventNotHandled;
         }));
-    holdPen(0.5, true);
-    click(Point{300, 250});
-    holdPen({});
-    click(Point{300, 250});
-    EXPECT_EQ(log, (Log{"enters 3", "32768", "32768", "leaves 3", "mouse", "mouse"}));
+    for (const bool isTold : {true, false}) {
+        log.clear();
+        holdPen(0.5, true, isTold);
+        click(Point{300, 250});
+        holdPen({}, false, isTold);
+        click(Point{300, 250});
+        EXPECT_EQ(log, (Log{"enters 3", "32768", "32768", "leaves 3", "mouse", "mouse"})) << isTold;
+    }
+}
+
+TEST_F(Input, ADragBelongsToTheButtonThatBeganIt) {
+    Log buttons;
+    handlers.push_back(Handler::install(
+        window, {Events::MouseDown, Events::MouseDragged, Events::MouseMoved, Events::MouseUp},
+        [&](HandlerCall&, const Event& event) {
+            buttons.push_back(textOf(event) + " by " + std::to_string(event.valueOr(Params::MouseButton, 0)));
+            return EventNotHandled;
+        }));
+    const Point here{300, 250}, there{320, 250};
+    for (const auto& [own, other] : {std::pair(1, 2), {1, 3}, {3, 1}}) {
+        press(here, 0, own);
+        buttons.clear();
+        press(there, 0, other);
+        release(there, 0, other);
+        press(here, 0, other);
+        release(here, 0, own);
+        moveTo(there);
+        release(there, 0, other);
+        const std::string by = " by " + std::to_string(own);
+        EXPECT_EQ(buttons, (Log{"mous 6" + by, "mous 6" + by, "mous 2" + by, "mous 5 by 0"}));
+    }
+}
+
+TEST_F(Input, ADragGoesOnWhenWhatWasPressedHides) {
+    Timer giveUp([] { key(KeyChar::Escape); });
+    std::optional<MouseStep> last;
+    handlers.push_back(Handler::install(box, {Events::ControlClick}, [&](HandlerCall&, const Event&) {
+        do {
+            last = trackMouse().step;
+            box.setVisible(false);
+        } while (last == MouseStep::Dragged);
+        return NoError;
+    }));
+    giveUp.fireIn(5);
+    drag(middleOf(box), {300, 250});
+    EXPECT_EQ(last, MouseStep::Up);
+    click(first);
+    EXPECT_EQ(window.focus(), first);
+}
+
+TEST_F(Input, AMenuChoosesNothingUntilThePointerLeavesItsPlace) {
+    Menu menu = Menu::create(9);
+    for (const wchar_t* text : {L"Undo", L"Redo", L"Fade"}) menu.append(text);
+    int chosen = 0;
+    handlers.push_back(
+        Handler::install(window, {Events::ControlContextualClick}, [&](HandlerCall&, const Event& event) {
+            chosen = menu.popUp(event.valueOr(Params::MouseLocation, {}));
+            return NoError;
+        }));
+    const Point pressed{300, 250};
+    bool stays = false;
+    whenAsked([&] {
+        for (int i = 0; i < 9; i++) moveTo({pressed.x + 1 + i % 2, pressed.y + 6});
+        release({pressed.x + 1, pressed.y + 6}, 0, 2);
+        stays = isAsking();
+        key(KeyChar::Escape);
+    });
+    press(pressed, 0, 2);
+    EXPECT_TRUE(stays);
+    EXPECT_EQ(chosen, 0);
+
+    whenAsked([&] {
+        for (int i = 1; i <= 4; i++) moveTo({pressed.x + 10, pressed.y + 8 * i});
+        release({pressed.x + 10, pressed.y + 32}, 0, 2);
+    });
+    press(pressed, 0, 2);
+    EXPECT_EQ(chosen, 2);
+    menu.dispose();
 }
 
 TEST_F(Input, FollowingTheMouseGetsEachStepAndTheCancelKey) {

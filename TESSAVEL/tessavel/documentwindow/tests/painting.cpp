@@ -80,6 +80,7 @@ TEST_F(PictureUnderMouse, TheClickThatBringsItToTheFrontLeavesNoMarkButADragPain
 
 TEST_F(PictureUnderMouse, AStrokeTakesAllMovesThatCameWhileTheProgramWasBusy) {
     press(at(100, 100));
+    click(at(100, 100), 1, 0, 2);  // the pen's other button, touched by the finger
     EXPECT_FALSE(mergesMoves());
     moveInARow({at(200, 100), at(200, 200), at(100, 200), at(100, 300), at(200, 300)});
     release(at(200, 300));
