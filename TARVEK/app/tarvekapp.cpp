@@ -134,7 +134,7 @@ int CTarvekApp::run(const BatchRequest& request) {
 void CTarvekApp::endDocuments() {
     queue->cancelAll();
     queue->waitIdle();
-    documents.clear();
+    const auto ended = std::exchange(documents, {});  // the end of each may look at the others
 }
 
 Status CTarvekApp::handleEvent(HandlerCall&, const Event& event) {
@@ -227,6 +227,7 @@ CTarvekDoc* CTarvekApp::openDocumentFile(const std::filesystem::path& file) {
 }
 
 void CTarvekApp::removeDocument(CTarvekDoc& document) {
+    const Zuv::Handle<CTarvekDoc> alive(&document);  // as above
     std::erase_if(documents, [&](const auto& each) { return each.get() == &document; });
 }
 

@@ -99,6 +99,12 @@ TEST_F(SettingsPalette, PickTogglesExcludeEachOtherAndEndWithThePick) {
         EXPECT_EQ(ViewParamPickMode(), PickMode::None);
         EXPECT_EQ(room.view.eye, eye);
         EXPECT_NE(room.view.target, target);
+
+        openSample("room.3ds");
+        room.window.select();
+        click(pickEye);
+        key('w', CommandKey);
+        EXPECT_EQ(ViewParamPickMode(), PickMode::None) << "its model is closed";
     });
 }
 
