@@ -208,7 +208,7 @@ CTarvekDoc* CTarvekApp::openDocumentFile(const std::filesystem::path& file) {
     Zuv::Handle<CTarvekDoc> older;
     for (const auto& document : documents)
         if (sameFile(document->file, file)) older = document;
-    if (older && (!older->isOutdated() || DialogIsOpen())) {
+    if (older && (!older->isOutdated() || DialogIsOpen() || HasSheet(older->window))) {
         older->window.show();
         older->window.select();
         return older.get();

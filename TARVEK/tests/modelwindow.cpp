@@ -130,6 +130,9 @@ TEST_F(ModelWindow, OpenedAgainAChangedFileIsReadAnewAndSeenFromTheSameSpot) {
 
         write("0 3DFACE|8 b|10 0|20 0|30 0|11 99|21 0|31 0|12 99|22 99|32 0|13 0|23 99|33 0|");
         fs::last_write_time(file, fs::last_write_time(file) + std::chrono::seconds(2));
+        EXPECT_TRUE(chooseFromMenuBar("VUMO"_code));
+        EXPECT_EQ(app->openDocumentFile(file), room) << "its sheet is to be answered first";
+        EXPECT_TRUE(answer(2));
         const Window before = room->window;
         room = app->openDocumentFile(file);
         ASSERT_TRUE(room);
