@@ -28,7 +28,8 @@ CTarvekDoc::CTarvekDoc(const std::filesystem::path& itsFile, bool withWindow)
     : file(itsFile),
       baseName(Zuv::TextFromPath(itsFile.stem())),
       stamp(itsFile),
-      model(OpenModelFile(itsFile)) {
+      model(OpenModelFile(itsFile)),
+      unitsOfFile(model ? model->units() : Zuv::ModelUnits()) {
     if (!model) return;
     if (model->statistics().triangles == 0) {
         AlertText(Zuv::FormatWideString(Zuv::MessageText(21315), displayName(file)), {}, AlertKind::Caution);
@@ -60,8 +61,9 @@ void CTarvekDoc::takePlaceOf(const CTarvekDoc& older) {
             if (const auto known = older.model->materials().find(name);
                 known != older.model->materials().end())
                 entry.material->hidden = known->second.material->hidden;
-        if (changed.units().unit == Zuv::NoLengthUnit) changed.setUnits(older.model->units());
+        if (older.model->units() != older.unitsOfFile) changed.setUnits(older.model->units());
     });
+    RefreshInfoSection();
     const auto sameSpot = [&](const Zuv::Point<3>& point) {
         return place.toNormalised(older.place.toModel(point));
     };

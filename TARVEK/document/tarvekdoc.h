@@ -30,6 +30,7 @@ public:
     const std::wstring baseName;  // of the file, without its extension: what saved files are called at first
     const Zuv::FileStamp stamp;   // as it was read
     Zuv::Handle<Zuv::SmoothModel> model;  // none when it couldn't be read
+    const Zuv::ModelUnits unitsOfFile;    // the user may have chosen others for the model
     Platform::Window window;
 
     ModelPlace place;

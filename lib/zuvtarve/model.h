@@ -26,6 +26,7 @@ struct DirectXModel;
 struct ModelUnits {
     double factor = 1;
     std::int32_t unit = NoLengthUnit;  // a LengthUnit
+    friend bool operator==(const ModelUnits&, const ModelUnits&) = default;
 };
 
 // A view that the file describes. The viewer makes a camera of it.

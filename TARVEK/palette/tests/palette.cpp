@@ -108,6 +108,24 @@ TEST_F(SettingsPalette, PickTogglesExcludeEachOtherAndEndWithThePick) {
     });
 }
 
+TEST_F(SettingsPalette, UnitThatWasChosenStaysWhenTheFileIsReadAnew) {
+    const std::filesystem::path file = std::filesystem::temp_directory_path() / "unit.3ds";
+    copy_file(sample("room.3ds"), file, std::filesystem::copy_options::overwrite_existing);
+    use(PaletteSection::Info, [&](CTarvekDoc&) {
+        CTarvekDoc* room = app->openDocumentFile(file);
+        ASSERT_TRUE(room);
+        EXPECT_NE(room->model->units().unit, Zuv::Foot);
+        const Control unit(find(PaletteSection::Info, 5));
+        room->model->setUnits({3, Zuv::Foot});
+        last_write_time(file, last_write_time(file) + std::chrono::seconds(2));
+        room = app->openDocumentFile(file);
+        ASSERT_TRUE(room);
+        EXPECT_EQ(room->model->units(), (Zuv::ModelUnits{3, Zuv::Foot}));
+        EXPECT_EQ(unit.value(), Zuv::Foot + 1);
+    });
+    remove(file);
+}
+
 TEST_F(SettingsPalette, PlanMovesEyeAndTarget) {
     use(PaletteSection::Thumbnails, [&](CTarvekDoc& room) {
         const View plan = find(PaletteSection::Thumbnails, 3);
