@@ -1,6 +1,8 @@
 #include "tarvek/files/exportmodel.h"
 
+#include <algorithm>
 #include <cwctype>
+#include <initializer_list>
 #include <span>
 
 #include "tarvek/app/viewerpreferences.h"
@@ -27,13 +29,18 @@ std::wstring fileNameCharacters(const std::wstring& name) {
     return kept;
 }
 
-// One that isn't there yet: "house Walls.3ds", "house Walls 1.3ds", …
-std::wstring freeFileName(const fs::path& folder, const std::wstring& name) {
-    std::wstring fileName = name + L".3ds";
-    std::error_code error;
-    for (int n = 1; fs::exists(folder / Zuv::PathFromText(fileName), error); ++n)
-        fileName = Zuv::FormatWideString(L"%ls %d.3ds", name, n);
-    return fileName;
+// The first of "house", "house 1", … that no file there has with one of these endings.
+std::wstring unusedName(const fs::path& folder, const std::wstring& name,
+                        std::initializer_list<const wchar_t*> endings) {
+    const auto isUsed = [&](const std::wstring& tried) {
+        std::error_code error;
+        return std::ranges::any_of(endings, [&](const wchar_t* ending) {
+            return fs::exists(folder / Zuv::PathFromText(tried + ending), error);
+        });
+    };
+    std::wstring unused = name;
+    for (int n = 1; isUsed(unused); ++n) unused = Zuv::FormatWideString(L"%ls %d", name, n);
+    return unused;
 }
 
 struct Export {
@@ -43,7 +50,8 @@ struct Export {
 
     void write(std::span<const Zuv::Material* const> materials, const std::wstring& name,
                const std::wstring& prefix) {
-        const std::wstring fileName = freeFileName(folder, prefix.empty() ? name : prefix + L" " + name);
+        const std::wstring fileName =
+            unusedName(folder, prefix.empty() ? name : prefix + L" " + name, {L".3ds"}) + L".3ds";
         if (model.exportFaces(materials, folder / Zuv::PathFromText(fileName)))
             pieces.push_back({name, fileName});
     }
@@ -58,17 +66,22 @@ void ExportModelFiles(CTarvekDoc& document, const fs::path& file) {
     const Materials materials(chosen.begin(), chosen.end());
 
     const WaitCursor busy;
-    // The endings of the models are added to it, also when one was typed.
-    const bool isModels = Zuv::ToLower(Zuv::TextFromPath(file.stem().extension())) == L".3ds";
-    const std::wstring baseName = Zuv::TextFromPath(isModels ? file.stem().stem() : file.stem());
-    Export target{*document.model, file.parent_path(), {}};
+    const fs::path folder = file.parent_path();
+    fs::path library = file;
+    std::wstring baseName = Zuv::TextFromPath(file.stem());
+    // Who typed the name of a model gets a library called like it, and wasn't asked whether to replace one.
+    if (Zuv::ToLower(Zuv::TextFromPath(file.stem().extension())) == L".3ds") {
+        baseName = unusedName(folder, Zuv::TextFromPath(file.stem().stem()), {L".3ds", L".xml"});
+        library = folder / Zuv::PathFromText(baseName + L".xml");
+    }
+    Export target{*document.model, folder, {}};
     try {
         if (Preferences().exportOneFile)
             target.write(materials, baseName, {});
         else
             for (const Zuv::Material* const& material : materials)
                 target.write({&material, 1}, fileNameCharacters(material->name), baseName);
-        if (!target.pieces.empty()) WriteCutoutStyleLibrary(target.pieces, baseName, file);
+        if (!target.pieces.empty()) WriteCutoutStyleLibrary(target.pieces, baseName, library);
     } catch (const Zuv::ZuvError& error) {
         AlertText(error.wideWhat(), {}, AlertKind::Caution);
     }

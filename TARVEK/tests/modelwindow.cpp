@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstring>
 #include <fstream>
+#include <set>
 
 #include "dwg/testing/dxflines.h"
 #include "platform/control.h"
@@ -215,27 +216,39 @@ TEST_F(ModelWindow, GroundAndHiddenMaterialsChangeThePicture) {
     });
 }
 
-TEST_F(ModelWindow, ExportsUnderTheNameThatWasTypedWithTheEndingOfAModel) {
+TEST_F(ModelWindow, ExportsUnderTheNameThatWasTypedAndReplacesNothingUnasked) {
     const fs::path folder = fs::temp_directory_path() / "exported";
-    fs::create_directories(folder);
+    const struct {
+        const char *typed, *old, *model, *library;
+    } cases[] = {
+        {"flat.3ds", "other", "flat.3ds", "flat.xml"},
+        {"flat.3ds", "flat.3ds", "flat 1.3ds", "flat 1.xml"},
+        {"flat.3ds", "flat.xml", "flat 1.3ds", "flat 1.xml"},
+        {"flat.xml", "flat.3ds", "flat 1.3ds", "flat.xml"},
+        {"flat", "flat.3ds", "flat 1.3ds", "flat.xml"},
+    };
+    Preferences().exportOneFile = true;
     runProgram([&] {
         openSample("room.3ds");
-        EXPECT_TRUE(chooseFromMenuBar("XPRT"_code));
-        key('a', CommandKey);
-        type((folder / "flat.3ds").wstring());
-        whenAsked([] { key(KeyChar::Return); });
-        key(KeyChar::Return);
-        pass(0.5);
+        for (const auto& c : cases) {
+            SCOPED_TRACE(std::string(c.typed) + " beside " + c.old);
+            fs::create_directories(folder);
+            ASSERT_EQ(replaceFile(folder / c.old, "old"), NoError);
+            EXPECT_TRUE(chooseFromMenuBar("XPRT"_code));
+            whenAsked([] { key(KeyChar::Return); });
+            EXPECT_TRUE(answer({folder / c.typed}));
+            pass(0.5);
+            std::set<std::string> files;
+            for (const auto& entry : fs::directory_iterator(folder))
+                files.insert(entry.path().filename().string());
+            EXPECT_EQ(files, (std::set<std::string>{c.old, c.model, c.library}));
+            std::string contents;
+            EXPECT_EQ(readFile(folder / c.old, contents), NoError);
+            EXPECT_EQ(contents, "old");
+            fs::remove_all(folder);
+        }
     });
-    int models = 0;
-    for (const auto& entry : fs::directory_iterator(folder)) {
-        if (entry.path().extension() != ".3ds") continue;
-        const std::string name = entry.path().stem().string();
-        EXPECT_EQ(name.find(".3ds"), name.npos) << name;
-        models++;
-    }
-    EXPECT_GT(models, 0);
-    fs::remove_all(folder);
+    Preferences().exportOneFile = false;
 }
 
 TEST_F(ModelWindow, GroundOfASurveyedPlanIsSuggestedUnderIt) {
