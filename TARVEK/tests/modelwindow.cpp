@@ -125,6 +125,7 @@ TEST_F(ModelWindow, OpenedAgainAChangedFileIsReadAnewAndSeenFromTheSameSpot) {
         room->view.orbitTo({30, 40});
         room->showNewView();
         const auto spot = room->place.toModel(room->view.eye);
+        const auto target = room->place.toModel(room->view.target);
         const double shown = room->view.lens * room->place.size;
         const Bounds frame = room->window.bounds(WindowPart::Structure);
         EXPECT_EQ(app->openDocumentFile(file), room);
@@ -145,6 +146,7 @@ TEST_F(ModelWindow, OpenedAgainAChangedFileIsReadAnewAndSeenFromTheSameSpot) {
         EXPECT_EQ(room->model->units().unit, Zuv::Metre);
         EXPECT_TRUE(room->hasGroundPlane());
         EXPECT_NEAR(room->place.toModel(room->view.eye).distance(spot), 0, 1e-6);
+        EXPECT_NEAR(room->place.toModel(room->view.target).distance(target), 0, 1e-6);
         EXPECT_NEAR(room->view.lens * room->place.size, shown, 1e-6);
 
         fs::remove(file);
@@ -257,11 +259,18 @@ TEST_F(ModelWindow, GroundOfASurveyedPlanIsSuggestedUnderIt) {
     runProgram([&] {
         CTarvekDoc* terrain = app->openDocumentFile(drawing.path);
         ASSERT_TRUE(terrain);
-        whenAsked([] {
-            EXPECT_EQ(Control(Window::first().findControl({program().signature, 3})).text(), L"412.13");
-            key(KeyChar::Escape);
-        });
-        EXPECT_TRUE(chooseFromMenuBar("aGnd"_code));
+        const struct {
+            double factor;
+            const wchar_t* height;
+        } cases[] = {{1, L"412.13"}, {0.5, L"206.06"}};
+        for (const auto& [factor, height] : cases) {
+            terrain->model->setUnits({factor, Zuv::Metre});
+            whenAsked([&] {
+                EXPECT_EQ(Control(Window::first().findControl({program().signature, 3})).text(), height);
+                key(KeyChar::Escape);
+            });
+            EXPECT_TRUE(chooseFromMenuBar("aGnd"_code));
+        }
     });
 }
 

@@ -76,6 +76,7 @@ TEST(ParallelCamera, ShowsTheWholeViewInAPictureOfAnotherShape) {
     const CameraViewRecord view = camera.viewInfo();
     EXPECT_EQ(view.projection, 1);
     ExpectNear(view.origin, {10, 0, 5}, 1e-9);
+    ExpectNear(ToPoint(view.lastPixel), {19.9, -9.9, 0}, 1e-9);
 }
 
 TEST(PerspectiveCamera, TellsWhereItsCornerPixelsLie) {
