@@ -52,8 +52,21 @@ void FbxReader::addCamera(const Object& node, const Object& camera) {
     // One property holds both numbers, or each has its own.
     const Vector<3> offset =
         camera.vector("FilmOffset", {camera.real("FilmOffsetX", 0), camera.real("FilmOffsetY", 0), 0});
-    const double width = OrElse(camera.real("FilmWidth", 0.816), 0),
-                 height = OrElse(camera.real("FilmHeight", 0.612), 0);
+    double width = OrElse(camera.real("FilmWidth", 0.816), 0),
+           height = OrElse(camera.real("FilmHeight", 0.612), 0),
+           aspect = OrElse(camera.real("FilmAspectRatio", 4.0 / 3), 1),
+           zoom = OrElse(camera.real("OrthoZoom", 1), 1);
+    const bool isBlenders = scene_.isByBlender(), hasZoom = isBlenders || zoom != 1;
+    if (isBlenders) {
+        // The width of its film and its zoom belong to the longer side of the picture, and the shape of the
+        // film to nothing.
+        aspect = OrElse(camera.real("AspectWidth", 320) * camera.real("PixelAspectRatio", 1) /
+                            camera.real("AspectHeight", 200),
+                        aspect);
+        width *= std::min(aspect, 1.0);
+        height = width / aspect;
+        zoom *= std::min(aspect, 1.0);
+    }
     const int aperture = camera.integer("ApertureMode", Vertical);
 
     NamedView view;
@@ -65,13 +78,12 @@ void FbxReader::addCamera(const Object& node, const Object& camera) {
         placement, target ? evaluator_.placement(*target).offset : placement.offset + Row(placement, 0));
     view.parallel = camera.integer("CameraProjectionType", 0) != 0;
     view.lens = view.parallel ? 0 : 103;
-    view.aspect = OrElse(camera.real("FilmAspectRatio", 4.0 / 3), 1);
-    const double wide = std::sqrt(1 + 1 / (view.aspect * view.aspect));
+    view.aspect = aspect;
+    const double wide = std::sqrt(1 + 1 / (aspect * aspect));
     if (view.parallel) {
         // Programs that set it mean the width of the view, as long as the camera isn't scaled itself.
-        const double zoom = OrElse(camera.real("OrthoZoom", 1), 1);
-        const double viewWidth = zoom == 1 ? width * CentimetresPerInch : zoom * Row(placement, 2).length();
-        view.halfSize = zoom == 1 ? std::hypot(width, height) * CentimetresPerInch / 2 : viewWidth * wide / 2;
+        const double viewWidth = hasZoom ? zoom * Row(placement, 2).length() : width * CentimetresPerInch;
+        view.halfSize = hasZoom ? viewWidth * wide / 2 : std::hypot(width, height) * CentimetresPerInch / 2;
         if (width > 0) view.centre = {offset.x * viewWidth / width, offset.y * viewWidth / width};
         model_->views.push_back(view);
         return;
@@ -90,7 +102,7 @@ void FbxReader::addCamera(const Object& node, const Object& camera) {
             view.halfSize = angle * wide;
             break;
         case Vertical:
-            view.halfSize = angle * std::sqrt(1 + view.aspect * view.aspect);
+            view.halfSize = angle * std::sqrt(1 + aspect * aspect);
             break;
         case ByFocalLength:
             view.halfSize =

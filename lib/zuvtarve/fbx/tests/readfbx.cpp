@@ -352,6 +352,48 @@ TEST(ReadFbx, ParallelCamerasAreAsWideAsTheirZoomOrElseTheirFilm) {
     }
 }
 
+// With the film and lens that are usual there: the longer side of its picture sees 36 mm from 50 mm away, or
+// all of the width that a parallel view has.
+TEST(ReadFbx, BlendersCamerasHaveTheShapeOfItsPictures) {
+    const struct {
+        int width, height, widthOfPixel;
+        double across, upwards;
+    } cases[] = {{1920, 1080, 1, 1, 0.5625}, {540, 960, 1, 0.5625, 1}, {600, 600, 2, 1, 0.5}};
+    for (const bool isParallel : {false, true})
+        for (const auto& c : cases) {
+            std::string properties;
+            const auto set = [&](const char* name, auto value) {
+                std::ostringstream line;
+                line << "P: \"" << name << "\", \"double\", \"\", \"\", " << value << '\n';
+                properties += line.str();
+            };
+            set("AspectWidth", c.width);
+            set("AspectHeight", c.height);
+            set("PixelAspectRatio", c.widthOfPixel);
+            set("FilmWidth", 36 / 25.4);
+            set("FilmHeight", 24 / 25.4);
+            set("FilmAspectRatio", 1.5);
+            set("FilmOffsetX", 0.1 * 36 / 25.4);
+            set("ApertureMode", 3);
+            set("FocalLength", 50);
+            set("CameraProjectionType", int(isParallel));
+            set("OrthoZoom", 1);
+            const std::string camera =
+                "NodeAttribute: 2, \"NodeAttribute::\", \"Camera\" { Properties70: {\n" + properties +
+                "} }\n";
+            const Handle<SmoothModelImp> model = Read(Write(
+                "shape.fbx", "Creator: \"Blender (stable FBX IO) - 3.4.1 - 4.37.1\"\n" +
+                                 File(Node(1, "Eye", "", "Camera") + camera, Belongs(1, 0) + Belongs(2, 1))));
+            ASSERT_EQ(model->views.size(), 1u);
+            const NamedView& view = model->views[0];
+            const double half = isParallel ? 0.5 : 0.36;
+            EXPECT_NEAR(view.aspect, c.across / c.upwards, 1e-9) << c.width;
+            EXPECT_NEAR(view.halfSize, half * std::hypot(c.across, c.upwards), 1e-6) << c.width;
+            // A tenth of the longer side.
+            EXPECT_NEAR(isParallel ? view.centre.x : -view.shiftX * c.across / 2, 0.1, 1e-6) << c.width;
+        }
+}
+
 // Blender's angles of -90 degrees miss by a hundred thousandth. The picture's top is where the camera's is.
 TEST(ReadFbx, CamerasThatLookStraightDownOrUpKeepTheirBearing) {
     const struct {
