@@ -18,8 +18,9 @@ namespace Platform {
 struct ImageFile {
     Image image;  // upright, in the colour space that the file names
     double pixelsPerMetreX = 72 / 0.0254, pixelsPerMetreY = 72 / 0.0254;
-    bool grey = false;        // holds shades of grey, here spread over red, green and blue
-    bool isCutShort = false;  // the file ends before the picture does
+    bool grey = false;          // holds shades of grey, here spread over red, green and blue
+    bool isCutShort = false;    // the file ends before the picture does
+    bool hasMorePages = false;  // behind this one
 };
 
 // For long work: is asked now and then whether to go on. After a no the work ends with UserCancelled.

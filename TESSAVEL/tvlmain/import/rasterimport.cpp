@@ -35,7 +35,8 @@
 
 namespace {
 
-constexpr std::uint32_t ReadFailedMessage = 10071, CutShortMessage = 10072, LoadingMessage = 11131;
+constexpr std::uint32_t ReadFailedMessage = 10071, CutShortMessage = 10072, FirstPageMessage = 90152,
+                        LoadingMessage = 11131;
 
 std::wstring extensionOf(const std::filesystem::path& file) {
     return Zuv::AsciiToLower(Zuv::TextFromPath(file.extension()));
@@ -122,7 +123,7 @@ bool RasterImport::load(const std::wstring& pathOrUrl) {
     document_.reset();
     model_ = nullptr;
     info_ = {};
-    isCutShort_ = false;
+    isCutShort_ = hasMorePages_ = false;
 
     std::filesystem::path file;
     std::error_code error;
@@ -154,9 +155,11 @@ bool RasterImport::load(const std::wstring& pathOrUrl) {
     if (status_ == Loaded && isCutShort_ && needsWholeFile_) status_ = ReadFailed;
     if (status_ == Loaded) {
         // The dialog for new pictures only looks at it: it is loaded again for the document.
-        if (isCutShort_ && purpose_ != ImportPurpose::NewDocument && reportFailures_ &&
-            !UserDialogue::current().isQuiet())
+        const bool tells = reportFailures_ && !UserDialogue::current().isQuiet();
+        if (tells && isCutShort_ && purpose_ != ImportPurpose::NewDocument)
             UserDialogue::current().alertMessage(CutShortMessage, AlertKind::Caution);
+        if (tells && hasMorePages_ && takesLayers(purpose_))
+            UserDialogue::current().alertMessage(FirstPageMessage, AlertKind::Note);
         path_ = pathOrUrl;
         return true;
     }
@@ -278,6 +281,7 @@ int RasterImport::readImage(const std::filesystem::path& file) {
             Platform::readImageFile(file, picture, [] { return !UserCancelled(); }))
         return MacErrorToStatus(error, Unreadable);
     isCutShort_ = picture.isCutShort;
+    hasMorePages_ = picture.hasMorePages;
 
     raster_ = Zuv::MakeHandle<RasterArray>();
     raster_->width = picture.image.width();

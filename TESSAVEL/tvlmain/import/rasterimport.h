@@ -97,7 +97,7 @@ private:
     int status_ = 0;
     std::wstring failure_;    // what a reader says of it, if it says more than the status
     bool userKnows_ = false;  // has been told
-    bool isCutShort_ = false;
+    bool isCutShort_ = false, hasMorePages_ = false;
     std::wstring path_;
     Zuv::Handle<RasterArray> raster_;
     std::unique_ptr<VumoDocument> document_;

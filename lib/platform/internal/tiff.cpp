@@ -51,6 +51,31 @@ void keepSeparateInks(TIFFRGBAImage*, std::uint32_t* to, std::uint32_t, std::uin
         }
 }
 
+// So does this for shades of grey, and colours of a palette, with transparency: theirs lose it, or don't
+// multiply it in.
+void coverShades(TIFFRGBAImage* from, std::uint32_t* to, std::uint32_t, std::uint32_t, std::uint32_t width,
+                 std::uint32_t height, std::int32_t fromSkip, std::int32_t toSkip, unsigned char* samples) {
+    const std::size_t sampleSize = from->bitspersample / 8, pixelSize = sampleSize * from->samplesperpixel;
+    std::uint32_t* const* const shades = from->PALmap ? from->PALmap : from->BWmap;
+    const auto sampleAt = [&](const unsigned char* at) -> unsigned {
+        if (sampleSize == 1) return *at;
+        std::uint16_t value;
+        std::memcpy(&value, at, sizeof value);
+        return (value + 128u) / 257;
+    };
+    for (; height > 0;
+         height--, to += toSkip, samples += std::ptrdiff_t(fromSkip) * std::ptrdiff_t(pixelSize))
+        for (std::uint32_t x = 0; x < width; x++, samples += pixelSize) {
+            const std::uint32_t shade = *shades[sampleAt(samples)];
+            const unsigned alpha = sampleAt(samples + sampleSize);
+            const auto covered = [&](unsigned value) {
+                return from->alpha == EXTRASAMPLE_ASSOCALPHA ? value : (value * alpha + 127) / 255;
+            };
+            *to++ = covered(TIFFGetR(shade)) | covered(TIFFGetG(shade)) << 8 |
+                    covered(TIFFGetB(shade)) << 16 | alpha << 24;
+        }
+}
+
 // The pixels as they are stored, from the first row on: red, green, blue, alpha (multiplied in), or four
 // inks.
 bool readPixels(TIFF* tiff, bool asInks, std::vector<std::uint8_t>& pixels) {
@@ -60,11 +85,23 @@ bool readPixels(TIFF* tiff, bool asInks, std::vector<std::uint8_t>& pixels) {
     reader.orientation = reader.req_orientation = ORIENTATION_TOPLEFT;
     if (asInks && reader.isContig) reader.put.contig = keepInks;
     if (asInks && !reader.isContig) reader.put.separate = keepSeparateInks;
+    if (reader.alpha && reader.isContig && (reader.BWmap || reader.PALmap) && reader.bitspersample >= 8)
+        reader.put.contig = coverShades;
     pixels.resize(std::size_t(4) * reader.width * reader.height);
     const bool isRead = TIFFRGBAImageGet(&reader, reinterpret_cast<std::uint32_t*>(pixels.data()),
                                          reader.width, reader.height);
     TIFFRGBAImageEnd(&reader);
     return isRead;
+}
+
+// Smaller copies of a page, and what covers parts of it, are none.
+bool hasMorePages(TIFF* tiff) {
+    while (TIFFReadDirectory(tiff)) {
+        std::uint32_t type = 0;
+        TIFFGetField(tiff, TIFFTAG_SUBFILETYPE, &type);
+        if (!(type & (FILETYPE_REDUCEDIMAGE | FILETYPE_MASK))) return true;
+    }
+    return false;
 }
 
 QImageIOHandler::Transformations turnsOf(std::uint16_t orientation) {
@@ -130,6 +167,7 @@ Status readTiff(const std::string& contents, ImageFile& result) {
     read.image = Image::owning(std::move(pixels), layout, space);
     TIFFGetFieldDefaulted(tiff.get(), TIFFTAG_ORIENTATION, &orientation);
     turnUpright(read, turnsOf(orientation));
+    read.hasMorePages = hasMorePages(tiff.get());
     result = std::move(read);
     return NoError;
 }

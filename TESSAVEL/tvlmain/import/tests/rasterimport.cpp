@@ -5,6 +5,8 @@
 #include <filesystem>
 #include <fstream>
 
+#include "platform/safefile.h"
+#include "platform/tiffstream.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/program.h"
 #include "tvlmain/rastexpo/exportrows.h"
@@ -29,6 +31,29 @@ struct Alerts final : UserDialogue {
     std::vector<std::wstring> texts;
     bool agrees = true;
 };
+
+// Pages of a light grey pixel that covers half.
+void writeGreyTiff(const fs::path& path, int bits, std::initializer_list<int> pages) {
+    Platform::SafeFile file(path);
+    {
+        const Platform::Tiff tiff = Platform::openTiff(file, "w");
+        for (const int type : pages) {
+            const std::uint16_t alpha = EXTRASAMPLE_UNASSALPHA;
+            TIFFSetField(tiff.get(), TIFFTAG_SUBFILETYPE, type);
+            TIFFSetField(tiff.get(), TIFFTAG_IMAGEWIDTH, 1);
+            TIFFSetField(tiff.get(), TIFFTAG_IMAGELENGTH, 1);
+            TIFFSetField(tiff.get(), TIFFTAG_BITSPERSAMPLE, bits);
+            TIFFSetField(tiff.get(), TIFFTAG_SAMPLESPERPIXEL, 2);
+            TIFFSetField(tiff.get(), TIFFTAG_EXTRASAMPLES, 1, &alpha);
+            TIFFSetField(tiff.get(), TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISBLACK);
+            std::uint8_t eight[] = {200, 128};
+            std::uint16_t sixteen[] = {200 * 257, 128 * 257};
+            TIFFWriteScanline(tiff.get(), bits == 8 ? static_cast<void*>(eight) : sixteen, 0);
+            TIFFWriteDirectory(tiff.get());
+        }
+    }
+    ASSERT_EQ(file.commit(), Platform::NoError);
+}
 
 const fs::path samples = fs::path(TEST_DATA) / "../../../../samples";
 
@@ -59,6 +84,29 @@ TEST(RasterImport, EachPurposeTakesItsFiles) {
         EXPECT_EQ(bool(import->model()), c.gives == c.Model) << c.file;
         EXPECT_EQ(alerts.texts.size(), c.gives == c.Nothing ? 1u : 0u) << c.file;
         EXPECT_EQ(CanImport(samples / c.file, c.purpose), c.gives != c.Nothing) << c.file;
+    }
+}
+
+TEST(RasterImport, GreyTiffPicturesKeepTheirTransparencyAndWhoImportsThemHearsOfMorePages) {
+    using enum ImportPurpose;
+    const struct {
+        int bits;
+        std::initializer_list<int> pages;
+        ImportPurpose purpose;
+        bool tells;
+    } cases[] = {{8, {0, 0}, IntoPicture, true},
+                 {16, {0, FILETYPE_REDUCEDIMAGE, FILETYPE_MASK, FILETYPE_PAGE}, IntoPanorama, true},
+                 {16, {0, FILETYPE_REDUCEDIMAGE, FILETYPE_MASK}, IntoPicture, false},
+                 {8, {0, 0}, Texture, false}};
+    const fs::path file = fs::temp_directory_path() / "grey.tif";
+    for (const auto& c : cases) {
+        writeGreyTiff(file, c.bits, c.pages);
+        Alerts alerts;
+        const auto import = Zuv::MakeHandle<RasterImport>(c.purpose);
+        ASSERT_TRUE(import->load(Zuv::TextFromPath(file)));
+        EXPECT_NEAR(import->raster()->colour.at(0).green, 200, 1);
+        EXPECT_EQ(import->raster()->alpha.at(0), 128);
+        EXPECT_EQ(alerts.texts.size(), c.tells ? 1u : 0u);
     }
 }
 
