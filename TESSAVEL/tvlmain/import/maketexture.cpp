@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cstdlib>
 
 #include "tvlmain/import/rasterimport.h"
 
@@ -12,6 +13,30 @@ std::vector<std::uint8_t> maskOf(const RasterArray& image) {
     for (const RgbPixel& p : image.colour)
         mask.push_back(std::uint8_t(255 - (p.red + p.green + p.blue + 1) / 3));
     return mask;
+}
+
+// Whether somebody painted out what the first pixel belongs to. That has one colour, in areas. In a photo the
+// colour is one among many that are nearly the same; in patterns and frames it makes threads and lines.
+bool hasPaintedGround(const RasterArray& image) {
+    constexpr int nearly = 8;
+    const std::vector<RgbPixel>& colour = image.colour;
+    const RgbPixel ground = colour.front();
+    const auto isNear = [&](const RgbPixel& p) {
+        return std::abs(p.red - ground.red) <= nearly && std::abs(p.green - ground.green) <= nearly &&
+               std::abs(p.blue - ground.blue) <= nearly;
+    };
+    const auto width = std::size_t(image.width);
+    std::size_t same = 0, inAreas = 0, similar = 0;
+    for (std::size_t i = 0; i < colour.size(); ++i) {
+        if (colour[i] != ground) {
+            similar += isNear(colour[i]);
+            continue;
+        }
+        ++same;
+        inAreas += i > width && i % width > 0 && colour[i - 1] == ground && colour[i - width] == ground &&
+                   colour[i - width - 1] == ground;
+    }
+    return 2 * inAreas >= same && similar <= same && same < colour.size();
 }
 
 std::vector<std::uint8_t> withoutFirstColour(const std::vector<RgbPixel>& colour) {
@@ -31,7 +56,7 @@ Zuv::Handle<MipMap> mipMapOf(const RasterArray& image, TextureKind kind) {
         case TextureKind::Tiled:
             return make(image.colour, image.alpha, image.greyScale, true);
         case TextureKind::Single:
-            return image.alpha.empty() && !image.greyScale
+            return image.alpha.empty() && !image.greyScale && hasPaintedGround(image)
                        ? make(image.colour, withoutFirstColour(image.colour), false, false)
                        : make(image.colour, image.alpha, image.greyScale, false);
         case TextureKind::TiledMask:

@@ -34,7 +34,7 @@ enum class ImportPurpose : int {
 // What a texture is made for.
 enum class TextureKind : int {
     Tiled = 0,      // repeats
-    Single = 1,     // stands alone; without alpha the colour of its first pixel is clear
+    Single = 1,     // stands alone; without alpha a painted ground is clear, by the colour of its first pixel
     TiledMask = 2,  // only covers: by its alpha or, without one, the more the darker it is
     SingleMask = 3,
     AsStored = 4,

@@ -2,9 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <string_view>
 
 #include "tvlmain/import/rasterimport.h"
+#include "zuvcore/random.h"
 
 namespace {
 
@@ -47,9 +49,9 @@ TEST(RasterTexture, OutlinesGoAroundWhatIsCovered) {
 
 TEST(RasterTexture, KindsDifferInWhatIsClear) {
     RasterArray image;
-    image.width = 2;
-    image.height = 1;
-    image.colour = {{0, 0, 0}, {255, 255, 255}};
+    image.width = image.height = 4;
+    for (int i = 0; i < 16; ++i)
+        image.colour.push_back(i % 4 < 3 ? RgbPixel{0, 0, 0} : RgbPixel{255, 255, 255});
     const struct {
         TextureKind kind;
         unsigned channels;
@@ -69,8 +71,46 @@ TEST(RasterTexture, KindsDifferInWhatIsClear) {
             return alpha;
         };
         EXPECT_EQ(alphaAt(0.5), c.first) << int(c.kind);
-        EXPECT_EQ(alphaAt(1.5), c.second) << int(c.kind);
-        EXPECT_EQ(alphaAt(2.5), c.beside) << int(c.kind);
+        EXPECT_EQ(alphaAt(3.5), c.second) << int(c.kind);
+        EXPECT_EQ(alphaAt(4.5), c.beside) << int(c.kind);
+    }
+}
+
+TEST(RasterTexture, OnlyAPaintedGroundIsClear) {
+    constexpr int size = 32;
+    constexpr RgbPixel white{255, 255, 255};
+    Zuv::RandomGenerator random(1);
+    const auto level = [](double value) { return RgbPixel{std::uint8_t(value), 90, 60}; };
+    const struct {
+        const char* what;
+        std::function<RgbPixel(int x, int y)> colourAt;
+        bool hasGround;
+    } cases[] = {
+        // With gaps of one pixel, and a soft edge.
+        {"a thing",
+         [&](int x, int y) {
+             return x < 12 || (x == 20 && y == 20) ? white : x == 12 ? RgbPixel{250, 250, 250} : level(x * 5);
+         },
+         true},
+        {"noise", [&](int, int) { return level(100 + 4 * random.unit()); }, false},
+        {"a smooth sky", [&](int, int y) { return level(100 + y / 4.0); }, false},
+        {"a frame",
+         [&](int x, int y) { return x % (size - 1) == 0 || y % (size - 1) == 0 ? white : level(x * 5); },
+         false},
+        {"threads", [&](int x, int y) { return x % 2 == y % 2 ? white : level(0); }, false},
+        {"one colour", [&](int, int) { return white; }, false},
+    };
+    for (const auto& c : cases) {
+        RasterArray image;
+        image.width = image.height = size;
+        for (int i = 0; i < size * size; ++i) image.colour.push_back(c.colourAt(i % size, i / size));
+        const auto texture = MakeTexture(image, TextureKind::Single);
+        RgbPixel colour;
+        for (const double at : {0.5, 20.5}) {
+            float alpha = -1;
+            texture->sample(colour, alpha, at, at, 0);
+            EXPECT_EQ(alpha, c.hasGround ? 0 : 1) << c.what << ' ' << at;
+        }
     }
 }
 
