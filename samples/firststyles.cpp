@@ -25,10 +25,14 @@ namespace {
 using Place = FirstStyle::Place;
 using Way = FirstStyle::Way;
 
-// What the styles of a category set. Colour is left to the user, unless the style is about it.
+// What the styles of a category set. Colour and texture are left to the user, unless the style is about the
+// one or would be spoilt by the other. What is for the whole picture depends on nothing that was used before.
 constexpr std::uint32_t Marks = ToolField | EffectField | GrainField | BlendField,
-                        ColouredMarks = Marks | ColourField, Effects = ToolField | EffectField | BlendField,
-                        Fills = ToolField | MatteField | EffectField | BlendField;
+                        ColouredMarks = Marks | ColourField | TextureField,
+                        Effects = ToolField | EffectField | TextureField | BlendField,
+                        Fills = ToolField | MatteField | EffectField | BlendField,
+                        WholePicture = Fills | TextureField | GrainField | FogField,
+                        Lights = (WholePicture & ~EffectField) | ColourField;
 
 BrushSettings& brush() { return BrushPanel()->settings.brush; }
 PainterSettings& painter() { return PainterPanel()->settings.painter; }
@@ -210,7 +214,8 @@ constexpr FirstStyle styles[] = {
          ChooseTool(ToolMode::Painter);
      },
      Place::Wall, Way::Cover},
-    {L"Painters", L"Dabs of the picture", L"Paints the picture over with short strokes in its own colours.",
+    {L"Painters", L"Dabs of the picture",
+     L"Paints the picture over with short strokes in its own colours. Then click Reset to paint with yours.",
      ColouredMarks,
      [] {
          PainterSettings& p = painter();
@@ -266,7 +271,7 @@ constexpr FirstStyle styles[] = {
      },
      Place::Painting, Way::Click},
     {L"Fills", L"Mist", L"One click has the room vanish in the distance. Then click Fade to switch it off.",
-     Fills | FogField | ColourField,
+     WholePicture | ColourField,
      [] {
          SetRecolourColour({232, 236, 240});
          FogPanel()->settings.fog.none = 1500;
@@ -314,8 +319,7 @@ constexpr FirstStyle styles[] = {
      [] { lettering(L"Open", 260, 60); }, Place::Wall, Way::Put},
 
     // ---- Lights
-    {L"Lights", L"Lamp", L"Lights the surfaces around the place that you click.",
-     ToolField | ColourField | BlendField,
+    {L"Lights", L"Lamp", L"Lights the surfaces around the place that you click.", Lights,
      [] {
          light({.dirMode = LightParameters::Point,
                 .centrePickOffset = 300,
@@ -324,7 +328,7 @@ constexpr FirstStyle styles[] = {
                {255, 214, 140});
      },
      Place::Wall, Way::Click},
-    {L"Lights", L"Sunlight", L"Lights all surfaces that face the sun.", ToolField | ColourField | BlendField,
+    {L"Lights", L"Sunlight", L"Lights all surfaces that face the sun.", Lights,
      [] {
          light({.dirMode = LightParameters::Directional}, {255, 196, 110});
      },
@@ -337,13 +341,13 @@ constexpr FirstStyle styles[] = {
      [] { water({.smear = 80, .pigment = 35}); }, Place::Painting, Way::Cover},
 
     // ---- Multiple fill
-    {StepsOfOldPhotograph, L"1 Black and white", L"Takes the colours away.", Effects,
+    {StepsOfOldPhotograph, L"1 Black and white", L"Takes the colours away.", WholePicture,
      [] {
          FilterPanel()->settings.mode.set(ToolMode::Fill);
          filter({.kind = FilterSettings::Hue, .saturation = -100});
      },
      Place::Room, Way::Click},
-    {StepsOfOldPhotograph, L"2 Brown", L"Tints what is there.", Fills | ColourField,
+    {StepsOfOldPhotograph, L"2 Brown", L"Tints what is there.", WholePicture | ColourField,
      [] {
          SetRecolourColour({150, 105, 60});
          blend(BlendType::Tint, 70);
@@ -395,7 +399,7 @@ constexpr FirstStyle styles[] = {
      },
      Place::Plant, Way::Cover},
 
-    {L"Effects", L"Soft eraser", L"Brings back what was there before you painted.", Effects,
+    {L"Effects", L"Soft eraser", L"Brings back what was there before you painted.", Effects & ~TextureField,
      [] {
          brush().size = 50;
          ChooseEffect(EffectType::Restore);
