@@ -166,6 +166,36 @@ void PlaceBelowLayers(DraggableWindow& palette) {
     window.constrain();
 }
 
+void FitToolbars() {
+    const auto* options = TheApp().ifMade<CToolbarContainer>();
+    auto* toolbar = TheApp().ifMade<CToolbarContainer2>();
+    if (!options || !toolbar) return;
+    const auto frameOf = [](const DraggableWindow& palette) {
+        return palette.window().bounds(WindowPart::Structure);
+    };
+    const Bounds usable = Workspace::usableBounds(), tools = frameOf(*options), before = frameOf(*toolbar);
+    const bool isBelow = before.top == tools.bottom + 1 && before.right == usable.right;
+    const bool isBeside = before.top < tools.bottom && tools.top < before.bottom;
+    if (!isBelow && !(isBeside && (before.left < tools.right || before.right > usable.right))) return;
+    toolbar->place();
+    toolbar->window().constrain();
+    const Bounds now = frameOf(*toolbar);
+    if (now.top == before.top) return;
+
+    // The others make room for it, or take that which it leaves.
+    std::vector<DraggableWindow*> others;
+    for (Window window = Window::first(); window; window = window.next())
+        if (auto* palette = DraggableWindow::of(window); palette && window.isVisible())
+            if (palette != options && palette != toolbar) others.push_back(palette);
+    for (DraggableWindow* palette : others) {
+        const Bounds frame = frameOf(*palette);
+        const bool stoodBelow = frame.top == before.bottom + 1 && frame.left > tools.right,
+                   isUnder = frame.left < now.right && frame.right > now.left;
+        if (stoodBelow || now.rect().intersects(frame.rect()))
+            palette->moveDown((isUnder ? now.bottom + 1 : usable.top) - frame.top);
+    }
+}
+
 void RestorePalettes() {
     std::wstring layout;
     GetPrefTabSettings(layout);
@@ -177,6 +207,7 @@ void RestorePalettes() {
         if (hasState ? palette.wasVisible() : palette.isStandard) palette.window.show();
     const auto& docking = TheApp().lasting<PaletteDocking>();
     if (windowOfTheirOwn(docking)) TabWindows::showPalette(docking.paletteWindow(ColourTextureTab), true);
+    FitToolbars();
     // Unlike the others it counts as visible until something else is stored. A new user sees his picture
     // first.
     if (!hasState) SetPrefStyleBrowserVisible(false);

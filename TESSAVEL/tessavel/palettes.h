@@ -86,6 +86,10 @@ void PlaceAtUpperRight(DraggableWindow& palette, const DraggableWindow* leftOf =
 // place.
 void PlaceBelowLayers(DraggableWindow& palette);
 
+// Puts the colour toolbar below the tool options where the workspace has no room for it beside them, and back
+// when it has.
+void FitToolbars();
+
 void RestorePalettes();     // as the last run has left them
 void ResetPaletteLayout();  // as at the very first start
 void SavePaletteStates();

@@ -61,13 +61,20 @@ bool showsDocument() {
     });
 }
 
-// A far edge that was inside the room stays inside: the window shrinks, and moves when it would become too
-// small.
-void keepInside(int& near, int& far, int before, int from, int now) {
-    if (far > before || far <= now) return;
+// Edges that were inside the room stay inside: the window shrinks, and moves when it would become too small.
+struct Span {
+    int from = 0, to = 0;
+};
+void keepInside(int& near, int& far, Span before, Span now) {
     const int least = std::min(far - near, 300);
-    near = std::max(std::min(near, from), std::min(near, now - least));
-    far = now;
+    if (far <= before.to && far > now.to) {
+        near = std::max(std::min(near, now.from), std::min(near, now.to - least));
+        far = now.to;
+    }
+    if (near >= before.from && near < now.from) {
+        near = now.from;
+        far = std::max(far, near + least);
+    }
 }
 
 void followRoom(const std::vector<Place>& before, const Bounds& usable) {
@@ -79,8 +86,10 @@ void followRoom(const std::vector<Place>& before, const Bounds& usable) {
         if (content == place.room) {
             content = room;
         } else {
-            keepInside(content.left, content.right, place.room.right, room.left, room.right);
-            keepInside(content.top, content.bottom, place.room.bottom, room.top, room.bottom);
+            keepInside(content.left, content.right, {place.room.left, place.room.right},
+                       {room.left, room.right});
+            keepInside(content.top, content.bottom, {place.room.top, place.room.bottom},
+                       {room.top, room.bottom});
         }
         body->changeContent(content);
     }
@@ -96,6 +105,19 @@ void keepPalettesAtRight(int before, int now) {
         const Bounds frame = palette.bounds(WindowPart::Structure);
         if (std::abs(frame.right - before) <= touching)
             palette.setBounds(WindowPart::Structure, frame.offset(now - before, 0));
+    }
+}
+
+// Either the palettes or the others.
+void constrain(bool palettes) {
+    std::vector<Window> windows;
+    for (const WindowBody* window : WindowBody::all())
+        if (window->windowClass() != WindowClass::Overlay && window->isPalette() == palettes)
+            windows.push_back(window->reference());
+    for (const Window window : windows) {
+        Event event(Events::WindowConstrain);
+        event.set(Params::Window, window).set(Params::AvailableBounds, Workspace::usableBounds());
+        send(event, window);
     }
 }
 
@@ -165,13 +187,15 @@ protected:
         wasFullScreen = isFullScreen();
         guarded("a change of the workspace's size", [&] {
             const QSize before = event->oldSize();
+            const Bounds usable = Workspace::usableBounds();
+            std::vector<Place> places;
             if (before.isValid()) {
-                const Bounds usable = Workspace::usableBounds();
-                const auto places = placesOfDocuments({0, usable.top, before.width(), before.height()});
+                places = placesOfDocuments({0, usable.top, before.width(), before.height()});
                 keepPalettesAtRight(before.width(), width());
-                if (documentsFollow) followRoom(places, usable);
             }
-            constrainWindows();
+            constrain(true);
+            if (documentsFollow) followRoom(places, usable);  // beside the palettes as they stand now
+            constrain(false);
         });
     }
 
@@ -222,14 +246,8 @@ void closeWorkspace() {
 }
 
 void constrainWindows() {
-    std::vector<Window> windows;
-    for (const WindowBody* window : WindowBody::all())
-        if (window->windowClass() != WindowClass::Overlay) windows.push_back(window->reference());
-    for (const Window window : windows) {
-        Event event(Events::WindowConstrain);
-        event.set(Params::Window, window).set(Params::AvailableBounds, Workspace::usableBounds());
-        send(event, window);
-    }
+    constrain(true);
+    constrain(false);
 }
 
 }  // namespace Internal

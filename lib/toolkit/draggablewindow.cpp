@@ -239,6 +239,13 @@ void DraggableWindow::setHeight(int height, bool moveAttached) {
     if (moveAttached) lowerEdgeMoved(before);
 }
 
+void DraggableWindow::moveDown(int by) {
+    const Bounds before = ownWindow.bounds(WindowPart::Structure),
+                 content = ownWindow.bounds(WindowPart::Content);
+    ownWindow.move(content.left, content.top + by);
+    lowerEdgeMoved(before);
+}
+
 void DraggableWindow::lowerEdgeMoved(const Bounds& before) {
     const int down = ownWindow.bounds(WindowPart::Structure).bottom - before.bottom;
     if (!down) return;

@@ -36,6 +36,7 @@ public:
     // Those stacked under it can move up and down with its lower edge.
     void setCollapsed(bool collapse, bool moveAttached);
     void setHeight(int height, bool moveAttached);  // of the content
+    void moveDown(int by);                          // with those stacked under it
 
     // The tab that it becomes when it is docked: a number of the program's own. Without one it can't be.
     void setTab(int number) { dockingTab = number; }

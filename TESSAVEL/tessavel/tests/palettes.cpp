@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <map>
 
 #include "platform/input.h"
 #include "platform/testing/driver.h"
@@ -217,6 +218,39 @@ TEST_F(ShownPalettes, ToolbarsStandOneBelowTheOther) {
             TheApp().lasting<AdvancedSettings>().hide();
         }
     });
+}
+
+TEST_F(ShownPalettes, StayApartInANarrowerWorkspaceAndComeBackInAWiderOne) {
+    const auto places = [] {
+        std::map<std::wstring, Bounds> all;
+        for (Window window = Window::first(); window; window = window.next())
+            if (window.isVisible() && DraggableWindow::of(window))
+                all[window.title()] = window.bounds(WindowPart::Structure);
+        return all;
+    };
+    std::map<std::wstring, Bounds> narrow;
+    setWorkspaceSize(1600, 900);
+    runProgram([&] {
+        for (const int width : {1600, 1280}) {  // there the toolbar reaches the right edge
+            resizeWorkspace(width, 900);
+            ASSERT_TRUE(chooseFromMenuBar("rPal"_code));
+            const auto document = ::Testing::openRoom();
+            const auto wide = places();
+            resizeWorkspace(960, 900);
+            expectAllApart();
+            narrow = places();
+            resizeWorkspace(width, 900);
+            expectAllApart();
+            EXPECT_TRUE(places() == wide);
+            document->closeWindows();
+        }
+    });
+    setWorkspaceSize(960, 900);  // with the places of the wide one
+    runProgram([&] {
+        expectAllApart();
+        EXPECT_TRUE(places() == narrow);
+    });
+    setWorkspaceSize(1200, 800);
 }
 
 TEST_F(ShownPalettes, TheKeyboardGoesThroughTheLayers) {

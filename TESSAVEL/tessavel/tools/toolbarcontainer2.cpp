@@ -87,7 +87,7 @@ CToolbarContainer2::CToolbarContainer2() : DraggableWindow(false) {
     InterfaceFile file;
     Window made;
     if (InterfaceFile::open("toolbarcontainer", file) || file.createWindow("toolbarcontainer2", made)) return;
-    installHandler(made, {Events::WindowClose, Events::CommandProcess});
+    installHandler(made, {Events::WindowClose, Events::WindowConstrain, Events::CommandProcess});
     setWindow(made);
     colour.attach(made, 3);
     colour.enablePaletteMenu();
@@ -154,6 +154,7 @@ Status CToolbarContainer2::handleEvent(HandlerCall&, const Event& event) {
         hide();
         return NoError;
     }
+    if (event.is(Events::WindowConstrain)) FitToolbars();
     if (event.is(Events::CommandProcess) && event.valueOr(Params::Command, {}).id == "rSet"_code) {
         ResetStages();
         return NoError;
