@@ -8,6 +8,7 @@
 #include "platform/input.h"
 #include "platform/menu.h"
 #include "platform/program.h"
+#include "platform/workspace.h"
 #include "toolkit/draggablewindow.h"
 #include "toolkit/tabscontrol.h"
 #include "zuvcore/messages.h"
@@ -315,12 +316,29 @@ void TabWindows::dockInto(CTabWindow& target, Window palette) {
     const int tab = DraggableWindow::of(palette)->tabNumber();
     const Bounds size = palette.bounds(WindowPart::Content);
     docked[tab] = {palette, size.width(), &target};
+    fitWidth(target);
     palette.hide();
     palette.resize(target.window().bounds(WindowPart::Content).width(), size.height());
     target.tabs.addPage(tab, palette.contentView());
     // Those that make their title themselves do so when they hear that the display changed.
     target.tabs.setTabTitle(tab, palette.title());
     sendOnlyTo(Event(KindOf(ProgramEvent::UpdateDisplay)), palette);
+}
+
+// The widest of them decides, else its controls would be cut off.
+void TabWindows::fitWidth(CTabWindow& tabWindow) {
+    int width = 0;
+    for (const auto& [tab, palette] : docked)
+        if (palette.in == &tabWindow) width = std::max(width, palette.width);
+    const Window window = tabWindow.window();
+    Bounds content = window.bounds(WindowPart::Content);
+    const int more = width - content.width();
+    if (!width || !more) return;
+    const bool isAtRight = window.bounds(WindowPart::Structure).right == Workspace::usableBounds().right;
+    (isAtRight ? content.left : content.right) += isAtRight ? -more : more;
+    window.setBounds(WindowPart::Content, content);
+    window.constrain();
+    tabWindow.tabs.fitPage();
 }
 
 void TabWindows::merge(CTabWindow& target, CTabWindow& other) {
@@ -330,6 +348,7 @@ void TabWindows::merge(CTabWindow& target, CTabWindow& other) {
     other.window().clearFocus();
     for (auto& [tab, palette] : docked)
         if (palette.in == &other) palette.in = &target;
+    fitWidth(target);
     target.tabs.takePagesFrom(other.tabs);
     other.window().hide();
     // Its own drag is still being handled.
@@ -348,6 +367,7 @@ void TabWindows::undockPalette(int tab) {
     docked.erase(found);
     palette.in->tabs.removePage(tab, palette.window.contentView());
     palette.window.resize(palette.width, palette.window.bounds(WindowPart::Content).height());
+    fitWidth(*palette.in);
     if (palettesIn(*palette.in).empty()) palette.in->window().hide();
     sendOnlyTo(Event(KindOf(ProgramEvent::UpdateDisplay)), palette.window);
     showPalette(palette.window, true);

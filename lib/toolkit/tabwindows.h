@@ -68,6 +68,7 @@ private:
     CTabWindow& newTabWindow(Platform::Window palette);
     void dockInto(CTabWindow& target, Platform::Window palette);
     void merge(CTabWindow& target, CTabWindow& other);
+    void fitWidth(CTabWindow& tabWindow);
 
     const std::vector<int> tabOrder;
     std::map<int, Docked> docked;

@@ -280,6 +280,7 @@ TEST_F(Docking, OnlyAPaletteWithATabDroppedFarFromItsPlaceIsDocked) {
 
 TEST_F(Docking, ATabWindowDroppedOnAnotherGoesIntoIt) {
     Palette recorder(L"Recorder", {700, 550, 900, 650}, 6);
+    navigator.window().resize(200, 140);
     docking.dock(navigator.window(), materials.window());
     docking.dock(recorder.window(), cutouts.window());
     const Window merged = tabWindow(), target = TabWindows::shownWindow(cutouts.window());
@@ -360,6 +361,23 @@ TEST_F(Docking, WhatFollowsTheEdgesOfItsPaletteFollowsThoseOfItsPage) {
     TabWindows::sizePalette(navigator.window(), room.width(), room.height() + 30);  // behind another tab
     docking.undockAll();
     EXPECT_EQ(navigator.button.frame(), own.offset(0, 30));
+}
+
+TEST_F(Docking, TheWidestPaletteDecidesOnTheWidth) {
+    const auto width = [&] { return tabWindow().bounds(WindowPart::Content).width(); };
+    cutouts.window().setBounds(
+        WindowPart::Structure,
+        cutouts.frame().offset(Workspace::usableBounds().right - cutouts.frame().right, 0));
+    const Bounds narrow = cutouts.frame();
+    docking.dock(navigator.window(), cutouts.window());
+    docking.dock(materials.window(), cutouts.window());
+    EXPECT_EQ(width(), 300);
+    EXPECT_EQ(tabWindow().bounds(WindowPart::Structure).right, narrow.right);
+    docking.undockPalette(8);
+    EXPECT_EQ(TabWindows::shownWindow(cutouts.window()).bounds(WindowPart::Structure).left, narrow.left);
+    docking.dock(navigator.window(), {});  // alone, then all together
+    docking.dock(cutouts.window(), tabWindow());
+    EXPECT_EQ(width(), 300);
 }
 
 TEST_F(Docking, TheLayoutComesBack) {
