@@ -93,10 +93,7 @@ void pressButton(const Event& key, const WindowBody& window) {
     const char32_t character = key.valueOr(Params::KeyCharacter, 0);
     const bool confirms = character == KeyChar::Return || character == KeyChar::Enter;
     const View button(confirms ? window.defaultButton : isCancelKey(key) ? window.cancelButton : 0);
-    if (!button.exists() || !button.isEnabled()) return;
-    Event hit(Events::ControlHit);
-    hit.set(Params::View, button).set(Params::Part, 1);
-    send(hit, button);
+    if (button.exists() && button.isEnabled()) hitButton(button);
 }
 
 }  // namespace

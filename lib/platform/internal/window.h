@@ -68,6 +68,7 @@ public:
 private:
     void place();                          // puts the widgets where the bounds say
     std::vector<Window> attached() const;  // its sheets and overlays
+    void cancelSheets();
 
     const WindowClass ownClass;
     const WindowOptions ownOptions;
@@ -90,6 +91,8 @@ WindowBody* modalWindow();
 int modalLoopCount();
 bool isQuitting();                 // the program's loop has been told to end
 void endModalLoop(Window window);  // when it is gone or hidden, too
+
+void hitButton(View button);  // as a click does
 
 // The workspace's widget, the parent of all windows' frames. Its corner is that of the menu bar.
 QWidget& workspaceArea();

@@ -257,8 +257,17 @@ void WindowBody::show() {
     tell(Events::WindowShown);
 }
 
+// Without their palette, questions would stand alone on the screen.
+void WindowBody::cancelSheets() {
+    for (const Window sheet : attached())
+        if (sheet.sheetParent() && sheet.isLatentlyVisible())
+            hitButton(sheet.cancelButton() ? sheet.cancelButton() : sheet.defaultButton());
+}
+
 void WindowBody::hide() {
     if (!shown) return;
+    if (isPalette()) cancelSheets();
+    if (isGone() || !shown) return;
     shown = false;
     ownFrame->hide();
     endModalLoop(reference());
@@ -349,6 +358,12 @@ void WindowBody::vanish() {
     std::erase(stack(), this);
     if (!rootView->isGone()) disposeOf(*rootView);
     updateActivation();
+}
+
+void hitButton(View button) {
+    Event hit(Events::ControlHit);
+    hit.set(Params::View, button).set(Params::Part, 1);
+    send(hit, button);
 }
 
 WindowBody::~WindowBody() {

@@ -3,6 +3,7 @@
 #include <fstream>
 
 #include "platform/alert.h"
+#include "platform/colourdialog.h"
 #include "platform/control.h"
 #include "platform/eventkinds.h"
 #include "platform/filedialog.h"
@@ -52,6 +53,23 @@ TEST(Alert, ButtonsStayInReachBelowALongName) {
         answer(1);
     });
     runAlert({.message = std::wstring(20000, L'x'), .explanation = std::wstring(20000, L'x')});
+}
+
+TEST(ColourDialog, GoesWithThePaletteThatItBelongsTo) {
+    const Window palette = Window::create(WindowClass::Floating, {.closeBox = true}, {50, 50, 250, 200});
+    const auto ask = [&] {
+        palette.show();
+        ASSERT_EQ(showColourDialog(palette, {9, 8, 7}, [](ChosenColour) { ADD_FAILURE() << "chosen"; }),
+                  NoError);
+    };
+    ask();
+    const Window dialog = Window::first();
+    ASSERT_EQ(dialog.sheetParent(), palette);
+    palette.hide();
+    settle();
+    EXPECT_FALSE(dialog.exists());
+    ask();  // nothing is in its way
+    palette.dispose();
 }
 
 TEST(Alert, AsASheetReturnsAtOnceAndSendsItsAnswerToTheParent) {
