@@ -42,7 +42,7 @@ namespace {
 
 constexpr int Version = 2;
 const std::wstring Section = L"CM";
-constexpr wchar_t Links[] = L"CM\\Links";
+constexpr wchar_t Materials[] = L"CM\\Links";  // older files have nothing else of them there
 
 enum Message : std::uint32_t {
     Imported = 10049,
@@ -54,7 +54,7 @@ enum Message : std::uint32_t {
 
 // ---- Light, shadows and blending
 
-constexpr wchar_t Shadows[] = L"Shadows", Blending[] = L"Blending";
+constexpr wchar_t Shadows[] = L"Shadows", Blending[] = L"Blending", Categories[] = L"Categories";
 
 std::wstring shadowsText(const CutoutDefaults& d) {
     return FormatWideString(L"%d %f %f/%f/%f %f %u/%u/%u", Version, d.shadowStrength, d.lightDirection.x,
@@ -111,12 +111,13 @@ void readShadows(const std::wstring& text, CutoutDefaults& d) {
     d.shadowColour = {channelOf(red), channelOf(green), channelOf(blue)};
 }
 
-// What the library doesn't tell of light and shadows stays. Older ones don't tell of blending: they had none.
+// What the library doesn't tell stays. One without cutouts that is silent on blending means none, though.
 void readDefaults(const Platform::PropertyDictionary* library, CutoutDefaults& d) {
     std::wstring shadows, blending;
     ReadStyleString(library, Shadows, shadows);
     readShadows(shadows, d);
     ReadStyleString(library, Blending, blending);
+    if (blending.empty() && library && library->array(Categories)) return;
     int type = 0;
     float opacity = 1;
     const bool isSound = std::swscanf(blending.c_str(), L"%d %f", &type, &opacity) == 2 && type >= 0 &&
@@ -171,6 +172,11 @@ SurfaceFrame frameBesideStored(const SettingsStore& store, const CFloatingCutout
     return TurnCutoutFrame(frame, rest, isModel);
 }
 
+int numberOf(RgbPixel colour) { return colour.red | colour.green << 8 | colour.blue << 16; }
+RgbPixel colourOf(int number) {
+    return {std::uint8_t(number), std::uint8_t(number >> 8), std::uint8_t(number >> 16)};
+}
+
 void writePlace(const SettingsStore& store, const CFloatingCutoutItemImp& item) {
     const FloatingCutoutDataImp& data = item.data();
     VumoDocument& document = data.mutableDocument();
@@ -191,26 +197,27 @@ void writePlace(const SettingsStore& store, const CFloatingCutoutItemImp& item) 
     store.putDouble(Section, L"WorldUnit", MillimetresPerWorldUnit(document.camera));
     if (data.materials.size() != 1) return;
     const std::uint16_t id = data.materials.front().id;
-    const RgbPixel colour = document.materialColour(id);
     store.putString(Section, L"MatName", document.materialNameCopy(id));
-    store.putInt(Section, L"MatCol", colour.red | colour.green << 8 | colour.blue << 16);
+    store.putInt(Section, L"MatCol", numberOf(document.materialColour(id)));
     store.putInt(Section, L"MatNumber", id);
 }
 
-// Where clicks on its materials lead, by the names under which it makes them: the document's file stores the
-// links of other materials only.
-void writeLinks(Platform::PropertyDictionary& style, const FloatingCutoutDataImp& data) {
-    const auto links = std::make_shared<Platform::PropertyDictionary>();
+// Its materials as they are now, and where clicks on them lead, by the names under which it makes them: the
+// document's file stores other materials only.
+void writeMaterials(Platform::PropertyDictionary& style, const FloatingCutoutDataImp& data) {
+    const VumoDocument& document = data.mutableDocument();
+    const auto materials = std::make_shared<Platform::PropertyDictionary>();
     for (const CutoutMaterialEntry& material : data.materials) {
-        const MaterialLink& link = data.mutableDocument().materialLink(material.id);
-        if (link == MaterialLink()) continue;
+        const MaterialLink& link = document.materialLink(material.id);
         const auto record = std::make_shared<Platform::PropertyDictionary>();
+        record->set(L"name", document.materialNameCopy(material.id));
+        record->set(L"colour", std::int64_t(numberOf(document.materialColour(material.id))));
         record->set(L"address", link.address);
         record->set(L"description", link.description);
         record->set(L"isFile", link.isFile);
-        links->set(material.displayName, record);
+        materials->set(material.displayName, record);
     }
-    if (!links->items.empty()) style.set(Links, links);
+    if (!materials->items.empty()) style.set(Materials, materials);
 }
 
 // The pixel that shows the point where the stroke began, in this document. worldUnit: of the place, in units
@@ -262,33 +269,82 @@ void restoreMaterialNumber(const SettingsStore& store, VumoDocument& document,
     if (data.materials.size() != 1 || data.material() || stored != number || number == 0) return;
     std::uint16_t& id = data.materials.front().id;
     if (id == number) return;
+    const std::wstring name = store.getString(Section, L"MatName", L"");
     if (!document.hasMaterial(number))
-        document.addMaterial(number, document.materialNameCopy(id), document.materialColour(id), true,
+        document.addMaterial(number, name, document.materialColour(id), true,
                              document.materialDisplayName(id));
-    else if (document.materialNameCopy(number) != store.getString(Section, L"MatName", L""))
+    else if (document.materialNameCopy(number) != name)
         return;
     document.retainMaterial(number);
     document.dropMaterialUse(std::exchange(id, number));
     OutdateCutouts(document, {cutout});
 }
 
-void restoreMaterial(const SettingsStore& store, VumoDocument& document, const FloatingCutoutData& data) {
-    if (data.materials.size() != 1) return;
-    const std::uint16_t id = data.materials.front().id;
-    std::wstring name = store.getString(Section, L"MatName", L"");
-    if (name.empty() || document.findMaterialByName(name, id)) name = document.materialNameCopy(id);
-    const int stored = store.getInt(Section, L"MatCol", 0);
-    const RgbPixel colour{std::uint8_t(stored), std::uint8_t(stored >> 8), std::uint8_t(stored >> 16)};
-    document.setMaterial(id, name, stored ? colour : document.materialColour(id));
-}
+// Gives the materials that cutouts bring in the names and colours that they had.
+class MaterialLooks {
+public:
+    explicit MaterialLooks(VumoDocument& of) : document(of) {
+        for (const auto& [id, material] : document.materials) present.insert(id);
+    }
+
+    void note(const SettingsStore& store, const Platform::PropertyDictionary& style,
+              const FloatingCutoutData& data) {
+        const auto records = style.dictionary(Materials);
+        for (const CutoutMaterialEntry& material : data.materials) {
+            if (present.contains(material.id)) continue;
+            Look look{{}, document.materialColour(material.id)};
+            const auto record = records ? records->dictionary(material.displayName) : nullptr;
+            std::int32_t colour = 0;
+            if (ReadStyleInt(record.get(), L"colour", colour)) {
+                look.colour = colourOf(colour);
+                ReadStyleString(record.get(), L"name", look.name);
+            } else if (data.materials.size() == 1) {
+                look.name = store.getString(Section, L"MatName", L"");
+                if (const int stored = store.getInt(Section, L"MatCol", 0)) look.colour = colourOf(stored);
+            }
+            looks[material.id] = look;
+        }
+    }
+
+    // When all cutouts stand: models find the materials that they share by the names in their files.
+    void restore() {
+        std::set<std::wstring> taken;
+        for (const auto& [id, material] : document.materials)
+            if (!looks.contains(id)) taken.insert(Zuv::ToLower(material.name));
+        const auto take = [&](const std::wstring& name) {
+            return !name.empty() && taken.insert(Zuv::ToLower(name)).second;
+        };
+        for (auto& [id, look] : looks)
+            if (!take(look.name)) look.name.clear();
+        for (auto& [id, look] : looks) {
+            if (look.name.empty() && take(document.materialNameCopy(id)))
+                look.name = document.materialNameCopy(id);
+            for (int number = 1; look.name.empty(); ++number) {
+                const std::wstring name =
+                    document.materialDisplayName(id) + L" " + Zuv::IntToWideString(number);
+                if (take(name)) look.name = name;
+            }
+            document.setMaterial(id, look.name, look.colour);
+        }
+    }
+
+private:
+    struct Look {
+        std::wstring name;
+        RgbPixel colour;
+    };
+    VumoDocument& document;
+    std::set<std::uint16_t> present;  // before the first cutout came
+    std::map<std::uint16_t, Look> looks;
+};
 
 // Of those that only cutouts have. One that is there already stays.
 void restoreLinks(const Platform::PropertyDictionary& style, VumoDocument& document,
                   const FloatingCutoutData& data) {
-    const auto links = style.dictionary(Links);
-    if (!links) return;
+    const auto materials = style.dictionary(Materials);
+    if (!materials) return;
     for (const CutoutMaterialEntry& material : data.materials) {
-        const auto record = links->dictionary(material.displayName);
+        const auto record = materials->dictionary(material.displayName);
         if (!record || !document.materialFlag(material.id) ||
             document.materialLink(material.id) != MaterialLink())
             continue;
@@ -312,6 +368,7 @@ public:
           view(in),
           placed(*PlacedCutouts(into)),
           mapping(into, frontal),
+          looks(into),
           own(itsOwn),
           worldUnit(itsWorldUnit) {}
 
@@ -362,7 +419,7 @@ public:
             placed.removedCutouts().erase(item);
         } else if (item) {
             if (own) restoreMaterialNumber(store, document, item);
-            restoreMaterial(store, document, item->data());
+            looks.note(store, *style.dictionary(), item->data());
             restoreLinks(*style.dictionary(), document, item->data());
             auto& restored = *PlacedItem(item.get());
             restored.settings.shadows = wantedShadows;
@@ -377,6 +434,7 @@ public:
     }
 
     // When all stand in their places.
+    void restoreMaterialLooks() { looks.restore(); }
     void restoreShadows() {
         if (!shadows.empty()) placed.surfaceChanges().look();
         const Zuv::IntExtent all({0, 0}, {document.width() - 1, document.height() - 1});
@@ -422,6 +480,7 @@ private:
     VumoViewBase& view;
     CFloatingCutoutImp& placed;
     const FrontalMapping mapping;
+    MaterialLooks looks;
     const bool own;
     const double worldUnit;
     std::map<std::wstring, std::wstring> files;  // by the names that the library has for them
@@ -485,6 +544,7 @@ Styles readCutouts(VumoDocument& document, StyleLib& library, double worldUnit, 
             }
         }
         range.step(1);
+        reader.restoreMaterialLooks();
         reader.restoreShadows();
         SetCurrentApplicator(applicator);
         if (foundElsewhere) *foundElsewhere = reader.foundElsewhere;
@@ -531,7 +591,8 @@ void KeepCutoutDefaults(VumoDocument& document) {
 void StoreCutoutDefaults(const VumoDocument& document, Platform::PropertyDictionary& stored) {
     CutoutDefaults known;
     readDefaults(&stored, known);
-    if (!(known == document.cutoutDefaults)) writeDefaults(document.cutoutDefaults, stored);
+    const bool isSilent = stored.array(Categories) && !stored.get<std::wstring>(Blending);
+    if (isSilent || !(known == document.cutoutDefaults)) writeDefaults(document.cutoutDefaults, stored);
 }
 
 bool RestoreStoredCutouts(VumoDocument& document) {
@@ -559,7 +620,7 @@ bool RestoreStoredCutouts(VumoDocument& document) {
     const auto category = std::make_shared<Platform::PropertyDictionary>();
     category->set(L"Name", Zuv::MessageText(CategoryName));
     for (const auto& style : left) AppendStyleNode(*category, L"Styles", deepCopy(*style->dictionary()));
-    AppendStyleNode(*document.storedCutouts, L"Categories", category);
+    AppendStyleNode(*document.storedCutouts, Categories, category);
     return differs;
 }
 
@@ -594,7 +655,7 @@ bool CFloatingCutoutImp::WriteCutoutsFile(StyleLib& library, bool showAlerts, bo
         store.putInt(Section, L"Version", Version);
         writePlace(store, *item);
         store.putInt(Section, L"Order", item->order());
-        writeLinks(*style->dictionary(), item->data());
+        writeMaterials(*style->dictionary(), item->data());
         store.putInt(Section, L"Visible", item->isVisible());
         store.putInt(Section, L"CastShadow", item->castsShadow());
         store.putString(Section, L"Light", lightText(item->data().light));

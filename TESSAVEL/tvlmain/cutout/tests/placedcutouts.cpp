@@ -356,6 +356,18 @@ TEST_F(PlacedCutoutsTest, HowTheyMeetThePictureIsKeptInItsFileEvenWithoutAny) {
     document.cutoutDefaults = {};
     KeepCutoutDefaults(document);
     EXPECT_EQ(reopened(), CutoutDefaults());
+
+    // Older ones with cutouts went by what the user had chosen, and are told so when they are stored again.
+    TestDocument older;
+    older.storedCutouts = std::make_shared<Platform::PropertyDictionary>();
+    older.storedCutouts->set(L"Categories", std::make_shared<Platform::PropertyArray>());
+    TakeStoredCutoutDefaults(older);
+    EXPECT_EQ(older.cutoutDefaults, CurrentCutoutDefaults());
+    older.cutoutDefaults = {};
+    StoreCutoutDefaults(older, *older.storedCutouts);
+    older.cutoutDefaults = CurrentCutoutDefaults();
+    TakeStoredCutoutDefaults(older);
+    EXPECT_EQ(older.cutoutDefaults, CutoutDefaults());
     CurrentCutoutDefaults() = last;
     std::filesystem::remove(file);
 }

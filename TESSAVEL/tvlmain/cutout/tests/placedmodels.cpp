@@ -78,8 +78,8 @@ protected:
         FinishApplicatorStroke(document.paintingState, true);
         ASSERT_EQ(PlacedCutouts(document)->cutoutCount(), 1);
     }
-    // Pixels whose colour, depth or link changes when the document is stored and read again, in another unit
-    // of length.
+    // Pixels whose colour, depth or material changes when the document is stored and read again, in another
+    // unit of length.
     int differentWhenReopened() {
         const auto file = std::filesystem::temp_directory_path() / "tessavel-placed-model.vmx";
         TessavelVumoFile format;
@@ -92,14 +92,18 @@ protected:
         EXPECT_EQ(again.readFile(file, format), 0);
         std::filesystem::remove(file);
         RestoreStoredCutouts(again);
-        EXPECT_EQ(PlacedCutouts(again)->cutoutCount(), 1);
+        EXPECT_EQ(PlacedCutouts(again)->cutoutCount(), PlacedCutouts(document)->cutoutCount());
+        EXPECT_EQ(again.materialCount(), document.materialCount());
+        const auto materialAt = [](VumoDocument& of, int x, int y) {
+            const std::uint16_t id = of.compositeMaterialAt(x, y);
+            return std::tuple(of.materialNameCopy(id), of.materialColour(id), of.materialLink(id));
+        };
         int different = 0;
         for (int y = 0; y < document.height(); ++y)
             for (int x = 0; x < document.width(); ++x)
                 different += !(document.compositeColourAt(x, y) == again.compositeColourAt(x, y)) ||
                              document.compositeDepthAt(x, y) != again.compositeDepthAt(x, y) ||
-                             !(document.materialLink(document.compositeMaterialAt(x, y)) ==
-                               again.materialLink(again.compositeMaterialAt(x, y)));
+                             materialAt(document, x, y) != materialAt(again, x, y);
         front = nullptr;
         return different;
     }
@@ -382,6 +386,33 @@ TEST_F(PlacedModelsTest, IsStoredWithTheDocumentAndLooksTheSameAfterwards) {
     document.setMaterial(wall, L"Way out", document.materialColour(wall));
 
     EXPECT_EQ(differentWhenReopened(), 0);
+}
+
+// Two rooms in the room, whose materials the user has given other names, also each other's.
+TEST_F(PlacedModelsTest, MaterialsKeepTheirNewNamesAndColours) {
+    settings.fileName = Zuv::TextFromPath(std::filesystem::path(TEST_DATA) / "../../../../samples/room.3ds");
+    const CutoutSource source = LoadCutoutSource(settings, nullptr, false);
+    ASSERT_TRUE(source.model);
+    for (const int materials : {Cutout3dEffect::ItsOwn, Cutout3dEffect::SharedByName}) {
+        document.reset();
+        MakeRoom(document, {});
+        settings.materials = materials;
+        for (const Point<3>& place : {Floor, Point<3>{-1800, -1000, 0}}) {
+            SetCurrentApplicator(Cutout::createFor(source, settings, false));
+            const PixelPoint at = pixelOf(place);
+            press({at.x, at.y});
+            FinishApplicatorStroke(document.paintingState, true);
+        }
+        ASSERT_EQ(PlacedCutouts(document)->cutoutCount(), 2);
+        std::set<std::uint16_t> walls;
+        document.findMaterialsMatching(walls, L"blue wall*", 0);
+        ASSERT_EQ(walls.size(), materials == Cutout3dEffect::ItsOwn ? 2u : 1u);
+        constexpr RgbPixel black{0, 0, 0};
+        const std::wstring last = document.materialNameCopy(*walls.rbegin());
+        document.setMaterial(*walls.rbegin(), document.materialNameCopy(*walls.begin()), {1, 2, 3});
+        document.setMaterial(*walls.begin(), materials == Cutout3dEffect::ItsOwn ? last : L"Way out", black);
+        EXPECT_EQ(differentWhenReopened(), 0) << materials;
+    }
 }
 
 // Letters have many edges, where a slight turn or another shadow shows.
