@@ -21,6 +21,7 @@
 #include "toolkit/alerts.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/pathtext.h"
+#include "zuvtarve/imagetexture.h"
 
 using namespace Platform;
 
@@ -52,6 +53,10 @@ CTarvekDoc::~CTarvekDoc() {
     picture = {};
     if (toolbar) toolbar->hiObject().dispose();
     window.dispose();
+}
+
+bool CTarvekDoc::isOutdated() const {
+    return stamp.isOutdated(file) || (model && Zuv::HasOutdatedPictures(*model));
 }
 
 void CTarvekDoc::takePlaceOf(const CTarvekDoc& older) {

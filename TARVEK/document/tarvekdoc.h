@@ -43,8 +43,8 @@ public:
     void resumeRender();                   // if it was cut short
     void layoutPicture();                  // after a change of the output's shape
 
-    // Whether another program has written the file since.
-    bool isOutdated() const { return stamp.isOutdated(file); }
+    // Whether another program has written the file since, or one of the pictures that it names.
+    bool isOutdated() const;
     // Stands where the window of the file's last version stood, and shows the same from there.
     void takePlaceOf(const CTarvekDoc& older);
 

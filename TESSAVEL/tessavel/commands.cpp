@@ -16,6 +16,7 @@
 #include "tessavel/tools/toolbarcontainer.h"
 #include "tessavel/tools/toolbox.h"
 #include "tessavel/tools/toolcommands.h"
+#include "tessavel/tools/toolpanels.h"
 #include "tessavel/web/lookforupdates.h"
 #include "toolkit/colourmanagement.h"
 #include "toolkit/webpages.h"
@@ -139,6 +140,7 @@ Status CTessavelApp::handleEvent(HandlerCall&, const Event& event) {
     if (event.is(Events::ApplicationActivated)) {
         active = true;
         if (!GetActiveView()) HideProgressWindow();
+        ReadToolFilesAgain();  // the user may come from editing them
         return EventNotHandled;
     }
     if (event.is(Events::ApplicationDeactivated)) {

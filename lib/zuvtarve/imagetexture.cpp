@@ -6,6 +6,7 @@
 #include "zuvcore/movedfile.h"
 #include "zuvcore/pathtext.h"
 #include "zuvcore/widestring.h"
+#include "zuvtarve/model.h"
 
 namespace fs = std::filesystem;
 
@@ -48,8 +49,13 @@ bool IsFile(const fs::path& path) {
 }  // namespace
 
 Handle<ImageTexture> ImageTexture::load(const fs::path& file) {
+    const FileStamp stamp(file);
     auto raster = MakeHandle<RasterData>(file);
-    return raster->isEmpty() ? nullptr : new ImageTexture(std::move(raster));
+    if (raster->isEmpty()) return {};
+    const Handle<ImageTexture> texture = new ImageTexture(std::move(raster));
+    texture->file_ = file;
+    texture->fileStamp_ = stamp;
+    return texture;
 }
 
 Handle<ImageTexture> ImageTexture::load(const std::string& contents) {
@@ -65,6 +71,13 @@ Handle<TextureReference> ImageTexture::makeReference(const TextureHelper& helper
 
 Handle<TextureReference> ImageTexture::makeReference(const NonUniformTransform<3>& toTexture) const {
     return MakeHandle<ImageTextureReference>(this, toTexture);
+}
+
+bool HasOutdatedPictures(const Model& model) {
+    return std::ranges::any_of(model.materials(), [](const auto& named) {
+        const auto* const texture = dynamic_cast<const ImageTexture*>(named.second.material->texture.get());
+        return texture && texture->isOutdated();
+    });
 }
 
 NonUniformTransform<3> TextureTransform(double scale, const std::array<Point<3>, 3>& corners,

@@ -5,10 +5,13 @@
 #include <string>
 #include <string_view>
 
+#include "zuvcore/filestamp.h"
 #include "zuvtarve/texture.h"
 
 // What the readers' textures have in common: an image, laid on each face by a transform of its own.
 namespace Zuv {
+
+class Model;
 
 class ImageTexture : public TextureData {
 public:
@@ -17,6 +20,7 @@ public:
     static Handle<ImageTexture> load(const std::string& contents);  // of such a file
 
     RasterData* raster() const { return raster_.get(); }
+    bool isOutdated() const { return fileStamp_.isOutdated(file_); }  // somebody has written its file since
 
     std::uint32_t texelAt(const Point<2>& uv) const override { return raster_->texelAt(uv); }
     Handle<TextureReference> makeReference(const TextureHelper& helper, std::uint32_t tag) const override;
@@ -27,7 +31,12 @@ private:
     explicit ImageTexture(Handle<RasterData> raster) : raster_(std::move(raster)) {}
 
     Handle<RasterData> raster_;
+    std::filesystem::path file_;  // none when the model has brought it along
+    FileStamp fileStamp_;
 };
+
+// Whether one of the pictures that the model named is.
+bool HasOutdatedPictures(const Model& model);
 
 // The transform for a triangle that was read: it takes points of the model to texture coordinates, and the
 // corners to the given ones. The corners are `scale` times as large as the model.

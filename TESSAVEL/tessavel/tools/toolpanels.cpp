@@ -6,6 +6,7 @@
 #include "tessavel/tools/settingswindows.h"
 #include "tessavel/tools/toolbox.h"
 #include "tessavel/tools/tools.h"
+#include "tvlmain/cutout/cutouthost.h"
 #include "tvlmain/preferences/preferences.h"
 
 namespace {
@@ -154,6 +155,12 @@ void InstallToolPanel(PanelIndex index, std::unique_ptr<CToolUI> made) {
     panel->reset(false);
     if (loads) panel->load();
     panel->apply();
+}
+
+void ReadToolFilesAgain() {
+    if (CutoutHost::current().isBusy()) return;
+    for (const PanelRow& row : PanelRows())
+        if (CToolUI* const panel = activePanel(row.index); panel && panel->readFilesAgain()) panel->apply();
 }
 
 void LoadToolPanels(const SettingsStore& store) {

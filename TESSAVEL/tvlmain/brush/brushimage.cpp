@@ -1,11 +1,14 @@
 #include "tvlmain/brush/brushimage.h"
 
-#include "tvlmain/import/rasterimport.h"
+bool ReadBrushImageAgain(BrushSettings& brush) { return ReadMarkAgain(brush, TextureKind::SingleMask); }
 
 void LoadBrushImage(BrushSettings& brush, const std::wstring& path, bool quiet) {
-    if (brush.image && brush.filename == path) return;
-    const auto file = Zuv::MakeHandle<RasterImport>(ImportPurpose::Mark, !quiet);
+    if (brush.image && brush.filename == path) {
+        ReadBrushImageAgain(brush);
+        return;
+    }
     Zuv::Handle<RasterTexture> image;
+    const auto file = Zuv::MakeHandle<RasterImport>(ImportPurpose::Mark, !quiet);
     if (!path.empty() && file->load(path)) image = file->makeTexture(TextureKind::SingleMask);
     if (image) return SetBrushImage(brush, file->path(), image);
     brush.filename = path;

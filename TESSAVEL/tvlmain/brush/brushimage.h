@@ -3,9 +3,25 @@
 #include <string>
 
 #include "tvlmain/brush/brushsettings.h"
+#include "tvlmain/import/rasterimport.h"
 
 // Takes the image as the brush's mark, with its middle on the stroke. One that can't be read leaves the brush
 // without an image, but with its name; a quiet load doesn't tell the user. The image that the brush has
-// isn't loaded again.
+// is only loaded again if its file was written since.
 void LoadBrushImage(BrushSettings& brush, const std::wstring& path, bool quiet);
+bool ReadBrushImageAgain(BrushSettings& brush);  // if so; whether there is another one now
 void SetBrushImage(BrushSettings& brush, const std::wstring& path, const Zuv::Handle<RasterTexture>& image);
+
+// The same for a brush or one of several marks. An image of another size has its middle on the stroke.
+template <class Mark>
+bool ReadMarkAgain(Mark& mark, TextureKind kind) {
+    const Zuv::Handle<RasterTexture> before = mark.image;
+    if (!ReadAgainIfNewer(mark.image, mark.filename, ImportPurpose::Mark,
+                          [&](RasterImport& file) { return file.makeTexture(kind); }))
+        return false;
+    if (mark.image->width() != before->width() || mark.image->height() != before->height()) {
+        mark.hookX = mark.image->width() / 2.0;
+        mark.hookY = mark.image->height() / 2.0;
+    }
+    return true;
+}

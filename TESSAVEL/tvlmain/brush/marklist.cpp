@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "tvlmain/import/rasterimport.h"
+#include "tvlmain/brush/brushimage.h"
 #include "tvlmain/styles/settingsstore.h"
 #include "zuvcore/rounding.h"
 
@@ -13,6 +13,12 @@ std::wstring numbered(const wchar_t* key, int number) { return key + std::to_wst
 
 constexpr double NoHook = 4294967295.0;
 constexpr int LargestSize = 1000;  // in pixels. Those that go by the document are worked out anew.
+
+TextureKind kindFor(const MultiMarkSettings& mark) {
+    return mark.forceAlpha ? TextureKind::SingleMask : TextureKind::AsStored;
+}
+
+bool readImageAgain(MultiMarkSettings& mark) { return ReadMarkAgain(mark, kindFor(mark)); }
 
 // False when there is none of this number, or a broken one.
 bool loadMark(const SettingsStore& store, const std::wstring& tool, MarksOf kind, int number,
@@ -55,12 +61,17 @@ void LoadMarks(const SettingsStore& store, const std::wstring& tool, MarksOf kin
         MultiMarkSettings loaded = mark;
         if (known != before.end()) {
             mark.image = known->image;
+            readImageAgain(mark);
         } else if (LoadMarkImage(loaded, mark.filename, quiet)) {
             mark.filename = loaded.filename;
             mark.image = loaded.image;
         }
         marks.push_back(mark);
     }
+}
+
+bool ReadMarkImagesAgain(std::vector<MultiMarkSettings>& marks) {
+    return std::ranges::count_if(marks, readImageAgain) > 0;
 }
 
 void SaveMarks(const SettingsStore& store, const std::wstring& tool, MarksOf kind,
@@ -87,8 +98,7 @@ void SaveMarks(const SettingsStore& store, const std::wstring& tool, MarksOf kin
 bool LoadMarkImage(MultiMarkSettings& mark, const std::wstring& path, bool quiet) {
     const auto file = Zuv::MakeHandle<RasterImport>(ImportPurpose::Mark, !quiet);
     if (path.empty() || !file->load(path)) return false;
-    const Zuv::Handle<RasterTexture> image =
-        file->makeTexture(mark.forceAlpha ? TextureKind::SingleMask : TextureKind::AsStored);
+    const Zuv::Handle<RasterTexture> image = file->makeTexture(kindFor(mark));
     if (!image) return false;
     mark.filename = file->path();
     mark.image = image;

@@ -15,9 +15,11 @@ inline constexpr int MostMarks = 12;
 enum class MarksOf { Painter, FlatStamp, SurfaceStamp };
 
 // Those up to the first that is broken, and no more than the user could choose. Images that were there before
-// aren't loaded again; a quiet load doesn't tell the user which can't be read.
+// are only loaded again when their files were written since; a quiet load doesn't tell the user which can't
+// be read.
 void LoadMarks(const SettingsStore& store, const std::wstring& tool, MarksOf kind, bool quiet,
                std::vector<MultiMarkSettings>& marks);
+bool ReadMarkImagesAgain(std::vector<MultiMarkSettings>& marks);  // if so; whether there is another one now
 // Without those that have no file.
 void SaveMarks(const SettingsStore& store, const std::wstring& tool, MarksOf kind,
                const std::vector<MultiMarkSettings>& marks);

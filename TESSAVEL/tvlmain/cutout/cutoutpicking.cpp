@@ -87,13 +87,14 @@ std::vector<Zuv::Handle<CFloatingCutoutItem>> CFloatingCutoutImp::cutoutsInRect(
     return result;
 }
 
+// The last one: it has what the file held last.
 const CFloatingCutoutItemImp* CFloatingCutoutImp::findSharedSource(const std::wstring& fileName,
                                                                    float alphaThreshold) const {
     const CFloatingCutoutItemImp* found = nullptr;
     root_->forEachCutout([&](CFloatingCutoutItem& cutout) {
         const auto* item = PlacedItem(&cutout);
-        if (!found && item && item->source && !item->isText && item->settings.fileName == fileName &&
-            item->settings.alphaThreshold == alphaThreshold)
+        if (item && item->source && !item->isText && item->settings.fileName == fileName &&
+            item->settings.alphaThreshold == alphaThreshold && (!found || item->order() > found->order()))
             found = item;
     });
     return found;

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <string>
 
+#include "zuvcore/filestamp.h"
 #include "zuvcore/geometry.h"
 #include "zuvvumo/pixel.h"
 
@@ -14,7 +15,8 @@ struct CutoutSourceInfo {
 
     double value = 0;  // by the kind: its own height, or the length of one model unit, in millimetres
     int kind = Unknown;
-    bool is3D = false;  // a model, or text with a thickness
+    bool is3D = false;         // a model, or text with a thickness
+    Zuv::FileStamp fileStamp;  // of its file when it was read
 };
 
 // The font of a text cutout. -1 stands for any.

@@ -220,6 +220,12 @@ void writeMaterials(Platform::PropertyDictionary& style, const FloatingCutoutDat
     if (!materials->items.empty()) style.set(Materials, materials);
 }
 
+// Whether what is kept of the cutout was left of this source. Texts and older files don't tell.
+bool hasKeptShape(const SettingsStore& store, const CutoutSource& source) {
+    const int mark = store.getInt(Section, L"Shape", 0);
+    return mark == 0 || mark == ShapeMark(source);
+}
+
 // The pixel that shows the point where the stroke began, in this document. worldUnit: of the place, in units
 // of this document.
 StrokePoint readStart(const SettingsStore& store, const VumoDocument& document, double worldUnit,
@@ -409,7 +415,8 @@ public:
         CutoutPlacing placing{.path = store.getString(Section, L"Path", L""),
                               .visible = store.getInt(Section, L"Visible", 1) != 0,
                               .light = readLight(store)};
-        if (own) placing.coverage = KeptCoverage(*style.dictionary(), KeptPart::Cutout, document);
+        const bool isAsKept = own && hasKeptShape(store, source);
+        if (isAsKept) placing.coverage = KeptCoverage(*style.dictionary(), KeptPart::Cutout, document);
         const auto item = cutout->place(document, view, frame, placing);
         const bool whole = item && !UserCancelled();
         if (item && !whole) {
@@ -425,7 +432,7 @@ public:
             restored.settings.shadows = wantedShadows;
             restored.setMarked(true);
             lastOrder = restored.order();
-            if (own && restored.castsShadow())
+            if (isAsKept && restored.castsShadow())
                 if (const auto shadow = KeptCoverage(*style.dictionary(), KeptPart::Shadow, document))
                     shadows.emplace_back(&restored, shadow);
         }
@@ -661,10 +668,14 @@ bool CFloatingCutoutImp::WriteCutoutsFile(StyleLib& library, bool showAlerts, bo
         store.putString(Section, L"Light", lightText(item->data().light));
         store.putString(Section, L"Name", item->settings.name);
         store.putString(Section, L"Path", item->path());
-        if (item->data().goesByPicture)
-            KeepCoverage(*item->data().coverage(), KeptPart::Cutout, *style->dictionary(), roomForCoverage);
-        if (item->data().shadowGoesByPicture && item->data().shadow() && !item->data().isShadowLeftUndone)
-            KeepCoverage(*item->data().shadow(), KeptPart::Shadow, *style->dictionary(), roomForCoverage);
+        const FloatingCutoutDataImp& data = item->data();
+        const bool keepsShadow = data.shadowGoesByPicture && data.shadow() && !data.isShadowLeftUndone;
+        if (data.goesByPicture)
+            KeepCoverage(*data.coverage(), KeptPart::Cutout, *style->dictionary(), roomForCoverage);
+        if (keepsShadow)
+            KeepCoverage(*data.shadow(), KeptPart::Shadow, *style->dictionary(), roomForCoverage);
+        if (!item->isText && (data.goesByPicture || keepsShadow))
+            store.putInt(Section, L"Shape", ShapeMark(item->source));
     }
     return true;
 }

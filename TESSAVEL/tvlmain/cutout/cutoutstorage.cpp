@@ -8,6 +8,7 @@
 #include "tvlmain/import/rasterimport.h"
 #include "tvlmain/styles/settingstable.h"
 #include "zuvcore/rounding.h"
+#include "zuvtarve/imagetexture.h"
 #include "zuvtarve/smoothmodel.h"
 
 namespace {
@@ -224,7 +225,9 @@ CutoutSource LoadCutoutSource(CutoutSettings& settings, const VumoDocument* docu
     if (placed)
         if (const auto* same = placed->findSharedSource(settings.fileName, settings.alphaThreshold)) {
             settings.sourceInfo = same->settings.sourceInfo;
-            return same->source;
+            CutoutSource source = same->source;
+            ReadCutoutSourceAgain(settings, source);
+            return source;
         }
     const auto import = Zuv::MakeHandle<RasterImport>(ImportPurpose::Cutout, !quiet);
     import->setAlphaThreshold(settings.alphaThreshold);
@@ -232,4 +235,16 @@ CutoutSource LoadCutoutSource(CutoutSettings& settings, const VumoDocument* docu
     settings.sourceInfo = import->info();
     settings.fileName = import->path();
     return {import->makeTexture(TextureKind::Single), import->model()};
+}
+
+bool ReadCutoutSourceAgain(CutoutSettings& settings, CutoutSource& source) {
+    RasterImport import(ImportPurpose::Cutout, false);
+    import.setAlphaThreshold(settings.alphaThreshold);
+    const bool isNewer = source.model && Zuv::HasOutdatedPictures(*source.model)
+                             ? import.load(settings.fileName)
+                             : import.loadIfNewer(settings.fileName, settings.sourceInfo.fileStamp);
+    if (!isNewer) return false;
+    settings.sourceInfo = import.info();
+    source = {import.makeTexture(TextureKind::Single), import.model()};
+    return true;
 }

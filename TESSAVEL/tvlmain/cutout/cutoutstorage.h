@@ -15,6 +15,8 @@ bool HoldsTextCutout(const SettingsStore& store, bool standard = false);
 // can't be loaded, which the user is told unless it is to be quiet. fileName becomes the file that was really
 // used.
 CutoutSource LoadCutoutSource(CutoutSettings& settings, const VumoDocument* document, bool quiet);
+// If the settings' file was written since the source was loaded. Whether there is another one now.
+bool ReadCutoutSourceAgain(CutoutSettings& settings, CutoutSource& source);
 CutoutSource MakeTextSource(CutoutSettings& settings);
 
 // After settings were loaded and then their source: leaves nothing that it can't have.

@@ -5,6 +5,7 @@
 #include <span>
 #include <utility>
 
+#include "tvlmain/cutout/floatingcutoutitem.h"
 #include "tvlmain/styles/stylevalues.h"
 #include "zuvcore/rounding.h"
 
@@ -49,6 +50,26 @@ void KeepCoverage(const AlphaBitmap& coverage, KeptPart part, Platform::Property
     record->set(L"height", height);
     record->set(L"image", std::move(compressed));
     style.set(keyOf(part), record);
+}
+
+std::int32_t ShapeMark(const CutoutSource& source) {
+    uLong mark = crc32(0, nullptr, 0);
+    const auto add = [&](const auto* values, std::size_t count) {
+        mark = crc32_z(mark, reinterpret_cast<const Bytef*>(values), count * sizeof *values);
+    };
+    if (source.image) {
+        const int size[] = {source.image->width(), source.image->height()};
+        add(size, 2);
+        if (const std::uint8_t* const alpha = source.image->alphaPixels())
+            add(alpha, std::size_t(size[0]) * std::size_t(size[1]));
+    } else if (source.model) {
+        const Zuv::Extent<3> box = source.modelBox();
+        const double corners[] = {box.min.x, box.min.y, box.min.z, box.max.x, box.max.y, box.max.z};
+        add(corners, 6);
+        const std::size_t triangles = source.model->statistics().triangles;
+        add(&triangles, 1);
+    }
+    return std::int32_t(mark);
 }
 
 Zuv::Handle<AlphaBitmap> KeptCoverage(const Platform::PropertyDictionary& style, KeptPart part,

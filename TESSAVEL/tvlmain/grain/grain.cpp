@@ -32,13 +32,28 @@ GrainImages LoadGrainImages(const GrainSettings& s) {
     constexpr bool reportFailures = false;
     if (s.type == GrainSettings::Raster && !s.filename.empty()) {
         RasterImport import(ImportPurpose::Grain, reportFailures);
-        if (import.load(s.filename)) images.raster = import.makeTexture(TextureKind::TiledMask);
+        if (import.load(s.filename)) images.raster = GrainRasterOf(import);
     }
     if (s.type == GrainSettings::Cube && !s.cubeFilename.empty()) {
         RasterImport import(ImportPurpose::CubeGrain, reportFailures);
-        if (import.load(s.cubeFilename) && import.raster()) images.cube = MakeGrainCube(*import.raster());
+        if (import.load(s.cubeFilename)) images.cube = GrainCubeOf(import);
     }
     return images;
+}
+
+bool ReadGrainImagesAgain(const GrainSettings& s, GrainImages& images) {
+    if (s.type == GrainSettings::Raster)
+        return ReadAgainIfNewer(images.raster, s.filename, ImportPurpose::Grain, GrainRasterOf);
+    return s.type == GrainSettings::Cube &&
+           ReadAgainIfNewer(images.cube, s.cubeFilename, ImportPurpose::CubeGrain, GrainCubeOf);
+}
+
+Zuv::Handle<RasterTexture> GrainRasterOf(RasterImport& import) {
+    return import.makeTexture(TextureKind::TiledMask);
+}
+
+Zuv::Handle<CubeTexture> GrainCubeOf(RasterImport& import) {
+    return import.raster() ? MakeGrainCube(*import.raster()) : nullptr;
 }
 
 Zuv::Handle<CubeTexture> MakeGrainCube(const RasterArray& panorama) {
@@ -46,8 +61,10 @@ Zuv::Handle<CubeTexture> MakeGrainCube(const RasterArray& panorama) {
     if (alpha.empty())
         for (const RgbPixel p : panorama.colour)
             alpha.push_back(Zuv::RoundToByte((1 - (p.red + p.green + p.blue) / 765.0) * 255));
-    return Zuv::MakeHandle<CubeTexture>(std::vector<RgbPixel>(), std::move(alpha), false, panorama.width,
-                                        panorama.height, panorama.xResolution);
+    const auto cube = Zuv::MakeHandle<CubeTexture>(std::vector<RgbPixel>(), std::move(alpha), false,
+                                                   panorama.width, panorama.height, panorama.xResolution);
+    cube->fileStamp = panorama.fileStamp;
+    return cube;
 }
 
 Zuv::Handle<GrainTool> MakeGrain(const GrainSettings& s, const GrainImages& images) {

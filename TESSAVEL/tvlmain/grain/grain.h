@@ -6,6 +6,7 @@
 #include "tvlmain/texture/rastertexture.h"
 
 class RasterArray;
+class RasterImport;
 
 // The pictures that grains are made of. Whoever changes settings often keeps them.
 struct GrainImages {
@@ -14,6 +15,10 @@ struct GrainImages {
 };
 // Those that the settings name and their type needs. Says nothing of files that can't be read.
 GrainImages LoadGrainImages(const GrainSettings& settings);
+// If its file was written since. Whether there is another image now.
+bool ReadGrainImagesAgain(const GrainSettings& settings, GrainImages& images);
+Zuv::Handle<RasterTexture> GrainRasterOf(RasterImport& import);
+Zuv::Handle<CubeTexture> GrainCubeOf(RasterImport& import);  // null without a picture
 // Of a panorama. Without alpha, dark places make a strong grain.
 Zuv::Handle<CubeTexture> MakeGrainCube(const RasterArray& panorama);
 

@@ -49,14 +49,25 @@ StyleGrain::StyleGrain(const std::wstring& libraryName, const std::wstring& cate
             GrainSettings settings;
             LoadGrainSettings(SettingsStore(styles[i].get()), settings);
             if (settings.type == GrainSettings::Style) continue;  // it could hold this very one
-            if (const auto grain = MakeGrain(settings, LoadGrainImages(settings))) grains.push_back(grain);
+            const GrainImages images = LoadGrainImages(settings);
+            if (const auto tool = MakeGrain(settings, images)) grains.push_back({settings, images, tool});
         }
     }
     if (!IsProgressActive()) ClearUserCancel();  // or a cancel ends the work that this is part of, too
 }
 
+bool StyleGrain::readImagesAgain() {
+    bool hasNew = false;
+    for (Grain& grain : grains) {
+        if (!ReadGrainImagesAgain(grain.settings, grain.images)) continue;
+        grain.tool = MakeGrain(grain.settings, grain.images);
+        hasNew = true;
+    }
+    return hasNew;
+}
+
 GrainTool* StyleGrain::current() const {
-    return grains.empty() ? nullptr : grains[turn % grains.size()].get();
+    return grains.empty() ? nullptr : grains[turn % grains.size()].tool.get();
 }
 
 void StyleGrain::beginStroke(int x, int y, VumoDocument& document) {
@@ -79,9 +90,9 @@ void StyleGrain::drawSwatch(int width, int height, RgbPixel* pixels, RgbPixel a,
     if (grains.empty())
         std::fill_n(pixels, std::size_t(width) * height, a);
     else
-        grains.front()->drawSwatch(width, height, pixels, a, b);
+        grains.front().tool->drawSwatch(width, height, pixels, a, b);
 }
 
 Zuv::Handle<Thumb> StyleGrain::thumbnail(ThumbInfo& info) {
-    return grains.empty() ? Zuv::Handle<Thumb>() : grains.front()->thumbnail(info);
+    return grains.empty() ? Zuv::Handle<Thumb>() : grains.front().tool->thumbnail(info);
 }

@@ -13,6 +13,7 @@ public:
     StyleGrain(const std::wstring& library, const std::wstring& categoryPath);
 
     bool isEmpty() const { return grains.empty(); }
+    bool readImagesAgain();  // if their files were written since; whether there are others now
 
     int requirements() const override { return GoesByPicture | SeesPaint; }  // or by whose turn it is
     void beginStroke(int x, int y, VumoDocument& document) override;
@@ -25,7 +26,12 @@ public:
 private:
     GrainTool* current() const;  // null without any
 
-    std::vector<Zuv::Handle<GrainTool>> grains;
+    struct Grain {
+        GrainSettings settings;
+        GrainImages images;
+        Zuv::Handle<GrainTool> tool;
+    };
+    std::vector<Grain> grains;
 };
 
 // Has all style grains begin with their first style again.

@@ -74,7 +74,9 @@ Zuv::Handle<MipMap> mipMapOf(const RasterArray& image, TextureKind kind) {
 Zuv::Handle<RasterTexture> MakeTexture(const RasterArray& image, TextureKind kind) {
     const auto pixels = mipMapOf(image, kind);
     if (!pixels) return {};
-    return Zuv::MakeHandle<RasterTexture>(pixels, image.xResolution, image.yResolution);
+    const auto texture = Zuv::MakeHandle<RasterTexture>(pixels, image.xResolution, image.yResolution);
+    texture->fileStamp = image.fileStamp;
+    return texture;
 }
 
 Zuv::Handle<RasterTexture> RasterImport::makeTexture(TextureKind kind) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <initializer_list>
 #include <new>
+#include <optional>
 #include <utility>
 
 #include "platform/files.h"
@@ -60,6 +61,16 @@ bool isDepthImage(const std::wstring& extension) { return extension == L".vmx" |
 bool givesDocument(const std::wstring& extension, ImportPurpose purpose) {
     return takesLayers(purpose) &&
            (extension == L".vmx" || (extension == L".vmp" && purpose == ImportPurpose::IntoPanorama));
+}
+
+// A text that is no path is the address of a file on this computer, or one on the web: there is none then.
+std::optional<std::filesystem::path> fileHere(const std::wstring& pathOrUrl) {
+    constexpr std::wstring_view here = L"file://";
+    if (Zuv::AsciiToLower(pathOrUrl.substr(0, here.size())) == here)
+        return Zuv::PathFromText(
+            pathOrUrl.substr(std::min(pathOrUrl.find(L'/', here.size()), pathOrUrl.size())));
+    if (pathOrUrl.find(L"://") != pathOrUrl.npos) return {};
+    return Zuv::PathFromText(pathOrUrl);
 }
 
 // Millimetres in one unit of the model; 0 when the file doesn't say.
@@ -127,6 +138,7 @@ bool RasterImport::load(const std::wstring& pathOrUrl) {
 
     std::filesystem::path file;
     std::error_code error;
+    Zuv::FileStamp stamp;
     if (!find(pathOrUrl, file))
         status_ = Unreadable;
     else if (!std::filesystem::exists(file, error))
@@ -135,8 +147,10 @@ bool RasterImport::load(const std::wstring& pathOrUrl) {
         status_ = Unreadable;
     else
         try {
+            stamp = Zuv::FileStamp(file);
             status_ = read(file);
             if (status_ == Loaded && raster_) {
+                raster_->fileStamp = stamp;
                 tidyAlpha(raster_->alpha, alphaThreshold_);
                 if (purpose_ == ImportPurpose::IntoPanorama && requestedHeight_ > 1 &&
                     raster_->height != requestedHeight_ && raster_->width == 6 * raster_->height)
@@ -161,6 +175,7 @@ bool RasterImport::load(const std::wstring& pathOrUrl) {
         if (tells && hasMorePages_ && takesLayers(purpose_))
             UserDialogue::current().alertMessage(FirstPageMessage, AlertKind::Note);
         path_ = pathOrUrl;
+        info_.fileStamp = stamp;
         return true;
     }
     raster_ = nullptr;
@@ -171,19 +186,20 @@ bool RasterImport::load(const std::wstring& pathOrUrl) {
     return false;
 }
 
-// On this computer. A text that is no path is an address on the web, or that of a file here.
+bool RasterImport::loadIfNewer(const std::wstring& pathOrUrl, const Zuv::FileStamp& then) {
+    const auto file = fileHere(pathOrUrl);
+    if (!file || !then.isOutdated(*file)) return false;
+    reportFailures_ = false;
+    needsWholeFile_ = true;
+    return load(pathOrUrl);
+}
+
 bool RasterImport::find(const std::wstring& pathOrUrl, std::filesystem::path& file) {
-    constexpr std::wstring_view here = L"file://";
-    if (Zuv::AsciiToLower(pathOrUrl.substr(0, here.size())) == here)
-        file = Zuv::PathFromText(
-            pathOrUrl.substr(std::min(pathOrUrl.find(L'/', here.size()), pathOrUrl.size())));
-    else if (pathOrUrl.find(L"://") == pathOrUrl.npos)
-        file = Zuv::PathFromText(pathOrUrl);
-    else if (!WebFiles::current().fetch(pathOrUrl, file)) {
-        userKnows_ = true;
-        return false;
-    }
-    return true;
+    if (const auto here = fileHere(pathOrUrl))
+        file = *here;
+    else
+        userKnows_ = !WebFiles::current().fetch(pathOrUrl, file);
+    return !userKnows_;
 }
 
 // Where more files are to follow, the user can also end it all.

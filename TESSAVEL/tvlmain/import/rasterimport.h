@@ -56,6 +56,9 @@ public:
     void setAlphaThreshold(float threshold) { alphaThreshold_ = threshold; }
 
     bool load(const std::wstring& pathOrUrl);  // shows the failure itself, if it is to report
+    // For who keeps what the file held: loads it only if it was written since then, and shows no failure.
+    // False leaves in use what he has; so does a file that is just being written, or has gone.
+    bool loadIfNewer(const std::wstring& pathOrUrl, const Zuv::FileStamp& then);
 
     int status() const { return status_; }
     const std::wstring& path() const { return path_; }
@@ -63,8 +66,8 @@ public:
     const Zuv::Handle<RasterArray>& raster() const { return raster_; }
     VumoDocument* importDocument() const { return document_.get(); }
     const Zuv::Handle<Zuv::SmoothModel>& model() const { return model_; }
-    const CutoutSourceInfo& info() const { return info_; }  // of a model
-    bool isCutShort() const { return isCutShort_; }         // the end of the picture's file is missing
+    const CutoutSourceInfo& info() const { return info_; }
+    bool isCutShort() const { return isCutShort_; }  // the end of the picture's file is missing
 
     // Of the loaded picture; null without one. Each kind is made once.
     Zuv::Handle<RasterTexture> makeTexture(TextureKind kind);
@@ -105,6 +108,18 @@ private:
     CutoutSourceInfo info_;
     std::array<Zuv::Handle<RasterTexture>, 5> textures_;
 };
+
+// Brings a texture that somebody keeps up to date with its file. make gets the import, and answers the
+// texture. Whether there is another one now.
+template <class Texture, class Make>
+bool ReadAgainIfNewer(Zuv::Handle<Texture>& kept, const std::wstring& file, ImportPurpose purpose,
+                      const Make& make) {
+    RasterImport import(purpose);
+    if (!kept || !import.loadIfNewer(file, kept->fileStamp)) return false;
+    const Zuv::Handle<Texture> now = make(import);
+    if (now) kept = now;
+    return bool(now);
+}
 
 // Whether it looks like a file that can be loaded for the purpose.
 bool CanImport(const std::filesystem::path& file, ImportPurpose purpose);

@@ -241,8 +241,10 @@ TextureThreshold Settings::thresholdValues() const {
 }
 
 Zuv::Handle<CubeTexture> MakeCubeTexture(const RasterArray& panorama) {
-    return Zuv::MakeHandle<CubeTexture>(panorama.colour, panorama.alpha, false, panorama.width,
-                                        panorama.height, panorama.xResolution);
+    const auto cube = Zuv::MakeHandle<CubeTexture>(panorama.colour, panorama.alpha, false, panorama.width,
+                                                   panorama.height, panorama.xResolution);
+    cube->fileStamp = panorama.fileStamp;
+    return cube;
 }
 
 Zuv::Handle<Texture3d> MakeNoiseTexture(const Settings& s) {

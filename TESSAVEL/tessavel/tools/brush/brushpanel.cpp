@@ -173,6 +173,10 @@ SetBrush::~SetBrush() {
     for (const Window& window : {advanced, toolbar, effectToolbar, effectAdvanced}) window.dispose();
 }
 
+bool SetBrush::readFilesAgain() {
+    return IsImageBrush(settings.brush.type) && ReadBrushImageAgain(settings.brush);
+}
+
 Window SetBrush::createWindows() {
     registerViews();
     InterfaceFile file;

@@ -37,6 +37,7 @@ public:
     void load() override { settings.load(); }
     void save() override { settings.save(); }
     std::function<void()> copySettings() override { return CopyOf(settings.brush); }
+    bool readFilesAgain() override;
     void showSettings() override;
     Zuv::Handle<RasterTexture> image() override { return settings.brush.image; }
     std::optional<StrokeDynamics> dynamics() override;

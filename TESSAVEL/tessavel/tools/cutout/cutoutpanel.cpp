@@ -11,6 +11,7 @@
 #include "tessavel/web/modelwarehouse.h"
 #include "toolkit/filenameview.h"
 #include "tvlmain/cutout/cutouthost.h"
+#include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/program.h"
 #include "zuvtarve/smoothmodel.h"
 
@@ -31,6 +32,12 @@ void SetCutout::apply() {
     settings.apply();
     updateControls();
     if (OpacityAvailable() != hadOpacity) NotifyToolboxWatchers();  // the colour toolbar sets it
+}
+
+bool SetCutout::readFilesAgain() {
+    if (settings.isText || !ReadCutoutSourceAgain(settings.imageSettings, settings.imageSource)) return false;
+    FitCutoutSettings(settings.imageSettings, settings.imageSource, false);
+    return true;
 }
 
 void SetCutout::load() {

@@ -68,7 +68,9 @@ void CSetCutout::loadRecord(bool text) {
         itsSource && settings.fileName == before.fileName && settings.alphaThreshold == before.alphaThreshold;
     if (text) {
         itsSource = MakeTextSource(settings);
-    } else if (!isSame) {
+    } else if (isSame) {
+        ReadCutoutSourceAgain(settings, itsSource);
+    } else {
         const bool atStart =
             GlobalSettingsStore().isPreferenceMode();  // a file that has gone since is no news
         settings.sourceInfo = {};

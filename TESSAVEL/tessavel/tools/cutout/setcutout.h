@@ -86,6 +86,7 @@ public:
         return CopyOf(settings.isText, settings.imageSettings, settings.textSettings, settings.imageSource,
                       settings.textSource);
     }
+    bool readFilesAgain() override;
     void showSettings() override;
     Zuv::Handle<RasterTexture> image() override { return settings.source().image; }
 

@@ -47,6 +47,10 @@ void CSetGrain::load() {
     LoadGrainSettings(GlobalSettingsStore(), grain);
     // A style may come from somebody who had the picture elsewhere.
     reportsFailures = !GlobalSettingsStore().hasStyle() && !TheApp().quiet;
+    // What couldn't be read before may be there now.
+    if (!loaded.raster) rasterFile.clear();
+    if (!loaded.cube) cubeFile.clear();
+    readImagesAgain();
 }
 
 void CSetGrain::save() const { SaveGrainSettings(GlobalSettingsStore(), grain); }
@@ -55,22 +59,23 @@ std::function<void()> CSetGrain::copy() {
     return CopyOf(grain, loaded, rasterFile, cubeFile, styleGrain, grainLibrary, grainCategory);
 }
 
+bool CSetGrain::readImagesAgain() {
+    if (grain.type == Grain::Style) return styleGrain && styleGrain->readImagesAgain();
+    return (takesCube() ? grain.cubeFilename == cubeFile : grain.filename == rasterFile) &&
+           ReadGrainImagesAgain(grain, loaded);
+}
+
 const GrainImages& CSetGrain::images() {
-    const auto read = [&](const std::wstring& path, std::wstring& lastPath, auto& image, auto take) {
+    const auto read = [&](const std::wstring& path, std::wstring& lastPath, auto& image, auto imageOf) {
         if (path == lastPath) return;
         lastPath = path;
         image = {};
         if (path.empty()) return;
         RasterImport import(purpose(), reportsFailures || takesCube());
-        if (import.load(path)) take(import);
+        if (import.load(path)) image = imageOf(import);
     };
-    if (grain.type == Grain::Raster)
-        read(grain.filename, rasterFile, loaded.raster,
-             [&](RasterImport& import) { loaded.raster = import.makeTexture(TextureKind::TiledMask); });
-    if (grain.type == Grain::Cube)
-        read(grain.cubeFilename, cubeFile, loaded.cube, [&](RasterImport& import) {
-            if (import.raster()) loaded.cube = MakeGrainCube(*import.raster());
-        });
+    if (grain.type == Grain::Raster) read(grain.filename, rasterFile, loaded.raster, GrainRasterOf);
+    if (grain.type == Grain::Cube) read(grain.cubeFilename, cubeFile, loaded.cube, GrainCubeOf);
     return loaded;
 }
 
@@ -78,10 +83,10 @@ void CSetGrain::takeImage(RasterImport& import) {
     if (takesCube()) {
         if (!import.raster()) return;
         grain.cubeFilename = cubeFile = import.path();
-        loaded.cube = MakeGrainCube(*import.raster());
+        loaded.cube = GrainCubeOf(import);
     } else {
         grain.filename = rasterFile = import.path();
-        loaded.raster = import.makeTexture(TextureKind::TiledMask);
+        loaded.raster = GrainRasterOf(import);
         grain.hookX = grain.hookY = 0;
     }
 }

@@ -21,8 +21,10 @@ public:
     GrainSettings grain;
     std::function<void()> copy();
 
-    // What the present settings name, read when it is first asked for. One that can't be read stays away.
+    // What the present settings name, read when it is first asked for. One that can't be read stays away
+    // until settings are loaded again.
     const GrainImages& images();
+    bool readImagesAgain();  // if their files were written since; whether there is another one now
     // Takes what was loaded for the present type of grain.
     void takeImage(RasterImport& loaded);
     bool takesCube() const { return grain.type == GrainSettings::Cube; }
@@ -54,6 +56,7 @@ public:
     void load() override { settings.load(); }
     void save() override { settings.save(); }
     std::function<void()> copySettings() override { return settings.copy(); }
+    bool readFilesAgain() override { return settings.readImagesAgain(); }
     void showSettings() override;
     Zuv::Handle<RasterTexture> image() override;
 

@@ -35,6 +35,7 @@ public:
     void load() override { settings.load(); }
     void save() override { settings.save(); }
     std::function<void()> copySettings() override { return CopyOf(settings.record); }
+    bool readFilesAgain() override { return settings.record.usesStyles(); }  // each drag then does
     void showSettings() override;
 
     Platform::Window createWindows() override;

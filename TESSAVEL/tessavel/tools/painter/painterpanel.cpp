@@ -8,6 +8,7 @@
 #include "tessavel/tools/painter/painterthumb.h"
 #include "tessavel/tools/painter/setpainter.h"
 #include "tessavel/tools/recordrows.h"
+#include "tvlmain/brush/marklist.h"
 #include "tvlmain/import/rasterimport.h"
 #include "tvlmain/program.h"
 #include "zuvcore/format.h"
@@ -137,6 +138,11 @@ SetPainter::SetPainter()
               updateControls();
           },
           AxisPicker::Drag::ToPress) {}
+
+bool SetPainter::readFilesAgain() {
+    return settings.painter.shape == PainterSettings::Images &&
+           ReadMarkImagesAgain(settings.painter.multiMarks);
+}
 
 SetPainter::~SetPainter() {
     advanced.dispose();

@@ -50,6 +50,7 @@ public:
     void load() override { settings.load(); }
     void save() override { settings.save(); }
     std::function<void()> copySettings() override { return CopyOf(settings.painter); }
+    bool readFilesAgain() override;
     void showSettings() override;
     std::optional<StrokeDynamics> dynamics() override {
         return StrokeDynamics{.marks = &settings.painter, .canShrink = false, .canVarySize = false};

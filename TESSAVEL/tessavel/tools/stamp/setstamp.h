@@ -30,6 +30,7 @@ public:
     void load() override { settings.load(); }
     void save() override { settings.save(); }
     std::function<void()> copySettings() override { return CopyOf(settings.brush); }
+    bool readFilesAgain() override;
     void showSettings() override;
     std::optional<StrokeDynamics> dynamics() override;
     void resetDynamics() override { ResetDynamics(settings.brush); }

@@ -6,6 +6,7 @@
 #include "tessavel/tools/dynamics/brushdynamics.h"
 #include "tessavel/tools/painter/marksdialog.h"
 #include "tessavel/tools/stamp/setstamp.h"
+#include "tvlmain/brush/marklist.h"
 
 using namespace Platform;
 
@@ -79,6 +80,8 @@ SetStamp::SetStamp()
 SetStamp::~SetStamp() {
     for (const Window& window : {advanced, toolbar, effectToolbar, effectAdvanced}) window.dispose();
 }
+
+bool SetStamp::readFilesAgain() { return ReadMarkImagesAgain(settings.brush.marks); }
 
 Window SetStamp::createWindows() {
     registerViews();

@@ -10,6 +10,7 @@
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/styles/settingsstore.h"
 #include "tvlmain/texture/capturetexture.h"
+#include "zuvcore/pathtext.h"
 
 using namespace Platform;
 
@@ -42,6 +43,7 @@ void CSetTexture::load() {
     // What couldn't be read before may be there now.
     if (!loaded.raster) rasterFile.clear();
     if (!loaded.cube) cubeFile.clear();
+    readImagesAgain();
     forgetPlacement();
 }
 
@@ -62,24 +64,36 @@ std::function<void()> CSetTexture::copy() {
     };
 }
 
+namespace {
+
+Zuv::Handle<RasterTexture> rasterOf(RasterImport& import) { return import.makeTexture(TextureKind::Tiled); }
+Zuv::Handle<CubeTexture> cubeOf(RasterImport& import) {
+    return import.raster() ? MakeCubeTexture(*import.raster()) : nullptr;
+}
+
+}  // namespace
+
+bool CSetTexture::readImagesAgain() {
+    if (takesCube())
+        return texture.cubeFilename == cubeFile && ReadAgainIfNewer(loaded.cube, cubeFile, purpose(), cubeOf);
+    return texture.type == TextureSettings::Image && texture.filename == rasterFile &&
+           ReadAgainIfNewer(loaded.raster, rasterFile, purpose(), rasterOf);
+}
+
 const TextureImages& CSetTexture::images() {
-    const auto read = [&](const std::wstring& path, std::wstring& lastPath, auto& image, auto take) {
+    const auto read = [&](const std::wstring& path, std::wstring& lastPath, auto& image, auto imageOf) {
         if (path == lastPath) return;
         lastPath = path;
         image = {};
         if (path.empty() || CapturedTextures::isId(path)) return;
         RasterImport import(purpose(), reportsFailures);
-        if (import.load(path)) take(import);
+        if (import.load(path)) image = imageOf(import);
     };
     if (texture.type == TextureSettings::Image) {
-        read(texture.filename, rasterFile, loaded.raster,
-             [&](RasterImport& import) { loaded.raster = import.makeTexture(TextureKind::Tiled); });
+        read(texture.filename, rasterFile, loaded.raster, rasterOf);
         if (!loaded.raster) loaded.raster = clones.image(texture.filename);
     }
-    if (takesCube())
-        read(texture.cubeFilename, cubeFile, loaded.cube, [&](RasterImport& import) {
-            if (import.raster()) loaded.cube = MakeCubeTexture(*import.raster());
-        });
+    if (takesCube()) read(texture.cubeFilename, cubeFile, loaded.cube, cubeOf);
     return loaded;
 }
 
@@ -87,10 +101,10 @@ void CSetTexture::takeImage(RasterImport& import) {
     if (takesCube()) {
         if (!import.raster()) return;
         texture.cubeFilename = cubeFile = import.path();
-        loaded.cube = MakeCubeTexture(*import.raster());
+        loaded.cube = cubeOf(import);
     } else {
         texture.filename = rasterFile = import.path();
-        loaded.raster = import.makeTexture(TextureKind::Tiled);
+        loaded.raster = rasterOf(import);
         texture.hookX = texture.hookY = 0;
         forgetPlacement();
     }
@@ -107,7 +121,9 @@ void CSetTexture::capture(VumoDocument& document, PixelPoint mirror) {
 void CSetTexture::saveCapture() {
     const TextureCapture& now = captured();
     if (now.isEmpty()) return;
-    capturePath = now.cube ? SaveTexture(*now.cube) : SaveTexture(*now.image);
+    ExportTexture& taken = now.cube ? static_cast<ExportTexture&>(*now.cube) : *now.image;
+    capturePath = SaveTexture(taken);
+    taken.fileStamp = Zuv::FileStamp(Zuv::PathFromText(capturePath));
 }
 
 // Lies where it was captured.

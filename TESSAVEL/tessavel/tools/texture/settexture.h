@@ -24,9 +24,11 @@ public:
     std::function<void()> copy();  // what is captured meanwhile stays
     bool previewsOutline = false;  // the preview shows where the picture ends
 
-    // What the present settings name, read when it is first asked for. One that can't be read stays away.
+    // What the present settings name, read when it is first asked for. One that can't be read stays away
+    // until settings are loaded again.
     const TextureImages& images();
     const TextureImages& presentImages() const { return loaded; }  // while drawing nothing may be read
+    bool readImagesAgain();  // if their files were written since; whether there is another one now
     // Takes what was loaded for the present type of texture.
     void takeImage(RasterImport& loaded);
     bool takesCube() const { return texture.type == TextureSettings::CubeMap; }
@@ -84,6 +86,7 @@ public:
     void load() override { settings.load(); }
     void save() override { settings.save(); }
     std::function<void()> copySettings() override { return settings.copy(); }
+    bool readFilesAgain() override { return settings.readImagesAgain(); }
     void showSettings() override;
     bool beginPick(Platform::Code command) override;
     bool canPick(Platform::Code command) const override;

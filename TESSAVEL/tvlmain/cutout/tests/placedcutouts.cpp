@@ -8,7 +8,9 @@
 #include <thread>
 #include <utility>
 
+#include "platform/code.h"
 #include "platform/files.h"
+#include "platform/imagefile.h"
 #include "platform/input.h"
 #include "platform/safefile.h"
 #include "platform/testing/driver.h"
@@ -28,6 +30,8 @@
 #include "tvlmain/vumofile/tessavelvumofile.h"
 #include "zuvcore/pathtext.h"
 #include "zuvvumo/vumoformat.h"
+
+using Platform::operator""_code;
 
 namespace {
 
@@ -818,6 +822,53 @@ TEST_F(PlacedCutoutsTest, ItsLocksDontKeepAMovedOneFromWhereItStood) {
     aside.origin.x -= 100;
     EXPECT_NE(MoveCutout(old, aside, view), old);
     EXPECT_NEAR(colourAt(Middle).red, Red.red, 3);
+}
+
+// What a document keeps of the first picture's shape doesn't suit the second.
+TEST_F(PlacedCutoutsTest, AreDrawnFromOnePictureWhenItsFileIsWrittenAnew) {
+    namespace fs = std::filesystem;
+    const fs::path folder = fs::temp_directory_path() / "tessavel-edited";
+    fs::create_directories(folder);
+    // One half of it is clear.
+    const auto write = [&](bool showsLeft, const RgbPixel& colour) {
+        constexpr int width = 100, height = 102;
+        std::vector<std::uint8_t> pixels;
+        for (int i = 0; i < width * height; ++i)
+            pixels.insert(pixels.end(), {colour.red, colour.green, colour.blue,
+                                         std::uint8_t((i % width < width / 2) == showsLeft ? 255 : 0)});
+        Platform::ImageExporter exporter("PNGf"_code, folder / "half.png");
+        ASSERT_EQ(exporter.write(Platform::Image::owning(pixels, {width, height})), 0);
+    };
+    const auto showsAt = [&](VumoDocument& in, int side) {
+        const PixelPoint middle = pixelOf(Middle);
+        return in.compositeColourAt(middle.x + 20 * side, middle.y).green < 100;
+    };
+    write(true, {200, 0, 0});
+    settings.fileName = Zuv::TextFromPath(folder / "half.png");
+    const CutoutSource first = LoadCutoutSource(settings, nullptr, false);
+    SetCurrentMattingTool(Zuv::MakeHandle<Matte>(MatteSettings(), MatteLocks{.material = true}));
+    ASSERT_TRUE(placeAt(Floor, first.image));
+    EXPECT_TRUE(showsAt(document, -1));
+    EXPECT_FALSE(showsAt(document, 1));
+    TessavelVumoFile format;
+    ASSERT_EQ(document.save(folder / "room.vmx", &format), 0);
+
+    write(false, {0, 0, 200});
+    EXPECT_NE(LoadCutoutSource(settings, &document, false).image, first.image) << "for the next one";
+    ASSERT_EQ(document.paintingState.undoBuffer()->undo(), 0);
+    ASSERT_EQ(document.paintingState.undoBuffer()->redo(), 0);
+    EXPECT_TRUE(showsAt(document, -1));
+    EXPECT_FALSE(showsAt(document, 1));
+
+    TestDocument again;
+    TestView itsView(again);
+    front = &itsView;
+    ASSERT_EQ(again.readFile(folder / "room.vmx", format), 0);
+    RestoreStoredCutouts(again);
+    EXPECT_FALSE(showsAt(again, -1));
+    EXPECT_TRUE(showsAt(again, 1));
+    front = nullptr;
+    fs::remove_all(folder);
 }
 
 TEST_F(PlacedCutoutsTest, DrawnAgainItKeepsItsPlaceInListAndHistory) {

@@ -10,6 +10,7 @@
 #include "platform/imagefile.h"
 #include "zuvtarve/3ds/chunks.h"
 #include "zuvtarve/errors.h"
+#include "zuvtarve/imagetexture.h"
 #include "zuvtarve/smoothmodelimp.h"
 
 namespace fs = std::filesystem;
@@ -171,6 +172,21 @@ TEST(Read3ds, FindsPicturesThatWereNamedOnAnotherComputer) {
         EXPECT_EQ(triangle.texture->texelAt({1, 1, 0}), texels[2]);
         EXPECT_EQ(triangle.texture->texelAt({3, 0.5, 0}), texels[3]);
     }
+}
+
+TEST(Read3ds, NoticesThatItsPicturesWereEdited) {
+    const std::uint32_t texels[] = {0xFF0000FF, 0xFF00FF00};
+    const auto write = [&](int width) {
+        const auto image = Platform::Image::over(texels, {.width = width, .height = 1}, [] {});
+        Platform::ImageExporter("PNGf"_code, fs::temp_directory_path() / "tiles.png").write(image);
+    };
+    write(1);
+    Studio::File file = Folded(0, 0);
+    file.scene.materials[0].texture = {"tiles.png"};
+    const auto model = Open(Saved(file));
+    EXPECT_FALSE(HasOutdatedPictures(*model));
+    write(2);
+    EXPECT_TRUE(HasOutdatedPictures(*model));
 }
 
 TEST(Read3ds, MeshesCanKeepTheirOwnMaterial) {
