@@ -166,6 +166,7 @@ public:
         answers.patience = 2;
     }
     void strokeAndTakeBack() {
+        hidePalettes();  // what is clicked in them isn't always a step
         view().window().select();
         key(KeyChar::Escape);
         answers.leaveDialogs();
