@@ -11,10 +11,12 @@
 #include <string_view>
 
 #include "platform/eventkinds.h"
+#include "platform/icon.h"
 #include "platform/internal/application.h"
 #include "platform/internal/dispatch.h"
 #include "platform/internal/input.h"
 #include "platform/internal/look.h"
+#include "platform/internal/painting.h"
 #include "platform/internal/sessionend.h"
 #include "platform/internal/singlestart.h"
 #include "platform/internal/startid.h"
@@ -104,6 +106,16 @@ void sayNoDisplay(QtMsgType type, const QMessageLogContext& context, const QStri
     std::_Exit(1);
 }
 
+// In the sizes that window managers ask for. Qt alone reads drawings only where a package for it is
+// installed.
+QIcon programIcon() {
+    QIcon icon;
+    const Icon drawing = Icon::fromFile(resource(program().icon));
+    for (const int side : {16, 32, 48, 64, 128})
+        icon.addPixmap(QPixmap::fromImage(Internal::screenImage(drawing.image(side))));
+    return icon;
+}
+
 // Qt reads these when its application object is made.
 struct BeforeQt {
     BeforeQt(Arguments arguments, Starts starts) : handler(qInstallMessageHandler(sayNoDisplay)) {
@@ -151,7 +163,7 @@ Application::Application(int& argc, char** argv, Starts starts)
     QCoreApplication::setApplicationName(QString::fromStdString(program().identifier));
     QGuiApplication::setApplicationDisplayName(QString::fromStdWString(program().name));
     QGuiApplication::setDesktopFileName(QString::fromStdString(program().identifier));
-    QGuiApplication::setWindowIcon(QIcon(QString::fromStdString(resource(program().icon))));
+    QGuiApplication::setWindowIcon(programIcon());
     QGuiApplication::setQuitOnLastWindowClosed(false);
     QCoreApplication::setAttribute(Qt::AA_CompressHighFrequencyEvents, false);  // until a button is pressed
     Internal::applyLook(parts->qt);

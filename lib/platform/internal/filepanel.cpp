@@ -84,7 +84,7 @@ FilePanel::FilePanel(QWidget* parent) : QFileDialog(parent) {
         connect(places, &QAbstractItemView::clicked, nameField, [this] { nameField->setFocus(); });
     // Qt selects in the list what is being typed. Where no window manager says that the program is active, it
     // then writes that item's name over a typed path.
-    disconnect(nameField, SIGNAL(textChanged(QString)), this, SLOT(_q_autoCompleteFileName(QString)));
+    disconnect(nameField, &QLineEdit::textChanged, this, nullptr);
 }
 
 // Qt keeps what stands at the left, for other programs too.
