@@ -109,7 +109,8 @@ DxfText::~DxfText() {
 }
 
 std::wstring DxfText::operator()(std::string_view text) const {
-    const bool isPlain = std::ranges::all_of(text, [](char c) { return c > 0 && c != '\\'; });
+    const bool isPlain =
+        std::ranges::all_of(text, [](unsigned char c) { return c > 0 && c < 0x80 && c != '\\'; });
     if (isPlain) return std::wstring(text.begin(), text.end());
     std::wstring result = Utf8ToWide(toUtf8(text, converter));
     if (!converter && WideToUtf8(result) != text) result = fromPage(Western, text);
