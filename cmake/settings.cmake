@@ -9,6 +9,8 @@ set(CMAKE_INSTALL_RPATH "$ORIGIN/../lib")
 option(WARNINGS_ARE_ERRORS "Refuse code that the compiler warns about" OFF)
 
 add_compile_options(-Wall -Wextra -Wshadow -Wnon-virtual-dtor -Wno-missing-field-initializers)
+# Sums and products are rounded one by one: a picture is the same to the last bit on every processor.
+add_compile_options(-ffp-contract=off)
 if(WARNINGS_ARE_ERRORS)
     add_compile_options(-Werror)
 endif()
