@@ -43,19 +43,21 @@ std::vector<std::uint8_t> makeAlias(const fs::path& file) {
     return alias;
 }
 
-std::optional<fs::path> resolveAlias(const std::vector<std::uint8_t>& alias) {
-    Head wanted;
+fs::path aliasedPath(const std::vector<std::uint8_t>& alias) {
     const Head blank;
-    if (alias.size() <= sizeof wanted) return {};
-    std::memcpy(&wanted, alias.data(), sizeof wanted);
-    const std::string bytes(alias.begin() + sizeof wanted, alias.end());
-    if (std::memcmp(wanted.mark, blank.mark, sizeof wanted.mark) != 0 || bytes[0] != '/' ||
-        bytes.find('\0') != bytes.npos)
+    if (alias.size() <= sizeof blank || std::memcmp(alias.data(), blank.mark, sizeof blank.mark) != 0)
         return {};
+    const std::string bytes(alias.begin() + sizeof blank, alias.end());
+    return bytes[0] == '/' && bytes.find('\0') == bytes.npos ? fs::path(bytes) : fs::path();
+}
 
-    const fs::path path = bytes;
+std::optional<fs::path> resolveAlias(const std::vector<std::uint8_t>& alias) {
+    const fs::path path = aliasedPath(alias);
+    if (path.empty()) return {};
     std::error_code error;
     if (fs::exists(path, error)) return path;
+    Head wanted;
+    std::memcpy(&wanted, alias.data(), sizeof wanted);
     if (!wanted.node) return {};
     for (fs::directory_iterator entry(path.parent_path(), error), end; !error && entry != end;
          entry.increment(error)) {

@@ -9,6 +9,7 @@
 #include <cstring>
 #include <string>
 
+#include "platform/reachable.h"
 #include "zuvcore/pathtext.h"
 
 namespace Platform {
@@ -76,6 +77,10 @@ Status renameFile(const fs::path& from, const fs::path& to) {
 }
 
 bool sameFile(const fs::path& a, const fs::path& b) {
+    if (a == b) return true;
+    // A document that is open may lie on a disk that is gone.
+    const std::vector<bool> reachable = areReachable({a, b});
+    if (!reachable[0] || !reachable[1]) return false;
     std::error_code error;
     if (fs::equivalent(a, b, error)) return true;
     const fs::path first = fs::weakly_canonical(a, error);

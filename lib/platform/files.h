@@ -36,6 +36,7 @@ std::filesystem::path volumeRoot(const std::filesystem::path& file);  // where i
 // was renamed, in the same folder. Bytes from elsewhere are checked; what can't be found or read gives
 // nothing.
 std::vector<std::uint8_t> makeAlias(const std::filesystem::path& file);
+std::filesystem::path aliasedPath(const std::vector<std::uint8_t>& alias);  // wherever the file is now
 std::optional<std::filesystem::path> resolveAlias(const std::vector<std::uint8_t>& alias);
 
 }  // namespace Platform

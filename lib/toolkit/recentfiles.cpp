@@ -4,6 +4,7 @@
 
 #include "platform/files.h"
 #include "platform/folders.h"
+#include "platform/reachable.h"
 #include "zuvcore/pathtext.h"
 
 using namespace Platform;
@@ -15,15 +16,28 @@ constexpr std::size_t Most = 16;
 constexpr Code ClearCommand = "cLme"_code;
 
 bool isInTrash(const fs::path& file) {
-    const fs::path trash = folderPath(Folder::Trash);
-    for (fs::path folder = file.parent_path(); folder != folder.parent_path(); folder = folder.parent_path())
-        if (sameFile(folder, trash)) return true;
-    return false;
+    std::error_code error;
+    const fs::path trash = fs::weakly_canonical(folderPath(Folder::Trash), error),
+                   folder = fs::weakly_canonical(file.parent_path(), error);
+    return !trash.empty() && std::ranges::mismatch(trash, folder).in1 == trash.end();
 }
 
-std::optional<fs::path> find(const Zuv::Handle<PrefDataItem>& alias) {
-    const auto file = resolveAlias(alias->bytes);
-    return file && !isInTrash(*file) ? file : std::nullopt;
+struct Found {
+    bool isReachable = false;      // else nobody knows
+    std::optional<fs::path> file;  // none: it is gone, or in the trash
+};
+
+std::vector<Found> find(const RecentAliases& aliases) {
+    std::vector<fs::path> paths;
+    for (const auto& alias : aliases) paths.push_back(aliasedPath(alias->bytes));
+    const std::vector<bool> reachable = areReachable(paths);
+    std::vector<Found> all;
+    for (std::size_t i = 0; i < aliases.size(); ++i) {
+        Found& found = all.emplace_back(reachable[i]);
+        if (reachable[i]) found.file = resolveAlias(aliases[i]->bytes);
+        if (found.file && isInTrash(*found.file)) found.file.reset();
+    }
+    return all;
 }
 
 }  // namespace
@@ -36,10 +50,11 @@ void RecentFileList::load() {
 
 void RecentFileList::add(const fs::path& file) {
     load();
-    std::erase_if(files, [&](const auto& alias) {
-        const auto known = find(alias);
-        return !known || sameFile(*known, file);
-    });
+    const std::vector<Found> found = find(files);
+    RecentAliases kept;
+    for (std::size_t i = 0; i < files.size(); ++i)
+        if (found[i].file ? !sameFile(*found[i].file, file) : !found[i].isReachable) kept.push_back(files[i]);
+    files = kept;
     if (files.size() == Most) files.erase(files.begin());
     files.push_back(Zuv::MakeHandle<PrefDataItem>(makeAlias(file)));
     SetPrefRecentFiles(files);
@@ -62,11 +77,12 @@ void RecentFileList::fillMenu(Menu menu) {
     const bool canClear = menu.item(old).command() == ClearCommand;
     menu.removeItems(1, canClear ? old - 1 : old);
     shown.clear();
+    const std::vector<Found> all = find(files);
     std::vector<fs::path> found;
-    for (auto alias = files.rbegin(); alias != files.rend(); ++alias)
-        if (const auto file = find(*alias)) {
-            shown.push_back(*alias);
-            found.push_back(*file);
+    for (std::size_t i = files.size(); i-- > 0;)
+        if (all[i].file) {
+            shown.push_back(files[i]);
+            found.push_back(*all[i].file);
         }
     for (std::size_t i = 0; i < found.size(); i++) {
         const fs::path& file = found[i];
@@ -80,5 +96,5 @@ void RecentFileList::fillMenu(Menu menu) {
 
 std::optional<fs::path> RecentFileList::resolve(int item) const {
     if (item < 1 || item > static_cast<int>(shown.size())) return {};
-    return find(shown[static_cast<std::size_t>(item) - 1]);
+    return find({shown[static_cast<std::size_t>(item) - 1]}).front().file;
 }

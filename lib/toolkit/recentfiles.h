@@ -7,7 +7,8 @@
 #include "toolkit/prefstore.h"
 
 // The files that the user opened or saved last, kept in the preferences and listed in a menu. They are found
-// again when they were renamed in their folder; what is gone or in the trash isn't listed.
+// again when they were renamed in their folder; what is gone or in the trash isn't listed, nor, for as long
+// as it doesn't answer, what lies on a disk that is out of reach.
 class RecentFileList {
 public:
     void add(const std::filesystem::path& file);  // or moves it to the top

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "platform/files.h"
+#include "platform/reachable.h"
 #include "platform/safefile.h"
 #include "tessavel/stylebrowser/stylebrowser.h"
 #include "tessavel/tessavelapp.h"
@@ -54,7 +55,9 @@ void StyleLibraries::restore() {
     int starting = -1, number = 0;
     GetPrefStartupLibrary(starting);
     for (const StyleLibraryEntry& entry : entries) {
-        StyleLib* const library = open(Zuv::PathFromText(entry.path), entry.share);
+        const fs::path file = Zuv::PathFromText(entry.path);
+        StyleLib* const library = open(file, entry.share);
+        if (!library && !Platform::isReachable(file)) outOfReach.push_back(entry);
         if (++number == starting) startingLibrary = library;
     }
     // Those that come with the program are locked. A new user also has one of his own to save into.
@@ -86,6 +89,9 @@ void StyleLibraries::saveState(const StyleItem* current) const {
         entries.push_back({open->location(), bool(open->flags() & StyleItem::Locked)});
         if (open == library) starting = int(entries.size());
     }
+    for (const StyleLibraryEntry& missing : outOfReach)
+        if (std::ranges::count(entries, missing.path, &StyleLibraryEntry::path) == 0)
+            entries.push_back(missing);
     SetPrefStyleLibraries(entries);
     SetPrefStartupLibrary(starting);
     SetPrefStartupCategoryName(current && current->kind == StyleItem::Category ? current->fullPath() : L"");

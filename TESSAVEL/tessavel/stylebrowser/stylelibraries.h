@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <vector>
 
+#include "tvlmain/preferences/preferences.h"
 #include "tvlmain/styles/stylehosts.h"
 #include "tvlmain/styles/stylelib.h"
 
@@ -46,4 +47,6 @@ private:
     std::vector<Zuv::Handle<StyleLib>> libraries;
     std::vector<Zuv::Handle<StyleLib>> givenUp;  // their changes go when the program ends
     Zuv::Handle<StyleLib> startingLibrary;
+    std::vector<StyleLibraryEntry>
+        outOfReach;  // on disks that don't answer: the next start looks for them again
 };

@@ -1,5 +1,6 @@
 #include "platform/files.h"
 #include "platform/program.h"
+#include "platform/reachable.h"
 #include "platform/safefile.h"
 #include "tvlmain/import/webfiles.h"
 #include "tvlmain/program.h"
@@ -63,6 +64,7 @@ int ReadStyleLibrary(StyleLib& library, const std::filesystem::path& file, unsig
     const bool create = opening & StyleLib::Create, quiet = opening & StyleLib::Quiet;
     if (!library.file_.empty() && library.file_ != file) return BoundElsewhere;
     if (file.empty()) return BadName;
+    if (!Platform::isReachable(file)) return NoSuchFile;
 
     const Zuv::FileStamp stamp(file);
     PropertyDictionaryRef root;

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "platform/files.h"
+#include "platform/reachable.h"
 #include "tvlmain/program.h"
 #include "tvlmain/styles/strokerecord.h"
 #include "zuvcore/format.h"
@@ -186,7 +187,7 @@ namespace {
 
 bool isThere(const std::filesystem::path& file) {
     std::error_code error;
-    return std::filesystem::exists(file, error);
+    return Platform::isReachable(file) && std::filesystem::exists(file, error);
 }
 
 std::wstring findAgain(const std::wstring& path, const std::wstring& base) {

@@ -13,6 +13,7 @@
 #include <QUrl>
 
 #include "platform/internal/object.h"
+#include "platform/reachable.h"
 #include "zuvcore/pathtext.h"
 
 namespace Platform::Internal {
@@ -88,7 +89,13 @@ FilePanel::FilePanel(QWidget* parent) : QFileDialog(parent) {
 }
 
 // Qt keeps what stands at the left, for other programs too.
-FilePanel::~FilePanel() { setSidebarUrls(usualPlaces); }
+FilePanel::~FilePanel() {
+    setSidebarUrls(usualPlaces);
+    // Its list of files would wait for the thread that looks at them, and that for a disk that is gone. It is
+    // left behind.
+    if (auto* files = findChild<QFileSystemModel*>(); files && !areAllDisksReachable())
+        files->setParent(nullptr);
+}
 
 void FilePanel::showOnly(std::function<bool(const std::filesystem::path&)> shown) {
     setProxyModel(new FileFilter(this, std::move(shown)));

@@ -2,8 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/files.h"
 #include "platform/folders.h"
 #include "platform/safefile.h"
+#include "platform/testing/silentdisk.h"
+#include "zuvcore/clock.h"
 
 using namespace Platform;
 namespace fs = std::filesystem;
@@ -65,6 +68,24 @@ TEST_F(RecentFiles, ShowWhatIsThereTheLatestFirst) {
     list.clearAll();
     EXPECT_EQ(shown(), L"Clear ");
     EXPECT_EQ(RecentFileList().count(), 0);
+}
+
+TEST_F(RecentFiles, OnADiskThatDoesntAnswerStayInTheListAndOutOfTheMenu) {
+    const fs::path server = folder / "server";
+    fs::create_directories(server);
+    for (const char* name : {"a", "server/c", "server/d", "b"}) add(name);
+    {
+        const Testing::SilentDisk disk(server);
+        const double start = Zuv::CurrentTimeSeconds();
+        EXPECT_EQ(shown(), L"b=b a=a - Clear ");
+        add("e");
+        EXPECT_FALSE(sameFile(server / "c", folder / "a"));
+        EXPECT_EQ(shown(), L"e=e b=b a=a - Clear ");
+        EXPECT_EQ(list.count(), 5);
+        EXPECT_LT(Zuv::CurrentTimeSeconds() - start, 1.5) << "it is waited for once";
+        EXPECT_EQ(disk.waiting(), 2) << "one thread for each file that was looked for at first";
+    }
+    EXPECT_EQ(shown(), L"e=e b=b d=d c=c a=a - Clear ");
 }
 
 TEST_F(RecentFiles, AreSixteenAtMost) {

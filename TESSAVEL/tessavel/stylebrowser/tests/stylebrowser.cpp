@@ -10,6 +10,7 @@
 #include "platform/program.h"
 #include "platform/safefile.h"
 #include "platform/testing/driver.h"
+#include "platform/testing/silentdisk.h"
 #include "tessavel/palettes.h"
 #include "tessavel/stylebrowser/applystyle.h"
 #include "tessavel/stylebrowser/itempicture.h"
@@ -123,6 +124,32 @@ TEST_F(Browser, WhatTheUserDidIsThereAfterARestart) {
         EXPECT_EQ(FindStyleLibraryByName(L"browser"), browser.library());
         EXPECT_EQ(FindStyleLibraryByName(L"Browser"), nullptr);
     });
+}
+
+TEST_F(Browser, ALibraryOnADiskThatDoesntAnswerIsLookedForAtTheNextStart) {
+    const auto isOpenAfterAStart = [] {
+        Start run;
+        Timer user([] { answer(1); });
+        user.fireEvery(0.01);
+        bool isOpen = false;
+        run.runProgram([&] {
+            isOpen = FindStyleLibraryByName(L"browser");
+            run.browser().saveState();
+        });
+        return isOpen;
+    };
+    {
+        Start run;
+        run.runProgram([&] {
+            run.open();
+            run.browser().saveState();
+        });
+    }
+    {
+        const SilentDisk disk(Start::file());
+        EXPECT_FALSE(isOpenAfterAStart());
+    }
+    EXPECT_TRUE(isOpenAfterAStart());
 }
 
 TEST_F(Browser, LibrariesStayOpenWithoutItsWindow) {

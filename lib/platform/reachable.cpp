@@ -1,0 +1,131 @@
+#include "platform/reachable.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <chrono>
+#include <climits>
+#include <condition_variable>
+#include <cstdlib>
+#include <fstream>
+#include <memory>
+#include <mutex>
+#include <sstream>
+#include <string>
+#include <system_error>
+#include <thread>
+
+namespace Platform {
+
+namespace fs = std::filesystem;
+
+namespace {
+
+void askSystem(const fs::path& path) {
+    struct statx about = {};
+    statx(AT_FDCWD, path.c_str(), AT_STATX_FORCE_SYNC | AT_NO_AUTOMOUNT, STATX_TYPE, &about);
+}
+
+struct Question {
+    explicit Question(const fs::path& itsPath) : path(itsPath), at(itsPath) {}
+
+    const fs::path path;
+    fs::path at;  // what is being asked about: a folder above it, or itself
+    bool isAnswered = false;
+};
+
+// What threads that wait will touch when an answer comes, maybe while the program ends: it is never
+// destroyed.
+struct Questions {
+    std::mutex mutex;
+    std::condition_variable answered;
+    std::vector<std::shared_ptr<Question>> open;  // those that only their threads still wait for
+    std::function<void(const fs::path&)> ask = askSystem;
+};
+Questions& questions() {
+    static auto& all = *new Questions;
+    return all;
+}
+
+// From the root downwards, so that one silent disk answers for all that lies on it.
+void waitForAnswer(const std::shared_ptr<Question>& question,
+                   const std::function<void(const fs::path&)>& ask) {
+    // The thread may outlast the program, and would keep open what others wait to see closed.
+    close_range(0, UINT_MAX, CLOSE_RANGE_UNSHARE);
+    Questions& all = questions();
+    fs::path at;
+    for (const fs::path& part : question->path) {
+        at /= part;
+        {
+            const std::lock_guard lock(all.mutex);
+            question->at = at;
+        }
+        ask(at);
+    }
+    const std::lock_guard lock(all.mutex);
+    question->isAnswered = true;
+    std::erase(all.open, question);
+    all.answered.notify_all();
+}
+
+bool isAbove(const fs::path& folder, const fs::path& path) {
+    return std::ranges::mismatch(folder, path).in1 == folder.end();
+}
+
+}  // namespace
+
+std::vector<bool> areReachable(const std::vector<fs::path>& paths) {
+    constexpr auto patience = std::chrono::milliseconds(500);
+    Questions& all = questions();
+    std::unique_lock lock(all.mutex);
+    std::vector<std::shared_ptr<Question>> asked;  // null: its disk is known to be silent
+    for (const fs::path& path : paths) {
+        std::error_code error;
+        const fs::path whole = fs::absolute(path, error);
+        const auto isSilent = [&](const auto& question) { return isAbove(question->at, whole); };
+        auto& question = asked.emplace_back();
+        if (std::ranges::any_of(all.open, isSilent)) continue;
+        question = std::make_shared<Question>(whole);
+        try {
+            std::thread(waitForAnswer, question, all.ask).detach();
+        } catch (const std::system_error&) {  // there are too many threads: whoever wants the file will see
+            question->isAnswered = true;
+        }
+    }
+    const auto isDone = [](const auto& question) { return !question || question->isAnswered; };
+    all.answered.wait_for(lock, patience, [&] { return std::ranges::all_of(asked, isDone); });
+    std::vector<bool> reachable;
+    for (const auto& question : asked) {
+        reachable.push_back(question && question->isAnswered);
+        if (!isDone(question)) all.open.push_back(question);
+    }
+    return reachable;
+}
+
+bool isReachable(const fs::path& path) { return areReachable({path}).front(); }
+
+bool areAllDisksReachable() {
+    std::vector<fs::path> disks;
+    std::ifstream mounts("/proc/self/mountinfo");
+    for (std::string line; std::getline(mounts, line);) {
+        std::istringstream words(line);
+        std::string place;
+        for (int word = 0; word < 5; ++word) words >> place;
+        for (std::size_t at = 0; (at = place.find('\\', at)) != place.npos;
+             ++at)  // a blank is written as \040
+            place.replace(at, 4, 1, char(std::strtol(place.substr(at + 1, 3).c_str(), nullptr, 8)));
+        disks.push_back(place);
+    }
+    const std::vector<bool> reachable = areReachable(disks);
+    return std::ranges::count(reachable, false) == 0;
+}
+
+void setDiskQuestion(std::function<void(const fs::path&)> ask) {
+    Questions& all = questions();
+    const std::lock_guard lock(all.mutex);
+    all.ask = ask ? std::move(ask) : askSystem;
+}
+
+}  // namespace Platform
