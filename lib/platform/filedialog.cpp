@@ -311,8 +311,7 @@ void FileDialog::Parts::build() {
         const std::filesystem::path remembered = Zuv::PathFromText(*last);
         std::error_code unknown;
         // Of one that was renamed the panel would show what is left of its path.
-        if (folder.empty() ||
-            (isReachable(remembered) && std::filesystem::is_directory(remembered, unknown)))
+        if (folder.empty() || (isReachable(remembered) && std::filesystem::is_directory(remembered, unknown)))
             folder = remembered;
     }
     if (!isReachable(folder)) folder = folderPath(Folder::Home);

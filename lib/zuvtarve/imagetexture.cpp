@@ -1,8 +1,10 @@
 #include "zuvtarve/imagetexture.h"
 
 #include <algorithm>
+#include <set>
 
 #include "platform/imagefile.h"
+#include "platform/reachable.h"
 #include "zuvcore/movedfile.h"
 #include "zuvcore/pathtext.h"
 #include "zuvcore/widestring.h"
@@ -39,6 +41,20 @@ fs::path FindEntry(const fs::path& folder, const std::wstring& name) {
     for (fs::directory_iterator at(folder, error), end; !error && at != end; at.increment(error))
         if (EqualIgnoringCase(TextFromPath(at->path().filename()), name)) return at->path();
     return {};
+}
+
+// Those in this folder that are called as downloads call them. Others may hold another model's "wood.png".
+std::set<fs::path> PictureFolders(const fs::path& folder) {
+    static constexpr const wchar_t* usual[] = {L"textures", L"texture",   L"tex",
+                                               L"maps",     L"materials", L"images"};
+    std::set<fs::path> found;
+    std::error_code error;
+    for (fs::directory_iterator at(folder, error), end; !error && at != end; at.increment(error)) {
+        const std::wstring name = TextFromPath(at->path().filename());
+        if (std::ranges::any_of(usual, [&](const wchar_t* known) { return EqualIgnoringCase(name, known); }))
+            found.insert(at->path());
+    }
+    return found;
 }
 
 bool IsFile(const fs::path& path) {
@@ -101,24 +117,32 @@ NonUniformTransform<3> TextureTransform(double scale, const std::array<Point<3>,
 
 fs::path FindTextureFile(const fs::path& modelFolder, std::wstring_view name) {
     if (name.empty()) return {};
-    if (const fs::path exact = modelFolder / PathFromText(name); IsFile(exact)) return exact;
-
     std::wstring parts(name);
     std::ranges::replace(parts, L'\\', L'/');
-    fs::path found = parts.front() == L'/' ? fs::path("/") : modelFolder;
-    std::size_t start = 0;
-    while (start < parts.size() && !found.empty()) {
-        const std::size_t end = std::min(parts.find(L'/', start), parts.size());
-        if (end > start) found = FindEntry(found, parts.substr(start, end - start));
-        start = end + 1;
+    const bool isAbsolute = parts.front() == L'/';
+    fs::path found = isAbsolute ? fs::path("/") : modelFolder;
+    if (!isAbsolute || Platform::isReachable(PathFromText(parts))) {
+        if (const fs::path exact = modelFolder / PathFromText(name); IsFile(exact)) return exact;
+        std::size_t start = 0;
+        while (start < parts.size() && !found.empty()) {
+            const std::size_t end = std::min(parts.find(L'/', start), parts.size());
+            if (end > start) found = FindEntry(found, parts.substr(start, end - start));
+            start = end + 1;
+        }
+        if (IsFile(found)) return found;
     }
-    if (IsFile(found)) return found;
 
-    found = FindEntry(modelFolder, parts.substr(parts.rfind(L'/') + 1));
+    const std::wstring bareName = parts.substr(parts.rfind(L'/') + 1);
+    found = FindEntry(modelFolder, bareName);
     if (IsFile(found)) return found;
 
     found = FindMovedFile(PathFromText(parts), modelFolder);
-    return IsFile(found) ? found : fs::path();
+    if (IsFile(found)) return found;
+
+    for (const fs::path& around : {modelFolder, modelFolder.parent_path()})
+        for (const fs::path& folder : PictureFolders(around))
+            if (found = FindEntry(folder, bareName); IsFile(found)) return found;
+    return {};
 }
 
 }  // namespace Zuv

@@ -45,7 +45,7 @@ NonUniformTransform<3> TextureTransform(double scale, const std::array<Point<3>,
 
 // The picture that a model names, often as it was called on another computer: by the whole name as seen from
 // the model's folder, then ignoring case, then by its last part in that folder, then by its last ones in
-// those around. Empty when there is none.
+// those around, then by its last part in folders for pictures there and beside it. Empty when there is none.
 std::filesystem::path FindTextureFile(const std::filesystem::path& modelFolder, std::wstring_view name);
 
 }  // namespace Zuv

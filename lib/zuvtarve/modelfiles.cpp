@@ -34,8 +34,10 @@ struct Kind {
 constexpr Kind kinds[] = {
     {L"thf", true, [](File file, Options o, Reporter& r) { return ReadModelThf(file, o.thfSmoothing, r); }},
     {L"3ds", true,
-     [](File file, Options o, Reporter& r) { return ReadModel3ds(file, r, o.ignoreMaterialGroups); }},
-    {L"fbx", true, [](File file, Options, Reporter& r) { return ReadModelFbx(file, r); }},
+     [](File file, Options o, Reporter& r) {
+         return ReadModel3ds(file, r, o.ignoreMaterialGroups, o.leftOut);
+     }},
+    {L"fbx", true, [](File file, Options o, Reporter& r) { return ReadModelFbx(file, r, o.leftOut); }},
     {L"dxf", true, ReadDrawing},
     {L"dwg", false, ReadDrawing},
     {L"skp", false,
@@ -75,18 +77,6 @@ private:
 };
 
 }  // namespace
-
-std::wstring LeftOut::text() const {
-    std::wstring result;
-    const auto add = [&](std::uint32_t message, int count) {
-        if (count > 0)
-            result += (result.empty() ? L"" : L"\n") + FormatWideString(MessageText(message), count);
-    };
-    add(16003, solids);
-    add(16005, ofOtherPrograms);
-    add(16004, damaged);
-    return result;
-}
 
 void InstallDrawingReader(DrawingReader reader) { readDrawing = reader; }
 

@@ -5,20 +5,12 @@
 
 #include "zuvcore/angle.h"
 #include "zuvcore/reporter.h"
+#include "zuvtarve/leftout.h"
 #include "zuvtarve/smoothmodel.h"
 
 // Models by the extension of their file, whatever its case.
 
 namespace Zuv {
-
-// What a drawing holds and its model doesn't.
-struct LeftOut {
-    int solids = 0;           // with curved surfaces, mostly
-    int ofOtherPrograms = 0;  // that only they know how to draw
-    int damaged = 0;
-
-    std::wstring text() const;  // for the user; empty when nothing is missing
-};
 
 struct ModelFileOptions {
     Angle thfSmoothing = Angle::fromDegrees(30);  // light runs on between faces that meet at less than this

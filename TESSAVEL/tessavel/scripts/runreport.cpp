@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr std::uint32_t MoreFailures = 90066, AndMore = 90184, PicturesLeft = 90185, OnlyLastThere = 90186;
+constexpr std::uint32_t MoreFailures = 90066, AndMore = 16007, PicturesLeft = 90185, OnlyLastThere = 90186;
 
 std::wstring without(const std::wstring& name, std::wstring text) {
     for (std::size_t at = 0; (at = text.find(name, at)) != text.npos;) text.erase(at, name.size());

@@ -76,6 +76,7 @@ public:
         model->finishModel();
         return model;
     }
+    const LeftOut& leftOut() const { return leftOut_; }
 
 private:
     void readAmbientLight() {
@@ -101,9 +102,9 @@ private:
             if (isNew)
                 texture->second =
                     ImageTexture::load(FindTextureFile(folder, NameText(material.texture->file)));
-            if (!texture->second) continue;
             known.texture = texture->second;
-            hasTextures = true;
+            known.picture = NameText(material.texture->file);
+            hasTextures |= bool(known.texture);
         }
     }
 
@@ -163,11 +164,13 @@ private:
     }
 
     // Gives the model what the file says of a material. What it doesn't know, the model invents.
-    void registerMaterial(Quark material) {
-        const std::wstring name = material.text();
+    void registerMaterial(Quark itsName) {
+        const std::wstring name = itsName.text();
         const auto known = materials.find(name);
-        if (known != materials.end() && !model->materials().contains(name))
-            model->addMaterial(name, known->second.colour, false, true, known->second.texture);
+        if (known == materials.end() || model->materials().contains(name)) return;
+        const MaterialOfFile& material = known->second;
+        model->addMaterial(name, material.colour, false, true, material.texture);
+        if (!material.texture) leftOut_.addPicture(material.picture);
     }
 
     void readCamera(const Studio::Object& object) {
@@ -186,7 +189,8 @@ private:
 
     struct MaterialOfFile {
         Rgb colour;
-        Handle<TextureData> texture;
+        Handle<TextureData> texture;  // none when the picture is missing
+        std::wstring picture;
     };
 
     const std::filesystem::path& path_;
@@ -194,6 +198,7 @@ private:
     const bool ignoreGroups;
     const Studio::File file;
     Handle<SmoothModel> model = NewSmoothModel();
+    LeftOut leftOut_;
     std::unordered_map<std::wstring, MaterialOfFile> materials;
     bool hasTextures = false;
     std::size_t steps = 0, step = 0;
@@ -202,8 +207,11 @@ private:
 }  // namespace
 
 Handle<SmoothModel> ReadModel3ds(const std::filesystem::path& file, Reporter& reporter,
-                                 bool ignoreMaterialGroups) {
-    return Reader3ds(file, reporter, ignoreMaterialGroups).read();
+                                 bool ignoreMaterialGroups, LeftOut* leftOut) {
+    Reader3ds reader(file, reporter, ignoreMaterialGroups);
+    Handle<SmoothModel> model = reader.read();
+    if (leftOut) *leftOut = reader.leftOut();
+    return model;
 }
 
 }  // namespace Zuv

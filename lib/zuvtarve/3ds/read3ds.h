@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "zuvcore/reporter.h"
+#include "zuvtarve/leftout.h"
 #include "zuvtarve/smoothmodel.h"
 
 namespace Zuv {
@@ -11,6 +12,6 @@ namespace Zuv {
 // cameras, the ambient light. Everything can be made of the mesh's own material, whatever its faces say.
 // Throws BadFile and Reporter::Abandoned.
 Handle<SmoothModel> ReadModel3ds(const std::filesystem::path& file, Reporter& reporter,
-                                 bool ignoreMaterialGroups = false);
+                                 bool ignoreMaterialGroups = false, LeftOut* leftOut = nullptr);
 
 }  // namespace Zuv

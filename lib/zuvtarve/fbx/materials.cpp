@@ -210,19 +210,23 @@ std::wstring FbxReader::baseName(const Object& node) const {
     return name + endings;
 }
 
-Handle<ImageTexture> FbxReader::loadTexture(const Object& texture) const {
+Handle<ImageTexture> FbxReader::loadTexture(const Object& texture) {
     checkpoint_();
     const Object* const video = texture.firstPart("Video");
     if (video)
         if (const Element* content = video->element->find("Content"))
             if (auto embedded = ImageTexture::load(EmbeddedFile(*content))) return embedded;
+    std::wstring firstName;
     for (const Object* named : {&texture, video}) {
         if (!named) continue;
-        for (std::string_view name : FileNames(*named->element))
+        for (std::string_view utf8 : FileNames(*named->element)) {
+            const std::wstring name = Utf8ToWide(utf8);
             for (const std::filesystem::path& folder : {folder_, media_})
-                if (auto loaded = ImageTexture::load(FindTextureFile(folder, Utf8ToWide(name))))
-                    return loaded;
+                if (auto loaded = ImageTexture::load(FindTextureFile(folder, name))) return loaded;
+            if (firstName.empty()) firstName = name;
+        }
     }
+    leftOut_.addPicture(firstName);
     return {};
 }
 

@@ -9,6 +9,7 @@
 #include "zuvtarve/fbx/mesh.h"
 #include "zuvtarve/fbx/placement.h"
 #include "zuvtarve/imagetexture.h"
+#include "zuvtarve/leftout.h"
 #include "zuvtarve/smoothmodel.h"
 
 namespace Zuv::Fbx {
@@ -19,6 +20,7 @@ public:
     FbxReader(const Scene& scene, const std::filesystem::path& file, Reporter& reporter);
 
     Handle<SmoothModel> read();
+    const LeftOut& leftOut() const { return leftOut_; }
 
 private:
     // A material of the model, with its texture.
@@ -42,7 +44,7 @@ private:
     const std::wstring& nameForMissing(const Object& node, int index);
     std::wstring baseName(const Object& node) const;
     std::wstring unusedName(const std::wstring& name);
-    Handle<ImageTexture> loadTexture(const Object& texture) const;
+    Handle<ImageTexture> loadTexture(const Object& texture);
     Placement mappingOf(const Object& texture) const;
     Rgb forScreen(const Rgb& colour) const;
 
@@ -57,6 +59,7 @@ private:
     Checkpoint checkpoint_;
     Evaluator evaluator_;
     Handle<SmoothModel> model_;
+    LeftOut leftOut_;
     double tolerance_ = 1;  // lengths below it don't matter
     std::size_t visited_ = 0, total_ = 1;
 

@@ -106,7 +106,7 @@ bool FbxReader::isHidden(const Object& node) const {
 
 }  // namespace Fbx
 
-Handle<SmoothModel> ReadModelFbx(const std::filesystem::path& file, Reporter& reporter) {
+Handle<SmoothModel> ReadModelFbx(const std::filesystem::path& file, Reporter& reporter, LeftOut* leftOut) {
     const Fbx::Checkpoint reading = [&] { reporter.report(0, 0, 0); };
     RawFileReader in = RawFileReader::open(TextFromPath(file));
     std::string contents;
@@ -127,7 +127,10 @@ Handle<SmoothModel> ReadModelFbx(const std::filesystem::path& file, Reporter& re
     try {
         const Fbx::Element tree = Fbx::ParseFile(contents, reading);
         const Fbx::Scene scene(tree, reading);
-        return Fbx::FbxReader(scene, file, reporter).read();
+        Fbx::FbxReader reader(scene, file, reporter);
+        Handle<SmoothModel> model = reader.read();
+        if (leftOut) *leftOut = reader.leftOut();
+        return model;
     } catch (const Fbx::FormatError& error) {
         throw BadFile(0, Utf8ToWide(error.what()), file, error.line ? static_cast<int>(error.line) : -1);
     }

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <fstream>
+#include <set>
 
 #include "platform/image.h"
 #include "platform/imagefile.h"
@@ -22,9 +23,9 @@ using Platform::operator""_code;
 
 const fs::path Fixtures = TEST_DATA;
 
-Handle<SmoothModelImp> Open(const fs::path& file, bool ignoreGroups = false) {
+Handle<SmoothModelImp> Open(const fs::path& file, bool ignoreGroups = false, LeftOut* leftOut = nullptr) {
     SilentReporter reporter;
-    return static_cast<SmoothModelImp*>(ReadModel3ds(file, reporter, ignoreGroups).get());
+    return static_cast<SmoothModelImp*>(ReadModel3ds(file, reporter, ignoreGroups, leftOut).get());
 }
 
 fs::path Saved(const Studio::File& contents, const char* name = "model.3ds") {
@@ -141,31 +142,39 @@ TEST(Read3ds, DenseDetailTakesFewStepsThatTheUserCanEnd) {
     EXPECT_THROW(ReadModel3ds(path, reporter, false), Reporter::Abandoned);
 }
 
-TEST(Read3ds, FindsPicturesThatWereNamedOnAnotherComputer) {
-    const fs::path folder = fs::temp_directory_path() / "pictures";
-    fs::create_directories(folder / "Maps");
+TEST(Read3ds, FindsPicturesThatWereNamedOnAnotherComputerOrNamesThem) {
+    const fs::path folder = fs::temp_directory_path() / "download";
     const std::uint32_t texels[] = {0xFF0000FF, 0xFF00FF00, 0xFFFF0000,
                                     0xFFFFFFFF};  // red, green; blue, white
     const auto image = Platform::Image::over(texels, {.width = 2, .height = 2}, [] {});
-    for (const char* place : {"Maps/Roof.png", "Floor.png"})
+    for (const char* place :
+         {"source/Maps/Roof.png", "source/Floor.png", "Textures/Door.png", "boat/Sail.png"}) {
+        fs::create_directories((folder / place).parent_path());
         ASSERT_EQ(Platform::ImageExporter("PNGf"_code, folder / place).write(image), Platform::NoError);
+    }
 
     const struct {
         const char* name;
-        bool found;
-    } cases[] = {{"Maps/Roof.png", true},
-                 {"MAPS\\ROOF.PNG", true},
-                 {"C:\\work\\floor.png", true},
-                 {"C:\\work\\maps\\roof.png", false},
-                 {"", false},
-                 {"Maps", false}};
+        std::set<std::wstring> missing;
+    } cases[] = {{"Maps/Roof.png", {}},
+                 {"MAPS\\ROOF.PNG", {}},
+                 {"C:\\work\\floor.png", {}},
+                 {"C:\\work\\roof.png", {}},
+                 {"door.png", {}},
+                 {"C:\\work\\sail.png", {L"sail.png"}},
+                 {"", {}},
+                 {"Maps", {L"Maps"}}};
     for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
         Studio::File file = Folded(0, 0);
         file.scene.materials[0].texture = {c.name};
-        const auto model = Open(Saved(file, "pictures/sheet.3ds"));
+        LeftOut leftOut;
+        const auto model = Open(Saved(file, "download/source/sheet.3ds"), false, &leftOut);
+        EXPECT_EQ(leftOut.pictures, c.missing);
         const auto& material = *model->materials().at(L"tiles").material;
-        ASSERT_EQ(bool(material.texture), c.found) << c.name;
-        if (!c.found) continue;
+        const bool isFound = *c.name && c.missing.empty();
+        ASSERT_EQ(bool(material.texture), isFound);
+        if (!isFound) continue;
         // The picture's first row is its upper one: the far edge of the sheet.
         const Triangle& triangle = model->triangles()[0];
         EXPECT_EQ(triangle.texture->texelAt({1, 3, 0}), texels[0]);

@@ -8,6 +8,7 @@
 #include <filesystem>
 #include <fstream>
 #include <functional>
+#include <set>
 #include <sstream>
 
 #include "zuvcore/messages.h"
@@ -563,6 +564,13 @@ TEST(ReadFbx, TexturesAreFoundByEachOfTheirNames) {
         const Handle<SmoothModelImp> model = Read(Write("names.fbx", File(objects, links)));
         EXPECT_TRUE(model->materials().at(L"Wall").material->texture) << texture;
     }
+    LeftOut leftOut;
+    const std::string objects = Square(1) + Node(2, "A") + Paint(3, "Wall") +
+                                "Texture: 4, \"Texture::\", \"\" { FileName: \"C:\\Work\\gone.png\" }\n";
+    const std::string links =
+        Belongs(2, 0) + Belongs(1, 2) + Belongs(3, 2) + "C: \"OP\",4,3,\"DiffuseColor\"\n";
+    ReadModelFbx(Write("names.fbx", File(objects, links)), *MakeHandle<TestReporter>(), &leftOut);
+    EXPECT_EQ(leftOut.pictures, (std::set<std::wstring>{L"gone.png"}));
 }
 
 TEST(ReadFbx, NodesPlaceTheirMeshes) {
