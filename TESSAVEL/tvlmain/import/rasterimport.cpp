@@ -8,6 +8,7 @@
 
 #include "platform/files.h"
 #include "platform/imagefile.h"
+#include "platform/reachable.h"
 #include "toolkit/colourmanagement.h"
 #include "toolkit/progress.h"
 #include "tvlmain/cutout/cutoutloading.h"
@@ -188,7 +189,7 @@ bool RasterImport::load(const std::wstring& pathOrUrl) {
 
 bool RasterImport::loadIfNewer(const std::wstring& pathOrUrl, const Zuv::FileStamp& then) {
     const auto file = fileHere(pathOrUrl);
-    if (!file || !then.isOutdated(*file)) return false;
+    if (!file || !Platform::isReachable(*file) || !then.isOutdated(*file)) return false;
     reportFailures_ = false;
     needsWholeFile_ = true;
     return load(pathOrUrl);
