@@ -1,157 +1,244 @@
 #include <algorithm>
-#include <array>
+#include <atomic>
+#include <cstdlib>
+#include <iterator>
 #include <optional>
 
 #include "tvlmain/compositing/compositing.h"
-#include "tvlmain/compositing/cutouttile.h"
-#include "tvlmain/compositing/layertile.h"
+#include "tvlmain/compositing/seencutouts.h"
+#include "tvlmain/compositing/tilecomposer.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/program.h"
 #include "tvlmain/stages/blendtype.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/parallel.h"
+#include "zuvcore/rounding.h"
 
 namespace {
 
 constexpr std::uint32_t CutoutsLayerName = 10727, ShadowLayerName = 10728;
 
-// Writable pixels of one tile of the planes that cutouts are baked into.
-struct BakedTile {
-    BakedTile(DocumentLayer& layer, int tile, const TileArea& area)
-        : colour(layer.colour->tileForWrite(tile, holders[0])),
-          depth(layer.depth->tileForWrite(tile, holders[1])),
-          depthMask(layer.depthMask->tileForWrite(tile, holders[2])),
-          material(layer.material->tileForWrite(tile, holders[3])),
-          materialMask(layer.materialMask->tileForWrite(tile, holders[4])) {
-        std::fill_n(depth, area.width * area.height, NoDepth);
+// One tile of a layer that cutouts are laid into.
+struct CutoutPixels {
+    explicit CutoutPixels(std::size_t count)
+        : colour(count), depth(count, NoDepth), material(count), mask(count) {}
+
+    void lay(const SeenCutout& cutout, std::size_t p, int x, int y) {
+        BlendRgbaRow(&colour[p], &cutout.pixel, int(BlendType::Normal), 1, 0, 1, x, y);
+        const std::uint8_t alpha = cutout.isBehind ? 0 : cutout.pixel.alpha;
+        if (alpha < FullMask && alpha <= mask[p]) return;
+        depth[p] = cutout.depth;
+        material[p] = cutout.of->cutout->data().materialAt(x, y);
+        mask[p] = alpha;
     }
 
-    std::array<TileHandle, 5> holders;
-    RgbaPixel* colour;
-    std::uint32_t* depth;
-    std::uint8_t* depthMask;
-    std::uint16_t* material;
-    std::uint8_t* materialMask;
+    std::vector<RgbaPixel> colour;
+    std::vector<std::uint32_t> depth;
+    std::vector<std::uint16_t> material;
+    std::vector<std::uint8_t> mask;  // of both
 };
 
-template <class Put>
-void forEachPixelOf(const CutoutTileEntry& entry, const TileArea& area, Put put) {
-    for (int y = 0; y < area.height; ++y)
-        for (int x = 0; x < area.width; ++x) {
-            const std::size_t p = static_cast<std::size_t>(y) * area.width + x;
-            if (entry.opacity * entry.coverage[p] != 0) put(p, area.x + x, area.y + y);
-        }
-}
+// One tile of the layers on one side of the cutouts that stay.
+struct BakedTile {
+    std::vector<CutoutPixels> cutouts;  // from the lowest layer to the highest
+    std::vector<RgbaPixel> shadow;      // over them
+};
 
-DocumentLayer newLayer(std::uint32_t name, int blendType, float opacity, VumoDocument& document) {
-    DocumentLayer layer;
-    layer.name = Zuv::MessageText(name);
-    layer.blendType = blendType;
-    layer.opacity = opacity;
-    layer.visible = document.showsCutouts;
-    layer.colour = Zuv::MakeHandle<RgbaBitmap>(document);
-    return layer;
-}
-
-DocumentLayer newCutoutsLayer(VumoDocument& document) {
-    const CutoutDefaults& defaults = document.cutoutDefaults;
-    DocumentLayer layer = newLayer(CutoutsLayerName, defaults.blendType, defaults.blendOpacity, document);
-    layer.depth = Zuv::MakeHandle<ZBitmap>(document);
-    layer.depthMask = Zuv::MakeHandle<ByteAlphaBitmap>(document);
-    layer.material = Zuv::MakeHandle<MatBitmap>(document);
-    layer.materialMask = Zuv::MakeHandle<ByteAlphaBitmap>(document);
-    return layer;
-}
-
-// Lays cutouts into new layers. They blend with each other as with the picture: those that can be seen
-// through need a layer for each that lies over another, the farthest in the lowest.
-class CutoutsBaker {
+// New layers, made as tiles come that need them.
+class BakedLayers {
 public:
-    explicit CutoutsBaker(VumoDocument& of)
-        : document(of),
-          isOpaque(of.cutoutDefaults.blendOpacity == 1),
-          needsOne(isOpaque && of.cutoutDefaults.blendType == int(BlendType::Normal)) {}
+    explicit BakedLayers(VumoDocument& of) : document(of) {}
 
-    void bakeTile(int tile, const std::vector<CutoutTileEntry>& entries) {
-        const TileArea area = document.tiles.area(tile);
-        std::vector<BakedTile> tiles;
-        const auto layer = [&](std::size_t i) -> BakedTile& {
-            if (i == layers.size()) layers.push_back(newCutoutsLayer(document));
-            if (i == tiles.size()) tiles.emplace_back(layers[i], tile, area);
-            return tiles[i];
-        };
-        if (entries.size() == 1) return bakeAlone(layer(0), entries.front(), area);
-        std::size_t p = 0;
-        for (int y = area.y; y < area.y + area.height; ++y)
-            for (int x = area.x; x < area.x + area.width; ++x, ++p) {
-                sample(entries, p, x, y);
-                for (std::size_t i = 0; i < samples.size(); ++i)
-                    lay(layer(needsOne ? 0 : i), samples[samples.size() - 1 - i], p, x, y);
-            }
+    void add(int tile, const BakedTile& baked) {
+        for (std::size_t i = 0; i < baked.cutouts.size(); ++i) {
+            if (i == cutouts.size()) cutouts.push_back(newCutoutsLayer());
+            const CutoutPixels& pixels = baked.cutouts[i];
+            write(*cutouts[i].colour, tile, pixels.colour);
+            write(*cutouts[i].depth, tile, pixels.depth);
+            write(*cutouts[i].material, tile, pixels.material);
+            write(*cutouts[i].depthMask, tile, pixels.mask);
+            cutouts[i].materialMask->shareTile(*cutouts[i].depthMask, tile);
+        }
+        if (baked.shadow.empty()) return;
+        const CutoutDefaults& defaults = document.cutoutDefaults;
+        if (!shadow)
+            shadow = newLayer(ShadowLayerName, int(BlendType::Multiply),
+                              defaults.shadowStrength * defaults.blendOpacity);
+        write(*shadow->colour, tile, baked.shadow);
     }
 
-    std::vector<DocumentLayer> layers;
+    // From the lowest to the highest.
+    std::vector<DocumentLayer> layers() const {
+        std::vector<DocumentLayer> all = cutouts;
+        if (shadow) all.push_back(*shadow);
+        return all;
+    }
 
 private:
-    // Where only one cutout lies in the tile, its pixels are taken as they are.
-    static void bakeAlone(BakedTile& to, const CutoutTileEntry& entry, const TileArea& area) {
-        const FloatingCutoutData& data = entry.cutout->data();
-        forEachPixelOf(entry, area, [&](std::size_t p, int x, int y) {
-            to.colour[p] = entry.pixel(p);
-            to.depth[p] = data.depthAt(x, y);
-            to.material[p] = data.materialAt(x, y);
-            to.depthMask[p] = to.materialMask[p] = to.colour[p].alpha;
-        });
+    template <class Plane>
+    static void write(Plane& plane, int tile, const std::vector<typename Plane::Pixel>& pixels) {
+        TileHandle holder;
+        std::ranges::copy(pixels, static_cast<typename Plane::Pixel*>(plane.tileForOverwrite(tile, holder)));
     }
-
-    // What lies at the pixel, without what something opaque in front of it hides.
-    void sample(const std::vector<CutoutTileEntry>& entries, std::size_t p, int x, int y) {
-        samples.clear();
-        std::uint32_t front = NoDepth;  // the nearest opaque thing so far
-        for (const CutoutTileEntry& entry : entries) {
-            const RgbaPixel paint = entry.pixel(p);
-            if (paint.alpha == 0) continue;
-            const FloatingCutoutData& data = entry.cutout->data();
-            const std::uint32_t depth = data.depthAt(x, y);
-            if (LiesBehind(depth, front, document.depthTolerance)) continue;
-            samples.add({depth, entry.cutout->order(), data.materialAt(x, y), paint});
-            if (isOpaque && paint.alpha == 255 && depth < front) front = depth;
-        }
+    DocumentLayer newLayer(std::uint32_t name, int blendType, float opacity) const {
+        DocumentLayer layer;
+        layer.name = Zuv::MessageText(name);
+        layer.blendType = blendType;
+        layer.opacity = opacity;
+        layer.visible = document.showsCutouts;
+        layer.colour = Zuv::MakeHandle<RgbaBitmap>(document);
+        return layer;
     }
-
-    static void lay(BakedTile& to, const CutoutSample& sample, std::size_t p, int x, int y) {
-        const std::uint8_t alpha = sample.pixel.alpha;
-        BlendRgbaRow(to.colour + p, &sample.pixel, 0, 1, 0, 1, x, y);
-        if (alpha >= FullMask || to.depthMask[p] < alpha) to.depth[p] = sample.depth, to.depthMask[p] = alpha;
-        if (alpha >= FullMask || to.materialMask[p] < alpha)
-            to.material[p] = sample.material, to.materialMask[p] = alpha;
+    DocumentLayer newCutoutsLayer() const {
+        const CutoutDefaults& defaults = document.cutoutDefaults;
+        DocumentLayer layer = newLayer(CutoutsLayerName, defaults.blendType, defaults.blendOpacity);
+        layer.depth = Zuv::MakeHandle<ZBitmap>(document);
+        layer.depthMask = Zuv::MakeHandle<ByteAlphaBitmap>(document);
+        layer.material = Zuv::MakeHandle<MatBitmap>(document);
+        layer.materialMask = Zuv::MakeHandle<ByteAlphaBitmap>(document);
+        return layer;
     }
 
     VumoDocument& document;
-    const bool isOpaque, needsOne;
-    CutoutSamples samples;
+    std::vector<DocumentLayer> cutouts;
+    std::optional<DocumentLayer> shadow;
 };
 
-void bakeShadow(RgbaBitmap& colour, int tile, const std::vector<float>& shadow, RgbPixel c) {
-    TileHandle holder;
-    RgbaPixel* pixels = colour.tileForWrite(tile, holder);
-    for (std::size_t p = 0; p < shadow.size(); ++p)
-        if (shadow[p] != 0) pixels[p] = {c.red, c.green, c.blue, ShadowAlpha(shadow[p])};
-}
+// Lays the cutouts of one tile that are merged into layers, so that the same things lie in front at each
+// pixel as before: most of them under the cutouts that stay, and what those would hide over them.
+class TileBaker {
+public:
+    // `into` is the layer that all of it shall become part of, if any.
+    TileBaker(const VumoDocument& of, int tile, const CutoutSet& merged, const CutoutSet& staying,
+              const DocumentLayer* into)
+        : defaults(of.cutoutDefaults),
+          tolerance(of.depthTolerance),
+          area(of.tiles.area(tile)),
+          own(merged, of.tiles, tile),
+          others(staying, of.tiles, tile) {
+        if (own.entries.empty() && own.shadow.empty()) return;
+        CutoutSet all = merged;
+        all.insert(staying.begin(), staying.end());
+        SeenCutouts cutouts(of, tile, CutoutsInTile(all, tile));
+        for (const CutoutTileEntry& entry : cutouts.entries) stays.push_back(staying.contains(entry.cutout));
+        firstEntry = cutouts.entries.data();
+        std::optional<LayerTile> paint;
+        if (into) paint.emplace(*into, tile);
 
-// Whether the shadow lies on one of the cutouts.
-bool fallsOn(const std::vector<float>& shadow, const std::vector<CutoutTileEntry>& cutouts) {
-    for (const CutoutTileEntry& cutout : cutouts)
-        for (std::size_t p = 0; p < shadow.size(); ++p)
-            if (shadow[p] != 0 && cutout.coverage[p] != 0) return true;
-    return false;
-}
+        std::size_t p = 0;
+        for (int y = area.y; y < area.y + area.height; ++y)
+            for (int x = area.x; x < area.x + area.width; ++x, ++p) {
+                const bool isPainted = paint && paint->colour && paint->colour[p].alpha != 0;
+                bakePixel(cutouts.at(p, x, y), isPainted, p, x, y);
+            }
+    }
 
-// Between the cutouts that are baked and those that stay.
-struct ShadowsBetween {
-    bool onOthers = false, onBaked = false;
+    BakedTile below, above;
+
+private:
+    void bakePixel(const SeenCutouts::AtPixel& here, bool isPainted, std::size_t p, int x, int y) {
+        const std::vector<SeenCutout>& seen = here.seen;
+        const float otherShadow = others.shadow.empty() ? 0 : others.shadow[p];
+        const std::size_t over = countOver(seen);
+        std::size_t laid = 0;
+        for (std::size_t i = seen.size(); i-- > over;)
+            if (!isStaying(seen[i])) lay(below, laid++, seen[i], p, x, y);
+        // A layer has one depth for each pixel: what is hidden must not hide others with itself.
+        if (laid == 0 && !isPainted)
+            for (std::size_t i = here.hidden.size(); i-- > 0;)
+                if (!isStaying(here.hidden[i])) lay(below, laid++, here.hidden[i], p, x, y);
+        laid = 0;
+        for (std::size_t i = over; i-- > 0;)
+            if (!isStaying(seen[i])) lay(above, laid++, asSeen(seen, i, otherShadow, x, y), p, x, y);
+        if (own.shadow.empty() || own.shadow[p] == 0) return;
+        std::vector<RgbaPixel>& shadow = (over > 0 ? above : below).shadow;
+        if (shadow.empty()) shadow.resize(own.shadow.size());
+        shadow[p] = shadowBeside(otherShadow, own.shadow[p]);
+    }
+
+    // They blend with each other as with the picture: those that can be seen through need a layer each.
+    void lay(BakedTile& to, std::size_t number, const SeenCutout& cutout, std::size_t p, int x, int y) {
+        const std::size_t layer = AreCutoutsOpaque(defaults) ? 0 : number;
+        if (layer == to.cutouts.size())
+            to.cutouts.emplace_back(std::size_t(area.width) * std::size_t(area.height));
+        to.cutouts[layer].lay(cutout, p, x, y);
+    }
+
+    bool isStaying(const SeenCutout& cutout) const { return stays[std::size_t(cutout.of - firstEntry)]; }
+
+    // How many of them, from the nearest on, come before the last one that stays and is seen. What is merged
+    // hides others from a layer below only where they lie clearly behind it.
+    std::size_t countOver(const std::vector<SeenCutout>& seen) const {
+        std::size_t count = 0;
+        const SeenCutout* cover = nullptr;  // the nearest that hides all behind it
+        for (std::size_t i = 0; i < seen.size(); ++i) {
+            if (cover && (isStaying(*cover) || LiesBehind(seen[i].depth, cover->depth, tolerance))) continue;
+            if (isStaying(seen[i])) count = i + 1;
+            if (!cover && AreCutoutsOpaque(defaults) && seen[i].pixel.alpha == 255) cover = &seen[i];
+        }
+        return count;
+    }
+
+    // How it looks through those before it that stay, and in their shadow.
+    SeenCutout asSeen(const std::vector<SeenCutout>& seen, std::size_t which, float shadow, int x,
+                      int y) const {
+        SeenCutout result = seen[which];
+        if (defaults.blendType != int(BlendType::Normal)) return result;
+        RgbaPixel colour = result.pixel;
+        colour.alpha = 255;
+        for (std::size_t i = which; i-- > 0;) {
+            if (!isStaying(seen[i])) continue;
+            BlendRgbaRow(&colour, &seen[i].pixel, defaults.blendType, defaults.blendOpacity, 0, 1, x, y);
+            result.isBehind = result.isBehind || (seen[i].pixel.alpha >= FullMask &&
+                                                  LiesBehind(result.depth, seen[i].depth, tolerance));
+        }
+        if (shadow != 0) colour = InShadow(colour, shadow, defaults);
+        result.pixel = {colour.red, colour.green, colour.blue, result.pixel.alpha};
+        return result;
+    }
+
+    // Where it crosses shadows that stay, the two unite instead of darkening each other.
+    RgbaPixel shadowBeside(float other, float coverage) const {
+        const auto rest = [&](std::uint8_t c) {
+            const float darkness = 1 - c / 255.0f, strength = defaults.shadowStrength * defaults.blendOpacity;
+            return Zuv::RoundToByte(255 * (1 - darkness * (1 - other) / (1 - strength * darkness * other)));
+        };
+        const RgbPixel& c = defaults.shadowColour;
+        if (other == 0) return {c.red, c.green, c.blue, ShadowAlpha(coverage)};
+        return {rest(c.red), rest(c.green), rest(c.blue), ShadowAlpha(coverage)};
+    }
+
+    const CutoutDefaults& defaults;
+    const std::uint32_t tolerance;
+    const TileArea area;
+    const CutoutTile own, others;
+    std::vector<bool> stays;  // by the entries of the tile
+    const CutoutTileEntry* firstEntry = nullptr;
 };
+
+struct BakedCutouts {
+    std::vector<DocumentLayer> below, above;  // those that stay
+};
+
+BakedCutouts bake(VumoDocument& document, const CutoutSet& merged, const CutoutSet& staying,
+                  const DocumentLayer* into) {
+    BakedLayers below(document), above(document);
+    RunInOrder(
+        document.tiles.tileCount(),
+        [&](int tile) {
+            return [&, tile] {
+                TileBaker baker(document, tile, merged, staying, into);
+                return std::pair(std::move(baker.below), std::move(baker.above));
+            };
+        },
+        [&](int tile, const std::pair<BakedTile, BakedTile>& baked) {
+            below.add(tile, baked.first);
+            above.add(tile, baked.second);
+        });
+    return {below.layers(), above.layers()};
+}
 
 void insert(VumoDocument& document, int at, const std::vector<DocumentLayer>& layers) {
     {
@@ -166,122 +253,91 @@ void insert(VumoDocument& document, int at, const std::vector<DocumentLayer>& la
 
 // ---- Into the current layer
 
-// Whether both have colour at some pixel.
-bool meet(const DocumentLayer& a, const DocumentLayer& b) {
-    for (int t = 0; a.colour && b.colour && t < a.colour->slotCount(); ++t) {
-        const LayerTile one(a, t), other(b, t);
-        if (!one.colour || !other.colour) continue;
-        const TileArea area = a.colour->geometry().area(t);
-        for (int p = 0; p < area.width * area.height; ++p)
-            if (one.colour[p].alpha != 0 && other.colour[p].alpha != 0) return true;
-    }
-    return false;
+// Layers with cutouts between them.
+struct LayerStack {
+    std::vector<DocumentLayer> layers;
+    int cutoutPosition;
+    const CutoutSet& cutouts;
+};
+
+// Whether both give the same picture in the tile, but for roundings.
+bool looksSame(const VumoDocument& document, int tile, const LayerStack& a, const LayerStack& b) {
+    const TileArea area = document.tiles.area(tile);
+    const std::size_t count = std::size_t(area.width) * std::size_t(area.height);
+    const auto compose = [&](const LayerStack& stack) {
+        std::vector<RgbaPixel> colour(count);
+        std::vector<std::uint32_t> depth(count);
+        std::vector<std::uint16_t> material(count);
+        TileComposer(document, tile, document.tiles.extent(tile),
+                     {colour.data(), depth.data(), material.data()})
+            .compose({stack.layers, stack.cutoutPosition, stack.cutouts, document.tiles, tile});
+        return colour;
+    };
+    const auto isSame = [](RgbaPixel one, RgbaPixel other) {
+        constexpr int rounding = 3;
+        const RgbPixel p = OverWhite(one), q = OverWhite(other);
+        return std::abs(p.red - q.red) <= rounding && std::abs(p.green - q.green) <= rounding &&
+               std::abs(p.blue - q.blue) <= rounding && std::abs(one.alpha - other.alpha) <= rounding;
+    };
+    return std::ranges::equal(compose(a), compose(b), isSame);
 }
 
-// Whether the picture stays as it is when the new layers, which belong at that place, become part of the
-// current one. Nothing between may cover them, or be covered. One layer blends all it holds in the same way;
-// under the lowest there is nothing to blend with.
-bool canFold(VumoDocument& document, int at, const std::vector<DocumentLayer>& baked,
-             const ShadowsBetween& shadows) {
-    const DocumentLayer* const target = document.currentLayerRecord();
-    constexpr int normal = int(BlendType::Normal);
-    if (!target || !target->visible || target->blendType != normal || target->opacity != 1) return false;
+// False where the picture would become another one. The layers above don't count: they may hide what differs.
+bool foldIntoCurrentLayer(VumoDocument& document, const CutoutSet& merged, const CutoutSet& staying, int at) {
+    DocumentLayer* const target = document.currentLayerRecord();
+    if (!target || !document.showsCutouts) return false;
+    auto [parts, above] = bake(document, merged, staying, target);
+    std::ranges::copy(above, std::back_inserter(parts));
     const int current = document.currentLayer;
-    if (current > 0 && document.cutoutDefaults.blendType != normal) return false;
-    const bool isAbove = current >= at;
-    if (isAbove ? shadows.onBaked : shadows.onOthers) return false;
-    for (int i = isAbove ? at : current + 1; i < (isAbove ? current : at); ++i) {
-        const DocumentLayer& between = document.layers[std::size_t(i)];
-        if (between.visible &&
-            std::ranges::any_of(baked, [&](const DocumentLayer& layer) { return meet(layer, between); }))
-            return false;
+    parts.insert(current < at ? parts.begin() : parts.end(), *target);
+    const DocumentLayer whole = MergeLayerStack(document, parts, false);
+
+    const auto first = document.layers.begin();
+    CutoutSet all = merged;
+    all.insert(staying.begin(), staying.end());
+    const LayerStack before{{first, first + std::max(at, current + 1)}, at, all};
+    LayerStack after{before.layers, at, staying};
+    DocumentLayer& changed = after.layers[std::size_t(current)];
+    changed.colour = whole.colour;
+    changed.depth = whole.depth;
+    changed.depthMask = whole.depthMask;
+    changed.material = whole.material;
+    changed.materialMask = whole.materialMask;
+    std::vector<int> touched;
+    for (int tile = 0; whole.colour && tile < document.tiles.tileCount(); ++tile)
+        if (!target->colour || !(whole.colour->tileAt(tile) == target->colour->tileAt(tile)))
+            touched.push_back(tile);
+    std::atomic<bool> same = true;
+    ShareAmongCores(int(touched.size()), [&](int i) {
+        if (same && !looksSame(document, touched[std::size_t(i)], before, after)) same = false;
+    });
+    if (!same) return false;
+    {
+        const Zuv::ExclusiveInterlock changing(document.layerInterlock);
+        *target = changed;
+        target->changed = true;
     }
+    for (const int tile : touched) document.markTileDirty(tile);
     return true;
-}
-
-// A layer has one depth for each pixel: that of a cutout which is hidden there would hide the current layer's
-// paint with it.
-void leaveOutUnderPaint(DocumentLayer& baked, const VumoDocument& document, int at) {
-    const DocumentLayer& current = document.layers[std::size_t(document.currentLayer)];
-    for (int t = 0; baked.depth && t < baked.colour->slotCount(); ++t) {
-        const LayerTile paint(current, t);
-        if (baked.colour->isEmptyTile(t) || !paint.colour) continue;
-        std::vector<LayerTile> below;
-        for (int i = 0; i < at; ++i)
-            if (const DocumentLayer& layer = document.layers[std::size_t(i)]; layer.visible)
-                below.emplace_back(layer, t);
-        TileHandle colourTile, depthMaskTile, materialMaskTile, depthTile;
-        RgbaPixel* const colour = baked.colour->tileForWrite(t, colourTile);
-        std::uint8_t* const depthMask = baked.depthMask->tileForWrite(t, depthMaskTile);
-        std::uint8_t* const materialMask = baked.materialMask->tileForWrite(t, materialMaskTile);
-        const std::uint32_t* const depth = baked.depth->tileForRead(t, depthTile);
-        const TileArea area = document.tiles.area(t);
-        for (int p = 0; p < area.width * area.height; ++p) {
-            if (paint.colour[p].alpha == 0 || (paint.depth && paint.depthMask[p] != 0)) continue;
-            if (std::ranges::any_of(below, [&](const LayerTile& layer) {
-                    return layer.depth && layer.depthMask[p] >= FullMask &&
-                           LiesBehind(depth[p], layer.depth[p], document.depthTolerance);
-                }))
-                colour[p] = {}, depthMask[p] = materialMask[p] = 0;
-        }
-    }
-}
-
-void foldIntoCurrentLayer(VumoDocument& document, int first, int count) {
-    std::set<unsigned> chosen = {static_cast<unsigned>(document.currentLayer)};
-    for (int i = first; i < first + count; ++i) chosen.insert(static_cast<unsigned>(i));
-
-    DocumentLayer& current = document.layers[std::size_t(document.currentLayer)];
-    const DocumentLayer merged = MergeLayers(document, chosen, false);
-    const Zuv::ExclusiveInterlock changing(document.layerInterlock);
-    current.colour = merged.colour;
-    current.depth = merged.depth;
-    current.depthMask = merged.depthMask;
-    current.material = merged.material;
-    current.materialMask = merged.materialMask;
-    current.changed = true;
-    document.layers.erase(document.layers.begin() + first, document.layers.begin() + first + count);
-    if (document.currentLayer >= first) document.currentLayer -= count;
 }
 
 }  // namespace
 
 int BakeCutouts(VumoDocument& document, bool fold, bool onTop) {
     if (!document.floatingCutouts) return 0;
-    CutoutSet cutouts, others;
-    document.floatingCutouts->markedCutouts(0, cutouts);
-    document.floatingCutouts->visibleCutouts(others);
-    for (const auto& cutout : cutouts) others.erase(cutout);
+    CutoutSet merged, staying;
+    document.floatingCutouts->markedCutouts(0, merged);
+    document.floatingCutouts->visibleCutouts(staying);
+    for (const auto& cutout : merged) staying.erase(cutout);
 
-    CutoutsBaker baker(document);
-    std::optional<DocumentLayer> shadowLayer;
-    ShadowsBetween shadows;
-    for (int t = 0; t < document.tiles.tileCount(); ++t) {
-        const CutoutTile tile(cutouts, document.tiles, t), rest(others, document.tiles, t);
-        shadows.onOthers = shadows.onOthers || fallsOn(tile.shadow, rest.entries);
-        shadows.onBaked = shadows.onBaked || fallsOn(rest.shadow, tile.entries);
-        if (!tile.entries.empty()) baker.bakeTile(t, tile.entries);
-        if (!tile.shadow.empty()) {
-            if (!shadowLayer) {
-                const CutoutDefaults& defaults = document.cutoutDefaults;
-                shadowLayer = newLayer(ShadowLayerName, static_cast<int>(BlendType::Multiply),
-                                       defaults.shadowStrength * defaults.blendOpacity, document);
-            }
-            bakeShadow(*shadowLayer->colour, t, tile.shadow, document.cutoutDefaults.shadowColour);
-        }
-    }
-    std::vector<DocumentLayer>& baked = baker.layers;
-    if (shadowLayer) baked.push_back(*shadowLayer);
-    const int count = int(document.layers.size()), made = int(baked.size());
+    const int count = int(document.layers.size());
     const int at = onTop ? count : std::clamp(document.cutoutLayerPosition, 0, count);
-    const bool folds = fold && made > 0 && document.showsCutouts && canFold(document, at, baked, shadows);
-    if (folds)
-        for (DocumentLayer& layer : baked) leaveOutUnderPaint(layer, document, at);
-    insert(document, at, baked);
-    if (folds)
-        foldIntoCurrentLayer(document, at, made);
-    else if (!onTop)  // under what lies on other cutouts alone
-        document.cutoutLayerPosition = at + made - (shadows.onOthers ? 1 : 0);
+    if (!fold || !foldIntoCurrentLayer(document, merged, staying, at)) {
+        const auto [below, above] = bake(document, merged, staying, nullptr);
+        insert(document, at, below);
+        insert(document, at + int(below.size()), above);
+        if (!onTop) document.cutoutLayerPosition = at + int(below.size());
+    }
     if (!document.currentLayerRecord()) document.currentLayer = int(document.layers.size()) - 1;
 
     document.floatingCutouts->deleteMarked(true);

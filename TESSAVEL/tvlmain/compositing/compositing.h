@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <set>
+#include <vector>
 
 #include "tvlmain/document/documentlayer.h"
 #include "zuvcore/extent.h"
@@ -32,14 +33,15 @@ void MatchLayerSeams(VumoDocument& document, TileBitmap& plane, bool isShadow = 
 // The chosen layers (counted from the bottom, 0) as one new layer, which the caller names and puts in their
 // place. The document stays as it is. With flatten the result stands on opaque white.
 DocumentLayer MergeLayers(VumoDocument& document, const std::set<unsigned>& chosen, bool flatten);
+DocumentLayer MergeLayerStack(VumoDocument& document, const std::vector<DocumentLayer>& layers, bool flatten);
 
 // A layer's colour as it looks over white. The source may be null.
 Zuv::Handle<RgbaBitmap> RenderLayerColourOverWhite(VumoDocument& document,
                                                    const Zuv::Handle<RgbaBitmap>& source, int blendType,
                                                    float opacity);
 
-// Turns the marked floating cutouts into a layer, and their shadows into one above it. They take the cutouts'
-// place among the layers, so that the picture stays as it is, or with onTop lie over all. With fold they
-// become part of the current layer, unless other layers between would hide them or be hidden. 0 or a negative
-// status.
+// Turns the marked floating cutouts and their shadows into layers, and leaves the picture as it is. They take
+// the cutouts' place among the layers: what the cutouts that stay would hide goes above them, all the rest
+// below. With onTop all of it lies over the other layers. With fold they become part of the current layer,
+// where the picture allows it. 0 or a negative status.
 int BakeCutouts(VumoDocument& document, bool fold, bool onTop = false);

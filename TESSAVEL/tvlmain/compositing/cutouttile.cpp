@@ -1,7 +1,6 @@
 #include "tvlmain/compositing/cutouttile.h"
 
-#include <algorithm>
-
+#include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/stages/coverage.h"
 #include "zuvcore/rounding.h"
 
@@ -47,12 +46,18 @@ CutoutTile::CutoutTile(const CutoutSet& cutouts, const TileGeometry& grid, int t
     }
 }
 
-void CutoutSamples::add(const CutoutSample& sample) {
-    const auto nearer = [](const CutoutSample& a, const CutoutSample& b) {
-        return a.depth != b.depth ? a.depth < b.depth : a.order > b.order;
-    };
-    const auto at = std::lower_bound(samples.begin(), samples.end(), sample, nearer);
-    if (at == samples.end() || nearer(sample, *at)) samples.insert(at, sample);
+bool AreCutoutsOpaque(const CutoutDefaults& defaults) {
+    return defaults.blendOpacity == 1 && defaults.blendType == int(BlendType::Normal);
 }
 
 std::uint8_t ShadowAlpha(float coverage) { return Zuv::RoundToByte(coverage * 255); }
+
+RgbaPixel InShadow(RgbaPixel colour, float coverage, const CutoutDefaults& defaults) {
+    const float share = coverage * (defaults.shadowStrength * defaults.blendOpacity);
+    const auto darkened = [share](std::uint8_t c, std::uint8_t towards) {
+        return Zuv::RoundToByte(c * ((static_cast<float>(towards) / 255 - 1) * share + 1));
+    };
+    const RgbPixel& towards = defaults.shadowColour;
+    return {darkened(colour.red, towards.red), darkened(colour.green, towards.green),
+            darkened(colour.blue, towards.blue), colour.alpha};
+}

@@ -1,11 +1,14 @@
 #pragma once
 
 #include <cstdint>
+#include <iterator>
 #include <vector>
 
+#include "tvlmain/compositing/layertile.h"
 #include "tvlmain/cutout/floatingcutout.h"
 
 class VumoDocument;
+struct CutoutDefaults;
 
 // One tile of a placed cutout, for reading.
 struct CutoutTileEntry {
@@ -20,7 +23,7 @@ struct CutoutTileEntry {
     TileHandle colourTile, coverageTile;
 };
 
-// Those of the cutouts that are visible and cover some of it.
+// Those of the cutouts that are visible and cover some of it, in their order.
 std::vector<CutoutTileEntry> CutoutsInTile(const CutoutSet& cutouts, int tile);
 
 // What cutouts bring into one tile.
@@ -34,22 +37,23 @@ struct CutoutTile {
 // A cutout at one pixel.
 struct CutoutSample {
     std::uint32_t depth;
-    int order;
-    std::uint16_t material;
     RgbaPixel pixel;
+    const CutoutTileEntry* of;
 };
 
-// Those of one pixel, the nearest first; of two at the same depth the later cutout first.
-class CutoutSamples {
-public:
-    void clear() { samples.clear(); }
-    void add(const CutoutSample& sample);  // not again one of the same depth and order
-    std::size_t size() const { return samples.size(); }
-    const CutoutSample& operator[](std::size_t i) const { return samples[i]; }
+// Who lies before whom, wherever cutouts meet at a pixel: adds one that is later than all the others to them,
+// the nearest first. Of those on one surface, as far as the picture knows, the later one lies in front.
+template <class AtDepth>
+void AddByDepth(std::vector<AtDepth>& nearestFirst, const AtDepth& latest, std::uint32_t tolerance) {
+    auto at = nearestFirst.end();
+    while (at != nearestFirst.begin() && !LiesBehind(latest.depth, std::prev(at)->depth, tolerance)) --at;
+    nearestFirst.insert(at, latest);
+}
 
-private:
-    std::vector<CutoutSample> samples;
-};
+// Whether cutouts hide all behind them where they are opaque themselves.
+bool AreCutoutsOpaque(const CutoutDefaults& defaults);
 
 // A shadow's alpha for its coverage from 0 to 1.
 std::uint8_t ShadowAlpha(float coverage);
+// A colour on which the shadows of cutouts fall with that coverage.
+RgbaPixel InShadow(RgbaPixel colour, float coverage, const CutoutDefaults& defaults);

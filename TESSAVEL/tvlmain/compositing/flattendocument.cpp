@@ -32,54 +32,64 @@ CutoutSet shownCutouts(VumoDocument& document) {
     return cutouts;
 }
 
-// An outdated tile on its way.
+// An outdated tile on its way. Made on the main thread.
 class TileUpdate {
 public:
     TileUpdate(VumoDocument& ofDocument, int ofTile, const CutoutSet& cutoutsShown)
         : document(ofDocument),
           tile(ofTile),
-          composer(begin(!cutoutsShown.empty())),
-          cutouts(cutoutsShown, document.tiles, tile) {}
+          stack(look(cutoutsShown)),
+          composer(begin(!cutoutsShown.empty())) {}
 
     // Of all layers. A cutout costs as much as ten: it is laid between them pixel by pixel.
     std::int64_t pixelCount() const {
-        return std::int64_t(layers.size() + 10 * cutouts.entries.size()) * composer.pixelCount();
+        return std::int64_t(stack.layers.size() + 10 * stack.cutouts.entries.size()) * composer.pixelCount();
     }
-    void compose() {
-        const std::span all(layers);
-        composer.compose(all.first(below), cutouts, all.subspan(below));
-    }
+    void compose() { composer.compose(stack); }
     // Whoever marked the tile or changed its planes meanwhile wants it composed again.
     void finish() {
         const Zuv::ExclusiveInterlock flags(document.tileFlagInterlock);
         std::uint8_t& flag = document.tileFlags[tile];
-        if (flag == TileUnderWay) flag = composer.isCurrent() ? TileUpToDate : TileOutdated;
+        if (flag == TileUnderWay) flag = isCurrent() ? TileUpToDate : TileOutdated;
     }
 
 private:
-    TileComposer begin(bool withCutouts) {
+    TileStack look(const CutoutSet& cutoutsShown) const {
         const Zuv::SharedInterlock reading(document.layerInterlock);
-        for (int i = 0; i < static_cast<int>(document.layers.size()); ++i) {
-            if (!document.layers[i].visible) continue;
-            LayerTile layer(document.layers[i], tile);
-            if (layer.isEmpty()) continue;
-            layers.push_back(std::move(layer));
-            if (i < document.cutoutLayerPosition) ++below;
-        }
+        return {document.layers, document.cutoutLayerPosition, cutoutsShown, document.tiles, tile};
+    }
+    TileComposer begin(bool withCutouts) {
         const Zuv::ExclusiveInterlock flags(document.tileFlagInterlock);
         std::uint8_t& state = document.tileFlags[tile];
         const bool isPart = std::exchange(state, TileUnderWay) == TilePartlyOutdated;
         OutdatedPart part = isPart ? document.outdatedParts[tile] : OutdatedPart{document.tiles.extent(tile)};
         part.onlyColour &= !withCutouts;  // whether one shows, and so counts, depends on colours, too
-        return {document, tile, part};
+        return {document, tile, part.pixels, open(part)};
+    }
+    ComposedPixels open(const OutdatedPart& part) {
+        const bool isWhole = part.pixels == document.tiles.extent(tile);
+        const auto pixelsOf = [&]<class Plane>(Plane& plane, TileHandle& holder) {
+            return static_cast<typename Plane::Pixel*>(isWhole ? plane.tileForOverwrite(tile, holder)
+                                                               : plane.tileForWrite(tile, holder));
+        };
+        ComposedPixels pixels{.colour = pixelsOf(*document.compositeColour, colourTile)};
+        if (part.onlyColour) return pixels;
+        pixels.depth = pixelsOf(*document.compositeDepth, depthTile);
+        pixels.material = pixelsOf(*document.compositeMaterial, materialTile);
+        return pixels;
+    }
+    // Whether the document still holds what was written here.
+    bool isCurrent() const {
+        return document.compositeColour->tileAt(tile) == colourTile &&
+               (!depthTile || (document.compositeDepth->tileAt(tile) == depthTile &&
+                               document.compositeMaterial->tileAt(tile) == materialTile));
     }
 
     VumoDocument& document;
     const int tile;
-    std::vector<LayerTile> layers;
-    std::size_t below = 0;  // how many of them lie under the cutouts
+    const TileStack stack;
+    TileHandle colourTile, depthTile, materialTile;
     TileComposer composer;
-    CutoutTile cutouts;
 };
 
 // While a document is read again its windows may be drawn, and it has nothing to show yet.

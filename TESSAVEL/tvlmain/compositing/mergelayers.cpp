@@ -191,11 +191,18 @@ Zuv::Handle<RgbaBitmap> RenderLayerColourOverWhite(VumoDocument& document,
 
 DocumentLayer MergeLayers(VumoDocument& document, const std::set<unsigned>& chosen, bool flatten) {
     const Zuv::SharedInterlock reading(document.layerInterlock);
+    std::vector<DocumentLayer> layers;
+    for (const unsigned i : chosen)
+        if (i < document.layers.size()) layers.push_back(document.layers[i]);
+    return MergeLayerStack(document, layers, flatten);
+}
+
+DocumentLayer MergeLayerStack(VumoDocument& document, const std::vector<DocumentLayer>& layers,
+                              bool flatten) {
     LayerMerger merger(document, flatten);
     bool first = true;
-    for (unsigned i = 0; i < document.layers.size(); ++i) {
-        const DocumentLayer& layer = document.layers[i];
-        if (!chosen.contains(i) || !layer.visible) continue;
+    for (const DocumentLayer& layer : layers) {
+        if (!layer.visible) continue;
         bool hasPlanes = false;
         layer.forEachPlane([&](const auto&) { hasPlanes = true; });
         // The first one also brings the white ground, whether it holds anything or not.

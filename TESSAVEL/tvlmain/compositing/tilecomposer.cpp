@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <array>
 #include <cstring>
+#include <utility>
 
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/stages/blendtype.h"
 #include "zuvcore/newerprocessors.h"
-#include "zuvcore/rounding.h"
 
 namespace {
 
@@ -57,38 +57,37 @@ FOR_NEWER_PROCESSORS void keepShown(RgbaPixel* __restrict seen, const RgbaPixel*
 
 }  // namespace
 
-TileComposer::TileComposer(VumoDocument& document, int tile, const OutdatedPart& part)
+TileStack::TileStack(std::span<const DocumentLayer> all, int cutoutPosition, const CutoutSet& cutoutsShown,
+                     const TileGeometry& grid, int tile)
+    : cutouts(cutoutsShown, grid, tile) {
+    for (int i = 0; i < int(all.size()); ++i) {
+        if (!all[std::size_t(i)].visible) continue;
+        LayerTile layer(all[std::size_t(i)], tile);
+        if (layer.isEmpty()) continue;
+        layers.push_back(std::move(layer));
+        if (i < cutoutPosition) ++belowCutouts;
+    }
+}
+
+TileComposer::TileComposer(const VumoDocument& document, int tile, const Zuv::IntExtent& part,
+                           const ComposedPixels& pixels)
     : area(document.tiles.area(tile)),
-      left(part.pixels.min.x - area.x),
-      end(part.pixels.max.x + 1 - area.x),
-      top(part.pixels.min.y - area.y),
-      bottom(part.pixels.max.y + 1 - area.y),
+      left(part.min.x - area.x),
+      end(part.max.x + 1 - area.x),
+      top(part.min.y - area.y),
+      bottom(part.max.y + 1 - area.y),
       tolerance(document.depthTolerance),
       cubeFace(document.isCubeMap() ? document.height() : 0),
       defaults(document.cutoutDefaults),
-      planes{*document.compositeColour, *document.compositeDepth, *document.compositeMaterial},
-      index(tile) {
-    const bool isWhole = end - left == area.width && bottom - top == area.height;
-    const auto pixelsOf = [&]<class Plane>(Plane& plane, TileHandle& holder) {
-        return static_cast<typename Plane::Pixel*>(isWhole ? plane.tileForOverwrite(tile, holder)
-                                                           : plane.tileForWrite(tile, holder));
-    };
-    colour = pixelsOf(planes.colour, colourTile);
-    if (part.onlyColour) return;
-    depth = pixelsOf(planes.depth, depthTile);
-    material = pixelsOf(planes.material, materialTile);
-}
-
-bool TileComposer::isCurrent() const {
-    return planes.colour.tileAt(index) == colourTile &&
-           (!depth ||
-            (planes.depth.tileAt(index) == depthTile && planes.material.tileAt(index) == materialTile));
-}
+      colour(pixels.colour),
+      depth(pixels.depth),
+      material(pixels.material) {}
 
 // Row by row, so that what many layers go into stays in the processor's nearest cache. Their own rows lie far
 // apart in memory: each is on its way while the ones before it are blended.
-void TileComposer::compose(std::span<const LayerTile> below, const CutoutTile& cutouts,
-                           std::span<const LayerTile> above) {
+void TileComposer::compose(const TileStack& stack) {
+    const std::span<const LayerTile> below = stack.below(), above = stack.above();
+    const CutoutTile& cutouts = stack.cutouts;
     const bool isPlain = cutouts.entries.empty();
     const int count = end - left;
     const LayerTile* const lowest = !isPlain ? nullptr : !below.empty() ? &below[0] : above.data();
@@ -160,9 +159,10 @@ void TileComposer::addColour(const LayerTile& layer, int x, int y) {
     if (layer.colour) blendPixel(layer.colour[at(x, y)], layer.blendType, layer.opacity, x, y);
 }
 
-void TileComposer::addCutout(RgbaPixel paint, std::uint16_t ofMaterial, int x, int y) {
-    blendPixel(paint, defaults.blendType, defaults.blendOpacity, x, y);
-    if (paint.alpha >= FullMask) material[at(x, y)] = ofMaterial;
+void TileComposer::addCutout(const CutoutSample& sample, int x, int y) {
+    blendPixel(sample.pixel, defaults.blendType, defaults.blendOpacity, x, y);
+    if (sample.pixel.alpha >= FullMask)
+        material[at(x, y)] = sample.of->cutout->data().materialAt(area.x + x, area.y + y);
 }
 
 // They are laid from the farthest to the nearest, in between the layers.
@@ -174,7 +174,7 @@ void TileComposer::addWithCutouts(std::span<const LayerTile> below, std::span<co
     const auto layNext = [&](bool raisesDepth) {
         const CutoutSample& sample = samples[--rest];
         if (LiesBehind(sample.depth, depth[p], tolerance)) return;
-        addCutout(sample.pixel, sample.material, x, y);
+        addCutout(sample, x, y);
         if (raisesDepth && sample.pixel.alpha >= FullMask) depth[p] = std::min(depth[p], sample.depth);
     };
     for (const LayerTile& layer : below) {
@@ -198,34 +198,26 @@ void TileComposer::collectSamples(std::span<const LayerTile> below, std::span<co
     const std::size_t p = at(x, y);
     samples.clear();
     if (std::ranges::all_of(entries, [p](const auto& entry) { return entry.coverage[p] == 0; })) return;
-    std::uint32_t front = depth[p];
-    for (const LayerTile& layer : below)
-        if (layer.depth && layer.depthMask[p] >= FullMask && layer.covers(p))
-            front = std::min(front, layer.depth[p]);
+    std::uint32_t front = depth[p], nearest = front;
+    for (const LayerTile& layer : below) {
+        if (!layer.depth || layer.depthMask[p] < FullMask || LiesBehind(layer.depth[p], nearest, tolerance))
+            continue;
+        nearest = std::min(nearest, layer.depth[p]);
+        if (layer.covers(p)) front = std::min(front, layer.depth[p]);
+    }
     for (const CutoutTileEntry& entry : entries) {
         if (entry.coverage[p] == 0) continue;
         const RgbaPixel paint = entry.pixel(p);
         if (paint.alpha == 0) continue;
-        const FloatingCutoutData& data = entry.cutout->data();
-        const std::uint32_t own = data.depthAt(area.x + x, area.y + y);
+        const std::uint32_t own = entry.cutout->data().depthAt(area.x + x, area.y + y);
         if (LiesBehind(own, front, tolerance)) continue;
-        samples.add({own, entry.cutout->order(), data.materialAt(area.x + x, area.y + y), paint});
-        if (defaults.blendOpacity == 1.0f && paint.alpha == 255 && LiesBehind(front, own, tolerance))
+        AddByDepth(samples, {own, paint, &entry}, tolerance);
+        if (AreCutoutsOpaque(defaults) && paint.alpha == 255 && LiesBehind(front, own, tolerance))
             front = own;
     }
 }
 
 void TileComposer::addShadow(std::span<const float> shadow, int y) {
-    const float strength = defaults.shadowStrength * defaults.blendOpacity;
-    const auto darkened = [](std::uint8_t c, std::uint8_t towards, float share) {
-        return Zuv::RoundToByte(c * ((static_cast<float>(towards) / 255 - 1) * share + 1));
-    };
-    const RgbPixel& towards = defaults.shadowColour;
-    for (std::size_t p = at(left, y); p < at(end, y); ++p) {
-        if (shadow[p] == 0) continue;
-        RgbaPixel& c = colour[p];
-        const float share = shadow[p] * strength;
-        c = {darkened(c.red, towards.red, share), darkened(c.green, towards.green, share),
-             darkened(c.blue, towards.blue, share), c.alpha};
-    }
+    for (std::size_t p = at(left, y); p < at(end, y); ++p)
+        if (shadow[p] != 0) colour[p] = InShadow(colour[p], shadow[p], defaults);
 }

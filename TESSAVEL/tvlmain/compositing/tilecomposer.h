@@ -2,26 +2,42 @@
 
 #include <cstdint>
 #include <span>
+#include <vector>
 
 #include "tvlmain/compositing/cutouttile.h"
 #include "tvlmain/compositing/layertile.h"
 
 struct CutoutDefaults;
-struct OutdatedPart;
 
-// Makes a part of one of the composite's tiles anew: starts from nothing and takes layers and cutouts from
-// the bottom up. Made on the main thread; composers of different tiles may then compose at once.
+// The visible layers and cutouts of a tile.
+struct TileStack {
+    TileStack(std::span<const DocumentLayer> all, int cutoutPosition, const CutoutSet& cutoutsShown,
+              const TileGeometry& grid, int tile);
+
+    std::span<const LayerTile> below() const { return std::span(layers).first(belowCutouts); }
+    std::span<const LayerTile> above() const { return std::span(layers).subspan(belowCutouts); }
+
+    std::vector<LayerTile> layers;
+    std::size_t belowCutouts = 0;
+    CutoutTile cutouts;
+};
+
+// A tile's pixels, to be composed. The last two may be null where there are no cutouts.
+struct ComposedPixels {
+    RgbaPixel* colour = nullptr;
+    std::uint32_t* depth = nullptr;
+    std::uint16_t* material = nullptr;
+};
+
+// Makes a part of a tile anew: starts from nothing and takes layers and cutouts from the bottom up. Several
+// threads may compose at once.
 class TileComposer {
 public:
-    // Where only the colour is outdated, there may be no cutouts.
-    TileComposer(VumoDocument& document, int tile, const OutdatedPart& part);
+    TileComposer(const VumoDocument& document, int tile, const Zuv::IntExtent& part,
+                 const ComposedPixels& pixels);
 
     int pixelCount() const { return (end - left) * (bottom - top); }
-    void compose(std::span<const LayerTile> below, const CutoutTile& cutouts,
-                 std::span<const LayerTile> above);
-
-    // Whether the document still holds what was written here.
-    bool isCurrent() const;
+    void compose(const TileStack& stack);
 
 private:
     std::size_t at(int x, int y) const { return static_cast<std::size_t>(y) * area.width + x; }
@@ -30,7 +46,7 @@ private:
     void addMaterial(const LayerTile& layer, std::size_t p);
     void blendPixel(const RgbaPixel& paint, int blendType, float opacity, int x, int y);
     void addColour(const LayerTile& layer, int x, int y);
-    void addCutout(RgbaPixel paint, std::uint16_t ofMaterial, int x, int y);
+    void addCutout(const CutoutSample& sample, int x, int y);
     void addWithCutouts(std::span<const LayerTile> below, std::span<const CutoutTileEntry> entries, int x,
                         int y);
     void collectSamples(std::span<const LayerTile> below, std::span<const CutoutTileEntry> entries, int x,
@@ -42,15 +58,8 @@ private:
     const std::uint32_t tolerance;
     const int cubeFace;  // the size of a cube map's faces, else 0
     const CutoutDefaults& defaults;
-    struct {
-        RgbaBitmap& colour;
-        ZBitmap& depth;
-        MatBitmap& material;
-    } planes;
-    const int index;
-    TileHandle colourTile, depthTile, materialTile;
-    RgbaPixel* colour;
-    std::uint32_t* depth = nullptr;  // these two stay null when only the colour is outdated
-    std::uint16_t* material = nullptr;
-    CutoutSamples samples;
+    RgbaPixel* const colour;
+    std::uint32_t* const depth;
+    std::uint16_t* const material;
+    std::vector<CutoutSample> samples;  // of one pixel, the nearest first
 };

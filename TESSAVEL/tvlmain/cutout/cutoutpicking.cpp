@@ -9,26 +9,6 @@
 #include "tvlmain/program.h"
 #include "tvlmain/pseudocursor/cutoutpc.h"
 
-namespace {
-
-// From front to back. Those that lie on one surface, as far as the picture knows, go by their order, the
-// later ones in front.
-void sortByDepth(std::vector<CutoutAtDepth>& cutouts, std::uint32_t tolerance) {
-    if (cutouts.size() < 2) return;
-    std::ranges::sort(cutouts, {}, &CutoutAtDepth::depth);
-    for (auto first = cutouts.begin(); first != cutouts.end();) {
-        const auto end = std::find_if(first, cutouts.end(), [&](const CutoutAtDepth& next) {
-            return next.depth != first->depth && next.depth - first->depth >= tolerance;
-        });
-        std::sort(first, end, [](const CutoutAtDepth& a, const CutoutAtDepth& b) {
-            return a.cutout->order() > b.cutout->order();
-        });
-        first = end;
-    }
-}
-
-}  // namespace
-
 void CFloatingCutoutImp::cutoutAt(Zuv::Handle<CFloatingCutoutItem>& item, PixelPoint pixel, unsigned cycle,
                                   bool opaqueOnly) const {
     const int tile = document_.tiles.tileAt(pixel.x, pixel.y);
@@ -50,18 +30,20 @@ CFloatingCutoutItem* CutoutsOverTile::at(PixelPoint pixel, unsigned cycle, bool 
     hits.clear();
     for (const CutoutTileEntry& entry : entries)
         if (entry.coverage[p] > threshold)
-            hits.push_back({entry.cutout.get(), entry.cutout->data().depthAt(pixel.x, pixel.y)});
+            AddByDepth(hits, {entry.cutout.get(), entry.cutout->data().depthAt(pixel.x, pixel.y)},
+                       document.depthTolerance);
     if (hits.empty()) return nullptr;
-    sortByDepth(hits, document.depthTolerance);
     return hits[cycle % hits.size()].cutout;
 }
 
 std::vector<Zuv::Handle<CFloatingCutoutItem>> CFloatingCutoutImp::cutoutsInRect(
     const Zuv::IntExtent& rect) const {
     std::vector<CutoutAtDepth> found;
-    root_->forEachCutout([&](CFloatingCutoutItem& cutout) {
-        const auto coverage = cutout.data().coverage();
-        if (!cutout.isVisible() || !coverage) return;
+    CutoutSet visible;
+    visibleCutouts(visible);
+    for (const auto& cutout : visible) {
+        const auto coverage = cutout->data().coverage();
+        if (!coverage) continue;
         bool covers = false;
         std::uint32_t nearest = std::numeric_limits<std::uint32_t>::max();
         for (int slot = 0; slot < coverage->slotCount(); ++slot) {
@@ -75,13 +57,12 @@ std::vector<Zuv::Handle<CFloatingCutoutItem>> CFloatingCutoutImp::cutoutsInRect(
                 for (int x = part.min.x; row && x <= part.max.x; ++x) {
                     if (row[x - part.min.x] == 0) continue;
                     covers = true;
-                    nearest = std::min(nearest, cutout.data().depthAt(x, y));
+                    nearest = std::min(nearest, cutout->data().depthAt(x, y));
                 }
             }
         }
-        if (covers) found.push_back({&cutout, nearest});
-    });
-    sortByDepth(found, document_.depthTolerance);
+        if (covers) AddByDepth(found, {cutout.get(), nearest}, document_.depthTolerance);
+    }
     std::vector<Zuv::Handle<CFloatingCutoutItem>> result;
     for (auto entry = found.rbegin(); entry != found.rend(); ++entry) result.push_back(entry->cutout);
     return result;

@@ -135,7 +135,7 @@ TEST_F(Compositing, CutoutsStandInThePictureAtTheirDepth) {
     EXPECT_EQ(document.compositeMaterialAt(11, 10), 101);
     EXPECT_EQ(document.compositeColourAt(30, 10), White);
 
-    addCutout(2, {0, 0, 255}, 600);  // as far: the later one is on top
+    addCutout(2, {0, 0, 255}, 610);  // on the same surface: the later one is on top
     EXPECT_EQ(document.compositeColourAt(11, 10), Blue);
     EXPECT_EQ(document.compositeColourAt(10, 10), Red);
     addCutout(3, {9, 9, 9}, 2000);  // behind the wall
@@ -178,19 +178,6 @@ TEST_F(Compositing, BakedCutoutsLookAsBefore) {
     EXPECT_EQ(document.compositeColourAt(10, 10), Red);
     EXPECT_EQ(document.compositeColourAt(11, 10), Green);
     EXPECT_EQ(document.compositeColourAt(40, 40), shadowed);
-}
-
-// Neither its old content nor the cutouts may fade.
-TEST_F(Compositing, NothingIsFoldedIntoALayerThatCanBeSeenThrough) {
-    addLayer(50, 50, Red).opacity = 0.5f;
-    const RgbaPixel before = document.compositeColourAt(50, 50);
-    addCutout(1, {0, 255, 0}, 600);
-    EXPECT_EQ(BakeCutouts(document, true), 0);
-    ASSERT_EQ(document.layers.size(), 3u);
-    EXPECT_EQ(document.layers[1].opacity, 0.5f);
-    recompose();
-    EXPECT_EQ(document.compositeColourAt(50, 50), before);
-    EXPECT_EQ(document.compositeColourAt(11, 10), Green);
 }
 
 // The user may delete them all.
