@@ -7,6 +7,7 @@
 
 #include "toolkit/progress.h"
 #include "tvlmain/compositing/compositing.h"
+#include "tvlmain/compositing/layertile.h"
 #include "tvlmain/cutout/cutoutplacement.h"
 #include "tvlmain/cutout/litsurfaces.h"
 #include "tvlmain/cutout/modellight.h"
@@ -171,15 +172,18 @@ void ShadowCaster::maskModelRow(int x0, int y, std::span<const std::uint32_t> co
     TileHandle tile;
     const float* const own = cutout.coverage()->pixelForRead(x0, y, tile);
     for (std::size_t i = 0; i < codes.size(); ++i) {
-        const std::uint32_t code = codes[i];
         const int x = x0 + int(i);
+        const std::uint32_t ownCode = own && own[i] >= Covered ? cutout.depthAt(x, y) : NoDepth;
+        // What hangs on the model counts as a part of it.
+        const bool onModel =
+            ownCode != NoDepth && LieOnOneSurface(ownCode, codes[i], document.depthTolerance);
+        const std::uint32_t code = onModel ? ownCode : codes[i];
         const auto inModel = [&](double depth) {
             return placement.preDivide(projection->pixelToWorld(x, y, depth));
         };
         const auto isBehindModel = [&](double depth) { return model->shadowed(inModel(depth), 0); };
         shares[i] = 0;
         if (code == NoDepth) continue;
-        const bool onModel = own && own[i] >= Covered && cutout.depthAt(x, y) == code;
         float share = 0;
         if (smear) {  // what shows the model has its shadows already
             const Point<3> at = inModel(code);
@@ -212,8 +216,6 @@ void ShadowCaster::maskRow(int x0, int y, std::span<const std::uint32_t> codes, 
                                                  y + 1 < faceSize ? y + 1 : y - 1, codes[i]);
         }
     }
-    TileHandle tile;
-    const float* const own = cutout.coverage()->pixelForRead(x0, y, tile);
     for (std::size_t i = 0; i < codes.size(); ++i) {
         const std::uint32_t code = codes[i];
         const int x = x0 + int(i);
@@ -233,8 +235,8 @@ void ShadowCaster::maskRow(int x0, int y, std::span<const std::uint32_t> codes, 
             !(at.x >= shown.min.x && at.x <= shown.max.x && at.y >= shown.min.y && at.y <= shown.max.y))
             continue;
         std::uint32_t ownCode = 0;
-        if (own && own[i] >= Covered && cutout.plane.depthAt(ownCode, x, y) && ownCode == code)
-            continue;  // the cutout itself shows there
+        if (cutout.plane.depthAt(ownCode, x, y) && LieOnOneSurface(ownCode, code, document.depthTolerance))
+            continue;  // the cutout itself, what hangs on it, or what it hangs on
         RgbPixel colour;
         float alpha = 1;
         image->sample(colour, alpha, at.x, at.y, width);

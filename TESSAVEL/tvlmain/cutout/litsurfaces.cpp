@@ -26,7 +26,8 @@ bool LitSurfaces::isLit(int x, int y) {
             column = {tile, std::make_unique<CutoutsOverTile>(document, cutouts, tile),
                       std::make_unique<ComposedSurfaces>(document)};
         const CFloatingCutoutItem* const over = column.cutouts->at({x, y}, 0, true);
-        const bool shows = over && over->data().depthAt(x, y) == column.surfaces->depthAt(x, y);
+        const bool shows = over && !LiesBehind(over->data().depthAt(x, y), column.surfaces->depthAt(x, y),
+                                               document.depthTolerance);
         state = isLit(shows ? over->data().planeAt(x, y) : column.surfaces->fittedPlaneAt(x, y), x, y)
                     ? Lit
                     : TurnedAway;

@@ -135,6 +135,35 @@ TEST_F(PlacedCutoutsTest, TheNearerOfTwoHidesTheOther) {
     EXPECT_EQ(hit, far);
 }
 
+// Roundings mustn't decide what is seen of a picture on a wall and of one that hangs half on it.
+TEST_F(PlacedCutoutsTest, OnesOnTheSameWallHideOneAnotherByTheirOrderAndCastNoShadow) {
+    settings.frontal = false;
+    settings.shadows = true;
+    for (const auto kind : {CameraKind::Perspective, CameraKind::CubeMap}) {
+        document.reset();
+        MakeRoom(document, {.kind = kind});
+        document.cutoutDefaults.lightDirection = Zuv::Vector<3>{-0.3, -1, 0.5}.unit();
+        settings.hookPoint = {50, 50, 0};
+        const auto lower = placeAt({-1500, 0, 1000}, opaqueSquare(100));
+        const auto upper = placeAt({-1300, 0, 1510}, opaqueSquare(100));  // beside the other's edge
+        ASSERT_TRUE(lower && upper);
+        int covered = 0, wrong = 0, shaded = 0;
+        TileHandle tile;
+        for (int y = 0; y < document.height(); ++y)
+            for (int x = 0; x < document.width(); ++x) {
+                for (const auto& cutout : {lower, upper})
+                    if (const auto shadow = cutout->data().shadow())
+                        shaded += *shadow->pixelForRead(x, y, tile) != 0;
+                if (*upper->data().coverage()->pixelForRead(x, y, tile) != 1) continue;
+                ++covered;
+                wrong += document.compositeMaterialAt(x, y) != upper->data().materialAt(x, y);
+            }
+        EXPECT_GT(covered, 1000);
+        EXPECT_EQ(wrong, 0) << int(kind);
+        EXPECT_EQ(shaded, 0) << int(kind);
+    }
+}
+
 TEST_F(PlacedCutoutsTest, UndoTakesItAndItsMaterialAwayAndRedoBringsBothBack) {
     const int materials = document.materialCount();
     const auto item = placeAt(Floor);
