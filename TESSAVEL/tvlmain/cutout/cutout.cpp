@@ -3,6 +3,7 @@
 #include "platform/input.h"
 #include "platform/locale.h"
 #include "toolkit/progress.h"
+#include "tvlmain/cutout/commonplane.h"
 #include "tvlmain/cutout/cutoutimp.h"
 #include "tvlmain/cutout/cutoutloading.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
@@ -203,7 +204,7 @@ void CutoutImp::endStroke(VumoDocument& document, VumoViewBase& view) {
             at.normal = point.normal;
             SetPseudoCursor(nullptr);
             deselectCutouts(document);
-            place(document, view, at, {});
+            place(document, view, InPlaneOfCutoutBelow(document, source_, settings_, at), {});
         }
     }
     Applicator::endStroke(document, view);

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "toolkit/progress.h"
+#include "tvlmain/cutout/commonplane.h"
 #include "tvlmain/cutout/cutout.h"
 #include "tvlmain/cutout/cutoutloading.h"
 #include "tvlmain/cutout/cutoutplacement.h"
@@ -46,7 +47,9 @@ public:
         for (;;) {
             // The locks go by where the drag began, as they do when the cutout is drawn again.
             cutout->beginStroke(document, view, {tool.drag_->start.x, tool.drag_->start.y});
-            const auto item = cutout->place(document, view, frame, {.path = group});
+            const auto item = cutout->place(
+                document, view, InPlaneOfCutoutBelow(document, cutout->source(), cutout->settings(), frame),
+                {.path = group});
             cutout->endStroke(document, view);
             if (!UserCancelled()) return true;
             if (item) PlacedCutouts(document)->removeCutout(item, false);  // is there only in part

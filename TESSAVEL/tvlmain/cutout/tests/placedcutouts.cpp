@@ -4,6 +4,7 @@
 #include <chrono>
 #include <filesystem>
 #include <functional>
+#include <numbers>
 #include <span>
 #include <thread>
 #include <utility>
@@ -16,8 +17,10 @@
 #include "platform/testing/driver.h"
 #include "platform/window.h"
 #include "toolkit/progress.h"
+#include "tvlmain/cutout/commonplane.h"
 #include "tvlmain/cutout/cutout.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
+#include "tvlmain/cutout/cutoutplacement.h"
 #include "tvlmain/cutout/cutoutsfile.h"
 #include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
@@ -162,6 +165,27 @@ TEST_F(PlacedCutoutsTest, OnesOnTheSameWallHideOneAnotherByTheirOrderAndCastNoSh
         EXPECT_EQ(wrong, 0) << int(kind);
         EXPECT_EQ(shaded, 0) << int(kind);
     }
+}
+
+TEST_F(PlacedCutoutsTest, OneThatNearlyLiesInThePlaneOfAnotherTakesItOver) {
+    settings.frontal = false;
+    settings.hookPoint = {50, 50, 0};
+    const Zuv::Handle<CFloatingCutoutItemImp> lower =
+        PlacedItem(placeAt({-1500, 0, 1000}, opaqueSquare(100)).get());
+    ASSERT_TRUE(lower);
+    const auto tiltAfter = [&](double degrees, const Zuv::Vector<3>& beside) {
+        auto turn = Zuv::UniformTransform<3>::makeTranslation(-ToVector(lower->data().frame.origin));
+        turn.postMultiply(
+            Zuv::UniformTransform<3>::makeRotation(Zuv::Angle::fromDegrees(degrees), {0, 0, 1}));
+        turn.postMultiply(
+            Zuv::UniformTransform<3>::makeTranslation(ToVector(lower->data().frame.origin) + beside));
+        const SurfaceFrame frame = InPlaneOfCutoutBelow(document, lower->source, settings,
+                                                        TransformCutoutPlacement(lower->data().frame, turn));
+        return std::acos(std::min(1.0, dot(frame.w, lower->data().frame.w))) * 180 / std::numbers::pi;
+    };
+    EXPECT_NEAR(tiltAfter(1, {300, 0, 0}), 0, 1e-3);
+    EXPECT_NEAR(tiltAfter(10, {300, 0, 0}), 10, 1e-3);
+    EXPECT_NEAR(tiltAfter(1, {1200, 0, 0}), 1, 1e-3) << "it lies beside the other";
 }
 
 TEST_F(PlacedCutoutsTest, UndoTakesItAndItsMaterialAwayAndRedoBringsBothBack) {
