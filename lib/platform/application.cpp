@@ -122,7 +122,8 @@ struct BeforeQt {
         answerHelp(arguments);
         std::signal(SIGXFSZ, SIG_IGN);  // a file that may not grow is an error like a full disk
         if (starts == Starts::Unseen) qputenv("QT_QPA_PLATFORM", "offscreen");
-        QGuiApplication::setHighDpiScaleFactorRoundingPolicy(Qt::HighDpiScaleFactorRoundingPolicy::Round);
+        QGuiApplication::setHighDpiScaleFactorRoundingPolicy(
+            Qt::HighDpiScaleFactorRoundingPolicy::PassThrough);
         // Themes of the desktop would bring their own fonts, menus and dialogs: neither the desktop's usual
         // one nor the one that the user names for Qt's programs.
         QGuiApplication::setDesktopSettingsAware(false);

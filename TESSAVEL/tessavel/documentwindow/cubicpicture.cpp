@@ -86,7 +86,7 @@ void MacCubicView::drawContent(Context& context, const Area& part) {
     }
     if (std::exchange(isStale, false)) render({0, 0, double(width), double(height)});
     context.fillRect(part.bounds(), checkerboard);
-    context.setInterpolation(Interpolation::None);
+    context.setInterpolation(Interpolation::High);  // on screens with pixels between the points
     context.drawImage({0, 0, double(width), double(height)}, store->createImage());
 }
 

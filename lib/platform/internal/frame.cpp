@@ -187,7 +187,9 @@ void Frame::paintStandard(QPainter& painter) {
     if (!ownWindow) return;
     const bool small = ownWindow->isPalette(), lively = ownWindow->active || small;
     painter.save();
-    painter.fillRect(rect(), palette().window());
+    // Where a point is no whole number of pixels, its last pixel may lie half outside.
+    const QRect all = rect().adjusted(-1, -1, 1, 1);
+    painter.fillRect(all, palette().window());
     if (titleHeight > 0) {
         const QRect bar(0, 0, width(), titleHeight);
         painter.fillRect(bar, small ? paletteTitle : lively ? activeTitle : quietTitle);
@@ -214,9 +216,8 @@ void Frame::paintStandard(QPainter& painter) {
         painter.drawText(room, Qt::AlignLeft | Qt::AlignVCenter, text);
     }
     if (border) {
-        painter.setPen(lively ? activeLine : quietLine);
-        painter.setBrush(Qt::NoBrush);
-        painter.drawRect(0, 0, width() - 1, height() - 1);
+        for (const QRect& edge : QRegion(all) - rect().adjusted(1, 1, -1, -1))
+            painter.fillRect(edge, lively ? activeLine : quietLine);
     }
     painter.restore();
 }
