@@ -57,8 +57,10 @@ Rect MacCubicView::viewRect(const FaceRects& region) const {
     }
     if (touched.isEmpty()) return {};
     const double x = std::floor(touched.min.x), y = std::floor(touched.min.y);
-    return Rect{x, y, std::ceil(touched.max.x) - x, std::ceil(touched.max.y) - y}.inset(-1, -1).intersected(
-        room);
+    constexpr int margins = 2;  // for rounding, and for smoothing between the screen's pixels
+    return Rect{x, y, std::ceil(touched.max.x) - x, std::ceil(touched.max.y) - y}
+        .inset(-margins, -margins)
+        .intersected(room);
 }
 
 void MacCubicView::invalidate(const FaceRects& region, bool deferred) {

@@ -94,7 +94,7 @@ void MacNormalView::discardBackingStore() {
 // ---- On the screen
 
 Rect MacNormalView::viewRect(const Zuv::IntExtent& pixels) const {
-    const double margin = currentZoom.num == currentZoom.den ? 0 : 1;  // smoothing mixes neighbours
+    constexpr double margin = 1;  // smoothing mixes neighbours, at 1:1 those between the screen's pixels
     const double left = std::floor(pixels.min.x * scale()) - margin,
                  top = std::floor(pixels.min.y * scale()) - margin,
                  right = std::ceil((pixels.max.x + 1.0) * scale()) + margin,
