@@ -32,6 +32,7 @@
 #include "zuvcore/pathtext.h"
 #include "zuvcore/rounding.h"
 #include "zuvcore/widestring.h"
+#include "zuvvumo/materialremap.h"
 #include "zuvvumo/vumoformat.h"
 
 using Zuv::FormatWideString;
@@ -210,6 +211,7 @@ void writeMaterials(Platform::PropertyDictionary& style, const FloatingCutoutDat
     for (const CutoutMaterialEntry& material : data.materials) {
         const MaterialLink& link = document.materialLink(material.id);
         const auto record = std::make_shared<Platform::PropertyDictionary>();
+        record->set(L"number", std::int64_t(material.id));
         record->set(L"name", document.materialNameCopy(material.id));
         record->set(L"colour", std::int64_t(numberOf(document.materialColour(material.id))));
         record->set(L"address", link.address);
@@ -283,6 +285,35 @@ void restoreMaterialNumber(const SettingsStore& store, VumoDocument& document,
         return;
     document.retainMaterial(number);
     document.dropMaterialUse(std::exchange(id, number));
+    OutdateCutouts(document, {cutout});
+}
+
+// The same for a model, which can share materials with the picture by their names. They may have others now.
+void joinMaterialsOfDocument(const Platform::PropertyDictionary& style, VumoDocument& document,
+                             const Zuv::Handle<CFloatingCutoutItem>& cutout) {
+    FloatingCutoutData& data = cutout->data();
+    const auto pixels = data.material();
+    const auto records = style.dictionary(Materials);
+    if (!pixels || !records) return;
+    MaterialRemap remap;
+    bool joins = false;
+    for (CutoutMaterialEntry& material : data.materials) {
+        const auto record = records->dictionary(material.displayName);
+        std::int32_t stored = 0;
+        std::wstring name;
+        ReadStyleInt(record.get(), L"number", stored);
+        ReadStyleString(record.get(), L"name", name);
+        const auto number = std::uint16_t(stored);
+        if (stored != number || number == material.id || !document.hasMaterial(number) ||
+            document.materialFlag(number) || document.materialNameCopy(number) != name)
+            continue;
+        remap.set(material.id, number);
+        document.retainMaterial(number);
+        document.dropMaterialUse(std::exchange(material.id, number));
+        joins = true;
+    }
+    if (!joins) return;
+    remap.apply(*pixels, [](int) {});
     OutdateCutouts(document, {cutout});
 }
 
@@ -425,7 +456,10 @@ public:
             placed.addedCutouts().erase(item);
             placed.removedCutouts().erase(item);
         } else if (item) {
-            if (own) restoreMaterialNumber(store, document, item);
+            if (own) {
+                restoreMaterialNumber(store, document, item);
+                joinMaterialsOfDocument(*style.dictionary(), document, item);
+            }
             looks.note(store, *style.dictionary(), item->data());
             restoreLinks(*style.dictionary(), document, item->data());
             auto& restored = *PlacedItem(item.get());

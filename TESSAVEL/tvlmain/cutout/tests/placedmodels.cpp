@@ -393,10 +393,17 @@ TEST_F(PlacedModelsTest, MaterialsKeepTheirNewNamesAndColours) {
     settings.fileName = Zuv::TextFromPath(std::filesystem::path(TEST_DATA) / "../../../../samples/room.3ds");
     const CutoutSource source = LoadCutoutSource(settings, nullptr, false);
     ASSERT_TRUE(source.model);
-    for (const int materials : {Cutout3dEffect::ItsOwn, Cutout3dEffect::SharedByName}) {
+    const struct {
+        int materials;
+        bool areThePictures;
+    } cases[] = {{Cutout3dEffect::ItsOwn, false},
+                 {Cutout3dEffect::SharedByName, false},
+                 {Cutout3dEffect::SharedByName, true}};
+    for (const auto& [materials, areThePictures] : cases) {
         document.reset();
         MakeRoom(document, {});
         settings.materials = materials;
+        if (areThePictures) document.createMaterial(L"Blue wall", {90, 90, 90}, false, false);
         for (const Point<3>& place : {Floor, Point<3>{-1800, -1000, 0}}) {
             SetCurrentApplicator(Cutout::createFor(source, settings, false));
             const PixelPoint at = pixelOf(place);
@@ -411,7 +418,7 @@ TEST_F(PlacedModelsTest, MaterialsKeepTheirNewNamesAndColours) {
         const std::wstring last = document.materialNameCopy(*walls.rbegin());
         document.setMaterial(*walls.rbegin(), document.materialNameCopy(*walls.begin()), {1, 2, 3});
         document.setMaterial(*walls.begin(), materials == Cutout3dEffect::ItsOwn ? last : L"Way out", black);
-        EXPECT_EQ(differentWhenReopened(), 0) << materials;
+        EXPECT_EQ(differentWhenReopened(), 0) << materials << areThePictures;
     }
 }
 
