@@ -1,7 +1,5 @@
 #include <QApplication>
 #include <QCursor>
-#include <QMenu>
-#include <QStyleHints>
 #include <QWheelEvent>
 #include <cmath>
 
@@ -9,21 +7,12 @@
 #include "platform/internal/dispatch.h"
 #include "platform/internal/frame.h"
 #include "platform/internal/input.h"
+#include "platform/internal/press.h"
 #include "platform/workspace.h"
 
 // The way of the mouse: from Qt to the windows' handlers.
 namespace Platform::Internal {
 namespace {
-
-struct Press {
-    Qt::MouseButton button = Qt::NoButton;
-    QPoint where;
-    std::uint64_t time = 0;  // milliseconds
-    int count = 0;
-    const QWidget* widget = nullptr;  // only to compare: it may be gone
-    std::uint64_t window = 0;         // gets the drags and the up, wherever they are
-    bool rests = true;                // the pointer has hardly moved since
-} lastPress;
 
 std::unique_ptr<QInputEvent> trackedInput;  // the last press or key that whoever follows the mouse has taken
 
@@ -36,63 +25,6 @@ double penPressure = 1;  // of the last event of a tablet; its mouse event follo
 void mergeMoves(bool merge) {
     for (const auto device : {Qt::AA_CompressHighFrequencyEvents, Qt::AA_CompressTabletEvents})
         QCoreApplication::setAttribute(device, merge);
-}
-
-void countClick(const QWidget& widget, const QMouseEvent& press) {
-    const QPoint where = press.globalPosition().toPoint();
-    const QStyleHints& hints = *QGuiApplication::styleHints();
-    const int distance = press.deviceType() == QInputDevice::DeviceType::Mouse
-                             ? hints.mouseDoubleClickDistance()
-                             : hints.touchDoubleTapDistance();
-    const bool again =
-        press.button() == lastPress.button &&
-        press.timestamp() - lastPress.time <= std::uint64_t(hints.mouseDoubleClickInterval()) &&
-        (where - lastPress.where).manhattanLength() <= distance;
-    lastPress = {press.button(), where, press.timestamp(), again ? lastPress.count + 1 : 1, &widget};
-}
-
-// A drag belongs to the button that began it. Others that are pressed meanwhile count for nobody: the finger
-// often touches those at a pen's side.
-bool isOthersDrag(const QMouseEvent& event) {
-    if (event.type() == QEvent::MouseMove) return false;
-    if (event.type() == QEvent::MouseButtonRelease) return event.button() != lastPress.button;
-    return event.buttons() & ~event.button() & lastPress.button;
-}
-
-// The same event as if the other buttons were up; none when they are.
-std::unique_ptr<QMouseEvent> withoutOthers(const QMouseEvent& event) {
-    const Qt::MouseButton own = event.button() ? event.button() : lastPress.button;
-    if (!(event.buttons() & ~own)) return nullptr;
-    auto alone = std::make_unique<QMouseEvent>(event.type(), event.position(), event.scenePosition(),
-                                               event.globalPosition(), event.button(), event.buttons() & own,
-                                               event.modifiers(), event.source(), event.pointingDevice());
-    alone->setTimestamp(event.timestamp());
-    return alone;
-}
-
-// A menu opens while the button is still down. Until the pointer has left its place it only trembles, above
-// all a pen's, and chooses nothing.
-bool isTremble(const QWidget& widget, const QMouseEvent& event) {
-    if (!qobject_cast<const QMenu*>(&widget)) return false;
-    const QPoint way = event.globalPosition().toPoint() - lastPress.where;
-    if (event.type() != QEvent::MouseMove || way.manhattanLength() > QApplication::startDragDistance())
-        lastPress.rests = false;
-    return lastPress.rests && event.buttons();
-}
-
-// Qt forgets the widget that was pressed when it hides, and would tell nobody of the rest of the drag.
-bool keepsDrag = false;
-
-void keepDrag(const QWidget& hidden) {
-    if (&hidden != lastPress.widget || !(QGuiApplication::mouseButtons() & lastPress.button) ||
-        QWidget::mouseGrabber() || QApplication::activePopupWidget())
-        return;
-    keepsDrag = true;
-    workspaceArea().grabMouse();
-}
-
-void endKeptDrag() {
-    if (std::exchange(keepsDrag, false)) workspaceArea().releaseMouse();
 }
 
 Point inWorkspace(QPointF global) {
@@ -200,8 +132,6 @@ std::uint32_t buttonOf(Qt::MouseButton button) {
     }
 }
 
-int clickCount() { return lastPress.count; }
-
 QPoint globalMouse() { return testMouse ? *testMouse : QCursor::pos(); }
 void setTestMouse(std::optional<QPoint> global) { testMouse = global; }
 
@@ -245,10 +175,9 @@ bool takesMouse(QWidget& widget, QMouseEvent& event) {
         QCoreApplication::sendEvent(&widget, alone.get());
         return true;
     }
-    if (!event.buttons()) endKeptDrag();
     const EventKind kind = kindOf(event);
     if (kind == Events::MouseMoved || kind == Events::MouseDown) noteEraser(event);
-    if (kind == Events::MouseDown) countClick(widget, event);
+    if (kind == Events::MouseDown) notePress(widget, event);
     if (kind == Events::MouseDown || kind == Events::MouseUp) mergeMoves(event.buttons() != Qt::NoButton);
     if (isTracking() || capture) {
         const MouseStep step = kind == Events::MouseDown      ? MouseStep::Down
@@ -267,7 +196,7 @@ bool takesMouse(QWidget& widget, QMouseEvent& event) {
 
     WindowBody* window = kind == Events::MouseDown || kind == Events::MouseMoved
                              ? WindowBody::around(&widget)
-                             : find<WindowBody>(Window(lastPress.window));
+                             : find<WindowBody>(Window(lastPress().window));
     const bool isOutside = window ? !window->takesInput() : &widget == &workspaceArea();
     if (kind == Events::MouseDown && isOutside && endsDropDown(inWorkspace(event.globalPosition())))
         return true;
@@ -290,7 +219,7 @@ bool takesMouse(QWidget& widget, QMouseEvent& event) {
     const bool onTitleOrContent = part == Frame::Part::None || part == Frame::Part::Title;
 
     if (kind == Events::MouseDown) {
-        lastPress.window = self.id();
+        lastPress().window = self.id();
         if (!activate(*window)) return true;
         if (!onTitleOrContent) {
             if (event.button() == Qt::LeftButton) frame.follow(part, inWorkspace(event.globalPosition()));
@@ -303,9 +232,9 @@ bool takesMouse(QWidget& widget, QMouseEvent& event) {
 
     Event own = makeEvent(kind, *window, event.globalPosition(), event.modifiers());
     if (kind != Events::MouseMoved) {
-        const Qt::MouseButton held = event.button() ? event.button() : lastPress.button;
+        const Qt::MouseButton held = event.button() ? event.button() : lastPress().button;
         own.set(Params::MouseButton, buttonOf(held));
-        own.set(Params::ClickCount, std::uint32_t(lastPress.count));
+        own.set(Params::ClickCount, std::uint32_t(lastPress().count));
         if (event.pointerType() == QPointingDevice::PointerType::Pen ||
             event.pointerType() == QPointingDevice::PointerType::Eraser)
             own.set(Params::Pressure, std::uint32_t(std::lround(std::clamp(penPressure, 0.0, 1.0) * 65535)));
@@ -389,7 +318,7 @@ void passOnInput() {
     if (!input) return;
     if (input->isPointerEvent()) {
         const auto& press = static_cast<const QMouseEvent&>(*input);
-        Internal::lastPress = {};  // counted already
+        Internal::lastPress() = {};  // counted already
         auto again = std::make_unique<QMouseEvent>(
             QEvent::MouseButtonPress, press.scenePosition(), press.scenePosition(), press.globalPosition(),
             press.button(), press.buttons(), press.modifiers(), press.source(), press.pointingDevice());
