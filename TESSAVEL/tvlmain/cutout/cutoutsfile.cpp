@@ -630,10 +630,9 @@ void KeepCutoutDefaults(VumoDocument& document) {
 }
 
 void StoreCutoutDefaults(const VumoDocument& document, Platform::PropertyDictionary& stored) {
-    CutoutDefaults known;
+    CutoutDefaults known = CurrentCutoutDefaults();  // which hold where the file is silent
     readDefaults(&stored, known);
-    const bool isSilent = stored.array(Categories) && !stored.get<std::wstring>(Blending);
-    if (isSilent || !(known == document.cutoutDefaults)) writeDefaults(document.cutoutDefaults, stored);
+    if (!(known == document.cutoutDefaults)) writeDefaults(document.cutoutDefaults, stored);
 }
 
 bool RestoreStoredCutouts(VumoDocument& document) {
