@@ -273,6 +273,28 @@ TEST_F(Browser, ChangesGivenUpAtTheEndReplaceNoNewerLibrary) {
     EXPECT_EQ(left, theirs);
 }
 
+TEST_F(Browser, ALibraryOpenedAgainIsAsItsFileIsNowUnlessTheUserKeepsHisChanges) {
+    Start run;
+    run.runProgram([&] {
+        StyleLib& library = run.fill();
+        ASSERT_EQ(library.save(), 0);
+        std::string theirs;
+        ASSERT_EQ(readFile(Start::file(), theirs), NoError);
+        theirs.replace(theirs.find("Walls"), 5, "Doors");
+        ASSERT_EQ(replaceFile(Start::file(), theirs), NoError);
+        EXPECT_EQ(OpenStyleLibrary(Start::file()), &library);
+        EXPECT_TRUE(library.findCategory(L"Doors")) << "without a question";
+
+        library.addCategory(nullptr, L"Own");
+        ASSERT_EQ(replaceFile(Start::file(), theirs + '\n'), NoError);
+        for (const int button : {2, 1}) {
+            whenAsked([&] { EXPECT_TRUE(answer(button)); });
+            OpenStyleLibrary(Start::file());
+            EXPECT_EQ(library.findCategory(L"Own") != nullptr, button == 2);
+        }
+    });
+}
+
 TEST_F(Browser, ANewLibraryReplacesAnOldFileOnlyOnceItIsWritten) {
     Start run;
     run.runProgram([&] {
