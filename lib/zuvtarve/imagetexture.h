@@ -20,7 +20,7 @@ public:
     static Handle<ImageTexture> load(const std::string& contents);  // of such a file
 
     RasterData* raster() const { return raster_.get(); }
-    bool isOutdated() const { return fileStamp_.isOutdated(file_); }  // somebody has written its file since
+    bool isOutdated() const;  // somebody has written its file since
 
     std::uint32_t texelAt(const Point<2>& uv) const override { return raster_->texelAt(uv); }
     Handle<TextureReference> makeReference(const TextureHelper& helper, std::uint32_t tag) const override;
