@@ -34,6 +34,8 @@ struct Question {
     const fs::path path;
     fs::path at;  // what is being asked about: a folder above it, or itself
     bool isAnswered = false;
+    double waited = 0;   // what somebody's patience was, in seconds
+    std::thread thread;  // none: whoever asked doesn't wait for its end
 };
 
 // What threads that wait will touch when an answer comes, maybe while the program ends: it is never
@@ -43,6 +45,7 @@ struct Questions {
     std::condition_variable answered;
     std::vector<std::shared_ptr<Question>> open;  // those that only their threads still wait for
     std::function<void(const fs::path&)> ask = askSystem;
+    double longestPatience = WhileADiskStarts;
 };
 Questions& questions() {
     static auto& all = *new Questions;
@@ -76,35 +79,52 @@ bool isAbove(const fs::path& folder, const fs::path& path) {
 
 }  // namespace
 
-std::vector<bool> areReachable(const std::vector<fs::path>& paths) {
-    constexpr auto patience = std::chrono::milliseconds(500);
+std::vector<bool> areReachable(const std::vector<fs::path>& paths, double patience) {
     Questions& all = questions();
     std::unique_lock lock(all.mutex);
-    std::vector<std::shared_ptr<Question>> asked;  // null: its disk is known to be silent
+    patience = std::min(patience, all.longestPatience);
+    std::vector<std::shared_ptr<Question>> asked;
     for (const fs::path& path : paths) {
         std::error_code error;
         const fs::path whole = fs::absolute(path, error);
-        const auto isSilent = [&](const auto& question) { return isAbove(question->at, whole); };
-        auto& question = asked.emplace_back();
-        if (std::ranges::any_of(all.open, isSilent)) continue;
-        question = std::make_shared<Question>(whole);
+        const auto silent = std::ranges::find_if(
+            all.open, [&](const auto& question) { return isAbove(question->at, whole); });
+        if (silent != all.open.end()) {
+            asked.push_back(*silent);
+            continue;
+        }
+        const auto& question = asked.emplace_back(std::make_shared<Question>(whole));
         try {
-            std::thread(waitForAnswer, question, all.ask).detach();
+            question->thread = std::thread(waitForAnswer, question, all.ask);
         } catch (const std::system_error&) {  // there are too many threads: whoever wants the file will see
             question->isAnswered = true;
         }
     }
-    const auto isDone = [](const auto& question) { return !question || question->isAnswered; };
-    all.answered.wait_for(lock, patience, [&] { return std::ranges::all_of(asked, isDone); });
+    const auto isDone = [&](const auto& question) {
+        return question->isAnswered || question->waited >= patience;
+    };
+    all.answered.wait_for(lock, std::chrono::duration<double>(patience),
+                          [&] { return std::ranges::all_of(asked, isDone); });
     std::vector<bool> reachable;
+    std::vector<std::thread> ended;
     for (const auto& question : asked) {
-        reachable.push_back(question && question->isAnswered);
-        if (!isDone(question)) all.open.push_back(question);
+        reachable.push_back(question->isAnswered);
+        if (question->isAnswered) {
+            ended.push_back(std::move(question->thread));
+            continue;
+        }
+        question->waited = std::max(question->waited, patience);
+        if (!question->thread.joinable()) continue;
+        question->thread.detach();
+        all.open.push_back(question);
     }
+    lock.unlock();
+    for (std::thread& thread : ended)
+        if (thread.joinable()) thread.join();
     return reachable;
 }
 
-bool isReachable(const fs::path& path) { return areReachable({path}).front(); }
+bool isReachable(const fs::path& path, double patience) { return areReachable({path}, patience).front(); }
 
 bool areAllDisksReachable() {
     std::vector<fs::path> disks;
@@ -113,8 +133,8 @@ bool areAllDisksReachable() {
         std::istringstream words(line);
         std::string place;
         for (int word = 0; word < 5; ++word) words >> place;
-        for (std::size_t at = 0; (at = place.find('\\', at)) != place.npos;
-             ++at)  // a blank is written as \040
+        // A blank is written as \040.
+        for (std::size_t at = 0; (at = place.find('\\', at)) != place.npos; ++at)
             place.replace(at, 4, 1, char(std::strtol(place.substr(at + 1, 3).c_str(), nullptr, 8)));
         disks.push_back(place);
     }
@@ -125,6 +145,7 @@ bool areAllDisksReachable() {
 void setDiskQuestion(std::function<void(const fs::path&)> ask) {
     Questions& all = questions();
     const std::lock_guard lock(all.mutex);
+    all.longestPatience = ask ? WhileAMenuOpens : WhileADiskStarts;
     all.ask = ask ? std::move(ask) : askSystem;
 }
 

@@ -126,7 +126,7 @@ fs::path FindTextureFile(const fs::path& modelFolder, std::wstring_view name) {
     std::ranges::replace(parts, L'\\', L'/');
     const bool isAbsolute = parts.front() == L'/';
     fs::path found = isAbsolute ? fs::path("/") : modelFolder;
-    if (!isAbsolute || Platform::isReachable(PathFromText(parts))) {
+    if (!isAbsolute || Platform::isReachable(PathFromText(parts), Platform::WhileADiskStarts)) {
         if (const fs::path exact = modelFolder / PathFromText(name); IsFile(exact)) return exact;
         std::size_t start = 0;
         while (start < parts.size() && !found.empty()) {

@@ -142,7 +142,8 @@ bool RasterImport::load(const std::wstring& pathOrUrl) {
     Zuv::FileStamp stamp;
     if (!find(pathOrUrl, file))
         status_ = Unreadable;
-    else if (!std::filesystem::exists(file, error))
+    else if (!Platform::isReachable(file, Platform::WhileADiskStarts) ||
+             !std::filesystem::exists(file, error))
         status_ = NotThere;
     else if (std::filesystem::is_directory(file, error))
         status_ = Unreadable;

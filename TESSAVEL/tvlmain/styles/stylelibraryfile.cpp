@@ -64,7 +64,7 @@ int ReadStyleLibrary(StyleLib& library, const std::filesystem::path& file, unsig
     const bool create = opening & StyleLib::Create, quiet = opening & StyleLib::Quiet;
     if (!library.file_.empty() && library.file_ != file) return BoundElsewhere;
     if (file.empty()) return BadName;
-    if (!Platform::isReachable(file)) return NoSuchFile;
+    if (!Platform::isReachable(file, Platform::WhileADiskStarts)) return NoSuchFile;
 
     const Zuv::FileStamp stamp(file);
     PropertyDictionaryRef root;

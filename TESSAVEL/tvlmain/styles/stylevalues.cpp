@@ -187,7 +187,7 @@ namespace {
 
 bool isThere(const std::filesystem::path& file) {
     std::error_code error;
-    return Platform::isReachable(file) && std::filesystem::exists(file, error);
+    return Platform::isReachable(file, Platform::WhileADiskStarts) && std::filesystem::exists(file, error);
 }
 
 std::wstring findAgain(const std::wstring& path, const std::wstring& base) {
