@@ -560,6 +560,7 @@ TEST_F(PlacedCutoutsTest, StayAsTheyStandWhenTheUnitOfLengthChanges) {
     ASSERT_EQ(undo->undo(), 0);
     document.camera.lengthUnit = Zuv::Centimetre;
     placed().followWorldUnit();
+    placed().followWorldUnit();  // changes nothing more
     ASSERT_EQ(undo->redo(), 0);
     EXPECT_LT(cornerOf(*hidden).distance(before[0]), 1e-6);
     EXPECT_LT(cornerOf(*undone).distance(before[1]), 1e-6);
