@@ -148,7 +148,7 @@ TEST_F(Cutouts, DeletedAndMergedOnesComeBackByUndo) {
         EXPECT_EQ(placed().cutoutCount(), 3);
         EXPECT_EQ(room->compositeColourAt(middle.x, middle.y), before);
 
-        click(inRow(2));
+        click(inRow(1));  // the others lie over its edge
         const std::size_t layers = room->layers.size();
         click(palette().window().findControl({program().signature, 21}));
         EXPECT_EQ(placed().cutoutCount(), 2);

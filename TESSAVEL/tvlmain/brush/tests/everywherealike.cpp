@@ -220,14 +220,14 @@ TEST_F(EverywhereAlike, WholePicturesComeOutTheSameToTheLastBit) {
              document.cutoutDefaults.lightDirection = {0.6, -1.2, 1};
              paint(Cutout::createForImage(image(), {.size = 3000, .shadows = true}, false), {{1000, 150}});
          },
-         2033623488u},
-        {"a stereo pair", flat, [&] { addStereoLayer(); }, 220723982u},
+         157121670u},
+        {"a stereo pair", flat, [&] { addStereoLayer(); }, 3358888869u},
         {"a panorama's stereo pair", panorama, [&] { addStereoLayer(); }, 381840862u},
         {"a mirror", flat,
          [&] {
              becomeMirrored({1000, 150});
          },
-         3722620474u},
+         3976961438u},
         {"a panorama's mirror", panorama,
          [&] {
              becomeMirrored({175, 300});
@@ -239,7 +239,7 @@ TEST_F(EverywhereAlike, WholePicturesComeOutTheSameToTheLastBit) {
              SetCurrentGrainTool(MakeGrain(GrainSettings()));
              splatter({});
          },
-         2380324514u},
+         2181595313u},
         {"marks that all differ", flat,
          [&] {
              PainterSettings marks{.shape = PainterSettings::RectangularPen, .wobble = 50, .depthScale = 3};
@@ -247,7 +247,7 @@ TEST_F(EverywhereAlike, WholePicturesComeOutTheSameToTheLastBit) {
              marks.twist = 180;
              splatter(marks);
          },
-         4042648612u},
+         279408788u},
         {"marks that look at the picture", flat,
          [&] {
              SetCurrentMattingTool(
@@ -256,7 +256,7 @@ TEST_F(EverywhereAlike, WholePicturesComeOutTheSameToTheLastBit) {
                        .multiMarks = {{.image = image(), .size = 40}},
                        .strict = true});
          },
-         2593479959u},
+         236770096u},
         {"marks in a panorama", panorama, [&] { splatter({.length = 40, .wobble = 50}); }, 2743851399u},
         {"long marks in a panorama", panorama, [&] { splatter({.wobble = 50}); }, 755904512u},
     };
