@@ -47,14 +47,11 @@ VumoView* CTessavelApp::openDocumentFile(const std::filesystem::path& file) {
 }
 
 VumoView* CTessavelApp::openChosenFile(const std::filesystem::path& file) {
-    constexpr std::uint32_t hasChanged = 90440;
     VumoView* const view = openDocumentFile(file);
     if (!view || !view->document().hasFileChanged() || DialogIsOpen() || HasSheet(view->window()))
         return view;
     const Zuv::Handle<MacVumoDocument> document(&view->macDocument());
-    if (AlertText(Zuv::FormatWideString(Zuv::MessageText(hasChanged), displayName(file)), {},
-                  AlertKind::CautionWithCancel))
-        document->runOperation5();
+    if (document->mayTakeNewerFile()) document->runOperation5();
     return document->showWindow();
 }
 
@@ -109,10 +106,10 @@ namespace {
 
 using Documents = CTessavelApp::Documents;
 
-// The first with unsaved changes that aren't given up, or null.
-Zuv::Handle<MacVumoDocument> nextModified(const Documents& documents, const Documents& givenUp = {}) {
+// The first that is lost when it closes and isn't given up, or null.
+Zuv::Handle<MacVumoDocument> nextUnsaved(const Documents& documents, const Documents& givenUp = {}) {
     for (const auto& document : documents)
-        if (document->isModified() && std::ranges::count(givenUp, document) == 0) return document;
+        if (std::ranges::count(givenUp, document) == 0 && document->isUnsaved()) return document;
     return {};
 }
 
@@ -125,7 +122,7 @@ void CTessavelApp::quit() {
         return;
     }
     const auto count =
-        std::ranges::count_if(openDocuments, [](const auto& document) { return document->isModified(); });
+        std::ranges::count_if(openDocuments, [](const auto& document) { return document->isUnsaved(); });
     if (count > 1) {
         FileDialogOptions options;
         options.preferenceKey = "AQui"_code;
@@ -143,7 +140,7 @@ void CTessavelApp::quit() {
 }
 
 void CTessavelApp::quitNext() {
-    const auto document = nextModified(openDocuments, givenUp);
+    const auto document = nextUnsaved(openDocuments, givenUp);
     if (!document)
         endLoop();
     else if (document->isClosing())
@@ -172,7 +169,7 @@ void CTessavelApp::endLoop() {
 
 void CTessavelApp::closeAll() {
     closingAll = true;
-    if (const auto document = nextModified(openDocuments)) {
+    if (const auto document = nextUnsaved(openDocuments)) {
         document->close();
         return;
     }
@@ -182,7 +179,8 @@ void CTessavelApp::closeAll() {
 
 void CTessavelApp::saveAll() {
     savingAll = true;
-    while (const auto document = nextModified(openDocuments)) {
+    for (const auto& document : Documents(openDocuments)) {
+        if (!document->isModified()) continue;
         bool startedSaveAs = false;  // then it goes on when that dialog is done
         document->save(&startedSaveAs);
         if (startedSaveAs || document->isModified()) return;
@@ -195,7 +193,7 @@ void CTessavelApp::documentClosed(const MacVumoDocument& document) {
         // The user may go on painting in documents that were saved on the way out: those are asked about
         // again.
         for (const auto& open : openDocuments)
-            if (open == &document && document.isModified()) givenUp.push_back(open);
+            if (open == &document && document.isUnsaved()) givenUp.push_back(open);
         quitNext();
     } else if (closingAll) {
         closeAll();

@@ -403,13 +403,14 @@ FileDialog FileDialog::saveFile(const FileDialogOptions& options) {
 FileDialog FileDialog::askSaveChanges(const FileDialogOptions& options, bool quitting) {
     auto asking = std::make_shared<Parts>(Parts::Kind::AskSave, options);
     const std::wstring name = options.fileName.empty() ? L"this document" : L"“" + options.fileName + L"”";
-    asking->question = {.kind = Alert::Kind::Caution,
-                        .message = L"Do you want to save the changes to " + name +
-                                   (quitting ? L" before quitting?" : L" before closing it?"),
-                        .explanation = L"Changes that aren’t saved are lost.",
-                        .defaultText = L"Save",
-                        .cancel = true,
-                        .otherText = L"Don’t Save"};
+    asking->question = {
+        .kind = Alert::Kind::Caution,
+        .message = L"Do you want to save the changes to " + name +
+                   (quitting ? L" before quitting?" : L" before closing it?"),
+        .explanation = options.message.empty() ? L"Changes that aren’t saved are lost." : options.message,
+        .defaultText = L"Save",
+        .cancel = true,
+        .otherText = L"Don’t Save"};
     return FileDialog(asking);
 }
 

@@ -2,6 +2,7 @@
 #include "platform/filedialog.h"
 #include "platform/files.h"
 #include "platform/program.h"
+#include "platform/reachable.h"
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/import/rasterimportdialog.h"
@@ -54,8 +55,19 @@ NewerFile askAboutNewerFile(const std::filesystem::path& file) {
 
 }  // namespace
 
+bool MacVumoDocument::isUnsaved() const {
+    return modified || (!filePath.empty() && isReachable(Zuv::PathFromText(filePath)) && hasFileChanged());
+}
+
+bool MacVumoDocument::mayTakeNewerFile() {
+    constexpr std::uint32_t hasChanged = 90440;
+    return AlertText(
+        Zuv::FormatWideString(Zuv::MessageText(hasChanged), displayName(Zuv::PathFromText(filePath))), {},
+        AlertKind::CautionWithCancel);
+}
+
 bool MacVumoDocument::canCloseWindow() {
-    if (!modified || openViews.size() > 1 || windowsClose) return true;
+    if (!isUnsaved() || openViews.size() > 1 || windowsClose) return true;
     close();
     return false;
 }
@@ -67,10 +79,11 @@ void MacVumoDocument::prepareDialog(FileDialogOptions& options) {
 }
 
 Status MacVumoDocument::close() {
-    if (!modified) {
+    if (!isUnsaved()) {
         closeWindows();
         return NoError;
     }
+    constexpr std::uint32_t fileIsOthers = 90441;
     if (closing || choosingFile) {  // has asked already; once it is saved, it closes
         closing = true;
         showWindow();
@@ -78,6 +91,7 @@ Status MacVumoDocument::close() {
     }
     FileDialogOptions options;
     options.preferenceKey = "DClo"_code;
+    if (!modified) options.message = Zuv::MessageText(fileIsOthers);
     if (!filePath.empty())
         options.fileName = displayName(Zuv::PathFromText(filePath));
     else if (!openViews.empty())

@@ -24,6 +24,9 @@ public:
 
     bool isModified() const { return modified; }
     void setModified(bool modified) override;  // and marks the windows
+    // Only the windows show it: it was changed, or somebody else has written its file since.
+    bool isUnsaved() const;
+    bool mayTakeNewerFile();  // asks whether to drop what the windows show for what the file holds now
 
     bool isSameFile(const std::filesystem::path& file) const;
     int untitledNumber();                       // takes the lowest free one on first use
@@ -48,7 +51,7 @@ public:
     // ends, with what becomes of this document: see CTessavelApp::documentClosed.
 
     bool canCloseWindow();     // for the close box: asks itself when changes would be lost
-    Platform::Status close();  // asks first when it is modified
+    Platform::Status close();  // asks first when it is unsaved
     bool isClosing() const { return closing; }
     void cancelClose() { closing = false; }
     // To its file. Where that isn't possible it asks for another one, and says so.

@@ -58,9 +58,10 @@ void bake(VumoView& view) {
 
 void revert(VumoView& view) {
     constexpr std::uint32_t fromItsFile = 10400, asNew = 90120;
-    const bool hasFile = !view.document().filePath.empty();
-    if (!view.macDocument().isModified() || confirms(hasFile ? fromItsFile : asNew))
-        view.document().runOperation5();
+    MacVumoDocument& document = view.macDocument();
+    if (document.isModified() ? confirms(document.filePath.empty() ? asNew : fromItsFile)
+                              : !document.isUnsaved() || document.mayTakeNewerFile())
+        document.runOperation5();
 }
 
 void showPosition(int how) {
@@ -91,7 +92,7 @@ const ViewCommand commands[] = {
     {"rEre"_code, bake, always},
     {"rvrt"_code, revert, always},
     {"save"_code, [](VumoView& v) { v.macDocument().save(nullptr); },
-     [](VumoView& v) { return v.macDocument().isModified(); }},
+     [](VumoView& v) { return v.macDocument().isUnsaved(); }},
     {"svas"_code, [](VumoView& v) { v.macDocument().saveAs(); }, always},
     {"eXpo"_code, [](VumoView& v) { ShowExportDialog(&v); }, always},
     {"iMpo"_code, [](VumoView& v) { v.macDocument().importRaster(); }, always},

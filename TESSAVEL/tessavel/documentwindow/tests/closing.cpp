@@ -179,6 +179,35 @@ TEST_F(ClosingDocuments, NobodySavesOverAFileThatAnotherWindowShows) {
     EXPECT_FALSE(answer(Cancel));
 }
 
+// The viewer may have rendered into it: then their windows alone show what was painted.
+TEST_F(ClosingDocuments, AskWhenSomebodyElseHasWrittenTheirFile) {
+    const auto document = openModified();
+    ASSERT_EQ(document->saveTo(folder / "Room.vmx"), 0);
+    const auto other = ::Testing::openRoom({.width = 80, .height = 60});
+    ASSERT_EQ(other->saveTo(folder / "Other.vmx"), 0);
+    other->closeWindows();
+    std::filesystem::rename(folder / "Other.vmx", folder / "Room.vmx");
+
+    const auto revert = [&](int button) {
+        bool wasAsked = false;
+        whenAsked([&] { wasAsked = answer(button); });
+        send(Event(Events::CommandProcess).set(Params::Command, {.id = "rvrt"_code}), windowOf(*document));
+        return wasAsked;
+    };
+    EXPECT_TRUE(revert(Cancel));
+    EXPECT_EQ(document->width(), 64);
+    pressCloseBox(*document);
+    ASSERT_TRUE(answer(Cancel));
+    EXPECT_FALSE(quits([this] {
+        app.quit();
+        EXPECT_TRUE(answer(Cancel));
+    }));
+    EXPECT_TRUE(revert(1));
+    EXPECT_EQ(document->width(), 80);
+    pressCloseBox(*document);
+    EXPECT_FALSE(isOpen(*document));
+}
+
 TEST_F(ClosingDocuments, KeepsWhatCouldNotBeWritten) {
     const auto document = openModified();
     ASSERT_EQ(document->saveAs(), NoError);
