@@ -56,7 +56,8 @@ NewerFile askAboutNewerFile(const std::filesystem::path& file) {
 }  // namespace
 
 bool MacVumoDocument::isUnsaved() const {
-    return modified || (!filePath.empty() && isReachable(Zuv::PathFromText(filePath)) && hasFileChanged());
+    return modified || (paintingState.canUndo() && !filePath.empty() &&
+                        isReachable(Zuv::PathFromText(filePath)) && hasFileChanged());
 }
 
 bool MacVumoDocument::mayTakeNewerFile() {

@@ -24,7 +24,8 @@ public:
 
     bool isModified() const { return modified; }
     void setModified(bool modified) override;  // and marks the windows
-    // Only the windows show it: it was changed, or somebody else has written its file since.
+    // Only the windows show what the user did: it was changed, or what he has saved was overwritten by
+    // somebody else.
     bool isUnsaved() const;
     bool mayTakeNewerFile();  // asks whether to drop what the windows show for what the file holds now
 

@@ -187,6 +187,10 @@ TEST_F(ClosingDocuments, AskWhenSomebodyElseHasWrittenTheirFile) {
     ASSERT_EQ(other->saveTo(folder / "Other.vmx"), 0);
     other->closeWindows();
     std::filesystem::rename(folder / "Other.vmx", folder / "Room.vmx");
+    ASSERT_FALSE(document->isUnsaved()) << "nobody has painted";
+    TileHandle holder;
+    *document->layerColourPixel(1, 1, holder) = {1, 2, 3, 255};
+    document->paintingState.undoBuffer()->record(1);
 
     const auto revert = [&](int button) {
         bool wasAsked = false;
