@@ -168,6 +168,17 @@ FaceRects ShadowCaster::region() const {
     return result;
 }
 
+bool ShadowCaster::belongsTo(std::uint32_t ownCode, std::uint32_t code) const {
+    // The document's tolerance is that of its farthest pixels, and half a metre where it shows a horizon.
+    constexpr double mostHere = 5;  // times what it were if this were the farthest pixel
+    double tolerance = document.depthTolerance;
+    if (projection->kind() != ViewProj::Kind::Parallel) {
+        const double eye = projection->depthOffset();
+        tolerance *= std::min(1.0, mostHere * (ownCode + eye) / (Farthest + eye));
+    }
+    return LieOnOneSurface(ownCode, code, std::uint32_t(tolerance));
+}
+
 void ShadowCaster::maskModelRow(int x0, int y, std::span<const std::uint32_t> codes, float* shares) const {
     TileHandle tile;
     const float* const own = cutout.coverage()->pixelForRead(x0, y, tile);
@@ -175,8 +186,7 @@ void ShadowCaster::maskModelRow(int x0, int y, std::span<const std::uint32_t> co
         const int x = x0 + int(i);
         const std::uint32_t ownCode = own && own[i] >= Covered ? cutout.depthAt(x, y) : NoDepth;
         // What hangs on the model counts as a part of it.
-        const bool onModel =
-            ownCode != NoDepth && LieOnOneSurface(ownCode, codes[i], document.depthTolerance);
+        const bool onModel = ownCode != NoDepth && belongsTo(ownCode, codes[i]);
         const std::uint32_t code = onModel ? ownCode : codes[i];
         const auto inModel = [&](double depth) {
             return placement.preDivide(projection->pixelToWorld(x, y, depth));
@@ -235,7 +245,7 @@ void ShadowCaster::maskRow(int x0, int y, std::span<const std::uint32_t> codes, 
             !(at.x >= shown.min.x && at.x <= shown.max.x && at.y >= shown.min.y && at.y <= shown.max.y))
             continue;
         std::uint32_t ownCode = 0;
-        if (cutout.plane.depthAt(ownCode, x, y) && LieOnOneSurface(ownCode, code, document.depthTolerance))
+        if (cutout.plane.depthAt(ownCode, x, y) && belongsTo(ownCode, code))
             continue;  // the cutout itself, what hangs on it, or what it hangs on
         RgbPixel colour;
         float alpha = 1;

@@ -34,6 +34,8 @@ private:
     // each in its own columns of tiles.
     void maskRow(int x, int y, std::span<const std::uint32_t> codes, float* shares) const;
     void maskModelRow(int x, int y, std::span<const std::uint32_t> codes, float* shares) const;
+    // Whether a pixel's depth is the cutout's own there, or that of what hangs on it or that it hangs on.
+    bool belongsTo(std::uint32_t ownCode, std::uint32_t code) const;
     Zuv::Vector<3> smearOf(Zuv::Angle angle, int pixels) const;
 
     FloatingCutoutDataImp& cutout;

@@ -12,6 +12,7 @@
 struct RoomCamera {
     CameraKind kind = CameraKind::Perspective;
     int width = 640, height = 480;  // a cube map takes 6 faces of that height
+    double farDepth = 20000;
 };
 
 // Makes the document a white picture of a corner in a room: a floor at z = 0 and two walls, at x = 0 and y =
@@ -34,7 +35,7 @@ inline void MakeRoom(VumoDocument& document, const RoomCamera& room) {
     camera.windowMaximum = cubeMap ? Zuv::Point<3>{1, -1, 1} : Zuv::Point<3>{half, -up, 1};
     camera.projectionDirection = {0, 0, 1};
     camera.nearDepth = 100;
-    camera.farDepth = 20000;
+    camera.farDepth = room.farDepth;
     camera.lengthUnit = Zuv::Millimetre;
     document.setProjectionParams(camera);
     document.computePicturePlane();

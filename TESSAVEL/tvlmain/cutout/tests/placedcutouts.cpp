@@ -188,6 +188,20 @@ TEST_F(PlacedCutoutsTest, OneThatNearlyLiesInThePlaneOfAnotherTakesItOver) {
     EXPECT_NEAR(tiltAfter(1, {1200, 0, 0}), 1, 1e-3) << "it lies beside the other";
 }
 
+TEST_F(PlacedCutoutsTest, ShadowsBeginAtTheFootAlsoWhereThePictureReachesToTheHorizon) {
+    settings.shadows = true;
+    document.reset();
+    MakeRoom(document, {.farDepth = 5e6});
+    document.cutoutDefaults.lightDirection = Zuv::Vector<3>{0.3, 0.4, 1}.unit();  // from behind it
+    const auto item = placeAt(Floor, opaqueSquare(100));
+    ASSERT_TRUE(item && item->data().shadow());
+    TileHandle tile;
+    for (const double before : {50, 100, 400}) {
+        const PixelPoint p = pixelOf(Floor + Zuv::Vector<3>{-0.6, -0.8, 0} * before);
+        EXPECT_GT(*item->data().shadow()->pixelForRead(p.x, p.y, tile), 0.9) << before;
+    }
+}
+
 TEST_F(PlacedCutoutsTest, UndoTakesItAndItsMaterialAwayAndRedoBringsBothBack) {
     const int materials = document.materialCount();
     const auto item = placeAt(Floor);
