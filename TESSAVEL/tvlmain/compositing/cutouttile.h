@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <iterator>
 #include <vector>
@@ -41,12 +42,28 @@ struct CutoutSample {
     const CutoutTileEntry* of;
 };
 
+// Which depths belong to one surface where a cutout is concerned. The document's tolerance is that of its
+// farthest pixels, and half a metre where it shows a horizon: things that stand near the eye aren't one for
+// that.
+class CutoutTolerance {
+public:
+    explicit CutoutTolerance(const VumoDocument& document);
+    std::uint32_t at(std::uint32_t depth) const {
+        return std::uint32_t(std::min(most, perCode * (depth + eye)));
+    }
+
+private:
+    const double most;
+    double perCode = 0, eye = 0;
+};
+
 // Who lies before whom, wherever cutouts meet at a pixel: adds one that is later than all the others to them,
-// the nearest first. Of those on one surface, as far as the picture knows, the later one lies in front.
+// the nearest first. Of those on one surface the later one lies in front.
 template <class AtDepth>
-void AddByDepth(std::vector<AtDepth>& nearestFirst, const AtDepth& latest, std::uint32_t tolerance) {
+void AddByDepth(std::vector<AtDepth>& nearestFirst, const AtDepth& latest, const CutoutTolerance& tolerance) {
+    const std::uint32_t near = tolerance.at(latest.depth);
     auto at = nearestFirst.end();
-    while (at != nearestFirst.begin() && !LiesBehind(latest.depth, std::prev(at)->depth, tolerance)) --at;
+    while (at != nearestFirst.begin() && !LiesBehind(latest.depth, std::prev(at)->depth, near)) --at;
     nearestFirst.insert(at, latest);
 }
 

@@ -30,6 +30,7 @@ private:
     bool look(SeenCutout& cutout, std::size_t p, int x, int y) const;
 
     const std::uint32_t tolerance;
+    const CutoutTolerance cutoutTolerance;
     std::vector<LayerTile> layers;
     AtPixel here;
 };

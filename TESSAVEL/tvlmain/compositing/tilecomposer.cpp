@@ -77,6 +77,7 @@ TileComposer::TileComposer(const VumoDocument& document, int tile, const Zuv::In
       top(part.min.y - area.y),
       bottom(part.max.y + 1 - area.y),
       tolerance(document.depthTolerance),
+      cutoutTolerance(document),
       cubeFace(document.isCubeMap() ? document.height() : 0),
       defaults(document.cutoutDefaults),
       colour(pixels.colour),
@@ -211,7 +212,7 @@ void TileComposer::collectSamples(std::span<const LayerTile> below, std::span<co
         if (paint.alpha == 0) continue;
         const std::uint32_t own = entry.cutout->data().depthAt(area.x + x, area.y + y);
         if (LiesBehind(own, front, tolerance)) continue;
-        AddByDepth(samples, {own, paint, &entry}, tolerance);
+        AddByDepth(samples, {own, paint, &entry}, cutoutTolerance);
         if (AreCutoutsOpaque(defaults) && paint.alpha == 255 && LiesBehind(front, own, tolerance))
             front = own;
     }

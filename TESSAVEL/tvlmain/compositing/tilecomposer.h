@@ -56,6 +56,7 @@ private:
     const TileArea area;
     const int left, end, top, bottom;  // the part within the tile, without end and bottom
     const std::uint32_t tolerance;
+    const CutoutTolerance cutoutTolerance;
     const int cubeFace;  // the size of a cube map's faces, else 0
     const CutoutDefaults& defaults;
     RgbaPixel* const colour;

@@ -27,11 +27,11 @@ CFloatingCutoutItem* CutoutsOverTile::at(PixelPoint pixel, unsigned cycle, bool 
     const std::size_t p = std::size_t(pixel.y & grid.maskY) * std::size_t(grid.rowLengthAt(pixel.x)) +
                           std::size_t(pixel.x & grid.maskX);
     const float threshold = opaqueOnly ? 0.5f : 0.005f;
+    const CutoutTolerance tolerance(document);
     hits.clear();
     for (const CutoutTileEntry& entry : entries)
         if (entry.coverage[p] > threshold)
-            AddByDepth(hits, {entry.cutout.get(), entry.cutout->data().depthAt(pixel.x, pixel.y)},
-                       document.depthTolerance);
+            AddByDepth(hits, {entry.cutout.get(), entry.cutout->data().depthAt(pixel.x, pixel.y)}, tolerance);
     if (hits.empty()) return nullptr;
     return hits[cycle % hits.size()].cutout;
 }
@@ -61,7 +61,7 @@ std::vector<Zuv::Handle<CFloatingCutoutItem>> CFloatingCutoutImp::cutoutsInRect(
                 }
             }
         }
-        if (covers) AddByDepth(found, {cutout.get(), nearest}, document_.depthTolerance);
+        if (covers) AddByDepth(found, {cutout.get(), nearest}, CutoutTolerance(document_));
     }
     std::vector<Zuv::Handle<CFloatingCutoutItem>> result;
     for (auto entry = found.rbegin(); entry != found.rend(); ++entry) result.push_back(entry->cutout);

@@ -45,6 +45,7 @@ ShadowCaster::ShadowCaster(FloatingCutoutDataImp& ofCutout, const Zuv::NonUnifor
     : cutout(ofCutout),
       document(ofCutout.mutableDocument()),
       projection(document.projection()),
+      tolerance(document),
       placement(itsPlacement),
       image(source.image),
       model(source.model),
@@ -169,14 +170,7 @@ FaceRects ShadowCaster::region() const {
 }
 
 bool ShadowCaster::belongsTo(std::uint32_t ownCode, std::uint32_t code) const {
-    // The document's tolerance is that of its farthest pixels, and half a metre where it shows a horizon.
-    constexpr double mostHere = 5;  // times what it were if this were the farthest pixel
-    double tolerance = document.depthTolerance;
-    if (projection->kind() != ViewProj::Kind::Parallel) {
-        const double eye = projection->depthOffset();
-        tolerance *= std::min(1.0, mostHere * (ownCode + eye) / (Farthest + eye));
-    }
-    return LieOnOneSurface(ownCode, code, std::uint32_t(tolerance));
+    return LieOnOneSurface(ownCode, code, tolerance.at(ownCode));
 }
 
 void ShadowCaster::maskModelRow(int x0, int y, std::span<const std::uint32_t> codes, float* shares) const {

@@ -4,6 +4,7 @@
 #include <optional>
 #include <span>
 
+#include "tvlmain/compositing/cutouttile.h"
 #include "tvlmain/cutout/cutoutsettings.h"
 #include "tvlmain/cutout/floatingcutoutitem.h"
 #include "tvlmain/stages/pipelinetool.h"
@@ -41,6 +42,7 @@ private:
     FloatingCutoutDataImp& cutout;
     VumoDocument& document;
     const Zuv::Handle<ViewProj> projection;
+    const CutoutTolerance tolerance;
     const Zuv::NonUniformTransform<3>& placement;
     const Zuv::Handle<RasterTexture> image;
     const Zuv::Handle<Zuv::Model> model;

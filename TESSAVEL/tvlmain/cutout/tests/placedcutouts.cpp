@@ -188,7 +188,7 @@ TEST_F(PlacedCutoutsTest, OneThatNearlyLiesInThePlaneOfAnotherTakesItOver) {
     EXPECT_NEAR(tiltAfter(1, {1200, 0, 0}), 1, 1e-3) << "it lies beside the other";
 }
 
-TEST_F(PlacedCutoutsTest, ShadowsBeginAtTheFootAlsoWhereThePictureReachesToTheHorizon) {
+TEST_F(PlacedCutoutsTest, StandsApartFromWhatIsBehindItAlsoWhereThePictureReachesToTheHorizon) {
     settings.shadows = true;
     document.reset();
     MakeRoom(document, {.farDepth = 5e6});
@@ -200,6 +200,22 @@ TEST_F(PlacedCutoutsTest, ShadowsBeginAtTheFootAlsoWhereThePictureReachesToTheHo
         const PixelPoint p = pixelOf(Floor + Zuv::Vector<3>{-0.6, -0.8, 0} * before);
         EXPECT_GT(*item->data().shadow()->pixelForRead(p.x, p.y, tile), 0.9) << before;
     }
+
+    item->setVisible(false);  // or the other one would stand on it
+    placed().invalidateAllCutouts();
+    const auto behind = placeAt(Floor + Zuv::Vector<3>{0.6, 0.8, 0} * 300, opaqueSquare(100));
+    ASSERT_TRUE(behind);
+    item->setVisible(true);
+    placed().invalidateAllCutouts();
+    int hidden = 0;
+    for (int y = 0; y < document.height(); ++y)
+        for (int x = 0; x < document.width(); ++x) {
+            if (*item->data().coverage()->pixelForRead(x, y, tile) != 1) continue;
+            EXPECT_EQ(document.compositeMaterialAt(x, y), item->data().materialAt(x, y))
+                << "though it is later";
+            hidden += *behind->data().coverage()->pixelForRead(x, y, tile) == 1;
+        }
+    EXPECT_GT(hidden, 100);
 }
 
 TEST_F(PlacedCutoutsTest, UndoTakesItAndItsMaterialAwayAndRedoBringsBothBack) {
