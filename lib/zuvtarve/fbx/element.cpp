@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <iterator>
 #include <utility>
 
 #include "zuvtarve/fbx/numbers.h"
@@ -142,7 +143,7 @@ void Append(const Value& value, std::vector<T>& to, const Checkpoint& checkpoint
     if (to.empty()) {
         to = std::move(array);
     } else {
-        to.insert(to.end(), array.begin(), array.end());
+        std::copy(array.begin(), array.end(), std::back_inserter(to));
     }
 }
 
