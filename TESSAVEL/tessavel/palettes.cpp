@@ -176,13 +176,18 @@ void FitToolbars() {
     const Bounds usable = Workspace::usableBounds(), tools = frameOf(*options), before = frameOf(*toolbar);
     const bool isBelow = before.top == tools.bottom + 1 && before.right == usable.right;
     const bool isBeside = before.top < tools.bottom && tools.top < before.bottom;
-    if (!isBelow && !(isBeside && (before.left < tools.right || before.right > usable.right))) return;
-    toolbar->place();
-    toolbar->window().constrain();
+    if (!isBelow && !isBeside) return;
+    if (isBelow || before.left < tools.right || before.right > usable.right) {
+        toolbar->place();
+        toolbar->window().constrain();
+    }
     const Bounds now = frameOf(*toolbar);
-    if (now.top == before.top) return;
+    const bool hasMoved = now.top != before.top;
+    if (!hasMoved && !toolbar->isVisible()) return;
 
-    // The others make room for it, or take that which it leaves.
+    // The others make room for it, or take that which it leaves. Where it stays, those at the right edge have
+    // gone with that.
+    const auto isAtRight = [&](const Bounds& frame) { return std::abs(frame.right - usable.right) <= 3; };
     std::vector<DraggableWindow*> others;
     for (Window window = Window::first(); window; window = window.next())
         if (auto* palette = DraggableWindow::of(window); palette && window.isVisible())
@@ -191,6 +196,7 @@ void FitToolbars() {
         const Bounds frame = frameOf(*palette);
         const bool stoodBelow = frame.top == before.bottom + 1 && frame.left > tools.right,
                    isUnder = frame.left < now.right && frame.right > now.left;
+        if (!hasMoved && !isAtRight(frame)) continue;
         if (stoodBelow || now.rect().intersects(frame.rect()))
             palette->moveDown((isUnder ? now.bottom + 1 : usable.top) - frame.top);
     }
@@ -216,6 +222,13 @@ void RestorePalettes() {
 void ResetPaletteLayout() {
     TheApp().lasting<PaletteDocking>().undockAll();
     for (const Palette& palette : palettes) palette.window.hide();
+    const auto putAway = [](auto* window) {  // these have no menu item
+        if (!window) return;
+        window->hide();
+        window->place();
+    };
+    putAway(TheApp().ifMade<ColourTexture>());
+    putAway(TheApp().ifMade<GrainFade>());
     // The others stand beside those that show.
     for (const bool standard : {true, false})
         for (const Palette& palette : palettes) {

@@ -54,6 +54,16 @@ void MacNormalView::placeWindow() {
         placeNewWindow(0, 0);
     }
     if (zoomHistory().empty()) recordCurrentZoom();
+    firstZoom = currentZoom;
+}
+
+void MacNormalView::keepWhole() {
+    if (screenMode() != Normal || firstZoom != currentZoom) return;
+    const Rect room = contentView().bounds();
+    if (shownLength(document().width()) <= room.width && shownLength(document().height()) <= room.height)
+        return;
+    zoomToFit(true);
+    firstZoom = currentZoom;
 }
 
 // ---- Pixels and view points
@@ -228,5 +238,8 @@ Status MacNormalView::handleEvent(HandlerCall& call, const Event& event) {
                 break;
         }
     }
+    if (event.is(Events::WindowBoundsChanged) && event.valueOr(Params::BoundsAttributes, 0) & UserResize)
+        firstZoom.reset();
+    if (event.is(Events::WindowConstrain)) keepWhole();
     return VumoView::handleEvent(call, event);
 }

@@ -40,6 +40,9 @@ public:
 
 private:
     void placeWindow() override;
+    // A new picture shows whole until the user decides otherwise, also when the workspace gets smaller: some
+    // desktops do that right after the start.
+    void keepWhole();
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
     void autoScroll(Platform::Point mouse) override;
     void dragScroll(Platform::Point from, Platform::Point to) override;
@@ -68,6 +71,7 @@ private:
     void addBezier(Platform::Context&, const Curve& curve, int depth) const;
     void addBezier3d(Platform::Context&, const std::array<Zuv::Point<3>, 4>& curve, int depth) const;
 
+    std::optional<ZoomRatio> firstZoom;  // as long as the user hasn't changed the window
     PixelPoint origin;  // the picture's upper left corner in the view; negative when scrolled
     Zuv::Handle<BackingStore> store;
     bool isBlank = true;                      // nothing was rendered into the store yet

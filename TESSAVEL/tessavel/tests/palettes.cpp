@@ -231,13 +231,20 @@ TEST_F(ShownPalettes, StayApartInANarrowerWorkspaceAndComeBackInAWiderOne) {
     std::map<std::wstring, Bounds> narrow;
     setWorkspaceSize(1600, 900);
     runProgram([&] {
-        for (const int width : {1600, 1280}) {  // there the toolbar reaches the right edge
+        const struct {
+            int width, less;
+        } changes[] = {{1600, 1380}, {1600, 960}, {1280, 960}};  // at 1280 the toolbar reaches the right edge
+        for (const auto [width, less] : changes) {
             resizeWorkspace(width, 900);
+            if (!IsGrainFadeVisible()) ToggleGrainFade();
             ASSERT_TRUE(chooseFromMenuBar("rPal"_code));
+            EXPECT_FALSE(IsGrainFadeVisible());
             const auto document = ::Testing::openRoom();
             const auto wide = places();
-            resizeWorkspace(960, 900);
+            resizeWorkspace(less, 900);
             expectAllApart();
+            const Zuv::IntExtent shown = document->views()[0]->visibleRect();
+            EXPECT_GE(shown.max.x - shown.min.x + 1, document->width()) << "a new picture stays whole";
             narrow = places();
             resizeWorkspace(width, 900);
             expectAllApart();
