@@ -155,13 +155,15 @@ void VumoView::drawSquareMarker(Context& context, PixelPoint pixel) {
     PixelPoint at;
     if (!markerPlace(context, pixel, at)) return;
     const PixelPoint corner{at.x - side / 2, at.y - side / 2};
-    context.fillRect(Rect{double(corner.x), double(corner.y), side, side});
+    const int rim = drawsHalo ? 1 : 0;
+    context.fillRect(
+        Rect{double(corner.x - rim), double(corner.y - rim), double(side + 2 * rim), double(side + 2 * rim)});
     overlayTouches.add(
         {{corner.x - margin, corner.y - margin}, {corner.x + side + margin, corner.y + side + margin}});
 }
 
 void VumoView::drawDiamondMarker(Context& context, PixelPoint pixel) {
-    constexpr int reach = 7;
+    const double reach = drawsHalo ? 8.5 : 7;  // with a rim as wide as a square's
     PixelPoint at;
     if (!markerPlace(context, pixel, at)) return;
     const double x = at.x, y = at.y;
