@@ -1,4 +1,5 @@
 #include <QDialogButtonBox>
+#include <QFileInfo>
 #include <QKeyEvent>
 #include <QLayout>
 #include <QLineEdit>
@@ -139,6 +140,11 @@ Status PrintSession::showPrint(Window parent, Done done) {
     };
     dialog->resized(dialog->wantedSize());
     dialog->show();
+    // Qt proposes a name for the PDF file only under X11, and elsewhere its folder alone.
+    if (auto* file = dialog->findChild<QLineEdit*>("filename"); file && file->text().endsWith('/')) {
+        const QString name = QFileInfo(printer.docName()).completeBaseName();
+        file->setText(file->text() + (name.isEmpty() ? "print" : name) + ".pdf");
+    }
 
     QObject::connect(dialog, &QDialog::finished, dialog, [sheet](int result) {
         Internal::guardedCommand("the print dialog", [&] { sheet.answer(result == QDialog::Accepted); });

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "platform/files.h"
@@ -100,6 +101,13 @@ TEST_F(Printing, CancelledItDoesNothingAndAFailureIsReported) {
     whenAsked([&] { reported = answer(1); });
     printTo(home() / "no folder" / "page.pdf");
     EXPECT_TRUE(reported);
+}
+
+TEST_F(Printing, ProposesAFile) {
+    ask("prnt"_code);
+    key(KeyChar::Return);
+    const auto isPdf = [](const auto& entry) { return entry.path().extension() == ".pdf"; };
+    EXPECT_TRUE(std::ranges::any_of(std::filesystem::directory_iterator(home()), isPdf));
 }
 
 }  // namespace
