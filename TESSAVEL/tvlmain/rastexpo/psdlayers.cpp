@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "tvlmain/compositing/cutoutlayers.h"
+#include "tvlmain/compositing/tilecomposer.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/document/document.h"
@@ -147,10 +148,46 @@ private:
         return folder;
     }
 
+    // Other programs know no depths: paint that lies behind something below its layer is left out.
+    Zuv::Handle<RgbaBitmap> paintToBeSeen(int index) const {
+        const DocumentLayer& layer = document.layers[index];
+        if (!layer.colour || !layer.depth || !layer.depthMask) return layer.colour;
+        CutoutSet shown;
+        const CFloatingCutoutImp* const placed = PlacedCutouts(document);
+        if (placed && document.showsCutouts && index >= document.cutoutLayerPosition)
+            placed->visibleCutouts(shown);
+
+        const auto seen = Zuv::MakeHandle<RgbaBitmap>(document);
+        std::vector<RgbaPixel> colour;
+        std::vector<std::uint32_t> depth;
+        std::vector<std::uint16_t> material;
+        for (int t = 0; t < layer.colour->slotCount(); ++t) {
+            if (layer.colour->isEmptyTile(t)) continue;
+            seen->shareTile(*layer.colour, t);
+            const LayerTile own(layer, t);
+            if (!own.depth) continue;
+            const TileArea tile = document.tiles.area(t);
+            const std::size_t count = std::size_t(tile.width) * tile.height;
+            colour.resize(count);
+            depth.resize(count);
+            material.resize(count);
+            TileComposer(document, t, document.tiles.extent(t),
+                         {colour.data(), depth.data(), material.data()})
+                .compose({std::span(document.layers).first(index), document.cutoutLayerPosition, shown,
+                          document.tiles, t});
+            TileHandle holder;
+            RgbaPixel* const paint = seen->tileForWrite(t, holder);
+            for (std::size_t p = 0; p < count; ++p)
+                if (own.depthMask[p] != 0 && LiesBehind(own.depth[p], depth[p], document.depthTolerance))
+                    paint[p] = {};
+        }
+        return seen;
+    }
+
     void addDocumentLayers(int first, int end) {
         for (int i = first; i < end; ++i) {
             const DocumentLayer& from = document.layers[i];
-            PsdLayer& layer = add(painted(from.colour.get()), from.name, readsColour(from.colour));
+            PsdLayer& layer = add(painted(from.colour.get()), from.name, readsColour(paintToBeSeen(i)));
             layer.blendType = from.blendType;
             layer.opacity = opacityByte(from.opacity);
             layer.hidden = !from.visible;

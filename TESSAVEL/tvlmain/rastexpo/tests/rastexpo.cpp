@@ -306,19 +306,26 @@ TEST_F(Export, PsdLayersAddUpToThePicture) {
                  {"a shadow from beside the part", {{5, 400, red}}},
                  {"one that is nearer only beside it", {{55, 550, red, 0.5f}, {68, 2000, blue, 1, 20}}},
                  {"one behind a painted wall", {{100, 700, red}, {110, 400, blue}}}};
-    // The wall has soft edges, and is painted on a layer of its own.
-    DocumentLayer& wall = document.layers.emplace_back();
-    wall.name = L"Wall";
-    document.currentLayer = 2;
-    document.cutoutLayerPosition = 3;
+    // The wall has soft edges, and is painted on a layer of its own. What hangs behind it shows beside it,
+    // and what lies above the cutouts only where none is nearer.
+    const auto paint = [&](const wchar_t* name, int left, int right, std::uint32_t depth, RgbPixel colour) {
+        document.layers.emplace_back().name = name;
+        document.currentLayer = static_cast<int>(document.layers.size()) - 1;
+        for (int x = left; x < right; ++x)
+            for (int y = 30; y < 60; ++y) {
+                TileHandle a, b, c;
+                *document.layerColourPixel(x, y, a) = {colour.red, colour.green, colour.blue,
+                                                       std::uint8_t(x < left + 5 ? 200 : 255)};
+                *document.layerDepthPixel(x, y, b) = depth;
+                *document.layerDepthAlphaPixel(x, y, c) = 255;
+            }
+    };
+    document.depthTolerance = 10;
     document.layers[0].depth->fill(1000);
-    for (int x = 105; x < 125; ++x)
-        for (int y = 30; y < 60; ++y) {
-            TileHandle a, b, c;
-            *document.layerColourPixel(x, y, a) = {0, 90, 0, std::uint8_t(x < 110 ? 200 : 255)};
-            *document.layerDepthPixel(x, y, b) = 500;
-            *document.layerDepthAlphaPixel(x, y, c) = 255;
-        }
+    paint(L"Wall", 105, 125, 500, {0, 90, 0});
+    paint(L"Behind the wall", 115, 135, 800, {90, 0, 90});
+    paint(L"Above the cutouts", 80, 95, 550, {90, 90, 0});
+    document.cutoutLayerPosition = 4;
     CFloatingCutoutImp& placed = *PlacedCutouts(document);
     PartView view(document);
     for (const auto& [name, cards] : cases) {
