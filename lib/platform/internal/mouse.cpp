@@ -169,7 +169,8 @@ void keepInput(const QInputEvent& event) {
 }
 
 bool takesMouse(QWidget& widget, QMouseEvent& event) {
-    if (widget.window() != &workspaceArea()) return isTremble(widget, event);  // a menu or dialog of Qt's
+    if (isTremble(widget, event)) return true;
+    if (widget.window() != &workspaceArea()) return false;  // a menu or dialog of Qt's
     if (isOthersDrag(event)) return true;
     if (const auto alone = withoutOthers(event)) {
         QCoreApplication::sendEvent(&widget, alone.get());

@@ -1,6 +1,7 @@
 #include "platform/internal/press.h"
 
 #include <QApplication>
+#include <QLineEdit>
 #include <QMenu>
 #include <QStyleHints>
 #include <QWindow>
@@ -46,8 +47,9 @@ std::unique_ptr<QMouseEvent> withoutOthers(const QMouseEvent& event) {
 }
 
 bool isTremble(const QWidget& widget, const QMouseEvent& event) {
-    if (!qobject_cast<const QMenu*>(&widget)) return false;
     Press& press = lastPress();
+    const bool hasSelected = press.count > 1 && qobject_cast<const QLineEdit*>(&widget);
+    if (!hasSelected && !qobject_cast<const QMenu*>(&widget)) return false;
     const QPoint way = event.globalPosition().toPoint() - press.where;
     if (event.type() != QEvent::MouseMove || way.manhattanLength() > QApplication::startDragDistance())
         press.rests = false;

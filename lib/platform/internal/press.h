@@ -13,7 +13,7 @@ struct Press {
     int count = 0;                    // of the clicks that belong together
     const QWidget* widget = nullptr;  // only to compare: it may be gone
     std::uint64_t window = 0;         // gets the drags and the up, wherever they are
-    bool rests = true;                // a menu that it opened hasn't seen the pointer leave its place
+    bool rests = true;                // the pointer hasn't left its place, as far as isTremble knows
 };
 Press& lastPress();
 void notePress(const QWidget& widget, const QMouseEvent& press);
@@ -24,8 +24,8 @@ bool isOthersDrag(const QMouseEvent& event);
 // The same event as if the other buttons were up; none when they are.
 std::unique_ptr<QMouseEvent> withoutOthers(const QMouseEvent& event);
 
-// A menu opens while the button is still down. Until the pointer has left its place it only trembles, above
-// all a pen's, and chooses nothing.
+// A menu opens, and a double click selects a word, while the button is still down. Until the pointer has left
+// its place it only trembles, above all a pen's: it chooses nothing, and the word stays selected.
 bool isTremble(const QWidget& widget, const QMouseEvent& event);
 
 // For each widget that hides. Qt forgets the one that was pressed, and would tell nobody of the rest of the

@@ -254,6 +254,7 @@ void click(Point where, int count, std::uint32_t modifiers, int button) {
     std::vector<Step> steps{mouseStep(QEvent::MouseMove, where, modifiers, button, longPause)};
     for (int i = 0; i < count; i++) {
         steps.push_back(mouseStep(QEvent::MouseButtonPress, where, modifiers, button));
+        if (i) steps.push_back(mouseStep(QEvent::MouseMove, {where.x + 1, where.y}, modifiers, button));
         steps.push_back(mouseStep(QEvent::MouseButtonRelease, where, modifiers, button));
     }
     play(std::move(steps));

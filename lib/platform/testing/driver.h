@@ -20,7 +20,8 @@ namespace Platform::Testing {
 void setWorkspaceSize(int width, int height);
 void resizeWorkspace(int width, int height);  // as the user does with its frame
 
-// The mouse. Clicks that belong together are one call: those of two calls never make a double click.
+// The mouse. Clicks that belong together are one call: those of two calls never make a double click. The hand
+// trembles a little in the second one.
 void click(Point where, int count = 1, std::uint32_t modifiers = 0, int button = 1);
 void drag(Point from, Point to, std::uint32_t modifiers = 0, int button = 1);  // in eight steps
 void moveTo(Point where, std::uint32_t modifiers = 0);
