@@ -147,9 +147,14 @@ void CutoutTweaker::ended(const PickPlace& place, Pick how) {
     const bool isHere = view && place.document == &tweak->document();
     if (how == Pick::Cancelled || !isHere || isGone() || (!isHandle && grabbed >= TweakHandle::None))
         return finish();
+    // Inside it, the place by which it is held comes to the mouse: a hand that only trembles would throw it
+    // there.
+    const TweakKeys keys = keysOf(currentModifiers());
+    const bool isThrown =
+        how == Pick::Click && grabbed == TweakHandle::Inside && !keys.option && !keys.control;
     if (!isHandle) {
         tweak->chooseOther(~grabbed);
-    } else if (!(place.pixel == pressedAt().pixel)) {
+    } else if (!isThrown && !(place.pixel == pressedAt().pixel)) {
         const Holds now(changing);
         cursor->putBack();
         tweak->apply(cursor->placementAt(place.pixel), *view);

@@ -81,6 +81,9 @@ TEST_F(TweakingCutouts, GoBackToTheStartWithUndo) {
     moveTo(at(Middle));
     choose("twCt"_code);
     ASSERT_TRUE(tweaker().isActive());
+    const Point inside = at(Middle);
+    drag(inside, {inside.x + 3, inside.y});
+    EXPECT_FALSE(tweaker().canUndo()) << "a click whose hand trembles";
 
     // Its upper side, from one metre above the floor to one and a half.
     drag(at(Top), at(Top + Up * 500));
