@@ -183,7 +183,9 @@ int ReportReapply(PaintingState& state, std::vector<StrokePoint> points, VumoVie
         RefreshLayerManager();
         state.document().setModified(true);
         letGoOfRun(state);
-        if (state.undoBuffer()) state.undoBuffer()->record(label);
+        // When nothing came of it, redo still has the stroke that it was to replace.
+        if (const auto undo = state.undoBuffer(); undo && (undo->hasNews() || !undo->canRedo()))
+            undo->record(label);
         state.setPending(true);
     }
     timing.report(L"Reapply");

@@ -180,6 +180,22 @@ TEST_F(Cutouts, ADoubleClickHandsItToTheToolWhichPlacesItAnew) {
     });
 }
 
+TEST_F(Cutouts, OneThatCannotBePlacedAnewComesBackByRedo) {
+    withThree([&] {
+        ChooseTool(ToolMode::Cutout);
+        SetCutoutKind(true);
+        bool told = false;
+        whenAsked([&] { told = answer(1); });
+        app.frontDocumentView()->reapplyLastOperation();
+        EXPECT_TRUE(told) << "there is no text";
+        SetCutoutKind(false);
+        EXPECT_EQ(placed().cutoutCount(), 2);
+        ASSERT_TRUE(room->paintingState.undoBuffer()->canRedo());
+        room->paintingState.undoBuffer()->redo();
+        EXPECT_EQ(placed().cutoutCount(), 3);
+    });
+}
+
 TEST_F(Cutouts, TypedPositionsMoveTheSelectedOneInOneStep) {
     withThree([&] {
         click(inRow(2));
