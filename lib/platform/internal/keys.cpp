@@ -114,13 +114,31 @@ int qtKeyOf(char32_t character) {
     return int(QChar::toUpper(character));
 }
 
+namespace {
+
+Event eventOf(QKeyEvent& event) {
+    Event own(event.type() == QEvent::KeyRelease ? Events::KeyUp
+              : event.isAutoRepeat()             ? Events::KeyRepeat
+                                                 : Events::KeyDown);
+    own.set(Params::KeyCharacter, characterOf(event)).set(Params::KeyCode, codeOf(event));
+    own.set(Params::KeyModifiers, modifiers).set(QtKey, &event);
+    return own;
+}
+
+}  // namespace
+
+// The end of a key is always told, also during a drag or in a dialog of Qt's: the program may take it for
+// held.
 bool takesKey(QWidget& widget, QKeyEvent& event) {
     const ViewBody* view = ViewBody::around(&widget);
-    if (view && view->isGuest()) return false;
-    if (!view && &widget != &workspaceArea()) return false;  // a dialog or menu of Qt's
-
-    const bool down = event.type() == QEvent::KeyPress;
-    if (const std::uint32_t modifier = modifierOf(event.key())) {
+    const bool down = event.type() == QEvent::KeyPress, ends = !down && !event.isAutoRepeat();
+    const std::uint32_t modifier = modifierOf(event.key());
+    if (view ? view->isGuest() : &widget != &workspaceArea()) {
+        if (ends && !modifier && event.key() != Qt::Key_AltGr)
+            send(eventOf(event), EventTarget::application());
+        return false;
+    }
+    if (modifier) {
         if (modifier == CapsLock)
             changeModifiers(down ? modifiers ^ CapsLock : modifiers, altGrHeld);
         else
@@ -132,15 +150,13 @@ bool takesKey(QWidget& widget, QKeyEvent& event) {
         return true;
     }
     noteModifiers(event.modifiers());
-    if (!down && event.isAutoRepeat()) return true;
+    if (!down && !ends) return true;
 
-    Event own(!down ? Events::KeyUp : event.isAutoRepeat() ? Events::KeyRepeat : Events::KeyDown);
-    own.set(Params::KeyCharacter, characterOf(event)).set(Params::KeyCode, codeOf(event));
-    own.set(Params::KeyModifiers, modifiers).set(QtKey, &event);
-    if (isTracking()) {
-        if (down && isCancelKey(own)) {
+    Event own = eventOf(event);
+    if (isTracking() && down) {
+        if (isCancelKey(own)) {
             noteMouse({MouseStep::Cancelled, mouseLocation(), modifiers});
-        } else if (down && !event.isAutoRepeat() && !isButtonDown()) {
+        } else if (!event.isAutoRepeat() && !isButtonDown()) {
             keepInput(event);
             noteMouse({MouseStep::Key, mouseLocation(), modifiers});
         }

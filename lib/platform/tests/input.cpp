@@ -582,6 +582,23 @@ TEST_F(Input, WhatWasTypedIntoAPaletteCountsBeforeAnotherDocumentComesToTheFront
     other.dispose();
 }
 
+TEST_F(Input, TheEndOfAKeyIsToldAlsoDuringADrag) {
+    listen(window, "window", {Events::KeyUp});
+    Timer keys([] {
+        key(KeyChar::Space);
+        key(KeyChar::Escape);
+    });
+    handlers.push_back(Handler::install(box, {Events::ControlClick}, [&](HandlerCall&, const Event&) {
+        keys.fireIn(0.01);
+        while (trackMouse().step != MouseStep::Cancelled) {
+        }
+        return NoError;
+    }));
+    press(middleOf(box));
+    release(middleOf(box));
+    EXPECT_EQ(log, (Log{"window: keyb 3 ' '", "window: keyb 3 '\x1B'"}));
+}
+
 TEST_F(Input, APressThatOnlyEndsTheTrackingGoesOnToWhatLiesThere) {
     handlers.push_back(Handler::install(box, {Events::ControlClick}, [&](HandlerCall&, const Event&) {
         while (trackMouse().step != MouseStep::Down) {
