@@ -104,6 +104,7 @@ void SetLocks(int mask) {
     const ToolboxChange change;
     Toolbox().lockMask = mask;
     ApplyLocks(false);
+    RefreshCursorUnderMouse();  // the picture shows what they let through
 }
 
 void ToggleLock(LockBits lock, bool force) {
@@ -111,6 +112,7 @@ void ToggleLock(LockBits lock, bool force) {
     int& mask = Toolbox().lockMask;
     mask = force ? mask | lock : mask ^ lock;
     ApplyLocks(force);
+    RefreshCursorUnderMouse();
 }
 
 void ClearLocks() { SetLocks(0); }

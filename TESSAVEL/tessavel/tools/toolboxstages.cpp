@@ -86,7 +86,6 @@ void ApplyLocks(bool show) {
     applyPanel(ToolPanel(PanelIndex::Matte));
     if (cursorOf(Toolbox().toolMode)) return;
     if (const auto applicator = GetCurrentApplicator()) applicator->activate();  // its cursor tells of locks
-    RefreshCursorUnderMouse();                                                   // and so does the picture
 }
 
 void ApplyFog(bool show) {
