@@ -176,10 +176,13 @@ private:
                 .compose({std::span(document.layers).first(index), document.cutoutLayerPosition, shown,
                           document.tiles, t});
             TileHandle holder;
-            RgbaPixel* const paint = seen->tileForWrite(t, holder);
-            for (std::size_t p = 0; p < count; ++p)
-                if (own.depthMask[p] != 0 && LiesBehind(own.depth[p], depth[p], document.depthTolerance))
-                    paint[p] = {};
+            RgbaPixel* paint = nullptr;  // the tile stays shared while nothing is hidden
+            for (std::size_t p = 0; p < count; ++p) {
+                if (own.depthMask[p] == 0 || !LiesBehind(own.depth[p], depth[p], document.depthTolerance))
+                    continue;
+                if (!paint) paint = seen->tileForWrite(t, holder);
+                paint[p] = {};
+            }
         }
         return seen;
     }
