@@ -9,8 +9,11 @@
 #include "tessavel/documentwindow/lockdisplaystate.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
+#include "tessavel/tools/toolbox.h"
+#include "tessavel/tools/toolpanels.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/matte/matte.h"
+#include "tvlmain/styles/toolskept.h"
 #include "tvlmain/toolboxstate.h"
 
 using namespace Platform;
@@ -44,6 +47,12 @@ protected:
         view = nullptr;
         document = nullptr;
         endSession();
+    }
+    // Both planks are, when the mouse is at one of them.
+    bool isMarked() const {
+        pass(0.1);
+        const Colour shown = Workspace::colourAt(at({320, 215}));
+        return shown.red() > shown.green() + 0.2;
     }
     Point at(PixelPoint pixel) const {
         return View::convert(view->pixelToView({double(pixel.x), double(pixel.y)}), view->contentView(), {});
@@ -80,11 +89,6 @@ TEST_F(Locks, ShowWhereAStrokeCouldPaint) {
 
 TEST_F(Locks, FollowTheMouseAndThePicture) {
     open({});
-    const auto isMarked = [&] {
-        pass(0.1);
-        const Colour shown = Workspace::colourAt(at({320, 215}));
-        return shown.red() > shown.green() + 0.2;
-    };
     const PixelPoint pixel{120, 210};
     moveTo(at({10, 10}));
     moveTo(at(pixel));
@@ -107,6 +111,21 @@ TEST_F(Locks, FollowTheMouseAndThePicture) {
     document->flattenAll();
     document->invalidateViews(0);
     EXPECT_FALSE(isMarked());
+}
+
+// The marks would look like paint that a script has left in the picture.
+TEST_F(Locks, ShowNoLongerThanTheyAreOnWhileTheMouseRests) {
+    open({});
+    CreateToolPanels();
+    ClearLocks();
+    moveTo(at({120, 210}));
+    EXPECT_FALSE(isMarked());
+    {
+        const ToolsKept own;
+        SetLocks(MaterialLock);
+        EXPECT_TRUE(isMarked());
+    }
+    EXPECT_FALSE(isMarked()) << "the user's own tools are back";
 }
 
 TEST_F(Locks, InAPanoramaTheyLieOnItsView) {
