@@ -104,7 +104,6 @@ void SetLocks(int mask) {
     const ToolboxChange change;
     Toolbox().lockMask = mask;
     ApplyLocks(false);
-    RefreshCursorUnderMouse();  // the picture shows what they let through
 }
 
 void ToggleLock(LockBits lock, bool force) {
@@ -112,7 +111,6 @@ void ToggleLock(LockBits lock, bool force) {
     int& mask = Toolbox().lockMask;
     mask = force ? mask | lock : mask ^ lock;
     ApplyLocks(force);
-    RefreshCursorUnderMouse();
 }
 
 void ClearLocks() { SetLocks(0); }

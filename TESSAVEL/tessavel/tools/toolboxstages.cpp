@@ -1,6 +1,7 @@
 #include "tessavel/tools/toolboxstages.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "tessavel/cutouts/cutoutmanager.h"
 #include "tessavel/cutouts/cutoutoperations.h"
@@ -86,6 +87,9 @@ void ApplyLocks(bool show) {
     applyPanel(ToolPanel(PanelIndex::Matte));
     if (cursorOf(Toolbox().toolMode)) return;
     if (const auto applicator = GetCurrentApplicator()) applicator->activate();  // its cursor tells of locks
+    static int shownLocks = 0;  // in the picture, where strokes could paint
+    const int now = Toolbox().lockMask;
+    if (std::exchange(shownLocks, now) != now) RefreshCursorUnderMouse();
 }
 
 void ApplyFog(bool show) {
