@@ -48,6 +48,16 @@ std::vector<StyleLib*> StyleLibraries::openLibraries() {
     return open;
 }
 
+namespace {
+
+// As on a drive that isn't mounted yet.
+bool isFolderAway(const fs::path& file) {
+    std::error_code error;
+    return Platform::isReachable(file) && !fs::exists(file.parent_path(), error);
+}
+
+}  // namespace
+
 void StyleLibraries::restore() {
     if (std::exchange(restored, true)) return;
     std::vector<StyleLibraryEntry> entries;
@@ -56,8 +66,10 @@ void StyleLibraries::restore() {
     GetPrefStartupLibrary(starting);
     for (const StyleLibraryEntry& entry : entries) {
         const fs::path file = Zuv::PathFromText(entry.path);
-        StyleLib* const library = open(file, entry.share);
-        if (!library && !Platform::isReachable(file)) outOfReach.push_back(entry);
+        StyleLib* const library = entry.isAway && isFolderAway(file) ? nullptr : open(file, entry.share);
+        const bool isAway = !library && isFolderAway(file);
+        if (isAway || (!library && !Platform::isReachable(file)))
+            outOfReach.push_back({entry.path, entry.share, isAway});
         if (++number == starting) startingLibrary = library;
     }
     // Those that come with the program are locked. A new user also has one of his own to save into.

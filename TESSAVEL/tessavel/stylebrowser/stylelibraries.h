@@ -48,5 +48,5 @@ private:
     std::vector<Zuv::Handle<StyleLib>> givenUp;  // their changes go when the program ends
     Zuv::Handle<StyleLib> startingLibrary;
     std::vector<StyleLibraryEntry>
-        outOfReach;  // on disks that don't answer: the next start looks for them again
+        outOfReach;  // on disks that don't answer or aren't there: the next start looks for them again
 };

@@ -49,6 +49,7 @@ void SetPrefShortcuts(const std::vector<Shortcut>& shortcuts);
 struct StyleLibraryEntry {
     std::wstring path;
     bool share = false;
+    bool isAway = false;  // its folder wasn't there at the last start, and the user knows
 
     friend bool operator==(const StyleLibraryEntry&, const StyleLibraryEntry&) = default;
 };

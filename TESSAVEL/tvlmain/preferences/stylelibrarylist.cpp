@@ -8,10 +8,16 @@
 
 namespace {
 
-constexpr std::wstring_view ShareMark = L",share";
+constexpr std::wstring_view ShareMark = L",share", AwayMark = L",away";
 constexpr std::wstring_view ThisVersion = L"/tessavel 6/", PreviousVersion = L"/tessavel 5/";
 constexpr char PreviousIdentifier[] = "com.halvorsine.tessavel5";
 constexpr std::uint32_t LibrariesNotToTakeOver = 10048;  // their names, each between bars
+
+bool takeMark(std::wstring& text, std::wstring_view mark) {
+    const bool isThere = text.ends_with(mark);
+    if (isThere) text.resize(text.size() - mark.size());
+    return isThere;
+}
 
 bool ReadPrefLibraryList(std::wstring_view key, std::vector<StyleLibraryEntry>& libraries,
                          Platform::PreferenceDomain& domain) {
@@ -21,8 +27,10 @@ bool ReadPrefLibraryList(std::wstring_view key, std::vector<StyleLibraryEntry>& 
     for (const auto& item : (*stored)->items) {
         const auto* text = std::get_if<std::wstring>(&item);
         if (!text) continue;
-        const bool share = text->ends_with(ShareMark);
-        libraries.push_back({text->substr(0, text->size() - (share ? ShareMark.size() : 0)), share});
+        StyleLibraryEntry library{*text};
+        library.share = takeMark(library.path, ShareMark);
+        library.isAway = takeMark(library.path, AwayMark);
+        libraries.push_back(library);
     }
     return true;
 }
@@ -42,7 +50,8 @@ void WritePrefLibraryList(std::wstring_view, std::wstring_view key,
                           const std::vector<StyleLibraryEntry>& libraries) {
     auto array = std::make_shared<Platform::PropertyArray>();
     for (const StyleLibraryEntry& library : libraries)
-        array->items.push_back(StoredPath(library.path) + std::wstring(library.share ? ShareMark : L""));
+        array->items.push_back(StoredPath(library.path) + std::wstring(library.isAway ? AwayMark : L"") +
+                               std::wstring(library.share ? ShareMark : L""));
     Platform::preferences().set(key, array);
 }
 

@@ -152,6 +152,41 @@ TEST_F(Browser, ALibraryOnADiskThatDoesntAnswerIsLookedForAtTheNextStart) {
     EXPECT_TRUE(isOpenAfterAStart());
 }
 
+TEST_F(Browser, ALibraryWhoseFolderIsAwayComesBackWithItAndIsMissedOnce) {
+    const fs::path drive = fs::temp_directory_path() / "drive", away = fs::temp_directory_path() / "away";
+    fs::create_directories(drive);
+    int told = 0;
+    const auto isOpenAfterAStart = [&] {
+        Start run;
+        Timer user([&] { told += answer(1); });
+        user.fireEvery(0.01);
+        bool isOpen = false;
+        run.runProgram([&] {
+            isOpen = FindStyleLibraryByName(L"shared");
+            run.browser().saveState();
+        });
+        return isOpen;
+    };
+    Start().runProgram([&] {
+        auto& libraries = TheApp().lasting<StyleLibraries>();
+        ASSERT_NE(libraries.create(drive / "shared.xml"), nullptr);
+        libraries.saveState();
+    });
+    fs::rename(drive, away);
+    EXPECT_FALSE(isOpenAfterAStart());
+    EXPECT_EQ(told, 1);
+    EXPECT_FALSE(isOpenAfterAStart());
+    EXPECT_EQ(told, 1);
+    fs::rename(away, drive);
+    EXPECT_TRUE(isOpenAfterAStart());
+
+    fs::remove(drive / "shared.xml");
+    EXPECT_FALSE(isOpenAfterAStart());
+    EXPECT_FALSE(isOpenAfterAStart());
+    EXPECT_EQ(told, 2) << "it was taken from the list";
+    fs::remove_all(drive);
+}
+
 TEST_F(Browser, LibrariesStayOpenWithoutItsWindow) {
     SetPrefStyleBrowserVisible(false);
     Start().runProgram([] {
