@@ -315,10 +315,10 @@ TEST_F(Browser, ALibraryOpenedAgainIsAsItsFileIsNowUnlessTheUserKeepsHisChanges)
         ASSERT_EQ(library.save(), 0);
         std::string theirs;
         ASSERT_EQ(readFile(Start::file(), theirs), NoError);
-        theirs.replace(theirs.find("Walls"), 5, "Doors");
+        theirs.replace(theirs.find("Walls"), 5, "Doorways");  // longer: the clock may stand still
         ASSERT_EQ(replaceFile(Start::file(), theirs), NoError);
         EXPECT_EQ(OpenStyleLibrary(Start::file()), &library);
-        EXPECT_TRUE(library.findCategory(L"Doors")) << "without a question";
+        EXPECT_TRUE(library.findCategory(L"Doorways")) << "without a question";
 
         library.addCategory(nullptr, L"Own");
         ASSERT_EQ(replaceFile(Start::file(), theirs + '\n'), NoError);
