@@ -35,7 +35,7 @@ protected:
                 const auto files = filesOf(*drag->mimeData());
                 guarded("a drag", [&] { moveTo(viewAt(*drag), files); });
                 drag->setDropAction(Qt::CopyAction);
-                // Of a drag that is refused where it enters, Qt tells no more. A dialog may be waiting for it.
+                // Refused where it enters, a drag tells no more, and a dialog may be waiting for it.
                 const bool isWanted = event->type() == QEvent::DragEnter || (!refused && takesInput(*drag));
                 drag->setAccepted(!files.empty() && isWanted);
                 return true;
