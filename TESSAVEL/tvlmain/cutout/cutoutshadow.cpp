@@ -308,6 +308,7 @@ bool ShadowCaster::cast(VumoViewBase& view, LitSurfaces& onSurfaces, const TileC
                 const int tile = tiles.tileAt(start, top);
                 if (mask->isEmptyTile(tile)) continue;
                 mask->clearPart(tile, {start, top, end - start, bottom - top + 1});
+                if (stagesLookAtPicture) OutdateShadow(document, tile);  // and see it without the old one
                 changed.addRect({{start, top}, {end - 1, bottom}});
             }
             for (int y = top; y <= bottom; ++y) {

@@ -26,8 +26,10 @@
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/cutout/litsurfaces.h"
 #include "tvlmain/document/documentoperation.h"
+#include "tvlmain/grain/grain.h"
 #include "tvlmain/matte/matte.h"
 #include "tvlmain/stages/blendtype.h"
+#include "tvlmain/styles/settingsstore.h"
 #include "tvlmain/testing/strokes.h"
 #include "tvlmain/testing/testroom.h"
 #include "tvlmain/vumofile/tessavelvumofile.h"
@@ -387,6 +389,31 @@ TEST_F(PlacedCutoutsTest, TheShadowIsCastOnce) {
         EXPECT_TRUE(std::ranges::equal(std::span(cast[i]->data(), cast[i]->size()),
                                        std::span(castAgain[i]->data(), castAgain[i]->size())))
             << "it would have been needed";
+}
+
+// A part of it is cast again whenever something comes or goes there.
+TEST_F(PlacedCutoutsTest, AShadowWithGrainByThePicturesColoursDoesNotGoByItself) {
+    settings.size = 2000;
+    settings.shadows = true;
+    document.cutoutDefaults.lightDirection = Zuv::Vector<3>{0.6, -1.2, 1}.unit();
+    SetCurrentGrainTool(MakeGrain({.type = GrainSettings::Rgb}));
+    const Zuv::Handle<CFloatingCutoutItemImp> item = PlacedItem(placeAt(Floor).get());
+    ASSERT_TRUE(item);
+    SettingsStore(&item->style()).putString(L"Toolbox", L"ToolState", L"0,0,0,0,1,0");  // it has grain
+    item->style().forgetToolState();
+    const auto shadow = [&] {
+        std::vector<float> all;
+        for (int y = 0; y < document.height(); ++y)
+            item->data().shadow()->visitRow(0, y, document.width(),
+                                            [&](auto run) { all.insert(all.end(), run.begin(), run.end()); });
+        return all;
+    };
+    const std::vector<float> cast = shadow();
+    ASSERT_GT(std::ranges::max(cast), 0.5f);
+    document.flattenAll();
+    LitSurfaces surfaces(document, item->data().light.direction);
+    EXPECT_TRUE(RecastCutoutShadow(item, view, surfaces, [](int) { return true; }));
+    EXPECT_TRUE(shadow() == cast);
 }
 
 // The list has a box for it, which may say something else than the settings did when it was placed.
