@@ -1,5 +1,6 @@
 #include "tvlmain/edges/edgecache.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "tvlmain/document/document.h"
@@ -41,23 +42,69 @@ void EdgeCache::raise(int x, int y, float strength) {
     if (strength > edges.read(p.x, p.y)) edges.write(p.x, p.y, strength);
 }
 
-void EdgeCache::mark(int x, int y, float strength) {
+// A disc that goes on over the edge of a cube map's face.
+void EdgeCache::markOverFaces(int x, int y, float strength) {
     if (half == 0) return raise(x, y, strength);
-    const auto drawDisc = [&](PixelPoint centre, const Zuv::IntExtent& within) {
-        for (int row = within.min.y; row <= within.max.y; ++row) {
+    for (int face = 0; face < 6; ++face) {
+        const Zuv::IntExtent part = CubeFaceRect(faceSize, x, y, half, face);
+        if (part.isEmpty()) continue;
+        const PixelPoint centre = CubeFaceCoords(faceSize, x, y, face);
+        for (int row = part.min.y; row <= part.max.y; ++row) {
             const int span = spans[row - centre.y + half];
-            const int last = std::min(within.max.x, centre.x + span);
-            for (int column = std::max(within.min.x, centre.x - span); column <= last; ++column)
+            const int last = std::min(part.max.x, centre.x + span);
+            for (int column = std::max(part.min.x, centre.x - span); column <= last; ++column)
                 raise(column, row, strength);
         }
-    };
-    if (faceSize == 0) {
-        drawDisc({x, y}, Zuv::IntExtent({x - half, y - half}, {x + half, y + half}) & colours.faceAt(x));
-        return;
     }
-    for (int face = 0; face < 6; ++face)
-        if (const Zuv::IntExtent part = CubeFaceRect(faceSize, x, y, half, face); !part.isEmpty())
-            drawDisc(CubeFaceCoords(faceSize, x, y, face), part);
+}
+
+// The discs around pixels of one row, which all lie on one face. In each of their rows a pixel takes the
+// strongest within reach.
+void EdgeCache::markRun(int x, int y, std::span<const float> strengths) {
+    const int count = int(strengths.size()), start = 2 * half;
+    strongest.assign(std::size_t(count + 2 * start), 0);
+    std::ranges::transform(strengths, strongest.begin() + start, [](float s) { return s > 0 ? s : 0; });
+    const Zuv::IntExtent face = colours.faceAt(x);
+    int reach = 1;  // each holds the strongest of so many from there on
+    for (int away = half; away >= 0; --away) {
+        const int span = spans[half - away];
+        while (reach < 2 * span + 1) {
+            const int step = std::min(reach, 2 * span + 1 - reach);
+            for (std::size_t i = 0; i + step < strongest.size(); ++i)
+                strongest[i] = std::max(strongest[i], strongest[i + step]);
+            reach += step;
+        }
+        const int first = std::max(x - span, face.min.x), last = std::min(x + count - 1 + span, face.max.x);
+        for (const int row : {y - away, y + away})
+            for (int column = first; row >= face.min.y && row <= face.max.y && column <= last;) {
+                const float* from = &strongest[std::size_t(start + column - x - span)];
+                const std::span<float> to = edges.runForWrite(column, row);
+                const std::size_t run = std::min(to.size(), std::size_t(last + 1 - column));
+                for (std::size_t i = 0; i < run; ++i) to[i] = std::max(to[i], from[i]);
+                column += int(run);
+            }
+    }
+}
+
+void EdgeCache::markFound(int x, int y) {
+    const Zuv::IntExtent face = colours.faceAt(x);
+    const auto isWithin = [&, margin = faceSize == 0 ? 0 : half + 1](int column) {
+        return std::min({column - face.min.x, face.max.x - column, y - face.min.y, face.max.y - y}) >= margin;
+    };
+    for (int i = 0, count = int(found.size()); i < count;) {
+        if (!(found[i] > 0)) {
+            ++i;
+        } else if (!isWithin(x + i)) {
+            markOverFaces(x + i, y, found[i]);
+            ++i;
+        } else {
+            int end = i + 1;  // discs that meet are drawn together
+            for (int next = end; next < count && next - end <= 2 * half && isWithin(x + next); ++next)
+                if (found[next] > 0) end = next + 1;
+            markRun(x + i, y, std::span(found).subspan(i, end - i));
+            i = end;
+        }
+    }
 }
 
 void EdgeCache::detect(const Zuv::IntExtent& area) {
@@ -77,8 +124,7 @@ void EdgeCache::detect(const Zuv::IntExtent& area) {
             }
             found.resize(x - from);
             detectRow(from, y, found);
-            for (int i = 0; i < x - from; ++i)
-                if (found[i] > 0) mark(from + i, y, found[i]);
+            markFound(from, y);
         }
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <vector>
 
 #include "tvlmain/stages/stagerow.h"
@@ -36,7 +37,9 @@ protected:
 
 private:
     void detect(const Zuv::IntExtent& area);
-    void mark(int x, int y, float strength);
+    void markFound(int x, int y);
+    void markRun(int x, int y, std::span<const float> strengths);
+    void markOverFaces(int x, int y, float strength);
     void raise(int x, int y, float strength);
     PixelPoint placeOf(int x, int y) const;
     float strengthAt(int x, int y);
@@ -51,5 +54,5 @@ private:
     // Pixels that several faces show have one place here.
     TileBitmapAccess<float> edges;
     TileBitmapAccess<std::uint8_t> visited;
-    std::vector<float> found;
+    std::vector<float> found, strongest;
 };

@@ -2,6 +2,7 @@
 
 #include "tvlmain/testing/coverall.h"
 #include "tvlmain/testing/testroom.h"
+#include "zuvcore/random.h"
 #include "zuvvumo/cubemap.h"
 
 namespace {
@@ -36,6 +37,55 @@ TEST_F(Edges, MaterialsHaveTheirLineOnOneSide) {
         settings.lineWidth = width;
         draw(settings);
         EXPECT_EQ(lineAt(27, 30, 10), line);
+    }
+}
+
+// As far as half its width around each pixel of a fine line, over tiles and faces; where several reach, the
+// strongest counts.
+TEST_F(Edges, WideLinesAreRoundAtEachPixel) {
+    constexpr int Side = 300;
+    for (const int kind : {NewDocumentParams::Plan, NewDocumentParams::CubeMap}) {
+        const bool isPanorama = kind == NewDocumentParams::CubeMap;
+        Zuv::RandomGenerator random;
+        // Some spots of all strengths, and dense ones.
+        const auto pixel = [&](int x, int y) {
+            const double share = x % Side < Side / 2 ? 0.002 : 0.2;
+            const bool isSpot = y % 60 < 20 && random.unit() < share;
+            return isSpot ? RgbaPixel{std::uint8_t(random.unit() * 255), 255, 255, 255} : White;
+        };
+        makePicture(isPanorama ? 6 * Side : Side, Side, pixel, kind);
+        EdgeSettings settings;
+        settings.type = EdgeSettings::Colour;
+        const auto alphas = [&](int width) {
+            useEmptyLayer();
+            settings.lineWidth = width;
+            draw(settings);
+            std::vector<int> all;
+            for (int y = 0; y < Side; ++y)
+                for (int x = 0; x < Side; ++x) all.push_back(painted(x, y).alpha);
+            return all;
+        };
+        const std::vector<int> fine = alphas(1);
+        for (const int width : {2, 9, 24}) {
+            const std::vector<int> wide = alphas(width);
+            const int half = width / 2, margin = isPanorama ? half + 1 : 0;
+            int wrong = 0, drawn = 0;
+            for (int y = margin; y < Side - margin; ++y)
+                for (int x = margin; x < Side - margin; ++x) {
+                    int strongest = 0;
+                    for (int row = std::max(0, y - half); row <= std::min(Side - 1, y + half); ++row)
+                        for (int column = std::max(0, x - half); column <= std::min(Side - 1, x + half);
+                             ++column) {
+                            const int dx = column - x, dy = row - y;
+                            if (4 * (dx * dx + dy * dy) <= width * width)
+                                strongest = std::max(strongest, fine[std::size_t(row * Side + column)]);
+                        }
+                    wrong += wide[std::size_t(y * Side + x)] != strongest;
+                    drawn += strongest > 0;
+                }
+            EXPECT_EQ(wrong, 0) << kind << ", " << width;
+            EXPECT_GT(drawn, Side * Side / 10);
+        }
     }
 }
 
