@@ -82,14 +82,18 @@ std::vector<Format> textureFormats() {
     return formats;
 }
 
-int lastFormat = 0;  // of this run, for all kinds of export
+// Of this run. Textures may have holes, which not all formats for pictures keep.
+int lastPictureFormat = 0, lastTextureFormat = 0;
 
 // Lives as long as its dialog.
 class ExportData final : public EventHandler {
 public:
     ExportData(const Zuv::Handle<VumoView>& of, std::function<int(const ExportRequest&)> writer)
-        : view(of), write(std::move(writer)), formats(of ? documentFormats(isCubeMap()) : textureFormats()) {
-        format = std::min<int>(lastFormat, static_cast<int>(formats.size()) - 1);
+        : view(of),
+          write(std::move(writer)),
+          formats(of ? documentFormats(isCubeMap()) : textureFormats()),
+          lastFormat(of ? lastPictureFormat : lastTextureFormat),
+          format(lastFormat < static_cast<int>(formats.size()) ? lastFormat : 0) {
         if (!view) return;
         request.view = view.get();
         request.channel = view->displayMode();
@@ -267,6 +271,7 @@ private:
     const Zuv::Handle<VumoView> view;
     const std::function<int(const ExportRequest&)> write;
     const std::vector<Format> formats;
+    int& lastFormat;
     int format;
     ExportRequest request;
 

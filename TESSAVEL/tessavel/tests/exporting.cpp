@@ -9,9 +9,12 @@
 #include "platform/program.h"
 #include "platform/testing/cursor.h"
 #include "platform/testing/driver.h"
+#include "tessavel/exportdialog/exportdialog.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 #include "tvlmain/document/documentoperation.h"
+#include "tvlmain/rastexpo/rasterexport.h"
+#include "zuvcore/pathtext.h"
 
 using namespace Platform;
 using namespace Platform::Testing;
@@ -112,6 +115,22 @@ TEST_F(Exporting, ADepthImageDoesNotTakeTheDocumentsOwnFile) {
             EXPECT_EQ(refusals, 1);
             EXPECT_TRUE(answer(2));
         }
+    });
+}
+
+// They have holes, which would be white.
+TEST_F(Exporting, TexturesDoNotTakeTheFormatOfPictures) {
+    runProgram([&] {
+        const auto document = ::Testing::openRoom();
+        ASSERT_TRUE(chooseFromMenuBar("eXpo"_code));
+        choose(fileKind(L".bmp"));
+        EXPECT_TRUE(answer(2));
+        const auto file = std::filesystem::path(std::getenv("HOME")) / "mirror";
+        whenAsked([&] { EXPECT_TRUE(answer({file})); });
+        const std::wstring written = ExportPicture([&](RasterExport& exporter) {
+            return exporter.exportImage(document->compositeColour, *document);
+        });
+        EXPECT_EQ(written, Zuv::TextFromPath(file) + L".png");
     });
 }
 
