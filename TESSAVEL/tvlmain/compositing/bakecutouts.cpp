@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <iterator>
 #include <optional>
+#include <span>
 
 #include "tvlmain/compositing/compositing.h"
 #include "tvlmain/compositing/seencutouts.h"
@@ -222,20 +223,33 @@ struct BakedCutouts {
     std::vector<DocumentLayer> below, above;  // those that stay
 };
 
-BakedCutouts bake(VumoDocument& document, const CutoutSet& merged, const CutoutSet& staying,
-                  const DocumentLayer* into) {
+// Those in which the cutouts show or cast a shadow.
+std::vector<int> tilesOf(const VumoDocument& document, const CutoutSet& cutouts) {
+    std::vector<int> found;
+    for (int tile = 0; tile < document.tiles.tileCount(); ++tile)
+        if (std::ranges::any_of(cutouts, [tile](const auto& cutout) {
+                return cutout->isVisible() &&
+                       (LayerTile::hasContent(cutout->data().coverage(), tile) ||
+                        (cutout->castsShadow() && LayerTile::hasContent(cutout->data().shadow(), tile)));
+            }))
+            found.push_back(tile);
+    return found;
+}
+
+BakedCutouts bake(VumoDocument& document, std::span<const int> tiles, const CutoutSet& merged,
+                  const CutoutSet& staying, const DocumentLayer* into) {
     BakedLayers below(document), above(document);
     RunInOrder(
-        document.tiles.tileCount(),
-        [&](int tile) {
-            return [&, tile] {
+        int(tiles.size()),
+        [&](int i) {
+            return [&, tile = tiles[std::size_t(i)]] {
                 TileBaker baker(document, tile, merged, staying, into);
                 return std::pair(std::move(baker.below), std::move(baker.above));
             };
         },
-        [&](int tile, const std::pair<BakedTile, BakedTile>& baked) {
-            below.add(tile, baked.first);
-            above.add(tile, baked.second);
+        [&](int i, const std::pair<BakedTile, BakedTile>& baked) {
+            below.add(tiles[std::size_t(i)], baked.first);
+            above.add(tiles[std::size_t(i)], baked.second);
         });
     return {below.layers(), above.layers()};
 }
@@ -260,64 +274,81 @@ struct LayerStack {
     const CutoutSet& cutouts;
 };
 
-// Whether both give the same picture in the tile, but for roundings.
-bool looksSame(const VumoDocument& document, int tile, const LayerStack& a, const LayerStack& b) {
+std::vector<RgbaPixel> compose(const VumoDocument& document, int tile, const LayerStack& stack) {
     const TileArea area = document.tiles.area(tile);
     const std::size_t count = std::size_t(area.width) * std::size_t(area.height);
-    const auto compose = [&](const LayerStack& stack) {
-        std::vector<RgbaPixel> colour(count);
-        std::vector<std::uint32_t> depth(count);
-        std::vector<std::uint16_t> material(count);
-        TileComposer(document, tile, document.tiles.extent(tile),
-                     {colour.data(), depth.data(), material.data()})
-            .compose({stack.layers, stack.cutoutPosition, stack.cutouts, document.tiles, tile});
-        return colour;
-    };
+    std::vector<RgbaPixel> colour(count);
+    std::vector<std::uint32_t> depth(count);
+    std::vector<std::uint16_t> material(count);
+    TileComposer(document, tile, document.tiles.extent(tile), {colour.data(), depth.data(), material.data()})
+        .compose({stack.layers, stack.cutoutPosition, stack.cutouts, document.tiles, tile});
+    return colour;
+}
+
+// Whether both give the same picture in the tile, but for roundings. The first is the document's lower part.
+bool looksSame(const VumoDocument& document, int tile, const LayerStack& before, const LayerStack& after) {
     const auto isSame = [](RgbaPixel one, RgbaPixel other) {
         constexpr int rounding = 3;
         const RgbPixel p = OverWhite(one), q = OverWhite(other);
         return std::abs(p.red - q.red) <= rounding && std::abs(p.green - q.green) <= rounding &&
                std::abs(p.blue - q.blue) <= rounding && std::abs(one.alpha - other.alpha) <= rounding;
     };
-    return std::ranges::equal(compose(a), compose(b), isSame);
+    const std::vector<RgbaPixel> now = compose(document, tile, after);
+    // Cutouts take long to compose, and have mostly been composed already.
+    const auto isSeen = [tile](const DocumentLayer& layer) {
+        return layer.visible && !LayerTile(layer, tile).isEmpty();
+    };
+    if (document.tileFlags[std::size_t(tile)] == TileUpToDate &&
+        std::ranges::none_of(std::span(document.layers).subspan(before.layers.size()), isSeen)) {
+        TileHandle holder;
+        return std::equal(now.begin(), now.end(), document.compositeColour->tileForRead(tile, holder),
+                          isSame);
+    }
+    return std::ranges::equal(now, compose(document, tile, before), isSame);
 }
 
 // False where the picture would become another one. The layers above don't count: they may hide what differs.
 bool foldIntoCurrentLayer(VumoDocument& document, const CutoutSet& merged, const CutoutSet& staying, int at) {
     DocumentLayer* const target = document.currentLayerRecord();
     if (!target || !document.showsCutouts) return false;
-    auto [parts, above] = bake(document, merged, staying, target);
-    std::ranges::copy(above, std::back_inserter(parts));
     const int current = document.currentLayer;
-    parts.insert(current < at ? parts.begin() : parts.end(), *target);
-    const DocumentLayer whole = MergeLayerStack(document, parts, false);
-
     const auto first = document.layers.begin();
     CutoutSet all = merged;
     all.insert(staying.begin(), staying.end());
     const LayerStack before{{first, first + std::max(at, current + 1)}, at, all};
     LayerStack after{before.layers, at, staying};
     DocumentLayer& changed = after.layers[std::size_t(current)];
-    changed.colour = whole.colour;
-    changed.depth = whole.depth;
-    changed.depthMask = whole.depthMask;
-    changed.material = whole.material;
-    changed.materialMask = whole.materialMask;
-    std::vector<int> touched;
-    for (int tile = 0; whole.colour && tile < document.tiles.tileCount(); ++tile)
-        if (!target->colour || !(whole.colour->tileAt(tile) == target->colour->tileAt(tile)))
-            touched.push_back(tile);
-    std::atomic<bool> same = true;
-    ShareAmongCores(int(touched.size()), [&](int i) {
-        if (same && !looksSame(document, touched[std::size_t(i)], before, after)) same = false;
-    });
-    if (!same) return false;
+
+    // A few tiles at a time: the first ones mostly tell when it can't be.
+    constexpr std::size_t AtATime = 16;
+    const std::vector<int> tiles = tilesOf(document, merged);
+    for (std::size_t done = 0; done < tiles.size(); done += AtATime) {
+        const std::span<const int> some =
+            std::span(tiles).subspan(done, std::min(AtATime, tiles.size() - done));
+        auto [parts, above] = bake(document, some, merged, staying, target);
+        std::ranges::copy(above, std::back_inserter(parts));
+        DocumentLayer paint = changed;  // all of it, however the layer shows
+        paint.visible = true;
+        paint.opacity = 1;
+        parts.insert(current < at ? parts.begin() : parts.end(), paint);
+        const DocumentLayer whole = MergeLayerStack(document, parts, false);
+        changed.colour = whole.colour;
+        changed.depth = whole.depth;
+        changed.depthMask = whole.depthMask;
+        changed.material = whole.material;
+        changed.materialMask = whole.materialMask;
+        std::atomic<bool> same = true;
+        ShareAmongCores(int(some.size()), [&](int i) {
+            if (same && !looksSame(document, some[std::size_t(i)], before, after)) same = false;
+        });
+        if (!same) return false;
+    }
     {
         const Zuv::ExclusiveInterlock changing(document.layerInterlock);
         *target = changed;
         target->changed = true;
     }
-    for (const int tile : touched) document.markTileDirty(tile);
+    for (const int tile : tiles) document.markTileDirty(tile);
     return true;
 }
 
@@ -333,7 +364,7 @@ int BakeCutouts(VumoDocument& document, bool fold, bool onTop) {
     const int count = int(document.layers.size());
     const int at = onTop ? count : std::clamp(document.cutoutLayerPosition, 0, count);
     if (!fold || !foldIntoCurrentLayer(document, merged, staying, at)) {
-        const auto [below, above] = bake(document, merged, staying, nullptr);
+        const auto [below, above] = bake(document, tilesOf(document, merged), merged, staying, nullptr);
         insert(document, at, below);
         insert(document, at + int(below.size()), above);
         if (!onTop) document.cutoutLayerPosition = at + int(below.size());

@@ -133,6 +133,8 @@ private:
         const int one = below(cutouts);
         int i = 0;
         for (const auto& cutout : placed) cutout->setMarked(all || i++ == one || oneIn(2));
+        if (oneIn(6))
+            for (const auto& cutout : placed) cutout->setVisible(false);
     }
 
     Zuv::RandomGenerator& random;
@@ -160,6 +162,29 @@ int differences(VumoDocument& document, const RgbaBitmap& colour, const ZBitmap&
     return count;
 }
 
+// How many pixels of a layer have lost their paint where none of the cutouts came to it. What the layer shows
+// of them doesn't matter.
+int lostPixels(const RgbaBitmap& before, const DocumentLayer& layer, const CutoutSet& merged) {
+    const auto reaches = [&merged](int x, int y) {
+        return std::ranges::any_of(merged, [x, y](const auto& cutout) {
+            const auto isIn = [x, y](const Zuv::Handle<AlphaBitmap>& plane) {
+                TileHandle holder;
+                return plane && *plane->pixelForRead(x, y, holder) != 0;
+            };
+            return cutout->isVisible() && (isIn(cutout->data().coverage()) || isIn(cutout->data().shadow()));
+        });
+    };
+    int count = 0;
+    TileHandle holders[2];
+    for (int y = 0; y < before.height(); ++y)
+        for (int x = 0; x < before.width(); ++x) {
+            const RgbaPixel paint = *before.pixelForRead(x, y, holders[0]);
+            if (paint.alpha == 0 || reaches(x, y)) continue;
+            count += !layer.colour || !(*layer.colour->pixelForRead(x, y, holders[1]) == paint);
+        }
+    return count;
+}
+
 }  // namespace
 
 TEST(MergedCutouts, LeaveThePictureAsItIs) {
@@ -176,11 +201,15 @@ TEST(MergedCutouts, LeaveThePictureAsItIs) {
             document.flattenAll();
             const RgbaBitmap colour = *document.compositeColour;
             const ZBitmap depth = *document.compositeDepth;
+            const RgbaBitmap paint = *document.currentLayerRecord()->colour;
+            CutoutSet merged;
+            PlacedCutouts(document)->markedCutouts(0, merged);
             const auto run = [&](DocumentOperation operation, const DocumentArgument& argument = {}) {
                 EXPECT_EQ(DoDocumentOperation(document.paintingState, operation, argument), 0);
                 return differences(document, colour, depth);
             };
             EXPECT_EQ(run(DocumentOperation::MergeCutouts, folds), 0);
+            EXPECT_EQ(lostPixels(paint, *document.currentLayerRecord(), merged), 0);
             if (folds && picture.canGoIntoCurrentLayer()) {
                 EXPECT_EQ(document.layers.size(), layers);
                 ++folded;
