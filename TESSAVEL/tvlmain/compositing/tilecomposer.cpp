@@ -57,6 +57,12 @@ FOR_NEWER_PROCESSORS void keepShown(RgbaPixel* __restrict seen, const RgbaPixel*
 
 }  // namespace
 
+void AddDepths(const VumoDocument& document, const LayerTile& layer, std::span<std::uint32_t> depth,
+               std::span<std::uint32_t> shown) {
+    addDepthRow(depth.data(), layer.depth, layer.depthMask, document.depthTolerance, shown.data(),
+                int(depth.size()));
+}
+
 TileStack::TileStack(std::span<const DocumentLayer> all, int cutoutPosition, const CutoutSet& cutoutsShown,
                      const TileGeometry& grid, int tile)
     : cutouts(cutoutsShown, grid, tile) {

@@ -22,6 +22,11 @@ struct TileStack {
     CutoutTile cutouts;
 };
 
+// For who goes up through a tile's layers without composing them: tells what of the next one is to be seen (0
+// where something below hides it), and brings the depths below it to the nearest so far. It must have depths.
+void AddDepths(const VumoDocument& document, const LayerTile& layer, std::span<std::uint32_t> depth,
+               std::span<std::uint32_t> shown);
+
 // A tile's pixels, to be composed. The last two may be null where there are no cutouts.
 struct ComposedPixels {
     RgbaPixel* colour = nullptr;

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <map>
+#include <optional>
 #include <utility>
 
+#include "toolkit/progress.h"
 #include "tvlmain/compositing/cutoutlayers.h"
 #include "tvlmain/compositing/tilecomposer.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
@@ -12,6 +14,7 @@
 #include "tvlmain/stages/blendtype.h"
 #include "zuvcore/errors.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/parallel.h"
 #include "zuvcore/rounding.h"
 #include "zuvvumo/channel.h"
 #include "zuvvumo/tilebitmapaccess.h"
@@ -88,17 +91,20 @@ int opacityByte(float opacity) {
 class LayerList {
 public:
     LayerList(VumoDocument& of, const ExportRequest& asked, const Zuv::IntExtent& part)
-        : document(of), request(asked), area(part) {}
+        : document(of),
+          request(asked),
+          area(part),
+          below(std::clamp(of.cutoutLayerPosition, 0, int(of.layers.size()))) {}
 
-    std::vector<PsdLayer> make() {
+    std::optional<std::vector<PsdLayer>> make() {
+        if (!findPaint()) return {};
         const int count = static_cast<int>(document.layers.size());
-        const int below = std::clamp(document.cutoutLayerPosition, 0, count);
         findCutouts();
         addDocumentLayers(0, below);
         request.mergeCutouts ? addMergedCutouts() : addSeparateCutouts();
         if (request.materialLayers) addMaterials();
         addDocumentLayers(below, count);
-        numberLayers(below);
+        numberLayers();
         return std::move(layers);
     }
 
@@ -148,49 +154,81 @@ private:
         return folder;
     }
 
-    // Other programs know no depths: paint that lies behind something below its layer is left out.
-    Zuv::Handle<RgbaBitmap> paintToBeSeen(int index) const {
-        const DocumentLayer& layer = document.layers[index];
-        if (!layer.colour || !layer.depth || !layer.depthMask) return layer.colour;
-        CutoutSet shown;
-        const CFloatingCutoutImp* const placed = PlacedCutouts(document);
-        if (placed && document.showsCutouts && index >= document.cutoutLayerPosition)
-            placed->visibleCutouts(shown);
+    // The paint of a layer's tile without what something below the layer hides.
+    struct SeenPaint {
+        int layer;
+        std::vector<RgbaPixel> pixels;
+    };
 
-        const auto seen = Zuv::MakeHandle<RgbaBitmap>(document);
-        std::vector<RgbaPixel> colour;
-        std::vector<std::uint32_t> depth;
-        std::vector<std::uint16_t> material;
-        for (int t = 0; t < layer.colour->slotCount(); ++t) {
-            if (layer.colour->isEmptyTile(t)) continue;
-            seen->shareTile(*layer.colour, t);
+    // Of those layers where anything is hidden.
+    std::vector<SeenPaint> findSeenPaint(int t, const CutoutSet& shownCutouts) const {
+        std::vector<SeenPaint> found;
+        const TileArea tile = document.tiles.area(t);
+        const std::size_t count = std::size_t(tile.width) * tile.height;
+        std::vector<std::uint32_t> depth(count, NoDepth), under, shown(count);
+        for (int i = 0; i < int(document.layers.size()); ++i) {
+            if (i == below && !CutoutsInTile(shownCutouts, t).empty())
+                depth = depthsWithCutouts(t, shownCutouts);
+            const DocumentLayer& layer = document.layers[std::size_t(i)];
             const LayerTile own(layer, t);
             if (!own.depth) continue;
-            const TileArea tile = document.tiles.area(t);
-            const std::size_t count = std::size_t(tile.width) * tile.height;
-            colour.resize(count);
-            depth.resize(count);
-            material.resize(count);
-            TileComposer(document, t, document.tiles.extent(t),
-                         {colour.data(), depth.data(), material.data()})
-                .compose({std::span(document.layers).first(index), document.cutoutLayerPosition, shown,
-                          document.tiles, t});
-            TileHandle holder;
-            RgbaPixel* paint = nullptr;  // the tile stays shared while nothing is hidden
-            for (std::size_t p = 0; p < count; ++p) {
-                if (own.depthMask[p] == 0 || !LiesBehind(own.depth[p], depth[p], document.depthTolerance))
-                    continue;
-                if (!paint) paint = seen->tileForWrite(t, holder);
-                paint[p] = {};
-            }
+            if (!layer.visible) under = depth;
+            AddDepths(document, own, depth, shown);
+            if (!layer.visible) depth.swap(under);
+            if (!own.colour || std::ranges::find(shown, 0u) == shown.end()) continue;
+            std::vector<RgbaPixel>& seen = found.emplace_back(i).pixels;
+            seen.assign(own.colour, own.colour + count);
+            for (std::size_t p = 0; p < count; ++p)
+                if (shown[p] == 0) seen[p] = {};
         }
-        return seen;
+        return found;
+    }
+    std::vector<std::uint32_t> depthsWithCutouts(int t, const CutoutSet& shownCutouts) const {
+        const TileArea tile = document.tiles.area(t);
+        const std::size_t count = std::size_t(tile.width) * tile.height;
+        std::vector<RgbaPixel> colour(count);
+        std::vector<std::uint32_t> depth(count);
+        std::vector<std::uint16_t> material(count);
+        TileComposer(document, t, document.tiles.extent(t), {colour.data(), depth.data(), material.data()})
+            .compose({std::span(document.layers).first(std::size_t(below)), below, shownCutouts,
+                      document.tiles, t});
+        return depth;
+    }
+
+    // Other programs know no depths: paint that lies behind something below its layer is left out. False when
+    // cancelled.
+    bool findPaint() {
+        for (const DocumentLayer& layer : document.layers) paint.push_back(layer.colour);
+        CutoutSet shownCutouts;
+        const CFloatingCutoutImp* const placed = PlacedCutouts(document);
+        if (placed && document.showsCutouts) placed->visibleCutouts(shownCutouts);
+        const int count = document.tiles.tileCount();
+        bool goesOn = true;
+        RunInOrder(
+            count,
+            [&](int t) {
+                const bool isWanted = goesOn && !(document.tiles.extent(t) & area).isEmpty();
+                return [this, &shownCutouts, t, isWanted] {
+                    return isWanted ? findSeenPaint(t, shownCutouts) : std::vector<SeenPaint>();
+                };
+            },
+            [&](int t, const std::vector<SeenPaint>& found) {
+                for (const auto& [layer, pixels] : found) {
+                    Zuv::Handle<RgbaBitmap>& plane = paint[std::size_t(layer)];
+                    if (plane == document.layers[std::size_t(layer)].colour)
+                        plane = Zuv::MakeHandle<RgbaBitmap>(*plane);
+                    TileHandle holder;
+                    std::ranges::copy(pixels, static_cast<RgbaPixel*>(plane->tileForOverwrite(t, holder)));
+                }
+                goesOn = goesOn && SetProgress(double(t + 1) / count);
+            });
+        return goesOn;
     }
 
     void addDocumentLayers(int first, int end) {
         for (int i = first; i < end; ++i) {
             const DocumentLayer& from = document.layers[i];
-            PsdLayer& layer = add(painted(from.colour.get()), from.name, readsColour(paintToBeSeen(i)));
+            PsdLayer& layer = add(painted(from.colour.get()), from.name, readsColour(paint[std::size_t(i)]));
             layer.blendType = from.blendType;
             layer.opacity = opacityByte(from.opacity);
             layer.hidden = !from.visible;
@@ -285,7 +323,7 @@ private:
     }
 
     // Layers are numbered by their place, groups right above those that lie below the cutouts.
-    void numberLayers(int below) {
+    void numberLayers() {
         const int ofCutouts = (cutouts.empty() ? 0 : 1) + (shadows.empty() ? 0 : 1);
         const bool separate = ofCutouts > 0 && !request.mergeCutouts;
         const int merged = separate ? 0 : ofCutouts;
@@ -312,13 +350,15 @@ private:
     VumoDocument& document;
     const ExportRequest& request;
     const Zuv::IntExtent area;
+    const int below;                             // so many layers lie below the cutouts
+    std::vector<Zuv::Handle<RgbaBitmap>> paint;  // of the document's layers, as far as it is to be seen
     std::vector<Zuv::Handle<CFloatingCutoutItem>> cutouts, shadows;
     std::vector<PsdLayer> layers;
 };
 
 }  // namespace
 
-std::vector<PsdLayer> MakePsdLayers(VumoDocument& document, const ExportRequest& request,
-                                    const Zuv::IntExtent& area) {
+std::optional<std::vector<PsdLayer>> MakePsdLayers(VumoDocument& document, const ExportRequest& request,
+                                                   const Zuv::IntExtent& area) {
     return LayerList(document, request, area).make();
 }

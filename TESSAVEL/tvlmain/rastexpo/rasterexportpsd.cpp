@@ -102,14 +102,18 @@ int RasterExportPSD::writeDocument(VumoDocument& document, const ExportRequest& 
     if (rows.extent().isEmpty()) return NotStorable;
     Platform::SafeFile file(path);
     PsdFile psd(file);
+    constexpr double findingPart = 0.1;  // of the progress
+    ProgressRange part(findingPart);
     const auto layers = MakePsdLayers(document, request, rows.extent());
+    if (!layers) return Cancelled;
+    part.step(1);
     const Zuv::SharedInterlock reading(document.layerInterlock);
 
     double total = 3.0 * rows.height();
-    for (const PsdLayer& layer : layers)
+    for (const PsdLayer& layer : *layers)
         if (layer.read) total += 4.0 * (layer.area.max.y - layer.area.min.y + 1);
     RowProgress progress(total);
     putHeader(psd, rows.width(), rows.height(), document);
-    if (PutPsdLayers(psd, layers, std::ref(progress))) putPicture(psd, rows, std::ref(progress));
+    if (PutPsdLayers(psd, *layers, std::ref(progress))) putPicture(psd, rows, std::ref(progress));
     return progress.isCancelled() ? Cancelled : MacErrorToStatus(file.commit(), WriteFailed);
 }
