@@ -21,4 +21,5 @@ enum DocumentStatus : int {
     NoSuchOperation = -21,
     NoSuchFile = -24,
     TooManyBits = -27,  // for each colour
+    TooLarge = -28,     // for the format of the file
 };

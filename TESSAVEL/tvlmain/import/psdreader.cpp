@@ -28,7 +28,6 @@ struct Failure {
     int status;
 };
 
-constexpr int LargestSide = 30000;  // that the format allows
 constexpr double PerInch = 0.0254;
 
 // Takes the file's bytes one after the other. Numbers are big-endian. What isn't there throws.
@@ -395,7 +394,8 @@ void PsdReader::readHeader() {
     if (depth > 8) throw Failure{TooManyBits};
     isGrey = mode == grey;
     if (depth != 8 || (mode != rgb && !isGrey) || bytes.number(4) != 0) throw Failure{UnknownColours};
-    if (width < 1 || height < 1 || width > LargestSide || height > LargestSide) throw Failure{UnknownLayout};
+    if (width < 1 || height < 1 || width > LargestPsdSide || height > LargestPsdSide)
+        throw Failure{UnknownLayout};
     readResources();
     layerSection = bytes.section();
 }

@@ -10,6 +10,8 @@
 #include "platform/safefile.h"
 #include "zuvcore/extent.h"
 
+inline constexpr int LargestPsdSide = 30000;  // in pixels
+
 // The parts that a PSD file is made of. Numbers are big-endian. A number that doesn't fit its field throws.
 class PsdFile {
 public:

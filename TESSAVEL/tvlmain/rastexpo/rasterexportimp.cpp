@@ -1,6 +1,7 @@
 #include "tvlmain/rastexpo/rasterexportimp.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "platform/context.h"
 #include "toolkit/colourmanagement.h"
@@ -32,7 +33,9 @@ Image resized(const Image& image, int width, int height) {
 }  // namespace
 
 RasterExportImp::RasterExportImp(const std::filesystem::path& file, Code format, bool asksSettings)
-    : RasterExport(file), exporter(format, file) {
+    : RasterExport(file),
+      largestSide(format == "JPEG"_code ? 65'500 : std::numeric_limits<int>::max()),
+      exporter(format, file) {
     if (!exporter.exists())
         status = NotStorable;
     else if (asksSettings && exporter.hasSettings())
@@ -49,8 +52,15 @@ int RasterExportImp::writeDocument(VumoDocument& document, const ExportRequest& 
     return rows.extent().isEmpty() ? NotStorable : write(rows, document);
 }
 
+// Of what it becomes in the file.
+bool RasterExportImp::isTooLarge(int width, int height) const {
+    const bool isResized = outputWidth > 0 && outputHeight > 0;
+    return std::max(isResized ? outputWidth : width, isResized ? outputHeight : height) > largestSide;
+}
+
 int RasterExportImp::write(ExportRows& rows, const VumoDocument& document) {
     const int width = rows.width(), height = rows.height();
+    if (isTooLarge(width, height)) return TooLarge;
     std::vector<std::uint8_t> bytes(static_cast<std::size_t>(width) * height * sizeof(RgbaPixel));
     {
         const ProgressRange reading(ReadingPart);
@@ -66,6 +76,7 @@ int RasterExportImp::write(ExportRows& rows, const VumoDocument& document) {
 
 int RasterExportImp::writeTexture(const ExportTexture& texture) {
     if (!texture.colourPixels() || !texture.alphaPixels()) return NotStorable;
+    if (isTooLarge(texture.width(), texture.height())) return TooLarge;
     const std::size_t count = static_cast<std::size_t>(texture.width()) * texture.height();
     std::vector<std::uint8_t> bytes;
     bytes.reserve(count * sizeof(RgbaPixel));

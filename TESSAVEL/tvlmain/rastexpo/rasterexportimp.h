@@ -15,8 +15,10 @@ private:
     int writeDocument(VumoDocument& document, const ExportRequest& request) override;
     int writeTexture(const ExportTexture& texture) override;
 
+    bool isTooLarge(int width, int height) const;
     int write(ExportRows& rows, const VumoDocument& document);
     int write(Platform::Image image, double horizontalResolution, double verticalResolution);
 
+    const int largestSide;
     Platform::ImageExporter exporter;
 };

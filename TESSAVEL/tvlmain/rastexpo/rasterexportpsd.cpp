@@ -1,5 +1,7 @@
 #include "tvlmain/rastexpo/rasterexportpsd.h"
 
+#include <algorithm>
+
 #include "toolkit/colourmanagement.h"
 #include "toolkit/progress.h"
 #include "tvlmain/document/document.h"
@@ -83,12 +85,15 @@ private:
     bool going = true;
 };
 
+bool isTooLarge(const ExportRows& rows) { return std::max(rows.width(), rows.height()) > LargestPsdSide; }
+
 }  // namespace
 
 int RasterExportPSD::writeImage(const Zuv::Handle<RgbaBitmap>& image, const VumoDocument& document) {
+    ExportRows rows(image);
+    if (isTooLarge(rows)) return TooLarge;
     Platform::SafeFile file(path);
     PsdFile psd(file);
-    ExportRows rows(image);
     RowProgress progress(3.0 * rows.height());
     putHeader(psd, rows.width(), rows.height(), document);
     psd.put32(0);  // no layers
@@ -100,6 +105,7 @@ int RasterExportPSD::writeDocument(VumoDocument& document, const ExportRequest& 
     const bool viewOnly = request.viewOnly && !document.isCubeMap();
     ExportRows rows(document, request.channel, viewOnly, request.view);
     if (rows.extent().isEmpty()) return NotStorable;
+    if (isTooLarge(rows)) return TooLarge;
     Platform::SafeFile file(path);
     PsdFile psd(file);
     constexpr double findingPart = 0.1;  // of the progress

@@ -453,6 +453,29 @@ TEST_F(Export, PanoramaMoviesKeepTheirFaces) {
     }
 }
 
+// Panoramas are six times as wide as a face.
+TEST_F(Export, SaysWhenAFormatIsTooSmallForThePicture) {
+    const struct {
+        const char* file;
+        Platform::Code format;
+        int largest;
+    } cases[] = {{"long.psd", RasterFormat::Psd, 30'000}, {"long.jpg", "JPEG"_code, 65'500}};
+    for (const auto& c : cases)
+        for (const bool fits : {true, false}) {
+            SCOPED_TRACE(c.file);
+            document.reset();
+            document.createNew(BlankParams(c.largest + (fits ? 0 : 1), 2));
+            ExportRequest request = to(c.file, c.format);
+            request.asksSettings = false;
+            EXPECT_EQ(run(request), fits ? 0 : TooLarge);
+        }
+    ExportRequest smaller = to("long.jpg", "JPEG"_code);
+    smaller.asksSettings = false;
+    smaller.resize = true;
+    smaller.width = 3000, smaller.height = 1;
+    EXPECT_EQ(run(smaller), 0);
+}
+
 TEST_F(Export, FailuresLeaveTheOldFileAlone) {
     for (const Platform::Code format : {RasterFormat::Psd, RasterFormat::DepthImage, "PNGf"_code}) {
         EXPECT_LT(run(to("missing/picture", format)), 0);
