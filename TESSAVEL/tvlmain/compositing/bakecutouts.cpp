@@ -115,7 +115,7 @@ public:
     TileBaker(const VumoDocument& of, int tile, const CutoutSet& merged, const CutoutSet& staying,
               const DocumentLayer* into)
         : defaults(of.cutoutDefaults),
-          tolerance(of.depthTolerance),
+          tolerance(of),
           area(of.tiles.area(tile)),
           own(merged, of.tiles, tile),
           others(staying, of.tiles, tile) {
@@ -212,7 +212,7 @@ private:
     }
 
     const CutoutDefaults& defaults;
-    const std::uint32_t tolerance;
+    const DepthTolerance tolerance;
     const TileArea area;
     const CutoutTile own, others;
     std::vector<bool> stays;  // by the entries of the tile

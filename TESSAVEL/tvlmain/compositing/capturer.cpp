@@ -19,6 +19,7 @@ public:
     CaptureFeed(VumoDocument& of, Capturer& to)
         : document(of),
           capturer(to),
+          tolerance(of),
           grid(of.tiles),
           cutoutDepth(Zuv::MakeHandle<ZBitmap>(of)),
           depth(Zuv::MakeHandle<ZBitmap>(of)) {
@@ -87,8 +88,7 @@ private:
                 if (pixels) seen.assign(pixels, pixels + pixelsOf(t));
                 for (int p = 0; p < pixelsOf(t); ++p) {
                     const std::uint8_t mask = tile.depthMask[p];
-                    if (pixels && mask != 0 && LiesBehind(tile.depth[p], nearest[p], document.depthTolerance))
-                        seen[p] = {};
+                    if (pixels && mask != 0 && LiesBehind(tile.depth[p], nearest[p], tolerance)) seen[p] = {};
                     if (mask >= FullMask) nearest[p] = std::min(nearest[p], tile.depth[p]);
                 }
                 if (pixels) pixels = seen.data();
@@ -133,6 +133,7 @@ private:
 
     VumoDocument& document;
     Capturer& capturer;
+    const DepthTolerance tolerance;
     const TileGeometry& grid;
     CutoutSet cutouts;
     const Zuv::Handle<ZBitmap> cutoutDepth, depth;

@@ -11,7 +11,7 @@
 class VumoDocument;
 
 // How a document's layers and floating cutouts become one picture. A pixel lies behind another when its depth
-// is greater by more than the document's tolerance.
+// is greater by more than the tolerance there (DepthTolerance).
 
 // Brings a tile of the document's composite up to date when its flag says that it isn't. Does nothing for a
 // tile that doesn't exist: pass what TileGeometry::tileAt gives.

@@ -1,7 +1,5 @@
 #include "tvlmain/compositing/cutouttile.h"
 
-#include <limits>
-
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/stages/coverage.h"
@@ -47,15 +45,6 @@ CutoutTile::CutoutTile(const CutoutSet& cutouts, const TileGeometry& grid, int t
         else
             UnionCoverageSpan(shadow.data(), first, end, shadow.data(), of);
     }
-}
-
-CutoutTolerance::CutoutTolerance(const VumoDocument& document) : most(document.depthTolerance) {
-    constexpr double farthest = std::numeric_limits<std::uint32_t>::max();
-    constexpr double leeway = 5;  // times what it were if the pixel were the farthest
-    const auto projection = document.projection();
-    const bool isParallel = !projection || projection->kind() == ViewProj::Kind::Parallel;
-    eye = isParallel ? farthest : projection->depthOffset();
-    perCode = isParallel ? most : leeway * most / (farthest + eye);
 }
 
 bool AreCutoutsOpaque(const CutoutDefaults& defaults) {

@@ -1,10 +1,10 @@
 #pragma once
 
-#include <algorithm>
 #include <cstdint>
 #include <iterator>
 #include <vector>
 
+#include "tvlmain/compositing/depthtolerance.h"
 #include "tvlmain/compositing/layertile.h"
 #include "tvlmain/cutout/floatingcutout.h"
 
@@ -42,28 +42,12 @@ struct CutoutSample {
     const CutoutTileEntry* of;
 };
 
-// Which depths belong to one surface where a cutout is concerned. The document's tolerance is that of its
-// farthest pixels, and half a metre where it shows a horizon: things that stand near the eye aren't one for
-// that.
-class CutoutTolerance {
-public:
-    explicit CutoutTolerance(const VumoDocument& document);
-    std::uint32_t at(std::uint32_t depth) const {
-        return std::uint32_t(std::min(most, perCode * (depth + eye)));
-    }
-
-private:
-    const double most;
-    double perCode = 0, eye = 0;
-};
-
 // Who lies before whom, wherever cutouts meet at a pixel: adds one that is later than all the others to them,
 // the nearest first. Of those on one surface the later one lies in front.
 template <class AtDepth>
-void AddByDepth(std::vector<AtDepth>& nearestFirst, const AtDepth& latest, const CutoutTolerance& tolerance) {
-    const std::uint32_t near = tolerance.at(latest.depth);
+void AddByDepth(std::vector<AtDepth>& nearestFirst, const AtDepth& latest, const DepthTolerance& tolerance) {
     auto at = nearestFirst.end();
-    while (at != nearestFirst.begin() && !LiesBehind(latest.depth, std::prev(at)->depth, near)) --at;
+    while (at != nearestFirst.begin() && !LiesBehind(latest.depth, std::prev(at)->depth, tolerance)) --at;
     nearestFirst.insert(at, latest);
 }
 

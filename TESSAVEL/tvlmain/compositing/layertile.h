@@ -7,16 +7,6 @@
 #include "tvlmain/stages/blendtype.h"
 #include "zuvvumo/pixelkinds.h"
 
-// Whether a depth lies behind another one by more than the tolerance.
-inline bool LiesBehind(std::uint32_t depth, std::uint32_t other, std::uint32_t tolerance) {
-    return depth > other && depth - other > tolerance;
-}
-
-// Whether two depths are those of one surface, as far as the picture knows.
-inline bool LieOnOneSurface(std::uint32_t a, std::uint32_t b, std::uint32_t tolerance) {
-    return !LiesBehind(a, b, tolerance) && !LiesBehind(b, a, tolerance);
-}
-
 inline constexpr std::uint8_t FullMask = 128;  // from here on a mask lets depth or material be written
 
 // One tile of a layer, for reading. Planes that have nothing there are null; depth and material count only

@@ -2,6 +2,7 @@
 #include <vector>
 
 #include "tvlmain/compositing/compositing.h"
+#include "tvlmain/compositing/depthtolerance.h"
 #include "tvlmain/compositing/layertile.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/stages/blendtype.h"
@@ -41,7 +42,7 @@ int beatable(std::uint8_t mask) { return std::min<int>(mask, FullMask - 1); }
 
 class LayerMerger {
 public:
-    LayerMerger(VumoDocument& of, bool flatten) : document(of), onWhite(flatten) {}
+    LayerMerger(VumoDocument& of, bool flatten) : document(of), tolerance(of), onWhite(flatten) {}
 
     void add(const DocumentLayer& layer) {
         if (started)
@@ -131,8 +132,7 @@ private:
         std::vector<RgbaPixel> seen;
         for (std::size_t p = 0; p < pixels; ++p) {
             const std::uint8_t mask = tile.depthMask[p];
-            if (mask != 0 && depthMask[p] >= FullMask &&
-                LiesBehind(tile.depth[p], depth[p], document.depthTolerance)) {
+            if (mask != 0 && depthMask[p] >= FullMask && LiesBehind(tile.depth[p], depth[p], tolerance)) {
                 if (!tile.colour) continue;
                 if (seen.empty()) seen.assign(tile.colour, tile.colour + pixels);
                 seen[p].alpha = 0;
@@ -168,6 +168,7 @@ private:
     }
 
     VumoDocument& document;
+    const DepthTolerance tolerance;
     const bool onWhite;
     bool started = false;
 };

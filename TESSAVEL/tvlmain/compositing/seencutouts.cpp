@@ -6,7 +6,7 @@
 #include "tvlmain/document/document.h"
 
 SeenCutouts::SeenCutouts(const VumoDocument& document, int tile, std::vector<CutoutTileEntry> cutouts)
-    : entries(std::move(cutouts)), tolerance(document.depthTolerance), cutoutTolerance(document) {
+    : entries(std::move(cutouts)), tolerance(document) {
     const Zuv::SharedInterlock reading(document.layerInterlock);
     const int below = std::min(document.cutoutLayerPosition, int(document.layers.size()));
     for (int i = 0; i < below; ++i)
@@ -21,7 +21,7 @@ const SeenCutouts::AtPixel& SeenCutouts::at(std::size_t p, int x, int y) {
         if (entry.coverage[p] == 0) continue;
         SeenCutout cutout{entry.cutout->data().depthAt(x, y), entry.pixel(p), &entry};
         if (cutout.pixel.alpha == 0) continue;
-        AddByDepth(look(cutout, p, x, y) ? here.seen : here.hidden, cutout, cutoutTolerance);
+        AddByDepth(look(cutout, p, x, y) ? here.seen : here.hidden, cutout, tolerance);
     }
     return here;
 }

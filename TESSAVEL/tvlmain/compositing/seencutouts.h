@@ -29,8 +29,7 @@ public:
 private:
     bool look(SeenCutout& cutout, std::size_t p, int x, int y) const;
 
-    const std::uint32_t tolerance;
-    const CutoutTolerance cutoutTolerance;
+    const DepthTolerance tolerance;
     std::vector<LayerTile> layers;
     AtPixel here;
 };

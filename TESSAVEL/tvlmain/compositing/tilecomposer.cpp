@@ -19,11 +19,11 @@ constexpr std::uint32_t Hidden = 0, Shown = ~Hidden;
 
 // Tells which of them are shown, and brings the depth to the nearest so far.
 FOR_NEWER_PROCESSORS void addDepthRow(std::uint32_t* __restrict depth, const std::uint32_t* __restrict own,
-                                      const std::uint8_t* __restrict mask, std::uint32_t tolerance,
+                                      const std::uint8_t* __restrict mask, const DepthTolerance tolerance,
                                       std::uint32_t* __restrict shown, int count) {
     for (int i = 0; i < count; ++i) {
         const std::uint32_t under = depth[i], code = own[i], strength = mask[i];
-        const bool isHidden = (strength != 0) & (code > under) & (code - under > tolerance);
+        const bool isHidden = (strength != 0) & (code > under) & (code - under > tolerance.at(code));
         const std::uint32_t nearest = std::min(code, under);
         shown[i] = isHidden ? Hidden : Shown;
         depth[i] = !isHidden & (strength >= FullMask) ? nearest : under;
@@ -57,10 +57,9 @@ FOR_NEWER_PROCESSORS void keepShown(RgbaPixel* __restrict seen, const RgbaPixel*
 
 }  // namespace
 
-void AddDepths(const VumoDocument& document, const LayerTile& layer, std::span<std::uint32_t> depth,
+void AddDepths(const DepthTolerance& tolerance, const LayerTile& layer, std::span<std::uint32_t> depth,
                std::span<std::uint32_t> shown) {
-    addDepthRow(depth.data(), layer.depth, layer.depthMask, document.depthTolerance, shown.data(),
-                int(depth.size()));
+    addDepthRow(depth.data(), layer.depth, layer.depthMask, tolerance, shown.data(), int(depth.size()));
 }
 
 TileStack::TileStack(std::span<const DocumentLayer> all, int cutoutPosition, const CutoutSet& cutoutsShown,
@@ -82,8 +81,7 @@ TileComposer::TileComposer(const VumoDocument& document, int tile, const Zuv::In
       end(part.max.x + 1 - area.x),
       top(part.min.y - area.y),
       bottom(part.max.y + 1 - area.y),
-      tolerance(document.depthTolerance),
-      cutoutTolerance(document),
+      tolerance(document),
       cubeFace(document.isCubeMap() ? document.height() : 0),
       defaults(document.cutoutDefaults),
       colour(pixels.colour),
@@ -218,7 +216,7 @@ void TileComposer::collectSamples(std::span<const LayerTile> below, std::span<co
         if (paint.alpha == 0) continue;
         const std::uint32_t own = entry.cutout->data().depthAt(area.x + x, area.y + y);
         if (LiesBehind(own, front, tolerance)) continue;
-        AddByDepth(samples, {own, paint, &entry}, cutoutTolerance);
+        AddByDepth(samples, {own, paint, &entry}, tolerance);
         if (AreCutoutsOpaque(defaults) && paint.alpha == 255 && LiesBehind(front, own, tolerance))
             front = own;
     }

@@ -24,7 +24,7 @@ struct TileStack {
 
 // For who goes up through a tile's layers without composing them: tells what of the next one is to be seen (0
 // where something below hides it), and brings the depths below it to the nearest so far. It must have depths.
-void AddDepths(const VumoDocument& document, const LayerTile& layer, std::span<std::uint32_t> depth,
+void AddDepths(const DepthTolerance& tolerance, const LayerTile& layer, std::span<std::uint32_t> depth,
                std::span<std::uint32_t> shown);
 
 // A tile's pixels, to be composed. The last two may be null where there are no cutouts.
@@ -60,8 +60,7 @@ private:
 
     const TileArea area;
     const int left, end, top, bottom;  // the part within the tile, without end and bottom
-    const std::uint32_t tolerance;
-    const CutoutTolerance cutoutTolerance;
+    const DepthTolerance tolerance;
     const int cubeFace;  // the size of a cube map's faces, else 0
     const CutoutDefaults& defaults;
     RgbaPixel* const colour;

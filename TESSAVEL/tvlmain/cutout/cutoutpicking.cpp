@@ -20,14 +20,13 @@ void CFloatingCutoutImp::cutoutAt(Zuv::Handle<CFloatingCutoutItem>& item, PixelP
 }
 
 CutoutsOverTile::CutoutsOverTile(const VumoDocument& itsDocument, const CutoutSet& cutouts, int tile)
-    : document(itsDocument), entries(CutoutsInTile(cutouts, tile)) {}
+    : document(itsDocument), tolerance(document), entries(CutoutsInTile(cutouts, tile)) {}
 
 CFloatingCutoutItem* CutoutsOverTile::at(PixelPoint pixel, unsigned cycle, bool opaqueOnly) {
     const TileGeometry& grid = document.tiles;
     const std::size_t p = std::size_t(pixel.y & grid.maskY) * std::size_t(grid.rowLengthAt(pixel.x)) +
                           std::size_t(pixel.x & grid.maskX);
     const float threshold = opaqueOnly ? 0.5f : 0.005f;
-    const CutoutTolerance tolerance(document);
     hits.clear();
     for (const CutoutTileEntry& entry : entries)
         if (entry.coverage[p] > threshold)
@@ -39,6 +38,7 @@ CFloatingCutoutItem* CutoutsOverTile::at(PixelPoint pixel, unsigned cycle, bool 
 std::vector<Zuv::Handle<CFloatingCutoutItem>> CFloatingCutoutImp::cutoutsInRect(
     const Zuv::IntExtent& rect) const {
     std::vector<CutoutAtDepth> found;
+    const DepthTolerance tolerance(document_);
     CutoutSet visible;
     visibleCutouts(visible);
     for (const auto& cutout : visible) {
@@ -61,7 +61,7 @@ std::vector<Zuv::Handle<CFloatingCutoutItem>> CFloatingCutoutImp::cutoutsInRect(
                 }
             }
         }
-        if (covers) AddByDepth(found, {cutout.get(), nearest}, CutoutTolerance(document_));
+        if (covers) AddByDepth(found, {cutout.get(), nearest}, tolerance);
     }
     std::vector<Zuv::Handle<CFloatingCutoutItem>> result;
     for (auto entry = found.rbegin(); entry != found.rend(); ++entry) result.push_back(entry->cutout);

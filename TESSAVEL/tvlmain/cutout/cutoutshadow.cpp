@@ -170,7 +170,7 @@ FaceRects ShadowCaster::region() const {
 }
 
 bool ShadowCaster::belongsTo(std::uint32_t ownCode, std::uint32_t code) const {
-    return LieOnOneSurface(ownCode, code, tolerance.at(ownCode));
+    return LieOnOneSurface(ownCode, code, tolerance);
 }
 
 void ShadowCaster::maskModelRow(int x0, int y, std::span<const std::uint32_t> codes, float* shares) const {

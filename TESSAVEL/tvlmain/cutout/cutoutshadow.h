@@ -42,7 +42,7 @@ private:
     FloatingCutoutDataImp& cutout;
     VumoDocument& document;
     const Zuv::Handle<ViewProj> projection;
-    const CutoutTolerance tolerance;
+    const DepthTolerance tolerance;
     const Zuv::NonUniformTransform<3>& placement;
     const Zuv::Handle<RasterTexture> image;
     const Zuv::Handle<Zuv::Model> model;

@@ -126,6 +126,7 @@ public:
 
 private:
     const VumoDocument& document;
+    const DepthTolerance tolerance;
     const std::vector<CutoutTileEntry> entries;
     std::vector<CutoutAtDepth> hits;  // kept from pixel to pixel
 };

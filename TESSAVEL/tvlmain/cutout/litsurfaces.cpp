@@ -7,6 +7,7 @@ using Zuv::Vector;
 LitSurfaces::LitSurfaces(VumoDocument& itsDocument, const Vector<3>& towardsLight)
     : document(itsDocument),
       projection(document.projection()),
+      tolerance(document),
       light(towardsLight.unit()),
       known(std::size_t(document.tiles.tileCount())),
       columns(std::size_t(document.width() >> document.tiles.tileShiftX) + 1) {
@@ -26,8 +27,8 @@ bool LitSurfaces::isLit(int x, int y) {
             column = {tile, std::make_unique<CutoutsOverTile>(document, cutouts, tile),
                       std::make_unique<ComposedSurfaces>(document)};
         const CFloatingCutoutItem* const over = column.cutouts->at({x, y}, 0, true);
-        const bool shows = over && !LiesBehind(over->data().depthAt(x, y), column.surfaces->depthAt(x, y),
-                                               document.depthTolerance);
+        const bool shows =
+            over && !LiesBehind(over->data().depthAt(x, y), column.surfaces->depthAt(x, y), tolerance);
         state = isLit(shows ? over->data().planeAt(x, y) : column.surfaces->fittedPlaneAt(x, y), x, y)
                     ? Lit
                     : TurnedAway;

@@ -20,6 +20,7 @@ public:
 private:
     VumoDocument& document;
     const Zuv::Handle<ViewProj> projection;
+    const DepthTolerance tolerance;
     const Zuv::Vector<3> light;  // towards it
     CutoutSet cutouts;
     enum State : std::uint8_t { NotLookedAt, Lit, TurnedAway };

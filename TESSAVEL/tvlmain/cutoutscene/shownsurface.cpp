@@ -19,8 +19,6 @@ constexpr float NotThere = -1;  // beside the picture, where nothing can be put
 
 constexpr float Endless = 1e30f;
 
-float codeOf(std::uint32_t depth) { return depth == NoDepth ? Endless : float(depth); }
-
 std::vector<int> pixelsAt(const std::vector<double>& points) {
     std::vector<int> pixels;
     for (const double point : points) pixels.push_back(Zuv::RoundToPixel(point));
@@ -96,7 +94,10 @@ void ShownSurface::forget(const VumoDocument& document) {
 }
 
 ShownSurface::ShownSurface(const VumoViewBase& view, const VumoViewBase::Camera& camera, Origin from)
-    : origin(std::move(from)), part(PixelsInWindow(view)), isPerspective(camera.perspective) {
+    : origin(std::move(from)),
+      part(PixelsInWindow(view)),
+      isPerspective(camera.perspective),
+      tolerance(view.document()) {
     VumoDocument& document = view.document();
     const auto projection = document.projection();
     if (isPerspective) {
@@ -107,8 +108,6 @@ ShownSurface::ShownSurface(const VumoViewBase& view, const VumoViewBase::Camera&
     } else {
         perStep = 1;
     }
-    // What lies on a surface isn't hidden by it.
-    depthOffset += float(document.depthTolerance);
     places.resize(std::size_t(part.max.x - part.min.x + 1) * std::size_t(part.max.y - part.min.y + 1));
     read(view);
 }
@@ -199,6 +198,10 @@ void ShownSurface::read(const VumoViewBase& view) {
 void ShownSurface::readRows(VumoDocument& document, const std::vector<int>& columns,
                             std::span<const int> rows, float* row) const {
     const int width = int(columns.size());
+    // What lies on a surface isn't hidden by it.
+    const auto codeOf = [&](std::uint32_t depth) {
+        return depth == NoDepth ? Endless : float(depth) + float(tolerance.at(depth));
+    };
     TileBitmapAccess<std::uint32_t> depths(document.compositeDepth);
     int before = std::numeric_limits<int>::min();
     for (const int pixelRow : rows) {

@@ -4,6 +4,7 @@
 #include <span>
 #include <vector>
 
+#include "tvlmain/compositing/depthtolerance.h"
 #include "tvlmain/program.h"
 #include "zuvvumo/tilebitmap.h"
 #include "zuvvumo/viewproj.h"
@@ -62,6 +63,7 @@ private:
     const Origin origin;
     const Zuv::IntExtent part;  // all of the view
     const bool isPerspective;
+    const DepthTolerance tolerance;
     double perStep = 0, atStart = 0;  // from what is kept of a point to its depth in the window
     float depthOffset = 0, depthUnit = 1;
     std::vector<float> places;  // -1 / distance or, without perspective, the part of the way to the farthest

@@ -94,7 +94,7 @@ struct DocumentContent {
     ProjectionParams camera;
     Zuv::Handle<ViewProj> cameraProjection;  // made from the camera and the size; null until there is one
     Zuv::Plane picturePlane;                 // stands in where a pixel has no depth
-    std::uint32_t depthTolerance = 0;        // two depth codes no farther apart lie on one surface
+    std::uint32_t depthTolerance = 0;        // of the farthest surfaces: ask DepthTolerance
     float xResolution = 0, yResolution = 0;  // pixels per metre
 
     std::wstring filePath;                            // empty until the document is saved

@@ -94,6 +94,7 @@ public:
         : document(of),
           request(asked),
           area(part),
+          tolerance(of),
           below(std::clamp(of.cutoutLayerPosition, 0, int(of.layers.size()))) {}
 
     std::optional<std::vector<PsdLayer>> make() {
@@ -173,7 +174,7 @@ private:
             const LayerTile own(layer, t);
             if (!own.depth) continue;
             if (!layer.visible) under = depth;
-            AddDepths(document, own, depth, shown);
+            AddDepths(tolerance, own, depth, shown);
             if (!layer.visible) depth.swap(under);
             if (!own.colour || std::ranges::find(shown, 0u) == shown.end()) continue;
             std::vector<RgbaPixel>& seen = found.emplace_back(i).pixels;
@@ -350,6 +351,7 @@ private:
     VumoDocument& document;
     const ExportRequest& request;
     const Zuv::IntExtent area;
+    const DepthTolerance tolerance;
     const int below;                             // so many layers lie below the cutouts
     std::vector<Zuv::Handle<RgbaBitmap>> paint;  // of the document's layers, as far as it is to be seen
     std::vector<Zuv::Handle<CFloatingCutoutItem>> cutouts, shadows;

@@ -9,7 +9,7 @@
 #include "tvlmain/compositing/cutoutlayers.h"
 #include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/testing/flatcutout.h"
-#include "tvlmain/testing/testdocument.h"
+#include "tvlmain/testing/testroom.h"
 
 namespace {
 
@@ -91,6 +91,23 @@ TEST_F(Compositing, DepthAndItsMaskDecideWhatALayerShows) {
         EXPECT_EQ(document.compositeMaterialAt(x, 3), c.material) << x;
         ++x;
     }
+}
+
+TEST_F(Compositing, SurfacesAreToldApartHoweverFarThePictureReaches) {
+    for (const double reach : {2e4, 5e6})
+        for (const double behind : {2.0, 150.0}) {
+            document.reset();
+            MakeRoom(document, {.farDepth = reach});
+            const PixelPoint at{320, 240};
+            const double steps = behind / DepthUnit(document.camera);
+            addLayer(at.x, at.y, Red);
+            setDepth(at.x, at.y, document.baseDepthAt(at.x, at.y) + std::uint32_t(steps), 255);
+            const RgbaPixel seen = behind < 10 ? Red : White;
+            EXPECT_EQ(document.compositeColourAt(at.x, at.y), seen) << reach;
+            const DocumentLayer merged = MergeLayers(document, {0, 1}, false);
+            TileHandle holder;
+            EXPECT_EQ(*merged.colour->pixelForRead(at.x, at.y, holder), seen) << reach;
+        }
 }
 
 TEST_F(Compositing, HiddenLayersBringNothingAndTransparentOnesTheirDepth) {

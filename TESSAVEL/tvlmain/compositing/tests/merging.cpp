@@ -148,6 +148,7 @@ int differences(VumoDocument& document, const RgbaBitmap& colour, const ZBitmap&
     constexpr int rounding = 4;
     for (int tile = 0; tile < document.tiles.tileCount(); ++tile) document.markTileDirty(tile);
     document.flattenAll();
+    const DepthTolerance tolerance(document);
     int count = 0;
     TileHandle holders[4];
     for (int y = 0; y < document.height(); ++y)
@@ -157,7 +158,7 @@ int differences(VumoDocument& document, const RgbaBitmap& colour, const ZBitmap&
             const std::uint32_t then = *depth.pixelForRead(x, y, holders[2]),
                                 now = *document.compositeDepth->pixelForRead(x, y, holders[3]);
             count += std::abs(a.red - b.red) > rounding || std::abs(a.green - b.green) > rounding ||
-                     std::abs(a.blue - b.blue) > rounding || !LieOnOneSurface(then, now, Tolerance);
+                     std::abs(a.blue - b.blue) > rounding || !LieOnOneSurface(then, now, tolerance);
         }
     return count;
 }
