@@ -52,6 +52,7 @@ WorldPlane::WorldPlane(const Zuv::Plane& plane, const DocumentFrame& document, d
     const Point<3> pixel = projection->pixelToWorld(0, 0, FarthestCode);
     const Point<3> next = projection->pixelToWorld(1, 1, FarthestCode);
     prepare(*projection, factor * pixel.distance(next));
+    share_ = ToleranceShare(*projection);
 }
 
 void WorldPlane::prepare(const ViewProj& projection, double tolerance) {
@@ -186,10 +187,12 @@ Point<3> WorldPlane::pointAtSubpixel(double x, double y, bool& inFront) const {
 PlaneSide WorldPlane::classify(double x, double y, double den, double code, bool stored) const {
     switch (kind_) {
         case Kind::Perspective:
-        case Kind::CubeMap:
+        case Kind::CubeMap: {
             if (!(den > 0) || codeAt(den) < 0) return PlaneSide::Invisible;
-            if (!stored || code >= (d_ + tolerance_) / den + f_) return PlaneSide::Behind;
-            return code <= (d_ - tolerance_) / den + f_ ? PlaneSide::InFront : PlaneSide::On;
+            const double tolerance = tolerance_ * share_.at(codeAt(den));
+            if (!stored || code >= (d_ + tolerance) / den + f_) return PlaneSide::Behind;
+            return code <= (d_ - tolerance) / den + f_ ? PlaneSide::InFront : PlaneSide::On;
+        }
         case Kind::Parallel: {
             const double depth = a_ * x + b_ * y + d_;
             if (depth < 0) return PlaneSide::Invisible;

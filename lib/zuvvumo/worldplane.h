@@ -1,9 +1,11 @@
 #pragma once
 
+#include <cmath>
 #include <cstdint>
 
 #include "zuvcore/geometry.h"
 #include "zuvvumo/pixel.h"
+#include "zuvvumo/toleranceshare.h"
 #include "zuvvumo/viewproj.h"
 
 class DocumentFrame;
@@ -25,7 +27,7 @@ public:
     WorldPlane() = default;
     // Points within the tolerance, in world units, count as lying on the plane.
     WorldPlane(const Zuv::Plane& plane, const ViewProj& projection, double tolerance);
-    // The tolerance in diagonals of a pixel at the farthest depth.
+    // The tolerance in diagonals of a pixel at the farthest depth. It shrinks towards the eye.
     WorldPlane(const Zuv::Plane& plane, const DocumentFrame& document, double factor);
 
     const Zuv::Plane& plane() const { return plane_; }
@@ -42,6 +44,7 @@ public:
 
     PlaneSide classifyDepth(int x, int y, std::uint32_t code) const;
     PlaneSide classifyPoint(const Zuv::Point<3>& pixel) const;
+    double toleranceAt(double code) const { return std::abs(tolerance_ * scale_) * share_.at(code); }
 
     // World distance of the stored point from the plane; positive on the side of the normal.
     double distanceAt(int x, int y, std::uint32_t code) const;
@@ -67,4 +70,5 @@ private:
     double a_ = 0, b_ = 0, c_ = 0, d_ = 0, tolerance_ = 0, f_ = 0;
     int faceSize_ = 0;
     double scale_ = 0;  // from those coefficients' units to the world's
+    ToleranceShare share_;
 };

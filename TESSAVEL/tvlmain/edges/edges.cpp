@@ -124,7 +124,8 @@ private:
     const EdgeSettings settings;
     Surroundings<std::uint32_t> depths;
     bool parallel = false;
-    double offset = 0;      // from the eye to code 0
+    double offset = 0;  // from the eye to code 0
+    ToleranceShare share;
     double normaliser = 0;  // makes the bend between a wall and the floor about 1
 
     std::vector<std::uint32_t> codes;
@@ -136,6 +137,7 @@ void Edge::attach(VumoDocument& document) {
     const auto projection = document.projection();
     parallel = projection->kind() == ViewProj::Kind::Parallel;
     offset = parallel ? 0 : projection->depthOffset();
+    share = ToleranceShare(*projection);
 
     // The bend at the edge of a plane that runs slantwise away from the eye, a tenth of the way to the
     // farthest depth.
@@ -170,12 +172,14 @@ double Edge::tolerance(double code, double distance) const {
 }
 
 double Edge::strengthAt(double code, double bend, double slope, double leastSlope, double mostSlope) const {
-    const double distance = code + offset;
-    const double bent = (parallel ? bend : distance * distance * bend / (bend * distance + 1)) * normaliser;
-    const double end =
-        (slope - leastSlope) / std::max(tolerance(code, 21474836) * settings.kg, mostSlope - leastSlope);
+    constexpr double leastShare = 3e-4;  // with less, rounded depths would look bent
+    const double counts = std::max(share.at(code), leastShare), distance = code + offset;
+    const double bent =
+        (parallel ? bend : distance * distance * bend / (bend * distance + 1)) * normaliser / counts;
+    const double end = (slope - leastSlope) /
+                       std::max(tolerance(code, counts * 21474836) * settings.kg, mostSlope - leastSlope);
     // Bends count less where the surface is seen from the side.
-    const double limit = tolerance(code, 2147483) * settings.kl;
+    const double limit = tolerance(code, counts * 2147483) * settings.kl;
     const double damp = mostSlope > limit ? limit / mostSlope * (limit / mostSlope) : 1;
     const double strength = ((damp * bent - end) * settings.order + end) * settings.k;
     return strength > 0 ? std::min(strength, 1.0) : 0;

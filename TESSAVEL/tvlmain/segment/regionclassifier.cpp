@@ -13,6 +13,7 @@
 #include "zuvcore/parallel.h"
 #include "zuvcore/plane.h"
 #include "zuvvumo/cubemap.h"
+#include "zuvvumo/toleranceshare.h"
 
 using Zuv::Handle;
 using Zuv::MakeHandle;
@@ -60,6 +61,7 @@ private:
     struct Place {  // of a pixel in the world
         Zuv::Point<3> point;
         Zuv::Plane surface;
+        double tolerance;  // points closer than that to the surface lie on it
     };
 
     // What growing asks of a pixel.
@@ -88,7 +90,7 @@ private:
     VumoDocument& document;
     const ClassifySettings settings;
     const int width, height, faceSize, step;
-    const double leastCosine, tolerance;
+    const double leastCosine;
     const Handle<RgbaBitmap> colourPlane;
     const Handle<ZBitmap> depthPlane;
     const Handle<MatBitmap> materialPlane;
@@ -100,13 +102,6 @@ private:
     int firstSeen = 0;
 };
 
-// The diagonal of a pixel halfway to the farthest depth. Points closer than that to a plane lie on it.
-double toleranceOf(const VumoDocument& document) {
-    constexpr double Halfway = 0x7FFFFFFF;
-    const auto projection = document.projection();
-    return (projection->pixelToWorld(1, 1, Halfway) - projection->pixelToWorld(0, 0, Halfway)).length();
-}
-
 RegionClassifier::RegionClassifier(VumoDocument& itsDocument, const ClassifySettings& s)
     : document(itsDocument),
       settings(s),
@@ -115,7 +110,6 @@ RegionClassifier::RegionClassifier(VumoDocument& itsDocument, const ClassifySett
       faceSize(document.isCubeMap() ? document.projection()->faceSize() : 0),
       step(std::max(1, 256 / std::max(s.colourLevels, 1))),
       leastCosine(Zuv::Angle::fromDegrees(s.delta).cos()),
-      tolerance(toleranceOf(document)),
       colourPlane(s.restore ? document.baseColour : document.paintingState.colourBitmap()),
       depthPlane(s.restore ? document.baseDepth : document.paintingState.depthBitmap()),
       materialPlane(s.restore ? document.baseMaterial : document.paintingState.materialBitmap()),
@@ -132,7 +126,14 @@ std::vector<RegionClassifier::Place> RegionClassifier::placesOf(int y) const {
     document.projection()->rowToWorld(0, y, depths, points);
     FittedPlanesWhenStrokeBegan(document, 0, y, surfaces, settings.restore);
     std::vector<Place> places(depths.size());
-    for (std::size_t i = 0; i < places.size(); ++i) places[i] = {points[i], surfaces[i]};
+    // The diagonal of a pixel halfway to the farthest depth.
+    constexpr double Halfway = 0x7FFFFFFF;
+    const ViewProj& projection = *document.projection();
+    const double tolerance =
+        projection.pixelToWorld(0, 0, Halfway).distance(projection.pixelToWorld(1, 1, Halfway));
+    const ToleranceShare share(projection);
+    for (std::size_t i = 0; i < places.size(); ++i)
+        places[i] = {points[i], surfaces[i], tolerance * share.at(depths[i])};
     return places;
 }
 
@@ -171,7 +172,7 @@ std::uint32_t RegionClassifier::lookOf(RgbaPixel c, std::uint16_t material) cons
 }
 
 bool RegionClassifier::isOnSurfaceOf(const Place& pixel, const Place& neighbour) const {
-    return std::abs(pixel.surface.distance(neighbour.point)) <= tolerance &&
+    return std::abs(pixel.surface.distance(neighbour.point)) <= pixel.tolerance &&
            dot(pixel.surface.normal(), neighbour.surface.normal()) >= leastCosine;
 }
 

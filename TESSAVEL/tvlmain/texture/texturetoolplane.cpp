@@ -20,6 +20,7 @@ constexpr double SameDirection = 0.99;     // of two normals, as a cosine
 constexpr double Alike = 0.9999;           // the same, when there is no need to look for a better one
 constexpr double SurfaceTolerance = 0.05;  // in diagonals of a pixel
 constexpr double Round = 0.9;              // cosine between neighbouring planes of a round thing
+constexpr double RoundStep = 4;            // tolerances that lie between those, at most
 constexpr std::size_t MostSurfaces = 256;  // round things have endlessly many
 constexpr int WidestTile = 256;
 
@@ -90,7 +91,8 @@ TextureFrame TextureToolPlane::frameAround(const Plane& surface) const {
     if (settings.mode != SurfaceTexture::Autowrapped) return from->frame;
 
     // Corners are folded from where the stroke began, round things bit by bit.
-    double nearest = roundStep;
+    double nearest =
+        RoundStep * surfaces.front().plane.toleranceAt(projection->worldToPixel(surface.point()).z);
     for (const Surface& known : surfaces) {
         const double distance = std::abs(known.plane.plane().distance(surface.point()));
         if (distance >= nearest || dot(known.plane.plane().normal(), surface.normal()) < Round) continue;
@@ -127,10 +129,6 @@ void TextureToolPlane::beginStroke(int x, int y, VumoDocument& document) {
     pixelSize = projection->isCubeMap() ? 2.0 / std::max(projection->faceSize() - 1, 1)
                                         : projection->toWorld().preMultiply(Vector<3>{1, 0, 0}).length() /
                                               DepthUnit(document.camera);
-    // Four times the tolerance of WorldPlane.
-    roundStep =
-        4 * SurfaceTolerance *
-        projection->pixelToWorld(0, 0, NoDepth - 1.0).distance(projection->pixelToWorld(1, 1, NoDepth - 1.0));
 
     Plane surface = document.surfacePlaneAt(x, y);
     if (settings.mode == SurfaceTexture::Front) {

@@ -72,7 +72,6 @@ private:
     double texelWidth = 1, texelHeight = 1;  // in units of the world
     Depths strokeDepths;
     double pixelSize = 0;  // at depth 1 in perspective and panoramas, in depth codes
-    double roundStep = 0;  // how far the next of a round thing's planes lies from a known one, at most
     PixelPoint start;
     std::optional<PlaneMapping> onlyPlane;  // when the stroke is held to one
     std::vector<Surface> surfaces;          // the first is where the stroke began

@@ -138,6 +138,29 @@ TEST(WorldPlane, ToleranceFollowsThePixels) {
     EXPECT_EQ(WorldPlane(ahead, document, 0).classifyDepth(3, 3, 6001), PlaneSide::Behind);
 }
 
+// Nearer to the eye it is that of the pixels there, however far the picture reaches.
+TEST(WorldPlane, ToleranceShrinksTowardsTheEye) {
+    for (const CameraKind kind : {CameraKind::Perspective, CameraKind::CubeMap})
+        for (const double reach : {1e3, 1e6}) {
+            SCOPED_TRACE(testing::Message() << int(kind) << ' ' << reach);
+            ProjectionParams camera = TestCamera(kind);
+            camera.farDepth = reach;
+            const TestFrame document(kind == CameraKind::CubeMap ? 606 : 101, 101, camera);
+            const ViewProj& projection = *document.projection();
+            const auto sideAt = [&](double depth, double pixels) {
+                const WorldPlane plane(PlaneInFront({0, 0, -1}, {0, 0, depth}), document, 1);
+                const double diagonal = depth * std::sqrt(2) * 2 / 100;
+                const Point<3> point = projection.worldToPixel({10, 20 + depth + pixels * diagonal, 30});
+                return plane.classifyPoint(point);
+            };
+            EXPECT_EQ(sideAt(20, 2.9), PlaneSide::On);
+            EXPECT_EQ(sideAt(20, 3.1), PlaneSide::Behind);
+            EXPECT_EQ(sideAt(20, -3.1), PlaneSide::InFront);
+            EXPECT_EQ(sideAt(0.9 * reach, 1.05), PlaneSide::On);
+            EXPECT_EQ(sideAt(0.9 * reach, 1.15), PlaneSide::Behind);
+        }
+}
+
 TEST(WorldPlane, CopiesOfACubePixelAgree) {
     const TestFrame document(48, 8, FineCamera(CameraKind::CubeMap));
     const WorldPlane plane(PlaneInFront({0.3, 0.2, -1}, {0, 0, 7}), document, 1);

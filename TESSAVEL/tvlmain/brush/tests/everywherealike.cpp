@@ -191,7 +191,7 @@ TEST_F(EverywhereAlike, WholePicturesComeOutTheSameToTheLastBit) {
          356081421u},
         {"a picture on surfaces", flat, [&] { fillWithImage(TextureSettings::Autowrapped); }, 62324940u},
         {"a picture on a panorama's surfaces", panorama, [&] { fillWithImage(TextureSettings::Autowrapped); },
-         4257125794u},
+         1681415349u},
         {"lines along surfaces", flat,
          [&] {
              fillWith({.kind = FilterSettings::Halftone,

@@ -137,6 +137,34 @@ TEST_F(Edges, SurfacesHaveLinesWhereTheyMeet) {
     }
 }
 
+TEST_F(Edges, SurfacesHaveTheSameLinesHoweverFarThePictureReaches) {
+    EdgeSettings settings;
+    settings.k = 2, settings.kl = 10;
+    for (const CameraKind kind : {CameraKind::Perspective, CameraKind::CubeMap}) {
+        std::vector<int> lines[2];
+        for (const bool isFar : {false, true}) {
+            if (document.width() != 0) document.reset();
+            MakeRoom(document, {kind, 320, 240, isFar ? 5e6 : 2e4});
+            useEmptyLayer();
+            draw(settings);
+            for (int y = 0; y < document.height(); ++y)
+                for (int x = 0; x < document.width(); ++x) {
+                    const Zuv::Point<3> p = document.pixelToWorld(x, y, document.baseDepthAt(x, y));
+                    const double distance = p.distance(document.camera.eye);
+                    const bool isCompared = distance > 1000 && distance < 6000;
+                    lines[isFar].push_back(isCompared ? painted(x, y).alpha : 0);
+                }
+        }
+        int drawn = 0, others = 0;
+        for (std::size_t i = 0; i < lines[0].size(); ++i) {
+            drawn += lines[0][i] > 128;
+            others += std::abs(lines[0][i] - lines[1][i]) > 32;
+        }
+        EXPECT_GT(drawn, 100) << int(kind);
+        EXPECT_LT(others, drawn / 20) << int(kind);
+    }
+}
+
 TEST_F(Edges, LinesGoOnOverThePanoramasSeams) {
     constexpr int Side = 64;
     // One material in front, and two around, one above the other.

@@ -102,6 +102,26 @@ TEST_F(Regions, EndWhereTheSurfaceTurns) {
     }
 }
 
+TEST_F(Regions, EndAtAStepHoweverFarThePictureReaches) {
+    for (const double reach : {2e4, 5e6}) {
+        document.reset();
+        MakeRoom(document, {.farDepth = reach});
+        const WorldPlane step({{0, 0, 1}, {0, 0, 150}}, document, 0);
+        const int middle = document.width() / 2, row = document.height() - 10;
+        fill(document.baseDepth, [&](int x, int y) {
+            std::uint32_t depth = document.baseDepthAt(x, y);
+            if (x < middle) step.depthAt(depth, x, y);
+            return depth;
+        });
+        fill(document.baseColour, [&](int x, int) {
+            const std::uint8_t shade = x < middle ? 200 : 240;
+            return RgbaPixel{shade, shade, shade, 255};
+        });
+        divide({.colourLevels = 1, .restore = true});
+        EXPECT_EQ(meanAt(middle - 5, row).red, 200) << reach;
+    }
+}
+
 TEST_F(Regions, ArePaintedAndKeptOnesAreUsed) {
     makePicture(40, 40, [](int x, int) { return x < 20 ? Red : Blue; });
     FilterSettings settings;
