@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "tvlmain/penmask/sharedtextures.h"
 #include "zuvcore/newerprocessors.h"
 #include "zuvcore/rounding.h"
 
@@ -163,11 +164,6 @@ void Brush3DTexture::readColours(const Boxes& boxes, RgbPixel* row, int count) c
 }
 
 Zuv::Handle<Brush3DTexture> SharedImageTexture(const Zuv::Handle<RasterTexture>& image) {
-    static Zuv::Handle<RasterTexture> lastImage;
-    static Zuv::Handle<Brush3DTexture> lastTexture;
-    if (!lastTexture || lastImage != image) {
-        lastTexture = Zuv::MakeHandle<Brush3DTexture>(image);
-        lastImage = image;
-    }
-    return lastTexture;
+    static SharedTextures<Zuv::Handle<RasterTexture>> textures;
+    return textures.find(image, [&] { return Zuv::MakeHandle<Brush3DTexture>(image); });
 }

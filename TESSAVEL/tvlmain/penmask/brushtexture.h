@@ -41,5 +41,5 @@ private:
     mutable Sums coverage_, red_, green_, blue_;
 };
 
-// The texture of an image. The last one is kept: brushes are made anew during a stroke, from the same image.
+// The texture of an image: brushes are made anew during a stroke, from the same images.
 Zuv::Handle<Brush3DTexture> SharedImageTexture(const Zuv::Handle<RasterTexture>& image);

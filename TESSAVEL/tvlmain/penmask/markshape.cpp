@@ -5,8 +5,8 @@
 #include <typeinfo>
 #include <vector>
 
-#include "tvlmain/penmask/brushtexture.h"
 #include "tvlmain/penmask/maskprofile.h"
+#include "tvlmain/penmask/sharedtextures.h"
 #include "zuvcore/rounding.h"
 
 namespace {
@@ -66,29 +66,35 @@ void MarkShape::coverageRow(Zuv::Point<2> at, const Zuv::Vector<2>& step, float*
     for (int i = 0; i < count; ++i) row[i] = coverageAt(at.x + i * step.x, at.y + i * step.y);
 }
 
+namespace {
+
+// What a generated mark's texture shows.
+struct MarkLook {
+    std::shared_ptr<const MaskProfile> profile;
+    MarkStyle style;
+
+    friend bool operator==(const MarkLook& a, const MarkLook& b) {
+        return a.style == b.style && typeid(*a.profile) == typeid(*b.profile) &&
+               a.profile->current == b.profile->current && a.profile->peak == b.profile->peak;
+    }
+};
+
+}  // namespace
+
 Zuv::Handle<Brush3DTexture> MarkTexture(const MaskProfile& profile, const MarkStyle& style,
                                         Zuv::Point<2>& hook) {
     const double halfWidth = MarkTextureWidth / 2, halfHeight = std::max(halfWidth * style.aspect, 0.5);
     const int right = Zuv::ToPixel(std::ceil(halfWidth)), below = Zuv::ToPixel(std::ceil(halfHeight));
     hook = {double(right), double(below)};
 
-    const auto sameProfile = [&](const MaskProfile& other) {
-        return typeid(profile) == typeid(other) && profile.current == other.current &&
-               profile.peak == other.peak;
-    };
-    static std::unique_ptr<MaskProfile> lastProfile;
-    static MarkStyle lastStyle;
-    static Zuv::Handle<Brush3DTexture> lastTexture;
-    if (lastTexture && style == lastStyle && sameProfile(*lastProfile)) return lastTexture;
-
-    const MarkShape shape(profile, style, halfWidth, halfHeight);
-    const int width = 2 * right + 1, height = 2 * below + 1;
-    std::vector<float> coverage(std::size_t(width) * height);
-    for (int row = 0; row < height; ++row)
-        shape.coverageRow({double(-right), double(row - below)}, {1, 0}, &coverage[std::size_t(row) * width],
-                          width);
-    lastTexture = Zuv::MakeHandle<Brush3DTexture>(coverage, width, height);
-    lastStyle = style;
-    lastProfile = profile.clone();
-    return lastTexture;
+    static SharedTextures<MarkLook> textures;
+    return textures.find({profile.clone(), style}, [&] {
+        const MarkShape shape(profile, style, halfWidth, halfHeight);
+        const int width = 2 * right + 1, height = 2 * below + 1;
+        std::vector<float> coverage(std::size_t(width) * height);
+        for (int row = 0; row < height; ++row)
+            shape.coverageRow({double(-right), double(row - below)}, {1, 0},
+                              &coverage[std::size_t(row) * width], width);
+        return Zuv::MakeHandle<Brush3DTexture>(coverage, width, height);
+    });
 }

@@ -39,8 +39,7 @@ private:
     double wholeWithin_;  // cells of a round mark that lie so near to its centre aren't cut by its edge
 };
 
-// The mark as a texture, 254 texels wide. hook becomes its centre. The last one is kept: it serves a brush of
-// any size.
+// The mark as a texture, 254 texels wide, which serves a brush of any size. hook becomes its centre.
 Zuv::Handle<Brush3DTexture> MarkTexture(const MaskProfile& profile, const MarkStyle& style,
                                         Zuv::Point<2>& hook);
 constexpr double MarkTextureWidth = 254;

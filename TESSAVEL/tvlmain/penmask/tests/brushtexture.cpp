@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "dab.h"
+#include "tvlmain/penmask/markshape.h"
+#include "tvlmain/penmask/maskprofile.h"
 
 namespace {
 
@@ -53,9 +55,24 @@ TEST(BrushTexture, ColoursCountByWhatTheyCover) {
     }
 }
 
-TEST(BrushTexture, OfAnImageIsSharedUntilAnotherComes) {
-    const auto image = TwoColouredImage(4, 3);
-    const auto texture = SharedImageTexture(image);
-    EXPECT_EQ(SharedImageTexture(image), texture);
-    EXPECT_NE(SharedImageTexture(TwoColouredImage(4, 3)), texture);
+TEST(BrushTexture, IsSharedByTheMasksOfItsImageOrLook) {
+    const auto first = TwoColouredImage(4, 3), second = TwoColouredImage(4, 3);
+    auto texture = SharedImageTexture(first);
+    {
+        const auto other = SharedImageTexture(second);
+        EXPECT_NE(other, texture);
+        EXPECT_EQ(SharedImageTexture(first), texture) << "they take turns";
+        EXPECT_EQ(SharedImageTexture(second), other);
+    }
+    texture = nullptr;
+    texture = SharedImageTexture(TwoColouredImage(4, 3));
+    EXPECT_EQ(first->refCount() + second->refCount(), 2) << "nobody needs them any more";
+
+    Zuv::Point<2> hook;
+    const auto soft = MarkTexture(SoftMaskProfile(1), {}, hook),
+               hard = MarkTexture(SoftMaskProfile(0), {}, hook);
+    EXPECT_NE(soft, hard);
+    EXPECT_EQ(MarkTexture(SoftMaskProfile(1), {}, hook), soft);
+    EXPECT_NE(MarkTexture(PlateauMaskProfile(1), {}, hook), soft);
+    EXPECT_NE(MarkTexture(SoftMaskProfile(1), {.round = false}, hook), soft);
 }
