@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <cstring>
+#include <numeric>
 
 #include "tvlmain/penmask/sharedtextures.h"
 #include "zuvcore/newerprocessors.h"
+#include "zuvcore/parallel.h"
 #include "zuvcore/rounding.h"
 
 namespace {
@@ -20,40 +22,47 @@ int rowLength(int width) { return width + 2; }
 // Turns a table that holds each texel's value, at (x + 1, y + 1), into its sums.
 void accumulate(std::vector<double>& table, int width, int height) {
     const std::ptrdiff_t stride = rowLength(width);
-    double* row = table.data() + stride;
-    for (int y = 0; y < height; ++y, row += stride) {
-        double left = 0;
-        for (int x = 1; x <= width; ++x) {
-            left += row[x];
-            row[x] = left + row[x - stride];
-        }
+    SharePixelsAmongCores(std::int64_t(width) * height, height, [&](int y) {
+        double* const row = table.data() + (y + 1) * stride;
+        std::partial_sum(row, row + width + 1, row);
         row[width + 1] = row[width];
-    }
-    std::copy_n(row - stride, stride, row);
+    });
+    constexpr int Strip = 256;
+    const int strips = (int(stride) + Strip - 1) / Strip;
+    SharePixelsAmongCores(std::int64_t(width) * height, strips, [&](int strip) {
+        const std::ptrdiff_t from = std::ptrdiff_t(strip) * Strip, to = std::min(from + Strip, stride);
+        double* row = table.data() + stride;
+        for (int y = 0; y < height; ++y, row += stride)
+            for (std::ptrdiff_t x = from; x < to; ++x) row[x] += row[x - stride];
+        std::copy(row - stride + from, row - stride + to, row + from);
+    });
 }
 
 std::vector<double> emptyTable(int width, int height) {
     return std::vector<double>(std::size_t(rowLength(width)) * (std::size_t(height) + 2));
 }
 
-// The boxes cut to the texture: between which sums their sides lie, and how far from the first to the second.
+// Some of the boxes, cut to the texture: between which sums their sides lie, and how far from the first to
+// the second. There are so many sums for each texel.
 struct Sides {
     alignas(16) int column[2][Boxes::Capacity], row[2][Boxes::Capacity];
     alignas(16) float across[2][Boxes::Capacity], down[2][Boxes::Capacity];
 
-    Sides(const Boxes& boxes, int count, int width, int height) {
+    Sides(const Boxes& boxes, int first, int count, int width, int height, float fineness) {
         for (const int side : {0, 1}) {
-            cut(boxes.x, boxes.width, side - 0.5f, count, width, column[side], across[side]);
-            cut(boxes.y, boxes.height, side - 0.5f, count, height, row[side], down[side]);
+            cut(boxes.x + first, boxes.width + first, side - 0.5f, count, width, fineness, column[side],
+                across[side]);
+            cut(boxes.y + first, boxes.height + first, side - 0.5f, count, height, fineness, row[side],
+                down[side]);
         }
     }
 
 private:
-    static void cut(const float* centre, const float* size, float side, int count, int texels, int* whole,
-                    float* part) {
-        const float last = float(texels);
+    static void cut(const float* centre, const float* size, float side, int count, int sums, float fineness,
+                    int* whole, float* part) {
+        const float last = float(sums);
         for (int i = 0; i < count; ++i) {
-            const float at = std::max(std::min(last, centre[i] + 0.5f + size[i] * side), 0.0f);
+            const float at = std::max(std::min(last, (centre[i] + 0.5f + size[i] * side) * fineness), 0.0f);
             whole[i] = int(at);
             part[i] = at - float(whole[i]);
         }
@@ -91,16 +100,28 @@ inline void sumBoxes(const double* sums, std::ptrdiff_t stride, const Sides& sid
     }
 }
 
-FOR_NEWER_PROCESSORS void scaleByAverage(const double* sums, int width, int height, const Boxes& boxes,
-                                         float* row, int count) {
+FOR_NEWER_PROCESSORS void scaleByAverage(const double* sums, int width, int height, float fineness,
+                                         const Boxes& boxes, int first, int count, float* row) {
     double covered[Boxes::Capacity];
-    sumBoxes(sums, rowLength(width), Sides(boxes, count, width, height), count, covered);
+    sumBoxes(sums, rowLength(width), Sides(boxes, first, count, width, height, fineness), count, covered);
+    const float *const across = boxes.width + first, *const down = boxes.height + first;
     for (int i = 0; i < count; ++i) {
-        const float average = float(covered[i]) / (boxes.width[i] * boxes.height[i]);
+        const float average = float(covered[i]) / (across[i] * fineness * down[i] * fineness);
         // Nothing and all are exact: later stages skip the one and take short cuts for the other.
         row[i] *= average < Nothing ? 0 : average > 1 - Nothing ? 1 : average;
     }
 }
+
+// How often an image's columns and rows are halved at most: until its tables have so many texels. That leaves
+// them much finer than the usual mark.
+int mostHalvings(int width, int height) {
+    constexpr std::int64_t Many = 2'000'000;
+    int halvings = 0;
+    while ((std::int64_t(width) >> halvings) * (height >> halvings) > Many) ++halvings;
+    return halvings;
+}
+
+int halved(int size, int times) { return (size + (1 << times) - 1) >> times; }
 
 }  // namespace
 
@@ -108,59 +129,98 @@ Brush3DTexture::Brush3DTexture(const Zuv::Handle<RasterTexture>& image)
     : width_(image->width()),
       height_(image->height()),
       coloured_(image->channels() & RasterTexture::HasColour),
-      image_(image) {}
+      image_(image),
+      tables_(std::size_t(mostHalvings(width_, height_)) + 1) {}
 
 Brush3DTexture::Brush3DTexture(std::span<const float> coverage, int width, int height)
-    : width_(width), height_(height), coverage_(emptyTable(width, height)) {
+    : width_(width), height_(height), tables_(1) {
+    Tables& to = tables_[0];
+    to.width = width, to.height = height;
+    to.coverage = emptyTable(width, height);
     for (int y = 0; y < height; ++y)
         std::copy_n(coverage.data() + std::size_t(y) * width, width,
-                    coverage_.data() + (std::size_t(y) + 1) * rowLength(width) + 1);
-    accumulate(coverage_, width, height);
+                    to.coverage.data() + (std::size_t(y) + 1) * rowLength(width) + 1);
+    accumulate(to.coverage, width, height);
 }
 
-void Brush3DTexture::readImage() const {
-    if (!image_) return;
-    coverage_ = emptyTable(width_, height_);
-    if (coloured_) red_ = green_ = blue_ = coverage_;
-    for (int y = 0; y < height_; ++y)
-        for (int x = 0; x < width_; ++x) {
-            RgbPixel colour;
-            float covered = 0;
-            image_->sample(colour, covered, x + 0.5, y + 0.5, 0);
-            const std::size_t at = (std::size_t(y) + 1) * rowLength(width_) + x + 1;
-            coverage_[at] = covered;
-            if (!coloured_) continue;
-            red_[at] = colour.red * covered;
-            green_[at] = colour.green * covered;
-            blue_[at] = colour.blue * covered;
-        }
-    for (Sums* table : {&coverage_, &red_, &green_, &blue_})
-        if (!table->empty()) accumulate(*table, width_, height_);
-    image_ = nullptr;
+void Brush3DTexture::read(Tables& to, int halvings) const {
+    const int side = 1 << halvings;
+    const float part = 1 / float(side * side);
+    to.width = halved(width_, halvings), to.height = halved(height_, halvings);
+    to.coverage = emptyTable(to.width, to.height);
+    if (coloured_) to.red = to.green = to.blue = to.coverage;
+    SharePixelsAmongCores(std::int64_t(width_) * height_, to.height, [&](int row) {
+        std::size_t at = (std::size_t(row) + 1) * rowLength(to.width) + 1;
+        for (int column = 0; column < to.width; ++column, ++at)
+            for (int y = row * side; y < std::min((row + 1) * side, height_); ++y)
+                for (int x = column * side; x < std::min((column + 1) * side, width_); ++x) {
+                    RgbPixel colour;
+                    float covered = 0;
+                    image_->sample(colour, covered, x + 0.5, y + 0.5, 0);
+                    covered *= part;
+                    to.coverage[at] += covered;
+                    if (!coloured_) continue;
+                    to.red[at] += colour.red * covered;
+                    to.green[at] += colour.green * covered;
+                    to.blue[at] += colour.blue * covered;
+                }
+    });
+    for (Sums* table : {&to.coverage, &to.red, &to.green, &to.blue})
+        if (!table->empty()) accumulate(*table, to.width, to.height);
+}
+
+const Brush3DTexture::Tables& Brush3DTexture::tables(int halvings) const {
+    Tables& asked = tables_[std::size_t(halvings)];
+    if (image_) std::call_once(asked.areRead, [&] { read(asked, halvings); });
+    return asked;
+}
+
+// A box's sides lie between texels: the fewer it has, the more that blurs.
+int Brush3DTexture::halvingsFor(float boxSize) const {
+    constexpr float Texels = 2;
+    int halvings = int(tables_.size()) - 1;
+    while (halvings > 0 && !(boxSize >= Texels * float(1 << halvings))) --halvings;
+    return halvings;
+}
+
+void Brush3DTexture::prepare(double boxSize) const { tables(halvingsFor(float(boxSize))); }
+
+// Calls work(tables, fineness, first, count) for boxes side by side that are looked up in the same tables.
+template <class Work>
+void Brush3DTexture::forTables(const Boxes& boxes, int count, const Work& work) const {
+    const auto halvings = [&](int i) { return halvingsFor(std::min(boxes.width[i], boxes.height[i])); };
+    for (int first = 0, end; first < count; first = end) {
+        const int own = halvings(first);
+        for (end = first + 1; end < count && halvings(end) == own;) ++end;
+        work(tables(own), 1 / float(1 << own), first, end - first);
+    }
 }
 
 void Brush3DTexture::scaleCoverage(const Boxes& boxes, float* row, int count) const {
-    readImage();
-    scaleByAverage(coverage_.data(), width_, height_, boxes, row, count);
+    forTables(boxes, count, [&](const Tables& from, float fineness, int first, int some) {
+        scaleByAverage(from.coverage.data(), from.width, from.height, fineness, boxes, first, some,
+                       row + first);
+    });
 }
 
 void Brush3DTexture::readColours(const Boxes& boxes, RgbPixel* row, int count) const {
     std::fill_n(row, count, RgbPixel{});
     if (!coloured_) return;
-    readImage();
-    const Sides sides(boxes, count, width_, height_);
-    double covered[Boxes::Capacity], colours[3][Boxes::Capacity];
-    const auto sum = [&](const Sums& table, double* to) {
-        sumBoxes(table.data(), rowLength(width_), sides, count, to);
-    };
-    sum(coverage_, covered);
-    sum(red_, colours[0]);
-    sum(green_, colours[1]);
-    sum(blue_, colours[2]);
-    for (int i = 0; i < count; ++i) {
-        const auto channel = [&](int c) { return Zuv::RoundToByte(colours[c][i] / covered[i]); };
-        if (covered[i] > Nothing) row[i] = {channel(0), channel(1), channel(2)};
-    }
+    forTables(boxes, count, [&](const Tables& from, float fineness, int first, int some) {
+        const Sides sides(boxes, first, some, from.width, from.height, fineness);
+        double covered[Boxes::Capacity], colours[3][Boxes::Capacity];
+        const auto sum = [&](const Sums& table, double* to) {
+            sumBoxes(table.data(), rowLength(from.width), sides, some, to);
+        };
+        sum(from.coverage, covered);
+        sum(from.red, colours[0]);
+        sum(from.green, colours[1]);
+        sum(from.blue, colours[2]);
+        for (int i = 0; i < some; ++i) {
+            const auto channel = [&](int c) { return Zuv::RoundToByte(colours[c][i] / covered[i]); };
+            if (covered[i] > Nothing) row[first + i] = {channel(0), channel(1), channel(2)};
+        }
+    });
 }
 
 Zuv::Handle<Brush3DTexture> SharedImageTexture(const Zuv::Handle<RasterTexture>& image) {

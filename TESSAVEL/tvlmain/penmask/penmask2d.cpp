@@ -20,7 +20,7 @@ void PenMask2d::attachDocument(const Vector<3>&, VumoDocument& document) {
     cubeMap_ = document.isCubeMap() ? document.projection() : nullptr;
     if (!cubeMap_) return;
     if (!texture_) texture_ = makeTexture_();
-    texture_->readImage();
+    texture_->prepare(1 / std::max(texelWidth_, texelHeight_));
 }
 
 void PenMask2d::detach() {

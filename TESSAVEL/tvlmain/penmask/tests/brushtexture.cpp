@@ -55,6 +55,40 @@ TEST(BrushTexture, ColoursCountByWhatTheyCover) {
     }
 }
 
+// Photos are put together for small marks, and stay sharp for large ones.
+TEST(BrushTexture, AveragesTheSameOfAPhoto) {
+    constexpr int Width = 2101, Height = 1203;
+    const auto valueAt = [](int x, int y) { return std::uint8_t(x * 7 + y / 5 * 40); };
+    const auto image = Zuv::MakeHandle<RasterArray>();
+    image->width = Width, image->height = Height;
+    for (int y = 0; y < Height; ++y)
+        for (int x = 0; x < Width; ++x) {
+            image->colour.push_back({valueAt(x, y), 0, 255});
+            image->alpha.push_back(x % 2 ? 255 : 0);
+        }
+    const auto texture = Zuv::MakeHandle<Brush3DTexture>(MakeTexture(*image, TextureKind::AsStored));
+    const struct {
+        int left, top, size;
+        float tolerance;
+    } cases[] = {
+        {101, 50, 1, 0}, {1000, 600, 3, 1}, {1400, 700, 40, 2}, {2060, 1162, 40, 2}, {0, 0, 1000, 1}};
+    for (const auto& c : cases) {
+        double covered = 0, red = 0;
+        for (int y = c.top; y < c.top + c.size; ++y)
+            for (int x = c.left; x < c.left + c.size; ++x)
+                if (x % 2) ++covered, red += valueAt(x, y);
+        const float middle = float(c.size - 1) / 2;
+        const auto box = boxOf(float(c.left) + middle, float(c.top) + middle, float(c.size), float(c.size));
+        float coverage = 1;
+        texture->scaleCoverage(box, &coverage, 1);
+        EXPECT_NEAR(coverage, covered / (c.size * c.size), 0.01) << c.size;
+        RgbPixel colour;
+        texture->readColours(box, &colour, 1);
+        EXPECT_NEAR(colour.red, red / covered, c.tolerance) << c.size;
+        EXPECT_EQ(colour.blue, 255) << c.size;
+    }
+}
+
 TEST(BrushTexture, IsSharedByTheMasksOfItsImageOrLook) {
     const auto first = TwoColouredImage(4, 3), second = TwoColouredImage(4, 3);
     auto texture = SharedImageTexture(first);
