@@ -9,6 +9,8 @@
 // without an image, but with its name; a quiet load doesn't tell the user. The image that the brush has
 // is only loaded again if its file was written since.
 void LoadBrushImage(BrushSettings& brush, const std::wstring& path, bool quiet);
+// The one that the preferences name, for a brush in use.
+void ReadUnreadImage(BrushSettings& brush);
 bool ReadBrushImageAgain(BrushSettings& brush);  // if so; whether there is another one now
 void SetBrushImage(BrushSettings& brush, const std::wstring& path, const Zuv::Handle<RasterTexture>& image);
 

@@ -58,6 +58,7 @@ struct BrushSettings : MarkDynamics {
 
     std::wstring filename;
     Zuv::Handle<RasterTexture> image;
+    bool isUnread = false;        // the file, until the brush lays it
     double hookX = 0, hookY = 0;  // the image's pixel that lies on the stroke
     double rasterAspect = 1;
 

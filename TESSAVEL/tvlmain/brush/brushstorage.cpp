@@ -67,8 +67,14 @@ bool loadKind(const SettingsStore& store, const std::wstring& tool, BrushSetting
 void loadImage(const SettingsStore& store, const std::wstring& tool, BrushSettings& brush) {
     if (store.hasStyle() && !isImage(brush)) return;
     const std::wstring path = store.getPath(tool, L"Filename", {});
-    // Nobody misses the image of a brush that has no use for it now.
-    if (!path.empty()) LoadBrushImage(brush, path, store.hasStyle() || !isImage(brush));
+    const bool isKnown = brush.image && brush.filename == path;
+    if (!path.empty() && (store.hasStyle() || isKnown)) {
+        LoadBrushImage(brush, path, true);
+    } else if (!path.empty()) {  // the program starts with the settings of all tools: photos would take long
+        brush.filename = path;
+        brush.image = nullptr;
+        brush.isUnread = true;
+    }
     LoadSettings(store, tool, hook, brush);
 }
 

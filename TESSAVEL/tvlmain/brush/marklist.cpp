@@ -48,9 +48,17 @@ bool loadMark(const SettingsStore& store, const std::wstring& tool, MarksOf kind
     return true;
 }
 
+// Leaves the rest of the mark as it was stored.
+void readImage(MultiMarkSettings& mark, bool quiet) {
+    MultiMarkSettings loaded = mark;
+    if (!LoadMarkImage(loaded, mark.filename, quiet)) return;
+    mark.filename = loaded.filename;
+    mark.image = loaded.image;
+}
+
 }  // namespace
 
-void LoadMarks(const SettingsStore& store, const std::wstring& tool, MarksOf kind, bool quiet,
+void LoadMarks(const SettingsStore& store, const std::wstring& tool, MarksOf kind,
                std::vector<MultiMarkSettings>& marks) {
     const std::vector<MultiMarkSettings> before = std::exchange(marks, {});
     for (MultiMarkSettings mark;
@@ -58,16 +66,21 @@ void LoadMarks(const SettingsStore& store, const std::wstring& tool, MarksOf kin
         const auto known = std::ranges::find_if(before, [&](const MultiMarkSettings& old) {
             return old.image && old.filename == mark.filename && old.forceAlpha == mark.forceAlpha;
         });
-        MultiMarkSettings loaded = mark;
         if (known != before.end()) {
             mark.image = known->image;
             readImageAgain(mark);
-        } else if (LoadMarkImage(loaded, mark.filename, quiet)) {
-            mark.filename = loaded.filename;
-            mark.image = loaded.image;
+        } else if (store.hasStyle()) {
+            readImage(mark, true);
+        } else {
+            mark.isUnread = true;
         }
         marks.push_back(mark);
     }
+}
+
+void ReadUnreadMarks(std::vector<MultiMarkSettings>& marks) {
+    for (MultiMarkSettings& mark : marks)
+        if (std::exchange(mark.isUnread, false)) readImage(mark, false);
 }
 
 bool ReadMarkImagesAgain(std::vector<MultiMarkSettings>& marks) {

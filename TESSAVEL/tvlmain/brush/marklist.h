@@ -15,10 +15,12 @@ inline constexpr int MostMarks = 12;
 enum class MarksOf { Painter, FlatStamp, SurfaceStamp };
 
 // Those up to the first that is broken, and no more than the user could choose. Images that were there before
-// are only loaded again when their files were written since; a quiet load doesn't tell the user which can't
-// be read.
-void LoadMarks(const SettingsStore& store, const std::wstring& tool, MarksOf kind, bool quiet,
+// are only loaded again when their files were written since. Those of the preferences stay unread: photos
+// take seconds, and the program starts with the settings of all tools.
+void LoadMarks(const SettingsStore& store, const std::wstring& tool, MarksOf kind,
                std::vector<MultiMarkSettings>& marks);
+void ReadUnreadMarks(
+    std::vector<MultiMarkSettings>& marks);  // for a tool in use; tells the user what can't be
 bool ReadMarkImagesAgain(std::vector<MultiMarkSettings>& marks);  // if so; whether there is another one now
 // Without those that have no file.
 void SaveMarks(const SettingsStore& store, const std::wstring& tool, MarksOf kind,

@@ -10,6 +10,7 @@
 struct MultiMarkSettings {
     std::wstring filename;
     Zuv::Handle<RasterTexture> image;  // a mark without one is left out
+    bool isUnread = false;             // the file, until the mark's tool is in use
     Zuv::Angle angle;
     double hookX = 0, hookY = 0;  // the image's pixel that lies on the stroke
     int size = 40;                // the image's diagonal, in pixels

@@ -86,8 +86,7 @@ void LoadPainterSettings(const SettingsStore& store, const std::wstring& tool, P
         painter.dynamicOpacity = painter.fade = painter.fadeType = 0;
     }
     if (holdsMarks(store, painter)) {
-        const bool quiet = store.hasStyle() || painter.shape != PainterSettings::Images;
-        LoadMarks(store, tool, MarksOf::Painter, quiet, painter.multiMarks);
+        LoadMarks(store, tool, MarksOf::Painter, painter.multiMarks);
         if (const double scale = store.getDouble(tool, L"MultiScale", -1); scale > 0)
             painter.multiScale = scale;
     }

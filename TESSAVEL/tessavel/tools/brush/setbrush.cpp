@@ -4,6 +4,7 @@
 
 #include "tessavel/documentwindow/frontdocument.h"
 #include "tvlmain/brush/brushapplicator.h"
+#include "tvlmain/brush/brushimage.h"
 #include "tvlmain/brush/brushstorage.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/enginecontext.h"
@@ -24,6 +25,7 @@ void CSetBrush::load() { LoadBrushSettings(GlobalSettingsStore(), L"Brush", brus
 void CSetBrush::save() const { SaveBrushSettings(GlobalSettingsStore(), L"Brush", brush); }
 
 void CSetBrush::apply() {
+    if (Toolbox().toolMode == ToolMode::Brush) ReadUnreadImage(brush);
     UpdateBrushSizes(brush);
     if (SetBrush* panel = BrushPanel()) panel->updateControls();
     if (Toolbox().toolMode == ToolMode::Brush) SetCurrentApplicator(BrushApplicator::create(brush));

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "tessavel/tools/dynamics/brushdynamics.h"
+#include "tvlmain/brush/marklist.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/painter/painterstorage.h"
@@ -24,6 +25,8 @@ void CSetPainter::load() { LoadPainterSettings(GlobalSettingsStore(), L"Painter"
 void CSetPainter::save() const { SavePainterSettings(GlobalSettingsStore(), L"Painter", painter); }
 
 void CSetPainter::apply() {
+    if (Toolbox().toolMode == ToolMode::Painter && painter.shape == PainterSettings::Images)
+        ReadUnreadMarks(painter.multiMarks);
     const VumoViewBase* front = FrontDocumentView();
     const double hundredth = front ? front->document().width() / 100.0 : 1;
     const auto derive = [&](int& size, double percent) {

@@ -21,6 +21,7 @@ void CSetStamp::load() { LoadStampSettings(GlobalSettingsStore(), brush); }
 void CSetStamp::save() const { SaveStampSettings(GlobalSettingsStore(), brush); }
 
 void CSetStamp::apply() {
+    if (Toolbox().toolMode == ToolMode::Stamp) ReadUnreadMarks(brush.marks);
     UpdateBrushSizes(brush);
     if (SetStamp* panel = StampPanel()) panel->updateControls();
     if (Toolbox().toolMode == ToolMode::Stamp) SetCurrentApplicator(BrushApplicator::create(brush));

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <array>
+
 #include "platform/files.h"
 #include "platform/imagefile.h"
 #include "platform/safefile.h"
@@ -37,6 +39,10 @@ MultiMarkSettings mark() {
     return loaded;
 }
 
+BrushSettings& brush() { return BrushPanel()->settings.brush; }
+std::vector<MultiMarkSettings>& stamps() { return StampPanel()->settings.brush.marks; }
+PainterSettings& painter() { return PainterPanel()->settings.painter; }
+
 class EditedPictures : public testing::Test, protected ::Testing::Session {};
 
 // The user edits a picture with another program, comes back, and clicks his style.
@@ -62,23 +68,23 @@ TEST_F(EditedPictures, AreUsedOnceTheyAreWhole) {
          [] { return GrainPanel()->image(); }},
         {"brush",
          [] {
-             BrushPanel()->settings.brush.type = ImageBrush;
-             LoadBrushImage(BrushPanel()->settings.brush, path(), false);
+             brush().type = ImageBrush;
+             LoadBrushImage(brush(), path(), false);
          },
-         [] { return BrushPanel()->settings.brush.image; }},
+         [] { return brush().image; }},
         {"stamp",
          [] {
              ChooseTool(ToolMode::Stamp);
-             StampPanel()->settings.brush.marks = {mark()};
+             stamps() = {mark()};
          },
-         [] { return StampPanel()->settings.brush.marks.at(0).image; }},
+         [] { return stamps().at(0).image; }},
         {"painter",
          [] {
              ChooseTool(ToolMode::Painter);
-             PainterPanel()->settings.painter.shape = PainterSettings::Images;
-             PainterPanel()->settings.painter.multiMarks = {mark()};
+             painter().shape = PainterSettings::Images;
+             painter().multiMarks = {mark()};
          },
-         [] { return PainterPanel()->settings.painter.multiMarks.at(0).image; }},
+         [] { return painter().multiMarks.at(0).image; }},
         {"cutout",
          [] {
              ChooseTool(ToolMode::Cutout);
@@ -119,6 +125,55 @@ TEST_F(EditedPictures, AreUsedOnceTheyAreWhole) {
             std::filesystem::remove(file);
             EXPECT_EQ(widthNow(), 30) << c.tool << ": gone";
         }
+        ResetAllTools();
+    });
+}
+
+// Photos take long: the program starts without those of other tools.
+TEST_F(EditedPictures, OfTheLastRunAreReadWhenTheyAreNeeded) {
+    runProgram([&] {
+        write(10);
+        LoadBrushImage(brush(), path(), false);
+        brush().hookX = 2;
+        stamps() = painter().multiMarks = {mark()};
+        stamps()[0].hookX = painter().multiMarks[0].hookX = 2;
+        const PanelIndex panels[] = {PanelIndex::Brush, PanelIndex::Stamp, PanelIndex::Painter};
+        for (const PanelIndex index : panels) ToolPanel(index)->save();
+        ResetAllTools();
+        const auto start = [&] {
+            for (const PanelIndex index : panels) {
+                ToolPanel(index)->load();
+                ToolPanel(index)->apply();
+            }
+        };
+        const auto read = [] {
+            return std::array{bool(brush().image), bool(stamps().at(0).image),
+                              bool(painter().multiMarks.at(0).image)};
+        };
+        start();
+        EXPECT_EQ(read(), (std::array{false, false, false}));
+        SetBrushType(BrushPanel()->settings, ImageBrush);
+        EXPECT_EQ(read(), (std::array{true, false, false}));
+        ChooseTool(ToolMode::Stamp);
+        EXPECT_EQ(read(), (std::array{true, true, false}));
+        ChooseTool(ToolMode::Painter);
+        EXPECT_EQ(read(), (std::array{true, true, false})) << "it draws lines";
+        PainterPanel()->settings.change(&PainterSettings::shape, int(PainterSettings::Images));
+        EXPECT_EQ(read(), (std::array{true, true, true}));
+        for (const double hook : {brush().hookX, stamps()[0].hookX, painter().multiMarks[0].hookX})
+            EXPECT_EQ(hook, 2);
+
+        std::filesystem::remove(file);
+        ResetAllTools();
+        start();
+        int alerts = 0;
+        Platform::Testing::whenAsked([&] {
+            ++alerts;
+            Platform::Testing::key(KeyChar::Return);
+        });
+        ChooseTool(ToolMode::Stamp);
+        StampPanel()->settings.setScale(0.5);
+        EXPECT_EQ(alerts, 1) << "the file has gone: once is enough";
         ResetAllTools();
     });
 }

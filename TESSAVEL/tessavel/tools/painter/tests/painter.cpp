@@ -106,6 +106,7 @@ TEST_F(PainterTool, LaysTheImagesThatAreDroppedAndFindsThemAgain) {
         PainterPanel()->save();
         PainterPanel()->reset(true);
         PainterPanel()->load();
+        PainterPanel()->apply();
         ASSERT_EQ(painter().multiMarks.size(), 2u);
         EXPECT_TRUE(painter().multiMarks[1].image);
         EXPECT_NEAR(painter().multiMarks[1].angle.degrees(), 50, 1e-6);
