@@ -1,5 +1,9 @@
 #include "tvlmain/brush/brushimage.h"
 
+#include <cmath>
+
+double ImageScale(double size, double diagonal) { return size == std::round(diagonal) ? 1 : size / diagonal; }
+
 bool ReadBrushImageAgain(BrushSettings& brush) { return ReadMarkAgain(brush, TextureKind::SingleMask); }
 
 void LoadBrushImage(BrushSettings& brush, const std::wstring& path, bool quiet) {

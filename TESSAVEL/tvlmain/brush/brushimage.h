@@ -14,6 +14,10 @@ void ReadUnreadImage(BrushSettings& brush);
 bool ReadBrushImageAgain(BrushSettings& brush);  // if so; whether there is another one now
 void SetBrushImage(BrushSettings& brush, const std::wstring& path, const Zuv::Handle<RasterTexture>& image);
 
+// Pixels for one of an image whose diagonal shall be so long. Sizes are whole numbers: the image's own one
+// means its own pixels.
+double ImageScale(double size, double diagonal);
+
 // The same for a brush or one of several marks. An image of another size has its middle on the stroke.
 template <class Mark>
 bool ReadMarkAgain(Mark& mark, TextureKind kind) {

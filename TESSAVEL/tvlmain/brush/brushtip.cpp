@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "tvlmain/brush/brushimage.h"
 #include "tvlmain/penmask/maskprofile.h"
 #include "tvlmain/penmask/penmask2d.h"
 #include "tvlmain/penmask/penmask3d.h"
@@ -37,6 +38,12 @@ double diagonal(const RasterTexture& image, double aspect) {
 // the masks take 1.
 double documentPart(double percent, double scale) { return percent == 0 ? 1 : percent / 100 * scale; }
 
+// Pixels or millimetres for a pixel of the brush's one image.
+double scaleOfImage(const BrushSettings& settings) {
+    const double length = diagonal(*settings.image, settings.rasterAspect);
+    return IsSurfaceBrush(settings.type) ? settings.modelSize / length : ImageScale(settings.size, length);
+}
+
 }  // namespace
 
 BrushTip::BrushTip(const BrushSettings& from)
@@ -49,16 +56,16 @@ BrushTip::BrushTip(const BrushSettings& from)
         mark.hookX = settings.hookX, mark.hookY = settings.hookY;
         mark.docPercent = settings.sizeDocPercent;
         mark.aspect = settings.rasterAspect;
-        addMark(mark, (onSurface ? settings.modelSize : settings.size) /
-                          diagonal(*settings.image, settings.rasterAspect));
+        addMark(mark, scaleOfImage(settings));
     }
     if (IsMultiImageBrush(settings.type))
         for (MultiMarkSettings mark : settings.marks) {
             if (!mark.image) continue;
             // The size is that of the image's diagonal before it is stretched.
-            const double unit = settings.multiScale / diagonal(*mark.image, 1);
-            mark.docPercent *= unit * diagonal(*mark.image, mark.aspect);
-            addMark(mark, (onSurface ? mark.modelSize : mark.size) * unit);
+            const double length = diagonal(*mark.image, 1);
+            mark.docPercent *= settings.multiScale * diagonal(*mark.image, mark.aspect) / length;
+            addMark(mark, settings.multiScale *
+                              (onSurface ? mark.modelSize / length : ImageScale(mark.size, length)));
         }
     makeMasks();
 }
@@ -99,16 +106,19 @@ Handle<PenMask> BrushTip::makeGenerated(const MarkVariation& by) const {
     profile->setPressure(by.pressure);
     const bool shrinks = s.useDynamics && s.shrink;
     const double scale = by.scale * (shrinks ? std::clamp(by.pressure, 0.0f, 1.0f) : 1.0f);
-    const int whole = s.type == RectangularBrush ? s.size : std::max(s.size / 2, 1);
-    const int size = std::max(Zuv::RoundToPixel(whole * scale), 1);
-    const double part = documentPart(s.sizeDocPercent, double(size) / whole);
-    if (s.type == RectangularBrush)
-        return PenMask2d::createRectangular(size, s.aspect, angle, *profile, s.rect2Way, s.ramp, part);
+    const double size = std::max(s.size * scale, 1.0);
+    const auto part = [&](double length) { return documentPart(s.sizeDocPercent, length / s.size); };
+    if (s.type == RectangularBrush) {
+        const int side = Zuv::RoundToPixel(size);
+        return PenMask2d::createRectangular(side, s.aspect, angle, *profile, s.rect2Way, s.ramp, part(side));
+    }
     if (s.type == BristleBrush) {
         PenMask2d::bristleRandom = Zuv::QuickRandom(bristleSeed);
-        return PenMask2d::createBristle(whole, s.aspect, angle, *profile, s.bristles, s.ramp, part, scale);
+        const int radius = std::max(s.size / 2, 1);
+        return PenMask2d::createBristle(radius, s.aspect, angle, *profile, s.bristles, s.ramp, part(size),
+                                        size / (2.0 * radius));
     }
-    return PenMask2d::createRound(size, s.aspect, angle, *profile, s.ramp, part);
+    return PenMask2d::createRound(size / 2, s.aspect, angle, *profile, s.ramp, part(size));
 }
 
 void BrushTip::makeMasks() {
@@ -144,17 +154,16 @@ bool BrushTip::advance() {
 
 void BrushTip::resize(const BrushSettings& to) {
     if (IsMultiImageBrush(settings.type)) return;
-    if (!marks.empty()) {
-        Mark& mark = marks.front();
-        mark.scale =
-            (IsSurfaceBrush(settings.type) ? to.modelSize : to.size) / diagonal(*mark.image, mark.aspect);
-        mark.docPercent = to.sizeDocPercent;
-        mark.angle = to.angle;
-    }
     settings.size = to.size;
     settings.sizeDocPercent = to.sizeDocPercent;
     settings.modelSize = to.modelSize;
     settings.angle = to.angle;
+    if (!marks.empty()) {
+        Mark& mark = marks.front();
+        mark.scale = scaleOfImage(settings);
+        mark.docPercent = to.sizeDocPercent;
+        mark.angle = to.angle;
+    }
     makeMasks();
 }
 
@@ -167,7 +176,7 @@ Handle<PenMask> BrushTip::markWithin(int pixels) const {
     else if (settings.type == RectangularBrush)
         smaller.scale = pixels / std::hypot(1, settings.aspect) / settings.size;
     else
-        smaller.scale = double(pixels / 2) / std::max(settings.size / 2, 1);
+        smaller.scale = double(pixels) / settings.size;
     return smaller.scale < 1 ? makeMask(smaller, mark) : plain.front();
 }
 

@@ -52,7 +52,7 @@ Handle<PenMask2d> DabMasks::makePen(int size, int widest, int degrees) const {
     if (settings_.shape != PainterSettings::RectangularPen) {
         SoftMaskProfile profile(softness);
         profile.peak = peakAt(double(size) / widest, softness);
-        return PenMask2d::createDisc(size, profile);
+        return PenMask2d::createRound(size / 2.0, 1, {}, profile, false);
     }
     constexpr double Thickness = 3.01;  // is rounded down to whole pixels
     return PenMask2d::createRectangular(size, Thickness / size, Zuv::Angle::fromDegrees(degrees),

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "tvlmain/brush/brushimage.h"
 #include "tvlmain/document/document.h"
 #include "zuvcore/rounding.h"
 #include "zuvvumo/cubemap.h"
@@ -102,5 +103,5 @@ double ImageSizeIn(const MultiMarkSettings& mark, double multiScale, int documen
 }
 
 double ImageScale(const MultiMarkSettings& mark, double size) {
-    return size / std::hypot(mark.image->width(), mark.image->height());
+    return ImageScale(size, std::hypot(mark.image->width(), mark.image->height()));
 }

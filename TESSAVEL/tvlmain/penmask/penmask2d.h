@@ -23,11 +23,10 @@ class MaskProfile;
 // goes along with the document.
 class PenMask2d final : public PenMask {
 public:
-    // An ellipse. With ramp the profile runs across it, from one side to the other.
-    static Zuv::Handle<PenMask2d> createRound(int radius, double aspect, Zuv::Angle angle,
+    // An ellipse, also of a size between whole pixels. With ramp the profile runs across it, from one side to
+    // the other.
+    static Zuv::Handle<PenMask2d> createRound(double radius, double aspect, Zuv::Angle angle,
                                               const MaskProfile& profile, bool ramp, double documentPart = 1);
-    // A circle, also of a size between whole pixels.
-    static Zuv::Handle<PenMask2d> createDisc(double diameter, const MaskProfile& profile);
     // An ellipse of at most so many dots, which the profile makes more or less likely. The scale moves the
     // dots of that radius closer together or apart.
     static Zuv::Handle<PenMask2d> createBristle(int radius, double aspect, Zuv::Angle angle,

@@ -33,10 +33,12 @@ std::vector<Point<2>> AsParts(std::vector<Point<2>> points, double documentPart,
     return points;
 }
 
-Handle<PseudoCursor> EllipseOutline(int radius, int radiusDown, Zuv::Angle angle, double documentPart) {
-    const auto points = EllipseCurve(radius, radiusDown, angle);
-    if (documentPart == 1) return BezierPC::create(Rounded(points));
-    return BezierFracPC::create(AsParts(points, documentPart, 2.0 * radius));
+Handle<PseudoCursor> EllipseOutline(double radius, double radiusDown, Zuv::Angle angle, double documentPart) {
+    if (documentPart != 1)
+        return BezierFracPC::create(
+            AsParts(EllipseCurve(radius, radiusDown, angle), documentPart, 2 * radius));
+    const auto whole = [](double length) { return std::max(1, Zuv::RoundToPixel(length)); };
+    return BezierPC::create(Rounded(EllipseCurve(whole(radius), whole(radiusDown), angle)));
 }
 
 Handle<PseudoCursor> RectangleOutline(int width, int height, Zuv::Angle angle, double documentPart) {
@@ -104,27 +106,17 @@ void PenMask2d::makeSinglePixel(const MaskProfile& profile) {
     outline_ = PolyPC::create(std::vector<PixelPoint>{{1, 1}, {1, -1}, {-1, -1}, {-1, 1}, {1, 1}});
 }
 
-Handle<PenMask2d> PenMask2d::createRound(int radius, double aspect, Zuv::Angle angle,
+Handle<PenMask2d> PenMask2d::createRound(double radius, double aspect, Zuv::Angle angle,
                                          const MaskProfile& profile, bool ramp, double documentPart) {
     const Handle<PenMask2d> mask = new PenMask2d;
     mask->round_ = true;
-    if (radius <= 0) {
+    if (!(radius > 0.5)) {
         mask->makeSinglePixel(profile);
         return mask;
     }
-    const int radiusDown = std::max(1, Zuv::RoundToPixel(radius * aspect));
-    mask->makeGenerated(profile, {.round = true, .ramp = ramp}, 2.0 * radius, 2.0 * radiusDown, angle);
+    const double radiusDown = std::max(1.0, radius * aspect);
+    mask->makeGenerated(profile, {.round = true, .ramp = ramp}, 2 * radius, 2 * radiusDown, angle);
     mask->outline_ = EllipseOutline(radius, radiusDown, angle, documentPart);
-    return mask;
-}
-
-Handle<PenMask2d> PenMask2d::createDisc(double diameter, const MaskProfile& profile) {
-    const Handle<PenMask2d> mask = new PenMask2d;
-    mask->round_ = true;
-    const double size = SoundSize(diameter, 1);
-    mask->makeGenerated(profile, {.round = true}, size, size, {});
-    const int radius = std::max(1, Zuv::RoundToPixel(size / 2));
-    mask->outline_ = EllipseOutline(radius, radius, {}, 1);
     return mask;
 }
 
@@ -187,8 +179,7 @@ Handle<PenMask2d> PenMask2d::createBristle(int radius, double aspect, Zuv::Angle
     const int radiusDown = std::max(1, Zuv::RoundToPixel(radius * aspect));
     scale = std::max(scale, 0.5 / radius);  // as other marks do, it keeps the size of a pixel
     mask->setSize(2 * radius * scale, 2 * radiusDown * scale, angle);
-    mask->outline_ = EllipseOutline(std::max(1, Zuv::RoundToPixel(radius * scale)),
-                                    std::max(1, Zuv::RoundToPixel(radiusDown * scale)), angle, documentPart);
+    mask->outline_ = EllipseOutline(radius * scale, radiusDown * scale, angle, documentPart);
 
     const std::uint32_t across = 2u * radius, cells = across * 2u * radiusDown;
     const int width = 2 * radius + 1, height = 2 * radiusDown + 1;

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <numbers>
 #include <thread>
 
 #include "platform/context.h"
@@ -114,6 +115,41 @@ TEST_F(BrushTest, EachKindLaysAMarkOfItsSize) {
     BrushSettings unknown;
     unknown.type = 9;
     EXPECT_FALSE(BrushApplicator::create(unknown));
+}
+
+TEST_F(BrushTest, SmallDiscsHaveTheirOwnSizes) {
+    for (const int size : {1, 2, 3, 4, 5, 9}) {
+        wipe();
+        paint(disc(size), {{300, 200}});
+        const double area = size == 1 ? 1 : size * size * std::numbers::pi / 4;
+        EXPECT_NEAR(totalDarkness(), area, 0.05 * area + 0.1) << size;
+        int width = 0;
+        for (int x = 290; x < 310; ++x) width += darkness(x, 200) > 0;
+        EXPECT_EQ(width, size / 2 * 2 + 1) << size;
+    }
+}
+
+// Their diagonals are no whole numbers, but sizes are.
+TEST_F(BrushTest, ImagesInTheirOwnSizeAreLaidPixelForPixel) {
+    constexpr int Width = 31, Height = 42;
+    RasterArray image;
+    image.width = Width, image.height = Height;
+    for (int i = 0; i < Width * Height; ++i) {
+        image.colour.push_back({});
+        image.alpha.push_back((i % Width + i / Width) % 2 ? 255 : 0);
+    }
+    BrushSettings settings = disc(int(std::lround(std::hypot(Width, Height))));
+    settings.image = MakeTexture(image, TextureKind::SingleMask);
+    settings.hookX = Width / 2.0, settings.hookY = Height / 2.0;
+    settings.marks = {stampOf(Width, Height)};
+    settings.marks[0].image = settings.image;
+    for (const int type : {ImageBrush, MultiImageBrush}) {
+        settings.type = type;
+        wipe();
+        paint(settings, {{300, 200}});
+        EXPECT_EQ(totalDarkness(), Width * Height / 2) << type;
+        for (int x = 290; x < 310; ++x) EXPECT_EQ(darkness(x, 200), darkness(290, 200) ^ (x % 2 ? 255 : 0));
+    }
 }
 
 TEST_F(BrushTest, AStrokeIsEvenHoweverTheMouseIsSeen) {
