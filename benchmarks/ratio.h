@@ -3,18 +3,8 @@
 #include <benchmark/benchmark.h>
 
 #include <chrono>
-#include <ctime>
 
-// All threads of this program together: what others do on the machine doesn't count.
-struct ProcessorTime {
-    using duration = std::chrono::nanoseconds;
-    using time_point = std::chrono::time_point<ProcessorTime, duration>;
-    static time_point now() {
-        timespec time;
-        clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &time);
-        return time_point(std::chrono::seconds(time.tv_sec) + duration(time.tv_nsec));
-    }
-};
+#include "zuvcore/testing/processortime.h"
 
 // Runs the subject and the plain way of doing the same in turn, times the subject, and reports as "ratio" how
 // many times as long it takes. What the subject needs beforehand isn't timed. Register with UseManualTime().

@@ -11,7 +11,7 @@
 #include "platform/files.h"
 #include "platform/interfacefile.h"
 #include "platform/safefile.h"
-#include "platform/testing/driver.h"
+#include "platform/testing/soon.h"
 #include "platform/workspace.h"
 #include "tarvek/app/viewerpreferences.h"
 #include "tarvek/document/tarvekdoc.h"
@@ -239,11 +239,15 @@ TEST_F(ModelWindow, ExportsUnderTheNameThatWasTypedAndReplacesNothingUnasked) {
             EXPECT_TRUE(chooseFromMenuBar("XPRT"_code));
             whenAsked([] { key(KeyChar::Return); });
             EXPECT_TRUE(answer({folder / c.typed}));
-            pass(0.5);
+            const std::set<std::string> expected{c.old, c.model, c.library};
             std::set<std::string> files;
-            for (const auto& entry : fs::directory_iterator(folder))
-                files.insert(entry.path().filename().string());
-            EXPECT_EQ(files, (std::set<std::string>{c.old, c.model, c.library}));
+            soon([&] {
+                files.clear();
+                for (const auto& entry : fs::directory_iterator(folder))
+                    files.insert(entry.path().filename().string());
+                return files == expected;
+            });
+            EXPECT_EQ(files, expected);
             std::string contents;
             EXPECT_EQ(readFile(folder / c.old, contents), NoError);
             EXPECT_EQ(contents, "old");

@@ -24,6 +24,7 @@ namespace Platform::Internal {
 namespace {
 
 constexpr int patience = 3000;  // milliseconds
+constexpr int longWork = 60'000;
 constexpr int mostBytes = 1 << 20;
 
 // Lies in a folder that only the user can enter.
@@ -87,9 +88,9 @@ bool runsElsewhere(const QString& path) {
     return true;
 }
 
-// Two lists of names, and the start's id. The answer is one byte; a program that is busy with long work sends
-// it later, and gets the files all the same. When no other runs, or it has just ended, this start is the one
-// that runs.
+// Two lists of names, and the start's id. The answer is one byte; a program that is busy sends it later, and
+// gets the files all the same, unless it ends meanwhile. When no other runs, or it has just ended, this start
+// is the one that runs.
 SingleStart::Outcome handOver(const QString& path, const FileRequest& files, const std::string& startId) {
     using Outcome = SingleStart::Outcome;
     QLocalSocket socket;
@@ -102,7 +103,7 @@ SingleStart::Outcome handOver(const QString& path, const FileRequest& files, con
     socket.write(message);
     const bool arrived =
         socket.waitForBytesWritten(patience) &&
-        (socket.waitForReadyRead(patience) || socket.state() == QLocalSocket::ConnectedState);
+        (socket.waitForReadyRead(longWork) || socket.state() == QLocalSocket::ConnectedState);
     return arrived ? Outcome::HandedOver : Outcome::Runs;
 }
 

@@ -34,7 +34,7 @@ TEST_F(Application, ClosedDocumentsGiveTheirNumbersBack) {
 }
 
 TEST_F(Application, TellsOfSlowWorkAloneHowFarItIs) {
-    ProgressWindow window({0.1, 0.2, 0.3});
+    ProgressWindow window({0.1, 1, 1});
     const auto shown = [] {
         const Window front = Window::firstOfClass(WindowClass::Floating);
         return Control(front.findControl({program().signature, ProgressWindow::controlIds[1]})).text();
@@ -46,7 +46,7 @@ TEST_F(Application, TellsOfSlowWorkAloneHowFarItIs) {
         pass(0.15);
         EXPECT_TRUE(SetProgress(0.6));  // more than half: there is time yet
         EXPECT_EQ(shown(), L"");
-        pass(0.1);
+        pass(1);
         EXPECT_TRUE(SetProgress(0.7));
         EXPECT_EQ(shown(), L"Reading the cutouts of “100 %”: 70%");
         pass(0.25);

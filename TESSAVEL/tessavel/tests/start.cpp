@@ -2,6 +2,8 @@
 #include <gtest/gtest.h>
 #include <signal.h>
 #include <spawn.h>
+#include <sys/socket.h>
+#include <sys/un.h>
 #include <sys/wait.h>
 
 #include <chrono>
@@ -25,6 +27,14 @@ namespace fs = std::filesystem;
 
 namespace {
 
+// Waits for it, however busy the machine is.
+template <class Condition>
+bool soon(Condition condition) {
+    for (int i = 0; i < 30000 && !condition(); ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    return condition();
+}
+
 class Program {
 public:
     explicit Program(const std::vector<std::string>& arguments = {},
@@ -41,28 +51,19 @@ public:
     }
 
     void endSession() { kill(process, SIGTERM); }
+    bool hasEnded() {
+        if (process > 0 && waitpid(process, &status, WNOHANG) == process) process = 0;
+        return process <= 0;
+    }
     // Its exit code, or -1 when it doesn't end by itself.
     int wait() {
-        int status = -1;
-        for (int i = 0; i < 3000; ++i) {
-            if (waitpid(process, &status, WNOHANG) == process) {
-                process = 0;
-                return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
-            }
-            std::this_thread::sleep_for(std::chrono::milliseconds(10));
-        }
-        return -1;
+        return soon([this] { return hasEnded(); }) && WIFEXITED(status) ? WEXITSTATUS(status) : -1;
     }
 
 private:
     pid_t process = 0;
+    int status = -1;
 };
-
-template <class Condition>
-bool soon(Condition condition) {
-    for (int i = 0; i < 3000 && !condition(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    return condition();
-}
 
 class Start : public testing::Test, protected ::Testing::Session {
 protected:
@@ -81,7 +82,22 @@ protected:
         fs::rename(keptFiles, folderPath(Folder::Support), none);
     }
 
-    bool listens() const { return fs::exists(meetingPlace / (program().identifier + ".start")); }
+    fs::path socketPath() const { return meetingPlace / (program().identifier + ".start"); }
+    bool listens() const { return fs::exists(socketPath()); }
+    // Asks it for nothing, as another start without files would, and waits for the answer: by then it has
+    // heard what others have asked it for, and does that before it ends.
+    bool answers() const {
+        const int asking = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
+        sockaddr_un address{.sun_family = AF_UNIX, .sun_path = {}};
+        socketPath().native().copy(address.sun_path, sizeof address.sun_path - 1);
+        const char nothing[12] = {};  // no files to open or to print, and no name of this start
+        char answer = 0;
+        const bool isAnswered = connect(asking, reinterpret_cast<sockaddr*>(&address), sizeof address) == 0 &&
+                                write(asking, nothing, sizeof nothing) == sizeof nothing &&
+                                read(asking, &answer, 1) == 1;
+        close(asking);
+        return isAnswered;
+    }
 
     // Where starts of the program find each other. The test itself may listen in the usual one.
     const std::string before = std::getenv("XDG_RUNTIME_DIR");
@@ -107,6 +123,7 @@ TEST_F(Start, ASecondOneHandsItsFilesToTheFirst) {
     Program first;
     ASSERT_TRUE(soon([this] { return listens(); }));
     EXPECT_EQ(Program({file}).wait(), 0);
+    EXPECT_TRUE(answers());
     first.endSession();
     EXPECT_EQ(first.wait(), 0);
 
@@ -124,14 +141,14 @@ TEST_F(Start, ASecondOneWhileTheFirstEndsOpensItsFilesItself) {
         fs::remove_all(folderPath(Folder::Preferences));
         Program first;
         ASSERT_TRUE(soon([this] { return listens(); }));
-        std::this_thread::sleep_for(std::chrono::milliseconds(300));
+        ASSERT_TRUE(answers());
         first.endSession();
         std::this_thread::sleep_for(std::chrono::milliseconds(wait));
         Program second({file});
         EXPECT_EQ(first.wait(), 0);
-        ASSERT_TRUE(soon([this] { return listens(); }));
-        std::this_thread::sleep_for(std::chrono::milliseconds(300));
-        second.endSession();
+        // Unless the first was so slow to end that it has still taken the file.
+        ASSERT_TRUE(soon([&] { return second.hasEnded() || listens(); }));
+        if (!second.hasEnded()) second.endSession();
         EXPECT_EQ(second.wait(), 0);
         settings = PreferenceDomain(program().identifier);
         EXPECT_EQ(latestFile(), file) << wait;

@@ -4,7 +4,7 @@
 
 #include <cstdlib>
 
-#include "platform/testing/driver.h"
+#include "platform/testing/soon.h"
 #include "tessavel/testing/session.h"
 
 using namespace Platform;
@@ -34,14 +34,14 @@ TEST_F(Toolbars, FollowTheStateOfTheProgramABitLater) {
         EXPECT_EQ(items.back().identifier(), ToolbarItems::Customize);
         const ToolbarItem remove = items[10];
         ASSERT_EQ(remove.command(), "sDel"_code);
-        pass(0.3);
-        EXPECT_EQ(asked, 9);
+        EXPECT_TRUE(soon([&] { return asked == 9; }));
         EXPECT_FALSE(remove.isEnabled());
         EXPECT_TRUE(items[0].isEnabled());
 
         canDelete = true;
         for (int i = 0; i < 3; i++) BroadcastUpdateEvent();
         EXPECT_EQ(asked, 9);
+        EXPECT_TRUE(soon([&] { return asked >= 18; }));
         pass(0.3);
         EXPECT_EQ(asked, 18) << "one refresh for several changes";
         EXPECT_TRUE(remove.isEnabled());

@@ -1,5 +1,7 @@
 #include "platform/testing/driver.h"
 
+#include <unistd.h>
+
 #include <QApplication>
 #include <QDragEnterEvent>
 #include <QMenu>
@@ -558,7 +560,11 @@ void settle() {
 
 void pass(double seconds) {
     const double end = eventTime() + seconds;
-    while (eventTime() < end) QCoreApplication::processEvents(QEventLoop::AllEvents, 5);
+    while (eventTime() < end) {
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 5);
+        usleep(1000);  // others need the processor, too
+    }
+    QCoreApplication::processEvents();  // what was due while they had it
 }
 
 bool savePicture(const std::filesystem::path& file) {

@@ -5,7 +5,7 @@
 #include "platform/clipboard.h"
 #include "platform/eventkinds.h"
 #include "platform/input.h"
-#include "platform/testing/driver.h"
+#include "platform/testing/soon.h"
 
 namespace Platform {
 namespace {
@@ -105,9 +105,8 @@ TEST_F(Controls, ScrollBarsCallTheirActionWithTheThumbMovedAndTheStepsLeftToIt) 
     // Held down, an arrow goes on.
     calls.clear();
     press(at(bar, 7, 196));
-    pass(0.8);
+    EXPECT_TRUE(soon([&] { return calls.size() >= 3; }));
     release(at(bar, 7, 196));
-    EXPECT_GE(calls.size(), 3u);
 }
 
 TEST_F(Controls, PopUpButtonsSendTheCommandWhileTheyStillHaveTheirOldValue) {

@@ -2,16 +2,14 @@
 
 #include <gtest/gtest.h>
 
-#include <chrono>
 #include <cstdio>
 #include <cstdlib>
-#include <thread>
 
 #include "platform/clock.h"
 #include "platform/files.h"
 #include "platform/locale.h"
 #include "platform/safefile.h"
-#include "platform/testing/driver.h"
+#include "platform/testing/soon.h"
 #include "zuvcore/widestring.h"
 
 using namespace Platform;
@@ -37,8 +35,7 @@ protected:
 
     std::string opened() {
         std::string text;
-        for (int i = 0; i < 500 && readFile(note, text); i++)
-            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        Testing::soon([&] { return readFile(note, text) == NoError; });
         fs::remove(note);
         return text;
     }
@@ -64,7 +61,7 @@ TEST_F(Desktop, TellsWhenNothingOpensAPage) {
         replaceFile(folder / "xdg-open", std::string("#!/bin/sh\nexit ") + code);
         bool told = false;
         EXPECT_EQ(openFile(folder / "help.html", [&] { told = true; }), NoError);
-        for (int i = 0; i < 50 && !told; i++) Testing::pass(0.01);
+        isToldOf ? void(Testing::soon([&] { return told; })) : Testing::pass(0.5);
         EXPECT_EQ(told, isToldOf);
     }
 }

@@ -5,7 +5,7 @@
 #include <optional>
 
 #include "platform/clock.h"
-#include "platform/testing/driver.h"
+#include "platform/testing/soon.h"
 #include "platform/testing/webserver.h"
 #include "zuvcore/widestring.h"
 
@@ -45,7 +45,7 @@ struct Listener {
     }};
 
     void wait() {
-        for (int i = 0; i < 500 && ends == 0; ++i) Testing::pass(0.01);
+        Testing::soon([this] { return ends > 0; });
         Testing::pass(0.02);  // for a second end
         EXPECT_EQ(ends, 1);
     }
@@ -80,7 +80,7 @@ TEST(Download, TellsHowEachKindOfAnswerEnds) {
         SCOPED_TRACE(c.what);
         server.answers["/file"] = c.answer;
         Listener listener;
-        ASSERT_TRUE(listener.download.start(server.address("/file"), {.patience = 0.5}));
+        ASSERT_TRUE(listener.download.start(server.address("/file"), {.patience = 2}));
         listener.wait();
         EXPECT_EQ(listener.end, c.end);
         EXPECT_EQ(listener.response.length, c.length);
@@ -148,8 +148,7 @@ TEST(Download, EndsAtOnceWhenCancelledAlsoWhileItCalls) {
         gone.reset();
     };
     ASSERT_TRUE(gone->download.start(server.address("/file"), {}));
-    Testing::pass(0.2);
-    EXPECT_TRUE(called);
+    EXPECT_TRUE(Testing::soon([&] { return called; }));
 }
 
 }  // namespace

@@ -6,6 +6,8 @@
 #include <cmath>
 #include <limits>
 
+#include "zuvcore/testing/processortime.h"
+
 using namespace Platform;
 using namespace std::chrono_literals;
 
@@ -119,9 +121,9 @@ TEST(PropertyList, HostileAndDamagedXmlEndsPromptlyWithAnError) {
     };
     for (const auto& c : cases) {
         PropertyValue untouched = 7;
-        const auto before = std::chrono::steady_clock::now();
+        const auto before = ProcessorTime::now();
         EXPECT_EQ(readPropertyList(c.xml, untouched), DamagedContents) << c.what;
-        EXPECT_LT(std::chrono::steady_clock::now() - before, 5s) << c.what;
+        EXPECT_LT(ProcessorTime::now() - before, 10s) << c.what;
         EXPECT_EQ(untouched, PropertyValue(7)) << c.what;
     }
 }

@@ -7,12 +7,12 @@
 
 #include "platform/eventkinds.h"
 #include "platform/internal/startid.h"
-#include "platform/testing/driver.h"
+#include "platform/testing/soon.h"
 
 namespace Platform {
 namespace {
 
-using Testing::pass;
+using Testing::pass, Testing::soon;
 
 TEST(Timers, FireOnceWhenArmedAndCanArmThemselvesAgain) {
     int fired = 0;
@@ -22,7 +22,8 @@ TEST(Timers, FireOnceWhenArmedAndCanArmThemselvesAgain) {
     pass(0.03);
     EXPECT_EQ(fired, 0);
     timer.fireIn(0.01);
-    pass(0.2);
+    EXPECT_TRUE(soon([&] { return fired == 3; }));
+    pass(0.1);
     EXPECT_EQ(fired, 3);
 
     // Arming again moves the firing.
@@ -38,24 +39,23 @@ TEST(Timers, FireOnceWhenArmedAndCanArmThemselvesAgain) {
     std::optional<Timer> last;
     last.emplace([&] { last.reset(); });
     last->fireIn(0);
-    pass(0.05);
-    EXPECT_FALSE(last);
+    EXPECT_TRUE(soon([&] { return !last; }));
 }
 
 TEST(Timers, IdleOnesFireOnceInEachSpell) {
     Testing::moveTo({300, 300});
     int fired = 0;
-    const IdleTimer timer(0.25, [&] { fired++; });
-    for (int i = 0; i < 7; i++) {
+    const IdleTimer timer(0.5, [&] { fired++; });
+    for (int i = 0; i < 12; i++) {
         Testing::moveTo({double(300 + i), 300});
         pass(0.05);
     }
     EXPECT_EQ(fired, 0);
-    pass(0.6);
+    EXPECT_TRUE(soon([&] { return fired == 1; }));
+    pass(0.7);
     EXPECT_EQ(fired, 1);
     Testing::key('x');
-    pass(0.35);
-    EXPECT_EQ(fired, 2);
+    EXPECT_TRUE(soon([&] { return fired == 2; }));
 }
 
 TEST(Loop, RunsUntilItIsToldToQuitAndOpensTheFilesOfAnotherStart) {

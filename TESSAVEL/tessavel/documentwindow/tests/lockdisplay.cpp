@@ -118,6 +118,7 @@ TEST_F(Locks, ShowNoLongerThanTheyAreOnWhileTheMouseRests) {
     open({});
     CreateToolPanels();
     ClearLocks();
+    moveTo(at({10, 10}));  // the test before may have left the mouse there
     moveTo(at({120, 210}));
     EXPECT_FALSE(isMarked());
     {

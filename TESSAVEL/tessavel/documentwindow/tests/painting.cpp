@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "platform/testing/driver.h"
+#include "platform/testing/soon.h"
 #include "platform/workspace.h"
 #include "tessavel/documentwindow/viewtools.h"
 #include "tessavel/testing/opendocument.h"
@@ -164,13 +164,10 @@ TEST_F(PictureUnderMouse, RepeatsThePointWhileTheMouseRests) {
     const auto spray = Zuv::MakeHandle<Spray>();
     SetCurrentApplicator(spray);
     press(at(100, 100));
-    pass(0.2);
-    const std::size_t rested = spray->points.size();
-    EXPECT_GE(rested, 4u);
+    EXPECT_TRUE(soon([&] { return spray->points.size() >= 4; }));
     EXPECT_EQ(spray->points.back(), spray->points.front());
     moveTo(at(150, 100));
-    pass(0.1);
-    EXPECT_EQ(spray->points.back().x, 150);
+    EXPECT_TRUE(soon([&] { return spray->points.back().x == 150; }));
     release(at(150, 100));
     const std::size_t after = spray->points.size();
     pass(0.1);

@@ -3,6 +3,7 @@
 #include <iterator>
 
 #include "testpicture.h"
+#include "zuvcore/testing/processortime.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size);
 
@@ -17,9 +18,9 @@ class DamagedFile : public VumoFileTest {
 protected:
     // What matters is that it ends, soon, and harms nothing: some damage leaves another sound picture.
     void open(const std::string& bytes, const std::string& what) {
-        const auto start = std::chrono::steady_clock::now();
+        const auto start = ProcessorTime::now();
         LLVMFuzzerTestOneInput(reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size());
-        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10)) << what;
+        EXPECT_LT(ProcessorTime::now() - start, std::chrono::seconds(10)) << what;
     }
 };
 

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/safefile.h"
-#include "platform/testing/driver.h"
+#include "platform/testing/soon.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 #include "tessavel/testing/shownview.h"
@@ -203,8 +203,7 @@ TEST_F(CutoutTool, ThePreviewOfAModelWaitsForTheEndOfOtherWork) {
             CutoutPanel()->apply();
             EXPECT_TRUE(shown() == before);
         }
-        pass(0.2);
-        EXPECT_FALSE(shown() == before);
+        EXPECT_TRUE(soon([&] { return shown() != before; }));
         ResetAllTools();
     });
 }
