@@ -30,7 +30,7 @@ std::span<const CTarvekDoc::CommandRow> CTarvekDoc::commandRows() {
     constexpr auto hasGround = [](const Doc& d) { return d.hasGroundPlane(); };
     static constexpr auto step = [](Doc& d, bool forward) {
         const bool isLarge = currentModifiers() & (OptionKey | RightOptionKey);
-        StepAlong(d.view, forward, isLarge, d.place.size);
+        StepAlong(d.view, forward, isLarge);
         d.showNewView();
     };
     static constexpr auto goTo = [](Doc& d, const ShownView& shown) {

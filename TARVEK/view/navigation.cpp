@@ -7,23 +7,21 @@
 using Zuv::Point;
 using Zuv::Vector;
 
-void StepAlong(ViewParameters& view, bool forward, bool large, double modelSize) {
+void StepAlong(ViewParameters& view, bool forward, bool large) {
     const double part = large ? 0.5 : 0.1;
     if (view.parallel) {
         constexpr double narrowest = 1e-6, widest = 1e6;
         view.lens = std::clamp(view.lens * (forward ? 1 - part : 1 + part), narrowest, widest);
         return;
     }
-    // One unit of the model counts for nothing, unless the model is hardly larger itself.
-    const double negligible = std::min(1 / modelSize, 0.01);
-    if (view.eye.distance(view.target) < negligible) view.eye = view.target + Vector<3>{0, 0, 10};
+    constexpr double coincident = 1e-6, shortest = 1e-4;  // in radii of the model
+    if (view.eye.distance(view.target) < coincident) view.eye = view.target + Vector<3>{0, 0, 10};
     const Vector<3> sight = view.target - view.eye, along = sight.unit();
-    const double step = part * sight.length();
-    if (forward)
-        view.eye = sight.length() - step < negligible ? Point<3>::midPoint(view.eye, view.target)
-                                                      : view.eye + along * step;
-    else
-        view.eye = step < negligible ? view.target - along * 2 : view.eye - along * step;
+    const double distance = sight.length();
+    if (!forward)  // soon away from what the eye almost touches
+        view.eye -= along * std::max(part * distance, shortest);
+    else if (distance >= 2 * coincident)
+        view.eye += along * (part * distance);
 }
 
 void AdvanceToModel(ViewParameters& view, PictureSize output) {

@@ -7,7 +7,7 @@
 // What a parallel view shows doesn't depend on its eye: it becomes narrower or wider instead.
 
 // A tenth of the way from eye to target, or half of it; back as far.
-void StepAlong(ViewParameters& view, bool forward, bool large, double modelSize);
+void StepAlong(ViewParameters& view, bool forward, bool large);
 // Along the line of sight to where the whole model just fits the picture.
 void AdvanceToModel(ViewParameters& view, PictureSize output);
 // Turns to the point; a parallel view moves there.

@@ -88,8 +88,11 @@ void ViewParameters::setFromNamedView(const Point<3>& modelCentre, double modelS
 
 bool ViewParameters::looksLike(const ViewParameters& o) const {
     const auto near = [](double a, double b) { return std::abs(a - b) <= 0.001; };
+    // The nearer one looks, the more a short way changes.
+    const double reach = std::min(parallel ? lens * ParallelLens : eye.distance(target), 1.0);
     const auto nearPoint = [&](const Point<3>& a, const Point<3>& b) {
-        return near(a.x, b.x) && near(a.y, b.y) && near(a.z, b.z);
+        const Vector<3> moved = (b - a) / reach;
+        return a == b || (near(moved.x, 0) && near(moved.y, 0) && near(moved.z, 0));
     };
     // From above, a turn of the picture hardly moves the eye.
     const double turned = std::remainder(orbitAngles().azimuth - o.orbitAngles().azimuth, 360);

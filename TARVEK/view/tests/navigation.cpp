@@ -159,9 +159,9 @@ TEST(Navigation, AParallelViewFitsTheModelWhereItsEyeIs) {
         EXPECT_NEAR(std::abs(top.y - size.height / 2.0), half, 1e-6);
 
         const double lens = view.lens;
-        StepAlong(view, true, true, place.size);
+        StepAlong(view, true, true);
         EXPECT_NEAR(view.lens, lens / 2, 1e-9);
-        StepAlong(view, false, false, place.size);
+        StepAlong(view, false, false);
         EXPECT_NEAR(view.lens, lens / 2 * 1.1, 1e-9);
     }
 }
@@ -176,22 +176,26 @@ TEST(Scene, LightsComeFromWhereTheyAreSet) {
     EXPECT_EQ(lights->shadowCount(), 1);
 }
 
-TEST(Navigation, StepsNeverPassTheTargetWhateverTheModelsUnit) {
-    for (const double modelSize : {0.1, 3.0, 5000.0}) {
+TEST(Navigation, StepsNeitherPassTheTargetNorLeapAway) {
+    for (const double nearest : {0.02, 1e-3, 1e-7}) {  // held until the eye is there, or can't come nearer
         ViewParameters view;
         const Vector<3> sight = view.direction().unit();
-        double distance = view.eye.distance(view.target);
-        for (int i = 0; i < 200; ++i) {
-            StepAlong(view, true, i % 2, modelSize);
-            const double now = view.eye.distance(view.target);
-            ASSERT_LT(now, distance) << modelSize;
+        const auto distance = [&] { return view.eye.distance(view.target); };
+        for (int i = 0; i < 200 && distance() > nearest; ++i) {
+            const ViewParameters before = view;
+            StepAlong(view, true, i % 2);
+            ASSERT_LE(distance(), before.eye.distance(before.target));
             ASSERT_GT(dot(view.direction().unit(), sight), 0.999);
-            distance = now;
-            if (distance < 0.02) break;
+            if (distance() > 1e-5) {
+                ASSERT_FALSE(view.looksLike(before)) << "one can return to each step";
+            }
         }
-        EXPECT_LT(distance, 0.02);
-        StepAlong(view, false, false, modelSize);
-        EXPECT_GT(view.eye.distance(view.target), distance);
+        EXPECT_LT(distance(), std::max(nearest, 1e-5));
+        const double before = distance();
+        StepAlong(view, false, false);
+        EXPECT_GT(distance(), before);
+        EXPECT_LT(distance(), before * 1.1 + 2e-4);
+        EXPECT_GT(dot(view.direction().unit(), sight), 0.999);
     }
 }
 
