@@ -12,12 +12,14 @@
 
 using namespace Platform;
 
+static constexpr Code FolderKey = "DSav"_code;  // views are looked for where they were saved
+
 void LoadViewParametersCommand() {
     const Zuv::Handle<CTarvekDoc> document(ActiveDocument());
     if (!document) return;
     FileDialogOptions options;
     options.title = Zuv::MessageText(7012);
-    options.preferenceKey = "DLoa"_code;
+    options.preferenceKey = FolderKey;
     options.folder = document->file.parent_path();
     options.filter = [](const std::filesystem::path& file) {
         return Zuv::EqualIgnoringCase(Zuv::TextFromPath(file.extension()), L".tvp");
@@ -39,7 +41,8 @@ void SaveViewParametersCommand() {
     if (!document) return;
     FileDialogOptions options;
     options.title = Zuv::MessageText(7013);
-    options.preferenceKey = "DSav"_code;
+    options.preferenceKey = FolderKey;
+    options.folder = document->file.parent_path();
     options.fileName = Zuv::MessageText(7006) + L".tvp";
     options.extensions = {L".tvp"};
     FileDialog dialog = FileDialog::saveFile(options);

@@ -81,6 +81,22 @@ TEST_F(SettingsPalette, FieldsShowTheViewInTheModelsUnitAndChangeIt) {
     });
 }
 
+TEST_F(SettingsPalette, ViewsAreLookedForWhereTheyWereSaved) {
+    constexpr auto view = PaletteSection::ViewParams;
+    const std::filesystem::path folder = std::filesystem::temp_directory_path() / "views";
+    std::filesystem::create_directories(folder);
+    use(view, [&](CTarvekDoc& room) {
+        const ViewParameters saved = room.view;
+        whenAsked([&] { EXPECT_TRUE(answer(std::vector{folder / "door.tvp"})); });
+        click(find(view, 18));
+        room.view.orbitTo({10, 10});
+        room.showNewView();
+        whenAsked([] { type(L"door.tvp\r"); });
+        click(find(view, 17));
+        EXPECT_TRUE(room.view.looksLike(saved));
+    });
+}
+
 TEST_F(SettingsPalette, PickTogglesExcludeEachOtherAndEndWithThePick) {
     constexpr auto view = PaletteSection::ViewParams;
     use(view, [&](CTarvekDoc& room) {
