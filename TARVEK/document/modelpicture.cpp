@@ -306,7 +306,9 @@ void ModelPicture::zoomOrLook(Point where) {
 
 Point ModelPicture::toPixel(Point inView) const {
     const Rect rect = pictureRect();  // the image may still have the size of an earlier one
-    return {inView.x * image->width / rect.width, inView.y * image->height / rect.height};
+    // Parallel views lie exactly: whole numbers are their pixels' middles.
+    const double middle = document.view.parallel ? 0.5 : 0;
+    return {inView.x * image->width / rect.width - middle, inView.y * image->height / rect.height - middle};
 }
 
 bool ModelPicture::findPoint(Point where, Zuv::Point<3>& normalised) const {

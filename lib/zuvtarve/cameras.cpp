@@ -73,8 +73,8 @@ ParallelCamera::ParallelCamera(int width, int height, const Point<3>& eye, const
                      DepthOf(target, eye, orientation) + halfDepth),
       centre(eye + orientation.zAxis * farthest),
       scale(std::min(width / viewWidth, height / viewHeight)),
-      centreX(width * 0.5),
-      centreY(height * 0.5) {}
+      centreX((width - 1) * 0.5),
+      centreY((height - 1) * 0.5) {}
 
 Point<3> ParallelCamera::toView(const Point<3>& world) const {
     const Vector<3> p = (world - centre) * scale;

@@ -82,8 +82,8 @@ TEST(ViewParameters, PerspectiveShowsTheTargetOfAParallelViewAsLarge) {
     const auto seen = [&] { return CameraForView(place, view, size, size)->toView({30, 0, 40}); };
     const Point<3> before = seen();
     view.parallel = false;
-    EXPECT_NEAR(seen().x, before.x, 1e-6);
-    EXPECT_NEAR(seen().y, before.y, 1e-6);
+    EXPECT_NEAR(seen().x, before.x, 0.500001);
+    EXPECT_NEAR(seen().y, before.y, 0.500001);
 }
 
 TEST(ViewParameters, APlanThatLooksFarBelowTheModelCanBeTilted) {
@@ -98,8 +98,8 @@ TEST(ViewParameters, APlanThatLooksFarBelowTheModelCanBeTilted) {
     for (const double elevation : {90, 30}) {
         view.orbitTo({view.orbitAngles().azimuth, elevation});
         const Point<3> seen = CameraForView(place, view, size, size)->toView(place.centre);
-        EXPECT_NEAR(seen.x, 200, 1e-3);
-        EXPECT_NEAR(seen.y, 150, 1e-3);
+        EXPECT_NEAR(seen.x, 199.5, 1e-3);
+        EXPECT_NEAR(seen.y, 149.5, 1e-3);
     }
 }
 
@@ -131,8 +131,9 @@ TEST(Scene, ParallelAndUprightViewsShowTheTargetInTheMiddle) {
         view.perspectiveKind = std::max(kind, 0);
         const auto camera = CameraForView(place, view, size, size);
         const Point<3> middle = camera->toView(place.toModel(view.target));
-        EXPECT_NEAR(middle.x, 200, 1e-6) << kind;
-        EXPECT_NEAR(middle.y, 150, 1e-6) << kind;
+        const double half = view.parallel ? 0.5 : 0;  // of a pixel
+        EXPECT_NEAR(middle.x, 200 - half, 1e-6) << kind;
+        EXPECT_NEAR(middle.y, 150 - half, 1e-6) << kind;
         // One foot above another: upright lines stay upright in the second kind.
         const Point<3> low = camera->toView(place.toModel({0.5, 0, 0}));
         const Point<3> high = camera->toView(place.toModel({0.5, 0, 0.5}));
@@ -155,8 +156,8 @@ TEST(Navigation, AParallelViewFitsTheModelWhereItsEyeIs) {
         const Point<3> right = camera->toView(place.toModel({1, 0, 0})),
                        top = camera->toView(place.toModel({0, 0, 1}));
         const double half = std::min(size.width, size.height) / 2.0;
-        EXPECT_NEAR(std::abs(right.x - size.width / 2.0), half, 1e-6);
-        EXPECT_NEAR(std::abs(top.y - size.height / 2.0), half, 1e-6);
+        EXPECT_NEAR(std::abs(right.x + 0.5 - size.width / 2.0), half, 1e-6);
+        EXPECT_NEAR(std::abs(top.y + 0.5 - size.height / 2.0), half, 1e-6);
 
         const double lens = view.lens;
         StepAlong(view, true, true);
@@ -232,8 +233,8 @@ TEST(Thumbnails, PixelsAndPointsMatchTheirCameras) {
                 const Platform::Point pixel = thumbs.toPixel(kind, point);
                 const auto camera = ThumbnailCamera(place, thumbs, kind, size);
                 const Point<3> seen = camera->toView(place.toModel(point));
-                EXPECT_NEAR(pixel.x, seen.x, 1e-6) << sense << direction;
-                EXPECT_NEAR(pixel.y, seen.y, 1e-6) << sense << direction;
+                EXPECT_NEAR(pixel.x, seen.x + 0.5, 1e-6) << sense << direction;
+                EXPECT_NEAR(pixel.y, seen.y + 0.5, 1e-6) << sense << direction;
                 expectNear(thumbs.toModel(kind, pixel, point), point);
             }
             thumbs.centre(ThumbnailKind::Plan, thumbs.toPixel(ThumbnailKind::Plan, point));

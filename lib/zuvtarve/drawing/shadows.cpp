@@ -44,7 +44,8 @@ bool ModelShadows::covers(const Point<3>& point, int light, ShadowTree::Hint& hi
     if (light < 0 || light >= static_cast<int>(lights.size())) return false;
     const OneLight& one = lights[light];
     const Point<3> p = one.camera.toView(point);
-    if (!(p.x >= 0 && p.x <= ViewSize && p.y >= 0 && p.y <= ViewSize)) return false;
+    constexpr double first = -0.5, last = ViewSize - 0.5;  // whole numbers are the pixels' middles
+    if (!(p.x >= first && p.x <= last && p.y >= first && p.y <= last)) return false;
     return one.tree.covers(p, {one.camera, one.sections, hasTextures}, hint);
 }
 

@@ -71,11 +71,11 @@ TEST(Camera, DepthCodesRunFromNearToFar) {
 
 TEST(ParallelCamera, ShowsTheWholeViewInAPictureOfAnotherShape) {
     const ParallelCamera camera(200, 100, {}, 0, 0, 10, 10, {0, -5, 0}, 5);
-    ExpectNear(camera.toView({-5, -5, 5}), {150, 0, -50},
+    ExpectNear(camera.toView({-5, -5, 5}), {149.5, -0.5, -50},
                1e-9);  // x runs to the left when one looks along -y
     const CameraViewRecord view = camera.viewInfo();
     EXPECT_EQ(view.projection, 1);
-    ExpectNear(view.origin, {10, 0, 5}, 1e-9);
+    ExpectNear(view.origin, {9.95, 0, 4.95}, 1e-9);  // the first pixel's middle
     ExpectNear(ToPoint(view.lastPixel), {19.9, -9.9, 0}, 1e-9);
 }
 
