@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 #include <unordered_map>
 
 #include "platform/files.h"
@@ -109,16 +110,22 @@ private:
     }
 
     void readObjects() {
-        std::unordered_map<std::string_view, const Studio::Object*> meshes;
+        // Names are short: cut off, several become one. Then each node takes the next mesh, and the last
+        // stands wherever nodes are left.
+        std::unordered_map<std::string_view, std::vector<const Studio::Object*>>
+            meshes;  // the next at the end
         std::vector<std::pair<const Studio::Object*, NonUniformTransform<3>>> placed;
-        for (const Studio::Object& object : file.scene.objects)
-            if (object.mesh) meshes.try_emplace(object.name, &object);
+        for (const Studio::Object& object : file.scene.objects | std::views::reverse)
+            if (object.mesh) meshes[object.name].push_back(&object);
 
         if (file.keyFrames && !file.keyFrames->nodes.empty()) {
             Studio::Placement placement(file.keyFrames->nodes);
             for (const Studio::Node& node : file.keyFrames->nodes)
-                if (const auto found = meshes.find(node.header.object); found != meshes.end())
-                    placed.emplace_back(found->second, placement.of(node, *found->second->mesh));
+                if (const auto found = meshes.find(node.header.object); found != meshes.end()) {
+                    std::vector<const Studio::Object*>& left = found->second;
+                    placed.emplace_back(left.back(), placement.of(node, *left.back()->mesh));
+                    if (left.size() > 1) left.pop_back();
+                }
         } else {
             for (const Studio::Object& object : file.scene.objects)
                 if (object.mesh) placed.emplace_back(&object, NonUniformTransform<3>());

@@ -239,6 +239,22 @@ TEST(Read3ds, IndicesOutOfRangeNameTheMesh) {
     }
 }
 
+TEST(Read3ds, MeshesOfOneNameStandEachInItsPlace) {
+    Studio::File file = Folded(0, 0);
+    Studio::Object other = file.scene.objects[0];
+    other.mesh->vertices[2].z = 9;
+    file.scene.objects.push_back(other);
+    file.keyFrames.emplace();
+    for (const float x : {0.f, 10.f, 20.f})  // the last mesh twice
+        file.keyFrames->nodes.push_back(
+            {.header = {.object = "sheet", .parent = Studio::NodeHeader::NoParent},
+             .position = {Studio::Triple{x, 0, 0}}});
+    const auto model = Open(Saved(file));
+    EXPECT_EQ(model->statistics().triangles, 6u);
+    for (const Point<3>& corner : {Point<3>{4, 4, 1}, {14, 4, 9}, {24, 4, 9}})
+        EXPECT_TRUE(HasVertex(*model, corner)) << corner.x;
+}
+
 TEST(Read3ds, ParentsInACircleAndFlatFramesDoNoHarm) {
     Studio::File file = Folded(0, 0);
     file.scene.objects[0].mesh->frame = Studio::Frame{{0, 0, 0}, {0, 0, 0}, {0, 0, 0}, {5, 5, 5}};
