@@ -23,7 +23,7 @@ Extrudable::Extrudable(const KRLineLike& line, unsigned chordsPerTurn, bool forc
     closed = meets && !forceOpen;
 
     const double crease = std::cos(creaseAngle);
-    Vector<3> arriving = closed ? line.segment(count - 2).endTangent() : line.segment(0).startTangent();
+    Vector<3> arriving = meets ? line.segment(count - 2).endTangent() : line.segment(0).startTangent();
     for (std::size_t i = 0; i + 1 < count; ++i) {
         const BulgeSegment segment = line.segment(i);
         points.push_back(segment.start);
@@ -60,10 +60,11 @@ ExtrusionList::ExtrusionList(const Extrudable& profile, const Extruder& extruder
     if (profile.points.empty()) throw std::out_of_range("Extrusion of a line without points");
     surface_->setMatstyle(matstyle);
     const std::size_t edges = profile.points.size() - 1;
+    const bool isRing = edges > 1 && profile.points.front() == profile.points.back();  // with or without lids
     if (profile.closed) cap_ = surface_->addFace({}, surface_->newTag());
 
     std::vector<Clump::PointRef> points;
-    for (std::size_t i = 0; i < edges + !profile.closed; ++i) {
+    for (std::size_t i = 0; i < edges + !isRing; ++i) {
         const Point<3>& p = profile.points[i];
         points.push_back(
             surface_->addPoint(extruder.doReverse() ? extruder.endPoint(p) : extruder.startPoint(p)));
@@ -77,6 +78,8 @@ ExtrusionList::ExtrusionList(const Extrudable& profile, const Extruder& extruder
             piece.capEdge = edge;
             edge = edge->next;
         }
+    }
+    if (isRing) {
         // Faces up to the next corner share a tag: so it begins at one.
         const auto corner = std::ranges::find(run_, false, &EdgeExtrusion::smooth);
         if (corner != run_.end()) std::ranges::rotate(run_, corner);

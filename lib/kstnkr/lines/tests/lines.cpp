@@ -200,8 +200,9 @@ TEST(KRLine, KeepsArcsOnlyUnderAnEvenScale) {
 
 namespace {
 
-Handle<KSTNSurface> swept(const KRLine& line, const Vector<3>& displacement, unsigned chords = 32) {
-    const Extrudable profile(line, chords, false, 0.01);
+Handle<KSTNSurface> swept(const KRLine& line, const Vector<3>& displacement, unsigned chords = 32,
+                          bool forceOpen = false) {
+    const Extrudable profile(line, chords, forceOpen, 0.01);
     const ExtrudeDisplace extruder(displacement);
     ExtrusionList sweep(profile, extruder, Quark(L"wood"));
     sweep.extrude(extruder, false);
@@ -256,6 +257,29 @@ TEST(Extrusion, LeavesAnOpenLineOpen) {
     EXPECT_FALSE(wall->clump().closed);
     EXPECT_EQ(tags(*wall), 2u);
     EXPECT_EQ(smoothEdges(*wall), wall->faceCount() - 2);
+}
+
+TEST(Extrusion, WithoutLidsARingHasNoSeam) {
+    KRLine circle;
+    circle.addSegment({{100, 0, 0}, 1, {0, 0, 1}, {-100, 0, 0}});
+    circle.addSegment({{-100, 0, 0}, 1, {0, 0, 1}, {100, 0, 0}});
+    const Handle<KSTNSurface> room = swept(circle, {0, 0, 50}, 32, true);
+    EXPECT_EQ(room->faceCount(), 32u);
+    EXPECT_EQ(room->pointCount(), 64u);
+    EXPECT_EQ(smoothEdges(*room), 32u);
+    EXPECT_EQ(tags(*room), 1u);
+    EXPECT_FALSE(room->clump().closed);
+
+    const KRLine square = lineOf({{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}, {0, 0, 0}});
+    EXPECT_EQ(smoothEdges(*swept(square, {0, 0, 5}, 32, true)), 0u);
+
+    KRLine niche;  // begins amid its round part
+    niche.addSegment({{100, 0, 0}, std::tan(Pi / 8), {0, 0, 1}, {0, 100, 0}});
+    niche.addPoint({0, -100, 0});
+    niche.addSegment({{0, -100, 0}, std::tan(Pi / 8), {0, 0, 1}, {100, 0, 0}});
+    const Handle<KSTNSurface> wall = swept(niche, {0, 0, 50}, 32, true);
+    EXPECT_EQ(smoothEdges(*wall), wall->faceCount() - 2);
+    EXPECT_EQ(tags(*wall), 2u);
 }
 
 TEST(Extrusion, CanGoOnAndComeBack) {
