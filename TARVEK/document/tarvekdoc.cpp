@@ -106,13 +106,13 @@ void CTarvekDoc::takeModelLights() {
                             light.on ? level(light.colour, light.intensity) : 0, light.castsShadows};
         if (!std::ranges::count(suns, sun)) suns.push_back(sun);
     }
-    if (suns.empty()) return;
     std::ranges::sort(suns, {}, [](const ViewLight& l) {
         return std::tuple(-l.intensity, !l.castsShadows, l.azimuth, l.elevation);
     });
-    const double brightest = suns.front().intensity;
-    if (brightest > 0)
-        for (ViewLight& sun : suns) sun.intensity /= brightest;
+    // Where none shines, the view's own one shows the model's shape.
+    const double brightest = suns.empty() ? 0 : suns.front().intensity;
+    if (!(brightest > 0)) return;
+    for (ViewLight& sun : suns) sun.intensity /= brightest;
     // The view's own lights come after those of the model, and are off.
     const std::size_t places = view.lights.size();
     for (ViewLight own : view.lights) {

@@ -304,17 +304,24 @@ TEST_F(ModelWindow, ModelsBringTheirOwnLightFromAllAround) {
 }
 
 // At noon of a summer's day in London.
-TEST_F(ModelWindow, DrawingsBringTheirSun) {
-    const Zuv::Testing::WrittenFile drawing(Zuv::Testing::DxfDrawing(
-        "0 3DFACE|8 a|10 0|20 0|30 0|11 9|21 0|31 0|12 9|22 9|32 0|13 0|23 9|33 0|",
-        "0 SECTION|2 HEADER|9 $LATITUDE|40 51.5|9 $LONGITUDE|40 0|9 $TIMEZONE|70 0|0 ENDSEC|"
-        "0 SECTION|2 TABLES|0 VPORT|2 *Active|40 1|361 F|0 ENDSEC|"
-        "0 SECTION|2 OBJECTS|0 SUN|5 F|290 1|40 1|91 2460482|92 43200000|0 ENDSEC|"));
+TEST_F(ModelWindow, DrawingsBringTheirSunUnlessItIsOff) {
     runProgram([&] {
-        const CTarvekDoc* square = app->openDocumentFile(drawing.path);
-        ASSERT_TRUE(square);
-        EXPECT_NEAR(square->view.lights[0].elevation, 61.9, 0.2);
-        EXPECT_NEAR(square->view.lights[0].azimuth, 180, 2);
+        for (const bool isOn : {true, false}) {
+            const Zuv::Testing::WrittenFile drawing(
+                Zuv::Testing::DxfDrawing(
+                    "0 3DFACE|8 a|10 0|20 0|30 0|11 9|21 0|31 0|12 9|22 9|32 0|13 0|23 9|33 0|",
+                    "0 SECTION|2 HEADER|9 $LATITUDE|40 51.5|9 $LONGITUDE|40 0|9 $TIMEZONE|70 0|0 ENDSEC|"
+                    "0 SECTION|2 TABLES|0 VPORT|2 *Active|40 1|361 F|0 ENDSEC|"
+                    "0 SECTION|2 OBJECTS|0 SUN|5 F|290 " +
+                        std::to_string(isOn) + "|40 1|91 2460482|92 43200000|0 ENDSEC|"),
+                isOn ? "day.dxf" : "night.dxf");
+            const CTarvekDoc* square = app->openDocumentFile(drawing.path);
+            ASSERT_TRUE(square);
+            const ViewLight& first = square->view.lights[0];
+            EXPECT_EQ(first.intensity, 1) << "shadows need one";
+            EXPECT_NEAR(first.elevation, isOn ? 61.9 : ViewLight().elevation, 0.2);
+            EXPECT_NEAR(first.azimuth, isOn ? 180 : ViewLight().azimuth, 2);
+        }
     });
 }
 
