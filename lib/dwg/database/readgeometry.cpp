@@ -45,6 +45,10 @@ void Read(DbEllipse& ellipse, const DxfRecord& record, DrawingNames&) {
     ellipse.majorAxis = ToVector(record.point(11, {1, 0, 0}));
     ellipse.normal = record.normal();
     ellipse.ratio = record.number(40, 1);
+    if (ellipse.ratio < 0) {  // the minor axis points the other way: as it does seen from behind
+        ellipse.ratio = -ellipse.ratio;
+        ellipse.normal = -ellipse.normal;
+    }
     // Files count along the circle that the ellipse is the image of.
     const auto geometric = [&](double parameter) {
         constexpr double turn = 2 * std::numbers::pi;

@@ -21,10 +21,10 @@ constexpr auto TooManyObjects = L"Blocks with too many objects";
 
 constexpr double PartOfReading = 0.3, PartOfEntities = 0.6;  // the rest is for the end
 
-// Chords for a full circle.
+// Chords for a full circle. Three would make each half of it straight, and a column a flat board.
 unsigned segmentsFor(double angle) {
     if (angle < 0.063) return 100;
-    return unsigned(std::clamp(std::round(2 * std::numbers::pi / angle), 3.0, 32.0));
+    return unsigned(std::clamp(std::round(2 * std::numbers::pi / angle), 4.0, 32.0));
 }
 
 }  // namespace

@@ -101,6 +101,10 @@ TEST(ReadModelDwg, EntitiesGiveTheirSurfaces) {
          "0 ELLIPSE|8 a|10 0|20 0|30 1|11 0|21 4000|31 0|40 0.5|41 0|42 6.283185307179586|",
          54,
          {{-2000, -4000, 1}, {2000, 4000, 1}}},
+        {"ellipse whose short axis was turned around",
+         "0 ELLIPSE|8 a|10 5|20 5|30 1|11 0|21 4|31 0|40 -0.5|41 0|42 6.283185307179586|",
+         54,
+         {{3, 1, 1}, {7, 9, 1}}},
         {"post in a stretched block", "0 INSERT|8 a|2 Post|10 10|20 0|41 4|", 76, {{6, -1, 0}, {14, 1, 3}}},
         {"quarter of a circle in a stretched block", "0 INSERT|8 a|2 Bay|41 4|", 10, {{0, 0, 0}, {4, 1, 3}}},
         {"round wall in a stretched block", "0 INSERT|8 a|2 Apse|41 4|", 28, {{0, -0.1, 0}, {4.4, 1, 3}}},
@@ -124,6 +128,14 @@ TEST(ReadModelDwg, EntitiesGiveTheirSurfaces) {
         EXPECT_LT(extent.max.distance(c.extent.max), 1e-3)
             << extent.max.x << " " << extent.max.y << " " << extent.max.z;
     }
+}
+
+TEST(ReadModelDwg, ColumnsStaySolidHoweverFewTheirSides) {
+    const WrittenFile drawing(DxfDrawing("0 CIRCLE|8 a|40 1|39 3|"));
+    SilentReporter reporter;
+    const auto model = ReadModelDwg(drawing.path, reporter, Angle::fromDegrees(180), true, false);
+    EXPECT_LT(model->extent().min.distance({-1, -1, 0}), 1e-3);
+    EXPECT_LT(model->extent().max.distance({1, 1, 3}), 1e-3);
 }
 
 // The same room, written by another program.
