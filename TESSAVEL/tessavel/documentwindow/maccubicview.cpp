@@ -55,11 +55,13 @@ void MacCubicView::layoutControls() {
 
 // ---- Pixels and view points
 
+double MacCubicView::focalLengthAt(ZoomRatio zoom) const { return faceSize / 2.0 * zoom.num / zoom.den; }
+
 // The picture counts from its first pixel's middle, the view from its corner.
 void MacCubicView::updateGeometry() {
     const Rect room = contentView().bounds();
     faceSize = document().height();
-    focalLength = faceSize / 2.0 * currentZoom.num / currentZoom.den;
+    focalLength = focalLengthAt(currentZoom);
     centre = {(room.width - 1) / 2, (room.height - 1) / 2};
     updateFaceTransforms();
 }
@@ -137,6 +139,21 @@ void MacCubicView::turnTo(const Vector<3>& direction) {
     right = up.cross(forward);
 }
 
+void MacCubicView::turnTo(const Vector<3>& direction, Point where, ZoomRatio zoom) {
+    const Rect room = contentView().bounds();
+    const Vector<3> d = direction.unit();
+    const Vector<3> r =
+        Vector<3>{where.x - room.width / 2, room.height / 2 - where.y, focalLengthAt(zoom)}.unit();
+    // From the horizon up to the direction, past straight up when it shows beyond that.
+    double height = std::asin(std::clamp(d.y / std::hypot(r.y, r.z), -1.0, 1.0));
+    if (d.z * right.x < d.x * right.z) height = std::copysign(std::numbers::pi, d.y) - height;
+    const double e = std::clamp(height - std::atan2(r.y, r.z), -StraightUp, StraightUp);
+    const bool isVertical = std::hypot(d.x, d.z) < 1e-6;
+    turnTo(isVertical ? heading()
+                      : std::atan2(d.z, d.x) - std::atan2(r.z * std::cos(e) - r.y * std::sin(e), r.x),
+           e);
+}
+
 void MacCubicView::turnBy(double fieldsToTheRight, double fieldsUp) {
     const Rect room = contentView().bounds();
     const auto field = [this](double length) { return 2 * std::atan2(length / 2, focalLength); };
@@ -154,8 +171,7 @@ void MacCubicView::autoScroll(Point mouse) {
 }
 
 void MacCubicView::dragScroll(Point from, Point to) {
-    const Rect room = contentView().bounds();
-    turnTo(rayAt(Point{room.width / 2, room.height / 2} + (from - to)));
+    turnTo(rayAt(from), to, currentZoom);
     show(currentZoom, false);
 }
 
@@ -213,6 +229,13 @@ void MacCubicView::setZoom(ZoomRatio zoom, const Zuv::Point<2>* pixel, bool, boo
 
 void MacCubicView::zoomToRect(const Zuv::Point<2>& a, const Zuv::Point<2>& b) {
     const Vector<3> corners[] = {CubePixelToDirection(faceSize, a).unit(),
+Point MacCubicView::zoomAbout(Point where, ZoomRatio zoom) {
+    zoom = permitted(zoom);
+    turnTo(rayAt(where), where, zoom);
+    show(zoom, true);
+    return where;
+}
+
                                  CubePixelToDirection(faceSize, b).unit()};
     const Vector<3> middle = corners[0] + corners[1];
     if (middle.length() < 1e-9) return;

@@ -49,8 +49,11 @@ private:
     void dragScroll(Platform::Point from, Platform::Point to) override;
 
     // Turning. Nothing shows it until `show`.
+    Platform::Point zoomAbout(Platform::Point where, ZoomRatio zoom) override;
     void turnTo(const Zuv::Vector<3>& direction);
-    void turnTo(double heading, double elevation);          // radians; to the left and up
+    void turnTo(double heading, double elevation);  // radians; to the left and up
+    // The direction then shows at that point of the view, as near as a level horizon allows.
+    void turnTo(const Zuv::Vector<3>& direction, Platform::Point where, ZoomRatio zoom);
     void turnBy(double fieldsToTheRight, double fieldsUp);  // in widths and heights of the view
     bool turnByKey(char32_t character, bool sideways);      // false when the key doesn't turn it
     double heading() const;
@@ -62,6 +65,7 @@ private:
     void updateGeometry();  // after the zoom, the direction or the size
 
     void drawContent(Platform::Context& context, const Platform::Area& part) override;
+    double focalLengthAt(ZoomRatio zoom) const;
     void drawLockDisplay(Platform::Context& context) override;
     void drawRun(int x, int y, int count, const RgbaPixel* pixels, const TileHandle& tile) override;
     void render(const Platform::Rect& part);

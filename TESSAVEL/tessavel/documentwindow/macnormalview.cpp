@@ -189,6 +189,19 @@ void MacNormalView::setZoom(ZoomRatio zoom, const Zuv::Point<2>* centre, bool re
     if (record) recordZoom({zoom, wanted});
 }
 
+Point MacNormalView::zoomAbout(Point where, ZoomRatio zoom) {
+    const PixelPoint pixel = pixelAt(where);
+    const Rect room = contentView().bounds();
+    const double shrink = scale() * zoom.den / zoom.num;
+    const Zuv::Point<2> centre = viewToPixel(
+        {where.x + (room.width / 2 - where.x) * shrink, where.y + (room.height / 2 - where.y) * shrink});
+    setZoom(zoom, &centre, false, true);
+    const Point now = pixelToView({double(pixel.x), double(pixel.y)});
+    const double near = std::max(2.0, scale());
+    const bool stays = std::abs(now.x - where.x) <= near && std::abs(now.y - where.y) <= near;
+    return stays || !isInPicture(pixel) || !room.contains(now) ? where : now;
+}
+
 void MacNormalView::zoomToRect(const Zuv::Point<2>& a, const Zuv::Point<2>& b) {
     const Zuv::Extent<2> marked(a, b);
     const Zuv::IntExtent pixels =

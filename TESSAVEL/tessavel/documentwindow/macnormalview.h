@@ -45,6 +45,7 @@ private:
     void keepWhole();
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
     void autoScroll(Platform::Point mouse) override;
+    Platform::Point zoomAbout(Platform::Point where, ZoomRatio zoom) override;
     void dragScroll(Platform::Point from, Platform::Point to) override;
 
     double scale() const { return double(currentZoom.num) / currentZoom.den; }

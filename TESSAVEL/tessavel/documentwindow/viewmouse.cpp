@@ -228,26 +228,15 @@ void VumoView::finishZoomDrag(Point where) {
 
 bool VumoView::turnWheel(Point where, int notches) {
     if (!content.bounds().contains(where)) return false;
-    const PixelPoint pixel = pixelAt(where);
-    const Rect bounds = content.bounds();
+    Point now = where;
     for (int step = 0; step < std::abs(notches); ++step) {
-        const ZoomRatio now = currentZoom;
-        ZoomRatio next = notches > 0 ? ZoomedIn(now, true) : ZoomedOut(now, true);
+        ZoomRatio next = notches > 0 ? ZoomedIn(currentZoom, true) : ZoomedOut(currentZoom, true);
         if (IsLarger(next, maxZoom())) next = maxZoom();
         if (IsLarger(minZoom(), next)) next = minZoom();
-        if (next == now) break;
-        // What is under the mouse stays there.
-        const double shrink = double(now.num) * next.den / (double(now.den) * next.num);
-        const Zuv::Point<2> centre = viewToPixel({where.x + (bounds.width / 2 - where.x) * shrink,
-                                                  where.y + (bounds.height / 2 - where.y) * shrink});
-        setZoom(next, &centre, false, true);
+        if (next == currentZoom) break;
+        now = zoomAbout(now, next);
     }
-    // At the picture's edge it can't: there the mouse goes with it.
-    const Point now = pixelToView({double(pixel.x), double(pixel.y)});
-    const double oneFor = std::max(2.0, double(currentZoom.num) / currentZoom.den);
-    if (isInPicture(pixel) && bounds.contains(now) &&
-        (std::abs(now.x - where.x) > oneFor || std::abs(now.y - where.y) > oneFor))
-        setMouseLocation(View::convert(now, content, {}));
+    if (now != where) setMouseLocation(View::convert(now, content, {}));
     return true;
 }
 

@@ -134,6 +134,8 @@ protected:
     virtual void drawLockDisplay(Platform::Context&) = 0;
     // A step towards the mouse when that has left the content view.
     virtual void autoScroll(Platform::Point mouse) = 0;
+    // What shows there stays there. Returns where it is now: at a picture's edge it can't stay.
+    virtual Platform::Point zoomAbout(Platform::Point where, ZoomRatio zoom) = 0;
     // The hand has pulled the picture from one point of the view to the other.
     virtual void dragScroll(Platform::Point from, Platform::Point to) = 0;
 

@@ -6,6 +6,7 @@
 #include <functional>
 
 #include "platform/imagefile.h"
+#include "platform/input.h"
 #include "platform/testing/driver.h"
 #include "platform/workspace.h"
 #include "tessavel/documentwindow/maccubicview.h"
@@ -90,6 +91,44 @@ TEST_F(Panorama, SamplesThePixelsOfItsBackToo) {
     lookAt({pixel.x + 20, pixel.y + 7}, {1, 1});  // there the screen shows it mixed with its neighbours
     moveTo(onScreen(view->pixelToView(pixel)));
     EXPECT_EQ(SampleColourUnderCursor(), (RgbPixel{200, 30, 0}));
+}
+
+// Whatever the hand or the wheel does, the pixel that was under the mouse stays there.
+TEST_F(Panorama, StaysUnderTheMouse) {
+    constexpr int middleButton = 3;
+    const Point places[] = {{100, 80}, {700, 90}, {650, 480}, {90, 500}, middle()};
+    for (const Zuv::Point<2>& pixel : {FrontMiddle, FrontRightEdge, UpperCorner, {3.5 * Side, 200}})
+        for (const Point from : places) {
+            SCOPED_TRACE(testing::Message() << pixel.x << " at " << from.x << ' ' << from.y);
+            lookAt(pixel);
+            const auto staysAt = [&](const Zuv::Point<2>& held, Point where) {
+                const Point now = view->pixelToView(held);
+                EXPECT_NEAR(now.x, where.x, 1);
+                EXPECT_NEAR(now.y, where.y, 1);
+            };
+            Zuv::Point<2> held = view->viewToPixel(from);
+            for (const int notches : {1, -1}) {
+                wheel(onScreen(from), notches);
+                staysAt(held, from);
+            }
+            const Point to{from.x + 40, from.y - 30};
+            held = view->viewToPixel(from);
+            drag(onScreen(from), onScreen(to), 0, middleButton);
+            staysAt(held, to);
+            EXPECT_EQ(mouseLocation(), onScreen(to));
+        }
+}
+
+// It must not leap to the other side.
+TEST_F(Panorama, TheHandGoesOverTheZenith) {
+    lookAt({4.5 * Side, 0.55 * Side}, {1, 1});
+    const double heading = std::atan2(ahead().x, ahead().z);
+    constexpr int middleButton = 3;
+    const Point from{middle().x, 40}, to{middle().x, 60};
+    const Zuv::Point<2> held = view->viewToPixel(from);
+    drag(onScreen(from), onScreen(to), 0, middleButton);
+    EXPECT_NEAR(std::remainder(std::atan2(ahead().x, ahead().z) - heading, 2 * M_PI), 0, 0.1);
+    EXPECT_NEAR(view->pixelToView(held).y, to.y, 1);
 }
 
 TEST_F(Panorama, TurnsWithKeysAndHand) {
