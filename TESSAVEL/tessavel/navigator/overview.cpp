@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <optional>
 #include <vector>
 
 #include "tessavel/documentwindow/printedpicture.h"
@@ -35,6 +36,9 @@ public:
 
     Zuv::Point<2> pixelAt(const Zuv::Point<2>& p) const override {
         return {p.x * scale - 0.5, p.y * scale - 0.5};
+    }
+    Zuv::Point<2> pointOf(const Zuv::Point<2>& pixel) const override {
+        return {(pixel.x + 0.5) / scale, (pixel.y + 0.5) / scale};
     }
 
     void addFrame(Context& context, const VumoView& view) const override {
@@ -116,20 +120,18 @@ public:
         const Zuv::Point<3> pixel = DirectionToCubePixel(faceSize, {ray.x, ray.y, ray.z});
         return {pixel.x, pixel.y};
     }
+    Zuv::Point<2> pointOf(const Zuv::Point<2>& pixel) const override {
+        return place(pixel).value_or(Zuv::Point<2>{centre.x + 0.5, centre.y + 0.5});
+    }
 
     void addFrame(Context& context, const VumoView& view) const override {
         const Rect room = view.contentView().bounds();
         std::array<Point, 4> corners;
         const Zuv::Point<2> ofView[] = {{0, 0}, {room.width, 0}, {room.width, room.height}, {0, room.height}};
         for (std::size_t i = 0; i < 4; ++i) {
-            const Zuv::Vector<3> ray = CubePixelToDirection(faceSize, view.viewToPixel(ofView[i]));
-            const auto along = [&](const Zuv::Vector<3>& axis) {
-                return ray.x * axis.x + ray.y * axis.y + ray.z * axis.z;
-            };
-            const double ahead = along(forward);
-            if (ahead < 0.01) return;  // the view has turned away; the next overview shows it
-            corners[i] = {centre.x + 0.5 + focalLength * along(right) / ahead,
-                          centre.y + 0.5 - focalLength * along(up) / ahead};
+            const auto corner = place(view.viewToPixel(ofView[i]));
+            if (!corner) return;  // the view has turned away; the next overview shows it
+            corners[i] = *corner;
         }
         context.moveTo(corners[0]);
         for (std::size_t i = 1; i < 4; ++i) context.lineTo(corners[i]);
@@ -137,6 +139,15 @@ public:
     }
 
 private:
+    // None for what lies behind.
+    std::optional<Zuv::Point<2>> place(const Zuv::Point<2>& pixel) const {
+        const Zuv::Vector<3> ray = CubePixelToDirection(faceSize, pixel);
+        const double ahead = dot(ray, forward);
+        if (ahead < 0.01) return {};
+        return Zuv::Point<2>{centre.x + 0.5 + focalLength * dot(ray, right) / ahead,
+                             centre.y + 0.5 - focalLength * dot(ray, up) / ahead};
+    }
+
     bool drawRows() override {
         const int last = std::min(nextRow + 7, shownHeight - 1);
         const FaceRects all =

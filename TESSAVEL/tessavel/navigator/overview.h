@@ -24,6 +24,8 @@ public:
 
     // From a point of the overview to a pixel of the document.
     virtual Zuv::Point<2> pixelAt(const Zuv::Point<2>& point) const = 0;
+    // And back; for a panorama's pixels that lie behind, the middle.
+    virtual Zuv::Point<2> pointOf(const Zuv::Point<2>& pixel) const = 0;
     // Adds the outline of what the view shows to the context's path; nothing when that is everything.
     virtual void addFrame(Platform::Context& context, const VumoView& view) const = 0;
 

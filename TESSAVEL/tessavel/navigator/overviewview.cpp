@@ -44,7 +44,8 @@ void OverviewView::changed() {
 void OverviewView::drawSome() {
     waits = false;
     if (!view().isVisible()) return;  // the next drawing of the view begins again
-    if (GetActiveView() || IsProgressActive()) return waitForRest();
+    // Drawn anew during a drag, other things would lie under the mouse.
+    if (isDragging || GetActiveView() || IsProgressActive()) return waitForRest();
     const VumoView* front = TheApp().frontDocumentView();
     if (!front) {
         shown.reset();
@@ -119,9 +120,13 @@ int OverviewView::hitTest(Point where) { return shownView() && place().contains(
 
 void OverviewView::beginTracking(Point where) {
     const VumoView* front = shownView();
+    isDragging = true;
     drawsRectangle = mouseButton() == 2;
     corner = opposite = where;
-    grabbed = front && mouseButton() == 3 ? pixelAt(where) - middleOf(*front) : Zuv::Vector<2>();
+    grabbed = {};
+    if (!front || mouseButton() != 3) return;
+    const Rect picture = place();
+    grabbed = where - (Point{picture.x, picture.y} + (shown->pointOf(middleOf(*front)) - Point{}));
 }
 
 bool OverviewView::track(int, Point where) {
@@ -135,12 +140,13 @@ bool OverviewView::track(int, Point where) {
         view().invalidate();
         return false;
     }
-    const Zuv::Point<2> centre = pixelAt(where) - grabbed;
+    const Zuv::Point<2> centre = pixelAt(where - grabbed);
     front->setZoom(front->zoom(), &centre, false, false);
     return false;
 }
 
 void OverviewView::endTracking(Point, bool cancelled) {
+    isDragging = false;
     if (!std::exchange(drawsRectangle, false)) return;
     view().invalidate();
     VumoView* front = shownView();
@@ -165,7 +171,11 @@ Status OverviewView::handleEvent(HandlerCall& call, const Event& event) {
     where = View::convert(where, {}, view());
     if (!hitTest(where)) return EventNotHandled;
     VumoView* front = shownView();
-    const Zuv::Point<2> pixel = pixelAt(where);
+    // A panorama's overview may have been drawn anew since the last notch, with that pixel in its middle.
+    const bool goesOn = where == turnedAt && (middleOf(*front) - turnedTo).length() < 1;
+    const Zuv::Point<2> pixel = goesOn ? turnedTo : pixelAt(where);
+    turnedAt = where;
+    turnedTo = pixel;
     const int notches = event.valueOr(Params::WheelDelta, 0);
     for (int i = 0; i < std::min(std::abs(notches), 16); ++i)
         notches > 0 ? front->zoomIn(false, &pixel) : front->zoomOut(false, &pixel);

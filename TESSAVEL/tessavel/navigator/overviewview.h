@@ -36,7 +36,9 @@ private:
     int drawnWidth = 0, drawnHeight = 0;  // of the view, when the last overview was begun
     Platform::Timer timer{[this] { drawSome(); }};
 
-    bool drawsRectangle = false;
+    bool isDragging = false, drawsRectangle = false;
     Platform::Point corner, opposite;
-    Zuv::Vector<2> grabbed;  // from the view's middle to the pixel under the mouse
+    Zuv::Vector<2> grabbed;    // from where the view's middle shows to the mouse
+    Platform::Point turnedAt;  // by the wheel's last notch,
+    Zuv::Point<2> turnedTo;    // which brought this pixel to the view's middle
 };
