@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <cmath>
 #include <new>
+#include <utility>
 
 #include "platform/clock.h"
+#include "platform/devicescale.h"
 #include "platform/eventkinds.h"
 #include "platform/input.h"
 #include "platform/workspace.h"
@@ -93,12 +95,20 @@ Rect ModelPicture::pictureRect() const {
 
 // ---- Drawing
 
+void ModelPicture::post(const Zuv::Handle<ImageBuffer>& buffer, const Zuv::Handle<Zuv::Camera>& camera,
+                        bool yields) {
+    const ViewParameters& settings = document.view;
+    const auto item = Zuv::MakeHandle<RenderItem>(
+        Zuv::MessageText(21308), document.model, camera, LightsForView(settings), buffer,
+        Zuv::RenderOptions{settings.shadows, settings.smooth, Preferences().renderWhite, {}, {}});
+    item->yields = yields;
+    TheApp().renderQueue().post(document.window.id(), item);
+}
+
 void ModelPicture::render() {
     const Rect rect = pictureRect();
     const int width = Zuv::RoundToPixel(rect.width), height = Zuv::RoundToPixel(rect.height);
-    RenderQueue& queue = TheApp().renderQueue();
-    const RenderQueue::Owner owner = document.window.id();
-    queue.cancelFor(owner);
+    TheApp().renderQueue().cancelFor(document.window.id());
     if (width < 1 || height < 1) return;
     Zuv::Handle<ImageBuffer> next;
     try {
@@ -107,21 +117,45 @@ void ModelPicture::render() {
     } catch (const std::bad_alloc&) {
         return;  // the last picture stays
     }
+    dropFine();
     image = next;
     itsCamera = CameraForView(document.place, document.view, TheApp().renderSize(), {width, height});
     shownRows = 0;
-    ended = finished = false;
+    finished = false;
     lastUpdate = eventTime();
-    const ViewParameters& settings = document.view;
-    queue.post(owner,
-               Zuv::MakeHandle<RenderItem>(
-                   Zuv::MessageText(21308), document.model, itsCamera, LightsForView(settings), image,
-                   Zuv::RenderOptions{settings.shadows, settings.smooth, Preferences().renderWhite, {}, {}}));
+    post(image, itsCamera, false);
 }
 
-bool ModelPicture::isComplete() const { return finished; }
+void ModelPicture::resume() {
+    if (!finished) return render();
+    if (fine && fineRows < fine->height) dropFine();
+}
+
+void ModelPicture::sharpen() {
+    const Rect rect = pictureRect();
+    const ::PictureSize size{Zuv::RoundToPixel(rect.width * screenScale),
+                             Zuv::RoundToPixel(rect.height * screenScale)};
+    if (!finished || size.width < 1 || size.height < 1) return;
+    try {
+        fine = Zuv::MakeHandle<ImageBuffer>(size.width, size.height, document.window, false);
+    } catch (const std::bad_alloc&) {
+        return;
+    }
+    fineRows = 0;
+    post(fine, CameraForView(document.place, document.view, TheApp().renderSize(), size), true);
+}
+
+// The next drawing of the view has it made again.
+void ModelPicture::dropFine() {
+    sharpenTimer.stop();
+    if (!fine) return;
+    fine = {};
+    fineRows = 0;
+    view.invalidate();
+}
 
 Image ModelPicture::shownImage() const {
+    if (fine && fineRows == fine->height) return fine->image(fineRows);
     if (!image || shownRows == 0) return before;
     if (shownRows == image->height) return image->image(shownRows);
     BitmapContext both(image->width, image->height, PixelForm::Rgbx);
@@ -130,24 +164,40 @@ Image ModelPicture::shownImage() const {
     return both.image();
 }
 
+void ModelPicture::showRows(const ImageBuffer& buffer, int& shown, int last) {
+    const Rect rect = pictureRect();
+    const double rowHeight = rect.height / buffer.height, top = std::floor(rect.y + shown * rowHeight) - 1;
+    shown = last + 1;
+    view.invalidate({rect.x, top, rect.width, std::ceil(rect.y + shown * rowHeight) + 1 - top});
+    lastUpdate = eventTime();
+}
+
 Status ModelPicture::handleRows(const Event& event) {
     constexpr double secondsBetweenUpdates = 0.02;
-    if (event.valueOr(ImageRows::Buffer, {}) != image.get()) return EventNotHandled;  // of an older picture
-    ended = event.valueOr(ImageRows::Ended, false);
-    finished = event.valueOr(ImageRows::Finished, false);
-    if (ended && !finished) return NoError;
-    if (!ended && eventTime() - lastUpdate < secondsBetweenUpdates) return NoError;
-    const Rect rect = pictureRect();
-    const double rowHeight = rect.height / image->height,
-                 top = std::floor(rect.y + shownRows * rowHeight) - 1;
-    shownRows = event.valueOr(ImageRows::LastRow, 0) + 1;
-    view.invalidate({rect.x, top, rect.width, std::ceil(rect.y + shownRows * rowHeight) + 1 - top});
-    lastUpdate = eventTime();
+    const auto buffer = event.valueOr(ImageRows::Buffer, {});
+    const bool isFine = fine && buffer == fine.get();
+    if (!isFine && buffer != image.get()) return EventNotHandled;  // of an older picture
+    const bool isEnd = event.valueOr(ImageRows::Ended, false),
+               isWhole = event.valueOr(ImageRows::Finished, false);
+    if (!isFine) finished = isWhole;
+    if (isEnd && !isWhole) {
+        if (isFine) dropFine();
+        return NoError;
+    }
+    if (!isEnd && eventTime() - lastUpdate < secondsBetweenUpdates) return NoError;
+    showRows(*buffer, isFine ? fineRows : shownRows, event.valueOr(ImageRows::LastRow, 0));
     return NoError;
 }
 
-void ModelPicture::draw(Context& context) const {
+void ModelPicture::draw(Context& context) {
+    constexpr double rest = 0.3;  // seconds
     const Rect rect = pictureRect();
+    if (const double scale = deviceScale(context); scale != std::exchange(screenScale, scale)) dropFine();
+    if (finished && !fine && screenScale > 1) sharpenTimer.fireIn(rest);
+    const auto drawRows = [&](const ImageBuffer& buffer, int rows) {
+        context.drawImage({rect.x, rect.y, rect.width, rect.height * rows / buffer.height},
+                          buffer.image(rows));
+    };
     context.save();
     context.clip(rect);
     if (!image || shownRows < image->height) {
@@ -155,9 +205,8 @@ void ModelPicture::draw(Context& context) const {
         context.fillRect(rect);
         if (before) context.drawImage(rect, before);
     }
-    if (image && shownRows > 0)
-        context.drawImage({rect.x, rect.y, rect.width, rect.height * shownRows / image->height},
-                          image->image(shownRows));
+    if (image && shownRows > 0 && !(fine && fineRows == fine->height)) drawRows(*image, shownRows);
+    if (fine && fineRows > 0) drawRows(*fine, fineRows);
     context.restore();
     if (!showsWheels()) return;
     for (const Thumbwheel* wheel : {&horizontal, &vertical}) wheel->draw(context, view.bounds());

@@ -3,6 +3,7 @@
 #include <functional>
 
 #include "platform/image.h"
+#include "platform/runloop.h"
 #include "platform/view.h"
 #include "tarvek/document/tarvekdoc.h"
 #include "tarvek/view/imagebuffer.h"
@@ -21,14 +22,18 @@ public:
     void layout();      // as large as the window allows, in the shape of the output
     void turnWheels();  // to the document's view
     void render();
-    bool isComplete() const;  // nothing is left to draw
+    void resume();  // what was cut short
 
     const Zuv::Handle<Zuv::Camera>& camera() const { return itsCamera; }
 
 private:
     Platform::Status handleEvent(const Platform::Event& event);
     Platform::Status handleRows(const Platform::Event& event);
-    void draw(Platform::Context& context) const;
+    void draw(Platform::Context& context);
+    void post(const Zuv::Handle<ImageBuffer>& buffer, const Zuv::Handle<Zuv::Camera>& camera, bool yields);
+    void showRows(const ImageBuffer& buffer, int& shown, int last);
+    void sharpen();
+    void dropFine();
     Platform::Image shownImage() const;
 
     Platform::Rect pictureRect() const;  // in the view, without the wheels
@@ -55,9 +60,16 @@ private:
     Zuv::Handle<ImageBuffer> image;
     Zuv::Handle<Zuv::Camera> itsCamera;  // of that image
     int shownRows = 0;                   // of it
-    bool ended = true, finished = false;
+    bool finished = false;
     double lastUpdate = 0;
     Platform::Image before;  // shows where the image has no rows yet
+
+    // On screens with more pixels than points: the same with all of them, over the image. It takes longer,
+    // and so is drawn once the view rests.
+    Zuv::Handle<ImageBuffer> fine;
+    int fineRows = 0;
+    double screenScale = 1;
+    Platform::Timer sharpenTimer{[this] { sharpen(); }};
 
     Thumbwheel horizontal{Thumbwheel::Edge::Bottom, 45}, vertical{Thumbwheel::Edge::Right, -30};
 };

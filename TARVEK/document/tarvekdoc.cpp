@@ -237,7 +237,7 @@ void CTarvekDoc::renderWindow() {
 }
 
 void CTarvekDoc::resumeRender() {
-    if (picture && !picture->isComplete()) renderWindow();
+    if (picture) picture->resume();
 }
 
 void CTarvekDoc::layoutPicture() {

@@ -11,6 +11,7 @@
 #include "platform/files.h"
 #include "platform/interfacefile.h"
 #include "platform/safefile.h"
+#include "platform/testing/finescreen.h"
 #include "platform/testing/soon.h"
 #include "platform/workspace.h"
 #include "tarvek/app/viewerpreferences.h"
@@ -87,6 +88,27 @@ TEST_F(ModelWindow, ClickThatBringsAModelToTheFrontLeavesItsView) {
         const Bounds frame = front.window.bounds(WindowPart::Structure);
         click({frame.left + 100.0, front.window.bounds(WindowPart::Content).top - 25.0});
         EXPECT_NEAR(front.view.orbitAngles().azimuth, -135, 1) << "Whole Model, in the toolbar";
+    });
+}
+
+TEST_F(ModelWindow, AtRestItUsesAllPixelsOfAFineScreen) {
+    if (!isOnFineScreen()) return;
+    runProgram([&] {
+        CTarvekDoc& room = openSample();
+        pass(1);
+        finishPictures();
+        const Image shown = fineScreen();
+        const std::vector<std::uint8_t> rgb = shown.pixels(PixelForm::Rgb);
+        const Point from = at(room, 0.1, 0.1), to = at(room, 0.9, 0.9);
+        double near = 0, far = 0;  // contrast between neighbours, and to the next but one
+        for (int y = int(2 * from.y); y < int(2 * to.y); ++y)
+            for (int x = int(2 * from.x); x < int(2 * to.x); ++x) {
+                const std::uint8_t* pixel =
+                    &rgb[3 * (std::size_t(y) * std::size_t(shown.width()) + std::size_t(x))];
+                near += std::pow(pixel[3] - pixel[0], 2);
+                far += std::pow(pixel[6] - pixel[0], 2);
+            }
+        EXPECT_GT(near / far, 0.4) << "0.5 at hard edges, 0.3 at those of an enlarged picture";
     });
 }
 

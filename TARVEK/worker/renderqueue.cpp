@@ -1,5 +1,6 @@
 #include "tarvek/worker/renderqueue.h"
 
+#include <algorithm>
 #include <exception>
 #include <utility>
 
@@ -20,7 +21,12 @@ RenderQueue::~RenderQueue() {
 void RenderQueue::post(Owner owner, Zuv::Handle<WorkItem> item) {
     {
         const std::lock_guard guard(lock);
-        pending.push_back({owner, std::move(item)});
+        // What yields stands at the end.
+        const auto place =
+            item->yields ? pending.end()
+                         : std::ranges::find_if(pending, [](const Work& each) { return each.item->yields; });
+        if (!item->yields && currentReporter && currentYields) currentReporter->cancel();
+        pending.insert(place, {owner, std::move(item)});
     }
     changed.notify_all();
 }
@@ -73,6 +79,7 @@ void RenderQueue::work() {
         Work next = std::move(pending.front());
         pending.pop_front();
         currentOwner = next.owner;
+        currentYields = next.item->yields;
         currentReporter = Zuv::MakeHandle<MacProgress>(
             next.item->progressTitle,
             next.item->stageMessage ? Zuv::MessageText(next.item->stageMessage) : std::wstring());

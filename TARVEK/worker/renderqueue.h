@@ -20,6 +20,7 @@ public:
 
     const std::wstring progressTitle;
     const std::uint32_t stageMessage;  // the text below it, with the number of the step; 0: none
+    bool yields = false;  // is abandoned when there is other work: whoever wants it posts it again
 
 protected:
     WorkItem(std::wstring title, std::uint32_t itsStageMessage)
@@ -58,7 +59,8 @@ private:
     std::deque<Work> pending;
     Owner currentOwner = 0;
     Zuv::Handle<MacProgress> currentReporter;  // none while the worker has nothing to do
-    int rests = 0;                             // those that aren't over
+    bool currentYields = false;
+    int rests = 0;  // those that aren't over
     bool ending = false;
 
     std::thread worker;  // the last: it uses the others

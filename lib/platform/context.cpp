@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/devicescale.h"
 #include "platform/internal/canvas.h"
 #include "platform/internal/painting.h"
 
@@ -171,5 +172,9 @@ void Context::fillAxialShading(Point from, Point to, const std::function<Colour(
 }
 
 void Context::drawImage(const Rect& rect, const Image& image) { canvas_->draw(rect, image); }
+
+double deviceScale(const Context& context) {
+    return std::sqrt(std::abs(context.canvas().planes[0]->deviceTransform().determinant()));
+}
 
 }  // namespace Platform

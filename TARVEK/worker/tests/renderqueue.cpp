@@ -63,6 +63,31 @@ TEST(RenderQueue, OwnersTakeBackTheirOwnWorkAlone) {
     EXPECT_FALSE(queue.cancelFor(1));
 }
 
+TEST(RenderQueue, WorkThatYieldsHoldsUpNoOther) {
+    RenderQueue queue;
+    std::atomic<int> abandoned = 0;
+    std::string order;
+    std::promise<void> started;
+    const auto post = [&](std::function<void(Zuv::Reporter&)> work, bool yields) {
+        const auto item = Zuv::MakeHandle<Item>(std::move(work), &abandoned);
+        item->yields = yields;
+        queue.post(1, item);
+    };
+    post(
+        [&](auto& reporter) {
+            started.set_value();
+            workUntilCancelled(reporter);
+        },
+        true);
+    post([&](auto&) { order += 'b'; }, true);
+    started.get_future().wait();
+    EXPECT_EQ(abandoned, 0);
+    post([&](auto&) { order += 'a'; }, false);
+    queue.waitIdle();
+    EXPECT_EQ(order, "ab");
+    EXPECT_EQ(abandoned, 1);
+}
+
 TEST(RenderQueue, WhatIsPostedDuringARestComesAfterIt) {
     RenderQueue queue;
     std::promise<void> done;

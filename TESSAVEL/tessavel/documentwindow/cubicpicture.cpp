@@ -1,9 +1,12 @@
+#include <chrono>
 #include <cmath>
 
+#include "platform/devicescale.h"
 #include "tessavel/documentwindow/maccubicview.h"
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/printedpicture.h"
 #include "toolkit/progress.h"
+#include "tvlmain/document/enginecontext.h"
 #include "tvlmain/multifill/runflags.h"
 #include "tvlmain/preferences/preferences.h"
 #include "zuvcore/rounding.h"
@@ -15,11 +18,28 @@ using namespace Platform;
 
 namespace {
 
+constexpr double Rest = 0.2;  // seconds without a change before the picture gets finer
+
 FaceRects allFaces(const VumoDocument& document) {
     return FaceRects(document).plus({{0, 0}, {document.width() - 1, document.height() - 1}});
 }
 
 }  // namespace
+
+// A few rows at a time, so that the view can be turned meanwhile.
+void MacCubicView::sharpen() {
+    if (GetActiveView() || IsProgressActive()) return sharpenTimer.fireIn(Rest);
+    if (!fine) {
+        const Rect room = contentView().bounds();
+        fine = std::make_unique<FinePicture>(*this, Size{room.width, room.height}, screenScale,
+                                             double(currentZoom.num) / currentZoom.den);
+    }
+    const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(8);
+    while (!fine->isComplete() && std::chrono::steady_clock::now() < end)
+        fine->renderSome(document(), displayMode());
+    if (!fine->isComplete()) return sharpenTimer.fireIn(0);
+    contentView().invalidate();
+}
 
 void MacCubicView::drawRun(int x, int y, int count, const RgbaPixel* pixels, const TileHandle&) {
     store->copyPixels(pixels, x, y, count, 1, count);
@@ -69,10 +89,13 @@ void MacCubicView::invalidate(const FaceRects& region, bool deferred) {
         tiles.forget(region);
     else
         show(currentZoom, false);  // it has become another one
+    if (fine) fine->forget(region);
     const Rect changed = viewRect(region);
     if (!changed.empty()) {
         const bool isBusy = IsProgressActive();
-        isStale |= isBusy;
+        if (isBusy || changed == contentView().bounds() || (fine && !fine->isComplete())) fine.reset();
+        if (fine) fine->renderAgain(document(), displayMode(), changed);
+        isStale |= isBusy || fine;
         if (!isStale) render(changed);  // else the next drawing renders everything
         deferred || isBusy ? contentView().invalidate(changed) : contentView().draw(changed);
     }
@@ -86,9 +109,16 @@ void MacCubicView::drawContent(Context& context, const Area& part) {
         store = BackingStore::create(width, height);
         isStale = true;
     }
+    screenScale = deviceScale(context);
+    if (fine && fine->scale != screenScale) fine.reset();
+    context.setInterpolation(Interpolation::High);
+    if (fine && fine->isComplete()) {
+        context.fillRect(part.bounds(), checkerboard);
+        return fine->draw(context);
+    }
+    if (!fine && screenScale > 1) sharpenTimer.fireIn(Rest);
     if (std::exchange(isStale, false)) render({0, 0, double(width), double(height)});
     context.fillRect(part.bounds(), checkerboard);
-    context.setInterpolation(Interpolation::High);  // on screens with pixels between the points
     context.drawImage({0, 0, double(width), double(height)}, store->createImage());
 }
 

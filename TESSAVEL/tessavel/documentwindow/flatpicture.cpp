@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/devicescale.h"
 #include "tessavel/documentwindow/macnormalview.h"
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/printedpicture.h"
@@ -104,12 +105,12 @@ Rect MacNormalView::viewRect(const Zuv::IntExtent& pixels) const {
 }
 
 // Pixels that are large enough to be seen one by one stay crisp.
-Interpolation MacNormalView::interpolation() const {
+Interpolation MacNormalView::interpolation(double enlarged) const {
     bool smooth = true, roughWhilePainting = false;
     GetPrefAntiAlias(smooth);
     GetPrefAntiAliasOptimise(roughWhilePainting);
     if (roughWhilePainting && GetActiveView() == this && !CutoutHost::current().isBusy()) smooth = false;
-    return smooth && scale() < 2 ? Interpolation::High : Interpolation::None;
+    return smooth && enlarged < 2 ? Interpolation::High : Interpolation::None;
 }
 
 void MacNormalView::drawContent(Context& context, const Area& part) {
@@ -132,10 +133,11 @@ void MacNormalView::drawContent(Context& context, const Area& part) {
     context.save();
     context.clip(picture);
     context.fillRect(picture, checkerboard);
-    const Interpolation how = interpolation();
+    const double enlarged = scale() * deviceScale(context);
+    const Interpolation how = interpolation(enlarged);
     int halvings = 0;
     if (how == Interpolation::High)
-        while (2 << halvings <= currentZoom.den / currentZoom.num) ++halvings;
+        while (enlarged * (2 << halvings) < 1 + 1e-9) ++halvings;
     const Image image = store->createImage(halvings);
     const double pixel = scale() * (1 << halvings);  // of the image, in view points
     context.setInterpolation(how);

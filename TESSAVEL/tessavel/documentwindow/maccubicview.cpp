@@ -209,6 +209,8 @@ ZoomRatio MacCubicView::permitted(ZoomRatio zoom) const {
 
 void MacCubicView::show(ZoomRatio zoom, bool record) {
     currentZoom = zoom;
+    fine.reset();
+    sharpenTimer.stop();  // the next drawing sets it again
     updateGeometry();
     isStale = true;
     redrawContent();
@@ -227,8 +229,6 @@ void MacCubicView::setZoom(ZoomRatio zoom, const Zuv::Point<2>* pixel, bool, boo
     show(zoom, record);
 }
 
-void MacCubicView::zoomToRect(const Zuv::Point<2>& a, const Zuv::Point<2>& b) {
-    const Vector<3> corners[] = {CubePixelToDirection(faceSize, a).unit(),
 Point MacCubicView::zoomAbout(Point where, ZoomRatio zoom) {
     zoom = permitted(zoom);
     turnTo(rayAt(where), where, zoom);
@@ -236,6 +236,8 @@ Point MacCubicView::zoomAbout(Point where, ZoomRatio zoom) {
     return where;
 }
 
+void MacCubicView::zoomToRect(const Zuv::Point<2>& a, const Zuv::Point<2>& b) {
+    const Vector<3> corners[] = {CubePixelToDirection(faceSize, a).unit(),
                                  CubePixelToDirection(faceSize, b).unit()};
     const Vector<3> middle = corners[0] + corners[1];
     if (middle.length() < 1e-9) return;

@@ -1,6 +1,9 @@
 #pragma once
 
+#include <memory>
+
 #include "tessavel/documentwindow/backingstore.h"
+#include "tessavel/documentwindow/finepicture.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "zuvvumo/cubicdrawable.h"
 
@@ -46,10 +49,10 @@ private:
     void placeWindow() override;
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
     void autoScroll(Platform::Point mouse) override;
+    Platform::Point zoomAbout(Platform::Point where, ZoomRatio zoom) override;
     void dragScroll(Platform::Point from, Platform::Point to) override;
 
     // Turning. Nothing shows it until `show`.
-    Platform::Point zoomAbout(Platform::Point where, ZoomRatio zoom) override;
     void turnTo(const Zuv::Vector<3>& direction);
     void turnTo(double heading, double elevation);  // radians; to the left and up
     // The direction then shows at that point of the view, as near as a level horizon allows.
@@ -62,10 +65,10 @@ private:
     void lookAtTarget();
     ZoomRatio permitted(ZoomRatio zoom) const;
     void show(ZoomRatio zoom, bool record);
+    double focalLengthAt(ZoomRatio zoom) const;
     void updateGeometry();  // after the zoom, the direction or the size
 
     void drawContent(Platform::Context& context, const Platform::Area& part) override;
-    double focalLengthAt(ZoomRatio zoom) const;
     void drawLockDisplay(Platform::Context& context) override;
     void drawRun(int x, int y, int count, const RgbaPixel* pixels, const TileHandle& tile) override;
     void render(const Platform::Rect& part);
@@ -83,5 +86,13 @@ private:
 
     Zuv::Handle<BackingStore> store;  // as large as the view
     bool isStale = true;              // another picture must be rendered before it is shown
+
+    // On screens with more pixels than points: the same as fine as they are. It takes longer, and so is made
+    // once the view rests.
+    std::unique_ptr<FinePicture> fine;
+    double screenScale = 1;
+    Platform::Timer sharpenTimer{[this] { sharpen(); }};
+    void sharpen();
+
     bool isPlaced = false;
 };

@@ -65,7 +65,8 @@ private:
     bool hasStore();
     Zuv::IntExtent wholePicture() const;
     Platform::Rect viewRect(const Zuv::IntExtent& pixels) const;  // all points that they have a part in
-    Platform::Interpolation interpolation() const;
+    // For pixels that take so many of the screen's along each side.
+    Platform::Interpolation interpolation(double enlarged) const;
 
     using Curve = std::array<Zuv::Point<2>, 4>;
     void addClippedLine(Platform::Context&, const Zuv::Point<2>& from, const Zuv::Point<2>& to) const;

@@ -8,6 +8,7 @@
 #include "platform/imagefile.h"
 #include "platform/input.h"
 #include "platform/testing/driver.h"
+#include "platform/testing/finescreen.h"
 #include "platform/workspace.h"
 #include "tessavel/documentwindow/maccubicview.h"
 #include "tessavel/documentwindow/pointpick.h"
@@ -91,6 +92,35 @@ TEST_F(Panorama, SamplesThePixelsOfItsBackToo) {
     lookAt({pixel.x + 20, pixel.y + 7}, {1, 1});  // there the screen shows it mixed with its neighbours
     moveTo(onScreen(view->pixelToView(pixel)));
     EXPECT_EQ(SampleColourUnderCursor(), (RgbPixel{200, 30, 0}));
+}
+
+TEST_F(Panorama, AtRestItUsesAllPixelsOfAFineScreen) {
+    if (!isOnFineScreen()) return;
+    document->invalidateViews(0);
+    lookAt(FrontMiddle, {1, 2});
+    const auto mostRed = [&](PixelPoint spot) {  // there and around
+        const Point p = onScreen(view->pixelToView({double(spot.x), double(spot.y)}));
+        const Image shown = fineScreen();
+        const std::vector<std::uint8_t> rgb = shown.pixels(PixelForm::Rgb);
+        int most = 0;
+        for (int y = int(2 * p.y) - 2; y <= int(2 * p.y) + 2; ++y)
+            for (int x = int(2 * p.x) - 2; x <= int(2 * p.x) + 2; ++x) {
+                const std::uint8_t* pixel =
+                    &rgb[3 * (std::size_t(y) * std::size_t(shown.width()) + std::size_t(x))];
+                most = std::max(most, pixel[0] - pixel[1]);
+            }
+        return most;
+    };
+    const auto mark = [&](PixelPoint spot) {
+        TileHandle holder;
+        *document->layerColourPixel(spot.x, spot.y, holder) = {255, 0, 0, 255};
+        view->invalidate(FaceRects(*document).plus({spot, spot}), false);
+    };
+    mark({130, 120});
+    pass(1);
+    EXPECT_GT(mostRed({130, 120}), 200);
+    mark({110, 140});
+    EXPECT_GT(mostRed({110, 140}), 200) << "painted there at once";
 }
 
 // Whatever the hand or the wheel does, the pixel that was under the mouse stays there.

@@ -4,6 +4,7 @@
 #include <map>
 
 #include "platform/testing/driver.h"
+#include "platform/testing/finescreen.h"
 #include "tessavel/documentwindow/macnormalview.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
@@ -156,6 +157,24 @@ TEST_F(FlatView, ShowsPixelsCrispWhenLargeAndSmoothWhenSmall) {
     view->setScreenMode(VumoView::FullScreen);
     EXPECT_EQ(Screen()[at(-8, 200)], black);
     view->setScreenMode(VumoView::Normal);
+}
+
+TEST_F(FlatView, UsesAllPixelsOfAFineScreen) {
+    if (!isOnFineScreen()) return;
+    for (const ZoomRatio ratio : {ZoomRatio{1, 1}, {1, 2}}) {
+        zoom(ratio);
+        const Screen shown(fineScreen());
+        int alike = 0;
+        for (int y = 20; y < 40; ++y)
+            for (int x = 20; x < 40; ++x) {
+                const Point p =
+                    View::convert(view->pixelToView({double(x), double(y)}), view->contentView(), {});
+                const RgbaPixel expected = pattern(x, y);
+                alike += shown[{std::floor(2 * p.x), std::floor(2 * p.y)}] ==
+                         RgbPixel{expected.red, expected.green, expected.blue};
+            }
+        EXPECT_EQ(alike, 400) << ratio.den;
+    }
 }
 
 // Whatever is drawn anew piece by piece must look as if all of it had been.
