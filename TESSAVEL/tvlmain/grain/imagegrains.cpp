@@ -18,58 +18,58 @@ double anglePerPixel(int faceSize) { return std::atan(2.0 / faceSize); }
 }  // namespace
 
 RasterGrain::RasterGrain(const Zuv::Handle<RasterTexture>& itsImage, const GrainSettings& from)
-    : image(itsImage),
-      settings(from),
-      curve(from.bias, from.invert),
-      scaleX(std::clamp(from.scale, 1e-10f, 1e9f)),
-      scaleY(scaleX) {}
+    : image(itsImage), settings(from), curve(from.bias, from.invert) {}
+
+double RasterGrain::scale() const { return std::clamp(settings.scale, 1e-10f, 1e9f); }
 
 void RasterGrain::beginStroke(int x, int y, VumoDocument& document) {
     faceSize = document.isCubeMap() ? document.projection()->faceSize() : 0;
-    scaleX = scaleY = std::clamp(settings.scale, 1e-10f, 1e9f);
+    double pixelWidth = scale(), pixelHeight = pixelWidth;
     if (settings.mode == 1) {
         // Once across the picture or, in a panorama, once around and from pole to pole.
         const double round = 2 * std::numbers::pi / anglePerPixel(std::max(faceSize, 1));
-        scaleX *= (faceSize != 0 ? round : document.width()) / image->width();
-        scaleY *= (faceSize != 0 ? round / 2 : document.height()) / image->height();
+        pixelWidth *= (faceSize != 0 ? round : document.width()) / image->width();
+        pixelHeight *= (faceSize != 0 ? round / 2 : document.height()) / image->height();
     }
-    origin = settings.hookFloat ? PixelPoint{x, y} : PixelPoint{};
+    const bool floats = settings.hookFloat && faceSize == 0;
+    frame = frameFor(pixelWidth, pixelHeight, floats ? PixelPoint{x, y} : PixelPoint{});
+    footprint = 1 / std::hypot(pixelWidth, pixelHeight);
+    mapping = PlaneMapping(frame);
     image->setRepeats(settings.repeatX, settings.repeatY);
-    double footprint;
-    const Point<2> start = settings.hookFloat ? Point<2>{} : placeOf(x, y, footprint);
+    const Point<2> start = settings.hookFloat ? Point<2>{}
+                           : faceSize != 0    ? placeInPanorama(x, y).texel
+                                              : mapping.textureAt(x, y);
     image->anchor(start.x, start.y);
 }
 
-Point<2> RasterGrain::placeAt(double across, double down) const {
-    const Zuv::Angle angle = settings.angle;
-    return {settings.hookX + (across * angle.cos() + down * angle.sin()) / scaleX,
-            settings.hookY + (down * angle.cos() - across * angle.sin()) / scaleY};
+FlatFrame RasterGrain::frameFor(double pixelWidth, double pixelHeight, PixelPoint origin) const {
+    return {pixelWidth,
+            pixelHeight,
+            settings.angle,
+            {settings.hookX, settings.hookY},
+            {double(origin.x), double(origin.y)}};
 }
 
-Point<2> RasterGrain::placeOf(int x, int y, double& footprint) const {
-    footprint = 1 / std::hypot(scaleX, scaleY);
-    if (faceSize == 0) return placeAt(double(x) - origin.x, double(y) - origin.y);
+RasterGrain::Place RasterGrain::placeInPanorama(int x, int y) const {
     const Vector<3> d = CubePixelToDirection(faceSize, PixelPoint{x, y}).unit();
     const double level = std::hypot(d.x, d.z), unit = anglePerPixel(faceSize);
     const double azimuth = std::atan2(d.x, d.z);
-    footprint /= std::max(level, unit);  // towards the poles a pixel sees ever more of the image's width
-    return placeAt((azimuth < 0 ? azimuth + 2 * std::numbers::pi : azimuth) / unit,
-                   std::atan2(level, d.y) / unit);
-}
-
-float RasterGrain::grainAt(const Point<2>& place, double footprint) const {
-    RgbPixel colour;
-    float alpha = 1;
-    image->sample(colour, alpha, place.x, place.y, footprint);
-    return curve(alpha);
+    return {frame.at((azimuth < 0 ? azimuth + 2 * std::numbers::pi : azimuth) / unit,
+                     std::atan2(level, d.y) / unit),
+            footprint / std::max(level, unit)};  // towards the poles a pixel sees ever more of its width
 }
 
 void RasterGrain::processRow(StageRow& row, int first, int end) {
     for (int i = first; i < end; ++i) {
         if (!(row.coverage[i] > 0)) continue;
-        double footprint;
-        const Point<2> place = placeOf(row.x + i, row.y, footprint);
-        row.coverage[i] *= grainAt(place, footprint);
+        TextureSample sample;
+        if (faceSize == 0) {
+            sample = mapping.sample(*image, row.x + i, row.y);
+        } else {
+            const Place at = placeInPanorama(row.x + i, row.y);
+            image->sample(sample.colour, sample.alpha, at.texel.x, at.texel.y, at.footprint);
+        }
+        row.coverage[i] *= curve(sample.alpha);
     }
 }
 
@@ -79,11 +79,7 @@ Zuv::Handle<Thumb> RasterGrain::thumbnail(ThumbInfo& info) {
 }
 
 float RasterGrain::patternAt(int column, int row, int, int) const {
-    const double scale = std::clamp(settings.scale, 1e-10f, 1e9f);
-    const Zuv::Angle angle = settings.angle;
-    return grainAt({settings.hookX + (column * angle.cos() + row * angle.sin()) / scale,
-                    settings.hookY + (row * angle.cos() - column * angle.sin()) / scale},
-                   1 / scale);
+    return curve(PlaneMapping(frameFor(scale(), scale())).sample(*image, column, row).alpha);
 }
 
 // ---- Panoramas ----

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "tvlmain/grain/grain.h"
+#include "tvlmain/texture/planemapping.h"
 #include "tvlmain/texture/valuecurve.h"
 #include "zuvvumo/viewproj.h"
 
@@ -18,15 +19,21 @@ protected:
     float patternAt(int column, int row, int width, int height) const override;
 
 private:
-    Zuv::Point<2> placeAt(double across, double down) const;
-    Zuv::Point<2> placeOf(int x, int y, double& footprint) const;  // in the image, of a pixel of the document
-    float grainAt(const Zuv::Point<2>& place, double footprint) const;
+    FlatFrame frameFor(double pixelWidth, double pixelHeight, PixelPoint origin = {}) const;
+    struct Place {
+        Zuv::Point<2> texel;
+        double footprint;
+    };
+    Place placeInPanorama(int x, int y) const;
+    double scale() const;
 
     const Zuv::Handle<RasterTexture> image;
     const GrainSettings settings;
     const ValueCurve curve;
-    double scaleX, scaleY;  // pixels that a pixel of the image takes
-    PixelPoint origin;
+    // Of the stroke
+    FlatFrame frame;       // in a panorama, on the picture that is rolled out
+    double footprint = 1;  // there
+    PlaneMapping mapping;
     int faceSize = 0;  // 0: not a cube map
 };
 

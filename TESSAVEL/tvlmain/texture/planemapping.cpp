@@ -12,6 +12,8 @@ using Zuv::Vector;
 
 namespace {
 
+constexpr double MostStretched = 2;  // a pixel's view of the texture that one sample is enough for
+
 int samplesByPreference() {
     static const int most = [] {
         std::int32_t stored = 1;
@@ -40,7 +42,56 @@ TextureSample sampleBox(const Texture2d& texture, const Zuv::Extent<2>& box) {
     return sample;
 }
 
+// Has an image begin where a pixel does, by moving it half a pixel at most. Pixels then show whole texels,
+// wherever it hangs: the texels themselves in its own size, and their mean at half of it. That needs a side
+// that runs along the pixels, and texels that are no larger than they; else it stays where it is. The texel
+// is a function of x, y and 1.
+bool beginAtPixel(Vector<3>& texel) {
+    constexpr double rounding = 1e-6;
+    // Images hang on the middle of a pixel or between two, and rounding must not part those that hang alike.
+    constexpr double nearby = 0.01;
+    const bool runsDown = std::abs(texel.y) > std::abs(texel.x);
+    double &step = runsDown ? texel.y : texel.x, &aside = runsDown ? texel.x : texel.y;
+    if (!(std::abs(step) >= 1 - rounding) || std::abs(aside) > rounding * std::abs(step)) return false;
+    aside = 0;
+    texel.z = step * (0.5 - std::ceil(-texel.z / step - nearby));
+    return true;
+}
+
+// Whether the plane has one depth all over the picture. Its normal is one in projection space.
+bool facesEye(const Vector<3>& normal, const ViewProj& projection) {
+    constexpr double even = 1e-5;
+    const auto length = [&](const Vector<3>& way) { return projection.toWorld().preMultiply(way).length(); };
+    return length({0, 0, std::hypot(normal.x, normal.y)}) <= even * std::abs(normal.z) * length({1, 0, 0});
+}
+
 }  // namespace
+
+FlatFrame::FlatFrame(double texelWidth, double texelHeight, Zuv::Angle angle, const Point<2>& hook,
+                     const Point<2>& origin) {
+    const auto from = [&](double right, double below, double hooked) -> Vector<3> {
+        return {right, below, hooked - right * origin.x - below * origin.y};
+    };
+    across = from(angle.cos() / texelWidth, angle.sin() / texelWidth, hook.x);
+    down = from(-angle.sin() / texelHeight, angle.cos() / texelHeight, hook.y);
+}
+
+PlaneMapping::PlaneMapping(const FlatFrame& frame) : mostSamples_(samplesByPreference()) {
+    const auto atPixels = [](Vector<3> texel) {
+        if (!beginAtPixel(texel)) texel.z += (texel.x + texel.y) / 2;  // at their middles
+        return texel;
+    };
+    setEven(atPixels(frame.across), atPixels(frame.down));
+}
+
+// Each pixel covers the same part of the texture.
+void PlaneMapping::setEven(const Vector<3>& across, const Vector<3>& down) {
+    forms_[0] = {{0, 0, 1}, across, down};
+    const double right = std::hypot(across.x, down.x), below = std::hypot(across.y, down.y);
+    if (std::max(right, below) <= MostStretched * std::min(right, below))
+        evenFootprint_ =
+            std::max(std::abs(across.x) + std::abs(across.y), std::abs(down.x) + std::abs(down.y)) / 2;
+}
 
 PlaneMapping::PlaneMapping(const Zuv::Plane& surface, const TextureFrame& frame, const ViewProj& projection)
     : faceSize_(projection.faceSize()), mostSamples_(samplesByPreference()) {
@@ -57,7 +108,9 @@ PlaneMapping::PlaneMapping(const Zuv::Plane& surface, const TextureFrame& frame,
         const auto form = [&](const Vector<3>& g, double constant) -> Vector<3> {
             return {g.x - g.z * n.x / n.z, g.y - g.z * n.y / n.z, g.z * distance / n.z + constant};
         };
-        forms_[0] = {{0, 0, 1}, form(across, offset.x), form(down, offset.y)};
+        Vector<3> u = form(across, offset.x), v = form(down, offset.y);
+        if (facesEye(n, projection)) beginAtPixel(u), beginAtPixel(v);
+        setEven(u, v);
         return;
     }
     if (distance == 0 || projection.kind() == ViewProj::Kind::Invalid) return;
@@ -85,6 +138,7 @@ PlaneMapping::PlaneMapping(const Zuv::Plane& surface, const TextureFrame& frame,
 
 void PlaneMapping::setSampleQuad(const std::array<Vector<3>, 6>& steps, int count) {
     isPixel_ = false;
+    evenFootprint_ = 0;
     for (std::size_t face = 0; face < steps.size(); ++face) strips_[face] = steps[face] * count;
     mostSamples_ = std::max(samplesByPreference(), count / 2);
 }
@@ -122,11 +176,24 @@ PlaneMapping::Corners PlaneMapping::cornersAt(int face, double x, double y) cons
     return {corner(-1, -1), corner(1, -1), corner(1, 1), corner(-1, 1)};
 }
 
+TextureSample PlaneMapping::sampleEven(const Texture2d& texture, double x, double y) const {
+    const Vector<3> at{x, y, 1};
+    TextureSample sample;
+    texture.sample(sample.colour, sample.alpha, dot(forms_[0].across, at), dot(forms_[0].down, at),
+                   evenFootprint_);
+    return sample;
+}
+
 TextureSample PlaneMapping::sample(const Texture2d& texture, double x, double y) const {
+    if (evenFootprint_ > 0) return sampleEven(texture, x, y);
     return samplePixel(texture, cornersAt(faceAt(x), x, y));
 }
 
 void PlaneMapping::sampleRow(const Texture2d& texture, int x, int y, std::span<TextureSample> row) const {
+    if (evenFootprint_ > 0) {
+        for (TextureSample& sample : row) sample = sampleEven(texture, x++, y);
+        return;
+    }
     int before = -1;
     Corners corners;
     for (TextureSample& sample : row) {
@@ -160,7 +227,7 @@ TextureSample PlaneMapping::samplePixel(const Texture2d& texture, const Corners&
     const double first = std::max(squared(0, 1), squared(3, 2)),
                  second = std::max(squared(1, 2), squared(0, 3));
     const double longer = std::max(first, second), shorter = std::min(first, second);
-    if (longer <= 4 * shorter) {
+    if (longer <= MostStretched * MostStretched * shorter) {
         Zuv::Extent<2> box;
         for (const Corner& corner : corners) box |= corner.at;
         return sampleBox(texture, box);

@@ -17,12 +17,28 @@ struct TextureFrame {
     }
 };
 
+// How a texture lies flat on the picture: its coordinates as functions of x, y and 1. Whole x and y are a
+// pixel's upper left corner.
+struct FlatFrame {
+    FlatFrame() = default;
+    // Texels are that wide and high in pixels, and the hook lies on the origin.
+    FlatFrame(double texelWidth, double texelHeight, Zuv::Angle angle, const Zuv::Point<2>& hook,
+              const Zuv::Point<2>& origin = {});
+
+    Zuv::Point<2> at(double x, double y) const {
+        return {dot(across, Zuv::Vector<3>{x, y, 1}), dot(down, Zuv::Vector<3>{x, y, 1})};
+    }
+
+    Zuv::Vector<3> across, down;
+};
+
 // A texture on a plane of the world, as a camera sees it: in true perspective, with as many samples for a
 // pixel as its view of the plane is long.
 class PlaneMapping {
 public:
     PlaneMapping() = default;  // nothing shows
     PlaneMapping(const Zuv::Plane& surface, const TextureFrame& frame, const ViewProj& projection);
+    explicit PlaneMapping(const FlatFrame& frame);
 
     // What shows in a pixel, or between pixels. Clear beyond the plane's horizon.
     TextureSample sample(const Texture2d& texture, double x, double y) const;
@@ -56,8 +72,10 @@ private:
     static Corner cornerOf(const Homogeneous& seen) {
         return {seen, {seen.across / seen.weight, seen.down / seen.weight}};
     }
+    void setEven(const Zuv::Vector<3>& across, const Zuv::Vector<3>& down);
     Corners cornersAt(int face, double x, double y) const;
     int faceAt(double x) const;
+    TextureSample sampleEven(const Texture2d& texture, double x, double y) const;
     TextureSample samplePixel(const Texture2d& texture, const Corners& corners) const;
     static TextureSample sampleWhole(const Texture2d& texture, const Quad& quad);
     static TextureSample sampleVisible(const Texture2d& texture, const Quad& quad);
@@ -65,6 +83,7 @@ private:
     std::array<Form, 6> forms_;  // for each face; the first for a flat picture
     int faceSize_ = 0;
     int mostSamples_ = 1;
+    double evenFootprint_ = 0;              // of every pixel, where all are alike and need one sample
     bool isPixel_ = true;                   // not a strip
     std::array<Zuv::Vector<3>, 6> strips_;  // from the middle to the end, on each face
 };

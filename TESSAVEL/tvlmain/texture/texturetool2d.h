@@ -1,6 +1,7 @@
 #pragma once
 
 #include "tvlmain/stages/pipelinetool.h"
+#include "tvlmain/texture/planemapping.h"
 #include "tvlmain/texture/texturepaint.h"
 #include "tvlmain/texture/textureplacement.h"
 
@@ -29,9 +30,8 @@ public:
 private:
     struct Place;  // texture coordinates, and the texels that a pixel covers
 
-    Place place(double x, double y) const;
     Place placeInPanorama(int x, int y) const;
-    TextureSample swatchSample(int x, int y, double documentWidth) const;
+    TexturePaint::Sampler swatchSampler(double documentWidth) const;
 
     Zuv::Handle<Texture2d> texture;
     FlatTexture settings;
@@ -40,6 +40,8 @@ private:
     // Of the stroke
     TexturePlacement placement;
     int placedDocument = 0;  // its serial number; 0 before the first stroke
-    int faceSize = 0;
-    double texelWidth = 1, texelHeight = 1;  // in pixels
+    FlatFrame frame;         // in a panorama, on the picture that is rolled out
+    double footprint = 1;    // there
+    PlaneMapping mapping;
+    int faceSize = 0;  // 0: not a panorama
 };

@@ -19,6 +19,7 @@ public:
         placement_ = placement;
         document_ = &document;
     }
+    void forget() { document_ = nullptr; }
 
 private:
     const VumoDocument* document_ = nullptr;
