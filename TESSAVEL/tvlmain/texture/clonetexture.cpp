@@ -64,8 +64,8 @@ bool takePixels(VumoDocument& document, const SurfaceRect& rect, Raster& image) 
         std::size_t i = std::size_t(top) * std::size_t(image.width);
         for (int row = top; row < std::min(top + band, image.height); ++row)
             for (int column = 0; column < image.width; ++column, ++i) {
-                const Point<3> point = rect.at((column + 0.5) * rect.width / image.width,
-                                               (row + 0.5) * rect.height / image.height);
+                const Point<3> point =
+                    rect.at(column * rect.width / image.width, row * rect.height / image.height);
                 if (!isBeforeEye(projection, point)) continue;
                 const Point<3> pixel = projection.worldToPixel(point);
                 const WeightedTexel seen = between(picture, pixel.x, pixel.y);

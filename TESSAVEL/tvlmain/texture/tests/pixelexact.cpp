@@ -4,6 +4,7 @@
 #include "tvlmain/cutout/cutout.h"
 #include "tvlmain/grain/grain.h"
 #include "tvlmain/import/rasterimport.h"
+#include "tvlmain/texture/capturetexture.h"
 #include "tvlmain/texture/tests/texturestrokes.h"
 #include "zuvcore/random.h"
 
@@ -175,4 +176,21 @@ TEST_F(OwnSize, PicturesComeOutToThePixel) {
             EXPECT_GE(seen, (lie.size.x / lie.reduced - 1) * (lie.size.y / lie.reduced - 1));
             EXPECT_LE(difference, 1);
         }
+}
+
+TEST_F(OwnSize, WhatIsCutOutOfThePictureIsTheSame) {
+    const RasterArray image = finePicture(63, 50);
+    makePicture(image.width, image.height, [&](int x, int y) {
+        const RgbPixel p = image.colour[std::size_t(y * image.width + x)];
+        return RgbaPixel{p.red, p.green, p.blue, 255};
+    });
+    const auto clone = CloneTexture(document, {10, 8}, {41, 45});
+    ASSERT_TRUE(clone);
+    ASSERT_EQ(clone->image->width(), 31);
+    ASSERT_EQ(clone->image->height(), 37);
+    for (int y = 0; y < 37; ++y)
+        for (int x = 0; x < 31; ++x)
+            ASSERT_EQ(clone->image->colourPixels()[y * 31 + x],
+                      image.colour[std::size_t((8 + y) * image.width + 10 + x)])
+                << x << ' ' << y;
 }
