@@ -9,19 +9,16 @@ namespace {
 
 constexpr std::uint32_t CapturingMessage = 10175;
 
-// The picture's colours and coverage within the area, row by row. The planes belong to an image of that
-// width.
+// Of the whole picture, row by row.
 struct Planes {
-    Planes(int itsWidth, int itsHeight)
-        : width(itsWidth),
-          height(itsHeight),
+    explicit Planes(const RgbaBitmap& picture)
+        : width(picture.width()),
+          height(picture.height()),
           colour(std::size_t(width) * std::size_t(height)),
-          alpha(std::size_t(width) * std::size_t(height)) {}
-
-    void take(const RgbaBitmap& picture, const Zuv::IntExtent& area) {
+          alpha(colour.size()) {
         std::size_t i = 0;
-        for (int y = area.min.y; y <= area.max.y; ++y)
-            picture.visitRow(area.min.x, y, width, [&](std::span<const RgbaPixel> run) {
+        for (int y = 0; y < height; ++y)
+            picture.visitRow(0, y, width, [&](std::span<const RgbaPixel> run) {
                 for (const RgbaPixel& pixel : run) {
                     colour[i] = {pixel.red, pixel.green, pixel.blue};
                     alpha[i++] = pixel.alpha;
@@ -50,21 +47,16 @@ TextureCapture CaptureTexture(VumoDocument& document, PixelPoint at, const Textu
         reflecter.finish({.strength = 0.25 * settings.captureDist, .size = settings.captureNoise});
     if (seen.isEmpty() || reflecter.isCancelled()) return {};
 
+    // As large as the document, so that it lies in its place wherever a stroke begins.
+    Planes planes(*reflecter.picture());
     TextureCapture result;
-    if (document.isCubeMap()) {
-        Planes planes(document.width(), document.height());
-        planes.take(*reflecter.picture(), {{0, 0}, {planes.width - 1, planes.height - 1}});
+    if (document.isCubeMap())
         result.cube = Zuv::MakeHandle<CubeTexture>(std::move(planes.colour), std::move(planes.alpha), false,
                                                    planes.width, planes.height, document.xResolution);
-        return result;
-    }
-    Planes planes(seen.max.x - seen.min.x + 1, seen.max.y - seen.min.y + 1);
-    planes.take(*reflecter.picture(), seen);
-    result.image = Zuv::MakeHandle<RasterTexture>(
-        Zuv::MakeHandle<MipMap>(std::move(planes.colour), std::move(planes.alpha), false, planes.width,
-                                planes.height, false),
-        document.xResolution, document.yResolution);
-    result.texelSize = 1.0 / document.width();
-    result.hook = {0.5 - seen.min.x, 0.5 - seen.min.y};
+    else
+        result.image = Zuv::MakeHandle<RasterTexture>(
+            Zuv::MakeHandle<MipMap>(std::move(planes.colour), std::move(planes.alpha), false, planes.width,
+                                    planes.height, false),
+            document.xResolution, document.yResolution);
     return result;
 }

@@ -226,11 +226,9 @@ Zuv::Handle<TextureTool> layCapture(const Settings& s, const TextureCapture& cap
         return Zuv::MakeHandle<TextureToolCube>(captured.cube, Zuv::Vector<3>{0, 1, 0}, Zuv::Angle(),
                                                 s.thresholdValues());
     if (!captured.image) return nullptr;
-    return Zuv::MakeHandle<TextureTool2d>(captured.image,
-                                          FlatTexture{.horizontalScale = captured.texelSize,
-                                                      .verticalScale = captured.texelSize,
-                                                      .hook = captured.hook},
-                                          s.thresholdValues());
+    const double texel = 1.0 / captured.image->width();
+    return Zuv::MakeHandle<TextureTool2d>(
+        captured.image, FlatTexture{.horizontalScale = texel, .verticalScale = texel}, s.thresholdValues());
 }
 
 }  // namespace

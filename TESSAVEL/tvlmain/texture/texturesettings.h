@@ -63,12 +63,11 @@ struct TextureSettings {
 void LoadTextureSettings(const SettingsStore& store, TextureSettings& settings);
 void SaveTextureSettings(const SettingsStore& store, const TextureSettings& settings);
 
-// What CaptureTexture (capturetexture.h) took of a document: of a panorama a cube map, else an image.
+// What CaptureTexture (capturetexture.h) took of a document: of a panorama a cube map, else an image. Either
+// is as large as the document.
 struct TextureCapture {
     Zuv::Handle<CubeTexture> cube;
     Zuv::Handle<RasterTexture> image;
-    double texelSize = 1;  // in widths of the document
-    Zuv::Point<2> hook;    // the texel that lies on the document's first pixel
 
     bool isEmpty() const { return !cube && !image; }
 };

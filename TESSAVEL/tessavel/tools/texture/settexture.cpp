@@ -136,17 +136,15 @@ void CSetTexture::useCapture() {
         texture.cubeAxis = {0, 1, 0};
         texture.cubeAngle = {};
     } else {
-        const TextureCapture& now = captured();
         texture.type = TextureSettings::Image;
         texture.mode = TextureSettings::TwoD;
         texture.filename = rasterFile = capturePath;
-        loaded.raster = now.image;
+        loaded.raster = captured().image;
         texture.angle = {};
         texture.repeatX = texture.repeatY = texture.reflectX = texture.reflectY = false;
         texture.tiled = texture.hookFloat = false;
-        texture.hScale = texture.vScale = float(now.image->width() * now.texelSize);
-        texture.hookX = float(now.hook.x);
-        texture.hookY = float(now.hook.y);
+        texture.hScale = texture.vScale = 1;
+        texture.hookX = texture.hookY = 0;
         forgetPlacement();
     }
     apply();

@@ -27,6 +27,21 @@ protected:
         return ::Testing::onWorkspace(*TheApp().frontDocumentView(), x, y);
     }
 
+    // How far the texture covers a pixel in a stroke that begins elsewhere.
+    float strengthAt(PixelPoint pixel, PixelPoint start) {
+        TextureTool& tool = *GetCurrentTextureTool();
+        tool.beginStroke(start.x, start.y, *document);
+        RgbPixel colour;
+        float coverage = 1;
+        StageRow row;
+        row.document = document.get();
+        row.x = pixel.x, row.y = pixel.y, row.count = 1;
+        row.colour = &colour, row.coverage = &coverage;
+        tool.processRow(row, 0, 1);
+        tool.endStroke();
+        return coverage;
+    }
+
     const std::filesystem::path file = std::filesystem::temp_directory_path() / "taken.png";
     Zuv::Handle<MacVumoDocument> document;
 };
@@ -65,6 +80,14 @@ TEST_F(CapturingTextures, ReflectionIsSavedAndUsedFromItsFile) {
         settings.useCapture();
         EXPECT_EQ(settings.texture.type, TextureSettings::Image);
         EXPECT_EQ(settings.texture.filename, Zuv::TextFromPath(file));
+        {
+            panel.save();
+            CSetTexture nextRun;
+            nextRun.load();
+            nextRun.apply();
+            EXPECT_EQ(strengthAt({320, 440}, {10, 10}), 1) << "where it was taken, wherever strokes begin";
+            EXPECT_EQ(strengthAt({10, 10}, {10, 10}), 0);
+        }
 
         ToggleTexture();
         settings.texture.type = TextureSettings::Captured;
