@@ -20,7 +20,8 @@ using Zuv::MakeHandle;
 
 namespace {
 
-using RegionId = std::uint32_t;  // 0: none
+using RegionId = std::uint32_t;           // 0: none
+constexpr std::uint32_t Opaque = 0x8000;  // in a pixel's look
 
 struct Region {
     std::uint64_t red = 0, green = 0, blue = 0;  // sums, each pixel counting as much as it shows
@@ -40,8 +41,9 @@ struct Region {
         red += r.red, green += r.green, blue += r.blue, alpha += r.alpha;
         pixels += r.pixels;
     }
+    // A clear one stays clear, whatever single pixels it has taken in.
     RgbaPixel meanColour() const {
-        if (alpha == 0) return {};
+        if (alpha == 0 || !(look & Opaque)) return {};
         return {std::uint8_t(red / alpha), std::uint8_t(green / alpha), std::uint8_t(blue / alpha),
                 std::uint8_t(alpha / pixels)};
     }
@@ -165,7 +167,6 @@ void RegionClassifier::readRows(int first, int end) {
 }
 
 std::uint32_t RegionClassifier::lookOf(RgbaPixel c, std::uint16_t material) const {
-    constexpr std::uint32_t Opaque = 0x8000;
     const auto level = [&](int channel) { return std::uint32_t(std::min(channel / step, 31)); };
     const std::uint32_t look = std::uint32_t(material) << 16;
     return c.alpha == 0 ? look : look | Opaque | level(c.red) << 10 | level(c.green) << 5 | level(c.blue);

@@ -207,7 +207,7 @@ TEST_F(EverywhereAlike, WholePicturesComeOutTheSameToTheLastBit) {
         {"a soft disc", flat, [&] { fillWith({.kind = FilterSettings::Smooth, .range = 20}); }, 3397706782u},
         {"emboss", panorama, [&] { fillWith({.kind = FilterSettings::Emboss}); }, 3519239547u},
         {"majority", flat, [&] { fillWith({.kind = FilterSettings::Majority}); }, 1903489569u},
-        {"regions", flat, [&] { fillWith({.kind = FilterSettings::Classify}); }, 3834320946u},
+        {"regions", flat, [&] { fillWith({.kind = FilterSettings::Classify}); }, 3455343047u},
         {"a panorama's regions", panorama,
          [&] { fillWith({.kind = FilterSettings::Classify, .restore = true}); }, 3479787522u},
         {"light", flat,

@@ -64,6 +64,15 @@ TEST_F(Regions, TransparentPlacesStayApart) {
     divide({.colourLevels = 1});
     EXPECT_EQ(meanAt(3, 3), Nothing);
     EXPECT_EQ(meanAt(30, 3).alpha, 255);
+
+    // A clear hole, and a speck in it.
+    makePicture(40, 20, [](int x, int y) {
+        const bool isHole = x >= 10 && x < 14 && y >= 10 && y < 14;
+        return x == 11 && y == 12 ? Red : isHole ? Nothing : White;
+    });
+    divide({});
+    EXPECT_EQ(meanAt(12, 12), Nothing);
+    EXPECT_EQ(meanAt(20, 12), White);
 }
 
 // In a white room, shades tell the surfaces apart only for the test.
