@@ -16,7 +16,8 @@ std::vector<std::uint8_t> maskOf(const RasterArray& image) {
 }
 
 // Whether somebody painted out what the first pixel belongs to. That has one colour, in areas. In a photo the
-// colour is one among many that are nearly the same; in patterns and frames it makes threads and lines.
+// colour is one among many that are nearly the same, if it doesn't fill a good part of it; in patterns and
+// frames it makes threads and lines.
 bool hasPaintedGround(const RasterArray& image) {
     constexpr int nearly = 8;
     const std::vector<RgbPixel>& colour = image.colour;
@@ -36,7 +37,8 @@ bool hasPaintedGround(const RasterArray& image) {
         inAreas += i > width && i % width > 0 && colour[i - 1] == ground && colour[i - width] == ground &&
                    colour[i - width - 1] == ground;
     }
-    return 2 * inAreas >= same && similar <= same && same < colour.size();
+    const bool standsOut = similar <= same || 3 * same >= colour.size();
+    return 2 * inAreas >= same && standsOut && same < colour.size();
 }
 
 std::vector<std::uint8_t> withoutFirstColour(const std::vector<RgbPixel>& colour) {

@@ -92,6 +92,11 @@ TEST(RasterTexture, OnlyAPaintedGroundIsClear) {
              return x < 12 || (x == 20 && y == 20) ? white : x == 12 ? RgbPixel{250, 250, 250} : level(x * 5);
          },
          true},
+        {"a white plate",
+         [&](int x, int y) {
+             return x < 14 || (x == 20 && y == 20) ? white : x < 29 ? RgbPixel{250, 250, 249} : level(x * 5);
+         },
+         true},
         {"noise", [&](int, int) { return level(100 + 4 * random.unit()); }, false},
         {"a smooth sky", [&](int, int y) { return level(100 + y / 4.0); }, false},
         {"a frame",
