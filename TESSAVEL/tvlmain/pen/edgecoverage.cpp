@@ -57,6 +57,8 @@ EdgeLine edgeWhereZero(double atOrigin, double perColumn, double perRow, double 
 void ClipCoverageRowByEdge(const EdgeLine& edge, CoverageMode mode, double filter, int x0, int y, float* row,
                            int& start, int& end) {
     const Vector<2>& d = edge.direction;
+    // Along the pixels a soft edge is as wide as one, and between two of them it is sharp.
+    filter = std::min(filter, (std::abs(d.x) + std::abs(d.y)) / 2);
     const double side = 2 * filter;
     if (std::abs(d.y) < Horizontal) {
         const double top = d.x * (y - filter - edge.point.y) - d.y * (x0 - edge.point.x);

@@ -25,7 +25,7 @@ struct ShapeSide {
     CoverageMode mode;
 };
 
-// Half the side of the square over which a pixel is averaged.
+// Half the side of the square over which a pixel is averaged, at most.
 inline constexpr double SoftFilter = 0.7071067811865476, HardFilter = 0.5;
 
 // Applies the edge to row y, whose element 0 is column x0, and narrows [start, end) to what it leaves.

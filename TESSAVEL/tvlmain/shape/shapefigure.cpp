@@ -88,6 +88,14 @@ ShapeFigure ShapePlace::figureTo(PixelPoint end, const ShapeSettings& settings, 
 
     ShapeFigure figure{
         settings.kind, projection_.get() != nullptr, axes.origin, across * sides.x, down * sides.y, {}};
+    if (!figure.isInWorld && !figure.isEmpty()) {
+        // It takes in the pixels at which it begins and ends, not only their middles.
+        const Vector<2> half{std::copysign(0.5, sides.x), std::copysign(0.5, sides.y)};
+        sides = sides + half * 2;
+        figure.corner = figure.corner - across * half.x - down * half.y;
+        figure.across = across * sides.x;
+        figure.down = down * sides.y;
+    }
     if (settings.filled) return figure;
     figure.rim = {rim / std::abs(sides.x), rim / std::abs(sides.y)};
     // That of an ellipse is as wide as this only where it is narrowest.

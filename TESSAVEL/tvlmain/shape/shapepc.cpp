@@ -33,9 +33,11 @@ void drawInWorld(Platform::Context& context, const ShapeFigure& figure, VumoView
 void drawOnPicture(Platform::Context& context, const ShapeFigure& figure, PixelPoint start,
                    VumoViewBase& view) {
     const bool isRectangle = figure.kind == ShapeSettings::Rectangle;
+    // Its sides run between pixels: the outline shows the last ones inside.
+    const auto inside = [](double part) { return 0.5 + (part - 0.5) * (1 - 1e-6); };
     std::vector<PixelPoint> points;
     for (const Zuv::Point<2>& part : isRectangle ? std::span<const Zuv::Point<2>>(rectangle) : ellipse) {
-        const Zuv::Point<3> at = figure.at(part.x, part.y);
+        const Zuv::Point<3> at = figure.at(inside(part.x), inside(part.y));
         points.push_back({Zuv::RoundToPixel(at.x - start.x), Zuv::RoundToPixel(at.y - start.y)});
     }
     if (isRectangle)

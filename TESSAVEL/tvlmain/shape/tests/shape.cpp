@@ -45,12 +45,35 @@ TEST_F(FlatShape, RectanglesReachFromPixelToPixelInEveryDirection) {
     use(hard);
     for (const PixelPoint from : {PixelPoint{20, 20}, {40, 20}, {20, 40}, {40, 40}}) {
         drag({from.x, from.y}, {60 - from.x, 60 - from.y});
-        EXPECT_EQ(row(18, 20, 25), "...###################...") << from.x << "," << from.y;
-        EXPECT_EQ(row(18, 21, 25), "..#####################..");
+        for (const int y : {20, 21, 40})
+            EXPECT_EQ(row(18, y, 25), "..#####################..") << from.x << "," << from.y;
         EXPECT_EQ(covered(30, 19) + covered(30, 41), 0);
         undo();
         EXPECT_EQ(ink(), 0);
     }
+}
+
+TEST_F(FlatShape, BoxesAndFramesAreSharp) {
+    for (const int thickness : {0, 1, 2, 3})
+        for (const bool isSoft : {true, false})
+            for (const int degrees : {0, 90, 180}) {
+                SCOPED_TRACE(testing::Message() << thickness << isSoft << degrees);
+                ShapeSettings settings = flat(ShapeSettings::Rectangle, thickness == 0, thickness);
+                settings.antiAlias = isSoft;
+                settings.angle = Zuv::Angle::fromDegrees(degrees);
+                use(settings);
+                drag({20, 20}, {40, 35});
+                for (int y = 19; y <= 36; ++y) {
+                    std::string ought(23, '.');
+                    for (int x = 20; x <= 40; ++x) {
+                        const int inside = std::min({x - 20, 40 - x, y - 20, 35 - y});
+                        if (inside >= 0 && (thickness == 0 || inside < thickness))
+                            ought[std::size_t(x - 19)] = '#';
+                    }
+                    EXPECT_EQ(row(19, y, 23), ought) << y;
+                }
+                undo();
+            }
 }
 
 TEST_F(FlatShape, CoverTheirArea) {
@@ -61,15 +84,15 @@ TEST_F(FlatShape, CoverTheirArea) {
         int thickness;
         double area;
     } cases[] = {
-        {ShapeSettings::Rectangle, 0, true, 10, 100 * 60},
-        {ShapeSettings::Rectangle, 0, false, 10, 100 * 60 - 80 * 40},
-        {ShapeSettings::Rectangle, 0, false, 30, 100 * 60},  // no hole is left
-        {ShapeSettings::Ellipse, 0, true, 10, quarter * 100 * 60},
-        {ShapeSettings::Ellipse, 0, false, 10, quarter * 100 * 60 * (1 - 4.0 / 9)},
-        {ShapeSettings::Ellipse, 0, false, 30, quarter * 100 * 60},
+        {ShapeSettings::Rectangle, 0, true, 10, 101 * 61},
+        {ShapeSettings::Rectangle, 0, false, 10, 101 * 61 - 81 * 41},
+        {ShapeSettings::Rectangle, 0, false, 31, 101 * 61},  // no hole is left
+        {ShapeSettings::Ellipse, 0, true, 10, quarter * 101 * 61},
+        {ShapeSettings::Ellipse, 0, false, 10, quarter * 101 * 61 * (1 - 41.0 * 41 / (61 * 61))},
+        {ShapeSettings::Ellipse, 0, false, 31, quarter * 101 * 61},
         // Turned by 90° and back, the drag runs along the other sides.
-        {ShapeSettings::Ellipse, 90, true, 10, quarter * 100 * 60},
-        {ShapeSettings::Ellipse, 30, true, 10, quarter * (100 * 0.8660254 + 30) * (50 - 60 * 0.8660254)},
+        {ShapeSettings::Ellipse, 90, true, 10, quarter * 101 * 61},
+        {ShapeSettings::Ellipse, 30, true, 10, quarter * (100 * 0.8660254 + 31) * (49 - 60 * 0.8660254)},
     };
     for (const auto& c : cases) {
         ShapeSettings settings = flat(c.kind, c.filled, c.thickness);
@@ -101,14 +124,14 @@ TEST_F(FlatShape, AreDoneAgainWithTheSidesTheyHad) {
     // Shift was held.
     ASSERT_EQ(ReportReapply(state(), {{100, 100}, {60, 90, 1, 0x200}}, view), 0);
     EXPECT_EQ(covered(62, 62), 100);
-    EXPECT_NEAR(ink(), 1600, 16);
+    EXPECT_NEAR(ink(), 41 * 41, 4);
     ASSERT_EQ(DoDocumentOperation(state(), DocumentOperation::Reapply, &view), 0);
-    EXPECT_NEAR(ink(), 1600, 16);
+    EXPECT_NEAR(ink(), 41 * 41, 4);
     undo();
     drag({100, 100}, {60, 90});
-    EXPECT_NEAR(ink(), 400, 4);
+    EXPECT_NEAR(ink(), 41 * 11, 4);
     ASSERT_EQ(DoDocumentOperation(state(), DocumentOperation::Reapply, &view), 0);
-    EXPECT_NEAR(ink(), 400, 4);
+    EXPECT_NEAR(ink(), 41 * 11, 4);
 }
 
 TEST_F(FlatShape, AClickWaitsForTheOtherCorner) {
