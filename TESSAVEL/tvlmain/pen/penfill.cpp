@@ -68,7 +68,8 @@ void PenImp::fillShape(VumoDocument& document, const Corners& corners, const std
     for (const Corner& p : corners)
         if (!std::isfinite(p.x) || !std::isfinite(p.y) || !std::isfinite(p.z)) return;
     const bool isPanorama = document.isCubeMap();
-    const double filter = settings_.antiAlias ? SoftFilter : HardFilter;
+    const double filter = settings_.antiAlias ? SoftFilter : isOnFlatPicture() ? HardAside / 2 : HardFilter;
+    constexpr float half = 0.499f;  // a line's ends lie on the middles of pixels, but for rounding
     FaceRects area(document);
     area.addPolygon({corners.begin(), corners.end()}, isPanorama ? 1 + filter : filter);
 
@@ -89,7 +90,7 @@ void PenImp::fillShape(VumoDocument& document, const Corners& corners, const std
                 ClipCoverageRowByEdge(edges[i], sides[i].mode, filter, rect.min.x, y, row.data(), start, end);
             if (!settings_.antiAlias)
                 std::transform(row.begin() + start, row.begin() + end, row.begin() + start,
-                               [](float share) { return share < 0.5f ? 0.0f : 1.0f; });
+                               [](float share) { return share < half ? 0.0f : 1.0f; });
             if (start < end) paintRow(document, rect.min.x, y, start, end, row.data(), changed);
         }
     }

@@ -57,6 +57,9 @@ private:
     void drawBand(VumoDocument&, const Band&, FaceRects& changed);
 
     // ---- Pixels (penfill.cpp)
+    // A hard line on a flat picture takes the pixels whose middles it covers. It lies so far below or right
+    // of its ends: where its rims run through the middles of pixels, only one of them gets its own.
+    static constexpr double HardAside = 0.001;
     using Corner = Zuv::Point<3>;  // in the document's projection space
     using Corners = std::array<Corner, 4>;
     Corners cornersOf(const BandEnd& a, const BandEnd& b) const;

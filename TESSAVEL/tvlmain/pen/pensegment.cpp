@@ -122,7 +122,14 @@ bool PenImp::findSides(VumoDocument& document, Band& band) const {
     const Vector<3> way = end.middle - start.middle;
     if (isOnFlatPicture()) {
         const Vector<2> along = Vector<2>{way.x, way.y}.unit();
-        start.side = end.side = Vector<3>{along.y, -along.x, 0} * (settings_.thickness * 0.5);
+        const Vector<3> across{along.y, -along.x, 0};
+        start.side = end.side = across * (settings_.thickness * 0.5);
+        if (!settings_.antiAlias) {
+            const bool isUpOrLeft = across.y < 0 || (across.y == 0 && across.x < 0);
+            const Vector<3> aside = across * (isUpOrLeft ? -HardAside : HardAside);
+            start.middle = start.middle + aside;
+            end.middle = end.middle + aside;
+        }
         return true;
     }
     const Point<3>& eye = document.camera.eye;

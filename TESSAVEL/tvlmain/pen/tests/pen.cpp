@@ -59,6 +59,36 @@ TEST_F(FlatPen, HairlinesTakeOnePixelForEachColumnOrRow) {
     }
 }
 
+TEST_F(FlatPen, LevelAndUprightLinesAreSharp) {
+    const struct {
+        int thickness;
+        bool antiAlias;
+        std::string across, ends;  // beside its middle, and beside its first and last pixel
+    } cases[] = {
+        {1, true, "...#...", "...5..."},  {3, true, "..###..", "..555.."},  {2, false, "...##..", "...##.."},
+        {3, false, "..###..", "..###.."}, {4, false, "..####.", "..####."},
+    };
+    for (const auto& c : cases)
+        for (const bool isUpright : {false, true})
+            for (const bool isBackwards : {false, true}) {
+                SCOPED_TRACE(testing::Message() << c.thickness << isUpright << isBackwards);
+                usePen(Line(c.thickness, c.antiAlias));
+                const PixelPoint start{20, 20}, end = isUpright ? PixelPoint{20, 50} : PixelPoint{50, 20};
+                const auto across = [&](int along) {
+                    if (isUpright) return row(17, 20 + along, 7);
+                    std::string text;
+                    for (int y = 17; y < 24; ++y) text += row(20 + along, y, 1);
+                    return text;
+                };
+                const PixelPoint from = isBackwards ? end : start, to = isBackwards ? start : end;
+                drag({from.x, from.y}, {to.x, to.y});
+                for (const int along : {0, 30}) EXPECT_EQ(across(along), c.ends);
+                for (const int along : {1, 15, 29}) EXPECT_EQ(across(along), c.across);
+                for (const int along : {-1, 31}) EXPECT_EQ(across(along), ".......");
+                DoDocumentOperation(state(), DocumentOperation::Undo);
+            }
+}
+
 TEST_F(FlatPen, BandsHaveTheirThicknessInEveryDirection) {
     for (const int thickness : {1, 4})
         for (const PixelPoint to : {PixelPoint{80, 30}, {80, 31}, {75, 50}, {50, 10}, {51, 55}, {20, 5}}) {
