@@ -55,7 +55,7 @@ private:
             angle<&P::dxfSmoothing>(6),
             angle<&P::thfSmoothing>(7),
             Row::list(
-                8, 2, [](PreferencesDialog& d) { return d.edited.ignoreMaterialGroups ? 1 : 2; },
+                8, [](PreferencesDialog& d) { return d.edited.ignoreMaterialGroups ? 1 : 2; },
                 [](PreferencesDialog& d, int item) { d.edited.ignoreMaterialGroups = item == 1; }),
             check<&P::showThumbwheels>(9),
             angle<&P::skpSmoothing>(10),

@@ -47,7 +47,7 @@ private:
             length(2, [](const ModelPlace& place) { return place.centre.y; }),
             length(3, [](const ModelPlace& place) { return place.centre.z; }),
             length(4, [](const ModelPlace& place) { return place.size; }),
-            Row::list(5, 9, &MacInfo::unit, &MacInfo::setUnit),
+            Row::list(5, &MacInfo::unit, &MacInfo::setUnit),
             Row::make<DoubleControl, double>(
                 6, [] { return std::make_unique<DoubleControl>(); }, &DoubleControl::setValue,
                 &DoubleControl::getValue, &MacInfo::factor, &MacInfo::setFactor),

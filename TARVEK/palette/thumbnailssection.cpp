@@ -84,7 +84,7 @@ private:
             Row::plain(11).enabledWhen(hasNoTool),
             Row::plain(12).enabledWhen(hasNoTool),
             Row::list(
-                2, 2, [](MacThumbImp&) { return isFromBelow() ? 2 : 1; },
+                2, [](MacThumbImp&) { return isFromBelow() ? 2 : 1; },
                 [](MacThumbImp&, int sense) {
                     change([=](Thumbnails& thumbnails) {
                         thumbnails.planSense = sense;
@@ -93,7 +93,7 @@ private:
                 })
                 .enabledWhen(hasNoTool),
             Row::list(
-                6, 4, [](MacThumbImp&) { return directionItem(); },
+                6, [](MacThumbImp&) { return directionItem(); },
                 [](MacThumbImp&, int item) {
                     change([=](Thumbnails& thumbnails) {
                         thumbnails.orientationCode = directions[item - 1].code;

@@ -197,11 +197,11 @@ std::span<const ControlRow<MacViewParam>> MacViewParam::controlRows() {
         pickRow(19, PickMode::Eye),
         pickRow(20, PickMode::Target),
         Row::make<DropListControl, int>(
-            9, [] { return std::make_unique<DropListControl>(2, fillViewMenu); }, &DropListControl::setValue,
+            9, [] { return std::make_unique<DropListControl>(fillViewMenu); }, &DropListControl::setValue,
             &DropListControl::getValue, [](MacViewParam&) { return viewChoice; }, &MacViewParam::chooseView)
             .shownWhen(hasModel)
             .enabledWhen(canEdit),
-        Row::list(3, 4, of([](const Doc& d) { return d.view.parallel ? 1 : d.view.perspectiveKind + 2; }),
+        Row::list(3, of([](const Doc& d) { return d.view.parallel ? 1 : d.view.perspectiveKind + 2; }),
                   &MacViewParam::chooseProjection)
             .shownWhen(hasModel)
             .enabledWhen(canEdit),
@@ -230,7 +230,7 @@ std::span<const ControlRow<MacViewParam>> MacViewParam::controlRows() {
         Row::plain(18).enabledWhen(canEditModel),
 
         Row::list(
-            12, 7, [](MacViewParam&) { return itemOf(TheApp().renderSize(), pictureSizes); },
+            12, [](MacViewParam&) { return itemOf(TheApp().renderSize(), pictureSizes); },
             [](MacViewParam&, int item) {
                 if (item <= int(std::size(pictureSizes))) setPictureSize(pictureSizes[item - 1]);
             }),
@@ -247,7 +247,7 @@ std::span<const ControlRow<MacViewParam>> MacViewParam::controlRows() {
                 setPictureSize({TheApp().renderSize().width, height});
             }),
         Row::list(
-            15, 7, [](MacViewParam&) { return itemOf(TheApp().panoramaSize(), panoramaSizes); },
+            15, [](MacViewParam&) { return itemOf(TheApp().panoramaSize(), panoramaSizes); },
             [](MacViewParam&, int item) {
                 if (item <= int(std::size(panoramaSizes))) setPanoramaSize(panoramaSizes[item - 1]);
             }),

@@ -106,9 +106,9 @@ public:
     }
     // Values are the list's items, from 1; those of radio buttons too.
     template <class Get, class Set>
-    static ControlRow list(int id, int items, Get get, Set set) {
+    static ControlRow list(int id, Get get, Set set) {
         return make<DropListControl, int>(
-            id, [items] { return std::make_unique<DropListControl>(items); }, &DropListControl::setValue,
+            id, [] { return std::make_unique<DropListControl>(); }, &DropListControl::setValue,
             &DropListControl::getValue, get, set);
     }
     template <class Get, class Set>

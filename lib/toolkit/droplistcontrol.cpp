@@ -1,6 +1,5 @@
 #include "toolkit/droplistcontrol.h"
 
-#include <algorithm>
 #include <utility>
 
 using namespace Platform;
@@ -13,7 +12,6 @@ Status DropListControl::attach(Window window, int controlId) {
 }
 
 void DropListControl::setValue(int item) {
-    item = std::max(1, std::min(item, itemCount));
     if (item != getValue()) control().setValue(item);
 }
 
@@ -23,8 +21,7 @@ void DropListControl::rebuildMenu() {
 
 void DropListControl::refill(Menu menu) {
     fill(menu);
-    itemCount = menu.itemCount();
-    control().setRange(1, itemCount);
+    control().setRange(1, menu.itemCount());
     refilled = true;
 }
 

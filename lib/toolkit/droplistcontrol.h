@@ -10,11 +10,11 @@ class DropListControl : public AnyControl {
 public:
     // The function, if there is one, makes the menu's items anew each time the menu is about to open.
     using Fill = std::function<void(Platform::Menu menu)>;
-    explicit DropListControl(int items, Fill fillMenu = {}) : itemCount(items), fill(std::move(fillMenu)) {}
+    explicit DropListControl(Fill fillMenu = {}) : fill(std::move(fillMenu)) {}
 
     Platform::Status attach(Platform::Window window, int controlId) override;
 
-    void setValue(int item);  // brought into 1 to the number of items; reports nothing
+    void setValue(int item);  // one that the menu hasn't is the nearest that it has; reports nothing
     void rebuildMenu();       // with the function
 
 protected:
@@ -24,7 +24,6 @@ private:
     void refill(Platform::Menu menu);
     void choose(int item);
 
-    int itemCount;
     Fill fill;
     bool refilled = false;       // since the last choice: the same number may mean something else now
     std::optional<int> decided;  // the value after the window has heard of a choice

@@ -49,7 +49,7 @@ private:
     ColourPickerObject* picker = nullptr;
     AnyControl pickerControl, gamutWarning;
     DragColourButton swatch;
-    DropListControl model{4};
+    DropListControl model;
     std::array<Component, 3> components;
     IconButtonControl menuButton;
     ColourPaletteControl palette;

@@ -4,7 +4,7 @@
 #include "zuvcore/messages.h"
 
 BlendModeList::BlendModeList()
-    : DropListControl(BlendTypeCount, [](Platform::Menu menu) {
+    : DropListControl([](Platform::Menu menu) {
           menu.removeItems(1, menu.itemCount());
           for (int type = 0; type < BlendTypeCount; type++)
               menu.append(Zuv::MessageText(std::uint32_t(BlendModeMessage(type))));

@@ -24,7 +24,7 @@ Items sortedByName(Items items) {
 }  // namespace
 
 LibCatList::LibCatList(Content itsContent, bool withBlankItem, bool withLockedOnes)
-    : DropListControl(0, [this](Menu menu) { buildMenu(menu); }),
+    : DropListControl([this](Menu menu) { buildMenu(menu); }),
       content(itsContent),
       blankItem(withBlankItem),
       lockedOnes(withLockedOnes) {}

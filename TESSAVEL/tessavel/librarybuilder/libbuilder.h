@@ -43,11 +43,11 @@ private:
 
     AnyControl back, next, build;
     AnyControl kindPage, cutoutPage, texturePage, libraryPage;
-    DropListControl kind{4};
+    DropListControl kind;
     FilenameControl sourceName;
-    DropListControl orientation{2}, pictureMeasure{2}, modelMeasure{4};
+    DropListControl orientation, pictureMeasure, modelMeasure;
     CheckControl vertical;
-    DropListControl mapping{7}, textureMeasure{2};
+    DropListControl mapping, textureMeasure;
     DistanceControl pictureSize, modelSize, textureSize;
     TextControl pictureUnit, modelUnit, textureUnit;
     TextControl targetName, name, description, address;

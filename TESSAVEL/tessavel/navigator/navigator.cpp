@@ -53,7 +53,7 @@ void ShowNavigator() { TheApp().lasting<Navigator>().show(); }
 std::span<const Row> Navigator::controlRows() {
     static const Row rows[] = {
         Row::list(
-            2, int(std::size(channels)),
+            2,
             [](Navigator& n) {
                 const int shown = n.overview() ? n.overview()->channel : 0;
                 return int(std::find(std::begin(channels), std::end(channels), shown) - channels) + 1;

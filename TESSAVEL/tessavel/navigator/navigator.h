@@ -33,7 +33,7 @@ private:
 
     BoundControls<Navigator> controls{*this};
     Platform::Window toolbar;
-    DropListControl zooms{1, [this](Platform::Menu menu) { fillZooms(menu); }};
+    DropListControl zooms{[this](Platform::Menu menu) { fillZooms(menu); }};
     bool listsZooms = true;  // else only the present one, which the closed list shows
     Platform::View picture;
 };

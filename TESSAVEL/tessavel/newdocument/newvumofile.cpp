@@ -24,7 +24,7 @@ constexpr std::uint32_t CustomSize = 90010, MemoryNeeded = 90011, SizeInPixels =
 }  // namespace
 
 NewVumoFile::NewVumoFile()
-    : paperSize(0, [this](Menu menu) {
+    : paperSize([this](Menu menu) {
           menu.removeItems(1, menu.itemCount());
           menu.append(Zuv::MessageText(CustomSize));
           for (const PaperSize& preset : presets) menu.append(preset.name);

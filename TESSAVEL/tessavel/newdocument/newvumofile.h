@@ -56,7 +56,7 @@ private:
     RadioControl kind;
     DropListControl paperSize;
     IntegerControl widthField, heightField, depthField, resolutionField, imageDepthField, faceField;
-    DropListControl projection{2}, orientation{2}, resolutionUnitList{2}, imageProjection{2}, faceList{5};
+    DropListControl projection, orientation, resolutionUnitList, imageProjection, faceList;
     AnyControl imageName, imageSize;
     ImageControl preview;
 

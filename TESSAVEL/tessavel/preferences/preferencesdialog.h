@@ -21,7 +21,7 @@ private:
     void pickBackgroundColour();
     void showLengths();  // in the unit that is chosen here
 
-    DropListControl cutoutCursor{3}, lockToggles{2}, antiAlias{3}, unit{8};
+    DropListControl cutoutCursor, lockToggles, antiAlias, unit;
     CheckControl brushOutline, loadSettings;
     ColourButton background;
     TextControl artist, copyright, undoUsed;

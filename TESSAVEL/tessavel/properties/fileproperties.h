@@ -24,7 +24,7 @@ private:
     TextControl artist, description, copyright, size, memory, fileSize, fileCompression, software, computer;
     IntegerControl perInch;
     DoubleControl perCentimetre, scale;
-    DropListControl resolutionUnit{2}, unit{9};
+    DropListControl resolutionUnit, unit;
     CheckControl compresses;
 
     double resolution = 0;  // pixels per metre

@@ -28,7 +28,7 @@ private:
 
     VumoDocument& document;
     DoubleControl length;
-    DropListControl unit{9}, constraint{3};
+    DropListControl unit, constraint;
     VectorControl direction{true};
     AnyControl pick, ok;
     TextControl measured;

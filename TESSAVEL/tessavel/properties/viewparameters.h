@@ -19,7 +19,7 @@ private:
     bool takeLengths(ProjectionParams& camera) const;
     bool takePoint(Zuv::Point<3>& point, const Point3Control& field) const;
 
-    DropListControl kind{4};
+    DropListControl kind;
     Point3Control eye, firstPixel, lastPixel;
     VectorControl direction{false}, yAxis{false}, xAxis{false}, rays{false};
     DoubleControl nearDepth, farDepth;

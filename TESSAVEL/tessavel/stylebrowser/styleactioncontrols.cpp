@@ -17,7 +17,7 @@ constexpr std::uint32_t FieldsOfBox[] = {
 }  // namespace
 
 StyleActionControls::StyleActionControls()
-    : commands(LastCommand, [](Platform::Menu menu) {
+    : commands([](Platform::Menu menu) {
           menu.removeItems(1, menu.itemCount());
           for (int command = 1; command <= LastCommand; command++) menu.append(StyleCommandText(command));
       }) {}

@@ -47,9 +47,9 @@ struct RecordRows {
     }
     // Its items stand for the numbers from 0.
     template <auto... Member>
-    static Row list(int id, int items) {
+    static Row list(int id) {
         return Row::list(
-            id, items, [](Panel& panel) { return valueOf<Member...>(panel) + 1; },
+            id, [](Panel& panel) { return valueOf<Member...>(panel) + 1; },
             [](Panel& panel, int item) { change<Member...>(panel, item - 1); });
     }
     template <auto... Member>

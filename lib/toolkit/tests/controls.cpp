@@ -31,7 +31,7 @@ struct Controls : ControlSheet {
     DoubleControl strength{SliderScale::Logarithmic, 0.1, 10, 2};
     DistanceControl distance;
     VectorControl direction{true};
-    DropListControl channel{3};
+    DropListControl channel;
     ComboBoxControl preset;
     CheckControl surface, visible, locked;
     IconButtonControl pick;
@@ -187,7 +187,7 @@ TEST_F(Controls, ListsTakeTheSameItemAgainOnlyWhenItMeansSomethingElse) {
     changed = {};
 
     std::vector<std::wstring> items{L"Walls"};
-    DropListControl filled(0, [&](Menu menu) {
+    DropListControl filled([&](Menu menu) {
         menu.removeItems(1, menu.itemCount());
         for (const std::wstring& item : items) menu.append(item);
     });

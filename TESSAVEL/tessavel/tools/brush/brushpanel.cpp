@@ -140,7 +140,7 @@ std::span<const ControlRow<SetBrush>> SetBrush::advancedRows() {
                                      Zuv::RoundToPixel(brushOf(panel).hookY)};
             },
             [](SetBrush& panel, Zuv::IntPoint hook) { SetBrushHook(panel.settings, hook.x, hook.y); }),
-        Rows::list<&BrushSettings::profileType>(202, 3),
+        Rows::list<&BrushSettings::profileType>(202),
         Rows::check<&BrushSettings::ramp>(204),
         Rows::check<&BrushSettings::rect2Way>(205).shownWhen(
             [](SetBrush& panel) { return IsRectangularBrush(brushOf(panel).type); }),

@@ -19,7 +19,7 @@ struct StrokeRows : RecordRows<Panel> {
 
     static Row spacingMode(int id) {
         return Row::list(
-            id, 3,
+            id,
             [](Panel& panel) {
                 const BrushSettings& brush = panel.settings.brush;
                 return brush.spaced ? 2 : brush.continuous ? 3 : 1;
@@ -38,7 +38,7 @@ struct StrokeRows : RecordRows<Panel> {
     // What straight strokes keep to.
     static Row constraint(int id) {
         return Row::list(
-            id, 3, [](Panel& panel) { return exchanged(panel.settings.brush.constraintType) + 1; },
+            id, [](Panel& panel) { return exchanged(panel.settings.brush.constraintType) + 1; },
             [](Panel& panel, int item) {
                 panel.settings.change(&BrushSettings::constraintType, exchanged(item - 1));
             });

@@ -165,8 +165,8 @@ Row pickButton(int id, bool (*isUseful)(SetConstruct&)) {
 
 std::span<const Row> SetConstruct::toolbarRows() {
     static const Row rows[] = {
-        Rows::list<&Settings::channel>(4, 3).enabledWhen(isIdle),
-        Rows::list<&Settings::mode>(5, 3).enabledWhen(isIdle),
+        Rows::list<&Settings::channel>(4).enabledWhen(isIdle),
+        Rows::list<&Settings::mode>(5).enabledWhen(isIdle),
     };
     return rows;
 }

@@ -67,10 +67,9 @@ bool hasOwnSize(SetCutout& p) { return p.settings.current().measure == Settings:
 bool hasChosenSize(SetCutout& p) { return !hasOwnSize(p); }
 
 // Lists that leave out Depth and Unit end with the own size all the same.
-Row measures(int id, int items, bool (*condition)(SetCutout&)) {
-    const int last = items;
+Row measures(int id, int last, bool (*condition)(SetCutout&)) {
     return Row::list(
-               id, items, [last](SetCutout& p) { return std::min(p.settings.current().measure + 1, last); },
+               id, [last](SetCutout& p) { return std::min(p.settings.current().measure + 1, last); },
                [last](SetCutout& p, int item) {
                    const bool isOwn = item == last && (last == 3 || last == 5);
                    call<&CSetCutout::setMeasure>(p, isOwn ? int(Settings::OwnSize) : item - 1);
@@ -116,7 +115,7 @@ template <const auto& Places>
 Row hooks(int id) {
     constexpr int free = int(std::size(Places)) + 1;
     return Row::list(
-        id, free,
+        id,
         [](SetCutout& p) {
             return int(std::ranges::find(Places, p.settings.current().hookType) - std::begin(Places)) + 1;
         },
@@ -177,11 +176,11 @@ std::span<const Row> SetCutout::toolbarRows() {
         Row::plain(200).shownWhen(isFile),
         fileName(),
         Row::list(
-            302, 2, [](SetCutout& p) { return valueOf<&Settings::frontal>(p) ? 1 : 2; },
+            302, [](SetCutout& p) { return valueOf<&Settings::frontal>(p) ? 1 : 2; },
             [](SetCutout& p, int item) { change<&Settings::frontal>(p, item == 1); })
             .shownWhen(isFlat),
         Row::list(
-            331, 3,
+            331,
             [](SetCutout& p) {
                 return valueOf<&Settings::axisAligned>(p) ? 3 : valueOf<&Settings::frontal>(p) ? 1 : 2;
             },
@@ -227,7 +226,7 @@ std::span<const Row> SetCutout::advancedRows() {
             .shownWhen(isFlat),
         Row::plain(205).enabledWhen([](SetCutout&) { return ModelWarehouse::current().isThere(); }),
         Row::plain(206).shownWhen(hasMaterials),
-        Rows::list<&Settings::materials>(207, 3).shownWhen(hasMaterials),
+        Rows::list<&Settings::materials>(207).shownWhen(hasMaterials),
         Rows::check<&Settings::smooth>(208).shownWhen(isModelFile),
         Row::check(
             209, [](SetCutout& p) { return !valueOf<&Settings::white>(p); },
@@ -285,7 +284,7 @@ std::span<const Row> SetCutout::advancedRows() {
         unit(323),
 
         Row::list(
-            210, 3, [](SetCutout& p) { return valueOf<&Settings::cutoutStyle>(p) + 1; },
+            210, [](SetCutout& p) { return valueOf<&Settings::cutoutStyle>(p) + 1; },
             [](SetCutout& p, int item) { share<&Settings::cutoutStyle>(p, item - 1); }),
         colour<&Settings::solidColour>(401),
         colour<&Settings::outlineColour>(402),

@@ -85,7 +85,7 @@ std::span<const Row> CSetBrushDynamics::controlRows() {
         }),
         number<&Dynamics::colourSpread>(301, {0, 255}).enabledWhen(coloursDiffer),
         Row::list(
-            302, 5, [](Panel& p) { return p.record().colourSpreadType + 1; },
+            302, [](Panel& p) { return p.record().colourSpreadType + 1; },
             [](Panel& p, int item) {
                 p.record().colourSpreadType = item - 1;
                 use<&Dynamics::colourSpread>(p, p.record().colourSpread);
@@ -100,7 +100,7 @@ std::span<const Row> CSetBrushDynamics::controlRows() {
             [](Panel& p, int pixels) { use<&Dynamics::fade>(p, p.record().fade < 0 ? -pixels : pixels); })
             .enabledWhen(fades<Dynamics::FadeByLength>),
         Row::list(
-            9, 2, [](Panel& p) { return p.record().fade < 0 ? 2 : 1; },
+            9, [](Panel& p) { return p.record().fade < 0 ? 2 : 1; },
             [](Panel& p, int item) {
                 const int pixels = std::abs(p.record().fade);
                 use<&Dynamics::fade>(p, item == 2 ? -pixels : pixels);

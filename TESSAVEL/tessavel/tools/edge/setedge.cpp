@@ -94,7 +94,7 @@ std::span<const ControlRow<SetEdge>> SetEdge::toolbarRows() {
     using Row = ControlRow<SetEdge>;
     using Rows = RecordRows<SetEdge>;
     static const Row rows[] = {
-        Rows::list<&EdgeSettings::type>(1, 3),
+        Rows::list<&EdgeSettings::type>(1),
         Rows::whole<&EdgeSettings::lineWidth>(2, {1, WidestLine}),
         Rows::percentSlider<&EdgeSettings::order>(101),
         Row::decimal(104, factor, valueOf<&EdgeSettings::k>, changeFactor<&EdgeSettings::k>),

@@ -119,7 +119,7 @@ template <bool centred, int Fade::*Chosen>
 Row typeList(int id) {
     static const auto types = Fade::typesOf(centred);
     return Row::list(
-               id, int(types.size()),
+               id,
                [](SetFog& p) {
                    return int(std::ranges::find(types, p.settings.fog.*Chosen) - types.begin()) + 1;
                },

@@ -74,7 +74,7 @@ std::vector<Row> makeToolbarRows() {
     const auto keepsEdges = valueOf<&Filter::keepEdge>;
     const auto blursEdges = [](SetFilter& p) { return !p.settings.filter.keepEdge; };
     std::vector<Row> rows = {
-        Rows::list<&Filter::kind>(1, 12),
+        Rows::list<&Filter::kind>(1),
         Rows::check<&Filter::restore>(2),
 
         pane<Filter::Smooth>(200),
@@ -89,8 +89,8 @@ std::vector<Row> makeToolbarRows() {
         factor<&Filter::noise>(1002, fine(0, Most, 1, 100)),
 
         pane<Filter::Halftone>(400),
-        Rows::list<&Filter::colourType>(402, 3),
-        Rows::list<&Filter::halfType>(403, 5),
+        Rows::list<&Filter::colourType>(402),
+        Rows::list<&Filter::halfType>(403),
 
         pane<Filter::Brightness>(1100),
         Rows::decimal<&Filter::contrast>(1101, percents),
@@ -109,7 +109,7 @@ std::vector<Row> makeToolbarRows() {
         Rows::whole<&Filter::levels>(1302, {2, 30}).shownWhen(hasLevels),
         ramp<AdjustLevelsButton>(1303, [](auto& button, const Filter& f) { button.setLevels(f.levels); })
             .shownWhen(hasLevels),
-        Rows::list<&Filter::posteriseType>(1304, 5),
+        Rows::list<&Filter::posteriseType>(1304),
         Rows::whole<&Filter::paletteSize>(1306, {2, 1024, 2, 256}).shownWhen([](SetFilter& p) {
             return p.settings.filter.posteriseType == Filter::PaletteOfSize;
         }),
@@ -124,11 +124,11 @@ std::vector<Row> makeToolbarRows() {
             [](SetFilter& p, int item) { change<&Filter::majorityType>(p, item - 1); }),
 
         pane<Filter::Sharpen>(1500),
-        Rows::list<&Filter::sharpness>(1501, 6),
+        Rows::list<&Filter::sharpness>(1501),
 
         pane<Filter::Edges>(1700),
         Rows::percentSlider<&Filter::edgeDirection>(1701),
-        Rows::list<&Filter::edgeType>(1702, 3),
+        Rows::list<&Filter::edgeType>(1702),
     };
     for (const auto& [id, light] : lights)
         rows.push_back(Row::check(

@@ -175,7 +175,7 @@ std::wstring shownFile(SetGrain& panel) {
 std::span<const Row> SetGrain::controlRows() {
     static const Row rows[] = {
         Row::preview(1, &SetGrain::apply).shownWhen(isOneOf<Grain::Noise, Grain::Raster, Grain::Cube>),
-        Row::list(2, int(std::size(types)), typeItem, chooseType),
+        Row::list(2, typeItem, chooseType),
         Rows::decimal<&Grain::bias>(3, {0, 1, 0, 1, SliderScale::Linear, 2, 2}).shownWhen(hasBias),
         Row::plain(6).shownWhen(hasBias),
         Rows::check<&Grain::invert>(4).shownWhen(hasBias),
@@ -206,7 +206,7 @@ std::span<const Row> SetGrain::controlRows() {
         Row::fileName(301, shownFile),
 
         Row::plain(200).shownWhen(isOneOf<Grain::Raster>),
-        Rows::list<&Grain::mode>(201, 2),
+        Rows::list<&Grain::mode>(201),
         Row::make<Point2Control, Zuv::Point<2>>(
             202, [] { return std::make_unique<Point2Control>(); }, &Point2Control::setValue,
             &Point2Control::getValue,

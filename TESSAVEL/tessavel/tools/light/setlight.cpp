@@ -110,7 +110,7 @@ constexpr PaneSection<SetLight> sectionRows[] = {
 std::span<const Row> SetLight::toolbarRows() {
     constexpr int brightest = 10000;
     static const Row rows[] = {
-        Rows::list<&Light::dirMode>(4, 4),
+        Rows::list<&Light::dirMode>(4),
         Rows::whole<&Light::intensity>(5, {1, brightest, 1, 100}),
         Row::check(11, &SetLight::isTweaking, [](SetLight& p, bool) { p.toggleTweak(); })
             .shownWhen(hasPlace)

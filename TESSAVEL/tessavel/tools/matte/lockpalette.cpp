@@ -90,7 +90,7 @@ std::span<const Row> LockPalette::controlRows() {
         Row::plain(3).enabledWhen(isOpen<OrientationLock>),
         Rows::whole<&Settings::angle>(4, {1, 90}).enabledWhen(isOpen<OrientationLock>),
         Row::plain(5).enabledWhen(isOpen<ColourLock>),
-        Rows::list<&Settings::colourMode>(6, 3).enabledWhen(isOpen<ColourLock>),
+        Rows::list<&Settings::colourMode>(6).enabledWhen(isOpen<ColourLock>),
 
         ofMode<one>(Row::plain(22)),
         ofMode<one>(Rows::whole<&Settings::colourTolerance>(23, {0, 255})),

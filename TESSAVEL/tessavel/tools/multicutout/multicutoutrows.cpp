@@ -53,7 +53,7 @@ Row libraries() {
 // The category's styles for cutouts, after a blank item for all of them.
 class StyleNames final : public DropListControl {
 public:
-    StyleNames() : DropListControl(0, [this](Platform::Menu menu) { fill(menu); }) {}
+    StyleNames() : DropListControl([this](Platform::Menu menu) { fill(menu); }) {}
     void show(const std::wstring& style) {
         if (!std::ranges::count(names, style)) rebuildMenu();
         const auto found = std::ranges::find(names, style);
@@ -79,10 +79,10 @@ private:
 
 std::span<const Row> SetMultiCutout::toolbarRows() {
     static const Row rows[] = {
-        Rows::list<&S::source>(10, 2),
-        Rows::list<&S::mode>(11, 3),
+        Rows::list<&S::source>(10),
+        Rows::list<&S::mode>(11),
         Row::plain(12).shownWhen(usesPlaced),
-        Rows::list<&S::managerType>(13, 2).shownWhen(usesPlaced),
+        Rows::list<&S::managerType>(13).shownWhen(usesPlaced),
         Row::plain(14).shownWhen(usesLibrary),
         libraries(),
         Row::plain(16).shownWhen(usesGroup),
@@ -121,7 +121,7 @@ std::span<const Row> SetMultiCutout::advancedRows() {
         Rows::check<&S::overrideColour>(301),
         Rows::check<&S::overrideStyle>(302),
         Row::plain(601),
-        Rows::list<&S::cutoutStyle>(602, 3),
+        Rows::list<&S::cutoutStyle>(602),
         colour<&S::solidColour>(401),
         colour<&S::outlineColour>(402),
         Rows::whole<&S::outlineWidth>(403, {1, 20, 1, 10}),

@@ -46,7 +46,7 @@ constexpr int exchanged(int frame) { return frame == 1 ? 2 : frame == 2 ? 1 : fr
 std::span<const Row> SetPainter::toolbarRows() {
     static const Row rows[] = {
         Row::preview(3, &SetPainter::apply),
-        Rows::list<&Record::shape>(10, 3),
+        Rows::list<&Record::shape>(10),
         Row::plain(100).shownWhen(laysLines),
         Row::amount(
             101, {0, 1000, 0, 200},
@@ -78,7 +78,7 @@ std::span<const Row> SetPainter::toolbarRows() {
 std::span<const Row> SetPainter::advancedRows() {
     static const Row rows[] = {
         Row::list(
-            501, 4, [](SetPainter& panel) { return exchanged(painterOf(panel).markFrame) + 1; },
+            501, [](SetPainter& panel) { return exchanged(painterOf(panel).markFrame) + 1; },
             [](SetPainter& panel, int item) {
                 panel.settings.change(&Record::markFrame, exchanged(item - 1));
             }),
@@ -97,7 +97,7 @@ std::span<const Row> SetPainter::advancedRows() {
 
         Row::plain(300),
         Row::list(
-            301, 2, [](SetPainter& panel) { return isRelative(panel) ? 2 : 1; },
+            301, [](SetPainter& panel) { return isRelative(panel) ? 2 : 1; },
             [](SetPainter& panel, int item) { panel.settings.change(&Record::relative, item == 2); }),
         Rows::whole<&Record::start>(302, {1, 100}),
         Row::plain(303).shownWhen(isRelative),

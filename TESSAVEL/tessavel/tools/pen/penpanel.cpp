@@ -91,7 +91,7 @@ std::span<const Row> SetPen::detailRows() {
             [](SetPen& p, int degrees) { SetPenAngle(p.settings, Zuv::Angle::fromDegrees(degrees)); })
             .shownWhen(drawsShapes)
             .enabledWhen(isIdle),
-        Row::list(203, 3, constraintItem,
+        Row::list(203, constraintItem,
                   [](SetPen& p, int item) { SetPenConstraintType(p.settings, item - 1); })
             .shownWhen(drawsLines)
             .enabledWhen(isIdle),

@@ -62,7 +62,7 @@ constexpr int modes[] = {Settings::TwoD,    Settings::StretchedTwoD, Settings::F
 template <auto Member, const auto& Codes>
 Row codes(int id) {
     return Row::list(
-        id, int(std::size(Codes)),
+        id,
         [](SetTexture& panel) {
             return int(std::ranges::find(Codes, valueOf<Member>(panel)) - std::begin(Codes)) + 1;
         },
@@ -189,7 +189,7 @@ std::span<const Row> SetTexture::controlRows() {
             .enabledWhen([](SetTexture& p) { return p.picks.canShowHandles(); }),
         Row::plain(614).enabledWhen(canBeSized),
         Row::list(
-            615, 2, [](SetTexture& p) { return valueOf<&Settings::measure>(p) + 1; },
+            615, [](SetTexture& p) { return valueOf<&Settings::measure>(p) + 1; },
             [](SetTexture& p, int item) { lay<&Settings::measure>(p, item - 1); })
             .enabledWhen(canBeSized),
         Row::make<DistanceControl, double>(
