@@ -67,8 +67,9 @@ void PopupArrowControl::followMouse(Point pressed) {
                     if (!control().bounds().contains(here)) passOnInput();
                     return;
                 }
-                held = true;
-                [[fallthrough]];
+                held = dragged = true;
+                sliderButton.pressAt(mouse.where);
+                break;
             default:
                 if (std::hypot(mouse.where.x - pressed.x, mouse.where.y - pressed.y) > tremble)
                     dragged = true;

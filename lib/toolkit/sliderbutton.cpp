@@ -1,5 +1,9 @@
 #include "toolkit/sliderbutton.h"
 
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
 #include "platform/interfacefile.h"
 #include "platform/program.h"
 #include "toolkit/numberfields.h"
@@ -27,12 +31,18 @@ Control sliderIn(Window window) { return Control(window.findControl({program().s
 
 // Where the middle of the slider's thumb can be, in the workspace.
 struct Track {
-    explicit Track(Control slider) {
+    explicit Track(Control itsSlider) : slider(itsSlider) {
         const Rect frame = slider.convert(slider.bounds(), Coordinates::View, Coordinates::Workspace);
-        const double thumb = themeMetric(Metric::SliderHandleLength);
         start = frame.x + thumb / 2;
         length = std::max(1.0, frame.width - thumb);
     }
+    double middleOfThumb() const {
+        const double from = slider.minimum(), to = slider.maximum();
+        return start + (from == to ? 0 : length * (slider.value() - from) / (to - from));
+    }
+
+    const Control slider;
+    const double thumb = themeMetric(Metric::SliderHandleLength);
     double start, length;
 };
 
@@ -107,23 +117,43 @@ void CSliderButton::open(Point mouse) {
     slider.setValue(Zuv::RoundToPixel(from + (double(to) - from) * range.wayTo(fieldValue())));
 
     // The thumb comes to lie under the mouse.
-    const double way = from == to ? 0 : (double(slider.value()) - from) / (double(to) - from);
-    const Track track(slider);
     const Rect frame =
         field.control().convert(field.control().bounds(), Coordinates::View, Coordinates::Workspace);
     const Bounds now = popUp.bounds(WindowPart::Structure);
     popUp.setBounds(WindowPart::Structure,
-                    now.offset(Zuv::RoundToPixel(mouse.x - (track.start + track.length * way)),
+                    now.offset(Zuv::RoundToPixel(mouse.x - Track(slider).middleOfThumb()),
                                Zuv::RoundToPixel(frame.bottom()) + 4 - now.top));
     popUp.constrain();
     popUp.show();
     popUp.bringToFront();
+    grip.reset();
+    distance = 0;
+    takeThumb(mouse);
+}
+
+void CSliderButton::takeThumb(Point mouse) {
+    const Track track(sliderIn(window()));
+    const double before = std::exchange(distance, mouse.x - track.middleOfThumb());
+    if (std::abs(distance) <= track.thumb / 2)
+        grip = distance;
+    else if (distance * before < 0)
+        grip = 0;  // in one go past it
 }
 
 void CSliderButton::dragTo(Point mouse) {
+    if (!grip) takeThumb(mouse);
+    if (grip) moveThumb(mouse.x - *grip);
+}
+
+void CSliderButton::pressAt(Point mouse) {
+    grip = 0;
+    moveThumb(mouse.x);
+}
+
+void CSliderButton::moveThumb(double middle) {
     const Control slider = sliderIn(window());
     const Track track(slider);
-    const double way = std::clamp((mouse.x - track.start) / track.length, 0.0, 1.0);
+    const double way = std::clamp((middle - track.start) / track.length, 0.0, 1.0);
     const int from = slider.minimum(), to = slider.maximum();
     const int position = Zuv::RoundToPixel(from + (double(to) - from) * way);
     slider.setValue(position);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
 #include "toolkit/anycontrol.h"
 #include "toolkit/sliderrange.h"
@@ -25,9 +26,11 @@ public:
 
     void nudge(bool up, bool large);  // one step, as an arrow key asks for it
 
-    // While the mouse is followed, from the arrow on. Points are the workspace's.
+    // While the mouse is followed, from the arrow on. Points are the workspace's. At the workspace's edge the
+    // slider opens beside the mouse: dragging takes the thumb along from where the mouse reaches it.
     void open(Platform::Point mouse);
     void dragTo(Platform::Point mouse);
+    void pressAt(Platform::Point mouse);  // the thumb goes there at once
     void close();
     Platform::Window window() const;  // with the slider
 
@@ -36,6 +39,8 @@ private:
     CSliderButton(AnyControl& anyField, const SliderRange& itsRange, int itsDecimals);
     double fieldValue() const;
     void setField(double value);
+    void takeThumb(Platform::Point mouse);
+    void moveThumb(double middle);
 
     AnyControl& field;
     IntegerControl* integerField = nullptr;  // the field is one of these two
@@ -43,4 +48,6 @@ private:
     SliderRange range;
     int decimals;
     std::unique_ptr<PopupArrowControl> arrow;
+    std::optional<double> grip;  // where the mouse holds the thumb, from its middle; none: not yet
+    double distance = 0;         // until then, from there to the mouse
 };

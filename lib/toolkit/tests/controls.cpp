@@ -265,6 +265,29 @@ TEST_F(Controls, SwatchesAddTheirColourToThePaletteOnce) {
     userPalette() = {};
 }
 
+Point arrowOf(const AnyControl& field) {
+    const Control control = field.control();
+    return control.convert(Point{control.frame().width + 14, 12}, Coordinates::View, Coordinates::Workspace);
+}
+
+// Where they open away from the mouse.
+TEST_F(Controls, SlidersAtTheEdgeOfTheWorkspaceWaitForTheMouse) {
+    document.move(int(Workspace::bounds().right - 30 - arrowOf(size).x) + 60, 60);
+    settle();
+    const Point arrow = arrowOf(size);
+    ASSERT_GT(arrow.x, Workspace::bounds().right - 40);
+    size.setValue(10);
+    drag(arrow, {arrow.x - 6, arrow.y + 6});
+    EXPECT_EQ(size.getValue(), 10);
+    drag(arrow, {arrow.x + 20, arrow.y});
+    EXPECT_EQ(size.getValue(), 10);
+    drag(arrow, {arrow.x - 200, arrow.y});  // in steps that pass the thumb
+    EXPECT_EQ(size.getValue(), 1);
+    size.setValue(50);
+    drag(arrow, {arrow.x - 70, arrow.y});
+    EXPECT_NEAR(size.getValue(), 25, 8) << "from the thumb on it follows";
+}
+
 // Goes on once the slider shows and the mouse button is up.
 class WhenSliderStays {
 public:
@@ -283,10 +306,6 @@ private:
 };
 
 TEST_F(Controls, SlidersPopUpBesideFieldsForNumbers) {
-    const auto arrowOf = [&](const AnyControl& field) {
-        const Rect frame = field.control().frame();
-        return at(field, frame.width + 14, 12);
-    };
     click(size.control());
     reports();
     drag(arrowOf(size), {900, 300});
