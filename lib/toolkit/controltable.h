@@ -49,7 +49,15 @@ struct Amount {
     int number = 0;
     double percent = 0;                          // 0: the number counts
     int most = std::numeric_limits<int>::max();  // that the slider gives for now, as a number
+
+    bool looksLike(const Amount& other) const {
+        if (percent == 0 || other.percent == 0) return percent == other.percent && number == other.number;
+        return Zuv::RoundToPixel(percent) == Zuv::RoundToPixel(other.percent);
+    }
 };
+
+// What a field that shows a rounded number means: one that stands there as before keeps its decimals.
+inline double Unrounded(int typed, double now) { return typed == Zuv::RoundToPixel(now) ? now : typed; }
 
 template <class Panel>
 class ControlRow {
@@ -62,8 +70,12 @@ public:
     }
     template <class Get, class Set>
     static ControlRow integer(int id, FieldRange range, Get get, Set set) {
+        // What shows as before may be a rounded 33.4°, and stays.
+        const auto setOther = [=](Panel& panel, int number) {
+            if (number != int(std::invoke(get, panel))) std::invoke(set, panel, number);
+        };
         return make<IntegerControl, int>(id, integerField(range), &IntegerControl::setValue,
-                                         &IntegerControl::getValue, get, set);
+                                         &IntegerControl::getValue, get, setOther);
     }
     template <class Get, class Set>
     static ControlRow decimal(int id, FieldRange range, Get get, Set set) {
@@ -96,7 +108,10 @@ public:
             return isPercent ? Amount{.percent = std::clamp(value, 0.01, 100.0)}
                              : Amount{.number = int(value)};
         };
-        return make<IntegerControl, Amount>(id, integerField(range), show, read, get, set);
+        const auto setOther = [=](Panel& panel, const Amount& amount) {
+            if (!amount.looksLike(std::invoke(get, panel))) std::invoke(set, panel, amount);
+        };
+        return make<IntegerControl, Amount>(id, integerField(range), show, read, get, setOther);
     }
     template <class Get, class Set>
     static ControlRow vector(int id, bool isDirection, Get get, Set set) {

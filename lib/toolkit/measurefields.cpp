@@ -1,6 +1,8 @@
 #include "toolkit/measurefields.h"
 
+#include <array>
 #include <cmath>
+#include <optional>
 
 #include "toolkit/numbertext.h"
 #include "zuvcore/units.h"
@@ -13,6 +15,30 @@ const std::wstring Blank = L" ";  // for a direction that there isn't
 bool hasDirection(const Zuv::Vector<3>& v) {
     const double square = dot(v, v);
     return square > 0 && std::isfinite(square);
+}
+
+// What was typed in place of a text that showed these numbers; none when that still stands there, or nothing
+// that makes sense.
+template <std::size_t Count>
+std::optional<std::array<double, Count>> typedOver(const std::wstring& text,
+                                                   const std::array<double, Count>& numbers,
+                                                   const std::wstring& typed) {
+    std::array<double, Count> before, now;
+    if (typed == text || !TextToNumbers(typed, now)) return {};
+    if (TextToNumbers(text, before))
+        for (std::size_t i = 0; i < Count; i++)
+            if (now[i] == before[i]) now[i] = numbers[i];
+    return now;
+}
+
+template <class Triple>
+std::array<double, 3> numbersOf(const Triple& t) {
+    return {t.x, t.y, t.z};
+}
+std::array<double, 2> numbersOf(const Zuv::Point<2>& p) { return {p.x, p.y}; }
+std::array<double, 4> numbersOf(const Zuv::Plane& plane) {
+    const Zuv::Vector<3>& n = plane.normal();
+    return {n.x, n.y, n.z, plane.offset()};
 }
 
 }  // namespace
@@ -41,11 +67,9 @@ void DistanceControl::show() {
 }
 
 Zuv::Vector<3> VectorControl::getValue() const {
-    const std::wstring shown = getText();
-    if (shown == text) return vector;
-    double xyz[3];
-    if (!TextToNumbers(shown, xyz)) return vector;
-    const Zuv::Vector<3> read{xyz[0], xyz[1], xyz[2]};
+    const auto typed = typedOver(text, numbersOf(vector), getText());
+    if (!typed) return vector;
+    const Zuv::Vector<3> read{(*typed)[0], (*typed)[1], (*typed)[2]};
     if (!isDirection) return read;
     return hasDirection(read) ? read.unit() : vector;
 }
@@ -56,7 +80,7 @@ void VectorControl::setValue(const Zuv::Vector<3>& newVector) {
         return;
     }
     vector = isDirection ? newVector.unit() : newVector;
-    text = NumbersToText(std::array{vector.x, vector.y, vector.z}, 2);
+    text = NumbersToText(numbersOf(vector), 2);
     showText(text);
 }
 
@@ -67,40 +91,40 @@ void VectorControl::clear() {
 }
 
 Zuv::Plane PlaneControl::getValue() const {
-    const std::wstring shown = getText();
-    if (shown == text) return plane;
-    double numbers[4];
-    if (!TextToNumbers(shown, numbers)) return plane;
-    const Zuv::Vector<3> normal{numbers[0], numbers[1], numbers[2]};
+    const auto typed = typedOver(text, numbersOf(plane), getText());
+    if (!typed) return plane;
+    const auto& [x, y, z, distance] = *typed;
+    const Zuv::Vector<3> normal{x, y, z};
     if (!hasDirection(normal)) return plane;
-    return {normal, Zuv::Point<3>() + normal * (numbers[3] / dot(normal, normal))};
+    return {normal, Zuv::Point<3>() + normal * (distance / dot(normal, normal))};
 }
 
 void PlaneControl::setValue(const Zuv::Plane& newPlane) {
     plane = newPlane;
-    const Zuv::Vector<3>& n = plane.normal();
-    text = hasDirection(n) ? NumbersToText(std::array{n.x, n.y, n.z, plane.offset()}, 2) : Blank;
+    text = hasDirection(plane.normal()) ? NumbersToText(numbersOf(plane), 2) : Blank;
     showText(text);
 }
 
 Zuv::Point<2> Point2Control::getValue() const {
-    double xy[2];
-    return TextToNumbers(getText(), xy) ? Zuv::Point<2>{xy[0], xy[1]} : point;
+    const auto typed = typedOver(text, numbersOf(point), getText());
+    return typed ? Zuv::Point<2>{(*typed)[0], (*typed)[1]} : point;
 }
 
 void Point2Control::setValue(const Zuv::Point<2>& newPoint) {
     point = newPoint;
-    showText(NumbersToText(std::array{point.x, point.y}, 2));
+    text = NumbersToText(numbersOf(point), 2);
+    showText(text);
 }
 
 Zuv::Point<3> Point3Control::getValue() const {
-    double xyz[3];
-    return TextToNumbers(getText(), xyz) ? Zuv::Point<3>{xyz[0], xyz[1], xyz[2]} : point;
+    const auto typed = typedOver(text, numbersOf(point), getText());
+    return typed ? Zuv::Point<3>{(*typed)[0], (*typed)[1], (*typed)[2]} : point;
 }
 
 void Point3Control::setValue(const Zuv::Point<3>& newPoint) {
     point = newPoint;
-    showText(NumbersToText(std::array{point.x, point.y, point.z}, 2));
+    text = NumbersToText(numbersOf(point), 2);
+    showText(text);
 }
 
 Zuv::IntPoint IPoint2Control::getValue() const {

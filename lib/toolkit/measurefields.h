@@ -6,7 +6,9 @@
 #include "zuvcore/geometry.h"
 
 // Fields for a length, and for several numbers with strokes between them: 0.00/0.60/0.80. getValue reads what
-// stands in the field; a text that makes no sense counts as the value set last. setValue reports nothing.
+// stands in the field; a text that makes no sense counts as the value set last. A number that stands there as
+// it was shown keeps the decimals that don't show, also when those beside it are typed anew. setValue reports
+// nothing.
 
 // Holds millimetres and shows them in its unit (zuvcore/units.h).
 class DistanceControl : public TextControl {
@@ -60,7 +62,10 @@ public:
     void setValue(const Zuv::Point<2>& point);
 
 private:
+    void showValue() override { setValue(getValue()); }
+
     Zuv::Point<2> point;
+    std::wstring text;
 };
 
 class Point3Control : public TextControl {
@@ -69,7 +74,10 @@ public:
     void setValue(const Zuv::Point<3>& point);
 
 private:
+    void showValue() override { setValue(getValue()); }
+
     Zuv::Point<3> point;
+    std::wstring text;
 };
 
 // Two whole numbers.

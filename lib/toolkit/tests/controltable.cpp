@@ -10,7 +10,7 @@ namespace {
 struct Wash {
     bool onSurface = false;
     int size = 40, clicks = 0;
-    double strength = 1;
+    double strength = 1, angle = 33.4;
 
     void setSize(int value) { size = value; }
     void setOnSurface(bool on, int itsClicks) {
@@ -26,6 +26,9 @@ struct Wash {
             Row::decimal(4, {0.1, 10, 0.1, 10, SliderScale::Logarithmic}, &Wash::strength,
                          [](Wash& wash, double value) { wash.strength = value; })
                 .enabledWhen(&Wash::onSurface),
+            Row::integer(
+                5, {0, 360}, [](Wash& wash) { return int(wash.angle); },
+                [](Wash& wash, int degrees) { wash.angle = degrees; }),
             Row::check(10, &Wash::onSurface, &Wash::setOnSurface),
             Row::plain(13).shownWhen(&Wash::onSurface),
             Row::check(999, &Wash::onSurface, &Wash::setOnSurface),  // in another window
@@ -57,6 +60,9 @@ TEST_F(ControlSheet, RowsShowSettingsAndCallWhatAChangeMeans) {
     type(L"700");
     Testing::key(KeyChar::Return);
     EXPECT_EQ(wash.size, 500);
+    click(control(5));
+    window.clearFocus();
+    EXPECT_EQ(wash.angle, 33.4) << "nothing was typed";
     EXPECT_EQ(reports(), L"'ok  '") << "the window hears of no change";
 }
 

@@ -185,10 +185,6 @@ TEST_F(Fields, MeasuresAreWrittenWithStrokes) {
     EXPECT_EQ(plane.getValue().normal(), (Zuv::Vector<3>{0, 0, 1}));
     EXPECT_EQ(plane.getValue().point(), (Zuv::Point<3>{0, 0, 2.5}));
 
-    Point3Control point;
-    ASSERT_EQ(point.attach(window, 1), NoError);
-    point.setValue({1.234, 0, 0});
-    EXPECT_EQ(point.getValue(), (Zuv::Point<3>{1.23, 0, 0}));
     IPoint2Control pair;
     ASSERT_EQ(pair.attach(window, 1), NoError);
     pair.setValue({3, -4});
@@ -197,8 +193,41 @@ TEST_F(Fields, MeasuresAreWrittenWithStrokes) {
     EXPECT_EQ(pair.getValue(), (Zuv::IntPoint{3, -4}));
 }
 
-TEST_F(Fields, ReportTheEndOfAnEditOnce) {
+TEST_F(Fields, NumbersBesideTheOneThatWasTypedStayExact) {
+    Point2Control flat;
+    Point3Control point;
+    VectorControl vector(false);
+    PlaneControl plane;
+    ASSERT_EQ(flat.attach(window, 1), NoError);
+    flat.setValue({1.234, 5.678});
+    EXPECT_EQ(flat.getValue(), (Zuv::Point<2>{1.234, 5.678}));
+    typeOver(flat, L"1.23/2");
+    EXPECT_EQ(flat.getValue(), (Zuv::Point<2>{1.234, 2}));
+
+    ASSERT_EQ(point.attach(window, 1), NoError);
+    point.setValue({1.234, 5.678, 0.001});
+    EXPECT_EQ(point.getValue(), (Zuv::Point<3>{1.234, 5.678, 0.001}));
+    typeOver(point, L"1.23/7/0.00");
+    window.clearFocus();
+    EXPECT_EQ(point.getValue(), (Zuv::Point<3>{1.234, 7, 0.001}));
+    typeOver(point, L"8/7/0");
+    EXPECT_EQ(point.getValue(), (Zuv::Point<3>{8, 7, 0.001}));
+
+    ASSERT_EQ(vector.attach(window, 1), NoError);
+    vector.setValue({1.234, 5.678, 0.001});
+    typeOver(vector, L"2/5.68/0.00");
+    EXPECT_EQ(vector.getValue(), (Zuv::Vector<3>{2, 5.678, 0.001}));
+
+    ASSERT_EQ(plane.attach(window, 1), NoError);
+    const Zuv::Vector<3> slanted = Zuv::Vector<3>{1, 2, 3}.unit();
+    plane.setValue({slanted, {0, 0, 1}});
+    typeOver(plane, L"0.27/0.53/0.80/5");
+    EXPECT_LT((plane.getValue().normal() - slanted).length(), 1e-12);
+    EXPECT_DOUBLE_EQ(plane.getValue().offset(), 5);
+}
+
     TextControl first, second, third, notes;
+TEST_F(Fields, ReportTheEndOfAnEditOnce) {
     ASSERT_EQ(first.attach(window, 1), NoError);
     ASSERT_EQ(second.attach(window, 6), NoError);
     ASSERT_EQ(third.attach(window, 5), NoError);

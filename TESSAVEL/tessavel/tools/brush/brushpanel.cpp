@@ -139,7 +139,10 @@ std::span<const ControlRow<SetBrush>> SetBrush::advancedRows() {
                 return Zuv::IntPoint{Zuv::RoundToPixel(brushOf(panel).hookX),
                                      Zuv::RoundToPixel(brushOf(panel).hookY)};
             },
-            [](SetBrush& panel, Zuv::IntPoint hook) { SetBrushHook(panel.settings, hook.x, hook.y); }),
+            [](SetBrush& panel, Zuv::IntPoint hook) {
+                const BrushSettings& brush = brushOf(panel);
+                SetBrushHook(panel.settings, Unrounded(hook.x, brush.hookX), Unrounded(hook.y, brush.hookY));
+            }),
         Rows::list<&BrushSettings::profileType>(202),
         Rows::check<&BrushSettings::ramp>(204),
         Rows::check<&BrushSettings::rect2Way>(205).shownWhen(

@@ -101,7 +101,7 @@ int degrees(SetCutout& p) {
 }
 template <auto Member>
 void turn(SetCutout& p, int value) {
-    if (value != degrees<Member>(p)) change<Member>(p, Zuv::Angle::fromDegrees(value));
+    change<Member>(p, Zuv::Angle::fromDegrees(value));
 }
 
 // ---- The hook

@@ -105,8 +105,8 @@ std::span<const Row> SetMultiMark::controlRows() {
                     return Zuv::IntPoint{Zuv::RoundToPixel(d.shown.hookX), Zuv::RoundToPixel(d.shown.hookY)};
                 },
                 [](SetMultiMark& d, Zuv::IntPoint hook) {
-                    d.shown.hookX = std::clamp(double(hook.x), -1e8, 1e8);
-                    d.shown.hookY = std::clamp(double(hook.y), -1e8, 1e8);
+                    d.shown.hookX = std::clamp(Unrounded(hook.x, d.shown.hookX), -1e8, 1e8);
+                    d.shown.hookY = std::clamp(Unrounded(hook.y, d.shown.hookY), -1e8, 1e8);
                 })
                 .enabledWhen(hasMark));
         all.push_back(Row::check(
