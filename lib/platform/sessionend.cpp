@@ -49,7 +49,10 @@ void SessionEnd::watch() {
         while (read(ends[0], &byte, 1) > 0) {
         }
         // Once the present work is done, and what was asked for before.
-        post(Event(Events::CommandProcess).set(Params::Command, {.id = "quit"_code}), Priority::Low);
+        post(Event(Events::CommandProcess)
+                 .set(Params::Command, {.id = "quit"_code})
+                 .set(Params::PostTarget, EventTarget::userFocus()),
+             Priority::Low);
     });
     struct sigaction action = {};
     action.sa_handler = passOn;

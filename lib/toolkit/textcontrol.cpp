@@ -171,6 +171,7 @@ Status TextControl::command(const Event& event) {
         if (endsEdit(event) && (!isUpdate || getText() != inForce)) commit();
         return send(event, document);
     }
+    if (!isUpdate && endsEdit(event) && getText() != inForce) commit();
     if (!isUpdate || (command.id != "undo"_code && command.id != "redo"_code)) return EventNotHandled;
     if (command.menu) command.menu.item(command.item).setEnabled(false);
     return NoError;

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 
 #include "platform/eventkinds.h"
@@ -226,8 +227,8 @@ TEST_F(Fields, NumbersBesideTheOneThatWasTypedStayExact) {
     EXPECT_DOUBLE_EQ(plane.getValue().offset(), 5);
 }
 
-    TextControl first, second, third, notes;
 TEST_F(Fields, ReportTheEndOfAnEditOnce) {
+    TextControl first, second, third, notes;
     ASSERT_EQ(first.attach(window, 1), NoError);
     ASSERT_EQ(second.attach(window, 6), NoError);
     ASSERT_EQ(third.attach(window, 5), NoError);
@@ -317,6 +318,15 @@ TEST_F(Fields, LeaveCommandsAndToolKeysToTheProgram) {
     send(Event(Events::CommandUpdateStatus).set(Params::Command, {.id = "save"_code}),
          EventTarget::userFocus());
     EXPECT_EQ(heard, (std::vector<std::wstring>{L"palette field"}));
+
+    // Also when no document is open, as before quitting. What follows finds nothing new.
+    typingRules().documentWindow = [] { return Window(); };
+    type(L"d");
+    heard.clear();
+    for (int i = 0; i < 2; i++) command("quiz"_code);
+    EXPECT_EQ(std::ranges::count(heard, L"palette field"), 1);
+    EXPECT_EQ(heard.front(), L"palette field");
+    typingRules().documentWindow = [&] { return document; };
 
     for (const char32_t ends : {KeyChar::Return, KeyChar::Enter}) {
         click(inner);
