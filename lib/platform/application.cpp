@@ -21,6 +21,7 @@
 #include "platform/internal/singlestart.h"
 #include "platform/internal/startid.h"
 #include "platform/internal/workspace.h"
+#include "platform/internal/x11.h"
 #include "platform/locale.h"
 #include "platform/program.h"
 #include "zuvcore/widestring.h"
@@ -31,6 +32,11 @@ namespace Internal {
 bool QtApplication::notify(QObject* receiver, QEvent* event) {
     // Qt fetches files from the web in a thread of its own, whose events come by here, too.
     if (!onMainThread()) return QApplication::notify(receiver, event);
+    if (const auto repeat = asRepeat(*receiver, *event)) {
+        const bool done = notify(receiver, repeat.get());
+        event->setAccepted(repeat->isAccepted());
+        return done;
+    }
     bool done = false;
     try {
         if (holdsBack(receiver, event)) return true;
@@ -168,6 +174,7 @@ Application::Application(int& argc, char** argv, Starts starts)
     QGuiApplication::setQuitOnLastWindowClosed(false);
     QCoreApplication::setAttribute(Qt::AA_CompressHighFrequencyEvents, false);  // until a button is pressed
     Internal::applyLook(parts->qt);
+    Internal::askForOneEndOfKeys();
 
     const Internal::FileRequest files = requested(Arguments(argv, std::size_t(argc)).subspan(1));
     if (starts == Starts::OncePerUser) {

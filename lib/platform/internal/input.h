@@ -52,6 +52,8 @@ bool takesInput(QWidget& widget, QEvent& event);
 bool takesMouse(QWidget& widget, QMouseEvent& event);
 bool takesWheel(QWidget& widget, QWheelEvent& event);
 bool takesKey(QWidget& widget, QKeyEvent& event);
+// The press of a key that is held, as what it is: X11 doesn't tell it from a new one. Null for all else.
+std::unique_ptr<QKeyEvent> asRepeat(const QObject& receiver, const QEvent& event);
 bool takesComposedText(QWidget& widget, QInputMethodEvent& event);  // of dead keys and the like
 void tellProximity(const QTabletEvent& event);  // a pen comes near the tablet or leaves it
 // Wakes the main loop for an event that was posted.

@@ -1,4 +1,5 @@
 #include <QApplication>
+#include <set>
 #include <string_view>
 
 #include "platform/input.h"
@@ -126,6 +127,23 @@ Event eventOf(QKeyEvent& event) {
 }
 
 }  // namespace
+
+std::unique_ptr<QKeyEvent> asRepeat(const QObject& receiver, const QEvent& event) {
+    struct Repeat : QKeyEvent {
+        explicit Repeat(const QKeyEvent& press) : QKeyEvent(press) { m_autoRepeat = true; }
+    };
+    static auto& held = *new std::set<std::uint32_t>;  // the codes of keys
+    // As it comes from the desktop, not again later.
+    if (!receiver.isWindowType() || !event.spontaneous() || !isOnX11()) return {};
+    if (event.type() == QEvent::FocusOut) held.clear();  // somebody else may hear of the end
+    if (event.type() != QEvent::KeyPress && event.type() != QEvent::KeyRelease) return {};
+    const auto& key = static_cast<const QKeyEvent&>(event);
+    if (event.type() == QEvent::KeyRelease)
+        held.erase(key.nativeScanCode());
+    else if (!held.insert(key.nativeScanCode()).second && !key.isAutoRepeat())
+        return std::make_unique<Repeat>(key);
+    return {};
+}
 
 // The end of a key is always told, also during a drag or in a dialog of Qt's: the program may take it for
 // held.

@@ -20,6 +20,10 @@ Display* display() {
 
 bool isOnX11() { return display() != nullptr; }
 
+void askForOneEndOfKeys() {
+    if (Display* const server = display()) XkbSetDetectableAutoRepeat(server, True, nullptr);
+}
+
 char32_t characterOnKeyboard(std::uint32_t keyCode, bool shift) {
     Display* const server = display();
     if (!server) return 0;

@@ -8,6 +8,10 @@ namespace Platform::Internal {
 
 bool isOnX11();
 
+// From now on a key that is held comes as many presses and, when it is let go, one end. Otherwise an end
+// comes with each press, and Qt takes most of them for real.
+void askForOneEndOfKeys();
+
 // What the key writes under the user's present layout; 0 when nothing.
 char32_t characterOnKeyboard(std::uint32_t keyCode, bool shift);
 
