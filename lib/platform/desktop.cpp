@@ -6,6 +6,7 @@
 #include <QDBusMessage>
 #include <QDBusPendingCallWatcher>
 #include <QProcess>
+#include <QTimer>
 #include <QUrl>
 #include <algorithm>
 #include <memory>
@@ -37,8 +38,11 @@ Status open(const QUrl& url, NothingOpens function = {}) {
             const auto own = std::ranges::find(running, &opener, &std::unique_ptr<QProcess>::get);
             own->release()->deleteLater();
             running.erase(own);
+            // By a timer: while long work only looks for the cancel key, an alert would wait for input that
+            // is held back. With 0 Qt doesn't take it for one.
             if (function && (code == noProgram || code == failed) && eventTime() - start < search)
-                Internal::guardedCommand("what no program opens", function);
+                QTimer::singleShot(
+                    1, [function] { Internal::guardedCommand("what no program opens", function); });
         });
     opener.start(QStringLiteral("xdg-open"), {QString::fromLatin1(url.toEncoded())});
     if (opener.waitForStarted()) return NoError;

@@ -8,6 +8,7 @@
 #include "platform/clock.h"
 #include "platform/files.h"
 #include "platform/locale.h"
+#include "platform/runloop.h"
 #include "platform/safefile.h"
 #include "platform/testing/soon.h"
 #include "zuvcore/widestring.h"
@@ -64,6 +65,21 @@ TEST_F(Desktop, TellsWhenNothingOpensAPage) {
         isToldOf ? void(Testing::soon([&] { return told; })) : Testing::pass(0.5);
         EXPECT_EQ(told, isToldOf);
     }
+}
+
+// An alert that opens then would wait for input that is held back.
+TEST_F(Desktop, TellsItOnceLongWorkIsOver) {
+    ASSERT_EQ(replaceFile(folder / "help.html", ""), NoError);
+    replaceFile(folder / "xdg-open", "#!/bin/sh\nexit 3");
+    bool told = false;
+    EXPECT_EQ(openFile(folder / "help.html", [&] { told = true; }), NoError);
+    for (int i = 0; i < 50; i++) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        cancelIsWaiting();
+    }
+    EXPECT_FALSE(told);
+    for (int i = 0; i < 50 && !told; i++) Testing::pass(0.01);
+    EXPECT_TRUE(told);
 }
 
 TEST_F(Desktop, ShowsTheFolderOfAFileWhenNoFileManagerAnswers) {
