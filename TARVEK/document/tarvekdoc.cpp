@@ -9,6 +9,7 @@
 #include "platform/files.h"
 #include "platform/input.h"
 #include "platform/interfacefile.h"
+#include "platform/reachable.h"
 #include "platform/workspace.h"
 #include "tarvek/app/tarvekapp.h"
 #include "tarvek/app/viewerpreferences.h"
@@ -56,7 +57,7 @@ CTarvekDoc::~CTarvekDoc() {
 }
 
 bool CTarvekDoc::isOutdated() const {
-    return stamp.isOutdated(file) || (model && Zuv::HasOutdatedPictures(*model));
+    return Platform::isOutdated(stamp, file) || (model && Zuv::HasOutdatedPictures(*model));
 }
 
 void CTarvekDoc::takePlaceOf(const CTarvekDoc& older) {

@@ -17,6 +17,8 @@
 #include <system_error>
 #include <thread>
 
+#include "zuvcore/filestamp.h"
+
 namespace Platform {
 
 namespace fs = std::filesystem;
@@ -125,6 +127,10 @@ std::vector<bool> areReachable(const std::vector<fs::path>& paths, double patien
 }
 
 bool isReachable(const fs::path& path, double patience) { return areReachable({path}, patience).front(); }
+
+bool isOutdated(const Zuv::FileStamp& stamp, const fs::path& file) {
+    return !file.empty() && isReachable(file) && stamp.isOutdated(file);
+}
 
 bool areAllDisksReachable() {
     std::vector<fs::path> disks;

@@ -4,6 +4,10 @@
 #include <functional>
 #include <vector>
 
+namespace Zuv {
+class FileStamp;
+}
+
 namespace Platform {
 
 // A disk whose network is gone doesn't say so: whoever looks for a file there waits for minutes, or for ever.
@@ -18,6 +22,10 @@ std::vector<bool> areReachable(const std::vector<std::filesystem::path>& paths,
                                double patience = WhileAMenuOpens);
 bool isReachable(const std::filesystem::path& path, double patience = WhileAMenuOpens);
 bool areAllDisksReachable();  // whatever is mounted
+
+// Whether somebody has written the file since it was like that. On a silent disk nobody knows, and it counts
+// as unchanged: whoever is about to replace the file asks its stamp itself, for the disk may only sleep.
+bool isOutdated(const Zuv::FileStamp& stamp, const std::filesystem::path& file);
 
 // For tests: what waits for the disk's answer about a path, on any thread. Nobody waits for it longer than a
 // menu does. None: the system.

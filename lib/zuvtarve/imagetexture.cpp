@@ -82,9 +82,7 @@ Handle<ImageTexture> ImageTexture::load(const std::string& contents) {
 }
 
 // The program looks whenever the user comes back to it: he mustn't wait for a network that is gone.
-bool ImageTexture::isOutdated() const {
-    return !file_.empty() && Platform::isReachable(file_) && fileStamp_.isOutdated(file_);
-}
+bool ImageTexture::isOutdated() const { return Platform::isOutdated(fileStamp_, file_); }
 
 Handle<TextureReference> ImageTexture::makeReference(const TextureHelper& helper, std::uint32_t tag) const {
     return makeReference(helper.transform(tag));

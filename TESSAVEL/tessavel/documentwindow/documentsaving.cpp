@@ -56,8 +56,7 @@ NewerFile askAboutNewerFile(const std::filesystem::path& file) {
 }  // namespace
 
 bool MacVumoDocument::isUnsaved() const {
-    return modified || (paintingState.canUndo() && !filePath.empty() &&
-                        isReachable(Zuv::PathFromText(filePath)) && hasFileChanged());
+    return modified || (paintingState.canUndo() && isOutdated(fileStamp, Zuv::PathFromText(filePath)));
 }
 
 bool MacVumoDocument::mayTakeNewerFile() {

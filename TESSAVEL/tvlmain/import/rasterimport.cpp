@@ -190,7 +190,7 @@ bool RasterImport::load(const std::wstring& pathOrUrl) {
 
 bool RasterImport::loadIfNewer(const std::wstring& pathOrUrl, const Zuv::FileStamp& then) {
     const auto file = fileHere(pathOrUrl);
-    if (!file || !Platform::isReachable(*file) || !then.isOutdated(*file)) return false;
+    if (!file || !Platform::isOutdated(then, *file)) return false;
     reportFailures_ = false;
     needsWholeFile_ = true;
     return load(pathOrUrl);

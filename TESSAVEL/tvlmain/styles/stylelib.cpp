@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/files.h"
+#include "platform/reachable.h"
 #include "tvlmain/program.h"
 #include "tvlmain/styles/stylehosts.h"
 #include "tvlmain/styles/stylepath.h"
@@ -148,7 +149,7 @@ int StyleLib::reloadWithoutAsking() {
 
 void StyleLib::readAgainIfNewer() {
     constexpr std::uint32_t dropChanges = 10404, fileHasChanged = 90145;
-    if (!isOutdated()) return;
+    if (!Platform::isOutdated(fileStamp_, file_)) return;
     if (hasUnsavedChanges() &&
         !UserDialogue::current().alertText(Filled(dropChanges, name_), Zuv::MessageText(fileHasChanged),
                                            AlertKind::CautionWithCancel))

@@ -19,6 +19,8 @@
 #include "platform/preferences.h"
 #include "platform/safefile.h"
 #include "platform/testing/permissions.h"
+#include "platform/testing/silentdisk.h"
+#include "zuvcore/filestamp.h"
 #include "zuvcore/pathtext.h"
 
 using namespace Platform;
@@ -254,6 +256,19 @@ TEST_F(Files, AliasesFindARenamedFileButNeverAnother) {
     EXPECT_EQ(resolveAlias({}), std::nullopt);
     EXPECT_EQ(resolveAlias(std::vector<std::uint8_t>(100, 'a')), std::nullopt);
     EXPECT_EQ(resolveAlias({latest.begin(), latest.begin() + 20}), std::nullopt);
+}
+
+TEST_F(Files, WhatNobodyCanSeeCountsAsUnchanged) {
+    ASSERT_EQ(replaceFile(file, "x"), NoError);
+    const Zuv::FileStamp stamp(file);
+    EXPECT_FALSE(isOutdated(stamp, file));
+    ASSERT_EQ(replaceFile(file, "written by somebody else"), NoError);
+    EXPECT_TRUE(isOutdated(stamp, file));
+    {
+        const Testing::SilentDisk disk(folder);
+        EXPECT_FALSE(isOutdated(stamp, file));
+    }
+    EXPECT_FALSE(isOutdated(stamp, {}));
 }
 
 TEST_F(Files, RenamingNeverReplacesAFile) {
