@@ -110,7 +110,8 @@ Zuv::IntPoint ContentCorner(Window window) {
 Zuv::IntExtent ExpandedFrame(Window window) {
     const Bounds frame = window.bounds(WindowPart::Structure), content = window.bounds(WindowPart::Content);
     const int border = content.left - frame.left;  // as wide below as at the sides
-    return {{frame.left, frame.top}, {frame.right, content.bottom + border}};
+    const int right = frame.left + TabWindows::ownWidth(window) + 2 * border;
+    return {{frame.left, frame.top}, {right, content.bottom + border}};
 }
 
 void LeaveRoomBelow(DraggableWindow& palette) {

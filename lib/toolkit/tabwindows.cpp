@@ -20,6 +20,7 @@ namespace {
 TabWindows* instance = nullptr;
 
 constexpr int tabsId = 100;
+constexpr int touching = 3;  // as near palettes may stand to each other
 
 // The tabs of a tab window, which is as high as the current page needs.
 class PaletteTabs : public TabsControl {
@@ -263,6 +264,13 @@ void TabWindows::sizePalette(Window palette, int width, int height) {
     tabWindow.tabs.fitPage();
 }
 
+int TabWindows::ownWidth(Window palette) {
+    if (instance)
+        for (const auto& [tab, own] : instance->docked)
+            if (own.window == palette) return own.width;
+    return palette.bounds(WindowPart::Content).width();
+}
+
 // ---- Docking
 
 void TabWindows::beginDrag(Window palette) {
@@ -325,6 +333,26 @@ void TabWindows::dockInto(CTabWindow& target, Window palette) {
     sendOnlyTo(Event(KindOf(ProgramEvent::UpdateDisplay)), palette);
 }
 
+namespace {
+
+// Whether the window changes its width at its left: at the workspace's right edge, and where a palette stands
+// so near at its right that it would be covered, or has been.
+bool keepsRightEdge(Window window, int change) {
+    const Bounds frame = window.bounds(WindowPart::Structure);
+    if (frame.right == Workspace::usableBounds().right) return true;
+    for (Window other = Window::first(); other; other = other.next()) {
+        if (other == window || !other.isVisible() || !DraggableWindow::of(other)) continue;
+        const Bounds beside = other.bounds(WindowPart::Structure);
+        const int gap = beside.left - frame.right;
+        if (gap >= -touching && gap < std::abs(change) && beside.top < frame.bottom &&
+            beside.bottom > frame.top)
+            return true;
+    }
+    return false;
+}
+
+}  // namespace
+
 // The widest of them decides, else its controls would be cut off.
 void TabWindows::fitWidth(CTabWindow& tabWindow) {
     int width = 0;
@@ -334,8 +362,10 @@ void TabWindows::fitWidth(CTabWindow& tabWindow) {
     Bounds content = window.bounds(WindowPart::Content);
     const int more = width - content.width();
     if (!width || !more) return;
-    const bool isAtRight = window.bounds(WindowPart::Structure).right == Workspace::usableBounds().right;
-    (isAtRight ? content.left : content.right) += isAtRight ? -more : more;
+    if (keepsRightEdge(window, more))
+        content.left -= more;
+    else
+        content.right += more;
     window.setBounds(WindowPart::Content, content);
     window.constrain();
     tabWindow.tabs.fitPage();

@@ -33,6 +33,7 @@ public:
     static Platform::Window shownWindow(Platform::Window palette);  // the tab window, or itself
     static void setPaletteTitle(Platform::Window palette, const std::wstring& title);
     static void sizePalette(Platform::Window palette, int width, int height);  // of the content
+    static int ownWidth(Platform::Window palette);  // of the content, as it will be undocked
 
     // ---- Docking
 

@@ -8,6 +8,7 @@
 #include "platform/workspace.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/palettes.h"
+#include "toolkit/tabwindows.h"
 #include "tvlmain/preferences/preferences.h"
 #include "zuvcore/rounding.h"
 #include "zuvvumo/channel.h"
@@ -156,8 +157,7 @@ void Navigator::saveState() {
     SetPrefNavigateVisible(CountsAsVisible(window()));
     SetPrefNavigatePosition(ContentCorner(window()));
     if (window().isCollapsed()) return;
-    const Bounds content = window().bounds(WindowPart::Content);
-    SetPrefNavigateSize({content.width(), content.height()});
+    SetPrefNavigateSize({TabWindows::ownWidth(window()), window().bounds(WindowPart::Content).height()});
 }
 
 void Navigator::invalidate() {

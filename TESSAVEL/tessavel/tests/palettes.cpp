@@ -4,16 +4,20 @@
 #include <map>
 
 #include "platform/input.h"
+#include "platform/program.h"
 #include "platform/testing/driver.h"
 #include "platform/workspace.h"
+#include "tessavel/cutouts/cutoutmanager.h"
 #include "tessavel/layers/layermanager.h"
 #include "tessavel/materials/materialswindow.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 #include "tessavel/tools/settingswindows.h"
+#include "tessavel/tools/toolbarcontainer2.h"
 #include "tessavel/tools/toolbox.h"
 #include "tessavel/tools/toolboxwindows.h"
 #include "toolkit/tabwindows.h"
+#include "zuvcore/messages.h"
 #include "zuvcore/widestring.h"
 
 using namespace Platform;
@@ -128,8 +132,8 @@ TEST_F(ShownPalettes, LookAlikeWhenTheyAreDocked) {
     runProgram([] {
         ChooseTool(ToolMode::Brush);
         EnableGrain(true);
-        ShowGrainFade();
         ShowColourTexture();
+        ShowGrainFade();  // where others left them, one may lie over the other
         const Window grain = TheApp().lasting<GrainFade>().window();
         const View panel = grain.contentView().subviews().front();
         const auto shown = [&] {
@@ -193,6 +197,24 @@ TEST_F(ShownPalettes, BrushDynamicsLeaveTheSettingsOfLocksFree) {
                 ASSERT_TRUE(chooseFromMenuBar(command));
             expectAllApart();
         }
+    });
+}
+
+TEST_F(ShownPalettes, DockedToolSettingsAreCalledAfterTheTool) {
+    runProgram([&] {
+        resizeWorkspace(1900, 1000);
+        ASSERT_TRUE(chooseFromMenuBar("rPal"_code));
+        ChooseTool(ToolMode::Brush);
+        ShowAdvancedSettings();
+        ASSERT_TRUE(chooseFromMenuBar("cmOn"_code));
+        const Window settings = TheApp().lasting<AdvancedSettings>().window();
+        TabWindows::current()->dock(settings, TheApp().lasting<CutoutManager>().window());
+        const Control tabs(TabWindows::shownWindow(settings).findControl({program().signature, 100}));
+        EXPECT_EQ(tabs.tabTitle(1), Zuv::MessageText(FindTool(ToolMode::Brush)->name));
+        if (const char* folder = std::getenv("PICTURES"))
+            savePicture(std::filesystem::path(folder) / "docked.png");
+        expectAllApart();
+        TabWindows::current()->undockAll();
     });
 }
 

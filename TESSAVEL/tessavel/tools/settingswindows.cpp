@@ -121,7 +121,8 @@ DualViewDialog::DualViewDialog(const char* windowName) {
         halves[std::size_t(half)].title.attach(made, 100 * half + 101);
         halves[std::size_t(half)].separator.attach(made, 100 * half + 102);
     }
-    installHandler(made, {Events::WindowClose, KindOf(ProgramEvent::ViewChanged)});
+    installHandler(
+        made, {Events::WindowClose, KindOf(ProgramEvent::ViewChanged), KindOf(ProgramEvent::UpdateDisplay)});
     setWindow(made);
     made.setAutomaticDragTracking(true);
 }
@@ -214,6 +215,10 @@ Status DualViewDialog::handleEvent(HandlerCall&, const Event& event) {
         for (const HalfView& half : halves)
             if (half.shown) sendOnlyTo(event, half.shown);
         return EventNotHandled;
+    }
+    if (event.is(KindOf(ProgramEvent::UpdateDisplay))) {
+        toolboxChanged();  // docked, its tab has its title
+        return NoError;
     }
     return handleWindowEvent(event);
 }

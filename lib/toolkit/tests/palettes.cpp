@@ -380,6 +380,17 @@ TEST_F(Docking, TheWidestPaletteDecidesOnTheWidth) {
     EXPECT_EQ(width(), 300);
 }
 
+TEST_F(Docking, AWiderPaletteLeavesTheOneAtTheRightFree) {
+    const Bounds narrow = cutouts.frame();
+    free.window().setBounds(WindowPart::Structure, free.frame().offset(narrow.right + 20 - free.frame().left,
+                                                                       narrow.top - free.frame().top));
+    docking.dock(navigator.window(), cutouts.window());
+    EXPECT_EQ(tabWindow().bounds(WindowPart::Structure).right, narrow.right);
+    EXPECT_EQ(TabWindows::ownWidth(cutouts.window()), 200) << "as it will be alone, and is stored";
+    docking.undockPalette(8);
+    EXPECT_EQ(TabWindows::shownWindow(cutouts.window()).bounds(WindowPart::Structure).left, narrow.left);
+}
+
 TEST_F(Docking, TheLayoutComesBack) {
     const auto find = [&](int number) {
         for (const Palette* palette : {&materials, &navigator, &cutouts})
