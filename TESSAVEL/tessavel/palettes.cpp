@@ -95,6 +95,8 @@ const Palette* FindPalette(Code command) {
 void Palette::toggle() const {
     window.isVisible() ? window.hide() : window.show();
     NotifyToolboxWatchers();  // toolbars tell whether it is there
+    if (command == "sTop"_code) FitToolbars();  // the workspace may have changed meanwhile
+
 }
 
 bool CountsAsVisible(Window window) {
@@ -178,7 +180,9 @@ void FitToolbars() {
     const bool isBelow = before.top == tools.bottom + 1 && before.right == usable.right;
     const bool isBeside = before.top < tools.bottom && tools.top < before.bottom;
     if (!isBelow && !isBeside) return;
-    if (isBelow || before.left < tools.right || before.right > usable.right) {
+    if (!options->isVisible()) {
+        toolbar->window().constrain();
+    } else if (isBelow || before.left < tools.right || before.right > usable.right) {
         toolbar->place();
         toolbar->window().constrain();
     }

@@ -200,6 +200,20 @@ TEST_F(ShownPalettes, BrushDynamicsLeaveTheSettingsOfLocksFree) {
     });
 }
 
+TEST_F(ShownPalettes, ColoursStayWhereTheyAreBesideClosedToolOptions) {
+    runProgram([&] {
+        resizeWorkspace(1600, 900);
+        ASSERT_TRUE(chooseFromMenuBar("rPal"_code));
+        const Window colours = TheApp().lasting<CToolbarContainer2>().window();
+        const Bounds before = colours.bounds(WindowPart::Structure);
+        ASSERT_TRUE(chooseFromMenuBar("sTop"_code));
+        resizeWorkspace(before.right - 40, 900);
+        EXPECT_EQ(colours.bounds(WindowPart::Structure), before.offset(-40, 0)) << "whole";
+        ASSERT_TRUE(chooseFromMenuBar("sTop"_code));
+        expectAllApart();
+    });
+}
+
 TEST_F(ShownPalettes, DockedToolSettingsAreCalledAfterTheTool) {
     runProgram([&] {
         resizeWorkspace(1900, 1000);
