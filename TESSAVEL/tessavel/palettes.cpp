@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/interfacefile.h"
 #include "platform/workspace.h"
 #include "tessavel/cutouts/cutoutmanager.h"
 #include "tessavel/helpassistant/helpassistant.h"
@@ -94,9 +95,9 @@ const Palette* FindPalette(Code command) {
 
 void Palette::toggle() const {
     window.isVisible() ? window.hide() : window.show();
-    NotifyToolboxWatchers();  // toolbars tell whether it is there
     if (command == "sTop"_code) FitToolbars();  // the workspace may have changed meanwhile
 
+    NotifyToolboxWatchers();  // toolbars tell whether it is there
 }
 
 bool CountsAsVisible(Window window) {
@@ -116,13 +117,31 @@ Zuv::IntExtent ExpandedFrame(Window window) {
     return {{frame.left, frame.top}, {right, content.bottom + border}};
 }
 
+namespace {
+
+// Its size with the frame, expanded. One that nobody has needed yet is asked by its interface file.
+template <class Palette>
+Zuv::IntPoint sizeOf(const char* file, const char* name) {
+    const Palette* const made = TheApp().ifMade<Palette>();
+    InterfaceFile interfaceFile;
+    Window window = made ? made->window() : Window();
+    if (!made && (InterfaceFile::open(file, interfaceFile) || interfaceFile.createWindow(name, window)))
+        return {};
+    const Zuv::IntExtent frame = ExpandedFrame(window);
+    if (!made) window.dispose();
+    return {frame.max.x - frame.min.x, frame.max.y - frame.min.y};
+}
+
+}  // namespace
+
 void LeaveRoomBelow(DraggableWindow& palette) {
-    constexpr int below = 272, least = 280;  // the height of Materials, and that of Cutouts with a few rows
-    constexpr int toolbars = 160;            // two rows of them, and some room
+    constexpr int least = 280;  // of the content: a few rows are left of its list
+    const int below = sizeOf<CWndMatInfo>("materials", "MatWindow").y;
     const Bounds frame = palette.window().bounds(WindowPart::Structure),
                  content = palette.window().bounds(WindowPart::Content), usable = Workspace::usableBounds();
     const int tooLow = frame.bottom - (usable.bottom - below);
-    if (tooLow > 0 && frame.top < usable.top + toolbars && content.height() > least)
+    const bool hasRoomAbove = frame.top - usable.top >= below;
+    if (tooLow > 0 && !hasRoomAbove && content.height() > least)
         palette.setHeight(std::max(least, content.height() - tooLow), false);
 }
 
@@ -146,7 +165,8 @@ void PlaceAtUpperRight(DraggableWindow& palette, const DraggableWindow* leftOf) 
 }
 
 void PlaceBelowLayers(DraggableWindow& palette) {
-    constexpr Zuv::IntPoint navigator{234, 250};  // its size; Hand and Zoom show it at the lower right
+    Navigator::registerViews();
+    const Zuv::IntPoint navigator = sizeOf<Navigator>("navigator", "NavigateAdvanced");  // at the lower right
     palette.setCollapsed(false, false);
     const Window window = palette.window();
     const Bounds usable = Workspace::usableBounds(), frame = window.bounds(WindowPart::Structure);

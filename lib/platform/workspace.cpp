@@ -275,6 +275,11 @@ Bounds usableBounds() {
     return usable;
 }
 
+Bounds roomBesidePalettes(Window document) {
+    const auto* body = find<WindowBody>(document);
+    return body ? body->roomBesidePalettes(usableBounds()) : usableBounds();
+}
+
 int widthBefore() { return workspace().widthBefore; }
 
 bool isFullScreen() { return workspace().isFullScreen(); }

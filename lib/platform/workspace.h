@@ -6,12 +6,18 @@
 #include "platform/geometry.h"
 #include "platform/status.h"
 
+namespace Platform {
+class Window;
+}
+
 // The program's one top-level window, which its other windows take for the screen: the menu bar on top, all
 // else inside. Its upper left corner is (0, 0).
 namespace Platform::Workspace {
 
 Bounds bounds();
 Bounds usableBounds();  // less the menu bar
+// Less the palettes at the edges, too: the frame of a document window that fills the rest.
+Bounds roomBesidePalettes(Window document);
 
 int widthBefore();  // when the program ended the last time; 0 when nobody knows
 

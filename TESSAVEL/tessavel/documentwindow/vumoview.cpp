@@ -171,40 +171,11 @@ bool isAlone(const VumoView& view) {
     return true;
 }
 
-std::vector<Bounds> visiblePalettes() {
-    std::vector<Bounds> palettes;
-    for (Window window = Window::first(); window; window = window.next())
-        if (window.isVisible() && window.windowClass() == WindowClass::Floating)
-            palettes.push_back(window.bounds(WindowPart::Structure));
-    std::ranges::sort(palettes, {}, &Bounds::left);
-    return palettes;
-}
-
-// The usable part of the workspace that palettes at its edges leave free. At the left a second one may stand
-// beside the first, as the help assistant does beside the toolbox.
-Bounds freeRoom() {
-    constexpr int near = 10, secondBar = 70;  // the bars at the top may take two rows
-    const Bounds usable = Workspace::usableBounds();
-    Bounds room = usable;
-    for (const Bounds& palette : visiblePalettes()) {
-        if (palette.top - usable.top < secondBar && palette.height() < usable.height() / 8)
-            room.top = std::max(room.top, palette.bottom + 1);
-        else if (palette.width() >= usable.width() / 3)
-            continue;
-        else if (palette.left - room.left < near)
-            room.left = std::max(room.left, palette.right + 1);
-        else if (usable.right - palette.right < near)
-            room.right = std::min(room.right, palette.left - 1);
-    }
-    room.right = std::max(room.right, room.left + usable.width() / 2);
-    return room;
-}
-
 }  // namespace
 
 void VumoView::placeNewWindow(int wantedWidth, int wantedHeight) {
     constexpr int least = 300, margin = 5;
-    const Bounds room = freeRoom();
+    const Bounds room = Workspace::roomBesidePalettes(ownWindow);
     if (isAlone(*this)) stagger = 0;
     const auto place = [&] {
         const int left = room.left + stagger, top = room.top + stagger;

@@ -200,6 +200,17 @@ TEST_F(ShownPalettes, BrushDynamicsLeaveTheSettingsOfLocksFree) {
     });
 }
 
+TEST_F(ShownPalettes, NewPicturesOpenBesideTheListOfCutouts) {
+    runProgram([&] {
+        resizeWorkspace(1900, 1000);
+        ASSERT_TRUE(chooseFromMenuBar("rPal"_code));
+        ASSERT_TRUE(chooseFromMenuBar("cmOn"_code));
+        const auto document = ::Testing::openRoom();
+        expectAllApart();
+        document->closeWindows();
+    });
+}
+
 TEST_F(ShownPalettes, ColoursStayWhereTheyAreBesideClosedToolOptions) {
     runProgram([&] {
         resizeWorkspace(1600, 900);

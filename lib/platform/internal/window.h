@@ -48,7 +48,8 @@ public:
     // Its content's place when it fills such a workspace, less the palettes along the edges, which would hide
     // its title bar and scroll bars.
     Bounds zoomed(const Bounds& usable) const;
-    void tell(EventKind what);  // of the class WindowClass
+    Bounds roomBesidePalettes(const Bounds& usable) const;  // for its frame
+    void tell(EventKind what);                              // of the class WindowClass
 
     Status standard(const Event& event) override;
     void vanish() override;

@@ -299,11 +299,17 @@ void WindowBody::setCollapsed(bool now) {
 }
 
 Bounds WindowBody::zoomed(const Bounds& usable) const {
-    constexpr int near = 10;  // as far from an edge as a palette may stand that belongs there
     const QMargins margins = ownFrame->margins();
     if (isPalette())  // keeps its width
         return {contentBounds.left, usable.top + margins.top(), contentBounds.right,
                 usable.bottom - margins.bottom()};
+    const Bounds room = roomBesidePalettes(usable);
+    return {room.left + margins.left(), room.top + margins.top(), room.right - margins.right(),
+            room.bottom - margins.bottom()};
+}
+
+Bounds WindowBody::roomBesidePalettes(const Bounds& usable) const {
+    constexpr int near = 10;  // as far from an edge as a palette may stand that belongs there
     std::vector<std::pair<Bounds, bool>> palettes;  // and whether it is a bar
     for (const WindowBody* window : WindowBody::all()) {
         if (!window->isPalette() || !window->isVisible()) continue;
@@ -318,14 +324,18 @@ Bounds WindowBody::zoomed(const Bounds& usable) const {
     for (const auto& [palette, isBar] : palettes) {
         if (isBar) continue;
         const bool isNarrow = palette.width() < usable.width() / 3;
-        const bool hidesButtons = palette.top < room.top + margins.top() && palette.left > middle;
+        const bool hidesButtons = palette.top < room.top + ownFrame->margins().top() && palette.left > middle;
         if (isNarrow && palette.left - usable.left < near)
             room.left = std::max(room.left, palette.right + 1);
         else if (hidesButtons || (isNarrow && usable.right - palette.right < near))
             room.right = std::min(room.right, palette.left - 1);
     }
-    return {room.left + margins.left(), room.top + margins.top(), room.right - margins.right(),
-            room.bottom - margins.bottom()};
+    // At the left a second one may stand beside the first, as long as half of the width remains.
+    for (const auto& [palette, isBar] : palettes)
+        if (!isBar && std::abs(palette.left - room.left) < near && palette.width() < usable.width() / 3 &&
+            room.right - palette.right > usable.width() / 2)
+            room.left = palette.right + 1;
+    return room;
 }
 
 void WindowBody::zoom() {
