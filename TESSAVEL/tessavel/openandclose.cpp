@@ -69,10 +69,7 @@ VumoView* CTessavelApp::newDocument(const NewDocumentParams& params) {
     const int status = DoDocumentOperation(document->paintingState, DocumentOperation::Create, params);
     HideProgressWindow();
     if (status != 0) return nullptr;
-    if (params.source == NewDocumentParams::Picture) {
-        document->setModified(true);
-        document->changedBeyondUndo = true;  // no file has it yet
-    }
+    if (params.source == NewDocumentParams::Picture) NoteLastingChange(*document);  // no file has it yet
     const Zuv::Handle<VumoView> view = document->openView();
     if (!view) return nullptr;
     addDocument(document);

@@ -10,6 +10,7 @@
 #include "tessavel/tweak/cutouttweaker.h"
 #include "toolkit/tabwindows.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
+#include "tvlmain/document/documentoperation.h"
 
 using namespace Platform;
 
@@ -29,7 +30,7 @@ void CutoutManager::renameSelected() {
     CutoutRename dialog(name);
     if (!dialog.run() || dialog.name() == name) return;
     item->setName(dialog.name());
-    if (const CFloatingCutoutImp* placed = FrontCutouts()) KeepCutoutChange(placed->document());
+    if (const CFloatingCutoutImp* placed = FrontCutouts()) NoteLastingChange(placed->document());
     refresh();
 }
 

@@ -11,6 +11,7 @@
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/cutoutsfile.h"
 #include "tvlmain/document/document.h"
+#include "tvlmain/document/documentoperation.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/preferences/preferences.h"
 #include "tvlmain/stages/blendtype.h"
@@ -57,7 +58,7 @@ void choose(Value CutoutDefaults::*member, const Value& value, Shows shows) {
         VumoDocument& document = cutouts->document();
         if (std::exchange(document.cutoutDefaults.*member, value) != value) {
             KeepCutoutDefaults(document);
-            KeepCutoutChange(document);
+            NoteLastingChange(document);
             if (shows == Shows::AtOnce) cutouts->invalidateAllCutouts();
         }
     }

@@ -34,11 +34,6 @@ void RecordCutoutStep(VumoDocument& document, int label) {
     document.setModified(true);
 }
 
-void KeepCutoutChange(VumoDocument& document) {
-    document.setModified(true);
-    document.changedBeyondUndo = true;
-}
-
 void CCutoutManager::refreshList(VumoDocument&) { RefreshCutoutManager(); }
 void CCutoutManager::selectionChanged(VumoDocument*) { RefreshCutoutManager(); }
 
@@ -65,7 +60,7 @@ void show(const CutoutSet& set, bool visible) {
     if (!cutouts || set.empty()) return;
     const WaitCursorShown waiting;
     for (const auto& cutout : set) cutout->setVisible(visible);
-    KeepCutoutChange(cutouts->document());
+    NoteLastingChange(cutouts->document());
     cutouts->invalidateCutouts(set);
     renewShadows(*cutouts, set);
     TheCutoutTweaker().followSelection();  // only visible ones are tweaked
@@ -84,7 +79,7 @@ void castShadows(const CutoutSet& set, bool casts) {
         for (int tile = 0; shadow && tile < shadow->slotCount(); ++tile)
             if (!shadow->isEmptyTile(tile)) document.markTileDirty(tile);
     }
-    KeepCutoutChange(document);
+    NoteLastingChange(document);
     DocumentWindows::current().invalidateViews(document, CompositeColour | CutoutShadow);
     renewShadows(*cutouts, set);
     RefreshCutoutManager();
@@ -126,7 +121,7 @@ void CCutoutManager::regroupSelected(void (CFloatingCutoutImp::*regroup)()) {
     CFloatingCutoutImp* const cutouts = FrontCutouts();
     if (!cutouts) return;
     (cutouts->*regroup)();
-    KeepCutoutChange(cutouts->document());
+    NoteLastingChange(cutouts->document());
 }
 void CCutoutManager::groupSelected() { regroupSelected(&CFloatingCutoutImp::groupSelection); }
 void CCutoutManager::ungroupSelected() { regroupSelected(&CFloatingCutoutImp::ungroupSelection); }

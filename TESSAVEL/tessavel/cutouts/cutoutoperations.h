@@ -105,9 +105,7 @@ CCutoutManager& TheCutoutManager();
 CFloatingCutoutImp* FrontCutouts();  // those of the front document, or null
 CutoutSet SelectedCutouts();         // of them
 
-// After a change that undo takes back, and after one that it doesn't.
-void RecordCutoutStep(VumoDocument& document, int label);
-void KeepCutoutChange(VumoDocument& document);
+void RecordCutoutStep(VumoDocument& document, int label);  // after a change that undo takes back
 
 // Its picture, text or model is there. False for one that only its row is left of, and for groups.
 bool HasCutoutSource(const CutoutListItem& item);

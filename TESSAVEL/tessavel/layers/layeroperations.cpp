@@ -10,6 +10,7 @@
 #include "toolkit/alerts.h"
 #include "tvlmain/compositing/compositing.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
+#include "tvlmain/document/documentoperation.h"
 #include "tvlmain/document/undobuffer.h"
 #include "tvlmain/program.h"
 #include "zuvcore/messages.h"
@@ -395,8 +396,7 @@ void LayerListControl::toggleVisibility(int item) {
     if (item == 0) {
         shown->showsCutouts = !shown->showsCutouts;
         OutdateCutouts(*shown, CutoutsOf(*shown));
-        shown->changedBeyondUndo = true;
-        shown->setModified(true);
+        NoteLastingChange(*shown);
         DocumentWindows::current().invalidateViews(*shown, AllComposites);
         if (shown->floatingCutouts) shown->floatingCutouts->renewShadows();
         InvalidateNavigator();

@@ -107,8 +107,7 @@ Zuv::Handle<MacVumoDocument> CWndMatInfo::shownDocument() const {
 }
 
 void CWndMatInfo::edited(MacVumoDocument& document) {
-    document.setModified(true);
-    document.changedBeyondUndo = true;
+    NoteLastingChange(document);
     document.invalidateViews(CompositeMaterial | BaseMaterial);
     // A click into the list ends the typing of a name: the rows stay where they are until it has found its
     // own.

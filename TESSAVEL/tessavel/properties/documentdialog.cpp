@@ -5,6 +5,7 @@
 #include "toolkit/anycontrol.h"
 #include "toolkit/opendialogs.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
+#include "tvlmain/document/documentoperation.h"
 #include "tvlmain/program.h"
 
 using namespace Platform;
@@ -24,9 +25,8 @@ Window makeSheet(Window dialog) {
 
 }  // namespace
 
-void NoteLastingChange(VumoDocument& document) {
-    document.changedBeyondUndo = true;
-    document.setModified(true);
+void KeepNewProperties(VumoDocument& document) {
+    NoteLastingChange(document);
     if (CFloatingCutoutImp* const cutouts = PlacedCutouts(document)) cutouts->followWorldUnit();
     BroadcastStatusChange();
 }

@@ -8,8 +8,8 @@
 #include "tessavel/documentwindow/vumoview.h"
 #include "toolkit/eventhandler.h"
 
-// The document differs from its file, whatever is undone; the status bars show lengths by its new scale.
-void NoteLastingChange(VumoDocument& document);
+// After a change of them: cutouts and status bars go by the document's new scale.
+void KeepNewProperties(VumoDocument& document);
 
 // A dialog about one document: a sheet on its window or, when it has several, one that blocks the program.
 //

@@ -108,5 +108,5 @@ void FileProperties::apply() {
     store(d.texts.copyright, copyright.getText());
     if (compresses.isOn() != (d.compression == Lzw))
         store(d.compression, compresses.isOn() ? Lzw : NoCompression);
-    if (changes) NoteLastingChange(d);
+    if (changes) KeepNewProperties(d);
 }

@@ -130,7 +130,7 @@ bool ModelSizeDialog::accept() {
     if (!changesScale && newUnit == camera.lengthUnit) return true;
     if (changesScale) camera.lengthScale = scale;
     camera.lengthUnit = newUnit;
-    NoteLastingChange(document);
+    KeepNewProperties(document);
     return true;
 }
 

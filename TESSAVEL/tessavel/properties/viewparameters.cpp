@@ -115,6 +115,6 @@ void ViewParameters::apply() {
     if (!changes) return;
     document->setProjectionParams(camera);
     document->computePicturePlane();
-    NoteLastingChange(*document);
+    KeepNewProperties(*document);
     document->updateViews(nullptr, true, false);
 }

@@ -19,6 +19,7 @@
 #include "tvlmain/cutout/keptcoverage.h"
 #include "tvlmain/document/applicatorrun.h"
 #include "tvlmain/document/document.h"
+#include "tvlmain/document/documentoperation.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/import/webfiles.h"
 #include "tvlmain/program.h"
@@ -547,9 +548,7 @@ Styles stylesOf(const StyleLib& library) {
 void takeDefaults(VumoDocument& document, const StyleLib& library) {
     const CutoutDefaults before = document.cutoutDefaults;
     readDefaults(library.dictionary().get(), document.cutoutDefaults);
-    if (document.cutoutDefaults == before) return;
-    document.setModified(true);
-    document.changedBeyondUndo = true;
+    if (!(document.cutoutDefaults == before)) NoteLastingChange(document);
 }
 
 // For the document's own cutouts: whether pictures were found elsewhere.

@@ -123,10 +123,7 @@ int VumoDocument::runOperation5() {
     forgetChanges(*this);
     if (status == 0) {
         UpdateMaterialsWindow(this, false);
-        if (filePath.empty() && creation.source == NewDocumentParams::Picture) {
-            setModified(true);
-            changedBeyondUndo = true;
-        }
+        if (filePath.empty() && creation.source == NewDocumentParams::Picture) NoteLastingChange(*this);
     }
     HideProgressWindow();
     return status;

@@ -192,3 +192,8 @@ int DoDocumentOperation(PaintingState& state, DocumentOperation operation, const
     }
     return status;
 }
+
+void NoteLastingChange(VumoDocument& document) {
+    document.changedBeyondUndo = true;
+    document.setModified(true);
+}

@@ -47,3 +47,6 @@ using DocumentArgument =
 // status.
 int DoDocumentOperation(PaintingState& state, DocumentOperation operation,
                         const DocumentArgument& argument = {});
+
+// After a change that undo doesn't take back: whatever it does, the document differs from its file now.
+void NoteLastingChange(VumoDocument& document);

@@ -179,9 +179,7 @@ int ExportDocument(PaintingState& state, const ExportRequest& request) {
     if (status == 0 && !document.filePath.empty() &&
         Platform::sameFile(Zuv::PathFromText(document.filePath), request.path)) {
         document.fileStamp = Zuv::FileStamp(request.path);
-        // Its layers are no longer in any file.
-        document.setModified(true);
-        document.changedBeyondUndo = true;
+        NoteLastingChange(document);  // its layers are no longer in any file
     }
     if (status != 0 && status != Cancelled)
         UserDialogue::current().alertText(WriteErrorText(status), Zuv::TextFromPath(request.path),
