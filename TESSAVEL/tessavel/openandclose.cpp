@@ -51,7 +51,7 @@ VumoView* CTessavelApp::openChosenFile(const std::filesystem::path& file) {
     if (!view || !view->document().hasFileChanged() || DialogIsOpen() || HasSheet(view->window()))
         return view;
     const Zuv::Handle<MacVumoDocument> document(&view->macDocument());
-    if (document->mayTakeNewerFile()) document->runOperation5();
+    if (document->mayTakeNewerFile()) document->revert();
     return document->showWindow();
 }
 
@@ -106,7 +106,7 @@ using Documents = CTessavelApp::Documents;
 // The first that is lost when it closes and isn't given up, or null.
 Zuv::Handle<MacVumoDocument> nextUnsaved(const Documents& documents, const Documents& givenUp = {}) {
     for (const auto& document : documents)
-        if (std::ranges::count(givenUp, document) == 0 && document->isUnsaved()) return document;
+        if (std::ranges::count(givenUp, document) == 0 && document->isModified()) return document;
     return {};
 }
 
@@ -119,7 +119,7 @@ void CTessavelApp::quit() {
         return;
     }
     const auto count =
-        std::ranges::count_if(openDocuments, [](const auto& document) { return document->isUnsaved(); });
+        std::ranges::count_if(openDocuments, [](const auto& document) { return document->isModified(); });
     if (count > 1) {
         FileDialogOptions options;
         options.preferenceKey = "AQui"_code;
@@ -190,7 +190,7 @@ void CTessavelApp::documentClosed(const MacVumoDocument& document) {
         // The user may go on painting in documents that were saved on the way out: those are asked about
         // again.
         for (const auto& open : openDocuments)
-            if (open == &document && document.isUnsaved()) givenUp.push_back(open);
+            if (open == &document && document.isModified()) givenUp.push_back(open);
         quitNext();
     } else if (closingAll) {
         closeAll();

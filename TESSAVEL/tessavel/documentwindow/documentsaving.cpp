@@ -55,8 +55,22 @@ NewerFile askAboutNewerFile(const std::filesystem::path& file) {
 
 }  // namespace
 
-bool MacVumoDocument::isUnsaved() const {
-    return modified || (paintingState.canUndo() && isOutdated(fileStamp, Zuv::PathFromText(filePath)));
+bool MacVumoDocument::isModified() const {
+    if (modified) return true;
+    const bool hasSavedWork = paintingState.canUndo() || savedBeyondUndo;
+    return hasSavedWork && isOutdated(fileStamp, Zuv::PathFromText(filePath));
+}
+
+int MacVumoDocument::revert() {
+    const int status = runOperation5();
+    if (status == 0) savedBeyondUndo = false;
+    return status;
+}
+
+bool MacVumoDocument::mayRevert() {
+    constexpr std::uint32_t fromItsFile = 10400, asNew = 90120;
+    if (modified) return AlertMessage(filePath.empty() ? asNew : fromItsFile, AlertKind::CautionWithCancel);
+    return !isModified() || mayTakeNewerFile();
 }
 
 bool MacVumoDocument::mayTakeNewerFile() {
@@ -67,7 +81,7 @@ bool MacVumoDocument::mayTakeNewerFile() {
 }
 
 bool MacVumoDocument::canCloseWindow() {
-    if (!isUnsaved() || openViews.size() > 1 || windowsClose) return true;
+    if (!isModified() || openViews.size() > 1 || windowsClose) return true;
     close();
     return false;
 }
@@ -79,7 +93,7 @@ void MacVumoDocument::prepareDialog(FileDialogOptions& options) {
 }
 
 Status MacVumoDocument::close() {
-    if (!isUnsaved()) {
+    if (!isModified()) {
         closeWindows();
         return NoError;
     }
@@ -138,6 +152,13 @@ void MacVumoDocument::cancel() {
         TheApp().cancelSaveAll();
 }
 
+int MacVumoDocument::write(DocumentOperation operation, const std::filesystem::path& file) {
+    const bool goesBeyondUndo = changedBeyondUndo;
+    const int status = DoDocumentOperation(paintingState, operation, file);
+    if (status == 0) savedBeyondUndo |= goesBeyondUndo;
+    return status;
+}
+
 Status MacVumoDocument::save(bool* startedSaveAs) {
     const std::filesystem::path file = Zuv::PathFromText(filePath);
     const bool hasOwnFile = !filePath.empty() && !Platform::isSupplied(file);
@@ -146,7 +167,7 @@ Status MacVumoDocument::save(bool* startedSaveAs) {
     const NewerFile answer = hasFileChanged() ? askAboutNewerFile(file) : NewerFile::Replace;
     int status = Cancelled;
     if (answer == NewerFile::Replace) {
-        status = DoDocumentOperation(paintingState, DocumentOperation::Save, file);
+        status = write(DocumentOperation::Save, file);
         if (status == 0) return NoError;
         reportFailedSave(status, file);
     }
@@ -194,7 +215,7 @@ void MacVumoDocument::saveAsAnswered(FileDialog& dialog) {
 }
 
 int MacVumoDocument::saveTo(const std::filesystem::path& file) {
-    const int status = DoDocumentOperation(paintingState, DocumentOperation::SaveAs, file);
+    const int status = write(DocumentOperation::SaveAs, file);
     if (status != 0) {
         reportFailedSave(status, file);
         return status;

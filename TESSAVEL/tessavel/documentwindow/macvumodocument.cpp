@@ -49,7 +49,9 @@ bool MacVumoDocument::getUntitledNumber(int& result) const {
 
 Zuv::Handle<VumoView> MacVumoDocument::openView() {
     auto view = CreateDocumentView(*this);
-    if (view) openViews.push_back(view);
+    if (!view) return view;
+    openViews.push_back(view);
+    view->window().setModified(modified);
     return view;
 }
 

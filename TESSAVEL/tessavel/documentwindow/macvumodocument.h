@@ -9,6 +9,7 @@
 
 class RasterImport;
 class VumoView;
+enum class DocumentOperation : int;
 namespace Platform {
 class FileDialog;
 struct FileDialogOptions;
@@ -22,11 +23,13 @@ public:
     explicit MacVumoDocument(const std::filesystem::path& file);  // still to be read
     ~MacVumoDocument() override;
 
-    bool isModified() const { return modified; }
-    void setModified(bool modified) override;  // and marks the windows
     // Only the windows show what the user did: it was changed, or what he has saved was overwritten by
     // somebody else.
-    bool isUnsaved() const;
+    bool isModified() const;
+    void setModified(bool modified) override;  // by him; and marks the windows
+
+    int revert();             // to its file, or to how it was made; asks nothing, and returns the status
+    bool mayRevert();         // asks when that would lose something
     bool mayTakeNewerFile();  // asks whether to drop what the windows show for what the file holds now
 
     bool isSameFile(const std::filesystem::path& file) const;
@@ -68,6 +71,7 @@ private:
     int changedChannels();
     void clearChanged(int channels);
 
+    int write(DocumentOperation operation, const std::filesystem::path& file);  // returns the status
     void prepareDialog(Platform::FileDialogOptions& options);
     void saveChangesAnswered(Platform::FileDialog& dialog);
     void saveAsAnswered(Platform::FileDialog& dialog);
@@ -75,9 +79,10 @@ private:
     void cancel();  // the user has thought better of it, or it can't be done
 
     std::vector<Zuv::Handle<VumoView>> openViews;
-    bool modified = false;
-    bool closing = false;       // a question about it is open
-    bool choosingFile = false;  // the question where to save it is open
-    bool windowsClose = false;  // nothing is to be asked any more
+    bool modified = false;         // since it was read or saved
+    bool savedBeyondUndo = false;  // what undo doesn't take back has been saved since it was read
+    bool closing = false;          // a question about it is open
+    bool choosingFile = false;     // the question where to save it is open
+    bool windowsClose = false;     // nothing is to be asked any more
     int number = 0;
 };

@@ -49,19 +49,14 @@ bool canUndo(VumoView& view) {
     return view.document().paintingState.canUndo();
 }
 
-bool confirms(std::uint32_t question) { return AlertMessage(question, AlertKind::CautionWithCancel); }
-
 void bake(VumoView& view) {
     constexpr std::uint32_t question = 10401;
-    if (confirms(question)) operate(view, DocumentOperation::Bake);
+    if (AlertMessage(question, AlertKind::CautionWithCancel)) operate(view, DocumentOperation::Bake);
 }
 
 void revert(VumoView& view) {
-    constexpr std::uint32_t fromItsFile = 10400, asNew = 90120;
     MacVumoDocument& document = view.macDocument();
-    if (document.isModified() ? confirms(document.filePath.empty() ? asNew : fromItsFile)
-                              : !document.isUnsaved() || document.mayTakeNewerFile())
-        document.runOperation5();
+    if (document.mayRevert()) document.revert();
 }
 
 void showPosition(int how) {
@@ -92,7 +87,7 @@ const ViewCommand commands[] = {
     {"rEre"_code, bake, always},
     {"rvrt"_code, revert, always},
     {"save"_code, [](VumoView& v) { v.macDocument().save(nullptr); },
-     [](VumoView& v) { return v.macDocument().isUnsaved(); }},
+     [](VumoView& v) { return v.macDocument().isModified(); }},
     {"svas"_code, [](VumoView& v) { v.macDocument().saveAs(); }, always},
     {"eXpo"_code, [](VumoView& v) { ShowExportDialog(&v); }, always},
     {"iMpo"_code, [](VumoView& v) { v.macDocument().importRaster(); }, always},

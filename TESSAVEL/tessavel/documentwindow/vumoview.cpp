@@ -88,7 +88,6 @@ void VumoView::showTitle() {
         ownWindow.setTitle(displayName(file));
         ownWindow.setProxyFile(file);
     }
-    ownWindow.setModified(macDocument().isModified());
 }
 
 // ---- Zoom and channel

@@ -164,8 +164,8 @@ private:
     friend Zuv::Handle<VumoView> CreateDocumentView(MacVumoDocument& document);
     friend class MacVumoDocument;
 
-    void start();      // once it is complete
-    void showTitle();  // and whether the document is modified
+    void start();  // once it is complete
+    void showTitle();
 
     // ---- Mouse and keys (viewmouse.cpp)
 

@@ -271,7 +271,7 @@ VumoView* OpenUnasked(const fs::path& file) {
     VumoView* const view = TheApp().openDocumentFile(file);
     const Zuv::Handle<MacVumoDocument> document(view ? &view->macDocument() : nullptr);
     if (!document || document->isModified() || !document->hasFileChanged()) return view;
-    return document->runOperation5() == 0 ? document->showWindow() : nullptr;
+    return document->revert() == 0 ? document->showWindow() : nullptr;
 }
 
 bool SaveUnasked(MacVumoDocument& document, ScriptState& state) {
@@ -288,8 +288,7 @@ void CloseUnasked(MacVumoDocument& document, ScriptState& state) {
     {
         const Zuv::Handle<MacVumoDocument> alive(&document);
         std::erase(state.notSaved, alive);
-        document.setModified(false);
-        document.close();
+        document.closeWindows();
     }
     Platform::Workspace::freeClosedWindows();  // a run may open thousands
 }

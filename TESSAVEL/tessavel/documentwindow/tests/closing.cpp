@@ -187,7 +187,7 @@ TEST_F(ClosingDocuments, AskWhenSomebodyElseHasWrittenTheirFile) {
     ASSERT_EQ(other->saveTo(folder / "Other.vmx"), 0);
     other->closeWindows();
     std::filesystem::rename(folder / "Other.vmx", folder / "Room.vmx");
-    ASSERT_FALSE(document->isUnsaved()) << "nobody has painted";
+    ASSERT_FALSE(document->isModified()) << "nobody has painted";
     TileHandle holder;
     *document->layerColourPixel(1, 1, holder) = {1, 2, 3, 255};
     document->paintingState.undoBuffer()->record(1);
@@ -206,10 +206,25 @@ TEST_F(ClosingDocuments, AskWhenSomebodyElseHasWrittenTheirFile) {
         app.quit();
         EXPECT_TRUE(answer(Cancel));
     }));
+    bool asksBeforeSaving = false;
+    whenAsked([&] { asksBeforeSaving = answer(Cancel); });
+    app.saveAll();
+    EXPECT_TRUE(asksBeforeSaving);
     EXPECT_TRUE(revert(1));
     EXPECT_EQ(document->width(), 80);
     pressCloseBox(*document);
     EXPECT_FALSE(isOpen(*document));
+}
+
+// Such as the name of a material.
+TEST_F(ClosingDocuments, AskForWhatIsInNoFileAnyMoreAlsoWhenUndoDoesNotKnowIt) {
+    const auto document = ::Testing::openRoom({.width = 64, .height = 48});
+    NoteLastingChange(*document);
+    for (int saves = 0; saves < 2; ++saves) ASSERT_EQ(document->saveTo(folder / "Room.vmx"), 0);
+    EXPECT_FALSE(document->isModified());
+    ASSERT_EQ(replaceFile(folder / "Room.vmx", "newer"), NoError);
+    pressCloseBox(*document);
+    ASSERT_TRUE(answer(DontSave));
 }
 
 TEST_F(ClosingDocuments, KeepsWhatCouldNotBeWritten) {

@@ -415,6 +415,40 @@ TEST_F(Scripts, LoseNoWorkOfTheUser) {
     });
 }
 
+TEST_F(Scripts, LeaveAloneWhatOnlyAWindowStillHasButTheirOwnWorkMayGo) {
+    runProgram([&] {
+        makePicture(folder / "in" / "a.vmx");
+        const auto file = folder / "in" / "a.vmx";
+        const std::string before = contentsOf(file);
+        run("open in/a.vmx");
+        ChooseTool(ToolMode::Brush);
+        SetRecolourColour({255, 0, 0});
+        const VumoView& view = *app.frontDocumentView();
+        drag(::Testing::onWorkspace(view, 4, 10), ::Testing::onWorkspace(view, 14, 10));
+        key('s', CommandKey);
+        ASSERT_FALSE(app.documents()[0]->isModified());
+        ASSERT_EQ(replaceFile(file, before + ' '), NoError);  // as another program does
+        for (const char* lines : {"open in/a.vmx\nclose", "close", "save"}) {
+            EXPECT_EQ(run(lines).report.failures().size(), 1u) << lines;
+            ASSERT_EQ(app.documents().size(), 1u) << lines;
+            EXPECT_EQ(colourAt(9, 10), Red) << lines;
+        }
+        ScriptState batch;
+        RunScriptsOnFolder({script("rerender")}, folder / "in", batch);
+        EXPECT_EQ(batch.report.failures().size(), 1u);
+        EXPECT_EQ(colourAt(9, 10), Red);
+        EXPECT_EQ(contentsOf(file), before + ' ');
+        app.documents()[0]->closeWindows();
+
+        ScriptState state;
+        RunScriptFile(state, script("open in/a.vmx\nrerender\nsave"));
+        ASSERT_EQ(replaceFile(file, before), NoError);
+        RunScriptFile(state, script("close"));
+        EXPECT_FALSE(isAsking());
+        EXPECT_TRUE(app.documents().empty() && state.report.failures().empty());
+    });
+}
+
 // A library that was moved or copied while the program runs.
 TEST_F(Scripts, TakeTheLibraryThatTheyHaveOpenedOutOfSeveralWithItsName) {
     runProgram([&] {
