@@ -8,6 +8,7 @@
 #include "platform/errors.h"
 #include "platform/files.h"
 #include "platform/imagefile.h"
+#include "platform/program.h"
 #include "platform/workspace.h"
 #include "tessavel/cutouts/cutoutoperations.h"
 #include "tessavel/documentwindow/macvumodocument.h"
@@ -36,7 +37,7 @@ namespace {
 constexpr std::uint32_t CantBeSaved = 90016, HasNoFile = 90060, FileHasChanged = 90145, CantBeRead = 90064,
                         HasUnsavedWork = 90068, NotOverOthers = 90077, NoPictureName = 90078,
                         TooFewWords = 90180, TooManyWords = 90181, NoPictureOpen = 90182,
-                        NoExportName = 90183;
+                        NoExportName = 90183, IsSupplied = 90191;
 
 std::wstring extensionOf(const fs::path& file) {
     return Zuv::AsciiToLower(Zuv::TextFromPath(file.extension()));
@@ -66,12 +67,14 @@ bool isPicture(const fs::path& file) {
 // Scripts come from strangers, too, and a link may lead anywhere: what is written over has to be a picture,
 // and none that is open in another document.
 bool mayWrite(const fs::path& file, const MacVumoDocument* by) {
+    const auto because = [&](std::uint32_t reason) {
+        return Zuv::FormatWideString(Zuv::MessageText(reason), Platform::displayName(file));
+    };
     std::error_code error;
     const bool isThere = fs::exists(fs::symlink_status(file, error));
-    const std::wstring refusal =
-        isThere && !isPicture(file)
-            ? Zuv::FormatWideString(Zuv::MessageText(NotOverOthers), Platform::displayName(file))
-            : TheApp().whyNotToOverwrite(file, by);
+    const std::wstring refusal = Platform::isSupplied(file)    ? because(IsSupplied)
+                                 : isThere && !isPicture(file) ? because(NotOverOthers)
+                                                               : TheApp().whyNotToOverwrite(file, by);
     if (!refusal.empty()) AlertText(refusal, {}, AlertKind::Caution);
     return refusal.empty();
 }
@@ -277,8 +280,10 @@ VumoView* OpenUnasked(const fs::path& file) {
 bool SaveUnasked(MacVumoDocument& document, ScriptState& state) {
     if (!document.isModified()) return true;
     const bool hasFile = !document.filePath.empty();
-    if (hasFile && !document.hasFileChanged())
-        return isWritten(document.saveTo(Zuv::PathFromText(document.filePath)), state);
+    if (hasFile && !document.hasFileChanged()) {
+        const fs::path file = Zuv::PathFromText(document.filePath);
+        return mayWrite(file, &document) && isWritten(document.saveTo(file), state);
+    }
     AlertText(Zuv::FormatWideString(Zuv::MessageText(CantBeSaved), titleOf(document)),
               Zuv::MessageText(hasFile ? FileHasChanged : HasNoFile), AlertKind::Caution);
     return false;

@@ -449,6 +449,23 @@ TEST_F(Scripts, LeaveAloneWhatOnlyAWindowStillHasButTheirOwnWorkMayGo) {
     });
 }
 
+TEST_F(Scripts, SaveNothingAmongTheProgramsOwnFiles) {
+    const fs::path samples = program().samples;
+    const std::string before = contentsOf(samples / "room.vmx");
+    runProgram([&] {
+        const std::string open = "open '" + (samples / "room.vmx").string() + "'\n";
+        for (const std::string& line :
+             {std::string("rerender\nsave"), "saveas '" + (samples / "new.vmx").string() + "'",
+              "export '" + (samples / "new.png").string() + "'"}) {
+            EXPECT_EQ(run(open + line).report.failures().size(), 1u) << line;
+            app.documents()[0]->closeWindows();
+        }
+        EXPECT_TRUE(run(open + "rerender\nsaveas mine.vmx\nsave\nclose").report.failures().empty());
+    });
+    EXPECT_TRUE(contentsOf(samples / "room.vmx") == before);
+    for (const char* name : {"new.vmx", "new.png"}) EXPECT_FALSE(fs::remove(samples / name)) << name;
+}
+
 // A library that was moved or copied while the program runs.
 TEST_F(Scripts, TakeTheLibraryThatTheyHaveOpenedOutOfSeveralWithItsName) {
     runProgram([&] {
