@@ -52,7 +52,7 @@ public:
     StoreBinding& operator=(const StoreBinding&) = delete;
 
     void load(std::uint32_t field, CToolUI* panel) const {
-        if (panel && (GlobalSettingsStore().fieldMask() & field)) panel->load();
+        if (panel && (GlobalSettingsStore().fieldMask() & field) && panel->isStored()) panel->load();
     }
     void save(std::uint32_t field, CToolUI* panel) const {
         if (panel && (GlobalSettingsStore().fieldMask() & field)) panel->save();

@@ -1,5 +1,7 @@
 #include "tessavel/tools/toolstyle.h"
 
+#include <algorithm>
+
 std::wstring CToolStyle::getPath(const wchar_t* key, const std::wstring& standard) const {
     return name.empty() ? standard : GlobalSettingsStore().getPath(name, key, standard);
 }
@@ -38,4 +40,13 @@ bool CToolStyle::putVector(const wchar_t* key, const Zuv::Vector<3>& vector) con
 
 bool CToolStyle::putInt(const wchar_t* key, int number) const {
     return !name.empty() && GlobalSettingsStore().putInt(name, key, number);
+}
+
+bool CToolStyle::isStored() const {
+    const SettingsStore& store = GlobalSettingsStore();
+    if (store.isPreferenceMode()) return true;
+    const auto& settings = store.style()->dictionary();
+    return settings && std::ranges::any_of(settings->items, [section = name + L'\\'](const auto& item) {
+               return item.first.starts_with(section);
+           });
 }

@@ -34,6 +34,10 @@ public:
     bool putVector(const wchar_t* key, const Zuv::Vector<3>& vector) const;
     bool putInt(const wchar_t* key, int number) const;
 
+    // Whether the store says anything of the tool: a style holds only what was on when it was made. What else
+    // it selects stays as the user has it.
+    virtual bool isStored() const;
+
     // ---- All that a table has (tvlmain/styles/settingstable.h)
 
     template <class Table, class Record>

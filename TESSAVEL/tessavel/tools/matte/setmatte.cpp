@@ -51,10 +51,20 @@ void CSetMatte::apply() const {
     SetCurrentMattingTool(mask ? Zuv::MakeHandle<Matte>(matte, locks) : Zuv::Handle<Matte>());
 }
 
+// Of a lock that a style doesn't use, it has nothing to say: the user's settings stay.
 void CSetMatte::load() {
+    const bool isStyle = GlobalSettingsStore().hasStyle();
+    if (isStyle && !Toolbox().lockMask) return;
     matte.useRestore = getInt(L"UseRestore", 0) == 1;
     matte.invert = getInt(L"Invert", 0) == 1;
+    if (!isStyle || isLocked<MaterialLock>(matte)) loadMaterials();
+    loadTable(tolerances, matte);
+    if (!isStyle || isLocked<ColourLock>(matte)) loadColours();
+}
+
+void CSetMatte::loadMaterials() {
     matte.useMaterialList = getInt(L"MaterialList", 0) != 0;
+    if (!matte.useMaterialList && GlobalSettingsStore().hasStyle()) return;
     matte.materialPatterns.clear();
     const std::wstring missing(1, L'\0');  // no name
     for (int i = 0, count = getInt(L"MaterialCount", 0); i < count; ++i) {
@@ -63,8 +73,6 @@ void CSetMatte::load() {
         addMaterial(stored);
     }
     matte.includeBackground = getInt(L"IncludeBackground", 0) != 0;
-    loadTable(tolerances, matte);
-    if (!GlobalSettingsStore().hasStyle() || isLocked<ColourLock>(matte)) loadColours();
 }
 
 void CSetMatte::save() const {

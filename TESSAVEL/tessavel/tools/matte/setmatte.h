@@ -21,6 +21,7 @@ public:
     MatteSettings matte;
 
 private:
+    void loadMaterials();
     void loadColours();
     void saveColours() const;
 };

@@ -29,6 +29,7 @@ public:
     void reset(bool all) override { settings.reset(all); }
     void load() override { settings.load(); }
     void save() override { settings.save(); }
+    bool isStored() const override;
     std::function<void()> copySettings() override { return CopyOf(settings.brush); }
     bool readFilesAgain() override;
     void showSettings() override;

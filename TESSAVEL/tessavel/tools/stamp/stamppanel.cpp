@@ -7,6 +7,7 @@
 #include "tessavel/tools/painter/marksdialog.h"
 #include "tessavel/tools/stamp/setstamp.h"
 #include "tvlmain/brush/marklist.h"
+#include "tvlmain/brush/stampstorage.h"
 
 using namespace Platform;
 
@@ -80,6 +81,8 @@ SetStamp::SetStamp()
 SetStamp::~SetStamp() {
     for (const Window& window : {advanced, toolbar, effectToolbar, effectAdvanced}) window.dispose();
 }
+
+bool SetStamp::isStored() const { return CToolUI::isStored() || IsStampAsBrush(GlobalSettingsStore()); }
 
 bool SetStamp::readFilesAgain() { return ReadMarkImagesAgain(settings.brush.marks); }
 

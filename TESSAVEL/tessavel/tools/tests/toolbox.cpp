@@ -10,11 +10,14 @@
 #include "tessavel/testing/session.h"
 #include "tessavel/tools/brush/setbrush.h"
 #include "tessavel/tools/effectmode.h"
+#include "tessavel/tools/grain/setgrain.h"
+#include "tessavel/tools/matte/setmatte.h"
 #include "tessavel/tools/toolbarcontainer.h"
 #include "tessavel/tools/toolpanels.h"
 #include "tessavel/tools/tools.h"
 #include "toolkit/textcontrol.h"
 #include "tvlmain/document/enginecontext.h"
+#include "tvlmain/styles/toolskept.h"
 #include "tvlmain/testing/teststyle.h"
 
 using namespace Platform;
@@ -33,6 +36,7 @@ public:
         if (fails) throw std::runtime_error("cancelled");
     }
     void save() override { calls += letter; }
+    bool isStored() const override { return true; }
     void setMode(ToolMode wanted) override { mode.set(wanted); }
     ToolMode getMode() override { return mode.get(); }
 
@@ -169,6 +173,36 @@ TEST_F(ToolboxTest, PanelsLoadAndSaveByFieldsAndLeaveThePreferencesBound) {
     EXPECT_THROW(LoadToolPanels(SettingsStore(style)), std::runtime_error);
     EXPECT_FALSE(GlobalSettingsStore().hasStyle()) << "later settings would go into the style";
     EXPECT_EQ(GlobalSettingsStore().fieldMask(), AllStyleFields);
+}
+
+// A style holds the settings of what was on when it was made.
+TEST_F(ToolboxTest, AStyleLeavesAloneWhatItDoesNotUse) {
+    MatteSettings& matte = MattePanel()->settings.matte;
+    GrainSettings& grain = GrainPanel()->settings.grain;
+    for (const int locks : {0, int(PlaneLock), int(MaterialLock)}) {
+        ResetAllTools();
+        SetLocks(locks);
+        SaveToolsWithoutPictures(*style);
+        matte.materialPatterns = {L"Oak", L"Brick"};
+        matte.useMaterialList = matte.includeBackground = true;
+        grain.type = GrainSettings::Raster;
+        grain.mode = 1;
+        grain.repeatX = false;
+        SettingsStore(style).loadTools();
+        EXPECT_EQ(matte.materialPatterns.size(), 2u) << locks;
+        EXPECT_TRUE(matte.includeBackground) << locks;
+        EXPECT_EQ(matte.useMaterialList, locks != MaterialLock);
+        EXPECT_TRUE(grain.mode == 1 && !grain.repeatX) << locks;
+    }
+    bool& continuous = BrushPanel()->settings.brush.continuous;
+    TsvStyle* const unknown = style->parentCategory()->addStyle(L"Of a later version");
+    ChooseTool(ToolMode::Painter);
+    SaveToolsWithoutPictures(*unknown);
+    unknown->setString(L"Toolbox\\ToolState", L"2099,0,0,0,0,0");
+    ChooseTool(ToolMode::Brush);
+    continuous = true;
+    SettingsStore(unknown).loadTools();
+    EXPECT_TRUE(continuous);
 }
 
 TEST_F(ToolboxTest, TheColourStageFollowsEffectAndPen) {
