@@ -152,7 +152,7 @@ StyleLib* StyleLibraries::create(const fs::path& file) {
         return nullptr;
     }
     if (StyleLib* const replaced = FindOpenStyleLibrary(file)) {
-        replaced->reloadWithoutAsking();  // its changes belong to the old file
+        replaced->giveUpChanges();  // they belong to the old file
         close(*replaced);
     }
     return open(file);

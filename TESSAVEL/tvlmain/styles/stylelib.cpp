@@ -118,13 +118,10 @@ int StyleLib::close() {
 
 int StyleLib::setLocked(bool locked) {
     if (locked == bool(flags_ & Locked)) return 0;
-    const std::filesystem::path file = file_;
-    if (file.empty()) return BadName;
-    if (const int failure = close()) return failure;
+    if (const int failure = save()) return failure;
+    if (const int failure = reloadWithoutAsking()) return failure;
     flags_ ^= Locked;
-    status_ = ReadStyleLibrary(*this, file, 0);
-    if (status_) flags_ |= Broken;
-    return status_;
+    return 0;
 }
 
 int StyleLib::reload() {
@@ -135,16 +132,13 @@ int StyleLib::reload() {
 }
 
 int StyleLib::reloadWithoutAsking() {
-    const std::filesystem::path file = file_;
-    if (file.empty()) return BadName;
-    modified_ = false;
-    close();
-    status_ = ReadStyleLibrary(*this, file, 0);
-    if (status_) {
-        flags_ |= Broken;
-        ShowFailure(file, status_);
-    }
-    return status_;
+    if (file_.empty()) return BadName;
+    const int failure = ReadStyleLibrary(*this, file_, 0);
+    if (failure)
+        ShowFailure(file_, failure);
+    else
+        StyleBrowser::current().forget(*this);
+    return failure;
 }
 
 void StyleLib::readAgainIfNewer() {

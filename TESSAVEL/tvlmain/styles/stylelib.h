@@ -79,9 +79,10 @@ public:
 
     // Writes the changes. When that fails it says so, and returns the status.
     int save();
-    int close();                 // the same, and lets go of the file; after a failure the library stays open
-    int setLocked(bool locked);  // closes it, and reads the file again
-    int reload();                // the same without the changes, if the user agrees to lose them
+    int close();  // the same, and lets go of the file; after a failure the library stays open
+    // These read the file again. When that fails they say so, and the library stays as it is.
+    int setLocked(bool locked);  // writes the changes first
+    int reload();                // drops them, if the user agrees
     int reloadWithoutAsking();
     // Whether somebody else has written its file since.
     bool isOutdated() const { return fileStamp_.isOutdated(file_); }

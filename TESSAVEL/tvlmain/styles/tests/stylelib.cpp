@@ -10,6 +10,7 @@
 #include "platform/program.h"
 #include "platform/safefile.h"
 #include "tvlmain/program.h"
+#include "tvlmain/styles/settingsstore.h"
 #include "tvlmain/styles/stylehosts.h"
 #include "tvlmain/styles/stylepath.h"
 #include "tvlmain/styles/stylevalues.h"
@@ -355,6 +356,30 @@ TEST_F(StyleLibrary, ReloadingAsksBeforeItDropsChanges) {
     EXPECT_EQ(library->reload(), 0);
     EXPECT_EQ(library->description(), L"");
     EXPECT_EQ(user.alerts, 2);
+}
+
+// As a network drive for a while.
+TEST_F(StyleLibrary, StaysAsItIsWhileItsFileIsOutOfReach) {
+    const auto library = withStyles({L"Brick"});
+    ASSERT_EQ(library->save(), 0);
+    library->setDesc(L"changed");
+    user.agrees = true;
+    const fs::path away = folder.string() + "-away";
+    fs::rename(folder, away);
+    EXPECT_NE(library->reload(), 0);
+    EXPECT_NE(library->setLocked(true), 0);
+    EXPECT_FALSE(library->flags() & StyleItem::NoWrites);
+    EXPECT_TRUE(library->isModified() && library->findCategory(L"Walls"));
+    EXPECT_EQ(library->location(), Zuv::TextFromPath(file));
+    fs::rename(away, folder);
+    const int alerts = user.alerts;
+    EXPECT_EQ(library->setLocked(true), 0);
+    fs::rename(folder, away);
+    EXPECT_NE(library->setLocked(false), 0);
+    EXPECT_EQ(user.alerts, alerts + 1) << "the user knows why";
+    EXPECT_TRUE(library->flags() & StyleItem::Locked);
+    EXPECT_EQ(library->description(), L"changed");
+    fs::rename(away, folder);
 }
 
 TEST_F(StyleLibrary, StrokesComeBackWithoutTheUndoneOnes) {
