@@ -162,8 +162,12 @@ bool StyleLibraries::close(StyleLib& library) {
     const auto found = std::ranges::find(libraries, &library);
     if (found == libraries.end()) return true;
     const Zuv::Handle<StyleLib> closing = *found;
+    const fs::path file = Zuv::PathFromText(closing->location());
     if (closing->close()) return false;
     std::erase(libraries, closing);
+    std::erase_if(outOfReach, [&](const StyleLibraryEntry& missing) {
+        return Platform::sameFile(Zuv::PathFromText(missing.path), file);
+    });
     RefreshStyleBrowser();
     return true;
 }

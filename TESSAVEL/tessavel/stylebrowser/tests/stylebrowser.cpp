@@ -156,22 +156,24 @@ TEST_F(Browser, ALibraryWhoseFolderIsAwayComesBackWithItAndIsMissedOnce) {
     const fs::path drive = fs::temp_directory_path() / "drive", away = fs::temp_directory_path() / "away";
     fs::create_directories(drive);
     int told = 0;
-    const auto isOpenAfterAStart = [&] {
+    const auto isOpenAfterAStart = [&](const std::function<void()>& then = [] {}) {
         Start run;
         Timer user([&] { told += answer(1); });
         user.fireEvery(0.01);
         bool isOpen = false;
         run.runProgram([&] {
             isOpen = FindStyleLibraryByName(L"shared");
+            then();
             run.browser().saveState();
         });
         return isOpen;
     };
-    Start().runProgram([&] {
+    const auto create = [&] {
         auto& libraries = TheApp().lasting<StyleLibraries>();
         ASSERT_NE(libraries.create(drive / "shared.xml"), nullptr);
         libraries.saveState();
-    });
+    };
+    Start().runProgram(create);
     fs::rename(drive, away);
     EXPECT_FALSE(isOpenAfterAStart());
     EXPECT_EQ(told, 1);
@@ -184,6 +186,14 @@ TEST_F(Browser, ALibraryWhoseFolderIsAwayComesBackWithItAndIsMissedOnce) {
     EXPECT_FALSE(isOpenAfterAStart());
     EXPECT_FALSE(isOpenAfterAStart());
     EXPECT_EQ(told, 2) << "it was taken from the list";
+
+    Start().runProgram(create);
+    fs::rename(drive, away);
+    EXPECT_FALSE(isOpenAfterAStart([&] {
+        fs::rename(away, drive);
+        EXPECT_TRUE(CloseStyleLibrary(OpenStyleLibrary(drive / "shared.xml")));
+    }));
+    EXPECT_FALSE(isOpenAfterAStart()) << "the user has closed it";
     fs::remove_all(drive);
 }
 
