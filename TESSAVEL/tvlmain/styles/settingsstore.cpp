@@ -39,8 +39,9 @@ const std::map<std::wstring, std::wstring>& FolderAliases() {
 // The path of a file that a style of the library at that location names.
 std::wstring ResolvedPath(std::wstring path, const std::wstring& library) {
     if (path.empty() || path.find(L"://") != path.npos) return path;
-    // Relative paths may come from Windows. Drives and network places stay as they are.
-    if (path.size() > 2 && path[0] != L'\\' && path[1] != L':')
+    // Relative paths may come from Windows. Drives and network places stay as they are, and so do absolute
+    // paths: there it is part of a name.
+    if (path.size() > 2 && path[0] != L'/' && path[0] != L'\\' && path[1] != L':')
         for (wchar_t& c : path)
             if (c == L'\\') c = L'/';
     const auto close = path.find(L'>');

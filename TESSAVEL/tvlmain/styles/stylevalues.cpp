@@ -195,16 +195,20 @@ std::wstring findAgain(const std::wstring& path, const std::wstring& base) {
         Zuv::FindMovedFile(Zuv::PathFromText(path), Zuv::PathFromText(base).parent_path()));
 }
 
+// Of Windows, on the web, or in a place that is found when a tool reads it. An absolute path may look like
+// it.
+bool isElsewhere(const std::wstring& path) {
+    return path.starts_with(L'<') || path.find(L'\\') != path.npos || path.find(L"://") != path.npos;
+}
+
 }  // namespace
 
 void MakeFilenamesAbsolute(PropertyDictionary& tree, const std::wstring& base, FoundFiles& found) {
     FoundFiles lookedFor;  // many styles have the same file
     ForEachFilename(tree, [&](std::wstring& path) {
-        // Others are absolute, or stand for a place that is found when a tool reads them.
-        if (path.empty() || path[0] == L'<' || path.find(L'\\') != path.npos ||
-            path.find(L"://") != path.npos)
-            return;
-        if (path[0] != L'/') path.insert(0, base);
+        const bool isAbsolute = path.starts_with(L'/');
+        if (path.empty() || (!isAbsolute && isElsewhere(path))) return;
+        if (!isAbsolute) path.insert(0, base);
         const auto [known, isNew] = lookedFor.try_emplace(path);
         if (isNew && !isThere(Zuv::PathFromText(path))) known->second = findAgain(path, base);
         if (known->second.empty()) return;
@@ -220,7 +224,7 @@ void MakeFilenamesRelative(PropertyDictionary& tree, const std::wstring& base, c
             moved != found.end() &&
             (isThere(Zuv::PathFromText(moved->second)) || findAgain(moved->second, base) == path))
             path = moved->second;
-        if (path.starts_with(base)) path.erase(0, base.size());
+        if (path.starts_with(base) && !isElsewhere(path.substr(base.size()))) path.erase(0, base.size());
     });
 }
 

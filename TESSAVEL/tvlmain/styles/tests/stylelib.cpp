@@ -242,6 +242,15 @@ TEST_F(StyleLibrary, FilesInItsFolderAreStoredRelativeToIt) {
         EXPECT_EQ(read, path);
         EXPECT_EQ(brick.thumbFile, path);
     }
+    // Without the folder these would lead elsewhere.
+    for (const std::wstring& path : {base + L"old\\new.jpg", base + L"<old>/new.jpg"}) {
+        style->setString(L"Texture\\Filename", path);
+        auto again = Zuv::MakeHandle<StyleLib>(L"again");
+        ASSERT_TRUE(again->readFromData(library->xmlData(base), base));
+        EXPECT_EQ(SettingsStore(again->findCategory(L"walls")->findChild(L"brick"))
+                      .getPath(L"Texture", L"Filename", L""),
+                  path);
+    }
 }
 
 TEST_F(StyleLibrary, NamesAndIdsAreUnique) {
