@@ -160,7 +160,8 @@ void InstallToolPanel(PanelIndex index, std::unique_ptr<CToolUI> made) {
 void ReadToolFilesAgain() {
     if (CutoutHost::current().isBusy()) return;
     for (const PanelRow& row : PanelRows())
-        if (CToolUI* const panel = activePanel(row.index); panel && panel->readFilesAgain()) panel->apply();
+        if (CToolUI* const panel = ToolPanel(row.index); panel && panel->readFilesAgain())
+            IsToolPanelActive(row.index) ? panel->apply() : panel->updateControls();
 }
 
 void LoadToolPanels(const SettingsStore& store) {

@@ -70,8 +70,8 @@ void CreateToolPanels();
 // Resets it, loads it if the user wants the settings of the last run, and applies them.
 void InstallToolPanel(PanelIndex index, std::unique_ptr<CToolUI> panel);
 
-// What other programs have done to the pictures that the active ones work with. Not while a placed cutout is
-// being adjusted: that one has its picture.
+// What other programs have done to the pictures that they work with. Not while a placed cutout is being
+// adjusted: that one has its picture.
 void ReadToolFilesAgain();
 
 // ---- For styles (SettingsStore::loadTools and its kin). The toolbox's state comes first. Each leaves the

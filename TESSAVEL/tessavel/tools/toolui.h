@@ -46,7 +46,8 @@ public:
     // Of all settings, for tools that use others (ToolsKept): CopyOf(the records). Nothing without any.
     virtual std::function<void()> copySettings() { return {}; }
     virtual Zuv::Handle<RasterTexture> image();  // that they have loaded, or null
-    // Those that were written since they were loaded. Whether there is something to apply.
+    // Those that were written since they were loaded, also if they aren't in use now. Whether there is
+    // something to apply.
     virtual bool readFilesAgain() { return false; }
 
     // The tool that an effect is painted with: brush, fill, pen or stamp.

@@ -176,9 +176,7 @@ SetBrush::~SetBrush() {
     for (const Window& window : {advanced, toolbar, effectToolbar, effectAdvanced}) window.dispose();
 }
 
-bool SetBrush::readFilesAgain() {
-    return IsImageBrush(settings.brush.type) && ReadBrushImageAgain(settings.brush);
-}
+bool SetBrush::readFilesAgain() { return ReadBrushImageAgain(settings.brush); }
 
 Window SetBrush::createWindows() {
     registerViews();

@@ -35,7 +35,7 @@ void SetCutout::apply() {
 }
 
 bool SetCutout::readFilesAgain() {
-    if (settings.isText || !ReadCutoutSourceAgain(settings.imageSettings, settings.imageSource)) return false;
+    if (!ReadCutoutSourceAgain(settings.imageSettings, settings.imageSource)) return false;
     FitCutoutSettings(settings.imageSettings, settings.imageSource, false);
     return true;
 }

@@ -60,9 +60,12 @@ std::function<void()> CSetGrain::copy() {
 }
 
 bool CSetGrain::readImagesAgain() {
-    if (grain.type == Grain::Style) return styleGrain && styleGrain->readImagesAgain();
-    return (takesCube() ? grain.cubeFilename == cubeFile : grain.filename == rasterFile) &&
-           ReadGrainImagesAgain(grain, loaded);
+    const bool image = grain.filename == rasterFile &&
+                       ReadAgainIfNewer(loaded.raster, rasterFile, ImportPurpose::Grain, GrainRasterOf);
+    const bool cube = grain.cubeFilename == cubeFile &&
+                      ReadAgainIfNewer(loaded.cube, cubeFile, ImportPurpose::CubeGrain, GrainCubeOf);
+    const bool styles = styleGrain && styleGrain->readImagesAgain();
+    return image || cube || styles;
 }
 
 const GrainImages& CSetGrain::images() {

@@ -139,10 +139,7 @@ SetPainter::SetPainter()
           },
           AxisPicker::Drag::ToPress) {}
 
-bool SetPainter::readFilesAgain() {
-    return settings.painter.shape == PainterSettings::Images &&
-           ReadMarkImagesAgain(settings.painter.multiMarks);
-}
+bool SetPainter::readFilesAgain() { return ReadMarkImagesAgain(settings.painter.multiMarks); }
 
 SetPainter::~SetPainter() {
     advanced.dispose();

@@ -124,6 +124,13 @@ TEST_F(EditedPictures, AreUsedOnceTheyAreWhole) {
             EXPECT_EQ(widthNow(), 30) << c.tool;
             std::filesystem::remove(file);
             EXPECT_EQ(widthNow(), 30) << c.tool << ": gone";
+
+            write(40);
+            ChooseTool(ToolMode::Pen);
+            if (Toolbox().textureOn) ToggleTexture();
+            if (Toolbox().grainOn) ToggleGrain();
+            ReadToolFilesAgain();
+            EXPECT_EQ(c.picture()->width(), 40) << c.tool << ": not in hand";
         }
         ResetAllTools();
     });

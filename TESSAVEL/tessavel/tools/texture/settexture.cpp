@@ -74,10 +74,11 @@ Zuv::Handle<CubeTexture> cubeOf(RasterImport& import) {
 }  // namespace
 
 bool CSetTexture::readImagesAgain() {
-    if (takesCube())
-        return texture.cubeFilename == cubeFile && ReadAgainIfNewer(loaded.cube, cubeFile, purpose(), cubeOf);
-    return texture.type == TextureSettings::Image && texture.filename == rasterFile &&
-           ReadAgainIfNewer(loaded.raster, rasterFile, purpose(), rasterOf);
+    const bool image = texture.filename == rasterFile &&
+                       ReadAgainIfNewer(loaded.raster, rasterFile, ImportPurpose::Texture, rasterOf);
+    const bool cube = texture.cubeFilename == cubeFile &&
+                      ReadAgainIfNewer(loaded.cube, cubeFile, ImportPurpose::CubeTexture, cubeOf);
+    return image || cube;
 }
 
 const TextureImages& CSetTexture::images() {
