@@ -17,9 +17,9 @@
 #include "tvlmain/document/operationbodies.h"
 #include "tvlmain/document/writtenfile.h"
 #include "tvlmain/preferences/preferences.h"
+#include "tvlmain/vumofile/tessavelvumofile.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/pathtext.h"
-#include "zuvcore/widestring.h"
 #include "zuvvumo/documentstatus.h"
 #include "zuvvumo/filestatus.h"
 
@@ -82,10 +82,7 @@ void CTessavelApp::showOpenDialog() {
     FileDialogOptions options;
     options.preferenceKey = "vmOD"_code;
     options.multiple = true;
-    options.filter = [](const std::filesystem::path& file) {
-        const std::wstring extension = Zuv::ToLower(Zuv::TextFromPath(file.extension()));
-        return extension == L".vmx" || extension == L".vmp";
-    };
+    options.filter = IsNamedAsVumo;
     FileDialog dialog = FileDialog::chooseFiles(options);
     if (dialog.run() == NoError && dialog.action() == FileAction::Open)
         for (const auto& file : dialog.files()) openChosenFile(file);

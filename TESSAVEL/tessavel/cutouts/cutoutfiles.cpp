@@ -11,6 +11,7 @@
 #include "tvlmain/cutout/cutoutsfile.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/document/operationtiming.h"
+#include "tvlmain/vumofile/tessavelvumofile.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/pathtext.h"
 #include "zuvcore/widestring.h"
@@ -23,11 +24,6 @@ namespace {
 constexpr std::uint32_t Import = 10049, Export = 10057, ProposedName = 10058, Reading = 11159;
 constexpr Code FolderKey = "Cuto"_code;
 
-bool hasExtension(const fs::path& file, std::initializer_list<std::wstring_view> extensions) {
-    return std::ranges::count(extensions, Zuv::ToLower(Zuv::TextFromPath(file.extension()))) > 0;
-}
-bool isDocument(const fs::path& file) { return hasExtension(file, {L".vmx", L".vmp"}); }
-
 // The file's cutouts alone: its pictures are read and thrown away.
 void addCutoutsOfDocument(const fs::path& file, VumoDocument& into) {
     const auto document = Zuv::MakeHandle<MacVumoDocument>(file);
@@ -39,7 +35,7 @@ void addCutoutsOfDocument(const fs::path& file, VumoDocument& into) {
 // The user is told when it can't be read.
 void importFile(const fs::path& file, VumoDocument& into) {
     const ProgressLevel progress(Reading, displayName(file));
-    if (isDocument(file))
+    if (IsNamedAsVumo(file))
         addCutoutsOfDocument(file, into);
     else
         PlacedCutouts(into)->importCutoutsFile(file);
@@ -55,7 +51,9 @@ void CCutoutManager::importCutouts() {
     options.preferenceKey = FolderKey;
     options.folder = Zuv::PathFromText(view->document().filePath).parent_path();
     options.multiple = true;
-    options.filter = [](const fs::path& file) { return isDocument(file) || hasExtension(file, {L".xml"}); };
+    options.filter = [](const fs::path& file) {
+        return IsNamedAsVumo(file) || Zuv::AsciiToLower(Zuv::TextFromPath(file.extension())) == L".xml";
+    };
     FileDialog dialog = FileDialog::chooseFiles(options);
     if (dialog.run() == NoError && dialog.action() == FileAction::Open)
         ImportCutoutFiles(dialog.files(), view->document());

@@ -17,6 +17,7 @@
 #include "toolkit/progress.h"
 #include "tvlmain/import/webfiles.h"
 #include "tvlmain/program.h"
+#include "tvlmain/vumofile/tessavelvumofile.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/pathtext.h"
 #include "zuvcore/widestring.h"
@@ -29,14 +30,13 @@ namespace {
 constexpr std::uint32_t ChooseScripts = 10207, ChooseFolders = 10326, NoDocuments = 10327, NotAllDone = 90061,
                         LeftAlone = 90069;
 
-std::wstring extensionOf(const fs::path& file) { return Zuv::ToLower(Zuv::TextFromPath(file.extension())); }
-
-bool isScriptFile(const fs::path& file) { return extensionOf(file) == L".txt"; }
+bool isScriptFile(const fs::path& file) {
+    return Zuv::AsciiToLower(Zuv::TextFromPath(file.extension())) == L".txt";
+}
 
 bool isDocumentFile(const fs::path& file) {
-    const std::wstring extension = extensionOf(file);
     const Code type = fileType(file);
-    return extension == L".vmx" || extension == L".vmp" || type == "VUMO"_code || type == "VUMP"_code;
+    return IsNamedAsVumo(file) || type == "VUMO"_code || type == "VUMP"_code;
 }
 
 // Nothing when the user cancels.

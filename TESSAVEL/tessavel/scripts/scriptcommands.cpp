@@ -23,6 +23,7 @@
 #include "tvlmain/import/rasterimport.h"
 #include "tvlmain/rastexpo/rasterexport.h"
 #include "tvlmain/styles/stylelib.h"
+#include "tvlmain/vumofile/tessavelvumofile.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/pathtext.h"
 #include "zuvcore/rawfile.h"
@@ -127,8 +128,7 @@ bool closeLibrary(const Call& call) {
 
 bool saveAs(const Call& call) {
     MacVumoDocument& document = call.view->macDocument();
-    const std::wstring extension = extensionOf(call.file);
-    if (extension != L".vmx" && extension != L".vmp") throw LineFailed(Zuv::MessageText(NoPictureName));
+    if (!IsNamedAsVumo(call.file)) throw LineFailed(Zuv::MessageText(NoPictureName));
     if (!mayWrite(call.file, &document) || !isWritten(document.saveTo(call.file), call.state)) return false;
     call.state.report.addWritten(call.file);
     return true;

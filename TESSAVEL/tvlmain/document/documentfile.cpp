@@ -17,11 +17,11 @@
 #include "tvlmain/preferences/preferences.h"
 #include "tvlmain/program.h"
 #include "tvlmain/vumofile/streamimage.h"
+#include "tvlmain/vumofile/tessavelvumofile.h"
 #include "zuvcore/clock.h"
 #include "zuvcore/errors.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/pathtext.h"
-#include "zuvcore/widestring.h"
 #include "zuvvumo/documentstatus.h"
 #include "zuvvumo/filestatus.h"
 
@@ -59,8 +59,7 @@ int saveSafely(VumoDocument& document, const std::filesystem::path& target, Stre
 
 // A photo and the like, which comes into the program on other ways.
 bool isPlainPicture(const std::filesystem::path& file) {
-    const std::wstring extension = Zuv::AsciiToLower(Zuv::TextFromPath(file.extension()));
-    return extension != L".vmx" && extension != L".vmp" && CanImport(file, ImportPurpose::NewDocument);
+    return !IsNamedAsVumo(file) && CanImport(file, ImportPurpose::NewDocument);
 }
 
 // Why the file couldn't be read. One that isn't there, or is closed to the user, isn't damaged.

@@ -57,8 +57,6 @@ bool takesPanoramas(ImportPurpose purpose) {
                              ImportPurpose::CubeGrain, ImportPurpose::NewDocument});
 }
 
-bool isDepthImage(const std::wstring& extension) { return extension == L".vmx" || extension == L".vmp"; }
-
 bool givesDocument(const std::wstring& extension, ImportPurpose purpose) {
     return takesLayers(purpose) &&
            (extension == L".vmx" || (extension == L".vmp" && purpose == ImportPurpose::IntoPanorama));
@@ -231,7 +229,7 @@ int RasterImport::read(const std::filesystem::path& file) {
     if (purpose_ == ImportPurpose::Link) return Loaded;
     const std::wstring extension = extensionOf(file);
     if (givesDocument(extension, purpose_)) return readDepthImage(file);
-    if (isDepthImage(extension) && readShownPicture(file)) return Loaded;
+    if (IsNamedAsVumo(file) && readShownPicture(file)) return Loaded;
     if (extension == L".psd") return readLayeredFile(file);
     if (purpose_ == ImportPurpose::Cutout && Zuv::IsNamedAsModel(file)) return readModel(file);
     if (extension == L".mov" && takesPanoramas(purpose_)) return readPanorama(file);

@@ -4,6 +4,8 @@
 
 #include "tvlmain/vumofile/vumofilereader.h"
 #include "tvlmain/vumofile/vumofilewriter.h"
+#include "zuvcore/pathtext.h"
+#include "zuvcore/widestring.h"
 
 namespace {
 
@@ -33,4 +35,9 @@ int TessavelVumoFile::Write(VumoDocument& document, Platform::SafeFile& file, co
         const bool big = LongestFile(document, flatten) > longestClassic;
         VumoFileWriter(document, file, folder, flatten, big).writeDocument();
     });
+}
+
+bool IsNamedAsVumo(const std::filesystem::path& file) {
+    const std::wstring extension = Zuv::AsciiToLower(Zuv::TextFromPath(file.extension()));
+    return extension == L".vmx" || extension == L".vmp";
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <filesystem>
 
 #include "tvlmain/vumofile/streamimage.h"
 
@@ -13,3 +14,5 @@ public:
 
     std::uint64_t longestClassic = 0xFFFFFFFF;  // what may become longer is written as BigTIFF
 };
+
+bool IsNamedAsVumo(const std::filesystem::path& file);
