@@ -20,6 +20,7 @@ struct FilterSettings {
         Sharpen,
         Classify,
         Edges,
+        KindCount,  // of them all
     };
 
     int kind = Smooth;

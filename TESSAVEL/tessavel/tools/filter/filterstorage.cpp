@@ -77,6 +77,7 @@ constexpr Setting<ClassifySettings> classifyTable[] = {
 
 // The numbers under which filters are stored, by their kind.
 constexpr int storedKinds[] = {0, 1, 2, 3, 4, 10, 11, 6, 7, 8, 9, 12};
+static_assert(std::size(storedKinds) == Filter::KindCount);
 constexpr int StoredColours = 5;  // brightness and hue were one filter once
 
 // Those of the edges, by their type, and back.

@@ -1,8 +1,13 @@
 #include <gtest/gtest.h>
 
+#include "platform/control.h"
+#include "platform/menu.h"
 #include "tessavel/testing/session.h"
+#include "tessavel/testing/shownview.h"
 #include "tessavel/tools/filter/setfilter.h"
 #include "tessavel/tools/filter/transferline.h"
+#include "tessavel/tools/toolbarcontainer.h"
+#include "tessavel/tools/toolbox.h"
 #include "tvlmain/testing/teststyle.h"
 #include "zuvvumo/histogram.h"
 
@@ -20,8 +25,17 @@ protected:
     CSetFilter tool;
 };
 
+TEST_F(FilterTool, EveryFilterIsInTheMenu) {
+    runProgram([] {
+        ChooseEffect(EffectType::Filter);
+        const auto toolbar = TheApp().lasting<CToolbarContainer>().window().contentView();
+        EXPECT_EQ(Platform::Control(::Testing::shownControl(toolbar, 1)).menu().itemCount(),
+                  FilterSettings::KindCount);
+    });
+}
+
 TEST_F(FilterTool, EveryFilterComesBackFromAStyleWithItsOwnValuesAlone) {
-    for (int kind = FilterSettings::Smooth; kind <= FilterSettings::Edges; ++kind) {
+    for (int kind = 0; kind < FilterSettings::KindCount; ++kind) {
         useStyle();
         tool.reset(true);
         tool.filter.kind = kind;
