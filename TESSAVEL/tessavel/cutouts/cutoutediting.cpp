@@ -70,8 +70,9 @@ void CCutoutManager::liftCutout(const Zuv::Handle<CFloatingCutoutItemImp>& origi
 bool CCutoutManager::isEditing() const {
     const CFloatingCutoutImp* const cutouts = FrontCutouts();
     const CFloatingCutoutItemImp* const cutout = cutouts ? cutouts->singleSelectedCutout() : nullptr;
-    return cutout && cutout->order() == editedOrder && IsCurrentCutoutItem(*cutout) &&
-           cutouts->document().paintingState.isPending();
+    if (!cutout || cutout->order() != editedOrder || !IsCurrentCutoutItem(*cutout)) return false;
+    const PaintingState& state = cutouts->document().paintingState;
+    return state.isPending() && state.lastRunWasCutout();
 }
 
 void CCutoutManager::editCutoutFromView(const Item& cutout) {

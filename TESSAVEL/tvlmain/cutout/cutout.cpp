@@ -220,15 +220,21 @@ void CutoutImp::applyStroke(VumoDocument& document, VumoViewBase& view,
     }
     const PseudoCursorHidden hidden;
     beginStroke(document, view, points.front());
-    if (document.paintingState.lastRunWasCutout()) {
+    const auto undo = document.paintingState.undoBuffer();
+    const Zuv::Handle<CFloatingCutoutItemImp> before = undo && document.paintingState.lastRunWasCutout()
+                                                           ? PlacedItem(undo->redoAddedCutout().get())
+                                                           : nullptr;
+    if (before) {
         deselectCutouts(document);
-        const auto undo = document.paintingState.undoBuffer();
-        const Zuv::Handle<CFloatingCutoutItemImp> replaced =
-            undo ? PlacedItem(undo->redoReplacedCutout().get()) : nullptr;
-        if (replaced)
-            PlaceInstead(*this, replaced, GetCurrentCutoutFrame(), view);
+        if (!IsCurrentCutoutItem(*before)) {  // meanwhile others were placed, perhaps in another document
+            MakeCurrentCutoutItem(before);
+            RefreshCurrentPlacing(settings_, isText_);
+        }
+        const std::wstring path = undo->redoCutoutPath();
+        if (const Zuv::Handle<CFloatingCutoutItemImp> old = PlacedItem(undo->redoReplacedCutout().get()))
+            PlaceInstead(*this, old, path, GetCurrentCutoutFrame(), view);
         else
-            place(document, view, GetCurrentCutoutFrame(), {.path = undo ? undo->redoCutoutPath() : L""});
+            place(document, view, GetCurrentCutoutFrame(), {.path = path});
     } else {
         for (const StrokePoint& point : points) addPoint(document, view, point);
     }

@@ -97,4 +97,5 @@ private:
 // Places a cutout in the stead of another one, which undo brings back. Between beginStroke and endStroke.
 // Returns what stands there: the old one when the user cancels.
 Zuv::Handle<CFloatingCutoutItem> PlaceInstead(Cutout& cutout, const Zuv::Handle<CFloatingCutoutItemImp>& old,
-                                              const SurfaceFrame& frame, VumoViewBase& view);
+                                              const std::wstring& path, const SurfaceFrame& frame,
+                                              VumoViewBase& view);

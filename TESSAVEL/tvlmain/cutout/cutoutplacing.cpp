@@ -343,11 +343,12 @@ namespace {
 
 Zuv::Handle<CFloatingCutoutItem> placeInsteadOf(const Zuv::Handle<CFloatingCutoutItemImp>& old,
                                                 const OutOfSight& hidden, Cutout& cutout,
-                                                const SurfaceFrame& frame, VumoViewBase& view) {
+                                                const std::wstring& path, const SurfaceFrame& frame,
+                                                VumoViewBase& view) {
     VumoDocument& document = old->data().mutableDocument();
     CFloatingCutoutImp& placed = *PlacedCutouts(document);
-    const auto now = cutout.place(document, view, frame,
-                                  {.path = old->path(), .visible = hidden.wasVisible, .previous = old});
+    const auto now =
+        cutout.place(document, view, frame, {.path = path, .visible = hidden.wasVisible, .previous = old});
     const bool whole = now && !UserCancelled();
     const Zuv::Handle<CFloatingCutoutItem> gone = whole ? old : now;
     if (gone) {
@@ -363,9 +364,10 @@ Zuv::Handle<CFloatingCutoutItem> placeInsteadOf(const Zuv::Handle<CFloatingCutou
 }  // namespace
 
 Zuv::Handle<CFloatingCutoutItem> PlaceInstead(Cutout& cutout, const Zuv::Handle<CFloatingCutoutItemImp>& old,
-                                              const SurfaceFrame& frame, VumoViewBase& view) {
+                                              const std::wstring& path, const SurfaceFrame& frame,
+                                              VumoViewBase& view) {
     const OutOfSight hidden(*PlacedCutouts(old->data().mutableDocument()), old);
-    return placeInsteadOf(old, hidden, cutout, frame, view);
+    return placeInsteadOf(old, hidden, cutout, path, frame, view);
 }
 
 Zuv::Handle<CFloatingCutoutItem> MoveCutout(const Zuv::Handle<CFloatingCutoutItemImp>& item,
@@ -380,7 +382,7 @@ Zuv::Handle<CFloatingCutoutItem> MoveCutout(const Zuv::Handle<CFloatingCutoutIte
     const OutOfSight old(*placed, item);  // or the locks would keep the new one away from it
     EnsureDocumentBuffers(document.paintingState);
     cutout->beginStroke(document, view, startOf(*item));
-    const auto result = placeInsteadOf(item, old, *cutout, frame, view);
+    const auto result = placeInsteadOf(item, old, *cutout, item->path(), frame, view);
     cutout->endStroke(document, view);
     return result;
 }

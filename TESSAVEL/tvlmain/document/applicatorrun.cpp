@@ -61,6 +61,19 @@ void endFailedRun() {
     applicator->activate();  // its outline may be one of the run's
 }
 
+// What the run has left is a step that undo takes back, if there is anything.
+void recordRun(PaintingState& state, int label) {
+    VumoDocument& document = state.document();
+    const auto undo = state.undoBuffer();
+    if (undo && !undo->hasNews()) {
+        document.setModified(!undo->isAtSavedState() || document.changedBeyondUndo);
+        return state.setPendingAfterNothing();
+    }
+    if (undo) undo->record(label);
+    document.setModified(true);
+    state.setPending(true);
+}
+
 void prepareRun(PaintingState& state, VumoViewBase& view, std::vector<StrokePoint> points) {
     BindActiveView(view, state);
     clearRunPlanes(state);
@@ -135,19 +148,13 @@ int FinishApplicatorStroke(PaintingState& state, bool recordUndo) try {
 int EndApplicatorRun(PaintingState& state, bool recordUndo) {
     if (!GetActiveView()) return NoDocument;
     const auto applicator = GetActiveApplicator();
-    state.setLastRunWasCutout(applicator->placesCutouts());
     const int label = applicator->undoMessage();
     letGoOfRun(state);
-    const auto undo = state.undoBuffer();
-    if (recordUndo && undo && !undo->hasNews()) {
-        state.document().setModified(!undo->isAtSavedState() || state.document().changedBeyondUndo);
-    } else {
-        if (recordUndo && undo) {
-            undo->record(label);
-            state.document().setModified(true);
-        }
+    if (recordUndo)
+        recordRun(state, label);
+    else
         state.setPending(true);
-    }
+    state.setLastRunWasCutout(applicator->placesCutouts() && !state.hasLeftNothing());
     // When the mouse button goes up, its window tells the picture's other ones. Return or another tool end a
     // line, too.
     if (!finishing) DocumentWindows::current().updateViews(state.document(), false);
@@ -181,12 +188,8 @@ int ReportReapply(PaintingState& state, std::vector<StrokePoint> points, VumoVie
         matchSeams(state.document());
         RecordStyle(state.document());
         RefreshLayerManager();
-        state.document().setModified(true);
         letGoOfRun(state);
-        // When nothing came of it, redo still has the stroke that it was to replace.
-        if (const auto undo = state.undoBuffer(); undo && (undo->hasNews() || !undo->canRedo()))
-            undo->record(label);
-        state.setPending(true);
+        recordRun(state, label);
     }
     timing.report(L"Reapply");
     return 0;

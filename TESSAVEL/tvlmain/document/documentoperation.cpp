@@ -51,6 +51,7 @@ int step(PaintingState& state, bool forward) {
     UndoBuffer& history = *state.undoBuffer();
     if (forward ? !history.canRedo() : !history.canUndo()) return 0;
     const int status = forward ? history.redo() : history.undo();
+    if (state.hasLeftNothing()) state.setPending(false);  // the user means the stroke that went or came
     VumoDocument& document = state.document();
     const int count = static_cast<int>(document.layers.size());
     document.currentLayer = std::min(document.currentLayer, count - 1);
@@ -60,13 +61,18 @@ int step(PaintingState& state, bool forward) {
 }
 
 int reapply(PaintingState& state, const DocumentArgument& argument) {
-    if (!GetCurrentApplicator() || state.strokePoints().empty())
-        return NoDocument;  // before anything is undone
-    {
+    const auto applicator = GetCurrentApplicator();
+    if (!applicator || state.strokePoints().empty()) return NoDocument;  // before anything is undone
+    const bool replaces = !state.hasLeftNothing();
+    if (replaces) {
         const ShadowsWait forTheStroke;
         if (const int status = state.undoBuffer()->undoForReapply()) return status;
     }
     const int status = ReportReapply(state, state.strokePoints(), *of<VumoViewBase*>(argument));
+    if (!state.hasLeftNothing())
+        state.setLastRunWasCutout(applicator->placesCutouts());
+    else if (replaces)
+        state.setPending(true);  // redo has the stroke that was to be replaced
     RefreshStyleRecorder();
     return status;
 }
@@ -180,7 +186,8 @@ int DoDocumentOperation(PaintingState& state, DocumentOperation operation, const
 
     if (status != 0 && (entry.effect & AllOrNothing)) return status;
     if (entry.effect & (Changes | ChangesForGood)) {
-        const bool isStep = operation == DocumentOperation::Undo || operation == DocumentOperation::Redo;
+        using enum DocumentOperation;
+        const bool isStep = operation == Undo || operation == Redo || operation == Reapply;
         document.setModified(!isStep || !state.undoBuffer()->isAtSavedState() || document.changedBeyondUndo);
         if (entry.effect & ChangesForGood) document.changedBeyondUndo = true;
         RefreshLayerManager();

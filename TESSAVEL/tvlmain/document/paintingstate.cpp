@@ -8,7 +8,7 @@
 bool PaintingState::canUndo() const { return !runUnderWay_ && undoBuffer_ && undoBuffer_->canUndo(); }
 bool PaintingState::canRedo() const { return !runUnderWay_ && undoBuffer_ && undoBuffer_->canRedo(); }
 bool PaintingState::canReapply() const {
-    return !runUnderWay_ && pending_ && undoBuffer_ && undoBuffer_->canReapply();
+    return !runUnderWay_ && pending_ && undoBuffer_ && (leftNothing_ || undoBuffer_->canReapply());
 }
 
 void PaintingState::takeTile(int tile) {

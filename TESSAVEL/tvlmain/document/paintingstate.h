@@ -23,11 +23,17 @@ public:
     void recordStrokePoint(const StrokePoint& point) { points_.push_back(point); }
     StrokePoint firstStrokePoint() const { return points_.empty() ? StrokePoint{} : points_.front(); }
     const std::vector<StrokePoint>& strokePoints() const { return points_; }
-    void setStrokePoints(std::vector<StrokePoint> points) { points_ = std::move(points); }
+    void setStrokePoints(std::vector<StrokePoint> points) { points_ = std::move(points), ++run_; }
+    int run() const { return run_; }  // its number, from 1
 
     // Whether a run has ended that could be done again with other settings.
-    void setPending(bool pending) { pending_ = pending; }
+    void setPending(bool pending) { pending_ = pending, leftNothing_ = false; }
     bool isPending() const { return pending_; }
+    // One that has left nothing, as when the locks refused it. There is nothing to take back before it is
+    // done again: the history's last stroke is another one.
+    void setPendingAfterNothing() { pending_ = leftNothing_ = true; }
+    bool hasLeftNothing() const { return leftNothing_; }
+    // Whether it has placed a cutout, in whose place another one can stand.
     bool lastRunWasCutout() const { return lastRunWasCutout_; }
     void setLastRunWasCutout(bool cutout) { lastRunWasCutout_ = cutout; }
 
@@ -70,8 +76,9 @@ private:
 
     VumoDocument& document_;
     std::vector<StrokePoint> points_;
+    int run_ = 0;
     bool lastRunWasCutout_ = false;
-    bool pending_ = false;
+    bool pending_ = false, leftNothing_ = false;
     Zuv::Handle<UndoBuffer> undoBuffer_;
     Zuv::Handle<AlphaBitmap> coverage_, cacheAlpha_;
     Zuv::Handle<RgbCacheBitmap> rgbCache_;

@@ -4,6 +4,7 @@
 
 #include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/document/document.h"
+#include "tvlmain/document/enginecontext.h"
 #include "tvlmain/document/undorecord.h"
 #include "tvlmain/preferences/preferences.h"
 #include "tvlmain/program.h"
@@ -72,6 +73,9 @@ UndoLayer::UndoLayer(const DocumentLayer& layer)
 UndoRecord::UndoRecord(int ofLabel, VumoDocument& document)
     : number(newNumber()),
       label(ofLabel),
+      run(isLayerOnly() && GetActivePaintingState() != &document.paintingState
+              ? -1
+              : document.paintingState.run()),
       cutoutLayerPosition(document.cutoutLayerPosition),
       currentLayer(CurrentLayerId(document)) {
     for (const DocumentLayer& layer : document.layers) layers.emplace_back(layer);
@@ -147,7 +151,9 @@ void UndoBufferImp::record(int label) {
     document.clearPendingChanges();
     // The last stroke is gone or no longer the last operation, so it can't be done again. When this is the
     // record of a stroke, its run says afterwards that it can.
-    if (dropsOperations || !records[current].isLayerOnly()) document.paintingState.setPending(false);
+    PaintingState& state = document.paintingState;
+    if ((dropsOperations && !state.hasLeftNothing()) || !records[current].isLayerOnly())
+        state.setPending(false);
     if (document.floatingCutouts) document.floatingCutouts->renewShadows();
 }
 
@@ -177,7 +183,7 @@ bool UndoLayer::hasSamePixels(const DocumentLayer& layer) const {
 bool UndoBufferImp::hasNews() const {
     CFloatingCutout* const cutouts = document.floatingCutouts.get();
     if (cutouts && !(cutouts->addedCutouts().empty() && cutouts->removedCutouts().empty())) return true;
-    if (!document.newMaterialIds.empty()) return true;
+    if (records[current].isLayerOnly() && records[current].run == document.paintingState.run()) return true;
     const Zuv::SharedInterlock reading(document.layerInterlock);
     return !std::ranges::equal(
         records[current].layers, document.layers, [](const UndoLayer& before, const DocumentLayer& now) {
@@ -188,6 +194,7 @@ bool UndoBufferImp::hasNews() const {
 void UndoBufferImp::discardRedo() {
     if (!canRedo()) return;
     records.erase(records.begin() + current + 1, records.end());
+    inTheirOrder.clear();
     memoryUse();
 }
 
@@ -234,21 +241,21 @@ std::size_t UndoBufferImp::uniqueMemory(const UndoRecord& record, const UndoReco
 std::size_t UndoBufferImp::memoryUse() {
     heldBytes = 0;
     const UndoRecord* previous = nullptr;
-    for (const UndoRecord& record : records) {
+    forEachRecord([&](const UndoRecord& record) {
         heldBytes += uniqueMemory(record, previous) + record.cutoutMemory();
         previous = &record;
-    }
+    });
     return heldBytes;
 }
 
 std::size_t UndoBufferImp::tallyMemory(MemoryTally& tally) {
     heldBytes = 0;
-    for (const UndoRecord& record : records) {
+    forEachRecord([&](const UndoRecord& record) {
         for (const UndoLayer& layer : record.layers)
             for (const auto& plane : layer.planes)
                 if (plane) heldBytes += plane->tallyMemory(tally);
         if (record.addedCutouts) heldBytes += CutoutSetTally(*record.addedCutouts, tally);
         if (record.removedCutouts) heldBytes += CutoutSetTally(*record.removedCutouts, tally);
-    }
+    });
     return heldBytes;
 }

@@ -33,8 +33,10 @@ public:
     // whole layers since. -12 when several strokes have been undone, or the picture from before it is gone.
     virtual int undoForReapply() = 0;
     virtual bool canReapply() const = 0;
-    virtual std::wstring redoCutoutPath() const = 0;  // the group of the cutout that the next record added
-    // The one that the next record took out, if it was one: what was added stood in its place.
+    // Of the stroke that was taken back: the cutout that it placed, its group, and the one that it took out,
+    // if it was one: what was placed stood in its place.
+    virtual Zuv::Handle<CFloatingCutoutItem> redoAddedCutout() const = 0;
+    virtual std::wstring redoCutoutPath() const = 0;
     virtual Zuv::Handle<CFloatingCutoutItem> redoReplacedCutout() const = 0;
 
     // Whether the document is as its file was when markSavedState was last called.

@@ -44,25 +44,38 @@ int UndoBufferImp::lastOperation() const {
     return operation;
 }
 
-// The picture from before the operation must still be there: the oldest record has none before it.
+int UndoBufferImp::nextOperation() const {
+    for (int i = current + 1; i < count(); ++i)
+        if (!records[i].isLayerOnly()) return i;
+    return -1;
+}
+
+// A polygon takes several clicks. Changes of layers between them have recorded parts of it.
+int UndoBufferImp::beginOf(int operation) const {
+    while (operation > 0 && records[operation - 1].holdsPartOf(records[operation])) --operation;
+    return operation;
+}
+
+// The picture from before it must still be there: the oldest record has none before it.
 bool UndoBufferImp::canReapply() const {
     const int undone = undoneOperations();
-    return undone == 1 || (undone == 0 && lastOperation() > 0);
+    return undone < 2 && beginOf(undone == 0 ? lastOperation() : nextOperation()) > 0;
 }
 
 int UndoBufferImp::undoForReapply() {
     if (!canReapply()) return NotPossible;
-    if (undoneOperations() == 1) return 0;
-    const int newest = current, operation = lastOperation();
+    if (undoneOperations() == 1 && beginOf(nextOperation()) > current) return 0;
+    while (undoneOperations() > 0) redo();  // a part of it is still in the picture
+    const int newest = current, operation = lastOperation(), begin = beginOf(operation);
 
     const int selected = document.currentLayer;
     const int selectedId = CurrentLayerId(document);
 
     int result = 0;
-    for (int i = operation; i <= newest && result == 0; ++i) result = undo();
+    for (int i = begin; i <= newest && result == 0; ++i) result = undo();
     const std::vector<UndoMaterial> materials = records[operation].materials;
-    if (result == 0 && operation < newest) {
-        takeOperationOut(operation, newest);
+    if (result == 0 && begin < newest) {
+        putLastOfAll(operation, begin, newest);
         while (result == 0 && current < newest - 1) result = redo();
     }
     if (result == 0) bringBack(materials);  // the stroke may have been painted with them, and will be again
@@ -70,18 +83,30 @@ int UndoBufferImp::undoForReapply() {
     return result;
 }
 
-// Erases the record. Those after it up to the newest only changed whole layers: they get the pixels from
-// before the operation, and lose the layers that it had made.
-void UndoBufferImp::takeOperationOut(int position, int newest) {
+// The other records from its begin to the newest only changed whole layers. Now they come before the
+// operation: with the pixels from before it, and without the layers that it had made.
+void UndoBufferImp::putLastOfAll(int operation, int begin, int newest) {
     std::map<int, UndoLayer> before;
-    for (const UndoLayer& layer : records[position - 1].layers) before.emplace(layer.id, layer);
+    for (int i = begin - 1; i < operation; ++i)
+        for (const UndoLayer& layer : records[i].layers) before.emplace(layer.id, layer);
     std::set<int> made;
-    for (const UndoLayer& layer : records[position].layers)
+    for (const UndoLayer& layer : records[operation].layers)
         if (!before.contains(layer.id)) made.insert(layer.id);
-    records.erase(records.begin() + position);
 
-    for (int i = position; i < newest; ++i) {
+    const auto place = records.begin() + operation, end = records.begin() + newest + 1;
+    inTheirOrder.assign(records.begin() + begin, end);
+    lastInTheirOrder = newest;
+    std::rotate(place, place + 1, end);
+    const UndoRecord& all = inTheirOrder.back();
+    UndoRecord& last = records[newest];
+    last.number = all.number;
+    last.layers = all.layers;
+    last.cutoutLayerPosition = all.cutoutLayerPosition;
+    last.currentLayer = all.currentLayer;
+
+    for (int i = begin; i < newest; ++i) {
         UndoRecord& record = records[i];
+        record.run = -1;
         std::erase_if(record.layers, [&](const UndoLayer& layer) { return made.contains(layer.id); });
         for (UndoLayer& layer : record.layers) {
             const auto then = before.find(layer.id);
@@ -95,14 +120,20 @@ void UndoBufferImp::takeOperationOut(int position, int newest) {
     }
 }
 
+Zuv::Handle<CFloatingCutoutItem> UndoBufferImp::redoAddedCutout() const {
+    const int undone = nextOperation();
+    const auto added = undone < 0 ? nullptr : records[undone].addedCutouts;
+    return added ? *added->begin() : nullptr;
+}
+
 std::wstring UndoBufferImp::redoCutoutPath() const {
-    if (!canRedo()) return {};
-    const auto& added = records[current + 1].addedCutouts;
-    return added ? (*added->begin())->path() : std::wstring();
+    const auto added = redoAddedCutout();
+    return added ? added->path() : std::wstring();
 }
 
 Zuv::Handle<CFloatingCutoutItem> UndoBufferImp::redoReplacedCutout() const {
-    const auto removed = canRedo() ? records[current + 1].removedCutouts : nullptr;
+    const int undone = nextOperation();
+    const auto removed = undone < 0 ? nullptr : records[undone].removedCutouts;
     return removed && removed->size() == 1 ? *removed->begin() : nullptr;
 }
 
@@ -123,14 +154,15 @@ void UndoBufferImp::replaceMaterials(const std::set<std::uint16_t>& ids, int tar
     const auto id = static_cast<std::uint16_t>(target);
     MaterialRemap remap;
     for (const std::uint16_t replaced : ids) remap.set(replaced, id);
-    for (UndoRecord& record : records)
+    forEachRecord([&](UndoRecord& record) {
         std::erase_if(record.materials,
                       [&](const UndoMaterial& m) { return m.id == id || ids.contains(m.id); });
+    });
 
     // What records share they go on sharing: a copy for each could take more memory than there is.
     for (int tile = 0; tile < document.tiles.tileCount(); ++tile) {
         std::unordered_map<TileHandle, const UndoBitmap*> done;  // by the tile that they had
-        for (UndoRecord& record : records)
+        forEachRecord([&](UndoRecord& record) {
             for (UndoLayer& layer : record.layers) {
                 UndoBitmap* plane = layer.planes[3].get();
                 if (!plane || plane->isEmptyTile(tile)) continue;
@@ -140,12 +172,14 @@ void UndoBufferImp::replaceMaterials(const std::set<std::uint16_t>& ids, int tar
                 else
                     plane->shareTile(*same->second, tile);
             }
+        });
     }
     memoryUse();
 }
 
 void UndoBufferImp::keepExistingMaterials() {
-    for (UndoRecord& record : records)
+    forEachRecord([&](UndoRecord& record) {
         std::erase_if(record.materials,
                       [&](const UndoMaterial& m) { return document.findMaterialByName(m.entry.name) != 0; });
+    });
 }

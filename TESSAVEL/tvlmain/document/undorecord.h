@@ -54,13 +54,16 @@ struct UndoMaterial {
 struct UndoRecord {
     UndoRecord(int label, VumoDocument& document);
 
-    // An operation on whole layers: order, membership or properties, but no pixel of a layer that stays.
+    // An operation on whole layers: order, membership or properties, but no pixel of a layer that stays,
+    // except for a part of the run under way.
     bool isLayerOnly() const;
+    bool holdsPartOf(const UndoRecord& stroke) const { return isLayerOnly() && run == stroke.run; }
     std::size_t cutoutMemory() const;
 
     // Of its own, unless it left all as it was; it gets another one when its pixels are rewritten.
     std::uint64_t number;
     int label;
+    int run;  // that has painted what is new; -1: none
     std::vector<UndoLayer> layers;
     int cutoutLayerPosition;
     int currentLayer;                                      // the id of the one that is painted in
@@ -86,6 +89,7 @@ public:
 
     int undoForReapply() override;
     bool canReapply() const override;
+    Zuv::Handle<CFloatingCutoutItem> redoAddedCutout() const override;
     std::wstring redoCutoutPath() const override;
     Zuv::Handle<CFloatingCutoutItem> redoReplacedCutout() const override;
 
@@ -108,6 +112,8 @@ private:
     int count() const { return static_cast<int>(records.size()); }
     int undoneOperations() const;  // on pixels, after the current record
     int lastOperation() const;     // the record of the last one on pixels, up to the current; -1: none
+    int nextOperation() const;     // the record of the first one that redo leads to; -1: none
+    int beginOf(int operation) const;
     bool continuesLastOpacity() const;
     void discardRedo();
     void eraseOldest();
@@ -118,11 +124,20 @@ private:
     void refreshMaterials(UndoRecord& record);
     void bringBack(const std::vector<UndoMaterial>& materials);
     void markRecordedStrokes(const UndoRecord& record, bool undone);
-    void takeOperationOut(int position, int newest);
+    void putLastOfAll(int operation, int begin, int newest);
+    template <class Function>
+    void forEachRecord(Function function) {
+        for (UndoRecord& record : records) function(record);
+        for (UndoRecord& record : inTheirOrder) function(record);
+    }
 
     VumoDocument& document;           // which owns the buffer
     std::vector<UndoRecord> records;  // oldest first, never empty
-    int current = 0;                  // the one that describes the document as it is
-    std::uint64_t savedRecord = 0;    // its number; none has 0
-    std::size_t heldBytes = 0;        // kept alive by the records alone, about
+    // Those that putLastOfAll has rewritten, as they were, and the place of the last. Redo puts them back
+    // there.
+    std::vector<UndoRecord> inTheirOrder;
+    int lastInTheirOrder = 0;
+    int current = 0;                // the one that describes the document as it is
+    std::uint64_t savedRecord = 0;  // its number; none has 0
+    std::size_t heldBytes = 0;      // kept alive by the records alone, about
 };

@@ -171,12 +171,18 @@ int UndoBufferImp::redo() {
     const bool isArrangedAnew = restoreLayers(redone);
     ++current;
 
-    const std::vector<std::uint16_t> notRecorded = document.newMaterialIds;
+    std::vector<std::uint16_t> notRecorded = document.newMaterialIds;
     bringBack(redone.materials);
-    document.newMaterialIds = notRecorded;  // these have their record, and go only with it
+    // These have their record, and go only with it.
+    for (const UndoMaterial& material : redone.materials) std::erase(notRecorded, material.id);
+    document.newMaterialIds = notRecorded;
     if (document.floatingCutouts)
         document.floatingCutouts->applyChange(redone.addedCutouts.get(), redone.removedCutouts.get());
     markRecordedStrokes(redone, false);
+    if (!inTheirOrder.empty() && current == lastInTheirOrder) {
+        std::ranges::move(inTheirOrder, records.begin() + (current + 1 - std::ssize(inTheirOrder)));
+        inTheirOrder.clear();
+    }
     if (isArrangedAnew) redrawComposites();
     RefreshLayerManager();
     if (document.floatingCutouts) document.floatingCutouts->renewShadows();

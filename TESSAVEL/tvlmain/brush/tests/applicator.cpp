@@ -151,6 +151,62 @@ TEST_F(Run, KeepsThePointsThatTheApplicatorTakes) {
     EXPECT_FALSE(state().undoBuffer()->canUndo());
 }
 
+// The locks may have refused it, or a text was missing.
+TEST_F(Run, OneThatLeftNothingIsDoneAgainWithoutTakingAnythingBack) {
+    VumoViewBase* in = &view;
+    const auto run = [&](StrokePoint at, float coverage) {
+        use({coverage});
+        BeginApplicatorRun(state(), at, view);
+        FinishApplicatorStroke(state(), true);
+    };
+    const auto again = [&](float coverage) {
+        use({coverage});
+        return DoDocumentOperation(state(), DocumentOperation::Reapply, in);
+    };
+    run({1, 1}, 1);
+    document.setModified(false);
+    state().undoBuffer()->markSavedState();
+    run({2, 2}, 0);
+    ASSERT_EQ(again(0), 0);
+    EXPECT_FALSE(document.modified);
+    state().undoBuffer()->record(33588);  // a layer was hidden
+    ASSERT_TRUE(state().canReapply());
+    ASSERT_EQ(again(1), 0);
+    EXPECT_EQ(document.compositeColourAt(1, 1), Black);
+    EXPECT_EQ(document.compositeColourAt(2, 2), Black);
+
+    // From now on that is the last one. When it comes to nothing, redo has it.
+    ASSERT_EQ(again(0), 0);
+    EXPECT_EQ(document.compositeColourAt(1, 1), Black);
+    EXPECT_EQ(document.compositeColourAt(2, 2), White);
+    DoDocumentOperation(state(), DocumentOperation::Redo);
+    EXPECT_EQ(document.compositeColourAt(2, 2), Black);
+    EXPECT_TRUE(state().canReapply());
+
+    run({3, 3}, 0);
+    DoDocumentOperation(state(), DocumentOperation::Undo);
+    EXPECT_FALSE(state().canReapply()) << "the user would expect the one that has just gone";
+}
+
+// A material that came with the stroke is no reason to forget it.
+TEST_F(Run, OneThatBroughtAMaterialComesBackWithItWhenItCantBeDoneAgain) {
+    use({1});
+    BeginApplicatorRun(state(), {1, 1}, view);
+    const auto wood = document.createMaterial(L"wood", {1, 2, 3}, false, false);
+    FinishApplicatorStroke(state(), true);
+    use({0});
+    VumoViewBase* in = &view;
+    ASSERT_EQ(DoDocumentOperation(state(), DocumentOperation::Reapply, in), 0);
+    EXPECT_EQ(document.compositeColourAt(1, 1), White);
+    DoDocumentOperation(state(), DocumentOperation::Redo);
+    EXPECT_EQ(document.compositeColourAt(1, 1), Black);
+    use({1});
+    BeginApplicatorRun(state(), {2, 2}, view);
+    FinishApplicatorStroke(state(), true);
+    DoDocumentOperation(state(), DocumentOperation::Undo);
+    EXPECT_TRUE(document.hasMaterial(wood)) << "it belongs to the first one";
+}
+
 TEST_F(Run, WhatIsPaintedAfterSavingIsNotSaved) {
     const auto file = std::filesystem::temp_directory_path() / "saved in a stroke.vmx";
     use({1});

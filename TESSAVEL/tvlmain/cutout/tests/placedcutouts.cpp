@@ -795,6 +795,56 @@ TEST_F(PlacedCutoutsTest, EscapeKeepsTheOldOneWhenItIsDrawnAgainOrMoved) {
     EXPECT_TRUE(placed().isEmpty());
 }
 
+// Whatever was done since: to layers, to cutouts, or in another document.
+TEST_F(PlacedCutoutsTest, DoneAgainItStandsInPlaceOfTheOneBefore) {
+    PaintingState& state = document.paintingState;
+    const auto hideAndShow = [&] {
+        for (const bool visible : {false, true}) {
+            document.layers[0].visible = visible;
+            state.undoBuffer()->record(33588);
+        }
+    };
+    TestDocument other;
+    const std::function<void()> steps[] = {
+        [] {},
+        hideAndShow,
+        [&] { hideAndShow(), state.undoBuffer()->undo(), state.undoBuffer()->undo(); },
+        [&] {
+            hideAndShow(), state.undoBuffer()->undo(), state.undoBuffer()->undo(), state.undoBuffer()->undo();
+        },
+        [&] {  // as a double click in the list does
+            CutoutSet selected;
+            placed().selectedCutouts(selected);
+            ASSERT_EQ(selected.size(), 1u);
+            MakeCurrentCutoutItem(placed().putCopyInPlaceOf(PlacedItem(selected.begin()->get())));
+            state.undoBuffer()->record(1101);
+            state.setPending(true);
+            hideAndShow();
+        },
+        [&] { placed().groupSelection(); },
+        [&] {
+            MakeRoom(other, {});
+            TestView itsView(other);
+            BeginApplicatorRun(other.paintingState, {320, 400}, itsView);
+            FinishApplicatorStroke(other.paintingState, true);
+        },
+    };
+    VumoViewBase* in = &view;
+    ASSERT_TRUE(placeAt(Floor));
+    for (std::size_t i = 0; i < std::size(steps); ++i) {
+        SCOPED_TRACE(i);
+        steps[i]();
+        ASSERT_TRUE(state.canReapply());
+        settings.size = i % 2 ? 1000 : 400;
+        SetCurrentApplicator(Cutout::createForImage(softDisc(100), settings, false));
+        ASSERT_EQ(DoDocumentOperation(state, DocumentOperation::Reapply, in), 0);
+        EXPECT_EQ(placed().cutoutCount(), 1);
+        EXPECT_LT(colourAt({-1000, -1000, 200}).green, 100);
+        EXPECT_EQ(colourAt({-1000, -1000, 600}).green < 100, i % 2 == 1);
+    }
+    EXPECT_EQ(placed().root().groups().size(), 1u) << "it stays in its group";
+}
+
 // The floor is all of one material, the cutout that stood there isn't.
 TEST_F(PlacedCutoutsTest, ItsLocksDontKeepAMovedOneFromWhereItStood) {
     SetCurrentMattingTool(Zuv::MakeHandle<Matte>(MatteSettings(), MatteLocks{.material = true}));

@@ -15,8 +15,8 @@ using Platform::operator""_code;
 namespace {
 
 constexpr RgbaPixel White{255, 255, 255, 255}, Red{255, 0, 0, 255}, Blue{0, 0, 255, 255};
-constexpr int Stroke = 1100, LayerAdded = 33583, LayerMovedUp = 33584, VisibilityChanged = 33588,
-              OpacityChanged = 33589, BasePictureCopied = 33594;
+constexpr int Stroke = 1100, LayersDeleted = 33582, LayerAdded = 33583, LayerMovedUp = 33584,
+              VisibilityChanged = 33588, OpacityChanged = 33589, BasePictureCopied = 33594;
 
 class History : public testing::Test {
 protected:
@@ -101,7 +101,7 @@ TEST_F(History, LayersComeBackWithIdentityAndPixels) {
     document.currentLayer = 0;
     history().record(LayerMovedUp);
     document.layers.erase(document.layers.begin());
-    history().record(33582);
+    history().record(LayersDeleted);
 
     run(DocumentOperation::Undo);
     ASSERT_EQ(document.layers.size(), 2u);
@@ -226,6 +226,36 @@ TEST_F(History, ReapplyKeepsLaterChangesOfLayers) {
     run(DocumentOperation::Undo);
     EXPECT_FALSE(history().canUndo());
     EXPECT_FALSE(history().isAtSavedState());  // the saved state had the stroke
+    EXPECT_EQ(document.compositeColourAt(10, 10), White);
+}
+
+// What replaces it may come to nothing.
+TEST_F(History, AStrokeTakenOutFromUnderChangesOfLayersComesBackWithThemByRedo) {
+    addLayer(L"sketch");
+    stroke(10, 10, Red);
+    setOpacity(0.5f);
+    document.layers.erase(document.layers.begin() + 1);
+    document.currentLayer = 0;
+    history().record(LayersDeleted);
+    history().markSavedState();
+
+    ASSERT_EQ(history().undoForReapply(), 0);
+    EXPECT_EQ(document.layers.size(), 1u);
+    EXPECT_FALSE(history().isAtSavedState());
+    run(DocumentOperation::Undo);
+    ASSERT_EQ(document.layers.size(), 2u);
+    EXPECT_EQ(document.compositeColourAt(10, 10), White);
+    run(DocumentOperation::Redo);
+    EXPECT_EQ(history().redoLabel(), Stroke);
+    run(DocumentOperation::Redo);
+    EXPECT_TRUE(history().isAtSavedState());
+    EXPECT_FALSE(history().canRedo());
+
+    run(DocumentOperation::Undo);
+    EXPECT_EQ(document.layers[1].opacity, 0.5f);
+    run(DocumentOperation::Undo);
+    EXPECT_EQ(document.compositeColourAt(10, 10), Red);
+    run(DocumentOperation::Undo);
     EXPECT_EQ(document.compositeColourAt(10, 10), White);
 }
 

@@ -183,6 +183,31 @@ TEST_F(FlatPen, DrawsTheSameAgainAtAnotherZoom) {
     EXPECT_EQ(before, after);
 }
 
+// Between two clicks the user looks at what a layer hides.
+TEST_F(FlatPen, IsDoneAgainWithAllItsCornersAlsoWhenLayersChangedBetweenThem) {
+    const auto showLayer = [&](bool visible) {
+        document.layers[0].visible = visible;
+        state().undoBuffer()->record(33588);
+    };
+    for (const bool undoesLastPart : {false, true}) {
+        usePen(Shape(4, false));
+        click(10, 10);
+        click(60, 10);
+        showLayer(false);
+        showLayer(true);
+        click(60, 50);
+        pressReturn();
+        EXPECT_EQ(covered(30, 10), 100);
+        if (undoesLastPart) DoDocumentOperation(state(), DocumentOperation::Undo);
+        usePen(Shape(1, false, false));
+        ASSERT_EQ(DoDocumentOperation(state(), DocumentOperation::Reapply, &view), 0);
+        EXPECT_EQ(covered(30, 11), 0);
+        EXPECT_EQ(covered(60, 30), 100);
+        while (state().canUndo()) DoDocumentOperation(state(), DocumentOperation::Undo);
+        EXPECT_EQ(ink(), 0);
+    }
+}
+
 TEST_F(FlatPen, ShiftHoldsTheLineStraightUntilItIsLetGo) {
     usePen(Shape(1, false, false));
     drag({10, 10}, {50, 14, 1, 0x200});
