@@ -131,7 +131,6 @@ void CCutoutManager::moveSelectedCutout(const Zuv::Vector<3>& position) {
         isMoved(before.z, frame.origin.z)) {
         const ProgressLevel progress(Moving);
         if (!(MoveCutout(cutout, frame, view) == cutout)) RecordCutoutStep(view.document(), MoveLabel);
-        view.document().paintingState.setPending(false);
     }
     HideProgressWindow();
     RefreshCutoutManager();

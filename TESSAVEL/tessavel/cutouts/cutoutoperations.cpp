@@ -137,7 +137,6 @@ void deleteMarked(CFloatingCutoutImp& cutouts) {
     cutouts.deleteMarked(false);
     cutouts.invalidateCutouts(gone);
     RecordCutoutStep(cutouts.document(), label);
-    cutouts.document().paintingState.setPending(false);
 }
 
 }  // namespace

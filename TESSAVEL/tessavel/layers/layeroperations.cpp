@@ -135,17 +135,6 @@ bool LayerListControl::doCommand(Code command) {
 void LayerListControl::finish(int label, bool pictureChanged) {
     shown->setModified(true);
     if (const auto undo = shown->paintingState.undoBuffer()) undo->record(label);
-    switch (label) {
-        case PropertiesChanged:
-        case LayerDuplicated:
-        case LayersMerged:
-        case LayersStamped:
-        case LayersFlattened:
-            shown->paintingState.setPending(false);
-            break;
-        default:
-            break;
-    }
     if (pictureChanged) {
         DocumentWindows::current().invalidateViews(*shown, AllComposites);
         InvalidateNavigator();

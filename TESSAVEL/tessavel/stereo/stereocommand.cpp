@@ -16,7 +16,6 @@ void StereoPairCommand(MacVumoDocument& document) {
     CaptureStereoPair(document, settings.layout, settings.halfAngle(document),
                       NoDepth * settings.convergence);
     document.paintingState.undoBuffer()->record(undoLabel);
-    document.paintingState.setPending(false);
     document.setModified(true);
     document.invalidateViews(CompositeColour);
     InvalidateNavigator();

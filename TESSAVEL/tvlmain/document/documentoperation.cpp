@@ -26,9 +26,9 @@ enum Effect : std::uint8_t {
     ChangesForGood = 4,   // undo leaves the document changed
     ForgetsPictures = 8,  // tools that keep something of the document let go of it first
     AllOrNothing = 16,    // when it fails, the document is as before
+    EndsStroke = 32,      // the last one can't be done again: this was done to the whole image
 };
 
-// Undo and redo record nothing; all other changes leave no stroke that could be done again.
 struct OperationEntry {
     int (*run)(PaintingState&, const DocumentArgument&);
     std::uint8_t effect;
@@ -112,52 +112,35 @@ constexpr OperationEntry operations[] = {
          return s.document().saveAs(of<std::filesystem::path>(a), &format);
      },
      Saves},
-    {[](PaintingState& s, const DocumentArgument&) { return RevertDocument(s); }, ForgetsPictures},
+    {[](PaintingState& s, const DocumentArgument&) { return RevertDocument(s); },
+     ForgetsPictures | EndsStroke},
     {[](PaintingState& s, const DocumentArgument&) { return s.document().bakeComposite(), 0; },
-     ChangesForGood},
+     ChangesForGood | EndsStroke},
     {[](PaintingState& s, const DocumentArgument& a) { return AddImageAsLayer(s, *of<RasterImport*>(a)); },
-     Changes | ForgetsPictures | AllOrNothing},
+     Changes | ForgetsPictures | AllOrNothing | EndsStroke},
     {[](PaintingState& s, const DocumentArgument& a) {
          return AddLayersOfDocument(s, *of<VumoDocument*>(a));
      },
-     Changes | ForgetsPictures | AllOrNothing},
+     Changes | ForgetsPictures | AllOrNothing | EndsStroke},
     {[](PaintingState& s, const DocumentArgument& a) { return ExportDocument(s, *of<ExportRequest*>(a)); },
      None},
     {[](PaintingState& s, const DocumentArgument&) { return step(s, false); }, Changes | ForgetsPictures},
     {[](PaintingState& s, const DocumentArgument&) { return step(s, true); }, Changes},
     {reapply, Changes},
-    {extendCanvas, ChangesForGood},
-    {mergeMaterials, ChangesForGood},
+    {extendCanvas, ChangesForGood | EndsStroke},
+    {mergeMaterials, ChangesForGood | EndsStroke},
     {[](PaintingState& s, const DocumentArgument& a) {
          return changeAndRecord(
              s, CutoutsMergedLabel,
              [](VumoDocument& d, const DocumentArgument& fold) { return BakeCutouts(d, of<bool>(fold)); }, a);
      },
-     Changes | ForgetsPictures},
+     Changes | ForgetsPictures | EndsStroke},
     {[](PaintingState& s, const DocumentArgument& a) {
          return changeAndRecord(
              s, AutoLevelsLabel, [](VumoDocument& d, const DocumentArgument&) { return d.autoLevels(); }, a);
      },
-     Changes},
+     Changes | EndsStroke},
 };
-
-// Nothing that is done to the whole image can be followed by doing the last stroke again.
-bool leavesStroke(DocumentOperation operation) {
-    using enum DocumentOperation;
-    switch (operation) {
-        case Revert:
-        case Bake:
-        case AddImage:
-        case AddDocument:
-        case ExtendCanvas:
-        case MergeMaterials:
-        case MergeCutouts:
-        case AutoLevels:
-            return false;
-        default:
-            return true;
-    }
-}
 
 }  // namespace
 
@@ -179,7 +162,7 @@ int DoDocumentOperation(PaintingState& state, DocumentOperation operation, const
         if (operation == DocumentOperation::Revert) DropFilterPreview(document);
     }
     const int status = entry.run(state, argument);
-    if (!leavesStroke(operation)) {
+    if (entry.effect & EndsStroke) {
         state.setPending(false);
         if (GetLastLightDocument() == &document) ForgetLastLight();
     }

@@ -118,7 +118,6 @@ void CutoutTweak::changeAll(const ChangeOf& change, VumoViewBase& view) {
         if (auto* item = PlacedItem(now.get())) cutout = item;
     }
     document().setModified(true);
-    document().paintingState.setPending(false);
 }
 
 // From here on copies stand for the cutouts, so that undo finds those as they were.
