@@ -76,7 +76,9 @@ Light PlaceLight(const Light& stored, const VumoViewBase& view, PixelPoint first
             light.nonePoint = from->before(offset);
             light.fullPoint = to->before(offset);
         }
-        if (!light.fixedRange) reach(light, distanceFromLine(light, to->surface, light.infiniteLine));
+        // The stroke has drawn the line itself: from there to where it ended is only the way off the surface.
+        if (!light.fixedRange && !light.dynamicPosition)
+            reach(light, distanceFromLine(light, to->surface, light.infiniteLine));
         return light;
     }
 

@@ -164,6 +164,10 @@ TEST_F(LightInRoom, StrokesSetWhatIsntFixed) {
     EXPECT_LT(reported.fullPoint.distance(placeAt(wall.x, wall.y)), 1);
     EXPECT_EQ(reported.dirRange, tube.dirRange) << "both ends lie on surfaces";
     EXPECT_GT(brightnessAt(floor.x + 20, floor.y), 0.1);
+    tube.centrePickOffset = 500;
+    shine(tube, stroke(floor, wall));
+    EXPECT_EQ(reported.dirRange, tube.dirRange) << "both ends hang before surfaces";
+    EXPECT_GT(brightnessAt(floor.x + 20, floor.y), 0.1);
 
     Light sun;
     shine(sun, stroke(floor, floor));
