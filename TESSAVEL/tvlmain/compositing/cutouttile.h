@@ -44,8 +44,8 @@ struct CutoutSample {
 
 // Who lies before whom, wherever cutouts meet at a pixel: adds one that is later than all the others to them,
 // the nearest first. Of those on one surface the later one lies in front.
-template <class AtDepth>
-void AddByDepth(std::vector<AtDepth>& nearestFirst, const AtDepth& latest, const DepthTolerance& tolerance) {
+template <class AtDepth, class Tolerance>
+void AddByDepth(std::vector<AtDepth>& nearestFirst, const AtDepth& latest, const Tolerance& tolerance) {
     auto at = nearestFirst.end();
     while (at != nearestFirst.begin() && !LiesBehind(latest.depth, std::prev(at)->depth, tolerance)) --at;
     nearestFirst.insert(at, latest);

@@ -1,9 +1,11 @@
 #include "tvlmain/compositing/mergingcapturer.h"
 
 #include <algorithm>
+#include <ranges>
 #include <thread>
 
 #include "toolkit/progress.h"
+#include "tvlmain/compositing/cutouttile.h"
 #include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/stages/blendtype.h"
@@ -29,8 +31,8 @@ MergingCapturer<Distances>::Picture::Picture(const VumoDocument& document)
     : colour(Zuv::MakeHandle<RgbaBitmap>(document)), distance(Zuv::MakeHandle<Distances>(document)) {}
 
 template <class Distances>
-MergingCapturer<Distances>::MergingCapturer(VumoDocument& itsDocument, int sightCount, Equal equal)
-    : document(itsDocument), equalCutouts(equal) {
+MergingCapturer<Distances>::MergingCapturer(VumoDocument& itsDocument, int sightCount)
+    : document(itsDocument), tolerance(itsDocument) {
     for (int i = 0; i < sightCount; ++i) sights.emplace_back(document);
 }
 
@@ -151,20 +153,22 @@ void MergingCapturer<Distances>::endLayer(int blendType, float opacity, bool isS
             pixels += added.area.width * added.area.height;
         }
         SharePixelsAmongCores(pixels, int(blended.size()),
-                              [&](int i) { blended[std::size_t(i)].blend(blendType, opacity); });
+                              [&](int i) { blended[std::size_t(i)].blend(blendType, opacity, tolerance); });
     }
 }
 
 template <class Distances>
-void MergingCapturer<Distances>::BlendedTile::blend(int blendType, float opacity) {
+void MergingCapturer<Distances>::BlendedTile::blend(int blendType, float opacity,
+                                                    const Tolerance& tolerance) {
     std::vector<RgbaPixel> row(std::size_t(area.width));
     for (int y = 0; y < area.height; ++y) {
         int first = area.width, end = 0;
         for (int x = 0; x < area.width; ++x) {
-            const bool hidden = result[x].alpha != 0 && resultDistance[x] < layerDistance[x];
+            const bool isFirst = result[x].alpha == 0;
+            const bool hidden = !isFirst && LiesBehind(layerDistance[x], resultDistance[x], tolerance);
             row[std::size_t(x)] = hidden ? RgbaPixel() : layer[x];
             if (row[std::size_t(x)].alpha == 0) continue;
-            resultDistance[x] = layerDistance[x];
+            resultDistance[x] = isFirst ? layerDistance[x] : std::min(layerDistance[x], resultDistance[x]);
             first = std::min(first, x);
             end = x + 1;
         }
@@ -241,8 +245,7 @@ auto MergingCapturer<Distances>::takeFragments(Sight& sight, int tile, bool all)
     const RgbaPixel* layer = sight.layer.colour->tileForRead(tile, layerHolders[0]);
     const Distance* layerDistance = sight.layer.distance->tileForRead(tile, layerHolders[1]);
     const auto isHidden = [&](int p, Distance distance) {
-        return layer[p].alpha != 0 && (layerDistance[p] < distance ||
-                                       (equalCutouts == Equal::Behind && layerDistance[p] == distance));
+        return layer[p].alpha != 0 && LiesBehind(distance, layerDistance[p], tolerance);
     };
     for (WaitingCutout& cutout : sight.cutouts) {
         if (!cutout.tiles.contains(tile)) continue;
@@ -272,17 +275,21 @@ auto MergingCapturer<Distances>::takeFragments(Sight& sight, int tile, bool all)
 template <class Distances>
 void MergingCapturer<Distances>::blendFragments(Sight& sight, int tile, std::vector<Fragment> fragments) {
     if (fragments.empty()) return;
-    if (equalCutouts == Equal::Behind) std::ranges::reverse(fragments);
-    std::ranges::stable_sort(fragments, std::ranges::greater{}, &Fragment::distance);  // the farthest first
+    std::ranges::stable_sort(fragments, {}, &Fragment::pixel);
     const TileArea area = document.tiles.area(tile);
     TileHandle holders[2];
     RgbaPixel* colour = sight.result.colour->tileForWrite(tile, holders[0]);
     Distance* distance = sight.result.distance->tileForWrite(tile, holders[1]);
-    for (const Fragment& fragment : fragments) {
-        const int x = fragment.pixel % area.width, y = fragment.pixel / area.width;
-        BlendRgbaRow(colour + fragment.pixel, &fragment.colour, cutoutBlend, cutoutOpacity, 0, 1, area.x + x,
-                     area.y + y);
-        distance[fragment.pixel] = fragment.distance;
+    std::vector<Fragment> here;  // at one pixel, the nearest first
+    for (auto next = fragments.begin(); next != fragments.end();) {
+        const int pixel = next->pixel, x = area.x + pixel % area.width, y = area.y + pixel / area.width;
+        here.clear();
+        for (; next != fragments.end() && next->pixel == pixel; ++next) AddByDepth(here, *next, tolerance);
+        for (const Fragment& fragment : here | std::views::reverse) {
+            const bool isFirst = colour[pixel].alpha == 0;
+            distance[pixel] = isFirst ? fragment.depth : std::min(fragment.depth, distance[pixel]);
+            BlendRgbaRow(colour + pixel, &fragment.colour, cutoutBlend, cutoutOpacity, 0, 1, x, y);
+        }
     }
 }
 

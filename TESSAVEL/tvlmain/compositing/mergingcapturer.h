@@ -3,10 +3,12 @@
 #include <functional>
 #include <set>
 #include <span>
+#include <type_traits>
 #include <vector>
 
 #include "tvlmain/compositing/captureplanes.h"
 #include "tvlmain/compositing/capturer.h"
+#include "tvlmain/compositing/depthtolerance.h"
 #include "tvlmain/compositing/spots.h"
 
 // What a layer or a floating cutout shows in one tile.
@@ -17,6 +19,12 @@ struct CapturedTile {
     bool isCutout = false;
     std::function<std::uint32_t(int x, int y)> depthAround;  // also of pixels beyond the tile, on any core
 };
+
+// The same as DepthTolerance for distances on the picture, in pixels.
+struct PixelTolerance {
+    explicit PixelTolerance(const VumoDocument&) {}
+};
+inline bool LiesBehind(float distance, float other, PixelTolerance) { return distance - other > 2; }
 
 // Puts a document together again as it is seen from elsewhere. A subclass says where each pixel is seen, in
 // one or more sights, and how far away; what is nearer hides what is farther. Floating cutouts may be partly
@@ -42,6 +50,7 @@ public:
 
 protected:
     using Distance = typename Distances::Pixel;
+    using Tolerance = std::conditional_t<std::is_same_v<Distance, float>, PixelTolerance, DepthTolerance>;
 
     struct Picture {
         explicit Picture(const VumoDocument& document);
@@ -58,10 +67,7 @@ protected:
         Picture result, layer;  // layer: the one that is being captured
         std::vector<WaitingCutout> cutouts;
     };
-    // Where a cutout lies that is just as far away as a layer, or as a cutout before it.
-    enum class Equal { InFront, Behind };
-
-    MergingCapturer(VumoDocument& document, int sightCount, Equal equal);
+    MergingCapturer(VumoDocument& document, int sightCount);
 
     // A tile in which spots are seen.
     struct Seen {
@@ -83,7 +89,7 @@ protected:
 private:
     struct Fragment {
         int pixel;  // of a tile
-        Distance distance;
+        Distance depth;
         RgbaPixel colour;
     };
 
@@ -102,7 +108,7 @@ private:
         Distance* resultDistance;
         TileHandle holders[4];
 
-        void blend(int blendType, float opacity);
+        void blend(int blendType, float opacity, const Tolerance& tolerance);
     };
 
     CapturedTile& addWaiting(int tile, bool isCutout);  // to be filled in
@@ -111,7 +117,7 @@ private:
     std::vector<Fragment> takeFragments(Sight& sight, int tile, bool all);
     void blendFragments(Sight& sight, int tile, std::vector<Fragment> fragments);
 
-    const Equal equalCutouts;
+    const Tolerance tolerance;
     std::vector<WaitingTile> waiting;  // the first ones: the rest only keeps its memory
     std::size_t waitingCount = 0;
     bool cancelled = false;

@@ -70,7 +70,7 @@ void addSpot(SpotsByTile& spots, const IntExtent& covered, const IntExtent& room
 }  // namespace
 
 StereoCapturer::StereoCapturer(VumoDocument& itsDocument, Zuv::Angle halfAngle, double convergenceDepth)
-    : MergingCapturer(itsDocument, 2, Equal::InFront),
+    : MergingCapturer(itsDocument, 2),
       projection(itsDocument.projection()),
       convergence(convergenceDepth + projection->depthOffset()),
       tangent(halfAngle.tan()),

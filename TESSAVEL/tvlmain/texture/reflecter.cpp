@@ -21,12 +21,10 @@ namespace {
 // Where there is no depth, the picture is seen as far away as can be.
 constexpr std::uint32_t Farthest = NoDepth - 9;
 
+constexpr double OnMirror = 0.05;  // in diagonals of a pixel
+
 // What would become larger than this isn't one surface, or comes too near to the eye.
 constexpr int LargestSpot = 64;
-
-double largestPixel(const ViewProj& projection) {
-    return projection.pixelToWorld(0, 0, Farthest).distance(projection.pixelToWorld(1, 1, Farthest));
-}
 
 double pixelSizeInSteps(const VumoDocument& document, const ViewProj& projection) {
     const double x = document.width() / 2, y = document.height() / 2;
@@ -42,10 +40,9 @@ Vector<3> directionOf(int faceSize, PixelPoint pixel) { return CubePixelToDirect
 }  // namespace
 
 Reflecter::Reflecter(VumoDocument& itsDocument, PixelPoint at)
-    : MergingCapturer(itsDocument, 1, Equal::Behind),
+    : MergingCapturer(itsDocument, 1),
       projection(itsDocument.projection()),
-      mirror(itsDocument.surfacePlaneAt(at.x, at.y), *projection, 0),
-      tolerance(largestPixel(*projection) / 20),
+      mirror(itsDocument.surfacePlaneAt(at.x, at.y), itsDocument, OnMirror),
       pixelSize(pixelSizeInSteps(itsDocument, *projection)),
       reflect(projection->toWorld()),
       hides(std::size_t(itsDocument.width()) * std::size_t(itsDocument.height())) {
@@ -60,7 +57,7 @@ Reflecter::~Reflecter() = default;
 Reflecter::Image Reflecter::imageOf(PixelPoint pixel, std::uint32_t depth) const {
     const std::uint32_t code = std::min(depth, Farthest);
     Image image{.pixel = pixel, .depth = depth};
-    image.isBefore = mirror.distanceAt(pixel.x, pixel.y, code) < -tolerance;
+    image.isBefore = mirror.distanceAt(pixel.x, pixel.y, code) < -mirror.toleranceAt(code);
     const Point<3> there = reflect.preMultiply(projection->pixelToView(pixel.x, pixel.y, code));
     if (projection->isCubeMap()) {
         image.isSeen = true;
@@ -184,7 +181,7 @@ void Reflecter::draw(std::span<const Spot> spots, const Seen& tile) const {
             const Vector<3> source = directionOf(s, from);
             drawSpot(spot, tile, [&](int x, int y) {
                 const Vector<3> way = directionOf(s, {x, y}) - source;
-                return float(dot(way, way));
+                return float(way.length() * s / 2);  // in pixels, as large as in the middle of a face
             });
         }
     }
@@ -227,7 +224,7 @@ public:
                     y + Zuv::RoundToPixel(shift(x, y, 4 / 3.0) * reach)};
         }
         const Vector<3> d = directionOf(faceSize, {x, y}), at = d * (faceSize / 2.0);
-        const double reach = std::sqrt(distance) * strength;
+        const double reach = distance * 2 / faceSize * strength;
         return CubeDirectionToFacePixel(
             faceSize,
             Point<3>{} + d +

@@ -221,18 +221,18 @@ TEST_F(EverywhereAlike, WholePicturesComeOutTheSameToTheLastBit) {
              paint(Cutout::createForImage(image(), {.size = 3000, .shadows = true}, false), {{1000, 150}});
          },
          157121670u},
-        {"a stereo pair", flat, [&] { addStereoLayer(); }, 3358888869u},
+        {"a stereo pair", flat, [&] { addStereoLayer(); }, 3753862921u},
         {"a panorama's stereo pair", panorama, [&] { addStereoLayer(); }, 381840862u},
         {"a mirror", flat,
          [&] {
              becomeMirrored({1000, 150});
          },
-         3976961438u},
+         1528393238u},
         {"a panorama's mirror", panorama,
          [&] {
              becomeMirrored({175, 300});
          },
-         3299306749u},
+         3169505011u},
         {"marks all alike, with fog and a grain", flat,
          [&] {
              SetCurrentFogTool(Zuv::MakeHandle<Fog>(FogSettings()));

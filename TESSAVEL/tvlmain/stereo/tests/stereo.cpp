@@ -126,11 +126,15 @@ TEST_F(Stereo, CutoutsLieBetweenWhatIsBehindAndBeforeThem) {
     add(2, 30, {0, 0, 255}, 0.125);
     add(3, 80, {0, 255, 0}, 0.75);  // behind the wall
     add(4, 110, {0, 255, 0}, 0.25, 0.5f);
+    add(5, 140, {0, 255, 0}, 0.5 + 5 / Codes);  // on the wall, and one on it: the depths are rounded
+    add(6, 150, {0, 0, 255}, 0.5 + 9 / Codes);
     capture(0);
     EXPECT_EQ(left(25, 30), (RgbaPixel{0, 255, 0, 255}));
     EXPECT_EQ(left(35, 30), (RgbaPixel{0, 0, 255, 255}));
     EXPECT_EQ(right(45, 30), (RgbaPixel{0, 0, 255, 255}));
     EXPECT_EQ(right(90, 30), numbered(90, 30));
+    EXPECT_EQ(left(145, 30), (RgbaPixel{0, 255, 0, 255}));
+    EXPECT_EQ(left(155, 30), (RgbaPixel{0, 0, 255, 255}));
     EXPECT_NEAR(right(120, 30).green, (numbered(120, 30).green + 255) / 2, 1) << "half transparent";
 }
 

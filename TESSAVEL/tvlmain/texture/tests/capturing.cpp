@@ -113,27 +113,31 @@ TEST_F(Capturing, FloorShowsTheWallsAboveIt) {
 }
 
 TEST_F(Capturing, FloorShowsCutoutsBeforeWhatIsBehindThem) {
-    makeRoom({CameraKind::Perspective, 400, 320});
-    const PixelPoint floor = somewhereOnFloor();
-    // A card that stands before the walls, above the floor.
-    const PixelPoint middle{floor.x, floor.y - 110};
-    const std::uint32_t wall = document.baseDepthAt(middle.x, middle.y);
-    const auto cutouts = Zuv::MakeHandle<Cutouts>();
-    document.floatingCutouts = cutouts;
-    const std::uint32_t card = wall - wall / 4;
-    const Zuv::IntExtent area({middle.x - 20, middle.y - 20}, {middle.x + 20, middle.y + 20});
-    cutouts->all.insert(Zuv::MakeHandle<FlatCutout>(
-        1, Zuv::MakeHandle<FlatData>(document, area, RgbPixel{255, 255, 255}, card, std::uint16_t(1))));
-    paintReflection(floor, 0);
+    // A card that stands before the walls, above the floor, and one that hangs on a wall.
+    for (const double before : {0.25, 0.0}) {
+        makeRoom({CameraKind::Perspective, 400, 320});
+        const PixelPoint floor = somewhereOnFloor();
+        PixelPoint middle{floor.x, floor.y - 110};
+        while (before == 0 && seenAt(middle.x, middle.y)->z < 200) --middle.y;
+        const std::uint32_t wall = document.baseDepthAt(middle.x, middle.y);
+        const auto cutouts = Zuv::MakeHandle<Cutouts>();
+        document.floatingCutouts = cutouts;
+        const std::uint32_t card = wall - std::uint32_t(wall * before);
+        const int half = before > 0 ? 20 : 3;
+        const Zuv::IntExtent area({middle.x - half, middle.y - half}, {middle.x + half, middle.y + half});
+        cutouts->all.insert(Zuv::MakeHandle<FlatCutout>(
+            1, Zuv::MakeHandle<FlatData>(document, area, RgbPixel{255, 255, 255}, card, std::uint16_t(1))));
+        paintReflection(floor, 0);
 
-    Zuv::Point<3> place = document.pixelToWorld(middle.x, middle.y, card);
-    ASSERT_GT(place.z, 100);
-    place.z = -place.z;
-    const Zuv::Point<3> image = document.projection()->worldToPixel(place);
-    const int x = int(std::lround(image.x)), y = int(std::lround(image.y));
-    ASSERT_TRUE(document.tiles.contains(x, y));
-    EXPECT_EQ(painted(x, y), (RgbaPixel{255, 255, 255, 255}));
-    EXPECT_NE(painted(x + 40, y).blue, painted(x + 40, y).red) << "a wall beside it";
+        Zuv::Point<3> place = document.pixelToWorld(middle.x, middle.y, card);
+        ASSERT_GT(place.z, 100);
+        place.z = -place.z;
+        const Zuv::Point<3> image = document.projection()->worldToPixel(place);
+        const int x = int(std::lround(image.x)), y = int(std::lround(image.y));
+        ASSERT_TRUE(document.tiles.contains(x, y));
+        EXPECT_EQ(painted(x, y), (RgbaPixel{255, 255, 255, 255})) << before;
+        EXPECT_NE(painted(x + 40, y).blue, painted(x + 40, y).red) << "a wall beside it";
+    }
 }
 
 // What the wall shows lies straight and upright in the clone, whichever corners are picked.
