@@ -14,7 +14,9 @@ using Zuv::Vector;
 namespace {
 
 constexpr double OnSurface = 0.9;  // the least cosine between both
-constexpr double Nearly = 0.02;    // of the picture's size lies between the planes
+// How much lies between the planes, as a part of the picture's size: somewhere in it, and where one of them
+// was put. That point is exact, whatever the tilt.
+constexpr double Nearly = 0.02, Exactly = 0.001;
 
 // Points all over the picture.
 std::vector<Point<3>> pointsOf(const Zuv::NonUniformTransform<3>& placement, const Zuv::IntExtent& image) {
@@ -42,7 +44,14 @@ SurfaceFrame InPlaneOfCutoutBelow(const VumoDocument& document, const CutoutSour
         pointsOf(source.placement(document, frame, onSurface), source.imageRect());
     const double size = points.front().distance(points.back());
 
+    const auto isOneSurface = [&](const FloatingCutoutDataImp& other) {
+        const Zuv::Plane &its = other.plane.plane(), own{frame.w, frame.origin};
+        const double shift = std::min(std::abs(its.distance(frame.origin)),
+                                      std::abs(own.distance(its.project(other.frame.origin))));
+        return shift <= Exactly * size;
+    };
     const auto isBelow = [&](const FloatingCutoutDataImp& other) {
+        if (!isOneSurface(other)) return false;
         TileHandle tile;
         return std::ranges::all_of(points,
                                    [&](const Point<3>& point) {

@@ -188,6 +188,12 @@ TEST_F(PlacedCutoutsTest, OneThatNearlyLiesInThePlaneOfAnotherTakesItOver) {
     EXPECT_NEAR(tiltAfter(1, {300, 0, 0}), 0, 1e-3);
     EXPECT_NEAR(tiltAfter(10, {300, 0, 0}), 10, 1e-3);
     EXPECT_NEAR(tiltAfter(1, {1200, 0, 0}), 1, 1e-3) << "it lies beside the other";
+
+    // A large one behind it isn't drawn to where the small one lies.
+    settings.size = 10000;
+    SurfaceFrame behind = lower->data().frame;
+    behind.origin += behind.normal * 150;
+    EXPECT_EQ(InPlaneOfCutoutBelow(document, lower->source, settings, behind).origin, behind.origin);
 }
 
 TEST_F(PlacedCutoutsTest, StandsApartFromWhatIsBehindItAlsoWhereThePictureReachesToTheHorizon) {
