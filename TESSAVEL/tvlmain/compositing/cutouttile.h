@@ -11,6 +11,9 @@
 class VumoDocument;
 struct CutoutDefaults;
 
+// Those that the document's picture shows, and among them the one that is being placed.
+CutoutSet ShownCutouts(VumoDocument& document);
+
 // One tile of a placed cutout, for reading.
 struct CutoutTileEntry {
     // The cutout's colour there, its coverage and own opacity as alpha.

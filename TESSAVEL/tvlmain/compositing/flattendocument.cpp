@@ -23,15 +23,6 @@ bool isOutdated(const VumoDocument& document, int tile, bool evenIfOnlyShadows =
            (evenIfOnlyShadows || state != TilePartlyOutdated || !document.outdatedParts[tile].onlyShadows);
 }
 
-CutoutSet shownCutouts(VumoDocument& document) {
-    CutoutSet cutouts;
-    if (!document.showsCutouts) return cutouts;
-    if (document.floatingCutouts) document.floatingCutouts->visibleCutouts(cutouts);
-    const auto placing = CurrentCutoutItem();
-    if (placing && placing->isVisible() && placing->data().document() == &document) cutouts.insert(placing);
-    return cutouts;
-}
-
 // An outdated tile on its way. Made on the main thread.
 class TileUpdate {
 public:
@@ -100,7 +91,7 @@ bool hasComposite(const VumoDocument& document) {
 // On all cores. False when cancelled.
 bool flatten(VumoDocument& document, const std::vector<int>& outdated, const std::atomic<bool>* cancel) {
     if (!hasComposite(document) || outdated.empty()) return true;
-    const CutoutSet cutouts = shownCutouts(document);
+    const CutoutSet cutouts = ShownCutouts(document);
     constexpr std::size_t AtATime = 64;  // of so many, what they are made of is held
     for (std::size_t first = 0; first < outdated.size(); first += AtATime) {
         if (cancel && *cancel) return false;
@@ -119,9 +110,18 @@ bool flatten(VumoDocument& document, const std::vector<int>& outdated, const std
 
 }  // namespace
 
+CutoutSet ShownCutouts(VumoDocument& document) {
+    CutoutSet cutouts;
+    if (!document.showsCutouts) return cutouts;
+    if (document.floatingCutouts) document.floatingCutouts->visibleCutouts(cutouts);
+    const auto placing = CurrentCutoutItem();
+    if (placing && placing->isVisible() && placing->data().document() == &document) cutouts.insert(placing);
+    return cutouts;
+}
+
 void FlattenDocumentLayers(VumoDocument& document, int tile) {
     while (hasComposite(document) && isOutdated(document, tile)) {
-        TileUpdate update(document, tile, shownCutouts(document));
+        TileUpdate update(document, tile, ShownCutouts(document));
         update.compose();
         update.finish();
     }
@@ -139,7 +139,7 @@ void FlattenDocumentSurfaces(VumoDocument& document) {
 }
 
 void FlattenOutdatedSurfaces(VumoDocument& document) {
-    const CutoutSet cutouts = shownCutouts(document);
+    const CutoutSet cutouts = ShownCutouts(document);
     const auto isSurfaceOutdated = [&](int tile) {
         if (!isOutdated(document, tile, false)) return false;
         const bool isOnlyColour =

@@ -199,9 +199,7 @@ void ShadowCaster::maskModelRow(int x0, int y, std::span<const std::uint32_t> co
             share =
                 isBehindModel(code) && (!onModel || (isBehindModel(code - 0.5) && isBehindModel(code + 0.5)));
         }
-        // The model itself isn't among the placed ones yet when it is drawn for the first time.
-        if (share > 0 && (onModel ? surfaces->isLit(cutout.planeAt(x, y), x, y) : surfaces->isLit(x, y)))
-            shares[i] = share;
+        if (share > 0 && surfaces->isLit(x, y)) shares[i] = share;
     }
 }
 

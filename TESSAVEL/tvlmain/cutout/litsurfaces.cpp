@@ -9,10 +9,9 @@ LitSurfaces::LitSurfaces(VumoDocument& itsDocument, const Vector<3>& towardsLigh
       projection(document.projection()),
       tolerance(document),
       light(towardsLight.unit()),
+      cutouts(ShownCutouts(document)),
       known(std::size_t(document.tiles.tileCount())),
-      columns(std::size_t(document.width() >> document.tiles.tileShiftX) + 1) {
-    if (document.floatingCutouts) document.floatingCutouts->visibleCutouts(cutouts);
-}
+      columns(std::size_t(document.width() >> document.tiles.tileShiftX) + 1) {}
 
 bool LitSurfaces::isLit(int x, int y) {
     const TileGeometry& grid = document.tiles;

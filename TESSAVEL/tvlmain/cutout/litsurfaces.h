@@ -22,7 +22,7 @@ private:
     const Zuv::Handle<ViewProj> projection;
     const DepthTolerance tolerance;
     const Zuv::Vector<3> light;  // towards it
-    CutoutSet cutouts;
+    const CutoutSet cutouts;
     enum State : std::uint8_t { NotLookedAt, Lit, TurnedAway };
     std::vector<std::vector<State>> known;  // of each tile's pixels; empty where nobody has asked
 

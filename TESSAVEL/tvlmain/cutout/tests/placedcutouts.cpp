@@ -226,6 +226,28 @@ TEST_F(PlacedCutoutsTest, StandsApartFromWhatIsBehindItAlsoWhereThePictureReache
     EXPECT_GT(hidden, 100);
 }
 
+// Part of it sinks into the wall.
+TEST_F(PlacedCutoutsTest, CastsNoShadowOnItselfHoweverFarThePictureReaches) {
+    settings.shadows = true;
+    for (const double reach : {2e4, 5e6}) {
+        document.reset();
+        MakeRoom(document, {.farDepth = reach});
+        document.cutoutDefaults.lightDirection = Zuv::Vector<3>{1, -0.4, 1}.unit();
+        const auto item = placeAt({-1500, 0, 1000}, opaqueSquare(100));
+        ASSERT_TRUE(item && item->data().shadow());
+        int onWall = 0, onItself = 0;
+        TileHandle tile;
+        for (int y = 0; y < document.height(); ++y)
+            for (int x = 0; x < document.width(); ++x) {
+                if (*item->data().shadow()->pixelForRead(x, y, tile) < 0.1) continue;
+                const bool isItself = document.compositeMaterialAt(x, y) == item->data().materialAt(x, y);
+                ++(isItself ? onItself : onWall);
+            }
+        EXPECT_GT(onWall, 1000) << reach;
+        EXPECT_EQ(onItself, 0) << reach;
+    }
+}
+
 TEST_F(PlacedCutoutsTest, UndoTakesItAndItsMaterialAwayAndRedoBringsBothBack) {
     const int materials = document.materialCount();
     const auto item = placeAt(Floor);
