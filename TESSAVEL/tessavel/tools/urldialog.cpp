@@ -1,6 +1,8 @@
 #include "tessavel/tools/urldialog.h"
 
+#include <cctype>
 #include <cwctype>
+#include <string_view>
 
 #include "tessavel/tessavelapp.h"
 #include "tessavel/web/webconsent.h"
@@ -25,6 +27,12 @@ private:
     TextControl field;
 };
 
+// An escaped "%2F" isn't the "/" between two folders: servers tell them apart.
+bool hasMeaningInAddresses(char character) {
+    return std::iscntrl(static_cast<unsigned char>(character)) ||
+           std::string_view("%/?#[]@:!$&'()*+,;=").find(character) != std::string_view::npos;
+}
+
 // As it was when any escape is no character.
 std::wstring withoutEscapes(const std::wstring& address) {
     std::string bytes;
@@ -36,7 +44,9 @@ std::wstring withoutEscapes(const std::wstring& address) {
         if (i + 2 >= address.size() || !std::iswxdigit(wint_t(address[i + 1])) ||
             !std::iswxdigit(wint_t(address[i + 2])))
             return address;
-        bytes += char(std::stoi(address.substr(i + 1, 2), nullptr, 16));
+        const std::wstring escape = address.substr(i, 3);
+        const char character = char(std::stoi(escape.substr(1), nullptr, 16));
+        bytes += hasMeaningInAddresses(character) ? Zuv::WideToUtf8(escape) : std::string(1, character);
         i += 2;
     }
     const std::wstring plain = Zuv::Utf8ToWide(bytes);

@@ -325,7 +325,7 @@ TEST_F(Web, AScriptTriesWhatItCantHaveOnce) {
 
 TEST_F(Web, TexturesGrainsBrushesAndCutoutsComeFromAnAddress) {
     server.answers["/wood picture.png"] = server.answers["/wood%20picture.png"] = {.body = picture()};
-    const std::wstring address = server.address("/wood picture.png");
+    std::wstring address = server.address("/wood picture.png");
     runProgram([&] {
         const auto fetchBy = [&](Window window, Code command) {
             const View button = shownButton(window.contentView(), command);
@@ -362,6 +362,12 @@ TEST_F(Web, TexturesGrainsBrushesAndCutoutsComeFromAnAddress) {
         EXPECT_EQ(CutoutPanel()->settings.imageSettings.fileName, address);
         EXPECT_TRUE(CutoutPanel()->image());
         EXPECT_EQ(server.requests, 1);
+
+        // In the clouds, a slash can belong to a name.
+        server.answers["/o/wood%2Fred%20oak.png"] = {.body = picture()};
+        address = server.address("/o/wood%2Fred%20oak.png");
+        fetchBy(app.lasting<AdvancedSettings>().window(), "mUrl"_code);
+        EXPECT_EQ(CutoutPanel()->settings.imageSettings.fileName, server.address("/o/wood%2Fred oak.png"));
     });
 }
 
