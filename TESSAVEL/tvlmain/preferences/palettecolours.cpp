@@ -1,6 +1,7 @@
 #include "tvlmain/preferences/palettecolours.h"
 
 #include <algorithm>
+#include <array>
 #include <cwchar>
 
 #include "toolkit/prefstore.h"
@@ -19,6 +20,21 @@ void ForEachPiece(const std::wstring& text, wchar_t separator, Use use) {
         use(text.substr(start, end - start));
 }
 
+// As whole numbers: hundredths of L*a*b*, or 16 bits for each of red, green and blue.
+std::array<int, 3> Stored(const ColourEx& c, bool asLab) {
+    const Zuv::Vector<3> v = asLab ? Zuv::Vector<3>{c.labL(), c.labA(), c.labB()} * 100
+                                   : Zuv::Vector<3>{c.red(), c.green(), c.blue()} * 65535;
+    return {Zuv::RoundToPixel(v.x), Zuv::RoundToPixel(v.y), Zuv::RoundToPixel(v.z)};
+}
+
+// Rounding can push a colour of the screen, such as white, just out of what screens have.
+ColourEx FromStoredLab(const std::array<int, 3>& stored) {
+    const ColourEx colour = ColourEx::fromLab(stored[0] / 100.0, stored[1] / 100.0, stored[2] / 100.0);
+    if (colour.inGamut()) return colour;
+    const ColourEx onScreen = ColourEx::fromRgb(colour.red(), colour.green(), colour.blue());
+    return Stored(onScreen, true) == stored ? onScreen : colour;
+}
+
 }  // namespace
 
 bool LoadPaletteColours(std::vector<PaletteEntry>& entries, bool& isLab) {
@@ -28,10 +44,10 @@ bool LoadPaletteColours(std::vector<PaletteEntry>& entries, bool& isLab) {
 
     const std::size_t first = entries.size();
     ForEachPiece(colours, L' ', [&](const std::wstring& piece) {
-        int x = 0, y = 0, z = 0;
-        if (std::swscanf(piece.c_str(), L"%d,%d,%d", &x, &y, &z) != 3) return;
-        const ColourEx colour = isLab ? ColourEx::fromLab(x / 100.0, y / 100.0, z / 100.0)
-                                      : ColourEx::fromRgb(x / 65535.0, y / 65535.0, z / 65535.0);
+        std::array<int, 3> v{};
+        if (std::swscanf(piece.c_str(), L"%d,%d,%d", &v[0], &v[1], &v[2]) != 3) return;
+        const ColourEx colour =
+            isLab ? FromStoredLab(v) : ColourEx::fromRgb(v[0] / 65535.0, v[1] / 65535.0, v[2] / 65535.0);
         entries.push_back({colour, {}, entries.size() - first});
     });
 
@@ -50,11 +66,8 @@ void SavePaletteColours(const std::vector<PaletteEntry>& entries) {
     std::wstring colours, names;
     std::size_t unnamed = 0;
     for (const PaletteEntry& entry : entries) {
-        const ColourEx& c = entry.colour;
-        const Zuv::Vector<3> v = asLab ? Zuv::Vector<3>{c.labL(), c.labA(), c.labB()} * 100
-                                       : Zuv::Vector<3>{c.red(), c.green(), c.blue()} * 65535;
-        colours += Zuv::FormatWideString(L"%d,%d,%d ", Zuv::RoundToPixel(v.x), Zuv::RoundToPixel(v.y),
-                                         Zuv::RoundToPixel(v.z));
+        const auto [x, y, z] = Stored(entry.colour, asLab);
+        colours += Zuv::FormatWideString(L"%d,%d,%d ", x, y, z);
         if (entry.name.empty()) {
             ++unnamed;
         } else {

@@ -148,6 +148,12 @@ TEST(Preferences, ThePaletteKeepsColoursAndNames) {
     EXPECT_TRUE(reload());
     ASSERT_EQ(palette.size(), 4u);
     EXPECT_EQ(palette[3].colour.labA(), -20.25);
+
+    palette = {{ColourEx::fromRgb(1, 1, 1), L"", 0}, {ColourEx::fromLab(50, 100, 100), L"", 1}};
+    EXPECT_TRUE(reload());
+    EXPECT_TRUE(palette[0].colour.inGamut()) << "white is a colour of the screen";
+    EXPECT_FALSE(palette[1].colour.inGamut());
+    palette.erase(palette.begin() + 1);
     EXPECT_NEAR(palette[0].colour.red(), 1, 1e-3);
 }
 
