@@ -61,10 +61,10 @@ CExtentDlg::CExtentDlg(const VumoDocument& about)
                                                     {4, &right},        {5, &size},    {7, &ok},
                                                     {100, &memoryPane}, {101, &memory}};
     for (const auto& [id, control] : controls) control->attach(window, id);
+    // What is drawn in the picture may reach farther than what can be typed.
     const auto follow = [this](IntegerControl& field, int& margin, int most) {
-        field.setRange(-most, most);
-        field.whenChanged([this, &field, &margin](int) {
-            margin = field.getValue();
+        field.whenChanged([this, &field, &margin, most](int) {
+            margin = std::clamp(field.getValue(), -most, most);
             update();
         });
     };
