@@ -30,6 +30,7 @@ void CutoutManager::renameSelected() {
     CutoutRename dialog(name);
     if (!dialog.run() || dialog.name() == name) return;
     item->setName(dialog.name());
+    if (item->displayName() == name) return;  // that name was refused
     if (const CFloatingCutoutImp* placed = FrontCutouts()) NoteLastingChange(placed->document());
     refresh();
 }
@@ -50,10 +51,7 @@ struct CutoutCommand {
     static bool hasDocument(CutoutManager&) { return FrontCutouts(); }
     static bool hasSelection(CutoutManager& p) { return p.cutouts.selectedCount() > 0; }
     static bool hasRows(CutoutManager& p) { return p.cutouts.rowCount() > 0; }
-    static bool hasOneCutout(CutoutManager& p) {
-        const auto selected = p.cutouts.selectedItems();
-        return selected.size() == 1 && selected.front()->isItem();
-    }
+    static bool hasOneCutout(CutoutManager& p) { return p.cutouts.hasOneCutoutSelected(); }
     static bool canUngroup(CutoutManager& p) {
         const auto selected = p.cutouts.selectedItems();
         return !selected.empty() && std::ranges::all_of(selected, &CutoutListItem::allowsUngroup);

@@ -120,6 +120,11 @@ std::vector<CutoutListItem*> CutoutListControl::selectedItems() {
     return selected;
 }
 
+bool CutoutListControl::hasOneCutoutSelected() {
+    const auto selected = selectedItems();
+    return selected.size() == 1 && selected.front()->isItem();
+}
+
 // ---- What the user does in a row
 
 int CutoutListControl::partAtPoint(const Rect&, Point where, int item) {
@@ -164,12 +169,13 @@ Status CutoutListControl::doubleClick(int part, int item) {
 
 Status CutoutListControl::keyDown(const Event&, char32_t character, std::uint32_t modifiers) {
     if (modifiers & (CommandKey | OptionKey | ControlKey)) return EventNotHandled;
-    if (character == KeyChar::Return || character == KeyChar::Enter)
-        TheCutoutManager().editSelectedCutout();
-    else if (character == KeyChar::Backspace || character == KeyChar::Delete)
+    if (character == KeyChar::Return || character == KeyChar::Enter) {
+        if (hasOneCutoutSelected()) TheCutoutManager().editSelectedCutout();
+    } else if (character == KeyChar::Backspace || character == KeyChar::Delete) {
         TheCutoutManager().deleteSelected();
-    else
+    } else {
         return EventNotHandled;
+    }
     return NoError;
 }
 

@@ -22,6 +22,7 @@ public:
 
     CutoutListItem* itemAt(Platform::Point where);  // null beside all rows
     std::vector<CutoutListItem*> selectedItems();   // in the order of their rows
+    bool hasOneCutoutSelected();                    // and not a group, though that may hold just one
 
 private:
     enum Part { VisiblePart = 1, ShadowPart, OpenPart };

@@ -135,6 +135,31 @@ TEST_F(Cutouts, GroupsHoldTheirCutoutsOpenAndClosed) {
     });
 }
 
+TEST_F(Cutouts, AGroupOfOneIsNoCutoutToEditAndABlankNameNoChange) {
+    withThree([&] {
+        click(inRow(1));
+        TheCutoutManager().groupSelected();
+        settle();
+        ChooseTool(ToolMode::Brush);
+        click(inRow(1));
+        key(KeyChar::Return);
+        EXPECT_EQ(Toolbox().toolMode, ToolMode::Brush);
+
+        click(inRow(2));
+        room->setModified(false);
+        whenAsked([] {
+            type(L"  ");
+            key(KeyChar::Return);
+        });
+        send(Event(Events::CommandProcess).set(Params::Command, {.id = "rCut"_code}), palette().window());
+        EXPECT_FALSE(room->isModified());
+
+        click(inRow(2));
+        key(KeyChar::Return);
+        EXPECT_EQ(Toolbox().toolMode, ToolMode::Cutout);
+    });
+}
+
 TEST_F(Cutouts, DeletedAndMergedOnesComeBackByUndo) {
     withThree([&] {
         const PixelPoint middle{room->width() / 2, int(room->height() * 0.88)};
