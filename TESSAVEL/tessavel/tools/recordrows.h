@@ -37,6 +37,9 @@ constexpr auto change = [](auto& panel, const auto& value) {
         panel.apply();
 };
 
+// Angles turn: those beyond the slider may be typed, too.
+constexpr FieldRange Turning(double from = -180, double to = 180) { return {-1e8, 1e8, from, to}; }
+
 template <class Panel>
 struct RecordRows {
     using Row = ControlRow<Panel>;

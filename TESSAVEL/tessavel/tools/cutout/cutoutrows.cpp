@@ -238,10 +238,10 @@ std::span<const Row> SetCutout::advancedRows() {
         scale<&Settings::dScale>(318).enabledWhen(is3D),
         Row::check(305, valueOf<&Settings::linkScales>,
                    [](SetCutout& p, bool on) { p.settings.current().linkScales = on; }),
-        Row::integer(308, {-180, 180}, degrees<&Settings::angle>, turn<&Settings::angle>),
+        Row::integer(308, Turning(), degrees<&Settings::angle>, turn<&Settings::angle>),
         Row::plain(319).shownWhen(is3D),
         Row::integer(
-            320, {0, 360}, [](SetCutout& p) { return (degrees<&Settings::twist>(p) + 360) % 360; },
+            320, Turning(0, 360), [](SetCutout& p) { return (degrees<&Settings::twist>(p) + 360) % 360; },
             [](SetCutout& p, int value) { change<&Settings::twist>(p, Zuv::Angle::fromDegrees(value)); })
             .shownWhen(is3D),
         reflection<&Settings::reflectX>(313),
@@ -291,7 +291,7 @@ std::span<const Row> SetCutout::advancedRows() {
         Row::integer(403, {1, 20, 1, 10}, valueOf<&Settings::outlineWidth>,
                      share<&Settings::outlineWidth, int>),
         Row::integer(
-            501, {-90, 90}, degrees<&Settings::blurAngle>,
+            501, Turning(-90, 90), degrees<&Settings::blurAngle>,
             [](SetCutout& p, int value) { share<&Settings::blurAngle>(p, Zuv::Angle::fromDegrees(value)); }),
         Row::integer(502, {1, 20, 1, 10}, valueOf<&Settings::blurDistance>,
                      share<&Settings::blurDistance, int>),

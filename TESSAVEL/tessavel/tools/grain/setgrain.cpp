@@ -220,7 +220,7 @@ std::span<const Row> SetGrain::controlRows() {
                 p.settings.grain.hookX = float(std::clamp(hook.x, -farthest, farthest));
                 change<&Grain::hookY>(p, std::clamp(hook.y, -farthest, farthest));
             }),
-        Rows::degrees<&Grain::angle>(203, {-farthest, farthest, -180, 180}),
+        Rows::degrees<&Grain::angle>(203, Turning()),
         Rows::check<&Grain::hookFloat>(204),
         Rows::check<&Grain::repeatX>(205),
         Rows::check<&Grain::repeatY>(206),

@@ -116,7 +116,7 @@ std::span<const Row> SetMultiCutout::advancedRows() {
         Rows::whole<&S::repeatY>(204, {2, 100, 2, 10}).shownWhen(placesGrid),
         Rows::check<&S::random>(205),
         Row::plain(206),
-        Rows::degrees<&S::angle>(207, {-180, 180}),
+        Rows::degrees<&S::angle>(207, Turning()),
 
         Rows::check<&S::overrideColour>(301),
         Rows::check<&S::overrideStyle>(302),
@@ -125,7 +125,7 @@ std::span<const Row> SetMultiCutout::advancedRows() {
         colour<&S::solidColour>(401),
         colour<&S::outlineColour>(402),
         Rows::whole<&S::outlineWidth>(403, {1, 20, 1, 10}),
-        Rows::degrees<&S::blurAngle>(501, {-90, 90}),
+        Rows::degrees<&S::blurAngle>(501, Turning(-90, 90)),
         Rows::whole<&S::blurDistance>(502, {1, 20, 1, 10}),
     };
     return rows;

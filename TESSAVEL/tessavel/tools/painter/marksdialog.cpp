@@ -9,6 +9,7 @@
 #include "platform/runloop.h"
 #include "tessavel/documentwindow/frontdocument.h"
 #include "tessavel/tessavelapp.h"
+#include "tessavel/tools/recordrows.h"
 #include "tessavel/tools/urldialog.h"
 #include "tvlmain/import/rasterimport.h"
 #include "tvlmain/program.h"
@@ -117,7 +118,7 @@ std::span<const Row> SetMultiMark::controlRows() {
                           .enabledWhen(hasMark));
         all.push_back(
             Row::integer(
-                105, {-180, 180}, [](SetMultiMark& d) { return Zuv::RoundToPixel(d.shown.angle.degrees()); },
+                105, Turning(), [](SetMultiMark& d) { return Zuv::RoundToPixel(d.shown.angle.degrees()); },
                 [](SetMultiMark& d, int degrees) { d.shown.angle = Zuv::Angle::fromDegrees(degrees); })
                 .enabledWhen(hasMark));
         all.push_back(Row::decimal(

@@ -63,7 +63,7 @@ std::span<const Row> SetPainter::toolbarRows() {
         Rows::decimal<&Record::multiScale>(201, {0.01, 1, 0.01, 1, SliderScale::Linear, 2, 2}),
         Row::text(202, imageCount, [](SetPainter&, const std::wstring&) {}).shownWhen(laysImages),
         Row::integer(
-            11, {-180, 180}, [](SetPainter& panel) { return panel.settings.angle(); },
+            11, Turning(), [](SetPainter& panel) { return panel.settings.angle(); },
             [](SetPainter& panel, int degrees) { panel.settings.setAngle(degrees); })
             .enabledWhen(
                 [](SetPainter& panel) { return laysLines(panel) || !painterOf(panel).multiMarks.empty(); }),

@@ -101,7 +101,6 @@ constexpr double smallest = 1e-10, largest = 1e9, farthest = 1e8;
 constexpr FieldRange anyScale{smallest, largest, 0.001, 1000, SliderScale::Logarithmic, 3, 3};
 constexpr FieldRange share{0, 1, 0, 1, SliderScale::Linear, 2, 2};
 constexpr FieldRange brightness{-1e6, 1e6, -0.25, 1.25, SliderScale::Linear, 2, 2};
-constexpr FieldRange turn{-farthest, farthest, -180, 180};
 
 // While it is picked, the button ends that. Between the two levels of brightness one can change over.
 bool canToggle(SetTexture& panel, TexturePicks::Sample what) {
@@ -178,7 +177,7 @@ std::span<const Row> SetTexture::controlRows() {
                 p.settings.texture.hookX = float(std::clamp(hook.x, -farthest, farthest));
                 lay<&Settings::hookY>(p, std::clamp(hook.y, -farthest, farthest));
             }),
-        Row::integer(613, turn, degrees<&Settings::angle>,
+        Row::integer(613, Turning(), degrees<&Settings::angle>,
                      [](SetTexture& p, int angle) {
                          if (angle != degrees<&Settings::angle>(p))
                              lay<&Settings::angle>(p, Zuv::Angle::fromDegrees(angle));
@@ -219,7 +218,7 @@ std::span<const Row> SetTexture::controlRows() {
                             change<&Settings::cubeAxis>(p, axis * (1 / length));
                     }),
         pickButton(402, TexturePicks::Sample::Axis),
-        Row::integer(403, turn, degrees<&Settings::cubeAngle>,
+        Row::integer(403, Turning(), degrees<&Settings::cubeAngle>,
                      [](SetTexture& p, int angle) {
                          change<&Settings::cubeAngle>(p, Zuv::Angle::fromDegrees(angle));
                      }),
