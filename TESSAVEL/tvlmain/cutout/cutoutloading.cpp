@@ -5,18 +5,24 @@
 namespace {
 
 SurfaceFrame currentCutoutFrame;
-bool cutoutLoadStopped = false, loadingCutoutStyle = false;
+bool cutoutLoadStopped = false, loadingCutoutStyle = false, importingCutouts = false;
 
 }  // namespace
 
 const SurfaceFrame& GetCurrentCutoutFrame() { return currentCutoutFrame; }
 void SetCurrentCutoutFrame(const SurfaceFrame& frame) { currentCutoutFrame = frame; }
 
-CutoutStyleLoading::CutoutStyleLoading() : outer_(std::exchange(loadingCutoutStyle, true)) {
+CutoutStyleLoading::CutoutStyleLoading(bool isImport)
+    : outer_(std::exchange(loadingCutoutStyle, true)), outerImport_(importingCutouts) {
+    importingCutouts |= isImport;
     cutoutLoadStopped = false;
 }
-CutoutStyleLoading::~CutoutStyleLoading() { loadingCutoutStyle = outer_; }
+CutoutStyleLoading::~CutoutStyleLoading() {
+    loadingCutoutStyle = outer_;
+    importingCutouts = outerImport_;
+}
 bool IsLoadingCutoutStyle() { return loadingCutoutStyle; }
+bool IsImportingCutouts() { return importingCutouts; }
 
 void StopCutoutLoading() { cutoutLoadStopped = true; }
 bool IsCutoutLoadingStopped() { return cutoutLoadStopped; }

@@ -9,15 +9,17 @@ void SetCurrentCutoutFrame(const SurfaceFrame& frame);
 // Around taking over the style of each cutout that a cutouts file holds, which may load its image.
 class CutoutStyleLoading {
 public:
-    CutoutStyleLoading();
+    // An import leaves out what misses its image; the document's own file keeps it for later.
+    explicit CutoutStyleLoading(bool isImport = false);
     ~CutoutStyleLoading();
     CutoutStyleLoading(const CutoutStyleLoading&) = delete;
     CutoutStyleLoading& operator=(const CutoutStyleLoading&) = delete;
 
 private:
-    const bool outer_;
+    const bool outer_, outerImport_;
 };
 bool IsLoadingCutoutStyle();
+bool IsImportingCutouts();
 
 // The user doesn't want any more cutouts after one whose image couldn't be loaded. Holds until the next
 // file's first cutout.

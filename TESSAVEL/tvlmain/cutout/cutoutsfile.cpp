@@ -565,7 +565,7 @@ Styles readCutouts(VumoDocument& document, StyleLib& library, double worldUnit, 
         const PseudoCursorHidden hidden;
         const auto applicator = GetCurrentApplicator();
         const ToolsKept tools;
-        const CutoutStyleLoading loading;  // what the user stopped before is over
+        const CutoutStyleLoading loading(!foundElsewhere);  // what the user stopped before is over
         CutoutsReader reader(document, *view, library.frontal(), foundElsewhere != nullptr, worldUnit);
         const StyleRecordingPaused unrecorded;
         constexpr double withoutShadows = 0.75;  // of the time

@@ -207,12 +207,14 @@ void RasterImport::report(const std::filesystem::path& file) const {
     const std::wstring reason = failure_.empty() ? Zuv::ErrorText(status_) : failure_;
     const std::wstring message =
         Zuv::FormatWideString(Zuv::MessageText(ReadFailedMessage), Platform::displayName(file), reason);
-    constexpr std::uint32_t leftOut = 90072, itsFolder = 90151;
+    constexpr std::uint32_t leftOutForNow = 90072, leftOut = 90083, itsFolder = 90151;
     std::wstring explanation;
     if (status_ == NotThere && file.has_parent_path())
         explanation =
             Zuv::FormatWideString(Zuv::MessageText(itsFolder), Zuv::TextFromPath(file.parent_path()));
-    if (IsLoadingCutoutStyle()) explanation += (explanation.empty() ? L"" : L" ") + Zuv::MessageText(leftOut);
+    if (IsLoadingCutoutStyle())
+        explanation += (explanation.empty() ? L"" : L" ") +
+                       Zuv::MessageText(IsImportingCutouts() ? leftOut : leftOutForNow);
     const auto goesOn = [&] {
         return UserDialogue::current().alertText(message, explanation, AlertKind::CautionWithCancel);
     };
