@@ -24,6 +24,7 @@ enum Message : std::uint32_t {
     NoSuchCategory = 10485,
     NoSuchLibrary = 10486,
     NoLibraryChosen = 90046,
+    NoGroupNamed = 90084,
 };
 
 void tell(std::uint32_t message, const std::wstring& what, const std::wstring& where = {}) {
@@ -105,11 +106,14 @@ CutoutSources CollectCutoutSources(const MultiCutoutSettings& settings, const Vu
     CutoutSet cutouts;
     if (settings.managerType == MultiCutoutSettings::Selected) {
         placed->selectedCutouts(cutouts);
-    } else if (const CutoutGroup* group = placed->root().findGroup(settings.groupPath);
-               group && !settings.groupPath.empty()) {
+    } else {
+        const std::wstring& path = settings.groupPath;
+        const CutoutGroup* const group = path.empty() ? nullptr : placed->root().findGroup(path);
+        if (!group) {
+            if (reports) tell(path.empty() ? NoGroupNamed : NoSuchGroup, path);
+            return sources;
+        }
         group->forEachCutout([&](CFloatingCutoutItem& cutout) { cutouts.insert(&cutout); });
-    } else if (reports) {
-        tell(NoSuchGroup, settings.groupPath);
     }
     for (const auto& cutout : cutouts)
         if (auto* item = PlacedItem(cutout.get()); item && item->source) sources.placed.push_back(item);

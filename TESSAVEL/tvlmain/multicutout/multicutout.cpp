@@ -56,14 +56,16 @@ const MultiCutout::Loaded& MultiCutout::load(const CutoutSources& sources, std::
     const Zuv::Handle<Zuv::Handlable> from = sources.placed.empty()
                                                  ? Zuv::Handle<Zuv::Handlable>(sources.styles[index].get())
                                                  : Zuv::Handle<Zuv::Handlable>(sources.placed[index].get());
-    if (loaded_.from == from) return loaded_;
+    const bool isSame = loaded_.from == from;
     if (sources.placed.empty()) {
+        if (isSame) return loaded_;
         loaded_.cutout = CutoutOfStyle(*sources.styles[index], document);
     } else {
         const CFloatingCutoutItemImp& item = *sources.placed[index];
-        loaded_.cutout = {item.settings, item.source, item.isText};
+        loaded_.cutout = {item.settings, item.source, item.isText};  // which can have changed meanwhile
     }
     settings_.overrideStyleOf(loaded_.cutout.settings);
+    if (isSame) return loaded_;  // to find its outline takes long
     loaded_.shape = loaded_.cutout.source ? ShapeOfCutout(loaded_.cutout.source) : CutoutShape();
     if (!settings_.overrideColour) {
         TsvStyle& tools = sources.placed.empty() ? *sources.styles[index] : sources.placed[index]->style();

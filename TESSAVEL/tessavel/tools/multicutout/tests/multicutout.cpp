@@ -140,6 +140,25 @@ TEST_F(ManyCutouts, CopiesCastAShadowWhenTheirCutoutDoesNow) {
     });
 }
 
+TEST_F(ManyCutouts, CopiesAreAsTheirCutoutIsNow) {
+    withTwo([&] {
+        copyFirst();
+        apply();
+        click(at(0.3, 0.6));
+        cutouts()[0]->settings.size = 600;
+        click(at(0.7, 0.6));
+        ASSERT_EQ(placed().cutoutCount(), 4);
+        EXPECT_EQ(std::ranges::count(cutouts(), 600, [](const auto* c) { return c->settings.size; }), 2);
+
+        settings().managerType = S::OfGroup;  // whose name wasn't entered yet
+        apply();
+        bool told = false;
+        whenAsked([&] { told = answer(1); });
+        click(at(0.3, 0.7));
+        EXPECT_TRUE(told);
+    });
+}
+
 TEST_F(ManyCutouts, LocksKeepThemToWhatTheDragBeganOn) {
     withTwo([&] {
         copyFirst();
