@@ -13,7 +13,7 @@
 
 namespace {
 
-const std::wstring Section = L"Cutout";
+const std::wstring Section = L"Cutout", ThicknessIsReal = L"TextThicknessIsReal";
 
 using Row = Setting<CutoutSettings>;
 
@@ -122,6 +122,7 @@ void SaveCutoutSettings(const SettingsStore& store, const CutoutSettings& settin
         }
         SaveSettings(store, Section, TextTable, own);
         SaveSettings(store, Section, FontTable, own.font);
+        store.putInt(Section, ThicknessIsReal, 1);
     } else {
         SaveSettings(store, Section, PictureTable, settings);
         store.putDouble(Section, L"Twist", settings.twist.degrees());
@@ -188,6 +189,9 @@ void LoadCutoutSettings(const SettingsStore& store, CutoutSettings& settings, bo
     settings.hookPoint = {store.getDouble(Section, prefix + L"HookX", settings.hookPoint.x),
                           store.getDouble(Section, prefix + L"HookY", settings.hookPoint.y),
                           store.getDouble(Section, prefix + L"HookZ", settings.hookPoint.z)};
+    if (isText && store.getDouble(Section, L"TextThickness", 0) != 0 &&
+        !store.getInt(Section, ThicknessIsReal, 0))
+        TakeThicknessByLines(settings);
     settings.name =
         store.isPreferenceMode() ? store.getString(Section, prefix + L"Name", {}) : store.style()->name();
 

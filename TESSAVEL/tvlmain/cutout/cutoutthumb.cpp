@@ -39,10 +39,10 @@ Samples samplesOf(const RasterTexture& image, const CutoutSettings& settings, in
     Samples samples(std::size_t(w) * h);
     for (int y = 0; y < h; ++y)
         for (int x = 0; x < w; ++x) {
-            const double q = x - w / 2.0, r = y - h / 2.0;
+            const double q = x + 0.5 - w / 2.0, r = y + 0.5 - h / 2.0;  // the pixel's middle
             TextureSample& sample = samples[std::size_t(y) * w + x];
-            image.sample(sample.colour, sample.alpha, (c * q + s * r) * stepX + image.width() / 2,
-                         (c * r - s * q) * stepY + image.height() / 2, step / std::min(across, down) * 0.5);
+            image.sample(sample.colour, sample.alpha, (c * q + s * r) * stepX + image.width() / 2.0,
+                         (c * r - s * q) * stepY + image.height() / 2.0, step / std::min(across, down) * 0.5);
         }
     return samples;
 }

@@ -46,17 +46,27 @@ Zuv::Handle<RasterTexture> flatText(const CutoutSettings& settings) {
                            text.coverage(pixelsWide, pixelsHigh, PixelsPerPoint, origin));
 }
 
+constexpr std::size_t MostLetters = 4000;  // of a model, which take some seconds
+
+// Across or down, in the points of the block.
+double sideOf(const std::vector<Zuv::GlyphOutline>& letters, int measure) {
+    Zuv::Extent<2> box;
+    for (const Zuv::GlyphOutline& letter : letters)
+        for (const auto& contour : letter.contours)
+            for (const auto& curve : contour.curves) box |= letter.origin + ToVector(curve.end);
+    const Zuv::Vector<2> size = box.isEmpty() ? Zuv::Vector<2>{} : box.max - box.min;
+    return std::max(1.0, measure == CutoutSettings::Width ? size.x : size.y);
+}
+
 // None when nothing of it can be seen, when it is too long, and when the user has had enough.
 Zuv::Handle<Zuv::Model> thickText(const CutoutSettings& settings) try {
-    constexpr std::size_t mostLetters = 4000;  // which take some seconds
-    if (settings.text.size() > mostLetters) return {};
-    const TextBlock text(settings.text, fontOf(settings, ModelHeight));
-    const double measured = settings.measure == CutoutSettings::Width ? text.width() : text.height();
-    const double scale = settings.size / (measured < 1 ? 1 : measured);
+    if (settings.text.size() > MostLetters) return {};
+    const auto outlines = TextBlock(settings.text, fontOf(settings, ModelHeight)).outlines();
+    const double scale = settings.size / sideOf(outlines, settings.measure);
     const Zuv::Quark material(L"DEFAULT");
     TessavelReporter reporter;
-    const auto letters = Zuv::GlyphOutlinesToPolygons(material, material, scale, settings.thickness,
-                                                      text.outlines(), [&] { reporter.report(0, 0, 0.5); });
+    const auto letters = Zuv::GlyphOutlinesToPolygons(material, material, scale, settings.thickness, outlines,
+                                                      [&] { reporter.report(0, 0, 0.5); });
     if (letters->faceCount() == 0) return {};
     const Zuv::Handle<Zuv::SmoothModel> model = Zuv::NewSmoothModel();
     model->addClump(letters->clump(), false, {}, 1, Zuv::TextureHelper());
@@ -123,6 +133,15 @@ Zuv::Handle<RasterTexture> MakeTextPicture(int width, int height, const std::vec
                     alpha.begin() + std::ptrdiff_t(y - top) * wide);
     return Zuv::MakeHandle<RasterTexture>(
         Zuv::MakeHandle<MipMap>(std::vector<RgbPixel>(), std::move(alpha), false, wide, high, false));
+}
+
+void TakeThicknessByLines(CutoutSettings& settings) {
+    if (settings.text.size() > MostLetters) return;
+    const TextBlock text(settings.text, fontOf(settings, ModelHeight));
+    const double lines = settings.measure == CutoutSettings::Width ? text.width() : text.height();
+    const double grown = std::max(1.0, lines) / sideOf(text.outlines(), settings.measure);
+    settings.thickness *= grown;
+    settings.hookPoint = ToPoint(ToVector(settings.hookPoint) * grown);
 }
 
 void RebuildText(CutoutSettings& settings, CutoutSource& source) {

@@ -8,5 +8,9 @@
 // place in it. A text too large for a picture leaves the old one; one too long for a model gives none.
 void RebuildText(CutoutSettings& settings, CutoutSource& source);
 
+// Texts once were as high or wide as their lines, and then grew until their letters were: with them their
+// thickness, which is taken for what it became.
+void TakeThicknessByLines(CutoutSettings& settings);
+
 // A text's picture from how much it covers of each pixel, without what is empty around it.
 Zuv::Handle<RasterTexture> MakeTextPicture(int width, int height, const std::vector<std::uint8_t>& coverage);

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "tvlmain/cutout/cutout.h"
 #include "tvlmain/cutout/cutouthook.h"
 #include "tvlmain/cutout/cutoutpreview.h"
@@ -88,12 +90,24 @@ TEST(TextCutout, KeepsItsHookWhenItGetsThick) {
     const Zuv::Vector<3> size = box.max - box.min;
     EXPECT_NEAR((settings.hookPoint.x - box.min.x) / size.x, 0.25, 1e-6);
     EXPECT_NEAR((settings.hookPoint.z - box.min.z) / size.z, 0.25, 1e-6);
-    EXPECT_NEAR(size.y / size.x, 20 / settings.size, 0.002) << "as thick as it is to be";
 
     settings.text.clear();
     RebuildText(settings, source);
     EXPECT_FALSE(source);
     EXPECT_EQ(settings.hookPoint, Zuv::Point<3>());
+}
+
+TEST(TextCutout, IsAsThickAsItIsToBe) {
+    for (const int measure : {int(Settings::Width), int(Settings::Height)}) {
+        CutoutSettings settings = textOf(L"SALE");
+        makeThick(settings, 100);
+        settings.measure = measure;
+        settings.size = 500;
+        CutoutSource source;
+        RebuildText(settings, source);
+        const Zuv::Vector<3> size = source.modelBox().max - source.modelBox().min;
+        EXPECT_NEAR(size.y / (measure == Settings::Width ? size.x : size.z), 100.0 / 500, 0.002) << measure;
+    }
 }
 
 // Black ink on white, white on any other ground.
@@ -117,23 +131,30 @@ TEST(TextCutout, ItsSmallPicturesAreLegible) {
     const auto mark = Cutout::createFor(source, settings, true)->makeMark(info);
     const auto* inList = dynamic_cast<const VectorThumb<std::uint16_t>*>(mark.get());
     ASSERT_TRUE(inList);
-    EXPECT_EQ(inList->pixels[side * side / 2], 0xFFFF);
+    EXPECT_EQ(std::ranges::count(inList->pixels, 0xFFFF), side * side) << "up to its edges";
 }
 
 // Parts of a letter may overlap: a c and its cedilla.
 TEST(TextCutout, ThickLettersCoverAsMuchAsFlatOnes) {
     const auto areas = [](const wchar_t* letter) {
         CutoutSettings settings = textOf(letter);
+        settings.font.pointHeight = 300;
         CutoutSource flat, thick;
         RebuildText(settings, flat);
         double ink = 0;
-        for (int y = 0; y < flat.image->height(); ++y)
+        int rows = 0;
+        for (int y = 0; y < flat.image->height(); ++y) {
+            const double above = ink;
             for (int x = 0; x < flat.image->width(); ++x) {
                 TextureSample sample;
                 flat.image->sample(sample.colour, sample.alpha, x + 0.5, y + 0.5, 1);
                 ink += sample.alpha;
             }
+            rows += ink > above;
+        }
         makeThick(settings, 20);
+        settings.measure = Settings::Height;
+        settings.size = rows;
         RebuildText(settings, thick);
         double front = 0;  // of the triangles that face the reader
         const auto mesh = thick.model->DxModel();
@@ -200,6 +221,21 @@ TEST_F(CutoutStyles, HoldTheSettingsOfTheirKindAlone) {
     EXPECT_EQ(loaded.blurDistance, 5);
     EXPECT_EQ(loaded.dScale, 1) << "what only thick texts have";
     EXPECT_EQ(loaded.twist.degrees(), 0);
+}
+
+// Lines are higher than their letters, to whose height such a text then grew, thickness and all.
+TEST_F(CutoutStyles, TextsThatWereMeasuredByTheirLinesStayAsTheyLook) {
+    CutoutSettings text = textOf(L"SALE");
+    makeThick(text, 100);
+    text.measure = Settings::Height;
+    text.hookPoint = {8, 2, 4};
+    SaveCutoutSettings(store, text, true);
+    LoadCutoutSettings(store, text, true);
+    EXPECT_EQ(text.thickness, 100);
+    store.putInt(L"Cutout", L"TextThicknessIsReal", 0);
+    LoadCutoutSettings(store, text, true);
+    EXPECT_NEAR(text.thickness, 160, 15);
+    EXPECT_NEAR(text.hookPoint.x / 8, text.thickness / 100, 1e-9);
 }
 
 TEST_F(CutoutStyles, OfOlderVersionsAndOfStrangersAreRead) {
