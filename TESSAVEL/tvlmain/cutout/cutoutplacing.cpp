@@ -355,10 +355,7 @@ Zuv::Handle<CFloatingCutoutItem> placeInsteadOf(const Zuv::Handle<CFloatingCutou
         placed.removeCutout(gone, false);
         placed.invalidateCutouts({gone});
     }
-    if (whole) return now;
-    placed.addedCutouts().erase(gone);
-    placed.removedCutouts().erase(gone);
-    return old;
+    return whole ? now : Zuv::Handle<CFloatingCutoutItem>(old);
 }
 
 }  // namespace

@@ -454,8 +454,6 @@ public:
         if (item && !whole) {
             placed.invalidateCutouts({item});
             placed.removeCutout(item, false);
-            placed.addedCutouts().erase(item);
-            placed.removedCutouts().erase(item);
         } else if (item) {
             if (own) {
                 restoreMaterialNumber(store, document, item);

@@ -84,8 +84,9 @@ void CFloatingCutoutImp::addCutout(const Zuv::Handle<CFloatingCutoutItem>& cutou
     cutout->setSelected(true);
 }
 
-void CFloatingCutoutImp::removeCutout(const Zuv::Handle<CFloatingCutoutItem>& cutout, bool keepMaterials) {
-    if (!removed_.insert(cutout).second) return;
+void CFloatingCutoutImp::removeCutout(const Zuv::Handle<CFloatingCutoutItem>& which, bool keepMaterials) {
+    const Zuv::Handle<CFloatingCutoutItem> cutout = which;
+    if (added_.erase(cutout) == 0 && !removed_.insert(cutout).second) return;
     if (CutoutGroup* group = cutout->parentGroup()) detach(*cutout, *group, keepMaterials);
 }
 

@@ -23,7 +23,7 @@ public:
     // ---- Adding and removing. What they do can be undone once the operation is recorded.
 
     void addCutout(const Zuv::Handle<CFloatingCutoutItem>& cutout);  // to the group of its path
-    // Its materials go with it, or become the document's.
+    // Its materials go with it, or become the document's. One that has just come leaves no trace.
     void removeCutout(const Zuv::Handle<CFloatingCutoutItem>& cutout, bool keepMaterials);
     // In all steps of undo, too.
     // From now on a copy stands for it, so that undo finds it as it was.

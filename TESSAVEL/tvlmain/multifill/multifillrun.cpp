@@ -1,11 +1,9 @@
 #include "tvlmain/multifill/multifillrun.h"
 
-#include <algorithm>
 #include <cmath>
 #include <utility>
 
 #include "toolkit/progress.h"
-#include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/document/applicatorrun.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/enginecontext.h"
@@ -45,20 +43,11 @@ public:
         : document(itsDocument), history(document.paintingState.undoBuffer()) {
         document.paintingState.setUndoBuffer(nullptr);
     }
-    ~OneStepForUndo() {
-        document.paintingState.setUndoBuffer(history);
-        if (document.floatingCutouts) forgetPassingCutouts(*document.floatingCutouts);
-    }
+    ~OneStepForUndo() { document.paintingState.setUndoBuffer(history); }
     OneStepForUndo(const OneStepForUndo&) = delete;
     OneStepForUndo& operator=(const OneStepForUndo&) = delete;
 
 private:
-    // Those that came and went within the step.
-    static void forgetPassingCutouts(CFloatingCutout& cutouts) {
-        CutoutSet& removed = cutouts.removedCutouts();
-        std::erase_if(cutouts.addedCutouts(), [&](const auto& cutout) { return removed.erase(cutout) > 0; });
-    }
-
     VumoDocument& document;
     const Zuv::Handle<UndoBuffer> history;
 };

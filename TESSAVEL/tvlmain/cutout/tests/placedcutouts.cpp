@@ -823,6 +823,18 @@ TEST_F(PlacedCutoutsTest, EscapeKeepsTheOldOneWhenItIsDrawnAgainOrMoved) {
     EXPECT_TRUE(placed().isEmpty());
 }
 
+TEST_F(PlacedCutoutsTest, OneThatComesAndGoesInOneStepIsNoNews) {
+    const Zuv::Handle<CFloatingCutoutItemImp> item = PlacedItem(placeAt(Floor).get());
+    ASSERT_TRUE(item);
+    const auto undo = document.paintingState.undoBuffer();
+    const Zuv::Handle<CFloatingCutoutItemImp> passing = item->clone();
+    placed().addCutout(passing);
+    EXPECT_TRUE(undo->hasNews());
+    placed().removeCutout(passing, false);
+    EXPECT_FALSE(undo->hasNews()) << "a stroke that was to be repeated would be lost for it";
+    EXPECT_EQ(placed().cutoutCount(), 1);
+}
+
 // Whatever was done since: to layers, to cutouts, or in another document.
 TEST_F(PlacedCutoutsTest, DoneAgainItStandsInPlaceOfTheOneBefore) {
     PaintingState& state = document.paintingState;
