@@ -197,7 +197,7 @@ void SetFilterAmount(int percent) {
 void SetRecolourSuspended(bool suspended) {
     if (Toolbox().recolourSuspended == suspended) return;
     Toolbox().recolourSuspended = suspended;
-    ApplyRecolour();
+    ApplyEffectType(false);
 }
 
 // ---- What the tool in use has a need for

@@ -103,8 +103,8 @@ void ApplyFog(bool show) {
 void ApplyTexture(bool show) {
     const ToolboxChange change;
     const ToolboxState& toolbox = Toolbox();
-    const bool active = toolbox.textureOn && toolbox.effectType != EffectType::Restore &&
-                        !PlacesCutouts(Toolbox().toolMode) && !cursorOf(toolbox.toolMode);
+    const bool active = toolbox.textureOn && !TakesPaintAway() && !PlacesCutouts(Toolbox().toolMode) &&
+                        !cursorOf(toolbox.toolMode);
     SetToolPanelActive(PanelIndex::Texture, active, show);
     if (active != LoadingState::isOn) applyPanel(ToolPanel(PanelIndex::Texture));
     if (!active) SetCurrentTextureTool(nullptr);
@@ -133,8 +133,14 @@ void ApplyRecolour() {
 void ApplyBlend() {
     const ToolboxChange change;
     const float opacity = float(Toolbox().fade) / 100;
-    if (Toolbox().effectType == EffectType::Restore)
+    if (TakesPaintAway())
         SetCurrentBlendTool(Zuv::MakeHandle<RestoreBlend>(opacity));
     else
         SetCurrentBlendTool(Zuv::MakeHandle<Blender>(opacity, Toolbox().blendMode));
+}
+
+bool TakesPaintAway() {
+    const ToolboxState& toolbox = Toolbox();
+    if (toolbox.effectType != EffectType::Paint) return toolbox.effectType == EffectType::Restore;
+    return toolbox.recolourSuspended && toolbox.toolMode != ToolMode::Light;  // light lies on the paint
 }

@@ -14,6 +14,8 @@ void ApplyTexture(bool show);
 void ApplyGrain(bool show);
 void ApplyRecolour();
 void ApplyBlend();
+// As Restore does, and the other end of a pen in place of paint.
+bool TakesPaintAway();
 
 // Windows follow at the end of the outermost one.
 class ToolboxChange {

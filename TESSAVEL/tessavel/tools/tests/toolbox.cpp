@@ -16,6 +16,8 @@
 #include "tessavel/tools/toolpanels.h"
 #include "tessavel/tools/tools.h"
 #include "toolkit/textcontrol.h"
+#include "tvlmain/brush/paint.h"
+#include "tvlmain/construct/restore.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/styles/toolskept.h"
 #include "tvlmain/testing/teststyle.h"
@@ -219,6 +221,27 @@ TEST_F(ToolboxTest, TheColourStageFollowsEffectAndPen) {
     EXPECT_FLOAT_EQ(amount(), 0);
     SetRecolourSuspended(false);
     EXPECT_FLOAT_EQ(amount(), 0.5f);
+}
+
+TEST_F(ToolboxTest, TheOtherEndOfAPenTakesPaintAwayAsRestoreDoes) {
+    const auto takesAway = [] {
+        return dynamic_cast<Restore*>(GetCurrentEffectTool().get()) &&
+               dynamic_cast<RestoreBlend*>(GetCurrentBlendTool().get());
+    };
+    EnableTexture();
+    const bool hasTexture = bool(GetCurrentTextureTool());
+    SetRecolourSuspended(true);
+    EXPECT_TRUE(takesAway());
+    EXPECT_FALSE(GetCurrentTextureTool());
+    SetBlendMode(2);
+    ChooseTool(ToolMode::Stamp);
+    EXPECT_TRUE(takesAway());
+    ChooseTool(ToolMode::Light);
+    EXPECT_TRUE(dynamic_cast<Blender*>(GetCurrentBlendTool().get())) << "light covers the whole picture";
+    ChooseTool(ToolMode::Brush);
+    SetRecolourSuspended(false);
+    EXPECT_FALSE(takesAway());
+    EXPECT_EQ(bool(GetCurrentTextureTool()), hasTexture);
 }
 
 TEST_F(ToolboxTest, WindowsFollowOnceForEachChange) {
