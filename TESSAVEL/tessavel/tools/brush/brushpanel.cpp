@@ -257,5 +257,6 @@ bool SetBrush::canPick(Code command) const {
 bool SetBrush::beginPick(Code command) {
     if (command != "BrCo"_code) return false;
     if (axisPicker.isPicking() || canPick(command)) axisPicker.toggle();
+    updateControls();
     return true;
 }

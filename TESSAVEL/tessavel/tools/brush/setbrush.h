@@ -50,6 +50,7 @@ public:
     void rotateDown() override { settings.turn(-10); }
     bool beginPick(Platform::Code command) override;
     bool canPick(Platform::Code command) const override;
+    bool isPicking() const { return axisPicker.isPicking(); }
 
     Platform::Window createWindows() override;
     Platform::Window toolbarWindow() override { return toolbar; }
@@ -70,7 +71,7 @@ private:
     void takeImage(RasterImport& loaded) override;
     void turnToImages() override;
 
-    BoundControls<SetBrush> controls{*this};
+    BoundControls<SetBrush> controls{*this, [](SetBrush& panel) { return !panel.isPicking(); }};
     struct Group {
         UserPaneControlSet views;
         bool (*isShown)(int kind);

@@ -31,7 +31,7 @@ struct StrokeRows : RecordRows<Panel> {
                    id, {1, 1000, 1, 200},
                    [](Panel& panel) { return Zuv::RoundToPixel(panel.settings.brush.spacing * 100); },
                    [](Panel& panel, int percent) { SetBrushSpacing(panel.settings, percent / 100.0); })
-            .enabledWhen(isSpaced);
+            .enabledWhen([](Panel& panel) { return isSpaced(panel) && !panel.isPicking(); });
     }
     static Row spacingLabel(int id) { return Row::plain(id).enabledWhen(isSpaced); }
 
@@ -49,7 +49,7 @@ struct StrokeRows : RecordRows<Panel> {
                    [](Panel& panel, const Zuv::Vector<3>& axis) {
                        SetBrushConstraintAxis(panel.settings, axis);
                    })
-            .enabledWhen(hasAxis);
+            .enabledWhen([](Panel& panel) { return hasAxis(panel) && !panel.isPicking(); });
     }
     static Row pickAxis(int id) {
         return Row::plain(id).enabledWhen([](Panel& panel) { return hasAxis(panel) && FrontDocumentView(); });

@@ -65,8 +65,9 @@ std::span<const Row> SetPainter::toolbarRows() {
         Row::integer(
             11, Turning(), [](SetPainter& panel) { return panel.settings.angle(); },
             [](SetPainter& panel, int degrees) { panel.settings.setAngle(degrees); })
-            .enabledWhen(
-                [](SetPainter& panel) { return laysLines(panel) || !painterOf(panel).multiMarks.empty(); }),
+            .enabledWhen([](SetPainter& panel) {
+                return !panel.isPicking() && (laysLines(panel) || !painterOf(panel).multiMarks.empty());
+            }),
         Rows::check<&Record::splatter>(15),
         Row::check(
             16, [](SetPainter& panel) { return painterOf(panel).useDynamics; },
@@ -85,12 +86,12 @@ std::span<const Row> SetPainter::advancedRows() {
         Row::vector(
             502, true, [](SetPainter& panel) { return painterOf(panel).reference; },
             [](SetPainter& panel, const Zuv::Vector<3>& axis) { panel.settings.setReference(axis); })
-            .enabledWhen(hasDirection),
+            .enabledWhen([](SetPainter& panel) { return !panel.isPicking() && hasDirection(panel); }),
         Row::plain(503).enabledWhen(
             [](SetPainter& panel) { return hasDirection(panel) && FrontDocumentView(); }),
         Rows::decimal<&Record::depthScale>(601, {1, 10, 1, 5, SliderScale::Linear, 1, 1}),
         Rows::whole<&Record::delay>(602, {0, 1000}).enabledWhen([](SetPainter& panel) {
-            return !splatters(panel);
+            return !panel.isPicking() && !splatters(panel);
         }),
         Rows::check<&Record::reset>(13),
         Rows::check<&Record::strict>(14),

@@ -61,6 +61,7 @@ public:
     void sizeDown() override { settings.stepSize(false); }
     bool beginPick(Platform::Code command) override;
     bool canPick(Platform::Code command) const override;
+    bool isPicking() const { return referencePicker.isPicking(); }
 
     Platform::Window createWindows() override;
     Platform::Window toolbarWindow() override { return toolbar; }
@@ -76,7 +77,7 @@ private:
     void editImages();
     void takeImages(const std::vector<std::filesystem::path>& files);
 
-    BoundControls<SetPainter> controls{*this};
+    BoundControls<SetPainter> controls{*this, [](SetPainter& panel) { return !panel.isPicking(); }};
     PaneSections<SetPainter> sections;
     AxisPicker referencePicker;
     Platform::Window advanced, toolbar;

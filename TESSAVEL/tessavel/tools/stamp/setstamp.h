@@ -40,6 +40,7 @@ public:
     void sizeDown() override { settings.setScale(settings.brush.multiScale / 1.05); }
     bool beginPick(Platform::Code command) override;
     bool canPick(Platform::Code command) const override;
+    bool isPicking() const { return axisPicker.isPicking(); }
 
     Platform::Window createWindows() override;
     Platform::Window toolbarWindow() override { return toolbar; }
@@ -56,7 +57,7 @@ public:
 private:
     Platform::Status handleEvent(Platform::HandlerCall& call, const Platform::Event& event) override;
 
-    BoundControls<SetStamp> controls{*this};
+    BoundControls<SetStamp> controls{*this, [](SetStamp& panel) { return !panel.isPicking(); }};
     AxisPicker axisPicker;  // of constrained strokes
     Platform::Window advanced, toolbar, effectToolbar, effectAdvanced;
 };

@@ -116,6 +116,7 @@ bool SetStamp::canPick(Code command) const {
 bool SetStamp::beginPick(Code command) {
     if (command != "StCo"_code) return false;
     if (axisPicker.isPicking() || canPick(command)) axisPicker.toggle();
+    updateControls();
     return true;
 }
 

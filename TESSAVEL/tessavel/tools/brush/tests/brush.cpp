@@ -144,7 +144,9 @@ TEST_F(BrushTool, ADirectionIsPickedByClickAndByDrag) {
 
         const auto outline = GetPseudoCursor();
         BrushPanel()->beginPick("BrCo"_code);
+        EXPECT_FALSE(inToolbar(301).isEnabled());
         key(KeyChar::Escape);
+        EXPECT_TRUE(inToolbar(301).isEnabled());
         EXPECT_EQ(brush().constraintAxis, along);
         EXPECT_EQ(GetPseudoCursor(), outline);
 

@@ -89,6 +89,23 @@ TEST_F(PainterTool, PaintsLinesAsItsToolbarSays) {
     });
 }
 
+TEST_F(PainterTool, ItsSettingsStayWhileItAsksForADirection) {
+    runProgram([&] {
+        const auto room = ::Testing::openRoom();
+        ChooseTool(ToolMode::Painter);
+        painter().markFrame = PainterSettings::FixedDirection;
+        PainterPanel()->apply();
+        for (const bool picks : {true, false}) {
+            if (picks)
+                ASSERT_TRUE(PainterPanel()->beginPick("PaPk"_code));
+            else
+                key(KeyChar::Escape);
+            for (const int id : {101, 11, 15, 16}) EXPECT_EQ(inToolbar(id).isEnabled(), !picks) << id;
+        }
+        PainterPanel()->reset(true);
+    });
+}
+
 TEST_F(PainterTool, LaysTheImagesThatAreDroppedAndFindsThemAgain) {
     const std::filesystem::path files[] = {blackPicture("first.png"), blackPicture("second.png")};
     runProgram([&] {
