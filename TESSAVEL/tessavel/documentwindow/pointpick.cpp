@@ -55,7 +55,7 @@ void PointPicker::press(const PickPlace& place, Point where) {
 bool PointPicker::isDragging() const {
     constexpr double clickReach = 10;
     const Point where = Views().pick.viewPoint;
-    return pressPoint &&
+    return pressPoint && !(Views().pick.pixel == start.pixel) &&
            (std::abs(where.x - pressPoint->x) > clickReach || std::abs(where.y - pressPoint->y) > clickReach);
 }
 

@@ -187,6 +187,17 @@ TEST_F(LightTool, PicksSetEachPartByItself) {
         EXPECT_LT((light().normal - (worldAt(wall) - worldAt(floor)).unit()).length(), 0.02);
         show("LiDi"_code, floor, floor);
         EXPECT_LT((light().normal - Zuv::Vector<3>{0, 0, -1}).length(), 0.01) << "into the surface";
+        light().normal = {1, 0, 0};
+        VumoView& view = *app.frontDocumentView();
+        const ZoomRatio zoom = view.zoom();
+        const Zuv::Point<2> there{double(floor.x), double(floor.y)};
+        view.setZoom(view.maxZoom(), &there, false, true);
+        panel.beginPick("LiDi"_code);
+        drag(::Testing::onWorkspace(view, floor.x - 0.4, floor.y - 0.4),
+             ::Testing::onWorkspace(view, floor.x + 0.4, floor.y + 0.4));
+        EXPECT_LT((light().normal - Zuv::Vector<3>{0, 0, -1}).length(), 0.01)
+            << "the hand trembles in a pixel";
+        view.setZoom(zoom, nullptr, false, true);
         choose(Light::Directional);
         show("LiDi"_code, floor, floor);
         EXPECT_LT((light().normal - Zuv::Vector<3>{0, 0, 1}).length(), 0.01);
