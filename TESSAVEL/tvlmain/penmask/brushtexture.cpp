@@ -149,20 +149,21 @@ void Brush3DTexture::read(Tables& to, int halvings) const {
     to.width = halved(width_, halvings), to.height = halved(height_, halvings);
     to.coverage = emptyTable(to.width, to.height);
     if (coloured_) to.red = to.green = to.blue = to.coverage;
+    const RgbPixel* const colours = image_->colourPixels();
+    const std::uint8_t* const alphas = image_->alphaPixels();
     SharePixelsAmongCores(std::int64_t(width_) * height_, to.height, [&](int row) {
         std::size_t at = (std::size_t(row) + 1) * rowLength(to.width) + 1;
         for (int column = 0; column < to.width; ++column, ++at)
             for (int y = row * side; y < std::min((row + 1) * side, height_); ++y)
                 for (int x = column * side; x < std::min((column + 1) * side, width_); ++x) {
-                    RgbPixel colour;
-                    float covered = 0;
-                    image_->sample(colour, covered, x + 0.5, y + 0.5, 0);
-                    covered *= part;
+                    const std::size_t pixel = std::size_t(image_->reflectY ? height_ - 1 - y : y) * width_ +
+                                              (image_->reflectX ? width_ - 1 - x : x);
+                    const float covered = alphas ? float(alphas[pixel]) / 255 * part : part;
                     to.coverage[at] += covered;
                     if (!coloured_) continue;
-                    to.red[at] += colour.red * covered;
-                    to.green[at] += colour.green * covered;
-                    to.blue[at] += colour.blue * covered;
+                    to.red[at] += colours[pixel].red * covered;
+                    to.green[at] += colours[pixel].green * covered;
+                    to.blue[at] += colours[pixel].blue * covered;
                 }
     });
     for (Sums* table : {&to.coverage, &to.red, &to.green, &to.blue})
