@@ -141,9 +141,11 @@ int StyleLib::reloadWithoutAsking() {
     return failure;
 }
 
+bool StyleLib::isOutdated() const { return Platform::isOutdated(fileStamp_, file_); }
+
 void StyleLib::readAgainIfNewer() {
     constexpr std::uint32_t dropChanges = 10404, fileHasChanged = 90145;
-    if (!Platform::isOutdated(fileStamp_, file_)) return;
+    if (!isOutdated()) return;
     if (hasUnsavedChanges() &&
         !UserDialogue::current().alertText(Filled(dropChanges, name_), Zuv::MessageText(fileHasChanged),
                                            AlertKind::CautionWithCancel))

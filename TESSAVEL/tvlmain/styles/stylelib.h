@@ -85,7 +85,7 @@ public:
     int reload();                // drops them, if the user agrees
     int reloadWithoutAsking();
     // Whether somebody else has written its file since.
-    bool isOutdated() const { return fileStamp_.isOutdated(file_); }
+    bool isOutdated() const;
     bool hasUnsavedChanges() const { return modified_ && !file_.empty() && !(flags_ & NoWrites); }
     // Takes what the file holds now, if it is outdated and the user agrees to lose changes of his own. A file
     // that can't be read, as while it is being written, leaves it as it is.
