@@ -156,24 +156,22 @@ TEST_F(Browser, ALibraryWhoseFolderIsAwayComesBackWithItAndIsMissedOnce) {
     const fs::path drive = fs::temp_directory_path() / "drive", away = fs::temp_directory_path() / "away";
     fs::create_directories(drive);
     int told = 0;
-    const auto isOpenAfterAStart = [&](const std::function<void()>& then = [] {}) {
+    const auto isOpenAfterAStart = [&] {
         Start run;
         Timer user([&] { told += answer(1); });
         user.fireEvery(0.01);
         bool isOpen = false;
         run.runProgram([&] {
             isOpen = FindStyleLibraryByName(L"shared");
-            then();
             run.browser().saveState();
         });
         return isOpen;
     };
-    const auto create = [&] {
+    Start().runProgram([&] {
         auto& libraries = TheApp().lasting<StyleLibraries>();
         ASSERT_NE(libraries.create(drive / "shared.xml"), nullptr);
         libraries.saveState();
-    };
-    Start().runProgram(create);
+    });
     fs::rename(drive, away);
     EXPECT_FALSE(isOpenAfterAStart());
     EXPECT_EQ(told, 1);
@@ -186,14 +184,22 @@ TEST_F(Browser, ALibraryWhoseFolderIsAwayComesBackWithItAndIsMissedOnce) {
     EXPECT_FALSE(isOpenAfterAStart());
     EXPECT_FALSE(isOpenAfterAStart());
     EXPECT_EQ(told, 2) << "it was taken from the list";
+    fs::remove_all(drive);
+}
 
-    Start().runProgram(create);
-    fs::rename(drive, away);
-    EXPECT_FALSE(isOpenAfterAStart([&] {
-        fs::rename(away, drive);
-        EXPECT_TRUE(CloseStyleLibrary(OpenStyleLibrary(drive / "shared.xml")));
-    }));
-    EXPECT_FALSE(isOpenAfterAStart()) << "the user has closed it";
+TEST_F(Browser, ALibraryThatWasClosedIsNotLookedForAgainThoughItsFolderWasAway) {
+    const fs::path drive = fs::temp_directory_path() / "drive", file = drive / "shared.xml";
+    SetPrefStyleLibraries({{Zuv::TextFromPath(file), false, true}});
+    Start().runProgram([&] {
+        auto& libraries = TheApp().lasting<StyleLibraries>();
+        libraries.openLibraries();
+        fs::create_directories(drive);
+        ASSERT_TRUE(libraries.close(*libraries.create(file)));
+        libraries.saveState();
+        std::vector<StyleLibraryEntry> atNextStart;
+        GetStyleLibraryList(atNextStart);
+        EXPECT_EQ(std::ranges::count(atNextStart, Zuv::TextFromPath(file), &StyleLibraryEntry::path), 0);
+    });
     fs::remove_all(drive);
 }
 
