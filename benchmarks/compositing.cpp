@@ -1,5 +1,5 @@
-// Four full layers of 4000 × 3000 pixels become one picture, tile by tile in one thread and on all cores.
-// Where pixman is found, it does the same in one thread for comparison.
+// Four full layers of 4000 × 3000 pixels, with depths in a room, become one picture, tile by tile in one
+// thread and on all cores. Where pixman is found, it mixes the same colours in one thread for comparison.
 #include <algorithm>
 #include <limits>
 #include <vector>
@@ -10,7 +10,7 @@
 
 #include "ratio.h"
 #include "tvlmain/compositing/compositing.h"
-#include "tvlmain/testing/testdocument.h"
+#include "tvlmain/testing/testroom.h"
 #include "zuvvumo/tilememory.h"
 
 namespace {
@@ -68,13 +68,21 @@ template <class Clock, class Compose>
 void composeLayers(benchmark::State& state, Compose compose) {
     SetTileFreeListSize(512);  // as the program does
     TestDocument document;
-    document.createNew(BlankParams(Width, Height));
+    MakeRoom(document, {.width = Width, .height = Height});
     const std::vector<RgbaPixel> pixels = layerPixels();
+    std::vector<std::uint32_t> depths(Width);
+    const std::vector<std::uint8_t> opaque(Width, 255);
     document.layers.assign(Layers, DocumentLayer());
     for (DocumentLayer& layer : document.layers) {
         layer.colour = Zuv::MakeHandle<RgbaBitmap>(document);
-        for (int y = 0; y < Height; ++y)
+        layer.depth = Zuv::MakeHandle<ZBitmap>(document);
+        layer.depthMask = Zuv::MakeHandle<ByteAlphaBitmap>(document);
+        for (int y = 0; y < Height; ++y) {
             layer.colour->writeRow(0, y, std::span(pixels).subspan(std::size_t(y) * Width, Width));
+            document.baseDepth->readRow(0, y, depths);
+            layer.depth->writeRow(0, y, depths);
+            layer.depthMask->writeRow(0, y, opaque);
+        }
     }
     document.flattenAll();  // the composite, too, has its memory
     Least<Clock> ours;
