@@ -7,10 +7,12 @@
 
 #include <cmath>
 #include <functional>
+#include <map>
 #include <memory>
 #include <string>
 
 #include "ratio.h"
+#include "tvlmain/brush/brushapplicator.h"
 #include "tvlmain/cutout/cutout.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/document/applicatorrun.h"
@@ -113,6 +115,47 @@ private:
 void splatter(Picture& picture) {
     PainterSettings settings;
     settings.splatter = true;
+    picture.stroke(Painter::create(settings), picture.floor());
+}
+
+// Images in many colours, as if they had just been loaded.
+std::vector<MultiMarkSettings> images(int count, int width, int height) {
+    static std::map<std::pair<int, int>, Zuv::Handle<MipMap>> pixels;
+    Zuv::Handle<MipMap>& image = pixels[{width, height}];
+    if (!image) {
+        std::vector<RgbPixel> colour(std::size_t(width) * height);
+        for (std::size_t i = 0; i < colour.size(); ++i)
+            colour[i] = {std::uint8_t(i), std::uint8_t(i / width), 90};
+        image = Zuv::MakeHandle<MipMap>(std::move(colour), std::vector<std::uint8_t>(), false, width, height,
+                                        false);
+    }
+    std::vector<MultiMarkSettings> marks(static_cast<std::size_t>(count));
+    for (MultiMarkSettings& mark : marks) {
+        mark.image = Zuv::MakeHandle<RasterTexture>(image);
+        mark.hookX = width / 2.0, mark.hookY = height / 2.0;
+        mark.size = 100;
+        mark.modelSize = 100;
+    }
+    return marks;
+}
+void stamp(Picture& picture, const std::vector<MultiMarkSettings>& marks) {
+    BrushSettings settings;
+    settings.type = MultiImageBrush3d;
+    settings.marks = marks;
+    settings.spaced = settings.useDynamics = true;
+    settings.twist = 180;
+    const PixelPoint from = picture.floor();
+    picture.stroke(BrushApplicator::create(settings), from, {from.x + picture.document.height() / 4, from.y});
+}
+void stampPhotos(Picture& picture) { stamp(picture, images(4, 4000, 3000)); }
+void stampTwisted(Picture& picture) { stamp(picture, images(2, 2000, 2000)); }
+void splatterTwisted(Picture& picture) {
+    PainterSettings settings;
+    settings.splatter = settings.useDynamics = true;
+    settings.twist = 180;
+    settings.shape = PainterSettings::Images;
+    settings.multiMarks = images(2, 1000, 1000);
+    settings.cellSize = settings.cellSizeY = 30;
     picture.stroke(Painter::create(settings), picture.floor());
 }
 
@@ -230,6 +273,9 @@ struct Wait {
 constexpr Wait waits[] = {
     {"Splatter", splatter, {{Print, 2.5}, {Panorama, 2}, {Photo, 1}}},
     {"Splatter among 4 cutouts", splatter, {{Print, 4}}, placeAndShow<4>},
+    {"Splatter of turned images", splatterTwisted, {{Panorama, 2}}},
+    {"Stamp of photos", stampPhotos, {{Print, 0.5}, {Panorama, 0.5}}},
+    {"Stamp of turned images", stampTwisted, {{Print, 0.3}}},
     {"Frame among 8 cutouts", frame, {{Print, 0.1}}, placeAndShow<8>},
     {"Stereo pair", stereoPair, {{Print, 4}, {Panorama, 3}, {LargePanorama, 12}}},
     {"Mirror", mirror, {{Print, 2.5}, {Panorama, 2.5}, {LargePanorama, 10}}},
