@@ -48,13 +48,14 @@ Zuv::Handle<RasterTexture> flatText(const CutoutSettings& settings) {
 
 constexpr std::size_t MostLetters = 4000;  // of a model, which take some seconds
 
-// Across or down, in the points of the block.
+// Across or down, in the points of the block; 0 when nothing of them can be seen.
 double sideOf(const std::vector<Zuv::GlyphOutline>& letters, int measure) {
     Zuv::Extent<2> box;
     for (const Zuv::GlyphOutline& letter : letters)
         for (const auto& contour : letter.contours)
             for (const auto& curve : contour.curves) box |= letter.origin + ToVector(curve.end);
-    const Zuv::Vector<2> size = box.isEmpty() ? Zuv::Vector<2>{} : box.max - box.min;
+    if (box.isEmpty()) return 0;
+    const Zuv::Vector<2> size = box.max - box.min;
     return std::max(1.0, measure == CutoutSettings::Width ? size.x : size.y);
 }
 
@@ -62,7 +63,9 @@ double sideOf(const std::vector<Zuv::GlyphOutline>& letters, int measure) {
 Zuv::Handle<Zuv::Model> thickText(const CutoutSettings& settings) try {
     if (settings.text.size() > MostLetters) return {};
     const auto outlines = TextBlock(settings.text, fontOf(settings, ModelHeight)).outlines();
-    const double scale = settings.size / sideOf(outlines, settings.measure);
+    const double side = sideOf(outlines, settings.measure);
+    if (side == 0) return {};
+    const double scale = settings.size / side;
     const Zuv::Quark material(L"DEFAULT");
     TessavelReporter reporter;
     const auto letters = Zuv::GlyphOutlinesToPolygons(material, material, scale, settings.thickness, outlines,
@@ -138,8 +141,10 @@ Zuv::Handle<RasterTexture> MakeTextPicture(int width, int height, const std::vec
 void TakeThicknessByLines(CutoutSettings& settings) {
     if (settings.text.size() > MostLetters) return;
     const TextBlock text(settings.text, fontOf(settings, ModelHeight));
+    const double letters = sideOf(text.outlines(), settings.measure);
+    if (letters == 0) return;
     const double lines = settings.measure == CutoutSettings::Width ? text.width() : text.height();
-    const double grown = std::max(1.0, lines) / sideOf(text.outlines(), settings.measure);
+    const double grown = std::max(1.0, lines) / letters;
     settings.thickness *= grown;
     settings.hookPoint = ToPoint(ToVector(settings.hookPoint) * grown);
 }

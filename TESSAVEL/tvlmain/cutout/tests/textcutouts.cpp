@@ -236,6 +236,15 @@ TEST_F(CutoutStyles, TextsThatWereMeasuredByTheirLinesStayAsTheyLook) {
     LoadCutoutSettings(store, text, true);
     EXPECT_NEAR(text.thickness, 160, 15);
     EXPECT_NEAR(text.hookPoint.x / 8, text.thickness / 100, 1e-9);
+
+    for (const wchar_t* nothingToSee : {L"", L" "}) {
+        text.text = nothingToSee;
+        text.thickness = 100;
+        SaveCutoutSettings(store, text, true);
+        store.putInt(L"Cutout", L"TextThicknessIsReal", 0);
+        LoadCutoutSettings(store, text, true);
+        EXPECT_EQ(text.thickness, 100) << "of the next text";
+    }
 }
 
 TEST_F(CutoutStyles, OfOlderVersionsAndOfStrangersAreRead) {
