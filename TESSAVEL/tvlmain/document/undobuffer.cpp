@@ -14,6 +14,7 @@ namespace {
 
 // Commands of the layer manager.
 enum LayerOnlyLabel {
+    LayerProperties = 33580,  // its name and notes
     DeleteLayer = 33582,
     NewLayer = 33583,
     MoveLayerUp = 33584,
@@ -99,6 +100,7 @@ UndoRecord::UndoRecord(int ofLabel, VumoDocument& document)
 
 bool UndoRecord::isLayerOnly() const {
     switch (label) {
+        case LayerProperties:
         case DeleteLayer:
         case NewLayer:
         case MoveLayerUp:

@@ -15,8 +15,9 @@ using Platform::operator""_code;
 namespace {
 
 constexpr RgbaPixel White{255, 255, 255, 255}, Red{255, 0, 0, 255}, Blue{0, 0, 255, 255};
-constexpr int Stroke = 1100, LayersDeleted = 33582, LayerAdded = 33583, LayerMovedUp = 33584,
-              VisibilityChanged = 33588, OpacityChanged = 33589, BasePictureCopied = 33594;
+constexpr int Stroke = 1100, LayerRenamed = 33580, LayersDeleted = 33582, LayerAdded = 33583,
+              LayerMovedUp = 33584, VisibilityChanged = 33588, OpacityChanged = 33589,
+              BasePictureCopied = 33594;
 
 class History : public testing::Test {
 protected:
@@ -339,7 +340,10 @@ TEST_F(History, OnlyAStrokeThatIsStillTheLastOperationCanBeDoneAgain) {
     stroke(20, 10, Red);
     state.setPending(true);  // as its run does
     addLayer(L"above");
+    document.layers[0].name = L"walls";
+    history().record(LayerRenamed);
     EXPECT_TRUE(state.canReapply());
+    run(DocumentOperation::Undo);
     run(DocumentOperation::Undo);
     run(DocumentOperation::Undo);
     EXPECT_TRUE(state.canReapply());
