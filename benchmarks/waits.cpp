@@ -16,6 +16,7 @@
 #include "tvlmain/cutout/cutout.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/document/applicatorrun.h"
+#include "tvlmain/document/documentoperation.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/filler/filler.h"
 #include "tvlmain/filters/filters.h"
@@ -261,6 +262,14 @@ void placeAndShow(Picture& picture) {
     picture.document.flattenAll();
 }
 
+template <bool intoLayer>
+void mergeCutouts(Picture& picture) {
+    PlacedCutouts(picture.document)->root().forEachCutout([](CFloatingCutoutItem& cutout) {
+        cutout.setMarked(true);
+    });
+    DoDocumentOperation(picture.document.paintingState, DocumentOperation::MergeCutouts, intoLayer);
+}
+
 struct Wait {
     const char* name;
     void (*work)(Picture&);
@@ -287,6 +296,8 @@ constexpr Wait waits[] = {
     {"Regions", regions, {{Print, 1}, {Panorama, 0.4}}},
     {"Light", light, {{Print, 0.5}, {Panorama, 0.25}}},
     {"28 cutouts with shadows", openCutouts, {{Photo, 3}}},
+    {"Merging 28 cutouts", mergeCutouts<false>, {{Photo, 1}}, placeAndShow<28>},
+    {"Merging 28 cutouts into a layer", mergeCutouts<true>, {{Photo, 1}}, placeAndShow<28>},
 };
 
 void run(benchmark::State& state, const Wait& wait, int size, double limit) {
