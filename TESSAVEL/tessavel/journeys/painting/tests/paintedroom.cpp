@@ -182,7 +182,7 @@ protected:
         see("hills");
         chooseCutout("palm.png", L"Faces you", L"Height", L"66");
         use(L"Cast a shadow");
-        clickAt(115, 309);
+        clickAt(112, 322);  // so far from the wall that its leaves stay before it
         see("palm");
         use(L"Cast a shadow");
         writeOnWall(L"Sunday", L"50");
@@ -216,6 +216,10 @@ protected:
         newLayer(L"Ink", L"Multiply");
         takeColour({70, 48, 40});
         use(L"Edge");
+        const View slider = named(L"Outlines or bends");
+        const Rect bounds = slider.bounds();
+        drag(View::convert({bounds.width / 2, bounds.height / 2}, slider, {}),
+             View::convert({0, bounds.height / 2}, slider, {}));  // round things stay smooth
         use(L"With the fill");
         see("edge-chosen");
         clickAt(390, 390);
