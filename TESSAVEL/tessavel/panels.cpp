@@ -1,6 +1,8 @@
 #include "tessavel/panels.h"
 
+#include "tessavel/cutouts/cutoutmanager.h"
 #include "tessavel/documentwindow/documentviews.h"
+#include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/layers/layermanager.h"
 #include "tessavel/materials/materialswindow.h"
 #include "tessavel/navigator/navigator.h"
@@ -20,12 +22,26 @@ void Panels::updateNavigatorControls() {
     if (Navigator* navigator = TheApp().ifMade<Navigator>()) navigator->updateControls();
 }
 
-void Panels::updateMaterials(const VumoDocument* document, bool force) {
+void Panels::updateMaterials(const VumoDocument* document, bool /*force*/) {
     CWndMatInfo* materials = TheApp().ifMade<CWndMatInfo>();
-    if (materials && document) materials->materialsChanged(*document, force);
+    if (materials && document) materials->materialsChanged(*document);
 }
 
 void Panels::materialsChanged(const VumoDocument& document) {
     updateMaterials(&document, false);
     if (LockPalette* locks = TheApp().ifMade<LockPalette>()) locks->materialsChanged(document);
+}
+
+void Panels::Display::documentChanged(VumoDocument& document, int what) {
+    const int channels = what & AllChannels;
+    const bool resized = what & Changed::Size, painted = resized || what & Changed::Pixels;
+    // The views first: they find out which layers were painted in.
+    if (auto* const open = dynamic_cast<MacVumoDocument*>(&document)) {
+        if (painted) open->updateViews(nullptr, resized, resized);
+        if (channels) open->invalidateViews(channels);
+    }
+    if (painted || channels) InvalidateNavigator();  // it may show another channel than they do
+    if (what & Changed::Cutouts) RefreshCutoutManager();
+    if (painted || what & (Changed::Layers | Changed::Cutouts)) RefreshLayerManager();
+    if (what & Changed::Materials) DocumentPanels::current().materialsChanged(document);
 }

@@ -10,6 +10,7 @@
 #include "tessavel/palettes.h"
 #include "toolkit/alerts.h"
 #include "toolkit/tabwindows.h"
+#include "tvlmain/document/documentchange.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/preferences/preferences.h"
 #include "zuvcore/widestring.h"
@@ -67,15 +68,13 @@ void CWndMatInfo::saveState() {
 
 // ---- In step with the document
 
-void CWndMatInfo::materialsChanged(const VumoDocument& document, bool clearSelection) {
-    if (&document != materials.document()) return;
-    clearsSelection |= clearSelection;
-    refreshSoon.fireIn(0);
+void CWndMatInfo::materialsChanged(const VumoDocument& document) {
+    if (&document == materials.document()) refreshSoon.fireIn(0);
 }
 
 void CWndMatInfo::refreshNow() {
     refreshSoon.stop();
-    materials.refresh(std::exchange(clearsSelection, false));
+    materials.refresh(false);
     updateControls();
 }
 
@@ -108,10 +107,7 @@ Zuv::Handle<MacVumoDocument> CWndMatInfo::shownDocument() const {
 
 void CWndMatInfo::edited(MacVumoDocument& document) {
     NoteLastingChange(document);
-    document.invalidateViews(CompositeMaterial | BaseMaterial);
-    // A click into the list ends the typing of a name: the rows stay where they are until it has found its
-    // own.
-    refreshSoon.fireIn(0);
+    DocumentChanged(document, CompositeMaterial | BaseMaterial | Changed::Materials);
 }
 
 void CWndMatInfo::rename() {
@@ -153,7 +149,6 @@ void CWndMatInfo::merge() {
     if (!AlertMessage(question, AlertKind::CautionWithCancel)) return;
     if (DoDocumentOperation(document->paintingState, DocumentOperation::MergeMaterials, selected) != 0)
         return;
-    document->updateViews(nullptr, false, false);
     for (std::size_t i = 1; i < selected.size(); ++i) document->removeMaterial(selected[i]);
     edited(*document);
     refreshNow();

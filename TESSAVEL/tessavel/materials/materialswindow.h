@@ -20,8 +20,9 @@ public:
     void saveState();
 
     // The document's materials have changed. Others than the front one don't matter. Once the present event
-    // is done, the list follows: many can change in one.
-    void materialsChanged(const VumoDocument& document, bool clearSelection);
+    // is done, the list follows: many can change in one, and a click into the list, which ends the typing of
+    // a name, is to find its row where it was.
+    void materialsChanged(const VumoDocument& document);
     void forget(const VumoDocument& document);  // it is going
 
     CMatListBox& list() { return materials; }
@@ -42,6 +43,5 @@ private:
     CMatListBox materials;
     AnyControl nameLabel, colourButton, mergeButton, linkButton;
     TextControl name;
-    bool clearsSelection = false;  // with the next refresh
     Platform::Timer refreshSoon{[this] { refreshNow(); }};
 };
