@@ -2,6 +2,7 @@
 
 #include "tvlmain/compositing/compositing.h"
 #include "tvlmain/document/document.h"
+#include "tvlmain/document/documentchange.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/document/operationtiming.h"
 #include "tvlmain/light/lastlight.h"
@@ -31,7 +32,7 @@ bool settleRunningApplicator(const VumoViewBase& view) {
     if (!GetActiveView()) return true;
     PaintingState& state = *GetActivePaintingState();
     FinishApplicatorStroke(state, true);
-    DocumentWindows::current().updateViews(state.document(), false);
+    DocumentChanged(state.document(), Changed::Pixels);
     return true;
 }
 
@@ -138,7 +139,7 @@ int FinishApplicatorStroke(PaintingState& state, bool recordUndo) try {
     if (const auto chosen = GetCurrentApplicator(); chosen && chosen != applicator) chosen->activate();
     state.document().setModified(true);  // it may have been saved since the run began
     RecordStyle(state.document());
-    RefreshLayerManager();
+    DocumentChanged(state.document(), Changed::Layers);  // the view has drawn the stroke already
     return hasEnded(*applicator) ? EndApplicatorRun(state, recordUndo) : 0;
 } catch (...) {
     endFailedRun();
@@ -157,7 +158,7 @@ int EndApplicatorRun(PaintingState& state, bool recordUndo) {
     state.setLastRunWasCutout(applicator->placesCutouts() && !state.hasLeftNothing());
     // When the mouse button goes up, its window tells the picture's other ones. Return or another tool end a
     // line, too.
-    if (!finishing) DocumentWindows::current().updateViews(state.document(), false);
+    if (!finishing) DocumentChanged(state.document(), Changed::Pixels);
     return 0;
 }
 
@@ -187,7 +188,7 @@ int ReportReapply(PaintingState& state, std::vector<StrokePoint> points, VumoVie
         applicator->applyStroke(state.document(), view, points);
         matchSeams(state.document());
         RecordStyle(state.document());
-        RefreshLayerManager();
+        DocumentChanged(state.document(), Changed::Layers);
         letGoOfRun(state);
         recordRun(state, label);
     }

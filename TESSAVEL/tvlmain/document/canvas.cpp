@@ -117,14 +117,10 @@ int VumoDocument::extendCanvas(int left, int right, int top, int bottom, bool pa
 }
 
 int VumoDocument::runOperation5() {
-    DocumentWindows::current().updateViews(*this, false);
     const int status = DoDocumentOperation(paintingState, DocumentOperation::Revert);
-    DocumentWindows::current().updateViews(*this, true);
     forgetChanges(*this);
-    if (status == 0) {
-        UpdateMaterialsWindow(this, false);
-        if (filePath.empty() && creation.source == NewDocumentParams::Picture) NoteLastingChange(*this);
-    }
+    if (status == 0 && filePath.empty() && creation.source == NewDocumentParams::Picture)
+        NoteLastingChange(*this);
     HideProgressWindow();
     return status;
 }
@@ -140,7 +136,5 @@ void VumoDocument::changeImageExtent() {
     if (!user.askImageExtent(*this, margins)) return;
     if (!user.alertMessage(ConfirmExtentMessage, AlertKind::CautionWithCancel)) return;
     DoDocumentOperation(paintingState, DocumentOperation::ExtendCanvas, margins);
-    DocumentWindows::current().updateViews(*this, true);
-    InvalidateNavigator();
     forgetChanges(*this);
 }

@@ -6,6 +6,7 @@
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/document/applicatorrun.h"
 #include "tvlmain/document/document.h"
+#include "tvlmain/document/documentchange.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/document/operationbodies.h"
 #include "tvlmain/light/lastlight.h"
@@ -56,7 +57,6 @@ int step(PaintingState& state, bool forward) {
     const int count = static_cast<int>(document.layers.size());
     document.currentLayer = std::min(document.currentLayer, count - 1);
     document.cutoutLayerPosition = std::min(document.cutoutLayerPosition, count);
-    InvalidateNavigator();
     return status;
 }
 
@@ -81,6 +81,7 @@ int extendCanvas(PaintingState& state, const DocumentArgument& argument) {
     const WaitCursorShown waiting;
     const CanvasMargins& m = of<CanvasMargins>(argument);
     const int status = state.document().extendCanvas(m.left, m.right, m.top, m.bottom, true);
+    DocumentChanged(state.document(), Changed::Size);
     state.dropDocumentBuffers();
     return status;
 }
@@ -112,7 +113,12 @@ constexpr OperationEntry operations[] = {
          return s.document().saveAs(of<std::filesystem::path>(a), &format);
      },
      Saves},
-    {[](PaintingState& s, const DocumentArgument&) { return RevertDocument(s); },
+    {[](PaintingState& s, const DocumentArgument&) {
+         const int status = RevertDocument(s);
+         DocumentChanged(s.document(),
+                         Changed::Everything);  // windows may have drawn what a failure has left
+         return status;
+     },
      ForgetsPictures | EndsStroke},
     {[](PaintingState& s, const DocumentArgument&) { return s.document().bakeComposite(), 0; },
      ChangesForGood | EndsStroke},
@@ -152,6 +158,7 @@ int DoDocumentOperation(PaintingState& state, DocumentOperation operation, const
     const bool needsPicture = operation >= DocumentOperation::Save;
     if (needsPicture && !state.undoBuffer()) return NoDocument;
 
+    const ChangesGathered once(document);  // shadows are cast before it shows
     EndPointPick(0);
     // A stroke that is under way is a step of its own: undo takes back that one, not the step before it.
     if (operation == DocumentOperation::Revert || entry.effect & (Changes | ChangesForGood))
@@ -173,7 +180,7 @@ int DoDocumentOperation(PaintingState& state, DocumentOperation operation, const
         const bool isStep = operation == Undo || operation == Redo || operation == Reapply;
         document.setModified(!isStep || !state.undoBuffer()->isAtSavedState() || document.changedBeyondUndo);
         if (entry.effect & ChangesForGood) document.changedBeyondUndo = true;
-        RefreshLayerManager();
+        DocumentChanged(document, Changed::Pixels | Changed::Layers);
     } else if (status == 0 && (entry.effect & Saves)) {
         document.setModified(false);
         state.undoBuffer()->markSavedState();

@@ -2,7 +2,7 @@
 
 #include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/document/document.h"
-#include "tvlmain/program.h"
+#include "tvlmain/document/documentchange.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/textwalk.h"
 #include "zuvcore/widestring.h"
@@ -90,7 +90,7 @@ bool VumoDocument::setMaterial(std::uint16_t id, const std::wstring& name, RgbPi
     entry->name = name;
     entry->colour = colour;
     if (id < colourTable.size()) colourTable[id] = colour;
-    DocumentPanels::current().materialsChanged(*this);
+    DocumentChanged(*this, Changed::Materials);
     return true;
 }
 
@@ -112,7 +112,7 @@ bool VumoDocument::addMaterial(std::uint16_t id, const std::wstring& name, RgbPi
     entry.provisional = provisional;
     if (!provisional) newMaterialIds.push_back(id);
     if (id < colourTable.size()) colourTable[id] = colour;
-    DocumentPanels::current().materialsChanged(*this);
+    DocumentChanged(*this, Changed::Materials);
     return true;
 }
 
@@ -127,7 +127,6 @@ std::uint16_t VumoDocument::createMaterial(const std::wstring& name, RgbPixel co
         while (findMaterialByName(candidate));
     }
     addMaterial(id, candidate, colour, provisional, name);
-    UpdateMaterialsWindow(this, false);
     return id;
 }
 
@@ -138,7 +137,7 @@ bool VumoDocument::removeMaterial(std::uint16_t id) {
         entry->provisional = true;
     else
         materials.erase(id);
-    DocumentPanels::current().materialsChanged(*this);
+    DocumentChanged(*this, Changed::Materials);
     return true;
 }
 
@@ -239,6 +238,5 @@ bool VumoDocument::importMaterials(VumoDocument& other) {
             if (layer.material)
                 remap.apply(*layer.material, [&other](int tile) { other.markTileDirty(tile); });
     }
-    UpdateMaterialsWindow(this, false);
     return true;
 }

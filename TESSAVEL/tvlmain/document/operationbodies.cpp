@@ -5,9 +5,9 @@
 
 #include "platform/files.h"
 #include "toolkit/progress.h"
-#include "tvlmain/cutout/cutouthost.h"
 #include "tvlmain/cutout/cutoutsfile.h"
 #include "tvlmain/document/document.h"
+#include "tvlmain/document/documentchange.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/document/writtenfile.h"
 #include "tvlmain/import/rasterimport.h"
@@ -92,7 +92,6 @@ int RevertDocument(PaintingState& state) {
     document.currentLayer =
         std::min(std::max(kept.content.currentLayer, 0), static_cast<int>(document.layers.size()) - 1);
     FinishReading(document);
-    RefreshLayerManager();
     return 0;
 }
 
@@ -106,8 +105,7 @@ void FinishReading(VumoDocument& document) {
     document.setModified(differsFromFile);
     document.changedBeyondUndo = differsFromFile;
     document.paintingState.setUndoBuffer(NewUndoBuffer(document));
-    CutoutLists::current().refreshList(document);
-    InvalidateNavigator();
+    DocumentChanged(document, Changed::Cutouts);
     TellFoundFiles(document.foundFiles);
 }
 
@@ -129,7 +127,6 @@ int AddImageAsLayer(PaintingState& state, const RasterImport& import) {
     }
     document.putImageInCurrentLayer(*raster);
     state.undoBuffer()->record(LayerAddedLabel);
-    InvalidateNavigator();
     return 0;
 }
 
@@ -165,8 +162,6 @@ int AddLayersOfDocument(PaintingState& state, VumoDocument& other) {
     for (const DocumentLayer& layer : added)
         if (layer.visible) document.invalidateLayer(layer);
     state.undoBuffer()->record(LayerAddedLabel);
-    NotifyLayersChanged();
-    InvalidateNavigator();
     return 0;
 }
 

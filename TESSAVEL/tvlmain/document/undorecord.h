@@ -119,8 +119,7 @@ private:
     void eraseOldest();
     void trim();
     std::size_t uniqueMemory(const UndoRecord& record, const UndoRecord* beside) const;
-    bool restoreLayers(const UndoRecord& record);  // whether visible layers differ in more than pixels
-    void redrawComposites();
+    void restoreLayers(const UndoRecord& record);
     void refreshMaterials(UndoRecord& record);
     void bringBack(const std::vector<UndoMaterial>& materials);
     void markRecordedStrokes(const UndoRecord& record, bool undone);

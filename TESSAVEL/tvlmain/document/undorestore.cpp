@@ -4,10 +4,9 @@
 
 #include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/document/document.h"
+#include "tvlmain/document/documentchange.h"
 #include "tvlmain/document/undorecord.h"
-#include "tvlmain/program.h"
 #include "tvlmain/styles/stylehosts.h"
-#include "zuvvumo/channel.h"
 #include "zuvvumo/documentstatus.h"
 
 namespace {
@@ -33,11 +32,6 @@ int currentAmong(const std::vector<DocumentLayer>& restored, VumoDocument& docum
     return recorded >= 0 ? recorded : document.currentLayer;
 }
 
-void updateMaterialsOfFrontDocument() {
-    const VumoViewBase* view = FrontDocumentView();
-    UpdateMaterialsWindow(view ? &view->document() : nullptr, false);
-}
-
 }  // namespace
 
 bool UndoLayer::hasSamePlanes(const DocumentLayer& layer) const {
@@ -54,7 +48,7 @@ void UndoLayer::giveProperties(DocumentLayer& layer) const {
     layer.secondText = secondText;
 }
 
-bool UndoBufferImp::restoreLayers(const UndoRecord& record) {
+void UndoBufferImp::restoreLayers(const UndoRecord& record) {
     std::vector<DocumentLayer> restored;
     int newCurrent;
     bool isArrangedAnew = false;
@@ -108,18 +102,15 @@ bool UndoBufferImp::restoreLayers(const UndoRecord& record) {
             if (goes[i]) invalidate(layers[i]);
         newCurrent = currentAmong(restored, document, record.currentLayer);
     }
-    const Zuv::ExclusiveInterlock changing(document.layerInterlock);
-    document.layers.swap(restored);
-    const int last = static_cast<int>(document.layers.size()) - 1;
-    document.currentLayer = last < 0 ? newCurrent : std::clamp(newCurrent, 0, last);
-    document.cutoutLayerPosition = record.cutoutLayerPosition;
-    return isArrangedAnew;
-}
-
-// Layers that only show, hide or move mark no plane as changed, by which the views would know.
-void UndoBufferImp::redrawComposites() {
-    DocumentWindows::current().invalidateViews(document,
-                                               CompositeColour | CompositeDepth | CompositeMaterial);
+    {
+        const Zuv::ExclusiveInterlock changing(document.layerInterlock);
+        document.layers.swap(restored);
+        const int last = static_cast<int>(document.layers.size()) - 1;
+        document.currentLayer = last < 0 ? newCurrent : std::clamp(newCurrent, 0, last);
+        document.cutoutLayerPosition = record.cutoutLayerPosition;
+    }
+    // Layers that only show, hide or move mark no plane as changed.
+    DocumentChanged(document, Changed::Layers | (isArrangedAnew ? Changed::Picture : 0));
 }
 
 // So that a redo brings a material back as it is now, with the links that it got since.
@@ -129,11 +120,9 @@ void UndoBufferImp::refreshMaterials(UndoRecord& record) {
 }
 
 void UndoBufferImp::bringBack(const std::vector<UndoMaterial>& materials) {
-    if (materials.empty()) return;
     for (const auto& [id, entry] : materials)
         if (document.addMaterial(id, entry.name, entry.colour, false, entry.displayName))
             document.setMaterialTexts(id, entry.link);
-    updateMaterialsOfFrontDocument();
 }
 
 void UndoBufferImp::markRecordedStrokes(const UndoRecord& record, bool undone) {
@@ -144,7 +133,7 @@ void UndoBufferImp::markRecordedStrokes(const UndoRecord& record, bool undone) {
 int UndoBufferImp::undo() {
     if (!canUndo()) return NothingToUndo;
     UndoRecord& undone = records[current];
-    const bool isArrangedAnew = restoreLayers(records[current - 1]);
+    restoreLayers(records[current - 1]);
     --current;
 
     if (document.floatingCutouts)
@@ -152,14 +141,11 @@ int UndoBufferImp::undo() {
     if (!undone.materials.empty()) {
         refreshMaterials(undone);
         for (const UndoMaterial& material : undone.materials) document.removeMaterial(material.id);
-        updateMaterialsOfFrontDocument();
     }
     // Also those that were recorded after the step, as when its texture was moved.
     for (const RecordedStroke& late : StyleRecorder::current().takeNewStrokes())
         undone.recordedStrokes.push_back(late);
     markRecordedStrokes(undone, true);
-    if (isArrangedAnew) redrawComposites();
-    RefreshLayerManager();
     if (document.floatingCutouts) document.floatingCutouts->renewShadows();
     return 0;
 }
@@ -168,7 +154,7 @@ int UndoBufferImp::redo() {
     if (!canRedo()) return NothingToUndo;
     refreshMaterials(records[current]);
     const UndoRecord& redone = records[current + 1];
-    const bool isArrangedAnew = restoreLayers(redone);
+    restoreLayers(redone);
     ++current;
 
     std::vector<std::uint16_t> notRecorded = document.newMaterialIds;
@@ -183,8 +169,6 @@ int UndoBufferImp::redo() {
         std::ranges::move(inTheirOrder, records.begin() + (current + 1 - std::ssize(inTheirOrder)));
         inTheirOrder.clear();
     }
-    if (isArrangedAnew) redrawComposites();
-    RefreshLayerManager();
     if (document.floatingCutouts) document.floatingCutouts->renewShadows();
     return 0;
 }

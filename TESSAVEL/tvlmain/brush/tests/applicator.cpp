@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <numeric>
 
+#include "tvlmain/document/documentchange.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/stages/coverage.h"
 #include "tvlmain/testing/strokes.h"
@@ -269,9 +270,11 @@ TEST_F(Run, EndsWhenThereIsNoMemoryForIt) {
 }
 
 TEST_F(Run, ThatOfAnotherPictureEndsAsAStepOfItsOwn) {
-    struct Windows final : DocumentWindows {
+    struct Windows final : DocumentDisplay {
         Windows() { install(); }
-        void updateViews(VumoDocument& changed, bool) override { updated = &changed; }
+        void documentChanged(VumoDocument& changed, int what) override {
+            if (what & Changed::Pixels) updated = &changed;
+        }
         const VumoDocument* updated = nullptr;
     } windows;
     TestDocument second;

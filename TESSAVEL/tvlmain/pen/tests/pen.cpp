@@ -1,5 +1,6 @@
 #include "tvlmain/pen/pen.h"
 
+#include "tvlmain/document/documentchange.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/pen/polygonrows.h"
 #include "tvlmain/testing/penrun.h"
@@ -253,9 +254,11 @@ TEST_F(FlatPen, AnotherToolFinishesThePolyline) {
     EXPECT_FALSE(document.modified);
     click(10, 10);
     click(40, 10);
-    struct Windows final : DocumentWindows {
+    struct Windows final : DocumentDisplay {
         Windows() { install(); }
-        void updateViews(VumoDocument&, bool) override { areUpToDate = true; }
+        void documentChanged(VumoDocument&, int what) override {
+            areUpToDate |= bool(what & Changed::Pixels);
+        }
         bool areUpToDate = false;
     } others;
     usePen(Shape(3, false));
