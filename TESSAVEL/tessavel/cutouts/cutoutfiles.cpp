@@ -9,6 +9,7 @@
 #include "tessavel/tessavelapp.h"
 #include "toolkit/progress.h"
 #include "tvlmain/cutout/cutoutsfile.h"
+#include "tvlmain/document/documentchange.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/document/operationtiming.h"
 #include "tvlmain/vumofile/tessavelvumofile.h"
@@ -74,7 +75,7 @@ void ImportCutoutFiles(const std::vector<fs::path>& files, VumoDocument& into) {
     }
     HideProgressWindow();
     if (cutouts->cutoutCount() != before) into.setModified(true);
-    cutouts->refreshList();
+    DocumentChanged(into, Changed::Cutouts);
     timing.report(L"Cutout import");
 }
 

@@ -6,6 +6,7 @@
 #include "tessavel/tweak/cutouttweaker.h"
 #include "toolkit/alerts.h"
 #include "tvlmain/document/document.h"
+#include "tvlmain/document/documentchange.h"
 #include "tvlmain/document/documentoperation.h"
 #include "zuvvumo/channel.h"
 
@@ -64,7 +65,7 @@ void show(const CutoutSet& set, bool visible) {
     cutouts->invalidateCutouts(set);
     renewShadows(*cutouts, set);
     TheCutoutTweaker().followSelection();  // only visible ones are tweaked
-    RefreshCutoutManager();
+    DocumentChanged(cutouts->document(), Changed::Cutouts);
 }
 
 void castShadows(const CutoutSet& set, bool casts) {
@@ -80,9 +81,9 @@ void castShadows(const CutoutSet& set, bool casts) {
             if (!shadow->isEmptyTile(tile)) document.markTileDirty(tile);
     }
     NoteLastingChange(document);
-    DocumentWindows::current().invalidateViews(document, CompositeColour | CutoutShadow);
+    DocumentChanged(document, CompositeColour | CutoutShadow);
     renewShadows(*cutouts, set);
-    RefreshCutoutManager();
+    DocumentChanged(document, Changed::Cutouts);
 }
 
 }  // namespace
@@ -167,8 +168,6 @@ void CCutoutManager::mergeSelected(bool intoCurrentLayer) {
     CFloatingCutoutImp& cutouts = *FrontCutouts();
     cutouts.markSelection();
     DoDocumentOperation(cutouts.document().paintingState, DocumentOperation::MergeCutouts, intoCurrentLayer);
-    cutouts.refreshList();
-    DocumentWindows::current().updateViews(cutouts.document(), false);
 }
 
 // ---- The picture's menu

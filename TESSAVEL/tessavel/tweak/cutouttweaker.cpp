@@ -9,6 +9,7 @@
 #include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tools/toolbox.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
+#include "tvlmain/document/documentchange.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/preferences/preferences.h"
 
@@ -67,7 +68,7 @@ void CutoutTweaker::startWith(CFloatingCutoutItem& cutout) {
     finish();
     placed->deselectAll();
     cutout.setSelected(true);
-    placed->refreshList();
+    DocumentChanged(placed->document(), Changed::Cutouts);
     start({&cutout});
 }
 

@@ -11,6 +11,7 @@
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/document/document.h"
+#include "tvlmain/document/documentchange.h"
 #include "tvlmain/program.h"
 #include "tvlmain/stages/blendtype.h"
 #include "zuvcore/messages.h"
@@ -372,6 +373,6 @@ int BakeCutouts(VumoDocument& document, bool fold, bool onTop) {
     if (!document.currentLayerRecord()) document.currentLayer = int(document.layers.size()) - 1;
 
     document.floatingCutouts->deleteMarked(true);
-    RefreshLayerManager();
+    DocumentChanged(document, Changed::Picture | Changed::Layers | Changed::Cutouts);
     return 0;
 }

@@ -1,22 +1,14 @@
 #include "tvlmain/compositing/currentlayer.h"
 
 #include "tvlmain/document/document.h"
+#include "tvlmain/document/documentchange.h"
 #include "tvlmain/document/undobuffer.h"
-#include "tvlmain/program.h"
 
 namespace {
 
-// What the current layer shows has become another: the channels, as a mask, in which views see it.
-void showChange(VumoDocument& document, const DocumentLayer& layer, int channels) {
-    document.invalidateLayer(layer, channels == Channel::CompositeColour);
-    DocumentWindows::current().invalidateViews(document, channels);
-    InvalidateNavigator();
-}
-
 void select(VumoDocument& document, int layer) {
     ChooseLayer(document, layer);
-    NotifyLayersChanged();
-    RefreshLayerManager();
+    DocumentChanged(document, Changed::Layers);
 }
 
 }  // namespace
@@ -27,15 +19,19 @@ void ChooseLayer(VumoDocument& document, int layer) {
 }
 
 void SetCurrentLayerBlend(VumoDocument& document, int blendType, float opacity) {
+    int changes = Changed::Layers;
     {
         const Zuv::SharedInterlock reading(document.layerInterlock);
         DocumentLayer* const layer = document.currentLayerRecord();
         if (!layer || (layer->blendType == blendType && layer->opacity == opacity)) return;
         layer->blendType = blendType;
         layer->opacity = opacity;
-        if (layer->visible) showChange(document, *layer, Channel::CompositeColour);
+        if (layer->visible) {
+            document.invalidateLayer(*layer, true);
+            changes |= CompositeColour;
+        }
     }
-    RefreshLayerManager();
+    DocumentChanged(document, changes);
 }
 
 void SetCurrentLayerVisible(VumoDocument& document, bool visible) {
@@ -44,10 +40,9 @@ void SetCurrentLayerVisible(VumoDocument& document, bool visible) {
         DocumentLayer* const layer = document.currentLayerRecord();
         if (!layer || layer->visible == visible) return;
         layer->visible = visible;
-        showChange(document, *layer,
-                   Channel::CompositeColour | Channel::CompositeDepth | Channel::CompositeMaterial);
+        document.invalidateLayer(*layer);
     }
-    RefreshLayerManager();
+    DocumentChanged(document, Changed::Layers | Changed::Picture);
 }
 
 void SelectLayerBelow(VumoDocument& document) {

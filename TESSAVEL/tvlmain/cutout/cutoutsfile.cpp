@@ -19,6 +19,7 @@
 #include "tvlmain/cutout/keptcoverage.h"
 #include "tvlmain/document/applicatorrun.h"
 #include "tvlmain/document/document.h"
+#include "tvlmain/document/documentchange.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/import/webfiles.h"
@@ -590,7 +591,7 @@ Styles readCutouts(VumoDocument& document, StyleLib& library, double worldUnit, 
     ShowCurrentApplicator();
     if (!placed->addedCutouts().empty()) {
         if (const auto undo = document.paintingState.undoBuffer()) undo->record(Imported);
-        UpdateMaterialsWindow(&document, false);
+        DocumentChanged(document, Changed::Materials);
     }
     document.paintingState.setPending(false);
     return left;

@@ -9,6 +9,7 @@
 #include "tvlmain/cutout/cutouthost.h"
 #include "tvlmain/cutout/litsurfaces.h"
 #include "tvlmain/document/document.h"
+#include "tvlmain/document/documentchange.h"
 #include "tvlmain/program.h"
 #include "tvlmain/pseudocursor/hiding.h"
 #include "tvlmain/styles/toolskept.h"
@@ -21,6 +22,8 @@ namespace {
 
 constexpr std::uint32_t NewGroupName = 10056, Refreshing = 10240;
 constexpr int CutoutTool = 523;  // the cursor while cutouts are drawn
+constexpr int CutoutPixels =
+    Changed::Picture | CutoutColour | CutoutDepth | CutoutMaterial | CutoutCoverage | CutoutShadow;
 
 bool hasPaint(const Zuv::Handle<AlphaBitmap>& plane, int tile) { return plane && !plane->isEmptyTile(tile); }
 
@@ -111,9 +114,8 @@ void CFloatingCutoutImp::replaceCutout(const Zuv::Handle<CFloatingCutoutItem>& n
     attach(now);
     now->setSelected(before.isSelected());
     detach(before, *group, false);
-    CutoutSet both{kept, now};
-    invalidateCutouts(both);
-    refreshList();
+    OutdateCutouts(document_, {kept, now});
+    DocumentChanged(document_, CutoutPixels | Changed::Cutouts);
 }
 
 void CFloatingCutoutImp::applyChange(const CutoutSet* toAdd, const CutoutSet* toRemove) {
@@ -124,18 +126,17 @@ void CFloatingCutoutImp::applyChange(const CutoutSet* toAdd, const CutoutSet* to
         for (const auto& cutout : *toRemove)
             if (CutoutGroup* group = cutout->parentGroup()) detach(*cutout, *group, false);
     if (!adds && !removes) return;
-    refreshList();
-    if (adds) invalidateCutouts(*toAdd);
-    if (removes) invalidateCutouts(*toRemove);
-    UpdateMaterialsWindow(&document_, false);
+    if (adds) OutdateCutouts(document_, *toAdd);
+    if (removes) OutdateCutouts(document_, *toRemove);
+    DocumentChanged(document_, CutoutPixels | Changed::Cutouts | Changed::Materials);
 }
 
 void CFloatingCutoutImp::removeAll() {
     CutoutSet all;
     root_->forEachCutout([&](CFloatingCutoutItem& cutout) { all.insert(&cutout); });
     root_->clear();
-    refreshList();
-    invalidateCutouts(all);
+    OutdateCutouts(document_, all);
+    DocumentChanged(document_, CutoutPixels | Changed::Cutouts);
     clearOutlines();
 }
 
@@ -155,7 +156,7 @@ void CFloatingCutoutImp::followWorldUnit() {
     root_->forEachCutout([](CFloatingCutoutItem& cutout) {
         if (auto* const item = PlacedItem(&cutout)) item->followWorldUnit();
     });
-    refreshList();  // it shows their places in that unit
+    DocumentChanged(document_, Changed::Cutouts);  // the list shows their places in that unit
 }
 
 void CFloatingCutoutImp::clearPendingChanges() {
@@ -206,7 +207,7 @@ void CFloatingCutoutImp::groupSelection() {
         cutout->setPath(name);
         group.insertCutout(cutout);
     }
-    refreshList();
+    DocumentChanged(document_, Changed::Cutouts);
 }
 
 void CFloatingCutoutImp::ungroupSelection() {
@@ -239,7 +240,7 @@ void CFloatingCutoutImp::ungroupSelection() {
         root_->findOrCreateGroup(path).insertCutout(cutout);
         cutout->setSelected(true);
     }
-    refreshList();
+    DocumentChanged(document_, Changed::Cutouts);
 }
 
 void CFloatingCutoutImp::markedCutouts(int which, CutoutSet& set) const {
@@ -272,15 +273,9 @@ void CFloatingCutoutImp::visibleCutouts(CutoutSet& set) const {
 
 // ---- Showing
 
-void CFloatingCutoutImp::refreshList() {
-    CutoutLists::current().refreshList(document_);
-    RefreshLayerManager();
-}
-
 void CFloatingCutoutImp::refreshIfChanged() {
     if (added_.empty() && removed_.empty()) return;
-    refreshList();
-    UpdateMaterialsWindow(&document_, false);
+    DocumentChanged(document_, Changed::Cutouts | Changed::Materials);
 }
 
 void OutdateCutouts(VumoDocument& document, const CutoutSet& set) {
@@ -291,10 +286,7 @@ void OutdateCutouts(VumoDocument& document, const CutoutSet& set) {
 
 void CFloatingCutoutImp::invalidateCutouts(const CutoutSet& set) {
     OutdateCutouts(document_, set);
-    constexpr int shown = CompositeColour | CompositeDepth | CompositeMaterial | CutoutColour | CutoutDepth |
-                          CutoutMaterial | CutoutCoverage | CutoutShadow;
-    DocumentWindows::current().invalidateViews(document_, shown);
-    InvalidateNavigator();
+    DocumentChanged(document_, CutoutPixels);
 }
 
 void CFloatingCutoutImp::invalidateAllCutouts() {
@@ -310,7 +302,7 @@ void CFloatingCutoutImp::invalidateShadows() {
         for (int tile = 0; tile < shadow->slotCount(); ++tile)
             if (!shadow->isEmptyTile(tile)) OutdateShadow(document_, tile);
     });
-    InvalidateNavigator();
+    DocumentChanged(document_, CompositeColour | CutoutShadow);
 }
 
 bool CFloatingCutoutImp::hasStaleCutouts() const {
@@ -423,9 +415,8 @@ void CFloatingCutoutImp::renewShadows() {
                                data.shadowCast == 0 ? TileChoice() : hasChangedFor(*casters[i]));
         }
     }
-    if (hasStaleCutouts()) refreshList();  // the palette offers to do the rest
-    DocumentWindows::current().invalidateViews(document_, CompositeColour | CutoutShadow);
-    InvalidateNavigator();
+    // The palette offers to do the rest.
+    DocumentChanged(document_, CompositeColour | CutoutShadow | (hasStaleCutouts() ? Changed::Cutouts : 0));
     if (!IsProgressActive()) HideProgressWindow();
 }
 

@@ -7,6 +7,7 @@
 #include "tvlmain/cutout/cutoutloading.h"
 #include "tvlmain/cutout/cutoutplacement.h"
 #include "tvlmain/document/document.h"
+#include "tvlmain/document/documentchange.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/document/surfacequeries.h"
 #include "tvlmain/multicutout/cutoutpositions.h"
@@ -177,5 +178,5 @@ void MultiCutout::placeAll(VumoDocument& document, VumoViewBase& view, const Tar
     // The next drag takes the same ones, and not all that stand there now.
     PlacedCutouts(document)->deselectAll();
     for (const auto& cutout : sources.placed) cutout->setSelected(true);
-    PlacedCutouts(document)->refreshList();
+    DocumentChanged(document, Changed::Cutouts);
 }

@@ -5,28 +5,20 @@
 #include "tvlmain/compositing/currentlayer.h"
 #include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/document/document.h"
+#include "tvlmain/document/documentchange.h"
 #include "tvlmain/multifill/multifill.h"
 #include "tvlmain/multifill/multifillrun.h"
-#include "tvlmain/program.h"
 #include "tvlmain/stages/blendtype.h"
 #include "tvlmain/stereo/stereopair.h"
-#include "zuvvumo/channel.h"
 
 namespace {
 
 using Command = void (*)(const TsvStyle&, VumoDocument&, PixelPoint);
 
-void showPicture(VumoDocument& document) {
-    DocumentWindows::current().invalidateViews(
-        document, Channel::CompositeColour | Channel::CompositeDepth | Channel::CompositeMaterial);
-    InvalidateNavigator();
-}
-
 void bakeAllCutouts(const TsvStyle&, VumoDocument& document, PixelPoint) {
     if (!document.floatingCutouts) return;
     document.floatingCutouts->markAll();
     BakeCutouts(document, false, true);  // where the fills that follow don't hide them
-    showPicture(document);
 }
 
 void blendLayer(const TsvStyle& style, VumoDocument& document, PixelPoint) {
@@ -38,7 +30,6 @@ void blendLayer(const TsvStyle& style, VumoDocument& document, PixelPoint) {
 void captureView(const TsvStyle&, VumoDocument& document, PixelPoint at) {
     CaptureStereoPair(document, StereoSettings::TwoLayers, Zuv::Angle::fromDegrees(0.25),
                       document.compositeDepthAt(at.x, at.y));
-    showPicture(document);
 }
 
 // By the numbers that styles store, from 1.
@@ -46,7 +37,7 @@ constexpr Command commands[] = {
     [](const TsvStyle&, VumoDocument& document, PixelPoint) { document.flattenAll(); },
     [](const TsvStyle&, VumoDocument& document, PixelPoint) {
         document.autoLevels();
-        showPicture(document);
+        DocumentChanged(document, Changed::Picture);
     },
     [](const TsvStyle&, VumoDocument& document, PixelPoint at) {
         MultiFillTools::current().captureTexture(document, at);

@@ -6,6 +6,7 @@
 #include "toolkit/progress.h"
 #include "tvlmain/document/applicatorrun.h"
 #include "tvlmain/document/document.h"
+#include "tvlmain/document/documentchange.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/filler/filler.h"
 #include "tvlmain/multifill/multifill.h"
@@ -59,7 +60,7 @@ public:
     }
     ~DrawingSuspended() {
         if (std::exchange(MultiFillSuspendDrawing, before) && !before)
-            DocumentWindows::current().updateViews(document, false);
+            DocumentChanged(document, Changed::Pixels);
     }
     DrawingSuspended(const DrawingSuspended&) = delete;
     DrawingSuspended& operator=(const DrawingSuspended&) = delete;
@@ -100,7 +101,7 @@ bool MultiFillRun::applyAll(const MultiFillList& list, const ToolsKept& tools) {
 }
 
 bool MultiFillRun::goesOn(int left) {
-    DocumentWindows::current().updateViews(document, false);
+    DocumentChanged(document, Changed::Pixels);
     if (left == 0 || !UserDialogue::current().alertMessage(GoOnMessage, AlertKind::CautionWithCancel))
         return false;
     MultiFillStopRequested = false;

@@ -5,6 +5,7 @@
 #include "toolkit/progress.h"
 #include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/document/document.h"
+#include "tvlmain/document/documentchange.h"
 #include "tvlmain/program.h"
 #include "tvlmain/stereo/stereocapturer.h"
 #include "zuvcore/messages.h"
@@ -105,6 +106,5 @@ void CaptureStereoPair(VumoDocument& document, StereoSettings::Layout layout, Zu
         if (cutoutsOnTop && (!document.floatingCutouts || document.floatingCutouts->isEmpty()))
             document.cutoutLayerPosition = int(document.layers.size());
     }
-    const Zuv::SharedInterlock reading(document.layerInterlock);
-    RefreshLayerManager();
+    DocumentChanged(document, Changed::Picture | Changed::Layers);
 }
