@@ -13,6 +13,7 @@
 #include "toolkit/alerts.h"
 #include "toolkit/opendialogs.h"
 #include "toolkit/progress.h"
+#include "tvlmain/document/documentchange.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/document/operationbodies.h"
 #include "tvlmain/document/writtenfile.h"
@@ -73,8 +74,7 @@ VumoView* CTessavelApp::newDocument(const NewDocumentParams& params) {
     const Zuv::Handle<VumoView> view = document->openView();
     if (!view) return nullptr;
     addDocument(document);
-    document->updateViews(nullptr, false, false);
-    InvalidateNavigator();
+    DocumentChanged(*document, Changed::Pixels);
     return view.get();
 }
 

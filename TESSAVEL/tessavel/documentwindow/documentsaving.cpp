@@ -246,5 +246,4 @@ void MacVumoDocument::addImported(RasterImport& loaded) {
             ? DoDocumentOperation(paintingState, DocumentOperation::AddDocument, loaded.importDocument())
             : DoDocumentOperation(paintingState, DocumentOperation::AddImage, &loaded);
     if (status != 0 && status != NotPossible) reportFailure(status);  // then it has said why
-    updateViews(nullptr, false, false);
 }

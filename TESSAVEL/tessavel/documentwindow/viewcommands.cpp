@@ -31,7 +31,6 @@ namespace {
 
 void operate(VumoView& view, DocumentOperation operation, const DocumentArgument& argument = {}) {
     DoDocumentOperation(view.document().paintingState, operation, argument);
-    view.macDocument().updateViews(nullptr, false, false);
 }
 
 void undo(VumoView& view) {

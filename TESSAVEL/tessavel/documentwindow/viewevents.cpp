@@ -182,7 +182,6 @@ Status VumoView::handleWindow(const Event& event) {
         if (!front) front = this;
         BroadcastFrontView(front);
         SetViewScreenMode(front, front->mode);
-        UpdateMaterialsWindow(&front->document(), false);
         refreshStatus(nullptr);
     } else {
         // Its title bar, all that is left of it, lies outside the screen in the other modes.
@@ -203,7 +202,6 @@ void VumoView::windowClosed() {
     VumoView* front = TheApp().frontDocumentView();
     BroadcastFrontView(front);
     SetViewScreenMode(front, front ? front->mode : Normal);
-    if (!front) UpdateMaterialsWindow(nullptr, false);
     LoadCursorTable(CursorId());
 }
 

@@ -13,6 +13,7 @@
 #include "toolkit/progress.h"
 #include "tvlmain/brush/applicator.h"
 #include "tvlmain/document/applicatorrun.h"
+#include "tvlmain/document/documentchange.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/preferences/preferences.h"
 #include "tvlmain/pseudocursor/dragpc.h"
@@ -197,7 +198,7 @@ void VumoView::mouseUp(const Mouse& mouse) {
     }
     if (mouse.button == 1 && isActiveView()) finishStroke();
     if (strokeFailure) {
-        macDocument().updateViews(nullptr, false, false);
+        DocumentChanged(document(), Changed::Pixels);
         std::rethrow_exception(std::exchange(strokeFailure, {}));
     }
     if (mouse.button == 1 && zoomDragStart) {

@@ -70,17 +70,24 @@ void LayerListControl::refresh(bool clearSelection) {
             if (item <= int(layerIds.size()))
                 selectedIds.push_back(item ? layerIds[std::size_t(item) - 1] : 0);
 
-    layerIds.clear();
+    const std::vector<int> idsBefore = std::exchange(layerIds, {});
     int current = 0;
     if (shown) {
         const Zuv::SharedInterlock reading(shown->layerInterlock);
-        for (const DocumentLayer& layer : shown->layers) layerIds.push_back(layer.id);
+        for (DocumentLayer& layer : shown->layers) {
+            layerIds.push_back(layer.id);
+            layer.changed |= layer.colour && layer.colour->changed();  // its small picture is old
+        }
         current = currentLayerId();
         cutoutRow = cutoutRow || !CutoutsOf(*shown).empty() ||
                     (currentId == 0 && shown->cutoutLayerPosition < int(layerIds.size()));
     }
+    const Items orderBefore = std::exchange(rowOrder, stackOrder());
+    // Otherwise the user would lose the row from which Shift selects.
+    if (!clearSelection && current == currentId && layerIds == idsBefore && rowOrder == orderBefore)
+        return void(listView().invalidate());
     rowsStale = true;
-    setRowCount(int(layerIds.size()) + (shown && cutoutRow), true);
+    setRowCount(int(rowOrder.size()), true);
 
     // When somebody else has made another layer the current one, that is what the user works on now.
     const bool follows = current && current != currentId && !std::ranges::count(selectedIds, current);
@@ -95,10 +102,7 @@ void LayerListControl::refresh(bool clearSelection) {
 
 void LayerListControl::rebuildRows(Items& items) {
     if (!std::exchange(rowsStale, false)) return;
-    items.clear();
-    if (!shown) return;
-    items = stackOrder();
-    std::ranges::reverse(items);
+    items.assign(rowOrder.rbegin(), rowOrder.rend());
 }
 
 LayerListControl::Items LayerListControl::stackOrder() const {

@@ -86,6 +86,7 @@ private:
     bool cutoutRow = false;
     bool rowsStale = false;
     std::vector<int> layerIds;  // of the layers as the rows show them, from the bottom
+    Items rowOrder;             // then, from the bottom
     int currentId = 0;          // of the current layer then
     const Platform::Icon eye;
     RenameField renameField;

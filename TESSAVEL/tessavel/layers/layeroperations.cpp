@@ -3,16 +3,14 @@
 
 #include "platform/runloop.h"
 #include "tessavel/documentwindow/cutoutsof.h"
-#include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/layers/layerlist.h"
-#include "tessavel/layers/layermanager.h"
 #include "tessavel/layers/layerproperties.h"
 #include "toolkit/alerts.h"
 #include "tvlmain/compositing/compositing.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
+#include "tvlmain/document/documentchange.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/document/undobuffer.h"
-#include "tvlmain/program.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/rounding.h"
 #include "zuvcore/widestring.h"
@@ -41,8 +39,6 @@ enum UndoLabel {
 };
 
 constexpr std::uint32_t CopyName = 12037, LeavesHiddenOut = 10630;
-
-constexpr int AllComposites = Channel::CompositeColour | Channel::CompositeDepth | Channel::CompositeMaterial;
 
 // Keeps the same layer the current one while layers come, go and move. When it goes itself, the one that
 // takes its place is next.
@@ -135,12 +131,7 @@ bool LayerListControl::doCommand(Code command) {
 void LayerListControl::finish(int label, bool pictureChanged) {
     shown->setModified(true);
     if (const auto undo = shown->paintingState.undoBuffer()) undo->record(label);
-    if (pictureChanged) {
-        DocumentWindows::current().invalidateViews(*shown, AllComposites);
-        InvalidateNavigator();
-    }
-    UpdateLayerManagerControls();
-    Views().layersChanged();
+    DocumentChanged(*shown, Changed::Layers | (pictureChanged ? Changed::Picture : 0));
 }
 
 void LayerListControl::selectOnlyItems(const Items& items) {
@@ -364,7 +355,6 @@ void LayerListControl::editProperties() {
         layer->name = texts.name;
         layer->secondText = texts.notes;
     }
-    refresh(false);
     finish(PropertiesChanged, false);
 }
 
@@ -376,7 +366,6 @@ void LayerListControl::rename(int item, const std::wstring& name) {
         if (trimmed.empty() || layer.name == trimmed) return;
         layer.name = trimmed;
     }
-    refresh(false);
     finish(PropertiesChanged, false);
 }
 
@@ -386,10 +375,8 @@ void LayerListControl::toggleVisibility(int item) {
         shown->showsCutouts = !shown->showsCutouts;
         OutdateCutouts(*shown, CutoutsOf(*shown));
         NoteLastingChange(*shown);
-        DocumentWindows::current().invalidateViews(*shown, AllComposites);
+        DocumentChanged(*shown, Changed::Layers | Changed::Picture);
         if (shown->floatingCutouts) shown->floatingCutouts->renewShadows();
-        InvalidateNavigator();
-        listView().invalidate();
         return;
     }
     {
@@ -402,7 +389,6 @@ void LayerListControl::toggleVisibility(int item) {
             shown->invalidateLayer(layer);
         }
     }
-    refresh(false);
     finish(VisibilityChanged, true);
 }
 

@@ -7,6 +7,7 @@
 #include "platform/program.h"
 #include "toolkit/numbertext.h"
 #include "tvlmain/document/displayunit.h"
+#include "tvlmain/document/documentchange.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/units.h"
 
@@ -116,5 +117,5 @@ void ViewParameters::apply() {
     document->setProjectionParams(camera);
     document->computePicturePlane();
     KeepNewProperties(*document);
-    document->updateViews(nullptr, true, false);
+    DocumentChanged(*document, Changed::Size);
 }

@@ -142,9 +142,7 @@ bool close(const Call& call) {
 }
 
 bool rerender(const Call& call) {
-    const Zuv::Handle<MacVumoDocument> document(&call.view->macDocument());
-    DoDocumentOperation(document->paintingState, DocumentOperation::Bake);
-    document->updateViews(nullptr, false, false);
+    DoDocumentOperation(call.view->document().paintingState, DocumentOperation::Bake);
     return true;
 }
 

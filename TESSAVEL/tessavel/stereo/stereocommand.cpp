@@ -4,6 +4,7 @@
 #include "tessavel/stereo/stereopairdialog.h"
 #include "tessavel/tessavelapp.h"
 #include "toolkit/cursors.h"
+#include "tvlmain/document/documentchange.h"
 #include "tvlmain/program.h"
 
 void StereoPairCommand(MacVumoDocument& document) {
@@ -12,11 +13,10 @@ void StereoPairCommand(MacVumoDocument& document) {
     StereoPairDialog& dialog = TheApp().lasting<StereoPairDialog>();
     if (!dialog.run(document)) return;
     const WaitCursor waiting;
+    const ChangesGathered once(document);  // shadows are cast before it shows
     const StereoSettings& settings = dialog.settings();
     CaptureStereoPair(document, settings.layout, settings.halfAngle(document),
                       NoDepth * settings.convergence);
     document.paintingState.undoBuffer()->record(undoLabel);
     document.setModified(true);
-    document.invalidateViews(CompositeColour);
-    InvalidateNavigator();
 }

@@ -10,6 +10,7 @@
 #include "tessavel/testing/session.h"
 #include "tvlmain/compositing/currentlayer.h"
 #include "tvlmain/cutout/floatingcutout.h"
+#include "tvlmain/document/documentchange.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/testing/flatcutout.h"
 
@@ -410,7 +411,7 @@ TEST_F(Layers, HideAndMoveFloatingCutoutsAsOne) {
         Zuv::MakeHandle<FlatData>(*document, Zuv::IntExtent({10, 10}, {20, 20}), RgbPixel{200, 0, 0}, 0, 0)));
     document->floatingCutouts = cutouts;
     document->markTileDirty(0);  // the only one
-    RefreshLayerManager();
+    DocumentChanged(*document, Changed::Cutouts);
     ASSERT_EQ(list().rowCount(), 5);
     EXPECT_EQ(list().itemAtRow(1), 0);
     const auto isShown = [this] { return document->compositeColourAt(15, 15) == RgbaPixel{200, 0, 0, 255}; };
