@@ -8,16 +8,25 @@
 #include "platform/testing/driver.h"
 #include "platform/workspace.h"
 #include "tessavel/cutouts/cutoutmanager.h"
+#include "tessavel/cutouts/cutoutoperations.h"
 #include "tessavel/layers/layermanager.h"
 #include "tessavel/materials/materialswindow.h"
+#include "tessavel/navigator/navigator.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
+#include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tools/settingswindows.h"
 #include "tessavel/tools/toolbarcontainer2.h"
 #include "tessavel/tools/toolbox.h"
 #include "tessavel/tools/toolboxwindows.h"
 #include "toolkit/tabwindows.h"
+#include "tvlmain/compositing/currentlayer.h"
+#include "tvlmain/cutout/cutoutstorage.h"
+#include "tvlmain/document/documentchange.h"
+#include "tvlmain/document/documentoperation.h"
+#include "tvlmain/stereo/stereopair.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/pathtext.h"
 #include "zuvcore/widestring.h"
 
 using namespace Platform;
@@ -27,6 +36,19 @@ namespace {
 
 class ShownPalettes : public testing::Test, protected ::Testing::Session {
 protected:
+    static void placeCutouts(Point first, Point second) {
+        ChooseTool(ToolMode::Cutout);
+        CSetCutout& settings = CutoutPanel()->settings;
+        CutoutSettings picture;
+        picture.fileName =
+            Zuv::TextFromPath(std::filesystem::path(TEST_DATA) / "../../../samples/screenshots/channels.png");
+        const CutoutSource source = LoadCutoutSource(picture, nullptr, false);
+        settings.installSource(picture.fileName, source, picture.sourceInfo);
+        settings.imageSettings.size = 300;
+        CutoutPanel()->apply();
+        click(first);
+        click(second);
+    }
     static void expectAllApart() {
         constexpr int border = 4;  // of a toolbar that just has room
         const Bounds all = Workspace::bounds();
@@ -321,6 +343,99 @@ TEST_F(ShownPalettes, TheKeyboardGoesThroughTheLayers) {
         }
         EXPECT_EQ(order, "2 1 0 17 18 23 2 ") << "from above, the list in the middle, and round again";
     });
+}
+
+// What shows in each window, by its title.
+std::map<std::wstring, std::vector<std::uint8_t>> windowsAsShown() {
+    pass(0.4);  // until the overview is drawn
+    const Image all = screen();
+    const std::vector<std::uint8_t> pixels = all.pixels(PixelForm::Rgb);
+    std::map<std::wstring, std::vector<std::uint8_t>> shown;
+    for (Window window = Window::first(); window; window = window.next()) {
+        if (!window.isVisible() || window.windowClass() == WindowClass::Overlay) continue;
+        const Bounds frame = window.bounds(WindowPart::Content);
+        for (int y = frame.top; y < std::min(frame.bottom, all.height()); ++y) {
+            const auto row = pixels.begin() + 3 * std::ptrdiff_t(y) * all.width();
+            shown[window.title()].insert(shown[window.title()].end(), row + 3 * std::ptrdiff_t(frame.left),
+                                         row + 3 * std::ptrdiff_t(std::min(frame.right, all.width())));
+        }
+    }
+    return shown;
+}
+
+TEST_F(ShownPalettes, ShowADocumentAsItIsWhateverHasChangedIt) {
+    setWorkspaceSize(1280, 800);
+    runProgram([&] {
+        const auto room = ::Testing::openRoom({.width = 320, .height = 240});
+        PaintingState& state = room->paintingState;
+        VumoView& view = *room->views()[0];
+        const auto at = [&](double x, double y) {
+            return ::Testing::onWorkspace(view, room->width() * x, room->height() * y);
+        };
+        const auto inRow = [](NSSList& list, int row, double x) {
+            const Rect place = list.rowRect(row);
+            return View::convert({x, place.y + place.height / 2}, list.listView(), {});
+        };
+        const auto choose = [&](Code command) {
+            send(Event(Events::CommandProcess).set(Params::Command, {.id = command}), view.window());
+        };
+        LayerListControl& layers = TheApp().lasting<LayerManager>().list();
+        CutoutListControl& cutouts = TheApp().lasting<CutoutManager>().list();
+        constexpr double eye = 12;
+
+        const struct {
+            const char* what;
+            std::function<void()> change;
+        } steps[] = {
+            {"a fill", [&] { ChooseTool(ToolMode::Fill), click(at(0.5, 0.9)); }},
+            {"undone", [&] { choose("undo"_code); }},
+            {"done again", [&] { choose("redo"_code); }},
+            {"cutouts", [&] { placeCutouts(at(0.3, 0.8), at(0.7, 0.8)); }},
+            {"one hidden", [&] { click(inRow(cutouts, 1, eye)); }},
+            {"one deleted", [&] { TheCutoutManager().deleteSelected(); }},
+            {"that undone", [&] { choose("undo"_code); }},
+            {"both merged",
+             [&] {
+                 PlacedCutouts(*room)->markAll();
+                 DoDocumentOperation(state, DocumentOperation::MergeCutouts, false);
+             }},
+            {"a layer more", [&] { AppendNewLayer(*room); }},
+            {"a layer doubled", [&] { layers.selectItem(1, true), layers.doCommand("lDup"_code); }},
+            {"a layer hidden", [&] { click(inRow(layers, 2, eye)); }},
+            {"a layer deleted", [&] { layers.doCommand("lDel"_code); }},
+            {"a material",
+             [&] {
+                 room->createMaterial(L"Brick", {200, 60, 40}, true, false);
+             }},
+            {"its name",
+             [&] {
+                 room->setMaterial(1, L"Clay", {90, 60, 200});
+             }},
+            {"a stereo pair",
+             [&] { CaptureStereoPair(*room, StereoSettings::TwoLayers, Zuv::Angle::fromDegrees(1), 1e8); }},
+            {"a larger canvas",
+             [&] { DoDocumentOperation(state, DocumentOperation::ExtendCanvas, CanvasMargins{.left = 64}); }},
+            {"all in one", [&] { DoDocumentOperation(state, DocumentOperation::Bake); }},
+            {"as it was made", [&] { room->revert(); }},
+        };
+        view.window().setBounds(WindowPart::Structure, {80, 80, 740, 600});
+        ShowNavigator();
+        ShowCutoutManager();
+        TheApp().lasting<LayerManager>().show();
+        TheApp().lasting<CWndMatInfo>().show();
+        for (const auto& step : steps) {
+            SCOPED_TRACE(step.what);
+            step.change();
+            moveTo({1, 1});
+            const auto then = windowsAsShown();
+            for (DocumentLayer& layer : room->layers) layer.changed = true;
+            for (int tile = 0; tile < room->tiles.tileCount(); ++tile) room->markTileDirty(tile);
+            DocumentChanged(*room, Changed::Everything);
+            for (const auto& [title, pixels] : windowsAsShown())
+                EXPECT_TRUE(then.at(title) == pixels) << Zuv::WideToUtf8(title) << " showed something old";
+        }
+    });
+    setWorkspaceSize(1200, 800);
 }
 
 }  // namespace
