@@ -543,10 +543,12 @@ Styles stylesOf(const StyleLib& library) {
     return styles;
 }
 
-// The first cutouts come with their light. Those that stand in the document already stay as they look.
+// The first cutouts come with their light. Those that stand in the document already stay as they look. Where
+// the document's sun is known, as that of a rendered scene, the shadows of all fall from there.
 void takeDefaults(VumoDocument& document, const StyleLib& library) {
     const CutoutDefaults before = document.cutoutDefaults;
     readDefaults(library.dictionary().get(), document.cutoutDefaults);
+    if (document.storedCutouts) document.cutoutDefaults.lightDirection = before.lightDirection;
     if (!(document.cutoutDefaults == before)) NoteLastingChange(document);
 }
 

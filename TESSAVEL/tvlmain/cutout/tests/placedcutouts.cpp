@@ -529,6 +529,15 @@ TEST_F(PlacedCutoutsTest, OthersFromAFileLeaveThemTheirLight) {
     ReadCutoutsFile(document, *library);
     EXPECT_EQ(document.cutoutDefaults.shadowStrength, 0.95f);
     EXPECT_TRUE(document.modified && document.changedBeyondUndo);
+
+    // Into the same scene at dusk, which came with its sun.
+    placed().removeAll();
+    const Zuv::Vector<3> lowSun = document.cutoutDefaults.lightDirection = LightDirectionAsKept({-3, -4, 1});
+    document.cutoutDefaults.shadowStrength = 0.4f;
+    KeepCutoutDefaults(document);
+    ReadCutoutsFile(document, *library);
+    EXPECT_EQ(document.cutoutDefaults.lightDirection, lowSun);
+    EXPECT_EQ(document.cutoutDefaults.shadowStrength, 0.95f);
 }
 
 TEST_F(PlacedCutoutsTest, ComesBackFromAStyleLibraryAsItWas) {
