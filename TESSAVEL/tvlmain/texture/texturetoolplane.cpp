@@ -148,6 +148,8 @@ void TextureToolPlane::beginStroke(int x, int y, VumoDocument& document) {
 }
 
 void TextureToolPlane::anchor(const PlaneMapping& mapping) {
+    // What is laid where the stroke begins mostly hangs there by a corner: roundings would choose a copy.
+    if (settings.hookFloats) return texture->anchor(0.5, 0.5);
     const Point<2> at = mapping.textureAt(start.x, start.y);
     texture->anchor(at.x, at.y);
 }

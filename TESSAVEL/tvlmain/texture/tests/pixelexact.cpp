@@ -73,6 +73,7 @@ protected:
         settings.hookX = float(lie.hook().x);
         settings.hookY = float(lie.hook().y);
         settings.hookFloat = true;
+        settings.repeatX = settings.repeatY = false;
         settings.size = float(image.width * millimetresPerPixel() / lie.reduced);
         const double texel = 1.0 / lie.reduced;
         if (settings.isFlat())
