@@ -16,6 +16,8 @@
 #include "tessavel/properties/viewparameters.h"
 #include "tessavel/stereo/stereocommand.h"
 #include "tessavel/tessavelapp.h"
+#include "tessavel/tools/toolbox.h"
+#include "tessavel/tools/toolboxstages.h"
 #include "toolkit/alerts.h"
 #include "tvlmain/cutout/cutouthost.h"
 #include "tvlmain/document/documentoperation.h"
@@ -166,8 +168,18 @@ bool VumoView::canReapply() const {
     return document().paintingState.canReapply() && IsPaintingTool(tool) && !AreToolsBusy();
 }
 
+// As the stroke was made, whichever way the pen is held by now.
 void VumoView::reapplyLastOperation() {
+    const PaintingState& state = document().paintingState;
+    const bool erases = macDocument().erasingRun == state.run();
+    const struct PenHeld {
+        ~PenHeld() { SetRecolourSuspended(isTurned); }
+        const bool isTurned = Toolbox().recolourSuspended;
+    } now;
+    SetRecolourSuspended(erases);
+    if (!TakesPaintAway()) SetRecolourSuspended(false);  // another effect takes the stroke's place
     operate(*this, DocumentOperation::Reapply, static_cast<VumoViewBase*>(this));
+    if (erases) macDocument().erasingRun = state.run();
     warnOfLostStroke();
 }
 

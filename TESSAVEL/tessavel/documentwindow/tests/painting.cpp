@@ -7,6 +7,7 @@
 #include "tessavel/documentwindow/viewtools.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
+#include "tessavel/tools/toolbox.h"
 #include "tvlmain/brush/applicator.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/toolboxstate.h"
@@ -188,6 +189,27 @@ TEST_F(PictureUnderMouse, FeelsThePenAndItsOtherEnd) {
     holdPen({});
     moveTo(at(120, 100));
     EXPECT_FALSE(Toolbox().recolourSuspended);
+}
+
+TEST_F(PictureUnderMouse, StrokesAreRepeatedByTheEndOfThePenThatMadeThem) {
+    ChooseTool(ToolMode::Brush);
+    SetRecolourColour({0, 0, 0});
+    drag(at(150, 50), at(150, 150));
+    ASSERT_TRUE(isPainted(150, 100));
+    holdPen(1, true);
+    drag(at(100, 100), at(200, 100));
+    EXPECT_FALSE(isPainted(150, 100));
+    holdPen({});
+    for (int time = 0; time < 2; ++time) {
+        view->reapplyLastOperation();
+        EXPECT_FALSE(isPainted(150, 100)) << time;
+    }
+    drag(at(100, 200), at(200, 200));
+    holdPen(1, true);
+    view->reapplyLastOperation();
+    EXPECT_TRUE(isPainted(150, 200));
+    EXPECT_TRUE(Toolbox().recolourSuspended) << "the pen is still turned round";
+    holdPen({});
 }
 
 TEST_F(PictureUnderMouse, HeldKeysMakeAnotherToolOfIt) {
