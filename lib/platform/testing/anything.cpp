@@ -1,14 +1,17 @@
 #include "platform/testing/anything.h"
 
+#include <pthread.h>
+
 #include <QApplication>
+#include <QInputDevice>
 #include <QRadioButton>
 #include <algorithm>
 #include <chrono>
+#include <ctime>
 #include <stdexcept>
 #include <tuple>
 #include <utility>
 
-#include "platform/clock.h"
 #include "platform/control.h"
 #include "platform/input.h"
 #include "platform/internal/alertwindow.h"
@@ -85,6 +88,14 @@ bool desktopAsks() {
 Internal::ToolbarStrip* toolbarOf(View view) {
     const auto* body = Internal::find<Internal::ViewBody>(view);
     return body ? dynamic_cast<Internal::ToolbarStrip*>(body->widget()) : nullptr;
+}
+
+// For how many seconds a thread has worked, not what it took: a busy machine makes everything last longer,
+// and nobody wants an end of what was about to be done.
+double workOf(clockid_t thread) {
+    timespec time;
+    clock_gettime(thread, &time);
+    return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
 }
 
 }  // namespace
@@ -186,11 +197,14 @@ std::string describe(View view) {
 AnyAnswer::AnyAnswer()
     : timer([this] { tick(); }), lastHeard(1e9) {  // before the program runs, nobody waits for it
     timer.fireEvery(0.01);
-    impatience = std::thread([this] {
+    QInputDevice::primaryKeyboard();  // made by whoever asks first, and it belongs to this thread
+    clockid_t program;
+    pthread_getcpuclockid(pthread_self(), &program);
+    impatience = std::thread([this, program] {
         for (; !ends; std::this_thread::sleep_for(std::chrono::milliseconds(50)))
-            if (eventTime() > lastHeard + patience) {
+            if (const double now = workOf(program); now > lastHeard + patience) {
                 keyAhead(KeyChar::Escape);
-                lastHeard = eventTime();
+                lastHeard = now;
             }
     });
 }
@@ -201,7 +215,7 @@ AnyAnswer::~AnyAnswer() {
 }
 
 void AnyAnswer::tick() {
-    lastHeard = eventTime();
+    lastHeard = workOf(CLOCK_THREAD_CPUTIME_ID);
     // A timer doesn't fire before it returns, and the answer may lead to a question that wants one first.
     Timer meanwhile([this] { tick(); });
     meanwhile.fireEvery(0.1);

@@ -29,8 +29,8 @@ struct Deed {
 std::vector<Deed> deedsWith(View view, const std::filesystem::path& toDrop = {});
 std::string describe(View view);  // its window, number and kind, to find it again
 
-// Answers whatever the program asks while this lives, with the way out. When the program is busy for long,
-// its user presses Escape.
+// Answers whatever the program asks while this lives, with the way out. When the program works for long, its
+// user presses Escape.
 class AnyAnswer {
 public:
     AnyAnswer();
@@ -44,7 +44,7 @@ public:
     void tryAllItems(const Deed& deed);
     // Works a dialog before it is left, or leaves it itself. It may ask further questions.
     std::function<void(Window dialog)> inDialog;
-    std::atomic<double> patience = 2;  // seconds
+    std::atomic<double> patience = 2;  // seconds of its work
 
     void leaveDialogs();  // those that nobody waits for, too
 

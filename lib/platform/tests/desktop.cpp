@@ -78,8 +78,7 @@ TEST_F(Desktop, TellsItOnceLongWorkIsOver) {
         cancelIsWaiting();
     }
     EXPECT_FALSE(told);
-    for (int i = 0; i < 50 && !told; i++) Testing::pass(0.01);
-    EXPECT_TRUE(told);
+    EXPECT_TRUE(Testing::soon([&] { return told; }));
 }
 
 TEST_F(Desktop, ShowsTheFolderOfAFileWhenNoFileManagerAnswers) {
