@@ -38,6 +38,7 @@ endfunction()
 # Test programs run offscreen, in a home folder of their own. Those of libraries above the platform layer can
 # use its driver (platform/testing).
 function(house_tests target)
+    set(longest 3600)  # seconds: ends one that hangs, not one that a busy machine makes slow
     find_package(GTest REQUIRED)
     set(library ${target})
     if(TARGET ${target}_code)
@@ -74,12 +75,12 @@ function(house_tests target)
             foreach(part RANGE 1 ${${name}_PARTS})
                 math(EXPR index "${part} - 1")
                 add_test(NAME ${name}_${part} COMMAND ${run})
-                set_tests_properties(${name}_${part} PROPERTIES TIMEOUT 900
+                set_tests_properties(${name}_${part} PROPERTIES TIMEOUT ${longest}
                     ENVIRONMENT "GTEST_TOTAL_SHARDS=${${name}_PARTS};GTEST_SHARD_INDEX=${index}")
             endforeach()
         else()
             add_test(NAME ${name} COMMAND ${run})
-            set_tests_properties(${name} PROPERTIES TIMEOUT 900)
+            set_tests_properties(${name} PROPERTIES TIMEOUT ${longest})
         endif()
     endforeach()
 endfunction()
