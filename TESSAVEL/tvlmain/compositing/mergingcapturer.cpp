@@ -6,6 +6,7 @@
 
 #include "toolkit/progress.h"
 #include "tvlmain/compositing/cutouttile.h"
+#include "tvlmain/compositing/layertile.h"
 #include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/stages/blendtype.h"
@@ -286,8 +287,10 @@ void MergingCapturer<Distances>::blendFragments(Sight& sight, int tile, std::vec
         here.clear();
         for (; next != fragments.end() && next->pixel == pixel; ++next) AddByDepth(here, *next, tolerance);
         for (const Fragment& fragment : here | std::views::reverse) {
-            const bool isFirst = colour[pixel].alpha == 0;
-            distance[pixel] = isFirst ? fragment.depth : std::min(fragment.depth, distance[pixel]);
+            if (colour[pixel].alpha == 0)
+                distance[pixel] = fragment.depth;
+            else if (fragment.colour.alpha >= FullMask)  // else what lies behind it still shows
+                distance[pixel] = std::min(fragment.depth, distance[pixel]);
             BlendRgbaRow(colour + pixel, &fragment.colour, cutoutBlend, cutoutOpacity, 0, 1, x, y);
         }
     }

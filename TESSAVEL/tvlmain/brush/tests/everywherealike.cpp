@@ -221,13 +221,13 @@ TEST_F(EverywhereAlike, WholePicturesComeOutTheSameToTheLastBit) {
              paint(Cutout::createForImage(image(), {.size = 3000, .shadows = true}, false), {{1000, 150}});
          },
          157121670u},
-        {"a stereo pair", flat, [&] { addStereoLayer(); }, 3753862921u},
+        {"a stereo pair", flat, [&] { addStereoLayer(); }, 3990090757u},
         {"a panorama's stereo pair", panorama, [&] { addStereoLayer(); }, 381840862u},
         {"a mirror", flat,
          [&] {
              becomeMirrored({1000, 150});
          },
-         1528393238u},
+         4066392778u},
         {"a panorama's mirror", panorama,
          [&] {
              becomeMirrored({175, 300});

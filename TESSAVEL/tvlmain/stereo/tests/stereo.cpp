@@ -138,6 +138,22 @@ TEST_F(Stereo, CutoutsLieBetweenWhatIsBehindAndBeforeThem) {
     EXPECT_NEAR(right(120, 30).green, (numbered(120, 30).green + 255) / 2, 1) << "half transparent";
 }
 
+TEST_F(Stereo, ShadowsShowThroughTheFaintEdgesOfCutouts) {
+    make(Flat);
+    VumoDocument& document = *made;
+    const auto cutouts = Zuv::MakeHandle<Cutouts>();
+    document.floatingCutouts = cutouts;
+    const auto data = Zuv::MakeHandle<FlatData>(document, Zuv::IntExtent({20, 20}, {40, 40}),
+                                                RgbPixel{0, 255, 0}, std::uint32_t(Codes / 4), 1);
+    TileHandle holder;
+    *data->coverage()->pixelForWrite(30, 30, holder) = 0.3f;
+    data->castShadow(30, 30, 1);
+    cutouts->all.insert(Zuv::MakeHandle<FlatCutout>(1, data));
+    capture(0);
+    document.flattenAll();
+    EXPECT_NEAR(left(30, 30).green, at(*document.compositeColour, 30, 30).green, 1);
+}
+
 TEST_F(Stereo, ASlantingCutoutHasNoHoles) {
     for (const RoomCamera& camera : {Flat, Parallel, RoomCamera{CameraKind::CubeMap, 0, 120}}) {
         SCOPED_TRACE(int(camera.kind));
