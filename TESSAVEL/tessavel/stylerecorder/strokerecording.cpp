@@ -6,6 +6,7 @@
 #include "platform/locale.h"
 #include "tessavel/stylerecorder/stylerecorder.h"
 #include "tessavel/tools/toolbox.h"
+#include "tessavel/tools/toolboxstages.h"
 #include "toolkit/alerts.h"
 #include "toolkit/progress.h"
 #include "tvlmain/document/applicatorrun.h"
@@ -83,7 +84,10 @@ void StrokeRecording::record(VumoDocument& document) {
         fresh->setInt(key, std::int32_t(StyleFieldsForCurrentMode()));
     fresh->setInt(L"Command", 0);
     fresh->readStyleKeys();
+    const EffectType chosen = Toolbox().effectType;
+    if (TakesPaintAway()) Toolbox().effectType = EffectType::Restore;  // the pen may be turned round
     SaveToolsWithoutPictures(*fresh);
+    Toolbox().effectType = chosen;
 
     if (SettingsStore(fresh.get()).sameSettings(style.get())) {
         category->removeStyle(*fresh);

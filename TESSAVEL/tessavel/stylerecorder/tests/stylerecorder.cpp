@@ -99,6 +99,26 @@ TEST_F(StrokeRecorder, StrokesArePaintedAgainInPicturesOfOtherSizes) {
     });
 }
 
+TEST_F(StrokeRecorder, StrokesOfThePensOtherEndTakePaintAwayAgain) {
+    runProgram([&] {
+        blank(200, 100);
+        recorder().show();
+        SetStyleRecording(true);
+        ChooseTool(ToolMode::Brush);
+        stroke(20, 20, 60, 20);
+        holdPen(1, true);
+        stroke(20, 20, 60, 20);
+        holdPen({});
+        stroke(20, 80, 60, 80);
+        const auto other = blank(200, 100);
+        const RgbaPixel before = colourAt(other, 40, 20);
+        press(8);
+        EXPECT_EQ(colourAt(other, 40, 20), before);
+        EXPECT_NE(colourAt(other, 40, 80), before);
+        EXPECT_EQ(Toolbox().effectType, EffectType::Paint);
+    });
+}
+
 TEST_F(StrokeRecorder, EscapeWhileAStyleReadsItsPictureEndsPaintingAgain) {
     runProgram([&] {
         blank(200, 100);
