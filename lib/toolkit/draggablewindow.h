@@ -63,8 +63,9 @@ private:
 void SetWindowCollapsed(bool collapse, Platform::Window window, bool moveAttached);
 void SizeDraggableWindow(Platform::Window window, int width, int height);  // collapsed, it stays so
 
-// Puts a new palette where it was when the program ended the last time: its content's corner there, or at the
-// workspace's right edge when it stood there.
+// Puts a new palette where it was when the program ended the last time: its content's corner there. What
+// stood at the workspace's right edge or in its right half keeps its distance from that edge, so that those
+// that stood side by side still do.
 void RestorePalettePlace(Platform::Window window, int left, int top);
 
 // Moves a rectangle to an edge of the other one that is near: outside it leaves a gap of one point. True when

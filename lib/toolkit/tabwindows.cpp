@@ -464,10 +464,7 @@ void TabWindows::loadLayout(const std::wstring& layout, const std::function<Wind
             else
                 tabWindow = &newTabWindow(window);
         }
-        if (tabWindow) {
-            tabWindow->window().move(*left, *top);
-            tabWindow->window().constrain();
-        }
+        if (tabWindow) RestorePalettePlace(tabWindow->window(), *left, *top);
         if (!isWhole) return;
     }
 }
