@@ -347,9 +347,14 @@ TEST_F(ShownPalettes, TheKeyboardGoesThroughTheLayers) {
 
 // What shows in each window, by its title.
 std::map<std::wstring, std::vector<std::uint8_t>> windowsAsShown() {
-    pass(0.4);  // until the overview is drawn
-    const Image all = screen();
-    const std::vector<std::uint8_t> pixels = all.pixels(PixelForm::Rgb);
+    // Until the overview and all else that waits for rest is drawn, which takes longer on a busy machine.
+    Image all;
+    std::vector<std::uint8_t> pixels, before;
+    for (int i = 0; i < 20 && (i < 2 || pixels != before); ++i) {
+        pass(0.3);
+        all = screen();
+        before = std::exchange(pixels, all.pixels(PixelForm::Rgb));
+    }
     std::map<std::wstring, std::vector<std::uint8_t>> shown;
     for (Window window = Window::first(); window; window = window.next()) {
         if (!window.isVisible() || window.windowClass() == WindowClass::Overlay) continue;
