@@ -1,22 +1,15 @@
 #pragma once
 
 #include "tvlmain/document/documentchange.h"
-#include "tvlmain/program.h"
 
-// Passes on to the palettes what the engine says about documents.
-class Panels final : public DocumentPanels {
+// Has views and palettes show a document as it has become.
+class Panels final : public DocumentDisplay {
 public:
     Panels() { install(); }
 
-    void refreshLayers() override;
-    void invalidateNavigator() override;
-    void updateNavigatorControls() override;
-    void updateMaterials(const VumoDocument* document, bool force) override;
-    void materialsChanged(const VumoDocument& document) override;
-
-private:
-    struct Display final : DocumentDisplay {
-        Display() { install(); }
-        void documentChanged(VumoDocument& document, int what) override;
-    } display;
+    void documentChanged(VumoDocument& document, int what) override;
 };
+
+// For views, which the overview follows.
+void InvalidateNavigator();      // one shows something else
+void UpdateNavigatorControls();  // it can be zoomed otherwise

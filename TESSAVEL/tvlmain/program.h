@@ -113,11 +113,6 @@ struct PickedPoint {
 class DocumentWindows : public ProgramPart<DocumentWindows> {
 public:
     virtual VumoViewBase* frontView() { return nullptr; }
-    // Shows what has changed in all windows of the document. Without changed planes it redraws all. One that
-    // may have another size now also gets its place in the windows anew.
-    virtual void updateViews(VumoDocument&, bool /*mayBeResized*/) {}
-    // Has all views of the document that show one of the channels drawn anew.
-    virtual void invalidateViews(VumoDocument&, int /*channels*/) {}
     virtual void endPointPick(int /*reason*/) {}
     virtual PickedPoint pickedPoint() { return {}; }
     virtual Zuv::Plane pickedPlane() { return {}; }  // the surface there, or that of a floating cutout
@@ -132,18 +127,6 @@ public:
     // call.
     virtual void requestCutoutOverlay(VumoViewBase&) {}
     virtual void flushCutoutOverlay() {}  // takes them off the screen
-};
-
-// Windows that show something of a document beside its view.
-class DocumentPanels : public ProgramPart<DocumentPanels> {
-public:
-    virtual void refreshLayers() {}
-    virtual void layersChanged() {}
-    virtual void invalidateNavigator() {}
-    virtual void updateNavigatorControls() {}  // its buttons for zooming
-    // The materials window, null for no document; and the list of the matte tool.
-    virtual void updateMaterials(const VumoDocument*, bool /*force*/) {}
-    virtual void materialsChanged(const VumoDocument&) {}
 };
 
 // Tools that keep something of a document after the user has turned to another one.
@@ -211,14 +194,6 @@ inline void RefreshCursorUnderMouse() { DocumentWindows::current().refreshCursor
 inline Zuv::Handle<PseudoCursor> GetPseudoCursor() { return DocumentWindows::current().pseudoCursor(); }
 inline void SetPseudoCursor(const Zuv::Handle<PseudoCursor>& cursor) {
     DocumentWindows::current().setPseudoCursor(cursor);
-}
-
-inline void RefreshLayerManager() { DocumentPanels::current().refreshLayers(); }
-inline void NotifyLayersChanged() { DocumentPanels::current().layersChanged(); }
-inline void InvalidateNavigator() { DocumentPanels::current().invalidateNavigator(); }
-inline void UpdateNavigatorControls() { DocumentPanels::current().updateNavigatorControls(); }
-inline void UpdateMaterialsWindow(const VumoDocument* document, bool force) {
-    DocumentPanels::current().updateMaterials(document, force);
 }
 
 inline void ReleaseTextureDocument(const VumoDocument* document) {

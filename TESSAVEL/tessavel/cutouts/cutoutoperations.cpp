@@ -35,7 +35,6 @@ void RecordCutoutStep(VumoDocument& document, int label) {
     document.setModified(true);
 }
 
-void CCutoutManager::refreshList(VumoDocument&) { RefreshCutoutManager(); }
 void CCutoutManager::selectionChanged(VumoDocument*) { RefreshCutoutManager(); }
 
 // ---- Whether they show, and cast shadows

@@ -88,7 +88,6 @@ public:
     bool isShownInTool(const CFloatingCutoutItemImp& cutout) const;
 
 private:
-    void refreshList(VumoDocument& document) override;
     void selectionChanged(VumoDocument* document) override;
 
     void regroupSelected(void (CFloatingCutoutImp::*regroup)());

@@ -5,6 +5,7 @@
 #include "tessavel/documentwindow/maccubicview.h"
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/printedpicture.h"
+#include "tessavel/panels.h"
 #include "toolkit/progress.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/multifill/runflags.h"

@@ -125,15 +125,6 @@ void DocumentViews::layersChanged() {
 
 VumoViewBase* DocumentViews::frontView() { return TheApp().frontDocumentView(); }
 
-void DocumentViews::updateViews(VumoDocument& document, bool mayBeResized) {
-    if (auto* open = dynamic_cast<MacVumoDocument*>(&document))
-        open->updateViews(nullptr, mayBeResized, mayBeResized);
-}
-
-void DocumentViews::invalidateViews(VumoDocument& document, int channels) {
-    if (auto* open = dynamic_cast<MacVumoDocument*>(&document)) open->invalidateViews(channels);
-}
-
 void DocumentViews::forget(const VumoView& view) {
     pick.forget(view);
     if (outlineView == &view) outlineView = nullptr;

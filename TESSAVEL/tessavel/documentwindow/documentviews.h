@@ -49,8 +49,6 @@ public:
     // ---- For the engine
 
     VumoViewBase* frontView() override;
-    void updateViews(VumoDocument& document, bool mayBeResized) override;
-    void invalidateViews(VumoDocument& document, int channels) override;
     void endPointPick(int reason) override { pick.end(reason != 0); }
     PickedPoint pickedPoint() override;
     Zuv::Plane pickedPlane() override;

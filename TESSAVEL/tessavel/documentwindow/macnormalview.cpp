@@ -5,6 +5,7 @@
 
 #include "platform/input.h"
 #include "tessavel/documentwindow/macvumodocument.h"
+#include "tessavel/panels.h"
 #include "tvlmain/preferences/preferences.h"
 #include "zuvcore/rounding.h"
 

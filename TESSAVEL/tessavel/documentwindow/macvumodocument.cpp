@@ -155,8 +155,9 @@ void MacVumoDocument::clearChanged(int channels) {
             if (channels & plane) clear(channelBitmap(plane).get());
 }
 
-void MacVumoDocument::updateViews(const VumoView* except, bool discardBackingStores, bool relayout) {
-    const int changes = changedChannels();
+void MacVumoDocument::updateViews(const VumoView* except, bool discardBackingStores, bool relayout,
+                                  int channels) {
+    const int changes = changedChannels() | channels;
     for (const auto& view : std::vector(openViews)) {
         if (view == except) continue;
         if (discardBackingStores) view->discardBackingStore();

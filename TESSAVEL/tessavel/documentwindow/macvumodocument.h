@@ -47,9 +47,9 @@ public:
     void dropWindows();      // the program ends
 
     void invalidateViews(int changes);  // those that show one of the channels; 0: all
-    // Has all views but one show what was changed in the document since the last call. When nothing was, they
-    // are all drawn anew.
-    void updateViews(const VumoView* except, bool discardBackingStores, bool relayout);
+    // Has all views but one show what was changed in the document since the last call, and these channels.
+    // When nothing was, they are all drawn anew.
+    void updateViews(const VumoView* except, bool discardBackingStores, bool relayout, int channels = 0);
 
     // ---- Closing and saving. A close, save or question that is under way for the whole program goes on, or
     // ends, with what becomes of this document: see CTessavelApp::documentClosed.

@@ -3,6 +3,7 @@
 #include "platform/text.h"
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/panels.h"
 #include "tessavel/tessavelapp.h"
 #include "tvlmain/document/displayunit.h"
 #include "tvlmain/document/document.h"

@@ -7,6 +7,7 @@
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/viewtools.h"
 #include "tessavel/documentwindow/vumoview.h"
+#include "tessavel/panels.h"
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/toolbox.h"
 #include "toolkit/cursors.h"

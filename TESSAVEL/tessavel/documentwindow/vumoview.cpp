@@ -12,6 +12,7 @@
 #include "tessavel/documentwindow/macnormalview.h"
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/viewtools.h"
+#include "tessavel/panels.h"
 #include "tessavel/tessavelapp.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/pathtext.h"

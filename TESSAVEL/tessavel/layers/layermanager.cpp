@@ -2,6 +2,7 @@
 
 #include "platform/input.h"
 #include "platform/interfacefile.h"
+#include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/documentwindow/frontdocument.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/palettes.h"
@@ -9,6 +10,11 @@
 #include "tvlmain/preferences/preferences.h"
 
 using namespace Platform;
+
+void RefreshLayerManager() {
+    if (LayerManager* manager = TheApp().ifMade<LayerManager>()) manager->refresh();
+    Views().layersChanged();
+}
 
 void UpdateLayerManagerControls() {
     if (LayerManager* manager = TheApp().ifMade<LayerManager>()) manager->updateControls();

@@ -47,5 +47,5 @@ private:
     std::array<Button, 9> buttons;
 };
 
-// For whoever changes the selection or what its layers have in common.
-void UpdateLayerManagerControls();
+void RefreshLayerManager();         // after a change of the layers: see DocumentChanged
+void UpdateLayerManagerControls();  // for whoever changes the selection

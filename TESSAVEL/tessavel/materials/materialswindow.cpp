@@ -24,6 +24,10 @@ constexpr std::size_t LongestName = 31;
 
 }  // namespace
 
+void UpdateMaterialsWindow(const VumoDocument& document) {
+    if (CWndMatInfo* materials = TheApp().ifMade<CWndMatInfo>()) materials->materialsChanged(document);
+}
+
 CWndMatInfo::CWndMatInfo() {
     InterfaceFile file;
     Window made;

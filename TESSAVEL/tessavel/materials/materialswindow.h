@@ -45,3 +45,5 @@ private:
     TextControl name;
     Platform::Timer refreshSoon{[this] { refreshNow(); }};
 };
+
+void UpdateMaterialsWindow(const VumoDocument& document);  // after a change of them: see DocumentChanged

@@ -14,6 +14,5 @@ public:
 // The windows that list the placed cutouts.
 class CutoutLists : public ProgramPart<CutoutLists> {
 public:
-    virtual void refreshList(VumoDocument&) {}       // other rows, or other contents
     virtual void selectionChanged(VumoDocument*) {}  // not by the list; null: of some document
 };

@@ -62,7 +62,6 @@ public:
 
     // ---- Showing
 
-    void refreshList();
     void refreshIfChanged() override;
     void invalidateCutouts(const CutoutSet& set);
     void invalidateAllCutouts();
