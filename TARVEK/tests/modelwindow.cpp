@@ -95,20 +95,22 @@ TEST_F(ModelWindow, AtRestItUsesAllPixelsOfAFineScreen) {
     if (!isOnFineScreen()) return;
     runProgram([&] {
         CTarvekDoc& room = openSample();
-        pass(1);
-        finishPictures();
-        const Image shown = fineScreen();
-        const std::vector<std::uint8_t> rgb = shown.pixels(PixelForm::Rgb);
         const Point from = at(room, 0.1, 0.1), to = at(room, 0.9, 0.9);
-        double near = 0, far = 0;  // contrast between neighbours, and to the next but one
-        for (int y = int(2 * from.y); y < int(2 * to.y); ++y)
-            for (int x = int(2 * from.x); x < int(2 * to.x); ++x) {
-                const std::uint8_t* pixel =
-                    &rgb[3 * (std::size_t(y) * std::size_t(shown.width()) + std::size_t(x))];
-                near += std::pow(pixel[3] - pixel[0], 2);
-                far += std::pow(pixel[6] - pixel[0], 2);
-            }
-        EXPECT_GT(near / far, 0.4) << "0.5 at hard edges, 0.3 at those of an enlarged picture";
+        const auto sharpness = [&] {  // 0.5 at hard edges, 0.3 at those of an enlarged picture
+            finishPictures();
+            const Image shown = fineScreen();
+            const std::vector<std::uint8_t> rgb = shown.pixels(PixelForm::Rgb);
+            double near = 0, far = 0;  // contrast between neighbours, and to the next but one
+            for (int y = int(2 * from.y); y < int(2 * to.y); ++y)
+                for (int x = int(2 * from.x); x < int(2 * to.x); ++x) {
+                    const std::uint8_t* pixel =
+                        &rgb[3 * (std::size_t(y) * std::size_t(shown.width()) + std::size_t(x))];
+                    near += std::pow(pixel[3] - pixel[0], 2);
+                    far += std::pow(pixel[6] - pixel[0], 2);
+                }
+            return near / far;
+        };
+        EXPECT_TRUE(soon([&] { return sharpness() > 0.4; }));
     });
 }
 

@@ -9,6 +9,7 @@
 #include "platform/input.h"
 #include "platform/testing/driver.h"
 #include "platform/testing/finescreen.h"
+#include "platform/testing/soon.h"
 #include "platform/workspace.h"
 #include "tessavel/documentwindow/maccubicview.h"
 #include "tessavel/documentwindow/pointpick.h"
@@ -117,8 +118,7 @@ TEST_F(Panorama, AtRestItUsesAllPixelsOfAFineScreen) {
         view->invalidate(FaceRects(*document).plus({spot, spot}), false);
     };
     mark({130, 120});
-    pass(1);
-    EXPECT_GT(mostRed({130, 120}), 200);
+    EXPECT_TRUE(soon([&] { return mostRed({130, 120}) > 200; }));
     mark({110, 140});
     EXPECT_GT(mostRed({110, 140}), 200) << "painted there at once";
 }
