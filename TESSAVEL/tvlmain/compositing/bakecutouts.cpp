@@ -28,7 +28,10 @@ struct CutoutPixels {
         : colour(count), depth(count, NoDepth), material(count), mask(count) {}
 
     void lay(const SeenCutout& cutout, std::size_t p, int x, int y) {
-        BlendRgbaRow(&colour[p], &cutout.pixel, int(BlendType::Normal), 1, 0, 1, x, y);
+        if (colour[p].alpha == 0 || cutout.pixel.alpha == 255)
+            colour[p] = cutout.pixel;  // as blended, and most pixels are so
+        else
+            BlendRgbaRow(&colour[p], &cutout.pixel, int(BlendType::Normal), 1, 0, 1, x, y);
         const std::uint8_t alpha = cutout.isBehind ? 0 : cutout.pixel.alpha;
         if (alpha < FullMask && alpha <= mask[p]) return;
         depth[p] = cutout.depth;
