@@ -64,8 +64,6 @@ public:
     // Asks nothing. The document goes by that file from now on. Returns the status: the user knows of a
     // failure, and the document is as before.
     int saveTo(const std::filesystem::path& file);
-    // Of the runs that its painting state counts, the last one that was made with the pen turned round.
-    int erasingRun = 0;
 
     void importRaster();  // a picture or another document as new layers, from a file to be chosen
     void addImported(RasterImport& loaded);

@@ -170,8 +170,8 @@ bool VumoView::canReapply() const {
 
 // As the stroke was made, whichever way the pen is held by now.
 void VumoView::reapplyLastOperation() {
-    const PaintingState& state = document().paintingState;
-    const bool erases = macDocument().erasingRun == state.run();
+    PaintingState& state = document().paintingState;
+    const bool erases = state.erases();
     const struct PenHeld {
         ~PenHeld() { SetRecolourSuspended(isTurned); }
         const bool isTurned = Toolbox().recolourSuspended;
@@ -179,7 +179,7 @@ void VumoView::reapplyLastOperation() {
     SetRecolourSuspended(erases);
     if (!TakesPaintAway()) SetRecolourSuspended(false);  // another effect takes the stroke's place
     operate(*this, DocumentOperation::Reapply, static_cast<VumoViewBase*>(this));
-    if (erases) macDocument().erasingRun = state.run();
+    state.setErases(erases);
     warnOfLostStroke();
 }
 

@@ -250,7 +250,7 @@ void VumoView::beginStroke(const StrokePoint& point) {
     const int status = BeginApplicatorRun(document().paintingState, point, *this);
     warnOfLostStroke();
     if (status != 0) return;
-    if (Toolbox().recolourSuspended) macDocument().erasingRun = document().paintingState.run();
+    document().paintingState.setErases(Toolbox().recolourSuspended);
     repeats = false;
     addPoint(point);
 }

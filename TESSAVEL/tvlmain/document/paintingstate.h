@@ -23,8 +23,15 @@ public:
     void recordStrokePoint(const StrokePoint& point) { points_.push_back(point); }
     StrokePoint firstStrokePoint() const { return points_.empty() ? StrokePoint{} : points_.front(); }
     const std::vector<StrokePoint>& strokePoints() const { return points_; }
-    void setStrokePoints(std::vector<StrokePoint> points) { points_ = std::move(points), ++run_; }
+    void setStrokePoints(std::vector<StrokePoint> points) {
+        points_ = std::move(points);
+        ++run_;
+        erases_ = false;
+    }
     int run() const { return run_; }  // its number, from 1
+    // Whether it was made with the pen turned round.
+    bool erases() const { return erases_; }
+    void setErases(bool erases) { erases_ = erases; }
 
     // Whether a run has ended that could be done again with other settings.
     void setPending(bool pending) { pending_ = pending, leftNothing_ = false; }
@@ -77,7 +84,7 @@ private:
     VumoDocument& document_;
     std::vector<StrokePoint> points_;
     int run_ = 0;
-    bool lastRunWasCutout_ = false;
+    bool erases_ = false, lastRunWasCutout_ = false;
     bool pending_ = false, leftNothing_ = false;
     Zuv::Handle<UndoBuffer> undoBuffer_;
     Zuv::Handle<AlphaBitmap> coverage_, cacheAlpha_;
