@@ -446,8 +446,8 @@ public:
         if (BeginApplicatorRun(document.paintingState, first, view) != 0) return false;
         SetPseudoCursor(nullptr);
         CutoutPlacing placing{.path = store.getString(Section, L"Path", L""),
-                              .visible = store.getInt(Section, L"Visible", 1) != 0,
-                              .light = readLight(store)};
+                              .visible = store.getInt(Section, L"Visible", 1) != 0};
+        if (own) placing.light = readLight(store);  // others stand in the light of this document
         const bool isAsKept = own && hasKeptShape(store, source);
         if (isAsKept) placing.coverage = KeptCoverage(*style.dictionary(), KeptPart::Cutout, document);
         const auto item = cutout->place(document, view, frame, placing);

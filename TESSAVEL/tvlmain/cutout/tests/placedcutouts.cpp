@@ -523,8 +523,13 @@ TEST_F(PlacedCutoutsTest, OthersFromAFileLeaveThemTheirLight) {
     ASSERT_TRUE(placed().WriteCutoutsFile(*library, false, false));
     document.cutoutDefaults.shadowStrength = 0.4f;
     document.modified = false;
+    const Zuv::Vector<3> lowSun = document.cutoutDefaults.lightDirection = LightDirectionAsKept({-3, -4, 1});
     ReadCutoutsFile(document, *library);
     EXPECT_EQ(document.cutoutDefaults.shadowStrength, 0.4f);
+    CutoutSet read;
+    placed().markedCutouts(0, read);
+    ASSERT_EQ(read.size(), 1u);
+    EXPECT_EQ(PlacedItem(read.begin()->get())->data().light.direction, lowSun) << "not that of its file";
     placed().removeAll();
     ReadCutoutsFile(document, *library);
     EXPECT_EQ(document.cutoutDefaults.shadowStrength, 0.95f);
@@ -532,7 +537,7 @@ TEST_F(PlacedCutoutsTest, OthersFromAFileLeaveThemTheirLight) {
 
     // Into the same scene at dusk, which came with its sun.
     placed().removeAll();
-    const Zuv::Vector<3> lowSun = document.cutoutDefaults.lightDirection = LightDirectionAsKept({-3, -4, 1});
+    document.cutoutDefaults.lightDirection = lowSun;
     document.cutoutDefaults.shadowStrength = 0.4f;
     KeepCutoutDefaults(document);
     ReadCutoutsFile(document, *library);
