@@ -50,6 +50,7 @@ bool StereoPairDialog::run(const VumoDocument& about) {
 
 void StereoPairDialog::load(const VumoDocument& about) {
     edited = accepted;
+    if (edited.choosesConvergence) edited.convergence = UsualConvergence(about);
     const int unit = GetDisplayUnitType(&about);
     for (TextControl* label : {&separationUnit, &distanceUnit})
         label->setText(Zuv::MessageText(Zuv::UnitSymbolMessage(unit)));
@@ -73,7 +74,10 @@ void StereoPairDialog::refresh() {
 void StereoPairDialog::readFields() {
     edited.angle = Zuv::Angle::fromDegrees(angle.getValue());
     edited.eyeSeparation = separation.getValue();
-    edited.setConvergenceDistance(*document, distance.getValue());
+    if (const double typed = distance.getValue(); typed != edited.convergenceDistance(*document)) {
+        edited.setConvergenceDistance(*document, typed);
+        edited.choosesConvergence = false;
+    }
     edited.layout = StereoSettings::Layout(layout.getValue() - 1);
 }
 
@@ -125,7 +129,10 @@ private:
         const PointPick& pick = Views().pick;  // let go beside the window, it takes nothing
         const bool isInWindow = pick.view && pick.view->contentView().bounds().contains(pick.viewPoint);
         if (how != Pick::Cancelled && place.hit && isInWindow && sample)
-            dialog.edited.convergence = dialog.accepted.convergence = sample->depth / double(NoDepth);
+            for (StereoSettings* settings : {&dialog.edited, &dialog.accepted}) {
+                settings->convergence = sample->depth / double(NoDepth);
+                settings->choosesConvergence = false;
+            }
         dialog.refresh();
     }
 

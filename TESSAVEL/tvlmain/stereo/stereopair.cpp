@@ -1,5 +1,6 @@
 #include "tvlmain/stereo/stereopair.h"
 
+#include <algorithm>
 #include <vector>
 
 #include "toolkit/progress.h"
@@ -28,6 +29,21 @@ Zuv::Angle StereoSettings::halfAngle(const VumoDocument& document) const {
     if (mode == ByAngle) return Zuv::Angle::fromRadians(angle.radians() / 2);
     const double distance = convergenceDistance(document);
     return distance > 0 ? Zuv::Angle::fromXY(distance, eyeSeparation / 2) : Zuv::Angle();
+}
+
+double UsualConvergence(const VumoDocument& document) {
+    constexpr double halfWay = 0.5, near = 0.05;
+    const int step = std::max(1, document.height() / 100);
+    std::vector<std::uint32_t> depths;
+    for (int y = step / 2; y < document.height(); y += step)
+        for (int x = step / 2; x < document.width(); x += step)
+            if (const std::uint32_t depth = document.baseDepthAt(x, y); depth != NoDepth)
+                depths.push_back(depth);
+    if (depths.empty()) return halfWay;
+    const auto middle = depths.begin() + std::ptrdiff_t(depths.size() / 2);
+    std::ranges::nth_element(depths, middle);
+    const double share = *middle / double(NoDepth);
+    return share < near ? share : halfWay;
 }
 
 // ---- Layers

@@ -17,6 +17,7 @@ struct StereoSettings {
     Zuv::Angle angle = Zuv::Angle::fromDegrees(0.5);  // between both eyes' ways to what they look at
     double eyeSeparation = 75;                        // millimetres
     double convergence = 0.5;                         // where that is, between the near and the far depth
+    bool choosesConvergence = true;                   // for each document, until the user has chosen it
     Mode mode = ByAngle;
     Layout layout = TwoLayers;
 
@@ -27,6 +28,10 @@ struct StereoSettings {
     double convergenceDistance(const VumoDocument& document) const;
     void setConvergenceDistance(const VumoDocument& document, double millimetres);
 };
+
+// Half way to the far depth. Land to the horizon reaches for miles: where half of the picture is far nearer,
+// it is in the middle of that.
+double UsualConvergence(const VumoDocument& document);
 
 // Adds one or two layers that show the document as two eyes would see it. When the user cancels they hold
 // what was done so far.

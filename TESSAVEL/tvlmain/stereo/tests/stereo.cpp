@@ -68,6 +68,15 @@ constexpr RgbaPixel Red{255, 0, 0, 255};
 
 }  // namespace
 
+TEST_F(Stereo, TheEyesLookAtWhatIsNearAlsoWhereLandReachesToTheHorizon) {
+    make(Flat);  // a wall half way
+    EXPECT_NEAR(UsualConvergence(*made), 0.5, 1e-6);
+    paint({{0, 40}, {199, 119}}, std::uint32_t(Codes / 1000), numbered);
+    EXPECT_NEAR(UsualConvergence(*made), 0.001, 1e-6);
+    paint({{0, 0}, {199, 119}}, NoDepth, numbered);
+    EXPECT_EQ(UsualConvergence(*made), 0.5);
+}
+
 TEST_F(Stereo, BothEyesSeeTheSameWithoutAnAngle) {
     for (const RoomCamera& camera : {Flat, Parallel, Around}) {
         make(camera);
