@@ -651,9 +651,8 @@ bool RestoreStoredCutouts(VumoDocument& document) {
     }
     differs |= UserCancelled() || IsCutoutLoadingStopped();
     if (left.size() == count) return differs;
-    const Platform::PropertyDictionaryRef before = std::exchange(document.storedCutouts, nullptr);
-    if (left.empty() && !unread) return differs;
-    document.storedCutouts = std::make_shared<Platform::PropertyDictionary>();
+    const Platform::PropertyDictionaryRef before =
+        std::exchange(document.storedCutouts, std::make_shared<Platform::PropertyDictionary>());
     if (unread) document.storedCutouts->set(UnreadCutouts, *unread);
     if (left.empty()) return differs;
     writeDefaults(document.cutoutDefaults, *document.storedCutouts);

@@ -53,7 +53,7 @@ public:
     bool changedBeyondUndo = false;
 
     // The floating cutouts as the file stores them, left by its reader for the cutout manager. Saving stores
-    // them again until the manager has imported them and makes this null.
+    // them again until the manager has imported them and empties this.
     Platform::PropertyDictionaryRef storedCutouts;
     int fileCompression = 0;   // the compression that its file has; 0: another, or no file
     Zuv::Point<3> saveOrigin;  // where the cutouts' shadows fell from at the last save

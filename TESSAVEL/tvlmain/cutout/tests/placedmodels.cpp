@@ -154,6 +154,31 @@ TEST_F(PlacedModelsTest, AModelStandsOnTheFloorWithItsDepthsAndMaterials) {
               255);
 }
 
+TEST_F(PlacedModelsTest, OthersInItsPlaceStandInTheLightThatTheFileHasTold) {
+    const auto file = std::filesystem::temp_directory_path() / "tessavel-sun.vmx";
+    TessavelVumoFile format;
+    settings.text = L"Low";
+    placeText();
+    ASSERT_EQ(document.save(file, &format), 0);
+    const auto others = Zuv::MakeHandle<StyleLib>(L"*");
+    document.cutoutDefaults.lightDirection = LightDirectionAsKept({-3, -4, 1});
+    ASSERT_TRUE(PlacedCutouts(document)->WriteCutoutsFile(*others, false, false));
+
+    TestDocument again;
+    TestView itsView(again);
+    front = &itsView;
+    ASSERT_EQ(again.readFile(file, format), 0);
+    RestoreStoredCutouts(again);
+    const Zuv::Vector<3> sun = again.cutoutDefaults.lightDirection;
+    ASSERT_EQ(PlacedCutouts(again)->cutoutCount(), 1);
+    PlacedCutouts(again)->removeAll();
+    ReadCutoutsFile(again, *others);
+    EXPECT_EQ(PlacedCutouts(again)->cutoutCount(), 1);
+    EXPECT_EQ(again.cutoutDefaults.lightDirection, sun);
+    front = nullptr;
+    std::filesystem::remove(file);
+}
+
 TEST_F(PlacedModelsTest, AnOutlineGoesAroundItAndBlurGoesBeyondItsEdges) {
     const PixelPoint middle = pixelOf({Floor.x, Floor.y, 300});
     const auto across = [&] {  // the colours to the left of the middle, outwards
