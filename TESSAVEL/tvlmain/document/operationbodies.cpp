@@ -1,6 +1,9 @@
 #include "tvlmain/document/operationbodies.h"
 
+#include <algorithm>
+#include <cmath>
 #include <filesystem>
+#include <span>
 #include <vector>
 
 #include "platform/files.h"
@@ -76,6 +79,38 @@ std::wstring whyNotToAdd(const VumoDocument& document, const VumoDocument& other
                                  other.width(), other.height());
 }
 
+// How many of the second camera's world units one of the first has. Where both look at the same model, one of
+// them may only have been given another size since.
+double unitsOf(const ProjectionParams& from, const ProjectionParams& to) {
+    return from.eye == to.eye ? 1 : MillimetresPerWorldUnit(from) / MillimetresPerWorldUnit(to);
+}
+
+// Whether both are of a scene, such as one that was rendered again. With other cameras one may be a blank
+// page or panorama, whose depths say nothing, unless they look from the same place.
+bool showScenes(const VumoDocument& other, const VumoDocument& document) {
+    const ProjectionParams &from = other.camera, &to = document.camera;
+    if (!other.projection() || !document.projection() || from.kind != to.kind) return false;
+    const double apart = (ToVector(from.eye) * unitsOf(from, to) - ToVector(to.eye)).length();
+    return from.kind == CameraKind::Perspective || apart <= 0.01 * std::abs(to.nearDepth);  // typed by hand
+}
+
+// Depths count from the nearest thing of a model to its farthest, which are others once it has changed or has
+// got a ground. What is imported stays as far away as it was.
+void keepDistances(ZBitmap& depth, const ProjectionParams& from, const ProjectionParams& to) {
+    const double units = unitsOf(from, to), scale = DepthUnit(from) * units / DepthUnit(to);
+    const double first = (from.nearDepth * units - to.nearDepth) / DepthUnit(to);
+    if (scale == 1 && first == 0) return;
+    for (int tile = 0; tile < depth.slotCount(); ++tile) {
+        if (depth.isEmptyTile(tile)) continue;
+        TileHandle holder;
+        std::uint32_t* const pixels = depth.tileForWrite(tile, holder);
+        const TileArea area = depth.geometry().area(tile);
+        for (std::uint32_t& code : std::span(pixels, std::size_t(area.width) * area.height))
+            if (code != 0 && code != NoDepth)  // 0: nothing is written there
+                code = std::uint32_t(std::clamp(std::round(first + scale * code), 1.0, NoDepth - 1.0));
+    }
+}
+
 }  // namespace
 
 int RevertDocument(PaintingState& state) {
@@ -145,9 +180,11 @@ int AddLayersOfDocument(PaintingState& state, VumoDocument& other) {
         names.push_back(nameWithoutExtension(other.filePath) + L" - " + layer.name);
     document.uniqueLayerNames(names);
 
+    const bool keepsDistances = showScenes(other, document);
     std::vector<DocumentLayer> added(other.layers.size());
     for (std::size_t i = 0; i < added.size(); ++i) {
         added[i].copyInto(other.layers[i], document);
+        if (keepsDistances && added[i].depth) keepDistances(*added[i].depth, other.camera, document.camera);
         added[i].name = names[i];
     }
     {

@@ -8,6 +8,7 @@
 #include "tvlmain/document/undobuffer.h"
 #include "tvlmain/program.h"
 #include "tvlmain/testing/testdocument.h"
+#include "tvlmain/testing/testroom.h"
 #include "zuvcore/pathtext.h"
 
 using Platform::operator""_code;
@@ -438,6 +439,35 @@ TEST_F(History, ARevertToAPhotoThatWasCutShortKeepsThePainting) {
     TestDocument made;
     EXPECT_EQ(made.createNew(params), 0) << "what there is of it";
     EXPECT_EQ(DoDocumentOperation(made.paintingState, DocumentOperation::Revert), 0) << "the same again";
+}
+
+// The same room with land around it that reaches far: in metres, or enlarged since.
+TEST_F(History, ImportedLayersStayAsFarAwayAsTheyWere) {
+    for (const CameraKind kind : {CameraKind::Perspective, CameraKind::CubeMap, CameraKind::Parallel})
+        for (const bool isInMetres : {true, false}) {
+            TestDocument room, landscape;
+            MakeRoom(room, {kind, 64, 48});
+            MakeRoom(landscape, {kind, 64, 48, 5e6});
+            ProjectionParams camera = landscape.camera;
+            if (isInMetres) {
+                camera.lengthUnit = Zuv::Metre;
+                camera.nearDepth /= 1000;
+                camera.farDepth /= 1000;
+                camera.eye = ToPoint(ToVector(camera.eye) / 1000);
+            } else {
+                camera.lengthScale = 1.1;
+            }
+            landscape.setProjectionParams(camera);
+
+            ASSERT_EQ(DoDocumentOperation(room.paintingState, DocumentOperation::AddDocument, &landscape), 0);
+            ASSERT_EQ(room.layers.size(), 2u);
+            const double codesInAMillimetre = 1 / DepthUnit(room.camera);
+            for (const PixelPoint p : {PixelPoint{5, 45}, {32, 24}, {60, 40}}) {
+                TileHandle holder;
+                EXPECT_NEAR(*room.layers[1].depth->pixelForRead(p.x, p.y, holder), room.baseDepthAt(p.x, p.y),
+                            codesInAMillimetre);
+            }
+        }
 }
 
 TEST_F(History, LayersOfAnotherDocumentGoAboveTheCurrentOne) {
