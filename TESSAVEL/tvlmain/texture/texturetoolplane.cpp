@@ -21,6 +21,7 @@ constexpr double Alike = 0.9999;           // the same, when there is no need to
 constexpr double SurfaceTolerance = 0.05;  // in diagonals of a pixel
 constexpr double Round = 0.9;              // cosine between neighbouring planes of a round thing
 constexpr double RoundStep = 4;            // tolerances that lie between those, at most
+constexpr double RoundStepAround = 20;     // the same on the thing where the stroke begins
 constexpr std::size_t MostSurfaces = 256;  // round things have endlessly many
 constexpr int WidestTile = 256;
 
@@ -91,13 +92,15 @@ TextureFrame TextureToolPlane::frameAround(const Plane& surface) const {
     if (settings.mode != SurfaceTexture::Autowrapped) return from->frame;
 
     // Corners are folded from where the stroke began, round things bit by bit.
-    double nearest =
-        RoundStep * surfaces.front().plane.toleranceAt(projection->worldToPixel(surface.point()).z);
-    for (const Surface& known : surfaces) {
-        const double distance = std::abs(known.plane.plane().distance(surface.point()));
-        if (distance >= nearest || dot(known.plane.plane().normal(), surface.normal()) < Round) continue;
+    const double tolerance = surfaces.front().plane.toleranceAt(projection->worldToPixel(surface.point()).z);
+    double nearest = RoundStepAround * tolerance;
+    for (std::size_t i = 0; i < surfaces.size(); ++i) {
+        if (i == around) nearest = std::min(nearest, RoundStep * tolerance);
+        const Plane& known = surfaces[i].plane.plane();
+        const double distance = std::abs(known.distance(surface.point()));
+        if (distance >= nearest || dot(known.normal(), surface.normal()) < Round) continue;
         nearest = distance;
-        from = &known;
+        from = &surfaces[i];
     }
     const Fold fold(from->plane.plane(), surface);
     if (!fold.folds) return from->frame;
@@ -144,7 +147,9 @@ void TextureToolPlane::beginStroke(int x, int y, VumoDocument& document) {
     surfaces.push_back(
         {WorldPlane(surface, document, SurfaceTolerance), frame, PlaneMapping(surface, frame, *projection)});
     lastSurface = replaced = 0;
+    around = 1;
     anchor(surfaces.front().mapping);
+    if (settings.mode == SurfaceTexture::Autowrapped) followRoundThing(document, {x, y});
 }
 
 void TextureToolPlane::anchor(const PlaneMapping& mapping) {
@@ -245,8 +250,9 @@ const PlaneMapping& TextureToolPlane::mappingAt(VumoDocument& document, int x, i
         for (const int farthest : {8, 64, 512})
             if (depth != NoDepth)
                 exact = steadied(document, WorldPlane(exact, document, SurfaceTolerance), x, y, farthest);
-        // Where round things have taken all places, the oldest goes, but never the first.
-        lastSurface = surfaces.size() < MostSurfaces ? surfaces.size() : 1 + ++replaced % (MostSurfaces - 1);
+        // Where round things have taken all places, the oldest goes, but never one of the first.
+        lastSurface =
+            surfaces.size() < MostSurfaces ? surfaces.size() : around + ++replaced % (MostSurfaces - around);
         if (lastSurface == surfaces.size()) surfaces.emplace_back();
         surfaces[lastSurface] = surfaceOn(exact, document);
         return surfaces[lastSurface].mapping;
@@ -254,6 +260,37 @@ const PlaneMapping& TextureToolPlane::mappingAt(VumoDocument& document, int x, i
     if (find(-1)) return surfaces[lastSurface].mapping;  // at its border
     loneSurface = surfaceOn(plane, document);
     return loneSurface.mapping;
+}
+
+// Paint may reach a round thing anywhere first, and what has no known surface beside it is folded as a corner
+// is, which tears the texture. So the surfaces around it are met here, one after the other from where the
+// stroke begins.
+void TextureToolPlane::followRoundThing(VumoDocument& document, PixelPoint from) {
+    const int faceSize = projection->faceSize();
+    const int farthest = faceSize != 0 ? faceSize : std::max(document.width(), document.height());
+    for (const PixelPoint& way : {PixelPoint{-1, 0}, PixelPoint{1, 0}, PixelPoint{0, -1}, PixelPoint{0, 1}}) {
+        lastSurface = 0;
+        for (int step = 1; step < farthest && around < MostSurfaces / 2; ++step) {
+            PixelPoint p = from;
+            if (faceSize != 0)
+                StepCubePixel(faceSize, p.x, p.y, step * way.x, step * way.y);
+            else
+                p = {p.x + step * way.x, p.y + step * way.y};
+            const std::uint32_t depth =
+                document.tiles.contains(p.x, p.y) ? document.workingDepthAt(p.x, p.y) : NoDepth;
+            const WorldPlane before = surfaces[lastSurface].plane;
+            if (depth == NoDepth ||
+                std::abs(before.distanceAt(p.x, p.y, depth)) > RoundStepAround * before.toleranceAt(depth))
+                break;
+            mappingAt(document, p.x, p.y);
+            if (dot(before.plane().normal(), surfaces[lastSurface].plane.plane().normal()) < Round) {
+                surfaces.resize(around);  // a corner
+                break;
+            }
+            around = surfaces.size();
+        }
+    }
+    lastSurface = 0;
 }
 
 void TextureToolPlane::processRow(StageRow& row, int first, int end) {

@@ -58,6 +58,7 @@ private:
     bool runsOnAt(const WorldPlane& surface, Depths& depths, int x, int y) const;
     int surfaceLikelyAt(std::size_t first, Depths& depths, PixelPoint p) const;  // -1: none that is known
     const PlaneMapping& mappingAt(VumoDocument& document, int x, int y);
+    void followRoundThing(VumoDocument& document, PixelPoint from);
     void anchor(const PlaneMapping& mapping);
     TextureSample swatchSample(double right, double down) const;
 
@@ -75,6 +76,7 @@ private:
     PixelPoint start;
     std::optional<PlaneMapping> onlyPlane;  // when the stroke is held to one
     std::vector<Surface> surfaces;          // the first is where the stroke began
+    std::size_t around = 1;                 // so many of them belong to the thing on which it began
     std::size_t lastSurface = 0, replaced = 0;
     Surface loneSurface;  // of a pixel that is no part of a larger one
 };

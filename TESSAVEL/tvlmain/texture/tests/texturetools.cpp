@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <numbers>
 
 #include "tvlmain/import/rasterimport.h"
 #include "tvlmain/testing/testroom.h"
@@ -191,6 +192,62 @@ TEST_F(TextureTools, LieOnEachSurfaceOrRunAroundCorners) {
             if (mode == SurfaceTexture::Autowrapped) {
                 EXPECT_GT(corners, 20);
             }
+        }
+}
+
+// What a label shows lies as far from its middle as the way around the tin is long.
+TEST_F(TextureTools, LabelsGoAroundTinsWithoutTears) {
+    constexpr double radius = 700, height = 1000, texel = 20;
+    for (const CameraKind kind : {CameraKind::Perspective, CameraKind::CubeMap})
+        for (const int sides : {24, 64}) {
+            if (document.width() != 0) document.reset();
+            MakeRoom(document, {kind, 180, 180, 8000});
+            const Zuv::Point<3> eye = document.camera.eye, axis{-1500, -2000, eye.z - 900};
+            const double front = std::atan2(eye.y - axis.y, eye.x - axis.x),
+                         turn = 2 * std::numbers::pi / sides;
+            const double width = 2 * radius * std::sin(turn / 2);
+
+            struct Seen {
+                PixelPoint pixel;
+                double around;  // millimetres
+            };
+            std::vector<Seen> tin;
+            PixelPoint middle;
+            double nearest = height;
+            TileBitmapAccess<std::uint32_t> depths(document.baseDepth);
+            for (int side = -sides / 6; side <= sides / 6; ++side) {
+                const Zuv::Angle way = Zuv::Angle::fromRadians(front + side * turn);
+                const Zuv::Vector<3> normal{way.cos(), way.sin(), 0}, along{-way.sin(), way.cos(), 0};
+                const Zuv::Point<3> centre = axis + normal * (radius * std::cos(turn / 2));
+                const WorldPlane plane(Zuv::Plane(normal, centre), document, 0);
+                for (int y = 0; y < document.height(); ++y)
+                    for (int x = 0; x < document.width(); ++x) {
+                        std::uint32_t depth = NoDepth;
+                        if (!plane.depthAt(depth, x, y)) continue;
+                        const Zuv::Vector<3> at = document.pixelToWorld(x, y, depth) - centre;
+                        const double aside = dot(at, along);
+                        if (std::abs(aside) > width / 2 || std::abs(at.z) > height / 2) continue;
+                        depths.write(x, y, depth);
+                        tin.push_back({{x, y}, side * width + aside});
+                        const double distance = std::hypot(tin.back().around, at.z);
+                        if (distance < nearest) nearest = distance, middle = {x, y};
+                    }
+            }
+            useEmptyLayer();
+
+            SurfaceTexture settings;
+            settings.mode = SurfaceTexture::Autowrapped;
+            settings.texelWidth = settings.texelHeight = texel;
+            placements.forget();
+            paintAll(Zuv::MakeHandle<TextureToolPlane>(Zuv::MakeHandle<Coordinates>(), settings,
+                                                       TextureThreshold()),
+                     middle);
+            const int begin = painted(middle.x, middle.y).red;
+            int torn = 0;  // but at the upper corners, where nothing tells how a pixel faces
+            for (const Seen& seen : tin)
+                torn += std::abs(painted(seen.pixel.x, seen.pixel.y).red - begin - seen.around / texel) > 2;
+            EXPECT_GT(tin.size(), 2000);
+            EXPECT_LE(torn, 2) << int(kind) << ' ' << sides;
         }
 }
 
