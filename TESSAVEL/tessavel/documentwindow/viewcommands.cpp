@@ -16,6 +16,7 @@
 #include "tessavel/properties/viewparameters.h"
 #include "tessavel/stereo/stereocommand.h"
 #include "tessavel/tessavelapp.h"
+#include "tessavel/tools/light/setlight.h"
 #include "tessavel/tools/toolbox.h"
 #include "tessavel/tools/toolboxstages.h"
 #include "toolkit/alerts.h"
@@ -178,7 +179,11 @@ void VumoView::reapplyLastOperation() {
     } now;
     SetRecolourSuspended(erases);
     if (!TakesPaintAway()) SetRecolourSuspended(false);  // another effect takes the stroke's place
-    operate(*this, DocumentOperation::Reapply, static_cast<VumoViewBase*>(this));
+    const auto repeat = [&] { operate(*this, DocumentOperation::Reapply, static_cast<VumoViewBase*>(this)); };
+    if (SetLight* panel = LightPanel())
+        panel->keepMoved(document(), repeat);
+    else
+        repeat();
     state.setErases(erases);
     warnOfLostStroke();
 }

@@ -5,6 +5,7 @@
 
 #include "platform/locale.h"
 #include "tessavel/stylerecorder/stylerecorder.h"
+#include "tessavel/tools/light/setlight.h"
 #include "tessavel/tools/toolbox.h"
 #include "tessavel/tools/toolboxstages.h"
 #include "toolkit/alerts.h"
@@ -41,6 +42,10 @@ bool paintAgain(TsvStyle& style, VumoViewBase& view) {
         if (UserCancelled() || FrontDocumentView() != &view) return false;
         if (status) break;
     }
+    // Repeated with the user's own settings, such a light stays where it is.
+    if (SetLight* panel = LightPanel();
+        panel && Toolbox().toolMode == ToolMode::Light && !panel->settings.light.dynamicPosition)
+        panel->noteMoved(view.document());
     return true;
 }
 

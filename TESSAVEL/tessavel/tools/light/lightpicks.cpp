@@ -12,6 +12,7 @@
 #include "tvlmain/light/lightapplicator.h"
 #include "tvlmain/pseudocursor/dragpc.h"
 #include "tvlmain/styles/stylehosts.h"
+#include "tvlmain/toolboxstate.h"
 #include "zuvcore/format.h"
 #include "zuvcore/messages.h"
 
@@ -170,21 +171,61 @@ void SetLight::Handles::ended(const PickPlace&, Pick how) {
         }
         start();
     }
-    if (!isPicking() && std::exchange(hasChanged, false) && FrontDocumentView())
-        RecordStyle(FrontDocumentView()->document());
+    if (!isPicking() && std::exchange(hasChanged, false) && FrontDocumentView()) {
+        VumoDocument& document = FrontDocumentView()->document();
+        panel.keepMoved(document, [&] { RecordStyle(document); });
+    }
     panel.updateControls();
 }
 
 // In place of the light that was set last.
 void SetLight::relight(const Light& tweaked) {
+    VumoView& view = *TheApp().frontDocumentView();
     settings.follow(tweaked);
-    Light fixed = tweaked;
-    fixed.dynamicPosition = false;
-    fixed.fixedDirection = fixed.fixedRange = true;
-    SetCurrentApplicator(LightApplicator::create(fixed));
+    noteMoved(view.document());
     const StyleRecordingPaused paused;
-    TheApp().frontDocumentView()->reapplyLastOperation();
-    settings.apply();
+    view.reapplyLastOperation();
+}
+
+void SetLight::noteMoved(const VumoDocument& document) {
+    const Light& light = settings.light;
+    settings.moved[document.serialNumber] = {document.paintingState.run(), light.dirMode,
+                                             light.centrePickOffset, light};
+}
+
+void SetLight::keepMoved(const VumoDocument& document, const std::function<void()>& work) {
+    const auto found = settings.moved.find(document.serialNumber);
+    if (Toolbox().toolMode != ToolMode::Light || found == settings.moved.end()) return work();
+    const CSetLight::Moved& moved = found->second;
+    Light& light = settings.light;
+    if (moved.run != document.paintingState.run() || moved.kind != light.dirMode ||
+        moved.offSurface != light.centrePickOffset)
+        return work();
+
+    struct Held {
+        explicit Held(SetLight& itsPanel) : panel(itsPanel), before(itsPanel.settings.light) {}
+        ~Held() { set(before.dynamicPosition, before.fixedDirection, before.fixedRange); }
+        void set(bool byStrokes, bool fixedDirection, bool fixedRange) {
+            Light& light = panel.settings.light;
+            light.dynamicPosition = byStrokes;
+            light.fixedDirection = fixedDirection;
+            light.fixedRange = fixedRange;
+            panel.apply();
+        }
+        SetLight& panel;
+        const Light before;
+    } held(*this);
+    // What strokes set. Meanwhile those in other pictures may have done so.
+    if (light.dynamicPosition) {
+        light.dirCentre = moved.to.dirCentre;
+        light.fullPoint = moved.to.fullPoint;
+        light.nonePoint = moved.to.nonePoint;
+    }
+    if (!light.fixedDirection) light.normal = moved.to.normal;
+    if (!light.fixedRange) light.dirRange = moved.to.dirRange;
+    held.set(false, true, true);
+    work();
+    noteMoved(document);
 }
 
 // ---- Buttons and keys

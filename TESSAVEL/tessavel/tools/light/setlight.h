@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <optional>
 
 #include "tessavel/documentwindow/pointpick.h"
@@ -25,6 +26,15 @@ public:
     void follow(const LightParameters& placed);  // to where it was put in the picture
 
     LightParameters light;
+
+    // Where the light of a picture's last stroke hangs when the stroke doesn't tell: its handles have moved
+    // it.
+    struct Moved {
+        int run = 0, kind = 0;
+        double offSurface = 0;  // as kind, with another one the stroke tells again
+        LightParameters to;
+    };
+    std::map<int, Moved> moved;  // by the document's serial number
 };
 
 class SetLight final : public CToolUI, public LastLightWatcher {
@@ -58,6 +68,9 @@ public:
     void togglePick(LightPart part);
     void toggleTweak();  // by the handles of the light that was set last
     bool canTweak() const;
+    // For what repeats or records the last stroke: if its light was moved since, it stays there.
+    void keepMoved(const VumoDocument& document, const std::function<void()>& work);
+    void noteMoved(const VumoDocument& document);  // that the last stroke's light hangs as the settings tell
     bool isPicking(LightPart part) const { return picker.isPicking() && picker.part == part; }
     bool isTweaking() const { return handles.isPicking(); }
     bool isIdle() const { return !picker.isPicking() && !isTweaking(); }

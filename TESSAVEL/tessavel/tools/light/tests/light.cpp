@@ -3,6 +3,9 @@
 #include "platform/input.h"
 #include "platform/testing/driver.h"
 #include "tessavel/stylebrowser/stylebrowser.h"
+#include "tessavel/stylerecorder/strokerecording.h"
+#include "tessavel/stylerecorder/stylerecorder.h"
+#include "tessavel/stylerecorder/stylerecorderimp.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 #include "tessavel/tools/light/setlight.h"
@@ -45,6 +48,14 @@ protected:
         return {int(pixel.x + 0.5), int(pixel.y + 0.5)};
     }
     int greenAt(PixelPoint p) { return room->compositeColourAt(p.x, p.y).green; }
+    static View find(View in, int id) {
+        for (const View view : in.subviews()) {
+            if (!view.isVisible()) continue;
+            if (view.controlId().id == id) return view;
+            if (const View inside = find(view, id)) return inside;
+        }
+        return {};
+    }
     void undo() { DoDocumentOperation(room->paintingState, DocumentOperation::Undo); }
 
     Zuv::Handle<MacVumoDocument> room;
@@ -83,6 +94,17 @@ TEST_F(LightTool, ItsHandlesMoveTheLightThatWasSetLast) {
         key(KeyChar::Escape);
         EXPECT_FALSE(panel.isTweaking());
 
+        // Repeated, it hangs where it was moved to.
+        const Point<3> moved = light().dirCentre;
+        for (const int intensity : {50, 70}) {
+            light().intensity = intensity;
+            panel.settings.changed();
+            app.frontDocumentView()->reapplyLastOperation();
+            EXPECT_EQ(light().dirCentre, moved);
+            EXPECT_EQ(GetLastLightParameters().intensity, intensity);
+            EXPECT_TRUE(light().dynamicPosition);
+        }
+
         undo();
         EXPECT_EQ(greenAt(floor), 255);
         EXPECT_FALSE(room->paintingState.canUndo());
@@ -92,6 +114,44 @@ TEST_F(LightTool, ItsHandlesMoveTheLightThatWasSetLast) {
         click(at(floor));
         DoDocumentOperation(room->paintingState, DocumentOperation::AutoLevels);
         EXPECT_FALSE(panel.canTweak());
+    });
+}
+
+TEST_F(LightTool, MovedLightsHangWhereTheyDoAfterWorkInAnotherPicture) {
+    work([&] {
+        const PixelPoint floor{320, 400}, wall{120, 120}, other{250, 420};
+        SetLight& panel = *LightPanel();
+        choose(Light::Point);
+        StrokeRecording& recording = app.lasting<StyleRecorderImp>().recording();
+        SetStyleRecording(true);
+        drag(at(floor), at(wall));
+        panel.toggleTweak();
+        drag(at(pixelOf(light().dirCentre)), at(other));
+        key(KeyChar::Escape);
+        const Point<3> moved = light().dirCentre;
+        EXPECT_LT(moved.distance(worldAt(other)), 30);
+        const auto repeatStronger = [&] {
+            light().intensity += 10;
+            panel.settings.changed();
+            app.frontDocumentView()->reapplyLastOperation();
+        };
+
+        const auto second = ::Testing::openRoom();
+        const auto& styles = recording.recorded().styles();
+        ReapplyRecordedStyles({styles.begin(), styles.end()});
+        repeatStronger();
+        EXPECT_EQ(light().dirCentre, moved) << "as it was painted again";
+        click(at(wall));
+        EXPECT_NE(light().dirCentre, moved);
+
+        room->views()[0]->window().select();
+        ShowAdvancedSettings();
+        repeatStronger();
+        EXPECT_EQ(light().dirCentre, moved);
+        constexpr int strokesSetPlace = 1;
+        const View check = find(app.lasting<AdvancedSettings>().window().contentView(), strokesSetPlace);
+        EXPECT_EQ(Control(check).value(), 1);
+        second->setModified(false);
     });
 }
 
@@ -146,14 +206,6 @@ TEST_F(LightTool, ShowsTheSettingsOfTheKindThatIsChosen) {
         ShowAdvancedSettings();
         choose(Light::Directional);
         LightPanel()->updateControls();
-        const std::function<View(View, int)> find = [&](View in, int id) {
-            for (const View view : in.subviews()) {
-                if (!view.isVisible()) continue;
-                if (view.controlId().id == id) return view;
-                if (const View inside = find(view, id)) return inside;
-            }
-            return View();
-        };
         const View pane = app.lasting<AdvancedSettings>().window().contentView(),
                    toolbar = app.lasting<CToolbarContainer>().window().contentView();
         constexpr int kinds = 4, centre = 100, direction = 500;
