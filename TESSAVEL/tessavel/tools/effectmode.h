@@ -7,13 +7,16 @@
 class EffectMode {
 public:
     enum class Fills { Yes, No };
-    explicit EffectMode(Fills itsFills = Fills::Yes) : fills(itsFills) {}
+    enum class Scatters { Yes, No };
+    explicit EffectMode(Fills itsFills = Fills::Yes, Scatters itsScatters = Scatters::No)
+        : fills(itsFills), scatters(itsScatters) {}
 
     ToolMode get() const { return mode; }
-    // Takes brush, fill, pen or stamp, and chooses it. Nothing for any other.
+    // Takes brush, fill, pen or stamp, for some the painter, and chooses it. Nothing for any other.
     void set(ToolMode wanted) {
         const bool carries = wanted == ToolMode::Brush || wanted == ToolMode::Pen ||
-                             wanted == ToolMode::Stamp || (wanted == ToolMode::Fill && fills == Fills::Yes);
+                             wanted == ToolMode::Stamp || (wanted == ToolMode::Fill && fills == Fills::Yes) ||
+                             (wanted == ToolMode::Painter && scatters == Scatters::Yes);
         if (!carries) return;
         mode = wanted;
         SetToolState(mode);
@@ -26,4 +29,5 @@ public:
 private:
     ToolMode mode = ToolMode::Brush;
     Fills fills;
+    Scatters scatters;
 };

@@ -119,6 +119,35 @@ TEST_F(StrokeRecorder, StrokesOfThePensOtherEndTakePaintAwayAgain) {
     });
 }
 
+TEST_F(StrokeRecorder, StrokesOfThePensOtherEndAreAsWideAgainWithEachTool) {
+    runProgram([&] {
+        const auto unpainted = [&](const Zuv::Handle<MacVumoDocument>& document) {
+            int count = 0;
+            for (int y = 0; y < 100; ++y)
+                for (int x = 0; x < 200; ++x) count += colourAt(document, x, y) != Red;
+            return count;
+        };
+        SetRecolourColour({255, 0, 0});
+        for (const ToolMode tool : {ToolMode::Brush, ToolMode::Pen, ToolMode::Painter, ToolMode::Stamp}) {
+            recorder().show();
+            SetStyleRecording(true);
+            const auto first = blank(200, 100);
+            ChooseTool(ToolMode::Fill);
+            click(::Testing::onWorkspace(*app.frontDocumentView(), 100, 50));
+            EXPECT_EQ(unpainted(first), 0);
+            ChooseTool(tool);
+            holdPen(1, true);
+            stroke(60, 50, 140, 50);
+            holdPen({});
+            const int wide = unpainted(first);
+            EXPECT_GT(wide, 50) << int(tool);
+            const auto other = blank(200, 100);
+            press(8);
+            EXPECT_NEAR(unpainted(other), wide, wide / 5) << int(tool);
+        }
+    });
+}
+
 TEST_F(StrokeRecorder, EscapeWhileAStyleReadsItsPictureEndsPaintingAgain) {
     runProgram([&] {
         blank(200, 100);

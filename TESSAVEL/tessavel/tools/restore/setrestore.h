@@ -18,6 +18,7 @@ public:
     Platform::Window toolbarWindow() override { return toolbar; }
 
 private:
-    EffectMode mode;
+    // The painter's strokes come from pens that were turned round, when they were recorded.
+    EffectMode mode{EffectMode::Fills::Yes, EffectMode::Scatters::Yes};
     Platform::Window toolbar;
 };
