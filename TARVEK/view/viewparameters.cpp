@@ -54,7 +54,13 @@ void ViewParameters::setFromNamedView(const Point<3>& modelCentre, double modelS
         width = std::clamp(Zuv::RoundToPixel(named.aspect * rows), 1, LongestSide);
         height = std::clamp(Zuv::RoundToPixel(rows), 1, LongestSide);
     }
-    const Point<3> itsTarget = ToPoint(named.direction);
+    Point<3> itsTarget = ToPoint(named.direction);
+    // One step ahead of the eye it only tells the way, as of cameras in FBX files. Beside the model's middle
+    // one can walk towards it, and turn around it.
+    constexpr double rounding = 1e-6;
+    if (const Vector<3> ahead = itsTarget - named.eye;
+        !named.parallel && std::abs(ahead.length() - 1) < rounding)
+        itsTarget = named.eye + ahead * std::max(dot(modelCentre - named.eye, ahead), modelSize / 10);
     const Vector<3> back = named.eye - itsTarget;
     Vector<3> right = Vector<3>{0, 0, 1}.cross(back);
     if (right.length() < 1e-9 * back.length()) right = Vector<3>{0, 1, 0}.cross(back);

@@ -71,6 +71,24 @@ TEST(ViewParameters, NamedViewKeepsItsCentreAndTheShiftOfItsLens) {
     EXPECT_NEAR(seen.y, 225, 1e-6);
 }
 
+TEST(ViewParameters, FromACameraThatOnlyTellsItsWayOneWalksIntoTheModel) {
+    const Vector<3> way = Vector<3>{3, 4, 0}.unit();
+    Zuv::NamedView named;
+    named.eye = place.centre - way * 200 + Vector<3>{0, 0, 30};
+    named.direction = ToVector(named.eye + way);
+    PictureSize size{400, 300};
+    ViewParameters view;
+    view.setFromNamedView(place.centre, place.size, named, size.width, size.height, false);
+    expectNear(place.toModel(view.eye), named.eye);
+    expectNear(place.toModel(view.target), named.eye + way * 200);
+    StepAlong(view, true, false);
+    expectNear(place.toModel(view.eye), named.eye + way * 20);
+
+    named.direction = ToVector(named.eye - way);  // away from the model
+    view.setFromNamedView(place.centre, place.size, named, size.width, size.height, false);
+    expectNear(place.toModel(view.target), named.eye - way * 25);
+}
+
 TEST(ViewParameters, PerspectiveShowsTheTargetOfAParallelViewAsLarge) {
     Zuv::NamedView named;
     named.eye = {0, -1, 0};  // as drawings have it: a step from the target

@@ -73,9 +73,10 @@ void FbxReader::addCamera(const Object& node, const Object& camera) {
     view.name = Utf8ToWide(node.name());
     view.eye = ToPoint(placement.offset);
     // Cameras look along their x axis.
+    const Vector<3> axis = Row(placement, 0), ahead = axis.length() > 0 ? axis.unit() : axis;
     const Object* const target = node.partAt("LookAtProperty");
-    view.direction = PointSeen(
-        placement, target ? evaluator_.placement(*target).offset : placement.offset + Row(placement, 0));
+    view.direction =
+        PointSeen(placement, target ? evaluator_.placement(*target).offset : placement.offset + ahead);
     view.parallel = camera.integer("CameraProjectionType", 0) != 0;
     view.lens = view.parallel ? 0 : 103;
     view.aspect = aspect;

@@ -138,8 +138,8 @@ TEST(ReadFbx, BlenderFilesWithEitherAxisUpwards) {
         const NamedView& view = model->views[0];
         EXPECT_EQ(view.name, L"Front");
         ExpectNear(view.eye, {0, -1000, 200});
-        const Vector<3> forwards = (view.direction - ToVector(view.eye)).unit();
-        ExpectNear(ToPoint(forwards), {0, 1, 0});
+        // One unit ahead, however its node is scaled: so the viewer knows that it has no target.
+        ExpectNear(ToPoint(view.direction - ToVector(view.eye)), {0, 1, 0});
         EXPECT_FALSE(view.parallel);
         // A lens of 35 mm before a film of 36 mm.
         EXPECT_NEAR(view.halfSize, 18.0 / 35 * std::hypot(1, 1 / view.aspect), 1e-3);
