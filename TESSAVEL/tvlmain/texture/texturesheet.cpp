@@ -180,6 +180,27 @@ void TextureSheet::store(const TextureSheet& changed, const RasterTexture& image
         placement.imageOrigin = {changed.hook.x, changed.hook.y};
 }
 
+Point<2> HookOfFirstStroke(const TextureSettings& settings, const RasterTexture& image,
+                           const TexturePlacement& placement, const VumoDocument& document,
+                           PixelPoint start) {
+    Vector<3> way;  // to where that stroke hangs it
+    if (settings.isFlat()) {
+        if (settings.hookFloat) way = {double(start.x), double(start.y), 0};
+        way = way - Vector<3>{placement.imageOrigin.x, placement.imageOrigin.y, 0};
+    } else {
+        Point<3> begin;
+        bool isInFront = false;
+        if (const auto projection = document.projection(); projection && settings.hookFloat)
+            begin = projection->pixelToWorld(
+                WorldPlane(placement.plane, document, PlaneTolerance).pointAt(start.x, start.y, isInFront));
+        way = (begin - placement.origin) * MillimetresPerWorldUnit(document.camera);
+    }
+    const TextureAxes axes = axesOf(settings, placement);
+    const TexelSize texel = TexelSizeOf(settings, image, document.width(), document.height());
+    return {settings.hookX + dot(way, axes.across) / texel.width,
+            settings.hookY + dot(way, axes.down) / texel.height};
+}
+
 // ---- Drawing
 
 void TextureSheet::draw(Platform::Context& context, VumoViewBase& view, bool withHandles) const {

@@ -63,3 +63,9 @@ private:
     Zuv::Point<3> hook;
     Edges width, height;
 };
+
+// The hook with which the first stroke on a document, if it begins at this pixel, lays a texture as it lies
+// here: for styles, which have no placement.
+Zuv::Point<2> HookOfFirstStroke(const TextureSettings& settings, const RasterTexture& image,
+                                const TexturePlacement& placement, const VumoDocument& document,
+                                PixelPoint start);

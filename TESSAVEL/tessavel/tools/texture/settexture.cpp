@@ -7,9 +7,11 @@
 #include "tessavel/tools/texture/texturethumb.h"
 #include "tessavel/tools/toolbox.h"
 #include "toolkit/filenameview.h"
+#include "tvlmain/document/document.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/styles/settingsstore.h"
 #include "tvlmain/texture/capturetexture.h"
+#include "tvlmain/texture/texturesheet.h"
 #include "zuvcore/pathtext.h"
 
 using namespace Platform;
@@ -50,13 +52,20 @@ void CSetTexture::load() {
 void CSetTexture::save() const {
     TextureSettings lasting = texture;
     lasting.filename = clones.lastingPath(texture.filename);
+    if (isMoved && placedOn && loaded.raster && GlobalSettingsStore().hasStyle()) {
+        const StrokePoint first = placedOn->paintingState.firstStrokePoint();
+        const Zuv::Point<2> hook =
+            HookOfFirstStroke(texture, *loaded.raster, placed, *placedOn, {first.x, first.y});
+        lasting.hookX = float(hook.x);
+        lasting.hookY = float(hook.y);
+    }
     SaveTextureSettings(GlobalSettingsStore(), lasting);
 }
 
 std::function<void()> CSetTexture::copy() {
     return [this, captured = loaded.captured, path = capturePath,
             putBack = CopyOf(texture, loaded.raster, loaded.cube, rasterFile, cubeFile, placedOn, placed,
-                             placedAt)] {
+                             placedAt, isMoved)] {
         putBack();
         if (!loaded.captured.isEmpty()) return;
         loaded.captured = captured;
@@ -202,6 +211,7 @@ void CSetTexture::setPlacement(const TexturePlacement& placement, VumoDocument& 
     placed = placement;
     placedAt = start;
     const bool isNew = std::exchange(placedOn, &document) != &document;
+    if (isNew) isMoved = false;
     if (SetTexture* panel = TexturePanel(); panel && isNew) panel->updateControls();
 }
 
@@ -210,6 +220,7 @@ void CSetTexture::lay(const LaidTexture& as) {
     placed = as.placement;
     placedOn = as.document;
     placedAt = as.start;
+    isMoved = true;
     apply();
 }
 

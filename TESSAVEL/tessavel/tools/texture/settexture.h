@@ -54,7 +54,7 @@ public:
     void setTiled(bool on);  // keeps the size of what it shows
 
     // The next stroke places the texture anew.
-    void forgetPlacement() { placedOn = nullptr; }
+    void forgetPlacement() { placedOn = nullptr, isMoved = false; }
 
     const VumoDocument* document() override { return placedOn; }
     TexturePlacement placement() override { return placed; }
@@ -74,6 +74,7 @@ private:
     const VumoDocument* placedOn = nullptr;  // forgotten when it closes
     TexturePlacement placed;
     PixelPoint placedAt;
+    bool isMoved = false;  // by its handles
 };
 
 class SetTexture final : public ImagePanel {

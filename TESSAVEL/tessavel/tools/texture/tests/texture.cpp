@@ -6,6 +6,8 @@
 #include "platform/program.h"
 #include "platform/safefile.h"
 #include "platform/testing/driver.h"
+#include "tessavel/stylerecorder/stylerecorder.h"
+#include "tessavel/stylerecorder/stylerecorderimp.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 #include "tessavel/testing/shownview.h"
@@ -242,6 +244,44 @@ TEST_F(TexturedBand, IsFollowedByTheNextFromWhereItWasMoved) {
         for (const int y : {100, 200}) {
             EXPECT_GT(colourAt(180, y).red, 128) << y;
             EXPECT_LT(colourAt(200, y).red, 128) << y;
+        }
+    });
+}
+
+TEST_F(TexturedBand, IsPaintedAgainWhereItWasMoved) {
+    using Settings = TextureSettings;
+    const struct {
+        int mode;
+        bool hookFloat;
+    } cases[] = {{Settings::TwoD, false},
+                 {Settings::TwoD, true},
+                 {Settings::Tangent, true},
+                 {Settings::Autowrapped, false}};
+    withBrush([&](SetTexture& panel) {
+        const auto band = [&] {
+            std::vector<int> reds;
+            for (int x = 70; x < 290; ++x) reds.push_back(colourAt(x, 100).red);
+            return reds;
+        };
+        SetStyleRecording(true);
+        for (const auto& c : cases) {
+            panel.settings.texture.mode = c.mode;
+            panel.settings.texture.hookFloat = c.hookFloat;
+            panel.settings.forgetPlacement();
+            panel.apply();
+            stroke(100);
+            const std::vector<int> before = band();
+            ASSERT_TRUE(panel.beginPick("Ttwe"_code));
+            for (int i = 0; i < 3; ++i) key(KeyChar::Right, ShiftKey);
+            key(KeyChar::Escape);
+            const std::vector<int> moved = band();
+            EXPECT_NE(moved, before) << c.mode << ' ' << c.hookFloat;
+
+            room->setModified(false);
+            room = ::Testing::openRoom();
+            const auto& recorded = app.lasting<StyleRecorderImp>().recording().recorded().styles();
+            ReapplyRecordedStyles({recorded.back()});
+            EXPECT_EQ(band(), moved) << c.mode << ' ' << c.hookFloat;
         }
     });
 }
