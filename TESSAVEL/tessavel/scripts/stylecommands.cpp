@@ -11,6 +11,7 @@
 #include "tessavel/stylebrowser/stylebrowser.h"
 #include "tessavel/stylerecorder/stylerecorder.h"
 #include "tessavel/tessavelapp.h"
+#include "tessavel/tools/fill/setfill.h"
 #include "tessavel/tools/grain/setgrain.h"
 #include "tessavel/tools/multifill/setmultifill.h"
 #include "tessavel/tools/texture/settexture.h"
@@ -174,7 +175,6 @@ void lockToMaterials(TsvStyle& style, const std::wstring& materials) {
     for (const auto* off : {L"UseRestore", L"Invert", L"IncludeBackground"}) store.putInt(L"Matte", off, 0);
     for (const auto* one : {L"MaterialList", L"MaterialCount"}) store.putInt(L"Matte", one, 1);
     store.putString(L"Matte", L"Material0", materials);
-    store.putInt(L"Fill", L"Flood", 0);  // all places with the material, not only the one that is clicked
 
     // Numbers below 0 leave alone what they stand for.
     int tool = -1, locks = -1, effect = -1, texture = -1, grain = -1, blend = -1;
@@ -249,6 +249,7 @@ void ApplyStyleToMaterials(VumoView& view, Names names) {
     const ToolsLent lent;
     if (!applyWithImages(copy)) return;
     if (!fills(Toolbox().toolMode)) throwFillsNothing(path, copy.activeFields & ToolField);
+    FillPanel()->settings.setFlood(false);  // all places with the material, not only the one that is clicked
     const PartsConfined confined;
     paintAt(*place, view);
 }

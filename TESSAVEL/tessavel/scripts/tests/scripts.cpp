@@ -89,7 +89,7 @@ protected:
         RunScriptFile(state, script(lines));
         return state;
     }
-    // A white picture; its lower half is of the material "Wall".
+    // A white picture; its lower half is of the material "Wall", and a spot above it.
     void makePicture(const fs::path& file) {
         const auto document = Zuv::MakeHandle<MacVumoDocument>();
         document->createNew(BlankParams(80, 40, NewDocumentParams::Plan));
@@ -98,6 +98,7 @@ protected:
             TileBitmapAccess<std::uint16_t> pixels(document->baseMaterial);
             for (int y = 20; y < 40; ++y)
                 for (int x = 0; x < 80; ++x) pixels.write(x, y, 1);
+            pixels.write(30, 5, 1);
         }
         document->layers.clear();
         document->prepareForEditing();
@@ -672,13 +673,21 @@ TEST_F(Scripts, MaterialsArePaintedFromTheMiddleOfTheirLongestRowAndNothingElse)
             MultiFillPanel()->settings.fill.category = JoinStylePath(L"Walls", L"Plain colours");
             StyleCat& walls = *FindStyleLibraryByName(L"paints")->findCategory(L"Walls");
             addStyle(walls, L"Both", ToolMode::MultiFill, {0, 255, 0});
+            addStyle(walls, L"Colour", ToolMode::Fill, {255, 0, 0});
+            TsvStyle& colour = *walls.findChild(L"Colour");
+            for (const auto* key : {L"FldAvail", L"FldActive"}) colour.setInt(key, ColourField);
+            colour.readStyleKeys();
         }
-        for (const char* style : {"'Plain colours' Red", "Both"}) {
+        ChooseTool(ToolMode::Fill);
+        ASSERT_TRUE(Toolbox().flood);
+        for (const char* style : {"'Plain colours' Red", "Both", "Colour"}) {
             run(std::string("material Wall paints Walls ") + style);
             // A texture lies on the surface there as it does after a click.
             EXPECT_EQ(app.documents()[0]->paintingState.strokePoints(), (std::vector<StrokePoint>{{39, 20}}));
             EXPECT_EQ(colourAt(70, 10), White) << style;
             EXPECT_EQ(colourAt(70, 30), Red) << style;
+            EXPECT_EQ(colourAt(30, 5), Red) << style;
+            dropChanges();
             run("close\nopen room.vmx");
         }
     });
