@@ -224,7 +224,7 @@ void writeMaterials(Platform::PropertyDictionary& style, const FloatingCutoutDat
     if (!materials->items.empty()) style.set(Materials, materials);
 }
 
-// Whether what is kept of the cutout was left of this source. Texts and older files don't tell.
+// Whether what is kept of the cutout was left of this source. Older files don't tell, nor do they for texts.
 bool hasKeptShape(const SettingsStore& store, const CutoutSource& source) {
     const int mark = store.getInt(Section, L"Shape", 0);
     return mark == 0 || mark == ShapeMark(source);
@@ -706,8 +706,7 @@ bool CFloatingCutoutImp::WriteCutoutsFile(StyleLib& library, bool showAlerts, bo
             KeepCoverage(*data.coverage(), KeptPart::Cutout, *style->dictionary(), roomForCoverage);
         if (keepsShadow)
             KeepCoverage(*data.shadow(), KeptPart::Shadow, *style->dictionary(), roomForCoverage);
-        if (!item->isText && (data.goesByPicture || keepsShadow))
-            store.putInt(Section, L"Shape", ShapeMark(item->source));
+        if (data.goesByPicture || keepsShadow) store.putInt(Section, L"Shape", ShapeMark(item->source));
     }
     return true;
 }

@@ -19,8 +19,8 @@ float CoverageAsKept(float coverage);
 void KeepCoverage(const AlphaBitmap& coverage, KeptPart part, Platform::PropertyDictionary& style,
                   std::size_t& room);
 
-// Tells the shape of a picture or model from others. Its file may be another one when the cutout is drawn
-// again: what was left of the one before doesn't suit it then.
+// Tells the shape of a picture, model or text from others. Its file may be another one when the cutout is
+// drawn again, or a text's font missing: what was left of the one before doesn't suit it then.
 std::int32_t ShapeMark(const CutoutSource& source);
 
 // Null when the style holds none, or one of a larger picture.

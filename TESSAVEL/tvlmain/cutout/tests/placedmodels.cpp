@@ -94,6 +94,11 @@ protected:
         RestoreStoredCutouts(again);
         EXPECT_EQ(PlacedCutouts(again)->cutoutCount(), PlacedCutouts(document)->cutoutCount());
         EXPECT_EQ(again.materialCount(), document.materialCount());
+        const int different = differentIn(again);
+        front = nullptr;
+        return different;
+    }
+    int differentIn(VumoDocument& again) {
         const auto materialAt = [](VumoDocument& of, int x, int y) {
             const std::uint16_t id = of.compositeMaterialAt(x, y);
             return std::tuple(of.materialNameCopy(id), of.materialColour(id), of.materialLink(id));
@@ -104,7 +109,6 @@ protected:
                 different += !(document.compositeColourAt(x, y) == again.compositeColourAt(x, y)) ||
                              document.compositeDepthAt(x, y) != again.compositeDepthAt(x, y) ||
                              materialAt(document, x, y) != materialAt(again, x, y);
-        front = nullptr;
         return different;
     }
     Point<3> worldAt(PixelPoint p) {
@@ -504,6 +508,39 @@ TEST_F(PlacedModelsTest, LocksAndGrainGoByWhatLayThereWhenItWasPlaced) {
         fillColumns(middle - 40, middle - 20, grey);
         fillColumns(middle + 20, middle + 40, white);
         EXPECT_EQ(differentWhenReopened(), 0);
+    }
+}
+
+// Where the file is opened, the font may be missing: what is kept of the letters doesn't suit others.
+TEST_F(PlacedModelsTest, TextsStayWholeInAnotherFont) {
+    settings = {};
+    settings.text = L"Rail";
+    settings.size = 900;
+    settings.white = true;
+    SetCurrentMattingTool(Zuv::MakeHandle<Matte>(MatteSettings(), MatteLocks{.colour = true}));
+    for (const double thickness : {0.0, 40.0}) {
+        settings.thickness = thickness;
+        settings.sourceInfo.is3D = thickness != 0;
+        const auto placeIn = [&](const wchar_t* font) {
+            document.reset();
+            MakeRoom(document, {});
+            settings.font.face = font;
+            placeText();
+        };
+        placeIn(L"DejaVu Sans");
+        const auto library = Zuv::MakeHandle<StyleLib>(L"*test");
+        ASSERT_TRUE(PlacedCutouts(document)->WriteCutoutsFile(*library, false, false));
+        SettingsStore(library->categories().back()->styles().back().get())
+            .putString(L"Cutout", L"Face", L"DejaVu Serif");
+        TestDocument again;
+        TestView itsView(again);
+        front = &itsView;
+        MakeRoom(again, {});
+        again.storedCutouts = library->dictionary();
+        RestoreStoredCutouts(again);
+        front = nullptr;
+        placeIn(L"DejaVu Serif");
+        EXPECT_EQ(differentIn(again), 0) << thickness;
     }
 }
 
