@@ -18,13 +18,11 @@ Ray::Ray(double azimuth, double elevation) : zAxis(ViewDirection(azimuth, elevat
     yAxis = {-std::sin(a) * std::sin(e), std::cos(a) * std::sin(e), std::cos(e)};
 }
 
-Ray::Ray(double azimuth, double elevation, const Vector<3>& direction) : xAxis{1, 0, 0}, zAxis(-direction) {
-    const Vector<3> view = ViewDirection(azimuth, elevation), up{0, 0, 1};
-    for (const Vector<3>& sideways : {zAxis.cross(up), view.cross(up)})
-        if (dot(sideways, sideways) >= 1e-6) {
-            xAxis = sideways.unit();
-            break;
-        }
+Ray::Ray(double azimuth, double elevation, const Vector<3>& direction)
+    : xAxis(Ray(azimuth, elevation).xAxis), zAxis(-direction) {
+    const Vector<3> view = ViewDirection(azimuth, elevation);
+    if (const Vector<3> sideways = zAxis.cross({0, 0, 1}); dot(sideways, sideways) >= 1e-6)
+        xAxis = sideways.unit();
     yAxis = xAxis.cross(zAxis);
     cosTilt = dot(view, zAxis);
 

@@ -104,5 +104,15 @@ TEST(Ray, LightFramesHoldForEveryDirection) {
         EXPECT_NEAR(dot(ray.xAxis, ray.zAxis), 0, 1e-12);
         EXPECT_TRUE(std::isfinite(ray.shearX) && std::isfinite(ray.shearY));
     }
-    EXPECT_EQ(Ray(0, 90, {0, 0, 1}).xAxis, (Vector<3>{1, 0, 0})) << "view and light upright";
+}
+
+// Else a view would leap round when it comes to look straight down, and could no longer be turned.
+TEST(Ray, StraightDownAFrameForAPictureIsTurnedAsTheViewIs) {
+    for (const double azimuth : {0.0, 70.0, 200.0})
+        for (const double elevation : {-90.0, -89.9999, 90.0}) {
+            const Vector<3> picture{0, 0, elevation < 0 ? 1.0 : -1.0};
+            EXPECT_NEAR((Ray(azimuth, elevation, picture).xAxis - Ray(azimuth, elevation).xAxis).length(), 0,
+                        1e-9)
+                << azimuth << ", " << elevation;
+        }
 }
