@@ -349,6 +349,8 @@ void ModelPicture::zoomOrLook(Point where) {
         if (!itsCamera) return;
         const Point pixel = toPixel(start);
         LookAt(document.view, document.place.toNormalised(itsCamera->toWorld({pixel.x, pixel.y, -15})));
+        // Steps and turns go by how far away the target is.
+        if (!document.view.parallel) findPoint(start, SnapBuffer::Face, 0, document.view.target);
     }
     document.showNewView();
 }
@@ -360,23 +362,22 @@ Point ModelPicture::toPixel(Point inView) const {
     return {inView.x * image->width / rect.width - middle, inView.y * image->height / rect.height - middle};
 }
 
-bool ModelPicture::findPoint(Point where, Zuv::Point<3>& normalised) const {
-    constexpr int radius = 6;
+bool ModelPicture::findPoint(Point where, int kinds, int radius, Zuv::Point<3>& normalised) const {
     SnapBuffer::Snap snap;
-    if (!finished || !image->snapBuffer->snap(toPixel(where), *itsCamera, SnapBuffer::Any, radius, snap))
-        return false;
+    if (!finished || !image->snapBuffer->snap(toPixel(where), *itsCamera, kinds, radius, snap)) return false;
     normalised = document.place.toNormalised(snap.point);
     return true;
 }
 
 void ModelPicture::pick(Point where) {
     const bool picksEye = ViewParamPickMode() == PickMode::Eye;
+    constexpr int radius = 6;
     Zuv::Point<3> first, second;
     if (!finished) {
         AlertMessage(21101, AlertKind::Caution);
         return;
     }
-    if (!findPoint(where, first)) {
+    if (!findPoint(where, SnapBuffer::Any, radius, first)) {
         AlertMessage(21100, AlertKind::Note);
         return;
     }
@@ -396,6 +397,7 @@ void ModelPicture::pick(Point where) {
     ViewParameters& settings = document.view;
     (picksEye ? settings.eye : settings.target) = first;
     const bool isLine = std::abs(where.x - start.x) > 5 && std::abs(where.y - start.y) > 5;
-    if (isLine && findPoint(where, second)) (picksEye ? settings.target : settings.eye) = second;
+    if (isLine && findPoint(where, SnapBuffer::Any, radius, second))
+        (picksEye ? settings.target : settings.eye) = second;
     document.showNewView();
 }

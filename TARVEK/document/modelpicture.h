@@ -44,7 +44,8 @@ private:
     void click(Platform::Point where);
     void zoomOrLook(Platform::Point where);
     void pick(Platform::Point where);
-    bool findPoint(Platform::Point where, Zuv::Point<3>& normalised) const;
+    // Of these kinds, as SnapBuffer::snap. Leaves the point alone when there is none.
+    bool findPoint(Platform::Point where, int kinds, int radius, Zuv::Point<3>& normalised) const;
 
     // Each tells of every step until the button goes up, and answers false when the user has cancelled or the
     // window is gone. With a drawing, that is shown over the picture from where the mouse has left its place.

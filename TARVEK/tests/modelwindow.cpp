@@ -68,6 +68,24 @@ TEST_F(ModelWindow, UserWalksThroughTheSampleRoom) {
     });
 }
 
+TEST_F(ModelWindow, StepsGoTowardsWhatWasClickedAndNeverThroughIt) {
+    runProgram([&] {
+        CTarvekDoc& room = openSample("room.3ds");
+        const Point where = at(room, 0.4, 0.5);
+        click(named(L"Pick the target in the picture"));
+        click(where);
+        const Zuv::Point<3> wall = room.view.target;
+        EXPECT_TRUE(chooseFromMenuBar("pVue"_code));
+        finishPictures();
+
+        click(where);
+        EXPECT_NEAR(room.view.target.distance(wall), 0, 0.1) << "a pick may snap to a corner nearby";
+        const double distance = room.view.eye.distance(room.view.target);
+        for (int i = 0; i < 24; ++i) EXPECT_TRUE(chooseFromMenuBar("Nfwd"_code));
+        EXPECT_NEAR(room.view.eye.distance(room.view.target), distance * std::pow(0.9, 24), 1e-6);
+    });
+}
+
 TEST_F(ModelWindow, ClickThatBringsAModelToTheFrontLeavesItsView) {
     runProgram([&] {
         CTarvekDoc& behind = openSample();
