@@ -70,14 +70,16 @@ void CTarvekDoc::takePlaceOf(const CTarvekDoc& older) {
         if (older.model->units() != older.unitsOfFile) changed.setUnits(older.model->units());
     });
     RefreshInfoSection();
-    const auto sameSpot = [&](const Zuv::Point<3>& point) {
-        return place.toNormalised(older.place.toModel(point));
+    const auto seenFromTheSameSpot = [&](ViewParameters& seen) {
+        for (Zuv::Point<3>* const point : {&seen.eye, &seen.target})
+            *point = place.toNormalised(older.place.toModel(*point));
+        if (seen.parallel) seen.lens *= older.place.size / place.size;
     };
     view = older.view;
-    view.eye = sameSpot(view.eye);
-    view.target = sameSpot(view.target);
-    if (view.parallel) view.lens *= older.place.size / place.size;
-    if (older.ground) addGroundPlane(older.ground->side, older.ground->height);
+    seenFromTheSameSpot(view);
+    history = older.history;
+    history.changeAll(seenFromTheSameSpot);
+    if (older.ground) addGround(*older.ground);
     showNewView();
 }
 
@@ -285,13 +287,20 @@ void CTarvekDoc::changeModel(const std::function<void(Zuv::SmoothModel&)>& chang
 }
 
 void CTarvekDoc::addGroundPlane(double side, double height) {
+    addGround({side, height, place.centre.x, place.centre.y});
+}
+
+void CTarvekDoc::addGround(const Ground& added) {
     const bool replaces = hasGroundPlane();
-    ground = {side, height};
+    ground = added;
+    const double half = added.side / 2;
+    const double height = added.height - 1e-5 * place.size;  // under floors that lie there, even a bit askew
+    const Zuv::Point<3> corner{added.x - half, added.y - half, height};
+    const Zuv::Point<3> opposite{added.x + half, added.y + half, height};
     const Zuv::Point<3>& centre = place.centre;
-    height -= 1e-5 * place.size;  // under floors that lie there, even a bit askew
-    const Zuv::Point<3> corner{centre.x - side / 2, centre.y - side / 2, height};
-    const Zuv::Point<3> opposite{centre.x + side / 2, centre.y + side / 2, height};
-    place.sceneSize = std::max(place.size, centre.distance(corner));
+    const Zuv::Vector<3> toFarthest{std::abs(added.x - centre.x) + half, std::abs(added.y - centre.y) + half,
+                                    height - centre.z};
+    place.sceneSize = std::max(place.size, toFarthest.length());
     changeModel([&](Zuv::SmoothModel& changed) {
         if (replaces) changed.removeGroundRectangle();
         const std::wstring material = Zuv::MessageText(21360);

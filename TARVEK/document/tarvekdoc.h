@@ -101,7 +101,8 @@ private:
         applyView(true, false);
     }};
     struct Ground {
-        double side, height;
+        double side, height, x, y;  // its middle
     };
+    void addGround(const Ground& added);
     std::optional<Ground> ground;  // that was added
 };

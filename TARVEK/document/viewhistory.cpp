@@ -11,6 +11,11 @@ void ViewHistory::record(const ViewParameters& view, std::optional<PictureSize> 
     if (past.size() > most) past.pop_front();
 }
 
+void ViewHistory::changeAll(const std::function<void(ViewParameters&)>& change) {
+    for (auto* const views : {&past, &future})
+        for (ShownView& shown : *views) change(shown.view);
+}
+
 // The user may have typed another one since.
 void ViewHistory::noteSize(PictureSize size) {
     if (past.back().size) past.back().size = size;

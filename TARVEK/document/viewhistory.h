@@ -1,6 +1,7 @@
 #pragma once
 
 #include <deque>
+#include <functional>
 #include <optional>
 
 #include "tarvek/view/scene.h"
@@ -15,6 +16,9 @@ class ViewHistory {
 public:
     // Unless it looks like the last one, which then takes on the size.
     void record(const ViewParameters& view, std::optional<PictureSize> size = {});
+
+    // For what has become of the model: each view that one can return to.
+    void changeAll(const std::function<void(ViewParameters&)>& change);
 
     bool isEmpty() const { return past.empty(); }
     // What shows now may not be recorded yet: a slider has just moved.

@@ -163,6 +163,8 @@ TEST_F(ModelWindow, OpenedAgainAChangedFileIsReadAnewAndSeenFromTheSameSpot) {
         room->model->setUnits({1, Zuv::Metre});
         room->model->materials().at(L"a").material->hidden = true;
         room->addGroundPlane(100, -1);
+        const Zuv::Point<3> groundCorner{room->place.centre.x - 50, room->place.centre.y - 50, -1};
+        const auto firstSpot = room->place.toModel(room->view.eye);
         room->view.parallel = true;
         room->view.orbitTo({30, 40});
         room->showNewView();
@@ -190,6 +192,10 @@ TEST_F(ModelWindow, OpenedAgainAChangedFileIsReadAnewAndSeenFromTheSameSpot) {
         EXPECT_NEAR(room->place.toModel(room->view.eye).distance(spot), 0, 1e-6);
         EXPECT_NEAR(room->place.toModel(room->view.target).distance(target), 0, 1e-6);
         EXPECT_NEAR(room->view.lens * room->place.size, shown, 1e-6);
+        EXPECT_NEAR(room->place.sceneSize, room->place.centre.distance(groundCorner), 0.01);
+        EXPECT_TRUE(chooseFromMenuBar("pVue"_code));
+        EXPECT_FALSE(room->view.parallel) << "the first view";
+        EXPECT_NEAR(room->place.toModel(room->view.eye).distance(firstSpot), 0, 1e-6);
 
         fs::remove(file);
         EXPECT_EQ(app->openDocumentFile(file), room) << "it still shows what there was";

@@ -116,7 +116,8 @@ void SmoothModelImp::addGroundRectangle(const Point<3>& corner, const Point<3>& 
     TriFace& face = addFace(findOrAddMaterial(material), true);
     addTriangleRecord(face, {a, b, c}, {}, {outer, outer, inner});
     addTriangleRecord(face, {c, d, a}, {}, {outer, outer, inner});
-    if (a) radius_ = std::max(radius_, a->position.distance(centre));
+    for (const TriVertex* const each : {a, b, c, d})
+        if (each) radius_ = std::max(radius_, each->position.distance(centre));
     shadowsStale = true;
 }
 
