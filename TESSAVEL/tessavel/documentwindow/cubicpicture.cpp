@@ -85,7 +85,7 @@ Rect MacCubicView::viewRect(const FaceRects& region) const {
 }
 
 void MacCubicView::invalidate(const FaceRects& region, bool deferred) {
-    if (MultiFillSuspendDrawing || region.isEmpty() || gathersChange(region)) return;
+    if (MultiFillSuspendDrawing || region.isEmpty() || stroke.gathersChange(region)) return;
     if (faceSize == document().height())
         tiles.forget(region);
     else

@@ -118,7 +118,7 @@ void DocumentViews::takeBackMessage(const std::wstring& text) {
 }
 
 void DocumentViews::layersChanged() {
-    if (VumoView* const front = TheApp().frontDocumentView()) front->endOutdatedWarning();
+    if (VumoView* const front = TheApp().frontDocumentView()) front->stroke.endOutdatedWarning();
 }
 
 // ---- For the engine

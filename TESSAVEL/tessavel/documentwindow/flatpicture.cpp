@@ -66,7 +66,7 @@ void MacNormalView::renderWaiting() {
 }
 
 void MacNormalView::invalidate(const FaceRects& region, bool deferred) {
-    if (MultiFillSuspendDrawing || region.isEmpty() || gathersChange(region)) return;
+    if (MultiFillSuspendDrawing || region.isEmpty() || stroke.gathersChange(region)) return;
     // Under a progress bar, each look for the cancel key lets some drawing through.
     const bool isBusy = IsProgressActive();
     if (hasStore()) {  // else the next drawing renders everything

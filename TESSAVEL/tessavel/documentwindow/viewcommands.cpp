@@ -185,7 +185,7 @@ void VumoView::reapplyLastOperation() {
     else
         repeat();
     state.setErases(erases);
-    warnOfLostStroke();
+    stroke.warnWhenLost();
 }
 
 Status VumoView::processCommand(const Event& event) {

@@ -193,9 +193,9 @@ Status VumoView::handleWindow(const Event& event) {
 
 void VumoView::windowClosed() {
     const Zuv::Handle<MacVumoDocument> document = shownDocument;  // may go with its last window
+    cancelDrag();
     cancelStroke();
     if (document->views().size() <= 1) TheCutoutTweaker().forget(*document);
-    if (zoomDragStart) SetPseudoCursor(nullptr);
     Views().forget(*this);
     forgetWindow();
     document->removeView(*this);

@@ -1,6 +1,5 @@
 #include <cmath>
 
-#include "platform/clock.h"
 #include "platform/helptag.h"
 #include "platform/input.h"
 #include "tessavel/documentwindow/documentviews.h"
@@ -11,16 +10,10 @@
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/toolbox.h"
 #include "toolkit/cursors.h"
-#include "toolkit/progress.h"
 #include "tvlmain/brush/applicator.h"
-#include "tvlmain/document/applicatorrun.h"
-#include "tvlmain/document/documentchange.h"
 #include "tvlmain/document/enginecontext.h"
-#include "tvlmain/preferences/preferences.h"
 #include "tvlmain/pseudocursor/dragpc.h"
-#include "zuvcore/messages.h"
 #include "zuvcore/rounding.h"
-#include "zuvvumo/facerects.h"
 
 // The mouse over the picture: strokes of the tool, moving and zooming the picture, picking points.
 
@@ -49,8 +42,6 @@ bool VumoView::Mouse::opensMenu() const {
     return button == 2 || (button == 1 && modifiers & AnyControl && !TheApp().spaceHeld);
 }
 
-bool VumoView::isActiveView() const { return GetActiveView() == this; }
-
 // ---- Events
 
 Status VumoView::handleMouse(const Event& event) {
@@ -76,12 +67,13 @@ void VumoView::mouseDown(const Mouse& mouse) {
     const PixelPoint pixel = pixelAt(mouse.where);
     const bool inPicture = inContent && isInPicture(pixel);
 
+    drag = {};
     if (!busy && mouse.opensMenu()) return showContextMenu(mouse.where);
     if (mouse.button != 1) {
         if (mouse.button != 3 || !inPicture || GetActiveView()) return;
         updateCursor(Held::Pan, true);
         Views().flushCutoutOverlay();
-        hand = mouse.where;
+        drag = PullsPicture{mouse.where};
         return;
     }
     if (statusFieldAt(mouse.where) != StatusField::None) return showContextMenu(mouse.where);
@@ -97,7 +89,7 @@ void VumoView::mouseDown(const Mouse& mouse) {
         return;
     }
     if (tool == ToolMode::Pan) {
-        hand = mouse.where;
+        drag = PullsPicture{mouse.where};
         return;
     }
     if (tool == ToolMode::Zoom) {
@@ -107,60 +99,56 @@ void VumoView::mouseDown(const Mouse& mouse) {
                 SetToolCursor(ZoomInCursor);
                 SetPseudoCursor(DragRectPC::create(pixel));
             }
-            zoomDragStart = viewToPixel(mouse.where);
+            drag = FramesPart{viewToPixel(mouse.where)};
         } else if (inPicture) {
             held == Held::ZoomIn ? zoomIn(true, &centre) : zoomOut(true, &centre);
         }
         return;
     }
+    drag = Paints{};  // from beside the picture only goes on with a stroke
     if (!inPicture) return;
     const StrokePoint point{pixel.x, pixel.y, mouse.pressure, mouse.modifiers};
     // Nobody wants a mark for having clicked on another picture.
     if (wasBehind && !busy)
-        strokeOnceDragged = {mouse.where, point};
+        drag = StrokeToCome{mouse.where, point};
     else
-        beginStroke(point);
+        stroke.begin(point);
 }
 
 void VumoView::mouseDragged(const Mouse& mouse) {
-    if (mouse.button == 3 && hand) {
-        dragScroll(std::exchange(*hand, mouse.where), mouse.where);
+    if (auto* const pulls = std::get_if<PullsPicture>(&drag)) {
+        updateCursor(Held::Pan, true);
+        dragScroll(std::exchange(pulls->last, mouse.where), mouse.where);
         return;
     }
     // Keys that are pressed during a stroke are the tool's.
-    const bool opensMenu = mouse.opensMenu() && !isActiveView();
+    const bool opensMenu = mouse.opensMenu() && !stroke.isUnderWay();
     if (!AreToolsBusy() && (mouse.button != 1 || opensMenu)) return;
 
     const PixelPoint pixel = pixelAt(mouse.where);
     PointPick& pick = Views().pick;
     pick.note(mouse.where, pixel);
     ToolMode tool = currentTool();
-    const Held held =
-        pick.isActive() || GetActiveView() ? Held::Nothing : effectiveMode(tool, mouse.modifiers);
+    const bool keysAreTools = pick.isActive() || GetActiveView() || movesPicture();
+    const Held held = keysAreTools ? Held::Nothing : effectiveMode(tool, mouse.modifiers);
     const bool inPicture = content.bounds().contains(mouse.where) && isInPicture(pixel);
-    updateCursor(hand ? Held::Pan : held, inPicture || hand || GetActiveView());
+    updateCursor(held, inPicture || GetActiveView());
     pick.take(*this, isInPicture(pixel) && (inPicture || pick.isDragFromPicture()));
     pick.sendMove();
     if (tool == ToolMode::ColourPick) ShowColourTag(View::convert(mouse.where, content, {}));
 
-    if (hand) {
-        dragScroll(std::exchange(*hand, mouse.where), mouse.where);
-        return;
+    if (std::holds_alternative<FramesPart>(drag)) autoScroll(mouse.where);
+    if (const auto* const waits = std::get_if<StrokeToCome>(&drag);
+        waits && !isClick(waits->pressed, mouse.where)) {
+        const StrokePoint start = waits->first;
+        drag = Paints{};
+        stroke.begin(start);
     }
-    if (zoomDragStart) autoScroll(mouse.where);
-    if (strokeOnceDragged && !isClick(strokeOnceDragged->first, mouse.where))
-        beginStroke(std::exchange(strokeOnceDragged, {})->second);
-    if (isActiveView()) {
+    if (std::holds_alternative<Paints>(drag) && stroke.isUnderWay()) {
         const bool scrolls = tool == ToolMode::Brush || tool == ToolMode::Cutout ||
                              tool == ToolMode::Painter || tool == ToolMode::Pen || tool == ToolMode::Stamp;
         if (scrolls && mouse.modifiers & CommandKey) autoScroll(mouse.where);
-        const StrokePoint point{pixel.x, pixel.y, mouse.pressure, mouse.modifiers};
-        if (repeats) {
-            lastPoint = point;
-        } else {
-            waitingPoints.push_back(point);
-            paintTimer.fireIn(0);
-        }
+        stroke.moveTo({pixel.x, pixel.y, mouse.pressure, mouse.modifiers});
     }
     refreshStatus(&pixel);
 }
@@ -185,47 +173,44 @@ void VumoView::mouseMoved(const Mouse& mouse) {
 }
 
 void VumoView::mouseUp(const Mouse& mouse) {
-    repeats = false;
-    repeatTimer.stop();
-    strokeOnceDragged.reset();
+    const Drag ended = std::exchange(drag, {});
+    stroke.rest();
     const PixelPoint pixel = pixelAt(mouse.where);
     PointPick& pick = Views().pick;
     pick.note(mouse.where, pixel);
-    if (mouse.button == 1 && pick.isActive()) {
+    if (std::holds_alternative<PullsPicture>(ended)) return letGoOfPicture(mouse.modifiers);
+    if (mouse.button != 1) return;
+    if (const auto* const frames = std::get_if<FramesPart>(&ended)) return zoomToFrame(frames->start, mouse);
+    if (pick.isActive()) {
         const bool counts = content.bounds().contains(mouse.where) || pick.isDragFromPicture();
         pick.take(*this, counts && isInPicture(pixel));
         pick.end(true);
         return;
     }
-    if (mouse.button == 1 && isActiveView()) finishStroke();
-    if (strokeFailure) {
-        DocumentChanged(document(), Changed::Pixels);
-        std::rethrow_exception(std::exchange(strokeFailure, {}));
-    }
-    if (mouse.button == 1 && zoomDragStart) {
-        SetToolCursor(ZoomInCursor);
-        SetPseudoCursor(nullptr);
-        finishZoomDrag(mouse.where);
-        zoomDragStart.reset();
-        InvalidateNavigator();
-    }
-    if (!hand) return;
-    hand.reset();
+    if (std::holds_alternative<Paints>(ended) && stroke.finish()) showPainted();
+    stroke.reportFailure();
+}
+
+void VumoView::letGoOfPicture(std::uint32_t modifiers) {
     recordCurrentZoom();
     InvalidateNavigator();
-    modifiersChanged(mouse.modifiers);
+    modifiersChanged(modifiers);
     Views().showCutoutsAgain();
 }
 
-void VumoView::finishZoomDrag(Point where) {
-    const Point start = pixelToView(*zoomDragStart);
-    if (isClick(start, where)) {
+void VumoView::zoomToFrame(const Zuv::Point<2>& from, const Mouse& mouse) {
+    SetToolCursor(ZoomInCursor);
+    SetPseudoCursor(nullptr);
+    const Point start = pixelToView(from);
+    if (isClick(start, mouse.where)) {
         const PixelPoint pixel = pixelAt(start);
         const Zuv::Point<2> centre{double(pixel.x), double(pixel.y)};
         if (isInPicture(pixel)) zoomIn(true, &centre);
-    } else if (content.bounds().contains(where) || isInPicture(pixelAt(where))) {
-        zoomToRect(*zoomDragStart, viewToPixel(where));
+    } else if (content.bounds().contains(mouse.where) || isInPicture(pixelAt(mouse.where))) {
+        zoomToRect(from, viewToPixel(mouse.where));
     }
+    InvalidateNavigator();
+    modifiersChanged(mouse.modifiers);
 }
 
 bool VumoView::turnWheel(Point where, int notches) {
@@ -244,110 +229,33 @@ bool VumoView::turnWheel(Point where, int notches) {
 
 // ---- Strokes
 
-void VumoView::beginStroke(const StrokePoint& point) {
-    ClearUserCancel();
-    takeEveryMove();
-    const int status = BeginApplicatorRun(document().paintingState, point, *this);
-    warnOfLostStroke();
-    if (status != 0) return;
-    document().paintingState.setErases(Toolbox().recolourSuspended);
-    repeats = false;
-    addPoint(point);
-}
-
-// Somebody who opens a document paints in its lowest layer, which may be hidden.
-std::wstring VumoView::whyNothingShows() const {
-    constexpr std::uint32_t layerIsHidden = 90015;
-    if (PlacesCutouts(currentTool())) return {};  // these are in no layer
-    if (const DocumentLayer* layer = document().currentLayerRecord(); layer && !layer->visible)
-        return Zuv::FormatWideString(Zuv::MessageText(layerIsHidden), layer->name);
-    const auto effect = GetCurrentEffectTool();
-    const std::uint32_t reason = effect ? effect->whyNothingIsPainted() : 0;
-    return reason ? Zuv::MessageText(reason) : std::wstring();
-}
-
-void VumoView::warnOfLostStroke() {
-    endOutdatedWarning();
-    warning = whyNothingShows();
-    if (!warning.empty()) Views().showStatusMessage(warning);
-}
-
-void VumoView::endOutdatedWarning() {
-    if (!warning.empty() && warning != whyNothingShows()) Views().takeBackMessage(std::exchange(warning, {}));
-}
-
-void VumoView::addPoint(const StrokePoint& point) try {
-    lastPoint = point;
-    if (isActiveView()) AddStrokePoint(document().paintingState, point);
-} catch (...) {
-    strokeFailure = std::current_exception();
-}
-
-bool VumoView::gathersChange(const FaceRects& changed) {
-    if (!gathersChanges) return false;
-    gathersChanges->unite(changed);
-    constexpr double longest = 0.2;  // large marks are slow: the user sees them come
-    if (eventTime() - lastShown < longest) return true;
-    FaceRects* const gathering = std::exchange(gathersChanges, nullptr);
-    invalidate(std::exchange(*gathering, FaceRects(document())), false);
-    gathersChanges = gathering;
-    lastShown = eventTime();
-    return true;
-}
-
-// All that came while the program was busy, with few drawings.
-void VumoView::paintWaitingPoints() {
-    const std::vector<StrokePoint> points = std::exchange(waitingPoints, {});
-    if (points.empty() || !isActiveView()) return;
-    FaceRects changed(document());
-    gathersChanges = points.size() > 1 ? &changed : nullptr;
-    lastShown = eventTime();
-    struct Ends {
-        VumoView& view;
-        ~Ends() { view.gathersChanges = nullptr; }
-    };
-    {
-        const Ends ends{*this};
-        for (const StrokePoint& point : points) addPoint(point);
-    }
-    if (!changed.isEmpty()) invalidate(changed, false);
-}
-
-void VumoView::finishStroke() {
-    paintWaitingPoints();
-    FinishApplicatorStroke(document().paintingState, true);
-    warnOfLostStroke();  // what the tool has told meanwhile is over
+void VumoView::showPainted() {
     paintedPixel = overlayPixel;
     macDocument().updateViews(this, false, false);
 }
 
-void VumoView::repeatPoint(int milliseconds) {
-    repeats = true;
-    repeatTimer.fireIn(milliseconds / 1000.0);
-}
-
 bool VumoView::cancelStroke() {
-    if (!isActiveView()) return false;
-    paintWaitingPoints();
-    repeats = false;
-    repeatTimer.stop();
-    if (const auto applicator = GetActiveApplicator()) applicator->stop();
-    finishStroke();  // what was painted so far can be undone
+    if (!stroke.cancel()) return false;
+    showPainted();
     return true;
 }
+
+// ---- Escape
 
 bool VumoView::cancelInteraction() {
     if (Views().pick.isActive()) {
         EndPointPick(0);
         return true;
     }
-    if (cancelStroke()) return true;
-    if (zoomDragStart) {
-        zoomDragStart.reset();
-        SetPseudoCursor(nullptr);
-        return true;
-    }
-    return false;
+    return cancelDrag() || cancelStroke();
+}
+
+// The mouse's button is still down, but does nothing more. Strokes are cancelStroke's.
+bool VumoView::cancelDrag() {
+    const Drag cancelled = std::exchange(drag, {});
+    if (std::holds_alternative<FramesPart>(cancelled)) SetPseudoCursor(nullptr);
+    if (std::holds_alternative<PullsPicture>(cancelled)) letGoOfPicture(currentModifiers());
+    return !std::holds_alternative<std::monostate>(cancelled) && !std::holds_alternative<Paints>(cancelled);
 }
 
 void VumoView::cancelOrLeaveFullScreen() {
@@ -396,7 +304,7 @@ void VumoView::updateCursor(Held held, bool active) {
 }
 
 void VumoView::modifiersChanged(std::uint32_t modifiers) {
-    if (menuIsOpen) return;
+    if (menuIsOpen || movesPicture()) return;
     PointPick& pick = Views().pick;
     const int cursor = Views().toolCursor();
     if (AreToolsBusy() || std::ranges::count(SelectCursors, cursor)) {

@@ -1,10 +1,9 @@
 #pragma once
 
-#include <exception>
 #include <functional>
 #include <optional>
 #include <string>
-#include <utility>
+#include <variant>
 #include <vector>
 
 #include "platform/context.h"
@@ -12,6 +11,7 @@
 #include "platform/runloop.h"
 #include "platform/window.h"
 #include "tessavel/documentwindow/touchedarea.h"
+#include "tessavel/documentwindow/viewstroke.h"
 #include "tessavel/documentwindow/zoomhistory.h"
 #include "tessavel/lockdisplay.h"
 #include "toolkit/eventhandler.h"
@@ -86,13 +86,13 @@ public:
 
     // ---- What the user is doing in it
 
-    bool cancelInteraction();  // a pick, a stroke or a drag of the zoom tool; false when there was none
+    ViewStroke stroke{*this};
+    bool cancelInteraction();  // a pick, a stroke or any other drag; false when there was none
     void cancelOrLeaveFullScreen();
     void modifiersChanged(std::uint32_t modifiers);  // also when the space bar goes down or up
     void mouseLeft();
     bool isUnderMouse() const;  // beside scroll bars, title and status bar
-    void repeatPoint(int milliseconds) final;
-    void endOutdatedWarning();  // that the last stroke shows nothing
+    void repeatPoint(int milliseconds) final { stroke.repeatPoint(milliseconds); }
     bool canReapply() const;
     void reapplyLastOperation();
     // The floating cutout there, or null.
@@ -118,10 +118,6 @@ public:
     virtual void placeWindow() = 0;
 
 protected:
-    // While several points of a stroke are painted: takes note of what they change, for one drawing at the
-    // end. True then, and the view draws nothing yet.
-    bool gathersChange(const FaceRects& changed);
-
     // The window is one made from the interface file, without handlers yet.
     VumoView(MacVumoDocument& document, Platform::Window window);
 
@@ -188,31 +184,31 @@ private:
     bool turnWheel(Platform::Point where, int notches);
     Held effectiveMode(ToolMode& tool, std::uint32_t modifiers) const;
     void updateCursor(Held held, bool active);
-    void finishZoomDrag(Platform::Point where);
-    void beginStroke(const StrokePoint& point);
-    void addPoint(const StrokePoint& point);
-    void paintWaitingPoints();
-    void finishStroke();
+    void letGoOfPicture(std::uint32_t modifiers);
+    void zoomToFrame(const Zuv::Point<2>& from, const Mouse& mouse);
+    bool cancelDrag();
     bool cancelStroke();
-    bool isActiveView() const;
-    std::wstring whyNothingShows() const;  // of what is painted now
-    void warnOfLostStroke();               // in the status bar, until the next one
+    void showPainted();  // in all of the document's windows
 
-    bool comesToFront = false;                                                 // by the press that follows
-    std::optional<std::pair<Platform::Point, StrokePoint>> strokeOnceDragged;  // pressed there
-    std::optional<Platform::Point> hand;         // drags the picture; where it was last
-    std::optional<Zuv::Point<2>> zoomDragStart;  // the pixel from which the zoom tool draws its rectangle
-    std::vector<StrokePoint> waitingPoints;      // of moves that came in a row
-    FaceRects* gathersChanges = nullptr;
-    double lastShown = 0;
-    Platform::Timer paintTimer{[this] { paintWaitingPoints(); }};
-    std::exception_ptr strokeFailure;  // the user hears of it when he lets go of the mouse
-    StrokePoint lastPoint;
-    bool repeats = false;  // the last point will come again
-    std::wstring warning;  // that the last stroke shows nothing, and why
-    Platform::Timer repeatTimer{[this] {
-        if (std::exchange(repeats, false)) addPoint(lastPoint);
-    }};
+    // What the mouse does until its button goes up. Nothing: or it picks a point (Views().pick).
+    struct PullsPicture {
+        Platform::Point last;  // where the mouse was
+    };
+    struct FramesPart {  // with the zoom tool's rectangle, from that pixel
+        Zuv::Point<2> start;
+    };
+    struct StrokeToCome {  // once the mouse moves
+        Platform::Point pressed;
+        StrokePoint first;
+    };
+    struct Paints {};
+    using Drag = std::variant<std::monostate, PullsPicture, FramesPart, StrokeToCome, Paints>;
+    Drag drag;
+    // By hand or with the zoom tool. Whatever keys are pressed meanwhile, it goes on.
+    bool movesPicture() const {
+        return std::holds_alternative<PullsPicture>(drag) || std::holds_alternative<FramesPart>(drag);
+    }
+    bool comesToFront = false;  // by the press that follows
 
     // ---- Windows and commands (viewevents.cpp, viewcommands.cpp)
 

@@ -103,6 +103,33 @@ TEST_F(PictureUnderMouse, EscapeEndsAStrokeThatCanStillBeUndone) {
     EXPECT_FALSE(view->cancelInteraction());
 }
 
+// The button is still down, and the mouse goes on.
+TEST_F(PictureUnderMouse, EscapeEndsAlsoWhatHasNotPaintedYet) {
+    const Zuv::Handle<MacVumoDocument> other = ::Testing::openRoom();
+    const Point visible = at(50, 200);
+    other->views()[0]->window().move(int(visible.x) + 100, 200);
+    press(visible);
+    EXPECT_TRUE(view->cancelInteraction());
+    moveTo(at(50, 300));
+    release(at(50, 300));
+    EXPECT_FALSE(document->isModified());
+
+    view->setZoom({8, 1}, nullptr, false, true);
+    for (const ToolMode tool : {ToolMode::Pan, ToolMode::Zoom}) {
+        Toolbox().toolMode = tool;
+        const Point mouse = at(310, 230);
+        press(mouse);
+        moveTo({mouse.x + 40, mouse.y});
+        EXPECT_TRUE(view->cancelInteraction());
+        const Point stands = at(310, 230);
+        moveTo({mouse.x + 80, mouse.y + 80});
+        release({mouse.x + 80, mouse.y + 80});
+        EXPECT_EQ(at(310, 230), stands) << int(tool);
+        EXPECT_EQ(view->zoom(), (ZoomRatio{8, 1})) << int(tool);
+        EXPECT_FALSE(view->cancelInteraction()) << int(tool);
+    }
+}
+
 TEST_F(PictureUnderMouse, UndoDuringAStrokeTakesBackThatOneAlone) {
     drag(at(100, 100), at(200, 100));
     press(at(100, 200));
