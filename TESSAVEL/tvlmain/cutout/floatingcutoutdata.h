@@ -40,7 +40,8 @@ public:
     void matchShadowSeams();
 
     // What it was placed with.
-    StrokePoint strokePoint;
+    StrokePoint strokePoint;  // where its stroke began; its locks look there
+    PixelPoint startPixel() const { return {strokePoint.x, strokePoint.y}; }
     const SurfaceFrame frame;
     bool goesByPicture = false;  // its coverage: it would be another one where the picture has changed since
 

@@ -5,6 +5,7 @@
 #include <cstdlib>
 
 #include "tvlmain/cutout/floatingcutout.h"
+#include "tvlmain/cutout/withoutcutouts.h"
 #include "tvlmain/document/document.h"
 #include "zuvcore/matrix.h"
 #include "zuvvumo/cubemap.h"
@@ -404,24 +405,37 @@ Plane VumoDocument::surfacePlaneAt(int x, int y, bool* noDepth, bool useBase) {
 
 namespace {
 
-// The topmost cutout at the pixel, or the next one below when that is to be skipped.
-Zuv::Handle<CFloatingCutoutItem> cutoutUnder(const VumoDocument& document, PixelPoint pixel,
-                                             const CFloatingCutoutItem* skip) {
+Zuv::Handle<CFloatingCutoutItem> cutoutUnder(const VumoDocument& document, PixelPoint pixel) {
     Zuv::Handle<CFloatingCutoutItem> item;
-    if (!document.floatingCutouts) return item;
-    document.floatingCutouts->cutoutAt(item, pixel, 0, true);
-    if (item && item == skip) {
-        document.floatingCutouts->cutoutAt(item, pixel, 1, true);
-        if (item == skip) item = nullptr;
-    }
+    if (document.floatingCutouts) document.floatingCutouts->cutoutAt(item, pixel, 0, true);
     return item;
+}
+
+// That one, if it shows.
+CutoutSet onlyThat(const VumoDocument& document, const CFloatingCutoutItem* which) {
+    CutoutSet visible;
+    if (which && document.floatingCutouts) document.floatingCutouts->visibleCutouts(visible);
+    std::erase_if(visible, [which](const auto& cutout) { return cutout.get() != which; });
+    return visible;
 }
 
 }  // namespace
 
+FaceRects SurroundingsOf(const VumoDocument& document, PixelPoint pixel) {
+    FaceRects around(document);
+    if (!document.tiles.contains(pixel.x, pixel.y)) return around;
+    if (!document.isCubeMap())
+        return around.addRect(
+            {{pixel.x - FitRadius, pixel.y - FitRadius}, {pixel.x + FitRadius, pixel.y + FitRadius}});
+    for (int face = 0; face < around.count(); ++face)
+        around.addRect(CubeFaceRect(document.height(), pixel.x, pixel.y, FitRadius, face));
+    return around;
+}
+
 Plane VumoDocument::surfacePlaneWithCutouts(PixelPoint pixel, const CFloatingCutoutItem* skip,
                                             bool& noDepth) {
-    if (const auto item = cutoutUnder(*this, pixel, skip)) {
+    const WithoutCutouts others(*this, onlyThat(*this, skip), pixel);
+    if (const auto item = cutoutUnder(*this, pixel)) {
         noDepth = false;
         return item->data().planeAt(pixel.x, pixel.y);
     }
@@ -430,8 +444,9 @@ Plane VumoDocument::surfacePlaneWithCutouts(PixelPoint pixel, const CFloatingCut
 
 SurfaceFrame VumoDocument::surfaceFrameAt(PixelPoint pixel, const SurfaceFrameOptions& options,
                                           bool keepVInSurface, const CFloatingCutoutItem* skip) {
+    const WithoutCutouts others(*this, onlyThat(*this, skip), pixel);
     SurfaceFrame frame;
-    if (const auto item = cutoutUnder(*this, pixel, skip)) {
+    if (const auto item = cutoutUnder(*this, pixel)) {
         frame.origin = pixelToWorld(pixel.x, pixel.y, item->data().depthAt(pixel.x, pixel.y));
         frame.normal = item->data().planeAt(pixel.x, pixel.y).normal();
     } else {

@@ -6,6 +6,7 @@
 #include <span>
 
 #include "zuvcore/plane.h"
+#include "zuvvumo/facerects.h"
 #include "zuvvumo/pixel.h"
 
 class VumoDocument;
@@ -34,6 +35,9 @@ private:
     VumoDocument& document;
     const std::unique_ptr<class RowSurfaceReader> reader;
 };
+
+// All the pixels by which VumoDocument::surfacePlaneAt tells the surface at one of them.
+FaceRects SurroundingsOf(const VumoDocument& document, PixelPoint pixel);
 
 // Sets the axes that VumoDocument::surfaceFrameAt gives something at the pixel, on a surface with the frame's
 // normal.

@@ -62,10 +62,9 @@ bool CutoutTweak::isPlaced() const {
 }
 
 CTweakCursor& CutoutTweak::showHandles() {
-    std::vector<Zuv::Point<3>> others;
-    for (std::size_t i = 1; i < cutouts_.size(); ++i)
-        others.push_back(cutouts_[placeOf(i)]->data().frame.origin);
-    cursor_ = CTweakCursor::create(cutouts_[current_], std::move(others));
+    std::vector<Item> others;
+    for (std::size_t i = 1; i < cutouts_.size(); ++i) others.push_back(cutouts_[placeOf(i)]);
+    cursor_ = CTweakCursor::create(cutouts_[current_], others);
     return *cursor_;
 }
 

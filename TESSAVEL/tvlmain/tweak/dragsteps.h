@@ -11,7 +11,8 @@ namespace TweakSteps {
 // farther back towards its start.
 Zuv::Point<3> pointOnPlane(const TweakDrag& drag, const WorldPlane& plane, PixelPoint pixel);
 
-// What shows under the mouse besides the cutout. None beside the picture and where it has no depth.
+// What shows under the mouse besides the cutouts that are dragged. None beside the picture and where it has
+// no depth.
 struct Surface {
     Zuv::Point<3> point;
     WorldPlane plane;

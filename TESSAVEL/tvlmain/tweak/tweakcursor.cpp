@@ -49,8 +49,11 @@ private:
 
 class CTweakCursorImp final : public CTweakCursor {
 public:
-    CTweakCursorImp(const Zuv::Handle<CFloatingCutoutItemImp>& cutout, std::vector<Zuv::Point<3>> others)
-        : cutout_(cutout), others_(std::move(others)) {}
+    CTweakCursorImp(const Zuv::Handle<CFloatingCutoutItemImp>& cutout,
+                    const std::vector<Zuv::Handle<CFloatingCutoutItemImp>>& others)
+        : cutout_(cutout), others_(others.begin(), others.end()) {
+        for (const auto& other : others) marks_.push_back(other->data().frame.origin);
+    }
 
     void setKeys(const TweakKeys& keys) override {
         keys_ = keys;
@@ -66,7 +69,7 @@ public:
     }
 
     void showHandles() const {
-        SetPseudoCursor(Zuv::MakeHandle<CutoutAxesPC>(cutout_, others_));
+        SetPseudoCursor(Zuv::MakeHandle<CutoutAxesPC>(cutout_, marks_));
         SetToolCursor(Nothing);
         ShowStatusMessage(BesideHandles);
     }
@@ -75,7 +78,8 @@ private:
     int updateHover(const VumoViewBase& view, PixelPoint& pixel) const;
 
     const TweakedCutout cutout_;
-    const std::vector<Zuv::Point<3>> others_;
+    const CutoutSet others_;
+    std::vector<Zuv::Point<3>> marks_;  // where those stand
     TweakKeys keys_;
     std::optional<TweakDrag> drag_;
     std::optional<OutOfPicture> taken_;
@@ -114,16 +118,17 @@ int CTweakCursorImp::grab(VumoViewBase& view, PixelPoint pixel) {
     drag_.reset();
     const int handle = updateHover(view, pixel);
     if (handle <= TweakHandle::None || handle > TweakHandle::Inside) return handle;
-    drag_.emplace(cutout_, handle, pixel, keys_);
-    SetPseudoCursor(Zuv::MakeHandle<TweakCutoutPC>(this, *drag_, others_));
+    drag_.emplace(cutout_, handle, pixel, keys_, others_);
+    SetPseudoCursor(Zuv::MakeHandle<TweakCutoutPC>(this, *drag_, marks_));
     return handle;
 }
 
 }  // namespace
 
-Zuv::Handle<CTweakCursor> CTweakCursor::create(const Zuv::Handle<CFloatingCutoutItemImp>& cutout,
-                                               std::vector<Zuv::Point<3>> others) {
-    const auto cursor = Zuv::MakeHandle<CTweakCursorImp>(cutout, std::move(others));
+Zuv::Handle<CTweakCursor> CTweakCursor::create(
+    const Zuv::Handle<CFloatingCutoutItemImp>& cutout,
+    const std::vector<Zuv::Handle<CFloatingCutoutItemImp>>& others) {
+    const auto cursor = Zuv::MakeHandle<CTweakCursorImp>(cutout, others);
     cursor->showHandles();
     return cursor;
 }

@@ -12,7 +12,7 @@ class CTweakCursor : public Zuv::Handlable {
 public:
     // Others that are changed with it have marks where they stand: the user may go on with one of them.
     static Zuv::Handle<CTweakCursor> create(const Zuv::Handle<CFloatingCutoutItemImp>& cutout,
-                                            std::vector<Zuv::Point<3>> others);
+                                            const std::vector<Zuv::Handle<CFloatingCutoutItemImp>>& others);
 
     virtual void setKeys(const TweakKeys& keys) = 0;  // that are held, before the mouse does something
 

@@ -1,14 +1,28 @@
 #include "tvlmain/tweak/tweakdrag.h"
 
+#include "tvlmain/cutout/withoutcutouts.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/tweak/dragsteps.h"
 
 using Zuv::Point;
 using Zuv::Vector;
 
+namespace {
+
+CutoutSet with(CutoutSet others, const Zuv::Handle<CFloatingCutoutItem>& cutout) {
+    others.insert(cutout);
+    return others;
+}
+
+}  // namespace
+
 TweakDrag::TweakDrag(const TweakedCutout& itsCutout, int itsHandle, PixelPoint itsStart,
-                     const TweakKeys& held)
-    : cutout(itsCutout), handle(itsHandle), start(itsStart), keys(held) {
+                     const TweakKeys& held, const CutoutSet& others)
+    : cutout(itsCutout),
+      moving(with(others, itsCutout.item)),
+      handle(itsHandle),
+      start(itsStart),
+      keys(held) {
     using namespace TweakHandle;
     const auto& [across, up, away] = cutout.axes;
     const auto through = [&](const Vector<3>& a, const Vector<3>& b, const Point<3>& point) {
@@ -59,7 +73,8 @@ std::optional<TweakSteps::Surface> TweakSteps::surfaceUnder(const TweakDrag& dra
     const auto projection = document.projection();
     if (!projection || !document.tiles.contains(pixel.x, pixel.y)) return {};
     bool noDepth = false, inFront = false;
-    const Zuv::Plane surface = document.surfacePlaneWithCutouts(pixel, drag.cutout.item.get(), noDepth);
+    const WithoutCutouts behind(document, drag.moving, pixel);
+    const Zuv::Plane surface = document.surfacePlaneWithCutouts(pixel, nullptr, noDepth);
     if (noDepth) return {};
     const WorldPlane plane(surface, document, 0.0);
     const Point<3> seen = plane.pointAt(pixel.x, pixel.y, inFront);

@@ -10,9 +10,11 @@ struct TweakKeys {
 
 // A handle that the user drags. All that the drag does to the cutout follows from this and the mouse's pixel.
 struct TweakDrag {
-    TweakDrag(const TweakedCutout& cutout, int handle, PixelPoint start, const TweakKeys& keys = {});
+    TweakDrag(const TweakedCutout& cutout, int handle, PixelPoint start, const TweakKeys& keys = {},
+              const CutoutSet& others = {});
 
     const TweakedCutout& cutout;
+    const CutoutSet moving;  // that one and the others that go with it: none of them is ground to stand on
     const int handle;
     const PixelPoint start;
     TweakKeys keys;

@@ -140,6 +140,30 @@ TEST_F(TweakDrags, WhatWasTakenHoldOfFollowsTheMouse) {
 TEST_F(TweakDrags, AreSettledWithoutMovingTheCutout) {
     for (const bool isModel : {false, true}) {
         document.reset();
+// The mouse is still over the cutout, or over one that goes along.
+TEST_F(TweakDrags, StandOnTheGroundBehindThemselves) {
+    for (const CameraKind camera : Cameras) {
+        SCOPED_TRACE(int(camera));
+        document.reset();
+        MakeRoom(document, {camera});
+        const Point<3> beside{-1600, -1000, 0};
+        const auto item = place(false, Floor), other = place(true, beside);
+        ASSERT_TRUE(item && other);
+        const TweakedCutout cutout(item);
+        const PixelPoint hook = pixelOf(Floor), aside = pixelOf(beside);
+        document.flattenAll();
+        TweakDrag drag(cutout, Hook, hook, {}, {other});
+        for (const PixelPoint mouse : {PixelPoint{hook.x, hook.y - 6}, {aside.x, aside.y - 6}}) {
+            ASSERT_NE(document.compositeMaterialAt(mouse.x, mouse.y), 0);
+            bool crops = false;
+            const SurfaceFrame frame = SolveTweakTransform(drag, mouse, crops).frame;
+            EXPECT_NEAR(frame.origin.z, 0, 0.1);
+            EXPECT_NEAR(std::abs(frame.normal.z), 1, 1e-4);
+            EXPECT_NE(document.compositeMaterialAt(mouse.x, mouse.y), 0) << "it is still there";
+        }
+    }
+}
+
         MakeRoom(document, {});
         const auto item = place(isModel, Floor, 20);
         ASSERT_TRUE(item);
