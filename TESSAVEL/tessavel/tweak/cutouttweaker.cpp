@@ -138,6 +138,7 @@ void CutoutTweaker::moved(const PickPlace& place) {
     VumoView* const view = Views().pick.view;
     if (!tweak || !view || !place.document) return;
     cursor->setKeys(keysOf(currentModifiers()));
+    cursor->setIsClick(!isDragging());
     cursor->feedback(*view, place.pixel);
 }
 
@@ -148,14 +149,10 @@ void CutoutTweaker::ended(const PickPlace& place, Pick how) {
     const bool isHere = view && place.document == &tweak->document();
     if (how == Pick::Cancelled || !isHere || isGone() || (!isHandle && grabbed >= TweakHandle::None))
         return finish();
-    // Inside it, the place by which it is held comes to the mouse: a hand that only trembles would throw it
-    // there.
-    const TweakKeys keys = keysOf(currentModifiers());
-    const bool isThrown =
-        how == Pick::Click && grabbed == TweakHandle::Inside && !keys.option && !keys.control;
+    cursor->setIsClick(how == Pick::Click);
     if (!isHandle) {
         tweak->chooseOther(~grabbed);
-    } else if (!isThrown && !(place.pixel == pressedAt().pixel)) {
+    } else if (!cursor->staysInPlace() && !(place.pixel == pressedAt().pixel)) {
         const Holds now(changing);
         cursor->putBack();
         tweak->apply(cursor->placementAt(place.pixel), *view);

@@ -62,6 +62,10 @@ public:
     void feedback(VumoViewBase& view, PixelPoint pixel) override;
     int grab(VumoViewBase& view, PixelPoint pixel) override;
     bool isDragging() const override { return drag_.has_value(); }
+    void setIsClick(bool isClick) override {
+        if (drag_) drag_->isClick = isClick;
+    }
+    bool staysInPlace() const override { return drag_ && drag_->staysInPlace(); }
     void putBack() override { taken_.reset(); }
     CutoutChange placementAt(PixelPoint pixel) override {
         bool crops = false;

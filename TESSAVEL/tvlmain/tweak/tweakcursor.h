@@ -22,6 +22,8 @@ public:
     // for the first of the others, -2 for the next.
     virtual int grab(VumoViewBase& view, PixelPoint pixel) = 0;
     virtual bool isDragging() const = 0;
+    virtual void setIsClick(bool isClick) = 0;  // whether the drag counts as one so far
+    virtual bool staysInPlace() const = 0;      // what is dragged
     // While the mouse drags the cutout itself, and not an outline, that isn't in the picture. Now it is
     // again.
     virtual void putBack() = 0;

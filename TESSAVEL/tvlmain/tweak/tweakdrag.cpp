@@ -96,6 +96,7 @@ void slideOnSurface(TweakDrag& drag, PixelPoint pixel, SurfaceFrame& frame) {
 }
 
 void move(TweakDrag& drag, PixelPoint pixel, SurfaceFrame& frame) {
+    if (drag.staysInPlace()) return;
     if (drag.keys.option || drag.keys.control) {
         drag.slide.reset();
         const WorldPlane& plane = drag.keys.option ? drag.plane : drag.controlPlane;

@@ -18,6 +18,12 @@ struct TweakDrag {
     const int handle;
     const PixelPoint start;
     TweakKeys keys;
+    bool isClick = false;  // so far: a hand that trembles has hardly moved the mouse
+
+    // Else the place by which the cutout hangs would leap to the mouse.
+    bool staysInPlace() const {
+        return isClick && handle == TweakHandle::Inside && !keys.option && !keys.control;
+    }
 
     WorldPlane plane, controlPlane;  // on which the mouse goes; the second one with Control
     Zuv::Point<3> grabbed;           // the place inside the cutout that was taken hold of, in the world

@@ -82,7 +82,17 @@ TEST_F(TweakingCutouts, GoBackToTheStartWithUndo) {
     choose("twCt"_code);
     ASSERT_TRUE(tweaker().isActive());
     const Point inside = at(Middle);
-    drag(inside, {inside.x + 3, inside.y});
+    press(inside);
+    moveTo({inside.x + 3, inside.y});
+    const auto showsItsFoot = [&] {
+        const Image now = screen();
+        const Point foot = at({-1100, -1000, 250});
+        return now.pixels(PixelForm::Rgb)[std::size_t(3 * (int(foot.y) * now.width() + int(foot.x)))] == 200;
+    };
+    pass(0.2);
+    for (int i = 0; i < 20 && !showsItsFoot(); ++i) pass(0.1);
+    EXPECT_TRUE(showsItsFoot()) << "it stays where it is";
+    release({inside.x + 3, inside.y});
     EXPECT_FALSE(tweaker().canUndo()) << "a click whose hand trembles";
 
     // Its upper side, from one metre above the floor to one and a half.
