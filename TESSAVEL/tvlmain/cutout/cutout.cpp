@@ -173,6 +173,7 @@ void ShowCutoutPosition(const VumoDocument& document, const SurfaceFrame& frame,
 
 void CutoutImp::beginStroke(VumoDocument& document, VumoViewBase& view, const StrokePoint& point) {
     Applicator::beginStroke(document, view, point);
+    strokeStart = point;
     placedInStroke = false;
     anchored = false;
     current = {point.x, point.y};
@@ -219,7 +220,6 @@ void CutoutImp::applyStroke(VumoDocument& document, VumoViewBase& view,
         return;
     }
     const PseudoCursorHidden hidden;
-    beginStroke(document, view, points.front());
     const auto undo = document.paintingState.undoBuffer();
     const Zuv::Handle<CFloatingCutoutItemImp> before = undo && document.paintingState.lastRunWasCutout()
                                                            ? PlacedItem(undo->redoAddedCutout().get())
@@ -230,12 +230,14 @@ void CutoutImp::applyStroke(VumoDocument& document, VumoViewBase& view,
             MakeCurrentCutoutItem(before);
             RefreshCurrentPlacing(settings_, isText_);
         }
+        beginAgain(*before, view, points.front());
         const std::wstring path = undo->redoCutoutPath();
         if (const Zuv::Handle<CFloatingCutoutItemImp> old = PlacedItem(undo->redoReplacedCutout().get()))
             PlaceInstead(*this, old, path, GetCurrentCutoutFrame(), view);
         else
             place(document, view, GetCurrentCutoutFrame(), {.path = path});
     } else {
+        beginStroke(document, view, points.front());
         for (const StrokePoint& point : points) addPoint(document, view, point);
     }
     endStroke(document, view);

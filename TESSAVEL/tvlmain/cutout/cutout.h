@@ -39,6 +39,9 @@ public:
     virtual void setTwist(Zuv::Angle twist) = 0;
     virtual bool usesColourStrength() const = 0;  // whether the toolbox's opacity for cutouts changes it
 
+    // beginStroke for one that was placed already: stages that go by the picture find it as it was then, as
+    // far as cutouts go.
+    virtual void beginAgain(const CFloatingCutoutItemImp& placed, VumoViewBase&, const StrokePoint&) = 0;
     // Between beginStroke and endStroke. When the user cancels, a new cutout stays as far as it was drawn,
     // and one that was to be replaced stays as it was and is what comes back.
     virtual Zuv::Handle<CFloatingCutoutItem> place(VumoDocument&, VumoViewBase&, const SurfaceFrame&,
@@ -49,11 +52,11 @@ public:
 };
 
 // Draws a placed cutout again with these settings, in this place, and with the tools that it was placed with.
-// It takes the old one's place in the history, too. Returns what stands there now: the old one when the user
-// cancels.
+// It takes the old one's place in the history, too. What it was laid on may have moved along, and with it the
+// place where its stroke began. Returns what stands there now: the old one when the user cancels.
 Zuv::Handle<CFloatingCutoutItem> RenderCutoutAgain(const Zuv::Handle<CFloatingCutoutItemImp>& item,
                                                    const CutoutSettings& settings, const SurfaceFrame& frame,
-                                                   VumoViewBase& view);
+                                                   VumoViewBase& view, std::optional<PixelPoint> start = {});
 // Has it stand elsewhere, which can be undone. Returns what stands there; the old one, where it was, when the
 // user cancels.
 Zuv::Handle<CFloatingCutoutItem> MoveCutout(const Zuv::Handle<CFloatingCutoutItemImp>& item,

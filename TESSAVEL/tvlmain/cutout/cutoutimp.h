@@ -42,6 +42,7 @@ public:
     void setTwist(Zuv::Angle twist) override { settings_.twist = twist; }
     bool usesColourStrength() const override;
 
+    void beginAgain(const CFloatingCutoutItemImp& placed, VumoViewBase&, const StrokePoint&) override;
     Zuv::Handle<CFloatingCutoutItem> place(VumoDocument&, VumoViewBase&, const SurfaceFrame&,
                                            const CutoutPlacing&) override;
     bool recastShadow(const Zuv::Handle<CFloatingCutoutItemImp>& item, VumoViewBase& view,
@@ -49,6 +50,7 @@ public:
 
 private:
     bool looksAtPicture() const override { return matte || grain; }
+    bool goesByPicture() const;  // its coverage, as FloatingCutoutDataImp tells it
     void runMatte(StageRow&, int first, int end) override;
     void runFog(StageRow&, int first, int end) override;
     void runGrain(StageRow&, int first, int end) override;
@@ -86,6 +88,7 @@ private:
     Zuv::Handle<CutoutBlender> cutoutBlender;
     Zuv::Handle<AlphaBitmap> keptCoverage;  // of the one that is being drawn; mostly null
 
+    StrokePoint strokeStart;
     bool placedInStroke = false;
     SurfaceFrame frame;  // its axes are those where the mouse was pressed
     bool anchored = false;

@@ -13,6 +13,7 @@
 #include "tvlmain/cutout/keptcoverage.h"
 #include "tvlmain/cutout/litsurfaces.h"
 #include "tvlmain/cutout/modellight.h"
+#include "tvlmain/cutout/withoutcutouts.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/preferences/preferences.h"
@@ -48,6 +49,11 @@ public:
 private:
     const Zuv::Handle<CFloatingCutoutItemImp> before;
 };
+
+template <class Stage>
+bool doesGoByPicture(const Zuv::Handle<Stage>& stage) {
+    return stage && stage->requirements() & GoesByPicture;
+}
 
 bool isFinite(const Vector<3>& v) { return std::isfinite(v.x) && std::isfinite(v.y) && std::isfinite(v.z); }
 
@@ -167,10 +173,7 @@ bool CutoutImp::castShadow(CFloatingCutoutItemImp& item, VumoViewBase& view, Lit
     FloatingCutoutDataImp& data = item.data();
     const Placement placement = source_.placement(data.mutableDocument(), data.frame, settings_);
     ShadowCaster shadow(data, placement, settings_, source_);
-    const auto goesByPicture = [](const auto& stage) {
-        return stage && stage->requirements() & GoesByPicture;
-    };
-    data.shadowGoesByPicture = goesByPicture(fog) || goesByPicture(grain);
+    data.shadowGoesByPicture = doesGoByPicture(fog) || doesGoByPicture(grain);
     const bool finished =
         shadow.cast(view, surfaces, where, looksAtPicture(), [&](StageRow& row, int first, int end) {
             runFog(row, first, end);
@@ -182,6 +185,18 @@ bool CutoutImp::castShadow(CFloatingCutoutItemImp& item, VumoViewBase& view, Lit
     data.isShadowLeftUndone = !finished;
     if (finished) data.shadowCast = PlacedCutouts(data.mutableDocument())->surfaceChanges().now();
     return finished;
+}
+
+bool CutoutImp::goesByPicture() const { return matte || doesGoByPicture(fog) || doesGoByPicture(grain); }
+
+void CutoutImp::beginAgain(const CFloatingCutoutItemImp& placed, VumoViewBase& view,
+                           const StrokePoint& start) {
+    VumoDocument& document = placed.data().mutableDocument();
+    std::optional<WithoutCutouts> before;
+    if (goesByPicture()) before.emplace(document, CutoutsSinceStrokeOf(placed, {start.x, start.y}));
+    EnsureDocumentBuffers(document.paintingState);
+    beginStroke(document, view, start);
+    if (before) document.paintingState.depthBitmap();  // has all of it composed, before they show again
 }
 
 Zuv::Handle<CFloatingCutoutItem> CutoutImp::place(VumoDocument& document, VumoViewBase& view,
@@ -196,9 +211,8 @@ Zuv::Handle<CFloatingCutoutItem> CutoutImp::place(VumoDocument& document, VumoVi
     const CutoutPicture picture = isModel ? CutoutPicture() : pictureAt(document, at, placement);
 
     const auto data = Zuv::MakeHandle<FloatingCutoutDataImp>(document, at, isModel);
-    if (const auto* before = PlacedItem(placing.replaced.get()))
-        data->strokePoint = before->data().strokePoint;
-    data->goesByPicture = placing.coverage || matte || (requirements & GoesByPicture);
+    data->strokePoint = strokeStart;
+    data->goesByPicture = placing.coverage || goesByPicture();
     if (!isModel) data->plane = WorldPlane(picture.plane, document, SurfaceTolerance);
     std::int32_t outlines = 0;
     GetPrefCutoutCursor(outlines);
@@ -334,8 +348,13 @@ CutoutTools ToolsOfPlacedCutout(CFloatingCutoutItemImp& item) {
         SettingsStore(&item.style()).loadTools();
     }
     tools.locks = GetCurrentMattingTool();
-    const StrokePoint start = startOf(item);
-    tools.lockedFrom = {start.x, start.y};
+    const PixelPoint start = item.data().startPixel();
+    VumoDocument& document = item.data().mutableDocument();
+    const WithoutCutouts before(document, CutoutsSinceStrokeOf(item, start));
+    if (!GetActiveView()) EnsureDocumentBuffers(document.paintingState);
+    tools.locks->beginStroke(start.x, start.y, document);
+    document.paintingState.depthBitmap();  // has all of it composed, before they show again
+    tools.haveLocksBegun = true;
     return tools;
 }
 
@@ -376,9 +395,8 @@ Zuv::Handle<CFloatingCutoutItem> MoveCutout(const Zuv::Handle<CFloatingCutoutIte
     const auto cutout = withItsStages(Cutout::createFor(*item), *item);
     const PseudoCursorHidden hidden;
     ClearUserCancel();
-    const OutOfSight old(*placed, item);  // or the locks would keep the new one away from it
-    EnsureDocumentBuffers(document.paintingState);
-    cutout->beginStroke(document, view, startOf(*item));
+    const OutOfSight old(*placed, item);
+    cutout->beginAgain(*item, view, startOf(*item));
     const auto result = placeInsteadOf(item, old, *cutout, item->path(), frame, view);
     cutout->endStroke(document, view);
     return result;
@@ -386,7 +404,7 @@ Zuv::Handle<CFloatingCutoutItem> MoveCutout(const Zuv::Handle<CFloatingCutoutIte
 
 Zuv::Handle<CFloatingCutoutItem> RenderCutoutAgain(const Zuv::Handle<CFloatingCutoutItemImp>& item,
                                                    const CutoutSettings& settings, const SurfaceFrame& frame,
-                                                   VumoViewBase& view) {
+                                                   VumoViewBase& view, std::optional<PixelPoint> movedStart) {
     VumoDocument& document = item->data().mutableDocument();
     CFloatingCutoutImp* const placed = PlacedCutouts(document);
     if (!placed || !item->source) return item;
@@ -398,8 +416,9 @@ Zuv::Handle<CFloatingCutoutItem> RenderCutoutAgain(const Zuv::Handle<CFloatingCu
         CutoutSettings now = settings;
         now.shadows = item->castsShadow();
         const auto cutout = withItsStages(Cutout::createFor(item->source, now, item->isText), *item);
-        EnsureDocumentBuffers(document.paintingState);
-        cutout->beginStroke(document, view, startOf(*item));
+        StrokePoint start = startOf(*item);
+        if (movedStart) start.x = movedStart->x, start.y = movedStart->y;
+        cutout->beginAgain(*item, view, start);
         result = cutout->place(document, view, frame, {item->path(), old.wasVisible, item, item});
         cutout->endStroke(document, view);
     }

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <optional>
-
 #include "tvlmain/cutout/cutoutsettings.h"
 #include "tvlmain/stages/pipelinetool.h"
 #include "zuvvumo/pixel.h"
@@ -15,8 +13,8 @@ struct CutoutTools {
     float fade = 1;      // its opacity
     float covering = 1;  // how much of the colour lies on what is behind
 
-    Zuv::Handle<MattingTool> locks;        // without them it shows everywhere
-    std::optional<PixelPoint> lockedFrom;  // where their stroke begins, if not as it does for any tool
+    Zuv::Handle<MattingTool> locks;  // without them it shows everywhere
+    bool haveLocksBegun = false;     // their stroke; else it begins where the mouse is
 };
 CutoutTools ToolsForNextCutout();
 CutoutTools ToolsOfCutout(TsvStyle& style);  // the toolbox's where the style leaves them alone

@@ -23,11 +23,9 @@ Zuv::Handle<CutoutScene>& sharedScene() {
 }
 
 void beginLocks(const CutoutTools& tools, PixelPoint mouse, VumoDocument& document) {
-    const bool isUnderWay = GetActiveView();
-    if (!tools.locks || (isUnderWay && !tools.lockedFrom)) return;
-    const PixelPoint from = tools.lockedFrom.value_or(mouse);
-    if (!isUnderWay) EnsureDocumentBuffers(document.paintingState);
-    tools.locks->beginStroke(from.x, from.y, document);
+    if (!tools.locks || tools.haveLocksBegun || GetActiveView()) return;
+    EnsureDocumentBuffers(document.paintingState);
+    tools.locks->beginStroke(mouse.x, mouse.y, document);
 }
 
 }  // namespace

@@ -46,8 +46,10 @@ public:
         if (!loaded.cutout.source) return true;
         takeTools(loaded, source);
         for (;;) {
-            // The locks go by where the drag began, as they do when the cutout is drawn again.
+            // The locks have begun with the drag. Where that was, one of the others may stand now.
+            cutout->setMatteTool(nullptr);
             cutout->beginStroke(document, view, {tool.drag_->start.x, tool.drag_->start.y});
+            cutout->setMatteTool(tool.matte);
             const auto item = cutout->place(
                 document, view, InPlaneOfCutoutBelow(document, cutout->source(), cutout->settings(), frame),
                 {.path = group});
@@ -84,7 +86,6 @@ private:
         CutoutSettings settings = loaded.cutout.settings;
         if (!sources.placed.empty()) settings.shadows = sources.placed[source]->castsShadow();
         cutout = Cutout::createFor(loaded.cutout.source, settings, loaded.cutout.isText);
-        cutout->setMatteTool(tool.matte);
         if (tool.settings_.overrideColour) {
             Toolbox().cutoutOpacity = user.cutoutOpacity;
             cutout->setRecolourTool(tool.recolour);

@@ -9,12 +9,14 @@
 #include "tvlmain/cutout/cutouthook.h"
 #include "tvlmain/cutout/cutoutplacement.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
+#include "tvlmain/cutout/withoutcutouts.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/program.h"
 #include "tvlmain/pseudocursor/hiding.h"
 #include "tvlmain/styles/stylehosts.h"
 #include "tvlmain/styles/toolskept.h"
+#include "zuvcore/rounding.h"
 
 using Zuv::Vector;
 
@@ -95,14 +97,54 @@ void CutoutTweak::nudge(Axis axis, double millimetres, VumoViewBase& view) {
         view);
 }
 
+struct CutoutTweak::Step {
+    std::size_t which;
+    CutoutChange change;
+    PixelPoint start;  // where its stroke begins then
+};
+
+// The stroke of a cutout, whose start its locks go by, may have begun on another one that changes, too: then
+// that place goes along.
+PixelPoint CutoutTweak::startAfter(const std::vector<Step>& steps,
+                                   const CFloatingCutoutItemImp& cutout) const {
+    const PixelPoint start = cutout.data().startPixel();
+    const auto projection = document().projection();
+    if (!cutout.data().goesByPicture || !projection) return start;
+    const WithoutCutouts before(document(), CutoutsSinceStrokeOf(cutout, start), start);
+    Zuv::Handle<CFloatingCutoutItem> found;
+    PlacedCutouts(document())->cutoutAt(found, start, 0, true);
+    const auto step = std::ranges::find_if(
+        steps, [&](const Step& other) { return found && cutouts_[other.which] == found; });
+    if (step == steps.end()) return start;
+
+    const CFloatingCutoutItemImp& ground = *cutouts_[step->which];
+    const auto placement = [&](const SurfaceFrame& frame, const CutoutSettings& settings) {
+        return ground.source.placement(document(), frame, settings);
+    };
+    const Zuv::Point<3> place =
+        document().pixelToWorld(start.x, start.y, ground.data().depthAt(start.x, start.y));
+    const Zuv::Point<3> moved =
+        placement(step->change.frame, step->change.settings)
+            .preMultiply(placement(ground.data().frame, ground.settings).preDivide(place));
+    Zuv::Point<3> seen, same;
+    if (projection->projectSegment(seen, same, moved, moved, false) != SegmentClip::Whole) return start;
+    return {std::clamp(Zuv::RoundToPixel(seen.x), 0, document().width() - 1),
+            std::clamp(Zuv::RoundToPixel(seen.y), 0, document().height() - 1)};
+}
+
 void CutoutTweak::changeAll(const ChangeOf& change, VumoViewBase& view) {
-    std::vector<CutoutChange> changes;
+    std::vector<Step> steps;
     for (std::size_t i = 0; i < cutouts_.size(); ++i) {
         const CFloatingCutoutItemImp& cutout = *cutouts_[placeOf(i)];
-        changes.push_back(change(cutout, i));
-        if (!isFinite(changes.back().frame)) return;
-        settle(changes.back(), cutout);
+        Step step{placeOf(i), change(cutout, i), {}};
+        if (!isFinite(step.change.frame)) return;
+        settle(step.change, cutout);
+        steps.push_back(std::move(step));
     }
+    for (Step& step : steps) step.start = startAfter(steps, *cutouts_[step.which]);
+    // From the bottom up: the locks of one may let it show only on another.
+    std::ranges::sort(steps, {}, [&](const Step& step) { return cutouts_[step.which]->order(); });
+
     const PseudoCursorHidden hidden;
     const ProgressLevel level(Changing);
     ProgressRange range;
@@ -110,11 +152,12 @@ void CutoutTweak::changeAll(const ChangeOf& change, VumoViewBase& view) {
     const ShadowsWait untilTheEnd;  // they would be cast anew with every drag
     ClearUserCancel();
     beginStep();
-    for (std::size_t i = 0; i < changes.size() && !UserCancelled(); ++i) {
-        range.step(double(i + 1) / double(changes.size()));
-        Item& cutout = cutouts_[placeOf(i)];
-        const auto now = RenderCutoutAgain(cutout, changes[i].settings, changes[i].frame, view);
-        if (auto* item = PlacedItem(now.get())) cutout = item;
+    for (std::size_t i = 0; i < steps.size() && !UserCancelled(); ++i) {
+        range.step(double(i + 1) / double(steps.size()));
+        const auto& [which, now, start] = steps[i];
+        Item& cutout = cutouts_[which];
+        const auto drawn = RenderCutoutAgain(cutout, now.settings, now.frame, view, start);
+        if (auto* item = PlacedItem(drawn.get())) cutout = item;
     }
     document().setModified(true);
 }

@@ -42,6 +42,8 @@ private:
     // What a cutout is to become. The index counts from the one with the handles.
     using ChangeOf = std::function<CutoutChange(const CFloatingCutoutItemImp& cutout, std::size_t index)>;
     void changeAll(const ChangeOf& change, VumoViewBase& view);
+    struct Step;
+    PixelPoint startAfter(const std::vector<Step>& steps, const CFloatingCutoutItemImp& cutout) const;
     void beginStep();
     std::size_t placeOf(std::size_t index) const { return (current_ + index) % cutouts_.size(); }
 

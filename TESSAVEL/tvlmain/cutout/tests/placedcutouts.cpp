@@ -30,6 +30,7 @@
 #include "tvlmain/matte/matte.h"
 #include "tvlmain/stages/blendtype.h"
 #include "tvlmain/styles/settingsstore.h"
+#include "tvlmain/testing/samepicture.h"
 #include "tvlmain/testing/strokes.h"
 #include "tvlmain/testing/testroom.h"
 #include "tvlmain/vumofile/tessavelvumofile.h"
@@ -908,6 +909,58 @@ TEST_F(PlacedCutoutsTest, ItsLocksDontKeepAMovedOneFromWhereItStood) {
     aside.origin.x -= 100;
     EXPECT_NE(MoveCutout(old, aside, view), old);
     EXPECT_NEAR(colourAt(Middle).red, Red.red, 3);
+}
+
+// Where it was clicked, it stands itself, and others that came later.
+TEST_F(PlacedCutoutsTest, ItsLocksLetItShowAsBeforeWhenItIsDrawnAgain) {
+    settings.hookPoint = {50, 80, 0};
+    PaintingState& state = document.paintingState;
+    const auto first = [&] {
+        CutoutSet all;
+        placed().visibleCutouts(all);
+        return Zuv::Handle<CFloatingCutoutItemImp>(PlacedItem(all.begin()->get()));
+    };
+    const std::pair<const char*, std::function<void()>> changes[] = {
+        {"drawn again", [&] { RenderCutoutAgain(first(), first()->settings, first()->data().frame, view); }},
+        {"moved and back",
+         [&] {
+             const SurfaceFrame frame = first()->data().frame;
+             SurfaceFrame aside = frame;
+             aside.origin.x -= 300;
+             state.setStrokePoints({{5, 5}});  // something else was painted last
+             for (const SurfaceFrame& to : {aside, frame}) MoveCutout(first(), to, view);
+         }},
+        {"edited",
+         [&] {
+             const auto copy = placed().putCopyInPlaceOf(first());
+             state.undoBuffer()->record(1101);
+             state.setStrokePoints({copy->data().strokePoint});
+             state.setLastRunWasCutout(true);
+             state.setPending(true);
+             MakeCurrentCutoutItem(copy);
+             SetCurrentApplicator(Cutout::createFor(*copy));
+             EXPECT_EQ(DoDocumentOperation(state, DocumentOperation::Reapply, &view), 0);
+         }},
+    };
+    const Zuv::Point<3> wall{-1000, 0, 1000};
+    for (const CameraKind camera : {CameraKind::Perspective, CameraKind::CubeMap})
+        for (const MatteLocks& locks : {MatteLocks{.plane = true}, MatteLocks{.material = true}})
+            for (const auto& [name, change] : changes) {
+                SCOPED_TRACE(testing::Message() << int(camera) << ' ' << locks.plane << ' ' << name);
+                document.reset();
+                MakeRoom(document, {camera});
+                const auto lock = Zuv::MakeHandle<Matte>(MatteSettings(), locks);
+                SetCurrentMattingTool(lock);
+                ASSERT_TRUE(placeAt(wall, opaqueSquare(100)));
+                const AlphaBitmap before = *first()->data().coverage();
+                ASSERT_TRUE(HasPixels(&before));
+                SetCurrentMattingTool(nullptr);
+                ASSERT_TRUE(placeAt(wall, opaqueSquare(100)));
+                SetCurrentMattingTool(lock);
+                change();
+                EXPECT_EQ(placed().cutoutCount(), 2);
+                EXPECT_TRUE(SamePixels(&before, first()->data().coverage().get()));
+            }
 }
 
 // What a document keeps of the first picture's shape doesn't suit the second.

@@ -1,9 +1,12 @@
 #include <gtest/gtest.h>
 
+#include <numeric>
+
 #include "tvlmain/cutout/cutout.h"
 #include "tvlmain/cutout/cutouthook.h"
 #include "tvlmain/cutout/cutoutsfile.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
+#include "tvlmain/matte/matte.h"
 #include "tvlmain/testing/strokes.h"
 #include "tvlmain/testing/testroom.h"
 #include "tvlmain/tweak/cutouttweak.h"
@@ -137,9 +140,6 @@ TEST_F(TweakDrags, WhatWasTakenHoldOfFollowsTheMouse) {
             }
 }
 
-TEST_F(TweakDrags, AreSettledWithoutMovingTheCutout) {
-    for (const bool isModel : {false, true}) {
-        document.reset();
 // The mouse is still over the cutout, or over one that goes along.
 TEST_F(TweakDrags, StandOnTheGroundBehindThemselves) {
     for (const CameraKind camera : Cameras) {
@@ -164,6 +164,9 @@ TEST_F(TweakDrags, StandOnTheGroundBehindThemselves) {
     }
 }
 
+TEST_F(TweakDrags, AreSettledWithoutMovingTheCutout) {
+    for (const bool isModel : {false, true}) {
+        document.reset();
         MakeRoom(document, {});
         const auto item = place(isModel, Floor, 20);
         ASSERT_TRUE(item);
@@ -391,6 +394,29 @@ TEST_F(SeveralCutouts, StandWhereTheyStoodAfterStoringThem) {
                       .distance(stored.toWorld.preMultiply(stored.box.corner(corner))),
                   0.01);
     EXPECT_EQ(read.data().frame.extent, placed.data().frame.extent);
+}
+
+TEST_F(SeveralCutouts, KeepToEachOtherByTheirLocks) {
+    SetCurrentMattingTool(Zuv::MakeHandle<Matte>(MatteSettings(), MatteLocks{.material = true}));
+    const auto text = place(false, {-1000, -1000, 400});
+    const auto size = [](const CFloatingCutoutItem& cutout) {
+        double sum = 0;
+        std::vector<Alpha> row(640);
+        for (int y = 0; y < 480; ++y) {
+            cutout.data().coverage()->readRow(0, y, row);
+            sum = std::accumulate(row.begin(), row.end(), sum);
+        }
+        return sum;
+    };
+    const double before = size(*text);
+    ASSERT_GT(before, 0.4 * size(*first));
+    ASSERT_LT(before, 0.7 * size(*first)) << "it shows only on that one";
+    CutoutTweak tweak({first, text}, text.get());
+    for (const double way : {300.0, -300.0}) {
+        tweak.nudge(CutoutTweak::Axis::Up, way, view);
+        tweak.nudge(CutoutTweak::Axis::Across, way, view);
+        EXPECT_NEAR(size(*all().back()) / before, 1, 0.1) << way;
+    }
 }
 
 TEST_F(SeveralCutouts, ThatAreHiddenStayOut) {

@@ -182,6 +182,47 @@ TEST_F(ManyCutouts, LocksKeepThemToWhatTheDragBeganOn) {
     });
 }
 
+// Where the drag began, the nearest of them stands.
+TEST_F(ManyCutouts, LocksLetEachOfThemShowAlsoWhenItIsDrawnAgain) {
+    withTwo([&] {
+        ChooseTool(ToolMode::Cutout);
+        SetCutoutKind(false);
+        CSetCutout& pictures = CutoutPanel()->settings;
+        constexpr int side = 50;
+        pictures.installSource(L"board",
+                               {Zuv::MakeHandle<RasterTexture>(Zuv::MakeHandle<MipMap>(
+                                    std::vector<RgbPixel>(side * side, RgbPixel{200, 0, 0}),
+                                    std::vector<std::uint8_t>(), false, side, side, false)),
+                                {}},
+                               {});
+        pictures.imageSettings.size = 900;
+        pictures.imageSettings.hookPoint = {side / 2.0, side, 0};
+        CutoutPanel()->apply();
+        click(at(0.5, 0.8));
+        const Zuv::Handle<CFloatingCutoutItemImp> board = cutouts().back();
+        ChooseTool(ToolMode::MultiCutout);
+        placed().deselectAll();
+        board->setSelected(true);
+        settings() = {};
+        settings().mode = S::Grid;
+        apply();
+        board->setVisible(false);
+        placed().invalidateAllCutouts();
+        SetLocks(PlaneLock);
+        drag(at(0.5, 0.66), at(0.55, 0.9));
+        ClearLocks();
+        ASSERT_EQ(placed().cutoutCount(), 3 + 4);
+        for (int i = 3; i < 3 + 4; ++i) {
+            const Zuv::Handle<CFloatingCutoutItemImp> cutout = cutouts()[std::size_t(i)];
+            EXPECT_TRUE(HasPixels(cutout->data().coverage().get())) << i;
+            const auto again =
+                RenderCutoutAgain(cutout, cutout->settings, cutout->data().frame, *app.frontDocumentView());
+            ASSERT_NE(again, cutout);
+            EXPECT_TRUE(SamePixels(cutout->data().coverage().get(), again->data().coverage().get())) << i;
+        }
+    });
+}
+
 // Not with those of the cutout that they are copies of.
 TEST_F(ManyCutouts, TheyAreDrawnAgainWithTheUsersTools) {
     withTwo([&] {
