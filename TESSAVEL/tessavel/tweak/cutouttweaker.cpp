@@ -176,7 +176,7 @@ bool CutoutTweaker::arrowKey(char32_t key, std::uint32_t modifiers) {
         const Holds now(changing);
         tweak->nudge(axis, millimetres, *view);
     }
-    showHandles();
+    isPicking() ? showHandles() : goOn();
     return true;
 }
 

@@ -151,14 +151,18 @@ void CutoutTweak::changeAll(const ChangeOf& change, VumoViewBase& view) {
     const ToolsKept tools;
     const ShadowsWait untilTheEnd;  // they would be cast anew with every drag
     ClearUserCancel();
+    const bool isFirst = !canUndo();
+    bool isChanged = false;
     beginStep();
     for (std::size_t i = 0; i < steps.size() && !UserCancelled(); ++i) {
         range.step(double(i + 1) / double(steps.size()));
         const auto& [which, now, start] = steps[i];
         Item& cutout = cutouts_[which];
         const auto drawn = RenderCutoutAgain(cutout, now.settings, now.frame, view, start);
+        isChanged |= drawn != cutout;
         if (auto* item = PlacedItem(drawn.get())) cutout = item;
     }
+    if (isFirst && !isChanged) return undo();  // the user has cancelled before anything was done
     document().setModified(true);
 }
 

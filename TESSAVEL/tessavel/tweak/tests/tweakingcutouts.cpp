@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <thread>
+
 #include "platform/eventkinds.h"
 #include "platform/testing/driver.h"
 #include "tessavel/documentwindow/documentviews.h"
@@ -8,6 +10,7 @@
 #include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tools/toolbox.h"
 #include "tessavel/tweak/cutouttweaker.h"
+#include "toolkit/progress.h"
 #include "tvlmain/cutout/cutout.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/document/enginecontext.h"
@@ -226,6 +229,38 @@ TEST_F(TweakingCutouts, AreStillShownByTheToolThatHasPlacedThem) {
     key(KeyChar::Escape);
     EXPECT_FALSE(tweaker().isActive());
     EXPECT_FALSE(GetPseudoCursor()) << "the hand places none";
+}
+
+// Presses Escape while the first cutout is drawn.
+struct Impatient final : ProgressDisplay {
+    Impatient() { SetProgressDisplay(this); }
+    ~Impatient() override { SetProgressDisplay(nullptr); }
+    void begin(const std::wstring&) override {}
+    void show(int percent) override {
+        if (percent < 10 || std::exchange(pressed, true)) return;
+        std::this_thread::sleep_for(std::chrono::milliseconds(250));  // until the key is looked for again
+        keyAhead(KeyChar::Escape);
+    }
+    void end() override {}
+    bool pressed = false;
+};
+
+TEST_F(TweakingCutouts, StoppedAtOnceTheyLeaveNothingToUndo) {
+    place(Floor);
+    const auto start = shown();
+    const int label = document->paintingState.undoBuffer()->undoLabel();
+    tweaker().startSelected();
+    {
+        const Impatient user;
+        key(KeyChar::Up);
+        EXPECT_TRUE(user.pressed);
+    }
+    EXPECT_EQ(shown(), start);
+    EXPECT_FALSE(tweaker().canUndo());
+    EXPECT_EQ(document->paintingState.undoBuffer()->undoLabel(), label);
+    key(KeyChar::Up);
+    EXPECT_TRUE(tweaker().canUndo()) << "the user goes on";
+    EXPECT_GT(shown()->data().frame.origin.z, start->data().frame.origin.z);
 }
 
 TEST_F(TweakingCutouts, CastTheirShadowsAtTheEnd) {
