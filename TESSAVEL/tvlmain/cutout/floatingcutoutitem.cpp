@@ -11,6 +11,7 @@
 #include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/cutout/modellight.h"
 #include "tvlmain/document/document.h"
+#include "tvlmain/document/surfacequeries.h"
 #include "tvlmain/styles/toolskept.h"
 #include "tvlmain/toolboxstate.h"
 #include "zuvcore/format.h"
@@ -175,10 +176,9 @@ void RefreshCurrentPlacing(const CutoutSettings& settings, bool isText) {
     const auto& item = currentItem();
     const SurfaceFrameOptions options = settings.frameOptions();
     if (!item || (isText == placedAs.isText && liesAlike(options, placedAs.options))) return;
-    const FloatingCutoutDataImp& data = item->data();
-    SurfaceFrame frame = data.mutableDocument().surfaceFrameAt({data.strokePoint.x, data.strokePoint.y},
-                                                               options, isText, item.get());
-    frame.origin = GetCurrentCutoutFrame().origin;
+    // On the surface on which it was placed: something else may show there now.
+    SurfaceFrame frame = GetCurrentCutoutFrame();
+    TurnFrameOnSurface(frame, item->data().mutableDocument(), item->data().startPixel(), options, isText);
     SetCurrentCutoutFrame(frame);
     placedAs = {isText, options};
 }

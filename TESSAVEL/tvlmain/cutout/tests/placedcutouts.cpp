@@ -20,6 +20,7 @@
 #include "tvlmain/cutout/commonplane.h"
 #include "tvlmain/cutout/cutout.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
+#include "tvlmain/cutout/cutoutloading.h"
 #include "tvlmain/cutout/cutoutplacement.h"
 #include "tvlmain/cutout/cutoutsfile.h"
 #include "tvlmain/cutout/cutoutstorage.h"
@@ -961,6 +962,21 @@ TEST_F(PlacedCutoutsTest, ItsLocksLetItShowAsBeforeWhenItIsDrawnAgain) {
                 EXPECT_EQ(placed().cutoutCount(), 2);
                 EXPECT_TRUE(SamePixels(&before, first()->data().coverage().get()));
             }
+}
+
+TEST_F(PlacedCutoutsTest, SetUprightAndBackItLiesAsBeforeAlsoUnderAnother) {
+    settings.frontal = settings.vertical = false;
+    settings.hookPoint = {50, 50, 0};
+    const Zuv::Handle<CFloatingCutoutItemImp> rug = PlacedItem(placeAt(Floor, opaqueSquare(100)).get());
+    settings.frontal = settings.vertical = true;
+    ASSERT_TRUE(rug && placeAt(Floor, opaqueSquare(100)));
+    MakeCurrentCutoutItem(rug);
+    const SurfaceFrame& before = rug->data().frame;
+    RefreshCurrentPlacing(settings, false);
+    EXPECT_GT(std::abs(GetCurrentCutoutFrame().v.z), 0.99);
+    RefreshCurrentPlacing(rug->settings, false);
+    EXPECT_LT((GetCurrentCutoutFrame().u - before.u).length(), 1e-6);
+    EXPECT_LT((GetCurrentCutoutFrame().v - before.v).length(), 1e-6);
 }
 
 // What a document keeps of the first picture's shape doesn't suit the second.
