@@ -91,8 +91,7 @@ std::span<const ControlRow<SetBrush>> SetBrush::shapeRows() {
                    })
             .shownWhen([](SetBrush& panel) { return brushOf(panel).type != BristleBrush; }),
         Row::integer(
-            303, {-180, 180},
-            [](SetBrush& panel) { return Zuv::RoundToPixel(brushOf(panel).angle.degrees()); },
+            303, Turning(), [](SetBrush& panel) { return Zuv::RoundToPixel(brushOf(panel).angle.degrees()); },
             [](SetBrush& panel, int degrees) { SetBrushAngle(panel.settings, degrees); }),
         Row::integer(
             201, {0, 100}, [](SetBrush& panel) { return 100 - brushOf(panel).hardness; },
