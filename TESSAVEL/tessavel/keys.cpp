@@ -83,6 +83,13 @@ Status CTessavelApp::handleKey(const Event& event) {
     if (view && !(modifiers & ~CapsLock) && !IsCommandKey(character, modifiers, code) &&
         StepByKeyWithoutShift(code))
         return NoError;
+    // On many keyboards + and - need Shift: Command and the key alone zoom as well.
+    const std::uint32_t besides = modifiers & ~(CommandKey | ShiftKey | RightShiftKey | CapsLock);
+    if (view && modifiers & CommandKey && !besides && character != '-' && character != '+') {
+        const char32_t withShift = translateKey(code, ShiftKey);
+        if (withShift == '-') view->zoomOut(false);
+        if (withShift == '+') view->zoomIn(false);
+    }
     if (!down) return EventNotHandled;
 
     // Without this, a key that has nothing to undo would go on to whatever else answers it. Tools that are
@@ -100,13 +107,6 @@ Status CTessavelApp::handleKey(const Event& event) {
     if (character == KeyChar::Tab) {
         if (!blocksDocuments(Window::userFocus())) toggleHiddenPalettes();
         return EventNotHandled;
-    }
-    // On many keyboards + and - need Shift: Command and the key alone zoom as well.
-    const std::uint32_t besides = modifiers & ~(CommandKey | ShiftKey | RightShiftKey | CapsLock);
-    if (view && modifiers & CommandKey && !besides && character != '-' && character != '+') {
-        const char32_t withShift = translateKey(code, ShiftKey);
-        if (withShift == '-') view->zoomOut(false);
-        if (withShift == '+') view->zoomIn(false);
     }
     return EventNotHandled;
 }

@@ -192,9 +192,9 @@ TEST_F(Commands, KeysZoomWhereTheSignNeedsShift) {
         VumoView* view = app.frontDocumentView();
         ASSERT_TRUE(view);
         view->setZoom({1, 1}, nullptr, false, true);
-        key('=', CommandKey);
-        EXPECT_EQ(view->zoom(), (ZoomRatio{2, 1}));
-        key('-', CommandKey);
+        key('=', CommandKey, 2);
+        EXPECT_EQ(view->zoom(), (ZoomRatio{4, 1}));
+        key('-', CommandKey, 2);
         key('-', CommandKey);
         EXPECT_EQ(view->zoom(), (ZoomRatio{1, 2}));
         key(KeyChar::Space);

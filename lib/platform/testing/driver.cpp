@@ -170,12 +170,12 @@ Step mouseStep(QEvent::Type type, Point where, std::uint32_t modifiers, int butt
 
 constexpr int longPause = 2000;
 
-Step keyStep(QEvent::Type type, int key, std::uint32_t modifiers, const QString& text) {
+Step keyStep(QEvent::Type type, int key, std::uint32_t modifiers, const QString& text, bool repeats = false) {
     return [=] {
         QWidget* popUp = QApplication::activePopupWidget();
         QWindow* window = popUp ? popUp->windowHandle() : QGuiApplication::focusWindow();
         if (!window || !window->isVisible()) window = workspaceArea().windowHandle();
-        qt_handleKeyEvent(window, type, key, qtModifiers(modifiers | held), text, false, 1);
+        qt_handleKeyEvent(window, type, key, qtModifiers(modifiers | held), text, repeats, 1);
     };
 }
 
@@ -356,15 +356,17 @@ void click(View view, int count, std::uint32_t modifiers, int button) {
     click(middleOf(view), count, modifiers, button);
 }
 
-void key(char32_t character, std::uint32_t modifiers) {
+void key(char32_t character, std::uint32_t modifiers, int repeats) {
     const int code = qtKeyOf(character);
     QString text;
     if (character == KeyChar::Return || character == KeyChar::Enter)
         text = QStringLiteral("\r");
     else if (character >= KeyChar::Space && character < KeyChar::F1 && !(modifiers & CommandKey))
         text = QString::fromUcs4(&character, 1);
-    play({keyStep(QEvent::KeyPress, code, modifiers, text),
-          keyStep(QEvent::KeyRelease, code, modifiers, text)});
+    std::vector<Step> steps{keyStep(QEvent::KeyPress, code, modifiers, text)};
+    steps.insert(steps.end(), std::size_t(repeats), keyStep(QEvent::KeyPress, code, modifiers, text, true));
+    steps.push_back(keyStep(QEvent::KeyRelease, code, modifiers, text));
+    play(steps);
 }
 
 void keyAhead(char32_t character, std::uint32_t modifiers) {

@@ -44,7 +44,7 @@ View named(const std::wstring& name);
 std::set<std::string> namesIn(View view);
 
 // The keyboard. Characters without a sign are those of KeyChar.
-void key(char32_t character, std::uint32_t modifiers = 0);
+void key(char32_t character, std::uint32_t modifiers = 0, int repeats = 0);  // as long as it is held
 void type(const std::wstring& text);
 void holdModifiers(std::uint32_t modifiers);  // until it is called with other ones
 
