@@ -322,7 +322,7 @@ void RestorePalettePlace(Window window, int left, int top) {
     window.move(std::clamp(left, -farthest, farthest), std::clamp(top, -farthest, farthest));
     const Bounds frame = window.bounds(WindowPart::Structure);
     const int before = Workspace::widthBefore(), now = Workspace::bounds().right;
-    if (before && (meet(frame.right, before) || frame.left > before / 2))
+    if (before && (meet(frame.right, before) || (frame.left > before / 2 && frame.right < before)))
         window.setBounds(WindowPart::Structure, frame.offset(now - before, 0));
     window.constrain();
 }
