@@ -95,17 +95,38 @@ void followRoom(const std::vector<Place>& before, const Bounds& usable) {
     }
 }
 
-// Palettes at the right edge go with it.
+// Palettes at the right edge go with it, and with each go those that stand left of it, below it or in its
+// column.
 void keepPalettesAtRight(int before, int now) {
-    constexpr int touching = 3;
-    std::vector<Window> palettes;
+    struct Palette {
+        Window window;
+        Bounds frame;
+        bool isVisible;
+    };
+    std::vector<Palette> others;
     for (const WindowBody* window : WindowBody::all())
-        if (window->isPalette()) palettes.push_back(window->reference());
-    for (const Window palette : palettes) {
-        const Bounds frame = palette.bounds(WindowPart::Structure);
-        if (std::abs(frame.right - before) <= touching)
-            palette.setBounds(WindowPart::Structure, frame.offset(now - before, 0));
+        if (window->isPalette())
+            others.push_back(
+                {window->reference(), window->bounds(WindowPart::Structure), window->isVisible()});
+    const auto meet = [](int a, int b) { return std::abs(a - b) <= 3; };
+    const auto goesWith = [&](const Palette& palette, const Palette& moving) {
+        const Bounds &its = palette.frame, &next = moving.frame;
+        if (palette.isVisible && !moving.isVisible) return false;  // to the user it stands alone
+        if (meet(its.left, 0) && !meet(its.right, before)) return false;
+        return meet(its.right, next.right) ||
+               (meet(its.right, next.left) && its.top < next.bottom && its.bottom > next.top) ||
+               (meet(its.top, next.bottom) && its.left < next.right && its.right > next.left);
+    };
+    std::vector<Palette> moving{{{}, {before, 0, before, 0}, true}};  // the edge
+    for (std::size_t i = 0; i < moving.size(); ++i) {
+        const Palette by = moving[i];
+        const auto staying =
+            std::partition(others.begin(), others.end(), [&](const Palette& p) { return goesWith(p, by); });
+        moving.insert(moving.end(), others.begin(), staying);
+        others.erase(others.begin(), staying);
     }
+    for (const Palette& palette : moving)
+        palette.window.setBounds(WindowPart::Structure, palette.frame.offset(now - before, 0));
 }
 
 // Either the palettes or the others.

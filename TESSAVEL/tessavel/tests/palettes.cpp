@@ -329,6 +329,29 @@ TEST_F(ShownPalettes, StayApartInANarrowerWorkspaceAndComeBackInAWiderOne) {
     setWorkspaceSize(1200, 800);
 }
 
+TEST_F(ShownPalettes, OfCutoutsAndMaterialsStayBesideTheLayersInEachWorkspace) {
+    setWorkspaceSize(1300, 900);
+    runProgram([&] {
+        ASSERT_TRUE(chooseFromMenuBar("rPal"_code));
+        app.lasting<CutoutManager>().show();
+        app.lasting<CWndMatInfo>().show();
+        const auto fromRight = [] {
+            std::vector<int> distances;
+            for (const Window window :
+                 {TheApp().lasting<LayerManager>().window(), TheApp().lasting<CutoutManager>().window(),
+                  TheApp().lasting<CWndMatInfo>().window()})
+                distances.push_back(Workspace::bounds().right - window.bounds(WindowPart::Structure).right);
+            return distances;
+        };
+        const std::vector<int> before = fromRight();
+        for (const int width : {1580, 1150, 1300}) {
+            resizeWorkspace(width, 900);
+            EXPECT_EQ(fromRight(), before) << width;
+        }
+    });
+    setWorkspaceSize(1200, 800);
+}
+
 TEST_F(ShownPalettes, TheKeyboardGoesThroughTheLayers) {
     runProgram([&] {
         const auto document = ::Testing::openRoom();

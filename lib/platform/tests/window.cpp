@@ -357,6 +357,30 @@ TEST_F(Windows, PalettesAtTheRightEdgeStayThere) {
     EXPECT_EQ(other.bounds(WindowPart::Structure).left, left);
 }
 
+TEST_F(Windows, PalettesBesideThoseAtTheRightEdgeGoWithThem) {
+    const int right = Workspace::bounds().right, height = Workspace::bounds().height();
+    const struct {
+        Window window;
+        Bounds frame;
+        bool follows;
+    } all[] = {
+        {make(WindowClass::Floating, {}), {right - 150, 100, right, 250}, true},
+        {make(WindowClass::Floating, {}), {right - 300, 100, right - 151, 200}, true},  // beside it
+        {make(WindowClass::Floating, {}), {right - 300, 201, right - 170, 290}, true},  // below that
+        {make(WindowClass::Floating, {}), {right - 350, 300, right - 151, 400}, true},  // in its column
+        {make(WindowClass::Floating, {}), {0, 100, right - 301, 150}, false},           // at the left edge
+        {make(WindowClass::Floating, {}), {right - 500, 300, right - 360, 400}, false},
+    };
+    for (const auto& each : all) each.window.setBounds(WindowPart::Structure, each.frame);
+    for (const int wider : {120, 0}) {
+        resizeWorkspace(right + wider, height);
+        for (const auto& each : all)
+            EXPECT_EQ(each.window.bounds(WindowPart::Structure),
+                      each.frame.offset(each.follows ? wider : 0, 0));
+    }
+    for (const auto& each : all) each.window.dispose();
+}
+
 TEST_F(Windows, DocumentsStayInASmallerWorkspaceAndBesideItsPalettes) {
     const Bounds all = Workspace::bounds(), usable = Workspace::usableBounds();
     palette.setBounds(WindowPart::Structure, {all.right - 150, usable.top, all.right, usable.top + 200});
