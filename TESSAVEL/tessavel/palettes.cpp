@@ -242,6 +242,7 @@ void RestorePalettes() {
     // Unlike the others it counts as visible until something else is stored. A new user sees his picture
     // first.
     if (!hasState) SetPrefStyleBrowserVisible(false);
+    NotifyToolboxWatchers();  // toolbars tell what shows
 }
 
 void ResetPaletteLayout() {
@@ -261,6 +262,7 @@ void ResetPaletteLayout() {
             palette.window.place();
             if (standard) palette.window.show();
         }
+    NotifyToolboxWatchers();
 }
 
 void SavePaletteStates() {

@@ -12,6 +12,7 @@
 #include "tessavel/layers/layermanager.h"
 #include "tessavel/materials/materialswindow.h"
 #include "tessavel/navigator/navigator.h"
+#include "tessavel/palettes.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 #include "tessavel/tools/cutout/setcutout.h"
@@ -350,6 +351,22 @@ TEST_F(ShownPalettes, OfCutoutsAndMaterialsStayBesideTheLayersInEachWorkspace) {
         }
     });
     setWorkspaceSize(1200, 800);
+}
+
+TEST_F(ShownPalettes, TheButtonOfToolSettingsTellsWhetherTheyShow) {
+    const auto isLit = [] { return Control(named(L"Tool settings")).value() != 0; };
+    runProgram([&] {
+        ChooseTool(ToolMode::Brush);
+        ShowAdvancedSettings();
+        EXPECT_TRUE(isLit());
+        ASSERT_TRUE(chooseFromMenuBar("rPal"_code));
+        EXPECT_FALSE(isLit());
+        ShowAdvancedSettings();
+        SavePaletteStates();
+        app.lasting<AdvancedSettings>().hide();
+        RestorePalettes();
+        EXPECT_TRUE(isLit());
+    });
 }
 
 TEST_F(ShownPalettes, TheKeyboardGoesThroughTheLayers) {
