@@ -121,13 +121,10 @@ void Context::clearRect(const Rect& rect) {
 }
 
 void Context::fillRect(const Rect& rect, const Image& pattern) {
-    if (!pattern) return;
-    const Rect visible = rect.intersected(fromQt(canvas_->clipBounds()));
-    if (visible.empty()) return;
+    if (!pattern || rect.empty()) return;
+    const QRegion pixels = canvas_->coveredPixels(canvas_->planes[0]->deviceTransform().mapRect(toQt(rect)));
+    if (pixels.isEmpty()) return;
     save();
-    clip(visible);
-    // From here on in the coordinates of the tiles.
-    const QRectF area = canvas_->state.transform.mapRect(toQt(visible));
     canvas_->transform(canvas_->state.transform.inverted());
     const std::vector<QImage> tiles = canvas_->inks(Internal::screenImage(pattern), {}, {});
     for (std::size_t i = 0; i < tiles.size(); i++) {
@@ -135,9 +132,7 @@ void Context::fillRect(const Rect& rect, const Image& pattern) {
         painter.setRenderHint(QPainter::SmoothPixmapTransform, false);
         // One by one: Qt would wake threads for all parts together, which takes longer than to fill them.
         const QTransform fromDevice = painter.deviceTransform().inverted();
-        for (const QRect& part :
-             canvas_->changedPart(painter.deviceTransform().mapRect(area).toAlignedRect()))
-            painter.fillRect(area & fromDevice.mapRect(QRectF(part)), QBrush(tiles[i]));
+        for (const QRect& part : pixels) painter.fillRect(fromDevice.mapRect(QRectF(part)), QBrush(tiles[i]));
     }
     restore();
 }

@@ -133,7 +133,6 @@ void MacNormalView::drawContent(Context& context, const Area& part) {
     }
     context.save();
     context.clip(picture);
-    context.fillRect(picture, checkerboard);
     const double enlarged = scale() * deviceScale(context);
     const Interpolation how = interpolation(enlarged);
     int halvings = 0;
@@ -141,8 +140,10 @@ void MacNormalView::drawContent(Context& context, const Area& part) {
         while (enlarged * (2 << halvings) < 1 + 1e-9) ++halvings;
     const Image image = store->createImage(halvings);
     const double pixel = scale() * (1 << halvings);  // of the image, in view points
+    const Rect whole{picture.x, picture.y, image.width() * pixel, image.height() * pixel};
+    context.fillRect(whole, checkerboard);
     context.setInterpolation(how);
-    context.drawImage({picture.x, picture.y, image.width() * pixel, image.height() * pixel}, image);
+    context.drawImage(whole, image);
     context.restore();
 }
 

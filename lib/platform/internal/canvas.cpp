@@ -143,7 +143,8 @@ QRectF Context::Canvas::clipBounds() const {
                                  : painter.worldTransform().inverted().mapRect(QRectF(painter.viewport()));
 }
 
-QRegion Context::Canvas::changedPart(const QRect& pixels) const {
+QRegion Context::Canvas::coveredPixels(const QRectF& onDevice) const {
+    const QRect pixels = covered(onDevice, reachable(*planes[0]));
     const QRegion system = planes[0]->paintEngine()->systemClip();
     return system.isEmpty() ? QRegion(pixels) : system & pixels;
 }
@@ -176,7 +177,7 @@ void Context::Canvas::draw(const Rect& rect, const Image& image) {
     const Internal::Placement placement{.on = device.mapRect(Internal::toQt(rect)),
                                         .mirrored = device.m11() < 0,
                                         .upsideDown = device.m22() < 0};
-    const QRegion parts = changedPart(covered(placement.on, reachable(painter)));
+    const QRegion parts = coveredPixels(placement.on);
     if (parts.isEmpty()) return;
 
     const ImageReader reader(*image.data(), deviceColour(state.fill).rgba());

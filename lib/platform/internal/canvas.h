@@ -37,8 +37,9 @@ struct Context::Canvas {
     // Premultiplied pixels of an image, which have this space now, as each painter takes them.
     std::vector<QImage> inks(QImage pixels, const ColourSpace& from, const Image& image) const;
     QRectF clipBounds() const;  // where anything can show, in the present coordinates
-    // Of these device pixels, what is to be drawn anew. Under a long thin line that is little of its bounds.
-    QRegion changedPart(const QRect& pixels) const;
+    // The device pixels that an image or a pattern there covers, as far as they are to be drawn anew. Under a
+    // long thin line that is little of its bounds.
+    QRegion coveredPixels(const QRectF& onDevice) const;
 
     std::vector<QPainter*> planes;
     ColourSpace space;

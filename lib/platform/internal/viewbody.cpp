@@ -149,8 +149,13 @@ void sendDraw(QWidget& widget, QPainter& painter, const QRegion& part) {
     guarded("drawing", [&] {
         const Route route(body);
         const Running running(route);
+        // On a screen of scale 1.5 the pixels at its edges belong to it, which points cover only in part.
+        const double scale = widget.devicePixelRatioF();
+        const int beyond = scale == std::floor(scale) ? 0 : 1;
+        QRegion whole;
+        for (const QRect& r : part) whole += r.adjusted(-beyond, -beyond, beyond, beyond) & widget.rect();
         std::vector<Rect> rects;
-        for (const QRect& r : part) rects.push_back(rectOf(r));
+        for (const QRect& r : whole) rects.push_back(rectOf(r));
         const auto context = contextFor(painter);
         Event draw(Events::ControlDraw);
         draw.set(Params::View, body->reference());

@@ -152,6 +152,23 @@ TEST(Context, PatternStaysPutWhereverTheRectangleBegins) {
     EXPECT_EQ(picture(bitmap), ".grgr/.wbwb/.grgr");
 }
 
+// Else the ground behind a picture would show beside it.
+TEST(Context, PatternsCoverTheSamePixelsAsImages) {
+    for (const double height : {1.0, 2.0, 2.5, 3.0, 3.2}) {
+        std::string covered[2];
+        for (const bool isImage : {false, true}) {
+            BitmapContext bitmap(3, 6, PixelForm::RgbaPremultiplied);
+            bitmap.scale(1.5, 1.5);
+            const Rect place{0, 0, 2, height};
+            isImage ? bitmap.drawImage(place, fourColours()) : bitmap.fillRect(place, fourColours());
+            const Bytes pixels = bitmap.image().pixels(PixelForm::Rgba);
+            for (std::size_t i = 3; i < pixels.size(); i += 4)
+                covered[isImage] += std::to_string(pixels[i]) + ' ';
+        }
+        EXPECT_EQ(covered[0], covered[1]) << height;
+    }
+}
+
 TEST(Context, AxialShadingRunsBetweenItsEndsAndNoFurther) {
     BitmapContext bitmap(8, 2, PixelForm::RgbaPremultiplied);
     bitmap.scale(8, 2);
