@@ -4,6 +4,7 @@
 
 #include "platform/clock.h"
 #include "platform/runloop.h"
+#include "toolkit/cancellablework.h"
 #include "zuvcore/format.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/rounding.h"
@@ -15,7 +16,7 @@ constexpr double WorkForDrawing = 4;  // so many times as long as drawing took, 
 
 struct ProgressState {
     ProgressDisplay* display = nullptr;
-    int depth = 0;
+    int depth = 0, worksUnderWay = 0;
     int lastPercent = -1;
     float from = 0, to = 1;  // the active range
 
@@ -33,10 +34,15 @@ bool report(float value) {
     return !UserCancelled();
 }
 
+void beginWork() {
+    if (state.worksUnderWay++ == 0) state.cancelled = false;
+}
+void endWork() { --state.worksUnderWay; }
+
 void openLevel(const std::wstring& format) {
+    beginWork();
     if (++state.depth > 1) return;
     state.lastPercent = -1;
-    state.cancelled = false;
     if (state.display) state.display->begin(format);
 }
 
@@ -63,9 +69,14 @@ void BeginProgressWithText(std::uint32_t message, const std::wstring& text) {
 }
 
 void EndProgress() {
-    if (state.depth == 0 || --state.depth > 0) return;
+    if (state.depth == 0) return;
+    endWork();
+    if (--state.depth > 0) return;
     if (state.display) state.display->end();
 }
+
+CancellableWork::CancellableWork() { beginWork(); }
+CancellableWork::~CancellableWork() { endWork(); }
 
 bool IsProgressActive() { return state.depth > 0; }
 

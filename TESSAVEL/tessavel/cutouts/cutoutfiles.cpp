@@ -7,6 +7,7 @@
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
+#include "toolkit/cancellablework.h"
 #include "toolkit/progress.h"
 #include "tvlmain/cutout/cutoutsfile.h"
 #include "tvlmain/document/documentchange.h"
@@ -67,7 +68,7 @@ void ImportCutoutFiles(const std::vector<fs::path>& files, VumoDocument& into) {
     OperationTiming timing;
     {
         const WaitCursorShown waiting;
-        ClearUserCancel();
+        const CancellableWork work;
         for (const fs::path& file : files) {
             importFile(file, into);
             if (::UserCancelled()) break;

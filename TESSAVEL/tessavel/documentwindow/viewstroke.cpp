@@ -7,7 +7,7 @@
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tools/toolbox.h"
-#include "toolkit/progress.h"
+#include "toolkit/cancellablework.h"
 #include "tvlmain/brush/applicator.h"
 #include "tvlmain/document/applicatorrun.h"
 #include "tvlmain/document/document.h"
@@ -23,7 +23,7 @@ bool ViewStroke::isUnderWay() const { return GetActiveView() == &view; }
 // ---- Points
 
 void ViewStroke::begin(const StrokePoint& first) {
-    ClearUserCancel();
+    const CancellableWork start;
     takeEveryMove();
     PaintingState& state = view.document().paintingState;
     const int status = BeginApplicatorRun(state, first, view);

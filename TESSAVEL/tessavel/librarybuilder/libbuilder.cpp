@@ -14,6 +14,7 @@
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/toolbox.h"
 #include "toolkit/alerts.h"
+#include "toolkit/cancellablework.h"
 #include "toolkit/filenameview.h"
 #include "toolkit/progress.h"
 #include "tvlmain/import/rasterimport.h"
@@ -232,7 +233,7 @@ bool LibBuilder::prepareBuild() {
     const ImportPurpose purpose = purposes[kind.getValue() - 1];
     scan = std::make_unique<StyleScan>(
         library, source, [purpose](const fs::path& file) { return CanImport(file, purpose); }, make);
-    ClearUserCancel();
+    const CancellableWork counting;
     scan->count();
     return true;
 }
@@ -247,6 +248,7 @@ bool LibBuilder::run() {
     {
         const ToolsBorrowed tools;
         bool cancelled = ::UserCancelled();
+        const CancellableWork work;
         Timer timer([&] {
             const bool goesOn =
                 !cancelled && scan->next([&](const std::wstring& style) { progress.show(style); });

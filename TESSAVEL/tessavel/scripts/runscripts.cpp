@@ -14,6 +14,7 @@
 #include "tessavel/tessavelapp.h"
 #include "tessavel/web/webconsent.h"
 #include "toolkit/alerts.h"
+#include "toolkit/cancellablework.h"
 #include "toolkit/progress.h"
 #include "tvlmain/import/webfiles.h"
 #include "tvlmain/program.h"
@@ -99,6 +100,7 @@ void tell(const RunReport& report) {
 struct Run {
     explicit Run(RunReport& report) : alerts([&](const std::wstring& text) { report.addFailure(text); }) {}
 
+    const CancellableWork work;
     const WebConsent::KeepsAnswers webAnswers;
     const WaitCursorShown waiting;
     const AlertsNoted alerts;
@@ -154,7 +156,6 @@ void RunScriptOnFolderCommand() {
     if (folders.size() > 1) state.report.folder = folders[0].parent_path();
     {
         const Run run(state.report);
-        ClearUserCancel();
         bool ends = false;
         for (const fs::path& folder : folders)
             if (!ends) {

@@ -7,6 +7,7 @@
 #include "tessavel/scripts/alertsnoted.h"
 #include "tessavel/scripts/scriptcommands.h"
 #include "tessavel/tessavelapp.h"
+#include "toolkit/cancellablework.h"
 #include "toolkit/opendialogs.h"
 #include "toolkit/progress.h"
 #include "zuvcore/errors.h"
@@ -56,7 +57,7 @@ void SplitScriptLine(ScriptState& state, const std::wstring& line) {
 }
 
 void RunScriptFile(ScriptState& state, const std::filesystem::path& script) {
-    ClearUserCancel();
+    const CancellableWork work;
     int number = 0;  // 0 until it is open
     const auto note = [&](const std::wstring& reason) {
         const std::wstring name = Platform::displayName(script);

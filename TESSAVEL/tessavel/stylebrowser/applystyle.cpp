@@ -5,6 +5,7 @@
 
 #include "tessavel/tessavelapp.h"
 #include "tessavel/web/webconsent.h"
+#include "toolkit/cancellablework.h"
 #include "toolkit/progress.h"
 #include "tvlmain/program.h"
 #include "tvlmain/styles/stylevalues.h"
@@ -15,7 +16,7 @@
 
 void ApplyChosenStyle(TsvStyle& style) {
     if (style.isCommand()) return;
-    ClearUserCancel();
+    const CancellableWork work;
     std::vector<std::wstring> files;
     ForEachFilename(*style.dictionary(), [&](const std::wstring& file) { files.push_back(file); });
     TheApp().lasting<WebConsent>().askAgain(files);  // the user may have thought better of it

@@ -8,6 +8,7 @@
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/texture/settexture.h"
 #include "tessavel/tools/toolbox.h"
+#include "toolkit/cancellablework.h"
 #include "toolkit/progress.h"
 #include "tvlmain/program.h"
 #include "tvlmain/pseudocursor/hiding.h"
@@ -38,15 +39,13 @@ private:
 // What a run of updates needs around it.
 class UpdateRun {
 public:
-    UpdateRun() {
-        ClearUserCancel();
-        ThumbnailUpdateStopped = false;
-    }
+    UpdateRun() { ThumbnailUpdateStopped = false; }
     ~UpdateRun() {
         if (auto* progress = TheApp().ifMade<UpdateThumbnailsProgressImp>()) progress->hide();
     }
 
 private:
+    const CancellableWork work;
     const Raised busy{updating};
     const WaitCursorShown waiting;
     const PseudoCursorHidden hidden;

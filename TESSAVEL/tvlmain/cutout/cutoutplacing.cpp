@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "toolkit/cancellablework.h"
 #include "toolkit/progress.h"
 #include "tvlmain/compositing/compositing.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
@@ -394,7 +395,7 @@ Zuv::Handle<CFloatingCutoutItem> MoveCutout(const Zuv::Handle<CFloatingCutoutIte
     const ToolsKept tools;
     const auto cutout = withItsStages(Cutout::createFor(*item), *item);
     const PseudoCursorHidden hidden;
-    ClearUserCancel();
+    const CancellableWork work;
     const OutOfSight old(*placed, item);
     cutout->beginAgain(*item, view, startOf(*item));
     const auto result = placeInsteadOf(item, old, *cutout, item->path(), frame, view);

@@ -7,6 +7,7 @@
 #include <set>
 #include <utility>
 
+#include "toolkit/cancellablework.h"
 #include "toolkit/progress.h"
 #include "tvlmain/cutout/cutout.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
@@ -570,8 +571,8 @@ Styles readCutouts(VumoDocument& document, StyleLib& library, double worldUnit, 
         CutoutsReader reader(document, *view, library.frontal(), foundElsewhere != nullptr, worldUnit);
         const StyleRecordingPaused unrecorded;
         constexpr double withoutShadows = 0.75;  // of the time
+        const CancellableWork work;
         ProgressRange range(0);
-        ClearUserCancel();
         const Styles all = std::move(left);
         left.clear();
         {

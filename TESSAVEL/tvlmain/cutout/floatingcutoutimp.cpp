@@ -332,7 +332,6 @@ void CFloatingCutoutImp::refreshStaleCutouts(VumoViewBase& view, const CutoutSet
         const ProgressLevel level(Refreshing);
         ProgressRange range;
         const ToolsKept tools;
-        ClearUserCancel();
         {
             const ShadowsWait untilAllStand;
             for (std::size_t i = 0; i < toRender.size() && !UserCancelled(); ++i) {

@@ -53,7 +53,6 @@ StyleGrain::StyleGrain(const std::wstring& libraryName, const std::wstring& cate
             if (const auto tool = MakeGrain(settings, images)) grains.push_back({settings, images, tool});
         }
     }
-    if (!IsProgressActive()) ClearUserCancel();  // or a cancel ends the work that this is part of, too
 }
 
 bool StyleGrain::readImagesAgain() {

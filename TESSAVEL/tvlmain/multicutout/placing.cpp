@@ -137,7 +137,6 @@ void MultiCutout::placeAll(VumoDocument& document, VumoViewBase& view, const Tar
     const WaitCursorShown waiting;
     const ProgressLevel level(PlacingAll);
     ProgressRange range;
-    ClearUserCancel();
     PlacedCutouts(document)->deselectAll();
     Placing placing(*this, document, view);
     const auto placeOne = [&](const Target& at) {

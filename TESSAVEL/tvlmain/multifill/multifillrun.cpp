@@ -81,7 +81,6 @@ bool MultiFillRun::apply(const MultiFillList& list, bool suspendsDrawing) {
     const OneStepForUndo step(document);
     const DrawingSuspended drawing(document, suspendsDrawing);
     const ProgressLevel progress(RunningMessage);
-    ClearUserCancel();
     MultiFillStopRequested = false;
     const bool isWhole = applyAll(list, tools);
     if (leftOut) UserDialogue::current().showStatusText(Zuv::MessageText(LeftOutMessage));

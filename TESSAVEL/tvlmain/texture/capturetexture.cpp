@@ -35,7 +35,6 @@ struct Planes {
 
 TextureCapture CaptureTexture(VumoDocument& document, PixelPoint at, const TextureSettings& settings) {
     if (!document.projection() || !document.tiles.contains(at.x, at.y)) return {};
-    ClearUserCancel();
     const WaitCursorShown waiting;  // the progress window comes later
     const ProgressLevel level(CapturingMessage);
     ProgressRange progress(0.9);

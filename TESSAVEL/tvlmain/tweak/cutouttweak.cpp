@@ -150,7 +150,6 @@ void CutoutTweak::changeAll(const ChangeOf& change, VumoViewBase& view) {
     ProgressRange range;
     const ToolsKept tools;
     const ShadowsWait untilTheEnd;  // they would be cast anew with every drag
-    ClearUserCancel();
     const bool isFirst = !canUndo();
     bool isChanged = false;
     beginStep();
