@@ -1,5 +1,7 @@
 #include "tvlmain/document/applicatorrun.h"
 
+#include "toolkit/cancellablework.h"
+#include "toolkit/progress.h"
 #include "tvlmain/compositing/compositing.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/documentchange.h"
@@ -179,6 +181,7 @@ int ReportReapply(PaintingState& state, std::vector<StrokePoint> points, VumoVie
     OperationTiming timing;
     {
         const WaitCursorShown waiting;
+        const CancellableWork work;
         if (GetActiveView()) FinishApplicatorStroke(*GetActivePaintingState(), false);
         prepareRun(state, view, points);
         EnsureDocumentBuffers(state);

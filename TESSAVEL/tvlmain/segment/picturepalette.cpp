@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "toolkit/cancellablework.h"
 #include "toolkit/progress.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/filters/blockfilter.h"
@@ -201,8 +202,10 @@ ColourPalette PaletteOfPicture(const Zuv::Handle<RgbaBitmap>& picture, const Pal
 }
 
 void PrecomputeSegmentationPalette(VumoDocument& document, const PaletteWanted& wanted) {
+    const CancellableWork search;
     SharedColourPalette() = PaletteOfPicture(FilterSource(document, wanted.restore), wanted);
     kept = {document.serialNumber, wanted};
+    if (UserCancelled()) ForgetSegmentationPalette(document);
 }
 
 bool HasSegmentationPalette(const VumoDocument& document, const PaletteWanted& wanted) {

@@ -19,7 +19,8 @@ struct PaletteWanted {
 // fit less well.
 ColourPalette PaletteOfPicture(const Zuv::Handle<RgbaBitmap>& picture, const PaletteWanted& wanted);
 
-// The last palette that was made for a document, for all strokes that want the same.
+// The last palette that was made for a document, for all strokes that want the same. None when the user
+// cancels.
 void PrecomputeSegmentationPalette(VumoDocument& document, const PaletteWanted& wanted);
 bool HasSegmentationPalette(const VumoDocument& document, const PaletteWanted& wanted);
 void ForgetSegmentationPalette(const VumoDocument& document);

@@ -3,7 +3,10 @@
 #include <array>
 #include <memory>
 
+#include "toolkit/cancellablework.h"
+#include "toolkit/progress.h"
 #include "tvlmain/document/document.h"
+#include "tvlmain/document/enginecontext.h"
 #include "tvlmain/filters/blockfilter.h"
 #include "tvlmain/segment/colourmatcher.h"
 #include "tvlmain/segment/usercolours.h"
@@ -31,10 +34,12 @@ public:
         : PointFilter(itsWanted.restore), wanted(itsWanted), usersOwn(itsUsersOwn) {}
 
     void beginStroke(int, int, VumoDocument& document) override {
-        palette = usersOwn ? UserColours::current().palette()
-                  : HasSegmentationPalette(document, wanted)
-                      ? SharedColourPalette()
-                      : PaletteOfPicture(FilterSource(document, wanted.restore), wanted);
+        if (usersOwn)
+            palette = UserColours::current().palette();
+        else if (HasSegmentationPalette(document, wanted))
+            palette = SharedColourPalette();
+        else
+            findPalette(document);
         matcher = std::make_unique<ColourMatcher>(palette);
         found = std::make_unique<FoundColours>();
     }
@@ -56,6 +61,12 @@ protected:
     }
 
 private:
+    void findPalette(VumoDocument& document) {
+        const CancellableWork search;
+        palette = PaletteOfPicture(FilterSource(document, wanted.restore), wanted);
+        if (!UserCancelled()) return;
+        if (const auto running = GetActiveApplicator()) running->stop();
+    }
     RgbaPixel find(RgbaPixel p) const {
         const int index = matcher->nearestIndex(ColourEx(RgbPixel{p.red, p.green, p.blue}));
         const RgbPixel c = ColourEx::toRgbBytes(palette.colourAt(std::size_t(index)));

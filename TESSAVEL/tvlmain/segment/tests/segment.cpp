@@ -280,6 +280,29 @@ TEST_F(Palettes, AreTheMeanOfWhatWasSeenWhenTheUserCancels) {
                 (ColourEx(RgbPixel{255, 0, 0}).labL() + ColourEx(RgbPixel{0, 0, 255}).labL()) / 2, 3);
 }
 
+TEST_F(Palettes, AreNotPaintedWithWhenTheUserCancelsTheSearchAndAreLookedForAnew) {
+    makePicture(200, 100, [](int x, int) { return x < 100 ? Red : Blue; });
+    FilterSettings settings;
+    settings.kind = FilterSettings::Posterise;
+    settings.posteriseType = FilterSettings::PaletteOfSize;
+    SetCurrentEffectTool(MakeFilter(settings));
+    SetCurrentApplicator(Zuv::MakeHandle<Filler>(true));
+    Platform::Window window =
+        Platform::Window::create(Platform::WindowClass::Document, {}, {100, 100, 400, 300});
+    window.show();
+    for (const bool escape : {true, false}) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(250));  // the program looks now and then
+        if (escape) Platform::Testing::keyAhead(Platform::KeyChar::Escape);
+        ReportReapply(document.paintingState, {{5, 5}}, view);
+        EXPECT_EQ(painted(10, 10), escape ? RgbaPixel() : Red);
+    }
+    std::this_thread::sleep_for(std::chrono::milliseconds(250));
+    Platform::Testing::keyAhead(Platform::KeyChar::Escape);
+    PrecomputeSegmentationPalette(document, PaletteWantedBy(settings));
+    EXPECT_FALSE(HasSegmentationPalette(document, PaletteWantedBy(settings)));
+    window.dispose();
+}
+
 // The panel makes another filter with each change.
 TEST_F(Palettes, StayWithTheStrokeThatIsUnderWay) {
     makePicture(40, 40, [](int x, int) { return x < 20 ? Red : Blue; });
