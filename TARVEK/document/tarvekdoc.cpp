@@ -9,7 +9,6 @@
 #include "platform/files.h"
 #include "platform/input.h"
 #include "platform/interfacefile.h"
-#include "platform/reachable.h"
 #include "platform/workspace.h"
 #include "tarvek/app/tarvekapp.h"
 #include "tarvek/app/viewerpreferences.h"
@@ -22,6 +21,7 @@
 #include "toolkit/alerts.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/pathtext.h"
+#include "zuvcore/reachable.h"
 #include "zuvtarve/imagetexture.h"
 
 using namespace Platform;
@@ -29,7 +29,7 @@ using namespace Platform;
 CTarvekDoc::CTarvekDoc(const std::filesystem::path& itsFile, bool withWindow)
     : file(itsFile),
       baseName(Zuv::TextFromPath(itsFile.stem())),
-      stamp(itsFile),
+      stamp(Zuv::StampOf(itsFile)),
       model(OpenModelFile(itsFile)),
       unitsOfFile(model ? model->units() : Zuv::ModelUnits()) {
     if (!model) return;
@@ -57,7 +57,7 @@ CTarvekDoc::~CTarvekDoc() {
 }
 
 bool CTarvekDoc::isOutdated() const {
-    return Platform::isOutdated(stamp, file) || (model && Zuv::HasOutdatedPictures(*model));
+    return Zuv::IsOutdated(stamp, file, Zuv::WhileAMenuOpens) || (model && Zuv::HasOutdatedPictures(*model));
 }
 
 void CTarvekDoc::takePlaceOf(const CTarvekDoc& older) {

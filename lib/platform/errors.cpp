@@ -38,6 +38,7 @@ Status statusFromErrno(int error) {
             return TooManyFilesOpen;
         case ENODEV:
         case ENXIO:
+        case ETIMEDOUT:  // it is silent
             return NoSuchVolume;
         case EBADF:
             return FileNotOpen;

@@ -14,10 +14,10 @@
 #include "platform/internal/window.h"
 #include "platform/preferences.h"
 #include "platform/program.h"
-#include "platform/reachable.h"
 #include "platform/runloop.h"
 #include "platform/workspace.h"
 #include "zuvcore/pathtext.h"
+#include "zuvcore/reachable.h"
 #include "zuvcore/widestring.h"
 
 namespace Platform {
@@ -311,10 +311,11 @@ void FileDialog::Parts::build() {
         const std::filesystem::path remembered = Zuv::PathFromText(*last);
         std::error_code unknown;
         // Of one that was renamed the panel would show what is left of its path.
-        if (folder.empty() || (isReachable(remembered) && std::filesystem::is_directory(remembered, unknown)))
+        if (folder.empty() ||
+            (Zuv::IsReachable(remembered) && std::filesystem::is_directory(remembered, unknown)))
             folder = remembered;
     }
-    if (!isReachable(folder)) folder = folderPath(Folder::Home);
+    if (!Zuv::IsReachable(folder)) folder = folderPath(Folder::Home);
     if (folder.empty())
         folder = Zuv::PathFromText(panel->directory().absolutePath().toStdWString());  // the last one
     // What becomes of a sample is the user's.

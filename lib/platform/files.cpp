@@ -9,14 +9,15 @@
 #include <cstring>
 #include <string>
 
-#include "platform/reachable.h"
 #include "zuvcore/pathtext.h"
+#include "zuvcore/reachable.h"
 
 namespace Platform {
 
 namespace fs = std::filesystem;
 
 Status readFile(const fs::path& file, std::string& contents) {
+    if (!Zuv::IsReachable(file, Zuv::WhileADiskStarts)) return NoSuchVolume;
     const int descriptor = open(file.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
     if (descriptor < 0) return statusFromErrno(errno);
     std::string bytes;
@@ -79,7 +80,7 @@ Status renameFile(const fs::path& from, const fs::path& to) {
 bool sameFile(const fs::path& a, const fs::path& b) {
     if (a == b) return true;
     // A document that is open may lie on a disk that is gone.
-    const std::vector<bool> reachable = areReachable({a, b});
+    const std::vector<bool> reachable = Zuv::AreReachable({a, b});
     if (!reachable[0] || !reachable[1]) return false;
     std::error_code error;
     if (fs::equivalent(a, b, error)) return true;

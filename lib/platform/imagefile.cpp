@@ -14,6 +14,7 @@
 #include "platform/internal/tga.h"
 #include "platform/internal/tiff.h"
 #include "zuvcore/memory.h"
+#include "zuvcore/reachable.h"
 
 namespace Platform {
 
@@ -196,6 +197,7 @@ Status readImage(const std::string& contents, ImageFile& result, const KeepsGoin
 }
 
 bool isImageFile(const std::filesystem::path& file) {
+    if (!Zuv::IsReachable(file, Zuv::WhileADiskStarts)) return false;
     std::error_code unknown;
     const auto size = std::filesystem::file_size(file, unknown);
     if (unknown || size == 0) return false;  // a pipe or a file of the system may never answer

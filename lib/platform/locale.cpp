@@ -8,6 +8,7 @@
 #include <ctime>
 #include <fstream>
 
+#include "zuvcore/reachable.h"
 #include "zuvcore/widestring.h"
 
 namespace Platform {
@@ -56,7 +57,8 @@ std::wstring dateText(std::time_t date, const char* format, const char* plainFor
 
 std::wstring modificationDateText(const std::filesystem::path& file) {
     struct stat about = {};
-    return stat(file.c_str(), &about) == 0 ? dateText(about.st_mtime, "%x %R", "%F %R") : std::wstring();
+    const bool isThere = Zuv::IsReachable(file) && stat(file.c_str(), &about) == 0;
+    return isThere ? dateText(about.st_mtime, "%x %R", "%F %R") : std::wstring();
 }
 
 std::wstring presentDateText() { return dateText(std::time(nullptr), "%x %X", "%F %T"); }

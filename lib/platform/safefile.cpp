@@ -16,6 +16,7 @@
 
 #include "platform/files.h"
 #include "platform/folders.h"
+#include "zuvcore/reachable.h"
 
 namespace Platform {
 
@@ -183,6 +184,7 @@ bool SafeFile::nameIt() {
 }
 
 Status SafeFile::open() {
+    if (!Zuv::IsReachable(target_, Zuv::WhileADiskStarts)) return NoSuchVolume;
     // A link stays one: what it points to is replaced.
     std::error_code error;
     for (int links = 0; links < 40 && fs::is_symlink(target_, error); links++)

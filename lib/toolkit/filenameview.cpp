@@ -13,6 +13,7 @@
 #include "toolkit/viewcontrols.h"
 #include "toolkit/zuvhiobject.h"
 #include "zuvcore/pathtext.h"
+#include "zuvcore/reachable.h"
 
 using namespace Platform;
 using std::filesystem::path;
@@ -21,11 +22,6 @@ namespace {
 
 constexpr int menuId = 42, iconSize = 16;
 constexpr std::size_t mostComponents = 10;
-
-bool isThere(const path& file) {
-    std::error_code error;
-    return std::filesystem::exists(file, error);
-}
 
 // An address as people read it.
 std::wstring withoutEscapes(const std::wstring& address) {
@@ -55,7 +51,7 @@ std::wstring lastComponent(std::wstring address) {
 struct PathComponent {
     explicit PathComponent(const path& itsFile)
         : file(itsFile),
-          exists(isThere(file)),
+          exists(Zuv::IsThere(file)),
           name(exists ? displayName(file) : Zuv::TextFromPath(file.filename())),
           icon(exists ? Icon::ofFile(file) : Icon::stock("nfil"_code)) {}
 

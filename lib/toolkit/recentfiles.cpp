@@ -4,8 +4,8 @@
 
 #include "platform/files.h"
 #include "platform/folders.h"
-#include "platform/reachable.h"
 #include "zuvcore/pathtext.h"
+#include "zuvcore/reachable.h"
 
 using namespace Platform;
 namespace fs = std::filesystem;
@@ -30,7 +30,7 @@ struct Found {
 std::vector<Found> find(const RecentAliases& aliases) {
     std::vector<fs::path> paths;
     for (const auto& alias : aliases) paths.push_back(aliasedPath(alias->bytes));
-    const std::vector<bool> reachable = areReachable(paths);
+    const std::vector<bool> reachable = Zuv::AreReachable(paths);
     std::vector<Found> all;
     for (std::size_t i = 0; i < aliases.size(); ++i) {
         Found& found = all.emplace_back(reachable[i]);

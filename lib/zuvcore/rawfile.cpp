@@ -8,6 +8,7 @@
 #include <system_error>
 
 #include "zuvcore/pathtext.h"
+#include "zuvcore/reachable.h"
 
 namespace Zuv {
 
@@ -22,6 +23,10 @@ RawFileError::RawFileError(std::uint32_t message, const std::wstring& path, int 
     : ZuvError(FormatWideString(MessageText(message), path, std::generic_category().message(systemError))) {}
 
 std::FILE* OpenPlainFile(const std::filesystem::path& file) {
+    if (!IsReachable(file, WhileADiskStarts)) {
+        errno = ETIMEDOUT;
+        return nullptr;
+    }
     const int descriptor = ::open(file.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
     if (descriptor < 0) return nullptr;
     struct stat about = {};

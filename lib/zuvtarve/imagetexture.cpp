@@ -4,9 +4,9 @@
 #include <set>
 
 #include "platform/imagefile.h"
-#include "platform/reachable.h"
 #include "zuvcore/movedfile.h"
 #include "zuvcore/pathtext.h"
+#include "zuvcore/reachable.h"
 #include "zuvcore/widestring.h"
 #include "zuvtarve/model.h"
 
@@ -65,7 +65,7 @@ bool IsFile(const fs::path& path) {
 }  // namespace
 
 Handle<ImageTexture> ImageTexture::load(const fs::path& file) {
-    const FileStamp stamp(file);
+    const FileStamp stamp = StampOf(file);
     auto raster = MakeHandle<RasterData>(file);
     if (raster->isEmpty()) return {};
     const Handle<ImageTexture> texture = new ImageTexture(std::move(raster));
@@ -82,7 +82,7 @@ Handle<ImageTexture> ImageTexture::load(const std::string& contents) {
 }
 
 // The program looks whenever the user comes back to it: he mustn't wait for a network that is gone.
-bool ImageTexture::isOutdated() const { return Platform::isOutdated(fileStamp_, file_); }
+bool ImageTexture::isOutdated() const { return IsOutdated(fileStamp_, file_, WhileAMenuOpens); }
 
 Handle<TextureReference> ImageTexture::makeReference(const TextureHelper& helper, std::uint32_t tag) const {
     return makeReference(helper.transform(tag));
@@ -124,7 +124,7 @@ fs::path FindTextureFile(const fs::path& modelFolder, std::wstring_view name) {
     std::ranges::replace(parts, L'\\', L'/');
     const bool isAbsolute = parts.front() == L'/';
     fs::path found = isAbsolute ? fs::path("/") : modelFolder;
-    if (!isAbsolute || Platform::isReachable(PathFromText(parts), Platform::WhileADiskStarts)) {
+    if (!isAbsolute || IsReachable(PathFromText(parts), WhileADiskStarts)) {
         if (const fs::path exact = modelFolder / PathFromText(name); IsFile(exact)) return exact;
         std::size_t start = 0;
         while (start < parts.size() && !found.empty()) {

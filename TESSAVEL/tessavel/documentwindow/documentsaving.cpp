@@ -2,7 +2,6 @@
 #include "platform/filedialog.h"
 #include "platform/files.h"
 #include "platform/program.h"
-#include "platform/reachable.h"
 #include "tessavel/documentwindow/macvumodocument.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/import/rasterimportdialog.h"
@@ -12,6 +11,7 @@
 #include "tvlmain/document/writtenfile.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/pathtext.h"
+#include "zuvcore/reachable.h"
 #include "zuvvumo/documentstatus.h"
 
 // A document on its way out of the program and into its file. Whatever goes wrong counts as "Cancel": the
@@ -58,7 +58,7 @@ NewerFile askAboutNewerFile(const std::filesystem::path& file) {
 bool MacVumoDocument::isModified() const {
     if (modified) return true;
     const bool hasSavedWork = paintingState.canUndo() || savedBeyondUndo;
-    return hasSavedWork && isOutdated(fileStamp, Zuv::PathFromText(filePath));
+    return hasSavedWork && Zuv::IsOutdated(fileStamp, Zuv::PathFromText(filePath), Zuv::WhileAMenuOpens);
 }
 
 int MacVumoDocument::revert() {

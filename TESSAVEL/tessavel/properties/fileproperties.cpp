@@ -7,6 +7,7 @@
 #include "zuvcore/format.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/pathtext.h"
+#include "zuvcore/reachable.h"
 #include "zuvcore/rounding.h"
 
 using namespace Platform;
@@ -24,10 +25,10 @@ std::wstring inMegabytes(std::uintmax_t bytes) {
 }
 
 std::wstring sizeOf(const std::wstring& path) {
+    const std::filesystem::path file = Zuv::PathFromText(path);
     std::error_code error;
-    const std::uintmax_t bytes =
-        path.empty() ? 0 : std::filesystem::file_size(Zuv::PathFromText(path), error);
-    return path.empty() || error ? std::wstring() : inMegabytes(bytes);
+    const std::uintmax_t bytes = Zuv::IsThere(file) ? std::filesystem::file_size(file, error) : 0;
+    return bytes == 0 || error ? std::wstring() : inMegabytes(bytes);
 }
 
 std::uint32_t nameOfCompression(int code) {

@@ -27,6 +27,7 @@
 #include "zuvcore/messages.h"
 #include "zuvcore/pathtext.h"
 #include "zuvcore/rawfile.h"
+#include "zuvcore/reachable.h"
 #include "zuvcore/widestring.h"
 #include "zuvvumo/documentstatus.h"
 #include "zuvvumo/filestatus.h"
@@ -72,7 +73,8 @@ bool mayWrite(const fs::path& file, const MacVumoDocument* by) {
         return Zuv::FormatWideString(Zuv::MessageText(reason), Platform::displayName(file));
     };
     std::error_code error;
-    const bool isThere = fs::exists(fs::symlink_status(file, error));
+    const bool isThere =
+        Zuv::IsReachable(file, Zuv::WhileADiskStarts) && fs::exists(fs::symlink_status(file, error));
     const std::wstring refusal = Platform::isSupplied(file)    ? because(IsSupplied)
                                  : isThere && !isPicture(file) ? because(NotOverOthers)
                                                                : TheApp().whyNotToOverwrite(file, by);

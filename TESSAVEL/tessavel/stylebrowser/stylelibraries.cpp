@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "platform/files.h"
-#include "platform/reachable.h"
 #include "platform/safefile.h"
 #include "tessavel/stylebrowser/stylebrowser.h"
 #include "tessavel/tessavelapp.h"
@@ -14,6 +13,7 @@
 #include "zuvcore/format.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/pathtext.h"
+#include "zuvcore/reachable.h"
 #include "zuvcore/widestring.h"
 #include "zuvvumo/documentstatus.h"
 #include "zuvvumo/filestatus.h"
@@ -53,7 +53,7 @@ namespace {
 // As on a drive that isn't mounted yet.
 bool isFolderAway(const fs::path& file) {
     std::error_code error;
-    return Platform::isReachable(file) && !fs::exists(file.parent_path(), error);
+    return Zuv::IsReachable(file) && !fs::exists(file.parent_path(), error);
 }
 
 }  // namespace
@@ -68,7 +68,7 @@ void StyleLibraries::restore() {
         const fs::path file = Zuv::PathFromText(entry.path);
         StyleLib* const library = entry.isAway && isFolderAway(file) ? nullptr : open(file, entry.share);
         const bool isAway = !library && isFolderAway(file);
-        if (isAway || (!library && !Platform::isReachable(file)))
+        if (isAway || (!library && !Zuv::IsReachable(file)))
             outOfReach.push_back({entry.path, entry.share, isAway});
         if (++number == starting) startingLibrary = library;
     }

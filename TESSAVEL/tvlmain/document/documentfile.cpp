@@ -22,6 +22,7 @@
 #include "zuvcore/errors.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/pathtext.h"
+#include "zuvcore/reachable.h"
 #include "zuvvumo/documentstatus.h"
 #include "zuvvumo/filestatus.h"
 
@@ -51,7 +52,7 @@ int saveSafely(VumoDocument& document, const std::filesystem::path& target, Stre
     HideProgressWindow();
     if ((status = FinishWriting(file, status))) return status;
     Platform::setFileType(target, document.isCubeMap() ? "VUMP"_code : "VUMO"_code, "TSVL"_code);
-    document.fileStamp = Zuv::FileStamp(target);
+    document.fileStamp = Zuv::StampOf(target);
     document.fileCompression = document.compression;
     document.saveOrigin = ToPoint(document.cutoutDefaults.lightDirection);
     return 0;
@@ -64,6 +65,7 @@ bool isPlainPicture(const std::filesystem::path& file) {
 
 // Why the file couldn't be read. One that isn't there, or is closed to the user, isn't damaged.
 int reasonFor(int status, const std::filesystem::path& file) {
+    if (!Zuv::IsReachable(file, Zuv::WhileADiskStarts)) return NoSuchFile;
     if (access(file.c_str(), R_OK) == 0) return status;
     return MacErrorToStatus(Platform::statusFromErrno(errno), status);
 }
@@ -72,7 +74,7 @@ int reasonFor(int status, const std::filesystem::path& file) {
 
 int VumoDocument::readFile(const std::filesystem::path& file, StreamImage& format) {
     int status = 0;
-    const Zuv::FileStamp stamp(file);
+    const Zuv::FileStamp stamp = Zuv::StampOf(file);
     {
         const ProgressLevel progress(Reading);
         status = format.Read(*this, file, false);
@@ -123,7 +125,9 @@ int VumoDocument::saveAs(const std::filesystem::path& file, StreamImage* format)
     return status;
 }
 
-bool VumoDocument::hasFileChanged() const { return fileStamp.isOutdated(Zuv::PathFromText(filePath)); }
+bool VumoDocument::hasFileChanged() const {
+    return Zuv::IsOutdated(fileStamp, Zuv::PathFromText(filePath), Zuv::WhileADiskStarts);
+}
 
 void VumoDocument::stampSaveTexts() {
     texts.software = Zuv::MessageText(ProductName);

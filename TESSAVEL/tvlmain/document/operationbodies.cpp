@@ -19,6 +19,7 @@
 #include "tvlmain/rastexpo/rasterexport.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/pathtext.h"
+#include "zuvcore/reachable.h"
 #include "zuvvumo/documentstatus.h"
 
 namespace {
@@ -210,7 +211,7 @@ int ExportDocument(PaintingState& state, const ExportRequest& request) {
     const int status = exporter->exportDocument(document, request);
     if (status == 0 && !document.filePath.empty() &&
         Platform::sameFile(Zuv::PathFromText(document.filePath), request.path)) {
-        document.fileStamp = Zuv::FileStamp(request.path);
+        document.fileStamp = Zuv::StampOf(request.path);
         NoteLastingChange(document);  // its layers are no longer in any file
     }
     if (status != 0 && status != Cancelled)

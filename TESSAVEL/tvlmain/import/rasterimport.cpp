@@ -8,7 +8,6 @@
 
 #include "platform/files.h"
 #include "platform/imagefile.h"
-#include "platform/reachable.h"
 #include "toolkit/colourmanagement.h"
 #include "toolkit/progress.h"
 #include "tvlmain/cutout/cutoutloading.h"
@@ -27,6 +26,7 @@
 #include "zuvcore/messages.h"
 #include "zuvcore/parallel.h"
 #include "zuvcore/pathtext.h"
+#include "zuvcore/reachable.h"
 #include "zuvcore/rounding.h"
 #include "zuvcore/widestring.h"
 #include "zuvtarve/modelfiles.h"
@@ -140,14 +140,13 @@ bool RasterImport::load(const std::wstring& pathOrUrl) {
     Zuv::FileStamp stamp;
     if (!find(pathOrUrl, file))
         status_ = Unreadable;
-    else if (!Platform::isReachable(file, Platform::WhileADiskStarts) ||
-             !std::filesystem::exists(file, error))
+    else if (!Zuv::IsThere(file))
         status_ = NotThere;
     else if (std::filesystem::is_directory(file, error))
         status_ = Unreadable;
     else
         try {
-            stamp = Zuv::FileStamp(file);
+            stamp = Zuv::StampOf(file);
             status_ = read(file);
             if (status_ == Loaded && raster_) {
                 raster_->fileStamp = stamp;
@@ -188,7 +187,7 @@ bool RasterImport::load(const std::wstring& pathOrUrl) {
 
 bool RasterImport::loadIfNewer(const std::wstring& pathOrUrl, const Zuv::FileStamp& then) {
     const auto file = fileHere(pathOrUrl);
-    if (!file || !Platform::isOutdated(then, *file)) return false;
+    if (!file || !Zuv::IsOutdated(then, *file, Zuv::WhileAMenuOpens)) return false;
     reportFailures_ = false;
     needsWholeFile_ = true;
     return load(pathOrUrl);

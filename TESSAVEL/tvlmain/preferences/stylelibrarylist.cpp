@@ -4,6 +4,7 @@
 #include "tvlmain/preferences/preferences.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/pathtext.h"
+#include "zuvcore/reachable.h"
 #include "zuvcore/widestring.h"
 
 namespace {
@@ -64,11 +65,10 @@ PrefBool upgraded(L"General", L"StyleLibrariesUpgraded", false);
 std::wstring SuppliedToday(const std::wstring& path) {
     constexpr std::wstring_view supplied = L"/halvorsine/";
     const auto from = path.rfind(supplied);
-    std::error_code error;
-    if (from == path.npos || std::filesystem::exists(Zuv::PathFromText(path), error)) return {};
+    if (from == path.npos || Zuv::IsThere(Zuv::PathFromText(path))) return {};
     const std::wstring today =
         Zuv::TextFromPath(Platform::program().resources.parent_path()) + path.substr(from);
-    return std::filesystem::exists(Zuv::PathFromText(today), error) ? today : std::wstring();
+    return Zuv::IsThere(Zuv::PathFromText(today)) ? today : std::wstring();
 }
 
 // Paths are kept relative to the program's folder where they lie in it, and that of the previous version

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "platform/files.h"
-#include "platform/reachable.h"
 #include "tvlmain/program.h"
 #include "tvlmain/styles/stylehosts.h"
 #include "tvlmain/styles/stylepath.h"
@@ -11,6 +10,7 @@
 #include "zuvcore/format.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/pathtext.h"
+#include "zuvcore/reachable.h"
 #include "zuvcore/widestring.h"
 #include "zuvvumo/documentstatus.h"
 
@@ -141,7 +141,7 @@ int StyleLib::reloadWithoutAsking() {
     return failure;
 }
 
-bool StyleLib::isOutdated() const { return Platform::isOutdated(fileStamp_, file_); }
+bool StyleLib::isOutdated() const { return Zuv::IsOutdated(fileStamp_, file_, Zuv::WhileAMenuOpens); }
 
 void StyleLib::readAgainIfNewer() {
     constexpr std::uint32_t dropChanges = 10404, fileHasChanged = 90145;

@@ -1,6 +1,5 @@
 #include "platform/files.h"
 #include "platform/program.h"
-#include "platform/reachable.h"
 #include "platform/safefile.h"
 #include "tvlmain/import/webfiles.h"
 #include "tvlmain/program.h"
@@ -8,6 +7,7 @@
 #include "tvlmain/styles/stylevalues.h"
 #include "zuvcore/format.h"
 #include "zuvcore/messages.h"
+#include "zuvcore/reachable.h"
 #include "zuvvumo/documentstatus.h"
 #include "zuvvumo/filestatus.h"
 
@@ -64,9 +64,8 @@ int ReadStyleLibrary(StyleLib& library, const std::filesystem::path& file, unsig
     const bool create = opening & StyleLib::Create, quiet = opening & StyleLib::Quiet;
     if (!library.file_.empty() && library.file_ != file) return BoundElsewhere;
     if (file.empty()) return BadName;
-    if (!Platform::isReachable(file, Platform::WhileADiskStarts)) return NoSuchFile;
 
-    const Zuv::FileStamp stamp(file);
+    const Zuv::FileStamp stamp = Zuv::StampOf(file);
     PropertyDictionaryRef root;
     bool writable = true;
     std::string xml;
@@ -102,13 +101,14 @@ int ReadStyleLibrary(StyleLib& library, const std::filesystem::path& file, unsig
 }
 
 int WriteStyleLibrary(StyleLib& library) {
-    if (!library.quiet_ && library.fileStamp_.isOutdated(library.file_) && !MayReplaceNewer(library.name()))
+    if (!library.quiet_ && Zuv::IsOutdated(library.fileStamp_, library.file_, Zuv::WhileADiskStarts) &&
+        !MayReplaceNewer(library.name()))
         return Cancelled;
     const std::string xml = library.xmlData(library.baseFolder(), library.foundFiles_);
     if (xml.empty()) return NotStorable;
     const Platform::Status error = Platform::replaceFile(library.file_, xml);
     if (error) return MacErrorToStatus(error, WriteFailed);
-    library.fileStamp_ = Zuv::FileStamp(library.file_);
+    library.fileStamp_ = Zuv::StampOf(library.file_);
     library.modified_ = false;
     return 0;
 }

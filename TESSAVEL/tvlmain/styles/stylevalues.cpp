@@ -8,13 +8,13 @@
 #include <utility>
 
 #include "platform/files.h"
-#include "platform/reachable.h"
 #include "tvlmain/program.h"
 #include "tvlmain/styles/strokerecord.h"
 #include "zuvcore/format.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/movedfile.h"
 #include "zuvcore/pathtext.h"
+#include "zuvcore/reachable.h"
 #include "zuvcore/widestring.h"
 
 using Platform::PropertyArray;
@@ -185,11 +185,6 @@ void ForEachFilename(PropertyDictionary& tree, const std::function<void(std::wst
 
 namespace {
 
-bool isThere(const std::filesystem::path& file) {
-    std::error_code error;
-    return Platform::isReachable(file, Platform::WhileADiskStarts) && std::filesystem::exists(file, error);
-}
-
 std::wstring findAgain(const std::wstring& path, const std::wstring& base) {
     return Zuv::TextFromPath(
         Zuv::FindMovedFile(Zuv::PathFromText(path), Zuv::PathFromText(base).parent_path()));
@@ -210,7 +205,7 @@ void MakeFilenamesAbsolute(PropertyDictionary& tree, const std::wstring& base, F
         if (path.empty() || (!isAbsolute && isElsewhere(path))) return;
         if (!isAbsolute) path.insert(0, base);
         const auto [known, isNew] = lookedFor.try_emplace(path);
-        if (isNew && !isThere(Zuv::PathFromText(path))) known->second = findAgain(path, base);
+        if (isNew && !Zuv::IsThere(Zuv::PathFromText(path))) known->second = findAgain(path, base);
         if (known->second.empty()) return;
         found.emplace(known->second, path);
         path = known->second;
@@ -222,7 +217,7 @@ void MakeFilenamesRelative(PropertyDictionary& tree, const std::wstring& base, c
         // Unless it doesn't lead there from another folder, in which this is stored now.
         if (const auto moved = found.find(path);
             moved != found.end() &&
-            (isThere(Zuv::PathFromText(moved->second)) || findAgain(moved->second, base) == path))
+            (Zuv::IsThere(Zuv::PathFromText(moved->second)) || findAgain(moved->second, base) == path))
             path = moved->second;
         if (path.starts_with(base) && !isElsewhere(path.substr(base.size()))) path.erase(0, base.size());
     });

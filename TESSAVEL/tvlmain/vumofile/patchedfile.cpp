@@ -1,11 +1,13 @@
 #include "tvlmain/vumofile/patchedfile.h"
 
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
-#include <system_error>
+
+#include "zuvcore/rawfile.h"
 
 namespace {
 
@@ -23,11 +25,11 @@ std::size_t ReadAt(std::FILE* file, char* to, std::size_t count, std::uint64_t p
 }  // namespace
 
 PatchedFile::PatchedFile(const std::filesystem::path& path) {
-    std::error_code error;
-    const std::uint64_t size = std::filesystem::file_size(path, error);  // fails for what is no plain file
-    if (error) return;
-    if (std::FILE* file = std::fopen(path.c_str(), "rbe")) file_.reset(file, std::fclose);
-    size_ = size;
+    std::FILE* const file = Zuv::OpenPlainFile(path);
+    if (!file) return;
+    file_.reset(file, std::fclose);
+    struct stat about = {};
+    if (fstat(fileno(file), &about) == 0) size_ = std::uint64_t(about.st_size);
 }
 
 std::size_t PatchedFile::read(void* to, std::size_t count) {

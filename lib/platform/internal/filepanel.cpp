@@ -13,8 +13,8 @@
 #include <QUrl>
 
 #include "platform/internal/object.h"
-#include "platform/reachable.h"
 #include "zuvcore/pathtext.h"
+#include "zuvcore/reachable.h"
 
 namespace Platform::Internal {
 namespace {
@@ -93,7 +93,7 @@ FilePanel::~FilePanel() {
     setSidebarUrls(usualPlaces);
     // Its list of files would wait for the thread that looks at them, and that for a disk that is gone. It is
     // left behind.
-    if (auto* files = findChild<QFileSystemModel*>(); files && !areAllDisksReachable())
+    if (auto* files = findChild<QFileSystemModel*>(); files && !Zuv::AreAllDisksReachable())
         files->setParent(nullptr);
 }
 

@@ -5,7 +5,7 @@
 #include <memory>
 #include <thread>
 
-#include "platform/reachable.h"
+#include "zuvcore/reachable.h"
 
 namespace Platform::Testing {
 
@@ -13,7 +13,7 @@ namespace Platform::Testing {
 class SilentDisk {
 public:
     explicit SilentDisk(const std::filesystem::path& itsFolder) : folder(itsFolder) {
-        setDiskQuestion([state = state, folder = folder](const std::filesystem::path& path) {
+        Zuv::SetDiskQuestion([state = state, folder = folder](const std::filesystem::path& path) {
             if (path != folder) return;
             ++state->waiting;
             state->isSilent.wait(true);
@@ -22,8 +22,8 @@ public:
     ~SilentDisk() {
         state->isSilent = false;
         state->isSilent.notify_all();
-        setDiskQuestion({});
-        while (!isReachable(folder)) std::this_thread::yield();
+        Zuv::SetDiskQuestion({});
+        while (!Zuv::IsReachable(folder)) std::this_thread::yield();
     }
     SilentDisk(const SilentDisk&) = delete;
     SilentDisk& operator=(const SilentDisk&) = delete;

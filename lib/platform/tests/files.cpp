@@ -16,12 +16,15 @@
 #include <fstream>
 
 #include "platform/folders.h"
+#include "platform/locale.h"
 #include "platform/preferences.h"
 #include "platform/safefile.h"
 #include "platform/testing/permissions.h"
 #include "platform/testing/silentdisk.h"
 #include "zuvcore/filestamp.h"
 #include "zuvcore/pathtext.h"
+#include "zuvcore/rawfile.h"
+#include "zuvcore/reachable.h"
 
 using namespace Platform;
 namespace fs = std::filesystem;
@@ -261,14 +264,30 @@ TEST_F(Files, AliasesFindARenamedFileButNeverAnother) {
 TEST_F(Files, WhatNobodyCanSeeCountsAsUnchanged) {
     ASSERT_EQ(replaceFile(file, "x"), NoError);
     const Zuv::FileStamp stamp(file);
-    EXPECT_FALSE(isOutdated(stamp, file));
+    EXPECT_FALSE(Zuv::IsOutdated(stamp, file, Zuv::WhileADiskStarts));
     ASSERT_EQ(replaceFile(file, "written by somebody else"), NoError);
-    EXPECT_TRUE(isOutdated(stamp, file));
+    EXPECT_TRUE(Zuv::IsOutdated(stamp, file, Zuv::WhileADiskStarts));
     {
         const Testing::SilentDisk disk(folder);
-        EXPECT_FALSE(isOutdated(stamp, file));
+        EXPECT_FALSE(Zuv::IsOutdated(stamp, file, Zuv::WhileADiskStarts));
     }
-    EXPECT_FALSE(isOutdated(stamp, {}));
+    EXPECT_FALSE(Zuv::IsOutdated(stamp, {}, Zuv::WhileADiskStarts));
+}
+
+TEST_F(Files, NoDoorToASilentDiskWaitsForIt) {
+    ASSERT_EQ(replaceFile(file, "x"), NoError);
+    std::string contents;
+    {
+        const Testing::SilentDisk disk(folder);
+        EXPECT_EQ(readFile(file, contents), NoSuchVolume);
+        EXPECT_EQ(replaceFile(file, "y"), NoSuchVolume);
+        EXPECT_FALSE(Zuv::IsThere(file));
+        EXPECT_EQ(Zuv::OpenPlainFile(file), nullptr);
+        EXPECT_EQ(statusFromErrno(errno), NoSuchVolume);
+        EXPECT_EQ(modificationDateText(file), L"");
+    }
+    EXPECT_EQ(readFile(file, contents), NoError);
+    EXPECT_EQ(contents, "x");
 }
 
 TEST_F(Files, RenamingNeverReplacesAFile) {

@@ -13,6 +13,7 @@
 #include "tvlmain/texture/capturetexture.h"
 #include "tvlmain/texture/texturesheet.h"
 #include "zuvcore/pathtext.h"
+#include "zuvcore/reachable.h"
 
 using namespace Platform;
 
@@ -133,7 +134,7 @@ void CSetTexture::saveCapture() {
     if (now.isEmpty()) return;
     ExportTexture& taken = now.cube ? static_cast<ExportTexture&>(*now.cube) : *now.image;
     capturePath = SaveTexture(taken);
-    taken.fileStamp = Zuv::FileStamp(Zuv::PathFromText(capturePath));
+    taken.fileStamp = Zuv::StampOf(Zuv::PathFromText(capturePath));
 }
 
 // Lies where it was captured.

@@ -1,4 +1,4 @@
-#include "platform/reachable.h"
+#include "zuvcore/reachable.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -17,15 +17,13 @@
 #include <system_error>
 #include <thread>
 
-#include "zuvcore/filestamp.h"
-
-namespace Platform {
+namespace Zuv {
 
 namespace fs = std::filesystem;
 
 namespace {
 
-void askSystem(const fs::path& path) {
+void AskSystem(const fs::path& path) {
     struct statx about = {};
     statx(AT_FDCWD, path.c_str(), AT_STATX_FORCE_SYNC | AT_NO_AUTOMOUNT, STATX_TYPE, &about);
 }
@@ -46,20 +44,20 @@ struct Questions {
     std::mutex mutex;
     std::condition_variable answered;
     std::vector<std::shared_ptr<Question>> open;  // those that only their threads still wait for
-    std::function<void(const fs::path&)> ask = askSystem;
+    std::function<void(const fs::path&)> ask = AskSystem;
     double longestPatience = WhileADiskStarts;
 };
-Questions& questions() {
+Questions& OpenQuestions() {
     static auto& all = *new Questions;
     return all;
 }
 
 // From the root downwards, so that one silent disk answers for all that lies on it.
-void waitForAnswer(const std::shared_ptr<Question>& question,
+void WaitForAnswer(const std::shared_ptr<Question>& question,
                    const std::function<void(const fs::path&)>& ask) {
     // The thread may outlast the program, and would keep open what others wait to see closed.
     close_range(0, UINT_MAX, CLOSE_RANGE_UNSHARE);
-    Questions& all = questions();
+    Questions& all = OpenQuestions();
     fs::path at;
     for (const fs::path& part : question->path) {
         at /= part;
@@ -75,14 +73,14 @@ void waitForAnswer(const std::shared_ptr<Question>& question,
     all.answered.notify_all();
 }
 
-bool isAbove(const fs::path& folder, const fs::path& path) {
+bool IsAbove(const fs::path& folder, const fs::path& path) {
     return std::ranges::mismatch(folder, path).in1 == folder.end();
 }
 
 }  // namespace
 
-std::vector<bool> areReachable(const std::vector<fs::path>& paths, double patience) {
-    Questions& all = questions();
+std::vector<bool> AreReachable(const std::vector<fs::path>& paths, double patience) {
+    Questions& all = OpenQuestions();
     std::unique_lock lock(all.mutex);
     patience = std::min(patience, all.longestPatience);
     std::vector<std::shared_ptr<Question>> asked;
@@ -90,14 +88,14 @@ std::vector<bool> areReachable(const std::vector<fs::path>& paths, double patien
         std::error_code error;
         const fs::path whole = fs::absolute(path, error);
         const auto silent = std::ranges::find_if(
-            all.open, [&](const auto& question) { return isAbove(question->at, whole); });
+            all.open, [&](const auto& question) { return IsAbove(question->at, whole); });
         if (silent != all.open.end()) {
             asked.push_back(*silent);
             continue;
         }
         const auto& question = asked.emplace_back(std::make_shared<Question>(whole));
         try {
-            question->thread = std::thread(waitForAnswer, question, all.ask);
+            question->thread = std::thread(WaitForAnswer, question, all.ask);
         } catch (const std::system_error&) {  // there are too many threads: whoever wants the file will see
             question->isAnswered = true;
         }
@@ -126,13 +124,22 @@ std::vector<bool> areReachable(const std::vector<fs::path>& paths, double patien
     return reachable;
 }
 
-bool isReachable(const fs::path& path, double patience) { return areReachable({path}, patience).front(); }
+bool IsReachable(const fs::path& path, double patience) { return AreReachable({path}, patience).front(); }
 
-bool isOutdated(const Zuv::FileStamp& stamp, const fs::path& file) {
-    return !file.empty() && isReachable(file) && stamp.isOutdated(file);
+bool IsThere(const fs::path& path) {
+    std::error_code error;
+    return IsReachable(path, WhileADiskStarts) && fs::exists(path, error);
 }
 
-bool areAllDisksReachable() {
+FileStamp StampOf(const fs::path& file) {
+    return IsReachable(file, WhileADiskStarts) ? FileStamp(file) : FileStamp();
+}
+
+bool IsOutdated(const FileStamp& stamp, const fs::path& file, double patience) {
+    return !file.empty() && IsReachable(file, patience) && stamp.isOutdated(file);
+}
+
+bool AreAllDisksReachable() {
     std::vector<fs::path> disks;
     std::ifstream mounts("/proc/self/mountinfo");
     for (std::string line; std::getline(mounts, line);) {
@@ -144,15 +151,15 @@ bool areAllDisksReachable() {
             place.replace(at, 4, 1, char(std::strtol(place.substr(at + 1, 3).c_str(), nullptr, 8)));
         disks.push_back(place);
     }
-    const std::vector<bool> reachable = areReachable(disks);
+    const std::vector<bool> reachable = AreReachable(disks);
     return std::ranges::count(reachable, false) == 0;
 }
 
-void setDiskQuestion(std::function<void(const fs::path&)> ask) {
-    Questions& all = questions();
+void SetDiskQuestion(std::function<void(const fs::path&)> ask) {
+    Questions& all = OpenQuestions();
     const std::lock_guard lock(all.mutex);
     all.longestPatience = ask ? WhileAMenuOpens : WhileADiskStarts;
-    all.ask = ask ? std::move(ask) : askSystem;
+    all.ask = ask ? std::move(ask) : AskSystem;
 }
 
-}  // namespace Platform
+}  // namespace Zuv
