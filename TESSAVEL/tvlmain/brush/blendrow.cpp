@@ -103,11 +103,9 @@ RgbPixel blendColour(RgbPixel under, RgbPixel source, float f) {
     }
 }
 
-// Whether the source takes part at all: Lighten and Darken choose by the whole pixel's brightness. Over
-// nothing there is no choice.
+// Lighten and Darken choose by the whole pixel's brightness.
 template <BlendType type>
-bool takesPart(RgbaPixel under, RgbPixel source) {
-    if (under.alpha == 0) return true;
+bool isChosen(RgbPixel under, RgbPixel source) {
     const int u = under.red + under.green + under.blue, s = source.red + source.green + source.blue;
     if constexpr (type == BlendType::Lighten) return s > u;
     if constexpr (type == BlendType::Darken) return u > s;
@@ -119,24 +117,30 @@ std::uint8_t raisedAlpha(int alpha, float rise) {
     return static_cast<std::uint8_t>(std::min(255, alpha + static_cast<int>(std::ceil(rise - 0.5f))));
 }
 
+// The source laid on a pixel with a strength from 0 to 1. It meets the colour there only as far as there is
+// one: over the rest it shows as it is.
+template <BlendType type>
+RgbaPixel laid(RgbaPixel under, RgbPixel source, float strength) {
+    RgbPixel mix = source;
+    if (under.alpha != 0) {
+        const RgbPixel ground = colourOf(under);
+        mix = isChosen<type>(ground, source) ? blendColour<type>(ground, source, strength) : ground;
+        if (under.alpha != 255) {
+            const float alone = strength * static_cast<float>(255 - under.alpha);
+            mix = blendColour<BlendType::Normal>(mix, source,
+                                                 alone / (alone + static_cast<float>(under.alpha)));
+        }
+    }
+    return {mix.red, mix.green, mix.blue,
+            raisedAlpha(under.alpha, strength * static_cast<float>(255 - under.alpha))};
+}
+
 template <BlendType type>
 void blendRgba(RgbaPixel* destination, const RgbaPixel* source, float opacity, int first, int end) {
     for (int i = first; i < end; ++i) {
         const RgbaPixel s = source[i];
-        RgbaPixel& d = destination[i];
-        const RgbPixel under = colourOf(d), colour = colourOf(s);
-        if (s == RgbaPixel{} || !takesPart<type>(d, colour)) continue;
-        const int underAlpha = d.alpha;
-        float f = 0;
-        if (s.alpha != 0 && opacity != 0) {
-            const float rest = static_cast<float>(255 - underAlpha);
-            const float strength = static_cast<float>(s.alpha) * opacity;
-            f = 255 / (rest + 255 * static_cast<float>(underAlpha) / strength);
-            d.alpha =
-                raisedAlpha(underAlpha, opacity * static_cast<float>(s.alpha * (255 - underAlpha)) / 255);
-        }
-        const RgbPixel mix = underAlpha == 0 ? colour : blendColour<type>(under, colour, f);
-        d.red = mix.red, d.green = mix.green, d.blue = mix.blue;
+        if (s == RgbaPixel{}) continue;
+        destination[i] = laid<type>(destination[i], colourOf(s), static_cast<float>(s.alpha) * opacity / 255);
     }
 }
 
@@ -235,29 +239,6 @@ FOR_NEWER_PROCESSORS void blendPaintNormal(RgbaPixel* destination, const RgbPixe
     }
 }
 
-template <BlendType type>
-void blendPaint(RgbaPixel* destination, const RgbPixel* paint, const RgbaPixel* underRow, float opacity,
-                const float* coverage, int first, int end) {
-    for (int i = first; i < end; ++i) {
-        const RgbPixel colour = paint[i];
-        const RgbaPixel u = underRow[i];
-        RgbaPixel& d = destination[i];
-        const float strength = coverage[i] * opacity;
-        const RgbPixel under = colourOf(u);
-        if (!takesPart<type>(u, colour)) {
-            d = u;
-            continue;
-        }
-        float f = 0;
-        if (strength != 0) {
-            f = 255 / (static_cast<float>(255 - u.alpha) + static_cast<float>(u.alpha) / strength);
-            d.alpha = raisedAlpha(u.alpha, strength * static_cast<float>(255 - u.alpha));
-        }
-        const RgbPixel mix = u.alpha == 0 ? colour : blendColour<type>(under, colour, f);
-        d.red = mix.red, d.green = mix.green, d.blue = mix.blue;
-    }
-}
-
 // Below which the noise of this share of all pixels lies. Its values aren't spread evenly; they come again
 // every 256 pixels.
 float noiseOfShare(float share) {
@@ -327,7 +308,8 @@ void BlendPaintRow(RgbaPixel* destination, const RgbPixel* paint, const RgbaPixe
             blendPaintNormal(destination + first, paint + first, under + first, opacity, coverage + first,
                              end - first);
         } else {
-            blendPaint<known>(destination, paint, under, opacity, coverage, first, end);
+            for (int i = first; i < end; ++i)
+                destination[i] = laid<known>(under[i], paint[i], coverage[i] * opacity);
         }
     });
 }

@@ -29,9 +29,10 @@ inline constexpr int BlendTypeCount = int(BlendType::Count);
 // The number of the message that names a blend type.
 int BlendModeMessage(int type);
 
-// Blends source[i] onto destination[i] for i in [first, end). The source's alpha is scaled by the opacity;
-// (x, y) is the document pixel of index 0, which fixes the pattern of Dissolve. A number that is no blend
-// type changes nothing, nor does an empty pixel, not even the colour of one that is clear: a layer without
+// Blends source[i] onto destination[i] for i in [first, end). A type acts as far as there is something under
+// the source: over what can be seen through, that shows as it is. Its alpha is scaled by the opacity; (x, y)
+// is the document pixel of index 0, which fixes the pattern of Dissolve. A number that is no blend type
+// changes nothing, nor does an empty pixel, not even the colour of one that is clear: a layer without
 // anything there can be left out. Of a cube map the size of its faces is needed, so that all copies of a
 // pixel dissolve alike.
 void BlendRgbaRow(RgbaPixel* destination, const RgbaPixel* source, int type, float opacity, int first,

@@ -39,7 +39,7 @@ TEST(BlendRgbaRow, GivesTheColoursOfEachType) {
         {Exclusion, {255, 0, 100, 255}, {255, 255, 0, 255}, 1, {0, 255, 100, 255}},
         // The whole pixel's brightness decides, not that of its channels.
         {Lighten, {100, 100, 100, 255}, {255, 255, 0, 255}, 1, {255, 255, 0, 255}},
-        {Lighten, {100, 100, 100, 200}, {255, 0, 0, 255}, 1, {100, 100, 100, 200}},
+        {Lighten, {100, 100, 100, 255}, {255, 0, 0, 255}, 1, {100, 100, 100, 255}},
         {Darken, {100, 100, 100, 255}, {255, 0, 0, 255}, 1, {255, 0, 0, 255}},
         {HardLight, {100, 100, 100, 255}, {255, 0, 128, 255}, 1, {255, 0, 100, 255}},
         {Overlay, {255, 0, 128, 255}, {0, 200, 128, 255}, 1, {255, 0, 128, 255}},
@@ -94,6 +94,42 @@ TEST(BlendRgbaRow, ShowsTheColourAsItIsOverNothing) {
         BlendPaintRow(&pixel, &paint, &under, type, 1, &coverage, 0, 1, 0, 0);
         EXPECT_EQ(pixel, red) << type;
     }
+}
+
+// Half-transparent ink looks halfway between opaque ink and none, whatever lies on it.
+TEST(BlendRgbaRow, ActsAsFarAsThereIsSomethingUnderTheSource) {
+    const auto expectBetween = [](RgbaPixel mix, RgbaPixel onOpaque, RgbaPixel onClear, int alpha) {
+        const RgbPixel seen = OverWhite(mix), opaque = OverWhite(onOpaque), clear = OverWhite(onClear);
+        const auto between = [&](int a, int b) { return (a * alpha + b * (255 - alpha)) / 255; };
+        EXPECT_NEAR(seen.red, between(opaque.red, clear.red), 3);
+        EXPECT_NEAR(seen.green, between(opaque.green, clear.green), 3);
+        EXPECT_NEAR(seen.blue, between(opaque.blue, clear.blue), 3);
+    };
+    const RgbPixel colours[] = {{200, 30, 20}, {20, 60, 190}, {130, 130, 130}, {250, 240, 90}, {0, 0, 0}};
+    for (int type = 0; type < BlendTypeCount; ++type)
+        for (const RgbPixel& ink : colours)
+            for (const RgbPixel& paint : colours)
+                for (const int alpha : {50, 128, 230})
+                    for (const int strength : {60, 255}) {
+                        SCOPED_TRACE(testing::Message()
+                                     << "type " << type << ", " << alpha << ", " << strength);
+                        const auto inkOf = [&](int a) {
+                            return RgbaPixel{ink.red, ink.green, ink.blue, std::uint8_t(a)};
+                        };
+                        const auto layerOn = [&](RgbaPixel under) {
+                            return blended(under,
+                                           {paint.red, paint.green, paint.blue, std::uint8_t(strength)},
+                                           BlendType(type));
+                        };
+                        const auto paintOn = [&](RgbaPixel under) {
+                            const float coverage = float(strength) / 255;
+                            RgbaPixel pixel = under;
+                            BlendPaintRow(&pixel, &paint, &under, type, 1, &coverage, 0, 1, 0, 0);
+                            return pixel;
+                        };
+                        expectBetween(layerOn(inkOf(alpha)), layerOn(inkOf(255)), layerOn({}), alpha);
+                        expectBetween(paintOn(inkOf(alpha)), paintOn(inkOf(255)), paintOn({}), alpha);
+                    }
 }
 
 TEST(BlendRgbaRow, DissolvesInAsManyPixelsAsTheSourceCovers) {
