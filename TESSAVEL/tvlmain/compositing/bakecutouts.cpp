@@ -334,6 +334,7 @@ bool foldIntoCurrentLayer(VumoDocument& document, const CutoutSet& merged, const
         DocumentLayer paint = changed;  // all of it, however the layer shows
         paint.visible = true;
         paint.opacity = 1;
+        if (current < at) paint.blendType = int(BlendType::Normal);  // nothing lies below it
         parts.insert(current < at ? parts.begin() : parts.end(), paint);
         const DocumentLayer whole = MergeLayerStack(document, parts, false);
         changed.colour = whole.colour;

@@ -31,14 +31,10 @@ bool FlattenDocumentLayers(VumoDocument& document, const Zuv::IntExtent& region,
 void MatchLayerSeams(VumoDocument& document, TileBitmap& plane, bool isShadow = false);
 
 // The chosen layers (counted from the bottom, 0) as one new layer, which the caller names and puts in their
-// place. The document stays as it is. With flatten the result stands on opaque white.
+// place. The document stays as it is. Layers of one blend type make one that has it, too. With flatten the
+// result stands on opaque white.
 DocumentLayer MergeLayers(VumoDocument& document, const std::set<unsigned>& chosen, bool flatten);
 DocumentLayer MergeLayerStack(VumoDocument& document, const std::vector<DocumentLayer>& layers, bool flatten);
-
-// A layer's colour as it looks over white. The source may be null.
-Zuv::Handle<RgbaBitmap> RenderLayerColourOverWhite(VumoDocument& document,
-                                                   const Zuv::Handle<RgbaBitmap>& source, int blendType,
-                                                   float opacity);
 
 // Turns the marked floating cutouts and their shadows into layers, and leaves the picture as it is. They take
 // the cutouts' place among the layers: what the cutouts that stay would hide goes above them, all the rest

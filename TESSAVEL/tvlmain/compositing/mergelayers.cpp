@@ -42,7 +42,9 @@ int beatable(std::uint8_t mask) { return std::min<int>(mask, FullMask - 1); }
 
 class LayerMerger {
 public:
-    LayerMerger(VumoDocument& of, bool flatten) : document(of), tolerance(of), onWhite(flatten) {}
+    LayerMerger(VumoDocument& of, int blendType) : document(of), tolerance(of) {
+        result.blendType = blendType;
+    }
 
     void add(const DocumentLayer& layer) {
         if (started)
@@ -56,14 +58,9 @@ public:
 
 private:
     void start(const DocumentLayer& layer) {
-        if (onWhite) {
-            result.colour =
-                RenderLayerColourOverWhite(document, layer.colour, layer.blendType, layer.opacity);
-        } else if (layer.colour) {
-            result.colour = copied(layer.colour, document);
-            for (int t = 0; t < result.colour->slotCount(); ++t)
-                if (!result.colour->isEmptyTile(t)) scaleTileAlpha(*result.colour, t, layer.opacity);
-        }
+        if (layer.colour) result.colour = Zuv::MakeHandle<RgbaBitmap>(document);
+        for (int t = 0; layer.colour && t < result.colour->slotCount(); ++t)
+            if (!layer.colour->isEmptyTile(t)) addColour(layer, t, {});
         result.depth = copied(layer.depth, document);
         result.depthMask = copied(layer.depthMask, document);
         result.material = copied(layer.material, document);
@@ -99,22 +96,28 @@ private:
             }
             if (tile.material) mergeMaterial(layer, tile, t);
         }
-        if (!tile.colour) return;
-        const TileArea area = document.tiles.area(t);
-        const RgbaPixel* paint = seen.empty() ? tile.colour : seen.data();
-        if (!result.colour->isEmptyTile(t)) {
-            TileHandle holder;
-            blendTile(document, area, result.colour->tileForWrite(t, holder), paint, tile.blendType,
-                      tile.opacity);
-        } else {
-            if (seen.empty()) {
-                result.colour->shareTile(*layer.colour, t);
-            } else {
-                TileHandle holder;
-                std::copy(seen.begin(), seen.end(), result.colour->tileForWrite(t, holder));
-            }
-            scaleTileAlpha(*result.colour, t, tile.opacity);
+        if (tile.colour) addColour(layer, t, seen);
+    }
+
+    // What is seen of the layer may come as pixels of its own.
+    void addColour(const DocumentLayer& layer, int t, const std::vector<RgbaPixel>& seen) {
+        TileHandle holder, layerHolder;
+        // Over nothing, the other types show the paint as it is.
+        const bool dissolves =
+            layer.blendType == int(BlendType::Dissolve) && result.blendType != layer.blendType;
+        if (!result.colour->isEmptyTile(t) || dissolves) {
+            const RgbaPixel* const paint =
+                seen.empty() ? layer.colour->tileForRead(t, layerHolder) : seen.data();
+            blendTile(document, document.tiles.area(t), result.colour->tileForWrite(t, holder), paint,
+                      layer.blendType, layer.opacity);
+            return;
         }
+        if (seen.empty())
+            result.colour->shareTile(*layer.colour, t);
+        else
+            std::copy(seen.begin(), seen.end(), result.colour->tileForWrite(t, holder));
+        holder = nullptr;
+        scaleTileAlpha(*result.colour, t, layer.opacity);
     }
 
     std::vector<RgbaPixel> mergeByDepth(const LayerTile& tile, int t) {
@@ -169,26 +172,35 @@ private:
 
     VumoDocument& document;
     const DepthTolerance tolerance;
-    const bool onWhite;
     bool started = false;
 };
 
-}  // namespace
-
-Zuv::Handle<RgbaBitmap> RenderLayerColourOverWhite(VumoDocument& document,
-                                                   const Zuv::Handle<RgbaBitmap>& source, int blendType,
-                                                   float opacity) {
+Zuv::Handle<RgbaBitmap> onWhite(const VumoDocument& document, const Zuv::Handle<RgbaBitmap>& source) {
     auto result = Zuv::MakeHandle<RgbaBitmap>(document);
     for (int t = 0; t < result->slotCount(); ++t) {
         const TileArea area = result->geometry().area(t);
         TileHandle holder, sourceHolder;
-        RgbaPixel* pixels = result->tileForWrite(t, holder);
+        RgbaPixel* const pixels = result->tileForWrite(t, holder);
         std::fill_n(pixels, area.width * area.height, RgbaPixel{255, 255, 255, 255});
         if (LayerTile::hasContent(source, t))
-            blendTile(document, area, pixels, source->tileForRead(t, sourceHolder), blendType, opacity);
+            blendTile(document, area, pixels, source->tileForRead(t, sourceHolder), int(BlendType::Normal),
+                      1);
     }
     return result;
 }
+
+// Layers of one type act on what lies below them together as they do one by one.
+int commonBlendType(const std::vector<DocumentLayer>& layers) {
+    const DocumentLayer* first = nullptr;
+    for (const DocumentLayer& layer : layers) {
+        if (!layer.visible || !layer.colour) continue;
+        if (!first) first = &layer;
+        if (layer.blendType != first->blendType) return int(BlendType::Normal);
+    }
+    return first ? first->blendType : int(BlendType::Normal);
+}
+
+}  // namespace
 
 DocumentLayer MergeLayers(VumoDocument& document, const std::set<unsigned>& chosen, bool flatten) {
     const Zuv::SharedInterlock reading(document.layerInterlock);
@@ -200,15 +212,16 @@ DocumentLayer MergeLayers(VumoDocument& document, const std::set<unsigned>& chos
 
 DocumentLayer MergeLayerStack(VumoDocument& document, const std::vector<DocumentLayer>& layers,
                               bool flatten) {
-    LayerMerger merger(document, flatten);
-    bool first = true;
+    LayerMerger merger(document, flatten ? int(BlendType::Normal) : commonBlendType(layers));
+    bool any = false;
     for (const DocumentLayer& layer : layers) {
         if (!layer.visible) continue;
+        any = true;
         bool hasPlanes = false;
         layer.forEachPlane([&](const auto&) { hasPlanes = true; });
-        // The first one also brings the white ground, whether it holds anything or not.
-        if (hasPlanes || (flatten && first)) merger.add(layer);
-        first = false;
+        if (hasPlanes) merger.add(layer);
     }
+    // A white ground comes even under layers that hold nothing.
+    if (flatten && any) merger.result.colour = onWhite(document, merger.result.colour);
     return merger.result;
 }

@@ -8,6 +8,7 @@
 #include "tvlmain/compositing/currentlayer.h"
 #include "tvlmain/compositing/cutoutlayers.h"
 #include "tvlmain/cutout/floatingcutout.h"
+#include "tvlmain/stages/blendtype.h"
 #include "tvlmain/testing/flatcutout.h"
 #include "tvlmain/testing/testroom.h"
 
@@ -233,6 +234,55 @@ TEST_F(Compositing, MergedLayersGiveThePictureOfTheirStack) {
     TileHandle holder;
     EXPECT_EQ(*flat.colour->pixelForRead(99, 79, holder), White);
     EXPECT_FALSE(MergeLayers(document, {}, true).colour);
+}
+
+TEST_F(Compositing, MergedLayersOfOneTypeActOnThePictureAsBefore) {
+    const RgbaPixel grounds[] = {White, {90, 140, 60, 255}, {90, 140, 60, 128}, {}};
+    for (const BlendType type : {BlendType::Multiply, BlendType::Screen, BlendType::Exclusion}) {
+        document.layers.resize(1);
+        for (const RgbaPixel paint : {RgbaPixel{220, 40, 90, 128}, RgbaPixel{30, 200, 160, 200}}) {
+            DocumentLayer& layer = addLayer(0, 3, paint);
+            layer.blendType = int(type);
+            layer.opacity = 0.8f;
+            TileHandle holder;
+            std::fill_n(document.layerColourPixel(0, 3, holder), std::size(grounds), paint);
+        }
+        TileHandle holder;
+        document.currentLayer = 0;
+        std::ranges::copy(grounds, document.layerColourPixel(0, 3, holder));
+        std::vector<RgbaPixel> before;
+        recompose();
+        for (int x = 0; x < int(std::size(grounds)); ++x) before.push_back(document.compositeColourAt(x, 3));
+        document.layers = {document.layers[0], MergeLayers(document, {1, 2}, false)};
+        recompose();
+        for (int x = 0; x < int(std::size(grounds)); ++x) {
+            const RgbPixel was = OverWhite(before[std::size_t(x)]),
+                           is = OverWhite(document.compositeColourAt(x, 3));
+            EXPECT_NEAR(is.red, was.red, 3) << int(type) << ", " << x;
+            EXPECT_NEAR(is.green, was.green, 3) << int(type) << ", " << x;
+            EXPECT_NEAR(is.blue, was.blue, 3) << int(type) << ", " << x;
+        }
+        EXPECT_EQ(MergeLayers(document, {0, 1}, false).blendType, 0) << "the lowest is Normal";
+    }
+}
+
+TEST_F(Compositing, FlattenedLayersLookAsBefore) {
+    for (int lower = 0; lower < BlendTypeCount; ++lower)
+        for (int upper = 0; upper < BlendTypeCount; ++upper) {
+            document.layers.clear();
+            addLayer(3, 3, {220, 40, 90, 128}).blendType = lower;
+            addLayer(3, 3, {30, 200, 160, 200}).blendType = upper;
+            recompose();
+            const RgbPixel seen = OverWhite(document.compositeColourAt(3, 3));
+            const DocumentLayer flat = MergeLayers(document, {0, 1}, true);
+            TileHandle holder;
+            const RgbaPixel is = *flat.colour->pixelForRead(3, 3, holder);
+            EXPECT_NEAR(is.red, seen.red, 1) << lower << ", " << upper;
+            EXPECT_NEAR(is.green, seen.green, 1) << lower << ", " << upper;
+            EXPECT_NEAR(is.blue, seen.blue, 1) << lower << ", " << upper;
+            EXPECT_EQ(is.alpha, 255);
+            EXPECT_EQ(flat.blendType, 0);
+        }
 }
 
 TEST_F(Compositing, CutoutsAloneGoIntoPlanesOfTheirOwn) {
