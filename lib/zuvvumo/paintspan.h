@@ -17,12 +17,14 @@ struct PaintSpan {
 
     float* cacheAlpha = nullptr;  // these two only on request
     RgbPixel* colourCache = nullptr;
+    std::uint8_t* colourAlpha = nullptr;  // how opaque those colours are; also only on request
 
-    std::array<TileHandle, 7> tiles;  // behind the pointers, in their order
+    std::array<TileHandle, 8> tiles;  // behind the pointers, in their order
 
     // Goes on to other pixels of the same tile.
     void advance(std::ptrdiff_t pixels) {
         base += pixels, composite += pixels, layer += pixels, depth += pixels, coverage += pixels;
         if (cacheAlpha) cacheAlpha += pixels, colourCache += pixels;
+        if (colourAlpha) colourAlpha += pixels;
     }
 };

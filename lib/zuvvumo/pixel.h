@@ -27,6 +27,16 @@ inline RgbPixel OverWhite(RgbaPixel p) {
     const auto channel = [&](int c) { return std::uint8_t(c * p.alpha / 255 + 255 - p.alpha); };
     return {channel(p.red), channel(p.green), channel(p.blue)};
 }
+// The pixel so opaque that looks so there, as nearly as there is one.
+inline RgbaPixel FromOverWhite(RgbPixel seen, std::uint8_t alpha) {
+    if (alpha == 0) return {};
+    if (alpha == 255) return {seen.red, seen.green, seen.blue, 255};
+    const auto channel = [&](int c) {
+        const int missing = ((255 - c) * 255 + alpha / 2) / alpha;
+        return std::uint8_t(missing > 255 ? 0 : 255 - missing);
+    };
+    return {channel(seen.red), channel(seen.green), channel(seen.blue), alpha};
+}
 
 // A position in a document: column x of row y, row 0 on top.
 using PixelPoint = Zuv::IntPoint;

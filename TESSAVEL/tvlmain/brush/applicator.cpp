@@ -33,6 +33,10 @@ void Applicator::beginStroke(VumoDocument& document, VumoViewBase&, const Stroke
         requirements |= static_cast<std::uint8_t>(stage.requirements());
     });
     reprocessDabs = mixesMarks = effect && effect->reprocessDabs();
+    // Textures are paint. And what isn't seen of a layer isn't known to the effect: it must stay.
+    const DocumentLayer* const layer = document.currentLayerRecord();
+    replacesPaint =
+        effect && effect->replacesPaint() && !texture && layer && layer->visible && layer->opacity > 0;
 
     Zuv::Plane plane;
     if (!(effect && effect->strokePlane(plane)) && !(matte && matte->strokePlane(plane))) return;

@@ -95,6 +95,7 @@ protected:
     bool usesCache = false;      // a pixel's colour is made once a run, by the first mark that touches it
     bool reprocessDabs = false;  // marks work on every pixel they cover, not only where coverage grows
     bool mixesMarks = false;     // then: each lies over the earlier ones only as much as it covers itself
+    bool replacesPaint = false;  // marks have alphas (StageRow::alpha)
     bool stopped = false;
     bool strokeEnded = false;
     std::uint8_t requirements = 0;  // of all stages together
@@ -109,6 +110,7 @@ private:
     bool uniteMark(const StageRow& row, const float* covered, const float* given, float* mark, int& low,
                    int& high);
     void makeNewColours(StageRow& cacheRow, const float* covered, int from, int to);
+    void mixMark(StageRow& row, const PaintSpan& span, const float* mark, int from, int to);
     UnitedDabs unitedDabs;
 
     class RowsInWork;

@@ -19,6 +19,13 @@ namespace {
 int roundAway(float v) { return static_cast<int>(v + std::copysign(0.5f, v)); }
 
 RgbPixel colourOf(RgbaPixel p) { return {p.red, p.green, p.blue}; }
+RgbaPixel withAlpha(RgbPixel p, std::uint8_t alpha) { return {p.red, p.green, p.blue, alpha}; }
+
+bool isOpaque(const std::uint8_t* alpha, int count) {
+    std::uint8_t all = 255;
+    for (int i = 0; i < count; ++i) all &= alpha[i];
+    return all == 255;
+}
 
 // The mix of a blend: f is the source's share of the result.
 std::uint8_t mixed(int under, int target, float f) {
@@ -295,21 +302,27 @@ void BlendRgbaRow(RgbaPixel* destination, const RgbaPixel* source, int type, flo
 }
 
 void BlendPaintRow(RgbaPixel* destination, const RgbPixel* paint, const RgbaPixel* under, int type,
-                   float opacity, const float* coverage, int first, int end, int x, int y, int cubeFace) {
+                   float opacity, const float* coverage, int first, int end, int x, int y, int cubeFace,
+                   const std::uint8_t* alpha) {
+    if (alpha && isOpaque(alpha + first, end - first)) alpha = nullptr;
     withBlendType(type, [&]<BlendType known>() {
         if constexpr (known == BlendType::Dissolve) {
-            for (int i = first; i < end; ++i) {
-                const RgbPixel p = paint[i];
-                destination[i] = dissolves(coverage[i] * opacity, x + i, y, cubeFace)
-                                     ? RgbaPixel{p.red, p.green, p.blue, 255}
-                                     : under[i];
-            }
-        } else if constexpr (known == BlendType::Normal) {
-            blendPaintNormal(destination + first, paint + first, under + first, opacity, coverage + first,
-                             end - first);
-        } else {
             for (int i = first; i < end; ++i)
-                destination[i] = laid<known>(under[i], paint[i], coverage[i] * opacity);
+                destination[i] = dissolves(coverage[i] * opacity, x + i, y, cubeFace)
+                                     ? withAlpha(paint[i], alpha ? alpha[i] : 255)
+                                     : under[i];
+        } else if constexpr (known == BlendType::Normal) {
+            if (!alpha)
+                return blendPaintNormal(destination + first, paint + first, under + first, opacity,
+                                        coverage + first, end - first);
+            for (int i = first; i < end; ++i)
+                destination[i] = PixelTowards(under[i], withAlpha(paint[i], alpha[i]), coverage[i] * opacity);
+        } else {
+            for (int i = first; i < end; ++i) {
+                const float strength = coverage[i] * opacity;
+                destination[i] = laid<known>(
+                    under[i], paint[i], alpha ? strength * static_cast<float>(alpha[i]) / 255 : strength);
+            }
         }
     });
 }
@@ -328,5 +341,23 @@ FOR_NEWER_PROCESSORS void MixMarkRow(RgbPixel* __restrict mixed, const RgbPixel*
         mixed[i].red = channel(from.red, to.red);
         mixed[i].green = channel(from.green, to.green);
         mixed[i].blue = channel(from.blue, to.blue);
+    }
+}
+
+void MixMarkRow(RgbPixel* mixed, std::uint8_t* mixedAlpha, const RgbPixel* paint, const std::uint8_t* alpha,
+                const float* mark, const float* covered, int count) {
+    int opaque = 1;  // all that is mixed: the first mark takes nothing of what was there
+    for (int i = 0; i < count; ++i)
+        opaque &= int(alpha[i] == 255) & (int(mixedAlpha[i] == 255) | int(mark[i] == covered[i]));
+    if (opaque) {
+        MixMarkRow(mixed, paint, mark, covered, count);
+        std::fill_n(mixedAlpha, count, std::uint8_t(255));
+        return;
+    }
+    for (int i = 0; i < count; ++i) {
+        const RgbaPixel mix = PixelTowards(withAlpha(mixed[i], mixedAlpha[i]), withAlpha(paint[i], alpha[i]),
+                                           mark[i] / covered[i]);
+        mixed[i] = colourOf(mix);
+        mixedAlpha[i] = mix.alpha;
     }
 }

@@ -78,6 +78,7 @@ void BrushStroke::beginStroke(VumoDocument& document, VumoViewBase& view, const 
     tip.beginStroke(document, normal, strokePlane);
 
     if (tip.isColoured() || settings.colourSpread > 0) reprocessDabs = mixesMarks = true;
+    if (tip.isColoured()) replacesPaint = false;
     usesCache = !reprocessDabs && !(effect && effect->producesColour());
     constraint = Zuv::MakeHandle<Constraint>(Constraint::Type(settings.constraintType),
                                              settings.constraintAxis, document, strokePlane, true);

@@ -29,8 +29,11 @@ public:
             colour = std::make_unique_for_overwrite<RgbPixel[]>(pixels);
             coverage = std::make_unique_for_overwrite<float[]>(pixels);
             depth = std::make_unique_for_overwrite<std::uint32_t[]>(pixels);
+            alpha =
+                applicator.replacesPaint ? std::make_unique_for_overwrite<std::uint8_t[]>(pixels) : nullptr;
             room = pixels;
         }
+        if (alpha) std::fill_n(alpha.get(), pixels, std::uint8_t(255));
         parts.clear();
         for (int x = rows.min.x, count; x <= rows.max.x; x += count) {
             Part& part = parts.emplace_back();
@@ -100,6 +103,7 @@ private:
         row.base += offset, row.composite += offset, row.layer += offset, row.depth += offset;
         const std::size_t at = std::size_t(y - area_.min.y) * width + std::size_t(row.x - area_.min.x);
         row.colour = &colour[at], row.coverage = &coverage[at], row.depthRow = &depth[at];
+        if (alpha) row.alpha = &alpha[at];
         return row;
     }
     void inRow(int y, const Work& work) const {
@@ -117,6 +121,7 @@ private:
     std::unique_ptr<RgbPixel[]> colour;
     std::unique_ptr<float[]> coverage;
     std::unique_ptr<std::uint32_t[]> depth;
+    std::unique_ptr<std::uint8_t[]> alpha;  // only where the effect replaces paint
     std::vector<Part> parts;
     std::vector<std::vector<Run>> runs;  // of each row
 };

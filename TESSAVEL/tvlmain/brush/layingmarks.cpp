@@ -18,6 +18,7 @@ struct ScratchRows {
     std::array<RgbPixel, WidestTile> colour;
     std::array<float, WidestTile> united, mark;
     std::array<std::uint32_t, WidestTile> depth;
+    std::array<std::uint8_t, WidestTile> alpha;
 } scratch;
 
 }  // namespace
@@ -28,6 +29,7 @@ public:
     OpenTiles(VumoDocument& itsDocument, const Applicator& applicator)
         : document(itsDocument),
           withCaches(applicator.usesCache || applicator.mixesMarks),
+          withAlphas(withCaches && applicator.replacesPaint),
           withPicture(applicator.looksAtPicture()) {}
     ~OpenTiles() {
         for (const Open& open : tiles) outdate(open);
@@ -49,7 +51,7 @@ public:
         } else {
             outdate(open);
             open.painted = {};
-            document.paintSpanPointers(x, y, open.span, withCaches, withPicture);
+            document.paintSpanPointers(x, y, open.span, withCaches, withPicture, withAlphas);
         }
         open.tile = tile;
         open.pixel = pixel;
@@ -80,7 +82,7 @@ private:
     }
 
     VumoDocument& document;
-    const bool withCaches, withPicture;
+    const bool withCaches, withAlphas, withPicture;
     std::array<Open, 4> tiles;  // by their column
 };
 
@@ -139,6 +141,10 @@ Zuv::IntExtent Applicator::layPart(StageRow row, const PaintSpan& span, int coun
     StageRow cacheRow = row;
     cacheRow.colour = span.colourCache;
     cacheRow.coverage = span.cacheAlpha;
+    if (replacesPaint) {
+        row.alpha = scratch.alpha.data();
+        cacheRow.alpha = span.colourAlpha;
+    }
 
     float* const covered = span.coverage;
     int low = 0, high = count;
@@ -155,20 +161,32 @@ Zuv::IntExtent Applicator::layPart(StageRow row, const PaintSpan& span, int coun
             makeNewColours(cacheRow, covered, from, to);
             CopyCoverageSpan(covered, from, to, united);
             std::copy(span.colourCache + from, span.colourCache + to, row.colour + from);
+            if (row.alpha) std::copy(span.colourAlpha + from, span.colourAlpha + to, row.alpha + from);
             MultiplyCoverageSpan(united, from, to, span.cacheAlpha);
         } else {
             CopyCoverageSpan(covered, from, to, united);
+            if (row.alpha) std::fill(row.alpha + from, row.alpha + to, std::uint8_t(255));
             runColourStages(row, from, to);
-            if (mixesMarks) {
-                MixMarkRow(span.colourCache + from, row.colour + from, mark + from, covered + from,
-                           to - from);
-                std::copy(span.colourCache + from, span.colourCache + to, row.colour + from);
-            }
+            if (mixesMarks) mixMark(row, span, mark, from, to);
         }
         runEffectFinish(row, from, to);
         runBlend(row, from, to);
         painted |= Zuv::IntExtent({row.x + from, row.y}, {row.x + to - 1, row.y});
     }
+}
+
+// Unites the mark's paint with that of the earlier ones.
+void Applicator::mixMark(StageRow& row, const PaintSpan& span, const float* mark, int from, int to) {
+    const int count = to - from;
+    RgbPixel* const mixed = span.colourCache + from;
+    if (row.alpha) {
+        MixMarkRow(mixed, span.colourAlpha + from, row.colour + from, row.alpha + from, mark + from,
+                   span.coverage + from, count);
+        std::copy_n(span.colourAlpha + from, count, row.alpha + from);
+    } else {
+        MixMarkRow(mixed, row.colour + from, mark + from, span.coverage + from, count);
+    }
+    std::copy_n(mixed, count, row.colour + from);
 }
 
 // Of pixels that no mark of this run has covered yet.
@@ -178,6 +196,7 @@ void Applicator::makeNewColours(StageRow& cacheRow, const float* covered, int fr
         const int end = CoverageRunEnd(from, to, [=](int i) { return covered[i] == 0; });
         if (from == end) return;
         FillCoverageSpan(cacheRow.coverage, from, end, 1.0f);
+        if (cacheRow.alpha) std::fill(cacheRow.alpha + from, cacheRow.alpha + end, std::uint8_t(255));
         runColourStages(cacheRow, from, end);
         from = end;
     }

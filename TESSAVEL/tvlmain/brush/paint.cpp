@@ -45,7 +45,7 @@ void Blender::processRow(StageRow& row, int first, int end) {
     RgbaPixel* const pixels = row.target ? row.target : row.document->layerColourPixel(row.x, row.y, tile);
     if (pixels)
         BlendPaintRow(pixels, row.colour, row.layer, blendType, opacity, row.coverage, first, end, row.x,
-                      row.y, row.document->isCubeMap() ? row.document->height() : 0);
+                      row.y, row.document->isCubeMap() ? row.document->height() : 0, row.alpha);
 }
 
 RgbPixel ColourJitter(RgbPixel colour, int amount, int mode) {

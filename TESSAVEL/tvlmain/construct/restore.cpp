@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "tvlmain/document/document.h"
+#include "tvlmain/stages/blendtype.h"
 #include "zuvcore/rounding.h"
 
 namespace {
@@ -18,18 +19,6 @@ bool holdsPixels(const Zuv::Handle<Plane>& plane, const StageRow& row) {
 
 // Nothing lies below the lowest layer. It began as a copy of the picture, and gets that back.
 bool paintsLowestLayer(const VumoDocument& document) { return document.currentLayer == 0; }
-
-// The share of the way from one pixel to another, each counting as much as it shows.
-RgbaPixel pixelTowards(RgbaPixel from, RgbaPixel to, float share) {
-    const float fromWeight = float(from.alpha) * (1 - share), toWeight = float(to.alpha) * share;
-    const float alpha = fromWeight + toWeight;
-    if (alpha <= 0) return {};
-    const auto channel = [&](int a, int b) {
-        return Zuv::RoundToByte((float(a) * fromWeight + float(b) * toWeight) / alpha);
-    };
-    return {channel(from.red, to.red), channel(from.green, to.green), channel(from.blue, to.blue),
-            Zuv::RoundToByte(alpha)};
-}
 
 }  // namespace
 
@@ -84,7 +73,7 @@ void RestoreBlend::processRow(StageRow& row, int first, int end) {
         // From what was there when the stroke began: passing twice fades no more.
         const RgbaPixel before = row.layer[i];
         if (isLowest)
-            pixels[i] = pixelTowards(before, row.base[i], row.coverage[i] * share);
+            pixels[i] = PixelTowards(before, row.base[i], row.coverage[i] * share);
         else
             pixels[i].alpha =
                 std::uint8_t(before.alpha - Zuv::RoundToPixel(float(before.alpha) * row.coverage[i] * share));

@@ -42,6 +42,7 @@ void clearRunPlanes(PaintingState& state) {
     state.coverageBitmap()->clearAll();
     state.cacheAlphaBitmap()->clearAll();
     state.rgbCacheBitmap()->clearAll();
+    state.colourAlphaBitmap()->clearAll();
 }
 
 // The picture has all that was painted. What a run keeps besides can be as large as the picture.

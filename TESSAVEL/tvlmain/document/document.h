@@ -119,7 +119,8 @@ public:
 
     // All that a mark needs from (x, y) on. Returns how many pixels lie from there to the end of the tile's
     // row; 0 outside the image. Without the picture, the base stands for it, and nothing is composed.
-    int paintSpanPointers(int x, int y, PaintSpan& span, bool withCaches, bool withPicture = true);
+    int paintSpanPointers(int x, int y, PaintSpan& span, bool withCaches, bool withPicture = true,
+                          bool withAlphas = false);
 
     DocumentLayer* currentLayerRecord();  // null when there is none
 

@@ -276,6 +276,7 @@ int VumoDocument::prepareForEditing() try {
     paintingState.setCoverageBitmap(Zuv::MakeHandle<AlphaBitmap>(*this));
     paintingState.setCacheAlphaBitmap(Zuv::MakeHandle<AlphaBitmap>(*this));
     paintingState.setRgbCacheBitmap(Zuv::MakeHandle<RgbCacheBitmap>(*this));
+    paintingState.setColourAlphaBitmap(Zuv::MakeHandle<ByteAlphaBitmap>(*this));
     if (!floatingCutouts) floatingCutouts = NewFloatingCutout(*this);
     newMaterialIds.clear();
     paintingState.setUndoBuffer(NewUndoBuffer(*this));

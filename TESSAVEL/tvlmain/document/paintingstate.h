@@ -56,9 +56,11 @@ public:
     Zuv::Handle<AlphaBitmap> coverageBitmap() const { return coverage_; }
     Zuv::Handle<AlphaBitmap> cacheAlphaBitmap() const { return cacheAlpha_; }
     Zuv::Handle<RgbCacheBitmap> rgbCacheBitmap() const { return rgbCache_; }
+    Zuv::Handle<ByteAlphaBitmap> colourAlphaBitmap() const { return colourAlpha_; }  // of the colours there
     void setCoverageBitmap(const Zuv::Handle<AlphaBitmap>& bitmap) { coverage_ = bitmap; }
     void setCacheAlphaBitmap(const Zuv::Handle<AlphaBitmap>& bitmap) { cacheAlpha_ = bitmap; }
     void setRgbCacheBitmap(const Zuv::Handle<RgbCacheBitmap>& bitmap) { rgbCache_ = bitmap; }
+    void setColourAlphaBitmap(const Zuv::Handle<ByteAlphaBitmap>& bitmap) { colourAlpha_ = bitmap; }
 
     // The composite, and the current layer's colour, as they were when the run began. Made when first asked
     // for.
@@ -89,6 +91,7 @@ private:
     Zuv::Handle<UndoBuffer> undoBuffer_;
     Zuv::Handle<AlphaBitmap> coverage_, cacheAlpha_;
     Zuv::Handle<RgbCacheBitmap> rgbCache_;
+    Zuv::Handle<ByteAlphaBitmap> colourAlpha_;
     Zuv::Handle<RgbaBitmap> colour_, layerColour_;
     int layerId_ = 0;  // whose colour that is
     Zuv::Handle<ZBitmap> depth_;

@@ -125,13 +125,14 @@ std::uint8_t* VumoDocument::layerMaterialAlphaPixel(int x, int y, TileHandle& ho
     return layerPixel(*this, &DocumentLayer::materialMask, x, y, holder);
 }
 
-int VumoDocument::paintSpanPointers(int x, int y, PaintSpan& span, bool withCaches, bool withPicture) {
+int VumoDocument::paintSpanPointers(int x, int y, PaintSpan& span, bool withCaches, bool withPicture,
+                                    bool withAlphas) {
     const int tile = tiles.tileAt(x, y);
     if (tile < 0) {
         span = {};
         return 0;
     }
-    auto& [base, composite, layer, depth, coverage, cacheAlpha, colourCache] = span.tiles;
+    auto& [base, composite, layer, depth, coverage, cacheAlpha, colourCache, colourAlpha] = span.tiles;
     span.base = baseColourPixel(x, y, base);
     span.composite = withPicture ? paintingState.colourPixel(x, y, composite) : span.base;
     span.layer = paintingState.layerColourPixel(x, y, layer);
@@ -139,10 +140,12 @@ int VumoDocument::paintSpanPointers(int x, int y, PaintSpan& span, bool withCach
     span.coverage = paintingState.coverageBitmap()->pixelForWrite(x, y, coverage);
     span.cacheAlpha = nullptr;
     span.colourCache = nullptr;
+    span.colourAlpha = nullptr;
     if (withCaches) {
         span.cacheAlpha = paintingState.cacheAlphaBitmap()->pixelForWrite(x, y, cacheAlpha);
         span.colourCache = paintingState.rgbCacheBitmap()->pixelForWrite(x, y, colourCache);
     }
+    if (withAlphas) span.colourAlpha = paintingState.colourAlphaBitmap()->pixelForWrite(x, y, colourAlpha);
     return tiles.rowLength(tile) - (x & tiles.maskX);
 }
 

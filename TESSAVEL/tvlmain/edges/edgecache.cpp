@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "tvlmain/document/document.h"
+#include "tvlmain/stages/alpharow.h"
 #include "tvlmain/stages/depthrow.h"
 #include "zuvcore/rounding.h"
 #include "zuvvumo/facerects.h"
@@ -18,6 +19,7 @@ void EdgeCache::begin(VumoDocument& document) {
     edges.attach(Zuv::MakeHandle<AlphaBitmap>(document));
     visited.attach(Zuv::MakeHandle<ByteAlphaBitmap>(document));
     colours.attach(style.fromBase ? picture->baseColour : picture->paintingState.colourBitmap(), document);
+    inFull = {document, style.fromBase};
     faceSize = colours.faceSize();
 }
 
@@ -156,12 +158,17 @@ void EdgeCache::processRow(StageRow& row, int first, int end) {
         row.colour[i] = OverWhite(source[i]);
         if (row.coverage[i] == 0) continue;
         row.coverage[i] *= strengthAt(row.x + i, y);
-        if (style.smoothing && row.coverage[i] != 0) smooth(row, i);
+        if (!style.smoothing || row.coverage[i] == 0) continue;
+        const RgbaPixel smoothed = smooth(row, i, source[i].alpha);
+        row.colour[i] = {smoothed.red, smoothed.green, smoothed.blue};
+        SetAlpha(row, i, inFull(smoothed.alpha));
     }
     HandOnDepth(row, first, end);
 }
 
-void EdgeCache::smooth(StageRow& row, int i) {
+// Its colour comes as it looks on white.
+RgbaPixel EdgeCache::smooth(const StageRow& row, int i, std::uint8_t alpha) {
+    const RgbPixel own = row.colour[i];
     const PixelPoint at = placeOf(row.x + i, row.y);
     const auto beside = [&](int dx, int dy) {
         if (faceSize == 0) return PixelPoint{at.x + dx, at.y + dy};
@@ -181,23 +188,22 @@ void EdgeCache::smooth(StageRow& row, int i) {
             upright += dx == 0 ? 2 * strength : -strength;
         }
     const float difference = std::abs(upright) - std::abs(level);
-    if (std::abs(difference) <= 0.5f) return;
+    if (std::abs(difference) <= 0.5f) return FromOverWhite(own, alpha);
 
     const bool isUpright = difference > 0;
-    const RgbPixel own = row.colour[i];
-    int weight = 255, count = 1, red = own.red * 255, green = own.green * 255, blue = own.blue * 255;
+    int count = 1, red = own.red, green = own.green, blue = own.blue, alphas = alpha;
     for (int side : {-1, 1}) {
         const PixelPoint p = isUpright ? beside(0, side) : beside(side, 0);
         if (unsigned(p.x) >= unsigned(colours.width()) || unsigned(p.y) >= unsigned(colours.height()))
             continue;
         const RgbaPixel c = colours.at(p.x, p.y);
-        weight += c.alpha, ++count;
-        red += c.red * c.alpha, green += c.green * c.alpha, blue += c.blue * c.alpha;
+        const RgbPixel seen = OverWhite(c);
+        ++count, red += seen.red, green += seen.green, blue += seen.blue, alphas += c.alpha;
     }
     const float share = std::min(1.0f, 2 * (isUpright ? style.balance : 1 - style.balance));
     const auto moved = [&](int from, int sum) {
-        return Zuv::RoundToByte(from + (double(sum) / weight - from) * share);
+        return Zuv::RoundToByte(from + (double(sum) / count - from) * share);
     };
-    row.colour[i] = {moved(own.red, red), moved(own.green, green), moved(own.blue, blue)};
-    row.coverage[i] *= float(weight / count) / 255;
+    return FromOverWhite({moved(own.red, red), moved(own.green, green), moved(own.blue, blue)},
+                         moved(alpha, alphas));
 }

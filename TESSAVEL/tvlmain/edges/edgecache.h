@@ -4,6 +4,7 @@
 #include <span>
 #include <vector>
 
+#include "tvlmain/filters/blockfilter.h"
 #include "tvlmain/stages/stagerow.h"
 #include "tvlmain/stages/surroundings.h"
 
@@ -30,6 +31,7 @@ public:
     void begin(VumoDocument& document);
     void end();
     void processRow(StageRow& row, int first, int end);
+    bool smooths() const { return style.smoothing; }
 
 protected:
     // The strengths, 0 to 1, of the edges through pixels (x, y), (x + 1, y) and so on. All lie on one face.
@@ -43,13 +45,14 @@ private:
     void raise(int x, int y, float strength);
     PixelPoint placeOf(int x, int y) const;
     float strengthAt(int x, int y);
-    void smooth(StageRow& row, int i);
+    RgbaPixel smooth(const StageRow& row, int i, std::uint8_t alpha);
 
     const Lines style;
     const int half;          // of the width
     std::vector<int> spans;  // how far the disc reaches to the side, by row
     VumoDocument* picture = nullptr;
     Surroundings<RgbaPixel> colours;
+    ShownInFull inFull;
     int faceSize = 0;  // 0: not a cube map
     // Pixels that several faces show have one place here.
     TileBitmapAccess<float> edges;

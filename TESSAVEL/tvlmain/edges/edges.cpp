@@ -19,6 +19,7 @@ public:
         end();
     }
     void processRow(StageRow& row, int first, int end) override { EdgeCache::processRow(row, first, end); }
+    bool replacesPaint() const override { return smooths(); }
     int undoMessage() const override { return 1201; }
 
 protected:
@@ -64,7 +65,8 @@ private:
     std::vector<std::uint16_t> rows;
 };
 
-// Where colours differ by more than a step. They are strong from four steps on.
+// Where colours differ by more than a step. They are strong from four steps on. What is clear has no lines,
+// but paint that ends there is smoothed: it ends on white.
 class ColourEdge final : public EdgeEffect {
 public:
     ColourEdge(const Lines& lines, int step, bool itsFromBase, bool asContours)
@@ -81,15 +83,21 @@ protected:
     void detectRow(int x, int y, std::span<float> strengths) override {
         visitNeighbours(colours, rows, x, y, int(strengths.size()),
                         [&](int i, RgbaPixel own, const std::array<RgbaPixel, 4>& beside) {
-                            strengths[i] = own.alpha == 0 ? 0 : strengthOf(own, beside);
+                            const bool isClear = own.alpha == 0 && !smooths();
+                            strengths[i] = isClear ? 0 : strengthOf(own, beside);
                         });
     }
 
 private:
-    float strengthOf(RgbaPixel own, const std::array<RgbaPixel, 4>& beside) const {
+    RgbPixel compared(RgbaPixel p) const {
+        return smooths() ? OverWhite(p) : RgbPixel{p.red, p.green, p.blue};
+    }
+    float strengthOf(RgbaPixel pixel, const std::array<RgbaPixel, 4>& beside) const {
+        const RgbPixel own = compared(pixel);
         int sum = 0;
-        for (const RgbaPixel other : beside) {
-            if (other.alpha == 0) continue;
+        for (const RgbaPixel neighbour : beside) {
+            if (neighbour.alpha == 0 && !smooths()) continue;
+            const RgbPixel other = compared(neighbour);
             const int red = other.red - own.red, green = other.green - own.green,
                       blue = other.blue - own.blue;
             const int distance = red * red + green * green + blue * blue;

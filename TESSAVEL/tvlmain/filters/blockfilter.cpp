@@ -4,16 +4,29 @@
 #include <set>
 
 #include "tvlmain/document/document.h"
+#include "tvlmain/stages/alpharow.h"
 #include "tvlmain/stages/depthrow.h"
 #include "zuvcore/parallel.h"
+#include "zuvcore/rounding.h"
 #include "zuvvumo/cubemap.h"
 
 Zuv::Handle<RgbaBitmap> FilterSource(VumoDocument& document, bool restore) {
     return restore ? document.baseColour : document.paintingState.colourBitmap();
 }
 
+ShownInFull::ShownInFull(VumoDocument& document, bool restore) {
+    const DocumentLayer* const layer = document.currentLayerRecord();
+    const bool shows = !restore && layer && layer->visible && layer->opacity > 0;
+    make(shows ? layer->opacity : 1);
+}
+
+void ShownInFull::make(float opacity) {
+    for (int alpha = 0; alpha < 256; ++alpha) alphas[alpha] = Zuv::RoundToByte(float(alpha) / opacity);
+}
+
 void BlockFilter::beginStroke(int, int, VumoDocument& document) {
     source.attach(FilterSource(document, fromBase), document);
+    inFull = {document, fromBase};
     blocksAcross = (source.width() + traits.blockSize - 1) / traits.blockSize;
     blocks.clear();
     blocks.resize(std::size_t(blocksAcross) * ((source.height() + traits.blockSize - 1) / traits.blockSize));
@@ -36,9 +49,9 @@ BlockFilter::Block BlockFilter::makeBlock(std::size_t index) const {
         const int right = std::min(last.x, picture.faceAt(left).max.x);
         const int width = right - left + 1, height = last.y - first.y + 1;
         around.resize(std::size_t(width + 2 * reach) * (height + 2 * reach));
-        picture.read({{left - reach, first.y - reach}, {right + reach, last.y + reach}}, around,
-                     traits.repeatsBorder);
-        filter({{left, first.y}, width, height, around.data(), width + 2 * reach, picture},
+        picture.read({{left - reach, first.y - reach}, {right + reach, last.y + reach}}, around);
+        if (inFull.changes()) std::ranges::transform(around, around.begin(), inFull);
+        filter({{left, first.y}, width, height, around.data(), width + 2 * reach, picture, inFull},
                block.get() + (left - first.x));
         left = right + 1;
     }
@@ -75,7 +88,11 @@ void BlockFilter::processRow(StageRow& row, int first, int end) {
         const RgbaPixel* pixels = &block[std::size_t(at.y % size) * size + at.x % size];
         for (int i = from; i < to; ++i, ++pixels) {
             row.colour[i] = {pixels->red, pixels->green, pixels->blue};
-            if (pixels->alpha != 255) row.coverage[i] *= float(pixels->alpha) / 255;
+            if (pixels->alpha == 255) continue;
+            if (*pixels == Untouched)
+                row.coverage[i] = 0;
+            else
+                SetAlpha(row, i, pixels->alpha);
         }
     });
     HandOnDepth(row, first, end);
@@ -94,9 +111,12 @@ void BlockFilter::processRows(const StageRows& rows, const StageRows::Work& toPr
     rows.onAllCores(toProcessRow);
 }
 
+void PointFilter::beginStroke(int, int, VumoDocument& document) { inFull = {document, fromBase}; }
+
 void PointFilter::processRow(StageRow& row, int first, int end) {
     const RgbaPixel* const from = fromBase ? row.base : row.composite;
     filter(from + first, row.colour + first, end - first);
-    for (int i = first; i < end; ++i) row.coverage[i] *= float(from[i].alpha) / 255;
+    for (int i = first; i < end; ++i)
+        if (from[i].alpha != 255) SetAlpha(row, i, inFull(from[i].alpha));
     HandOnDepth(row, first, end);
 }

@@ -4,6 +4,8 @@
 #include <cmath>
 #include <numbers>
 
+#include "zuvcore/rounding.h"
+
 namespace {
 
 bool isOpaque(std::span<const RgbaPixel> pixels) {
@@ -57,59 +59,85 @@ FilterEffect::FilterEffect(const Kernel& kernel, int itsOffset, bool restore)
     : BlockFilter(restore, {.reach = kernel.reach()}), offset(float(itsOffset)) {
     for (int y = 0; y < kernel.height; ++y)
         for (int x = 0; x < kernel.width; ++x)
-            if (const float weight = kernel.weights[std::size_t(y) * kernel.width + x]; weight != 0)
+            if (const float weight = kernel.weights[std::size_t(y) * kernel.width + x]; weight != 0) {
                 taps.push_back(
                     {x - kernel.centreX + traits.reach, y - kernel.centreY + traits.reach, weight});
+                sum += weight;
+                compares |= weight < 0;
+            }
+}
+
+// From the sum of all opaque parts.
+RgbaPixel FilterEffect::pixelOf(FourFloats part, std::uint8_t ownAlpha) const {
+    float alpha = sum > 0 ? part[3] / sum : float(ownAlpha);
+    if (!compares) {
+        if (alpha <= 0.5f) return {};
+        const FourInts colour = ToByteRange(part * (255 / alpha) + offset);
+        return {std::uint8_t(colour[0]), std::uint8_t(colour[1]), std::uint8_t(colour[2]),
+                Zuv::RoundToByte(alpha)};
+    }
+    // What is clear counts as the white that one sees there.
+    const float white = offset + 255 * sum;
+    const FourInts bytes = ToByteRange(part + (white - part[3]));
+    const RgbPixel seen{std::uint8_t(bytes[0]), std::uint8_t(bytes[1]), std::uint8_t(bytes[2])};
+    if (white <= 254.5f)  // it would be painted all over
+        return ownAlpha == 0 ? RgbaPixel{} : RgbaPixel{seen.red, seen.green, seen.blue, ownAlpha};
+    const int least = 255 - std::min({seen.red, seen.green, seen.blue});
+    return FromOverWhite(seen, Zuv::RoundToByte(std::max(alpha, float(least))));
 }
 
 void FilterEffect::filter(const Area& area, RgbaPixel* to) const {
     constexpr int Together = 32;  // pixels, whose sums fit the processor's registers
     const std::span pixels(area.source, std::size_t(area.sourceWidth) * (area.height + 2 * traits.reach));
-    std::array<std::vector<float>, 3> channels;  // of what is opaque around the area
-    for (std::vector<float>& channel : channels) channel.resize(pixels.size() + Together);
     const bool allOpaque = isOpaque(pixels);
-    const auto readChannel = [&](std::vector<float>& out, std::uint8_t RgbaPixel::*channel) {
+    std::array<std::vector<float>, 4> parts;  // of what lies around the area, as in OpaquePart
+    const auto readPart = [&](std::vector<float>& out, const auto& channelOf) {
+        out.resize(pixels.size() + Together);
         float* const values = out.data();
         if (allOpaque)
-            for (std::size_t i = 0; i < pixels.size(); ++i) values[i] = float(pixels[i].*channel);
+            for (std::size_t i = 0; i < pixels.size(); ++i) values[i] = float(channelOf(pixels[i]));
         else
             for (std::size_t i = 0; i < pixels.size(); ++i)
-                values[i] = float(pixels[i].*channel) * float(pixels[i].alpha) / 255;
+                values[i] = float(channelOf(pixels[i])) * float(pixels[i].alpha) / 255;
     };
-    readChannel(channels[0], &RgbaPixel::red);
-    readChannel(channels[1], &RgbaPixel::green);
-    readChannel(channels[2], &RgbaPixel::blue);
+    readPart(parts[0], [](RgbaPixel p) { return p.red; });
+    readPart(parts[1], [](RgbaPixel p) { return p.green; });
+    readPart(parts[2], [](RgbaPixel p) { return p.blue; });
+    if (!allOpaque) readPart(parts[3], [](RgbaPixel) { return 255; });
 
     std::vector<std::pair<int, float>> steps;  // from the first pixel within reach to each tap
     for (const Tap& tap : taps) steps.emplace_back(tap.y * area.sourceWidth + tap.x, tap.weight);
-    const auto sumUp = [&](const float* at, std::uint8_t(&bytes)[Together]) {
-        FourFloats sums[Together / 4];
-        for (FourFloats& sum : sums) sum = FourFloats{} + offset;
+    using Sums = std::array<FourFloats, Together / 4>;
+    const auto sumUp = [&](const float* at, float start) {
+        Sums sums;
+        sums.fill(FourFloats{} + start);
         for (const auto& [step, weight] : steps)
             for (int i = 0; i < Together / 4; ++i) sums[i] += LoadFour(at + step + 4 * i) * weight;
-        for (int i = 0; i < Together / 4; ++i) {
-            const FourInts rounded = ToByteRange(sums[i]);
-            for (int k = 0; k < 4; ++k) bytes[4 * i + k] = std::uint8_t(rounded[k]);
-        }
+        return sums;
     };
     for (int y = 0; y < area.height; ++y, to += traits.blockSize)
         for (int x = 0; x < area.width; x += Together) {
             const std::size_t at = std::size_t(y) * area.sourceWidth + x;
-            std::uint8_t red[Together], green[Together], blue[Together];
-            sumUp(&channels[0][at], red);
-            sumUp(&channels[1][at], green);
-            sumUp(&channels[2][at], blue);
             const int count = std::min(Together, area.width - x);
-            for (int i = 0; i < count; ++i) to[x + i] = {red[i], green[i], blue[i], 255};
-        }
-
-    if (steps.empty() || allOpaque) return;
-    to -= std::ptrdiff_t(area.height) * traits.blockSize;
-    for (int y = 0; y < area.height; ++y, to += traits.blockSize)
-        for (int x = 0; x < area.width; ++x) {
-            const RgbaPixel* const at = area.sourceRow(y) + x;
-            if (std::ranges::none_of(steps, [&](const auto& step) { return at[step.first].alpha != 0; }))
-                to[x].alpha = 0;
+            if (allOpaque) {
+                std::array<std::array<std::uint8_t, Together>, 3> bytes;
+                for (std::size_t channel = 0; channel < 3; ++channel) {
+                    const Sums sums = sumUp(&parts[channel][at], offset);
+                    for (int i = 0; i < Together / 4; ++i) {
+                        const FourInts rounded = ToByteRange(sums[i]);
+                        for (int k = 0; k < 4; ++k) bytes[channel][4 * i + k] = std::uint8_t(rounded[k]);
+                    }
+                }
+                for (int i = 0; i < count; ++i) to[x + i] = {bytes[0][i], bytes[1][i], bytes[2][i], 255};
+            } else {
+                std::array<Sums, 4> sums;
+                for (std::size_t part = 0; part < 4; ++part) sums[part] = sumUp(&parts[part][at], 0);
+                const RgbaPixel* const own = area.sourceRow(y + traits.reach) + traits.reach + x;
+                for (int i = 0; i < count; ++i) {
+                    const auto of = [&](int part) { return sums[part][i / 4][i % 4]; };
+                    to[x + i] = pixelOf(FourFloats{of(0), of(1), of(2), of(3)}, own[i].alpha);
+                }
+            }
         }
 }
 
@@ -245,29 +273,9 @@ void SoftDiscFilter::filter(const Area& area, RgbaPixel* to) const {
                 const Sliding& sums = columns[x];
                 FourFloats colour = sums.plain;
                 for (int n = 0; n < Terms - 1; ++n) colour += sums.around(n, phases[y + reach]);
-                out[x] = ToOpaquePixel(colour);
+                out[x] = FromOpaquePart(colour);
             }
             addRow(first, end, y, -1);
         }
-    }
-
-    // Where all around is transparent, nothing is painted.
-    const std::span pixels(area.source, std::size_t(area.sourceWidth) * rows);
-    if (isOpaque(pixels)) return;
-    std::vector<int> visible(area.sourceWidth);  // in each column of the window
-    const auto countRow = [&](int y, int sign) {
-        for (int x = 0; x < area.sourceWidth; ++x) visible[x] += (area.sourceRow(y)[x].alpha != 0) * sign;
-    };
-    for (int y = 0; y < window - 1; ++y) countRow(y, 1);
-    for (int y = 0; y < area.height; ++y) {
-        countRow(y + window - 1, 1);
-        int count = 0;
-        for (int x = 0; x < window - 1; ++x) count += visible[x];
-        for (int x = 0; x < area.width; ++x) {
-            count += visible[x + window - 1];
-            if (count == 0) to[std::ptrdiff_t(y) * traits.blockSize + x].alpha = 0;
-            count -= visible[x];
-        }
-        countRow(y, -1);
     }
 }

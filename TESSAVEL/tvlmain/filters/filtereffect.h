@@ -21,7 +21,7 @@ struct Kernel {
     int reach() const;
 };
 
-// The weighted sum of the colours around each pixel, plus an offset. What is transparent adds nothing.
+// The weighted sum of the colours around each pixel, plus an offset. Each counts as much as it shows.
 class FilterEffect final : public BlockFilter {
 public:
     FilterEffect(const Kernel& kernel, int offset, bool restore);
@@ -34,7 +34,11 @@ private:
         int x, y;  // from the first pixel within reach
         float weight;
     };
+    RgbaPixel pixelOf(FourFloats opaquePart, std::uint8_t ownAlpha) const;
+
     std::vector<Tap> taps;
+    float sum = 0;          // of their weights
+    bool compares = false;  // some of them are negative
     const float offset;
 };
 

@@ -43,12 +43,16 @@ inline FourInts ToByteRange(FourFloats v) {
     return whole - (v - __builtin_convertvector(whole, FourFloats) > 0.5f);  // true is -1
 }
 
-// Red, green and blue as far as the pixel is opaque. The fourth is 0.
+// Red, green and blue as far as the pixel is opaque. The fourth is its alpha.
 inline FourFloats OpaquePart(RgbaPixel p) {
-    const FourFloats colour = {float(p.red), float(p.green), float(p.blue), 0};
+    const FourFloats colour = {float(p.red), float(p.green), float(p.blue), 255};
     return p.alpha == 255 ? colour : colour * (float(p.alpha) / 255);
 }
-inline RgbaPixel ToOpaquePixel(FourFloats colour) {
-    const FourInts bytes = ToByteRange(colour);
-    return {std::uint8_t(bytes[0]), std::uint8_t(bytes[1]), std::uint8_t(bytes[2]), 255};
+// The pixel of which that is the opaque part.
+inline RgbaPixel FromOpaquePart(FourFloats part) {
+    const float alpha = part[3];
+    if (alpha <= 0.5f) return {};
+    const FourInts bytes = ToByteRange(alpha > 254.5f ? part : part * (255 / alpha));
+    return {std::uint8_t(bytes[0]), std::uint8_t(bytes[1]), std::uint8_t(bytes[2]),
+            std::uint8_t(ToByteRange(part)[3])};
 }

@@ -7,6 +7,7 @@
 #include "tvlmain/filters/errordiffusion.h"
 #include "tvlmain/filters/hilbertclusters.h"
 #include "tvlmain/filters/linescreen.h"
+#include "tvlmain/stages/alpharow.h"
 #include "tvlmain/stages/depthrow.h"
 #include "tvlmain/toolboxstate.h"
 
@@ -35,6 +36,7 @@ std::unique_ptr<HalftoneScreen> HalftoneFilter::makeScreen(VumoDocument& documen
 }
 
 void HalftoneFilter::beginStroke(int, int, VumoDocument& document) {
+    inFull = {document, settings.restore};
     screen = makeScreen(document);
     levels.clear();
     levels.resize(document.height());
@@ -55,7 +57,12 @@ void HalftoneFilter::endStroke() {
 }
 
 void HalftoneFilter::processRow(StageRow& row, int first, int end) {
-    const RgbaPixel* const source = settings.restore ? row.base : row.composite;
+    const RgbaPixel* source = settings.restore ? row.base : row.composite;
+    std::array<RgbaPixel, 256> shown;  // no row of a tile is wider
+    if (inFull.changes()) {
+        std::transform(source + first, source + end, shown.begin() + first, inFull);
+        source = shown.data();
+    }
     std::vector<std::int16_t>& known = levels[row.y];
     if (known.empty()) known.resize(row.document->width(), HalftoneScreen::Unknown);
     std::int16_t* const level = known.data() + row.x;
@@ -71,8 +78,13 @@ void HalftoneFilter::processRow(StageRow& row, int first, int end) {
         i = stop;
     }
     for (int i = first; i < end; ++i) {
-        row.coverage[i] *= float(source[i].alpha) / 255;
-        row.colour[i] = colours[std::clamp<int>(level[i], 0, 255)];
+        const int paper = std::clamp<int>(level[i], 0, 255), alpha = source[i].alpha;
+        row.colour[i] = colours[std::size_t(paper)];
+        if (alpha == 255) continue;
+        const RgbaPixel print = FromOverWhite(
+            row.colour[i], alpha == 0 ? 0 : std::uint8_t(alpha + (255 - alpha) * (255 - paper) / 255));
+        row.colour[i] = {print.red, print.green, print.blue};
+        SetAlpha(row, i, print.alpha);
     }
     HandOnDepth(row, first, end);
 }

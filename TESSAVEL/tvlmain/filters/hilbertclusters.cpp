@@ -75,7 +75,8 @@ HilbertClusters::HilbertClusters(const ToneCurve& itsTone, int interval, VumoDoc
       blockSize(int(std::bit_ceil(unsigned(2 * clusterLength)))),
       blocksAcross((document.width() + blockSize - 1) / blockSize),
       blocks(std::size_t(blocksAcross) * ((document.height() + blockSize - 1) / blockSize)),
-      source(FilterSource(document, restore)) {}
+      source(FilterSource(document, restore)),
+      inFull(document, restore) {}
 
 HilbertClusters::Block* HilbertClusters::blockAt(int x, int y) {
     if (!source->geometry().contains(x, y)) return nullptr;
@@ -90,7 +91,7 @@ void HilbertClusters::readTones(const Cell& cell, PixelPoint block, float* tones
         const int x = block.x + cell.corner.x, y = block.y + cell.corner.y + row;
         const auto run = pixels.run(x, y);
         for (int i = 0; i < CellSide; ++i) {
-            const RgbaPixel p = i < int(run.size()) ? run[i] : pixels.read(x + i, y);
+            const RgbaPixel p = inFull(i < int(run.size()) ? run[i] : pixels.read(x + i, y));
             rows[row * CellSide + i] = p.alpha == 0 ? Nothing : tone.unlimited(p);
         }
     }

@@ -31,4 +31,5 @@ private:
     const int clusterLength, blockSize, blocksAcross;
     std::vector<Block> blocks;
     const Zuv::Handle<RgbaBitmap> source;
+    const ShownInFull inFull;
 };

@@ -7,7 +7,7 @@
 class KuwaharaFilter final : public BlockFilter {
 public:
     KuwaharaFilter(int windowSide, bool restore)  // at most 9: the sums take 32 bits
-        : BlockFilter(restore, {.reach = windowSide - 1, .repeatsBorder = false}) {}
+        : BlockFilter(restore, {.reach = windowSide - 1}) {}
 
 protected:
     void filter(const Area& area, RgbaPixel* to) const override;

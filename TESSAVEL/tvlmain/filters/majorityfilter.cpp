@@ -110,8 +110,8 @@ void MajorityFilter::filter(const Area& area, RgbaPixel* to) const {
             const bool isOwn = votes.of(colours[first + middle]) == votes.most();
             const int winner =
                 isOwn ? first + middle : firstOfMost(colours, votes, first, area.sourceWidth, side);
-            const RgbPixel colour = OverWhite(area.source[winner]);
-            to[y * traits.blockSize + x] = {colour.red, colour.green, colour.blue, 255};
+            const RgbaPixel colour = area.source[winner];
+            to[y * traits.blockSize + x] = colour.alpha == 0 ? RgbaPixel{} : colour;
         });
 }
 
@@ -127,10 +127,11 @@ void IMajorityFilter::filter(const Area& area, RgbaPixel* to) const {
     }
 
     struct Sum {
-        int red = 0, green = 0, blue = 0;
+        int red = 0, green = 0, blue = 0, alpha = 0;
 
-        void add(RgbPixel p, int times) {
+        void add(RgbPixel p, std::uint8_t itsAlpha, int times) {
             red += p.red * times, green += p.green * times, blue += p.blue * times;
+            alpha += itsAlpha * times;
         }
     };
     std::array<Sum, Classes> sums;
@@ -143,22 +144,24 @@ void IMajorityFilter::filter(const Area& area, RgbaPixel* to) const {
         },
         [&](int i) {
             votes.add(brightness[i]);
-            sums[brightness[i]].add(colours[i], 1);
+            sums[brightness[i]].add(colours[i], pixels[i].alpha, 1);
         },
         [&](int i) {
             votes.remove(brightness[i]);
-            sums[brightness[i]].add(colours[i], -1);
+            sums[brightness[i]].add(colours[i], pixels[i].alpha, -1);
         },
         [&](int x, int y, int first) {
             const int own = first + middle;
             int count = votes.of(brightness[own]) + 1;  // it counts twice in its own window
             Sum sum = sums[brightness[own]];
-            sum.add(colours[own], 1);
+            sum.add(colours[own], pixels[own].alpha, 1);
             if (count < votes.most()) {
                 sum = sums[brightness[firstOfMost(brightness, votes, first, area.sourceWidth, side)]];
                 count = votes.most();
             }
-            to[y * traits.blockSize + x] = {std::uint8_t(sum.red / count), std::uint8_t(sum.green / count),
-                                            std::uint8_t(sum.blue / count), 255};
+            to[y * traits.blockSize + x] =
+                FromOverWhite({std::uint8_t(sum.red / count), std::uint8_t(sum.green / count),
+                               std::uint8_t(sum.blue / count)},
+                              std::uint8_t(sum.alpha / count));
         });
 }

@@ -35,8 +35,10 @@ void RandomFilter::filter(const Area& area, RgbaPixel* to) const {
             if (area.picture.faceSize() != 0)
                 StepCubePixel(area.picture.faceSize(), from.x, from.y, dx, dy);
             else
-                from = {from.x + dx, from.y + dy};  // beyond the border nothing is painted
-            to[x] = area.picture.at(from.x, from.y);
+                from = {from.x + dx, from.y + dy};
+            const bool isInside = area.picture.contains(from.x, from.y);
+            to[x] = isInside ? area.inFull(area.picture.at(from.x, from.y)) : Untouched;
+            if (isInside && to[x].alpha == 0) to[x] = {};
         }
     }
 }

@@ -57,6 +57,7 @@ void PainterImp::activate() {
 
 void PainterImp::beginStroke(VumoDocument& document, VumoViewBase& view, const StrokePoint& point) {
     Applicator::beginStroke(document, view, point);
+    replacesPaint = replacesPaint && keepsColoursOfEffect();
     stroke_ = {};
     stroke_.first = stroke_.last = point;
     stroke_.frame = {settings_.markFrame, settings_.reference.unit()};

@@ -6,6 +6,7 @@
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/filters/blockfilter.h"
 #include "tvlmain/segment/regionclassifier.h"
+#include "tvlmain/stages/alpharow.h"
 #include "tvlmain/stages/depthrow.h"
 
 namespace {
@@ -16,6 +17,7 @@ public:
         : settings(itsSettings), kept(itsKept) {}
 
     void beginStroke(int, int, VumoDocument& document) override {
+        inFull = {document, settings.restore};
         const bool fits =
             kept.isOf(document.serialNumber, settings) && kept.regions->geometry() == document.tileGeometry();
         regions = fits ? kept.regions : ComputeClassification(document, settings);
@@ -34,16 +36,18 @@ public:
         }
         for (int i = first; i < end; ++i) {
             row.colour[i] = {pixels[i].red, pixels[i].green, pixels[i].blue};
-            if (pixels[i].alpha == 0) row.coverage[i] = 0;  // there is nothing that has a colour
+            if (pixels[i].alpha != 255) SetAlpha(row, i, inFull(pixels[i].alpha));
         }
     }
 
     bool sharesRows() const override { return true; }
+    bool replacesPaint() const override { return true; }
     int undoMessage() const override { return FilterUndoMessage; }
 
 private:
     const ClassifySettings settings;
     const Classification kept;
+    ShownInFull inFull;
     Zuv::Handle<RgbaBitmap> regions;  // during a stroke
 };
 

@@ -9,6 +9,7 @@
 #include "toolkit/progress.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/surfacequeries.h"
+#include "tvlmain/filters/blockfilter.h"
 #include "tvlmain/program.h"
 #include "zuvcore/parallel.h"
 #include "zuvcore/plane.h"
@@ -93,6 +94,7 @@ private:
     const ClassifySettings settings;
     const int width, height, faceSize, step;
     const double leastCosine;
+    const ShownInFull inFull;
     const Handle<RgbaBitmap> colourPlane;
     const Handle<ZBitmap> depthPlane;
     const Handle<MatBitmap> materialPlane;
@@ -112,6 +114,7 @@ RegionClassifier::RegionClassifier(VumoDocument& itsDocument, const ClassifySett
       faceSize(document.isCubeMap() ? document.projection()->faceSize() : 0),
       step(std::max(1, 256 / std::max(s.colourLevels, 1))),
       leastCosine(Zuv::Angle::fromDegrees(s.delta).cos()),
+      inFull(document, s.restore),
       colourPlane(s.restore ? document.baseColour : document.paintingState.colourBitmap()),
       depthPlane(s.restore ? document.baseDepth : document.paintingState.depthBitmap()),
       materialPlane(s.restore ? document.baseMaterial : document.paintingState.materialBitmap()),
@@ -166,10 +169,11 @@ void RegionClassifier::readRows(int first, int end) {
     });
 }
 
-std::uint32_t RegionClassifier::lookOf(RgbaPixel c, std::uint16_t material) const {
+std::uint32_t RegionClassifier::lookOf(RgbaPixel pixel, std::uint16_t material) const {
+    const RgbPixel c = OverWhite(inFull(pixel));
     const auto level = [&](int channel) { return std::uint32_t(std::min(channel / step, 31)); };
     const std::uint32_t look = std::uint32_t(material) << 16;
-    return c.alpha == 0 ? look : look | Opaque | level(c.red) << 10 | level(c.green) << 5 | level(c.blue);
+    return pixel.alpha == 0 ? look : look | Opaque | level(c.red) << 10 | level(c.green) << 5 | level(c.blue);
 }
 
 bool RegionClassifier::isOnSurfaceOf(const Place& pixel, const Place& neighbour) const {

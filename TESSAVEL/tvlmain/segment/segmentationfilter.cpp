@@ -33,7 +33,8 @@ public:
     SegmentationFilterImp(const PaletteWanted& itsWanted, bool itsUsersOwn)
         : PointFilter(itsWanted.restore), wanted(itsWanted), usersOwn(itsUsersOwn) {}
 
-    void beginStroke(int, int, VumoDocument& document) override {
+    void beginStroke(int x, int y, VumoDocument& document) override {
+        PointFilter::beginStroke(x, y, document);
         if (usersOwn)
             palette = UserColours::current().palette();
         else if (HasSegmentationPalette(document, wanted))

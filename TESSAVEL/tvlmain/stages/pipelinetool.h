@@ -68,6 +68,8 @@ public:
     // Marks keep the effect's own colours, each laid by itself.
     virtual bool producesColour() const { return false; }
     virtual bool reprocessDabs() const { return false; }  // works again on pixels that are covered already
+    // What it makes of the picture is to take the picture's place: see SetAlpha.
+    virtual bool replacesPaint() const { return false; }
     // The painter runs it, then lays its own colour over it.
     virtual bool runUnderPainterColour() const { return false; }
     virtual void restart(int /*x*/, int /*y*/, VumoDocument&) {}  // a new stroke begins within the run

@@ -29,6 +29,9 @@ struct StageRow {
     RgbPixel* colour = nullptr;
     float* coverage = nullptr;          // 0 untouched to 1 covered; stages may lower it
     std::uint32_t* depthRow = nullptr;  // see NeedsDepthRow
+    // How opaque the colours are that take the place of what is there (EffectTool::replacesPaint). 255 until
+    // the effect says something else. Null for paint, which lies on it.
+    std::uint8_t* alpha = nullptr;
     std::uint8_t requirements = 0;
     RgbaPixel* target = nullptr;  // the current layer, if it has been looked up already
 };

@@ -28,6 +28,7 @@ public:
     int width() const { return plane_->width(); }
     int height() const { return plane_->height(); }
     int faceSize() const { return faceSize_; }  // 0: not a cube map
+    bool contains(int x, int y) const { return plane_->geometry().contains(x, y); }
     T at(int x, int y) { return pixels_.read(x, y); }
 
     // The cube map's face that holds the column, or the whole picture.
@@ -37,9 +38,8 @@ public:
         return {{left, 0}, {left + faceSize_ - 1, faceSize_ - 1}};
     }
 
-    // An area around pixels of one face, row by row. Beyond the border of a flat picture that is repeated, or
-    // all is T().
-    void read(const Zuv::IntExtent& area, std::span<T> to, bool repeatsBorder = true) {
+    // An area around pixels of one face, row by row. Beyond the border of a flat picture that is repeated.
+    void read(const Zuv::IntExtent& area, std::span<T> to) {
         const Zuv::IntExtent face = faceAt(std::clamp((area.min.x + area.max.x) / 2, 0, width() - 1));
         const int width = area.max.x - area.min.x + 1;
         for (int y = area.min.y; y <= area.max.y; ++y) {
@@ -51,11 +51,11 @@ public:
                 for (int x = from; x < end; ++x) {
                     PixelPoint p{std::clamp(x, face.min.x, face.max.x), nearest};
                     if (faceSize_ != 0) StepCubePixel(faceSize_, p.x, p.y, x - p.x, y - p.y);
-                    row[x - area.min.x] = faceSize_ != 0 || repeatsBorder ? at(p.x, p.y) : T();
+                    row[x - area.min.x] = at(p.x, p.y);
                 }
             };
             readBeyond(area.min.x, left);
-            if (y == nearest || (faceSize_ == 0 && repeatsBorder))
+            if (y == nearest || faceSize_ == 0)
                 plane_->readRow(left, nearest, row.subspan(left - area.min.x, right - left));
             else
                 readBeyond(left, right);

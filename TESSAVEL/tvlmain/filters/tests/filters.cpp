@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "tvlmain/brush/brushapplicator.h"
+#include "tvlmain/filler/filler.h"
 #include "tvlmain/filters/dithermatrix.h"
 #include "tvlmain/filters/filtereffect.h"
 #include "tvlmain/testing/coverall.h"
@@ -39,7 +41,7 @@ auto noisyPixels() {
     };
 }
 
-TEST_F(Filters, SmoothingIsTheWeightedSumOfAllPixelsAround) {
+TEST_F(Filters, SmoothingIsTheWeightedMeanOfAllPixelsAroundAsFarAsTheyShow) {
     constexpr double Beside = 0.25, Corner = 0.008, Sum = 1 + 4 * Beside + 4 * Corner;
     const double ofRadius1[] = {Corner, Beside, Corner, Beside, 1, Beside, Corner, Beside, Corner};
     for (std::size_t i = 0; i < 9; ++i)
@@ -52,17 +54,18 @@ TEST_F(Filters, SmoothingIsTheWeightedSumOfAllPixelsAround) {
         filter(settings);
         const Kernel disc = Kernel::softDisc(radius);
         for (PixelPoint p : {PixelPoint{0, 0}, {75, 30}, {63, 69}, {149, 2}, {128, 64}}) {
-            double red = 0, green = 0, blue = 0;
+            double red = 0, green = 0, blue = 0, alpha = 0;
             for (int dy = -radius; dy <= radius; ++dy)
                 for (int dx = -radius; dx <= radius; ++dx) {
                     const RgbaPixel c =
                         document.baseColourAt(std::clamp(p.x + dx, 0, 149), std::clamp(p.y + dy, 0, 69));
                     const double w = disc.weights[(dy + radius) * disc.width + dx + radius] * c.alpha / 255;
-                    red += c.red * w, green += c.green * w, blue += c.blue * w;
+                    red += c.red * w, green += c.green * w, blue += c.blue * w, alpha += w;
                 }
-            const RgbaPixel sum{std::uint8_t(red + 0.5), std::uint8_t(green + 0.5), std::uint8_t(blue + 0.5),
-                                255};
-            EXPECT_LE(largestDifference(painted(p.x, p.y), sum), 1) << p.x << ' ' << p.y;
+            const auto mean = [&](double sum) { return std::uint8_t(sum / alpha + 0.5); };
+            const RgbaPixel expected{mean(red), mean(green), mean(blue), std::uint8_t(alpha * 255 + 0.5)};
+            EXPECT_LE(largestDifference(painted(p.x, p.y), expected), 1) << p.x << ' ' << p.y;
+            EXPECT_NEAR(painted(p.x, p.y).alpha, expected.alpha, 1) << p.x << ' ' << p.y;
         }
     }
 }
@@ -73,8 +76,130 @@ TEST_F(Filters, WhereAllAroundIsTransparentNothingIsPainted) {
     for (const Settings& settings : {smallDisc, largeDisc, means}) {
         makePicture(80, 40, [](int x, int) { return x < 40 ? Nothing : Red; });
         filter(settings);
-        EXPECT_EQ(painted(25, 20).alpha, 0);
-        EXPECT_EQ(painted(41, 20).alpha, 255);
+        EXPECT_EQ(painted(25, 20), Nothing);
+        EXPECT_EQ(painted(60, 20), Red);
+    }
+}
+
+// Ink with soft edges in a layer of its own, the only one that shows.
+class FiltersOnInk : public Filters {
+protected:
+    static constexpr int Width = 160, Height = 100;
+    static RgbaPixel ink(int x, int y) {
+        const double distance = std::hypot(x - 80, y - 50), alpha = std::clamp(1.6 - distance / 30, 0.0, 1.0);
+        const RgbPixel colour = x < 80 ? RgbPixel{200, 30, 20} : RgbPixel{30, 50, 160};
+        if (alpha == 0) return {};
+        return {colour.red, colour.green, colour.blue, std::uint8_t(alpha * 255)};
+    }
+    static RgbaPixel inkOnWhite(int x, int y) {
+        const RgbPixel seen = OverWhite(ink(x, y));
+        return {seen.red, seen.green, seen.blue, 255};
+    }
+    template <class Pixel>
+    void makeLayer(const Pixel& pixel, float opacity) {
+        makePicture(Width, Height, pixel);
+        document.layers[0].visible = false;
+        DocumentLayer& layer = document.layers[1];
+        layer.colour = Zuv::MakeHandle<RgbaBitmap>(*document.baseColour);
+        layer.opacity = opacity;
+        for (int tile = 0; tile < document.tiles.tileCount(); ++tile) document.markTileDirty(tile);
+    }
+    std::vector<RgbPixel> look() {
+        std::vector<RgbPixel> look;
+        for (int y = 0; y < Height; ++y)
+            for (int x = 0; x < Width; ++x) look.push_back(OverWhite(document.compositeColourAt(x, y)));
+        return look;
+    }
+    static int differing(const std::vector<RgbPixel>& a, const std::vector<RgbPixel>& b) {
+        int count = 0;
+        for (std::size_t i = 0; i < a.size(); ++i)
+            count += std::abs(a[i].red - b[i].red) > 4 || std::abs(a[i].green - b[i].green) > 4 ||
+                     std::abs(a[i].blue - b[i].blue) > 4;
+        return count;
+    }
+};
+
+TEST_F(FiltersOnInk, LookTheSameOnClearGroundAsOnWhite) {
+    const auto with = [](int kind, auto set) {
+        Settings settings = settingsOf(kind);
+        set(settings);
+        return settings;
+    };
+    const auto nothing = [](Settings&) {};
+    const struct {
+        const char* name;
+        Settings settings;
+        bool atAnyOpacity = false;  // else the roundings of a faint layer decide
+    } cases[] = {
+        {"small disc", with(Settings::Smooth, [](Settings& s) { s.range = 2; }), true},
+        {"large disc", with(Settings::Smooth, [](Settings& s) { s.range = 12; }), true},
+        {"edges kept", with(Settings::Smooth, [](Settings& s) { s.keepEdge = true; })},
+        {"sharpen", with(Settings::Sharpen, [](Settings& s) { s.sharpness = 2; }), true},
+        {"noise", with(Settings::Noise, nothing), true},
+        {"hue", with(Settings::Hue, [](Settings& s) { s.hue = 90; }), true},
+        {"majority", with(Settings::Majority, nothing)},
+        {"majority by brightness", with(Settings::Majority, [](Settings& s) { s.majorityType = 1; })},
+        {"edge blur", with(Settings::Edges, [](Settings& s) { s.edgeType = EdgeSettings::Colour; }), true},
+        {"dither matrix", with(Settings::Halftone, [](Settings& s) { s.halfType = Settings::Ordered; })},
+    };
+    for (const auto& c : cases)
+        for (const float opacity : {1.0f, 0.5f}) {
+            if (opacity < 1 && !c.atAnyOpacity) continue;
+            SCOPED_TRACE(testing::Message() << c.name << ", " << opacity);
+            makeLayer(inkOnWhite, opacity);
+            filter(c.settings);
+            const std::vector<RgbPixel> onWhite = look();
+            makeLayer(ink, opacity);
+            filter(c.settings);
+            EXPECT_EQ(differing(look(), onWhite), 0);
+            EXPECT_EQ(painted(3, 3).alpha, 0) << "clear ground isn't painted";
+        }
+}
+
+TEST_F(FiltersOnInk, ThatMakeNewTonesKeepItsDarkness) {
+    const auto darkness = [this] {
+        double sum = 0;
+        for (const RgbPixel p : look()) sum += 765 - p.red - p.green - p.blue;
+        return sum;
+    };
+    Settings hilbert = settingsOf(Settings::Halftone);
+    hilbert.halfType = Settings::Hilbert;
+    for (const Settings& settings :
+         {settingsOf(Settings::Halftone), hilbert, settingsOf(Settings::Classify)}) {
+        makeLayer(ink, 1);
+        const double before = darkness();
+        filter(settings);
+        EXPECT_NEAR(darkness() / before, 1, 0.03) << settings.kind << ", " << settings.halfType;
+        EXPECT_EQ(painted(3, 3).alpha, 0);
+    }
+}
+
+TEST_F(FiltersOnInk, ThatChangeNothingLeaveItAsItIsWithEachTool) {
+    BrushSettings brush;
+    brush.size = 300;
+    brush.continuous = false;
+    const Zuv::Handle<Applicator> tools[] = {Zuv::MakeHandle<CoverAll>(0.6f), Zuv::MakeHandle<Filler>(false),
+                                             BrushApplicator::create(brush)};
+    Settings smooth;
+    smooth.range = 0;
+    for (const Settings& settings :
+         {smooth, settingsOf(Settings::Custom), settingsOf(Settings::Brightness), settingsOf(Settings::Hue)})
+        for (const float opacity : {1.0f, 0.5f, 0.1f})
+            for (const auto& tool : tools) {
+                makeLayer(ink, opacity);
+                const std::vector<RgbPixel> before = look();
+                SetCurrentEffectTool(MakeFilter(settings));
+                paint(tool, {{80, 50}, {90, 50}});
+                EXPECT_EQ(differing(look(), before), 0) << settings.kind << ", " << opacity;
+            }
+}
+
+TEST_F(FiltersOnInk, LeaveWhatTheyCannotSee) {
+    for (const bool isHidden : {false, true}) {
+        makeLayer(ink, isHidden ? 1 : 0);
+        document.layers[1].visible = !isHidden;
+        filter(settingsOf(Settings::Hue));
+        EXPECT_EQ(painted(80, 50), ink(80, 50));
     }
 }
 
