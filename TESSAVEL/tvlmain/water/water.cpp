@@ -18,6 +18,8 @@ using Zuv::Vector;
 
 namespace {
 
+float wetnessOf(const WaterCell& cell) { return float(int(cell.wetness)) / WaterCell::Wettest; }
+
 // Calls it with the place in the row of each pixel that has copies on other faces of a cube map.
 template <class Function>
 void forEachOnSeam(int faceSize, PixelPoint start, int count, Function function) {
@@ -43,6 +45,7 @@ Water::Water(const WaterSettings& s)
 void Water::beginStroke(int x, int y, VumoDocument& document) {
     endStroke();
     source = FilterSource(document, restore);
+    inFull = {document, restore};
     faceSize = document.isCubeMap() ? document.projection()->faceSize() : 0;
     pigmentColour = pigmentRestore ? OverWhite(document.baseColourAt(x, y)) : Toolbox().recolourColour;
 }
@@ -116,7 +119,7 @@ void Water::wet(PenMask& mask, const FaceRects& region) {
             forEachOnSeam(faceSize, {left, y}, width, [&](int i) {
                 const PixelPoint p{left + i, y};
                 if (!(coverage[std::size_t(i)] > 0) || CanonicalCubePixel(faceSize, p) == p) return;
-                sum.wetness -= double(cells->pixelForRead(p.x, p.y, tile)->wetness);
+                sum.wetness -= wetnessOf(*cells->pixelForRead(p.x, p.y, tile));
                 --sum.count;
             });
         }
@@ -166,14 +169,22 @@ void Water::processRow(StageRow& row, int first, int end) {
     const RgbaPixel* const under = (restore ? row.base : row.composite) + first;
     RgbPixel* const result = row.colour + first;
     const int count = end - first;
+    const auto lay = [&](int i, RgbPixel onWhite, std::uint8_t alpha) {
+        result[i] = onWhite;
+        if (alpha == 255 || !row.alpha) return;
+        const RgbaPixel colour = FromOverWhite(onWhite, alpha);
+        result[i] = {colour.red, colour.green, colour.blue};
+        row.alpha[first + i] = alpha;
+    };
     if (!cells) {
-        for (int i = 0; i < count; ++i) result[i] = restore ? OverWhite(under[i]) : pigmentColour;
+        for (int i = 0; i < count; ++i)
+            restore ? lay(i, OverWhite(under[i]), under[i].alpha) : lay(i, pigmentColour, 255);
         return;
     }
     const PixelPoint start{row.x + first, row.y};
     const std::span<const WaterCell> wet = here.run(start.x, start.y);
     std::copy_n(under, count, gathered.under.data());
-    for (int i = 0; i < count; ++i) gathered.wetness[std::size_t(i)] = wet[std::size_t(i)].wetness;
+    for (int i = 0; i < count; ++i) gathered.wetness[std::size_t(i)] = wetnessOf(wet[std::size_t(i)]);
     const bool smears = smear > 0 && !isFirstMark;
     if (smears) findDragged(start, std::span(gathered.dragged).first(std::size_t(count)));
     TileHandle tile;
@@ -182,9 +193,13 @@ void Water::processRow(StageRow& row, int first, int end) {
         const PixelPoint p = CanonicalCubePixel(faceSize, {start.x + at, start.y});
         const std::size_t i = std::size_t(at);
         gathered.under[i] = *source->pixelForRead(p.x, p.y, tile);
-        gathered.wetness[i] = here.read(p.x, p.y).wetness;
+        gathered.wetness[i] = wetnessOf(here.read(p.x, p.y));
         if (smears) findDragged(p, std::span(gathered.dragged).subspan(i, 1));
     });
+
+    if (inFull.changes())
+        std::transform(gathered.under.begin(), gathered.under.begin() + count, gathered.under.begin(),
+                       inFull);
 
     const std::size_t before = painted.size();
     painted.resize(before + std::size_t(count));
@@ -196,6 +211,6 @@ void Water::processRow(StageRow& row, int first, int end) {
                .mean = meanWetness},
               {{gathered.under.data(), std::size_t(count)}, gathered.dragged.data(), gathered.wetness.data()},
               mixed);
-    for (int i = 0; i < count; ++i) result[i] = {mixed[i].red, mixed[i].green, mixed[i].blue};
+    for (int i = 0; i < count; ++i) lay(i, {mixed[i].red, mixed[i].green, mixed[i].blue}, mixed[i].alpha);
     runs.push_back({start.x, start.y, count});
 }

@@ -4,6 +4,7 @@
 #include <span>
 #include <vector>
 
+#include "tvlmain/filters/blockfilter.h"
 #include "tvlmain/stages/pipelinetool.h"
 #include "tvlmain/water/watersettings.h"
 #include "tvlmain/water/wetlayer.h"
@@ -26,6 +27,7 @@ public:
 
     bool producesColour() const override { return true; }
     bool reprocessDabs() const override { return smear > 0 || wetness > 0; }
+    bool replacesPaint() const override { return true; }
     int undoMessage() const override { return 1214; }
 
 private:
@@ -41,7 +43,8 @@ private:
     const bool restore, pigmentRestore;
 
     RgbPixel pigmentColour;
-    Zuv::Handle<RgbaBitmap> source;           // the picture that is painted on
+    Zuv::Handle<RgbaBitmap> source;  // the picture that is painted on
+    ShownInFull inFull;
     Zuv::Handle<WetLayerBitmap> cells;        // null until the first mark
     TileBitmapAccess<WaterCell> here, there;  // both look at them: under the mark, and where it drags from
     float meanWetness = 1;                    // under the mark

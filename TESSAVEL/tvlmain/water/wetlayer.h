@@ -6,10 +6,11 @@
 
 // What a pixel remembers of a stroke with wet paint.
 struct WaterCell {
-    float wetness = 0;  // the highest coverage of any mark; 0 is dry
-    RgbPixel colour;    // the mean of what was painted there
-    // That it is the mean of. They stop at 255, and later colours count as much as the last.
-    std::uint8_t samples = 0;
+    static constexpr int Wettest = 0xFFFFFF;
+    std::uint32_t wetness : 24 = 0;  // the highest coverage of any mark; 0 is dry
+    // That the colour is the mean of. They stop at 255, and later colours count as much as the last.
+    std::uint32_t samples : 8 = 0;
+    RgbaPixel colour;  // the mean of what was painted there: how it looks on white, and how opaque it is
 };
 static_assert(sizeof(WaterCell) == 8);
 

@@ -15,7 +15,8 @@ Number load(const From* from) {
     std::memcpy(&bits, from, sizeof bits);
     return bits;
 }
-std::uint32_t paintedIn(std::uint64_t cell) { return std::uint32_t(cell >> 32); }  // colour, then samples
+std::uint32_t colourIn(std::uint64_t cell) { return std::uint32_t(cell >> 32); }
+std::uint32_t samplesIn(std::uint64_t cell) { return std::uint32_t(cell) >> 24; }
 float channel(std::uint32_t pixel, int shift) { return float(int(pixel >> shift & 255)); }
 std::uint32_t toChannel(float value, int shift) { return std::uint32_t(int(value + 0.5f)) << shift; }
 float within(float value, float most) {
@@ -37,35 +38,41 @@ FOR_NEWER_PROCESSORS void MixWetRow(const WetMix& mix, const WetRow& row, RgbaPi
                 perWetness = mix.share * mix.dryness;
     const int count = int(row.under.size());
     for (int i = 0; i < count; ++i) {
-        const std::uint32_t pixel = load<std::uint32_t>(under + i),
-                            left = paintedIn(load<std::uint64_t>(dragged + i));
+        const std::uint32_t pixel = load<std::uint32_t>(under + i);
+        const std::uint64_t cell = load<std::uint64_t>(dragged + i);
+        const std::uint32_t left = colourIn(cell);
         const int alpha = int(pixel >> 24);
-        const float towards = left >> 24 ? smear : 0;
+        const float towards = samplesIn(cell) ? smear : 0;
         const float share = within(base - perWetness * wetness[i], 1);
-        const auto mixed = [&](int shift) {
-            const float colour = float(int(pixel >> shift & 255) * alpha / 255 + 255 - alpha);  // over white
+        const auto onWhite = [&](int shift) {
+            return float(int(pixel >> shift & 255) * alpha / 255 + 255 - alpha);
+        };
+        const auto mixed = [&](int shift, float colour) {
             const float smeared = within(colour + (channel(left, shift) - colour) * towards, 255);
             return toChannel(smeared + (channel(pigment, shift) - smeared) * share, shift);
         };
-        const std::uint32_t bits = mixed(0) | mixed(8) | mixed(16) | 0xFF000000u;
+        const std::uint32_t bits =
+            mixed(0, onWhite(0)) | mixed(8, onWhite(8)) | mixed(16, onWhite(16)) | mixed(24, float(alpha));
         std::memcpy(static_cast<void*>(result + i), &bits, sizeof bits);
     }
 }
 
 FOR_NEWER_PROCESSORS WetSum WetCells(std::span<WaterCell> cells, const float* __restrict coverage) {
-    constexpr float steps = 1 << 20;  // whole numbers can be summed in any order
-    std::int64_t sum = 0;
+    std::int64_t sum = 0;  // whole numbers can be summed in any order
     int covered = 0;
     WaterCell* const cell = cells.data();
     const int count = int(cells.size());
     for (int i = 0; i < count; ++i) {
-        const float wetness = cell[i].wetness > coverage[i] ? cell[i].wetness : coverage[i];
-        cell[i].wetness = wetness;
+        const std::uint64_t before = load<std::uint64_t>(cell + i);
+        const int old = int(before & WaterCell::Wettest), now = int(coverage[i] * WaterCell::Wettest),
+                  wetness = old > now ? old : now;
+        const std::uint64_t after = (before & ~std::uint64_t(WaterCell::Wettest)) | std::uint64_t(wetness);
+        std::memcpy(static_cast<void*>(cell + i), &after, sizeof after);
         const int counts = coverage[i] > 0;
-        sum += int(wetness * steps) * counts;
+        sum += wetness * counts;
         covered += counts;
     }
-    return {double(sum) / double(steps), covered};
+    return {double(sum) / WaterCell::Wettest, covered};
 }
 
 FOR_NEWER_PROCESSORS void PaintCells(std::span<WaterCell> cells, const RgbaPixel* __restrict colours) {
@@ -73,16 +80,16 @@ FOR_NEWER_PROCESSORS void PaintCells(std::span<WaterCell> cells, const RgbaPixel
     const int count = int(cells.size());
     for (int i = 0; i < count; ++i) {
         std::uint64_t cell = load<std::uint64_t>(to + i);
-        const std::uint32_t colour = load<std::uint32_t>(colours + i), before = paintedIn(cell),
-                            samples = before >> 24;
+        const std::uint32_t colour = load<std::uint32_t>(colours + i), before = colourIn(cell),
+                            samples = samplesIn(cell);
         const float share = 1 / float(int(samples + 1));
         const auto mean = [&](int shift) {
             const float old = channel(before, shift);
             return toChannel(old + (channel(colour, shift) - old) * share, shift);
         };
-        const std::uint32_t after =
-            mean(0) | mean(8) | mean(16) | (samples < 255 ? samples + 1 : samples) << 24;
-        cell = (cell & 0xFFFFFFFF) | std::uint64_t(after) << 32;
+        const std::uint32_t after = mean(0) | mean(8) | mean(16) | mean(24);
+        cell = (cell & WaterCell::Wettest) | (samples < 255 ? samples + 1 : samples) << 24 |
+               std::uint64_t(after) << 32;
         std::memcpy(static_cast<void*>(to + i), &cell, sizeof cell);
     }
 }

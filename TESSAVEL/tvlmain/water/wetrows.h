@@ -15,7 +15,8 @@ struct WetMix {
     float dryness = 0, mean = 1;  // and more by this factor where it is drier than the mean
 };
 
-// One row; pixel i has its colour and wetness, and the cell that is dragged to it.
+// One row; pixel i has its colour and wetness, and the cell that is dragged to it. The result is like the
+// colours in cells.
 struct WetRow {
     std::span<const RgbaPixel> under;
     const WaterCell* dragged;  // without samples where there is nothing

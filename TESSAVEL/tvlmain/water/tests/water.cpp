@@ -53,6 +53,31 @@ TEST_F(WetPaint, SmearsAColourAlongAndTheSameWayInAllDirections) {
     for (const int red : redThere) EXPECT_NEAR(red, redThere[0], 3);
 }
 
+TEST_F(WetPaint, SmearsInkIntoClearGroundAsOntoWhiteButPaintsNoWhite) {
+    const auto smeared = [&](RgbaPixel ground, const WaterSettings& settings) {
+        makePicture(101, 60, [&](int x, int) { return x < 50 ? Red : ground; });
+        document.layers[0].visible = false;
+        document.layers[1].colour = Zuv::MakeHandle<RgbaBitmap>(*document.baseColour);
+        document.markTileDirty(0), document.markTileDirty(1);
+        stroke(settings, {{30, 30}, {85, 30}});
+        std::vector<RgbaPixel> row(101);
+        document.layers[1].colour->readRow(0, 30, row);
+        return row;
+    };
+    for (const float pigment : {0.0f, 20.0f}) {
+        const WaterSettings settings{.wetness = 50, .smear = 90, .pigment = pigment};
+        const auto onWhite = smeared(White, settings), onClear = smeared({}, settings);
+        for (std::size_t x = 0; x < onWhite.size(); ++x) {
+            EXPECT_NEAR(OverWhite(onClear[x]).red, onWhite[x].red, 4) << x;
+            EXPECT_NEAR(OverWhite(onClear[x]).green, onWhite[x].green, 4) << x;
+            if (pigment == 0) {
+                EXPECT_NEAR(onClear[x].alpha, 255 - onWhite[x].green, 4) << x;
+            }
+        }
+        EXPECT_LT(onWhite[55].green, 230) << "smeared";
+    }
+}
+
 TEST_F(WetPaint, PigmentMixesInAsMuchAsItSays) {
     const struct {
         WaterSettings settings;
