@@ -49,8 +49,11 @@ Histogram VumoDocument::lightnessHistogram(bool useBase) {
     for (int tile = 0; tile < plane->slotCount(); ++tile) {
         const RgbaPixel* pixels = plane->tileForRead(tile, holder);
         const TileArea area = plane->geometry().area(tile);
-        for (int i = 0; i < area.width * area.height; ++i) ++histogram.bins[lightnessSum(pixels[i]) / 2];
-        histogram.total += area.width * area.height;
+        for (int i = 0; i < area.width * area.height; ++i) {
+            const int visible = pixels[i].alpha != 0;
+            histogram.bins[lightnessSum(pixels[i]) / 2] += visible;
+            histogram.total += visible;
+        }
     }
     histogram.largestBin = *std::max_element(histogram.bins.begin(), histogram.bins.end());
     return histogram;
@@ -68,7 +71,7 @@ int VumoDocument::autoLevels() {
     for (int left = cut; high > 0 && (left -= histogram.bins[high]) >= 0;) --high;
 
     const DocumentLayer* layer = currentLayerRecord();
-    if ((low > 0 || high < 255) && layer && layer->colour) {
+    if (histogram.total > 0 && (low > 0 || high < 255) && layer && layer->colour) {
         ShowStatusMessage(AdjustingMessage);
         // With a single level all is either black or white.
         const LevelChange change =

@@ -342,7 +342,17 @@ TEST_F(Document, AutomaticLevelsUseTheWholeRange) {
     EXPECT_EQ(document.compositeColourAt(0, 0), (RgbaPixel{0, 0, 0, 255}));
     EXPECT_EQ(document.compositeColourAt(0, 99), White);
 
+    // A clear margin is no dark place.
+    image.alpha.assign(10000, 255);
+    document.layers[0].colour = Zuv::MakeHandle<RgbaBitmap>(document);
+    std::fill_n(image.alpha.begin(), 2000, std::uint8_t(0));
+    document.putImageInCurrentLayer(image);
+    ASSERT_EQ(document.autoLevels(), 0);
+    EXPECT_EQ(document.compositeColourAt(0, 40), (RgbaPixel{0, 0, 0, 255}));
+    EXPECT_EQ(document.compositeColourAt(0, 99), White);
+
     // One level alone: all white or all black.
+    image.alpha.clear();
     std::fill(image.colour.begin(), image.colour.end(), RgbPixel{120, 120, 120});
     document.putImageInCurrentLayer(image);
     document.autoLevels();
