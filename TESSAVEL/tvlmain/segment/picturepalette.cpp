@@ -60,8 +60,8 @@ private:
     TileBitmapAccess<RgbaPixel> pixels;
     const std::uint32_t width, pixelCount;
 
-    std::map<std::uint32_t, Occurring> colours;  // what is transparent comes first, as black
-    std::uint32_t taken = 0, lastNew = 0;        // samples
+    std::map<std::uint32_t, Occurring> colours;
+    std::uint32_t taken = 0, visible = 0, lastNew = 0;  // samples
     const Occurring* mostFrequent = nullptr;
 
     ColourPalette palette;
@@ -72,16 +72,17 @@ private:
 
 void PaletteFinder::add(std::uint32_t pixel) {
     const RgbaPixel p = pixels.read(int(pixel % width), int(pixel / width));
-    const std::uint32_t key =
-        p.alpha == 0 ? 0 : (std::uint32_t(p.red) << 16 | std::uint32_t(p.green) << 8 | p.blue) + 1;
-    const auto [found, isNew] = colours.try_emplace(key);
+    const std::uint32_t sample = taken++;
+    if (p.alpha == 0) return;
+    ++visible;
+    const auto [found, isNew] =
+        colours.try_emplace(std::uint32_t(p.red) << 16 | std::uint32_t(p.green) << 8 | p.blue);
     Occurring& occurring = found->second;
     if (isNew) {
         occurring.colour = ColourEx::fromRgbaBytes(p);
-        lastNew = taken;
+        lastNew = sample;
     }
     ++occurring.count;
-    ++taken;
     if (!mostFrequent || occurring.count > mostFrequent->count) mostFrequent = &occurring;
 }
 
@@ -169,7 +170,7 @@ double PaletteFinder::measureError() {
         occurring.distance = occurring.colour.labDistanceSquared(palette.colourAt(std::size_t(nearest)));
         sum += occurring.count * occurring.distance;
     }
-    return taken == 0 ? 0 : sum / taken;
+    return visible == 0 ? 0 : sum / visible;
 }
 
 ColourPalette PaletteFinder::byError(double error) {

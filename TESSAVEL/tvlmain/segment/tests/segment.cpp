@@ -230,6 +230,22 @@ TEST_F(Palettes, HaveAsManyColoursAsWanted) {
     EXPECT_EQ(painted(90, 10), Blue);
 }
 
+TEST_F(Palettes, SpendNoColourOnWhatIsClear) {
+    for (const int width : {30, 250}) {
+        makePicture(width, 60, [&](int x, int y) {
+            return 2 * x < width ? RgbaPixel{} : y < 40 ? Red : Blue;
+        });
+        reduce(FilterSettings::PaletteOfSize, 2);
+        EXPECT_EQ(painted(width - 1, 10), Red);
+        EXPECT_EQ(painted(width - 1, 50), Blue);
+        makePicture(width, 60, [](int, int) { return RgbaPixel{}; });
+        for (const int type : {FilterSettings::PaletteOfSize, FilterSettings::PaletteOfError}) {
+            reduce(type);
+            EXPECT_EQ(painted(10, 10), RgbaPixel{});
+        }
+    }
+}
+
 TEST_F(Palettes, AreAsNearAsWanted) {
     std::size_t before = 0;
     for (const float error : {40.0f, 10.0f, 4.0f}) {
