@@ -50,11 +50,13 @@ double UsualConvergence(const VumoDocument& document) {
 
 namespace {
 
-// Each pixel is as opaque as the more opaque of both. The other one's colours fade with what it lacks.
+// Each pixel is as opaque as the more opaque of both. What the other one lacks counts as white.
 RgbaPixel mixed(RgbaPixel left, RgbaPixel right, StereoSettings::Layout layout) {
     const int alpha = std::max(left.alpha, right.alpha);
     if (alpha == 0) return {};
-    const auto faded = [alpha](int colour, int own) { return std::uint8_t(colour * own / alpha); };
+    const auto faded = [alpha](int colour, int own) {
+        return std::uint8_t((colour * own + 255 * (alpha - own)) / alpha);
+    };
     const bool greenIsLeft = layout == StereoSettings::RedGreen_Blue;
     return {faded(left.red, left.alpha),
             greenIsLeft ? faded(left.green, left.alpha) : faded(right.green, right.alpha),

@@ -218,6 +218,29 @@ TEST_F(Stereo, BecomesTwoLayersOrOneForColouredGlasses) {
     }
 }
 
+TEST_F(Stereo, ShowsWhatIsClearAsWhiteThroughColouredGlasses) {
+    make({CameraKind::Perspective, 200, 60});
+    paint({{0, 0}, {199, 59}}, std::uint32_t(Codes / 2), [](int x, int) {
+        return x < 80 || x > 120 ? RgbaPixel{} : RgbaPixel{40, 50, 60, 255};
+    });
+    VumoDocument& document = *made;
+    const std::size_t before = document.layers.size();
+    CaptureStereoPair(document, StereoSettings::TwoLayers, Zuv::Angle::fromDegrees(2), Codes / 4);
+    for (std::size_t i = before; i < document.layers.size(); ++i) document.layers[i].visible = false;
+    CaptureStereoPair(document, StereoSettings::RedGreenBlue, Zuv::Angle::fromDegrees(2), Codes / 4);
+    int apart = 0;
+    for (int x = 0; x < 200; ++x) {
+        const RgbPixel l = OverWhite(at(*document.layers[before].colour, x, 30)),
+                       r = OverWhite(at(*document.layers[before + 1].colour, x, 30)),
+                       both = OverWhite(at(*document.layers.back().colour, x, 30));
+        EXPECT_NEAR(both.red, l.red, 2) << x;
+        EXPECT_NEAR(both.green, r.green, 2) << x;
+        EXPECT_NEAR(both.blue, r.blue, 2) << x;
+        apart += l.red > 200 && r.green < 100;
+    }
+    EXPECT_GT(apart, 2) << "only one eye sees something there";
+}
+
 TEST(StereoSettings, FollowDistancesInTheDocument) {
     TestDocument document;
     document.camera.nearDepth = 1;
