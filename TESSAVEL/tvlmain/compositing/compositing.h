@@ -26,6 +26,10 @@ void FlattenOutdatedSurfaces(VumoDocument& document);
 bool FlattenDocumentLayers(VumoDocument& document, const Zuv::IntExtent& region,
                            const std::atomic<bool>* cancel = nullptr);
 
+// How near a tile's pixels are in the visible layers below that one, without cutouts. Behind that nothing of
+// it is seen.
+std::vector<std::uint32_t> DepthsBelowLayer(const VumoDocument& document, int layer, int tile);
+
 // After painting in a plane of a cube map's layer or cutout: makes it the same on both sides of the faces'
 // edges.
 void MatchLayerSeams(VumoDocument& document, TileBitmap& plane, bool isShadow = false);

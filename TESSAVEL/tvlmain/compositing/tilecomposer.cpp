@@ -62,6 +62,17 @@ void AddDepths(const DepthTolerance& tolerance, const LayerTile& layer, std::spa
     addDepthRow(depth.data(), layer.depth, layer.depthMask, tolerance, shown.data(), int(depth.size()));
 }
 
+std::vector<std::uint32_t> DepthsBelowLayer(const VumoDocument& document, int layer, int tile) {
+    const TileArea area = document.tiles.area(tile);
+    std::vector<std::uint32_t> depth(std::size_t(area.width) * area.height, NoDepth), shown(depth.size());
+    const DepthTolerance tolerance(document);
+    for (int i = 0; i < layer; ++i) {
+        const LayerTile below(document.layers[std::size_t(i)], tile);
+        if (document.layers[std::size_t(i)].visible && below.depth) AddDepths(tolerance, below, depth, shown);
+    }
+    return depth;
+}
+
 TileStack::TileStack(std::span<const DocumentLayer> all, int cutoutPosition, const CutoutSet& cutoutsShown,
                      const TileGeometry& grid, int tile)
     : cutouts(cutoutsShown, grid, tile) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "tvlmain/compositing/compositing.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/toolboxstate.h"
 #include "zuvcore/messages.h"
@@ -59,8 +60,10 @@ void Construct::beginStroke(int x, int y, VumoDocument& document) {
 }
 
 std::uint32_t Construct::whyNothingIsPainted() const {
-    constexpr std::uint32_t planeIsOutOfSight = 90141, nothingBehind = 90147, nothingBefore = 90148;
+    constexpr std::uint32_t planeIsOutOfSight = 90141, nothingBehind = 90147, nothingBefore = 90148,
+                            lowerLayersHideIt = 90149;
     if (!isInSight) return planeIsOutOfSight;
+    if (found == Found::BehindLowerLayers) return lowerLayersHideIt;
     if (found != Found::WrongSide) return 0;
     switch (settings.mode) {
         case ConstructSettings::Near:
@@ -99,16 +102,32 @@ void Construct::processRow(StageRow& row, int first, int end) {
         row.colour[i] = OverWhite(row.base[i]);
         if (row.coverage[i] == 0) continue;
         const int x = row.x + i;
-        if (!isWanted(settings.mode, settings.include, plane.classifyDepth(x, row.y, row.depth[i]))) {
+        const PlaneSide side = plane.classifyDepth(x, row.y, row.depth[i]);
+        if (!isWanted(settings.mode, settings.include, side)) {
             row.coverage[i] = 0;
             found = std::max(found, Found::WrongSide);
             continue;
         }
-        found = Found::Place;
+        // Only what lies behind something can be hidden. The line where both meet shows, but isn't worth the
+        // stroke.
+        if (found != Found::Place)
+            found = side == PlaneSide::InFront && isHiddenByLowerLayers(*row.document, x, row.y)
+                        ? Found::BehindLowerLayers
+                        : Found::Place;
         if (row.requirements & NeedsDepthRow)
             row.depthRow[i] =
                 settings.channel == ConstructSettings::MaterialOnly ? row.depth[i] : depthAt(x, row.y);
     }
+}
+
+bool Construct::isHiddenByLowerLayers(VumoDocument& document, int x, int y) {
+    if (document.currentLayer <= 0 || settings.channel == ConstructSettings::MaterialOnly) return false;
+    const int tile = document.tiles.tileAt(x, y);
+    const auto [known, isNew] = depthsBelow.try_emplace(tile);
+    if (isNew) known->second = DepthsBelowLayer(document, document.currentLayer, tile);
+    const TileArea area = document.tiles.area(tile);
+    const std::uint32_t nearest = known->second[std::size_t(y - area.y) * area.width + (x - area.x)];
+    return depthAt(x, y) > nearest;
 }
 
 std::uint32_t Construct::depthAt(int x, int y) const {

@@ -96,6 +96,24 @@ TEST_F(Building, SaysWhenNothingCanBeBuiltAndMakesNoMaterialThen) {
     }
 }
 
+TEST_F(Building, SaysWhenLayersBelowHideAllOfIt) {
+    constexpr std::uint32_t lowerLayersHideIt = 90149;
+    const auto reasonFor = [&](int mode, double y) {
+        ConstructSettings settings = wall();
+        settings.plane = Zuv::Plane({0, 1, 0}, {0, y, 0});
+        settings.mode = mode;
+        build(settings);
+        return GetCurrentEffectTool()->whyNothingIsPainted();
+    };
+    using enum ConstructSettings::Mode;
+    EXPECT_EQ(reasonFor(Near, -500), 0u) << "in the lowest layer";
+    document.layers.emplace_back();
+    document.currentLayer = 1;
+    EXPECT_EQ(reasonFor(Near, -200), lowerLayersHideIt);
+    EXPECT_EQ(reasonFor(Far, -1500), 0u);
+    EXPECT_EQ(reasonFor(Near, -1000), 0u) << "what hides it stands in the same layer";
+}
+
 TEST_F(Building, OnTheSurfaceWhereTheStrokeBegins) {
     const Zuv::Point<3> start = worldAt(160, 120);
     ConstructSettings settings;
