@@ -110,6 +110,7 @@ ViewProj::ViewProj(const ProjectionParams& params, int width, int height)
                                           (u * window.first.x + v * window.first.y + w) * unit);
             toWorld_.postMultiply(Zuv::UniformTransform<3>::makeTranslation(eye));
             depthOffset_ = params.nearDepth / unit;
+            pixelWidth_ = std::abs(window.stepX);
             break;
         }
         case CameraKind::Parallel: {
@@ -123,6 +124,7 @@ ViewProj::ViewProj(const ProjectionParams& params, int width, int height)
             toWorld_ = Rows::makeFromRows(u * window.stepX, v * window.stepY, depth * unit);
             toWorld_.postMultiply(Zuv::UniformTransform<3>::makeTranslation(
                 eye + depth * params.nearDepth + u * window.first.x + v * window.first.y));
+            pixelWidth_ = std::abs(window.stepX / unit);
             break;
         }
         case CameraKind::CubeMap:
@@ -132,6 +134,7 @@ ViewProj::ViewProj(const ProjectionParams& params, int width, int height)
             toWorld_ = Rows::makeFromRows(u * unit, v * unit, w * unit);
             toWorld_.postMultiply(Zuv::UniformTransform<3>::makeTranslation(eye));
             depthOffset_ = params.nearDepth / unit;
+            pixelWidth_ = 2.0 / std::max(faceSize_ - 1, 1);
             break;
     }
     toProjection_ = toWorld_.inverse();

@@ -42,6 +42,10 @@ public:
     int height() const { return height_; }
     int faceSize() const { return faceSize_; }           // a cube map's face, in pixels; else 0
     double depthOffset() const { return depthOffset_; }  // from the eye to code 0, in code steps
+    // What a pixel sees of a surface that faces it, from side to side, in code steps.
+    double pixelWidthAt(double code) const {
+        return pixelWidth_ * (kind_ == Kind::Parallel ? 1 : code + depthOffset_);
+    }
 
     // Pixels (x, y, code) and world points. An invalid projection gives the origin.
     Zuv::Point<3> pixelToWorld(double x, double y, double code) const;
@@ -78,6 +82,7 @@ private:
     Kind kind_;
     int width_, height_, faceSize_ = 0;
     double depthOffset_ = 0;
+    double pixelWidth_ = 0;  // one step from the eye or, when rays are parallel, everywhere
     Zuv::NonUniformTransform<3> toWorld_, toProjection_;
 };
 

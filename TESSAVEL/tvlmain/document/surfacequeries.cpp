@@ -16,8 +16,8 @@ using Zuv::Vector;
 
 namespace {
 
-// Pixels this far around one help to find its surface, if their world points lie this close to it (as a
-// sine).
+// So many pixels to each side of one help to find its surface, if their world points lie this close to it (as
+// a sine).
 constexpr int FitRadius = 7;
 constexpr double FitTolerance = 0.001;
 
@@ -257,42 +257,60 @@ Plane fittedPlane(VumoDocument& document, int x, int y, Reader&& reader) {
     return horizontal.before != vertical.before ? Plane(centre, h, v) : Plane(centre, v, h);
 }
 
-// The surface at a pixel by all those around it that lie on it too, which evens out what single depths are
-// off.
+// The surface at a pixel by many around it that lie on it too, which evens out what single depths are off.
 class WideFit {
 public:
-    // fitted: by the pixel's neighbours. It tells which others count, and stands in where they are too few.
-    WideFit(const VumoDocument& document, const SurfaceReader& reader, PixelPoint pixel, const Plane& fitted)
+    WideFit(const VumoDocument& document, const SurfaceReader& reader, PixelPoint pixel)
         : document_(document),
           camera_(*document.cameraProjection),
           reader_(reader),
           pixel_(pixel),
-          fitted_(fitted),
-          centre_(reader.world(pixel, reader.depth(pixel))),
+          depth_(reader.depth(pixel)),
+          centre_(reader.world(pixel, depth_)),
           material_(reader.material(pixel)),
-          linearHere_(linear(reader.depth(pixel))) {}
+          linearHere_(linear(depth_)),
+          depthStep_(centre_.distance(camera_.pixelToWorld(pixel.x, pixel.y, depth_ + 1.0))) {}
 
-    Plane inPicture() const {
+    // fitted: by the pixel's neighbours. It tells which others count, and stands in where they are too few.
+    Plane surface(const Plane& fitted) const {
+        int onSurface = 0;
+        Plane found = refined(fitted, 1, onSurface);
+        // In large pictures that reach far, a depth step is long beside a pixel: rounded depths tilt the
+        // plane the more, the closer they lie together.
+        constexpr double fineStep = 1e-4;  // in widths of a pixel
+        if (fineStep * camera_.pixelWidthAt(depth_) >= 1) return found;
+        constexpr int farthestApart = 8, enough = (2 * FitRadius + 1) * (2 * FitRadius + 1) / 4;
+        for (int apart = 2; apart <= farthestApart; apart *= 2) {
+            const Plane wider = refined(found, apart, onSurface);
+            if (onSurface < enough) break;
+            found = wider;
+        }
+        return found;
+    }
+
+private:
+    // By pixels that lie so far apart, those on the plane that is known already.
+    Plane refined(const Plane& known, int apart, int& onSurface) const {
+        onSurface = 0;
+        return camera_.isCubeMap() ? inPanorama(known, apart, onSurface) : inPicture(known, apart, onSurface);
+    }
+
+    Plane inPicture(const Plane& known, int apart, int& onSurface) const {
         const auto [x, y] = pixel_;
-        const Zuv::IntExtent area =
-            Zuv::IntExtent({x - FitRadius, y - FitRadius}, {x + FitRadius, y + FitRadius}) &
-            Zuv::IntExtent({0, 0}, {document_.width() - 1, document_.height() - 1});
         double a = 0, b = 0, c = 0;
-        if (!fit(area, pixel_).solve(a, b, c)) return fitted_;
-        const Vector<3> normal = toWorld({-a, -b, isParallel() ? 1.0 : a * x + b * y - c - linearHere_});
-        return isFinite(normal) ? Plane(normal, centre_) : fitted_;
+        if (!fit(known, 0, pixel_, apart, onSurface).solve(a, b, c)) return known;
+        const Vector<3> normal =
+            toWorld({-a, -b, isParallel() ? 1.0 : a * x + b * y - c - linearHere_}, known);
+        return isFinite(normal) ? Plane(normal, centre_) : known;
     }
 
     // Each face near the pixel sees its part of the surface, and counts by the pixels that it has of it.
-    Plane inPanorama() const {
-        const auto [x, y] = pixel_;
+    Plane inPanorama(const Plane& known, int apart, int& onSurface) const {
         const int s = camera_.faceSize();
         Vector<3> sum;
         for (int face = 0; face < 6; ++face) {
-            const Zuv::IntExtent area = CubeFaceRect(s, x, y, FitRadius, face);
-            if (area.isEmpty()) continue;
-            const PixelPoint origin = CubeFaceCoords(s, x, y, face);
-            const PlaneFit part = fit(area, origin);
+            const PixelPoint origin = CubeFaceCoords(s, pixel_.x, pixel_.y, face);
+            const PlaneFit part = fit(known, face, origin, apart, onSurface);
             double a = 0, b = 0, c = 0;
             if (!part.solve(a, b, c)) continue;
 
@@ -307,54 +325,57 @@ public:
             const double constant =
                 a * (half + face * s - origin.x) + b * (half - origin.y) + c + linearHere_;
             const Vector<3> normal =
-                toWorld(right * (a * half) - up * (b * half) + forward * constant).unit();
+                toWorld(right * (a * half) - up * (b * half) + forward * constant, known).unit();
             if (isFinite(normal)) sum += normal * double(part.count());
         }
-        return dot(sum, sum) < 0.0001 ? fitted_ : Plane(sum, centre_);
+        return dot(sum, sum) < 0.0001 ? known : Plane(sum, centre_);
     }
 
-private:
     bool isParallel() const { return camera_.kind() == ViewProj::Kind::Parallel; }
     // What is linear in x and y on a plane: the depth when rays are parallel, else its reciprocal.
     double linear(std::uint32_t code) const {
         return isParallel() ? double(code) : 1 / (camera_.depthOffset() + code);
     }
 
-    // Takes the pixels of the area that lie on the surface, by their places relative to the origin.
-    PlaneFit fit(const Zuv::IntExtent& area, PixelPoint origin) const {
+    // Those on one face, by their places relative to the origin: the pixel's own as that face counts.
+    PlaneFit fit(const Plane& known, int face, PixelPoint origin, int apart, int& onSurface) const {
+        const auto isOnFace = [&, s = camera_.faceSize()](PixelPoint p) {
+            return document_.tiles.contains(p.x, p.y) && (s == 0 || p.x / s == face);
+        };
         PlaneFit result;
-        for (int row = area.min.y; row <= area.max.y; ++row)
-            for (int column = area.min.x; column <= area.max.x; ++column) {
-                const PixelPoint p{column, row};
+        for (int down = -FitRadius * apart; down <= FitRadius * apart; down += apart)
+            for (int right = -FitRadius * apart; right <= FitRadius * apart; right += apart) {
+                const PixelPoint p{origin.x + right, origin.y + down};
+                if (!isOnFace(p)) continue;
                 const std::uint32_t code = reader_.depth(p);
                 if (code == NoDepth || reader_.material(p) != material_) continue;
-                if (p != pixel_) {
-                    const Vector<3> way = (reader_.world(p, code) - centre_).unit();
-                    if (!(std::abs(dot(fitted_.normal(), way)) <= FitTolerance)) continue;
-                }
-                result.add(p.x - origin.x, p.y - origin.y, linear(code) - linearHere_);
+                const Vector<3> way = reader_.world(p, code) - centre_;
+                const double rounding = 2 * depthStep_;
+                if (!(std::abs(dot(known.normal(), way)) <= FitTolerance * way.length() + rounding)) continue;
+                result.add(right, down, linear(code) - linearHere_);
             }
+        onSurface += result.count();
         return result;
     }
 
-    // From a normal in projection space to the world, facing as the fitted plane does.
-    Vector<3> toWorld(const Vector<3>& viewNormal) const {
+    // From a normal in projection space to the world, facing as the known plane does.
+    Vector<3> toWorld(const Vector<3>& viewNormal, const Plane& known) const {
         const Vector<3> k = viewNormal.unit();
         const auto& project = camera_.toProjection();
         const Vector<3> normal{dot(k, project.preMultiply(Vector<3>{1, 0, 0})),
                                dot(k, project.preMultiply(Vector<3>{0, 1, 0})),
                                dot(k, project.preMultiply(Vector<3>{0, 0, 1}))};
-        return dot(normal, fitted_.normal()) < 0 ? -normal : normal;
+        return dot(normal, known.normal()) < 0 ? -normal : normal;
     }
 
     const VumoDocument& document_;
     const ViewProj& camera_;
     const SurfaceReader& reader_;
     const PixelPoint pixel_;
-    const Plane& fitted_;
+    const std::uint32_t depth_;
     const Point<3> centre_;
     const std::uint16_t material_;
-    const double linearHere_;
+    const double linearHere_, depthStep_;  // the second in the world
 };
 
 }  // namespace
@@ -399,8 +420,7 @@ Plane VumoDocument::surfacePlaneAt(int x, int y, bool* noDepth, bool useBase) {
     const Plane fitted = fittedPlaneAt(x, y, useBase);
     if (!cameraProjection || cameraProjection->kind() == ViewProj::Kind::Invalid || !tiles.contains(x, y))
         return fitted;
-    const WideFit wide(*this, reader, {x, y}, fitted);
-    return isCubeMap() ? wide.inPanorama() : wide.inPicture();
+    return WideFit(*this, reader, {x, y}).surface(fitted);
 }
 
 namespace {

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "tvlmain/testing/testdocument.h"
+#include "zuvcore/angle.h"
 #include "zuvcore/units.h"
 #include "zuvvumo/tilebitmapaccess.h"
 #include "zuvvumo/worldplane.h"
@@ -13,6 +14,7 @@ struct RoomCamera {
     CameraKind kind = CameraKind::Perspective;
     int width = 640, height = 480;  // a cube map takes 6 faces of that height
     double farDepth = 20000;
+    double turned = 0;  // degrees to the left
 };
 
 // Makes the document a white picture of a corner in a room: a floor at z = 0 and two walls, at x = 0 and y =
@@ -26,7 +28,10 @@ inline void MakeRoom(VumoDocument& document, const RoomCamera& room) {
     ProjectionParams camera = document.camera;
     camera.kind = room.kind;
     camera.eye = {-3000, -4000, 1700};
-    camera.viewDirection = Zuv::Vector<3>{3, 4, cubeMap ? 0 : -1.0}.unit();
+    const Zuv::Angle turned = Zuv::Angle::fromDegrees(room.turned);
+    camera.viewDirection = Zuv::Vector<3>{3 * turned.cos() - 4 * turned.sin(),
+                                          4 * turned.cos() + 3 * turned.sin(), cubeMap ? 0 : -1.0}
+                               .unit();
     camera.viewXAxis = camera.viewDirection.cross({0, 0, 1}).unit();
     camera.viewYAxis = camera.viewXAxis.cross(camera.viewDirection);
     // Wide enough to see floor and walls; a parallel camera looks at 6 metres.

@@ -26,15 +26,6 @@ constexpr double OnMirror = 0.05;  // in diagonals of a pixel
 // What would become larger than this isn't one surface, or comes too near to the eye.
 constexpr int LargestSpot = 64;
 
-double pixelSizeInSteps(const VumoDocument& document, const ViewProj& projection) {
-    const double x = document.width() / 2, y = document.height() / 2;
-    const double size =
-        projection.pixelToWorld(x, y, Farthest).distance(projection.pixelToWorld(x + 1, y, Farthest)) /
-        DepthUnit(document.camera);
-    return projection.kind() == ViewProj::Kind::Parallel ? size
-                                                         : size / (Farthest + projection.depthOffset());
-}
-
 Vector<3> directionOf(int faceSize, PixelPoint pixel) { return CubePixelToDirection(faceSize, pixel).unit(); }
 
 }  // namespace
@@ -43,7 +34,6 @@ Reflecter::Reflecter(VumoDocument& itsDocument, PixelPoint at)
     : MergingCapturer(itsDocument, 1),
       projection(itsDocument.projection()),
       mirror(itsDocument.surfacePlaneAt(at.x, at.y), itsDocument, OnMirror),
-      pixelSize(pixelSizeInSteps(itsDocument, *projection)),
       reflect(projection->toWorld()),
       hides(std::size_t(itsDocument.width()) * std::size_t(itsDocument.height())) {
     reflect.postMultiply(Zuv::UniformTransform<3>::makeReflection(mirror.plane()));
@@ -128,7 +118,7 @@ bool Reflecter::isSmooth(const Image& image, const Beside& beside) const {
     constexpr double rounding = 256;
     const bool isParallel = projection->kind() == ViewProj::Kind::Parallel;
     const double o = projection->depthOffset(), c = image.depth;
-    const double most = std::max(rounding, isParallel ? pixelSize : pixelSize * (c + o));
+    const double most = std::max(rounding, projection->pixelWidthAt(c));
     const auto isBetween = [&](double a, double b) {
         if (isParallel) return std::abs(c - (a + b) / 2) <= most;
         return std::abs((c - a) * (o + b) + (c - b) * (a + o)) <= most * std::abs(a + 2 * o + b);

@@ -57,7 +57,6 @@ private:
 
     const Zuv::Handle<ViewProj> projection;
     const WorldPlane mirror;
-    const double pixelSize;               // in steps of the depth code, for each of them from the eye
     Zuv::NonUniformTransform<3> reflect;  // in projection space
     std::vector<std::uint8_t> hides;      // 1 for pixels that stand before the mirror, row by row
 };

@@ -129,9 +129,6 @@ void TextureToolPlane::beginStroke(int x, int y, VumoDocument& document) {
     texelWidth = settings.texelWidth / millimetres;
     texelHeight = settings.texelHeight / millimetres;
     strokeDepths.attach(document.paintingState.depthBitmap(), document);
-    pixelSize = projection->isCubeMap() ? 2.0 / std::max(projection->faceSize() - 1, 1)
-                                        : projection->toWorld().preMultiply(Vector<3>{1, 0, 0}).length() /
-                                              DepthUnit(document.camera);
 
     Plane surface = document.surfacePlaneAt(x, y);
     if (settings.mode == SurfaceTexture::Front) {
@@ -201,9 +198,7 @@ bool TextureToolPlane::runsOnAt(const WorldPlane& surface, Depths& depths, int x
         return depths.at(px, py) - surface.pointAt(px, py, inFront).z;
     };
     const double here = above(x, y);
-    const double most =
-        mostSlope * pixelSize *
-        (projection->kind() == ViewProj::Kind::Parallel ? 1 : depth + projection->depthOffset());
+    const double most = mostSlope * projection->pixelWidthAt(depth);
     const Zuv::IntExtent face = depths.faceAt(x);
     return std::abs(above(x < face.max.x ? x + 1 : x - 1, y) - here) <= most &&
            std::abs(above(x, y < face.max.y ? y + 1 : y - 1) - here) <= most;

@@ -72,7 +72,6 @@ private:
     Zuv::Handle<ViewProj> projection;
     double texelWidth = 1, texelHeight = 1;  // in units of the world
     Depths strokeDepths;
-    double pixelSize = 0;  // at depth 1 in perspective and panoramas, in depth codes
     PixelPoint start;
     std::optional<PlaneMapping> onlyPlane;  // when the stroke is held to one
     std::vector<Surface> surfaces;          // the first is where the stroke began

@@ -126,6 +126,42 @@ TEST_F(MatteTest, AdmitsWhatIsLikeTheFirstPixel) {
     for (const auto& c : cases) EXPECT_EQ(admitted(c.settings, c.locks, c.from), c.admitted) << c.what;
 }
 
+// A strip of a picture for print, and of panoramas with their front turned either way.
+TEST_F(MatteTest, PlanesGoOnToTheirEndsInLargePicturesThatReachFar) {
+    const struct {
+        RoomCamera camera;
+        PixelPoint onWall;
+    } cases[] = {{{.width = 3200, .height = 40, .farDepth = 2e7}, {2300, 20}},
+                 {{.kind = CameraKind::Parallel, .width = 3200, .height = 40, .farDepth = 2e7}, {2300, 20}},
+                 {{.kind = CameraKind::CubeMap, .height = 400, .farDepth = 2e8}, {320, 150}},
+                 {{.kind = CameraKind::CubeMap, .height = 400, .farDepth = 2e8, .turned = 45}, {720, 150}}};
+    for (const auto& c : cases) {
+        TestDocument room;
+        MakeRoom(room, c.camera);
+        Matte matte({}, {.plane = true});
+        matte.beginStroke(c.onWall.x, c.onWall.y, room);
+        const auto placeOf = [&](int x, int y) { return room.pixelToWorld(x, y, room.baseDepthAt(x, y)); };
+        const auto isOnWall = [&](int x, int y) { return std::abs(placeOf(x, y).y) < 1; };
+        ASSERT_TRUE(isOnWall(c.onWall.x, c.onWall.y));
+        int all = 0, admitted = 0;
+        std::vector<float> coverage(std::size_t(room.width()));
+        for (int y = 0; y < room.height(); y += 10) {
+            std::ranges::fill(coverage, 1.0f);
+            StageRow row;
+            row.document = &room;
+            row.y = y, row.count = room.width();
+            row.coverage = coverage.data();
+            matte.processRow(row, 0, room.width());
+            for (int x = 0; x < room.width(); ++x) {
+                all += isOnWall(x, y);
+                admitted += isOnWall(x, y) && coverage[std::size_t(x)] != 0;
+            }
+        }
+        EXPECT_GT(all, 1000);
+        EXPECT_GT(admitted, 0.99 * all) << int(c.camera.kind) << ", " << c.camera.turned;
+    }
+}
+
 TEST_F(MatteTest, OffersItsPlaneUnlessInverted) {
     MatteSettings settings;
     Zuv::Plane plane;
