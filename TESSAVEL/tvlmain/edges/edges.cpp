@@ -134,6 +134,7 @@ private:
     bool parallel = false;
     double offset = 0;  // from the eye to code 0
     ToleranceShare share;
+    double steepest = 0;    // depth between pixels of a surface whose bends count fully
     double normaliser = 0;  // makes the bend between a wall and the floor about 1
 
     std::vector<std::uint32_t> codes;
@@ -146,6 +147,9 @@ void Edge::attach(VumoDocument& document) {
     parallel = projection->kind() == ViewProj::Kind::Parallel;
     offset = parallel ? 0 : projection->depthOffset();
     share = ToleranceShare(*projection);
+    // From pixel to pixel, small pictures go down as deep as large ones do in many.
+    constexpr double leastSteep = 2147483, pixelsDeep = 0.274;
+    steepest = std::max(leastSteep, pixelsDeep * projection->pixelWidthAt(NoDepth));
 
     // The bend at the edge of a plane that runs slantwise away from the eye, a tenth of the way to the
     // farthest depth.
@@ -182,12 +186,16 @@ double Edge::tolerance(double code, double distance) const {
 double Edge::strengthAt(double code, double bend, double slope, double leastSlope, double mostSlope) const {
     constexpr double leastShare = 3e-4;  // with less, rounded depths would look bent
     const double counts = std::max(share.at(code), leastShare), distance = code + offset;
+    // So far do surfaces look bent because depths are rounded: by half a step at each of the eight around,
+    // and eight times at the one between.
+    const double rounding = 8.0 / 3 / (parallel ? 1 : distance * distance);
+    bend = std::max(bend - rounding, 0.0);
     const double bent =
         (parallel ? bend : distance * distance * bend / (bend * distance + 1)) * normaliser / counts;
     const double end = (slope - leastSlope) /
                        std::max(tolerance(code, counts * 21474836) * settings.kg, mostSlope - leastSlope);
     // Bends count less where the surface is seen from the side.
-    const double limit = tolerance(code, counts * 2147483) * settings.kl;
+    const double limit = tolerance(code, counts * steepest) * settings.kl;
     const double damp = mostSlope > limit ? limit / mostSlope * (limit / mostSlope) : 1;
     const double strength = ((damp * bent - end) * settings.order + end) * settings.k;
     return strength > 0 ? std::min(strength, 1.0) : 0;

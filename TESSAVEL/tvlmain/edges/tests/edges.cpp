@@ -165,6 +165,29 @@ TEST_F(Edges, SurfacesHaveTheSameLinesHoweverFarThePictureReaches) {
     }
 }
 
+// The corner of the walls, in strips of pictures from small to print size.
+TEST_F(Edges, SurfacesHaveFullLinesAndNothingElseInAllSizes) {
+    for (const RoomCamera& room : {RoomCamera{.width = 320, .height = 40},
+                                   {.width = 3200, .height = 40, .farDepth = 2e7},
+                                   {.kind = CameraKind::CubeMap, .height = 120}}) {
+        if (document.width() != 0) document.reset();
+        MakeRoom(document, room);
+        useEmptyLayer();
+        draw({});
+        int full = 0, stray = 0;
+        for (int y = 0; y < document.height(); ++y)
+            for (int x = 0; x < document.width(); ++x) {
+                const Zuv::Point<3> p = document.pixelToWorld(x, y, document.baseDepthAt(x, y));
+                const double close = 100 + p.distance(document.camera.eye) / 50;
+                const int near = (std::abs(p.x) < close) + (std::abs(p.y) < close) + (std::abs(p.z) < close);
+                full += near > 1 && painted(x, y).alpha > 250;
+                stray += near == 1 && p.distance(document.camera.eye) < 6000 && painted(x, y).alpha != 0;
+            }
+        EXPECT_GE(full, 40) << room.width;
+        EXPECT_EQ(stray, 0) << room.width;
+    }
+}
+
 TEST_F(Edges, LinesGoOnOverThePanoramasSeams) {
     constexpr int Side = 64;
     // One material in front, and two around, one above the other.
