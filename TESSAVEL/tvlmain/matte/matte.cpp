@@ -20,7 +20,7 @@ public:
           depths(useBase ? of.baseDepth : of.paintingState.depthBitmap()),
           materials(useBase ? of.baseMaterial : of.paintingState.materialBitmap()) {}
 
-    // False beyond the image's edge. On a cube map there is always a neighbour.
+    // False where there is no surface, as beyond the image's edge.
     bool worldBeside(int x, int y, int dx, int dy, Zuv::Point<3>& world) {
         if (faceSize > 0) {
             StepCubePixel(faceSize, x, y, dx, dy);
@@ -29,7 +29,7 @@ public:
             if (!document.tiles.contains(x, y)) return false;
         }
         world = worldAt(x, y);
-        return true;
+        return depths.read(x, y) != NoDepth;
     }
     Zuv::Point<3> worldAt(int x, int y) { return proj->pixelToWorld(x, y, depths.read(x, y)); }
 
@@ -161,6 +161,7 @@ bool Matte::admitsOrientation(MattePixels& pixels, int x, int y) const {
             const PixelPoint first = CanonicalCubePixel(pixels.faceSize, {x, y});
             x = first.x, y = first.y;
         }
+        if (const bool none = pixels.depths.read(x, y) == NoDepth; none || noDepth) return none == noDepth;
         const Zuv::Point<3> here = pixels.worldAt(x, y);
         const Zuv::Vector<3> normal = plane.plane().normal();
         struct Step {

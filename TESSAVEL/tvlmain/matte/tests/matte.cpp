@@ -126,6 +126,17 @@ TEST_F(MatteTest, AdmitsWhatIsLikeTheFirstPixel) {
     for (const auto& c : cases) EXPECT_EQ(admitted(c.settings, c.locks, c.from), c.admitted) << c.what;
 }
 
+TEST_F(MatteTest, OrientationKnowsTheSkyFromAWallThatFacesTheEye) {
+    TileHandle tile;
+    for (int y = 0; y < 20; ++y)
+        for (int x = 40; x < Width; ++x) *document.layerDepthPixel(x, y, tile) = NoDepth;
+    MatteSettings inverted;
+    inverted.invert = true;
+    EXPECT_EQ(admitted({}, {.orientation = true}, 3), "0-19,29-39");
+    EXPECT_EQ(admitted({}, {.orientation = true}, 45), "40-49");
+    EXPECT_EQ(admitted(inverted, {.orientation = true}, 3), "20-28,40-49");
+}
+
 // A strip of a picture for print, and of panoramas with their front turned either way.
 TEST_F(MatteTest, PlanesGoOnToTheirEndsInLargePicturesThatReachFar) {
     const struct {
