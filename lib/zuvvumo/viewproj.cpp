@@ -140,6 +140,11 @@ ViewProj::ViewProj(const ProjectionParams& params, int width, int height)
     toProjection_ = toWorld_.inverse();
 }
 
+double ViewProj::seamlessDepth(int x, int y, std::uint32_t code) const {
+    if (kind_ != Kind::CubeMap || code == NoDepth) return code;
+    return (code + depthOffset_) * CubePixelToDirection(faceSize_, PixelPoint{x, y}).length() - depthOffset_;
+}
+
 Point<3> ViewProj::pixelToView(double x, double y, double code) const {
     const double z = code + depthOffset_;
     switch (kind_) {

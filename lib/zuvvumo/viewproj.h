@@ -46,6 +46,9 @@ public:
     double pixelWidthAt(double code) const {
         return pixelWidth_ * (kind_ == Kind::Parallel ? 1 : code + depthOffset_);
     }
+    // A stored depth, or in a cube map that of the pixel's distance from the eye: depths that run along the
+    // faces' axes jump from face to face. NoDepth stays.
+    double seamlessDepth(int x, int y, std::uint32_t code) const;
 
     // Pixels (x, y, code) and world points. An invalid projection gives the origin.
     Zuv::Point<3> pixelToWorld(double x, double y, double code) const;

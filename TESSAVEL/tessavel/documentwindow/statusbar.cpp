@@ -126,7 +126,8 @@ std::wstring VumoView::describePosition(PixelPoint pixel) const {
     int how = 1;
     GetPrefInfoPosMode(how);
     if (how == 1)
-        return Zuv::FormatWideString(L"%d/%d %ls", pixel.x, pixel.y, document().depthText(point.depth));
+        return Zuv::FormatWideString(L"%d/%d %ls", pixel.x, pixel.y,
+                                     document().depthText(pixel, point.depth));
     if (point.depth == NoDepth) return {};
     const int unit = GetDisplayUnitType(&document());
     const double scale = MillimetresPerWorldUnit(document().camera) / Zuv::MillimetresPerUnit(unit);

@@ -6,12 +6,13 @@
 #include "zuvcore/units.h"
 #include "zuvcore/widestring.h"
 
-std::wstring VumoDocument::depthText(std::uint32_t depth) const {
+std::wstring VumoDocument::depthText(PixelPoint pixel, std::uint32_t depth) const {
     constexpr std::uint32_t noDepthMessage = 10096;
     if (!cameraProjection || !baseDepth || depth == NoDepth) return Zuv::MessageText(noDepthMessage);
 
     const double near = camera.lengthScale * camera.nearDepth, far = camera.lengthScale * camera.farDepth;
-    const double inDocumentUnits = near + depth / 4294967294.0 * (far - near);
+    const double inDocumentUnits =
+        near + cameraProjection->seamlessDepth(pixel.x, pixel.y, depth) / 4294967294.0 * (far - near);
     const int unit = GetDisplayUnitType(this);
     const double shown =
         inDocumentUnits * Zuv::MillimetresPerUnit(camera.lengthUnit) / Zuv::MillimetresPerUnit(unit);

@@ -218,7 +218,7 @@ public:
     std::vector<std::wstring> nextLayerNames(std::size_t count) const;
     std::wstring uniqueLayerName(const std::wstring& proposed) const;
     void uniqueLayerNames(std::vector<std::wstring>& proposed) const;  // one number for all when one is taken
-    std::wstring depthText(std::uint32_t depth) const;                 // for people to read
+    std::wstring depthText(PixelPoint pixel, std::uint32_t depth) const;  // for people to read
 };
 
 // Whether an image of this size can hold a cube map: six square faces side by side.

@@ -22,8 +22,10 @@ void placeEnd(Settings& s, bool full, VumoDocument& document, const FogPlace& pl
     switch (s.fogType) {
         case Settings::FogDepth: {
             const ProjectionParams& camera = document.camera;
+            const double depth =
+                document.projection()->seamlessDepth(place.pixel.x, place.pixel.y, place.depth);
             (full ? s.full : s.none) =
-                float((camera.nearDepth + place.depth * DepthUnit(camera)) * MillimetresPerWorldUnit(camera));
+                float((camera.nearDepth + depth * DepthUnit(camera)) * MillimetresPerWorldUnit(camera));
             break;
         }
         case Settings::FogHeight:

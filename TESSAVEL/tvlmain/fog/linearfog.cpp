@@ -28,13 +28,14 @@ std::unique_ptr<FogMeasure> alongDirection(const Zuv::Handle<ViewProj>& view, co
     });
 }
 
-std::unique_ptr<FogMeasure> byDepth(const FogSettings& s, const ProjectionParams& camera, double unit) {
+std::unique_ptr<FogMeasure> byDepth(const FogSettings& s, const Zuv::Handle<ViewProj>& view,
+                                    const ProjectionParams& camera, double unit) {
     const double codes = 1 / DepthUnit(camera);
     const auto codeOf = [&](double millimetres) { return (millimetres / unit - camera.nearDepth) * codes; };
     const FogRamp ramp{codeOf(s.none), codeOf(s.full)};
-    return MakeDepthFog([ramp](int, int, std::uint32_t code) {
+    return MakeDepthFog([=](int x, int y, std::uint32_t code) {
         if (code == NoDepth) return ramp.falls() ? 0.0 : 1.0;
-        return ramp(code);
+        return ramp(view->seamlessDepth(x, y, code));
     });
 }
 
@@ -78,6 +79,6 @@ std::unique_ptr<FogMeasure> MakeLinearFog(const FogSettings& s, VumoDocument& do
         case FogSettings::FogImageGradient:
             return alongImage(s, view);
         default:
-            return byDepth(s, document.camera, unit);
+            return byDepth(s, view, document.camera, unit);
     }
 }

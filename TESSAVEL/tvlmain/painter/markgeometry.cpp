@@ -84,7 +84,9 @@ Zuv::Angle MarkFrame::turned(VumoDocument& document, PixelPoint at, Zuv::Angle a
 
 double DepthFactor(VumoDocument& document, PixelPoint at, double depthScale) {
     if (depthScale == 1 || !document.tiles.contains(at.x, at.y)) return 1;
-    return 1 + (depthScale - 1) * document.compositeDepthAt(at.x, at.y) / NoDepth;
+    const double depth =
+        document.projection()->seamlessDepth(at.x, at.y, document.compositeDepthAt(at.x, at.y));
+    return 1 + (depthScale - 1) * std::min(depth / NoDepth, 1.0);
 }
 
 LineSizes LineSizesIn(const PainterSettings& settings, int documentWidth) {

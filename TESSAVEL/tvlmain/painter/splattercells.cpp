@@ -26,14 +26,15 @@ SplatterCells::SplatterCells(VumoDocument& document, PixelPoint last, const Grid
                          cellOf(last.y, document.height(), grid.cellHeight) * columns_) {
     if (!grid.farToNear) return;
     struct Cell {
-        std::uint32_t depth;
+        double depth;
         PixelPoint at;
     };
     std::vector<Cell> cells(count_);
     for (Cell& cell : cells) {
         cell.at = nextScattered();
-        const bool isInside = document.tiles.contains(cell.at.x, cell.at.y);
-        cell.depth = isInside ? document.workingDepthAt(cell.at.x, cell.at.y) : NoDepth;
+        const auto [x, y] = cell.at;
+        const std::uint32_t depth = document.tiles.contains(x, y) ? document.workingDepthAt(x, y) : NoDepth;
+        cell.depth = depth == NoDepth ? HUGE_VAL : document.projection()->seamlessDepth(x, y, depth);
     }
     std::stable_sort(cells.begin(), cells.end(),
                      [](const Cell& a, const Cell& b) { return a.depth > b.depth; });

@@ -159,6 +159,6 @@ TEST(FileStatus, UnknownErrorsGiveTheFallback) {
 TEST_F(DocumentFile, DepthsReadInTheUsersUnit) {
     document.camera.lengthUnit = 7;  // inches
     document.camera.nearDepth = 100;
-    EXPECT_EQ(document.depthText(0), L"100.000 in");
-    EXPECT_EQ(document.depthText(NoDepth), L"no depth");
+    EXPECT_EQ(document.depthText({}, 0), L"100.000 in");
+    EXPECT_EQ(document.depthText({}, NoDepth), L"no depth");
 }

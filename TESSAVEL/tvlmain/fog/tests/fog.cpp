@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "tvlmain/fog/fogpick.h"
 #include "tvlmain/testing/coverall.h"
 #include "tvlmain/testing/testroom.h"
 
@@ -81,11 +82,18 @@ TEST_F(FogInRoom, ByThePlaceInSpace) {
             return v * (1 + v - v * v);
         });
 
-        if (kind == CameraKind::CubeMap) continue;
-        cloud(set(Settings::FogDepth, [](Settings& s) { s.full = 5000; }));
-        const Zuv::Point<3> eye = placeOf(document.camera.eye);
-        const Zuv::Vector<3> ahead = document.camera.viewDirection;
-        expectStrengths([&](const Zuv::Point<3>& p) { return dot(p - eye, ahead) / 5000; });
+        // Ahead or, in a panorama, which shows no edges of its faces, from the eye.
+        Settings depth;
+        const PixelPoint end{300, 100};
+        PlaceFog(
+            depth, FogPart::Full, document,
+            {.pixel = end, .depth = document.baseDepthAt(end.x, end.y), .surface = placeAt(end.x, end.y)});
+        cloud(depth);
+        const auto depthOf = [&](const Zuv::Point<3>& p) {
+            const Zuv::Vector<3> way = p - placeOf(document.camera.eye);
+            return kind == CameraKind::CubeMap ? way.length() : dot(way, document.camera.viewDirection);
+        };
+        expectStrengths([&](const Zuv::Point<3>& p) { return depthOf(p) / depthOf(placeAt(end.x, end.y)); });
     }
 }
 
