@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 #include "tvlmain/document/document.h"
 #include "tvlmain/penmask/brushtexture.h"
@@ -29,15 +28,19 @@ void PenMask2d::detach() {
 }
 
 double PenMask2d::stepLength(PixelPoint from, PixelPoint to, VumoDocument&) const {
+    Vector<2> way{double(to.x) - from.x, double(to.y) - from.y};
     if (cubeMap_) {
+        // Sets out on the plane of the first mark, and is as long as the arc between both.
         const int s = cubeMap_->faceSize();
-        const double cosine = dot(CubePixelToDirection(s, from).unit(), CubePixelToDirection(s, to).unit());
-        const double diagonal = std::hypot(grid_.columns(), grid_.rows()) * (std::numbers::pi / 2) / s;
-        return std::acos(std::clamp(cosine, -1.0, 1.0)) / diagonal;
+        const FacingPlane plane(s, from);
+        const double cosine = dot(plane.ahead, CubePixelToDirection(s, to).unit());
+        const double pixels = std::acos(std::clamp(cosine, -1.0, 1.0)) / plane.right.length();
+        const Vector<2> towards = plane.towards(s, to);
+        const double length = towards.length();
+        way = length > 0 ? towards * (pixels / length) : Vector<2>{pixels, 0};
     }
-    const double dx = double(to.x) - from.x, dy = double(to.y) - from.y;
-    const double across = (dx * angle_.cos() + dy * angle_.sin()) / width_;
-    const double down = (dy * angle_.cos() - dx * angle_.sin()) / height_;
+    const double across = (way.x * angle_.cos() + way.y * angle_.sin()) / width_;
+    const double down = (way.y * angle_.cos() - way.x * angle_.sin()) / height_;
     return round_ ? std::hypot(across, down) : std::max(std::abs(across), std::abs(down));
 }
 

@@ -94,6 +94,24 @@ TEST_F(FlatMask, StepsAreCountedInSizesOfTheMark) {
     EXPECT_NEAR(round->stepLength({0, 0}, {10, 0}, document), 1, 1e-12);
     EXPECT_NEAR(round->stepLength({0, 0}, {10, 20}, document), std::sqrt(2), 1e-12);
     EXPECT_NEAR(square->stepLength({0, 0}, {10, 20}, document), 1, 1e-12);
+
+    // In a panorama as in a picture of what lies ahead. Towards its faces' edges pixels see less.
+    constexpr int s = 400;
+    TestDocument cube;
+    ASSERT_EQ(cube.createNew(BlankParams(6 * s, s, NewDocumentParams::CubeMap)), 0);
+    const struct {
+        PixelPoint from, to;
+        double sizes;
+    } steps[] = {{{200, 200}, {210, 200}, 1},
+                 {{200, 200}, {200, 220}, 1},
+                 {{s - 1, 200}, {s + 10, 200}, 0.5},
+                 {{s - 1, 200}, {s - 1, 220}, std::sqrt(0.5)}};
+    for (const auto& mask : {round, square}) {
+        mask->attachDocument({}, cube);
+        for (const auto& step : steps)
+            EXPECT_NEAR(mask->stepLength(step.from, step.to, cube), step.sizes, 0.03) << step.to.x;
+        mask->detach();
+    }
     EXPECT_EQ(PenMask2d::createRound(2, 1, {}, Soft, false)->outlineExtent(document, {7, 9}),
               IntExtent({-2, -2}, {2, 2}));
 }
