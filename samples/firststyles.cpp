@@ -180,16 +180,15 @@ constexpr FirstStyle styles[] = {
      Place::Wall, Way::Stroke},
 
     // ---- Painters
-    {L"Painters", L"Grass", L"Blades in many greens, larger in front.", ColouredMarks,
+    {L"Painters", L"Grass", L"Blades in many greens.", ColouredMarks,
      [] {
          PainterSettings& p = painter();
          p.length = 34;
          p.start = 4;
          p.end = 1;
-         p.angle = 90;
+         p.angle = -90;
          p.hook = 0;
          p.wobble = 15;
-         p.depthScale = 2;
          p.useDynamics = true;
          p.spreadPercent = 90;
          p.twist = 25;
