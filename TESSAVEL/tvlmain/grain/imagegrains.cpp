@@ -39,7 +39,7 @@ void RasterGrain::beginStroke(int x, int y, VumoDocument& document) {
     const Point<2> start = settings.hookFloat ? Point<2>{}
                            : faceSize != 0    ? placeInPanorama(x, y).texel
                                               : mapping.textureAt(x, y);
-    image->anchor(start.x, start.y);
+    image->anchor(start);
 }
 
 FlatFrame RasterGrain::frameFor(double pixelWidth, double pixelHeight, PixelPoint origin) const {
@@ -73,8 +73,13 @@ void RasterGrain::processRow(StageRow& row, int first, int end) {
     }
 }
 
+void RasterGrain::drawSwatch(int width, int height, RgbPixel* pixels, RgbPixel a, RgbPixel b) {
+    const AnchoredForSwatch anchored(*image, {settings.hookX, settings.hookY});
+    PatternGrain::drawSwatch(width, height, pixels, a, b);
+}
+
 Zuv::Handle<Thumb> RasterGrain::thumbnail(ThumbInfo& info) {
-    image->anchor(settings.hookX, settings.hookY);
+    const AnchoredForSwatch anchored(*image, {settings.hookX, settings.hookY});
     return PatternGrain::thumbnail(info);
 }
 

@@ -13,6 +13,7 @@ public:
     void beginStroke(int x, int y, VumoDocument& document) override;
     void processRow(StageRow& row, int first, int end) override;
     bool sharesRows() const override { return true; }
+    void drawSwatch(int width, int height, RgbPixel* pixels, RgbPixel a, RgbPixel b) override;
     Zuv::Handle<Thumb> thumbnail(ThumbInfo& info) override;
 
 protected:

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <vector>
 
+#include "zuvcore/geometry.h"
 #include "zuvcore/handle.h"
 #include "zuvvumo/pixel.h"
 
@@ -51,6 +52,7 @@ public:
     // Whether a repeating image does so across and down, or is there only once: where a stroke began.
     bool repeatsAcross = true, repeatsDown = true;
     void anchor(double x, double y);
+    Zuv::Point<2> anchoredAt() const { return {cellX_ + width_ / 2.0, cellY_ + height_ / 2.0}; }
     // Whether it covers the whole plane, with nothing that could show through.
     bool coversAll() const { return !hasAlpha_ && repeatsAcross && repeatsDown; }
 

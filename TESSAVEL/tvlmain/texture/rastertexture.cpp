@@ -23,13 +23,19 @@ unsigned RasterTexture::channels() const {
 }
 
 void RasterTexture::sample(RgbPixel& colour, float& alpha, double x, double y, double footprint) const {
-    active->sample(colour, alpha, reflectX ? width() - x : x, reflectY ? height() - y : y, footprint,
-                   pictureSpace);
+    const Zuv::Point<2> at = reflected({x, y});
+    active->sample(colour, alpha, at.x, at.y, footprint, pictureSpace);
 }
 
-void RasterTexture::anchor(double x, double y) {
-    active->anchor(reflectX ? width() - x : x, reflectY ? height() - y : y);
+Zuv::Point<2> RasterTexture::reflected(const Zuv::Point<2>& texel) const {
+    return {reflectX ? width() - texel.x : texel.x, reflectY ? height() - texel.y : texel.y};
 }
+
+void RasterTexture::anchor(const Zuv::Point<2>& texel) {
+    const Zuv::Point<2> at = reflected(texel);
+    active->anchor(at.x, at.y);
+}
+Zuv::Point<2> RasterTexture::anchoredAt() const { return reflected(active->anchoredAt()); }
 
 void RasterTexture::setRepeats(bool across, bool down) {
     active->repeatsAcross = across;

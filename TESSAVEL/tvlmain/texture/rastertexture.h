@@ -36,7 +36,8 @@ public:
     int height() const override;
     unsigned channels() const override;
     void sample(RgbPixel& colour, float& alpha, double x, double y, double footprint) const override;
-    void anchor(double x, double y) override;
+    void anchor(const Zuv::Point<2>& texel) override;
+    Zuv::Point<2> anchoredAt() const override;
 
     bool reflectX = false, reflectY = false;  // mirrored left to right, and top to bottom
     bool pictureSpace = false;                // lies flat on the picture: see MipMap::sample
@@ -61,6 +62,7 @@ public:
     unsigned exportChannels() const override { return channels() & (HasColour | HasAlpha); }
 
 private:
+    Zuv::Point<2> reflected(const Zuv::Point<2>& texel) const;
     const Raster& texels() const { return active->levels().front(); }
     std::vector<std::vector<PixelPoint>> traceOutline(bool strict) const;
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "zuvcore/geometry.h"
 #include "zuvcore/handle.h"
 #include "zuvvumo/pixel.h"
 
@@ -23,8 +24,25 @@ public:
     // For a pixel that covers so many texels in width: its colour, and how far it is covered, from 0 to 1.
     virtual void sample(RgbPixel& colour, float& alpha, double x, double y, double footprint) const = 0;
     virtual unsigned channels() const = 0;
-    // A stroke begins at this texel. One that is painted only once lies there.
-    virtual void anchor(double /*x*/, double /*y*/) {}
+    // One that is painted only once lies where this texel is.
+    virtual void anchor(const Zuv::Point<2>&) {}
+    virtual Zuv::Point<2> anchoredAt() const { return {}; }
+};
+
+// While a small picture of a texture is drawn. Then it lies again where a stroke may be painting with it.
+class AnchoredForSwatch {
+public:
+    AnchoredForSwatch(Texture2d& itsTexture, const Zuv::Point<2>& texel)
+        : texture(itsTexture), before(itsTexture.anchoredAt()) {
+        texture.anchor(texel);
+    }
+    ~AnchoredForSwatch() { texture.anchor(before); }
+    AnchoredForSwatch(const AnchoredForSwatch&) = delete;
+    AnchoredForSwatch& operator=(const AnchoredForSwatch&) = delete;
+
+private:
+    Texture2d& texture;
+    const Zuv::Point<2> before;
 };
 
 // A texture of points in space, or of directions. The footprint is measured like the coordinates. What isn't

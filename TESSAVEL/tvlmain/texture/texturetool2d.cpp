@@ -65,9 +65,9 @@ void TextureTool2d::beginStroke(int x, int y, VumoDocument& document) {
     footprint = std::min(1 / texelWidth, 1 / texelHeight);
     frame = {texelWidth, texelHeight, settings.angle, settings.hook, placement.imageOrigin};
     mapping = PlaneMapping(frame);
-    if (settings.hookFloats) return texture->anchor(0.5, 0.5);  // see TextureToolPlane::anchor
+    if (settings.hookFloats) return texture->anchor({0.5, 0.5});  // see TextureToolPlane::anchor
     const Zuv::Point<2> start = faceSize != 0 ? placeInPanorama(x, y).texel : mapping.textureAt(x, y);
-    texture->anchor(start.x, start.y);
+    texture->anchor(start);
 }
 
 void TextureTool2d::processRow(StageRow& row, int first, int end) {
@@ -86,7 +86,6 @@ void TextureTool2d::processRow(StageRow& row, int first, int end) {
 
 // The upper left corner of the picture with the hook in it.
 TexturePaint::Sampler TextureTool2d::swatchSampler(double documentWidth) const {
-    texture->anchor(settings.hook.x, settings.hook.y);
     const PlaneMapping shown(FlatFrame(documentWidth * settings.horizontalScale,
                                        documentWidth * settings.verticalScale, settings.angle,
                                        settings.hook));
@@ -94,6 +93,7 @@ TexturePaint::Sampler TextureTool2d::swatchSampler(double documentWidth) const {
 }
 
 void TextureTool2d::drawSwatch(int width, int height, RgbPixel* pixels, RgbPixel a, RgbPixel b) {
+    const AnchoredForSwatch anchored(*texture, settings.hook);
     constexpr int withoutDocument = 640;
     const VumoViewBase* view = FrontDocumentView();
     paint.drawSwatch(width, height, pixels, a, b,
@@ -101,5 +101,6 @@ void TextureTool2d::drawSwatch(int width, int height, RgbPixel* pixels, RgbPixel
 }
 
 Zuv::Handle<Thumb> TextureTool2d::thumbnail(ThumbInfo& info) {
+    const AnchoredForSwatch anchored(*texture, settings.hook);
     return paint.thumbnail(info, swatchSampler(info.width));
 }

@@ -151,9 +151,7 @@ void TextureToolPlane::beginStroke(int x, int y, VumoDocument& document) {
 
 void TextureToolPlane::anchor(const PlaneMapping& mapping) {
     // What is laid where the stroke begins mostly hangs there by a corner: roundings would choose a copy.
-    if (settings.hookFloats) return texture->anchor(0.5, 0.5);
-    const Point<2> at = mapping.textureAt(start.x, start.y);
-    texture->anchor(at.x, at.y);
+    texture->anchor(settings.hookFloats ? Point<2>{0.5, 0.5} : mapping.textureAt(start.x, start.y));
 }
 
 void TextureToolPlane::setPlane(const WorldPlane& plane) {
@@ -391,13 +389,13 @@ TextureSample TextureToolPlane::swatchSample(double right, double down) const {
 }
 
 void TextureToolPlane::drawSwatch(int width, int height, RgbPixel* pixels, RgbPixel a, RgbPixel b) {
-    texture->anchor(settings.hook.x, settings.hook.y);
+    const AnchoredForSwatch anchored(*texture, settings.hook);
     paint.drawSwatch(width, height, pixels, a, b,
                      [&](int x, int y) { return swatchSample(x - width / 2.0, y - height / 2.0); });
 }
 
 Zuv::Handle<Thumb> TextureToolPlane::thumbnail(ThumbInfo& info) {
-    texture->anchor(settings.hook.x, settings.hook.y);
+    const AnchoredForSwatch anchored(*texture, settings.hook);
     return paint.thumbnail(
         info, [&](int x, int y) { return swatchSample(x - info.width / 2.0, y - info.height / 2.0); });
 }

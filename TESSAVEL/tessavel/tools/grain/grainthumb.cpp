@@ -92,7 +92,7 @@ std::vector<std::uint8_t> GrainThumb::renderPicture(const GrainSettings& grain,
     const Zuv::Point<2> middle = PreviewedPicture::middleOf(picture);
     const ValueCurve curve(grain.bias, grain.invert);
     picture.setRepeats(grain.repeatX, grain.repeatY);
-    picture.anchor(middle.x, middle.y);
+    const AnchoredForSwatch anchored(picture, middle);
     std::vector<std::uint8_t> pixels;
     pixels.reserve(std::size_t(width) * height * 3);
     for (int row = 0; row < height; ++row)

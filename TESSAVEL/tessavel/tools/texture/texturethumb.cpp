@@ -106,7 +106,7 @@ void TextureThumb::render(const TextureSettings& s, const TextureImages& images)
         PrepareImage(s, image);
         const double scale = imageScale(image), cos = s.angle.cos(), sin = s.angle.sin();
         const Zuv::Point<2> middle = PreviewedPicture::middleOf(image);
-        image.anchor(middle.x, middle.y);
+        const AnchoredForSwatch anchored(image, middle);
         draw(image.channels(), [&](int column, int row) {
             const double x = column - width / 2.0, y = row - height / 2.0;
             image.sample(sample.colour, sample.alpha, middle.x + (x * cos + y * sin) * scale,

@@ -6,6 +6,7 @@
 #include "tvlmain/import/rasterimport.h"
 #include "tvlmain/testing/testroom.h"
 #include "tvlmain/texture/tests/texturestrokes.h"
+#include "tvlmain/texture/texturesettings.h"
 #include "tvlmain/texture/texturetool2d.h"
 #include "tvlmain/texture/texturetool3d.h"
 #include "tvlmain/texture/texturetoolplane.h"
@@ -193,6 +194,28 @@ TEST_F(TextureTools, LieOnEachSurfaceOrRunAroundCorners) {
                 EXPECT_GT(corners, 20);
             }
         }
+}
+
+TEST_F(TextureTools, SmallPicturesOfThemLeaveTheStrokeAlone) {
+    MakeRoom(document, {.width = 120, .height = 90});
+    const TextureImages images{.raster = Bricks()};
+    TextureSettings settings;
+    settings.type = TextureSettings::Image;
+    settings.hScale = settings.vScale = 0.2f;
+    settings.size = 100;
+    settings.repeatX = settings.repeatY = false;
+    for (const int mode : {TextureSettings::TwoD, TextureSettings::Tangent}) {
+        settings.mode = mode;
+        const auto tool = MakeTextureTool(settings, images);
+        tool->beginStroke(100, 80, document);
+        const Zuv::Point<2> painted = images.raster->anchoredAt();
+        std::vector<RgbPixel> swatch(16 * 16);
+        tool->drawSwatch(16, 16, swatch.data(), {}, {});
+        ThumbInfo info{.width = 16, .height = 16};
+        tool->thumbnail(info);
+        EXPECT_EQ(images.raster->anchoredAt(), painted);
+        EXPECT_FALSE(painted.x < BrickTexels && painted.y < BrickTexels / 2) << "the hook has another copy";
+    }
 }
 
 // What a label shows lies as far from its middle as the way around the tin is long.
