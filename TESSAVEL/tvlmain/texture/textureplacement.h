@@ -18,6 +18,13 @@ struct TexturePlacement {
     bool planeValid = false;              // it is known
 };
 
+// Of the copies of an image side by side, the only one that shows when it isn't repeated has this texel. The
+// other is the one on the pixel where its first stroke began.
+inline Zuv::Point<2> TexelInShownCopy(const Zuv::Point<2>& atStart, bool hookFloats) {
+    // What hangs on that pixel mostly does so by a corner: roundings would choose a copy.
+    return hookFloats ? Zuv::Point<2>{0.5, 0.5} : atStart;
+}
+
 // Unit vectors along an image that lies on a surface.
 struct TextureAxes {
     Zuv::Vector<3> across, down;

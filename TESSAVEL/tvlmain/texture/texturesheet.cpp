@@ -44,8 +44,10 @@ TextureSheet::TextureSheet(const TextureSettings& settings, const RasterTexture&
     height.scale(texel.height / unit);
 
     const Vector<3> way = pointAt(at, at) - hook;
-    const double column = std::floor((dot(way, axes.across) - width.first) / width.size()),
-                 row = std::floor((dot(way, axes.down) - height.first) / height.size());
+    const Point<2> shown = TexelInShownCopy({settings.hookX + dot(way, axes.across) * unit / texel.width,
+                                             settings.hookY + dot(way, axes.down) * unit / texel.height},
+                                            settings.hookFloat);
+    const double column = std::floor(shown.x / image.width()), row = std::floor(shown.y / image.height());
     if (std::isfinite(column + row))
         hook = hook + axes.across * (column * width.size()) + axes.down * (row * height.size());
 }

@@ -65,9 +65,8 @@ void TextureTool2d::beginStroke(int x, int y, VumoDocument& document) {
     footprint = std::min(1 / texelWidth, 1 / texelHeight);
     frame = {texelWidth, texelHeight, settings.angle, settings.hook, placement.imageOrigin};
     mapping = PlaneMapping(frame);
-    if (settings.hookFloats) return texture->anchor({0.5, 0.5});  // see TextureToolPlane::anchor
     const Zuv::Point<2> start = faceSize != 0 ? placeInPanorama(x, y).texel : mapping.textureAt(x, y);
-    texture->anchor(start);
+    texture->anchor(TexelInShownCopy(start, settings.hookFloats));
 }
 
 void TextureTool2d::processRow(StageRow& row, int first, int end) {

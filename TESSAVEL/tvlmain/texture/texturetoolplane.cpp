@@ -150,8 +150,7 @@ void TextureToolPlane::beginStroke(int x, int y, VumoDocument& document) {
 }
 
 void TextureToolPlane::anchor(const PlaneMapping& mapping) {
-    // What is laid where the stroke begins mostly hangs there by a corner: roundings would choose a copy.
-    texture->anchor(settings.hookFloats ? Point<2>{0.5, 0.5} : mapping.textureAt(start.x, start.y));
+    texture->anchor(TexelInShownCopy(mapping.textureAt(start.x, start.y), settings.hookFloats));
 }
 
 void TextureToolPlane::setPlane(const WorldPlane& plane) {

@@ -70,6 +70,17 @@ TEST_F(FlatSheet, DragsMoveAndSizeItAsTheirHandleSays) {
     }
 }
 
+// The copy that a stroke has painted, wherever in it the stroke began.
+TEST_F(FlatSheet, LiesOnTheCopyThatWasPainted) {
+    const auto middleFrom = [&](PixelPoint start) {
+        return TextureSheet(settings, *image, placement, document, start).middle();
+    };
+    EXPECT_EQ(middleFrom({110, 105}), (PixelPoint{120, 110}));
+    EXPECT_EQ(middleFrom({145, 105}), (PixelPoint{160, 110}));
+    settings.hookFloat = true;
+    EXPECT_EQ(middleFrom({99, 99}), (PixelPoint{120, 110}));
+}
+
 TEST_F(FlatSheet, IsMirroredBeyondTheOppositeEdgeAndTurnsWithItsAxis) {
     drag({200, 105}, {110, 200});
     EXPECT_NEAR(settings.angle.degrees(), 90, 1e-6);
