@@ -1,21 +1,15 @@
 #include "tvlmain/grain/imagegrains.h"
 
 #include <cmath>
-#include <numbers>
 
 #include "tvlmain/document/document.h"
+#include "tvlmain/texture/rolledpanorama.h"
+#include "tvlmain/texture/textureplacement.h"
 #include "zuvvumo/cubemap.h"
 #include "zuvvumo/thumb.h"
 
 using Zuv::Point;
 using Zuv::Vector;
-
-namespace {
-
-// What a pixel in the middle of a panorama's face sees.
-double anglePerPixel(int faceSize) { return std::atan(2.0 / faceSize); }
-
-}  // namespace
 
 RasterGrain::RasterGrain(const Zuv::Handle<RasterTexture>& itsImage, const GrainSettings& from)
     : image(itsImage), settings(from), curve(from.bias, from.invert) {}
@@ -27,36 +21,34 @@ void RasterGrain::beginStroke(int x, int y, VumoDocument& document) {
     double pixelWidth = scale(), pixelHeight = pixelWidth;
     if (settings.mode == 1) {
         // Once across the picture or, in a panorama, once around and from pole to pole.
-        const double round = 2 * std::numbers::pi / anglePerPixel(std::max(faceSize, 1));
-        pixelWidth *= (faceSize != 0 ? round : document.width()) / image->width();
-        pixelHeight *= (faceSize != 0 ? round / 2 : document.height()) / image->height();
+        const RolledPanorama rolled(std::max(faceSize, 1));
+        pixelWidth *= (faceSize != 0 ? rolled.width() : document.width()) / image->width();
+        pixelHeight *= (faceSize != 0 ? rolled.height() : document.height()) / image->height();
     }
-    const bool floats = settings.hookFloat && faceSize == 0;
-    frame = frameFor(pixelWidth, pixelHeight, floats ? PixelPoint{x, y} : PixelPoint{});
+    origin = {};
+    if (settings.hookFloat)
+        origin = faceSize != 0
+                     ? RolledPanorama(faceSize).at(CubePixelToDirection(faceSize, PixelPoint{x, y}), 0)
+                     : Point<2>{double(x), double(y)};
+    frame = frameFor(pixelWidth, pixelHeight, origin);
     footprint = 1 / std::hypot(pixelWidth, pixelHeight);
     mapping = PlaneMapping(frame);
     image->setRepeats(settings.repeatX, settings.repeatY);
-    const Point<2> start = settings.hookFloat ? Point<2>{}
-                           : faceSize != 0    ? placeInPanorama(x, y).texel
-                                              : mapping.textureAt(x, y);
-    image->anchor(start);
+    const Point<2> start = faceSize != 0 ? placeInPanorama(x, y).texel : mapping.textureAt(x, y);
+    image->anchor(TexelInShownCopy(start, settings.hookFloat));
 }
 
-FlatFrame RasterGrain::frameFor(double pixelWidth, double pixelHeight, PixelPoint origin) const {
-    return {pixelWidth,
-            pixelHeight,
-            settings.angle,
-            {settings.hookX, settings.hookY},
-            {double(origin.x), double(origin.y)}};
+FlatFrame RasterGrain::frameFor(double pixelWidth, double pixelHeight, const Point<2>& at) const {
+    return {pixelWidth, pixelHeight, settings.angle, {settings.hookX, settings.hookY}, at};
 }
 
 RasterGrain::Place RasterGrain::placeInPanorama(int x, int y) const {
     const Vector<3> d = CubePixelToDirection(faceSize, PixelPoint{x, y}).unit();
-    const double level = std::hypot(d.x, d.z), unit = anglePerPixel(faceSize);
-    const double azimuth = std::atan2(d.x, d.z);
-    return {frame.at((azimuth < 0 ? azimuth + 2 * std::numbers::pi : azimuth) / unit,
-                     std::atan2(level, d.y) / unit),
-            footprint / std::max(level, unit)};  // towards the poles a pixel sees ever more of its width
+    const RolledPanorama rolled(faceSize);
+    // What doesn't begin with the stroke begins ahead, and goes on from there to the right.
+    const Point<2> at = rolled.at(d, settings.hookFloat ? origin.x : rolled.width() / 2);
+    // Towards the poles a pixel sees ever more of its width.
+    return {frame.at(at.x, at.y), footprint / std::max(std::hypot(d.x, d.z), rolled.pixelAngle())};
 }
 
 void RasterGrain::processRow(StageRow& row, int first, int end) {

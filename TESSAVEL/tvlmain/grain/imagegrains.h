@@ -20,7 +20,7 @@ protected:
     float patternAt(int column, int row, int width, int height) const override;
 
 private:
-    FlatFrame frameFor(double pixelWidth, double pixelHeight, PixelPoint origin = {}) const;
+    FlatFrame frameFor(double pixelWidth, double pixelHeight, const Zuv::Point<2>& at = {}) const;
     struct Place {
         Zuv::Point<2> texel;
         double footprint;
@@ -32,7 +32,8 @@ private:
     const GrainSettings settings;
     const ValueCurve curve;
     // Of the stroke
-    FlatFrame frame;       // in a panorama, on the picture that is rolled out
+    Zuv::Point<2> origin;  // where the hook lies: in a panorama, on the picture that is rolled out
+    FlatFrame frame;       // the same
     double footprint = 1;  // there
     PlaneMapping mapping;
     int faceSize = 0;  // 0: not a cube map

@@ -9,7 +9,8 @@ class VumoDocument;
 // Where a texture lies on a document. Textures that lie flat on the picture use the first place, those on its
 // surfaces the others.
 struct TexturePlacement {
-    Zuv::Point<2> imageOrigin;  // the document's pixel that the hook is on
+    // The document's pixel that the hook is on; in a panorama, that of the rolled out picture.
+    Zuv::Point<2> imageOrigin;
 
     Zuv::Point<3> origin;                 // the world's point that the hook is on
     Zuv::Vector<3> secondaryUp{0, 1, 0};  // up on surfaces that are level

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 #include "tvlmain/document/document.h"
 #include "tvlmain/program.h"
+#include "tvlmain/texture/rolledpanorama.h"
 #include "zuvvumo/cubemap.h"
 
 struct TextureTool2d::Place {
@@ -17,21 +17,9 @@ TextureTool2d::TextureTool2d(const Zuv::Handle<Texture2d>& itsTexture, const Fla
                              const TextureThreshold& threshold)
     : texture(itsTexture), settings(itsSettings), paint(itsTexture->channels(), threshold) {}
 
-namespace {
-
-// Around the vertical axis and down from above, in pixels as large as those in the middle of a face.
-Zuv::Point<2> unrolled(const Zuv::Vector<3>& direction, double pixelAngle) {
-    return {std::atan2(direction.x, direction.z) / pixelAngle,
-            std::atan2(std::hypot(direction.x, direction.z), direction.y) / pixelAngle};
-}
-
-double pixelAngle(int faceSize) { return std::atan(2.0 / faceSize); }
-
-}  // namespace
-
 TextureTool2d::Place TextureTool2d::placeInPanorama(int x, int y) const {
     const Zuv::Vector<3> d = CubePixelToDirection(faceSize, PixelPoint{x, y}).unit();
-    const Zuv::Point<2> at = unrolled(d, pixelAngle(faceSize));
+    const Zuv::Point<2> at = RolledPanorama(faceSize).at(d, placement.imageOrigin.x);
     Place result{frame.at(at.x, at.y), footprint};
     // Towards the poles a pixel sees more of the texture's width.
     const double level = std::max(std::hypot(d.x, d.z), 1e-9);
@@ -42,6 +30,11 @@ TextureTool2d::Place TextureTool2d::placeInPanorama(int x, int y) const {
 }
 
 void TextureTool2d::beginStroke(int x, int y, VumoDocument& document) {
+    faceSize = document.isCubeMap() ? document.projection()->faceSize() : 0;
+    const auto onPicture = [&]() -> Zuv::Point<2> {
+        if (faceSize == 0) return {double(x), double(y)};
+        return RolledPanorama(faceSize).at(CubePixelToDirection(faceSize, PixelPoint{x, y}), 0);
+    };
     TexturePlacements& placements = TexturePlacements::current();
     if (placements.document() == &document) {
         placement = placements.placement();
@@ -49,15 +42,14 @@ void TextureTool2d::beginStroke(int x, int y, VumoDocument& document) {
         y = placements.start().y;
     } else {
         if (placedDocument != document.serialNumber) placement = {};
-        if (settings.hookFloats) placement.imageOrigin = {double(x), double(y)};
+        if (settings.hookFloats) placement.imageOrigin = onPicture();
         placements.setPlacement(placement, document, {x, y});
     }
     placedDocument = document.serialNumber;
 
-    faceSize = document.isCubeMap() ? document.projection()->faceSize() : 0;
     double width = document.width(), height = document.height();
     if (faceSize != 0) {
-        width = 4 * std::numbers::pi / pixelAngle(faceSize);
+        width = 2 * RolledPanorama(faceSize).width();
         height = width / 2;
     }
     const double texelWidth = width * settings.horizontalScale,

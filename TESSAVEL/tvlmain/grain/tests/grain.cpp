@@ -91,6 +91,31 @@ TEST_F(GrainOnPicture, ImagesLieOnThePicture) {
     }
 }
 
+// There, too, the picture hangs where the stroke begins.
+TEST_F(GrainOnPicture, ImagesBeginWithTheStrokeInPanoramas) {
+    constexpr int side = 90;
+    GrainSettings settings;
+    settings.type = GrainSettings::Raster;
+    settings.scale = 10;
+    settings.hookFloat = true;
+    settings.repeatX = settings.repeatY = false;
+    const auto grain = MakeGrain(settings, stripes());
+    for (const int face : {0, 1, 2, 3}) {
+        makePicture(
+            6 * side, side,
+            [](int, int) {
+                return RgbaPixel{255, 255, 255, 255};
+            },
+            NewDocumentParams::CubeMap);
+        SetCurrentGrainTool(grain);
+        const int x = face * side + side / 2, y = side / 2;
+        paint(Zuv::MakeHandle<CoverAll>(), {{x, y}});
+        EXPECT_GT(painted(x + 3, y + 3).alpha, 127) << face;
+        EXPECT_LT(painted(x - 3, y + 3).alpha, 127) << face;
+        EXPECT_LT(painted(x + 13, y + 3).alpha, 127) << face;
+    }
+}
+
 TEST_F(GrainOnPicture, PanoramasLieAroundTheScene) {
     constexpr int Side = 32;
     RasterArray strip;  // dark ahead, below and to the right

@@ -196,6 +196,43 @@ TEST_F(TextureTools, LieOnEachSurfaceOrRunAroundCorners) {
         }
 }
 
+// Hung by its middle or a corner, wherever it is clicked.
+TEST_F(TextureTools, FlatPicturesLieWhereTheStrokeBegins) {
+    RasterArray pixels;
+    pixels.width = 40, pixels.height = 20;
+    pixels.colour.resize(800);
+    TextureSettings settings;
+    settings.type = TextureSettings::Image;
+    settings.mode = TextureSettings::TwoD;
+    settings.hScale = settings.vScale = 0.1f;
+    settings.hookFloat = true;
+    settings.repeatX = settings.repeatY = false;
+    const TextureImages images{.raster = MakeTexture(pixels, TextureKind::Tiled)};
+    const struct {
+        CameraKind kind;
+        std::vector<PixelPoint> places;
+    } cases[] = {{CameraKind::Perspective, {{60, 45}, {20, 20}}},
+                 {CameraKind::CubeMap, {{45, 45}, {180 + 45, 45}, {90, 30}, {270 + 20, 60}}}};
+    for (const auto& c : cases) {
+        if (document.width() != 0) document.reset();
+        MakeRoom(document, {c.kind, 120, 90});
+        for (const PixelPoint place : c.places)
+            for (const bool byCorner : {false, true}) {
+                SCOPED_TRACE(testing::Message() << int(c.kind) << ": " << place.x << ", " << byCorner);
+                settings.hookX = byCorner ? 0 : 20, settings.hookY = byCorner ? 0 : 10;
+                useEmptyLayer();
+                placements.forget();
+                paintAll(MakeTextureTool(settings, images), place);
+                const auto covers = [&](int right, int down) {
+                    return painted(place.x + right, place.y + down).alpha > 127;
+                };
+                EXPECT_TRUE(covers(2, 2));
+                EXPECT_EQ(covers(-2, -2), !byCorner);
+                EXPECT_FALSE(covers(0, -10) || covers(0, 10));
+            }
+    }
+}
+
 TEST_F(TextureTools, SmallPicturesOfThemLeaveTheStrokeAlone) {
     MakeRoom(document, {.width = 120, .height = 90});
     const TextureImages images{.raster = Bricks()};
