@@ -12,6 +12,7 @@
 #include "toolkit/progress.h"
 #include "tvlmain/document/applicatorrun.h"
 #include "tvlmain/document/document.h"
+#include "tvlmain/document/enginecontext.h"
 #include "tvlmain/program.h"
 #include "tvlmain/styles/settingsstore.h"
 #include "tvlmain/styles/stylethumb.h"
@@ -75,7 +76,16 @@ TsvStyle* StrokeRecording::latest(int& number) const {
 }
 
 void StrokeRecording::record(VumoDocument& document) {
-    if (!recording) return;
+    const PaintingState& state = document.paintingState;
+    const bool goesOn = GetActivePaintingState() == &state && last.document == document.serialNumber &&
+                        last.run == state.run();
+    if (goesOn)
+        last.stroke.style->strokes[std::size_t(last.stroke.position)].points = state.strokePoints();
+    else if (recording)
+        addStroke(document);
+}
+
+void StrokeRecording::addStroke(const VumoDocument& document) {
     int number = 0;
     Zuv::Handle<TsvStyle> style(latest(number));
     const Zuv::Handle<TsvStyle> fresh(
@@ -100,8 +110,10 @@ void StrokeRecording::record(VumoDocument& document) {
         MakeThumbnails(*fresh);
         style = fresh;
     }
-    style->strokes.push_back({document.paintingState.strokePoints(), document.width(), document.height()});
-    newStrokes.push_back({style, int(style->strokes.size()) - 1});
+    const PaintingState& state = document.paintingState;
+    style->strokes.push_back({state.strokePoints(), document.width(), document.height()});
+    last = {document.serialNumber, state.run(), {style, int(style->strokes.size()) - 1}};
+    newStrokes.push_back(last.stroke);
     changed();
 }
 

@@ -9,6 +9,7 @@
 #include "tvlmain/pen/penimp.h"
 #include "tvlmain/program.h"
 #include "tvlmain/pseudocursor/constraintpc.h"
+#include "tvlmain/styles/stylehosts.h"
 #include "tvlmain/toolboxstate.h"
 
 namespace {
@@ -97,6 +98,7 @@ bool PenImp::handleEnterKey() {
     VumoDocument& document = view->document();
     addPoint(document, *view, {vertices_.front().x, vertices_.front().y});
     takeVertex(document, *view, true);
+    RecordStyle(document);  // with the side that closes it
     stop();
     return true;
 }

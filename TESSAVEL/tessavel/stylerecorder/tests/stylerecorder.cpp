@@ -15,6 +15,7 @@
 #include "tessavel/stylerecorder/stylerecorderimp.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
+#include "tessavel/tools/pen/setpen.h"
 #include "tessavel/tools/texture/settexture.h"
 #include "tessavel/tools/toolbox.h"
 #include "tvlmain/document/documentoperation.h"
@@ -145,6 +146,48 @@ TEST_F(StrokeRecorder, StrokesOfThePensOtherEndAreAsWideAgainWithEachTool) {
             press(8);
             EXPECT_NEAR(unpainted(other), wide, wide / 5) << int(tool);
         }
+    });
+}
+
+// Each click makes it longer, and Return or another tool end it.
+TEST_F(StrokeRecorder, APolygonIsOneStroke) {
+    runProgram([&] {
+        recorder().show();
+        SetStyleRecording(true);
+        SetPenType(PenPanel()->settings, PenPolyline);
+        SetPenFilled(PenPanel()->settings, true);
+        SetFade(50);
+        for (const int kind : {+NewDocumentParams::Plan, +NewDocumentParams::CubeMap})
+            for (const bool closes : {true, false}) {
+                const int width = kind == NewDocumentParams::Plan ? 200 : 600;
+                const auto first = blank(width, 100, kind), second = blank(width, 100, kind);
+                first->showWindow();
+                ChooseTool(ToolMode::Pen);
+                const VumoView& view = *app.frontDocumentView();
+                for (const auto& [x, y] : {std::pair{30, 20}, {80, 20}, {80, 70}, {30, 70}})
+                    click(::Testing::onWorkspace(view, x, y));
+                if (closes)
+                    key(KeyChar::Return);
+                else
+                    ChooseTool(ToolMode::Brush);
+                EXPECT_EQ(recorded(), L"0001:1 ");
+                EXPECT_NE(colourAt(first, 80, 50), colourAt(second, 80, 50));
+                EXPECT_EQ(colourAt(first, 55, 45) != colourAt(second, 55, 45), closes);
+
+                second->showWindow();
+                press(8);
+                int different = 0;
+                for (int y = 0; y < 100; ++y)
+                    for (int x = 0; x < width; ++x)
+                        different += colourAt(first, x, y) != colourAt(second, x, y);
+                EXPECT_EQ(different, 0) << kind << closes;
+
+                first->showWindow();
+                ASSERT_TRUE(chooseFromMenuBar("undo"_code));
+                const StyleCat& all = recorder().recording().recorded();
+                EXPECT_TRUE(all.styles()[0]->strokes[0].undone);
+                recorder().recording().recorded().removeStyle(*all.styles()[0]);
+            }
     });
 }
 
