@@ -134,9 +134,13 @@ public:
     }
     template <class Get, class Set>
     static ControlRow text(int id, Get get, Set set) {
+        // Fields are left unchanged, too, as with Tab.
+        const auto setOther = [=](Panel& panel, const std::wstring& text) {
+            if (text != std::wstring(std::invoke(get, panel))) std::invoke(set, panel, text);
+        };
         return make<TextControl, std::wstring>(
             id, [] { return std::make_unique<TextControl>(); }, &TextControl::setText, &TextControl::getText,
-            get, set);
+            get, setOther);
     }
     // The name of a file, which the user changes elsewhere.
     template <class Get>

@@ -2,10 +2,12 @@
 
 #include <filesystem>
 
+#include "platform/program.h"
 #include "platform/testing/driver.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
 #include "tessavel/tools/construct/setconstruct.h"
+#include "tessavel/tools/settingswindows.h"
 #include "tvlmain/styles/settingsstore.h"
 #include "tvlmain/styles/stylelib.h"
 
@@ -89,6 +91,32 @@ TEST_F(ConstructTool, TakesPlaneAndMaterialFromThePictureUnlessThePickIsCancelle
         const Zuv::Plane surface = room->surfacePlaneAt(wall.x, wall.y);
         EXPECT_NEAR(dot(now.plane.normal(), surface.normal()), -1, 1e-9);
         EXPECT_NEAR(now.plane.offset(), -surface.offset() * MillimetresPerWorldUnit(room->camera), 1e-3);
+    });
+}
+
+// Who names a material wants to build with it. Who passes the fields with Tab doesn't name one.
+TEST_F(ConstructTool, BuildsWithTheMaterialThatWasNamedLast) {
+    runProgram([&] {
+        const auto room = ::Testing::openRoom();
+        ChooseEffect(EffectType::Construct);
+        ShowAdvancedSettings();
+        const ConstructSettings& now = ConstructPanel()->settings.construct;
+        constexpr int offset = 109, baseName = 203, name = 206;
+        const auto field = [](int id) {
+            return TheApp().lasting<AdvancedSettings>().window().findControl({program().signature, id});
+        };
+        click(field(offset), 2);
+        type(L"20");
+        for (int i = 0; i < 6; ++i) key(KeyChar::Tab);
+        EXPECT_TRUE(now.materialAtMouse);
+        EXPECT_EQ(now.offset, 20);
+        for (const int id : {name, baseName}) {
+            click(field(id), 2);
+            type(L"Brick");
+            key(KeyChar::Tab);
+            EXPECT_FALSE(now.materialAtMouse);
+            EXPECT_EQ(now.newMaterial, id == baseName);
+        }
     });
 }
 
