@@ -62,6 +62,29 @@ void Stroke(benchmark::State& state) {
 }
 BENCHMARK(Stroke)->Arg(RoundBrush)->Arg(RoundBrush3d)->UseManualTime()->Unit(benchmark::kMillisecond);
 
+// Marks on every pixel of the way, each of which differs from the last one. Against the same line with marks
+// that are all alike.
+void VariedStroke(benchmark::State& state) {
+    BrushSettings alike = brush(RoundBrush);
+    alike.size = 400;
+    alike.continuous = true;
+    BrushSettings varied = alike;
+    varied.useDynamics = true;
+    (state.range(0) == 0 ? varied.sizeSpread : state.range(0) == 1 ? varied.twist : varied.colourSpread) = 50;
+    if (state.range(0) == 1) alike.aspect = varied.aspect = 0.5;
+    Painting painting(varied);
+    int y = 0;
+    const auto line = [&](const BrushSettings& settings) {
+        SetCurrentApplicator(BrushApplicator::create(settings));
+        painting.begin({400, 400 + y});
+        for (int x = 0; x <= 1000; x += 25) painting.move({400 + x, 400 + y});
+        painting.finish();
+    };
+    CompareWithPlain(
+        state, [&] { line(varied); }, [&] { line(alike); }, [&] { y = (y + 250) % (Height - 800); });
+}
+BENCHMARK(VariedStroke)->Arg(0)->Arg(1)->Arg(2)->UseManualTime()->Unit(benchmark::kMillisecond);
+
 // The slowest of the moves of a quick stroke, with all that the view needs to show it.
 void MouseMove(benchmark::State& state) {
     BrushSettings settings = brush(int(state.range(0)));

@@ -25,21 +25,34 @@ Zuv::QuickRandom chance(0);
 
 double eitherWay() { return 2 * chance.unit() - 1; }  // from -1 to 1
 
-// The direction from one pixel to another, as masks are turned.
-double directionOf(const VumoDocument& document, PixelPoint from, PixelPoint to) {
-    Zuv::Vector<2> way{double(to.x) - from.x, double(to.y) - from.y};
-    if (document.isCubeMap()) {
-        const int faceSize = document.projection()->faceSize();
-        way = FacingPlane(faceSize, from).towards(faceSize, to);
-    }
-    return std::atan2(way.y, way.x);
-}
-
 // Without dynamics, whatever else they hold.
 BrushSettings inForce(BrushSettings s) {
     s.dropUnused();
     if (s.type != ImageBrush && s.type != MultiImageBrush) s.follows = false;
     return s;
+}
+
+// How far a stroke must go before its direction is that of a mark: the ends of one that lies askew by a pixel
+// on this way stray by no more than 2.
+double headingReach(VumoDocument& document, const PenMask& mask, PixelPoint at) {
+    constexpr double Shortest = 8, Longest = 32;
+    const Zuv::IntExtent extent = mask.outlineExtent(document, at);
+    if (extent.isEmpty()) return Shortest;
+    const double length =
+        std::hypot(double(extent.max.x) - extent.min.x, double(extent.max.y) - extent.min.y);
+    return std::clamp(length / 4, Shortest, Longest);
+}
+
+double shorterSide(const Zuv::IntExtent& extent) {
+    if (extent.isEmpty()) return 0;
+    return std::min(double(extent.max.x) - extent.min.x, double(extent.max.y) - extent.min.y);
+}
+
+// As a power of two, at least 1.
+int pixelsWithin(double most) {
+    int pixels = 1;
+    while (2 * pixels <= most) pixels *= 2;
+    return pixels;
 }
 
 // In pixels of a mark that is united with others.
@@ -57,7 +70,9 @@ BrushStroke::BrushStroke(const BrushSettings& from)
     : tip(from),
       settings(inForce(from)),
       shrinksOrSoftens((settings.shrink || settings.soften) && !IsSurfaceBrush(settings.type) &&
-                       !tip.hasImages()) {}
+                       !tip.hasImages()),
+      varies(settings.sizeSpread > 0 || settings.twist != 0 || settings.colourSpread > 0 ||
+             settings.fadeType == MarkDynamics::FadeAtRandom) {}
 
 void BrushStroke::setRecolourTool(const Handle<RecolourTool>& tool) {
     if (tool && tip.isColoured())
@@ -84,8 +99,9 @@ void BrushStroke::beginStroke(VumoDocument& document, VumoViewBase& view, const 
                                              settings.constraintAxis, document, strokePlane, true);
     changed = FaceRects(document);
     stroke = {};
-    stroke.due = settings.spacing;
     stroke.fadedAt = point;
+    if (settings.follows) stroke.heading = StrokeHeading(headingReach(document, *tip.mask(), PixelOf(point)));
+    varyNextMark(document, PixelOf(point));
 }
 
 bool BrushStroke::addPoint(VumoDocument& document, VumoViewBase& view, const StrokePoint& point) {
@@ -96,8 +112,8 @@ bool BrushStroke::addPoint(VumoDocument& document, VumoViewBase& view, const Str
 }
 
 void BrushStroke::endStroke(VumoDocument& document, VumoViewBase& view) {
-    if (stroke.lastIsDue && !hasStopped()) {
-        addDab(document, *stroke.last);
+    if (!stroke.waiting.empty() && !hasStopped()) {
+        followWaiting(document);
         layDabs(document);
         if (const FaceRects region = takeChanged(document); !region.isEmpty()) view.invalidate(region, false);
     }
@@ -108,29 +124,21 @@ void BrushStroke::endStroke(VumoDocument& document, VumoViewBase& view) {
 
 FaceRects BrushStroke::processPoint(VumoDocument& document, StrokePoint point) {
     constrain(document, point);
-    // A mark that follows the stroke waits until that has a direction.
-    const bool undirected = settings.follows && (!stroke.last || PixelOf(*stroke.last) == PixelOf(point));
-    if (stroke.last && undirected) return FaceRects(document);
-    varyNextMark(document, point);
-
-    if (stroke.lastIsDue) addDab(document, *stroke.last);
-    stroke.lastIsDue = false;
+    const PixelPoint pixel = PixelOf(point);
     if (point.flags & Platform::CommandKey) {  // lifts the brush
-        stroke.last.reset();
-        if (constraint->isUndecidedAt(PixelOf(point))) constraint->reset();
-    } else if (stroke.last && (settings.spaced || settings.continuous)) {
-        addDabsUpTo(document, point);
+        followWaiting(document);
+        stroke.mouse.reset();
+        stroke.heading.restart();
+        if (constraint->isUndecidedAt(pixel)) constraint->reset();
+    } else if (settings.follows) {
+        if (!stroke.heading.moveTo(document, pixel)) return FaceRects(document);
+        stroke.waiting.push_back(point);
+        if (stroke.heading.isKnown()) {
+            followWaiting(document);
+            turnNextMark(document, pixel);  // the outline turns with the mouse
+        }
     } else {
-        const bool isThere = canPaintAt(document, PixelOf(point));
-        if (!isThere && settings.constraintType != 0 && constraint->isUndecidedAt(PixelOf(point)))
-            constraint->reset();
-        if (isThere || !IsSurfaceBrush(settings.type))
-            stroke.last = point;
-        else
-            stroke.last.reset();
-        stroke.due = settings.spacing;
-        stroke.lastIsDue = undirected;
-        if (!undirected) addDab(document, point);
+        followMouse(document, point);
     }
     layDabs(document);
     if (GetPseudoCursor() != tip.mask()->outline()) SetPseudoCursor(tip.mask()->outline());
@@ -150,16 +158,31 @@ void BrushStroke::constrain(const VumoDocument& document, StrokePoint& point) {
 
 // ---- What marks are like ----
 
-void BrushStroke::varyNextMark(const VumoDocument& document, const StrokePoint& towards) {
-    MarkVariation by;
-    by.pressure = tip.variation().pressure;
+void BrushStroke::varyNextMark(VumoDocument& document, PixelPoint at) {
+    MarkVariation by = tip.variation();
     if (settings.sizeSpread > 0) by.scale = std::max(1 + eitherWay() * settings.sizeSpread / 100, 0.01);
-    if (settings.follows) {
-        if (stroke.last && PixelOf(*stroke.last) != PixelOf(towards))
-            stroke.direction = directionOf(document, PixelOf(*stroke.last), PixelOf(towards));
-        by.turn = stroke.direction;
-    }
-    if (settings.twist != 0) by.turn += eitherWay() * settings.twist * std::numbers::pi / 180;
+    if (settings.twist != 0) stroke.twist = eitherWay() * settings.twist * std::numbers::pi / 180;
+    by.turn = stroke.direction + stroke.twist;
+    tip.vary(by);
+    stroke.opacity = Zuv::QuickRandom(chance.next());
+    stroke.isVaried = true;
+    stroke.alike = pixelsAlike(document, at);
+}
+
+// Marks on every pixel of the way would take long if each were another one. Those that lie so close can
+// hardly be told apart.
+int BrushStroke::pixelsAlike(VumoDocument& document, PixelPoint at) {
+    if (!varies) return std::numeric_limits<int>::max();
+    if (settings.spaced || !settings.continuous) return 1;
+    constexpr int Fineness = 50;  // marks along the size of one
+    const double size = shorterSide(tip.mask()->outlineExtent(document, at)) / tip.variation().scale;
+    return pixelsWithin(size / Fineness);
+}
+
+void BrushStroke::turnNextMark(const VumoDocument& document, PixelPoint at) {
+    stroke.direction = stroke.heading.at(document, at);
+    MarkVariation by = tip.variation();
+    by.turn = stroke.direction + stroke.twist;
     tip.vary(by);
 }
 
@@ -178,10 +201,29 @@ float BrushStroke::opacityAt(const VumoDocument& document, const StrokePoint& po
         stroke.travelled += StrokeWay(document, stroke.fadedAt, point).length();
         stroke.fadedAt = point;
     }
-    return settings.opacityAt(stroke.travelled, point.pressure, chance);
+    Zuv::QuickRandom own = stroke.opacity;
+    return settings.opacityAt(stroke.travelled, point.pressure, own);
 }
 
 // ---- Where they fall ----
+
+void BrushStroke::followMouse(VumoDocument& document, const StrokePoint& point) {
+    if (stroke.mouse && (settings.spaced || settings.continuous)) return addDabsUpTo(document, point);
+    const bool isThere = canPaintAt(document, PixelOf(point));
+    if (!isThere && settings.constraintType != 0 && constraint->isUndecidedAt(PixelOf(point)))
+        constraint->reset();
+    addDab(document, point);
+    stroke.due = settings.spacing;
+    stroke.mouse = point;
+    if (!isThere && IsSurfaceBrush(settings.type)) stroke.mouse.reset();
+}
+
+// Marks that turn with the stroke wait until it has a direction.
+void BrushStroke::followWaiting(VumoDocument& document) {
+    stroke.heading.settle();
+    for (const StrokePoint& point : std::exchange(stroke.waiting, {}))
+        if (!hasStopped()) followMouse(document, point);
+}
 
 bool BrushStroke::canPaintAt(const VumoDocument& document, PixelPoint pixel) const {
     if (!IsSurfaceBrush(settings.type) || !strokePlane) return document.tiles.contains(pixel.x, pixel.y);
@@ -194,7 +236,7 @@ bool BrushStroke::clipToSurface(const VumoDocument& document, StrokePoint& point
     if (!IsSurfaceBrush(settings.type) || canPaintAt(document, PixelOf(point))) return false;
     if (strokePlane) {
         PixelPoint target = PixelOf(point);
-        strokePlane->clippedDepthAt(PixelOf(*stroke.last), target);
+        strokePlane->clippedDepthAt(PixelOf(*stroke.mouse), target);
         MoveTo(point, target);
         return true;
     }
@@ -202,20 +244,23 @@ bool BrushStroke::clipToSurface(const VumoDocument& document, StrokePoint& point
         const int edge = std::clamp(to, 0, size - 1);
         return to == edge ? 0 : (double(to) - edge) / (double(to) - from);
     };
-    const double part = std::max(beyond(point.x, stroke.last->x, document.width()),
-                                 beyond(point.y, stroke.last->y, document.height()));
-    point.x += Zuv::RoundToPixel((double(stroke.last->x) - point.x) * part);
-    point.y += Zuv::RoundToPixel((double(stroke.last->y) - point.y) * part);
+    const double part = std::max(beyond(point.x, stroke.mouse->x, document.width()),
+                                 beyond(point.y, stroke.mouse->y, document.height()));
+    point.x += Zuv::RoundToPixel((double(stroke.mouse->x) - point.x) * part);
+    point.y += Zuv::RoundToPixel((double(stroke.mouse->y) - point.y) * part);
     return true;
 }
 
 void BrushStroke::addDab(VumoDocument& document, StrokePoint at, int times) {
+    if (settings.follows) turnNextMark(document, PixelOf(at));
     if (shrinksOrSoftens) {
         constexpr float Steps = 64;  // each takes a mask of its own
         MarkVariation by = tip.variation();
         by.pressure = std::round(at.pressure * Steps) / Steps;
         tip.vary(by);
     }
+    stroke.last = at;
+    stroke.lastDirection = stroke.direction;
     const float opacity = opacityAt(document, at);
     if (!settings.follows) scatter(document, at);
     if (stroke.lastMask != tip.mask())
@@ -223,92 +268,105 @@ void BrushStroke::addDab(VumoDocument& document, StrokePoint at, int times) {
     stroke.lastMask = tip.mask();
     const FaceRects region = stroke.lastMask->dabRegion(PixelOf(at), document);
     for (int face = 0; face < region.count(); ++face)
-        stroke.work += areaOf(region[face]) * (laysEachByItself() ? WorkOfCell : 1);
-    if (!region.isEmpty()) dabs.push_back({at, stroke.lastMask, opacity, times, region});
+        stroke.work += areaOf(region[face]) * (laysEachByItself() || variesColour() ? WorkOfCell : 1);
+    if (!region.isEmpty())
+        dabs.push_back({at, stroke.lastMask, opacity, times, region, std::exchange(stroke.isVaried, false)});
     tip.advance();
+    stroke.alike -= times;
+    if (stroke.alike <= 0) varyNextMark(document, PixelOf(stroke.last));
     if (stroke.work > WorkAtOnce) pauseAfterLongWork(document);
 }
 
 // In sizes of a mark: of the last one and the next one together.
-double BrushStroke::distanceInMarks(VumoDocument& document, const StrokePoint& from, const StrokePoint& to) {
-    const double next = tip.mask()->stepLength(PixelOf(from), PixelOf(to), document);
-    if (!stroke.lastMask || stroke.lastMask == tip.mask()) return next;
-    const double before = stroke.lastMask->stepLength(PixelOf(from), PixelOf(to), document);
+double BrushStroke::distanceFromLast(VumoDocument& document, PixelPoint to) {
+    const PixelPoint from = PixelOf(stroke.last);
+    const double next = sizesBetween(document, *tip.mask(), stroke.direction, from, to);
+    if (stroke.lastMask == tip.mask()) return next;
+    const double before = sizesBetween(document, *stroke.lastMask, stroke.lastDirection, from, to);
     return next + before > 0 ? 2 * next * before / (next + before) : 0;
+}
+
+// A mark that turns with the stroke counts as long as it is along that, also where the stroke bends.
+double BrushStroke::sizesBetween(VumoDocument& document, const PenMask& mask, double direction,
+                                 PixelPoint from, PixelPoint to) const {
+    if (!settings.follows || document.isCubeMap()) return mask.stepLength(from, to, document);
+    constexpr double Far = 1 << 16;  // a way without rounding
+    const PixelPoint ahead{Zuv::RoundToPixel(std::cos(direction) * Far),
+                           Zuv::RoundToPixel(std::sin(direction) * Far)};
+    return mask.stepLength({}, ahead, document) / Far *
+           std::hypot(double(to.x) - from.x, double(to.y) - from.y);
 }
 
 void BrushStroke::addDabsUpTo(VumoDocument& document, StrokePoint to) {
     const bool clipped = clipToSurface(document, to);
-    const StrokeWay way(document, *stroke.last, to);
+    const StrokeWay way(document, *stroke.mouse, to);
     if (settings.spaced)
         addSpacedDabs(document, way);
     else
         addDabsEverywhere(document, way);
-    if (clipped) stroke.last.reset();
+    stroke.mouse = to;
+    if (clipped) stroke.mouse.reset();
 }
 
 // At the pixels nearest to where marks are due. What is left of the way counts for the next point.
 void BrushStroke::addSpacedDabs(VumoDocument& document, const StrokeWay& way) {
-    double before = 0;  // how far the pixel before lies from the last mark
+    double before = distanceFromLast(document, PixelOf(way.at(0)));
     for (int step = 1; step <= way.steps() && !hasStopped(); ++step) {
-        double distance = distanceInMarks(document, *stroke.last, way.at(step));
+        double distance = distanceFromLast(document, PixelOf(way.at(step)));
         if (distance < stroke.due) {
             before = distance;
             continue;
         }
         if (stroke.due - before < distance - stroke.due &&
-            PixelOf(way.at(step - 1)) != PixelOf(*stroke.last)) {
+            PixelOf(way.at(step - 1)) != PixelOf(stroke.last)) {
             distance = before;
             --step;
         }
         before = 0;
         // What rounding to pixels has added or taken, the next mark makes up for.
         stroke.due = std::max(settings.spacing - (distance - stroke.due), settings.spacing / 2);
-        stroke.last = way.at(step);
-        addDab(document, *stroke.last);
-        varyNextMark(document, way.at(way.steps()));
+        addDab(document, way.at(step));
     }
 }
 
 void BrushStroke::addDabsEverywhere(VumoDocument& document, const StrokeWay& way) {
-    int times = pixelsForOneMark(document, way);
-    for (int step = 0; step < way.steps() && !hasStopped();) {
-        while (times > way.steps() - step) times /= 2;
+    const StrokePoint next = way.at(1);
+    const bool isThere = PixelOf(next) == PixelOf(stroke.last);  // a slow mouse is seen there again
+    if (isThere && next.pressure <= stroke.last.pressure) return;
+    for (int step = 0, times = 0; step < way.steps() && !hasStopped();) {
+        if (step == 0 || stroke.isVaried) times = pixelsForOneMark(document, way, step);
+        while (times > std::min(way.steps() - step, stroke.alike)) times /= 2;
         step += times;
-        stroke.last = way.at(step);
-        addDab(document, *stroke.last, times);
+        addDab(document, way.at(step), times);
     }
 }
 
 // Large round marks on neighbouring pixels hardly differ: a few of them, each laid several times, look the
 // same. Tells how many pixels one can stand for.
-int BrushStroke::pixelsForOneMark(VumoDocument& document, const StrokeWay& way) {
+int BrushStroke::pixelsForOneMark(VumoDocument& document, const StrokeWay& way, int step) {
     constexpr int Fineness = 24;  // marks along the size of one
     if ((settings.type != RoundBrush && settings.type != RoundBrush3d) || settings.spreadPercent > 0)
         return 1;
-    const Zuv::IntExtent extent = tip.mask()->outlineExtent(document, PixelOf(way.at(0)));
-    if (extent.isEmpty()) return 1;
-    const double marks = distanceInMarks(document, way.at(0), way.at(way.steps()));
-    const double most = std::min({double(extent.max.x) - extent.min.x, double(extent.max.y) - extent.min.y,
-                                  way.steps() / std::max(marks, 1e-9)}) /
-                        Fineness;
-    int pixels = 1;
-    while (2 * pixels <= most) pixels *= 2;
-    return pixels;
+    const PixelPoint from = PixelOf(way.at(step));
+    const double marks = tip.mask()->stepLength(from, PixelOf(way.at(way.steps())), document);
+    const double along = (way.steps() - step) / std::max(marks, 1e-9);
+    return pixelsWithin(std::min(shorterSide(tip.mask()->outlineExtent(document, from)), along) / Fineness);
 }
 
 // ---- Laying them ----
 
 bool BrushStroke::laysEachByItself() const {
-    const bool variesColour = settings.colourSpread > 0 && recolour && !settings.continuous;
-    return tip.isColoured() || (effect && effect->producesColour()) || variesColour;
+    return tip.isColoured() || (effect && effect->producesColour());
 }
 
 void BrushStroke::layDabs(VumoDocument& document) {
     const bool eachByItself = laysEachByItself();
     for (std::span<const Dab> rest = dabs; !rest.empty();) {
-        const std::size_t count = eachByItself ? 1 : rest.size();
-        if (settings.colourSpread > 0 && recolour)
+        const auto next = std::find_if(rest.begin() + 1, rest.end(), [&](const Dab& dab) {
+            return eachByItself || (variesColour() && dab.isVaried);
+        });
+        const std::size_t count = std::size_t(next - rest.begin());
+        if (variesColour() && rest[0].isVaried)
             recolour->jitterColour(settings.colourSpread, settings.colourSpreadType);
         if (eachByItself && effect) effect->beginMark(rest[0].at, *rest[0].mask, document);
         layingMask = rest[count - 1].mask;

@@ -10,6 +10,7 @@ struct Dab {
     StrokePoint at;
     Zuv::Handle<PenMask> mask;
     float opacity = 1;
-    int times = 1;     // as often as it is laid: a power of two
-    FaceRects region;  // what it covers
+    int times = 1;          // as often as it is laid: a power of two
+    FaceRects region;       // what it covers
+    bool isVaried = false;  // by chance: what it has in common with the mark before ends here
 };

@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "tvlmain/document/document.h"
+#include "tvlmain/penmask/facingplane.h"
 #include "zuvcore/rounding.h"
 #include "zuvvumo/cubemap.h"
 
@@ -22,6 +23,50 @@ void Scatter(const VumoDocument& document, StrokePoint& point, double distance, 
         point.y += dy;
     }
 }
+
+// ---- Where it goes
+
+namespace {
+
+// From one pixel to another, in pixels. In a cube map as it looks on a mark, which faces the eye.
+Vector<2> wayBetween(const VumoDocument& document, PixelPoint from, PixelPoint to, PixelPoint mark) {
+    if (!document.isCubeMap()) return {double(to.x) - from.x, double(to.y) - from.y};
+    const int faceSize = document.projection()->faceSize();
+    const FacingPlane plane(faceSize, mark);
+    const Vector<2> way = plane.towards(faceSize, to) - plane.towards(faceSize, from);
+    return way / dot(plane.right, plane.right);
+}
+
+}  // namespace
+
+bool StrokeHeading::moveTo(const VumoDocument& document, PixelPoint mouse) {
+    if (!way_.empty() && way_.back() == mouse) return false;
+    const auto far = std::find_if(way_.rbegin(), way_.rend(), [&](PixelPoint before) {
+        return wayBetween(document, before, mouse, mouse).length() >= reach_;
+    });
+    if (far != way_.rend()) {
+        from_ = *far;
+        to_ = mouse;
+        isKnown_ = true;
+        way_.erase(way_.begin(), far.base() - 1);
+    }
+    way_.push_back(mouse);
+    return true;
+}
+
+void StrokeHeading::settle() {
+    if (isKnown_ || way_.empty()) return;
+    from_ = way_.front();
+    to_ = way_.back();
+    isKnown_ = true;
+}
+
+double StrokeHeading::at(const VumoDocument& document, PixelPoint mark) const {
+    const Vector<2> way = wayBetween(document, from_, to_, mark);
+    return std::atan2(way.y, way.x);
+}
+
+// ---- From point to point
 
 StrokeWay::StrokeWay(const VumoDocument& document, const StrokePoint& from, const StrokePoint& to)
     : from_(from), to_(to) {

@@ -193,6 +193,78 @@ TEST_F(BrushTest, SpacedMarksKeepTheirDistance) {
     }
 }
 
+// A slow hand is seen on each pixel, often several times.
+TEST_F(BrushTest, MarksThatVaryLookTheSameHoweverTheMouseIsSeen) {
+    BrushSettings spaced = disc(20), sizes = disc(40);
+    spaced.useDynamics = sizes.useDynamics = true;
+    spaced.sizeSpread = sizes.sizeSpread = 80;
+    spaced.spaced = sizes.continuous = true;
+    spaced.spacing = 1.5;
+    BrushSettings turns = sizes, soft = sizes;
+    turns.type = RectangularBrush;
+    turns.aspect = 0.1;
+    turns.twist = 90;
+    turns.sizeSpread = soft.sizeSpread = soft.hardness = 0;
+    const struct {
+        const char* name;
+        const BrushSettings& brush;
+        int rows;
+        double tolerance;  // for chance
+    } cases[] = {{"spaced", spaced, 40, 0.3},
+                 {"sizes", sizes, 100, 0.05},
+                 {"turns", turns, 100, 0.05},
+                 {"soft", soft, 100, 0.001}};
+    for (const auto& c : cases) {
+        const auto darkness = [&](int step, int times) {
+            wipe();
+            for (int y = 50; y < 400; y += c.rows) {
+                std::vector<StrokePoint> points;
+                for (int x = 60; x <= 540; x += step) points.insert(points.end(), std::size_t(times), {x, y});
+                paint(c.brush, points);
+            }
+            return totalDarkness();
+        };
+        EXPECT_NEAR(darkness(1, 3) / darkness(48, 1), 1, c.tolerance) << c.name;
+    }
+}
+
+// In moves of one pixel there are but eight directions.
+TEST_F(BrushTest, MarksTurnWithASlowStrokeAsWithAQuickOne) {
+    constexpr int S = 200;
+    for (const bool isPanorama : {false, true}) {
+        BrushSettings settings;
+        settings.type = ImageBrush;
+        settings.follows = settings.spaced = true;
+        settings.size = 60;
+        settings.image = plainImage(60, 4, {}, true);
+        settings.hookX = 30, settings.hookY = 2;
+        for (const double spacing : {0.05, 1.5}) {
+            settings.spacing = spacing;
+            std::vector<int> pictures[2];
+            for (const int step : {1, 40}) {
+                document.reset();
+                if (isPanorama)
+                    MakeRoom(document, {CameraKind::CubeMap, 0, S});
+                else
+                    document.createNew(BlankParams(600, 400));
+                std::vector<StrokePoint> points;
+                for (int x = 0; x <= 120; x += step)
+                    points.push_back({40 + x, 60 + int(std::lround(x * 0.4))});
+                paint(settings, points);
+                for (int y = 0; y < S; ++y)
+                    for (int x = 0; x < S; ++x) pictures[step > 1].push_back(darkness(x, y));
+            }
+            double both = 0, apart = 0;
+            for (std::size_t i = 0; i < pictures[0].size(); ++i) {
+                both += pictures[0][i] + pictures[1][i];
+                apart += std::abs(pictures[0][i] - pictures[1][i]);
+            }
+            EXPECT_GT(both, 0);
+            EXPECT_LT(apart / both, 0.25) << isPanorama << " " << spacing;
+        }
+    }
+}
+
 TEST_F(BrushTest, TheCommandKeyLiftsTheBrush) {
     BrushSettings settings = disc(10);
     settings.continuous = true;
