@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cstring>
+#include <map>
 #include <string>
+#include <tuple>
 #include <vector>
 
 #include "platform/tiffstream.h"
@@ -142,6 +144,36 @@ struct Run {
     std::vector<std::string> encoded;
 };
 
+// Which tiles are the same one in memory, as all are where nobody has painted: they are encoded once.
+class AlikeTiles {
+public:
+    AlikeTiles(const TileBitmap& plane, const std::vector<int>& tiles) {
+        std::map<std::tuple<const TileBitmapTile*, int, int>, std::size_t> seen;
+        for (std::size_t place = 0; place < tiles.size(); ++place) {
+            const TileArea area = plane.geometry().area(tiles[place]);
+            const auto [found, isNew] =
+                seen.try_emplace({plane.tileAt(tiles[place]).get(), area.width, area.height}, place);
+            if (isNew) toEncode_.push_back(place);
+            first.push_back(found->second);
+            last.push_back(place);
+            last[found->second] = place;
+        }
+        encoded.resize(tiles.size());
+    }
+
+    // The first of each, as places in the list.
+    const std::vector<std::size_t>& toEncode() const { return toEncode_; }
+    void keep(std::size_t place, std::string bytes) { encoded[place] = std::move(bytes); }
+    std::string take(std::size_t place) {
+        std::string& bytes = encoded[first[place]];
+        return place == last[first[place]] ? std::move(bytes) : bytes;
+    }
+
+private:
+    std::vector<std::size_t> toEncode_, first, last;
+    std::vector<std::string> encoded;
+};
+
 }  // namespace
 
 bool WritePlane(TIFF* tiff, const TileBitmap& plane, const TileBitmap* reference, bool compressed,
@@ -152,27 +184,33 @@ bool WritePlane(TIFF* tiff, const TileBitmap& plane, const TileBitmap* reference
     std::vector<int> stored;
     for (int tile = 0; tile < plane.slotCount(); ++tile)
         if (!reference || !(plane.tileAt(tile) == reference->tileAt(tile))) stored.push_back(tile);
+    AlikeTiles alike(plane, stored);
 
+    const std::vector<std::size_t>& places = alike.toEncode();
     const std::size_t perRun = std::max(1, RunBytes / tags.tileBytes());
     const auto encodeRun = [&](int number) {
         Run run;
-        const std::size_t first = number * perRun;
-        run.numbers.assign(&stored[first], &stored[first] + std::min(perRun, stored.size() - first));
-        for (const int tile : run.numbers) run.tiles.push_back(plane.tileAt(tile));
+        for (std::size_t i = number * perRun; i < std::min((number + 1) * perRun, places.size()); ++i) {
+            run.numbers.push_back(stored[places[i]]);
+            run.tiles.push_back(plane.tileAt(stored[places[i]]));
+        }
         return [&tags, run = std::move(run)]() mutable {
             run.encode(tags);
             return std::move(run);
         };
     };
+    std::size_t next = 0;  // to be written
     const auto writeRun = [&](int number, Run run) {
-        if (!SetProgress(double(number * perRun) / double(stored.size()))) throw PStatusSet(Cancelled);
-        for (std::size_t i = 0; i < run.encoded.size(); ++i) {
-            std::string& bytes = run.encoded[i];
+        if (!SetProgress(double(next) / double(stored.size()))) throw PStatusSet(Cancelled);
+        const std::size_t first = number * perRun, end = first + run.encoded.size();
+        for (std::size_t i = first; i < end; ++i) alike.keep(places[i], std::move(run.encoded[i - first]));
+        for (; next < (end < places.size() ? places[end] : stored.size()); ++next) {
+            std::string bytes = alike.take(next);
             const auto count = static_cast<tmsize_t>(bytes.size());
-            if (TIFFWriteRawTile(tiff, run.numbers[i], bytes.data(), count) != count)
+            if (TIFFWriteRawTile(tiff, stored[next], bytes.data(), count) != count)
                 throw PStatusSet(WriteFailed);
         }
     };
-    RunInOrder(static_cast<int>((stored.size() + perRun - 1) / perRun), encodeRun, writeRun);
+    RunInOrder(static_cast<int>((places.size() + perRun - 1) / perRun), encodeRun, writeRun);
     return stored.size() < std::size_t(plane.slotCount());
 }
