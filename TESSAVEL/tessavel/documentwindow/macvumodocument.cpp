@@ -137,8 +137,9 @@ void MacVumoDocument::clearChanged(int channels) {
     {
         const Zuv::SharedInterlock reading(layerInterlock);
         for (const DocumentLayer& layer : layers) {
+            // That a hidden layer was painted on is noted: its small picture would be made again and again.
+            if (channels & CompositeColour || !layer.visible) clear(layer.colour.get());
             if (!layer.visible) continue;
-            if (channels & CompositeColour) clear(layer.colour.get());
             if (channels & CompositeDepth) clear(layer.depth.get()), clear(layer.depthMask.get());
             if (channels & CompositeMaterial) clear(layer.material.get()), clear(layer.materialMask.get());
         }

@@ -178,6 +178,20 @@ TEST_F(ShownDocument, RedrawsOnlyWhatShowsAChange) {
     EXPECT_FALSE(shown());
 }
 
+TEST_F(ShownDocument, SmallPicturesAreMadeAnewOnlyAfterTheirLayerWasPaintedOn) {
+    DocumentLayer& layer = document->layers[0];
+    for (const bool visible : {true, false}) {
+        layer.visible = visible;
+        TileHandle tile;
+        document->layerColourPixel(20, 20, tile);
+        document->updateViews(nullptr, false, false);
+        EXPECT_TRUE(layer.changed);
+        LayerThumbnailImage(layer, *document);
+        document->updateViews(nullptr, false, false);
+        EXPECT_FALSE(layer.changed) << visible;
+    }
+}
+
 // A box on the floor.
 class Box final : public PseudoCursor {
 public:
