@@ -25,9 +25,9 @@ public:
     void addCutout(const Zuv::Handle<CFloatingCutoutItem>& cutout);  // to the group of its path
     // Its materials go with it, or become the document's. One that has just come leaves no trace.
     void removeCutout(const Zuv::Handle<CFloatingCutoutItem>& cutout, bool keepMaterials);
-    // In all steps of undo, too.
     // From now on a copy stands for it, so that undo finds it as it was.
     Zuv::Handle<CFloatingCutoutItemImp> putCopyInPlaceOf(const Zuv::Handle<CFloatingCutoutItemImp>& cutout);
+    // In all steps of undo, too.
     void replaceCutout(const Zuv::Handle<CFloatingCutoutItem>& now, CFloatingCutoutItem& before);
     void deleteMarked(bool keepMaterials) override;
     void removeAll() override;

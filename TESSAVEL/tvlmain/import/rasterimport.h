@@ -47,8 +47,8 @@ public:
     explicit RasterImport(ImportPurpose purpose, bool reportFailures = true);
     ~RasterImport() override;
 
-    // For depth images and layered files: the size that the picture shall have, with theirs in the middle.
-    // Panoramas of another size are scaled.
+    // For depth images and layered files: the size that the picture shall have. A depth image then lies in
+    // its middle, layers from its top left corner. Panoramas of another size are scaled.
     void setRequestedSize(int width, int height) { requestedWidth_ = width, requestedHeight_ = height; }
     // Else a photo whose end is missing gives what there is of it.
     void setNeedsWholeFile(bool needs) { needsWholeFile_ = needs; }

@@ -287,7 +287,6 @@ TEST_F(Psd, OtherFilesAreRefused) {
     }
 }
 
-// Layers packed in a way that isn't known here leave the picture that the file holds beside them.
 // A small file can claim thousands of them, each as large as the picture.
 TEST_F(Psd, LayersWithoutPixelsAreClear) {
     std::vector<Layer> layers(3);
@@ -298,6 +297,7 @@ TEST_F(Psd, LayersWithoutPixelsAreClear) {
     EXPECT_EQ(at(2, 1, 1).alpha, 255);
 }
 
+// Layers packed in a way that isn't known here leave the picture that the file holds beside them.
 TEST_F(Psd, WithoutReadableLayersThePictureIsImported) {
     constexpr int zip = 2;
     const auto import = Zuv::MakeHandle<RasterImport>(ImportPurpose::IntoPicture);
