@@ -5,6 +5,7 @@
 #include "tarvek/palette/settingspalette.h"
 #include "tarvek/palette/viewparampanel.h"
 #include "toolkit/controltable.h"
+#include "toolkit/lengthunitcontrol.h"
 
 using namespace Platform;
 
@@ -47,7 +48,9 @@ private:
             length(2, [](const ModelPlace& place) { return place.centre.y; }),
             length(3, [](const ModelPlace& place) { return place.centre.z; }),
             length(4, [](const ModelPlace& place) { return place.size; }),
-            Row::list(5, &MacInfo::unit, &MacInfo::setUnit),
+            Row::make<LengthUnitControl, std::int32_t>(
+                5, [] { return std::make_unique<LengthUnitControl>(); }, &LengthUnitControl::setValue,
+                &LengthUnitControl::getValue, &MacInfo::unit, &MacInfo::setUnit),
             Row::make<DoubleControl, double>(
                 6, [] { return std::make_unique<DoubleControl>(); }, &DoubleControl::setValue,
                 &DoubleControl::getValue, &MacInfo::factor, &MacInfo::setFactor),
@@ -59,9 +62,9 @@ private:
         const CTarvekDoc* document = ActiveDocument();
         return document ? document->model->units() : Zuv::ModelUnits{};
     }
-    int unit() const { return units().unit + 1; }
-    void setUnit(int item) {
-        if (CTarvekDoc* document = ActiveDocument()) document->model->setUnits({units().factor, item - 1});
+    std::int32_t unit() const { return units().unit; }
+    void setUnit(std::int32_t unit) {
+        if (CTarvekDoc* document = ActiveDocument()) document->model->setUnits({units().factor, unit});
     }
     double factor() const { return units().factor; }
     void setFactor(double value) {

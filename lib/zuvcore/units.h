@@ -16,7 +16,7 @@ enum LengthUnit : std::int32_t {
     Thou,
     Inch,
     Foot,
-    LengthUnitCount,
+    LengthUnitCount,  // another one needs a row in units.cpp, and the texts that this names
 };
 
 double MillimetresPerUnit(std::int32_t unit);
@@ -26,5 +26,8 @@ std::uint32_t UnitNameMessage(std::int32_t unit);
 
 // The number of the short form that stands beside a field: "mm".
 std::uint32_t UnitSymbolMessage(std::int32_t unit);
+
+// The number of the name that stands in a list of units: "Millimetres".
+std::uint32_t UnitListMessage(std::int32_t unit);
 
 }  // namespace Zuv

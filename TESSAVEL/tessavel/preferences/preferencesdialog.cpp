@@ -126,7 +126,7 @@ bool DlgPreferences::accept() {
         SetUndoBufferLimit(std::uint64_t(std::max<std::int64_t>(kilobytes, 0)) * 1024);
 
     store(GetPrefDisplayDocUnits, SetPrefDisplayDocUnits, documentUnits.getValue() == 1);
-    store(GetPrefDisplayUnitType, SetPrefDisplayUnitType, std::int32_t(unit.getValue()));
+    store(GetPrefDisplayUnitType, SetPrefDisplayUnitType, unit.getValue());
 
     store(GetPrefTweakNormalDistance, SetPrefTweakNormalDistance, step.getValue());
     store(GetPrefTweakShiftDistance, SetPrefTweakShiftDistance, shiftStep.getValue());

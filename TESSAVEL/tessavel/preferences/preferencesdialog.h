@@ -3,6 +3,7 @@
 #include "platform/colourdialog.h"
 #include "toolkit/checkcontrol.h"
 #include "toolkit/droplistcontrol.h"
+#include "toolkit/lengthunitcontrol.h"
 #include "toolkit/measurefields.h"
 #include "toolkit/modaldialog.h"
 #include "toolkit/numberfields.h"
@@ -21,7 +22,8 @@ private:
     void pickBackgroundColour();
     void showLengths();  // in the unit that is chosen here
 
-    DropListControl cutoutCursor, lockToggles, antiAlias, unit;
+    DropListControl cutoutCursor, lockToggles, antiAlias;
+    LengthUnitControl unit{Zuv::Micrometre};
     CheckControl brushOutline, loadSettings;
     ColourButton background;
     TextControl artist, copyright, undoUsed;

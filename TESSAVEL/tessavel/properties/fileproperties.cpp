@@ -62,7 +62,7 @@ void FileProperties::load() {
     computer.setText(d.texts.hostComputer);
     compresses.setChecked(d.compression == Lzw);
     scale.setValue(d.camera.lengthScale);
-    unit.setValue(d.camera.lengthUnit + 1);
+    unit.setValue(d.camera.lengthUnit);
     resolution = d.xResolution;
     showResolution();
 }
@@ -102,7 +102,7 @@ void FileProperties::apply() {
         d.xResolution = d.yResolution = float(resolution);
         changes = true;
     }
-    store(d.camera.lengthUnit, unit.getValue() - 1);
+    store(d.camera.lengthUnit, unit.getValue());
     if (scale.getValue() > 0) store(d.camera.lengthScale, scale.getValue());
     store(d.texts.artist, artist.getText());
     store(d.texts.description, description.getText());

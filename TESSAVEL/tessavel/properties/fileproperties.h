@@ -3,6 +3,7 @@
 #include "tessavel/properties/documentdialog.h"
 #include "toolkit/checkcontrol.h"
 #include "toolkit/droplistcontrol.h"
+#include "toolkit/lengthunitcontrol.h"
 #include "toolkit/numberfields.h"
 #include "toolkit/viewcontrols.h"
 
@@ -24,7 +25,8 @@ private:
     TextControl artist, description, copyright, size, memory, fileSize, fileCompression, software, computer;
     IntegerControl perInch;
     DoubleControl perCentimetre, scale;
-    DropListControl resolutionUnit, unit;
+    DropListControl resolutionUnit;
+    LengthUnitControl unit;
     CheckControl compresses;
 
     double resolution = 0;  // pixels per metre

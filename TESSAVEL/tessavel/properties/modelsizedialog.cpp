@@ -69,7 +69,7 @@ ModelSizeDialog::ModelSizeDialog(VumoDocument& about)
     for (const auto& [id, control] : controls) control->attach(window, id);
     constraint.whenChanged([this](int) { update(); });
     length.setValue(1);
-    unit.setValue(document.camera.lengthUnit + 1);
+    unit.setValue(document.camera.lengthUnit);
     constraint.setValue(1);
     direction.setValue({0, 0, 1});
     showMeasured(0);
@@ -119,7 +119,7 @@ void ModelSizeDialog::pickDirection() {
 bool ModelSizeDialog::accept() {
     if (!(measuredDistance > 0)) return false;
     const double realLength = length.getValue();
-    const int newUnit = unit.getValue() - 1;
+    const int newUnit = unit.getValue();
     ProjectionParams& camera = document.camera;
     double scale = camera.lengthScale;
     if (realLength > 0)

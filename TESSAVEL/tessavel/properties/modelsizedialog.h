@@ -4,6 +4,7 @@
 
 #include "tessavel/tools/axispicker.h"
 #include "toolkit/droplistcontrol.h"
+#include "toolkit/lengthunitcontrol.h"
 #include "toolkit/measurefields.h"
 #include "toolkit/modaldialog.h"
 #include "toolkit/numberfields.h"
@@ -28,7 +29,8 @@ private:
 
     VumoDocument& document;
     DoubleControl length;
-    DropListControl unit, constraint;
+    LengthUnitControl unit;
+    DropListControl constraint;
     VectorControl direction{true};
     AnyControl pick, ok;
     TextControl measured;
