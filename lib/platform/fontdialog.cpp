@@ -1,17 +1,19 @@
 #include "platform/fontdialog.h"
 
+#include <QFontDatabase>
 #include <QFontDialog>
 #include <QFontInfo>
 #include <QFontMetrics>
 #include <QGroupBox>
 #include <QLayout>
 #include <QLineEdit>
+#include <QListView>
 #include <algorithm>
+#include <tuple>
 
 #include "platform/errors.h"
 #include "platform/internal/fontnames.h"
-#include "platform/internal/settingswindow.h"
-#include "platform/internal/view.h"
+#include "platform/internal/sheetpanel.h"
 
 namespace Platform {
 
@@ -27,32 +29,33 @@ void fitSample(QLineEdit& sample, QFont font) {
     sample.setFont(font);
 }
 
+// Which of the styles comes nearest to that of another family's font.
+int nearestStyle(const QString& family, const QStringList& styles, const QFont& like) {
+    const auto distance = [&](const QString& style) {
+        const QFont font = QFontDatabase::font(family, style, 12);
+        return std::tuple(style != like.styleName(), font.italic() != like.italic(),
+                          std::abs(font.weight() - like.weight()), style.size());  // Book before Condensed
+    };
+    return int(std::ranges::min_element(styles, {}, distance) - styles.begin());
+}
+
 }  // namespace
 
 Status showFontDialog(Window parent, const FontChoice& initial,
                       std::function<void(const FontChoice&)> chosen) {
     if (!parent.exists()) return InvalidWindow;
     const Internal::SettingsWindow sheet(L"Choose a font", {}, parent, L"OK");
-    auto* host = Internal::find<Internal::ViewBody>(sheet.room())->widget();
     QFont font = Internal::fontNamed(initial);
     font.setPointSize(font.pixelSize());
     font.setStyleName(QFontInfo(font).styleName());  // or the dialog takes the first style that there is
-    auto* dialog = new QFontDialog(font, host);
-    dialog->setWindowFlags(Qt::Widget);
-    dialog->setOptions(QFontDialog::DontUseNativeDialog | QFontDialog::NoButtons);
-    dialog->setSizeGripEnabled(false);
-    if (dialog->layout()) dialog->layout()->setContentsMargins(0, 0, 0, 0);
+    auto* dialog = new Internal::SheetPanel<QFontDialog>(font, sheet);
     const QList<QGroupBox*> groups = dialog->findChildren<QGroupBox*>();
     if (groups.size() == 2) {  // effects, which are lines under or through the text, and the sample
         constexpr int sampleHeight = 110;
         groups[0]->hide();
         groups[1]->setMinimumHeight(sampleHeight);
     }
-    auto* guest = new Internal::ViewBody(dialog, {}, true);
-    const Size size{double(dialog->sizeHint().width()), double(dialog->sizeHint().height())};
-    guest->setFrame({0, 0, size.width, size.height});
-    sheet.resizeRoom(size);
-    dialog->show();
+    dialog->fillSheet();
 
     const auto choice = std::make_shared<FontChoice>(initial);  // the dialog may go first
     auto* sample = groups.size() == 2 ? groups[1]->findChild<QLineEdit*>() : nullptr;
@@ -61,13 +64,27 @@ Status showFontDialog(Window parent, const FontChoice& initial,
             if (outer->layout()) outer->layout()->activate();  // it would get its size later
         fitSample(*sample, dialog->currentFont());
     }
-    QObject::connect(dialog, &QFontDialog::currentFontChanged, dialog, [choice, sample](const QFont& now) {
-        *choice = Internal::choiceOf(now);
-        if (sample) fitSample(*sample, now);
-    });
-    // Escape in one of its fields is for the whole sheet.
+    const QList<QListView*> lists = dialog->findChildren<QListView*>();  // of families, styles and sizes
+    auto* const styles = lists.size() == 3 ? lists[1] : nullptr;
     QObject::connect(
-        dialog, &QDialog::rejected, dialog, [sheet] { sheet.answer(false); }, Qt::QueuedConnection);
+        dialog, &QFontDialog::currentFontChanged, dialog,
+        [choice, sample, styles, family = font.family(), wanted = font](const QFont& now) mutable {
+            if (styles && now.family() != std::exchange(family, now.family())) {
+                // Where no style has the last one's name, Qt takes the first, which may be bold.
+                const QStringList names = QFontDatabase::styles(family);
+                const int style = nearestStyle(family, names, wanted);
+                if (!names.isEmpty() && style != styles->currentIndex().row()) {
+                    const QFont kept = wanted;
+                    styles->setCurrentIndex(styles->model()->index(style, 0));  // comes here again
+                    wanted = kept;
+                    return;
+                }
+            } else {
+                wanted = now;
+            }
+            *choice = Internal::choiceOf(now);
+            if (sample) fitSample(*sample, now);
+        });
     return sheet.ask([choice, chosen = std::move(chosen)](bool accepted) {
         if (accepted) chosen(*choice);
     });

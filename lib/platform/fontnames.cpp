@@ -9,18 +9,6 @@ namespace Platform::Internal {
 
 namespace {
 
-// What the other fields of a choice say, or what goes without saying.
-constexpr QLatin1String plainStyles[] = {
-    QLatin1String("Regular"), QLatin1String("Normal"), QLatin1String("Book"),   QLatin1String("Roman"),
-    QLatin1String("Medium"),  QLatin1String("Bold"),   QLatin1String("Italic"), QLatin1String("Oblique")};
-
-QString styleBeside(const QString& style) {
-    QStringList words = style.split(u' ', Qt::SkipEmptyParts);
-    words.removeIf(
-        [](const QString& word) { return std::ranges::find(plainStyles, word) != std::end(plainStyles); });
-    return words.join(u' ');
-}
-
 struct Named {
     QString family, style;
 };
@@ -61,10 +49,9 @@ QFont fontNamed(const FontChoice& choice) {
 }
 
 FontChoice choiceOf(const QFont& font) {
-    const QString style = styleBeside(font.styleName());
-    const QString name = style.isEmpty() ? font.family() : font.family() + u' ' + style;
-    return {name.toStdWString(), font.pointSizeF() > 0 ? font.pointSizeF() : font.pixelSize(), font.italic(),
-            font.bold()};
+    const QString name = font.family() + u' ' + font.styleName();
+    return {name.trimmed().toStdWString(), font.pointSizeF() > 0 ? font.pointSizeF() : font.pixelSize(),
+            font.italic(), font.bold()};
 }
 
 }  // namespace Platform::Internal

@@ -7,11 +7,14 @@
 #include "platform/control.h"
 #include "platform/eventkinds.h"
 #include "platform/filedialog.h"
+#include "platform/fontdialog.h"
 #include "platform/internal/alertwindow.h"
 #include "platform/menu.h"
 #include "platform/program.h"
 #include "platform/testing/driver.h"
+#include "platform/testing/fonts.h"
 #include "platform/workspace.h"
+#include "zuvcore/widestring.h"
 
 namespace Platform {
 namespace {
@@ -70,6 +73,37 @@ TEST(ColourDialog, GoesWithThePaletteThatItBelongsTo) {
     EXPECT_FALSE(dialog.exists());
     ask();  // nothing is in its way
     palette.dispose();
+}
+
+// The first style of the one font is slanted, and the other one's medium style has no letters of its own.
+TEST(FontDialog, GivesTheStyleAndSizeThatItShowsWhenReturnIsPressed) {
+    ASSERT_TRUE(addFont(TEST_DATA / "signs.ttf"));
+    ASSERT_TRUE(addFont(TEST_DATA / "signs-medium.ttf"));
+    const Window parent = Window::create(WindowClass::Document, {}, {50, 50, 650, 500});
+    parent.show();
+    const struct {
+        FontChoice before;
+        std::vector<std::wstring> typed;  // into the lists of families and styles, and for the size
+        FontChoice chosen;
+    } cases[] = {
+        {{L"DejaVu Sans", 72}, {L"dejavu serif"}, {L"DejaVu Serif Book", 72}},
+        {{L"DejaVu Sans", 72, false, true}, {L"dejavu serif"}, {L"DejaVu Serif Bold", 72, false, true}},
+        {{L"DejaVu Sans", 30}, {L"test signs", L"medium"}, {L"Test Signs Medium", 30}},
+        {{L"DejaVu Sans", 30}, {L"dejavu serif", L"italic", L"60"}, {L"DejaVu Serif Italic", 60, true}},
+    };
+    for (const auto& c : cases) {
+        FontChoice chosen;
+        ASSERT_EQ(showFontDialog(parent, c.before, [&](const FontChoice& font) { chosen = font; }), NoError);
+        const Window sheet = Window::firstOfClass(WindowClass::Sheet);
+        for (const std::wstring& text : c.typed) {
+            if (&text != &c.typed[0]) key(KeyChar::Tab);
+            type(text);
+        }
+        key(KeyChar::Return);
+        EXPECT_FALSE(sheet.exists());
+        EXPECT_EQ(chosen, c.chosen) << Zuv::WideToUtf8(chosen.name) << chosen.size;
+    }
+    parent.dispose();
 }
 
 TEST(Alert, AsASheetReturnsAtOnceAndSendsItsAnswerToTheParent) {
