@@ -82,6 +82,10 @@ QPainterPath lettersOf(const QGlyphRun& run) {
     return letters;
 }
 
+// Such a font has pictures in place of outlines, as those of emoji. Whoever asks it for outlines gets none,
+// and no pictures any more.
+bool hasPictures(const QGlyphRun& run) { return !run.rawFont().fontTable("CBLC").isEmpty(); }
+
 }  // namespace
 
 struct TextBlock::Lines {
@@ -130,10 +134,10 @@ std::vector<std::uint8_t> TextBlock::coverage(int pixelsWide, int pixelsHigh, do
     painter.translate(origin.x, origin.y);
     for (const auto& layout : lines->layouts)
         for (const QGlyphRun& run : layout->glyphRuns())
-            if (const QPainterPath letters = lettersOf(run); letters.isEmpty())
-                painter.drawGlyphRun({}, run);  // of a font that has only pictures
+            if (hasPictures(run))
+                painter.drawGlyphRun({}, run);
             else
-                painter.fillPath(letters, Qt::white);
+                painter.fillPath(lettersOf(run), Qt::white);
     painter.end();
     for (int y = 0; y < pixelsHigh; ++y) {
         const auto* row = reinterpret_cast<const QRgb*>(image.constScanLine(y));
@@ -147,6 +151,7 @@ std::vector<Zuv::GlyphOutline> TextBlock::outlines() const {
     std::vector<Zuv::GlyphOutline> outlines;
     for (const auto& layout : lines->layouts)
         for (const QGlyphRun& run : layout->glyphRuns()) {
+            if (hasPictures(run)) continue;
             const QList<quint32> glyphs = run.glyphIndexes();
             const QList<QPointF> positions = run.positions();
             for (qsizetype i = 0; i < glyphs.size(); ++i) {

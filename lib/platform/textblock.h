@@ -33,6 +33,7 @@ public:
     // How much of each pixel it covers, the top row first. The block begins at the origin, in points.
     std::vector<std::uint8_t> coverage(int pixelsWide, int pixelsHigh, double pixelsPerPoint,
                                        Point origin) const;
+    // Without the signs, as emoji, that their font has only as pictures.
     std::vector<Zuv::GlyphOutline> outlines() const;
 
 private:

@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+#include "platform/testing/fonts.h"
+
 namespace Platform {
 namespace {
 
@@ -72,6 +74,16 @@ TEST(TextBlock, OutlinesLieWhereTheTextIsDrawn) {
     const auto [first, last] = inkedRows(L"\nO");
     EXPECT_NEAR(top, first, 1.5);
     EXPECT_NEAR(bottom, last + 1, 1.5);
+}
+
+// The medium style of this font has no outlines, as those of emoji.
+TEST(TextBlock, SignsThatAreOnlyPicturesShowInPictures) {
+    ASSERT_TRUE(Testing::addFont(TEST_DATA / "signs.ttf"));
+    ASSERT_TRUE(Testing::addFont(TEST_DATA / "signs-medium.ttf"));
+    const TextBlock block(L"A", {L"Test Signs Medium", 40});
+    EXPECT_TRUE(block.outlines().empty());
+    const auto pixels = block.coverage(40, 60, 1, {});
+    EXPECT_GT(std::ranges::count(pixels, 255), 1000) << "also after it was asked for outlines";
 }
 
 }  // namespace
