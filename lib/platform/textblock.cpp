@@ -93,10 +93,13 @@ struct TextBlock::Lines {
     std::vector<std::unique_ptr<QTextLayout>> layouts;
 };
 
-TextBlock::TextBlock(const std::wstring& text, const FontChoice& font) : lines(std::make_unique<Lines>()) {
+TextBlock::TextBlock(const std::wstring& text, const FontChoice& font, double tabStops)
+    : lines(std::make_unique<Lines>()) {
     lines->font = Internal::fontNamed(font);
+    constexpr double stopsPerSize = 6;  // about as in a field that one types into
     QTextOption option(Qt::AlignLeft | Qt::AlignAbsolute);
     option.setWrapMode(QTextOption::NoWrap);
+    option.setTabStopDistance(tabStops > 0 ? tabStops : stopsPerSize * lines->font.pixelSize());
     for (const QString& line : linesOf(QString::fromStdWString(text))) {
         auto layout = std::make_unique<QTextLayout>(line, lines->font);
         layout->setTextOption(option);

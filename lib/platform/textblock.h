@@ -22,7 +22,8 @@ struct FontChoice {
 // line begins at the left, where the one before it ends; without characters it is as high as its font.
 class TextBlock {
 public:
-    TextBlock(const std::wstring& text, const FontChoice& font);
+    // Tabs lead to stops that lie so many points apart; 0 for as many as suit the size.
+    TextBlock(const std::wstring& text, const FontChoice& font, double tabStops = 0);
     ~TextBlock();
 
     double width() const { return size.width; }  // of the longest line

@@ -61,6 +61,7 @@ struct CutoutSettings {
 
     CutoutFont font;
     std::wstring text;
+    bool tabsSuitSize = true;  // of its letters. Once they led to stops that lay 80 points apart
 
     bool shadows = false;
     int cutoutStyle = Plain;

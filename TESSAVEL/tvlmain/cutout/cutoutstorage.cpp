@@ -58,6 +58,7 @@ constexpr Row TextTable[] = {
     {L"TextReflectY", &CutoutSettings::reflectY},
     {L"TextAngle", &CutoutSettings::angle},
     {L"Text", &CutoutSettings::text},
+    Row{L"TextTabsSuitSize", &CutoutSettings::tabsSuitSize}.ifMissing(false),
     Row{L"TextHookType", &CutoutSettings::hookType, UnknownHook, BoxCentre}.ifMissing(UnknownHook),
     {L"TextSize", &CutoutSettings::size, LeastSize, Longest},
     Row{L"TextMeasure", &CutoutSettings::measure, 0, 1}.orIgnored().ifMissing(CutoutSettings::Width),

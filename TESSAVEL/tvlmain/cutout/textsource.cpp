@@ -26,10 +26,15 @@ Platform::FontChoice fontOf(const CutoutSettings& settings, int height) {
     return {font.face, double(height), font.italic, font.bold};
 }
 
+TextBlock blockOf(const CutoutSettings& settings, int height) {
+    constexpr double stopsOnce = 80;
+    return {settings.text, fontOf(settings, height), settings.tabsSuitSize ? 0 : stopsOnce};
+}
+
 // None when it is too large.
 Zuv::Handle<RasterTexture> flatText(const CutoutSettings& settings) {
     const int height = settings.font.pointHeight < 1 ? StandardHeight : settings.font.pointHeight;
-    const TextBlock text(settings.text, fontOf(settings, height));
+    const TextBlock text = blockOf(settings, height);
     const double x = std::round(text.xWidth());
     const Platform::Rect ink = text.ink();
     constexpr double edge = 2;
@@ -62,7 +67,7 @@ double sideOf(const std::vector<Zuv::GlyphOutline>& letters, int measure) {
 // None when nothing of it can be seen, when it is too long, and when the user has had enough.
 Zuv::Handle<Zuv::Model> thickText(const CutoutSettings& settings) try {
     if (settings.text.size() > MostLetters) return {};
-    const auto outlines = TextBlock(settings.text, fontOf(settings, ModelHeight)).outlines();
+    const auto outlines = blockOf(settings, ModelHeight).outlines();
     const double side = sideOf(outlines, settings.measure);
     if (side == 0) return {};
     const double scale = settings.size / side;
@@ -140,7 +145,7 @@ Zuv::Handle<RasterTexture> MakeTextPicture(int width, int height, const std::vec
 
 void TakeThicknessByLines(CutoutSettings& settings) {
     if (settings.text.size() > MostLetters) return;
-    const TextBlock text(settings.text, fontOf(settings, ModelHeight));
+    const TextBlock text = blockOf(settings, ModelHeight);
     const double letters = sideOf(text.outlines(), settings.measure);
     if (letters == 0) return;
     const double lines = settings.measure == CutoutSettings::Width ? text.width() : text.height();

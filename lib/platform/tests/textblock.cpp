@@ -76,6 +76,16 @@ TEST(TextBlock, OutlinesLieWhereTheTextIsDrawn) {
     EXPECT_NEAR(bottom, last + 1, 1.5);
 }
 
+TEST(TextBlock, TabsMakeColumnsAtEachSize) {
+    for (const double size : {10.0, 72.0, 500.0}) {
+        const auto width = [&](const wchar_t* text, double stops = 0) {
+            return TextBlock(text, {L"DejaVu Sans", size}, stops).width();
+        };
+        EXPECT_NEAR(width(L"Tea\t2"), width(L"Coffee\t2"), 0.1) << size;
+        EXPECT_NEAR(width(L"\t2", 80), 80 + width(L"2"), 0.1) << size;
+    }
+}
+
 // The medium style of this font has no outlines, as those of emoji.
 TEST(TextBlock, SignsThatAreOnlyPicturesShowInPictures) {
     ASSERT_TRUE(Testing::addFont(TEST_DATA / "signs.ttf"));

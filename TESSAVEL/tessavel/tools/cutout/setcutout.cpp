@@ -116,6 +116,7 @@ void CSetCutout::setTextMode(bool text) {
 void CSetCutout::setText(const std::wstring& text) {
     if (text == textSettings.text) return;
     textSettings.text = text;
+    textSettings.tabsSuitSize = true;
     textSettings.name.clear();
     RebuildText(textSettings, textSource);
 }
@@ -132,6 +133,7 @@ void CSetCutout::setFont(const FontChoice& choice) {
                          .pointHeight = int(std::lround(choice.size)),
                          .italic = choice.italic,
                          .bold = choice.bold};
+    textSettings.tabsSuitSize = true;
     RebuildText(textSettings, textSource);
 }
 

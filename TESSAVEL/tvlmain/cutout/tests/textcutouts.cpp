@@ -247,6 +247,24 @@ TEST_F(CutoutStyles, TextsThatWereMeasuredByTheirLinesStayAsTheyLook) {
     }
 }
 
+TEST_F(CutoutStyles, StoredTextsKeepTheirTabStops) {
+    CutoutSettings text = textOf(L"\tA");
+    const auto width = [&] {
+        CutoutSource source;
+        RebuildText(text, source);
+        return source.modelBox().max.x;
+    };
+    makeThick(text, 10);
+    text.measure = Settings::Height;
+    const double now = width();
+    SaveCutoutSettings(store, text, true);
+    LoadCutoutSettings(store, text, true);
+    EXPECT_EQ(width(), now);
+    store.putInt(L"Cutout", L"TextTabsSuitSize", 0);
+    LoadCutoutSettings(store, text, true);
+    EXPECT_LT(width(), now / 2);
+}
+
 TEST_F(CutoutStyles, OfOlderVersionsAndOfStrangersAreRead) {
     CutoutSettings settings;
     style->setVersion(1);
