@@ -18,6 +18,7 @@
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/cutout/frontalmapping.h"
 #include "tvlmain/cutout/keptcoverage.h"
+#include "tvlmain/cutout/textsource.h"
 #include "tvlmain/document/applicatorrun.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/documentchange.h"
@@ -231,6 +232,13 @@ bool hasKeptShape(const SettingsStore& store, const CutoutSource& source) {
     return mark == 0 || mark == ShapeMark(source);
 }
 
+// Blank ones could be placed once, and stay.
+CutoutSource storedText(CutoutSettings& settings) {
+    const CutoutSource source = MakeTextSource(settings);
+    if (source || settings.text.empty() || settings.thickness != 0) return source;
+    return {MakeTextPicture(1, 1, {0}), {}};
+}
+
 // The pixel that shows the point where the stroke began, in this document. worldUnit: of the place, in units
 // of this document.
 StrokePoint readStart(const SettingsStore& store, const VumoDocument& document, double worldUnit,
@@ -426,7 +434,7 @@ public:
         const bool wantedShadows = settings.shadows;
         settings.shadows = store.getInt(Section, L"CastShadow", 0) != 0;
 
-        const CutoutSource source = isText ? MakeTextSource(settings) : loadPicture(settings);
+        const CutoutSource source = isText ? storedText(settings) : loadPicture(settings);
         if (!source) return false;
         FitCutoutSettings(settings, source, isText);
         if (IsCutoutLoadingStopped() || UserCancelled()) return false;

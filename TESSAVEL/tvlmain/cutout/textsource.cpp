@@ -19,11 +19,15 @@ namespace {
 
 constexpr std::uint32_t LayingOutMessage = 11141;
 constexpr int StandardHeight = 72, ModelHeight = 1000;  // of the type, in points
-constexpr double PixelsPerPoint = 2;
+constexpr double UsualPixelsPerPoint = 2;
 
 Platform::FontChoice fontOf(const CutoutSettings& settings, int height) {
     const CutoutFont& font = settings.font;
     return {font.face, double(height), font.italic, font.bold};
+}
+
+int flatHeight(const CutoutSettings& settings) {
+    return settings.font.pointHeight < 1 ? StandardHeight : settings.font.pointHeight;
 }
 
 TextBlock blockOf(const CutoutSettings& settings, int height) {
@@ -31,24 +35,34 @@ TextBlock blockOf(const CutoutSettings& settings, int height) {
     return {settings.text, fontOf(settings, height), settings.tabsSuitSize ? 0 : stopsOnce};
 }
 
-// None when it is too large.
+// Fewer where the picture would be too large.
+double pixelsPerPoint(const TextBlock& text) {
+    const Platform::Rect ink = text.ink();
+    const double wide = std::max(text.width(), ink.width), high = std::max(text.height(), ink.height);
+    constexpr double mostSide = 3e4, mostPixels = 1e8;
+    return std::min(
+        {UsualPixelsPerPoint, mostSide / wide, mostSide / high, std::sqrt(mostPixels / (wide * high))});
+}
+
+// None when nothing of it can be seen, and when it is so long that nobody could read it.
 Zuv::Handle<RasterTexture> flatText(const CutoutSettings& settings) {
-    const int height = settings.font.pointHeight < 1 ? StandardHeight : settings.font.pointHeight;
+    const int height = flatHeight(settings);
     const TextBlock text = blockOf(settings, height);
+    const double scale = pixelsPerPoint(text);
+    constexpr double leastHeight = 8;  // pixels
+    if (height * scale < leastHeight) return {};
+
     const double x = std::round(text.xWidth());
     const Platform::Rect ink = text.ink();
-    constexpr double edge = 2;
+    const double edge = 4 / scale, after = 11 / scale;
     const Platform::Point origin{std::ceil(std::max(x, -ink.x)) + edge,
                                  ink.y < 0 ? std::ceil(-ink.y) + edge : 0};
-
-    const double wide = std::max(text.width() + x + 5.5, origin.x + ink.right() + edge) * PixelsPerPoint;
+    const double wide = std::max(text.width() + x + after, origin.x + ink.right() + edge);
     const double high = std::max(text.height() + edge, ink.bottom() + edge) + origin.y;
-    constexpr double mostSide = 3e4, mostPixels = 1e8;
-    if (!(wide < mostSide && high * PixelsPerPoint < mostSide && wide * high * PixelsPerPoint < mostPixels))
-        return {};
-    const int pixelsWide = int(wide) & ~3, pixelsHigh = int(std::ceil(high * PixelsPerPoint));
-    return MakeTextPicture(pixelsWide, pixelsHigh,
-                           text.coverage(pixelsWide, pixelsHigh, PixelsPerPoint, origin));
+    const int pixelsWide = int(wide * scale) & ~3, pixelsHigh = int(std::ceil(high * scale));
+    const auto coverage = text.coverage(pixelsWide, pixelsHigh, scale, origin);
+    if (std::ranges::all_of(coverage, [](std::uint8_t covered) { return covered == 0; })) return {};
+    return MakeTextPicture(pixelsWide, pixelsHigh, coverage, scale);
 }
 
 constexpr std::size_t MostLetters = 4000;  // of a model, which take some seconds
@@ -111,7 +125,8 @@ void putHook(CutoutSettings& settings, const CutoutSource& source, const Zuv::Ve
 
 }  // namespace
 
-Zuv::Handle<RasterTexture> MakeTextPicture(int width, int height, const std::vector<std::uint8_t>& coverage) {
+Zuv::Handle<RasterTexture> MakeTextPicture(int width, int height, const std::vector<std::uint8_t>& coverage,
+                                           double pixelsPerPoint) {
     const auto isInk = [](std::uint8_t covered) { return covered != 0; };
     int left = width, right = -1, top = height, bottom = -1;
     for (int y = 0; y < height; ++y) {
@@ -125,7 +140,7 @@ Zuv::Handle<RasterTexture> MakeTextPicture(int width, int height, const std::vec
         while (last > right && !row[last]) --last;
         right = std::max(right, last);
     }
-    constexpr int before = 2, after = 20;  // pixels that stay around it
+    const int before = int(std::ceil(pixelsPerPoint)), after = int(std::ceil(10 * pixelsPerPoint));
     if (bottom < 0) {
         left = top = 0;
     } else {
@@ -165,10 +180,8 @@ void RebuildText(CutoutSettings& settings, CutoutSource& source) {
     const ProgressLevel progress(LayingOutMessage);
     if (settings.thickness != 0)
         source = {{}, thickText(settings)};
-    else if (const auto picture = flatText(settings))
-        source = {picture, {}};
     else
-        source.model = {};
+        source = {flatText(settings), {}};
     if (place)
         putHook(settings, source, *place);
     else

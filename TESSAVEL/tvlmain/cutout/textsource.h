@@ -5,7 +5,7 @@
 #include "tvlmain/cutout/floatingcutoutitem.h"
 
 // Lays the text of a cutout out again: as a picture or, with a thickness, as a model. The hook keeps its
-// place in it. A text too large for a picture leaves the old one; one too long for a model gives none.
+// place in it. None comes of one that is blank, and of one too long to be read.
 void RebuildText(CutoutSettings& settings, CutoutSource& source);
 
 // Texts once were as high or wide as their lines, and then grew until their letters were: with them their
@@ -13,4 +13,5 @@ void RebuildText(CutoutSettings& settings, CutoutSource& source);
 void TakeThicknessByLines(CutoutSettings& settings);
 
 // A text's picture from how much it covers of each pixel, without what is empty around it.
-Zuv::Handle<RasterTexture> MakeTextPicture(int width, int height, const std::vector<std::uint8_t>& coverage);
+Zuv::Handle<RasterTexture> MakeTextPicture(int width, int height, const std::vector<std::uint8_t>& coverage,
+                                           double pixelsPerPoint = 2);

@@ -98,6 +98,18 @@ protected:
         front = nullptr;
         return different;
     }
+    // The cutout that was placed last, after a change of what its file says.
+    void restoreInto(VumoDocument& again, const std::function<void(const SettingsStore&)>& change) {
+        const auto library = Zuv::MakeHandle<StyleLib>(L"*test");
+        ASSERT_TRUE(PlacedCutouts(document)->WriteCutoutsFile(*library, false, false));
+        change(SettingsStore(library->categories().back()->styles().back().get()));
+        TestView itsView(again);
+        front = &itsView;
+        MakeRoom(again, {});
+        again.storedCutouts = library->dictionary();
+        RestoreStoredCutouts(again);
+        front = nullptr;
+    }
     int differentIn(VumoDocument& again) {
         const auto materialAt = [](VumoDocument& of, int x, int y) {
             const std::uint16_t id = of.compositeMaterialAt(x, y);
@@ -542,6 +554,15 @@ TEST_F(PlacedModelsTest, TextsStayWholeInAnotherFont) {
         placeIn(L"DejaVu Serif");
         EXPECT_EQ(differentIn(again), 0) << thickness;
     }
+}
+
+TEST_F(PlacedModelsTest, BlankTextsThatWerePlacedOnceStay) {
+    settings = {};
+    settings.text = L"Rail";
+    placeText();
+    TestDocument again;
+    restoreInto(again, [](const SettingsStore& stored) { stored.putString(L"Cutout", L"Text", L" "); });
+    EXPECT_EQ(PlacedCutouts(again)->cutoutCount(), 1);
 }
 
 }  // namespace

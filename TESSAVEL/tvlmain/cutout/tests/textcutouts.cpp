@@ -171,15 +171,27 @@ TEST(TextCutout, ThickLettersCoverAsMuchAsFlatOnes) {
         EXPECT_NEAR(areas(letter) / usual, 1, 0.03) << int(*letter);
 }
 
-TEST(TextCutout, TooLargeForAPictureKeepsTheOldOne) {
-    CutoutSettings settings = textOf(L"Text");
-    CutoutSource source;
-    RebuildText(settings, source);
-    const auto before = source.image;
-    settings.font.pointHeight = 5000;
-    settings.text = std::wstring(100, L'W');
-    RebuildText(settings, source);
-    EXPECT_EQ(source.image, before);
+// With fewer pixels, if need be. Their place and size in the picture are those of any text.
+TEST(TextCutout, ParagraphsBecomePictures) {
+    const auto pictureOf = [](const std::wstring& text, int height) {
+        CutoutSettings settings = textOf(text.c_str());
+        settings.font.pointHeight = height;
+        CutoutSource source = picture(8, 8);  // of the text before
+        RebuildText(settings, source);
+        return source.image;
+    };
+    const auto shape = [](const Zuv::Handle<RasterTexture>& image) {
+        return double(image->width()) / image->height();
+    };
+    for (const int height : {72, 300}) {
+        const auto word = pictureOf(std::wstring(10, L'W'), height);
+        const auto line = pictureOf(std::wstring(500, L'W'), height);
+        ASSERT_TRUE(word && line) << height;
+        EXPECT_LT(line->width(), 31000) << height;
+        EXPECT_NEAR(shape(line) / shape(word) / 50, 1, 0.05) << height;
+    }
+    for (const std::wstring& nothingToRead : {std::wstring(L" \n\t"), std::wstring(10000, L'W')})
+        EXPECT_FALSE(pictureOf(nothingToRead, 72));
 }
 
 TEST(TextCutout, TooLongForAModelGivesNone) {
