@@ -86,6 +86,24 @@ QPainterPath lettersOf(const QGlyphRun& run) {
 // and no pictures any more.
 bool hasPictures(const QGlyphRun& run) { return !run.rawFont().fontTable("CBLC").isEmpty(); }
 
+void layOut(QTextLayout& line, double top) {
+    line.beginLayout();
+    line.createLine().setPosition({0, top});
+    line.endLayout();
+}
+
+// From left to right, whatever order their runs come in.
+std::vector<std::pair<double, quint32>> glyphsOf(const QTextLayout& line) {
+    std::vector<std::pair<double, quint32>> glyphs;
+    for (const QGlyphRun& run : line.glyphRuns()) {
+        const QList<quint32> indexes = run.glyphIndexes();
+        const QList<QPointF> positions = run.positions();
+        for (qsizetype i = 0; i < indexes.size(); ++i) glyphs.emplace_back(positions[i].x(), indexes[i]);
+    }
+    std::ranges::sort(glyphs);
+    return glyphs;
+}
+
 }  // namespace
 
 struct TextBlock::Lines {
@@ -99,14 +117,13 @@ TextBlock::TextBlock(const std::wstring& text, const FontChoice& font, double ta
     constexpr double stopsPerSize = 6;  // about as in a field that one types into
     QTextOption option(Qt::AlignLeft | Qt::AlignAbsolute);
     option.setWrapMode(QTextOption::NoWrap);
+    option.setTextDirection(Qt::LayoutDirectionAuto);
     option.setTabStopDistance(tabStops > 0 ? tabStops : stopsPerSize * lines->font.pixelSize());
     for (const QString& line : linesOf(QString::fromStdWString(text))) {
         auto layout = std::make_unique<QTextLayout>(line, lines->font);
         layout->setTextOption(option);
-        layout->beginLayout();
-        QTextLine only = layout->createLine();
-        only.setPosition({0, size.height});
-        layout->endLayout();
+        layOut(*layout, size.height);
+        const QTextLine only = layout->lineAt(0);
         size.width = std::max(size.width, only.naturalTextWidth());
         size.height += only.height();
         lines->layouts.push_back(std::move(layout));
@@ -168,6 +185,19 @@ std::vector<Zuv::GlyphOutline> TextBlock::outlines() const {
             }
         }
     return outlines;
+}
+
+bool TextBlock::looksAsOnce() const {
+    return std::ranges::all_of(lines->layouts, [&](const auto& layout) {
+        if (std::ranges::any_of(layout->glyphRuns(), hasPictures)) return false;
+        if (!layout->text().isRightToLeft()) return true;
+        QTextLayout once(layout->text(), lines->font);
+        QTextOption option = layout->textOption();
+        option.setTextDirection(Qt::LeftToRight);
+        once.setTextOption(option);
+        layOut(once, 0);
+        return glyphsOf(once) == glyphsOf(*layout);
+    });
 }
 
 }  // namespace Platform

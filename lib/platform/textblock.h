@@ -37,6 +37,10 @@ public:
     // Without the signs, as emoji, that their font has only as pictures.
     std::vector<Zuv::GlyphOutline> outlines() const;
 
+    // Once all lines were put together from the left, and signs that are pictures were missing: whether it
+    // looked the same.
+    bool looksAsOnce() const;
+
 private:
     struct Lines;
     const std::unique_ptr<Lines> lines;

@@ -227,9 +227,10 @@ void writeMaterials(Platform::PropertyDictionary& style, const FloatingCutoutDat
 }
 
 // Whether what is kept of the cutout was left of this source. Older files don't tell, nor do they for texts.
-bool hasKeptShape(const SettingsStore& store, const CutoutSource& source) {
+bool hasKeptShape(const SettingsStore& store, const CutoutSource& source, const CutoutSettings& settings,
+                  bool isText) {
     const int mark = store.getInt(Section, L"Shape", 0);
-    return mark == 0 || mark == ShapeMark(source);
+    return mark == 0 ? !isText || LooksAsOnce(settings) : mark == ShapeMark(source);
 }
 
 // Blank ones could be placed once, and stay.
@@ -457,7 +458,7 @@ public:
         CutoutPlacing placing{.path = store.getString(Section, L"Path", L""),
                               .visible = store.getInt(Section, L"Visible", 1) != 0};
         if (own) placing.light = readLight(store);  // others stand in the light of this document
-        const bool isAsKept = own && hasKeptShape(store, source);
+        const bool isAsKept = own && hasKeptShape(store, source, settings, isText);
         if (isAsKept) placing.coverage = KeptCoverage(*style.dictionary(), KeptPart::Cutout, document);
         const auto item = cutout->place(document, view, frame, placing);
         const bool whole = item && !UserCancelled();

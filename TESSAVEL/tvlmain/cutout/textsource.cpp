@@ -169,6 +169,11 @@ void TakeThicknessByLines(CutoutSettings& settings) {
     settings.hookPoint = ToPoint(ToVector(settings.hookPoint) * grown);
 }
 
+bool LooksAsOnce(const CutoutSettings& settings) {
+    const TextBlock text = blockOf(settings, flatHeight(settings));
+    return text.looksAsOnce() && (settings.thickness != 0 || pixelsPerPoint(text) == UsualPixelsPerPoint);
+}
+
 void RebuildText(CutoutSettings& settings, CutoutSource& source) {
     if (settings.text.empty()) {
         source = {};

@@ -12,6 +12,10 @@ void RebuildText(CutoutSettings& settings, CutoutSource& source);
 // thickness, which is taken for what it became.
 void TakeThicknessByLines(CutoutSettings& settings);
 
+// Whether a text is drawn as it was while files didn't tell yet to which letters the rests of a cutout
+// belong.
+bool LooksAsOnce(const CutoutSettings& settings);
+
 // A text's picture from how much it covers of each pixel, without what is empty around it.
 Zuv::Handle<RasterTexture> MakeTextPicture(int width, int height, const std::vector<std::uint8_t>& coverage,
                                            double pixelsPerPoint = 2);

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "platform/testing/fonts.h"
+#include "zuvcore/widestring.h"
 
 namespace Platform {
 namespace {
@@ -76,6 +77,38 @@ TEST(TextBlock, OutlinesLieWhereTheTextIsDrawn) {
     EXPECT_NEAR(bottom, last + 1, 1.5);
 }
 
+// The letters from left to right. Each is known by how long its outline is.
+std::vector<std::size_t> lettersOf(const std::wstring& text) {
+    std::vector<Zuv::GlyphOutline> outlines = TextBlock(text, plain).outlines();
+    std::ranges::sort(outlines, {}, [](const auto& letter) { return letter.origin.x; });
+    std::vector<std::size_t> letters;
+    for (const auto& letter : outlines) {
+        letters.push_back(0);
+        for (const auto& contour : letter.contours) letters.back() += contour.curves.size();
+    }
+    return letters;
+}
+
+TEST(TextBlock, WhatRunsFromRightToLeftIsPutTogetherFromThere) {
+    const std::wstring shalom = L"\u05e9\u05dc\u05d5\u05dd", turned(shalom.rbegin(), shalom.rend());
+    const struct {
+        std::wstring text, fromTheLeft;
+        bool looksAsOnce;
+    } cases[] = {{shalom + L"!", L"!" + turned, false},
+                 {L"12 " + shalom, turned + L" 12", false},
+                 {shalom + L" 12", L"12 " + turned, true},
+                 {shalom + L" ok", L"ok " + turned, false},
+                 {shalom, turned, true},
+                 {L"ok!", L"ok!", true}};
+    for (const auto& c : cases) {
+        std::vector<std::size_t> expected;
+        for (const wchar_t letter : c.fromTheLeft)
+            expected.push_back(lettersOf(std::wstring(1, letter)).at(0));
+        EXPECT_EQ(lettersOf(c.text), expected) << Zuv::WideToUtf8(c.text);
+        EXPECT_EQ(TextBlock(c.text, plain).looksAsOnce(), c.looksAsOnce) << Zuv::WideToUtf8(c.text);
+    }
+}
+
 TEST(TextBlock, TabsMakeColumnsAtEachSize) {
     for (const double size : {10.0, 72.0, 500.0}) {
         const auto width = [&](const wchar_t* text, double stops = 0) {
@@ -92,6 +125,7 @@ TEST(TextBlock, SignsThatAreOnlyPicturesShowInPictures) {
     ASSERT_TRUE(Testing::addFont(TEST_DATA / "signs-medium.ttf"));
     const TextBlock block(L"A", {L"Test Signs Medium", 40});
     EXPECT_TRUE(block.outlines().empty());
+    EXPECT_FALSE(block.looksAsOnce());
     const auto pixels = block.coverage(40, 60, 1, {});
     EXPECT_GT(std::ranges::count(pixels, 255), 1000) << "also after it was asked for outlines";
 }

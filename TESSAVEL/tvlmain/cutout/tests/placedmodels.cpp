@@ -523,36 +523,39 @@ TEST_F(PlacedModelsTest, LocksAndGrainGoByWhatLayThereWhenItWasPlaced) {
     }
 }
 
-// Where the file is opened, the font may be missing: what is kept of the letters doesn't suit others.
-TEST_F(PlacedModelsTest, TextsStayWholeInAnotherFont) {
+// Where the file is opened, the font may be missing. And older files, which don't tell to which letters the
+// rests that they keep belong, may have them of a text that was put together from the wrong side.
+TEST_F(PlacedModelsTest, TextsStayWholeWhenTheirLettersChange) {
     settings = {};
-    settings.text = L"Rail";
     settings.size = 900;
     settings.white = true;
     SetCurrentMattingTool(Zuv::MakeHandle<Matte>(MatteSettings(), MatteLocks{.colour = true}));
-    for (const double thickness : {0.0, 40.0}) {
-        settings.thickness = thickness;
-        settings.sourceInfo.is3D = thickness != 0;
-        const auto placeIn = [&](const wchar_t* font) {
-            document.reset();
-            MakeRoom(document, {});
-            settings.font.face = font;
-            placeText();
-        };
-        placeIn(L"DejaVu Sans");
-        const auto library = Zuv::MakeHandle<StyleLib>(L"*test");
-        ASSERT_TRUE(PlacedCutouts(document)->WriteCutoutsFile(*library, false, false));
-        SettingsStore(library->categories().back()->styles().back().get())
-            .putString(L"Cutout", L"Face", L"DejaVu Serif");
+    const auto place = [&](const wchar_t* font, const wchar_t* text) {
+        document.reset();
+        MakeRoom(document, {});
+        settings.font.face = font;
+        settings.text = text;
+        placeText();
+    };
+    const struct {
+        double thickness;
+        const wchar_t *font, *text;
+        bool isOlder;
+    } cases[] = {{0, L"DejaVu Serif", L"Rail", false},
+                 {40, L"DejaVu Serif", L"Rail", false},
+                 {0, L"DejaVu Sans", L"\u05d0\u05d1!", true}};
+    for (const auto& c : cases) {
+        settings.thickness = c.thickness;
+        settings.sourceInfo.is3D = c.thickness != 0;
+        place(L"DejaVu Sans", L"Rail");
         TestDocument again;
-        TestView itsView(again);
-        front = &itsView;
-        MakeRoom(again, {});
-        again.storedCutouts = library->dictionary();
-        RestoreStoredCutouts(again);
-        front = nullptr;
-        placeIn(L"DejaVu Serif");
-        EXPECT_EQ(differentIn(again), 0) << thickness;
+        restoreInto(again, [&](const SettingsStore& stored) {
+            stored.putString(L"Cutout", L"Face", c.font);
+            stored.putString(L"Cutout", L"Text", c.text);
+            if (c.isOlder) stored.putInt(L"CM", L"Shape", 0);
+        });
+        place(c.font, c.text);
+        EXPECT_EQ(differentIn(again), 0) << c.thickness << c.isOlder;
     }
 }
 
