@@ -37,12 +37,10 @@ void operate(VumoView& view, DocumentOperation operation, const DocumentArgument
 }
 
 void undo(VumoView& view) {
-    if (CutoutHost::current().isBusy())
-        CutoutHost::current().undo();
-    else if (TextureHandles::current().areShown())
-        TextureHandles::current().undo();
-    else
-        operate(view, DocumentOperation::Undo);
+    if (CutoutHost::current().isBusy()) return CutoutHost::current().undo();
+    if (TextureHandles::current().areShown()) return TextureHandles::current().undo();
+    operate(view, DocumentOperation::Undo);
+    view.stroke.endWarning();
 }
 
 bool canUndo(VumoView& view) {

@@ -7,12 +7,14 @@
 #include "tessavel/documentwindow/documentviews.h"
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tools/toolbox.h"
+#include "tessavel/tools/toolboxstages.h"
 #include "toolkit/cancellablework.h"
 #include "tvlmain/brush/applicator.h"
 #include "tvlmain/document/applicatorrun.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/documentchange.h"
 #include "tvlmain/document/enginecontext.h"
+#include "tvlmain/light/lastlight.h"
 #include "zuvcore/messages.h"
 #include "zuvvumo/facerects.h"
 
@@ -121,14 +123,42 @@ void ViewStroke::reportFailure() {
 
 // ---- One that shows nothing
 
-// Somebody who opens a document paints in its lowest layer, which may be hidden.
+namespace {
+
+// What the user can look after when a stroke has left the picture as it was.
+std::uint32_t whyNothingHasChanged() {
+    enum : std::uint32_t {
+        NothingHasChanged = 90210,
+        NoSuchEdges,
+        LightFallsOnNothing,
+        LampFallsOnNothing,
+        FilterKeepsPicture,
+        NoPaintToTakeOff,
+    };
+    if (Toolbox().toolMode == ToolMode::Light)
+        return GetLastLightParameters().hasPlace() ? LampFallsOnNothing : LightFallsOnNothing;
+    if (TakesPaintAway()) return NoPaintToTakeOff;
+    if (Toolbox().effectType == EffectType::Edge) return NoSuchEdges;
+    if (Toolbox().effectType == EffectType::Filter) return FilterKeepsPicture;
+    return NothingHasChanged;
+}
+
+}  // namespace
+
 std::wstring ViewStroke::whyNothingShows() const {
     constexpr std::uint32_t layerIsHidden = 90015;
-    if (PlacesCutouts(Toolbox().toolMode)) return {};  // these are in no layer
-    if (const DocumentLayer* layer = view.document().currentLayerRecord(); layer && !layer->visible)
-        return Zuv::FormatWideString(Zuv::MessageText(layerIsHidden), layer->name);
-    const auto effect = GetCurrentEffectTool();
-    const std::uint32_t reason = effect ? effect->whyNothingIsPainted() : 0;
+    const auto applicator = GetCurrentApplicator();
+    std::uint32_t reason = applicator ? applicator->whyNothingShows() : 0;
+    if (!PlacesCutouts(Toolbox().toolMode)) {  // these are in no layer
+        // Somebody who opens a document paints in its lowest layer, which may be hidden.
+        if (const DocumentLayer* layer = view.document().currentLayerRecord(); layer && !layer->visible)
+            return Zuv::FormatWideString(Zuv::MessageText(layerIsHidden), layer->name);
+        const auto effect = GetCurrentEffectTool();
+        if (!reason && effect) reason = effect->whyNothingIsPainted();
+        const bool hasTold = applicator && applicator->hasStopped();  // or the user has ended it
+        if (!reason && !hasTold && view.document().paintingState.hasLeftNothing())
+            reason = whyNothingHasChanged();
+    }
     return reason ? Zuv::MessageText(reason) : std::wstring();
 }
 
@@ -139,5 +169,9 @@ void ViewStroke::warnWhenLost() {
 }
 
 void ViewStroke::endOutdatedWarning() {
-    if (!warning.empty() && warning != whyNothingShows()) Views().takeBackMessage(std::exchange(warning, {}));
+    if (!warning.empty() && warning != whyNothingShows()) endWarning();
+}
+
+void ViewStroke::endWarning() {
+    if (!warning.empty()) Views().takeBackMessage(std::exchange(warning, {}));
 }

@@ -34,6 +34,7 @@ public:
     // In the status bar, until the next stroke: why nothing shows of this one.
     void warnWhenLost();
     void endOutdatedWarning();
+    void endWarning();  // the stroke has been taken back
 
 private:
     void addPoint(const StrokePoint& point);

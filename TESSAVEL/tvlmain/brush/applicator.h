@@ -36,6 +36,8 @@ public:
     virtual bool placesCutouts() const { return false; }
     virtual void activate() = 0;  // shows the tool's cursor and outline
     virtual int undoMessage() const = 0;
+    // A text for the user, when little or nothing shows of what the last run was to place; else 0.
+    virtual std::uint32_t whyNothingShows() const { return 0; }
     virtual Zuv::Handle<Thumb> makeMark(ThumbInfo&) = 0;  // a picture of its mark, for styles; may be empty
 
     virtual void setMatteTool(const Zuv::Handle<MattingTool>& tool) { matte = tool; }

@@ -1,6 +1,8 @@
 #include "tvlmain/document/undobuffer.h"
 
 #include <algorithm>
+#include <cstring>
+#include <span>
 
 #include "tvlmain/cutout/floatingcutout.h"
 #include "tvlmain/document/document.h"
@@ -171,13 +173,41 @@ void UndoBufferImp::noteCurrentLayer() {
     if (std::ranges::count(record.layers, id, &UndoLayer::id) > 0) record.currentLayer = id;
 }
 
+namespace {
+
+// The empty tile is larger than any other. Colours that cover nothing are all the same.
+bool showSame(const TileBitmapTile& a, const TileBitmapTile& b, PixelKind kind) {
+    const std::size_t size = std::min(a.size(), b.size());
+    if (&a == &b || std::memcmp(a.data(), b.data(), size) == 0) return true;
+    if (kind != PixelKind::Rgba) return false;
+    const auto pixels = [size](const TileBitmapTile& tile) {
+        return std::span(reinterpret_cast<const RgbaPixel*>(tile.data()), size / sizeof(RgbaPixel));
+    };
+    return std::ranges::equal(pixels(a), pixels(b), [](const RgbaPixel& p, const RgbaPixel& q) {
+        return p == q || (p.alpha == 0 && q.alpha == 0);
+    });
+}
+
+// A plane that isn't there is one where nobody has painted.
+bool showSame(const TileBitmap* a, const TileBitmap* b) {
+    if (!a && !b) return true;
+    if (!a || !b) {
+        const TileBitmap& there = a ? *a : *b;
+        TileBitmap blank(there);
+        blank.clearAll();
+        return showSame(&there, &blank);
+    }
+    for (int tile = 0; tile < a->slotCount(); ++tile)
+        if (!showSame(*a->tileAt(tile), *b->tileAt(tile), a->kind())) return false;
+    return true;
+}
+
+}  // namespace
+
 bool UndoLayer::hasSamePixels(const DocumentLayer& layer) const {
     bool same = true;
     forEachPlaneSlot(layer, [&](int slot, const auto& plane) {
-        const auto& before = planes[slot];
-        same &= bool(plane) == bool(before);
-        for (int tile = 0; same && plane && tile < plane->slotCount(); ++tile)
-            same = plane->tileAt(tile) == before->tileAt(tile);
+        same = same && showSame(plane.get(), planes[slot].get());
     });
     return same;
 }
