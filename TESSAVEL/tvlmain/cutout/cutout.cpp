@@ -27,6 +27,7 @@ enum Message : std::uint32_t {
     NoImage = 10230,
     NoText = 10301,
     NothingToStandOn = 10309,
+    StandsBehind = 90216,
     TextCantBePlaced = 90079,
 };
 
@@ -175,6 +176,7 @@ void CutoutImp::beginStroke(VumoDocument& document, VumoViewBase& view, const St
     Applicator::beginStroke(document, view, point);
     strokeStart = point;
     placedInStroke = false;
+    lostBecause = 0;
     anchored = false;
     current = {point.x, point.y};
     frame = document.surfaceFrameAt(current, settings_.frameOptions(), isText_, nullptr);
@@ -205,7 +207,11 @@ void CutoutImp::endStroke(VumoDocument& document, VumoViewBase& view) {
             at.normal = point.normal;
             SetPseudoCursor(nullptr);
             deselectCutouts(document);
-            place(document, view, InPlaneOfCutoutBelow(document, source_, settings_, at), {});
+            const auto item =
+                place(document, view, InPlaneOfCutoutBelow(document, source_, settings_, at), {});
+            if (item && AreHidden(document, {item})) lostBecause = StandsBehind;
+        } else {
+            lostBecause = NothingToStandOn;
         }
     }
     Applicator::endStroke(document, view);

@@ -29,6 +29,7 @@ public:
     bool placesCutouts() const override { return true; }
     void activate() override;
     int undoMessage() const override;
+    std::uint32_t whyNothingShows() const override { return lostBecause; }
     Zuv::Handle<Thumb> makeMark(ThumbInfo& info) override;
 
     void setEffectTool(const Zuv::Handle<EffectTool>&) override;
@@ -90,6 +91,7 @@ private:
 
     StrokePoint strokeStart;
     bool placedInStroke = false;
+    std::uint32_t lostBecause = 0;
     SurfaceFrame frame;  // its axes are those where the mouse was pressed
     bool anchored = false;
     PixelPoint anchor, current;

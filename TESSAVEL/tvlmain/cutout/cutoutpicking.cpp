@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "tvlmain/compositing/compositing.h"
 #include "tvlmain/cutout/cutoutimp.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/document/document.h"
@@ -66,6 +67,28 @@ std::vector<Zuv::Handle<CFloatingCutoutItem>> CFloatingCutoutImp::cutoutsInRect(
     std::vector<Zuv::Handle<CFloatingCutoutItem>> result;
     for (auto entry = found.rbegin(); entry != found.rend(); ++entry) result.push_back(entry->cutout);
     return result;
+}
+
+bool AreHidden(VumoDocument& document, const CutoutSet& cutouts) {
+    const DepthTolerance tolerance(document);
+    bool reachIn = false;
+    for (int tile = 0; tile < document.tiles.tileCount(); ++tile) {
+        const std::vector<CutoutTileEntry> entries = CutoutsInTile(cutouts, tile);
+        if (entries.empty()) continue;
+        FlattenDocumentSurfaces(document, tile);
+        TileHandle holder;
+        const std::uint32_t* const shown = document.compositeDepth->tileForRead(tile, holder);
+        const TileArea area = document.tiles.area(tile);
+        for (const CutoutTileEntry& entry : entries)
+            for (int p = 0; p < area.width * area.height; ++p) {
+                if (entry.coverage[p] == 0) continue;
+                const std::uint32_t depth =
+                    entry.cutout->data().depthAt(area.x + p % area.width, area.y + p / area.width);
+                if (!LiesBehind(depth, shown[p], tolerance)) return false;
+                reachIn = true;
+            }
+    }
+    return reachIn;
 }
 
 // The last one: it has what the file held last.

@@ -130,6 +130,9 @@ private:
     std::vector<CutoutAtDepth> hits;  // kept from pixel to pixel
 };
 
+// Whether they reach into the picture, but stand behind something wherever they do.
+bool AreHidden(VumoDocument& document, const CutoutSet& cutouts);
+
 // Those of a document; null while it has no picture.
 CFloatingCutoutImp* PlacedCutouts(const VumoDocument& document);
 

@@ -23,6 +23,7 @@ enum Message : std::uint32_t {
     NothingToStandOnForAll = 10310,
     PositionOfAll = 10311,
     FromTo = 10312,
+    StandBehind = 90217,
 };
 enum Cursor : int { Free = 523, Confined = 530 };
 
@@ -119,6 +120,7 @@ void MultiCutout::showPosition(const VumoDocument& document, const std::optional
 
 void MultiCutout::beginStroke(VumoDocument& document, VumoViewBase& view, const StrokePoint& point) {
     Applicator::beginStroke(document, view, point);
+    lostBecause = 0;
     CutoutSources sources = CollectCutoutSources(settings_, document, false);
     if (sources.isEmpty()) return stop();
     const PixelPoint pixel{point.x, point.y};
@@ -169,8 +171,13 @@ void MultiCutout::endStroke(VumoDocument& document, VumoViewBase& view) {
         CollectCutoutSources(settings_, document, true);  // tells what is missing
     } else if (drag_ && !hasStopped() && !PollUserCancel()) {
         const auto end = targetAt(document, drag_->current);
-        if (end && (settings_.mode == MultiCutoutSettings::Single || drag_->anchor))
-            placeAll(document, view, *end);
+        const bool isSingle = settings_.mode == MultiCutoutSettings::Single;
+        CutoutSet placed;
+        if (end && (isSingle || drag_->anchor)) placed = placeAll(document, view, *end);
+        if (!end)
+            lostBecause = isSingle ? NothingToStandOn : NothingToStandOnForAll;
+        else if (AreHidden(document, placed))
+            lostBecause = StandBehind;
     }
     drag_.reset();
     Applicator::endStroke(document, view);

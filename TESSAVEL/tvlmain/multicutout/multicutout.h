@@ -24,6 +24,7 @@ public:
     bool placesCutouts() const override { return false; }  // not one that could be placed anew
     void activate() override;
     int undoMessage() const override;
+    std::uint32_t whyNothingShows() const override { return lostBecause; }
     Zuv::Handle<Thumb> makeMark(ThumbInfo&) override { return {}; }
 
     // ---- For showing what a click would do (multicutoutpc.cpp)
@@ -63,7 +64,7 @@ public:
 private:
     void takePlane(VumoDocument& document, PixelPoint pixel);
     void showPosition(const VumoDocument& document, const std::optional<Target>& at) const;
-    void placeAll(VumoDocument& document, VumoViewBase& view, const Target& end);
+    CutoutSet placeAll(VumoDocument& document, VumoViewBase& view, const Target& end);
     SurfaceFrame frameFor(const VumoDocument& document, const SurfaceFrame& own, double offset,
                           const Target& at) const;
     std::wstring groupFor(const VumoDocument& document) const;
@@ -73,6 +74,7 @@ private:
     MultiCutoutSettings settings_;
     std::optional<Drag> drag_;
     Loaded loaded_;
+    std::uint32_t lostBecause = 0;
 };
 
 // Shows what a click or a drag would do.

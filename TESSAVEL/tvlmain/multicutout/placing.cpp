@@ -54,13 +54,18 @@ public:
                 document, view, InPlaneOfCutoutBelow(document, cutout->source(), cutout->settings(), frame),
                 {.path = group});
             cutout->endStroke(document, view);
-            if (!UserCancelled()) return true;
+            if (!UserCancelled()) {
+                if (item) placed.insert(item);
+                return true;
+            }
             if (item) PlacedCutouts(document)->removeCutout(item, false);  // is there only in part
             if (!UserDialogue::current().alertMessage(GoOnPlacing, AlertKind::CautionWithCancel))
                 return false;
             ClearUserCancel();
         }
     }
+
+    CutoutSet placed;
 
 private:
     // The user's own stay. Each cutout remembers the tools as they are now, to be drawn again with them.
@@ -129,7 +134,7 @@ SurfaceFrame MultiCutout::frameFor(const VumoDocument& document, const SurfaceFr
     return TransformCutoutPlacement(own, move);
 }
 
-void MultiCutout::placeAll(VumoDocument& document, VumoViewBase& view, const Target& end) {
+CutoutSet MultiCutout::placeAll(VumoDocument& document, VumoViewBase& view, const Target& end) {
     static Zuv::QuickRandom chance(0);  // of the whole run
     const auto positions =
         CutoutPositions(settings_, drag_->anchor.value_or(end).point, end.point, end.normal, &chance);
@@ -174,9 +179,10 @@ void MultiCutout::placeAll(VumoDocument& document, VumoViewBase& view, const Tar
         range.step(double(i + 1) / double(positions.size()));
         if (!placeOne({positions[i], end.normal})) break;
     }
-    if (!settings_.movesSelection()) return;
+    if (!settings_.movesSelection()) return placing.placed;
     // The next drag takes the same ones, and not all that stand there now.
     PlacedCutouts(document)->deselectAll();
     for (const auto& cutout : sources.placed) cutout->setSelected(true);
     DocumentChanged(document, Changed::Cutouts);
+    return placing.placed;
 }
