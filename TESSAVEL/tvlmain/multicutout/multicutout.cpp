@@ -24,6 +24,7 @@ enum Message : std::uint32_t {
     PositionOfAll = 10311,
     FromTo = 10312,
     StandBehind = 90217,
+    DragToPlace = 90218,
 };
 enum Cursor : int { Free = 523, Confined = 530 };
 
@@ -166,6 +167,13 @@ bool MultiCutout::addPoint(VumoDocument& document, VumoViewBase&, const StrokePo
     return true;
 }
 
+// A row without length, or one as long as a hand trembles.
+bool MultiCutout::isClick(const VumoViewBase& view) const {
+    constexpr double reach = 5;  // in the view
+    const auto inView = [&](PixelPoint p) { return view.pixelToView({double(p.x), double(p.y)}); };
+    return drag_->anchor && (inView(drag_->anchorPixel) - inView(drag_->current)).length() < reach;
+}
+
 void MultiCutout::endStroke(VumoDocument& document, VumoViewBase& view) {
     if (hasStopped() && !drag_) {
         CollectCutoutSources(settings_, document, true);  // tells what is missing
@@ -176,6 +184,8 @@ void MultiCutout::endStroke(VumoDocument& document, VumoViewBase& view) {
         if (end && (isSingle || drag_->anchor)) placed = placeAll(document, view, *end);
         if (!end)
             lostBecause = isSingle ? NothingToStandOn : NothingToStandOnForAll;
+        else if (!isSingle && isClick(view))
+            lostBecause = DragToPlace;
         else if (AreHidden(document, placed))
             lostBecause = StandBehind;
     }

@@ -64,6 +64,7 @@ public:
 private:
     void takePlane(VumoDocument& document, PixelPoint pixel);
     void showPosition(const VumoDocument& document, const std::optional<Target>& at) const;
+    bool isClick(const VumoViewBase& view) const;
     CutoutSet placeAll(VumoDocument& document, VumoViewBase& view, const Target& end);
     SurfaceFrame frameFor(const VumoDocument& document, const SurfaceFrame& own, double offset,
                           const Target& at) const;
