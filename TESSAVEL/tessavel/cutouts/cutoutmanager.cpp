@@ -11,9 +11,8 @@
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/preferences/preferences.h"
-#include "zuvcore/messages.h"
+#include "zuvcore/format.h"
 #include "zuvcore/rounding.h"
-#include "zuvcore/units.h"
 
 using namespace Platform;
 
@@ -60,8 +59,7 @@ std::span<const Row> CutoutManager::controlRows() {
             8, [](CutoutManager&) { return Zuv::FormatWideString(L"%d%%", percent(shared().blendOpacity)); },
             [](CutoutManager&, const std::wstring&) {}),
         Row::text(
-            4, [](CutoutManager&) { return Zuv::MessageText(Zuv::UnitSymbolMessage(FrontDisplayUnit())); },
-            [](CutoutManager&, const std::wstring&) {})
+            4, [](CutoutManager&) { return FrontLengthSymbol(); }, [](CutoutManager&, const std::wstring&) {})
             .shownWhen(hasDocument),
 
         Row::check(

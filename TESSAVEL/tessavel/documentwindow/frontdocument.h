@@ -11,3 +11,5 @@ inline VumoDocument* FrontDocument() {
 
 // The unit in which windows show its lengths (Zuv::LengthUnit).
 inline int FrontDisplayUnit() { return GetDisplayUnitType(FrontDocument()); }
+// As it stands beside their fields.
+inline std::wstring FrontLengthSymbol() { return LengthSymbol(FrontDocument()); }

@@ -2,7 +2,6 @@
 
 #include "tessavel/documentwindow/frontdocument.h"
 #include "toolkit/controltable.h"
-#include "zuvcore/messages.h"
 #include "zuvcore/units.h"
 
 // Rows for lengths and points of the scene. Panels hold them in millimetres; they show in the unit of the
@@ -34,6 +33,5 @@ ControlRow<Panel> PointRow(int id, Get get, Set set) {
 template <class Panel>
 ControlRow<Panel> UnitRow(int id) {
     return ControlRow<Panel>::text(
-        id, [](Panel&) { return Zuv::MessageText(Zuv::UnitSymbolMessage(FrontDisplayUnit())); },
-        [](Panel&, const std::wstring&) {});
+        id, [](Panel&) { return FrontLengthSymbol(); }, [](Panel&, const std::wstring&) {});
 }

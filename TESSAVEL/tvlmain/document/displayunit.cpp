@@ -1,5 +1,6 @@
 #include "tvlmain/document/displayunit.h"
 
+#include <cmath>
 #include <vector>
 
 #include "toolkit/numbertext.h"
@@ -16,6 +17,18 @@ int GetDisplayUnitType(const VumoDocument* document) {
     std::int32_t unit = 2;
     GetPrefDisplayUnitType(unit);
     return unit;
+}
+
+std::wstring LengthSymbol(const VumoDocument* document) {
+    constexpr std::uint32_t pixels = 10136;
+    const int unit = GetDisplayUnitType(document);
+    const auto projection = document ? document->projection() : nullptr;
+    if (unit == Zuv::NoLengthUnit && projection && projection->kind() == ViewProj::Kind::Parallel) {
+        const double step = (projection->pixelToWorld(1, 0, 0) - projection->pixelToWorld(0, 0, 0)).length();
+        if (std::abs(step * MillimetresPerWorldUnit(document->camera) - 1) < 1e-6)
+            return Zuv::MessageText(pixels);
+    }
+    return Zuv::MessageText(Zuv::UnitSymbolMessage(unit));
 }
 
 std::wstring LengthsText(std::span<const double> millimetres, const VumoDocument* document) {

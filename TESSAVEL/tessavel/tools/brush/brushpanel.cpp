@@ -65,8 +65,7 @@ std::span<const ControlRow<SetBrush>> SetBrush::sizeRows() {
             302,
             [](SetBrush& panel) {
                 if (isFlat(panel)) return Zuv::MessageText(10136);
-                return FrontDocumentView() ? Zuv::MessageText(Zuv::UnitSymbolMessage(FrontDisplayUnit()))
-                                           : std::wstring();
+                return FrontDocumentView() ? FrontLengthSymbol() : std::wstring();
             },
             [](SetBrush&, const std::wstring&) {})
             .shownWhen(

@@ -107,9 +107,7 @@ using Row = ControlRow<SetConstruct>;
 using Rows = RecordRows<SetConstruct>;
 using Sample = SetConstruct::Sample;
 
-std::wstring unitText(SetConstruct&) {
-    return FrontDocument() ? Zuv::MessageText(Zuv::UnitSymbolMessage(FrontDisplayUnit())) : std::wstring();
-}
+std::wstring unitText(SetConstruct&) { return FrontDocument() ? FrontLengthSymbol() : std::wstring(); }
 
 bool isIdle(SetConstruct& panel) { return !panel.isPicking(); }
 bool isFixed(SetConstruct& panel) { return panel.settings.construct.fixed; }

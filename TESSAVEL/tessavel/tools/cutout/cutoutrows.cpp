@@ -5,7 +5,6 @@
 #include "tessavel/tools/recordrows.h"
 #include "tessavel/web/modelwarehouse.h"
 #include "tvlmain/cutout/cutouthook.h"
-#include "zuvcore/messages.h"
 #include "zuvcore/rounding.h"
 #include "zuvcore/units.h"
 
@@ -49,8 +48,7 @@ bool hasStyle(SetCutout& p) {
 
 Row unit(int id) {
     return Row::text(
-        id, [](SetCutout&) { return Zuv::MessageText(Zuv::UnitSymbolMessage(FrontDisplayUnit())); },
-        [](SetCutout&, const std::wstring&) {});
+        id, [](SetCutout&) { return FrontLengthSymbol(); }, [](SetCutout&, const std::wstring&) {});
 }
 template <class Set>
 Row length(int id, double (*get)(SetCutout&), Set set) {

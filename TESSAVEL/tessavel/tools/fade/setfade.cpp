@@ -15,7 +15,6 @@
 #include "tvlmain/styles/settingsstore.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/rounding.h"
-#include "zuvcore/units.h"
 
 using namespace Platform;
 
@@ -173,8 +172,7 @@ Row unitLabel(int id) {
                id,
                [](SetFog& p) {
                    constexpr std::uint32_t pixels = 10136;
-                   return Zuv::MessageText(isOnScreen(p) ? pixels
-                                                         : Zuv::UnitSymbolMessage(FrontDisplayUnit()));
+                   return isOnScreen(p) ? Zuv::MessageText(pixels) : FrontLengthSymbol();
                },
                [](SetFog&, const std::wstring&) {})
         .shownWhen(isNot<isElevation>);

@@ -93,8 +93,7 @@ std::span<const Row> SetMultiMark::controlRows() {
         all.push_back(Row::text(
             107,
             [](SetMultiMark& d) {
-                if (d.kind == MarksOf::SurfaceStamp)
-                    return Zuv::MessageText(Zuv::UnitSymbolMessage(FrontDisplayUnit()));
+                if (d.kind == MarksOf::SurfaceStamp) return FrontLengthSymbol();
                 return d.shown.sizeDocPercent == 0 ? Zuv::MessageText(10136) : std::wstring();
             },
             [](SetMultiMark&, const std::wstring&) {}));

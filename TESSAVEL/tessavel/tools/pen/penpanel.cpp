@@ -34,8 +34,7 @@ Row typeButton(int id, int type) {
 
 std::wstring unitText(SetPen& panel) {
     if (isOnPicture(panel)) return Zuv::MessageText(Pixels);
-    return FrontDocumentView() ? Zuv::MessageText(Zuv::UnitSymbolMessage(FrontDisplayUnit()))
-                               : std::wstring();
+    return FrontDocumentView() ? FrontLengthSymbol() : std::wstring();
 }
 
 // The last line of the constraints' list has the direction beside it.

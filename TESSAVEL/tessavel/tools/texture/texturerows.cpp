@@ -5,7 +5,6 @@
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/recordrows.h"
 #include "tessavel/tools/texture/settexture.h"
-#include "zuvcore/messages.h"
 #include "zuvcore/rounding.h"
 #include "zuvcore/units.h"
 
@@ -204,8 +203,7 @@ std::span<const Row> SetTexture::controlRows() {
             })
             .enabledWhen(canBeSized),
         Row::text(
-            618, [](SetTexture&) { return Zuv::MessageText(Zuv::UnitSymbolMessage(FrontDisplayUnit())); },
-            [](SetTexture&, const std::wstring&) {}),
+            618, [](SetTexture&) { return FrontLengthSymbol(); }, [](SetTexture&, const std::wstring&) {}),
         Row::check(619, valueOf<&Settings::linkScales>,
                    [](SetTexture& p, bool on) { p.settings.texture.linkScales = on; }),
         Row::check(620, valueOf<&Settings::hookFloat>, lay<&Settings::hookFloat, bool>),
