@@ -58,6 +58,13 @@ ShadowCaster::ShadowCaster(FloatingCutoutDataImp& ofCutout, const Zuv::NonUnifor
             smear = smearOf(settings.blurAngle, settings.blurDistance);
             around = 2 * settings.blurDistance;  // it is wider where it falls nearer to the eye
         }
+        const Zuv::Extent<3> box = model->extent();
+        std::vector<Point<3>> corners;
+        for (int i = 0; i < box.Corners; ++i)
+            for (const double side : {-1, 1})
+                corners.push_back(placement.preMultiply(box.corner(i) + smear.value_or(Vector<3>{}) * side));
+        const auto beside = [&](const Vector<3>& edge) { return placement.preMultiply(edge).cross(light); };
+        boundShadow(corners, {beside({1, 0, 0}), beside({0, 1, 0}), beside({0, 0, 1})});
         return;
     }
     shown = UsedImageBounds(ofCutout.frame.extent, *image);
@@ -78,6 +85,42 @@ ShadowCaster::ShadowCaster(FloatingCutoutDataImp& ofCutout, const Zuv::NonUnifor
     widening = spread / std::min(u.length(), v.length()) / slant / 10;
     if (settings.cutoutStyle == CutoutSettings::Blur) leastBlur = settings.blurDistance + 1;
     around = 2 * leastBlur;
+    const std::array corners{
+        map.origin, placement.preMultiply(Point<3>{double(image->width()), double(image->height()), 0})};
+    boundShadow(corners, {map.across, map.down});
+}
+
+void ShadowCaster::boundShadow(std::span<const Point<3>> corners, std::initializer_list<Vector<3>> across) {
+    for (const Vector<3>& way : across) slabs.push_back({way, spanOf(corners, way)});
+}
+
+ShadowCaster::Span ShadowCaster::spanOf(std::span<const Point<3>> points, const Vector<3>& along) const {
+    Span span{INFINITY, -INFINITY};
+    for (const Point<3>& point : points) {
+        const double at = dot(along, point - map.origin);
+        span.least = std::min(span.least, at);
+        span.most = std::max(span.most, at);
+    }
+    return span;
+}
+
+bool ShadowCaster::canFallOn(int tile) const {
+    if (model && !cutout.coverage()->isEmptyTile(tile))
+        return true;  // what hangs on it counts as a part of it
+    const LitSurfaces::Body& body = surfaces->bodyOf(tile);
+    if (body.corners.empty()) return false;
+    // Of a picture, as maskRow has it. A model has no soft edges.
+    const double behind = spanOf(body.corners, map.behind).most,
+                 footprint = body.pixel * std::max(map.across.length(), map.down.length()),
+                 edge = std::max(behind, 0.0) * widening + leastBlur * footprint;
+    if (behind < -body.pixel) return false;
+    return std::ranges::none_of(slabs, [&](const Slab& slab) {
+        const Span here = spanOf(body.corners, slab.across), &shadow = slab.between;
+        constexpr double rounding = 1e-6;
+        const double apart = edge + rounding * (std::abs(here.least) + std::abs(here.most) +
+                                                std::abs(shadow.least) + std::abs(shadow.most));
+        return here.most < shadow.least - apart || here.least > shadow.most + apart;
+    });
 }
 
 // As far as the blur carries the model's middle to one side.
@@ -253,6 +296,17 @@ bool ShadowCaster::cast(VumoViewBase& view, LitSurfaces& onSurfaces, const TileC
     const Zuv::Handle<AlphaBitmap> before = cutout.shadow();
     if (!where || !before) cutout.setShadow(nullptr);
     if (region.isEmpty() || !document.compositeDepth) return true;
+    const auto mask =
+        where && before ? Zuv::MakeHandle<AlphaBitmap>(*before) : Zuv::MakeHandle<AlphaBitmap>(document);
+    const TileGeometry& tiles = document.tiles;
+    FlattenDocumentSurfaces(document);  // before several threads look at them
+    const TileChoice isConcerned = [&](int tile) {
+        return (!where || where(tile)) && (!mask->isEmptyTile(tile) || canFallOn(tile));
+    };
+    if (!MeetsTiles(region, tiles, isConcerned)) {
+        cutout.setShadow(mask);
+        return true;
+    }
     if (model) {
         try {
             TessavelReporter reporter;
@@ -263,12 +317,8 @@ bool ShadowCaster::cast(VumoViewBase& view, LitSurfaces& onSurfaces, const TileC
             return false;
         }
     }
-    const auto mask =
-        where && before ? Zuv::MakeHandle<AlphaBitmap>(*before) : Zuv::MakeHandle<AlphaBitmap>(document);
     cutout.setShadow(mask);
-    const TileGeometry& tiles = document.tiles;
-    FlattenDocumentSurfaces(document);  // before several threads look at them
-    std::vector<float> shares;          // of a row of tiles
+    std::vector<float> shares;  // of a row of tiles
 
     std::array<RgbPixel, WidestTile> colour;
     std::array<float, WidestTile> coverage;
@@ -282,7 +332,7 @@ bool ShadowCaster::cast(VumoViewBase& view, LitSurfaces& onSurfaces, const TileC
             const int width = area.max.x - area.min.x + 1, left = area.min.x >> tiles.tileShiftX;
             std::vector<int> columns;
             for (int column = left; column <= area.max.x >> tiles.tileShiftX; ++column)
-                if (!where || where(tiles.tileAt(column << tiles.tileShiftX, top))) columns.push_back(column);
+                if (isConcerned(tiles.tileAt(column << tiles.tileShiftX, top))) columns.push_back(column);
             if (columns.empty()) continue;
             const auto spanOf = [&](int column) {
                 const int start = std::max(area.min.x, column << tiles.tileShiftX);

@@ -1,8 +1,10 @@
 #pragma once
 
 #include <functional>
+#include <initializer_list>
 #include <optional>
 #include <span>
+#include <vector>
 
 #include "tvlmain/compositing/cutouttile.h"
 #include "tvlmain/cutout/cutoutsettings.h"
@@ -38,6 +40,13 @@ private:
     // Whether a pixel's depth is the cutout's own there, or that of what hangs on it or that it hangs on.
     bool belongsTo(std::uint32_t ownCode, std::uint32_t code) const;
     Zuv::Vector<3> smearOf(Zuv::Angle angle, int pixels) const;
+    // Where it doesn't, none of it falls on the tile. Quick: many shadows ask for each tile.
+    bool canFallOn(int tile) const;
+    struct Span {
+        double least, most;
+    };
+    Span spanOf(std::span<const Zuv::Point<3>> points, const Zuv::Vector<3>& along) const;
+    void boundShadow(std::span<const Zuv::Point<3>> corners, std::initializer_list<Zuv::Vector<3>> across);
 
     FloatingCutoutDataImp& cutout;
     VumoDocument& document;
@@ -53,7 +62,13 @@ private:
         Zuv::Point<3> origin;
     } map;
     Zuv::Vector<3> light;  // towards it
-    double slant = 0;      // of the light to the image's plane, as a sine
+    // Planes along the light, two by two: all of the shadow but its soft edges lies between them.
+    struct Slab {
+        Zuv::Vector<3> across;
+        Span between;
+    };
+    std::vector<Slab> slabs;
+    double slant = 0;  // of the light to the image's plane, as a sine
     float spread;
     double widening = 0;   // of the blur, in image pixels for one world unit behind the image
     double leastBlur = 1;  // in footprints of a pixel

@@ -6,6 +6,7 @@
 #include "tvlmain/compositing/compositing.h"
 #include "tvlmain/document/document.h"
 #include "zuvvumo/cubemap.h"
+#include "zuvvumo/drawable.h"
 
 using Zuv::Plane;
 using Zuv::Point;
@@ -22,6 +23,14 @@ auto pixelAt(const Bitmap& plane, int x, int y) {
 }
 
 }  // namespace
+
+bool MeetsTiles(const FaceRects& region, const TileGeometry& grid, const TileChoice& where) {
+    for (int i = 0; i < region.count(); ++i)
+        if (!ForEachBlock(grid, region[i],
+                          [&](const TileArea& part, int) { return !where(grid.tileAt(part.x, part.y)); }))
+            return true;
+    return false;
+}
 
 FloatingCutoutDataImp::FloatingCutoutDataImp(VumoDocument& document, const SurfaceFrame& itsFrame, bool is3D)
     : strokePoint(document.paintingState.firstStrokePoint()),

@@ -13,6 +13,7 @@
 
 // Some of a document's tiles. None: all of them.
 using TileChoice = std::function<bool(int tile)>;
+bool MeetsTiles(const FaceRects& region, const TileGeometry& grid, const TileChoice& where);
 
 // The planes of a placed cutout: a picture lies on one plane of the world, a model has a depth for each
 // pixel.

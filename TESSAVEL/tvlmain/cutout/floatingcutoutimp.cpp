@@ -16,7 +16,6 @@
 #include "zuvcore/format.h"
 #include "zuvcore/messages.h"
 #include "zuvvumo/channel.h"
-#include "zuvvumo/drawable.h"
 
 namespace {
 
@@ -357,14 +356,6 @@ private:
     VumoDocument& document_;
 };
 
-bool meets(const TileGeometry& grid, const FaceRects& region, const TileChoice& where) {
-    for (int i = 0; i < region.count(); ++i)
-        if (!ForEachBlock(grid, region[i],
-                          [&](const TileArea& part, int) { return !where(grid.tileAt(part.x, part.y)); }))
-            return true;
-    return false;
-}
-
 }  // namespace
 
 void CFloatingCutoutImp::renewShadows() {
@@ -385,7 +376,7 @@ void CFloatingCutoutImp::renewShadows() {
     };
     std::erase_if(casters, [&](const auto& caster) {
         FloatingCutoutDataImp& data = caster->data();
-        if (data.shadowCast == 0 || meets(document_.tiles, data.shadowRegion, hasChangedFor(*caster)))
+        if (data.shadowCast == 0 || MeetsTiles(data.shadowRegion, document_.tiles, hasChangedFor(*caster)))
             return false;
         data.shadowCast = surfaceChanges_.now();
         return true;

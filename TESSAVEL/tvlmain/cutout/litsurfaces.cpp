@@ -11,6 +11,7 @@ LitSurfaces::LitSurfaces(VumoDocument& itsDocument, const Vector<3>& towardsLigh
       light(towardsLight.unit()),
       cutouts(ShownCutouts(document)),
       known(std::size_t(document.tiles.tileCount())),
+      bodies(known.size()),
       columns(std::size_t(document.width() >> document.tiles.tileShiftX) + 1) {}
 
 bool LitSurfaces::isLit(int x, int y) {
@@ -33,6 +34,38 @@ bool LitSurfaces::isLit(int x, int y) {
                     : TurnedAway;
     }
     return state == Lit;
+}
+
+// What lies between the nearest and the farthest depth of a tile, or of its part on a face of a cube map.
+const LitSurfaces::Body& LitSurfaces::bodyOf(int tile) {
+    std::optional<Body>& body = bodies[std::size_t(tile)];
+    if (body) return *body;
+    body.emplace();
+    const TileArea area = document.tiles.area(tile);
+    const int right = area.x + area.width - 1, bottom = area.y + area.height - 1;
+    const int face = projection->isCubeMap() ? projection->faceSize() : document.width();
+    TileHandle holder;
+    const std::uint32_t* const codes = document.compositeDepth->tileForRead(tile, holder);
+    for (int first = area.x, last; first <= right; first = last + 1) {
+        last = std::min(right, first - first % face + face - 1);
+        std::uint32_t nearest = NoDepth, farthest = 0;
+        for (int y = 0; y < area.height; ++y)
+            for (int x = first - area.x; x <= last - area.x; ++x) {
+                const std::uint32_t code = codes[y * area.width + x];
+                nearest = std::min(nearest, code);
+                farthest = std::max(farthest, code == NoDepth ? 0 : code);
+            }
+        if (nearest == NoDepth) continue;
+        for (const std::uint32_t code : {nearest, farthest}) {
+            for (const int x : {first, last})
+                for (const int y : {area.y, bottom})
+                    body->corners.push_back(projection->pixelToWorld(x, y, code));
+            const Zuv::Point<3> corner = projection->pixelToWorld(first, area.y, code),
+                                halfway = projection->pixelToWorld(first + 0.5, area.y + 0.5, code);
+            body->pixel = std::max(body->pixel, 2 * corner.distance(halfway));
+        }
+    }
+    return *body;
 }
 
 bool LitSurfaces::isLit(const Zuv::Plane& surface, int x, int y) const {

@@ -1,13 +1,14 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/document/surfacequeries.h"
 
-// Which of the surfaces that show, placed cutouts among them, are turned to a light. Each
-// pixel is looked at once, also for the shadows of many: keep it as long as nothing but shadows changes.
+// The surfaces that show, placed cutouts among them: where they are, and which of them are turned to a light.
+// Each pixel is looked at once, also for the shadows of many: keep it as long as nothing but shadows changes.
 class LitSurfaces {
 public:
     LitSurfaces(VumoDocument& document, const Zuv::Vector<3>& towardsLight);
@@ -17,6 +18,13 @@ public:
     bool isLit(int x, int y);
     bool isLit(const Zuv::Plane& surface, int x, int y) const;  // on the side that one sees there
 
+    // A body that holds all of a tile's surfaces. One thread asks at a time.
+    struct Body {
+        std::vector<Zuv::Point<3>> corners;  // none where only the sky shows
+        double pixel = 0;  // the longest way from one pixel's surface to the next at its depth
+    };
+    const Body& bodyOf(int tile);
+
 private:
     VumoDocument& document;
     const Zuv::Handle<ViewProj> projection;
@@ -25,6 +33,7 @@ private:
     const CutoutSet cutouts;
     enum State : std::uint8_t { NotLookedAt, Lit, TurnedAway };
     std::vector<std::vector<State>> known;  // of each tile's pixels; empty where nobody has asked
+    std::vector<std::optional<Body>> bodies;
 
     // The tiles that were looked at last, by their column.
     struct Column {
