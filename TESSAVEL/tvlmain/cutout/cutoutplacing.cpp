@@ -225,8 +225,16 @@ Zuv::Handle<CFloatingCutoutItem> CutoutImp::place(VumoDocument& document, VumoVi
     item->setVisible(placing.visible);
     if (!isModel) data->addMaterial(materialFor(document, placing.previous.get()));
 
+    // What was drawn, and with it a material that nobody uses.
+    const auto takeBack = [&] {
+        placed->invalidateCutouts({item});
+        for (const CutoutMaterialEntry& material : data->materials) {
+            document.retainMaterial(material.id);
+            document.dropMaterialUse(material.id);
+        }
+    };
     bool finished;
-    {
+    try {
         const BeingDrawn drawn(item);
         if (!isModel) {
             cutoutEffect->plane = data->plane;
@@ -255,14 +263,13 @@ Zuv::Handle<CFloatingCutoutItem> CutoutImp::place(VumoDocument& document, VumoVi
         }
         if (!finished) data->isShadowLeftUndone = true;
         cutoutBlender->target = nullptr;
+    } catch (...) {  // mostly there is no memory
+        cutoutBlender->target = nullptr;
+        takeBack();
+        throw;
     }
     if (!finished && placing.replaced) {
-        // What was drawn goes again, and with it a material that nobody uses.
-        placed->invalidateCutouts({item});
-        for (const CutoutMaterialEntry& material : data->materials) {
-            document.retainMaterial(material.id);
-            document.dropMaterialUse(material.id);
-        }
+        takeBack();
         return placing.replaced;
     }
     ThumbInfo info;

@@ -4,6 +4,7 @@
 #include <chrono>
 #include <filesystem>
 #include <functional>
+#include <new>
 #include <numbers>
 #include <span>
 #include <thread>
@@ -837,6 +838,28 @@ TEST_F(PlacedCutoutsTest, EscapeKeepsTheOldOneWhenItIsDrawnAgainOrMoved) {
     }
     ASSERT_EQ(document.paintingState.undoBuffer()->undo(), 0);
     EXPECT_TRUE(placed().isEmpty());
+}
+
+TEST_F(PlacedCutoutsTest, OneThatFailsLeavesNothing) {
+    struct : ViewOf {
+        using ViewOf::ViewOf;
+        void invalidate(const FaceRects&, bool) override {
+            document().flattenAll();
+            throw std::bad_alloc();
+        }
+    } full(document);
+    document.flattenAll();
+    const RgbaBitmap before = *document.compositeColour;
+    const int materials = document.materialCount();
+    SetCurrentApplicator(Cutout::createForImage(softDisc(100), settings, false));
+    const PixelPoint at = pixelOf(Floor);
+    ASSERT_EQ(BeginApplicatorRun(document.paintingState, {at.x, at.y}, full), 0);
+    EXPECT_THROW(FinishApplicatorStroke(document.paintingState, true), std::bad_alloc);
+    document.flattenAll();
+    EXPECT_TRUE(SamePixels(&before, document.compositeColour.get()));
+    EXPECT_TRUE(placed().isEmpty());
+    EXPECT_EQ(document.materialCount(), materials);
+    EXPECT_TRUE(placeAt(Floor));
 }
 
 TEST_F(PlacedCutoutsTest, OneThatComesAndGoesInOneStepIsNoNews) {
