@@ -234,7 +234,7 @@ public:
     void finishShadows() {
         const double before = answers.patience.exchange(1e9);
         for (const auto& cutout : cutouts())
-            if (std::exchange(cutout->data().isShadowLeftUndone, false)) cutout->data().shadowCast = 0;
+            if (std::exchange(cutout->data().shadowLeftUndone, 0)) cutout->data().shadowCast = 0;
         document().floatingCutouts->renewShadows();
         answers.patience = before;
     }

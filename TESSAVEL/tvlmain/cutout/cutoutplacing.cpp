@@ -183,8 +183,9 @@ bool CutoutImp::castShadow(CFloatingCutoutItemImp& item, VumoViewBase& view, Lit
                 row.coverage[i] = CoverageAsKept(row.coverage[i]);
         });
     data.matchShadowSeams();
-    data.isShadowLeftUndone = !finished;
-    if (finished) data.shadowCast = PlacedCutouts(data.mutableDocument())->surfaceChanges().now();
+    const std::uint64_t now = PlacedCutouts(data.mutableDocument())->surfaceChanges().now();
+    data.shadowLeftUndone = finished ? 0 : now;
+    if (finished) data.shadowCast = now;
     return finished;
 }
 
@@ -261,7 +262,7 @@ Zuv::Handle<CFloatingCutoutItem> CutoutImp::place(VumoDocument& document, VumoVi
             LitSurfaces surfaces(document, data->light.direction);
             finished = castShadow(*item, view, surfaces);
         }
-        if (!finished) data->isShadowLeftUndone = true;
+        if (!finished) data->shadowLeftUndone = placed->surfaceChanges().now();
         cutoutBlender->target = nullptr;
     } catch (...) {  // mostly there is no memory
         cutoutBlender->target = nullptr;
@@ -279,9 +280,9 @@ Zuv::Handle<CFloatingCutoutItem> CutoutImp::place(VumoDocument& document, VumoVi
         placed->replaceCutout(item, *placing.replaced);
     else
         placed->addCutout(item);
-    if (data->shadowCast) {  // on the cutout itself, too: that it has come is nothing new to its shadow
+    if (data->shadowCast || data->shadowLeftUndone) {  // that it has come is nothing new to its shadow
         placed->surfaceChanges().look();
-        data->shadowCast = placed->surfaceChanges().now();
+        (data->shadowCast ? data->shadowCast : data->shadowLeftUndone) = placed->surfaceChanges().now();
     }
     MakeCurrentCutoutItem(item);
     return item;

@@ -711,7 +711,7 @@ bool CFloatingCutoutImp::WriteCutoutsFile(StyleLib& library, bool showAlerts, bo
         store.putString(Section, L"Name", item->settings.name);
         store.putString(Section, L"Path", item->path());
         const FloatingCutoutDataImp& data = item->data();
-        const bool keepsShadow = data.shadowGoesByPicture && data.shadow() && !data.isShadowLeftUndone;
+        const bool keepsShadow = data.shadowGoesByPicture && data.shadow() && data.shadowLeftUndone == 0;
         if (data.goesByPicture)
             KeepCoverage(*data.coverage(), KeptPart::Cutout, *style->dictionary(), roomForCoverage);
         if (keepsShadow)

@@ -53,8 +53,8 @@ public:
     // When its shadow was cast (SurfaceChanges::now), and where it can fall. 0 while it is still to be cast.
     std::uint64_t shadowCast = 0;
     FaceRects shadowRegion;
-    bool isShadowLeftUndone = false;   // the user didn't wait for it
-    bool shadowGoesByPicture = false;  // as the coverage
+    std::uint64_t shadowLeftUndone = 0;  // when the user didn't wait for it; 0: he did
+    bool shadowGoesByPicture = false;    // as the coverage
 
 private:
     VumoDocument& document_;

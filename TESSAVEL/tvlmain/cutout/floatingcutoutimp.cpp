@@ -365,25 +365,27 @@ void CFloatingCutoutImp::renewShadows() {
     root_->forEachCutout([&](CFloatingCutoutItem& cutout) {
         auto* const item = PlacedItem(&cutout);
         if (item && item->isVisible() && item->castsShadow() && item->source &&
-            item->data().light.castsShadows && !item->data().isShadowLeftUndone)
+            item->data().light.castsShadows)
             casters.emplace_back(item);
     });
     if (casters.empty()) return;
 
     surfaceChanges_.look();
-    const auto hasChangedFor = [this](const CFloatingCutoutItemImp& caster) -> TileChoice {
-        return [this, then = caster.data().shadowCast](int tile) { return surfaceChanges_.of(tile) > then; };
+    const auto hasChangedSince = [this](std::uint64_t then) -> TileChoice {
+        return [this, then](int tile) { return surfaceChanges_.of(tile) > then; };
     };
     std::erase_if(casters, [&](const auto& caster) {
         FloatingCutoutDataImp& data = caster->data();
-        if (data.shadowCast == 0 || MeetsTiles(data.shadowRegion, document_.tiles, hasChangedFor(*caster)))
-            return false;
+        const std::uint64_t then = std::max(data.shadowCast, data.shadowLeftUndone);
+        if (then == 0 || MeetsTiles(data.shadowRegion, document_.tiles, hasChangedSince(then))) return false;
+        if (data.shadowLeftUndone) return true;
         data.shadowCast = surfaceChanges_.now();
         return true;
     });
     if (casters.empty()) return;
 
     const WaitCursorShown waiting;
+    const bool wasStale = hasStaleCutouts();
     {
         const ProgressLevel level(Refreshing);
         ProgressRange range;
@@ -395,18 +397,19 @@ void CFloatingCutoutImp::renewShadows() {
         for (std::size_t i = 0; i < casters.size(); ++i) {
             FloatingCutoutDataImp& data = casters[i]->data();
             if (UserCancelled()) {
-                data.isShadowLeftUndone = true;
+                data.shadowLeftUndone = surfaceChanges_.now();
                 continue;
             }
             range.step(double(i + 1) / double(casters.size()));
             if (!surfaces || !(light == data.light.direction))
                 surfaces.emplace(document_, light = data.light.direction);
             RecastCutoutShadow(casters[i], view, *surfaces,
-                               data.shadowCast == 0 ? TileChoice() : hasChangedFor(*casters[i]));
+                               data.shadowCast == 0 ? TileChoice() : hasChangedSince(data.shadowCast));
         }
     }
     // The palette offers to do the rest.
-    DocumentChanged(document_, CompositeColour | CutoutShadow | (hasStaleCutouts() ? Changed::Cutouts : 0));
+    DocumentChanged(document_,
+                    CompositeColour | CutoutShadow | (wasStale || hasStaleCutouts() ? Changed::Cutouts : 0));
     if (!IsProgressActive()) HideProgressWindow();
 }
 

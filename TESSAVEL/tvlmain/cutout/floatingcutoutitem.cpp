@@ -108,7 +108,7 @@ void CFloatingCutoutItemImp::setCastsShadow(bool casts) {
 void CFloatingCutoutItemImp::takePresentLight() {
     const CutoutLight now = PresentCutoutLight(*data_->document(), settings, castsShadow_);
     CutoutLight& light = data_->light;
-    const bool isCast = light.castsShadows && data_->shadowCast != 0 && !data_->isShadowLeftUndone;
+    const bool isCast = light.castsShadows && data_->shadowCast != 0 && data_->shadowLeftUndone == 0;
     if (!now.castsShadows) {
         light.castsShadows = isCast;
         return;
@@ -118,7 +118,7 @@ void CFloatingCutoutItemImp::takePresentLight() {
     light.spread = now.spread;
     if (!source.model) light.direction = now.direction;
     data_->shadowCast = 0;
-    data_->isShadowLeftUndone = false;
+    data_->shadowLeftUndone = 0;
 }
 
 CFloatingCutoutItem::Shading CFloatingCutoutItemImp::shadingStatus() const {
@@ -130,7 +130,7 @@ CFloatingCutoutItem::Shading CFloatingCutoutItemImp::shadingStatus() const {
                          (now.ownShadowStrength > 0 && !(then.ownShadowColour == now.ownShadowColour))))
         return Shading::RenderAgain;
     if (!castsShadow_ || !CurrentShadowCasting().castsShadowsNow()) return Shading::UpToDate;
-    const bool isCast = then.castsShadows && data_->shadowCast != 0 && !data_->isShadowLeftUndone;
+    const bool isCast = then.castsShadows && data_->shadowCast != 0 && data_->shadowLeftUndone == 0;
     return isCast && !isOtherDirection && then.spread == now.spread ? Shading::UpToDate : Shading::CastShadow;
 }
 

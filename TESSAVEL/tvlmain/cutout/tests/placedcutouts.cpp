@@ -770,10 +770,10 @@ TEST_F(PlacedCutoutsTest, AreStoredWithTheDocumentEvenWhileTheyCantBeShown) {
     fs::remove_all(folder);
 }
 
-// Presses Escape when a good part of the work is done.
+// Presses Escape when a good part of the work is done, if need be of a later one.
 class Impatient final : public ProgressDisplay {
 public:
-    Impatient() {
+    explicit Impatient(int works = 1) : toCome(works) {
         window.show();  // keys need one
         SetProgressDisplay(this);
     }
@@ -782,9 +782,12 @@ public:
         window.dispose();
         ClearUserCancel();
     }
-    void begin(const std::wstring&) override { pressed = false; }
+    void begin(const std::wstring&) override {
+        pressed = false;
+        --toCome;
+    }
     void show(int percent) override {
-        if (percent < 45 || std::exchange(pressed, true)) return;
+        if (toCome > 0 || percent < 45 || std::exchange(pressed, true)) return;
         std::this_thread::sleep_for(std::chrono::milliseconds(250));  // until the key is looked for again
         Platform::Testing::keyAhead(Platform::KeyChar::Escape);
     }
@@ -793,6 +796,7 @@ public:
 private:
     Platform::Window window =
         Platform::Window::create(Platform::WindowClass::Document, {}, {100, 100, 400, 300});
+    int toCome;
     bool pressed = false;
 };
 
@@ -838,6 +842,40 @@ TEST_F(PlacedCutoutsTest, EscapeKeepsTheOldOneWhenItIsDrawnAgainOrMoved) {
     }
     ASSERT_EQ(document.paintingState.undoBuffer()->undo(), 0);
     EXPECT_TRUE(placed().isEmpty());
+}
+
+TEST_F(PlacedCutoutsTest, ShadowsFollowAgainAfterEscape) {
+    document.cutoutDefaults.lightDirection = LightDirectionAsKept({1, 1, 1});  // they fall towards the eye
+    settings.shadows = true;
+    const Zuv::Handle<CFloatingCutoutItemImp> behind = PlacedItem(placeAt(Floor, opaqueSquare(100)).get());
+    ASSERT_TRUE(behind);
+    const auto picture = [&] {
+        document.flattenAll();
+        return *document.compositeColour;
+    };
+    const auto undo = document.paintingState.undoBuffer();
+    const RgbaBitmap alone = picture();
+    const Zuv::Point<3> before{-1500, -1500, 0};
+    settings.shadows = false;
+    ASSERT_TRUE(placeAt(before));
+    const RgbaBitmap both = picture();
+    undo->undo();
+    {
+        const Impatient user(2);  // the cutout stands, and the other's shadow is to fall on it
+        ASSERT_TRUE(placeAt(before));
+    }
+    ASSERT_EQ(behind->shadingStatus(), CFloatingCutoutItem::Shading::CastShadow);
+    EXPECT_FALSE(SamePixels(&both, document.compositeColour.get()));
+    placed().renewShadows();
+    EXPECT_EQ(behind->shadingStatus(), CFloatingCutoutItem::Shading::CastShadow) << "nobody has asked for it";
+
+    undo->undo();
+    picture();
+    EXPECT_TRUE(SamePixels(&alone, document.compositeColour.get()));
+    ASSERT_TRUE(placeAt(before));
+    picture();
+    EXPECT_TRUE(SamePixels(&both, document.compositeColour.get()));
+    EXPECT_FALSE(placed().hasStaleCutouts());
 }
 
 TEST_F(PlacedCutoutsTest, OneThatFailsLeavesNothing) {
