@@ -673,6 +673,12 @@ bool RestoreStoredCutouts(VumoDocument& document) {
     return differs;
 }
 
+bool LacksStoredCutouts(const VumoDocument& document) {
+    const CFloatingCutoutImp* const placed = PlacedCutouts(document);
+    return (document.storedCutouts && document.storedCutouts->array(Categories)) ||
+           (placed && placed->hasStaleCutouts());
+}
+
 // ---- Writing
 
 bool CFloatingCutoutImp::WriteCutoutsFile(StyleLib& library, bool showAlerts, bool selectedOnly) {

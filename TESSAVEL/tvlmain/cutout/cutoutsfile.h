@@ -38,3 +38,5 @@ void StoreCutoutDefaults(const VumoDocument& document, Platform::PropertyDiction
 // is stored again with the others. True when the document would be stored otherwise now: pictures were found
 // elsewhere, or the user didn't wait for all cutouts.
 bool RestoreStoredCutouts(VumoDocument& document);
+// Afterwards: whether some of them, or of their shadows, aren't there.
+bool LacksStoredCutouts(const VumoDocument& document);

@@ -25,7 +25,8 @@
 namespace {
 
 constexpr int LayerAddedLabel = 10304;
-constexpr std::uint32_t NoImageMessage = 11007, ReadingCutoutsMessage = 11159;
+constexpr std::uint32_t NoImageMessage = 11007, ReadingCutoutsMessage = 11159, CutoutsMissingMessage = 90085,
+                        RevertMessage = 90086;
 
 std::wstring nameWithoutExtension(const std::wstring& path) {
     return Zuv::TextFromPath(Zuv::PathFromText(path).stem());
@@ -132,17 +133,22 @@ int RevertDocument(PaintingState& state) {
 }
 
 void FinishReading(VumoDocument& document) {
-    bool differsFromFile = false;
+    bool differsFromFile = false, isCutShort = false;
+    const std::wstring name = Platform::displayName(Zuv::PathFromText(document.filePath));
     if (document.storedCutouts) {
-        const ProgressLevel progress(ReadingCutoutsMessage,
-                                     Platform::displayName(Zuv::PathFromText(document.filePath)));
+        const ProgressLevel progress(ReadingCutoutsMessage, name);
         differsFromFile = RestoreStoredCutouts(document);
+        isCutShort = UserCancelled() && LacksStoredCutouts(document);
     }
     document.setModified(differsFromFile);
     document.changedBeyondUndo = differsFromFile;
     document.paintingState.setUndoBuffer(NewUndoBuffer(document));
     DocumentChanged(document, Changed::Cutouts);
     TellFoundFiles(document.foundFiles);
+    if (isCutShort)
+        UserDialogue::current().alertText(
+            Zuv::FormatWideString(Zuv::MessageText(CutoutsMissingMessage), name),
+            Zuv::MessageText(RevertMessage), AlertKind::Note);
 }
 
 int AddImageAsLayer(PaintingState& state, const RasterImport& import) {

@@ -6,6 +6,7 @@
 #include <functional>
 #include <new>
 #include <numbers>
+#include <optional>
 #include <span>
 #include <thread>
 #include <utility>
@@ -27,7 +28,9 @@
 #include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/cutout/litsurfaces.h"
+#include "tvlmain/cutout/textsource.h"
 #include "tvlmain/document/documentoperation.h"
+#include "tvlmain/document/operationbodies.h"
 #include "tvlmain/grain/grain.h"
 #include "tvlmain/matte/matte.h"
 #include "tvlmain/stages/blendtype.h"
@@ -813,6 +816,38 @@ TEST_F(PlacedCutoutsTest, EscapeKeepsWhatWasDrawnOfANewOne) {
     ASSERT_EQ(document.paintingState.undoBuffer()->undo(), 0);
     EXPECT_TRUE(placed().isEmpty());
     EXPECT_EQ(colourAt(Above).green, 255);
+}
+
+TEST_F(PlacedCutoutsTest, EscapeWhileAPictureOpensIsToldWhenItLeavesSomethingOut) {
+    struct : UserDialogue {
+        bool alertText(const std::wstring&, const std::wstring&, AlertKind) override { return ++told; }
+        int told = 0;
+    } dialogue;
+    dialogue.install();
+    settings.text = L"Low";
+    settings.hookPoint = {};
+    for (const Zuv::Point<3>& at : {Floor, Zuv::Point<3>{-2000, -1000, 0}}) {
+        SetCurrentApplicator(Cutout::createFor(MakeTextSource(settings), settings, true));
+        const PixelPoint pixel = pixelOf(at);
+        press({pixel.x, pixel.y});
+        FinishApplicatorStroke(document.paintingState, true);
+    }
+    const auto file = std::filesystem::temp_directory_path() / "tessavel-escape.vmx";
+    TessavelVumoFile format;
+    ASSERT_EQ(document.save(file, &format), 0);
+    for (const bool waits : {true, false}) {
+        TestDocument again;
+        TestView itsView(again);
+        front = &itsView;
+        ASSERT_EQ(again.readFile(file, format), 0);
+        std::optional<Impatient> user;
+        if (!waits) user.emplace();
+        FinishReading(again);
+        EXPECT_EQ(PlacedCutouts(again)->cutoutCount() == 2, waits);
+        EXPECT_EQ(dialogue.told, waits ? 0 : 1);
+    }
+    front = nullptr;
+    std::filesystem::remove(file);
 }
 
 TEST_F(PlacedCutoutsTest, EscapeKeepsTheOldOneWhenItIsDrawnAgainOrMoved) {
