@@ -9,6 +9,7 @@
 #include "tvlmain/document/document.h"
 #include "zuvcore/matrix.h"
 #include "zuvvumo/cubemap.h"
+#include "zuvvumo/surfaceframe.h"
 
 using Zuv::Plane;
 using Zuv::Point;
@@ -20,8 +21,6 @@ namespace {
 // a sine).
 constexpr int FitRadius = 7;
 constexpr double FitTolerance = 0.001;
-
-constexpr double Vertical = 0.001;  // a normal with smaller x and y points straight up or down
 
 enum class Planes { Composite, Base, WhenStrokeBegan };
 Planes planesFor(bool useBase) { return useBase ? Planes::Base : Planes::Composite; }
@@ -481,7 +480,7 @@ SurfaceFrame VumoDocument::surfaceFrameAt(PixelPoint pixel, const SurfaceFrameOp
 void TurnFrameOnSurface(SurfaceFrame& frame, const VumoDocument& document, PixelPoint pixel,
                         const SurfaceFrameOptions& options, bool keepVInSurface) {
     const auto isVertical = [](const Vector<3>& v) {
-        return std::abs(v.x) <= Vertical && std::abs(v.y) <= Vertical;
+        return std::abs(v.x) <= LevelSlope && std::abs(v.y) <= LevelSlope;
     };
     const auto towardsView = [&] {
         if (!document.isCubeMap()) return document.backgroundPlaneAt(pixel.x).normal();
@@ -505,9 +504,7 @@ void TurnFrameOnSurface(SurfaceFrame& frame, const VumoDocument& document, Pixel
                 frame.v = options.normalAsV ? Vector<3>{0, 0, -1} : Vector<3>{0, -1, 0};
             }
         } else {
-            Vector<3> across = reference.cross({0, 0, 1});
-            if (across.length() < Vertical) across = reference.cross({0, 1, 0});
-            frame.u = across.unit();
+            frame.u = AcrossSurface(reference);
             const bool alongNormal = options.normalAsV && !options.viewFacing && !keepVInSurface;
             frame.v = alongNormal ? reference : reference.cross(frame.u).unit();
         }

@@ -3,30 +3,24 @@
 #include <algorithm>
 #include <cmath>
 
+#include "zuvvumo/surfaceframe.h"
+
 using Zuv::Point;
 using Zuv::Vector;
-
-namespace {
-
-// The first of the directions that has one.
-template <class... Others>
-Vector<3> firstDirection(const Vector<3>& v, const Others&... others) {
-    constexpr double none = 1e-12;
-    if (v.length() > none) return v.unit();
-    if constexpr (sizeof...(others) > 0) return firstDirection(others...);
-    return {};
-}
-
-}  // namespace
 
 std::optional<GridSteps> GridStepsOf(const MultiCutoutSettings& settings, const Point<3>& anchor,
                                      const Point<3>& end, const Vector<3>& normal) {
     const Vector<3> diagonal = anchor - end;
     if (!(diagonal.length() > 0) || !std::isfinite(diagonal.length())) return {};
     const Vector<3> r = diagonal.unit(), up{0, 0, 1}, across{1, 0, 0};
-    const Vector<3> square =
-        firstDirection(r.cross(r.cross(normal)), r.cross(r.cross(up)), r.cross(r.cross(across)));
-    const Vector<3> u = firstDirection(square.cross(up), square.cross(across)), t = square.cross(u).unit();
+    Vector<3> square;  // to the diagonal, and as near to the normal as can be
+    for (const Vector<3>& towards : {normal, up, across}) {
+        square = r.cross(r.cross(towards));
+        if (square.length() >= LevelSlope) break;
+    }
+    square = square.unit();
+    const Vector<3> level = AcrossSurface(normal, up, across),
+                    u = (level - square * dot(level, square)).unit(), t = square.cross(u);
     const double cosine = settings.angle.cos(), sine = settings.angle.sin();
     const Vector<3> a = u * cosine - t * sine, b = u * sine + t * cosine;
     return GridSteps{a * (dot(a, diagonal) / std::max(1, settings.repeatX - 1)),

@@ -2,20 +2,19 @@
 
 #include "tvlmain/document/document.h"
 #include "tvlmain/program.h"
+#include "zuvvumo/surfaceframe.h"
 
 using Zuv::Point;
 using Zuv::Vector;
 
 Vector<3> UprightNormal(const Vector<3>& surface) {
     const Vector<3> level{surface.x, surface.y, 0};
-    return level.length() > 0.001 ? level.unit() : Vector<3>{0, 1, 0};
+    return level.length() > LevelSlope ? level.unit() : Vector<3>{0, 1, 0};
 }
 
 BrushAxes::BrushAxes(const Vector<3>& normal, bool vertical) {
     const Vector<3> n = vertical ? UprightNormal(normal) : normal;
-    right = n.cross({0, 0, 1});
-    if (right.length() < 0.01) right = n.cross({0, 1, 0});
-    right = right.unit();
+    right = AcrossSurface(n);
     down = n.cross(right).unit();
 }
 

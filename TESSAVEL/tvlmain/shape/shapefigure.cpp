@@ -6,6 +6,7 @@
 #include "tvlmain/document/document.h"
 #include "zuvcore/transform.h"
 #include "zuvvumo/cubemap.h"
+#include "zuvvumo/surfaceframe.h"
 
 using Zuv::Point;
 using Zuv::Vector;
@@ -31,10 +32,7 @@ std::optional<ShapeFigure> ShapeFigure::hole() const {
 // ---- Its place
 
 ShapePlace::Axes ShapePlace::axesInPlane(const Point<3>& origin, const Vector<3>& normal) {
-    const Vector<3> towards = normal.unit();
-    Vector<3> level = towards.cross({0, 0, 1});
-    if (level.length() < 1e-5) level = towards.cross({0, 1, 0});
-    level = level.unit();
+    const Vector<3> towards = normal.unit(), level = AcrossSurface(towards);
     return {origin, level, towards.cross(level)};
 }
 

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "tvlmain/document/document.h"
+#include "zuvvumo/surfaceframe.h"
 
 using Zuv::Point;
 using Zuv::Vector;
@@ -23,13 +24,9 @@ std::optional<Point<3>> RectOnSurface::pointAt(PixelPoint pixel) const {
 std::optional<SurfaceRect> RectOnSurface::to(PixelPoint pixel) const {
     const auto end = start ? pointAt(pixel) : std::nullopt;
     if (!end) return {};
-    constexpr double vertical = 1e-5;
     const Vector<3>& normal = surface.plane().normal();
-    Vector<3> level = normal.cross({0, 0, 1});
-    if (level.length() < vertical) level = normal.cross({0, 1, 0});
-
     SurfaceRect rect;
-    rect.right = level.unit();
+    rect.right = AcrossSurface(normal);
     rect.down = normal.cross(rect.right).unit();
     const Vector<3> way = *end - *start;
     rect.width = std::abs(dot(way, rect.right));

@@ -5,7 +5,10 @@
 
 #include "platform/context.h"
 #include "tvlmain/document/documentoperation.h"
+#include "tvlmain/shape/shapefigure.h"
 #include "tvlmain/testing/penrun.h"
+#include "tvlmain/testing/testroom.h"
+#include "tvlmain/texture/surfacerect.h"
 #include "zuvcore/rounding.h"
 #include "zuvvumo/cubemap.h"
 
@@ -50,6 +53,31 @@ TEST_F(FlatShape, RectanglesReachFromPixelToPixelInEveryDirection) {
         EXPECT_EQ(covered(30, 19) + covered(30, 41), 0);
         undo();
         EXPECT_EQ(ink(), 0);
+    }
+}
+
+// With a landscape to the horizon depths are coarse, and no pixel's ground is quite level.
+TEST(ShapeOnTheGround, LiesAlongTheWorldsAxes) {
+    for (const CameraKind kind : {CameraKind::Perspective, CameraKind::CubeMap}) {
+        TestDocument document;
+        MakeRoom(document, {.kind = kind, .farDepth = 1e9});
+        const auto pixelOf = [&](const Zuv::Point<3>& world) {
+            const Zuv::Point<3> p = document.projection()->worldToPixel(world);
+            return PixelPoint{Zuv::RoundToPixel(p.x), Zuv::RoundToPixel(p.y)};
+        };
+        const PixelPoint from = pixelOf({-1500, -1500, 0}), to = pixelOf({-900, -1100, 0});
+        ASSERT_GT(document.surfacePlaneAt(from.x, from.y).normal().cross({0, 0, 1}).length(), 1e-5);
+        ShapeSettings settings;
+        settings.threed = true;
+        const ShapeFigure figure = ShapePlace(document, settings, from).figureTo(to, settings, false);
+        EXPECT_NEAR(std::abs(figure.across.x), 600, 30);
+        EXPECT_NEAR(std::abs(figure.down.y), 400, 30);
+        const auto rect = RectOnSurface(document, from).to(to);
+        ASSERT_TRUE(rect);
+        EXPECT_NEAR(rect->width, 600, 30);
+        EXPECT_NEAR(rect->height, 400, 30);
+        const SurfaceFrame frame = document.surfaceFrameAt(from, {}, false, nullptr);
+        EXPECT_NEAR(std::abs(frame.u.x), 1, 0.01);
     }
 }
 

@@ -11,6 +11,7 @@
 #include "toolkit/progress.h"
 #include "tvlmain/cutout/cutout.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
+#include "tvlmain/multicutout/cutoutpositions.h"
 #include "tvlmain/multicutout/cutoutsources.h"
 #include "tvlmain/styles/stylehosts.h"
 #include "tvlmain/testing/samepicture.h"
@@ -240,6 +241,26 @@ TEST_F(ManyCutouts, TheyAreDrawnAgainWithTheUsersTools) {
         ASSERT_NE(again, copy);
         EXPECT_TRUE(SamePixels(&before, again->data().coverage().get()));
     });
+}
+
+// Floors tilt a little, each pixel another way. A drag may also go up to something that stands on them.
+TEST(GridOfCutouts, GoesAlongTheWorldsAxesOnLevelGround) {
+    S grid;
+    grid.mode = S::Grid;
+    grid.repeatX = 4;
+    grid.repeatY = 3;
+    const Zuv::Point<3> anchor{1000, 2000, 0};
+    for (const double height : {0.0, 0.01, 700.0})
+        for (const double tilt : {0.0, 1e-9, 1e-5, 5e-3})
+            for (const double towards : {0.0, 1.0, 4.0}) {
+                SCOPED_TRACE(testing::Message() << height << ' ' << tilt << ' ' << towards);
+                const Zuv::Vector<3> normal{tilt * std::cos(towards), tilt * std::sin(towards), -1};
+                const auto steps = GridStepsOf(grid, anchor, {-2000, 500, height}, normal.unit());
+                ASSERT_TRUE(steps);
+                const auto& [column, row] = *steps;
+                EXPECT_LT((Zuv::Vector<2>{column.x, column.y} - Zuv::Vector<2>{0, 500}).length(), 30);
+                EXPECT_LT((Zuv::Vector<2>{row.x, row.y} - Zuv::Vector<2>{1500, 0}).length(), 30);
+            }
 }
 
 // Presses Escape when half is done.
