@@ -1,5 +1,6 @@
 // Draws a model into the planes of a cutout.
 #include <algorithm>
+#include <utility>
 
 #include "toolkit/progress.h"
 #include "tvlmain/cutout/cutoutimp.h"
@@ -10,6 +11,7 @@
 #include "tvlmain/cutout/tessavelreporter.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/program.h"
+#include "zuvtarve/triangle.h"
 
 namespace {
 
@@ -26,6 +28,40 @@ public:
 
 private:
     Zuv::Reporter& reporter;
+};
+
+// Notes for each pixel whether the triangle that it shows is turned to the light.
+class FacingNotes {
+public:
+    FacingNotes(const Zuv::NonUniformTransform<3>& itsPlacement, const ViewProj& itsProjection,
+                const Zuv::Vector<3>& towardsLight, FacingBitmap& into)
+        : placement(itsPlacement), projection(itsProjection), light(towardsLight.unit()), plane(into) {}
+
+    void note(const ModelRow& row, int y, int first, int end) {
+        int i = first;
+        plane.changeRow(row.x + first, y, end - first, [&](std::span<Facing> pixels) {
+            for (Facing& pixel : pixels) {
+                if (const Zuv::Triangle* const hit = row.hits[i]) pixel = facingOf(*hit, row.x + i, y);
+                ++i;
+            }
+        });
+    }
+
+private:
+    // The same for all of a triangle.
+    Facing facingOf(const Zuv::Triangle& triangle, int x, int y) {
+        if (std::exchange(last, &triangle) == &triangle) return facing;
+        const auto corner = [&](int i) { return placement.preMultiply(triangle.corners[i]->position); };
+        const Zuv::Plane surface(corner(0), corner(1), corner(2));
+        return facing = FacingOf(surface.normal(), projection.viewingRay(x, y), light);
+    }
+
+    const Zuv::NonUniformTransform<3>& placement;
+    const ViewProj& projection;
+    const Zuv::Vector<3> light;
+    FacingBitmap& plane;
+    const Zuv::Triangle* last = nullptr;
+    Facing facing = Facing::Unknown;
 };
 
 }  // namespace
@@ -57,6 +93,7 @@ bool CutoutImp::drawModel(VumoDocument& document, VumoViewBase& view, const Surf
         const int around = document.isCubeMap() ? LongestCubeStep * ReachOfStyle(settings_) : 0;
         const auto blurSteps =
             BlurStepsOfCutout(settings_, *projection, placement.preMultiply(source_.middle()));
+        FacingNotes facing(placement, *projection, light.direction, *cutoutBlender->target->facing());
         for (int face = 0; face < region.count(); ++face) {
             const Zuv::IntExtent& area = region[face];
             range.step(double(face + 1) / region.count());
@@ -74,6 +111,7 @@ bool CutoutImp::drawModel(VumoDocument& document, VumoViewBase& view, const Surf
                     first = std::max(first, around);
                     end = std::min(end, area.max.x + 1 - drawnArea.min.x);
                     changed.unite(applyCoverageRow(document, drawnArea.min.x, y, first, end, coverage));
+                    facing.note(drawn, y, first, end);
                     if ((y + 1) % document.tiles.tileHeight != 0) return;
                     if (!changed.isEmpty()) view.invalidate(changed, false);
                     changed = FaceRects(document);

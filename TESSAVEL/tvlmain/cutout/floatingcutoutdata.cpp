@@ -32,6 +32,12 @@ bool MeetsTiles(const FaceRects& region, const TileGeometry& grid, const TileCho
     return false;
 }
 
+Facing FacingOf(const Zuv::Vector<3>& normal, const Zuv::Vector<3>& ray, const Zuv::Vector<3>& towardsLight) {
+    constexpr double grazing = 0.002;  // planes are fitted to rounded depths
+    const double towards = dot(normal, towardsLight) * (dot(ray, normal) < 0 ? 1 : -1);
+    return towards > grazing ? Facing::Light : Facing::Away;
+}
+
 FloatingCutoutDataImp::FloatingCutoutDataImp(VumoDocument& document, const SurfaceFrame& itsFrame, bool is3D)
     : strokePoint(document.paintingState.firstStrokePoint()),
       frame(itsFrame),
@@ -41,6 +47,7 @@ FloatingCutoutDataImp::FloatingCutoutDataImp(VumoDocument& document, const Surfa
     if (!is3D) return;
     depth_ = Zuv::MakeHandle<ZBitmap>(document, 0);
     material_ = Zuv::MakeHandle<MatBitmap>(document);
+    facing_ = Zuv::MakeHandle<FacingBitmap>(document);
 }
 
 std::uint32_t FloatingCutoutDataImp::depthAt(int x, int y) const {
@@ -134,7 +141,8 @@ void FloatingCutoutDataImp::matchCubeSeams() {
     if (!document_.isCubeMap()) return;
     for (TileBitmap* bitmap :
          {static_cast<TileBitmap*>(coverage_.get()), static_cast<TileBitmap*>(depth_.get()),
-          static_cast<TileBitmap*>(material_.get()), static_cast<TileBitmap*>(colour_.get())})
+          static_cast<TileBitmap*>(material_.get()), static_cast<TileBitmap*>(colour_.get()),
+          static_cast<TileBitmap*>(facing_.get())})
         if (bitmap) MatchLayerSeams(document_, *bitmap);
     matchShadowSeams();
 }
@@ -148,7 +156,7 @@ std::size_t FloatingCutoutDataImp::tallyMemory(MemoryTally& tally) const {
     for (const TileBitmap* bitmap :
          {static_cast<const TileBitmap*>(coverage_.get()), static_cast<const TileBitmap*>(depth_.get()),
           static_cast<const TileBitmap*>(material_.get()), static_cast<const TileBitmap*>(colour_.get()),
-          static_cast<const TileBitmap*>(shadow_.get())})
+          static_cast<const TileBitmap*>(shadow_.get()), static_cast<const TileBitmap*>(facing_.get())})
         if (bitmap) bytes += bitmap->tallyMemory(tally);
     return bytes;
 }

@@ -15,6 +15,15 @@
 using TileChoice = std::function<bool(int tile)>;
 bool MeetsTiles(const FaceRects& region, const TileGeometry& grid, const TileChoice& where);
 
+// Whether the side of a surface that one sees is turned to the light.
+enum class Facing : std::uint8_t { Unknown, Light, Away };
+Facing FacingOf(const Zuv::Vector<3>& normal, const Zuv::Vector<3>& ray, const Zuv::Vector<3>& towardsLight);
+
+class FacingBitmap final : public PixelBitmap<Facing> {
+public:
+    explicit FacingBitmap(const DocumentFrame& document) : PixelBitmap(document, PixelKind::Flag) {}
+};
+
 // The planes of a placed cutout: a picture lies on one plane of the world, a model has a depth for each
 // pixel.
 class FloatingCutoutDataImp final : public FloatingCutoutData {
@@ -31,6 +40,9 @@ public:
     Zuv::Handle<AlphaBitmap> shadow() const override { return shadow_; }
     Zuv::Handle<ZBitmap> depth() const override { return depth_; }
     Zuv::Handle<MatBitmap> material() const override { return material_; }
+    // Of a model, in the light in which it was drawn. Depths alone don't tell it of leaves as small as a
+    // pixel.
+    Zuv::Handle<FacingBitmap> facing() const { return facing_; }
     const VumoDocument* document() const override { return &document_; }
     VumoDocument& mutableDocument() const { return document_; }
     std::size_t tallyMemory(MemoryTally& tally) const override;
@@ -62,6 +74,7 @@ private:
     Zuv::Handle<AlphaBitmap> coverage_, shadow_;
     Zuv::Handle<ZBitmap> depth_;
     Zuv::Handle<MatBitmap> material_;
+    Zuv::Handle<FacingBitmap> facing_;
 };
 
 // Has what lies in the tile's shadows composed anew. Depths and materials stay as they are.

@@ -8,6 +8,7 @@ LitSurfaces::LitSurfaces(VumoDocument& itsDocument, const Vector<3>& towardsLigh
     : document(itsDocument),
       projection(document.projection()),
       tolerance(document),
+      asGiven(towardsLight),
       light(towardsLight.unit()),
       cutouts(ShownCutouts(document)),
       known(std::size_t(document.tiles.tileCount())),
@@ -17,23 +18,31 @@ LitSurfaces::LitSurfaces(VumoDocument& itsDocument, const Vector<3>& towardsLigh
 bool LitSurfaces::isLit(int x, int y) {
     const TileGeometry& grid = document.tiles;
     const int tile = grid.tileAt(x, y);
-    std::vector<State>& ofTile = known[std::size_t(tile)];
+    std::vector<Facing>& ofTile = known[std::size_t(tile)];
     if (ofTile.empty())
         ofTile.resize(std::size_t(grid.area(tile).width) * std::size_t(grid.area(tile).height));
-    State& state = ofTile[std::size_t((y & grid.maskY) * grid.rowLengthAt(x) + (x & grid.maskX))];
-    if (state == NotLookedAt) {
-        Column& column = columns[std::size_t(x >> grid.tileShiftX)];
-        if (column.tile != tile)
-            column = {tile, std::make_unique<CutoutsOverTile>(document, cutouts, tile),
-                      std::make_unique<ComposedSurfaces>(document)};
-        const CFloatingCutoutItem* const over = column.cutouts->at({x, y}, 0, true);
-        const bool shows =
-            over && !LiesBehind(over->data().depthAt(x, y), column.surfaces->depthAt(x, y), tolerance);
-        state = isLit(shows ? over->data().planeAt(x, y) : column.surfaces->fittedPlaneAt(x, y), x, y)
-                    ? Lit
-                    : TurnedAway;
+    Facing& facing = ofTile[std::size_t((y & grid.maskY) * grid.rowLengthAt(x) + (x & grid.maskX))];
+    if (facing == Facing::Unknown) facing = facingAt(x, y, tile);
+    return facing == Facing::Light;
+}
+
+Facing LitSurfaces::facingAt(int x, int y, int tile) {
+    Column& column = columns[std::size_t(x >> document.tiles.tileShiftX)];
+    if (column.tile != tile)
+        column = {tile, std::make_unique<CutoutsOverTile>(document, cutouts, tile),
+                  std::make_unique<ComposedSurfaces>(document)};
+    constexpr std::uint32_t farthest = 4294967295;
+    const Vector<3> ray = projection->pixelToWorld(x, y, farthest) - projection->pixelToWorld(x, y, 0);
+    const CFloatingCutoutItem* const over = column.cutouts->at({x, y}, 0, true);
+    if (!over || LiesBehind(over->data().depthAt(x, y), column.surfaces->depthAt(x, y), tolerance))
+        return FacingOf(column.surfaces->fittedPlaneAt(x, y).normal(), ray, light);
+    if (const auto* const item = PlacedItem(over); item && item->data().light.direction == asGiven) {
+        TileHandle holder;
+        const auto facing = item->data().facing();
+        const Facing* const drawn = facing ? facing->pixelForRead(x, y, holder) : nullptr;
+        if (drawn && *drawn != Facing::Unknown) return *drawn;
     }
-    return state == Lit;
+    return FacingOf(over->data().planeAt(x, y).normal(), ray, light);
 }
 
 // What lies between the nearest and the farthest depth of a tile, or of its part on a face of a cube map.
@@ -66,12 +75,4 @@ const LitSurfaces::Body& LitSurfaces::bodyOf(int tile) {
         }
     }
     return *body;
-}
-
-bool LitSurfaces::isLit(const Zuv::Plane& surface, int x, int y) const {
-    constexpr std::uint32_t farthest = 4294967295;
-    constexpr double grazing = 0.002;  // planes are fitted to rounded depths
-    const Vector<3> ray = projection->pixelToWorld(x, y, farthest) - projection->pixelToWorld(x, y, 0);
-    const double towards = dot(surface.normal(), light);
-    return dot(ray, surface.normal()) < 0 ? towards > grazing : towards < -grazing;
 }

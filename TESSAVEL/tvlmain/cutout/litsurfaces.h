@@ -16,7 +16,6 @@ public:
     // Of what the composite shows there, whose surfaces must be up to date. Several threads may ask at once,
     // each in its own columns of tiles.
     bool isLit(int x, int y);
-    bool isLit(const Zuv::Plane& surface, int x, int y) const;  // on the side that one sees there
 
     // A body that holds all of a tile's surfaces. One thread asks at a time.
     struct Body {
@@ -26,13 +25,14 @@ public:
     const Body& bodyOf(int tile);
 
 private:
+    Facing facingAt(int x, int y, int tile);
+
     VumoDocument& document;
     const Zuv::Handle<ViewProj> projection;
     const DepthTolerance tolerance;
-    const Zuv::Vector<3> light;  // towards it
+    const Zuv::Vector<3> asGiven, light;  // towards it
     const CutoutSet cutouts;
-    enum State : std::uint8_t { NotLookedAt, Lit, TurnedAway };
-    std::vector<std::vector<State>> known;  // of each tile's pixels; empty where nobody has asked
+    std::vector<std::vector<Facing>> known;  // of each tile's pixels; empty where nobody has asked
     std::vector<std::optional<Body>> bodies;
 
     // The tiles that were looked at last, by their column.

@@ -32,8 +32,8 @@ public:
             end = i + 1;
         }
         if (first < end)
-            paint(row, {x, codes.data(), line.materials.data(), line.colours.data()}, first, end,
-                  coverage.data());
+            paint(row, {x, codes.data(), line.materials.data(), line.colours.data(), line.hits.data()}, first,
+                  end, coverage.data());
     }
 
 private:
@@ -49,6 +49,7 @@ struct Hit {
     std::uint32_t code = 0;
     float alpha = 0;
     RgbPixel colour;
+    const Zuv::Triangle* triangle = nullptr;
 };
 
 // Paints a row once all are there that its pixels look at. Only those are kept.
@@ -64,7 +65,8 @@ public:
             hits[i] = {line.materials[i],
                        camera.depthCode(line.depths[i]),
                        float(pixel[3]) / 255,
-                       {pixel[0], pixel[1], pixel[2]}};
+                       {pixel[0], pixel[1], pixel[2]},
+                       line.hits[i]};
         }
         take(row, line);
         if (row >= reach) finish(row - reach);
@@ -84,6 +86,7 @@ protected:
           rows(std::size_t(width) * (2 * reach + 1)),
           codes(width),
           materials(width),
+          triangles(width),
           colours(std::size_t(4) * width),
           coverage(width) {}
 
@@ -105,6 +108,7 @@ private:
             const Hit hit = styled(i, row);
             coverage[i] = hit.material ? hit.alpha : 0;
             materials[i] = hit.material;
+            triangles[i] = hit.triangle;
             if (!hit.material) continue;
             codes[i] = hit.code;
             const std::uint8_t bytes[] = {hit.colour.red, hit.colour.green, hit.colour.blue, 255};
@@ -113,14 +117,15 @@ private:
             end = i + 1;
         }
         if (first < end)
-            paint(row, {area.min.x, codes.data(), materials.data(), colours.data()}, first, end,
-                  coverage.data());
+            paint(row, {area.min.x, codes.data(), materials.data(), colours.data(), triangles.data()}, first,
+                  end, coverage.data());
     }
 
     const PaintModelRow paint;
     std::vector<Hit> rows;
     std::vector<std::uint32_t> codes;
     std::vector<const Zuv::Material*> materials;
+    std::vector<const Zuv::Triangle*> triangles;
     std::vector<std::uint8_t> colours;
     std::vector<float> coverage;
 };

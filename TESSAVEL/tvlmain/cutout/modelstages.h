@@ -10,12 +10,17 @@
 
 // The stages with which a model is drawn into the planes of a placed cutout.
 
+namespace Zuv {
+struct Triangle;
+}
+
 // A row as the renderer has drawn it, with one entry for each pixel from x on.
 struct ModelRow {
     int x = 0;
     const std::uint32_t* codes = nullptr;
     const Zuv::Material* const* materials = nullptr;  // null where there is nothing of the model
     const std::uint8_t* colours = nullptr;            // red, green, blue and alpha
+    const Zuv::Triangle* const* hits = nullptr;       // also null where several are blurred into one
 };
 
 // Starts with the base picture's colour, and keeps the model's depths and materials.

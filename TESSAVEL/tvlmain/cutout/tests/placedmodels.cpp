@@ -8,6 +8,7 @@
 #include "tvlmain/cutout/cutoutsfile.h"
 #include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
+#include "tvlmain/cutout/litsurfaces.h"
 #include "tvlmain/cutout/modelstages.h"
 #include "tvlmain/grain/grain.h"
 #include "tvlmain/matte/matte.h"
@@ -15,6 +16,7 @@
 #include "tvlmain/testing/testroom.h"
 #include "tvlmain/vumofile/tessavelvumofile.h"
 #include "zuvcore/pathtext.h"
+#include "zuvcore/random.h"
 #include "zuvtarve/smoothmodel.h"
 
 namespace {
@@ -60,8 +62,9 @@ protected:
         const Point<3> p = document.projection()->worldToPixel(world);
         return {Zuv::RoundToPixel(p.x), Zuv::RoundToPixel(p.y)};
     }
-    Zuv::Handle<CFloatingCutoutItem> placeAt(const Point<3>& world) {
-        SetCurrentApplicator(Cutout::createForModel(colouredCube(), settings, false));
+    Zuv::Handle<CFloatingCutoutItem> placeAt(const Point<3>& world,
+                                             const Zuv::Handle<Zuv::Model>& model = colouredCube()) {
+        SetCurrentApplicator(Cutout::createForModel(model, settings, false));
         const PixelPoint at = pixelOf(world);
         press({at.x, at.y});
         FinishApplicatorStroke(document.paintingState, true);
@@ -288,6 +291,38 @@ TEST_F(PlacedModelsTest, ItsShadowFallsOnTheFloorAwayFromTheLight) {
 }
 
 // Else lines along its edges are lit, or lie in its shadow, like the side behind the edge.
+// Their depths alone don't tell it, as each has others around it.
+TEST_F(PlacedModelsTest, LeavesAsSmallAsAPixelAreTurnedToTheLight) {
+    const auto tree = Zuv::NewSmoothModel();
+    tree->addMaterial(L"Leaf", {0, 1, 0});
+    tree->noteScale(1);
+    Zuv::QuickRandom chance(1);
+    const Zuv::Vector<3> across{0.025, 0, 0}, down{0, 0.02, 0.02};  // all face the eye, and half up
+    for (int i = 0; i < 6000; ++i) {
+        const Point<3> leaf{chance.unit(), chance.unit(), chance.unit()};
+        tree->addTriangle({leaf, leaf + across, leaf + down}, {}, L"Leaf");
+    }
+    tree->finishModel();
+    document.cutoutDefaults.lightDirection = LightDirectionAsKept({-1, -2, 2});
+    for (const CameraKind kind : {CameraKind::Perspective, CameraKind::CubeMap}) {
+        SCOPED_TRACE(int(kind));
+        MakeRoom(document, {.kind = kind});
+        const auto item = placeAt(Floor, tree);
+        ASSERT_TRUE(item);
+        document.flattenAll();
+        LitSurfaces surfaces(document, PlacedItem(item.get())->data().light.direction);
+        int shown = 0, lit = 0;
+        for (int y = 0; y < document.height(); ++y)
+            for (int x = 0; x < document.width(); ++x) {
+                if (item->data().depthAt(x, y) != document.compositeDepthAt(x, y)) continue;
+                ++shown;
+                lit += surfaces.isLit(x, y);
+            }
+        EXPECT_GT(shown, 500);
+        EXPECT_EQ(lit, shown);
+    }
+}
+
 TEST_F(PlacedModelsTest, EachOfItsSidesIsPlaneUpToTheEdges) {
     settings.size = 900;
     settings.shadows = true;
