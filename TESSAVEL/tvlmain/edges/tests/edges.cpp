@@ -128,7 +128,7 @@ TEST_F(Edges, SurfacesHaveLinesWhereTheyMeet) {
                 ++drawn;
                 // All of them lie near two of the planes x = 0, y = 0 and z = 0.
                 const Zuv::Point<3> p = document.pixelToWorld(x, y, depth);
-                const double close = 100 + p.distance(document.camera.eye) / 50;
+                const double close = p.distance(document.camera.eye) / 10;
                 const int near = (std::abs(p.x) < close) + (std::abs(p.y) < close) + (std::abs(p.z) < close);
                 wrong += near < 2;
             }
@@ -178,7 +178,7 @@ TEST_F(Edges, SurfacesHaveFullLinesAndNothingElseInAllSizes) {
         for (int y = 0; y < document.height(); ++y)
             for (int x = 0; x < document.width(); ++x) {
                 const Zuv::Point<3> p = document.pixelToWorld(x, y, document.baseDepthAt(x, y));
-                const double close = 100 + p.distance(document.camera.eye) / 50;
+                const double close = p.distance(document.camera.eye) / 10;
                 const int near = (std::abs(p.x) < close) + (std::abs(p.y) < close) + (std::abs(p.z) < close);
                 full += near > 1 && painted(x, y).alpha > 250;
                 stray += near == 1 && p.distance(document.camera.eye) < 6000 && painted(x, y).alpha != 0;

@@ -151,25 +151,28 @@ TEST_F(MatteTest, PlanesGoOnToTheirEndsInLargePicturesThatReachFar) {
         MakeRoom(room, c.camera);
         Matte matte({}, {.plane = true});
         matte.beginStroke(c.onWall.x, c.onWall.y, room);
-        const auto placeOf = [&](int x, int y) { return room.pixelToWorld(x, y, room.baseDepthAt(x, y)); };
-        const auto isOnWall = [&](int x, int y) { return std::abs(placeOf(x, y).y) < 1; };
-        ASSERT_TRUE(isOnWall(c.onWall.x, c.onWall.y));
-        int all = 0, admitted = 0;
-        std::vector<float> coverage(std::size_t(room.width()));
-        for (int y = 0; y < room.height(); y += 10) {
-            std::ranges::fill(coverage, 1.0f);
-            StageRow row;
-            row.document = &room;
-            row.y = y, row.count = room.width();
-            row.coverage = coverage.data();
-            matte.processRow(row, 0, room.width());
-            for (int x = 0; x < room.width(); ++x) {
-                all += isOnWall(x, y);
-                admitted += isOnWall(x, y) && coverage[std::size_t(x)] != 0;
+        int all = 0, admitted = 0, elsewhere = 0;
+        for (int y = 0; y < room.height(); y += 10)
+            for (int x = 0; x < room.width();) {
+                const TileArea tile = room.tiles.areaAt(x, y);
+                std::vector<float> coverage(std::size_t(tile.width), 1.0f);
+                StageRow row;
+                row.document = &room;
+                row.x = x, row.y = y, row.count = tile.width;
+                row.coverage = coverage.data();
+                matte.processRow(row, 0, tile.width);
+                for (const float covered : coverage) {
+                    const Zuv::Point<3> place = room.pixelToWorld(x, y, room.baseDepthAt(x, y));
+                    const double before = std::abs(place.x);
+                    all += before < 1;
+                    admitted += before < 1 && covered != 0;
+                    elsewhere += before > place.distance(room.camera.eye) / 10 && covered != 0;
+                    ++x;
+                }
             }
-        }
         EXPECT_GT(all, 1000);
         EXPECT_GT(admitted, 0.99 * all) << int(c.camera.kind) << ", " << c.camera.turned;
+        EXPECT_EQ(elsewhere, 0) << int(c.camera.kind) << ", " << c.camera.turned;
     }
 }
 

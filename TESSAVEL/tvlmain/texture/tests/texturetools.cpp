@@ -204,18 +204,19 @@ TEST_F(TextureTools, FlatPicturesLieWhereTheStrokeBegins) {
     TextureSettings settings;
     settings.type = TextureSettings::Image;
     settings.mode = TextureSettings::TwoD;
-    settings.hScale = settings.vScale = 0.1f;
     settings.hookFloat = true;
     settings.repeatX = settings.repeatY = false;
     const TextureImages images{.raster = MakeTexture(pixels, TextureKind::Tiled)};
     const struct {
         CameraKind kind;
+        float scale;  // a panorama counts as about five times as wide here
         std::vector<PixelPoint> places;
-    } cases[] = {{CameraKind::Perspective, {{60, 45}, {20, 20}}},
-                 {CameraKind::CubeMap, {{45, 45}, {180 + 45, 45}, {90, 30}, {270 + 20, 60}}}};
+    } cases[] = {{CameraKind::Perspective, 0.1f, {{60, 45}, {20, 20}}},
+                 {CameraKind::CubeMap, 0.02f, {{45, 45}, {180 + 45, 45}, {90, 30}, {270 + 20, 60}}}};
     for (const auto& c : cases) {
         if (document.width() != 0) document.reset();
         MakeRoom(document, {c.kind, 120, 90});
+        settings.hScale = settings.vScale = c.scale;
         for (const PixelPoint place : c.places)
             for (const bool byCorner : {false, true}) {
                 SCOPED_TRACE(testing::Message() << int(c.kind) << ": " << place.x << ", " << byCorner);
