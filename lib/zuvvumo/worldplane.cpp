@@ -189,7 +189,8 @@ PlaneSide WorldPlane::classify(double x, double y, double den, double code, bool
         case Kind::Perspective:
         case Kind::CubeMap: {
             if (!(den > 0) || codeAt(den) < 0) return PlaneSide::Invisible;
-            const double tolerance = tolerance_ * share_.at(codeAt(den));
+            // Of the nearer one: where the plane runs along the line of sight, it is far behind all.
+            const double tolerance = tolerance_ * share_.at(std::min(codeAt(den), code));
             if (!stored || code >= (d_ + tolerance) / den + f_) return PlaneSide::Behind;
             return code <= (d_ - tolerance) / den + f_ ? PlaneSide::InFront : PlaneSide::On;
         }
