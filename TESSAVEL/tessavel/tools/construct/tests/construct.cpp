@@ -100,7 +100,9 @@ TEST_F(ConstructTool, BuildsWithTheMaterialThatWasNamedLast) {
         const auto room = ::Testing::openRoom();
         ChooseEffect(EffectType::Construct);
         ShowAdvancedSettings();
-        const ConstructSettings& now = ConstructPanel()->settings.construct;
+        ConstructSettings& now = ConstructPanel()->settings.construct;
+        now = {};
+        ConstructPanel()->apply();
         constexpr int offset = 109, baseName = 203, name = 206;
         const auto field = [](int id) {
             return TheApp().lasting<AdvancedSettings>().window().findControl({program().signature, id});
