@@ -197,6 +197,7 @@ TEST_F(StrokeRecorder, EscapeWhileAStyleReadsItsPictureEndsPaintingAgain) {
         SetStyleRecording(true);
         SetTexture& texture = *TexturePanel();
         texture.settings.texture.type = TextureSettings::Image;
+        texture.settings.texture.mode = TextureSettings::TwoD;
         texture.settings.texture.filename =
             Zuv::TextFromPath(fs::path(TEST_DATA) / "../../../../samples/styles/leaf.png");
         EnableTexture(true);
