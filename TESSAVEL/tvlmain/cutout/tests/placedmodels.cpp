@@ -290,7 +290,6 @@ TEST_F(PlacedModelsTest, ItsShadowFallsOnTheFloorAwayFromTheLight) {
     EXPECT_GT(halfShadows(*blurred), 10);
 }
 
-// Else lines along its edges are lit, or lie in its shadow, like the side behind the edge.
 // Their depths alone don't tell it, as each has others around it.
 TEST_F(PlacedModelsTest, LeavesAsSmallAsAPixelAreTurnedToTheLight) {
     const auto tree = Zuv::NewSmoothModel();
@@ -303,10 +302,11 @@ TEST_F(PlacedModelsTest, LeavesAsSmallAsAPixelAreTurnedToTheLight) {
         tree->addTriangle({leaf, leaf + across, leaf + down}, {}, L"Leaf");
     }
     tree->finishModel();
-    document.cutoutDefaults.lightDirection = LightDirectionAsKept({-1, -2, 2});
     for (const CameraKind kind : {CameraKind::Perspective, CameraKind::CubeMap}) {
         SCOPED_TRACE(int(kind));
+        document.reset();
         MakeRoom(document, {.kind = kind});
+        document.cutoutDefaults.lightDirection = LightDirectionAsKept({-1, -2, 2});
         const auto item = placeAt(Floor, tree);
         ASSERT_TRUE(item);
         document.flattenAll();
@@ -314,7 +314,8 @@ TEST_F(PlacedModelsTest, LeavesAsSmallAsAPixelAreTurnedToTheLight) {
         int shown = 0, lit = 0;
         for (int y = 0; y < document.height(); ++y)
             for (int x = 0; x < document.width(); ++x) {
-                if (item->data().depthAt(x, y) != document.compositeDepthAt(x, y)) continue;
+                const std::uint32_t depth = item->data().depthAt(x, y);
+                if (depth == NoDepth || depth != document.compositeDepthAt(x, y)) continue;
                 ++shown;
                 lit += surfaces.isLit(x, y);
             }
@@ -323,6 +324,7 @@ TEST_F(PlacedModelsTest, LeavesAsSmallAsAPixelAreTurnedToTheLight) {
     }
 }
 
+// Else lines along its edges are lit, or lie in its shadow, like the side behind the edge.
 TEST_F(PlacedModelsTest, EachOfItsSidesIsPlaneUpToTheEdges) {
     settings.size = 900;
     settings.shadows = true;
