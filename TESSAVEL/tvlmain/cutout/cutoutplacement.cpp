@@ -80,6 +80,14 @@ NonUniform CutoutImageTransform(const SurfaceFrame& frame, const Zuv::IntExtent&
     return result;
 }
 
+ImagePixelAxes::ImagePixelAxes(const NonUniform& placement) {
+    const Vector<3> u = placement.preMultiply(Vector<3>{1, 0, 0}),
+                    v = placement.preMultiply(Vector<3>{0, 1, 0}), normal = u.cross(v);
+    const double square = dot(normal, normal);
+    across = v.cross(normal) / square;
+    down = normal.cross(u) / square;
+}
+
 NonUniform CutoutModelTransform(const SurfaceFrame& frame, const Zuv::Extent<3>& modelBox,
                                 const CutoutSettings& settings, double millimetresPerWorldUnit) {
     const double size = unitSize(settings, modelBox.max - modelBox.min);

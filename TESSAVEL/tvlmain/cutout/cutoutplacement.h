@@ -19,6 +19,13 @@ Zuv::NonUniformTransform<3> CutoutImageTransform(const SurfaceFrame& frame, cons
                                                  const CutoutSettings& settings,
                                                  double millimetresPerWorldUnit);
 
+// The way back, for points in the image's plane: `across` and `down` tell how far they lie from its corner,
+// in pixels. The placement may have slanted the image.
+struct ImagePixelAxes {
+    explicit ImagePixelAxes(const Zuv::NonUniformTransform<3>& placement);
+    Zuv::Vector<3> across, down;
+};
+
 // Where the points of a model lie in the world: its z axis stands upright in the frame.
 Zuv::NonUniformTransform<3> CutoutModelTransform(const SurfaceFrame& frame, const Zuv::Extent<3>& modelBox,
                                                  const CutoutSettings& settings,

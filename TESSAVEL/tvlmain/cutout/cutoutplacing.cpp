@@ -66,15 +66,13 @@ CutoutPicture CutoutImp::pictureAt(const VumoDocument& document, const SurfaceFr
                                    const Placement& placement) const {
     CutoutPicture picture{source_.image, UsedImageBounds(at.extent, *source_.image), {}, {}};
     const Point<3> origin = placement.preMultiply(Point<3>{});
-    const Vector<3> u = placement.preMultiply(Vector<3>{1, 0, 0}),
-                    v = placement.preMultiply(Vector<3>{0, 1, 0});
-    const Vector<3> across = u / dot(u, u), down = v / dot(v, v);
+    const auto [across, down] = ImagePixelAxes(placement);
     const auto projection = document.projection();
     if (!projection || !isFinite(across) || !isFinite(down)) return picture;  // nothing of it shows
 
     const Point<3> seen = projection->worldToPixel(origin);
     const Vector<3> ray = projection->viewingRay(seen.x, seen.y);
-    const Vector<3> normal = u.cross(v).unit();
+    const Vector<3> normal = across.cross(down).unit();
     picture.plane = Zuv::Plane(dot(normal, ray) > 0 ? normal : -normal, origin);
     const Vector<3> toOrigin = ToVector(origin);
     picture.mapping = PlaneMapping(

@@ -68,21 +68,19 @@ ShadowCaster::ShadowCaster(FloatingCutoutDataImp& ofCutout, const Zuv::NonUnifor
         return;
     }
     shown = UsedImageBounds(ofCutout.frame.extent, *image);
-    const Vector<3> u = placement.preMultiply(Vector<3>{1, 0, 0}),
-                    v = placement.preMultiply(Vector<3>{0, 1, 0});
-    Vector<3> normal = u.cross(v).unit();
+    const auto [across, down] = ImagePixelAxes(placement);
+    Vector<3> normal = across.cross(down).unit();
     if (dot(normal, light) > 0) normal = -normal;  // away from the light
     slant = -dot(normal, light);
     if (!(slant > Grazing)) {
         slant = 0;
         return;
     }
-    const auto along = [&](const Vector<3>& axis) {
-        const Vector<3> inPlane = axis / dot(axis, axis);
+    const auto alongLight = [&](const Vector<3>& inPlane) {
         return inPlane + normal * (dot(inPlane, light) / slant);
     };
-    map = {along(u), along(v), normal, placement.preMultiply(Point<3>{})};
-    widening = spread / std::min(u.length(), v.length()) / slant / 10;
+    map = {alongLight(across), alongLight(down), normal, placement.preMultiply(Point<3>{})};
+    widening = spread * std::max(across.length(), down.length()) / slant / 10;
     if (settings.cutoutStyle == CutoutSettings::Blur) leastBlur = settings.blurDistance + 1;
     around = 2 * leastBlur;
     const std::array corners{
@@ -186,9 +184,6 @@ FaceRects ShadowCaster::region() const {
     }
 
     constexpr double margin = 2;
-    const double wider = spread / 10 / slant;
-    const Vector<3> u = placement.preMultiply(Vector<3>{1, 0, 0}).unit(),
-                    v = placement.preMultiply(Vector<3>{0, 1, 0}).unit();
     const double right = image->width() + margin, bottom = image->height() + margin;
     // In their order around the image.
     const std::array<Point<3>, 4> corners{
@@ -197,9 +192,10 @@ FaceRects ShadowCaster::region() const {
     ViewPolygon near, far;
     for (int i = 0; i < 4; ++i) {
         const Point<3> corner = placement.preMultiply(corners[i]);
-        const double way = dot(light, ToVector(corner)) - farthest;
+        const double way = dot(light, ToVector(corner)) - farthest, wider = std::abs(way) * widening;
         const Point<3> end =
-            corner + light * -way + (u * outwards[i].x + v * outwards[i].y) * (std::abs(way) * wider);
+            corner - light * way +
+            placement.preMultiply(Vector<3>{outwards[i].x * wider, outwards[i].y * wider, 0});
         near.push_back(projection->toProjection().preMultiply(corner));
         far.push_back(projection->toProjection().preMultiply(end));
     }

@@ -290,6 +290,56 @@ TEST_F(PlacedCutoutsTest, ItsShadowFallsOnTheFloorAwayFromTheLight) {
     EXPECT_EQ(shadowAt(Middle), 0);
 }
 
+// Those that were turned and pulled to one side, or whose upright line was dragged aside.
+TEST_F(PlacedCutoutsTest, SlantedPicturesAndTheirShadowsLieWhereTheirPlacementSays) {
+    constexpr int side = 100;
+    std::vector<RgbPixel> colour;
+    for (int i = 0; i < side * side; ++i)
+        colour.push_back({std::uint8_t(2 * (i % side)), std::uint8_t(2 * (i / side)), 0});
+    const auto image = Zuv::MakeHandle<RasterTexture>(
+        Zuv::MakeHandle<MipMap>(std::move(colour), std::vector<std::uint8_t>(), false, side, side, false));
+    settings.shadows = true;
+    const Zuv::Vector<3> light = Zuv::Vector<3>{0.3, -0.6, 1}.unit();
+    for (const CameraKind camera : {CameraKind::Perspective, CameraKind::Parallel, CameraKind::CubeMap}) {
+        SCOPED_TRACE(int(camera));
+        document.reset();
+        MakeRoom(document, {camera});
+        document.cutoutDefaults.lightDirection = light;
+        const Zuv::Handle<CFloatingCutoutItemImp> upright = PlacedItem(placeAt(Floor, image).get());
+        ASSERT_TRUE(upright);
+        SurfaceFrame frame = upright->data().frame;
+        frame.v += frame.u * 0.7;
+        const Zuv::Handle<CFloatingCutoutItemImp> item =
+            PlacedItem(RenderCutoutAgain(upright, upright->settings, frame, view).get());
+        ASSERT_TRUE(item && item != upright && item->data().shadow());
+        const auto placement = item->source.placement(document, item->data().frame, item->settings);
+        int inShadow = 0, beside = 0;
+        for (const int x : {-10, 10, 50, 90, 110})
+            for (const int y : {-10, 10, 50, 90}) {
+                const bool isInside = x > 0 && x < side && y > 0;
+                const Zuv::Point<3> world = placement.preMultiply(Zuv::Point<3>{double(x), double(y), 0});
+                if (isInside) {
+                    EXPECT_NEAR(colourAt(world).red, 2 * x, 6) << x << ' ' << y;
+                    EXPECT_NEAR(colourAt(world).green, 2 * y, 6) << x << ' ' << y;
+                }
+                const PixelPoint at = pixelOf(world), below = pixelOf(world - light * (world.z / light.z));
+                TileHandle tile;
+                EXPECT_NEAR(*item->data().coverage()->pixelForRead(at.x, at.y, tile), isInside, 0.01)
+                    << x << ' ' << y;
+                if (!document.tiles.contains(below.x, below.y) ||
+                    std::abs(
+                        document.pixelToWorld(below.x, below.y, document.compositeDepthAt(below.x, below.y))
+                            .z) > 1)
+                    continue;
+                ++(isInside ? inShadow : beside);
+                EXPECT_NEAR(*item->data().shadow()->pixelForRead(below.x, below.y, tile), isInside, 0.1)
+                    << x << ' ' << y;
+            }
+        EXPECT_GT(inShadow, 3);
+        EXPECT_GT(beside, 3);
+    }
+}
+
 // By rounding, every other pixel would have a shadow.
 TEST_F(PlacedCutoutsTest, ASurfaceThatTheLightRunsAlongBearsNoShadow) {
     for (const auto kind : {CameraKind::Perspective, CameraKind::CubeMap}) {
