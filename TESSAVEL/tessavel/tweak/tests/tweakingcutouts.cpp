@@ -67,6 +67,18 @@ protected:
         return cutout.toWorld.preMultiply(cutout.handleAt(TweakHandle::Top))
             .distance(cutout.toWorld.preMultiply(cutout.handleAt(TweakHandle::Bottom)));
     }
+    // Things that are dragged are drawn after a moment.
+    bool showsRedAt(const Zuv::Point<3>& world) const {
+        const Point place = at(world);
+        const auto isRed = [&] {
+            const Image now = screen();
+            return now.pixels(PixelForm::Rgb)[std::size_t(3 * (int(place.y) * now.width() + int(place.x)))] ==
+                   200;
+        };
+        pass(0.2);
+        for (int i = 0; i < 20 && !isRed(); ++i) pass(0.1);
+        return isRed();
+    }
     void choose(Code command) {
         send(Event(Events::CommandProcess).set(Params::Command, {.id = command}), view->window());
         settle();
@@ -87,14 +99,7 @@ TEST_F(TweakingCutouts, GoBackToTheStartWithUndo) {
     const Point inside = at(Middle);
     press(inside);
     moveTo({inside.x + 3, inside.y});
-    const auto showsItsFoot = [&] {
-        const Image now = screen();
-        const Point foot = at({-1100, -1000, 250});
-        return now.pixels(PixelForm::Rgb)[std::size_t(3 * (int(foot.y) * now.width() + int(foot.x)))] == 200;
-    };
-    pass(0.2);
-    for (int i = 0; i < 20 && !showsItsFoot(); ++i) pass(0.1);
-    EXPECT_TRUE(showsItsFoot()) << "it stays where it is";
+    EXPECT_TRUE(showsRedAt({-1100, -1000, 250})) << "it stays where it is";
     release({inside.x + 3, inside.y});
     EXPECT_FALSE(tweaker().canUndo()) << "a click whose hand trembles";
 
@@ -118,6 +123,30 @@ TEST_F(TweakingCutouts, GoBackToTheStartWithUndo) {
     EXPECT_EQ(shown(), start);
     choose("redo"_code);
     EXPECT_NEAR(height(), 1800, 20);
+}
+
+// Its lock looks where it was clicked, and something else stands there now.
+TEST_F(TweakingCutouts, WithALockShowWhileTheyAreDragged) {
+    const Zuv::Point<3> wall{-1500, 0, 800};
+    settings.frontal = false;
+    settings.hookPoint = {30, 30, 0};
+    SetLocks(PlaneLock);
+    place(wall);
+    ClearLocks();
+    const auto locked = shown();
+    settings.frontal = true;
+    settings.size = 300;
+    place(wall);
+    PlacedCutouts(*document)->deselectAll();
+    locked->setSelected(true);
+    tweaker().startSelected();
+    const Zuv::Vector<3> aside{800, 0, 0};
+    press(at(wall));
+    moveTo(at(wall + aside));
+    EXPECT_TRUE(showsRedAt(wall + aside - Up * 500));
+    release(at(wall + aside));
+    key(KeyChar::Escape);
+    EXPECT_TRUE(showsRedAt(wall + aside - Up * 500));
 }
 
 TEST_F(TweakingCutouts, BeginsWithTheSelectedOneWhereTheMouseIsOnNone) {
