@@ -179,7 +179,7 @@ void VumoView::reapplyLastOperation() {
     if (!TakesPaintAway()) SetRecolourSuspended(false);  // another effect takes the stroke's place
     const auto repeat = [&] { operate(*this, DocumentOperation::Reapply, static_cast<VumoViewBase*>(this)); };
     if (SetLight* panel = LightPanel())
-        panel->keepMoved(document(), repeat);
+        panel->keepMoved(state, repeat);
     else
         repeat();
     state.setErases(erases);

@@ -46,7 +46,7 @@ bool paintAgain(TsvStyle& style, VumoViewBase& view) {
     // Repeated with the user's own settings, such a light stays where it is.
     if (SetLight* panel = LightPanel();
         panel && Toolbox().toolMode == ToolMode::Light && !panel->settings.light.dynamicPosition)
-        panel->noteMoved(view.document());
+        panel->noteMoved(view.document().paintingState);
     return true;
 }
 

@@ -1,9 +1,11 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 #include "tvlmain/document/undobuffer.h"
+#include "tvlmain/light/lightparameters.h"
 #include "zuvcore/handle.h"
 #include "zuvvumo/pixelkinds.h"
 #include "zuvvumo/strokepoint.h"
@@ -27,11 +29,15 @@ public:
         points_ = std::move(points);
         ++run_;
         erases_ = false;
+        movedLight_.reset();
     }
     int run() const { return run_; }  // its number, from 1
     // Whether it was made with the pen turned round.
     bool erases() const { return erases_; }
     void setErases(bool erases) { erases_ = erases; }
+    // The light that it has set, when that hangs where the user has moved it: the points don't tell.
+    const std::optional<LightParameters>& movedLight() const { return movedLight_; }
+    void setMovedLight(const LightParameters& light) { movedLight_ = light; }
 
     // Whether a run has ended that could be done again with other settings.
     void setPending(bool pending) { pending_ = pending, leftNothing_ = false; }
@@ -87,6 +93,7 @@ private:
     std::vector<StrokePoint> points_;
     int run_ = 0;
     bool erases_ = false, lastRunWasCutout_ = false;
+    std::optional<LightParameters> movedLight_;
     bool pending_ = false, leftNothing_ = false;
     Zuv::Handle<UndoBuffer> undoBuffer_;
     Zuv::Handle<AlphaBitmap> coverage_, cacheAlpha_;

@@ -173,7 +173,7 @@ void SetLight::Handles::ended(const PickPlace&, Pick how) {
     }
     if (!isPicking() && std::exchange(hasChanged, false) && FrontDocumentView()) {
         VumoDocument& document = FrontDocumentView()->document();
-        panel.keepMoved(document, [&] { RecordStyle(document); });
+        panel.keepMoved(document.paintingState, [&] { RecordStyle(document); });
     }
     panel.updateControls();
 }
@@ -182,24 +182,19 @@ void SetLight::Handles::ended(const PickPlace&, Pick how) {
 void SetLight::relight(const Light& tweaked) {
     VumoView& view = *TheApp().frontDocumentView();
     settings.follow(tweaked);
-    noteMoved(view.document());
+    noteMoved(view.document().paintingState);
     const StyleRecordingPaused paused;
     view.reapplyLastOperation();
 }
 
-void SetLight::noteMoved(const VumoDocument& document) {
-    const Light& light = settings.light;
-    settings.moved[document.serialNumber] = {document.paintingState.run(), light.dirMode,
-                                             light.centrePickOffset, light};
-}
+void SetLight::noteMoved(PaintingState& state) const { state.setMovedLight(settings.light); }
 
-void SetLight::keepMoved(const VumoDocument& document, const std::function<void()>& work) {
-    const auto found = settings.moved.find(document.serialNumber);
-    if (Toolbox().toolMode != ToolMode::Light || found == settings.moved.end()) return work();
-    const CSetLight::Moved& moved = found->second;
+void SetLight::keepMoved(PaintingState& state, const std::function<void()>& work) {
+    const std::optional<Light> moved = state.movedLight();  // the work may set the stroke's points anew
     Light& light = settings.light;
-    if (moved.run != document.paintingState.run() || moved.kind != light.dirMode ||
-        moved.offSurface != light.centrePickOffset)
+    // With another kind or distance, the stroke tells again where it hangs.
+    if (Toolbox().toolMode != ToolMode::Light || !moved || moved->dirMode != light.dirMode ||
+        moved->centrePickOffset != light.centrePickOffset)
         return work();
 
     struct Held {
@@ -217,15 +212,15 @@ void SetLight::keepMoved(const VumoDocument& document, const std::function<void(
     } held(*this);
     // What strokes set. Meanwhile those in other pictures may have done so.
     if (light.dynamicPosition) {
-        light.dirCentre = moved.to.dirCentre;
-        light.fullPoint = moved.to.fullPoint;
-        light.nonePoint = moved.to.nonePoint;
+        light.dirCentre = moved->dirCentre;
+        light.fullPoint = moved->fullPoint;
+        light.nonePoint = moved->nonePoint;
     }
-    if (!light.fixedDirection) light.normal = moved.to.normal;
-    if (!light.fixedRange) light.dirRange = moved.to.dirRange;
+    if (!light.fixedDirection) light.normal = moved->normal;
+    if (!light.fixedRange) light.dirRange = moved->dirRange;
     held.set(false, true, true);
     work();
-    noteMoved(document);
+    noteMoved(state);
 }
 
 // ---- Buttons and keys

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <map>
 #include <optional>
 
 #include "tessavel/documentwindow/pointpick.h"
@@ -10,6 +9,8 @@
 #include "tvlmain/light/lastlight.h"
 #include "tvlmain/light/lightplacing.h"
 #include "tvlmain/light/tweaklight.h"
+
+class PaintingState;
 
 // The lamp that the light tool sets.
 class CSetLight final : public CToolStyle {
@@ -26,15 +27,6 @@ public:
     void follow(const LightParameters& placed);  // to where it was put in the picture
 
     LightParameters light;
-
-    // Where the light of a picture's last stroke hangs when the stroke doesn't tell: its handles have moved
-    // it.
-    struct Moved {
-        int run = 0, kind = 0;
-        double offSurface = 0;  // as kind, with another one the stroke tells again
-        LightParameters to;
-    };
-    std::map<int, Moved> moved;  // by the document's serial number
 };
 
 class SetLight final : public CToolUI, public LastLightWatcher {
@@ -69,8 +61,8 @@ public:
     void toggleTweak();  // by the handles of the light that was set last
     bool canTweak() const;
     // For what repeats or records the last stroke: if its light was moved since, it stays there.
-    void keepMoved(const VumoDocument& document, const std::function<void()>& work);
-    void noteMoved(const VumoDocument& document);  // that the last stroke's light hangs as the settings tell
+    void keepMoved(PaintingState& state, const std::function<void()>& work);
+    void noteMoved(PaintingState& state) const;  // that the last stroke's light hangs as the settings tell
     bool isPicking(LightPart part) const { return picker.isPicking() && picker.part == part; }
     bool isTweaking() const { return handles.isPicking(); }
     bool isIdle() const { return !picker.isPicking() && !isTweaking(); }
