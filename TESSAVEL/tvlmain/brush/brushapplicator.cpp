@@ -28,7 +28,7 @@ BrushSettings withoutImages(BrushSettings settings) {
     settings.modelSize = std::round(settings.modelSize / std::sqrt(2));
     settings.sizeDocPercent /= std::sqrt(2);
     settings.aspect = 1;
-    settings.profileType = 1;
+    settings.profileType = BrushSettings::Plateau;
     settings.hardness = 100;
     settings.rect2Way = settings.ramp = settings.soften = false;
     return settings;

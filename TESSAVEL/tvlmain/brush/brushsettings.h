@@ -51,8 +51,9 @@ struct BrushSettings : MarkDynamics {
     Zuv::Angle angle;
     double aspect = 1;  // of marks that aren't images
 
-    int profileType = 0;  // 0 soft, 1 plateau, 2 inverted soft
-    int hardness = 0;     // 0 to 100
+    enum Profile : int { Soft, Plateau, InvertedSoft, ProfileCount };
+    int profileType = Soft;
+    int hardness = 0;  // 0 to 100
     bool rect2Way = true;
     bool ramp = false;
 

@@ -93,7 +93,7 @@ void LoadBrushSettings(const SettingsStore& store, const std::wstring& tool, Bru
     if (brush.spaced) brush.continuous = false;
     if (!store.hasStyle() || isDrawn(brush)) {
         const int profile = store.getInt(tool, L"ProfileType", version == 1 ? 0 : brush.profileType);
-        brush.profileType = profile == 1 || profile == 2 ? profile : 0;
+        brush.profileType = OneOrFirst(profile, BrushSettings::ProfileCount);
         const int percent = store.getInt(tool, L"Aspect", Zuv::RoundToPixel(brush.aspect * 100));
         brush.aspect = std::clamp(percent, 1, 100) / 100.0;
     }

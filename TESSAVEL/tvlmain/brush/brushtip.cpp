@@ -17,14 +17,14 @@ std::unique_ptr<MaskProfile> MakeMaskProfile(const BrushSettings& settings) {
     const bool shrinks = settings.useDynamics && settings.shrink;
     const double hardness = settings.hardness / 100.0;
     std::unique_ptr<MaskProfile> profile;
-    if (settings.profileType == 1)
+    if (settings.profileType == BrushSettings::Plateau)
         profile = std::make_unique<PlateauMaskProfile>(std::abs(hardness));
-    else if (settings.profileType == 2)
+    else if (settings.profileType == BrushSettings::InvertedSoft)
         profile = std::make_unique<NegInvSoftMaskProfile>(1 - hardness);
     else
         profile = std::make_unique<SoftMaskProfile>(1 - hardness);
     profile->pressureSetsParameter = softens;
-    profile->pressureSetsPeak = shrinks && settings.profileType != 1;
+    profile->pressureSetsPeak = shrinks && settings.profileType != BrushSettings::Plateau;
     return profile;
 }
 

@@ -2,6 +2,9 @@
 
 #include "zuvcore/random.h"
 
+// A random variant of a colour: what changes.
+enum class JitterMode { Rgb = 0, Hls = 1, Hue = 2, Lightness = 3, Saturation = 4, Count };
+
 // What makes the marks of a stroke differ, whichever tool lays them.
 struct MarkDynamics {
     bool useDynamics = false;  // without it nothing of the rest counts
@@ -12,7 +15,7 @@ struct MarkDynamics {
     int colourSpreadType = 0;  // a JitterMode,
     int sizeSpread = 0;        // and in size by up to so many percent: not those of the painter
 
-    enum FadeType : int { NoFade, FadeAtRandom, FadeByLength };
+    enum FadeType : int { NoFade, FadeAtRandom, FadeByLength, FadeTypeCount };
     int fadeType = NoFade;
     int dynamicOpacity = 50;  // what marks lose of their opacity at random, in percent
     int fade = 1000;          // the pixels over which a stroke fades out or, negative, in

@@ -9,10 +9,10 @@ inline constexpr Setting<MarkDynamics> MarkDynamicsTable[] = {
     {L"SpreadPercent", &MarkDynamics::spreadPercent, 0, 10000},
     {L"Twist", &MarkDynamics::twist, 0, 180},
     {L"ColourSpread", &MarkDynamics::colourSpread, 0, 255},
-    Setting<MarkDynamics>{L"ColourSpreadType", &MarkDynamics::colourSpreadType, 0, 4}.orIgnored(),
+    Setting<MarkDynamics>{L"ColourSpreadType", &MarkDynamics::colourSpreadType}.oneOf(int(JitterMode::Count)),
     {L"DynamicOpacity", &MarkDynamics::dynamicOpacity, 0, 100},
     {L"Fade", &MarkDynamics::fade, -10000, 10000},
-    Setting<MarkDynamics>{L"FadeType", &MarkDynamics::fadeType, 0, 2}.orIgnored(),
+    Setting<MarkDynamics>{L"FadeType", &MarkDynamics::fadeType}.oneOf(MarkDynamics::FadeTypeCount),
     {L"Opacity", &MarkDynamics::opacity},
 };
 

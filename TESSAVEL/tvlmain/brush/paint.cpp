@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "tvlmain/brush/markdynamics.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/stages/blendtype.h"
 #include "tvlmain/stages/depthrow.h"

@@ -58,6 +58,5 @@ private:
     int blendType;  // a BlendType
 };
 
-// A random variant of a colour: what changes and by how much at the most.
-enum class JitterMode { Rgb = 0, Hls = 1, Hue = 2, Lightness = 3, Saturation = 4 };
+// A random variant of a colour, changed by the amount at the most. mode: a JitterMode.
 RgbPixel ColourJitter(RgbPixel colour, int amount, int mode);

@@ -6,8 +6,9 @@
 
 // A plane that is built into the picture by painting.
 struct ConstructSettings {
-    enum Mode : int { Near, Far, All };  // where what is there lies nearer than the plane, farther, or either
-    enum Channel : int { DepthAndMaterial, DepthOnly, MaterialOnly };
+    // Where what is there lies nearer than the plane, farther, or either.
+    enum Mode : int { Near, Far, All, ModeCount };
+    enum Channel : int { DepthAndMaterial, DepthOnly, MaterialOnly, ChannelCount };
 
     int mode = Far;
     bool include = false;  // also where it lies on the plane

@@ -12,6 +12,7 @@ enum ModelHook : int {
     FrontFace = 14,
     BackFace = 15,
     BoxCentre = 16,
+    HookTypeCount,  // with those of pictures
 };
 
 // Holds it there. A place that its source hasn't leaves the point in the corner of the source.

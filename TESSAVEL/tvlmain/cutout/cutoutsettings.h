@@ -30,8 +30,8 @@ struct CutoutFont {
 // All that the user sets up for a cutout. Placed cutouts keep a copy.
 struct CutoutSettings {
     // What `size` measures.
-    enum Measure : int { Width = 0, Height = 1, Depth = 2, ModelUnit = 3, OwnSize = 4 };
-    enum Style : int { Plain = 0, Outline = 1, Blur = 2 };
+    enum Measure : int { Width = 0, Height = 1, Depth = 2, ModelUnit = 3, OwnSize = 4, MeasureCount };
+    enum Style : int { Plain = 0, Outline = 1, Blur = 2, StyleCount };
 
     double hScale = 1, vScale = 1, dScale = 1;
     bool linkScales = true;

@@ -4,6 +4,7 @@
 
 #include "tvlmain/cutout/cutouthook.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
+#include "tvlmain/cutout/modelstages.h"
 #include "tvlmain/cutout/textsource.h"
 #include "tvlmain/import/rasterimport.h"
 #include "tvlmain/styles/settingstable.h"
@@ -35,11 +36,11 @@ constexpr Row PictureTable[] = {
     {L"ReflectX", &CutoutSettings::reflectX},
     {L"ReflectY", &CutoutSettings::reflectY},
     {L"Angle", &CutoutSettings::angle},
-    Row{L"HookType", &CutoutSettings::hookType, UnknownHook, BoxCentre}.ifMissing(UnknownHook),
+    Row{L"HookType", &CutoutSettings::hookType, UnknownHook, HookTypeCount - 1}.ifMissing(UnknownHook),
     {L"Size", &CutoutSettings::size, LeastSize, Longest},
-    Row{L"Measure", &CutoutSettings::measure, 0, 4}.orIgnored(),
+    Row{L"Measure", &CutoutSettings::measure}.oneOf(CutoutSettings::MeasureCount),
     {L"RPCAlphaThreshold", &CutoutSettings::alphaThreshold, 0, 1},
-    {L"Materials", &CutoutSettings::materials, 0, 2},
+    {L"Materials", &CutoutSettings::materials, 0, Cutout3dEffect::MaterialsCount - 1},
     {L"White", &CutoutSettings::white},
     {L"Smooth", &CutoutSettings::smooth},
 };
@@ -59,9 +60,11 @@ constexpr Row TextTable[] = {
     {L"TextAngle", &CutoutSettings::angle},
     {L"Text", &CutoutSettings::text},
     Row{L"TextTabsSuitSize", &CutoutSettings::tabsSuitSize}.ifMissing(false),
-    Row{L"TextHookType", &CutoutSettings::hookType, UnknownHook, BoxCentre}.ifMissing(UnknownHook),
+    Row{L"TextHookType", &CutoutSettings::hookType, UnknownHook, HookTypeCount - 1}.ifMissing(UnknownHook),
     {L"TextSize", &CutoutSettings::size, LeastSize, Longest},
-    Row{L"TextMeasure", &CutoutSettings::measure, 0, 1}.orIgnored().ifMissing(CutoutSettings::Width),
+    Row{L"TextMeasure", &CutoutSettings::measure, CutoutSettings::Width, CutoutSettings::Height}
+        .orIgnored()
+        .ifMissing(CutoutSettings::Width),
 };
 
 constexpr double HighestType = 5000;  // points
@@ -79,7 +82,9 @@ constexpr Setting<CutoutFont> FontTable[] = {
 constexpr Row SharedTable[] = {
     {L"Shadows", &CutoutSettings::shadows},
     {L"Offset", &CutoutSettings::offset, -Longest, Longest},
-    Row{L"CutoutStyle", &CutoutSettings::cutoutStyle, 0, 2}.orIgnored().ifMissing(CutoutSettings::Plain),
+    Row{L"CutoutStyle", &CutoutSettings::cutoutStyle}
+        .oneOf(CutoutSettings::StyleCount)
+        .ifMissing(CutoutSettings::Plain),
     {L"OutlineWidth", &CutoutSettings::outlineWidth, 1, 20, hasOutline},
     {L"BlurAngle", &CutoutSettings::blurAngle, isBlurred},
     {L"BlurDistance", &CutoutSettings::blurDistance, 1, 20, isBlurred},

@@ -26,7 +26,7 @@ struct ModelRow {
 // Starts with the base picture's colour, and keeps the model's depths and materials.
 class Cutout3dEffect final : public EffectTool {
 public:
-    enum Materials : int { OneForAll = 0, ItsOwn = 1, SharedByName = 2 };
+    enum Materials : int { OneForAll = 0, ItsOwn = 1, SharedByName = 2, MaterialsCount };
     explicit Cutout3dEffect(int materials) : mode(materials) {}
 
     // The materials of the one that it replaces are used again.

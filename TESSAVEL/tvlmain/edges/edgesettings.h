@@ -2,7 +2,7 @@
 
 // Lines along the edges in the picture, as the edge tool draws them.
 struct EdgeSettings {
-    enum Type : int { Depth, Material, Colour };
+    enum Type : int { Depth, Material, Colour, TypeCount };
 
     int type = Depth;
     int lineWidth = 1;  // pixels, 1 to 25

@@ -118,8 +118,10 @@ Zuv::Handle<EffectTool> MakeFilter(const FilterSettings& s) {
             return MakePosteriseFilter(s);
         case FilterSettings::Majority: {
             const int radius = std::clamp(s.kernel, 1, 12);
-            if (s.majorityType == 0) return MakeHandle<MajorityFilter>(radius, s.restore);
-            if (s.majorityType == 1) return MakeHandle<IMajorityFilter>(radius, s.restore);
+            if (s.majorityType == FilterSettings::OneColour)
+                return MakeHandle<MajorityFilter>(radius, s.restore);
+            if (s.majorityType == FilterSettings::OneBrightness)
+                return MakeHandle<IMajorityFilter>(radius, s.restore);
             return nullptr;
         }
         case FilterSettings::Sharpen:

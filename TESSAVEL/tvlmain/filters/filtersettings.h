@@ -47,10 +47,11 @@ struct FilterSettings {
     int offset = 0;
 
     // Halftone
-    enum HalftoneType : int { Diffusion, Ordered, Clustered, Hilbert, LineScreen };
+    enum HalftoneType : int { Diffusion, Ordered, Clustered, Hilbert, LineScreen, HalftoneCount };
+    enum Ink : int { BlackInk, SepiaInk, PaintInk, InkCount };  // the last is the paint colour
     int halfType = Diffusion;
-    int colourType = 0;  // the ink: 0 black, 1 sepia, 2 the paint colour
-    float bias = 0.5f;   // 0 dark to 1 light
+    int colourType = BlackInk;
+    float bias = 0.5f;  // 0 dark to 1 light
     bool randomDither = false, errorDiffusion = true;
     int cluster = 4;       // side of a clustered dot, 4 to 255
     int interval = 11;     // length of the clusters along the Hilbert curve, 1 to 20
@@ -71,15 +72,17 @@ struct FilterSettings {
         HueLightnessSaturation,
         PickerPalette,
         PaletteOfSize,
-        PaletteOfError
+        PaletteOfError,
+        PosteriseCount,
     };
     int posteriseType = Channels;
     int levels = 30;  // 2 to 30
     int paletteSize = 16;
     float paletteError = 5;
 
-    int majorityType = 0;  // 0: one colour wins; 1: one brightness does
-    int kernel = 2;        // radius of the window that votes, 1 to 12
+    enum Winner : int { OneColour, OneBrightness, WinnerCount };
+    int majorityType = OneColour;
+    int kernel = 2;  // radius of the window that votes, 1 to 12
 
     ClassifySettings classify;
     Classification classification;  // the regions that were last found ahead of strokes

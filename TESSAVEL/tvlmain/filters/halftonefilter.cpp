@@ -42,9 +42,9 @@ void HalftoneFilter::beginStroke(int, int, VumoDocument& document) {
     levels.resize(document.height());
 
     constexpr RgbPixel black, sepia{108, 36, 0};
-    const RgbPixel ink = settings.colourType == 0   ? black
-                         : settings.colourType == 1 ? sepia
-                                                    : Toolbox().recolourColour;
+    const RgbPixel ink = settings.colourType == FilterSettings::BlackInk   ? black
+                         : settings.colourType == FilterSettings::SepiaInk ? sepia
+                                                                           : Toolbox().recolourColour;
     for (int level = 0; level < 256; ++level) {
         const auto channel = [&](int c) { return std::uint8_t(level + c * (255 - level) / 255.0); };
         colours[level] = {channel(ink.red), channel(ink.green), channel(ink.blue)};

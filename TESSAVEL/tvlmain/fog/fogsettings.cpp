@@ -55,6 +55,7 @@ constexpr int linearTypes[] = {FogSettings::FogDepth, FogSettings::FogHeight, Fo
                                FogSettings::FogImageGradient, FogSettings::FogElevation};
 constexpr int centredTypes[] = {FogSettings::FogCentre, FogSettings::FogImageCentre, FogSettings::FogLine,
                                 FogSettings::FogImageLine};
+static_assert(std::size(linearTypes) + std::size(centredTypes) == FogSettings::FogTypeCount);
 
 template <std::size_t count>
 void readType(const SettingsStore& store, const wchar_t* key, const int (&types)[count], int& type) {

@@ -21,6 +21,7 @@ struct FogSettings {
         FogImageCentre = 6,
         FogImageLine = 7,
         FogLine = 8,
+        FogTypeCount,
     };
 
     static constexpr double Farthest = 1e15;            // of all lengths

@@ -20,7 +20,7 @@ constexpr auto isStyle = isType<GrainSettings::Style>;
 constexpr double FarthestHook = 1e8;
 
 const Row table[] = {
-    Row(L"Type", &GrainSettings::type, 0, 4).orIgnored(),
+    Row(L"Type", &GrainSettings::type).oneOf(GrainSettings::TypeCount),
     {L"Scale", &GrainSettings::scale, 1e-10, 1e9},
     {L"Invert", &GrainSettings::invert},
     {L"Angle", &GrainSettings::angle, isRaster},
@@ -50,7 +50,7 @@ void LoadGrainSettings(const SettingsStore& store, GrainSettings& settings) {
     };
     if (holds(store, settings, GrainSettings::Raster)) {
         loadPath(L"Filename", settings.filename);
-        settings.mode = store.getInt(Section, L"Mode", 0) == 1;
+        settings.mode = OneOrFirst(store.getInt(Section, L"Mode", 0), GrainSettings::ModeCount);
         if (store.settingsVersion() < 3) settings.hookFloat = false;
     }
     if (holds(store, settings, GrainSettings::Cube)) loadPath(L"CubeFilename", settings.cubeFilename);
@@ -61,7 +61,7 @@ void SaveGrainSettings(const SettingsStore& store, const GrainSettings& settings
     SaveSettings(store, Section, table, settings);
     if (holds(store, settings, GrainSettings::Raster)) {
         store.putPath(Section, L"Filename", settings.filename);
-        store.putInt(Section, L"Mode", settings.mode != 0);
+        store.putInt(Section, L"Mode", settings.mode);
     }
     if (holds(store, settings, GrainSettings::Cube))
         store.putPath(Section, L"CubeFilename", settings.cubeFilename);

@@ -8,7 +8,7 @@ class SettingsStore;
 
 // What breaks marks up like the paper under them.
 struct GrainSettings {
-    enum Type : int { Noise, Raster, Cube, Rgb, Style };
+    enum Type : int { Noise, Raster, Cube, Rgb, Style, TypeCount };
 
     int type = Noise;
     bool invert = false;
@@ -19,7 +19,12 @@ struct GrainSettings {
 
     // Raster
     std::wstring filename;
-    int mode = 0;                // 1: the image spans the picture, times scale
+    enum Mode : int {
+        PixelByPixel,
+        AcrossPicture,
+        ModeCount
+    };  // the image's own size, or once across; times scale
+    int mode = PixelByPixel;
     float hookX = 0, hookY = 0;  // the image's pixel that lies on the picture's first one
     bool hookFloat = false;      // or where the stroke begins
     Zuv::Angle angle;

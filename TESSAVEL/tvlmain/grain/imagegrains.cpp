@@ -19,7 +19,7 @@ double RasterGrain::scale() const { return std::clamp(settings.scale, 1e-10f, 1e
 void RasterGrain::beginStroke(int x, int y, VumoDocument& document) {
     faceSize = document.isCubeMap() ? document.projection()->faceSize() : 0;
     double pixelWidth = scale(), pixelHeight = pixelWidth;
-    if (settings.mode == 1) {
+    if (settings.mode == GrainSettings::AcrossPicture) {
         // Once across the picture or, in a panorama, once around and from pole to pole.
         const RolledPanorama rolled(std::max(faceSize, 1));
         pixelWidth *= (faceSize != 0 ? rolled.width() : document.width()) / image->width();

@@ -61,7 +61,7 @@ Zuv::Vector<3> Light::alongLine() const { return DirectionOr(fullPoint - nonePoi
 
 void LoadLightParameters(const SettingsStore& store, Light& light) {
     const int kind = store.getInt(Section, L"DirMode", -1);
-    if (kind >= Light::Directional && kind <= Light::Line) light.dirMode = kind;
+    if (kind >= Light::Directional && kind < Light::KindCount) light.dirMode = kind;
     LoadSettings(store, Section, table, light);
 
     const auto isHeld = [&](auto condition) { return !store.hasStyle() || condition(light); };
@@ -75,7 +75,7 @@ bool LoadLightOfFog(const SettingsStore& store, Light& light) {
     constexpr wchar_t fog[] = L"Fog";
     if (store.getInt(fog, L"FogType", -1) != 2) return false;
     const int kind = store.getInt(fog, L"DirMode", -1);
-    if (kind >= Light::Directional && kind <= Light::Line) light.dirMode = kind;
+    if (kind >= Light::Directional && kind < Light::KindCount) light.dirMode = kind;
 
     constexpr Setting<Light> names[] = {
         {L"InfiniteLine", &Light::infiniteLine, isLine},

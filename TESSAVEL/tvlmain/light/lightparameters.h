@@ -7,7 +7,7 @@ class SettingsStore;
 
 // A lamp, and what of it each stroke sets anew. Lengths and points of the world are in millimetres.
 struct LightParameters {
-    enum Kind : int { Directional = 0, Point = 1, Cone = 2, Line = 3 };
+    enum Kind : int { Directional = 0, Point = 1, Cone = 2, Line = 3, KindCount };
     static constexpr double Farthest = 1e15;  // of all lengths
 
     int dirMode = Directional;

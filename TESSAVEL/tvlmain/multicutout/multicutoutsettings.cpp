@@ -18,9 +18,9 @@ bool hasOutline(const S& s) { return s.overrideStyle && s.cutoutStyle == CutoutS
 bool isBlurred(const S& s) { return s.overrideStyle && s.cutoutStyle == CutoutSettings::Blur; }
 
 constexpr Row Table[] = {
-    Row{L"Source", &S::source, 0, 1}.orIgnored(),
-    Row{L"ManagerType", &S::managerType, 0, 1}.orIgnored(),
-    Row{L"Mode", &S::mode, 0, 2}.orIgnored(),
+    Row{L"Source", &S::source}.oneOf(S::SourceCount),
+    Row{L"ManagerType", &S::managerType}.oneOf(S::ManagerTypeCount),
+    Row{L"Mode", &S::mode}.oneOf(S::ModeCount),
     {L"Random", &S::random},
     {L"Group", &S::group},
     {L"NewGroup", &S::newGroup},
@@ -33,7 +33,7 @@ constexpr Row Table[] = {
     {L"Style", &S::style},
     {L"OverrideColour", &S::overrideColour},
     {L"OverrideStyle", &S::overrideStyle},
-    Row{L"CutoutStyle", &S::cutoutStyle, 0, 2, overrides}.orIgnored(),
+    Row{L"CutoutStyle", &S::cutoutStyle, overrides}.oneOf(CutoutSettings::StyleCount),
     {L"OutlineWidth", &S::outlineWidth, 1, 20, hasOutline},
     {L"BlurAngle", &S::blurAngle, isBlurred},
     {L"BlurDistance", &S::blurDistance, 1, 20, isBlurred},

@@ -6,9 +6,9 @@
 #include "tvlmain/styles/settingsstore.h"
 
 struct MultiCutoutSettings {
-    enum Source : int { Placed = 0, Library = 1 };
-    enum ManagerType : int { Selected = 0, OfGroup = 1 };  // of the placed ones
-    enum Mode : int { Single = 0, Line = 1, Grid = 2 };
+    enum Source : int { Placed = 0, Library = 1, SourceCount };
+    enum ManagerType : int { Selected = 0, OfGroup = 1, ManagerTypeCount };  // of the placed ones
+    enum Mode : int { Single = 0, Line = 1, Grid = 2, ModeCount };
 
     int source = Placed, managerType = Selected, mode = Single;
     int repeatX = 2, repeatY = 2;  // along the line, or columns and rows

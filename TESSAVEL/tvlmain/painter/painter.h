@@ -21,7 +21,7 @@ struct PainterDynamics : MarkDynamics {
 // What the user sets up for the painter. Percentages go from 0 to 100 and angles are in degrees, unless it
 // says otherwise.
 struct PainterSettings : PainterDynamics {
-    enum Shape : int { RoundPen, RectangularPen, Images };
+    enum Shape : int { RoundPen, RectangularPen, Images, ShapeCount };
     int shape = RoundPen;  // without any image, Images is as good as RoundPen
 
     // Marks of a pen are lines, which may taper.
@@ -39,7 +39,7 @@ struct PainterSettings : PainterDynamics {
     double multiScale = 1;                      // of all of them
 
     // Marks can lie on the surfaces in the picture: turned as seen from a direction.
-    enum Frame : int { PicturePlane, FacingViewer, FirstSurface, FixedDirection };
+    enum Frame : int { PicturePlane, FacingViewer, FirstSurface, FixedDirection, FrameCount };
     int markFrame = PicturePlane;
     Zuv::Vector<3> reference{0, 0, 1};  // the fixed direction
 

@@ -67,9 +67,8 @@ void LoadPainterSettings(const SettingsStore& store, const std::wstring& tool, P
     painter.cellSizeY = store.getInt(tool, L"CellSizeY", painter.cellSize);
 
     const int frame = store.getInt(tool, L"Type", version == 1 ? 0 : painter.markFrame);
-    painter.markFrame = frame >= 1 && frame <= 3 ? frame : PainterSettings::PicturePlane;
-    const int shape = store.getInt(tool, L"Shape", 0);
-    painter.shape = shape == 1 || shape == 2 ? shape : PainterSettings::RoundPen;
+    painter.markFrame = OneOrFirst(frame, PainterSettings::FrameCount);
+    painter.shape = OneOrFirst(store.getInt(tool, L"Shape", 0), PainterSettings::ShapeCount);
 
     if (version >= 3) {
         LoadSettings(store, tool, addedLater, painter);

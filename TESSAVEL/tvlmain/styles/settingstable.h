@@ -15,6 +15,10 @@
 #include "zuvcore/geometry.h"
 #include "zuvcore/rounding.h"
 
+// Of a list's items or an enum's values, of which there are so many: one that isn't there counts as the
+// first.
+constexpr int OneOrFirst(int number, int count) { return number >= 0 && number < count ? number : 0; }
+
 // The settings of a tool as a table beside their record: loading, saving and the limits that hold for what a
 // file says come from the rows.
 //
@@ -45,6 +49,14 @@ public:
     constexpr Setting orIgnored() const {
         Setting row = *this;
         row.ignoresOthers = true;
+        return row;
+    }
+    // The number of a list's item or an enum's value, of which there are so many. Another one leaves the
+    // setting as it is.
+    constexpr Setting oneOf(int count) const {
+        Setting row = orIgnored();
+        row.minimum = 0;
+        row.maximum = count - 1;
         return row;
     }
     // What a store without the key means. Without this the setting stays as it is.

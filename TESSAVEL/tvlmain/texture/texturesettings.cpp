@@ -42,7 +42,7 @@ const Row table[] = {
     {L"HookX", &Settings::hookX, -FarthestHook, FarthestHook, isImage},
     {L"HookY", &Settings::hookY, -FarthestHook, FarthestHook, isImage},
     {L"Size", &Settings::size, Smallest, LargestSize, isImage},
-    {L"Measure", &Settings::measure, 0, 1, isImage},
+    {L"Measure", &Settings::measure, 0, Settings::MeasureCount - 1, isImage},
     {L"ReflectX", &Settings::reflectX, isImage},
     {L"ReflectY", &Settings::reflectY, isImage},
     {L"Tiled", &Settings::tiled, isImage},
@@ -68,10 +68,10 @@ const Row table[] = {
 
 constexpr const wchar_t* modeNames[] = {L"TwoD",    L"StretchedTwoD", L"Tangent",  L"Front",
                                         L"Wrapped", L"Autowrapped",   L"Autoplane"};
+static_assert(std::size(modeNames) == Settings::ModeCount);
 
 void loadType(const SettingsStore& store, Settings& settings) {
-    const int type = store.getInt(Section, L"Type", settings.type);
-    settings.type = type >= Settings::Noise && type <= Settings::CubeMap ? type : Settings::Noise;
+    settings.type = OneOrFirst(store.getInt(Section, L"Type", settings.type), Settings::TypeCount);
 }
 
 // What older styles lack was off then.
@@ -187,7 +187,7 @@ int surfaceMode(int mode) {
 TexelSize TexelSizeOf(const Settings& s, const RasterTexture& image, int documentWidth, int documentHeight) {
     const double width = image.width(), height = image.height();
     if (!s.isFlat()) {
-        const double texel = s.size / (s.measure == 0 ? width : height);
+        const double texel = s.size / (s.measure == Settings::Width ? width : height);
         return {s.hScale * texel, s.vScale * texel};
     }
     const bool stretched = s.mode == Settings::StretchedTwoD;

@@ -14,8 +14,9 @@ class SettingsStore;
 
 // What paint is made of instead of plain colour, and how it lies in the picture. Lengths are in millimetres.
 struct TextureSettings {
-    enum Type : int { Noise, Image, PlaneNoise, Captured, CubeMap };
-    enum Mode : int { TwoD, StretchedTwoD, Tangent, Front, Wrapped, Autowrapped, Autoplane };
+    enum Type : int { Noise, Image, PlaneNoise, Captured, CubeMap, TypeCount };
+    enum Mode : int { TwoD, StretchedTwoD, Tangent, Front, Wrapped, Autowrapped, Autoplane, ModeCount };
+    enum Measure : int { Width, Height, MeasureCount };
 
     int type = Noise;
 
@@ -33,8 +34,8 @@ struct TextureSettings {
     float hScale = 1, vScale = 1;
     float hookX = 0, hookY = 0;  // the image's pixel that lies where the texture is placed
     bool hookFloat = false;      // which is where a stroke begins
-    float size = 1000;           // on surfaces: of the image's width
-    int measure = 0;             // 1: of its height
+    float size = 1000;           // on surfaces: of the image, by the measure
+    int measure = Width;
 
     // Both noises
     float scale = 1, bias = 0.5f, complexity = 0.5f;

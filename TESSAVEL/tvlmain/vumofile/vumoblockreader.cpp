@@ -3,13 +3,14 @@
 #include <algorithm>
 
 #include "tvlmain/document/document.h"
+#include "tvlmain/stages/blendtype.h"
 #include "tvlmain/styles/stylevalues.h"
 #include "tvlmain/vumofile/tiffinput.h"
 #include "zuvcore/widestring.h"
 
 namespace {
 
-constexpr int LastBlendType = 17, MostMaterials = 65535;
+constexpr int MostMaterials = 65535;
 
 int CompressionFrom(std::uint32_t code) { return code == 1 || code == 5 ? static_cast<int>(code) : 0; }
 
@@ -96,7 +97,7 @@ void VumoBlockReader::readLayers() {
 
         DocumentLayer& layer = layers[i];
         layer.visible = flags & 1;
-        layer.blendType = std::min<int>(input_.readU16(), LastBlendType);
+        layer.blendType = std::min<int>(input_.readU16(), BlendTypeCount - 1);
         const double opacity = input_.readDouble();
         layer.opacity = opacity > 0 ? static_cast<float>(std::min(opacity, 1.0)) : 0;
         input_.readU32();  // the texts' lengths, which their ends tell too

@@ -33,6 +33,8 @@ constexpr Setting<Settings> table[] = {
 
 constexpr const wchar_t* modeNames[] = {L"Near", L"Far", L"All"};
 constexpr const wchar_t* channelNames[] = {L"Both", L"Depth", L"Material"};
+static_assert(std::size(modeNames) == Settings::ModeCount &&
+              std::size(channelNames) == Settings::ChannelCount);
 
 template <std::size_t count>
 void readName(const wchar_t* const (&names)[count], const std::wstring& stored, int& value) {

@@ -52,7 +52,7 @@ void CSetEdge::reset(bool all) {
 void CSetEdge::load() {
     const int version = GlobalSettingsStore().settingsVersion();
     const int type = getInt(L"Type", -1);
-    if (type >= EdgeSettings::Depth && type <= EdgeSettings::Colour)
+    if (type >= EdgeSettings::Depth && type < EdgeSettings::TypeCount)
         edge.type = type;
     else  // older settings only knew whether the depth counts
         edge.type = getInt(L"Depth", version == 1 ? 1 : edge.type == EdgeSettings::Depth)

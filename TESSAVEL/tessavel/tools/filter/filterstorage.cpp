@@ -33,8 +33,8 @@ constexpr Row table[] = {
     {L"KOrder", &Filter::kOrder, 3, 9, is<Filter::Smooth>},
     {L"Range", &Filter::range, 0, 100, is<Filter::Smooth>},
     Row(L"Emboss", &Filter::emboss, 0, 7, is<Filter::Emboss>).orIgnored(),
-    Row(L"HalfType", &Filter::halfType, 0, 4, is<Filter::Halftone>).orIgnored(),
-    Row(L"ColourType", &Filter::colourType, 0, 2, is<Filter::Halftone>).orIgnored(),
+    Row(L"HalfType", &Filter::halfType, is<Filter::Halftone>).oneOf(Filter::HalftoneCount),
+    Row(L"ColourType", &Filter::colourType, is<Filter::Halftone>).oneOf(Filter::InkCount),
     {L"RandomDither", &Filter::randomDither, is<Filter::Halftone>},
     {L"ErrorDiffusion", &Filter::errorDiffusion, is<Filter::Halftone>},
     {L"Bias", &Filter::bias, 0, 1, is<Filter::Halftone>},
@@ -53,9 +53,9 @@ constexpr Row table[] = {
     {L"Levels", &Filter::levels, 2, 30, is<Filter::Posterise>},
     {L"PaletteSize", &Filter::paletteSize, 2, 1024, is<Filter::Posterise>},
     {L"PaletteError", &Filter::paletteError, 0.02, 300, is<Filter::Posterise>},
-    Row(L"PosteriseType", &Filter::posteriseType, 0, 4, is<Filter::Posterise>).orIgnored(),
+    Row(L"PosteriseType", &Filter::posteriseType, is<Filter::Posterise>).oneOf(Filter::PosteriseCount),
     {L"Kernel", &Filter::kernel, 1, 12, is<Filter::Majority>},
-    Row(L"MajorityType", &Filter::majorityType, 0, 1, is<Filter::Majority>).orIgnored(),
+    Row(L"MajorityType", &Filter::majorityType, is<Filter::Majority>).oneOf(Filter::WinnerCount),
     {L"Sharpness", &Filter::sharpness, 0, 5, is<Filter::Sharpen>},
 };
 // After the sort of edges.
@@ -82,6 +82,7 @@ constexpr int StoredColours = 5;  // brightness and hue were one filter once
 
 // Those of the edges, by their type, and back.
 constexpr int storedEdges[] = {0, 2, 1};
+static_assert(std::size(storedEdges) == EdgeSettings::TypeCount);
 
 constexpr const wchar_t* weightKeys[] = {L"Weights0", L"Weights1", L"Weights2", L"Weights3", L"Weights4"};
 

@@ -166,7 +166,7 @@ void CSetTexture::cloneTexture(VumoDocument& document, PixelPoint first, PixelPo
     if (!cut) return;
     texture.filename = rasterFile = clones.add(cut->image);
     loaded.raster = cut->image;
-    texture.measure = 0;
+    texture.measure = TextureSettings::Width;
     texture.size = float(cut->size);
     texture.hookX = float(cut->image->width()) / 2;
     texture.hookY = float(cut->image->height()) / 2;

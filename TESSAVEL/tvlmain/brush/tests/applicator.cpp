@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <numeric>
 
+#include "tvlmain/brush/markdynamics.h"
 #include "tvlmain/document/documentchange.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/stages/coverage.h"

@@ -20,7 +20,7 @@ constexpr Setting<Wash> table[] = {
     {L"Surface", &Wash::onSurface},
     {L"Size", &Wash::size, 1, 1000},
     {L"Twist", &Wash::twist, 0, 180},
-    Setting<Wash>{L"Kind", &Wash::kind, 0, 4}.orIgnored(),
+    Setting<Wash>{L"Kind", &Wash::kind}.oneOf(5),
     {L"Tolerance", &Wash::tolerance},
     Setting<Wash>{L"Spacing", &Wash::spacing, 0.01, 10}.ifMissing(0.5),
     {L"Height", &Wash::height, LiesOnSurface},

@@ -5,6 +5,7 @@
 
 #include "filebuilder.h"
 #include "testpicture.h"
+#include "tvlmain/stages/blendtype.h"
 #include "zuvvumo/vumofile.h"
 #include "zuvvumo/vumoformat.h"
 
@@ -206,7 +207,7 @@ TEST_F(ForeignFile, LayersAreOrderedAroundTheCutouts) {
     EXPECT_EQ(document.cutoutLayerPosition, 2);
     EXPECT_FALSE(document.showsCutouts);
     EXPECT_EQ(document.layers[0].name, L"first");
-    EXPECT_EQ(document.layers[0].blendType, 17);
+    EXPECT_EQ(document.layers[0].blendType, BlendTypeCount - 1);
     EXPECT_EQ(document.layers[0].opacity, 1);
     EXPECT_EQ(document.layers[1].opacity, 0);
     EXPECT_FALSE(document.layers[1].visible);

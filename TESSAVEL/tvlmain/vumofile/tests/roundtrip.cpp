@@ -11,6 +11,7 @@
 #include "platform/window.h"
 #include "testpicture.h"
 #include "toolkit/progress.h"
+#include "tvlmain/stages/blendtype.h"
 
 namespace {
 
@@ -36,7 +37,7 @@ void MakePicture(TestDocument& document, int width, int height, int kind) {
     full.name = L"Wände – 壁 \U0001F3E0";
     full.secondText = L"two\nlines";
     full.opacity = 0.3f;
-    full.blendType = 17;
+    full.blendType = BlendTypeCount - 1;
     full.visible = false;
     document.layers[1] = DocumentLayer();
     document.layers[1].name = L"empty";

@@ -40,6 +40,7 @@ TEST_F(FilterTool, EveryFilterComesBackFromAStyleWithItsOwnValuesAlone) {
         tool.reset(true);
         tool.filter.kind = kind;
         tool.filter.levels = 7;
+        tool.filter.halfType = FilterSettings::HalftoneCount - 1;
         tool.filter.weights[3][2] = -1.5;
         tool.filter.edgeType = EdgeSettings::Material;
         tool.save();
@@ -49,6 +50,8 @@ TEST_F(FilterTool, EveryFilterComesBackFromAStyleWithItsOwnValuesAlone) {
         tool.load();
         EXPECT_EQ(tool.filter.kind, kind);
         EXPECT_EQ(tool.filter.levels, kind == FilterSettings::Posterise ? 7 : 30);
+        EXPECT_EQ(tool.filter.halfType,
+                  kind == FilterSettings::Halftone ? FilterSettings::HalftoneCount - 1 : 0);
         EXPECT_EQ(tool.filter.weights[3][2], kind == FilterSettings::Custom ? -1.5 : 0);
         EXPECT_EQ(tool.filter.edgeType,
                   kind == FilterSettings::Edges ? EdgeSettings::Material : EdgeSettings::Depth);
