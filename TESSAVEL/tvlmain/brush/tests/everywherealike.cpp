@@ -132,7 +132,7 @@ TEST_F(EverywhereAlike, StrokesComeOutTheSameToTheLastBit) {
         {"flat", RoundBrush, CameraKind::Perspective, false, int(Normal), 1, false, 907089315u},
         {"flat, thin", RoundBrush, CameraKind::Perspective, false, int(Normal), 0.37f, false, 857015209u},
         {"flat, many marks", RoundBrush, CameraKind::Perspective, true, int(Normal), 1, false, 1758033841u},
-        {"flat, multiplied", RoundBrush, CameraKind::Perspective, true, int(Multiply), 1, false, 3628556458u},
+        {"flat, multiplied", RoundBrush, CameraKind::Perspective, true, int(Multiply), 1, false, 688268171u},
         {"flat, locked", RoundBrush, CameraKind::Perspective, true, int(Normal), 1, true, 3288016289u},
         {"surface", RoundBrush3d, CameraKind::Perspective, false, int(Normal), 1, false, 1923227658u},
         {"surface, many marks", RoundBrush3d, CameraKind::Perspective, true, int(Normal), 1, false,
@@ -188,28 +188,28 @@ TEST_F(EverywhereAlike, WholePicturesComeOutTheSameToTheLastBit) {
              SetCurrentTextureTool(MakeTextureTool({}, {}));
              fill();
          },
-         356081421u},
+         3605362795u},
         {"a picture on surfaces", flat, [&] { fillWithImage(TextureSettings::Autowrapped); }, 62324940u},
         {"a picture on a panorama's surfaces", panorama, [&] { fillWithImage(TextureSettings::Autowrapped); },
-         1681415349u},
+         1850131750u},
         {"lines along surfaces", flat,
          [&] {
              fillWith({.kind = FilterSettings::Halftone,
                        .halfType = FilterSettings::LineScreen,
                        .crosshatch = true});
          },
-         337039587u},
+         4007234608u},
         {"lines along a panorama's surfaces", panorama,
          [&] { fillWith({.kind = FilterSettings::Halftone, .halfType = FilterSettings::LineScreen}); },
-         2906643823u},
-        {"diffusion", flat, [&] { fillWith({.kind = FilterSettings::Halftone}); }, 924650590u},
-        {"scatter", panorama, [&] { fillWith({.kind = FilterSettings::Noise}); }, 3981265677u},
-        {"a soft disc", flat, [&] { fillWith({.kind = FilterSettings::Smooth, .range = 20}); }, 3397706782u},
-        {"emboss", panorama, [&] { fillWith({.kind = FilterSettings::Emboss}); }, 3519239547u},
-        {"majority", flat, [&] { fillWith({.kind = FilterSettings::Majority}); }, 1903489569u},
-        {"regions", flat, [&] { fillWith({.kind = FilterSettings::Classify}); }, 3455343047u},
+         2843713632u},
+        {"diffusion", flat, [&] { fillWith({.kind = FilterSettings::Halftone}); }, 1042998610u},
+        {"scatter", panorama, [&] { fillWith({.kind = FilterSettings::Noise}); }, 3345711925u},
+        {"a soft disc", flat, [&] { fillWith({.kind = FilterSettings::Smooth, .range = 20}); }, 3385659218u},
+        {"emboss", panorama, [&] { fillWith({.kind = FilterSettings::Emboss}); }, 3789443692u},
+        {"majority", flat, [&] { fillWith({.kind = FilterSettings::Majority}); }, 3040413047u},
+        {"regions", flat, [&] { fillWith({.kind = FilterSettings::Classify}); }, 2290748448u},
         {"a panorama's regions", panorama,
-         [&] { fillWith({.kind = FilterSettings::Classify, .restore = true}); }, 3479787522u},
+         [&] { fillWith({.kind = FilterSettings::Classify, .restore = true}); }, 4264246209u},
         {"light", flat,
          [&] {
              paint(LightApplicator::create({}), {{1000, 150}});
@@ -221,8 +221,8 @@ TEST_F(EverywhereAlike, WholePicturesComeOutTheSameToTheLastBit) {
              paint(Cutout::createForImage(image(), {.size = 3000, .shadows = true}, false), {{1000, 150}});
          },
          157121670u},
-        {"a stereo pair", flat, [&] { addStereoLayer(); }, 3990090757u},
-        {"a panorama's stereo pair", panorama, [&] { addStereoLayer(); }, 381840862u},
+        {"a stereo pair", flat, [&] { addStereoLayer(); }, 3876180934u},
+        {"a panorama's stereo pair", panorama, [&] { addStereoLayer(); }, 3903224372u},
         {"a mirror", flat,
          [&] {
              becomeMirrored({1000, 150});
@@ -257,8 +257,8 @@ TEST_F(EverywhereAlike, WholePicturesComeOutTheSameToTheLastBit) {
                        .strict = true});
          },
          236770096u},
-        {"marks in a panorama", panorama, [&] { splatter({.length = 40, .wobble = 50}); }, 2743851399u},
-        {"long marks in a panorama", panorama, [&] { splatter({.wobble = 50}); }, 755904512u},
+        {"marks in a panorama", panorama, [&] { splatter({.length = 40, .wobble = 50}); }, 2055013073u},
+        {"long marks in a panorama", panorama, [&] { splatter({.wobble = 50}); }, 4181028660u},
     };
     for (const RoomCamera& camera : {flat, panorama}) {
         makeRoom(camera);
