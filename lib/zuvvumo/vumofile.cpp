@@ -10,6 +10,7 @@
 #include "zuvcore/widestring.h"
 #include "zuvvumo/filestatus.h"
 #include "zuvvumo/vumoblockstream.h"
+#include "zuvvumo/vumoformat.h"
 
 namespace {
 
@@ -56,8 +57,8 @@ std::string lightSettings(const Zuv::Vector<3>& light, const std::string& name) 
            "\"http://www.apple.com/DTDs/PropertyList-1.0.dtd\">\n"
            "<plist "
            "version=\"1.0\">\n<dict>\n<key>Version</key>\n<integer>4</integer>\n<key>Name</key>\n<string>" +
-           escaped(name) + "</string>\n<key>Shadows</key>\n<string>2 0.4 " + direction +
-           " 0.0 0/0/0</string>\n</dict>\n</plist>";
+           escaped(name) + "</string>\n<key>Shadows</key>\n<string>" + std::to_string(CutoutLightVersion) +
+           " 0.4 " + direction + " 0.0 0/0/0</string>\n</dict>\n</plist>";
 }
 
 }  // namespace

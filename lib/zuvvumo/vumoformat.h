@@ -39,6 +39,9 @@ enum class VumoBlock : std::uint32_t {
     MaterialMask = 10,
 };
 
+// Begins the text in which stored cutouts tell their light and shadows. What begins otherwise isn't read.
+inline constexpr int CutoutLightVersion = 2;
+
 // Cutouts that can't be understood here stand as bytes under this key of the document's stored ones, to be
 // saved again as they are.
 inline constexpr wchar_t UnreadCutouts[] = L"Unread";

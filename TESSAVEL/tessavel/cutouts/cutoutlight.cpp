@@ -9,7 +9,7 @@
 #include "tessavel/documentwindow/vumoview.h"
 #include "tessavel/tessavelapp.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
-#include "tvlmain/cutout/cutoutsfile.h"
+#include "tvlmain/cutout/storedlight.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/document/enginecontext.h"

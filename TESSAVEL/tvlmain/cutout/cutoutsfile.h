@@ -1,16 +1,11 @@
 #pragma once
 
 #include "tvlmain/styles/stylelib.h"
-#include "zuvvumo/surfaceframe.h"
 
 class VumoDocument;
 
 // Cutouts in files: not their pixels, but all it takes to place them again. Each is a style with the tools as
 // they were, and the place.
-
-// The frame as files keep it, with 15 digits. A cutout that is placed there looks the very same after its
-// document was opened again, however small it is.
-SurfaceFrame CutoutFrameAsKept(const SurfaceFrame& frame);
 
 // Places the cutouts of a library into the document, which the front view shows. The library stays as it is.
 // They are marked afterwards. Returns the styles that weren't placed: their files are missing, the user
@@ -25,14 +20,6 @@ std::vector<Zuv::Handle<TsvStyle>> ReadCutoutsFile(VumoDocument& document, Style
 
 // What the document's file holds, as a library. Null when it holds none.
 Zuv::Handle<StyleLib> StoredCutoutsOf(const VumoDocument& document);
-
-// How cutouts and their shadows meet the picture, as the document's file tells. It holds from the start:
-// before the first cutout is placed.
-void TakeStoredCutoutDefaults(VumoDocument& document);
-// After a change of them: the file is to tell them even while there are no cutouts.
-void KeepCutoutDefaults(VumoDocument& document);
-// Into cutouts that are stored again as they were, where those tell otherwise.
-void StoreCutoutDefaults(const VumoDocument& document, Platform::PropertyDictionary& stored);
 
 // After a document was opened: places what its file holds. What can't be placed stays in storedCutouts, and
 // is stored again with the others. True when the document would be stored otherwise now: pictures were found

@@ -10,7 +10,7 @@
 #include "platform/locale.h"
 #include "platform/safefile.h"
 #include "toolkit/progress.h"
-#include "tvlmain/cutout/cutoutsfile.h"
+#include "tvlmain/cutout/storedlight.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/writtenfile.h"
 #include "tvlmain/import/rasterimport.h"

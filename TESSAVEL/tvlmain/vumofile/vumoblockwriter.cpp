@@ -2,8 +2,8 @@
 
 #include "platform/safefile.h"
 #include "toolkit/progress.h"
-#include "tvlmain/cutout/cutoutsfile.h"
 #include "tvlmain/cutout/floatingcutout.h"
+#include "tvlmain/cutout/storedlight.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/styles/stylelib.h"
 #include "tvlmain/styles/stylevalues.h"

@@ -28,6 +28,7 @@
 #include "tvlmain/cutout/cutoutstorage.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/cutout/litsurfaces.h"
+#include "tvlmain/cutout/storedlight.h"
 #include "tvlmain/cutout/textsource.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/document/operationbodies.h"
