@@ -7,6 +7,7 @@
 #include "tvlmain/cutout/cutout.h"
 #include "tvlmain/cutout/cutoutdefaults.h"
 #include "tvlmain/cutout/cutouthost.h"
+#include "tvlmain/cutout/cutoutshadow.h"
 #include "tvlmain/cutout/litsurfaces.h"
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/documentchange.h"
@@ -398,6 +399,11 @@ void CFloatingCutoutImp::renewShadows() {
             FloatingCutoutDataImp& data = casters[i]->data();
             if (UserCancelled()) {
                 data.shadowLeftUndone = surfaceChanges_.now();
+                if (data.shadowCast != 0) continue;
+                // It was never cast, but has to follow what comes to where it would fall.
+                const CFloatingCutoutItemImp& item = *casters[i];
+                const auto placement = item.source.placement(document_, data.frame, item.settings);
+                data.shadowRegion = ShadowCaster(data, placement, item.settings, item.source).region();
                 continue;
             }
             range.step(double(i + 1) / double(casters.size()));

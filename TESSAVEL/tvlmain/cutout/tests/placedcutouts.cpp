@@ -964,6 +964,29 @@ TEST_F(PlacedCutoutsTest, ShadowsFollowAgainAfterEscape) {
     EXPECT_FALSE(placed().hasStaleCutouts());
 }
 
+// As after opening a picture, when the user has stopped before it was its turn.
+TEST_F(PlacedCutoutsTest, AShadowThatWasNeverCastFollowsToo) {
+    document.cutoutDefaults.lightDirection = LightDirectionAsKept({1, 1, 1});
+    settings.shadows = true;
+    Zuv::Handle<CFloatingCutoutItem> first, second;
+    {
+        const ShadowsWait untilBothStand;
+        first = placeAt({-2500, -500, 0}, opaqueSquare(100));
+        second = placeAt(Floor, opaqueSquare(100));
+    }
+    {
+        const Impatient user;
+        placed().renewShadows();
+    }
+    using Shading = CFloatingCutoutItem::Shading;
+    ASSERT_EQ(second->shadingStatus(), Shading::CastShadow);
+    placed().renewShadows();
+    EXPECT_EQ(second->shadingStatus(), Shading::CastShadow) << "nobody has asked for it";
+    settings.shadows = false;
+    ASSERT_TRUE(placeAt({-1500, -1500, 0}));
+    EXPECT_EQ(second->shadingStatus(), Shading::UpToDate);
+}
+
 TEST_F(PlacedCutoutsTest, OneThatFailsLeavesNothing) {
     struct : ViewOf {
         using ViewOf::ViewOf;
