@@ -18,9 +18,6 @@ using namespace Platform;
 namespace {
 
 constexpr int MeasureCursor = 760;
-constexpr Constraint::Type constraints[] = {Constraint::HorizontalVertical, Constraint::WorldAxes,
-                                            Constraint::Axis};  // in the order of the list
-constexpr int AlongDirection = 3;                               // its item
 
 }  // namespace
 
@@ -34,7 +31,7 @@ private:
     void pressed(const PickPlace& place) override {
         if (!place.hit || place.document != &dialog.document) return cancel();
         start = GetPickedPoint().world;
-        line = Zuv::MakeHandle<Constraint>(constraints[dialog.constraint.getValue() - 1],
+        line = Zuv::MakeHandle<Constraint>(ListedConstraints[dialog.constraint.getValue() - 1],
                                            dialog.direction.getValue(), dialog.document, std::nullopt, false);
         line->start(place.pixel);
         SetPseudoCursor(ConstraintPC::create(*line, place.pixel));
@@ -87,7 +84,7 @@ void ModelSizeDialog::showMeasured(double distance) {
 }
 
 void ModelSizeDialog::update() {
-    const bool alongDirection = constraint.getValue() == AlongDirection;
+    const bool alongDirection = ListedConstraints[constraint.getValue() - 1] == Constraint::Axis;
     direction.setEnabled(alongDirection);
     pick.setEnabled(alongDirection);
     ok.setEnabled(measuredDistance > 0);

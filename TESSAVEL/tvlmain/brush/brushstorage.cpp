@@ -5,6 +5,7 @@
 #include <type_traits>
 
 #include "tvlmain/brush/brushimage.h"
+#include "tvlmain/brush/constraint.h"
 #include "tvlmain/brush/markdynamicstable.h"
 #include "tvlmain/brush/strokestorage.h"
 
@@ -132,7 +133,7 @@ BrushSettings BrushSettings::withinLimits() const {
     };
     s.size = size;
     markSize(s.size, s.sizeDocPercent);
-    whole(s.constraintType, 0, 2);
+    whole(s.constraintType, 0, int(std::size(ListedConstraints)) - 1);
     if (const double length = s.constraintAxis.length(); !(length > 0) || !std::isfinite(length))
         s.constraintAxis = {0, 0, 1};
     real(s.aspect, 0.01, 1, 1);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+#include <iterator>
 #include <optional>
 
 #include "zuvcore/geometry.h"
@@ -81,3 +83,10 @@ private:
     PixelPoint result;         // of the last apply, and the line it lies on
     Line resultLine;
 };
+
+// In the order of lists and files.
+inline constexpr Constraint::Type ListedConstraints[] = {Constraint::HorizontalVertical,
+                                                         Constraint::WorldAxes, Constraint::Axis};
+inline int PlaceOfConstraint(int type) {
+    return int(std::ranges::find(ListedConstraints, type) - std::begin(ListedConstraints));
+}

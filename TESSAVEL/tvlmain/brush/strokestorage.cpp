@@ -2,16 +2,14 @@
 
 #include <cmath>
 
+#include "tvlmain/brush/constraint.h"
 #include "tvlmain/brush/markdynamicstable.h"
 
 namespace {
 
-bool followsAxis(const BrushSettings& brush) { return brush.constraintType == 1; }
+bool followsAxis(const BrushSettings& brush) { return brush.constraintType == Constraint::Axis; }
 
 constexpr Setting<BrushSettings> axis[] = {{L"ConstraintAxis", &BrushSettings::constraintAxis, followsAxis}};
-
-// These two have changed places in files.
-constexpr int exchanged(int constraint) { return constraint == 1 ? 2 : constraint == 2 ? 1 : constraint; }
 
 }  // namespace
 
@@ -19,7 +17,8 @@ void LoadStrokeSettings(const SettingsStore& store, const std::wstring& tool, bo
                         BrushSettings& brush) {
     int stored = store.getInt(tool, L"ConstraintType", -1);
     if (stored == -1) stored = store.getInt(tool, L"WorldConstraint", 0) ? 1 : 0;  // an older key
-    if (stored >= 0 && stored <= 2) brush.constraintType = exchanged(stored);
+    if (stored >= 0 && stored < int(std::size(ListedConstraints)))
+        brush.constraintType = ListedConstraints[stored];
     const Zuv::Vector<3> before = brush.constraintAxis;
     LoadSettings(store, tool, axis, brush);
     const double length = brush.constraintAxis.length();
@@ -34,7 +33,7 @@ void LoadStrokeSettings(const SettingsStore& store, const std::wstring& tool, bo
 }
 
 void SaveStrokeSettings(const SettingsStore& store, const std::wstring& tool, const BrushSettings& brush) {
-    store.putInt(tool, L"ConstraintType", exchanged(brush.constraintType));
+    store.putInt(tool, L"ConstraintType", PlaceOfConstraint(brush.constraintType));
     SaveSettings(store, tool, axis, brush);
     SaveSettings(store, tool, MarkDynamicsTable, brush);
     SaveSettings(store, tool, BrushDynamicsTable, brush);

@@ -249,7 +249,7 @@ void SetBrush::takeImage(RasterImport& loaded) {
 // ---- The direction of constrained strokes
 
 bool SetBrush::canPick(Code command) const {
-    return command == "BrCo"_code && settings.brush.constraintType == 1;
+    return command == "BrCo"_code && settings.brush.constraintType == Constraint::Axis;
 }
 
 bool SetBrush::beginPick(Code command) {

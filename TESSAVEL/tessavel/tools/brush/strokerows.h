@@ -2,6 +2,7 @@
 
 #include "tessavel/tools/brush/brushsetters.h"
 #include "tessavel/tools/recordrows.h"
+#include "tvlmain/brush/constraint.h"
 #include "tvlmain/program.h"
 #include "zuvcore/rounding.h"
 
@@ -38,9 +39,9 @@ struct StrokeRows : RecordRows<Panel> {
     // What straight strokes keep to.
     static Row constraint(int id) {
         return Row::list(
-            id, [](Panel& panel) { return exchanged(panel.settings.brush.constraintType) + 1; },
+            id, [](Panel& panel) { return PlaceOfConstraint(panel.settings.brush.constraintType) + 1; },
             [](Panel& panel, int item) {
-                panel.settings.change(&BrushSettings::constraintType, exchanged(item - 1));
+                panel.settings.change(&BrushSettings::constraintType, int(ListedConstraints[item - 1]));
             });
     }
     static Row axis(int id) {
@@ -57,7 +58,5 @@ struct StrokeRows : RecordRows<Panel> {
 
 private:
     static bool isSpaced(Panel& panel) { return panel.settings.brush.spaced; }
-    static bool hasAxis(Panel& panel) { return panel.settings.brush.constraintType == 1; }
-    // The list has the world's axes before the own one.
-    static constexpr int exchanged(int type) { return type == 1 ? 2 : type == 2 ? 1 : type; }
+    static bool hasAxis(Panel& panel) { return panel.settings.brush.constraintType == Constraint::Axis; }
 };

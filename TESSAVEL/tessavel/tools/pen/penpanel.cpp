@@ -37,17 +37,7 @@ std::wstring unitText(SetPen& panel) {
     return FrontDocumentView() ? FrontLengthSymbol() : std::wstring();
 }
 
-// The last line of the constraints' list has the direction beside it.
-int constraintItem(SetPen& panel) {
-    switch (panel.settings.pen.constraintType) {
-        case Constraint::WorldAxes:
-            return 2;
-        case Constraint::Axis:
-            return 3;
-        default:
-            return 1;
-    }
-}
+int constraintItem(SetPen& panel) { return PlaceOfConstraint(panel.settings.pen.constraintType) + 1; }
 
 }  // namespace
 

@@ -29,10 +29,6 @@ constexpr Setting<PenSettings> polygonTable[] = {
     {L"FilledPoly", &PenSettings::filledPoly, [](const PenSettings& pen) { return pen.polyline; }},
 };
 
-// The list, and what is stored, have the last two in the other order than the engine.
-constexpr Constraint::Type constraintTypes[] = {Constraint::HorizontalVertical, Constraint::WorldAxes,
-                                                Constraint::Axis};
-
 }  // namespace
 
 void CSetPen::apply() const {
@@ -61,8 +57,8 @@ void CSetPen::load() {
     const int place = getInt(L"ConstraintType", 0);
     if (place == -1)
         pen.constraintType = Constraint::HorizontalVertical;
-    else if (place >= 0 && place < int(std::size(constraintTypes)))
-        pen.constraintType = constraintTypes[place];
+    else if (place >= 0 && place < int(std::size(ListedConstraints)))
+        pen.constraintType = ListedConstraints[place];
     if (!isStyle || pen.constraintType == Constraint::Axis)
         takeAxis(getVector(L"ConstraintAxis", pen.constraintAxis));
     loadTable(polygonTable, pen);
@@ -75,8 +71,7 @@ void CSetPen::save() const {
     if (!isStyle || drawsShapes) saveTable(shapeTable, shape);
     if (isStyle && drawsShapes) return;
 
-    const auto* const found = std::ranges::find(constraintTypes, pen.constraintType);
-    putInt(L"ConstraintType", int(found - constraintTypes));
+    putInt(L"ConstraintType", PlaceOfConstraint(pen.constraintType));
     if (!isStyle || pen.constraintType == Constraint::Axis) putVector(L"ConstraintAxis", pen.constraintAxis);
     saveTable(polygonTable, pen);
 }
@@ -152,8 +147,8 @@ void SetPenAngle(CSetPen& settings, Zuv::Angle angle) {
 }
 
 void SetPenConstraintType(CSetPen& settings, int place) {
-    const bool isListed = place > 0 && place < int(std::size(constraintTypes));
-    const Constraint::Type type = constraintTypes[isListed ? place : 0];
+    const bool isListed = place > 0 && place < int(std::size(ListedConstraints));
+    const Constraint::Type type = ListedConstraints[isListed ? place : 0];
     if (settings.pen.constraintType == type) return;
     settings.pen.constraintType = type;
     settings.apply();

@@ -110,7 +110,7 @@ std::optional<StrokeDynamics> SetStamp::dynamics() {
 // ---- Commands
 
 bool SetStamp::canPick(Code command) const {
-    return command == "StCo"_code && settings.brush.constraintType == 1;
+    return command == "StCo"_code && settings.brush.constraintType == Constraint::Axis;
 }
 
 bool SetStamp::beginPick(Code command) {
