@@ -25,7 +25,7 @@ using Row = Setting<BrushSettings>;
 // Once the type is known.
 constexpr Row shape[] = {
     Row{L"ModelSize", &BrushSettings::modelSize, LeastModelSize, LargestModelSize, isOnSurface}.orIgnored(),
-    {L"Size", &BrushSettings::size, 1, 1000, isFlat},
+    {L"Size", &BrushSettings::size, 1, LargestMark, isFlat},
     Row{L"SizeDocPercent", &BrushSettings::sizeDocPercent, 0, 100, isFlat}.ifMissing(0),
     {L"Hardness", &BrushSettings::hardness, 0, 100, isDrawn},
     {L"Ramp", &BrushSettings::ramp, isDrawn},
@@ -129,7 +129,7 @@ BrushSettings BrushSettings::withinLimits() const {
     constexpr int widestDocument = 100'000;
     const auto markSize = [&](int& pixels, double& docPercent) {
         if (docPercent != 0) real(docPercent, 0.01, 100, 0);
-        whole(pixels, 1, docPercent == 0 ? 1000 : widestDocument);
+        whole(pixels, 1, docPercent == 0 ? LargestMark : widestDocument);
     };
     s.size = size;
     markSize(s.size, s.sizeDocPercent);

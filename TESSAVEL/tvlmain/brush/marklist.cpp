@@ -12,7 +12,6 @@ namespace {
 std::wstring numbered(const wchar_t* key, int number) { return key + std::to_wstring(number); }
 
 constexpr double NoHook = 4294967295.0;
-constexpr int LargestSize = 1000;  // in pixels. Those that go by the document are worked out anew.
 
 TextureKind kindFor(const MultiMarkSettings& mark) {
     return mark.forceAlpha ? TextureKind::SingleMask : TextureKind::AsStored;
@@ -40,7 +39,8 @@ bool loadMark(const SettingsStore& store, const std::wstring& tool, MarksOf kind
     if (mark.hookX == NoHook || mark.hookY == NoHook) return false;
 
     mark.angle = Zuv::Angle::fromDegrees(degrees);
-    if (size >= 1) mark.size = std::min(size, LargestSize);
+    if (size >= 1)
+        mark.size = std::min(size, LargestMark);  // those that go by the document are worked out anew
     if (modelSize > 0) mark.modelSize = modelSize;
     mark.docPercent = std::clamp(real(L"MultiDocPercent", 0), 0.0, 100.0);
     mark.aspect = real(L"MultiDocRasterAspect", 1);

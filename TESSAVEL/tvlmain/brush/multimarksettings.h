@@ -6,6 +6,8 @@
 #include "zuvcore/geometry.h"
 #include "zuvcore/handle.h"
 
+inline constexpr int LargestMark = 1000;  // of marks that lie flat, in pixels
+
 // One of the images that a brush or the painter lays in turn.
 struct MultiMarkSettings {
     std::wstring filename;

@@ -119,7 +119,7 @@ PainterSettings PainterSettings::withinLimits() const {
     };
     percentOfDocument(s.lengthDocPercent);
     for (MultiMarkSettings& mark : s.multiMarks) {
-        mark.size = std::clamp(mark.size, 1, 1000);
+        mark.size = std::clamp(mark.size, 1, LargestMark);
         percentOfDocument(mark.docPercent);
         real(mark.aspect, 0.01, 100, 1);
         for (double* at : {&mark.hookX, &mark.hookY}) real(*at, -1e8, 1e8, 0);

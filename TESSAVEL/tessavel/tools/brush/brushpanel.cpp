@@ -43,7 +43,7 @@ std::span<const ControlRow<SetBrush>> SetBrush::sizeRows() {
     static const Row rows[] = {
         Row::preview(3, &SetBrush::apply),
         Row::amount(
-            301, {1, 1000, 1, 255},
+            301, {1, LargestMark, 1, 255},
             [](SetBrush& panel) {
                 return Amount{brushOf(panel).size, brushOf(panel).sizeDocPercent};
             },

@@ -25,7 +25,7 @@ void SetBrushType(CBrushStyle& style, int kind) {
 
 void SetBrushSize(CBrushStyle& style, int pixels) {
     style.brush.sizeDocPercent = 0;
-    style.change(&BrushSettings::size, std::clamp(pixels, 1, 1000));
+    style.change(&BrushSettings::size, std::clamp(pixels, 1, LargestMark));
 }
 
 void SetBrushDocPercent(CBrushStyle& style, double percent) {

@@ -43,7 +43,7 @@ void CSetBrush::increaseSize() {
     else if (brush.sizeDocPercent != 0)
         brush.sizeDocPercent = std::min(brush.sizeDocPercent + 5, 100.0);
     else
-        brush.size = std::min(brush.size + std::max(Zuv::RoundToPixel(brush.size * 0.05), 5), 1000);
+        brush.size = std::min(brush.size + std::max(Zuv::RoundToPixel(brush.size * 0.05), 5), LargestMark);
     applyStep();
 }
 

@@ -71,13 +71,13 @@ std::span<const Row> SetMultiMark::controlRows() {
             [](SetMultiMark& d) { return Zuv::TextFromPath(Zuv::PathFromText(d.shown.filename).filename()); },
             [](SetMultiMark&, const std::wstring&) {}));
         all.push_back(Row::amount(
-                          106, {1, 1000, 1, 255},
+                          106, {1, LargestMark, 1, 255},
                           [](SetMultiMark& d) {
                               return Amount{d.shown.size, d.shown.sizeDocPercent};
                           },
                           [](SetMultiMark& d, const Amount& size) {
                               d.shown.sizeDocPercent = size.percent;
-                              if (size.percent == 0) d.shown.size = std::clamp(size.number, 1, 1000);
+                              if (size.percent == 0) d.shown.size = std::clamp(size.number, 1, LargestMark);
                           })
                           .shownWhen(isFlat)
                           .enabledWhen(hasMark));
