@@ -1,8 +1,12 @@
 #pragma once
 
+#include <algorithm>
+#include <limits>
+#include <tuple>
 #include <type_traits>
 
 #include "toolkit/controltable.h"
+#include "tvlmain/styles/settingstable.h"
 #include "zuvcore/angle.h"
 #include "zuvcore/rounding.h"
 
@@ -15,6 +19,12 @@
 //     Row::text(4, valueOf<&GrainSettings::library>, change<&GrainSettings::library>),
 //
 // Of a record within the record, both members are named: Rows::check<&MatteSettings::red, &Channel::enabled>.
+//
+// How far a number goes stands in the table beside its record. Its control takes that from there, and says at
+// most how far the slider goes:
+//
+//     Rows::whole<&EdgeSettings::colourStep>(201, EdgeTable),
+//     Rows::decimal<&GrainSettings::fractality>(101, {GrainTable, 0, 2}),
 
 template <auto Member, auto... Inner>
 auto& MemberOf(auto& record) {
@@ -35,6 +45,32 @@ constexpr auto change = [](auto& panel, const auto& value) {
         panel.recordChanged();
     else
         panel.apply();
+};
+
+// The limits of a setting. Unless the table has some for it, the build ends here.
+template <auto Member, class Record, std::size_t Count>
+consteval FieldRange LimitsOf(const Setting<Record> (&table)[Count],
+                              double sliderMinimum = -std::numeric_limits<double>::infinity(),
+                              double sliderMaximum = std::numeric_limits<double>::infinity(),
+                              SliderScale scale = SliderScale::Linear, int sliderDecimals = 2,
+                              int decimals = 3) {
+    for (const Setting<Record>& row : table)
+        if (row.isOf(Member) && row.hasLimits())
+            return {row.least(),
+                    row.most(),
+                    std::max(row.least(), sliderMinimum),
+                    std::min(row.most(), sliderMaximum),
+                    scale,
+                    sliderDecimals,
+                    decimals};
+    throw "no limits in the table";
+}
+// The same for a row that names the member already.
+template <auto... Member>
+struct LimitsInTable : FieldRange {
+    template <class Record, std::size_t Count, class... Slider>
+    consteval LimitsInTable(const Setting<Record> (&table)[Count], Slider... slider)
+        : FieldRange(LimitsOf<std::get<sizeof...(Member) - 1>(std::tuple(Member...))>(table, slider...)) {}
 };
 
 // Angles turn: those beyond the slider may be typed, too.
@@ -62,8 +98,16 @@ struct RecordRows {
             change<Member...>);
     }
     template <auto... Member>
+    static Row whole(int id, LimitsInTable<Member...> range) {
+        return whole<Member...>(id, FieldRange(range));
+    }
+    template <auto... Member>
     static Row decimal(int id, FieldRange range) {
         return Row::decimal(id, range, valueOf<Member...>, change<Member...>);
+    }
+    template <auto... Member>
+    static Row decimal(int id, LimitsInTable<Member...> range) {
+        return decimal<Member...>(id, FieldRange(range));
     }
     // Of an angle.
     template <auto... Member>

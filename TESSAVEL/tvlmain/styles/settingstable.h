@@ -88,6 +88,12 @@ public:
             member);
     }
 
+    // For the controls that show it.
+    constexpr bool isOf(Member itsMember) const { return member == itsMember; }
+    constexpr bool hasLimits() const { return most() - least() < std::numeric_limits<double>::infinity(); }
+    constexpr double least() const { return minimum; }
+    constexpr double most() const { return maximum; }
+
     const wchar_t* key;
 
 private:

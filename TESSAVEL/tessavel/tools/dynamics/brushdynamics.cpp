@@ -11,6 +11,7 @@
 #include "tessavel/tools/toolboxwindows.h"
 #include "tessavel/tools/toolpanels.h"
 #include "toolkit/tabwindows.h"
+#include "tvlmain/brush/markdynamicstable.h"
 #include "tvlmain/preferences/preferences.h"
 #include "zuvcore/messages.h"
 
@@ -55,7 +56,7 @@ constexpr auto use = [](Panel& panel, auto value) {
     change<Member>(panel, value);
 };
 template <auto Member>
-Row number(int id, FieldRange range) {
+Row number(int id, LimitsInTable<Member> range) {
     return Row::integer(id, range, valueOf<Member>, use<Member>);
 }
 // Ticked only while it counts.
@@ -75,15 +76,16 @@ bool coloursDiffer(Panel&) { return Toolbox().effectType != EffectType::Water; }
 
 std::span<const Row> CSetBrushDynamics::controlRows() {
     const auto canShrink = [](Panel& p) { return p.dynamics.canShrink; };
+    constexpr double longestFade = LimitsOf<&Dynamics::fade>(MarkDynamicsTable).maximum;
     static const Row rows[] = {
-        number<&Dynamics::spreadPercent>(101, {0, 10000, 0, 100}).enabledWhen([](Panel& p) {
+        number<&Dynamics::spreadPercent>(101, {MarkDynamicsTable, 0, 100}).enabledWhen([](Panel& p) {
             return p.dynamics.canSpread;
         }),
-        number<&Dynamics::twist>(3, {0, 180}),
-        number<&Dynamics::sizeSpread>(201, {0, 1000, 0, 255}).enabledWhen([](Panel& p) {
+        number<&Dynamics::twist>(3, MarkDynamicsTable),
+        number<&Dynamics::sizeSpread>(201, {BrushDynamicsTable, 0, 255}).enabledWhen([](Panel& p) {
             return p.dynamics.canVarySize;
         }),
-        number<&Dynamics::colourSpread>(301, {0, 255}).enabledWhen(coloursDiffer),
+        number<&Dynamics::colourSpread>(301, MarkDynamicsTable).enabledWhen(coloursDiffer),
         Row::list(
             302, [](Panel& p) { return p.record().colourSpreadType + 1; },
             [](Panel& p, int item) {
@@ -94,9 +96,9 @@ std::span<const Row> CSetBrushDynamics::controlRows() {
         Row::radio(
             6, [](Panel& p) { return p.record().fadeType + 1; },
             [](Panel& p, int button) { use<&Dynamics::fadeType>(p, button - 1); }),
-        number<&Dynamics::dynamicOpacity>(7, {0, 100}).enabledWhen(fades<Dynamics::FadeAtRandom>),
+        number<&Dynamics::dynamicOpacity>(7, MarkDynamicsTable).enabledWhen(fades<Dynamics::FadeAtRandom>),
         Row::integer(
-            8, {1, 10000, 1, 500}, [](Panel& p) { return std::abs(p.record().fade); },
+            8, {1, longestFade, 1, 500}, [](Panel& p) { return std::abs(p.record().fade); },
             [](Panel& p, int pixels) { use<&Dynamics::fade>(p, p.record().fade < 0 ? -pixels : pixels); })
             .enabledWhen(fades<Dynamics::FadeByLength>),
         Row::list(
