@@ -223,6 +223,7 @@ TEST_F(Layers, SmallPicturesShowWhatBecomesOfTheWholePicture) {
     TileBitmapAccess<RgbaPixel> pixels(colour);
     for (int y = 0; y < document->height(); ++y)
         for (int x = 0; x < 32; ++x) pixels.write(x, y, {100, 100, 100, 255});
+    document->invalidateLayer(document->layers.back());
     document->currentLayer = 3;
     manager().refresh();
     const auto leftOfPicture = [&] {
