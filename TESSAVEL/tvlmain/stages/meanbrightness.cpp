@@ -1,4 +1,4 @@
-#include "tvlmain/brush/meanbrightness.h"
+#include "tvlmain/stages/meanbrightness.h"
 
 #include <algorithm>
 #include <array>

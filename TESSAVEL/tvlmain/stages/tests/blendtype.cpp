@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <vector>
 
-#include "tvlmain/brush/meanbrightness.h"
 #include "tvlmain/stages/blendtype.h"
+#include "tvlmain/stages/meanbrightness.h"
 #include "zuvvumo/cubemap.h"
 
 static void PrintTo(const RgbaPixel& p, std::ostream* out) {
