@@ -18,7 +18,6 @@
 #include "toolkit/filenameview.h"
 #include "toolkit/progress.h"
 #include "tvlmain/import/rasterimport.h"
-#include "tvlmain/styles/stylehosts.h"
 #include "tvlmain/styles/stylelib.h"
 #include "tvlmain/styles/toolskept.h"
 #include "zuvcore/messages.h"
@@ -42,10 +41,8 @@ void showFailure(const std::wstring& message, const fs::path& file) {
 
 // The user's tools and the recorder are as before on every way out.
 class ToolsBorrowed {
-    const QuietToolbox windowsWait;
     const QuietApp quiet;
     const ToolsKept tools;
-    const StyleRecordingPaused unrecorded;
 };
 
 }  // namespace

@@ -93,9 +93,7 @@ bool fillsPictures(TsvStyle& style) {
 
 // What the user has chosen stays so, and nothing is recorded. Escape ends all, whatever work is under way.
 struct ToolsLent {
-    const QuietToolbox quiet;
     const ToolsKept tools;
-    const StyleRecordingPaused unrecorded;
     const ProgressLevel progress{ApplyingStyles};
 };
 

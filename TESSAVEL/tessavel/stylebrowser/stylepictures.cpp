@@ -11,7 +11,6 @@
 #include "toolkit/cancellablework.h"
 #include "toolkit/progress.h"
 #include "tvlmain/program.h"
-#include "tvlmain/pseudocursor/hiding.h"
 #include "tvlmain/styles/pictureupdate.h"
 #include "tvlmain/styles/settingsstore.h"
 #include "tvlmain/styles/stylethumb.h"
@@ -48,8 +47,6 @@ private:
     const CancellableWork work;
     const Raised busy{updating};
     const WaitCursorShown waiting;
-    const PseudoCursorHidden hidden;
-    const QuietToolbox quiet;
     const ToolsKept tools;
 };
 

@@ -130,7 +130,6 @@ void ReapplyRecordedStyles(const StyleItems& styles) {
     if (!CanReapplyStrokes(styles)) return;
     VumoViewBase& view = *FrontDocumentView();
     const ToolsKept tools;
-    const StyleRecordingPaused paused;
     view.document().paintingState.setLastRunWasCutout(false);
     const ProgressLevel progress(PaintingAgain);  // Escape ends all, whatever work is under way
     ProgressRange range;

@@ -2,6 +2,9 @@
 
 #include <utility>
 
+#include "tvlmain/styles/settingsstore.h"
+#include "tvlmain/styles/tsvstyle.h"
+
 namespace {
 
 SurfaceFrame currentCutoutFrame;
@@ -21,6 +24,16 @@ CutoutStyleLoading::~CutoutStyleLoading() {
     loadingCutoutStyle = outer_;
     importingCutouts = outerImport_;
 }
+
+void LoadToolsOfCutout(TsvStyle& style, std::uint32_t fieldsThatStay) {
+    const CutoutStyleLoading loading;
+    const std::uint32_t all = style.activeFields;
+    style.activeFields &= ~fieldsThatStay;
+    SettingsStore store(&style);
+    style.activeFields = all;
+    store.loadTools();
+}
+
 bool IsLoadingCutoutStyle() { return loadingCutoutStyle; }
 bool IsImportingCutouts() { return importingCutouts; }
 

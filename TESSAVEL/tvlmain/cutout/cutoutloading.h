@@ -1,6 +1,10 @@
 #pragma once
 
+#include <cstdint>
+
 #include "zuvvumo/surfaceframe.h"
+
+class TsvStyle;
 
 // Where the current floating cutout is placed. Empty until one has been current.
 const SurfaceFrame& GetCurrentCutoutFrame();
@@ -19,6 +23,8 @@ private:
     const bool outer_, outerImport_;
 };
 bool IsLoadingCutoutStyle();
+// The tools with which a cutout was placed, to draw it again: see ToolsKept. Those of some fields stay.
+void LoadToolsOfCutout(TsvStyle& style, std::uint32_t fieldsThatStay = 0);
 bool IsImportingCutouts();
 
 // The user doesn't want any more cutouts after one whose image couldn't be loaded. Holds until the next

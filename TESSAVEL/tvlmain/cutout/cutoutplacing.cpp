@@ -19,7 +19,6 @@
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/preferences/preferences.h"
 #include "tvlmain/program.h"
-#include "tvlmain/pseudocursor/hiding.h"
 #include "tvlmain/styles/toolskept.h"
 #include "tvlmain/toolboxstate.h"
 #include "zuvcore/messages.h"
@@ -331,10 +330,7 @@ StrokePoint startOf(const CFloatingCutoutItemImp& item) {
 
 // The cutout's applicator with the stages that it was placed with, for as long as the tools are those.
 Zuv::Handle<Cutout> withItsStages(const Zuv::Handle<Cutout>& cutout, CFloatingCutoutItemImp& item) {
-    {
-        const CutoutStyleLoading loading;
-        SettingsStore(&item.style()).loadTools();
-    }
+    LoadToolsOfCutout(item.style());
     cutout->setMatteTool(GetCurrentMattingTool());
     cutout->setFogTool(GetCurrentFogTool());
     cutout->setRecolourTool(GetCurrentRecolourTool());
@@ -350,10 +346,7 @@ CutoutTools ToolsOfPlacedCutout(CFloatingCutoutItemImp& item) {
     tools.locks = nullptr;
     if (item.style().toolState().lockMask == 0) return tools;
     const ToolsKept kept;
-    {
-        const CutoutStyleLoading loading;
-        SettingsStore(&item.style()).loadTools();
-    }
+    LoadToolsOfCutout(item.style());
     tools.locks = GetCurrentMattingTool();
     const PixelPoint start = item.data().startPixel();
     VumoDocument& document = item.data().mutableDocument();
@@ -400,7 +393,6 @@ Zuv::Handle<CFloatingCutoutItem> MoveCutout(const Zuv::Handle<CFloatingCutoutIte
     if (!placed || !item->source) return item;
     const ToolsKept tools;
     const auto cutout = withItsStages(Cutout::createFor(*item), *item);
-    const PseudoCursorHidden hidden;
     const CancellableWork work;
     const OutOfSight old(*placed, item);
     cutout->beginAgain(*item, view, startOf(*item));
@@ -419,7 +411,6 @@ Zuv::Handle<CFloatingCutoutItem> RenderCutoutAgain(const Zuv::Handle<CFloatingCu
     {
         const OutOfSight old(*placed, item);
         const ToolsKept tools;
-        const PseudoCursorHidden hidden;
         CutoutSettings now = settings;
         now.shadows = item->castsShadow();
         const auto cutout = withItsStages(Cutout::createFor(item->source, now, item->isText), *item);
@@ -440,6 +431,5 @@ bool RecastCutoutShadow(const Zuv::Handle<CFloatingCutoutItemImp>& item, VumoVie
     if (tools.fogMode == 0 && tools.grainMode == 0)  // most have none, and loading takes long
         return cutout->recastShadow(item, view, surfaces, where);
     const ToolsKept kept;
-    const PseudoCursorHidden hidden;
     return withItsStages(cutout, *item)->recastShadow(item, view, surfaces, where);
 }

@@ -28,7 +28,6 @@
 #include "tvlmain/document/enginecontext.h"
 #include "tvlmain/import/webfiles.h"
 #include "tvlmain/program.h"
-#include "tvlmain/pseudocursor/hiding.h"
 #include "tvlmain/styles/stylehosts.h"
 #include "tvlmain/styles/stylevalues.h"
 #include "tvlmain/styles/toolskept.h"
@@ -239,12 +238,10 @@ CutoutsRead readCutouts(VumoDocument& document, StyleLib& library, From from, do
     placed->unmarkAll();
     if (left.empty()) return result;
     {
-        const PseudoCursorHidden hidden;
         const auto applicator = GetCurrentApplicator();
         const ToolsKept tools;
         const CutoutStyleLoading loading(!own);  // what the user stopped before is over
         CutoutsReader reader(document, *view, library.frontal(), from, worldUnit);
-        const StyleRecordingPaused unrecorded;
         constexpr double withoutShadows = 0.75;  // of the time
         const CancellableWork work;
         ProgressRange range(0);

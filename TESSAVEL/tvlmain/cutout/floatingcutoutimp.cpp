@@ -12,7 +12,6 @@
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/documentchange.h"
 #include "tvlmain/program.h"
-#include "tvlmain/pseudocursor/hiding.h"
 #include "tvlmain/styles/toolskept.h"
 #include "zuvcore/format.h"
 #include "zuvcore/messages.h"
@@ -326,7 +325,6 @@ void CFloatingCutoutImp::refreshStaleCutouts(VumoViewBase& view, const CutoutSet
     }
     if (!isAnyStale) return;
 
-    const PseudoCursorHidden hidden;
     SetToolCursor(CutoutTool);
     {
         const ProgressLevel level(Refreshing);

@@ -13,7 +13,6 @@
 #include "tvlmain/multicutout/cutoutpositions.h"
 #include "tvlmain/multicutout/multicutout.h"
 #include "tvlmain/program.h"
-#include "tvlmain/pseudocursor/hiding.h"
 #include "tvlmain/styles/toolskept.h"
 #include "tvlmain/toolboxstate.h"
 #include "tvlmain/tools.h"
@@ -68,25 +67,16 @@ public:
     CutoutSet placed;
 
 private:
-    // The user's own stay. Each cutout remembers the tools as they are now, to be drawn again with them.
-    static void loadWithout(std::uint32_t fields, TsvStyle& style) {
-        const std::uint32_t all = style.activeFields;
-        style.activeFields &= ~fields;
-        SettingsStore store(&style);
-        style.activeFields = all;
-        store.loadTools();
-    }
     void takeTools(const Loaded& loaded, std::size_t source) {
         if (loaded.from == toolsOf) return;
         if (toolsOf) tools.putBack();  // a style may hold only some of them
         const CutoutSources& sources = tool.drag_->sources;
-        {
-            const CutoutStyleLoading loading;
-            loadWithout(tool.settings_.overrideColour
-                            ? MatteField | ColourField | GrainField | FogField | BlendField
-                            : MatteField,
-                        sources.placed.empty() ? *sources.styles[source] : sources.placed[source]->style());
-        }
+        // The user's own stay. Each cutout remembers the tools as they are now, to be drawn again with them.
+        const std::uint32_t own = tool.settings_.overrideColour
+                                      ? MatteField | ColourField | GrainField | FogField | BlendField
+                                      : MatteField;
+        LoadToolsOfCutout(sources.placed.empty() ? *sources.styles[source] : sources.placed[source]->style(),
+                          own);
         toolsOf = loaded.from;
         CutoutSettings settings = loaded.cutout.settings;
         if (!sources.placed.empty()) settings.shadows = sources.placed[source]->castsShadow();
@@ -109,7 +99,6 @@ private:
     const std::wstring group;
     const ToolboxState user = Toolbox();
     const ToolsKept tools;
-    const PseudoCursorHidden hidden;
     Zuv::Handle<Zuv::Handlable> toolsOf;
     Zuv::Handle<Cutout> cutout;
 };

@@ -77,7 +77,6 @@ bool hasEnded() { return MultiFillStopRequested || UserCancelled(); }
 bool MultiFillRun::apply(const MultiFillList& list, bool suspendsDrawing) {
     const ToolsKept tools;  // the windows follow when it has put them back
     const Meanwhile running(MultiFillRunning, true), cancellable(MultiFillAlertsCancellable, true);
-    const StyleRecordingPaused unrecorded;
     const OneStepForUndo step(document);
     const DrawingSuspended drawing(document, suspendsDrawing);
     const ProgressLevel progress(RunningMessage);

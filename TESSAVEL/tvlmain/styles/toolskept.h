@@ -3,6 +3,8 @@
 #include <functional>
 
 #include "tvlmain/programpart.h"
+#include "tvlmain/pseudocursor/hiding.h"
+#include "tvlmain/styles/stylehosts.h"
 
 class TsvStyle;
 
@@ -10,13 +12,14 @@ class TsvStyle;
 class ToolsKeeper : public ProgramPart<ToolsKeeper> {
 public:
     // Copies all of them, those that no style would hold included. What it returns puts them back, as often
-    // as it is called.
+    // as it is called. The windows wait until it is gone.
     virtual std::function<void()> copyTools() {
         return [] {};
     }
 };
 
-// The toolbox and all tools as they are now, for as long as others are loaded; then they come back.
+// The toolbox and all tools as they are now, for as long as others are loaded; then they come back. Meanwhile
+// the program works by itself: the user sees nothing of these tools under the mouse, and none is recorded.
 class ToolsKept {
 public:
     ToolsKept() : restore_(ToolsKeeper::current().copyTools()) {}
@@ -27,6 +30,8 @@ public:
     void putBack() const { restore_(); }  // already now, before the next ones are loaded
 
 private:
+    const PseudoCursorHidden hidden_;
+    const StyleRecordingPaused unrecorded_;
     const std::function<void()> restore_;
 };
 

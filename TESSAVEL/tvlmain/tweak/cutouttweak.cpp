@@ -13,7 +13,6 @@
 #include "tvlmain/document/document.h"
 #include "tvlmain/document/documentoperation.h"
 #include "tvlmain/program.h"
-#include "tvlmain/pseudocursor/hiding.h"
 #include "tvlmain/styles/stylehosts.h"
 #include "tvlmain/styles/toolskept.h"
 #include "zuvcore/rounding.h"
@@ -145,7 +144,6 @@ void CutoutTweak::changeAll(const ChangeOf& change, VumoViewBase& view) {
     // From the bottom up: the locks of one may let it show only on another.
     std::ranges::sort(steps, {}, [&](const Step& step) { return cutouts_[step.which]->order(); });
 
-    const PseudoCursorHidden hidden;
     const ProgressLevel level(Changing);
     ProgressRange range;
     const ToolsKept tools;
@@ -189,10 +187,9 @@ void CutoutTweak::castShadows() { PlacedCutouts(document())->renewShadows(); }
 
 void CutoutTweak::recordStyles() {
     if (!canUndo() || !IsStyleRecording()) return;
-    const PseudoCursorHidden hidden;
     const ToolsKept tools;
     for (const Item& cutout : cutouts_) {
         SettingsStore(&cutout->style()).loadTools();
-        RecordStyle(document());
+        StyleRecorder::current().record(document());  // although the tools are borrowed
     }
 }

@@ -114,7 +114,7 @@ TEST_F(Locks, FollowTheMouseAndThePicture) {
 }
 
 // The marks would look like paint that a script has left in the picture.
-TEST_F(Locks, ShowNoLongerThanTheyAreOnWhileTheMouseRests) {
+TEST_F(Locks, OfBorrowedToolsDontShowWhileTheMouseRests) {
     open({});
     CreateToolPanels();
     ClearLocks();
@@ -124,7 +124,7 @@ TEST_F(Locks, ShowNoLongerThanTheyAreOnWhileTheMouseRests) {
     {
         const ToolsKept own;
         SetLocks(MaterialLock);
-        EXPECT_TRUE(isMarked());
+        EXPECT_FALSE(isMarked());
     }
     EXPECT_FALSE(isMarked()) << "the user's own tools are back";
 }

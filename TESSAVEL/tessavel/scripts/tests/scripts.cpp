@@ -703,6 +703,7 @@ TEST_F(Scripts, EscapeWhileAStyleReadsItsPictureLeavesTheDocumentAsItWas) {
             const ToolsKept tools;
             TextureSettings& texture = TexturePanel()->settings.texture;
             texture.type = TextureSettings::Image;
+            texture.mode = TextureSettings::TwoD;
             texture.filename = Zuv::TextFromPath(fs::path(TEST_DATA) / "../../../../samples/styles/leaf.png");
             EnableTexture(true);
             addStyle(plants, L"Leaf", ToolMode::Fill, {0, 255, 0});
