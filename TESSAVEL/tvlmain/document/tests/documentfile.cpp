@@ -161,4 +161,15 @@ TEST_F(DocumentFile, DepthsReadInTheUsersUnit) {
     document.camera.nearDepth = 100;
     EXPECT_EQ(document.depthText({}, 0), L"100.000 in");
     EXPECT_EQ(document.depthText({}, NoDepth), L"no depth");
+
+    // In a panorama from the eye: depths that run along its faces read differently on both sides of a seam.
+    TestDocument panorama;
+    panorama.createNew(BlankParams(6 * 3, 3, NewDocumentParams::CubeMap));
+    ProjectionParams camera = panorama.camera;
+    camera.lengthUnit = 7;
+    camera.nearDepth = 100;
+    panorama.setProjectionParams(camera);
+    EXPECT_EQ(panorama.depthText({1, 1}, 0), L"100.000 in");
+    EXPECT_EQ(panorama.depthText({0, 0}, 0), L"173.205 in");
+    EXPECT_EQ(panorama.depthText({0, 0}, NoDepth), L"no depth");
 }
