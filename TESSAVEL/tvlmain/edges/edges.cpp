@@ -148,7 +148,7 @@ void Edge::attach(VumoDocument& document) {
     offset = parallel ? 0 : projection->depthOffset();
     share = ToleranceShare(*projection);
     // From pixel to pixel, small pictures go down as deep as large ones do in many.
-    constexpr double leastSteep = 2147483, pixelsDeep = 0.274;
+    constexpr double leastSteep = 2147483, pixelsDeep = 0.271;
     steepest = std::max(leastSteep, pixelsDeep * projection->pixelWidthAt(NoDepth));
 
     // The bend at the edge of a plane that runs slantwise away from the eye, a tenth of the way to the
