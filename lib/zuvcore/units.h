@@ -16,7 +16,7 @@ enum LengthUnit : std::int32_t {
     Thou,
     Inch,
     Foot,
-    LengthUnitCount,  // another one needs a row in units.cpp, and the texts that this names
+    LengthUnitCount,  // another one needs a row in units.cpp, and the texts that it names
 };
 
 double MillimetresPerUnit(std::int32_t unit);

@@ -7,6 +7,7 @@
 #include "platform/safefile.h"
 #include "zuvcore/messages.h"
 #include "zuvcore/textfile.h"
+#include "zuvcore/units.h"
 
 TEST(Texts, TheProgramsOwnComeFirst) {
     const auto folder = std::filesystem::temp_directory_path() / "texts";
@@ -39,6 +40,14 @@ TEST(Texts, ProblemsWithFilesNameCharacterAndFile) {
         EXPECT_STREQ(error.wideWhat(),
                      L"The character U+D800 can\u2019t be written to the file \u201C/dev/null\u201D.");
     }
+}
+
+TEST(Texts, EachUnitOfLengthHasItsOwn) {
+    LoadTexts();
+    std::wstring text;
+    for (std::int32_t unit = Zuv::NoLengthUnit; unit < Zuv::LengthUnitCount; ++unit)
+        for (const auto message : {Zuv::UnitNameMessage, Zuv::UnitSymbolMessage, Zuv::UnitListMessage})
+            EXPECT_TRUE(Zuv::GetResourceString(message(unit), text)) << unit << text;
 }
 
 TEST(Texts, PercentEncoding) {
