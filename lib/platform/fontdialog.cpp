@@ -55,6 +55,8 @@ Status showFontDialog(Window parent, const FontChoice& initial,
         groups[0]->hide();
         groups[1]->setMinimumHeight(sampleHeight);
     }
+    for (auto* field : dialog->findChildren<QLineEdit*>())
+        if (field->validator()) field->setFocusPolicy(Qt::StrongFocus);  // the size, to be typed after Tab
     dialog->fillSheet();
 
     const auto choice = std::make_shared<FontChoice>(initial);  // the dialog may go first
