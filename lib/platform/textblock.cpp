@@ -111,14 +111,14 @@ struct TextBlock::Lines {
     std::vector<std::unique_ptr<QTextLayout>> layouts;
 };
 
-TextBlock::TextBlock(const std::wstring& text, const FontChoice& font, double tabStops)
+TextBlock::TextBlock(const std::wstring& text, const FontChoice& font, bool asOnce)
     : lines(std::make_unique<Lines>()) {
     lines->font = Internal::fontNamed(font);
-    constexpr double stopsPerSize = 6;  // about as in a field that one types into
+    constexpr double stopsOnce = 80, stopsPerSize = 6;
     QTextOption option(Qt::AlignLeft | Qt::AlignAbsolute);
     option.setWrapMode(QTextOption::NoWrap);
     option.setTextDirection(Qt::LayoutDirectionAuto);
-    option.setTabStopDistance(tabStops > 0 ? tabStops : stopsPerSize * lines->font.pixelSize());
+    option.setTabStopDistance(asOnce ? stopsOnce : stopsPerSize * lines->font.pixelSize());
     for (const QString& line : linesOf(QString::fromStdWString(text))) {
         auto layout = std::make_unique<QTextLayout>(line, lines->font);
         layout->setTextOption(option);
@@ -128,6 +128,12 @@ TextBlock::TextBlock(const std::wstring& text, const FontChoice& font, double ta
         size.height += only.height();
         lines->layouts.push_back(std::move(layout));
     }
+    if (asOnce) return;
+    for (const auto& layout : lines->layouts)
+        if (layout->text().isRightToLeft()) {
+            QTextLine line = layout->lineAt(0);
+            line.setPosition({size.width - line.naturalTextWidth(), line.y()});
+        }
 }
 
 TextBlock::~TextBlock() = default;
@@ -154,10 +160,11 @@ std::vector<std::uint8_t> TextBlock::coverage(int pixelsWide, int pixelsHigh, do
     painter.translate(origin.x, origin.y);
     for (const auto& layout : lines->layouts)
         for (const QGlyphRun& run : layout->glyphRuns())
-            if (hasPictures(run))
+            if (const QPainterPath letters = hasPictures(run) ? QPainterPath() : lettersOf(run);
+                letters.isEmpty())
                 painter.drawGlyphRun({}, run);
             else
-                painter.fillPath(lettersOf(run), Qt::white);
+                painter.fillPath(letters, Qt::white);
     painter.end();
     for (int y = 0; y < pixelsHigh; ++y) {
         const auto* row = reinterpret_cast<const QRgb*>(image.constScanLine(y));

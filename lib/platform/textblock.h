@@ -18,12 +18,13 @@ struct FontChoice {
     friend bool operator==(const FontChoice&, const FontChoice&) = default;
 };
 
-// Lines of text in any font, as pictures and shapes. Characters that the font lacks come from others. Each
-// line begins at the left, where the one before it ends; without characters it is as high as its font.
+// Lines of text in any font, as pictures and shapes. Characters that the font lacks come from others. Lines
+// lie as in a field that one types into: what runs from right to left begins at the right. A line without
+// characters is as high as its font.
 class TextBlock {
 public:
-    // Tabs lead to stops that lie so many points apart; 0 for as many as suit the size.
-    TextBlock(const std::wstring& text, const FontChoice& font, double tabStops = 0);
+    // Once all lines lay at the left, and the stops of tabs 80 points apart, whatever the size.
+    TextBlock(const std::wstring& text, const FontChoice& font, bool asOnce = false);
     ~TextBlock();
 
     double width() const { return size.width; }  // of the longest line
@@ -37,8 +38,8 @@ public:
     // Without the signs, as emoji, that their font has only as pictures.
     std::vector<Zuv::GlyphOutline> outlines() const;
 
-    // Once all lines were put together from the left, and signs that are pictures were missing: whether it
-    // looked the same.
+    // Once all lines were also put together from the left, and signs that are pictures were missing: whether
+    // that made no difference here.
     bool looksAsOnce() const;
 
 private:

@@ -61,7 +61,7 @@ struct CutoutSettings {
 
     CutoutFont font;
     std::wstring text;
-    bool tabsSuitSize = true;  // of its letters. Once they led to stops that lay 80 points apart
+    bool liesAsTyped = true;  // or as texts lay once, with other tab stops
 
     bool shadows = false;
     int cutoutStyle = Plain;

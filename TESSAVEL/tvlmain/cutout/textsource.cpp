@@ -31,8 +31,7 @@ int flatHeight(const CutoutSettings& settings) {
 }
 
 TextBlock blockOf(const CutoutSettings& settings, int height) {
-    constexpr double stopsOnce = 80;
-    return {settings.text, fontOf(settings, height), settings.tabsSuitSize ? 0 : stopsOnce};
+    return {settings.text, fontOf(settings, height), !settings.liesAsTyped};
 }
 
 // Fewer where the picture would be too large.

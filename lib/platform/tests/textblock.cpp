@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <map>
 
 #include "platform/testing/fonts.h"
 #include "zuvcore/widestring.h"
@@ -109,13 +110,29 @@ TEST(TextBlock, WhatRunsFromRightToLeftIsPutTogetherFromThere) {
     }
 }
 
+TEST(TextBlock, LinesThatRunFromRightToLeftBeginAtTheRight) {
+    for (const bool asOnce : {false, true}) {
+        std::map<double, double> lastLetters;  // of the lines, from the top one down
+        for (const auto& letter : TextBlock(L"\u05d0\u05d0\u05d0\n\u05d0\nA", plain, asOnce).outlines()) {
+            const auto [x, y] = letter.origin;
+            lastLetters[y] = std::max(lastLetters[y], x);
+        }
+        std::vector<double> right;
+        for (const auto& [y, x] : lastLetters) right.push_back(x);
+        ASSERT_EQ(right.size(), 3u);
+        EXPECT_GT(right[0], 10);
+        EXPECT_NEAR(right[1], asOnce ? 0 : right[0], 0.1);
+        EXPECT_NEAR(right[2], 0, 0.1);
+    }
+}
+
 TEST(TextBlock, TabsMakeColumnsAtEachSize) {
     for (const double size : {10.0, 72.0, 500.0}) {
-        const auto width = [&](const wchar_t* text, double stops = 0) {
-            return TextBlock(text, {L"DejaVu Sans", size}, stops).width();
+        const auto width = [&](const wchar_t* text, bool asOnce = false) {
+            return TextBlock(text, {L"DejaVu Sans", size}, asOnce).width();
         };
         EXPECT_NEAR(width(L"Tea\t2"), width(L"Coffee\t2"), 0.1) << size;
-        EXPECT_NEAR(width(L"\t2", 80), 80 + width(L"2"), 0.1) << size;
+        EXPECT_NEAR(width(L"\t2", true), 80 + width(L"2"), 0.1) << size;
     }
 }
 
