@@ -2,9 +2,11 @@
 // planes with the same compression. "memory" is what opening takes at its peak, in times of the planes' own.
 #include <tiffio.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
+#include <limits>
 #include <string>
 #include <vector>
 
@@ -15,7 +17,7 @@
 
 namespace {
 
-constexpr int Width = 4000, Height = 3000, Layers = 4;
+constexpr int Width = 4000, Height = 3000;
 
 class BenchmarkDocument : public VumoDocument {
     void setModified(bool) override {}
@@ -24,13 +26,13 @@ class BenchmarkDocument : public VumoDocument {
 const std::filesystem::path Folder = std::filesystem::temp_directory_path();
 const std::filesystem::path Saved = Folder / "benchmark.vmx", Plain = Folder / "benchmark.tif";
 
-// Something like a photograph: smooth, with grain in the lowest bits.
+// Something like a photograph: smooth, with grain in the lowest bits. On the first tiles, or on all.
 template <class Plane>
-Zuv::Handle<Plane> Filled(const VumoDocument& document, int seed) {
+Zuv::Handle<Plane> Filled(const VumoDocument& document, int seed, int tiles) {
     const auto plane = Zuv::MakeHandle<Plane>(document);
     TileHandle holder;
     std::uint32_t random = std::uint32_t(seed) + 1;
-    for (int tile = 0; tile < plane->slotCount(); ++tile) {
+    for (int tile = 0; tile < std::min(tiles, plane->slotCount()); ++tile) {
         const TileArea area = plane->geometry().area(tile);
         auto* pixel = plane->tileForWrite(tile, holder);
         for (int y = area.y; y < area.y + area.height; ++y)
@@ -50,23 +52,23 @@ Zuv::Handle<Plane> Filled(const VumoDocument& document, int seed) {
 }
 
 struct Picture {
-    Picture() {
+    explicit Picture(int layers, int tiles = std::numeric_limits<int>::max()) {
         NewDocumentParams params;
         params.width = Width;
         params.height = Height;
         params.farDepth = 100;
         document.createNew(params);
-        document.baseColour = Filled<RgbaBitmap>(document, 0);
-        document.baseDepth = Filled<ZBitmap>(document, 0);
-        document.baseMaterial = Filled<MatBitmap>(document, 0);
-        document.layers.resize(Layers);
-        for (int i = 0; i < Layers; ++i) {
+        document.baseColour = Filled<RgbaBitmap>(document, 0, tiles);
+        document.baseDepth = Filled<ZBitmap>(document, 0, tiles);
+        document.baseMaterial = Filled<MatBitmap>(document, 0, tiles);
+        document.layers.resize(layers);
+        for (int i = 0; i < layers; ++i) {
             DocumentLayer& layer = document.layers[i];
-            layer.colour = Filled<RgbaBitmap>(document, i + 1);
-            layer.depth = Filled<ZBitmap>(document, i + 1);
-            layer.material = Filled<MatBitmap>(document, i + 1);
-            layer.depthMask = Filled<ByteAlphaBitmap>(document, i + 1);
-            layer.materialMask = Filled<ByteAlphaBitmap>(document, i + 1);
+            layer.colour = Filled<RgbaBitmap>(document, i + 1, tiles);
+            layer.depth = Filled<ZBitmap>(document, i + 1, tiles);
+            layer.material = Filled<MatBitmap>(document, i + 1, tiles);
+            layer.depthMask = Filled<ByteAlphaBitmap>(document, i + 1, tiles);
+            layer.materialMask = Filled<ByteAlphaBitmap>(document, i + 1, tiles);
         }
         document.flattenAll();  // as it is while somebody looks at it
         planes = {document.baseColour.get(), document.baseDepth.get(), document.baseMaterial.get()};
@@ -82,7 +84,7 @@ struct Picture {
     std::vector<const TileBitmap*> planes;
 };
 Picture& picture() {
-    static Picture picture;
+    static Picture picture(4);
     return picture;
 }
 
@@ -125,15 +127,23 @@ void readPlain() {
     TIFFClose(tiff);
 }
 
-void save() {
+void save(Picture& picture) {
     Platform::SafeFile file(Saved);
-    if (TessavelVumoFile().Write(picture().document, file, L"/", false) != 0 || file.commit() != 0)
+    if (TessavelVumoFile().Write(picture.document, file, L"/", false) != 0 || file.commit() != 0)
         std::abort();
 }
 
 void Saving(benchmark::State& state) {
     picture();
-    CompareWithPlain(state, save, [] { writePlain(picture().planes); });
+    CompareWithPlain(
+        state, [] { save(picture()); }, [] { writePlain(picture().planes); });
+}
+
+// With a patch of paint on each.
+void SavingNearlyEmptyLayers(benchmark::State& state) {
+    Picture picture(60, 4);
+    CompareWithPlain<ProcessorTime>(
+        state, [&] { save(picture); }, [&] { writePlain(picture.planes); });
 }
 
 // In bytes, from the system's account of this process: VmRSS now, VmHWM at its peak.
@@ -145,7 +155,7 @@ double memory(const std::string& what) {
 }
 
 void Opening(benchmark::State& state) {
-    save();
+    save(picture());
     writePlain(picture().planes);
     double planes = 0, most = 0;
     for (const TileBitmap* plane : picture().planes)
@@ -166,4 +176,5 @@ void Opening(benchmark::State& state) {
 }  // namespace
 
 BENCHMARK(Saving)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(3);
+BENCHMARK(SavingNearlyEmptyLayers)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(1);
 BENCHMARK(Opening)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(3);
