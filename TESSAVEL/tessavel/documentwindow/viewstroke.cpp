@@ -125,22 +125,52 @@ void ViewStroke::reportFailure() {
 
 namespace {
 
+enum Reason : std::uint32_t {
+    NothingHasChanged = 90210,
+    NoSuchEdges,
+    LightFallsOnNothing,
+    LampFallsOnNothing,
+    FilterKeepsPicture,
+    NoPaintToTakeOff,
+    LightFallsAlongSurface = 90222,
+    NothingToSmear,
+    MixingKeepsPicture,
+    FadeHidesIt,
+    GrainHidesIt,
+};
+
+std::uint32_t whyLightIsLost() {
+    const LightParameters& light = GetLastLightParameters();
+    if (light.hasPlace()) return LampFallsOnNothing;
+    return light.fixedDirection ? LightFallsOnNothing : LightFallsAlongSurface;
+}
+
 // What the user can look after when a stroke has left the picture as it was.
-std::uint32_t whyNothingHasChanged() {
-    enum : std::uint32_t {
-        NothingHasChanged = 90210,
-        NoSuchEdges,
-        LightFallsOnNothing,
-        LampFallsOnNothing,
-        FilterKeepsPicture,
-        NoPaintToTakeOff,
-    };
-    if (Toolbox().toolMode == ToolMode::Light)
-        return GetLastLightParameters().hasPlace() ? LampFallsOnNothing : LightFallsOnNothing;
-    if (TakesPaintAway()) return NoPaintToTakeOff;
-    if (Toolbox().effectType == EffectType::Edge) return NoSuchEdges;
-    if (Toolbox().effectType == EffectType::Filter) return FilterKeepsPicture;
-    return NothingHasChanged;
+std::uint32_t whyNothingHasChanged(bool hasLaidPaint) {
+    const ToolboxState& toolbox = Toolbox();
+    if (toolbox.toolMode == ToolMode::MultiFill) return NothingHasChanged;  // its styles have done it
+    if (toolbox.toolMode == ToolMode::Light) {
+        if (!hasLaidPaint) return whyLightIsLost();
+    } else {
+        if (TakesPaintAway()) return NoPaintToTakeOff;
+        if (toolbox.effectType == EffectType::Edge) return NoSuchEdges;
+        if (toolbox.effectType == EffectType::Filter) return FilterKeepsPicture;
+        if (toolbox.effectType == EffectType::Water) return NothingToSmear;
+    }
+    if (hasLaidPaint) return toolbox.blendMode ? MixingKeepsPicture : NothingHasChanged;
+    return toolbox.grainOn ? GrainHidesIt : NothingHasChanged;
+}
+
+// All that the last stroke has laid, or so much of it that nobody sees the rest.
+bool hasFadedAway(const Applicator& applicator) {
+    const ToolboxState& toolbox = Toolbox();
+    return toolbox.fogOn && !applicator.hasLaidPaint() && toolbox.toolMode != ToolMode::MultiFill &&
+           toolbox.effectType != EffectType::Edge;
+}
+
+// Done again with other settings, it may have left nothing in place of the stroke before, which redo has.
+bool hasLeftNothing(const PaintingState& state) {
+    return state.hasLeftNothing() || (state.isPending() && state.canRedo());
 }
 
 }  // namespace
@@ -155,9 +185,14 @@ std::wstring ViewStroke::whyNothingShows() const {
             return Zuv::FormatWideString(Zuv::MessageText(layerIsHidden), layer->name);
         const auto effect = GetCurrentEffectTool();
         if (!reason && effect) reason = effect->whyNothingIsPainted();
-        const bool hasTold = applicator && applicator->hasStopped();  // or the user has ended it
-        if (!reason && !hasTold && view.document().paintingState.hasLeftNothing())
-            reason = whyNothingHasChanged();
+        const PaintingState& state = view.document().paintingState;
+        // One that has stopped has told why, or the user has ended it.
+        if (!reason && applicator && !applicator->hasStopped() && state.isPending()) {
+            if (hasFadedAway(*applicator))
+                reason = FadeHidesIt;
+            else if (hasLeftNothing(state))
+                reason = whyNothingHasChanged(applicator->hasLaidPaint());
+        }
     }
     return reason ? Zuv::MessageText(reason) : std::wstring();
 }

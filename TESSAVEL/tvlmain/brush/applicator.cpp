@@ -27,6 +27,7 @@ Applicator::~Applicator() = default;
 void Applicator::beginStroke(VumoDocument& document, VumoViewBase&, const StrokePoint& point) {
     requirements = 0;
     stopped = strokeEnded = false;
+    laidPaint = false;
     const auto stages = std::tie(matte, effect, fog, texture, recolour, grain, blend);
     forEachStage(stages, [&](PipelineTool& stage) {
         stage.beginStroke(point.x, point.y, document);
@@ -91,6 +92,10 @@ void Applicator::runGrain(StageRow& row, int first, int end) {
     if (grain) grain->processRow(row, first, end);
 }
 void Applicator::runBlend(StageRow& row, int first, int end) {
+    constexpr float faint = 0.05f;
+    if (!laidPaint &&
+        std::any_of(row.coverage + first, row.coverage + end, [](float c) { return c > faint; }))
+        laidPaint = true;
     if (blend) blend->processRow(row, first, end);
 }
 void Applicator::runEffectFinish(StageRow& row, int first, int end) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <memory>
 #include <span>
@@ -58,6 +59,8 @@ public:
 
     bool hasStopped() const { return stopped; }
     bool hasStrokeEnded() const { return strokeEnded; }
+    // Whether the stroke's marks were still strong enough to be seen when they came to the layer.
+    bool hasLaidPaint() const { return laidPaint; }
 
 protected:
     // Lays dabs that have the same colours. They are united first, so that each pixel takes the way through
@@ -114,6 +117,7 @@ private:
     void makeNewColours(StageRow& cacheRow, const float* covered, int from, int to);
     void mixMark(StageRow& row, const PaintSpan& span, const float* mark, int from, int to);
     UnitedDabs unitedDabs;
+    std::atomic<bool> laidPaint = false;  // by any thread
 
     class RowsInWork;
     void runColourStages(const StageRows& rows);

@@ -1,11 +1,16 @@
 #include <gtest/gtest.h>
 
 #include "platform/testing/driver.h"
+#include "tessavel/documentwindow/frontdocument.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
+#include "tessavel/tools/fade/setfade.h"
 #include "tessavel/tools/filter/setfilter.h"
+#include "tessavel/tools/grain/setgrain.h"
 #include "tessavel/tools/light/setlight.h"
 #include "tessavel/tools/toolbox.h"
+#include "tessavel/tools/water/setwater.h"
+#include "tvlmain/stages/blendtype.h"
 #include "zuvcore/messages.h"
 
 using namespace Platform;
@@ -19,13 +24,15 @@ protected:
         constexpr int position = 3;
         return Control(view.window().findControl({"TSVL"_code, position})).text();
     }
+    // Below its middle: in panoramas that is the ground.
     static void drawIn(const VumoView& view) {
         const Point middle = middleOf(view.contentView());
-        drag(middle, {middle.x + 40, middle.y + 20});
+        drag({middle.x, middle.y + 60}, {middle.x + 40, middle.y + 70});
     }
-    static Zuv::Handle<MacVumoDocument> openPage(int kind, int width, int height) {
+    static Zuv::Handle<MacVumoDocument> openPage(int kind) {
         const auto document = Zuv::MakeHandle<MacVumoDocument>();
-        document->createNew(BlankParams(width, height, kind));
+        document->createNew(kind == NewDocumentParams::CubeMap ? BlankParams(768, 128, kind)
+                                                               : BlankParams(320, 240, kind));
         ::Testing::openInWindow(document);
         return document;
     }
@@ -46,7 +53,18 @@ void filter() {
 
 // On pages without depth many tools find nothing to do as they stand at first.
 TEST_F(FirstStrokes, SayWhyThePictureStaysAsItWas) {
-    enum : std::uint32_t { Nothing = 90210, Edges, Light, Lamp, Filter, Paint };
+    enum : std::uint32_t {
+        Nothing = 90210,
+        Edges,
+        Lamp = 90213,
+        Filter,
+        Paint,
+        Light = 90222,
+        Smear,
+        Mixing,
+        Fade,
+        Grain,
+    };
     const struct {
         const char* what;
         void (*choose)();
@@ -66,11 +84,39 @@ TEST_F(FirstStrokes, SayWhyThePictureStaysAsItWas) {
         {"hue", filter<FilterSettings::Hue>, Filter},
         {"own filter", filter<FilterSettings::Custom>, Filter},
         {"restore", [] { ChooseEffect(EffectType::Restore); }, Paint},
+        {"smear",
+         [] {
+             WaterPanel()->settings.water = {.smear = 95, .pigment = 0};
+             ChooseEffect(EffectType::Water);
+         },
+         Smear},
+        {"screen", [] { SetBlendMode(int(BlendType::Screen)); }, Mixing},
+        {"light on white",
+         [] {
+             SetBlendMode(int(BlendType::Screen));
+             LightParameters& light = LightPanel()->settings.light;
+             light.centrePickOffset = 300;
+             light.fixedRange = true;
+             setLight<LightParameters::Point>();
+         },
+         Mixing},
+        {"mist",
+         [] {
+             FogPanel()->settings.fog.none = 1e6;
+             FogPanel()->settings.fog.full = 2e6;
+             ToggleFog(0, true);
+         },
+         Fade},
+        {"dark places",
+         [] {
+             GrainPanel()->settings.grain = {.type = GrainSettings::Rgb, .invert = true};
+             EnableGrain();
+         },
+         Grain},
     };
     runProgram([&] {
         for (const int kind : {NewDocumentParams::Plan, NewDocumentParams::CubeMap}) {
-            const auto document =
-                kind == NewDocumentParams::CubeMap ? openPage(kind, 768, 128) : openPage(kind, 320, 240);
+            const auto document = openPage(kind);
             const VumoView& view = *document->views()[0];
             for (const auto& c : cases) {
                 SCOPED_TRACE(std::string(c.what) + " in " + std::to_string(kind));
@@ -80,6 +126,7 @@ TEST_F(FirstStrokes, SayWhyThePictureStaysAsItWas) {
                 EXPECT_EQ(status(view), Zuv::MessageText(c.reason));
                 EXPECT_FALSE(document->paintingState.canUndo());
                 EXPECT_FALSE(document->isModified());
+                key(U'z', CommandKey);
             }
         }
     });
@@ -87,7 +134,8 @@ TEST_F(FirstStrokes, SayWhyThePictureStaysAsItWas) {
 
 TEST_F(FirstStrokes, ThatHaveLeftNothingAreDoneAgainWithOtherSettings) {
     runProgram([&] {
-        const auto document = openPage(NewDocumentParams::Plan, 320, 240);
+        constexpr std::uint32_t keepsPicture = 90214;
+        const auto document = openPage(NewDocumentParams::Plan);
         VumoView& view = *document->views()[0];
         ResetAllTools();
         filter<FilterSettings::Brightness>();
@@ -95,12 +143,33 @@ TEST_F(FirstStrokes, ThatHaveLeftNothingAreDoneAgainWithOtherSettings) {
         FilterPanel()->settings.filter.brightness = -50;
         FilterPanel()->apply();
         key(U'r', CommandKey);
-        const auto isDarkened = [&] { return document->compositeColourAt(162, 121).red < 200; };
+        const auto isDarkened = [&] { return document->compositeColourAt(167, 145).red < 200; };
         EXPECT_TRUE(isDarkened());
-        EXPECT_EQ(status(view).find(Zuv::MessageText(90214)), std::wstring::npos);
+        EXPECT_NE(status(view), Zuv::MessageText(keepsPicture));
+        FilterPanel()->settings.filter.brightness = 0;
+        FilterPanel()->apply();
+        key(U'r', CommandKey);
+        EXPECT_FALSE(isDarkened());
+        EXPECT_EQ(status(view), Zuv::MessageText(keepsPicture)) << "in place of the one that darkened it";
+        key(U'z', CommandKey | ShiftKey);
+        EXPECT_TRUE(isDarkened());
         key(U'z', CommandKey);
         EXPECT_FALSE(isDarkened());
         EXPECT_FALSE(document->paintingState.canUndo());
+    });
+}
+
+// A page counts in pixels. A drawing without a unit may be as narrow, but shows something larger.
+TEST_F(FirstStrokes, HaveAUnitBesideTheirLengths) {
+    runProgram([&] {
+        openPage(NewDocumentParams::Plan);
+        EXPECT_EQ(FrontLengthSymbol(), L"px");
+        const auto drawing = ::Testing::openRoom({.kind = CameraKind::Parallel});
+        EXPECT_EQ(FrontLengthSymbol(), L"mm");
+        ProjectionParams camera = drawing->camera;
+        camera.lengthUnit = Zuv::NoLengthUnit;
+        drawing->setProjectionParams(camera);
+        EXPECT_NE(FrontLengthSymbol(), L"px");
     });
 }
 
