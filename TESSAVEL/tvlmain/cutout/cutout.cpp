@@ -27,7 +27,6 @@ enum Message : std::uint32_t {
     NoImage = 10230,
     NoText = 10301,
     NothingToStandOn = 10309,
-    StandsBehind = 90216,
     TextCantBePlaced = 90079,
 };
 
@@ -209,7 +208,7 @@ void CutoutImp::endStroke(VumoDocument& document, VumoViewBase& view) {
             deselectCutouts(document);
             const auto item =
                 place(document, view, InPlaneOfCutoutBelow(document, source_, settings_, at), {});
-            if (item && AreHidden(document, {item})) lostBecause = StandsBehind;
+            if (item) lostBecause = WhyCutoutsAreUnseen(document, {item}, current, bool(matte));
         } else {
             lostBecause = NothingToStandOn;
         }

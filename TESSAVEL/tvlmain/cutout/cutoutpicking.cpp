@@ -69,9 +69,20 @@ std::vector<Zuv::Handle<CFloatingCutoutItem>> CFloatingCutoutImp::cutoutsInRect(
     return result;
 }
 
-bool AreHidden(VumoDocument& document, const CutoutSet& cutouts) {
+std::uint32_t WhyCutoutsAreUnseen(VumoDocument& document, const CutoutSet& cutouts, PixelPoint placedBy,
+                                  bool hasLocks) {
+    enum : std::uint32_t {
+        StandsBehind = 90216,
+        StandBehind,
+        StandsTooFar = 90219,
+        StandTooFar,
+        LocksHideThem,
+    };
+    if (cutouts.empty()) return 0;
+    constexpr int speck = 16;  // pixels: who doesn't know of it finds no less
+    const bool isOne = cutouts.size() == 1;
     const DepthTolerance tolerance(document);
-    bool reachIn = false;
+    int reached = 0, seen = 0;
     for (int tile = 0; tile < document.tiles.tileCount(); ++tile) {
         const std::vector<CutoutTileEntry> entries = CutoutsInTile(cutouts, tile);
         if (entries.empty()) continue;
@@ -84,11 +95,14 @@ bool AreHidden(VumoDocument& document, const CutoutSet& cutouts) {
                 if (entry.coverage[p] == 0) continue;
                 const std::uint32_t depth =
                     entry.cutout->data().depthAt(area.x + p % area.width, area.y + p / area.width);
-                if (!LiesBehind(depth, shown[p], tolerance)) return false;
-                reachIn = true;
+                ++reached;
+                if (!LiesBehind(depth, shown[p], tolerance) && ++seen >= speck) return 0;
             }
     }
-    return reachIn;
+    if (reached >= speck) return isOne ? StandsBehind : StandBehind;
+    if (hasLocks) return LocksHideThem;
+    if (!document.tiles.contains(placedBy.x, placedBy.y)) return 0;  // the user has pushed them out
+    return isOne ? StandsTooFar : StandTooFar;
 }
 
 // The last one: it has what the file held last.

@@ -130,8 +130,9 @@ private:
     std::vector<CutoutAtDepth> hits;  // kept from pixel to pixel
 };
 
-// Whether they reach into the picture, but stand behind something wherever they do.
-bool AreHidden(VumoDocument& document, const CutoutSet& cutouts);
+// A text for the user when nothing shows of cutouts that a stroke has placed by that pixel; else 0.
+std::uint32_t WhyCutoutsAreUnseen(VumoDocument& document, const CutoutSet& cutouts, PixelPoint placedBy,
+                                  bool hasLocks);
 
 // Those of a document; null while it has no picture.
 CFloatingCutoutImp* PlacedCutouts(const VumoDocument& document);

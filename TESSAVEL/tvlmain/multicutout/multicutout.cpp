@@ -23,7 +23,6 @@ enum Message : std::uint32_t {
     NothingToStandOnForAll = 10310,
     PositionOfAll = 10311,
     FromTo = 10312,
-    StandBehind = 90217,
     DragToPlace = 90218,
 };
 enum Cursor : int { Free = 523, Confined = 530 };
@@ -186,8 +185,8 @@ void MultiCutout::endStroke(VumoDocument& document, VumoViewBase& view) {
             lostBecause = isSingle ? NothingToStandOn : NothingToStandOnForAll;
         else if (!isSingle && isClick(view))
             lostBecause = DragToPlace;
-        else if (AreHidden(document, placed))
-            lostBecause = StandBehind;
+        else
+            lostBecause = WhyCutoutsAreUnseen(document, placed, drag_->current, bool(matte));
     }
     drag_.reset();
     Applicator::endStroke(document, view);

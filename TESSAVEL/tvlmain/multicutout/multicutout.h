@@ -71,11 +71,11 @@ private:
     std::wstring groupFor(const VumoDocument& document) const;
     class Placing;
     static inline std::uint32_t turn = 0;
+    static inline std::uint32_t lostBecause = 0;
 
     MultiCutoutSettings settings_;
     std::optional<Drag> drag_;
     Loaded loaded_;
-    std::uint32_t lostBecause = 0;
 };
 
 // Shows what a click or a drag would do.

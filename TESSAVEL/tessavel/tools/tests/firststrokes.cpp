@@ -4,12 +4,15 @@
 #include "tessavel/documentwindow/frontdocument.h"
 #include "tessavel/testing/opendocument.h"
 #include "tessavel/testing/session.h"
+#include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tools/fade/setfade.h"
 #include "tessavel/tools/filter/setfilter.h"
 #include "tessavel/tools/grain/setgrain.h"
 #include "tessavel/tools/light/setlight.h"
+#include "tessavel/tools/multicutout/setmulticutout.h"
 #include "tessavel/tools/toolbox.h"
 #include "tessavel/tools/water/setwater.h"
+#include "tvlmain/cutout/floatingcutoutimp.h"
 #include "tvlmain/stages/blendtype.h"
 #include "zuvcore/messages.h"
 
@@ -129,6 +132,45 @@ TEST_F(FirstStrokes, SayWhyThePictureStaysAsItWas) {
                 key(U'z', CommandKey);
             }
         }
+    });
+}
+
+TEST_F(FirstStrokes, SayWhereCutoutsHaveGone) {
+    constexpr std::uint32_t behind = 90216, dragThem = 90218, tooFar = 90219;
+    setWorkspaceSize(1280, 800);
+    runProgram([&] {
+        ResetAllTools();
+        ChooseTool(ToolMode::Cutout);
+        SetCutoutKind(true);
+        CutoutPanel()->settings.setText(L"Palm");
+        CutoutPanel()->settings.setSize(300);
+        CutoutPanel()->apply();
+        const auto room = ::Testing::openRoom(), panorama = openPage(NewDocumentParams::CubeMap);
+        const struct {
+            const VumoDocument& document;
+            double up;
+            std::uint32_t reason;
+        } cases[] = {{*panorama, 150, tooFar}, {*room, 20, behind}};
+        for (const auto& [document, up, reason] : cases) {
+            const VumoView& view = *static_cast<const MacVumoDocument&>(document).views()[0];
+            view.window().select();
+            const Point middle = middleOf(view.contentView());
+            drag({middle.x, middle.y + 150}, {middle.x, middle.y - up});
+            EXPECT_EQ(PlacedCutouts(document)->cutoutCount(), 1);
+            EXPECT_EQ(status(view), Zuv::MessageText(reason));
+            click({middle.x, middle.y + 150});
+            EXPECT_EQ(PlacedCutouts(document)->cutoutCount(), 2);
+            EXPECT_NE(status(view), Zuv::MessageText(reason));
+        }
+        const VumoView& view = *room->views()[0];
+        MultiCutoutPanel()->settings.record.mode = MultiCutoutSettings::Grid;
+        ChooseTool(ToolMode::MultiCutout);
+        drawIn(view);
+        EXPECT_EQ(PlacedCutouts(*room)->cutoutCount(), 6);
+        key(U'z', CommandKey);
+        click(middleOf(view.contentView()));
+        EXPECT_EQ(PlacedCutouts(*room)->cutoutCount(), 2);
+        EXPECT_EQ(status(view), Zuv::MessageText(dragThem));
     });
 }
 
