@@ -198,6 +198,12 @@ Paths FileDialog::Parts::selectedFolders() const {
 
 // Reads what the user chose. False when the dialog stays open.
 bool FileDialog::Parts::takeFiles() {
+    const std::filesystem::path typed = shownFolder() / Zuv::PathFromText(panel->name());
+    if (!Zuv::IsReachable(typed, Zuv::WhileADiskStarts)) {
+        runAlert({.kind = Alert::Kind::Caution,
+                  .message = L"The disk with “" + Zuv::TextFromPath(typed) + L"” doesn’t answer."});
+        return false;
+    }
     Paths chosen;
     if (kind == Kind::Save) {
         const std::wstring wanted =

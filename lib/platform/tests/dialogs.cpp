@@ -13,6 +13,7 @@
 #include "platform/program.h"
 #include "platform/testing/driver.h"
 #include "platform/testing/fonts.h"
+#include "platform/testing/silentdisk.h"
 #include "platform/workspace.h"
 #include "zuvcore/widestring.h"
 
@@ -243,6 +244,25 @@ TEST_F(FileDialogs, KeepTheExtensionAndAskBeforeReplacing) {
     });
     EXPECT_EQ(dialog.run(), NoError);
     EXPECT_EQ(dialog.files(), (std::vector{folder / "c.d.vmx"}));
+}
+
+TEST_F(FileDialogs, DontWaitForASilentDisk) {
+    for (const bool saves : {true, false}) {
+        options.extensions = {L".vmx"};
+        FileDialog dialog = saves ? FileDialog::saveFile(options) : FileDialog::chooseFiles(options);
+        std::ofstream(folder / "older" / "c.vmx") << "c";
+        whenAsked([&] {
+            {
+                const SilentDisk disk(folder / "older");
+                whenAsked([] { answer(1); });
+                dialog.setFileName(L"older/c.vmx");
+                answer(1);
+                EXPECT_EQ(dialog.action(), FileAction::None) << "still open";
+            }
+            answer(2);
+        });
+        dialog.run();
+    }
 }
 
 TEST_F(FileDialogs, TakeATypedEndingForItsFormat) {
