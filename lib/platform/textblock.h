@@ -19,8 +19,7 @@ struct FontChoice {
 };
 
 // Lines of text in any font, as pictures and shapes. Characters that the font lacks come from others. Lines
-// lie as in a field that one types into: what runs from right to left begins at the right. A line without
-// characters is as high as its font.
+// that run from right to left begin at the right. One without characters is as high as its font.
 class TextBlock {
 public:
     // Once all lines lay at the left, and the stops of tabs 80 points apart, whatever the size.

@@ -61,7 +61,7 @@ struct CutoutSettings {
 
     CutoutFont font;
     std::wstring text;
-    bool liesAsTyped = true;  // or as texts lay once, with other tab stops
+    bool suitsScriptAndSize = true;  // where its lines and columns begin. Once that was the same for all
 
     bool shadows = false;
     int cutoutStyle = Plain;

@@ -59,7 +59,7 @@ constexpr Row TextTable[] = {
     {L"TextReflectY", &CutoutSettings::reflectY},
     {L"TextAngle", &CutoutSettings::angle},
     {L"Text", &CutoutSettings::text},
-    Row{L"TextLiesAsTyped", &CutoutSettings::liesAsTyped}.ifMissing(false),
+    Row{L"TextSuitsScriptAndSize", &CutoutSettings::suitsScriptAndSize}.ifMissing(false),
     Row{L"TextHookType", &CutoutSettings::hookType, UnknownHook, HookTypeCount - 1}.ifMissing(UnknownHook),
     {L"TextSize", &CutoutSettings::size, LeastSize, Longest},
     Row{L"TextMeasure", &CutoutSettings::measure, CutoutSettings::Width, CutoutSettings::Height}

@@ -31,7 +31,7 @@ int flatHeight(const CutoutSettings& settings) {
 }
 
 TextBlock blockOf(const CutoutSettings& settings, int height) {
-    return {settings.text, fontOf(settings, height), !settings.liesAsTyped};
+    return {settings.text, fontOf(settings, height), !settings.suitsScriptAndSize};
 }
 
 // Fewer where the picture would be too large.

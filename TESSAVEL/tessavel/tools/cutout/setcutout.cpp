@@ -116,7 +116,7 @@ void CSetCutout::setTextMode(bool text) {
 void CSetCutout::setText(const std::wstring& text) {
     if (text == textSettings.text) return;
     textSettings.text = text;
-    textSettings.liesAsTyped = true;
+    textSettings.suitsScriptAndSize = true;
     textSettings.name.clear();
     RebuildText(textSettings, textSource);
 }
@@ -133,7 +133,7 @@ void CSetCutout::setFont(const FontChoice& choice) {
                          .pointHeight = int(std::lround(choice.size)),
                          .italic = choice.italic,
                          .bold = choice.bold};
-    textSettings.liesAsTyped = true;
+    textSettings.suitsScriptAndSize = true;
     RebuildText(textSettings, textSource);
 }
 

@@ -272,7 +272,7 @@ TEST_F(CutoutStyles, StoredTextsKeepTheirTabStops) {
     SaveCutoutSettings(store, text, true);
     LoadCutoutSettings(store, text, true);
     EXPECT_EQ(width(), now);
-    store.putInt(L"Cutout", L"TextLiesAsTyped", 0);
+    store.putInt(L"Cutout", L"TextSuitsScriptAndSize", 0);
     LoadCutoutSettings(store, text, true);
     EXPECT_LT(width(), now / 2);
 }
