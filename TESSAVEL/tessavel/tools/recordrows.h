@@ -47,23 +47,22 @@ constexpr auto change = [](auto& panel, const auto& value) {
         panel.apply();
 };
 
-// The limits of a setting. Unless the table has some for it, the build ends here.
+// Where the table has no limits for the setting, the build ends.
 template <auto Member, class Record, std::size_t Count>
 consteval FieldRange LimitsOf(const Setting<Record> (&table)[Count],
                               double sliderMinimum = -std::numeric_limits<double>::infinity(),
                               double sliderMaximum = std::numeric_limits<double>::infinity(),
                               SliderScale scale = SliderScale::Linear, int sliderDecimals = 2,
                               int decimals = 3) {
-    for (const Setting<Record>& row : table)
-        if (row.isOf(Member) && row.hasLimits())
-            return {row.least(),
-                    row.most(),
-                    std::max(row.least(), sliderMinimum),
-                    std::min(row.most(), sliderMaximum),
-                    scale,
-                    sliderDecimals,
-                    decimals};
-    throw "no limits in the table";
+    const Setting<Record>& row = RowOf<Member>(table);
+    if (!row.hasLimits()) throw "has no limits";
+    return {row.least(),
+            row.most(),
+            std::max(row.least(), sliderMinimum),
+            std::min(row.most(), sliderMaximum),
+            scale,
+            sliderDecimals,
+            decimals};
 }
 // The same for a row that names the member already.
 template <auto... Member>

@@ -1,40 +1,10 @@
 #include "tvlmain/grain/grainsettings.h"
 
-#include "tvlmain/styles/settingstable.h"
+#include "tvlmain/grain/graintable.h"
 
 namespace {
 
-using Row = Setting<GrainSettings>;
-
 constexpr wchar_t Section[] = L"Grain";
-
-template <int type>
-bool isType(const GrainSettings& settings) {
-    return settings.type == type;
-}
-constexpr auto isNoise = isType<GrainSettings::Noise>;
-constexpr auto isRaster = isType<GrainSettings::Raster>;
-constexpr auto isRgb = isType<GrainSettings::Rgb>;
-constexpr auto isStyle = isType<GrainSettings::Style>;
-
-constexpr double FarthestHook = 1e8;
-
-const Row table[] = {
-    Row(L"Type", &GrainSettings::type).oneOf(GrainSettings::TypeCount),
-    {L"Scale", &GrainSettings::scale, 1e-10, 1e9},
-    {L"Invert", &GrainSettings::invert},
-    {L"Angle", &GrainSettings::angle, isRaster},
-    Row(L"RepeatX", &GrainSettings::repeatX, isRaster).ifMissing(1),
-    Row(L"RepeatY", &GrainSettings::repeatY, isRaster).ifMissing(1),
-    {L"HookX", &GrainSettings::hookX, -FarthestHook, FarthestHook, isRaster},
-    {L"HookY", &GrainSettings::hookY, -FarthestHook, FarthestHook, isRaster},
-    {L"HookFloat", &GrainSettings::hookFloat, isRaster},
-    {L"Fractality", &GrainSettings::fractality, 0, 10, isNoise},
-    {L"Restore", &GrainSettings::restore, isRgb},
-    {L"Library", &GrainSettings::library, isStyle},
-    {L"Category", &GrainSettings::category, isStyle},
-    {L"Bias", &GrainSettings::bias, 0, 1},
-};
 
 // Whether the store holds what belongs to one type of grain.
 bool holds(const SettingsStore& store, const GrainSettings& settings, int type) {
@@ -44,7 +14,7 @@ bool holds(const SettingsStore& store, const GrainSettings& settings, int type) 
 }  // namespace
 
 void LoadGrainSettings(const SettingsStore& store, GrainSettings& settings) {
-    LoadSettings(store, Section, table, settings);
+    LoadSettings(store, Section, GrainTable, settings);
     const auto loadPath = [&](const wchar_t* key, std::wstring& path) {
         if (const std::wstring stored = store.getPath(Section, key, L""); !stored.empty()) path = stored;
     };
@@ -58,7 +28,7 @@ void LoadGrainSettings(const SettingsStore& store, GrainSettings& settings) {
 }
 
 void SaveGrainSettings(const SettingsStore& store, const GrainSettings& settings) {
-    SaveSettings(store, Section, table, settings);
+    SaveSettings(store, Section, GrainTable, settings);
     if (holds(store, settings, GrainSettings::Raster)) {
         store.putPath(Section, L"Filename", settings.filename);
         store.putInt(Section, L"Mode", settings.mode);

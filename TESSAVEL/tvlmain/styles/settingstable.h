@@ -88,8 +88,9 @@ public:
             member);
     }
 
-    // For the controls that show it.
     constexpr bool isOf(Member itsMember) const { return member == itsMember; }
+    double nearest(double value) const { return within<double>(value); }
+    // For the controls that show it.
     constexpr bool hasLimits() const { return most() - least() < std::numeric_limits<double>::infinity(); }
     constexpr double least() const { return minimum; }
     constexpr double most() const { return maximum; }
@@ -151,6 +152,14 @@ private:
     bool ignoresOthers = false;
     std::optional<double> missing;
 };
+
+// The row of a setting. Where there is none the build ends.
+template <auto Member, class Record, std::size_t Count>
+consteval const Setting<Record>& RowOf(const Setting<Record> (&table)[Count]) {
+    for (const Setting<Record>& row : table)
+        if (row.isOf(Member)) return row;
+    throw "not in the table";
+}
 
 // The record may be one that derives from the table's.
 

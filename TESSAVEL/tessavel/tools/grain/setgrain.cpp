@@ -10,6 +10,7 @@
 #include "toolkit/alerts.h"
 #include "toolkit/filenameview.h"
 #include "tvlmain/document/enginecontext.h"
+#include "tvlmain/grain/graintable.h"
 #include "tvlmain/styles/settingsstore.h"
 #include "tvlmain/styles/stylehosts.h"
 #include "tvlmain/styles/stylelib.h"
@@ -148,8 +149,6 @@ bool isOneOf(SetGrain& panel) {
 }
 constexpr auto hasBias = isOneOf<Grain::Noise, Grain::Raster, Grain::Cube, Grain::Rgb>;
 
-constexpr double smallest = 1e-10, largest = 1e9, farthest = 1e8;
-
 // The types in the order of their list.
 constexpr int types[] = {Grain::Raster, Grain::Noise, Grain::Cube, Grain::Rgb, Grain::Style};
 
@@ -179,20 +178,21 @@ std::span<const Row> SetGrain::controlRows() {
     static const Row rows[] = {
         Row::preview(1, &SetGrain::apply).shownWhen(isOneOf<Grain::Noise, Grain::Raster, Grain::Cube>),
         Row::list(2, typeItem, chooseType),
-        Rows::decimal<&Grain::bias>(3, {0, 1, 0, 1, SliderScale::Linear, 2, 2}).shownWhen(hasBias),
+        Rows::decimal<&Grain::bias>(3, {GrainTable, 0, 1, SliderScale::Linear, 2, 2}).shownWhen(hasBias),
         Row::plain(6).shownWhen(hasBias),
         Rows::check<&Grain::invert>(4).shownWhen(hasBias),
         Rows::check<&Grain::restore>(5).shownWhen(isOneOf<Grain::Rgb>),
 
         Row::plain(100).shownWhen(isOneOf<Grain::Noise>),
-        Rows::decimal<&Grain::fractality>(101, {0, 10, 0, 2, SliderScale::Linear, 2, 2}),
+        Rows::decimal<&Grain::fractality>(101, {GrainTable, 0, 2, SliderScale::Linear, 2, 2}),
 
         Row::plain(400).shownWhen(isOneOf<Grain::Noise, Grain::Raster>),
         Row::make<DoubleControl, Scale>(
             401,
             [] {
-                auto field = std::make_unique<DoubleControl>(SliderScale::Logarithmic, smallest, largest,
-                                                             0.01, 100, 2);
+                constexpr FieldRange limits = LimitsOf<&Grain::scale>(GrainTable);
+                auto field = std::make_unique<DoubleControl>(SliderScale::Logarithmic, limits.minimum,
+                                                             limits.maximum, 0.01, 100, 2);
                 field->setDecimals(2);
                 return field;
             },
@@ -217,8 +217,8 @@ std::span<const Row> SetGrain::controlRows() {
                 return Zuv::Point<2>{valueOf<&Grain::hookX>(p), valueOf<&Grain::hookY>(p)};
             },
             [](SetGrain& p, const Zuv::Point<2>& hook) {
-                p.settings.grain.hookX = float(std::clamp(hook.x, -farthest, farthest));
-                change<&Grain::hookY>(p, std::clamp(hook.y, -farthest, farthest));
+                p.settings.grain.hookX = float(RowOf<&Grain::hookX>(GrainTable).nearest(hook.x));
+                change<&Grain::hookY>(p, RowOf<&Grain::hookY>(GrainTable).nearest(hook.y));
             }),
         Rows::degrees<&Grain::angle>(203, Turning()),
         Rows::check<&Grain::hookFloat>(204),
