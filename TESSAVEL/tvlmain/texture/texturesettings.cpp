@@ -4,8 +4,8 @@
 #include <cwchar>
 #include <iterator>
 
-#include "tvlmain/styles/settingstable.h"
 #include "tvlmain/texture/noisetexture.h"
+#include "tvlmain/texture/texturetable.h"
 #include "tvlmain/texture/texturetool2d.h"
 #include "tvlmain/texture/texturetool3d.h"
 #include "tvlmain/texture/texturetoolplane.h"
@@ -15,56 +15,7 @@
 namespace {
 
 using Settings = TextureSettings;
-using Row = Setting<Settings>;
-
 constexpr wchar_t Section[] = L"Texture";
-
-bool isImage(const Settings& s) { return s.type == Settings::Image; }
-bool isCube(const Settings& s) { return s.type == Settings::CubeMap; }
-bool isCaptured(const Settings& s) { return s.type == Settings::Captured; }
-bool isNoise(const Settings& s) { return s.isNoise(); }
-bool isPlaneNoise(const Settings& s) { return s.type == Settings::PlaneNoise; }
-
-constexpr double FarthestHook = 1e8, FarthestLevel = 1e6, FarthestPlane = 1e9;
-constexpr double Smallest = 1e-10, Largest = 1e9, LargestSize = 1e12;
-constexpr double MostUneven = 10, FinestRipple = 0.1;
-
-const Row table[] = {
-    {L"Threshold", &Settings::threshold},
-    {L"ThreshCurrent", &Settings::threshCurrent},
-    {L"Dark", &Settings::dark, -FarthestLevel, FarthestLevel},
-    {L"Light", &Settings::light, -FarthestLevel, FarthestLevel},
-    {L"ThresholdSoft", &Settings::thresholdSoft, 0, 1},
-
-    {L"Angle", &Settings::angle, isImage},
-    {L"RepeatX", &Settings::repeatX, isImage},
-    {L"RepeatY", &Settings::repeatY, isImage},
-    {L"HookX", &Settings::hookX, -FarthestHook, FarthestHook, isImage},
-    {L"HookY", &Settings::hookY, -FarthestHook, FarthestHook, isImage},
-    {L"Size", &Settings::size, Smallest, LargestSize, isImage},
-    {L"Measure", &Settings::measure, 0, Settings::MeasureCount - 1, isImage},
-    {L"ReflectX", &Settings::reflectX, isImage},
-    {L"ReflectY", &Settings::reflectY, isImage},
-    {L"Tiled", &Settings::tiled, isImage},
-    {L"HookFloat", &Settings::hookFloat, isImage},
-    {L"HScale", &Settings::hScale, Smallest, Largest, isImage},
-    {L"VScale", &Settings::vScale, Smallest, Largest, isImage},
-    {L"LinkScales", &Settings::linkScales, isImage},
-
-    {L"CubeAngle", &Settings::cubeAngle, isCube},
-
-    {L"CaptureDist", &Settings::captureDist, 0, MostUneven, isCaptured},
-    {L"CaptureNoise", &Settings::captureNoise, FinestRipple, Largest, isCaptured},
-
-    {L"Scale", &Settings::scale, Smallest, Largest, isNoise},
-    {L"Bias", &Settings::bias, 0, 1, isNoise},
-    {L"Complexity", &Settings::complexity, 0, 10, isNoise},
-    {L"Invert", &Settings::invert, isNoise},
-
-    {L"Frequency", &Settings::frequency, 0, 1000, isPlaneNoise},
-    {L"Amplitude", &Settings::amplitude, 0, 1e6, isPlaneNoise},
-    {L"Symmetric", &Settings::symmetric, isPlaneNoise},
-};
 
 constexpr const wchar_t* modeNames[] = {L"TwoD",    L"StretchedTwoD", L"Tangent",  L"Front",
                                         L"Wrapped", L"Autowrapped",   L"Autoplane"};
@@ -77,19 +28,19 @@ void loadType(const SettingsStore& store, Settings& settings) {
 // What older styles lack was off then.
 void takeOldDefaults(const SettingsStore& store, Settings& settings) {
     const int version = store.settingsVersion();
-    const bool holdsImage = !store.hasStyle() || isImage(settings);
+    const bool holdsImage = !store.hasStyle() || IsImageTexture(settings);
     if (holdsImage && version < 3) settings.hookFloat = false;
     if (version != 1) return;
     if (holdsImage) {
         settings.reflectX = settings.reflectY = settings.tiled = false;
         const auto scaleBefore = [&](float now) {
             const double scale = store.getDouble(Section, L"Scale", now);
-            return std::isfinite(scale) ? float(std::clamp(scale, Smallest, Largest)) : now;
+            return std::isfinite(scale) ? float(RowOf<&Settings::hScale>(TextureTable).nearest(scale)) : now;
         };
         settings.hScale = scaleBefore(settings.hScale);
         settings.vScale = scaleBefore(settings.vScale);
     }
-    if (!store.hasStyle() || isPlaneNoise(settings)) settings.symmetric = false;
+    if (!store.hasStyle() || IsPlaneNoise(settings)) settings.symmetric = false;
 }
 
 void loadPlane(const SettingsStore& store, Settings& settings) {
@@ -99,7 +50,7 @@ void loadPlane(const SettingsStore& store, Settings& settings) {
     const double length = std::hypot(a, b, c);
     if (!std::isfinite(length) || !(length > 0) || !std::isfinite(d)) return;
     settings.planeNormal = {a / length, b / length, c / length};
-    settings.planeOffset = float(std::clamp(d / length, -FarthestPlane, FarthestPlane));
+    settings.planeOffset = float(std::clamp(d / length, -FarthestTexturePlane, FarthestTexturePlane));
 }
 
 }  // namespace
@@ -107,40 +58,41 @@ void loadPlane(const SettingsStore& store, Settings& settings) {
 void LoadTextureSettings(const SettingsStore& store, Settings& settings) {
     loadType(store, settings);
     takeOldDefaults(store, settings);
-    LoadSettings(store, Section, table, settings);
+    LoadSettings(store, Section, TextureTable, settings);
     const auto holds = [&](bool (*type)(const Settings&)) { return !store.hasStyle() || type(settings); };
     const auto loadPath = [&](const wchar_t* key, std::wstring& path) {
         if (const std::wstring stored = store.getPath(Section, key, L""); !stored.empty()) path = stored;
     };
-    if (holds(isImage)) {
+    if (holds(IsImageTexture)) {
         const std::wstring mode = store.getString(Section, L"Mode", L"");
         const auto named = std::ranges::find(modeNames, mode);
         if (named != std::end(modeNames)) settings.mode = int(named - std::begin(modeNames));
         loadPath(L"Filename", settings.filename);
     }
-    if (holds(isCube)) {
+    if (holds(IsTexture<Settings::CubeMap>)) {
         loadPath(L"CubeFilename", settings.cubeFilename);
         const Zuv::Vector<3> axis = store.getVector(Section, L"CubeAxis", settings.cubeAxis);
         if (const double length = axis.length(); std::isfinite(length) && length > 0)
             settings.cubeAxis = axis * (1 / length);
     }
-    if (holds(isNoise) && store.settingsVersion() == 1 && settings.invert) settings.bias = 1 - settings.bias;
-    if (holds(isPlaneNoise)) loadPlane(store, settings);
+    if (holds(IsNoiseTexture) && store.settingsVersion() == 1 && settings.invert)
+        settings.bias = 1 - settings.bias;
+    if (holds(IsPlaneNoise)) loadPlane(store, settings);
 }
 
 void SaveTextureSettings(const SettingsStore& store, const Settings& settings) {
     store.putInt(Section, L"Type", settings.type);
-    SaveSettings(store, Section, table, settings);
+    SaveSettings(store, Section, TextureTable, settings);
     const auto holds = [&](bool (*type)(const Settings&)) { return !store.hasStyle() || type(settings); };
-    if (holds(isImage)) {
+    if (holds(IsImageTexture)) {
         store.putString(Section, L"Mode", modeNames[settings.mode]);
         store.putPath(Section, L"Filename", settings.filename);
     }
-    if (holds(isCube)) {
+    if (holds(IsTexture<Settings::CubeMap>)) {
         store.putPath(Section, L"CubeFilename", settings.cubeFilename);
         store.putVector(Section, L"CubeAxis", settings.cubeAxis);
     }
-    if (holds(isPlaneNoise)) {
+    if (holds(IsPlaneNoise)) {
         const Zuv::Vector<3>& n = settings.planeNormal;
         store.putString(Section, L"Plane",
                         std::to_wstring(n.x) + L'/' + std::to_wstring(n.y) + L'/' + std::to_wstring(n.z) +

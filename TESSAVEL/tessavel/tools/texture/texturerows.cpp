@@ -5,6 +5,7 @@
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/recordrows.h"
 #include "tessavel/tools/texture/settexture.h"
+#include "tvlmain/texture/texturetable.h"
 #include "zuvcore/rounding.h"
 #include "zuvcore/units.h"
 
@@ -78,9 +79,8 @@ void setPlane(SetTexture& panel, const Zuv::Plane& plane) {
     const Zuv::Vector<3>& normal = plane.normal();
     if (!std::isfinite(normal.length()) || !(normal.length() > 0)) return;
     panel.settings.texture.planeNormal = normal;
-    constexpr double farthest = 1e9;
-    change<&Settings::planeOffset>(
-        panel, std::clamp(plane.offset() * Zuv::MillimetresPerUnit(FrontDisplayUnit()), -farthest, farthest));
+    const double offset = plane.offset() * Zuv::MillimetresPerUnit(FrontDisplayUnit());
+    change<&Settings::planeOffset>(panel, std::clamp(offset, -FarthestTexturePlane, FarthestTexturePlane));
 }
 
 std::wstring shownFile(SetTexture& panel) {
@@ -96,10 +96,16 @@ Row pickButton(int id) {
         [](SetTexture& panel, bool) { (panel.*Picker).toggle(); });
 }
 
-constexpr double smallest = 1e-10, largest = 1e9, farthest = 1e8;
-constexpr FieldRange anyScale{smallest, largest, 0.001, 1000, SliderScale::Logarithmic, 3, 3};
-constexpr FieldRange share{0, 1, 0, 1, SliderScale::Linear, 2, 2};
-constexpr FieldRange brightness{-1e6, 1e6, -0.25, 1.25, SliderScale::Linear, 2, 2};
+// Its slider goes from and to.
+template <auto Member>
+Row fine(int id, double from, double to, SliderScale scale = SliderScale::Linear) {
+    constexpr FieldRange limits = LimitsOf<Member>(TextureTable);
+    return Rows::decimal<Member>(id, FieldRange{limits.minimum, limits.maximum, from, to, scale, 2, 2});
+}
+template <auto Member>
+consteval FieldRange anyScale() {
+    return LimitsOf<Member>(TextureTable, 0.001, 1000, SliderScale::Logarithmic, 3, 3);
+}
 
 // While it is picked, the button ends that. Between the two levels of brightness one can change over.
 bool canToggle(SetTexture& panel, TexturePicks::Sample what) {
@@ -129,9 +135,9 @@ std::span<const Row> SetTexture::controlRows() {
         Row::check(
             701, [](SetTexture& p) { return !valueOf<&Settings::threshCurrent>(p); },
             [](SetTexture& p, bool on) { change<&Settings::threshCurrent>(p, !on); }),
-        Rows::decimal<&Settings::thresholdSoft>(702, share),
-        Rows::decimal<&Settings::dark>(703, brightness),
-        Rows::decimal<&Settings::light>(704, brightness),
+        fine<&Settings::thresholdSoft>(702, 0, 1),
+        fine<&Settings::dark>(703, -0.25, 1.25),
+        fine<&Settings::light>(704, -0.25, 1.25),
 
         pickButton(705, TexturePicks::Sample::Dark),
         pickButton(706, TexturePicks::Sample::Light),
@@ -145,18 +151,17 @@ std::span<const Row> SetTexture::controlRows() {
         Row::plain(100).shownWhen(isOneOf<Settings::Captured>),
         pickButton<&SetTexture::reflectionPicker>(101).enabledWhen(
             [](SetTexture&) { return bool(TheApp().frontDocumentView()); }),
-        Rows::decimal<&Settings::captureNoise>(102, {0.1, largest, 1, 10, SliderScale::Linear, 2, 2})
-            .enabledWhen(hasRipplesToSize),
+        fine<&Settings::captureNoise>(102, 1, 10).enabledWhen(hasRipplesToSize),
         Row::plain(103).enabledWhen(hasRipplesToSize),
-        Rows::decimal<&Settings::captureDist>(104, {0, 10, 0, 1, SliderScale::Linear, 2, 2}),
+        fine<&Settings::captureDist>(104, 0, 1),
         Row::plain(105).enabledWhen([](SetTexture& p) { return !p.settings.captured().isEmpty(); }),
         Row::plain(106).enabledWhen([](SetTexture& p) { return p.settings.isCaptureSaved(); }),
 
         Row::plain(600).shownWhen(isImage),
         codes<&Settings::mode, modes>(601),
-        Row::decimal(602, anyScale, valueOf<&Settings::hScale>,
+        Row::decimal(602, anyScale<&Settings::hScale>(), valueOf<&Settings::hScale>,
                      scaleBy<&Settings::hScale, &CSetTexture::setHScale>),
-        Row::decimal(603, anyScale, valueOf<&Settings::vScale>,
+        Row::decimal(603, anyScale<&Settings::vScale>(), valueOf<&Settings::vScale>,
                      scaleBy<&Settings::vScale, &CSetTexture::setVScale>),
         Row::check(604, valueOf<&Settings::repeatX>, lay<&Settings::repeatX, bool>),
         Row::check(605, valueOf<&Settings::reflectX>, layBy<&CSetTexture::setReflectX>),
@@ -173,8 +178,8 @@ std::span<const Row> SetTexture::controlRows() {
                 return Zuv::Point<2>{valueOf<&Settings::hookX>(p), valueOf<&Settings::hookY>(p)};
             },
             [](SetTexture& p, const Zuv::Point<2>& hook) {
-                p.settings.texture.hookX = float(std::clamp(hook.x, -farthest, farthest));
-                lay<&Settings::hookY>(p, std::clamp(hook.y, -farthest, farthest));
+                p.settings.texture.hookX = float(RowOf<&Settings::hookX>(TextureTable).nearest(hook.x));
+                lay<&Settings::hookY>(p, RowOf<&Settings::hookY>(TextureTable).nearest(hook.y));
             }),
         Row::integer(613, Turning(), degrees<&Settings::angle>,
                      [](SetTexture& p, int angle) {
@@ -198,8 +203,7 @@ std::span<const Row> SetTexture::controlRows() {
             },
             &DistanceControl::getValue, valueOf<&Settings::size>,
             [](SetTexture& p, double size) {
-                constexpr double largestSize = 1e12;
-                lay<&Settings::size>(p, std::clamp(size, smallest, largestSize));
+                lay<&Settings::size>(p, RowOf<&Settings::size>(TextureTable).nearest(size));
             })
             .enabledWhen(canBeSized),
         Row::text(
@@ -222,18 +226,18 @@ std::span<const Row> SetTexture::controlRows() {
                      }),
 
         Row::plain(200).shownWhen(isOneOf<Settings::Noise, Settings::PlaneNoise>),
-        Rows::decimal<&Settings::scale>(201, anyScale),
-        Rows::decimal<&Settings::bias>(202, share),
+        Rows::decimal<&Settings::scale>(201, anyScale<&Settings::scale>()),
+        fine<&Settings::bias>(202, 0, 1),
         Rows::check<&Settings::invert>(203),
-        Rows::decimal<&Settings::complexity>(204, {0, 10, 0, 2, SliderScale::Linear, 2, 2}),
+        fine<&Settings::complexity>(204, 0, 2),
 
         Row::plain(300).shownWhen(isOneOf<Settings::PlaneNoise>),
         Row::make<PlaneControl, Zuv::Plane>(
             301, [] { return std::make_unique<PlaneControl>(); }, &PlaneControl::setValue,
             &PlaneControl::getValue, shownPlane, setPlane),
         pickButton(305, TexturePicks::Sample::Plane),
-        Rows::decimal<&Settings::frequency>(302, {0, 1000, 0, 8, SliderScale::SquareRoot, 2, 2}),
-        Rows::decimal<&Settings::amplitude>(303, {0, 1e6, 0, 4, SliderScale::SquareRoot, 2, 2}),
+        fine<&Settings::frequency>(302, 0, 8, SliderScale::SquareRoot),
+        fine<&Settings::amplitude>(303, 0, 4, SliderScale::SquareRoot),
         Rows::check<&Settings::symmetric>(304),
     };
     return rows;
