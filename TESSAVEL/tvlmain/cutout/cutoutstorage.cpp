@@ -2,12 +2,10 @@
 
 #include <algorithm>
 
-#include "tvlmain/cutout/cutouthook.h"
+#include "tvlmain/cutout/cutouttable.h"
 #include "tvlmain/cutout/floatingcutoutimp.h"
-#include "tvlmain/cutout/modelstages.h"
 #include "tvlmain/cutout/textsource.h"
 #include "tvlmain/import/rasterimport.h"
-#include "tvlmain/styles/settingstable.h"
 #include "zuvcore/rounding.h"
 #include "zuvtarve/imagetexture.h"
 #include "zuvtarve/smoothmodel.h"
@@ -15,57 +13,6 @@
 namespace {
 
 const std::wstring Section = L"Cutout", ThicknessIsReal = L"TextThicknessIsReal";
-
-using Row = Setting<CutoutSettings>;
-
-bool hasOutline(const CutoutSettings& s) { return s.cutoutStyle == CutoutSettings::Outline; }
-bool isBlurred(const CutoutSettings& s) { return s.cutoutStyle == CutoutSettings::Blur; }
-
-constexpr double LeastScale = 1e-10, MostScale = 1e9;
-constexpr double LeastSize = 1e-10, Longest = 1e12;  // millimetres
-constexpr int UnknownHook = -1;
-
-constexpr Row PictureTable[] = {
-    {L"HScale", &CutoutSettings::hScale, LeastScale, MostScale},
-    {L"DScale", &CutoutSettings::dScale, LeastScale, MostScale},
-    {L"VScale", &CutoutSettings::vScale, LeastScale, MostScale},
-    {L"LinkScales", &CutoutSettings::linkScales},
-    {L"Frontal", &CutoutSettings::frontal},
-    {L"Vertical", &CutoutSettings::vertical},
-    {L"AxisAligned", &CutoutSettings::axisAligned},
-    {L"ReflectX", &CutoutSettings::reflectX},
-    {L"ReflectY", &CutoutSettings::reflectY},
-    {L"Angle", &CutoutSettings::angle},
-    Row{L"HookType", &CutoutSettings::hookType, UnknownHook, HookTypeCount - 1}.ifMissing(UnknownHook),
-    {L"Size", &CutoutSettings::size, LeastSize, Longest},
-    Row{L"Measure", &CutoutSettings::measure}.oneOf(CutoutSettings::MeasureCount),
-    {L"RPCAlphaThreshold", &CutoutSettings::alphaThreshold, 0, 1},
-    {L"Materials", &CutoutSettings::materials, 0, Cutout3dEffect::MaterialsCount - 1},
-    {L"White", &CutoutSettings::white},
-    {L"Smooth", &CutoutSettings::smooth},
-};
-
-constexpr Row TextTable[] = {
-    {L"TextThickness", &CutoutSettings::thickness, 0, Longest},
-    {L"TextHScale", &CutoutSettings::hScale, LeastScale, MostScale},
-    {L"TextVScale", &CutoutSettings::vScale, LeastScale, MostScale},
-    {L"TextDScale", &CutoutSettings::dScale, LeastScale, MostScale},
-    {L"TextTwist", &CutoutSettings::twist},
-    {L"TextLinkScales", &CutoutSettings::linkScales},
-    {L"TextFrontal", &CutoutSettings::frontal},
-    {L"TextVertical", &CutoutSettings::vertical},
-    {L"TextAxisAligned", &CutoutSettings::axisAligned},
-    {L"TextReflectX", &CutoutSettings::reflectX},
-    {L"TextReflectY", &CutoutSettings::reflectY},
-    {L"TextAngle", &CutoutSettings::angle},
-    {L"Text", &CutoutSettings::text},
-    Row{L"TextSuitsScriptAndSize", &CutoutSettings::suitsScriptAndSize}.ifMissing(false),
-    Row{L"TextHookType", &CutoutSettings::hookType, UnknownHook, HookTypeCount - 1}.ifMissing(UnknownHook),
-    {L"TextSize", &CutoutSettings::size, LeastSize, Longest},
-    Row{L"TextMeasure", &CutoutSettings::measure, CutoutSettings::Width, CutoutSettings::Height}
-        .orIgnored()
-        .ifMissing(CutoutSettings::Width),
-};
 
 constexpr double HighestType = 5000;  // points
 constexpr Setting<CutoutFont> FontTable[] = {
@@ -78,27 +25,15 @@ constexpr Setting<CutoutFont> FontTable[] = {
     {L"Bold", &CutoutFont::bold},
 };
 
-// Texts and pictures have these in common.
-constexpr Row SharedTable[] = {
-    {L"Shadows", &CutoutSettings::shadows},
-    {L"Offset", &CutoutSettings::offset, -Longest, Longest},
-    Row{L"CutoutStyle", &CutoutSettings::cutoutStyle}
-        .oneOf(CutoutSettings::StyleCount)
-        .ifMissing(CutoutSettings::Plain),
-    {L"OutlineWidth", &CutoutSettings::outlineWidth, 1, 20, hasOutline},
-    {L"BlurAngle", &CutoutSettings::blurAngle, isBlurred},
-    {L"BlurDistance", &CutoutSettings::blurDistance, 1, 20, isBlurred},
-    Row{L"UseThumbBg", &CutoutSettings::useThumbBg}.ifMissing(false),
-};
-
 struct ColourRow {
     const wchar_t* name;
     RgbPixel CutoutSettings::*colour;
     bool (*condition)(const CutoutSettings&);
 };
-constexpr ColourRow Colours[] = {{L"Outline", &CutoutSettings::outlineColour, hasOutline},
-                                 {L"Solid", &CutoutSettings::solidColour, hasOutline},
-                                 {L"ThumbBg", &CutoutSettings::thumbBgColour, nullptr}};
+constexpr ColourRow Colours[] = {
+    {L"Outline", &CutoutSettings::outlineColour, HasStyle<CutoutSettings::Outline>},
+    {L"Solid", &CutoutSettings::solidColour, HasStyle<CutoutSettings::Outline>},
+    {L"ThumbBg", &CutoutSettings::thumbBgColour, nullptr}};
 constexpr std::pair<const wchar_t*, std::uint8_t RgbPixel::*> Parts[] = {
     {L"Red", &RgbPixel::red}, {L"Green", &RgbPixel::green}, {L"Blue", &RgbPixel::blue}};
 
@@ -126,11 +61,11 @@ void SaveCutoutSettings(const SettingsStore& store, const CutoutSettings& settin
             own.dScale = 1;
             own.twist = {};
         }
-        SaveSettings(store, Section, TextTable, own);
+        SaveSettings(store, Section, TextCutoutTable, own);
         SaveSettings(store, Section, FontTable, own.font);
         store.putInt(Section, ThicknessIsReal, 1);
     } else {
-        SaveSettings(store, Section, PictureTable, settings);
+        SaveSettings(store, Section, PictureCutoutTable, settings);
         store.putDouble(Section, L"Twist", settings.twist.degrees());
         store.putPath(Section, L"Filename", settings.fileName);
     }
@@ -140,7 +75,7 @@ void SaveCutoutSettings(const SettingsStore& store, const CutoutSettings& settin
     store.putDouble(Section, prefix + L"HookZ", settings.hookPoint.z);
     if (store.isPreferenceMode()) store.putString(Section, prefix + L"Name", settings.name);
 
-    SaveSettings(store, Section, SharedTable, settings);
+    SaveSettings(store, Section, SharedCutoutTable, settings);
     forEachColourPart(store, settings, [&](const std::wstring& key, std::uint8_t value) {
         store.putInt(Section, key, value);
     });
@@ -153,14 +88,15 @@ void loadPictureSettings(const SettingsStore& store, CutoutSettings& settings) {
     if (version == 1) {
         settings.vertical = settings.reflectX = settings.reflectY = false;
         if (const double scale = store.getDouble(Section, L"Scale", 0); scale > 0)
-            settings.hScale = settings.vScale = settings.dScale = std::clamp(scale, LeastScale, MostScale);
+            settings.hScale = settings.vScale = settings.dScale =
+                RowOf<&CutoutSettings::hScale>(PictureCutoutTable).nearest(scale);
     } else if (version == 2) {
         // Models were turned from behind, and as deep as wide.
         const int before = 180 + Zuv::RoundToPixel(settings.twist.degrees());
         if (const int turned = store.getInt(Section, L"RPCImage", before); turned != before)
             settings.twist = Zuv::Angle::fromDegrees(turned - 180);
     }
-    LoadSettings(store, Section, PictureTable, settings);
+    LoadSettings(store, Section, PictureCutoutTable, settings);
     if (version == 2) settings.dScale = settings.hScale;
     const double twist = store.getDouble(Section, L"Twist", settings.twist.degrees());
     if (twist != settings.twist.degrees()) settings.twist = Zuv::Angle::fromDegrees(twist);
@@ -168,7 +104,7 @@ void loadPictureSettings(const SettingsStore& store, CutoutSettings& settings) {
 }
 
 void loadTextSettings(const SettingsStore& store, CutoutSettings& settings) {
-    LoadSettings(store, Section, TextTable, settings);
+    LoadSettings(store, Section, TextCutoutTable, settings);
     LoadSettings(store, Section, FontTable, settings.font);
     settings.font.fontId = 0;
     settings.white = true;
@@ -201,7 +137,7 @@ void LoadCutoutSettings(const SettingsStore& store, CutoutSettings& settings, bo
     settings.name =
         store.isPreferenceMode() ? store.getString(Section, prefix + L"Name", {}) : store.style()->name();
 
-    LoadSettings(store, Section, SharedTable, settings);
+    LoadSettings(store, Section, SharedCutoutTable, settings);
     forEachColourPart(store, settings, [&](const std::wstring& key, std::uint8_t& value) {
         value = std::uint8_t(std::clamp(store.getInt(Section, key, value), 0, 255));
     });

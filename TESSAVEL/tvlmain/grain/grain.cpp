@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "tvlmain/brush/paint.h"
+#include "tvlmain/grain/graintable.h"
 #include "tvlmain/grain/imagegrains.h"
 #include "tvlmain/grain/plaingrains.h"
 #include "tvlmain/grain/stylegrain.h"
@@ -71,7 +72,8 @@ Zuv::Handle<GrainTool> MakeGrain(const GrainSettings& s, const GrainImages& imag
     switch (s.type) {
         case GrainSettings::Noise:
             return Zuv::MakeHandle<NoiseGrain>(Zuv::MakeHandle<SimpleNoise>(
-                s.fractality, 1 / std::clamp(s.scale, 1e-10f, 1e9f), s.bias, s.invert));
+                s.fractality, 1 / float(RowOf<&GrainSettings::scale>(GrainTable).nearest(s.scale)), s.bias,
+                s.invert));
         case GrainSettings::Raster:
             if (!images.raster) return nullptr;
             return Zuv::MakeHandle<RasterGrain>(images.raster, s);

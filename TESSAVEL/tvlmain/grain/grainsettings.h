@@ -12,8 +12,8 @@ struct GrainSettings {
 
     int type = Noise;
     bool invert = false;
-    float bias = 0.5f;     // what a medium grey gives, 0 to 1
-    float scale = 1;       // 1e-10 to 1e9
+    float bias = 0.5f;  // what a medium grey gives
+    float scale = 1;
     float fractality = 1;  // noise: 0 rough to 10 smooth
     bool restore = false;  // rgb: the picture as it was loaded instead of as it is
 

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "tvlmain/document/document.h"
+#include "tvlmain/grain/graintable.h"
 #include "tvlmain/texture/rolledpanorama.h"
 #include "tvlmain/texture/textureplacement.h"
 #include "zuvvumo/cubemap.h"
@@ -14,7 +15,9 @@ using Zuv::Vector;
 RasterGrain::RasterGrain(const Zuv::Handle<RasterTexture>& itsImage, const GrainSettings& from)
     : image(itsImage), settings(from), curve(from.bias, from.invert) {}
 
-double RasterGrain::scale() const { return std::clamp(settings.scale, 1e-10f, 1e9f); }
+double RasterGrain::scale() const {
+    return float(RowOf<&GrainSettings::scale>(GrainTable).nearest(settings.scale));
+}
 
 void RasterGrain::beginStroke(int x, int y, VumoDocument& document) {
     faceSize = document.isCubeMap() ? document.projection()->faceSize() : 0;

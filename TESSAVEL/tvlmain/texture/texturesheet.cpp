@@ -6,6 +6,7 @@
 
 #include "tvlmain/document/document.h"
 #include "tvlmain/program.h"
+#include "tvlmain/texture/texturetable.h"
 #include "zuvcore/rounding.h"
 
 using Zuv::Point;
@@ -164,9 +165,8 @@ TextureSheet TextureSheet::dragged(const TextureGrip& grip, PixelPoint to, Keys 
 
 void TextureSheet::store(const TextureSheet& changed, const RasterTexture& image, TextureSettings& settings,
                          TexturePlacement& placement) const {
-    constexpr double smallest = 1e-10, largest = 1e9;
     const auto resize = [&](float& scale, double by, bool& isMirrored, float& hookTexel, int texels) {
-        scale = float(std::clamp(std::abs(by) * scale, smallest, largest));
+        scale = float(RowOf<&TextureSettings::hScale>(TextureTable).nearest(std::abs(by) * scale));
         if (by >= 0) return;
         isMirrored = !isMirrored;
         hookTexel = float(texels) - hookTexel;

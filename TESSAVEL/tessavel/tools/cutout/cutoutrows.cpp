@@ -4,7 +4,7 @@
 #include "tessavel/tools/cutout/setcutout.h"
 #include "tessavel/tools/recordrows.h"
 #include "tessavel/web/modelwarehouse.h"
-#include "tvlmain/cutout/cutouthook.h"
+#include "tvlmain/cutout/cutouttable.h"
 #include "zuvcore/rounding.h"
 #include "zuvcore/units.h"
 
@@ -77,6 +77,7 @@ Row measures(int id, int last, bool (*condition)(SetCutout&)) {
 
 // ---- Form
 
+// Smaller and larger ones come from linked scales and from styles.
 constexpr FieldRange scaleRange{0.01, 100, 0.01, 100, SliderScale::Logarithmic, 2, 2};
 
 template <auto Member>
@@ -219,7 +220,8 @@ std::span<const Row> SetCutout::advancedRows() {
         fileName(),
         Row::plain(202).shownWhen(isFlat),
         Row::decimal(
-            203, {0, 1, 0, 1, SliderScale::Linear, 2, 2}, valueOf<&Settings::alphaThreshold>,
+            203, LimitsOf<&Settings::alphaThreshold>(PictureCutoutTable, 0, 1, SliderScale::Linear, 2, 2),
+            valueOf<&Settings::alphaThreshold>,
             [](SetCutout& p, double value) { call<&CSetCutout::setAlphaThreshold>(p, float(value)); })
             .shownWhen(isFlat),
         Row::plain(205).enabledWhen([](SetCutout&) { return ModelWarehouse::current().isThere(); }),
@@ -275,8 +277,7 @@ std::span<const Row> SetCutout::advancedRows() {
             .enabledWhen(isHookFree),
         length(321, valueOf<&Settings::offset>,
                [](SetCutout& p, double offset) {
-                   constexpr double farthest = 1e12;
-                   share<&Settings::offset>(p, std::clamp(offset, -farthest, farthest));
+                   share<&Settings::offset>(p, RowOf<&Settings::offset>(SharedCutoutTable).nearest(offset));
                }),
         unit(322),
         unit(323),
@@ -286,13 +287,13 @@ std::span<const Row> SetCutout::advancedRows() {
             [](SetCutout& p, int item) { share<&Settings::cutoutStyle>(p, item - 1); }),
         colour<&Settings::solidColour>(401),
         colour<&Settings::outlineColour>(402),
-        Row::integer(403, {1, 20, 1, 10}, valueOf<&Settings::outlineWidth>,
-                     share<&Settings::outlineWidth, int>),
+        Row::integer(403, LimitsOf<&Settings::outlineWidth>(SharedCutoutTable, 1, 10),
+                     valueOf<&Settings::outlineWidth>, share<&Settings::outlineWidth, int>),
         Row::integer(
             501, Turning(-90, 90), degrees<&Settings::blurAngle>,
             [](SetCutout& p, int value) { share<&Settings::blurAngle>(p, Zuv::Angle::fromDegrees(value)); }),
-        Row::integer(502, {1, 20, 1, 10}, valueOf<&Settings::blurDistance>,
-                     share<&Settings::blurDistance, int>),
+        Row::integer(502, LimitsOf<&Settings::blurDistance>(SharedCutoutTable, 1, 10),
+                     valueOf<&Settings::blurDistance>, share<&Settings::blurDistance, int>),
     };
     return rows;
 }

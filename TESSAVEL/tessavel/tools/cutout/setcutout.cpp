@@ -8,10 +8,10 @@
 #include "tessavel/tessavelapp.h"
 #include "tessavel/tools/toolbox.h"
 #include "toolkit/progress.h"
-#include "tvlmain/cutout/cutouthook.h"
 #include "tvlmain/cutout/cutouthost.h"
 #include "tvlmain/cutout/cutoutloading.h"
 #include "tvlmain/cutout/cutoutstorage.h"
+#include "tvlmain/cutout/cutouttable.h"
 #include "tvlmain/cutout/textsource.h"
 #include "tvlmain/cutoutscene/imagecutoutcursor.h"
 #include "tvlmain/document/enginecontext.h"
@@ -138,8 +138,9 @@ void CSetCutout::setFont(const FontChoice& choice) {
 }
 
 void CSetCutout::setThickness(double millimetres) {
-    constexpr double least = 1e-10, most = 1e12;
-    const double thickness = std::abs(millimetres) < least ? 0 : std::clamp(millimetres, 0.0, most);
+    const double thickness = std::abs(millimetres) < LeastCutout
+                                 ? 0
+                                 : RowOf<&CutoutSettings::thickness>(TextCutoutTable).nearest(millimetres);
     if (thickness == textSettings.thickness) return;
     textSettings.thickness = thickness;
     textSettings.sourceInfo.is3D = thickness != 0;
@@ -179,23 +180,22 @@ void CSetCutout::setAlphaThreshold(float threshold) {
 // ---- Both
 
 void CSetCutout::setSize(double millimetres) {
-    constexpr double least = 1e-10, most = 1e12;
-    current().size = std::clamp(millimetres, least, most);
+    current().size = RowOf<&CutoutSettings::size>(PictureCutoutTable).nearest(millimetres);
     if (isText && textSettings.thickness != 0) RebuildText(textSettings, textSource);  // keeps its thickness
 }
 
 void CSetCutout::setMeasure(int measure) { SetCutoutMeasure(current(), source(), measure); }
 
 void CSetCutout::setScale(double CutoutSettings::*scale, double value) {
-    constexpr double least = 1e-10, most = 1e9;
+    constexpr const auto& row = RowOf<&CutoutSettings::hScale>(PictureCutoutTable);
     CutoutSettings& settings = current();
-    value = std::clamp(value, least, most);
+    value = row.nearest(value);
     const double before = settings.*scale;
     if (std::round(value * 100) == std::round(before * 100)) return;  // as the panel shows it
     if (settings.linkScales)
         for (double CutoutSettings::*linked :
              {&CutoutSettings::hScale, &CutoutSettings::vScale, &CutoutSettings::dScale})
-            settings.*linked = std::clamp(settings.*linked * value / before, least, most);
+            settings.*linked = row.nearest(settings.*linked * value / before);
     settings.*scale = value;
 }
 
@@ -223,8 +223,7 @@ void CSetCutout::setHookType(int type) { SetHookType(current(), source(), isText
 
 void CSetCutout::setHookPoint(const Zuv::Point<3>& hook) {
     const auto within = [](double coordinate) {
-        constexpr double farthest = 1e12;
-        return std::clamp(coordinate, -farthest, farthest);
+        return std::clamp(coordinate, -LongestCutout, LongestCutout);
     };
     current().hookType = 0;
     current().hookPoint = {within(hook.x), within(hook.y), source().model ? within(hook.z) : 0};

@@ -5,6 +5,7 @@
 #include "tessavel/tools/multicutout/setmulticutout.h"
 #include "tessavel/tools/recordrows.h"
 #include "tvlmain/multicutout/cutoutsources.h"
+#include "tvlmain/multicutout/multicutouttable.h"
 #include "tvlmain/styles/stylehosts.h"
 
 namespace {
@@ -111,9 +112,9 @@ std::span<const Row> SetMultiCutout::advancedRows() {
         Rows::check<&S::newGroup>(103).enabledWhen(makesGroup),
 
         Row::plain(201),
-        Rows::whole<&S::repeatX>(202, {2, 100, 2, 10}),
+        Rows::whole<&S::repeatX>(202, {MultiCutoutTable, 2, 10}),
         Row::plain(203).shownWhen(placesGrid),
-        Rows::whole<&S::repeatY>(204, {2, 100, 2, 10}).shownWhen(placesGrid),
+        Rows::whole<&S::repeatY>(204, {MultiCutoutTable, 2, 10}).shownWhen(placesGrid),
         Rows::check<&S::random>(205),
         Row::plain(206),
         Rows::degrees<&S::angle>(207, Turning()),
@@ -124,9 +125,9 @@ std::span<const Row> SetMultiCutout::advancedRows() {
         Rows::list<&S::cutoutStyle>(602),
         colour<&S::solidColour>(401),
         colour<&S::outlineColour>(402),
-        Rows::whole<&S::outlineWidth>(403, {1, 20, 1, 10}),
+        Rows::whole<&S::outlineWidth>(403, {MultiCutoutTable, 1, 10}),
         Rows::degrees<&S::blurAngle>(501, Turning(-90, 90)),
-        Rows::whole<&S::blurDistance>(502, {1, 20, 1, 10}),
+        Rows::whole<&S::blurDistance>(502, {MultiCutoutTable, 1, 10}),
     };
     return rows;
 }
