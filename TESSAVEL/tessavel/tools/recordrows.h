@@ -72,6 +72,11 @@ struct LimitsInTable : FieldRange {
         : FieldRange(LimitsOf<std::get<sizeof...(Member) - 1>(std::tuple(Member...))>(table, slider...)) {}
 };
 
+// Of a part of 1 that shows as a percentage.
+constexpr FieldRange InPercent(const FieldRange& part) {
+    return {part.minimum * 100, part.maximum * 100, part.sliderMinimum * 100, part.sliderMaximum * 100};
+}
+
 // Angles turn: those beyond the slider may be typed, too.
 constexpr FieldRange Turning(double from = -180, double to = 180) { return {-1e8, 1e8, from, to}; }
 
@@ -97,7 +102,7 @@ struct RecordRows {
             change<Member...>);
     }
     template <auto... Member>
-    static Row whole(int id, LimitsInTable<Member...> range) {
+    static Row whole(int id, std::type_identity_t<LimitsInTable<Member...>> range) {
         return whole<Member...>(id, FieldRange(range));
     }
     template <auto... Member>
@@ -105,7 +110,7 @@ struct RecordRows {
         return Row::decimal(id, range, valueOf<Member...>, change<Member...>);
     }
     template <auto... Member>
-    static Row decimal(int id, LimitsInTable<Member...> range) {
+    static Row decimal(int id, std::type_identity_t<LimitsInTable<Member...>> range) {
         return decimal<Member...>(id, FieldRange(range));
     }
     // Of an angle.

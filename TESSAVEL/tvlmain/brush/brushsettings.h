@@ -29,7 +29,8 @@ constexpr bool IsMultiImageBrush(int kind) { return kind == MultiImageBrush || k
 constexpr bool IsRectangularBrush(int kind) { return kind == RectangularBrush || kind == RectangularBrush3d; }
 
 constexpr double LeastModelSize = 0.001, LargestModelSize = 999999986991104.0;  // in millimetres
-constexpr double LargestMarkScale = 10;
+constexpr double LeastMarkScale = 0.01, LargestMarkScale = 10;
+constexpr double NarrowestMark = 0.01;  // its aspect
 
 // All that a brush is: what the brush panel and the stamp panel edit and store.
 struct BrushSettings : MarkDynamics {

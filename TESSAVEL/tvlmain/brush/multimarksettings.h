@@ -6,7 +6,9 @@
 #include "zuvcore/geometry.h"
 #include "zuvcore/handle.h"
 
-inline constexpr int LargestMark = 1000;  // of marks that lie flat, in pixels
+inline constexpr int LargestMark = 1000;                                  // of marks that lie flat, in pixels
+inline constexpr double LeastMarkAspect = 0.01, LargestMarkAspect = 100;  // of their images
+inline constexpr double FarthestHook = 1e8;                               // in pixels of the image
 
 // One of the images that a brush or the painter lays in turn.
 struct MultiMarkSettings {

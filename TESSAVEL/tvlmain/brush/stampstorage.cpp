@@ -30,7 +30,7 @@ MarksOf marksOf(const BrushSettings& stamp) {
 void load(const SettingsStore& store, const std::wstring& tool, bool hasDynamics, BrushSettings& stamp) {
     LoadMarks(store, tool, marksOf(stamp), stamp.marks);
     if (const double scale = store.getDouble(tool, L"MultiScale", -1); scale > 0)
-        stamp.multiScale = std::clamp(scale, 0.01, LargestMarkScale);
+        stamp.multiScale = std::clamp(scale, LeastMarkScale, LargestMarkScale);
     LoadSettings(store, tool, table, stamp);
     LoadStrokeSettings(store, tool, hasDynamics, stamp);
 }

@@ -37,6 +37,7 @@ struct PainterSettings : PainterDynamics {
 
     std::vector<MultiMarkSettings> multiMarks;  // the images, which are laid in turn
     double multiScale = 1;                      // of all of them
+    static constexpr double LeastScale = 0.01, LargestScale = 1;
 
     // Marks can lie on the surfaces in the picture: turned as seen from a direction.
     enum Frame : int { PicturePlane, FacingViewer, FirstSurface, FixedDirection, FrameCount };

@@ -5,37 +5,9 @@
 
 #include "tvlmain/brush/markdynamicstable.h"
 #include "tvlmain/brush/marklist.h"
+#include "tvlmain/painter/paintertable.h"
 
 namespace {
-
-using Row = Setting<PainterSettings>;
-using Record = PainterSettings;
-
-constexpr Row lines[] = {
-    {L"Start", &Record::start, 1, 100},
-    {L"End", &Record::end, 1, 100},
-    {L"Length", &Record::length, 0, 1000},
-    Row{L"LengthDocPercent", &Record::lengthDocPercent, 0, 100}.ifMissing(0),
-    {L"Angle", &Record::angle, -180, 180},
-    {L"Wobble", &Record::wobble, 0, 100},
-    {L"Softness", &Record::softness, 0, 100},
-    {L"Relative", &Record::relative},
-    {L"Reference", &Record::reference},
-    {L"Reset", &Record::reset},
-    {L"Delay", &Record::delay, 0, 1000},
-    {L"Skew", &Record::skew, -90, 90},
-    {L"Hook", &Record::hook, 0, 100},
-    {L"CellSize", &Record::cellSize, 1, 256},
-    {L"SplatRandom", &Record::splatRandom},
-};
-
-// Not in the first two versions.
-constexpr Row addedLater[] = {
-    {L"DepthScale", &Record::depthScale, 1, 10},
-    {L"Strict", &Record::strict},
-    {L"Splatter", &Record::splatter},
-    {L"DepthSort", &Record::depthSort},
-};
 
 bool holdsMarks(const SettingsStore& store, const PainterSettings& painter) {
     return !store.hasStyle() || painter.shape == PainterSettings::Images;
@@ -61,7 +33,7 @@ void LoadPainterSettings(const SettingsStore& store, const std::wstring& tool, P
     const int version = store.settingsVersion();
     const Zuv::Vector<3> reference = painter.reference;
     if (version == 1) painter.hook = 50;
-    LoadSettings(store, tool, lines, painter);
+    LoadSettings(store, tool, PainterTable, painter);
     const double length = painter.reference.length();
     painter.reference = length > 0 && std::isfinite(length) ? painter.reference.unit() : reference;
     painter.cellSizeY = store.getInt(tool, L"CellSizeY", painter.cellSize);
@@ -71,7 +43,7 @@ void LoadPainterSettings(const SettingsStore& store, const std::wstring& tool, P
     painter.shape = OneOrFirst(store.getInt(tool, L"Shape", 0), PainterSettings::ShapeCount);
 
     if (version >= 3) {
-        LoadSettings(store, tool, addedLater, painter);
+        LoadSettings(store, tool, LaterPainterTable, painter);
     } else {
         painter.depthScale = 1;
         painter.strict = painter.splatter = painter.depthSort = false;
@@ -95,8 +67,8 @@ void LoadPainterSettings(const SettingsStore& store, const std::wstring& tool, P
 
 void SavePainterSettings(const SettingsStore& store, const std::wstring& tool,
                          const PainterSettings& painter) {
-    SaveSettings(store, tool, lines, painter);
-    SaveSettings(store, tool, addedLater, painter);
+    SaveSettings(store, tool, PainterTable, painter);
+    SaveSettings(store, tool, LaterPainterTable, painter);
     SaveSettings(store, tool, MarkDynamicsTable, painter);
     store.putInt(tool, L"CellSizeY", painter.cellSizeY);
     store.putInt(tool, L"Type", painter.markFrame);
@@ -108,8 +80,8 @@ void SavePainterSettings(const SettingsStore& store, const std::wstring& tool,
 
 PainterSettings PainterSettings::withinLimits() const {
     PainterSettings s = *this;
-    LimitSettings(lines, s);
-    LimitSettings(addedLater, s);
+    LimitSettings(PainterTable, s);
+    LimitSettings(LaterPainterTable, s);
     LimitSettings(MarkDynamicsTable, s);
     const auto real = [](double& value, double low, double high, double otherwise) {
         value = std::isfinite(value) ? std::clamp(value, low, high) : otherwise;
@@ -121,11 +93,11 @@ PainterSettings PainterSettings::withinLimits() const {
     for (MultiMarkSettings& mark : s.multiMarks) {
         mark.size = std::clamp(mark.size, 1, LargestMark);
         percentOfDocument(mark.docPercent);
-        real(mark.aspect, 0.01, 100, 1);
-        for (double* at : {&mark.hookX, &mark.hookY}) real(*at, -1e8, 1e8, 0);
+        real(mark.aspect, LeastMarkAspect, LargestMarkAspect, 1);
+        for (double* at : {&mark.hookX, &mark.hookY}) real(*at, -FarthestHook, FarthestHook, 0);
     }
-    real(s.multiScale, 0.01, 1, 1);
+    real(s.multiScale, PainterSettings::LeastScale, PainterSettings::LargestScale, 1);
     if (!(s.reference.length() > 0) || !std::isfinite(s.reference.length())) s.reference = {0, 0, 1};
-    s.cellSizeY = std::clamp(s.cellSizeY, 1, 256);
+    s.cellSizeY = int(RowOf<&PainterSettings::cellSize>(PainterTable).nearest(s.cellSizeY));
     return s;
 }

@@ -43,7 +43,7 @@ std::span<const ControlRow<SetBrush>> SetBrush::sizeRows() {
     static const Row rows[] = {
         Row::preview(3, &SetBrush::apply),
         Row::amount(
-            301, {1, LargestMark, 1, 255},
+            301, LimitsOf<&BrushSettings::size>(BrushTable, 1, 255),
             [](SetBrush& panel) {
                 return Amount{brushOf(panel).size, brushOf(panel).sizeDocPercent};
             },
@@ -93,11 +93,12 @@ std::span<const ControlRow<SetBrush>> SetBrush::shapeRows() {
             303, Turning(), [](SetBrush& panel) { return Zuv::RoundToPixel(brushOf(panel).angle.degrees()); },
             [](SetBrush& panel, int degrees) { SetBrushAngle(panel.settings, degrees); }),
         Row::integer(
-            201, {0, 100}, [](SetBrush& panel) { return 100 - brushOf(panel).hardness; },
+            201, LimitsOf<&BrushSettings::hardness>(BrushTable),
+            [](SetBrush& panel) { return 100 - brushOf(panel).hardness; },
             [](SetBrush& panel, int percent) { SetBrushSoftness(panel.settings, percent); }),
         Row::fileName(103, [](SetBrush& panel) { return brushOf(panel).filename; }),
         Row::amount(
-            501, {1, 1'000'000, 1, 5000},
+            501, LimitsOf<&BrushSettings::bristles>(BrushTable, 1, 5000),
             [](SetBrush& panel) {
                 return Amount{brushOf(panel).bristles, brushOf(panel).bristlesPercent,
                               MostBristles(brushOf(panel))};
@@ -124,10 +125,11 @@ std::span<const ControlRow<SetBrush>> SetBrush::advancedRows() {
         Rows::check<&BrushSettings::follows>(102).shownWhen(
             [](SetBrush& panel) { return brushOf(panel).type == ImageBrush; }),
         Row::integer(
-            14, {1, 100}, [](SetBrush& panel) { return Zuv::RoundToPixel(brushOf(panel).aspect * 100); },
+            14, {NarrowestMark * 100, 100},
+            [](SetBrush& panel) { return Zuv::RoundToPixel(brushOf(panel).aspect * 100); },
             [](SetBrush& panel, int percent) { SetBrushAspect(panel.settings, percent / 100.0); }),
         Row::integer(
-            104, {10, 1000},
+            104, InPercent(LimitsOf<&BrushSettings::rasterAspect>(BrushImageTable)),
             [](SetBrush& panel) { return Zuv::RoundToPixel(brushOf(panel).rasterAspect * 100); },
             [](SetBrush& panel, int percent) { SetBrushAspect(panel.settings, percent / 100.0); }),
         Row::make<IVector2Control, Zuv::IntPoint>(

@@ -6,6 +6,7 @@
 
 #include "tessavel/documentwindow/frontdocument.h"
 #include "tessavel/tools/dynamics/brushdynamics.h"
+#include "tvlmain/brush/brushtable.h"
 #include "tvlmain/document/document.h"
 #include "zuvcore/rounding.h"
 #include "zuvcore/units.h"
@@ -25,7 +26,7 @@ void SetBrushType(CBrushStyle& style, int kind) {
 
 void SetBrushSize(CBrushStyle& style, int pixels) {
     style.brush.sizeDocPercent = 0;
-    style.change(&BrushSettings::size, std::clamp(pixels, 1, LargestMark));
+    style.change(&BrushSettings::size, int(RowOf<&BrushSettings::size>(BrushTable).nearest(pixels)));
 }
 
 void SetBrushDocPercent(CBrushStyle& style, double percent) {
@@ -43,13 +44,15 @@ void SetBrushAngle(CBrushStyle& style, double degrees) {
 
 void SetBrushAspect(CBrushStyle& style, double aspect) {
     if (IsImageBrush(style.brush.type))
-        style.change(&BrushSettings::rasterAspect, std::clamp(aspect, 0.1, 10.0));
+        style.change(&BrushSettings::rasterAspect,
+                     RowOf<&BrushSettings::rasterAspect>(BrushImageTable).nearest(aspect));
     else
-        style.change(&BrushSettings::aspect, std::clamp(aspect, 0.01, 1.0));
+        style.change(&BrushSettings::aspect, std::clamp(aspect, NarrowestMark, 1.0));
 }
 
 void SetBrushSoftness(CBrushStyle& style, int percent) {
-    style.change(&BrushSettings::hardness, std::clamp(100 - percent, 0, 100));
+    style.change(&BrushSettings::hardness,
+                 int(RowOf<&BrushSettings::hardness>(BrushTable).nearest(100 - percent)));
 }
 
 void SetBrushSpacingMode(CBrushStyle& style, int mode) {
@@ -58,7 +61,7 @@ void SetBrushSpacingMode(CBrushStyle& style, int mode) {
 }
 
 void SetBrushSpacing(CBrushStyle& style, double sizes) {
-    style.change(&BrushSettings::spacing, std::clamp(sizes, 0.01, 10.0));
+    style.change(&BrushSettings::spacing, RowOf<&BrushSettings::spacing>(BrushTable).nearest(sizes));
 }
 
 void SetBrushConstraintAxis(CBrushStyle& style, const Zuv::Vector<3>& axis) {
@@ -67,8 +70,8 @@ void SetBrushConstraintAxis(CBrushStyle& style, const Zuv::Vector<3>& axis) {
 }
 
 void SetBrushHook(CBrushStyle& style, double x, double y) {
-    style.brush.hookX = std::clamp(x, -1e8, 1e8);
-    style.change(&BrushSettings::hookY, std::clamp(y, -1e8, 1e8));
+    style.brush.hookX = std::clamp(x, -FarthestHook, FarthestHook);
+    style.change(&BrushSettings::hookY, std::clamp(y, -FarthestHook, FarthestHook));
 }
 
 void SetBrushBristles(CBrushStyle& style, int count) {

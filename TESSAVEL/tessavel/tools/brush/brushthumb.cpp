@@ -5,6 +5,7 @@
 
 #include "platform/context.h"
 #include "tessavel/tools/brush/setbrush.h"
+#include "tvlmain/brush/brushtable.h"
 #include "zuvcore/rounding.h"
 
 using namespace Platform;
@@ -149,7 +150,8 @@ bool BrushThumb::turn(BrushSettings& brush, Point from) {
 
 bool BrushThumb::stretch(BrushSettings& brush, int part, Point from) const {
     const bool isImage = IsImageBrush(brush.type);
-    const double least = isImage ? 0.1 : 0.01, most = isImage ? 10 : 1;
+    constexpr const auto& ofImages = RowOf<&BrushSettings::rasterAspect>(BrushImageTable);
+    const double least = isImage ? ofImages.least() : NarrowestMark, most = isImage ? ofImages.most() : 1;
     const double c = brush.angle.cos(), s = brush.angle.sin();
     const auto distanceOf = [&](Point p) {
         return std::abs(part == AspectAlong ? p.x * c + p.y * s : p.x * s - p.y * c);

@@ -2,6 +2,7 @@
 
 #include "tessavel/tools/brush/brushsetters.h"
 #include "tessavel/tools/recordrows.h"
+#include "tvlmain/brush/brushtable.h"
 #include "tvlmain/brush/constraint.h"
 #include "tvlmain/program.h"
 #include "zuvcore/rounding.h"
@@ -29,7 +30,7 @@ struct StrokeRows : RecordRows<Panel> {
     }
     static Row spacing(int id) {
         return Row::integer(
-                   id, {1, 1000, 1, 200},
+                   id, InPercent(LimitsOf<&BrushSettings::spacing>(BrushTable, 0.01, 2)),
                    [](Panel& panel) { return Zuv::RoundToPixel(panel.settings.brush.spacing * 100); },
                    [](Panel& panel, int percent) { SetBrushSpacing(panel.settings, percent / 100.0); })
             .enabledWhen([](Panel& panel) { return isSpaced(panel) && !panel.isPicking(); });

@@ -105,8 +105,8 @@ std::span<const Row> SetMultiMark::controlRows() {
                     return Zuv::IntPoint{Zuv::RoundToPixel(d.shown.hookX), Zuv::RoundToPixel(d.shown.hookY)};
                 },
                 [](SetMultiMark& d, Zuv::IntPoint hook) {
-                    d.shown.hookX = std::clamp(Unrounded(hook.x, d.shown.hookX), -1e8, 1e8);
-                    d.shown.hookY = std::clamp(Unrounded(hook.y, d.shown.hookY), -1e8, 1e8);
+                    d.shown.hookX = std::clamp(Unrounded(hook.x, d.shown.hookX), -FarthestHook, FarthestHook);
+                    d.shown.hookY = std::clamp(Unrounded(hook.y, d.shown.hookY), -FarthestHook, FarthestHook);
                 })
                 .enabledWhen(hasMark));
         all.push_back(Row::check(
@@ -121,7 +121,9 @@ std::span<const Row> SetMultiMark::controlRows() {
                 [](SetMultiMark& d, int degrees) { d.shown.angle = Zuv::Angle::fromDegrees(degrees); })
                 .enabledWhen(hasMark));
         all.push_back(Row::decimal(
-                          111, {1, 10000, 1, 10000, SliderScale::Logarithmic, 0, 0},
+                          111,
+                          {LeastMarkAspect * 100, LargestMarkAspect * 100, LeastMarkAspect * 100,
+                           LargestMarkAspect * 100, SliderScale::Logarithmic, 0, 0},
                           [](SetMultiMark& d) { return d.shown.rasterAspect * 100; },
                           [](SetMultiMark& d, double percent) { d.shown.rasterAspect = percent / 100; })
                           .enabledWhen(hasMark));

@@ -10,6 +10,7 @@
 #include "tessavel/tools/recordrows.h"
 #include "tvlmain/brush/marklist.h"
 #include "tvlmain/import/rasterimport.h"
+#include "tvlmain/painter/paintertable.h"
 #include "tvlmain/program.h"
 #include "zuvcore/format.h"
 #include "zuvcore/messages.h"
@@ -49,7 +50,7 @@ std::span<const Row> SetPainter::toolbarRows() {
         Rows::list<&Record::shape>(10),
         Row::plain(100).shownWhen(laysLines),
         Row::amount(
-            101, {0, 1000, 0, 200},
+            101, LimitsOf<&Record::length>(PainterTable, 0, 200),
             [](SetPainter& panel) {
                 return Amount{painterOf(panel).length, painterOf(panel).lengthDocPercent};
             },
@@ -58,9 +59,10 @@ std::span<const Row> SetPainter::toolbarRows() {
                 painterOf(panel).lengthDocPercent = 0;
                 panel.settings.change(&Record::length, length.number);
             }),
-        Rows::whole<&Record::softness>(102, {0, 100}),
+        Rows::whole<&Record::softness>(102, PainterTable),
         Row::plain(200).shownWhen(laysImages),
-        Rows::decimal<&Record::multiScale>(201, {0.01, 1, 0.01, 1, SliderScale::Linear, 2, 2}),
+        Rows::decimal<&Record::multiScale>(201, {Record::LeastScale, Record::LargestScale, Record::LeastScale,
+                                                 Record::LargestScale, SliderScale::Linear, 2, 2}),
         Row::text(202, imageCount, [](SetPainter&, const std::wstring&) {}).shownWhen(laysImages),
         Row::integer(
             11, Turning(), [](SetPainter& panel) { return panel.settings.angle(); },
@@ -89,8 +91,8 @@ std::span<const Row> SetPainter::advancedRows() {
             .enabledWhen([](SetPainter& panel) { return !panel.isPicking() && hasDirection(panel); }),
         Row::plain(503).enabledWhen(
             [](SetPainter& panel) { return hasDirection(panel) && FrontDocumentView(); }),
-        Rows::decimal<&Record::depthScale>(601, {1, 10, 1, 5, SliderScale::Linear, 1, 1}),
-        Rows::whole<&Record::delay>(602, {0, 1000}).enabledWhen([](SetPainter& panel) {
+        Rows::decimal<&Record::depthScale>(601, {LaterPainterTable, 1, 5, SliderScale::Linear, 1, 1}),
+        Rows::whole<&Record::delay>(602, PainterTable).enabledWhen([](SetPainter& panel) {
             return !panel.isPicking() && !splatters(panel);
         }),
         Rows::check<&Record::reset>(13),
@@ -100,18 +102,18 @@ std::span<const Row> SetPainter::advancedRows() {
         Row::list(
             301, [](SetPainter& panel) { return isRelative(panel) ? 2 : 1; },
             [](SetPainter& panel, int item) { panel.settings.change(&Record::relative, item == 2); }),
-        Rows::whole<&Record::start>(302, {1, 100}),
+        Rows::whole<&Record::start>(302, PainterTable),
         Row::plain(303).shownWhen(isRelative),
-        Rows::whole<&Record::end>(304, {1, 100}),
+        Rows::whole<&Record::end>(304, PainterTable),
         Row::plain(305).shownWhen(isRelative),
-        Rows::whole<&Record::hook>(306, {0, 100}),
-        Rows::whole<&Record::wobble>(103, {0, 100}),
-        Rows::whole<&Record::skew>(307, {-90, 90}).shownWhen(isSkewed),
+        Rows::whole<&Record::hook>(306, PainterTable),
+        Rows::whole<&Record::wobble>(103, PainterTable),
+        Rows::whole<&Record::skew>(307, PainterTable).shownWhen(isSkewed),
         Row::plain(308).shownWhen(isSkewed),
 
         Row::plain(400),
-        Rows::whole<&Record::cellSize>(401, {1, 256}),
-        Rows::whole<&Record::cellSizeY>(402, {1, 256}),
+        Rows::whole<&Record::cellSize>(401, PainterTable),
+        Rows::whole<&Record::cellSizeY>(402, LimitsOf<&Record::cellSize>(PainterTable)),
         Rows::check<&Record::splatRandom>(403),
         Rows::check<&Record::depthSort>(404),
     };

@@ -6,6 +6,7 @@
 
 #include "platform/context.h"
 #include "tessavel/tools/painter/setpainter.h"
+#include "tvlmain/painter/paintertable.h"
 #include "zuvcore/rounding.h"
 #include "zuvvumo/thumb.h"
 
@@ -118,6 +119,6 @@ bool PainterThumb::track(int part, Point where) {
     const Zuv::Point<2>& middle = part == StartWidth ? layout.start : layout.end;
     double width = 2 * std::hypot(where.x - middle.x, where.y - middle.y) * layout.scale;
     if (painter.relative) width = width / std::max(painter.length, 1) * 100;
-    const int now = std::clamp(Zuv::RoundToPixel(width), 1, 100);
+    const int now = int(RowOf<&PainterSettings::start>(PainterTable).nearest(Zuv::RoundToPixel(width)));
     return std::exchange(part == StartWidth ? painter.start : painter.end, now) != now;
 }

@@ -33,5 +33,5 @@ void CSetStamp::editMarks() {
 }
 
 void CSetStamp::setScale(double scale) {
-    change(&BrushSettings::multiScale, std::clamp(scale, 0.01, LargestMarkScale));
+    change(&BrushSettings::multiScale, std::clamp(scale, LeastMarkScale, LargestMarkScale));
 }

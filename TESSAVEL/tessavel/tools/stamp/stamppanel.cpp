@@ -41,7 +41,7 @@ std::span<const Row> SetStamp::sizeRows() {
             10, [](SetStamp& panel) { return ImageCountText(panel.settings.brush.marks); },
             [](SetStamp&, const std::wstring&) {}),
         Row::decimal(
-            11, {0.01, LargestMarkScale, 0.1, 2},
+            11, {LeastMarkScale, LargestMarkScale, 0.1, 2},
             [](SetStamp& panel) { return panel.settings.brush.multiScale; },
             [](SetStamp& panel, double scale) { panel.settings.setScale(scale); }),
         Rows::check<&BrushSettings::follows>(13).shownWhen(isFlat),
